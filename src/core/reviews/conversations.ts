@@ -103,12 +103,19 @@ export async function recordEditOutcomes(root: string, id: string, outcomes: unk
   return written
 }
 
-/** For a book that has been given a text with these changes, or with others in their place. */
-export async function acceptUndecided(root: string): Promise<void> {
+const isUndecided = (edit: SuggestedEdit) => isChange(edit) && !edit.outcome
+
+export async function undecidedChanges(root: string): Promise<SuggestedEdit[]> {
+  return (await listEditorReviews(root)).flatMap((review) => editsOf(review).filter(isUndecided))
+}
+
+/** For changes that the author need not decide any more, because a newer text or newer changes have them. */
+export async function endUndecided(root: string, changes: SuggestedEdit[], outcome: EditOutcome): Promise<void> {
+  const ids = new Set(changes.map(({ id }) => id))
   for (const review of await listEditorReviews(root)) {
-    const undecided = editsOf(review).filter((edit) => isChange(edit) && !edit.outcome)
-    const outcomes = Object.fromEntries(undecided.map(({ id }) => [id, 'accepted']))
-    if (undecided.length > 0) await recordEditOutcomes(root, review.id, outcomes)
+    const ended = editsOf(review).filter((edit) => isUndecided(edit) && ids.has(edit.id))
+    const outcomes = Object.fromEntries(ended.map(({ id }) => [id, outcome]))
+    if (ended.length > 0) await recordEditOutcomes(root, review.id, outcomes)
   }
 }
 

@@ -17,12 +17,12 @@ async function withAuthor() {
   const { maya, id } = book
 
   /** The manager rewrites the first page and sends the book. Returns the send's id. */
-  async function send(how: SendHow, text: string): Promise<string> {
+  async function send(how: SendHow, text: string, ...more: object[]): Promise<string> {
     await maya.api.houseCheckOut(id, 'text')
     const before = maya.read(ONE)
     await maya.write(ONE, text)
     await maya.open().houseCheckIn('text', '')
-    await maya.api.houseSend(id, how, reviewOf(change(before, text)), '')
+    await maya.api.houseSend(id, how, reviewOf(change(before, text), ...more), '')
     return book.house.state.sends.at(-1)!.id
   }
   return { ...book, send, ada: await computerOf(book.house, AUTHOR) }
@@ -63,7 +63,7 @@ test('suggestions arrive as suggestions, also for an author who has no copy or h
   await send('suggestions', 'Fifth.')
   const { review } = await ada.api.houseOpenSend(await send('suggestions', 'Sixth.'), id)
   expect(ada.read(ONE)).toBe('Fourth.')
-  expect(review?.edits).toMatchObject([change('Fourth.', 'Fifth.'), change('Fifth.', 'Sixth.')])
+  expect(review?.edits).toMatchObject([change('Fourth.', 'Sixth.')])
 
   await maya.api.houseCheckOut(id, 'text')
   await maya.write(ONE, 'Seventh.')
@@ -77,17 +77,17 @@ test('suggestions arrive as suggestions, also for an author who has no copy or h
 
 test('undecided suggestions wait beside the house’s next ones, until a version has the changes built in', async () => {
   const { ada, id, send } = await withAuthor()
-  const open = async (how: SendHow, text: string) => void (await ada.api.houseOpenSend(await send(how, text), id))
+  const open = async (...[how, text, ...more]: Parameters<typeof send>) =>
+    void (await ada.api.houseOpenSend(await send(how, text, ...more), id))
   async function undecided() {
     const { edits = [], earlier = [] } = (await ada.api.reviewCurrent()) ?? {}
-    return [...earlier.flatMap((review) => review.edits), ...edits].flatMap((edit) =>
-      edit.outcome ? [] : edit.replace,
-    )
+    const all = [...earlier.flatMap((review) => review.edits), ...edits]
+    return all.flatMap(({ outcome, find, replace }) => (outcome ? [] : `${find} ${replace}`))
   }
   await open('built_in', 'First.')
-  await open('suggestions', 'Second.')
+  await open('suggestions', 'Second.', change('Nell.', 'Nella.'))
   await open('suggestions', 'Third.')
-  expect(await undecided()).toEqual(['Second.', 'Third.'])
+  expect(await undecided()).toEqual(['Nell. Nella.', 'First. Third.'])
   await open('built_in', 'Fourth.')
   expect(await undecided()).toEqual([])
 })

@@ -14,7 +14,7 @@ import { bookEntries, type Pack, pageTextsIn } from '../../core/exchange/readPac
 import { addNewPictures, layBookOver, unpackPack } from '../../core/exchange/unpackBook'
 import { decodeText } from '../../core/files/decodeText'
 import { assembleBook, type WholeBook } from '../../core/house/partFiles'
-import { acceptUndecided } from '../../core/reviews/conversations'
+import { endUndecided, undecidedChanges } from '../../core/reviews/conversations'
 import { fileNameOf } from '../../shared/book/folders'
 import { displayName, nameKey } from '../../shared/book/names'
 import type { ProjectRecord } from '../../shared/book/project'
@@ -28,6 +28,7 @@ import { type Signing, signNotesAsHouse, signNotesAsHouseIn } from '../../shared
 import { type BookRole, maySendChanges, type SendHow, toAuthorMode } from '../../shared/house/vocabulary'
 import { isReviewLetterPage, type OpenedReview } from '../../shared/reviews/conversation'
 import { cleanReview, type Review } from '../../shared/reviews/review'
+import { joinRounds } from '../../shared/reviews/rounds'
 import { compact } from '../../shared/values'
 import { newBooksFolder } from '../book/dialogs'
 import { reviewDigest } from '../exchange/delivery'
@@ -216,7 +217,7 @@ async function makeAuthorCopy(house: House, { bookId, pack }: Fetched, houseName
 
 async function buildIn(folder: string, pack: Pack): Promise<void> {
   await layBookOver(pack, folder)
-  await acceptUndecided(folder)
+  await endUndecided(folder, await undecidedChanges(folder), 'accepted')
   // A page that the house has renamed or removed would stay as a double. One that the author has worked on does stay.
   await changePages(folder, async () => {
     for (const [file, text] of Object.entries(await handoffBase(folder))) {
@@ -234,7 +235,7 @@ function joinReviews(earlier: Review | undefined, later: Review | undefined): Re
   return compact({
     ...later,
     letter: [earlier.letter, later.letter].filter(Boolean).join('\n\n'),
-    edits: [...earlier.edits, ...later.edits],
+    edits: joinRounds(earlier.edits, later.edits),
     notPlaceable: [...earlier.notPlaceable, ...later.notPlaceable],
     pages: [...(earlier.pages ?? []), ...(later.pages ?? [])],
     renamed: [...(earlier.renamed ?? []), ...(later.renamed ?? [])],
@@ -291,8 +292,14 @@ export async function openSend(house: House, sendId: string, bookId: string): Pr
   let review: OpenedReview | undefined
   if (changes) {
     const { id: handoffId, version: bookVersion } = wanted.pack.handoff
-    const fromHouse = { ...changes, handoffId, bookVersion, editor: houseName }
-    review = await offerStructure(host, await takeReview(host, await loadProject(folder), fromHouse, FROM_HOUSE))
+    const waiting = await undecidedChanges(folder)
+    const joined = joinRounds(waiting, changes.edits)
+    const edits = joined.filter((edit) => !waiting.includes(edit))
+    const fromHouse = { ...changes, edits, handoffId, bookVersion, editor: houseName }
+    const opened = await takeReview(host, await loadProject(folder), fromHouse, FROM_HOUSE)
+    const takenIn = waiting.filter((edit) => !joined.includes(edit))
+    await endUndecided(folder, takenIn, 'gone')
+    review = await offerStructure(host, opened)
   }
   // Last, since the copy has had this send once its manifest names it.
   if (how === 'suggestions') await resetBase(folder, wanted.pack)

@@ -113,7 +113,7 @@ export function marksNotDue(root: Root): string[] {
   const reviews = reviewsOf(root)
   return suggestionItems(root.editor.state).flatMap(({ id }) => {
     const change = reviews.changes.get(id)
-    return change && !(isOpen(change) && isReady(reviews, change)) ? id : []
+    return change && isOpen(change) && isReady(reviews, change) ? [] : id
   })
 }
 
