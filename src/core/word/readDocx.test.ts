@@ -218,6 +218,16 @@ test.each([
     ['Salt', 'Ash', 'Rain', 'Mud', 'Ebb', 'Flood'],
   ],
   [
+    'headings that stand in a table, and no signs that look like titles',
+    ['Salt', 'Ash', 'Rain'].flatMap((title) => [
+      `<w:tbl><w:tr><w:tc>${p(title, '<w:outlineLvl w:val="0"/>')}</w:tc></w:tr></w:tbl>`,
+      STORY,
+      p(run('Keep Out', LARGE)),
+      STORY,
+    ]),
+    ['Salt', 'Ash', 'Rain'],
+  ],
+  [
     'titles among the page numbers of a scanned book',
     ['Salt', 'Ash', 'Rain'].flatMap((title, at) => [
       p(PAGE_BREAK + run(title, LARGE)),

@@ -115,7 +115,7 @@ function linesOf(paragraphs: readonly WordParagraph[]): ManuscriptLine[] {
     newPage ||= breakBefore || paragraphs[at - 1]?.breakAfter === true
     const length = plainOf(paragraph).length + pictures.length
     const line = {
-      plain: cell || pageNumbers.has(at) ? '' : linesIn(paragraph).map(undecorated).join('\n'),
+      plain: (cell && heading !== 1) || pageNumbers.has(at) ? '' : linesIn(paragraph).map(undecorated).join('\n'),
       length,
       comment: contents,
       level: heading || Number(title && hasTitles),
