@@ -199,7 +199,9 @@ function bySetting(manuscript: Manuscript): Paragraph[] {
     if (isHeading && hasText && higher.length === 1 && found.length > 1 && length < MIN_BOOK_CHARS) return []
     const isOutline = isHeading && found.length > higher.length + 1 && length < MAX_OUTLINE_CHARS
     if (!isOutline && !divide(manuscript, found)) continue
-    const lower = downTo(tiers[at + 1] ?? tier)
+    // Some take the third level for their chapters.
+    const isUsed = (each: number) => each < LOWEST_HEADING || heads.some(({ apart }) => apart === each)
+    const lower = downTo(tiers.slice(at + 1).find(isUsed) ?? tier)
     const nextOf = new Map(lower.map((head, at) => [head, lower[at + 1]]))
     const opensPart = (head: Paragraph) => {
       const next = nextOf.get(head)

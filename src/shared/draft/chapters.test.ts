@@ -54,6 +54,11 @@ test.each([
     ['Prologue', '[Part One]', 'Gate', '[Part Two]', 'Wall'],
   ],
   [
+    'titled chapters two levels below the parts',
+    book(...['Day', 'Night'].flatMap((part) => [`# ${part}`, `### ${part} Gate`, '~', `### ${part} Wall`, '~'])),
+    ['[Day]', 'Day Gate', 'Day Wall', '[Night]', 'Night Gate', 'Night Wall'],
+  ],
+  [
     'no sections of a chapter',
     book('# Gate', '## Introduction', '~', '## Rules', '~', '## Ends', '~', '# Wall', '~'),
     ['Gate', 'Wall'],
