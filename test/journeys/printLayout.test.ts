@@ -403,10 +403,17 @@ test('a tall picture opens its chapter under the title, close in its frame, and 
   writeFileSync(join(folder, 'tall.png'), greyPng(300, 400))
   const tall = (name: string) =>
     `<div class="illus"><img class="${name}" src="book-asset://book/tall.png" alt="" style="width: 100%"/><p class="caption">Kelp</p></div>`
-  const html = chapter('a', 'A', tall('frame-hairline')) + chapter('b', 'B', `${'<p>a</p>'.repeat(9)}${tall('shadow')}`)
+  const bound = picture('tall.png', 'full', 'keep-next')
+  const beforeSpeech = `<p data-role="chapter_subtitle">Sea</p>${bound}<p>“No.”</p>`
+  const afterText = `${'<p>a</p>'.repeat(9)}${tall('shadow')}`
+  const pages = [tall('frame-hairline'), afterText, `${bound}<p>Kelp</p>`, beforeSpeech]
+  const html = pages.map((body, at) => chapter(`c${at}`, `C${at}`, body)).join('')
   const { pdf, printed, warnings } = await print(html, { setup: { size: 'novel5x8' }, style: { chapterStart: 'next' } })
   expect(warnings).toEqual([])
-  expect(printed.map(({ body }) => body.replace(/\s/g, ''))).toEqual(['AKelp', `B${'a'.repeat(9)}`, 'Kelp'])
+  expect(printed.map(({ body }) => body.replace(/\s/g, ''))).toEqual([
+    ...['C0Kelp', `C1${'a'.repeat(9)}`, 'Kelp', 'C2Kelp'],
+    ...['C3Sea', '“No.”'],
+  ])
 
   const opening = await drawnPage(pdf, 1)
   const row = Array.from({ length: opening.width }, (_, x) => opening.colorAt(x, Math.round(opening.height * 0.6)))

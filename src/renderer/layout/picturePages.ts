@@ -78,12 +78,17 @@ function drawFillingPicturesWhole(): void {
 /** Where a chapter opens with a picture too tall to stand there, its first page would hold a title alone, or nothing. */
 function fitOpeningPictures(pageHeight: number): void {
   for (const section of all(document, `section.${CLASS.bodyPage}`)) {
-    const opening = [...section.children].find((block) => !block.matches(HEADS_A_CHAPTER))
+    const opening = all(section, ':scope > *').find((block) => !block.matches(HEADS_A_CHAPTER))
     const picture = opening?.matches(IN_THE_TEXT) && opening.querySelector('img')
     if (!opening || !picture) continue
-    const overhang = opening.getBoundingClientRect().bottom - section.getBoundingClientRect().top - pageHeight
+    const next = opening.matches(`.${CLASS.keepNext}`) ? opening.nextElementSibling : null
+    const last = isCaption(next) ? next : opening
+    const overhang = last.getBoundingClientRect().bottom - section.getBoundingClientRect().top - pageHeight
     const room = Math.floor(picture.offsetHeight - overhang)
-    if (overhang > 0 && room >= picture.offsetHeight * LEAST_OPENING) picture.style.maxHeight = `${room}px`
+    if (overhang <= 0 || room < picture.offsetHeight * LEAST_OPENING) continue
+    picture.style.maxHeight = `${room}px`
+    // Text that is no caption may begin overleaf, and must not take the picture along.
+    if (last === opening) opening.style.breakAfter = 'auto'
   }
 }
 
