@@ -140,13 +140,15 @@ export async function listEditorReviews(root: string): Promise<ReviewConversatio
   return reviews.sort((a, b) => returned(b) - returned(a) || b.createdAt - a.createdAt)
 }
 
-/** Whether it is this review, opened before. What it finds may be in words that the author has accepted. */
+/** Whether it is this review, opened before. Of an editor's, only what is left to decide was stored. */
 export function isOfReview(
   { messages, fromEditor }: ReviewConversation,
   { edits, letter, returnedAt }: Review,
 ): boolean {
   const asSent = (list: SuggestedEdit[]) =>
-    JSON.stringify(list.map(({ page, find, replace, reason }) => [page, fromEditor.sent || find, replace, reason]))
+    JSON.stringify(
+      list.map(({ page, find, replace, reason }) => [page, reason, ...(fromEditor.sent ? [] : [find, replace])]),
+    )
   const hasLetter = messages[0]?.text.startsWith(letter.trim()) === true
   return fromEditor.returnedAt === returnedAt && hasLetter && asSent(editsOf({ messages })) === asSent(edits)
 }

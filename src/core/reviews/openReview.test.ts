@@ -192,13 +192,20 @@ test('what was decided stays so when the editor returns the same copy again, wit
 })
 
 test('of what the editor has changed again in the same copy, only that is offered', async () => {
-  const { open, root, write, read } = await sentBook()
+  const { open, root, write, read } = await sentBook({
+    ...chapterFiles('A', 'B'),
+    'Chapters/C.md': 'He ran the last ferry badly.',
+  })
   const first = await open({
-    edits: [change('A', 'text of A', 'text of A\n\nIt rained.'), change('B', 'text of B', 'text of B\n\nIt snowed.')],
+    edits: [
+      change('A', 'text of A', 'text of A\n\nIt rained.'),
+      change('B', 'text of B', 'text of B\n\nIt snowed.'),
+      change('C', 'He ran the last ferry badly.', 'He ran the last ferry well.'),
+    ],
     pages: [newPage('X', 'B', '# X\n\nNell waited.')],
   })
-  const [rain, snow] = first.edits.map(({ id }) => id) as [string, string]
-  await recordEditOutcomes(root, first.conversationId, { [rain]: 'accepted', [snow]: 'accepted' })
+  const [rain, snow, poor] = first.edits.map(({ id }) => id) as [string, string, string]
+  await recordEditOutcomes(root, first.conversationId, { [rain]: 'accepted', [snow]: 'accepted', [poor]: 'rejected' })
   write({ 'Chapters/X.md': '# X\n\nNell waited long.\n' })
   const again = {
     returnedAt: RETURNED + 60_000,
@@ -206,21 +213,23 @@ test('of what the editor has changed again in the same copy, only that is offere
       change('A', 'text of A', 'text of A\n\nIt poured.'),
       change('B', 'text of B', 'text of B\n\nIt snowed.'),
       change('B', 'text of B', 'Dawn.\n\ntext of B'),
-      change('C', 'text of C', ''),
+      change('C', 'He ran the last ferry badly.', 'He ran the only ferry well.'),
+      change('C', 'He slept on.', ''),
     ],
-    pages: [newPage('X', 'B', '# X\n\nNell waited.\n\ntext of C')],
+    pages: [newPage('X', 'B', '# X\n\nNell waited.\n\nHe slept on.')],
   }
   const offered = [
     ['text of A\n\nIt rained.', 'text of A\n\nIt poured.', undefined],
     ['text of B', 'text of B\n\nIt snowed.', 'accepted'],
     ['text of B', 'Dawn.\n\ntext of B', undefined],
-    ['text of C', '', undefined],
-    ['Nell waited.', 'Nell waited.\n\ntext of C', undefined],
+    ['He ran the last ferry badly.', 'He ran the only ferry badly.', undefined],
+    ['He slept on.', '', undefined],
+    ['Nell waited.', 'Nell waited.\n\nHe slept on.', undefined],
   ]
   for (const returnedAt of [again.returnedAt, again.returnedAt, again.returnedAt + 60_000]) {
     const { edits, letterFile, byHand, project } = await open({ ...again, returnedAt })
     expect(edits.map(({ find, replace, outcome }) => [find, replace, outcome])).toEqual(offered)
-    expect(edits[3]?.movesTo).toEqual([edits[4]?.id])
+    expect(edits[4]?.movesTo).toEqual([edits[5]?.id])
     expect([byHand, pageNames(project)]).toEqual([[], ['A', 'B', 'X', 'C']])
     expect(read(letterFile)).not.toContain('one of that name')
   }

@@ -3,9 +3,13 @@
 
 import { allPages, type ProjectRecord } from '../../shared/book/project'
 import { pageBlocks } from '../../shared/pageHtml/pageBlocks'
+import { PARAGRAPH_BREAK } from '../../shared/reviews/align'
 import { editsOf } from '../../shared/reviews/conversation'
+import { merged } from '../../shared/reviews/merge'
 import { pageEditsFromCopy } from '../../shared/reviews/pageEdits'
 import { isChange, type Review, type ReviewPage, type SuggestedEdit } from '../../shared/reviews/review'
+import { withParagraphs } from '../../shared/reviews/rounds'
+import { linesOf } from '../../shared/reviews/suggestionEdits'
 import { groupBy, uniqueBy } from '../../shared/values'
 import { isOfReview, listEditorReviews, type ReviewConversation } from './conversations'
 import { samePageName } from './reviewedFiles'
@@ -25,15 +29,14 @@ function asDecided(edit: SuggestedEdit, { id, outcome }: SuggestedEdit): Suggest
   return outcome && (outcome !== 'gone' || edit.mark) ? { ...edit, id, outcome } : edit
 }
 
-/** The paragraphs that an edit is about, as they read since these changes were made. */
-function findSince({ page, find }: SuggestedEdit, made: readonly SuggestedEdit[]): string {
-  const now = made.reduce((words, change) => {
-    const [before, after, more] = `\n${words}\n`.split(`\n${change.find}\n`)
-    const isThere = change.page === page && after !== undefined && more === undefined
-    return isThere ? `${before}\n${change.replace}\n${after}`.slice(1, -1) : words
-  }, find)
-  // Where she has cut them all, nothing would tell their place.
-  return now.trim() ? now : find
+/** An edit of the text that was sent, for a page on which an earlier one was made or refused. */
+function onTopOf({ page, find, replace, outcome }: SuggestedEdit, edit: SuggestedEdit): SuggestedEdit {
+  const since = edit.page === page && withParagraphs(edit.find, find, replace)
+  // Where she has cut all of it, nothing would tell the place.
+  if (!since) return edit
+  if (outcome === 'accepted') return { ...edit, find: since }
+  const left = merged(linesOf(since), linesOf(edit.replace), linesOf(edit.find))
+  return left ? { ...edit, replace: left.join(PARAGRAPH_BREAK) } : edit
 }
 
 /** The review's edits with her decisions. Of what the editor has changed once more, only that is left to decide. */
@@ -44,7 +47,7 @@ export async function withEarlierDecisions(root: string, review: Review): Promis
     const stored = editsOf(last)
     return review.edits.map((edit, index) => {
       const before = stored[index] ?? edit
-      return asDecided({ ...edit, find: before.find }, before)
+      return asDecided({ ...edit, find: before.find, replace: before.replace }, before)
     })
   }
 
@@ -52,17 +55,20 @@ export async function withEarlierDecisions(root: string, review: Review): Promis
   const known = new Map<string, SuggestedEdit[]>()
   for (const returned of returns)
     for (const [key, edits] of groupBy(editsOf(returned), keyOf)) if (!known.has(key)) known.set(key, [...edits])
-  // Those that come again are still as she accepted them.
+  // Those that come again are as she has decided them, whatever else has changed.
   const asBefore = new Set(review.edits.map(keyOf))
-  const made = uniqueBy(returns.toReversed().flatMap(editsOf), ({ id }) => id).filter(
-    (edit) => isChange(edit) && edit.outcome === 'accepted' && !asBefore.has(keyOf(edit)),
+  const decided = uniqueBy(returns.toReversed().flatMap(editsOf), ({ id }) => id).filter(
+    (edit) => isChange(edit) && edit.outcome && edit.outcome !== 'gone' && !asBefore.has(keyOf(edit)),
   )
-  return review.edits.map((edit) => {
-    const before = known.get(keyOf(edit))?.shift()
-    if (before || !isChange(edit)) return before ? asDecided(edit, before) : edit
-    const since = { ...edit, find: findSince(edit, made) }
-    if (since.find === since.replace) return { ...edit, outcome: 'accepted' }
-    return asDecided(since, known.get(keyOf(since))?.shift() ?? since)
+  return review.edits.map((sent) => {
+    let edit = sent
+    for (const earlier of [undefined, ...(isChange(sent) ? decided : [])]) {
+      if (earlier) edit = onTopOf(earlier, edit)
+      const before = known.get(keyOf(edit))?.shift()
+      if (before) return asDecided(edit, before)
+      if (earlier && edit.find === edit.replace) return { ...sent, outcome: earlier.outcome }
+    }
+    return edit
   })
 }
 
