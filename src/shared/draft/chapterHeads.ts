@@ -89,17 +89,29 @@ function byChapterWord({ heads }: Manuscript): Paragraph[] {
   return heads.filter(({ form }) => kindOfWord(form?.word) === 'chapter')
 }
 
-/** Notes or answers at a book's end may be sorted by chapter. These are their headings, which say "Chapter 1" again. */
+/**
+ * Notes or answers at a book's end may be sorted by chapter. These are their headings, which say "Chapter 1" again, or
+ * "Unit 1".
+ */
 export function headsOfNotes(manuscript: Manuscript): Paragraph[] {
-  const labelled = byChapterWord(manuscript)
+  const labelled = manuscript.heads.filter((head) => head.form?.word && !isPart(head))
+  const byWord = groupBy(labelled, ({ form }) => kindOfWord(form?.word) ?? form?.word)
+  return [...byWord.values()].flatMap((alike) => secondCount(manuscript, alike))
+}
+
+function secondCount(manuscript: Manuscript, labelled: readonly Paragraph[]): readonly Paragraph[] {
   const from = labelled.findLastIndex(({ form }) => form?.value === 1)
   const [chapters, notes] = [labelled.slice(0, Math.max(0, from)), labelled.slice(from)]
   const [first] = notes
   const isInPart = manuscript.heads.some((head) => isPart(head) && head.line > (chapters.at(-1)?.line ?? 0))
   if (!first || notes.length < 2 || isInPart) return []
   // The chapters themselves may have only names.
-  if (chapters.length < 2)
-    return charsBetween(manuscript, 0, first.line) > 2 * charsBetween(manuscript, first.line) ? notes : []
+  if (chapters.length < 2) {
+    const isAtEnd = charsBetween(manuscript, 0, first.line) > 2 * charsBetween(manuscript, first.line)
+    const isNote = new Set(notes)
+    const others = manuscript.heads.filter((head) => !isNote.has(head))
+    return isAtEnd && chapterHeads({ ...manuscript, heads: others }, []).length > 1 ? notes : []
+  }
   const usual = (heads: readonly Paragraph[]) =>
     charsBetween(manuscript, heads[0]?.line ?? 0, heads.at(-1)?.line) / (heads.length - 1)
   const isLower = Math.max(...notes.map(({ apart }) => apart)) < Math.min(...chapters.map(({ apart }) => apart))

@@ -417,6 +417,26 @@ test.each([
     heads.split(', '),
   ]),
   [
+    'units, not their answers',
+    book(
+      ...['Unit 1', 'Unit 2', 'Answers'].flatMap((head) => [`\n\n${head}`, 'It went on. '.repeat(40)]),
+      ...['Unit 1', '~', 'Unit 2', '~'],
+    ),
+    ['Unit 1', 'Unit 2', 'Answers'],
+  ],
+  [
+    'a preface of two pages',
+    book(
+      '# To Tom',
+      ...['', '\f'].map((page) => page + 'It went on. '.repeat(40)),
+      '# Chapter 1',
+      '~',
+      '# Chapter 2',
+      '~',
+    ),
+    ['To Tom', 'Chapter 1', 'Chapter 2'],
+  ],
+  [
     'what stands below the last chapter',
     book(
       ...['Chapter 1', 'Chapter 2', 'Chapter 3', 'Notes', 'Thanks', 'The Author'].flatMap((head) => [

@@ -34,9 +34,13 @@ export function openingPages(
   const headed = new Map(starts.map((head) => [head.line, head]))
   // Once there is a prologue, say, what is set apart belongs to it.
   const begun = starts.find(({ label, form }) => isOnceWord(label) || form)?.line ?? first
+  // A title page is short, and two long pages may both belong to a preface.
+  const tops = above.flatMap(({ line }, at) => (at === 0 || manuscript.lines[line]?.newPage ? line : []))
+  const areShort = tops.map((top, at) => charsBetween(manuscript, top, tops[at + 1] ?? first) <= MAX_FRONT_CHARS)
+  const ownPages = new Set(tops.filter((_, at) => areShort[at] || areShort[at - 1]))
   const isCut = ({ line, apart }: Paragraph, at: number) =>
     at === 0 ||
-    ((apart >= setting || manuscript.lines[line]?.newPage) && line < begun) ||
+    ((apart >= setting || ownPages.has(line)) && line < begun) ||
     headed.has(line) ||
     line === list.from ||
     (line >= list.to && (above[at - 1]?.line ?? 0) < list.to)
