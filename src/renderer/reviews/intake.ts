@@ -4,6 +4,7 @@ import { fileAfter } from '../../shared/book/pages/pageRecords'
 import type { ProjectRecord } from '../../shared/book/project'
 import type { BookApi } from '../../shared/channels/mainWindow'
 import { isReadOnly } from '../../shared/house/houseCopy'
+import { awaitedEdits } from '../../shared/reviews/bookMoves'
 import type { CurrentReview, OpenedReview } from '../../shared/reviews/conversation'
 import { isChange, type SuggestedEdit } from '../../shared/reviews/review'
 import { groupsOf } from '../../shared/values'
@@ -136,7 +137,10 @@ function endReworded(root: Root, { conversationId, name, edits }: CurrentReview)
 }
 
 async function openFirstPage(root: Root, edits: SuggestedEdit[]): Promise<void> {
-  const file = inBookOrder(latest(root), edits).find(({ file, comment }) => file && !comment)?.file
+  const waiting = awaitedEdits(edits)
+  const file = inBookOrder(latest(root), edits).find(
+    ({ id, file, comment }) => file && !comment && !waiting.has(id),
+  )?.file
   // A page that cannot be saved stays open and says so itself. The review must come in all the same.
   if (file && sameBookOpen(root)) await root.selectPage(file).catch(() => {})
   await root.pageSession.shown

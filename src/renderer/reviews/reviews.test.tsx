@@ -213,7 +213,8 @@ test.each([
 test('a paragraph that the author changes while its move is offered stays, and is not doubled', async () => {
   const app = await author()
   await app.openReview(MOVE)
-  await app.open(FLOOD)
+  // The first page with something to decide.
+  await waitFor(() => expect(app.root().pageSession.openFile).toBe(FLOOD))
   await waitFor(() => expect(suggestionItems(app.root().editor.state)).toHaveLength(1))
   await app.open(EBB)
   const { editor } = app.root()
