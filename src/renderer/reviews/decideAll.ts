@@ -12,7 +12,7 @@ import { hasPage } from '../editor/session/pageToOpen'
 import { latest, type Root, sameBookOpen } from '../root/store'
 import { changedSinceSentOf } from './changedSinceSent'
 import { changeClosedPage } from './closedPage'
-import { endHalfMoves, keepDeletedMoves, stagesOf } from './movedParagraphs'
+import { endHalfMoves, endOvertakenMoves, keepDeletedMoves, stagesOf } from './movedParagraphs'
 import { placeChanges } from './openPage'
 import { type Change, isReady, isUndecided, reviewsOf, withStatus } from './state'
 
@@ -72,6 +72,7 @@ export async function decideChanges(root: Root, changes: Change[], decision: Dec
 
   await changedSinceSent.reload()
   if (decision === 'accepted') {
+    await endOvertakenMoves(root, { quietly: true })
     await keepDeletedMoves(root)
     await endHalfMoves(root, open)
   }

@@ -65,10 +65,12 @@ export async function endOvertakenMoves(root: Root, { file = '', quietly = false
   // She may have decided some while the pages were read.
   const overtaken = [...found].filter(isAsBefore)
   if (overtaken.length === 0 || !sameBookOpen(root)) return
+  const { notice } = latest(root)
   reviewsOf(latest(root)).setStatuses(withStatus(overtaken, 'gone'))
-  const ended = new Set(idsOf(overtaken))
-  const left = takers.filter(({ edit, waitsFor }) => [edit.id, ...waitsFor].some((id) => ended.has(id))).length
-  if (quietly) return
+  // One edit may bring several, and does so for all or none.
+  const left = takers.filter(({ edit }) => reviewsOf(latest(root)).changes.get(edit.id)?.status === 'gone').length
+  // That some words stand twice now is the greater news.
+  if (quietly || latest(root).notice !== notice) return
   const { yours } = changesFrom(root.project)
   root.showRefusal(
     left === 1

@@ -226,17 +226,24 @@ test('a paragraph that the author changes while its move is offered stays, and i
   expect([EBB, FLOOD].map((file) => app.book.read(file).includes('Nell'))).toEqual([true, false])
 })
 
-test('where one edit brings two paragraphs and one of them was changed, both stay', async () => {
-  const app = await author()
-  const cuts = [edit('Ebb', 'Nell waited.', ''), edit('Slack', 'Nothing moved.', '')]
-  await app.openReview([...cuts, edit('Flood', 'She ran.', 'She ran.\n\nNell waited.\n\nNothing moved.')])
-  await app.open(SLACK)
-  const { editor } = app.root()
-  act(() => void (editor.commands.setFindTerm('moved') && editor.commands.replaceAll('stirred')))
-  await act(() => decideAllInBook(app.root(), 'accepted'))
-  await shows('all decided · 3 no longer apply')
-  expect(app.book.read(EBB)).toBe(FILES[EBB])
-})
+test.each(['page by page', 'in the book'])(
+  'of two paragraphs that one edit brings, one changed, both stay (%s)',
+  async (how) => {
+    const app = await author()
+    const cuts = [edit('Ebb', 'Nell waited.', ''), edit('Slack', 'Nothing moved.', '')]
+    await app.openReview([...cuts, edit('Flood', 'She ran.', 'She ran.\n\nNell waited.\n\nNothing moved.')])
+    await app.open(SLACK)
+    const { editor } = app.root()
+    act(() => void (editor.commands.setFindTerm('moved') && editor.commands.replaceAll('stirred')))
+    if (how === 'in the book') await act(() => decideAllInBook(app.root(), 'accepted'))
+    else {
+      await app.open(FLOOD)
+      await shows('2 paragraphs that your editor moved to other pages were left where you have them')
+    }
+    await shows('all decided · 3 no longer apply')
+    expect(app.book.read(EBB)).toBe(FILES[EBB])
+  },
+)
 
 test.each([
   ['pages', 'Flood', false],
