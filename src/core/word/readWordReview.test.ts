@@ -177,6 +177,14 @@ describe('what a page cannot show is said', () => {
       [`[-${RAIN}]-¶`, `${CLEAR}+¶`, `[+${RAIN}]`],
       [`After “${CLEAR}”, Eve put a paragraph from elsewhere: “${RAIN}”. Move it yourself if you agree.`],
     ],
+    [
+      'the title of a chapter that was moved to another',
+      [`[+${CLEAR}]+¶`, `[-${RAIN}]-¶`, `[-${CLEAR}]-¶`],
+      [
+        `At the start, Eve put a paragraph from elsewhere: “${CLEAR}”. Move it yourself if you agree.`,
+        `Eve cut “${RAIN}”, and put what followed it elsewhere. Cut it once you have moved that.`,
+      ],
+    ],
     ['a join', [`${RAIN}-¶`, CLEAR], [`Eve joined the paragraph ending “…${RAIN}” to the one after it.`]],
     [
       'a split, whose changes are one edit',

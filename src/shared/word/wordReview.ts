@@ -211,6 +211,9 @@ class ReviewBuilder {
   private readonly splitFrom = new Map<TrackedParagraph | undefined, BookParagraph>()
   private previous = ''
   private readonly moved
+  /** The texts of the paragraphs that were cut, be it to stand elsewhere. */
+  private readonly cut
+  private readonly book
   private readonly pages
 
   constructor(
@@ -218,9 +221,10 @@ class ReviewBuilder {
     pages: readonly ExportedPage[],
   ) {
     this.who = word.authors[0] ?? 'Your editor'
-    const book = bookParagraphs(pages)
-    this.pages = [...new Set(book.map(({ page }) => page))]
-    this.find = paragraphFinder(word.paragraphs, book)
+    this.book = bookParagraphs(pages)
+    this.pages = [...new Set(this.book.map(({ page }) => page))]
+    this.find = paragraphFinder(word.paragraphs, this.book)
+    this.cut = new Set(word.paragraphs.flatMap(({ was, now }) => (now ? [] : withoutMarker(oneLine(was)))))
     this.moved = movedTexts(word.paragraphs)
   }
 
@@ -254,8 +258,21 @@ class ReviewBuilder {
 
     if (this.splitFrom.has(paragraph)) return
     if (splitOff.length > 0 && this.addSplit([paragraph, ...splitOff], at)) return
-    if (was === now || this.addChange(this.find(was, at, now), was, now) || this.addInOwnWords(was, now)) return
+    if (was === now) return
+    const found = this.find(was, at, now)
+    if (!now && found && this.headsMoved(found)) {
+      byHand.push(`${who} cut ${quote(was)}, and put what followed it elsewhere. Cut it once you have moved that.`)
+      return
+    }
+    if (this.addChange(found, was, now) || this.addInOwnWords(was, now)) return
     byHand.push(`${who} changed ${quoteChange(was, now)}, and Folvane could not find those words on any page.`)
+  }
+
+  /** Whether it begins a page that the editor has emptied. What he moved from there stays, and would have no title. */
+  private headsMoved({ page, blocks }: BookParagraph): boolean {
+    const others = blocks.includes(0) ? this.book.filter((one) => one.page === page && !one.blocks.includes(0)) : []
+    const isCut = ({ read }: BookParagraph) => this.cut.has(withoutMarker(read))
+    return others.some(({ read }) => this.moved.has(read)) && others.every(isCut)
   }
 
   /** The pieces make one edit, since a piece alone may be short enough to stand in many places. */
