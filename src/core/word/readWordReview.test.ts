@@ -194,7 +194,7 @@ describe('what a page cannot show is said', () => {
     [
       'a new line break',
       ['Then [+\n]it cleared.'],
-      [expect.stringContaining('added a line break, a field or a picture in “Then it cleared.”')],
+      [expect.stringContaining('in “Then it cleared.”, your editor added a line break, a field,')],
     ],
     [
       'a new picture',

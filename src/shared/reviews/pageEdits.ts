@@ -218,7 +218,7 @@ function editsOfSteps(
       }
     if (!find) continue
     if (replace !== find) result.edits.push({ page, find, replace, reason })
-    if (replace !== wanted) result.notPlaceable.push(newObjectSentence(page, wanted, sender))
+    if (replace !== wanted) result.notPlaceable.push(newObjectSentence(page, placeOfNewObject(wanted, replace), sender))
   }
   return result
 }
@@ -234,12 +234,21 @@ export function isWordless(text: string): boolean {
   return !text.replaceAll(OBJECT, '').trim()
 }
 
-const AS_SPACE = 'It comes as a space; put it in yourself if you want it.'
+const BY_HAND = 'Put it in yourself if you want it.'
 
-export const tellsOfNewObject = (sentence: string) => sentence.endsWith(AS_SPACE)
+export const tellsOfNewObject = (sentence: string) => sentence.endsWith(BY_HAND)
 
-export function newObjectSentence(page: string, words: string, sender = YOUR_EDITOR): string {
-  return `On “${page}”, ${sender} added a line break, a field or a picture in “${clipText(quoted(words).trim())}”. ${AS_SPACE}`
+export function newObjectSentence(page: string, where: string, sender = YOUR_EDITOR): string {
+  return `On “${page}”, ${where}, ${sender} added a line break, a field, a footnote’s mark or a picture. ${BY_HAND}`
+}
+
+/** `made` is `wanted` without the new objects. */
+function placeOfNewObject(wanted: string, made: string): string {
+  let at = 0
+  while (wanted[at] === made[at]) at++
+  const before = quoted(wanted.slice(0, at)).trim()
+  const end = before.length > 60 ? `…${before.slice(-60).replace(/^\S*\s/, '')}` : before
+  return end ? `after “${end}”` : `before “${clipText(quoted(wanted).trim(), 60)}”`
 }
 
 /** The paragraphs as the text blocks of a page that holds nothing else. */

@@ -300,7 +300,7 @@ class ReviewBuilder {
       else partEdits.push({ page, find, replace, reason: '' })
     }
     this.changedPages.add(found.page)
-    if (change.lostObject) this.byHand.push(newObjectSentence(page, oneLine(now)))
+    if (change.lostObject) this.byHand.push(newObjectSentence(page, `in ${quote(now)}`))
     return true
   }
 
