@@ -12,7 +12,7 @@ import { cached, groupBy } from '../../../shared/values'
 import { leadingTabs } from '../look/blockClasses'
 import { isWrapMark } from '../model/foreignMarkdown'
 import { is, isEmptyTextblock } from '../model/nodeQueries'
-import { type CutPage, type MovedWords, movedWords } from './movedWords'
+import { type CutPage, isInList, type MovedWords, movedWords } from './movedWords'
 import { LETTER, wordBlocksOf } from './textBlocks'
 
 export interface SuggestionItem extends Pick<SuggestedEdit, 'id' | 'reason' | 'by' | 'color' | 'style'> {
@@ -105,6 +105,12 @@ function letterPositions(doc: Node): number[] {
   )
 }
 
+interface NewParagraph {
+  content: Node[]
+  /** It is put beside a list, and is no item: its words come from outside one, or it has none. */
+  isOutside: boolean
+}
+
 /** An edit against the document before it is applied. Its insertion is cut at the paragraph breaks. */
 interface ResolvedEdit {
   $from: ResolvedPos
@@ -112,8 +118,8 @@ interface ResolvedEdit {
   /** The words before the first break and after the last, with the marks that they inherit. */
   first: Node[]
   last: Node[]
-  /** The contents of a new paragraph for each of these pieces of the insertion that has words. */
-  paragraphs(start: number, end?: number): Node[][]
+  /** A new paragraph for each of these pieces of the insertion that has words. */
+  paragraphs(start: number, end?: number): NewParagraph[]
   hasBreak: boolean
   /** The first piece has no words. */
   blank: boolean
@@ -128,7 +134,12 @@ function applyEdit(tr: Transform, { from, to, insert }: TextEdit, { bold, moved 
   const [$from, $to] = [doc.resolve(from), doc.resolve(to)]
   const inherited = inheritedMarks($from, $to)
   const words = (text = '', marks = inherited) =>
-    (!$from.parent.type.spec.code && moved?.(text, marks)) || textNodes(doc, text.replaceAll(OBJECT, ' '), marks, bold)
+    (!$from.parent.type.spec.code && moved?.contentFor(text, marks)) ||
+    textNodes(doc, text.replaceAll(OBJECT, ' '), marks, bold)
+  const newParagraph = (text: string): NewParagraph => ({
+    content: words(text, Mark.none),
+    isOutside: isInList($from) && (SCENE_BREAK.test(text) || moved?.wereOutsideLists(text) === true),
+  })
   const pieces = insert.split(PARAGRAPH_BREAK)
   const apply = $from.sameParent($to) ? applyInBlock : applyAcrossBlocks
   apply(tr, {
@@ -137,7 +148,7 @@ function applyEdit(tr: Transform, { from, to, insert }: TextEdit, { bold, moved 
     first: words(pieces[0]),
     last: words(pieces.at(-1)),
     paragraphs: (start, end) =>
-      pieces.slice(start, end).flatMap((text) => (text.match(LETTER) ? [words(text, Mark.none)] : [])),
+      pieces.slice(start, end).flatMap((text) => (text.match(LETTER) ? newParagraph(text) : [])),
     hasBreak: pieces.length > 1,
     blank: !pieces[0]?.trim(),
     nothingBefore: isEmptyTextblock($from.parent.cut(0, $from.parentOffset)),
@@ -148,8 +159,10 @@ function applyEdit(tr: Transform, { from, to, insert }: TextEdit, { bold, moved 
   if (now?.attrs.textAlign === 'center' && !isSceneBreak(now)) tr.setNodeAttribute($from.before(), 'textAlign', null)
 }
 
+const SCENE_BREAK = /^[^\p{L}\p{N}]+$/u
+
 function isSceneBreak({ textContent }: Node): boolean {
-  return /^[^\p{L}\p{N}]+$/u.test(textContent)
+  return SCENE_BREAK.test(textContent)
 }
 
 function applyInBlock(tr: Transform, edit: ResolvedEdit): void {
@@ -246,11 +259,20 @@ function typedIndent(block: Node): Node[] {
   return textNodes(block, '\t'.repeat(leadingTabs(block)), Mark.none)
 }
 
-/** New paragraphs are like their neighbour, but never headings or centred. In a list each is an item. */
-function addParagraphs(tr: Transform, $beside: ResolvedPos, side: 'before' | 'after', contents: Node[][]): void {
+/**
+ * New paragraphs are like their neighbour, but never headings or centred. In a list each is an item, unless it comes from
+ * outside one: a chapter that is joined to one that ends with a list follows that.
+ */
+function addParagraphs(tr: Transform, $beside: ResolvedPos, side: 'before' | 'after', added: NewParagraph[]): void {
   const { schema } = tr.doc.type
+  const listEnd = side === 'after' ? endOfList($beside) : undefined
+  const outside = listEnd === undefined ? -1 : added.findIndex(({ isOutside }) => isOutside)
+  if (listEnd !== undefined && outside >= 0) {
+    const behind = added.slice(outside).map(({ content }) => schema.node('paragraph', null, content))
+    tr.insert(afterNotes(tr.doc, listEnd), behind)
+  }
   let model = is($beside.parent, 'paragraph') ? $beside.parent : schema.node('paragraph')
-  const paragraphs = contents.map((content) => {
+  const paragraphs = added.slice(0, outside < 0 ? undefined : outside).map(({ content }) => {
     const { textAlign, role, marker } = model.attrs
     const attrs = {
       ...attrsOfNext(model),
@@ -267,6 +289,18 @@ function addParagraphs(tr: Transform, $beside: ResolvedPos, side: 'before' | 'af
   const blocks = asItems ? paragraphs.map((paragraph) => item.type.create(item.attrs, paragraph)) : paragraphs
   const position = $beside[side](asItems ? -1 : undefined)
   tr.insert(side === 'after' ? afterNotes(tr.doc, position) : position, blocks)
+}
+
+/** Where the list ends of which this is the last line. */
+function endOfList($pos: ResolvedPos): number | undefined {
+  const isLine = (node: Node | null) => !!node?.attrs.marker
+  if (isLine($pos.parent)) return isLine($pos.doc.resolve($pos.after()).nodeAfter) ? undefined : $pos.after()
+  let end: number | undefined
+  for (let depth = $pos.depth - 1; is($pos.node(depth), 'listItem', 'bulletList', 'orderedList'); depth--) {
+    if ($pos.indexAfter(depth) < $pos.node(depth).childCount) return undefined
+    end = $pos.after(depth)
+  }
+  return end
 }
 
 /** A Note stays with the paragraph that it is about. */

@@ -1,7 +1,7 @@
 // Words that one change takes out and another brings back keep their formatting, and the pictures, fields and footnotes
 // among them. A suggestion itself carries only text.
 
-import type { Mark, Node, Schema } from '@tiptap/pm/model'
+import type { Mark, Node, ResolvedPos, Schema } from '@tiptap/pm/model'
 import { OBJECT } from '../../../shared/reviews/locate'
 import { phrasesIn, wordsIn } from '../../../shared/reviews/moves'
 import { asWords } from '../../../shared/reviews/suggestionEdits'
@@ -14,8 +14,12 @@ interface Range {
   to: number
 }
 
-/** Returns the content for words that are put in, if they come from elsewhere with more than text. New ones get `marks`. */
-export type MovedWords = (words: string, marks: readonly Mark[]) => Node[] | undefined
+export interface MovedWords {
+  /** The content for words that are put in, if they come from elsewhere with more than text. New ones get `marks`. */
+  contentFor(words: string, marks: readonly Mark[]): Node[] | undefined
+  /** Whether words that are put in come from a paragraph that is in no list. */
+  wereOutsideLists(words: string): boolean
+}
 
 /** A page, and the ranges of it that changes take out. */
 export interface CutPage {
@@ -41,19 +45,39 @@ function phrasesOf(text: string): string[] {
 export function movedWords([page, ...others]: readonly [CutPage, ...CutPage[]]): MovedWords {
   const { schema } = page.doc.type
   let sources: Map<string, Source> | undefined
+  let outside: Set<string> | undefined
   const answers = new Map<string, (string | Node)[] | undefined>()
-  return (words, marks) => {
-    const phrases = answers.has(words) ? [] : phrasesOf(words)
-    if (phrases.length > 0) {
-      sources ??= new Map([
-        ...others.flatMap((other) => formattedSources(inSchema(other, schema), footnoteMarks)),
-        ...formattedSources(page),
-      ])
-      const [source] = phrases.flatMap((phrase) => sources?.get(phrase) ?? [])
-      answers.set(words, source && inNewWords(source, words))
-    }
-    return answers.get(words)?.map((part) => (typeof part === 'string' ? schema.text(part, marks) : part))
+  return {
+    contentFor(words, marks) {
+      const phrases = answers.has(words) ? [] : phrasesOf(words)
+      if (phrases.length > 0) {
+        sources ??= new Map([
+          ...others.flatMap((other) => formattedSources(inSchema(other, schema), footnoteMarks)),
+          ...formattedSources(page),
+        ])
+        const [source] = phrases.flatMap((phrase) => sources?.get(phrase) ?? [])
+        answers.set(words, source && inNewWords(source, words))
+      }
+      return answers.get(words)?.map((part) => (typeof part === 'string' ? schema.text(part, marks) : part))
+    },
+    wereOutsideLists(words) {
+      outside ??= new Set([page, ...others].flatMap(phrasesOutsideLists))
+      return phrasesOf(words).some((phrase) => outside?.has(phrase))
+    },
   }
+}
+
+function phrasesOutsideLists({ doc, cuts }: CutPage): string[] {
+  return cuts.flatMap(({ from, to }) =>
+    wordBlocksOf(doc, from, to).flatMap(({ pos, text }) =>
+      isInList(doc.resolve(pos)) ? [] : phrasesOf(asWords(text.slice(Math.max(0, from - pos), to - pos))),
+    ),
+  )
+}
+
+/** A classic page's list is only a run of paragraphs that have markers. */
+export function isInList($pos: ResolvedPos): boolean {
+  return is($pos.node(-1), 'listItem') || !!$pos.parent.attrs.marker
 }
 
 /** The nodes of an editor do not mix with those of a closed page. */

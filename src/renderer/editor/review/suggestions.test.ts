@@ -119,6 +119,19 @@ describe('accepting', () => {
     expect(acceptInDoc(doc, edits).applied).toEqual([])
   })
 
+  test.each<[string, string, string, string, BookFormat?]>([
+    ['behind it', '- A|One two.|C', 'A|X|…|One two.|Z', '- A\n- X|…|One two.|Z|C'],
+    ['behind an inner one', '- A\n  - B|C|One two.', 'B|One two.', '- A\n  - B|One two.|C'],
+    ['into it', '- A\n- B|One two.', 'A|One two.', '- A\n- One two.\n- B'],
+    ['from another', '- A|C|- One two.\n- D', 'A|One two.', '- A\n- One two.|C|- D'],
+    ['behind a classic one', '1. A\nC\nOne two.', 'A|One two.', '1. A\nOne two.\nC', 'classic'],
+  ])('a paragraph that is moved to a list: %s', (_, page, replace, expected, format) => {
+    const find = replace[0] ?? ''
+    const { doc } = acceptInDoc(parse(page, format), [edit('One two.', ''), edit(find, replace)])
+    doc.check()
+    expect(saved(doc, format)).toBe(expected)
+  })
+
   test.each([
     ['heading', '**A**', '## A'],
     ['quote', 'A', '> A'],
