@@ -336,6 +336,17 @@ test('a paragraph that the editor put on a new page stays on the old one while t
   expect(app.book.read(EBB)).toBe(FILES[EBB])
 })
 
+test('a paragraph that one editor has corrected, and another has put on a new page, stands once', async () => {
+  const app = await author()
+  await app.open(SLACK)
+  await app.openReview([edit('Ebb', 'Nell waited.', 'Nell slept.')], { editor: 'Eve' })
+  await app.openReview([MOVE[0]!], { pages: [{ name: 'Neap', after: 'Ebb', text: '# Neap\n\nNell waited.' }] })
+  await act(() => decideAllInBook(app.root(), 'accepted'))
+  await app.save()
+  expect([EBB, 'Chapters/Neap.md'].map((file) => app.book.read(file).includes('Nell'))).toEqual([false, true])
+  await shows('1 change accepted on 1 page. 1 could not be placed')
+})
+
 test('a paragraph that the editor shared out between two pages goes to neither when one has changed', async () => {
   const [first, second] = ['Nell waited on the quay.', 'Tobias slept below deck.']
   const app = await author({ files: { ...FILES, [EBB]: `# Ebb\n\nLow.\n\n${first} ${second}\n` } })
