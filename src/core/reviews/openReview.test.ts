@@ -58,6 +58,17 @@ test('the author is told of a paragraph that the editor put on a new page and th
   expect((await open(review)).byHand).toEqual([])
 })
 
+test('what stands on a new page waits for no other change that has a word of it by chance', async () => {
+  const { open } = await sentBook({ 'Chapters/A.md': 'Nell had a telescope.\n', 'Chapters/B.md': 'It rained.\n' })
+  const edits = [
+    change('A', 'Nell had a telescope.', ''),
+    change('B', 'It rained.', 'It rained. A telescope stood there.'),
+  ]
+  const movesOf = async (text: string) => (await open({ edits, pages: [newPage('New', 'A', text)] })).edits[0]?.movesTo
+  expect(await movesOf('Nell had a')).toHaveLength(1)
+  expect(await movesOf('So Nell had a telescope.')).toBeUndefined()
+})
+
 test('the edits of a page go with it when the author joins it to another', async () => {
   const { root, open, write } = await sentBook({
     'Chapters/A.md': 'It rained.\n',

@@ -54,13 +54,15 @@ function linesTaken({ find, replace }: SuggestedEdit): string[] {
   return linesOf(find).filter((line) => !left.has(line))
 }
 
-/** Whether a page has most of these words. The editor may have corrected them there. */
-function hasMostOf({ text }: ReviewPage): (words: string) => boolean {
+/** Of a passage that the editor has taken to a new page. He may have corrected it there. */
+const LEAST_STANDING = 0.5
+
+/** Returns how much of a passage the page has. */
+function shareOn({ text }: ReviewPage): (passage: string) => number {
   const own = ` ${wordsIn(text).join(' ')} `
-  return (words) => {
-    const phrases = phrasesOf(words)
-    const standing = phrases.filter((phrase) => own.includes(` ${phrase} `))
-    return standing.length > 0 && standing.length * 2 >= phrases.length
+  return (passage) => {
+    const phrases = phrasesOf(passage)
+    return phrases.filter((phrase) => own.includes(` ${phrase} `)).length / Math.max(phrases.length, 1)
   }
 }
 
@@ -68,18 +70,24 @@ function hasMostOf({ text }: ReviewPage): (words: string) => boolean {
 export function changedSince(page: ReviewPage, edits: SuggestedEdit[], texts: string[]): string[] {
   const own = texts.map(looseText)
   const taken = new Set(edits.filter(isChange).flatMap(linesTaken))
-  return [...taken].filter(hasMostOf(page)).filter((line) => !own.some((text) => text.includes(looseText(line))))
+  const shareOf = shareOn(page)
+  return [...taken].filter(
+    (line) => shareOf(line) >= LEAST_STANDING && !own.some((text) => text.includes(looseText(line))),
+  )
 }
 
 /** Notes with each edit that only cuts paragraphs which of the new pages has them. */
 export function withNewPlaces(edits: SuggestedEdit[], pages: ReviewPage[]): SuggestedEdit[] {
-  const holders = pages.filter(({ section }) => section === 'book').map((page) => ({ page, hasMost: hasMostOf(page) }))
+  const holders = pages.filter(({ section }) => section === 'book').map((page) => ({ page, shareOf: shareOn(page) }))
   return edits.map((edit) => {
     const was = new Set(linesOf(edit.find))
     const onlyCuts = isChange(edit) && linesOf(edit.replace).every((line) => was.has(line))
     const taken = onlyCuts ? linesTaken(edit).join('\n') : ''
-    const holder = taken && holders.find(({ hasMost }) => hasMost(taken))
-    return holder ? { ...edit, standsOn: holder.page.name } : edit
+    const holder = taken && holders.find(({ shareOf }) => shareOf(taken) >= LEAST_STANDING)
+    if (!holder) return edit
+    // With all of it there, an edit that brings a word of it elsewhere does so by chance.
+    const movesTo = holder.shareOf(taken) < 1 ? edit.movesTo : undefined
+    return { ...edit, standsOn: holder.page.name, movesTo }
   })
 }
 
