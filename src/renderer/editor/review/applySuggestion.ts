@@ -32,6 +32,8 @@ export interface SuggestionItem extends Pick<SuggestedEdit, 'id' | 'reason' | 'b
   bold?: boolean
   /** The ranges of `replace` that become italic. */
   emph?: { start: number; end: number }[]
+  /** Before the author wrote in its passage, if she has. */
+  asPlaced?: SuggestionItem
 }
 
 const HEADING_STYLE_LEVELS: Record<string, number> = { chapter_title: 1, heading: 2, subheading: 3 }

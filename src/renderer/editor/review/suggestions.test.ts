@@ -246,6 +246,33 @@ describe('on the open page', () => {
     expect([text(), suggestionItems(editor.state).length]).toEqual(['The cat lay down slowly. More.|B', 1])
   })
 
+  test.each([
+    [
+      'behind it',
+      'The cat sat.|B',
+      edit('The cat sat.', 'The dog sat.'),
+      'The cat sat. Hers.|Own.|B',
+      'The dog sat.|B',
+    ],
+    [
+      'among its paragraphs',
+      'One cat.|Two cats.',
+      edit('One cat.|Two cats.', 'One dog.|Two dogs.'),
+      'One cat.|Own.|Two cats.',
+      'One dog.|Two dogs.',
+    ],
+  ])(
+    'a paragraph of the author’s own that comes and goes %s leaves it on the page',
+    (_, page, suggested, hers, accepted) => {
+      const { editor, outcomes, text } = pageWith(page, suggested)
+      rewritePage(editor, parsePageText(expand(hers), 'markdown', editor.schema))
+      rewritePage(editor, parsePageText(expand(page), 'markdown', editor.schema))
+      expect([text(), outcomes]).toEqual([page, []])
+      acceptSuggestions(editor)
+      expect(text()).toBe(accepted)
+    },
+  )
+
   test('two editors’ corrections of one paragraph both stand, and each is decided by itself', () => {
     const second = edit(CAT, 'The cat sat down quietly.', { id: 'second', by: 'Eve' })
     const { editor, outcomes, text, shown } = pageWith(CAT, edit(CAT, DOG, { by: 'Ed' }), second)

@@ -344,11 +344,15 @@ function inChangedWords(tr: Transaction, item: SuggestionItem): SuggestionItem |
   const from = range.from + text.indexOf(original)
   const place = { from, to: from + original.length, original }
   if (sameWords(original, item.original)) return reread(item, place)
-  const both = merged(linesOf(item.original), linesOf(withMarkers(item)), linesOf(original))?.join(PARAGRAPH_BREAK)
+  const madeIn = (one: SuggestionItem) =>
+    merged(linesOf(one.original), linesOf(withMarkers(one)), linesOf(original))?.join(PARAGRAPH_BREAK)
+  // What the author has added to the passage may go again.
+  const { asPlaced = item } = item
+  const both = madeIn(item) ?? madeIn(asPlaced)
   if (both === undefined) return undefined
   const { text: replace, ranges } = item.emph?.length ? italicRanges(both) : { text: both, ranges: item.emph }
   if (!ranges?.length && sameWords(replace, original)) return 'made'
-  return { ...item, ...place, replace, emph: ranges, edits: suggestionEdits(original, replace) }
+  return { ...item, ...place, replace, emph: ranges, edits: suggestionEdits(original, replace), asPlaced }
 }
 
 function reread(item: SuggestionItem, place: Pick<SuggestionItem, 'from' | 'to' | 'original'>): SuggestionItem {
