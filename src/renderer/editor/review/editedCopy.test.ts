@@ -113,6 +113,14 @@ test('a joined page gives up also the lines that the other page had already', ()
   expect(edits.flatMap(({ page, find }) => (page === 'Elm' ? find : []))).toEqual(['It rained.', 'Nobody answered.'])
 })
 
+test('verse and a picture that go to another page take their lines along, and nobody is asked to put them in', () => {
+  const [song, picture] = ['Go down,\\\nmy dear.', 'A boat ![](x.png) came.']
+  const base = { 'C/Ash.md': page('Ash'), 'C/Elm.md': page('Elm', song, picture) }
+  const now = { 'C/Ash.md': page('Ash', song, picture), 'C/Elm.md': page('Elm') }
+  expect(draftOf(now, { base }).notPlaceable).toEqual([])
+  expect(draftOf({ ...now, 'C/Elm.md': base['C/Elm.md'] }, { base }).notPlaceable).toHaveLength(2)
+})
+
 test('a renamed page with a correction in every paragraph is still that page, not a second one', () => {
   const text = (end: string) => Array.from({ length: 9 }, (_, n) => `a${n} b${n} c${n} d${n} e${n}${end}`).join('\n\n')
   const draft = draftOf({ 'C/New.md': text('!'), 'C/Elm.md': page('Elm') }, { base: { 'C/Old.md': text('.') } })

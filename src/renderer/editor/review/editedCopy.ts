@@ -9,18 +9,22 @@ import type { PageEntry } from '../../../shared/book/pages/pages'
 import { withMoves } from '../../../shared/reviews/bookMoves'
 import { isReviewLetterPage } from '../../../shared/reviews/conversation'
 import { lcsPairs } from '../../../shared/reviews/lcs'
+import { OBJECT } from '../../../shared/reviews/locate'
 import { phrasesIn, phrasesOf, wordsIn } from '../../../shared/reviews/moves'
 import { type PageParagraph, pageEditsFromCopy, tellsOfNewObject, YOUR_EDITOR } from '../../../shared/reviews/pageEdits'
 import { cleanReview, type ReviewDraft, type ReviewPage, saidWhole, withinLimit } from '../../../shared/reviews/review'
 import { type StructureInput, structureChangesFromCopy } from '../../../shared/reviews/structureChanges'
+import { linesOf } from '../../../shared/reviews/suggestionEdits'
 import { cached, capitalized, clipText, groupBy, squeeze } from '../../../shared/values'
 import { parsePageText } from '../formats/pageText'
 import { findNode, is } from '../model/nodeQueries'
 import { schemaFor } from '../model/schema'
 import { spreadDesignBlock } from '../pageSpread'
+import type { CutPage } from './movedWords'
 import { formattingChange, lacksObjects, objectChanges, strayObjects } from './objectChanges'
 import { pageParagraphs, struckTexts } from './pageParagraphs'
 import { acceptInDoc } from './placing'
+import { textBlocksOf } from './textBlocks'
 
 /** The texts of pages, by file. */
 type Pages = Readonly<Record<string, string>>
@@ -54,6 +58,7 @@ export function reviewFromEditedCopy(copy: EditedCopy): ReviewDraft {
   const fileNow = (file: string) => pairing.renamedTo.get(file) ?? (pairing.renamedFrom.has(file) ? undefined : file)
   const nameOf = (file: string) => [...chapters, ...notes].find((page) => page.file === file)?.name ?? nameOfFile(file)
   const isJoined = paragraphsJoined(read, base, now, (file) => pageOfPair(pairing, base, file))
+  const takenFrom = goneWithObjects(read, base, (file) => now[fileNow(file) ?? ''])
   const draft: ReviewDraft = { edits: [], notPlaceable: [], pages: [], renamed: [] }
   const byHand: string[] = []
 
@@ -75,7 +80,7 @@ export function reviewFromEditedCopy(copy: EditedCopy): ReviewDraft {
     const page = nameOf(file)
     if (file !== baseFile) draft.renamed.push({ file: baseFile, from: nameOfFile(baseFile), to: page })
     if (text === baseText) continue
-    const changes = pageChanges(page, read(baseText), read(text), sender)
+    const changes = pageChanges(page, read(baseText), read(text), sender, takenFrom)
     draft.edits.push(...changes.edits)
     draft.notPlaceable.push(...changes.notPlaceable)
     byHand.push(...changes.byHand)
@@ -137,6 +142,20 @@ function paragraphsJoined(read: Read, base: Pages, now: Pages, fileBefore: (file
   }
 }
 
+/** The paragraphs that have left their pages. Those that went to another take their pictures and line breaks along. */
+function goneWithObjects(read: Read, base: Pages, textNow: (file: string) => string | undefined): CutPage[] {
+  const gone = Object.entries(base).flatMap(([file, text]) => {
+    const now = textNow(file)
+    if (now === text) return []
+    const staying = new Set(read(now ?? '').paragraphs.map(({ text }) => text))
+    return textBlocksOf(read(text).doc).flatMap(({ text, node }) =>
+      text.includes(OBJECT) && !staying.has(text.trim()) ? node : [],
+    )
+  })
+  const doc = gone[0]?.type.schema.node('doc', null, gone)
+  return doc ? [{ doc, cuts: [{ from: 0, to: doc.content.size }] }] : []
+}
+
 type Edit = ReviewDraft['edits'][number]
 
 /** The edits that take a paragraph from its page which the author must put on another by hand: it would be lost. */
@@ -157,14 +176,23 @@ function halfMoveSaid({ page, find, replace }: Edit, sender: string): string[] {
     : [`${from}. Cut them here once you have put them there.`]
 }
 
-function pageChanges(page: string, was: ReadPage, now: ReadPage, sender: string): ReturnType<typeof pageEditsFromCopy> {
+function pageChanges(
+  page: string,
+  was: ReadPage,
+  now: ReadPage,
+  sender: string,
+  takenFrom: CutPage[],
+): ReturnType<typeof pageEditsFromCopy> {
   if (was.doc.eq(now.doc)) return { edits: [], notPlaceable: [], byHand: [] }
   const returned = struckTexts(now.doc).size > 0 ? pageParagraphs(now.doc, struckTexts(was.doc)) : now.paragraphs
   const changes = pageEditsFromCopy(page, paragraphsToCompare(was, now), returned, sender)
   const { edits, byHand } = changes
   // What stood among words that were moved comes along.
   const hasObjects = [was.doc, now.doc].some((doc) => findNode(doc, (node) => node.isInline && !node.isText))
-  const made = hasObjects ? acceptInDoc(was.doc, cleanReview({ format: 1, edits }).edits).doc : was.doc
+  const addsParagraph = ({ find, replace }: Edit) => linesOf(replace).length > linesOf(find).length
+  const placeable = () =>
+    cleanReview({ format: 1, edits }).edits.map((edit) => (addsParagraph(edit) ? { ...edit, takenFrom } : edit))
+  const made = hasObjects ? acceptInDoc(was.doc, placeable()).doc : was.doc
   const missesObjects = lacksObjects(made, now.doc)
   const notPlaceable = changes.notPlaceable.filter((sentence) => missesObjects || !tellsOfNewObject(sentence))
   if (hasObjects && !notPlaceable.some(tellsOfNewObject))
