@@ -14,7 +14,6 @@ import { phrasesIn, phrasesOf, wordsIn } from '../../../shared/reviews/moves'
 import { type PageParagraph, pageEditsFromCopy, tellsOfNewObject, YOUR_EDITOR } from '../../../shared/reviews/pageEdits'
 import { cleanReview, type ReviewDraft, type ReviewPage, saidWhole, withinLimit } from '../../../shared/reviews/review'
 import { type StructureInput, structureChangesFromCopy } from '../../../shared/reviews/structureChanges'
-import { linesOf } from '../../../shared/reviews/suggestionEdits'
 import { cached, capitalized, clipText, groupBy, squeeze } from '../../../shared/values'
 import { parsePageText } from '../formats/pageText'
 import { findNode, is } from '../model/nodeQueries'
@@ -58,7 +57,7 @@ export function reviewFromEditedCopy(copy: EditedCopy): ReviewDraft {
   const fileNow = (file: string) => pairing.renamedTo.get(file) ?? (pairing.renamedFrom.has(file) ? undefined : file)
   const nameOf = (file: string) => [...chapters, ...notes].find((page) => page.file === file)?.name ?? nameOfFile(file)
   const isJoined = paragraphsJoined(read, base, now, (file) => pageOfPair(pairing, base, file))
-  const takenFrom = goneWithObjects(read, base, (file) => now[fileNow(file) ?? ''])
+  const gone = goneWithObjects(read, base, (file) => now[fileNow(file) ?? ''])
   const draft: ReviewDraft = { edits: [], notPlaceable: [], pages: [], renamed: [] }
   const byHand: string[] = []
 
@@ -80,7 +79,8 @@ export function reviewFromEditedCopy(copy: EditedCopy): ReviewDraft {
     const page = nameOf(file)
     if (file !== baseFile) draft.renamed.push({ file: baseFile, from: nameOfFile(baseFile), to: page })
     if (text === baseText) continue
-    const changes = pageChanges(page, read(baseText), read(text), sender, takenFrom)
+    const come = pageOfArrived(gone, baseFile, read(text))
+    const changes = pageChanges(page, read(baseText), read(text), sender, come)
     draft.edits.push(...changes.edits)
     draft.notPlaceable.push(...changes.notPlaceable)
     byHand.push(...changes.byHand)
@@ -142,17 +142,28 @@ function paragraphsJoined(read: Read, base: Pages, now: Pages, fileBefore: (file
   }
 }
 
-/** The paragraphs that have left their pages. Those that went to another take their pictures and line breaks along. */
-function goneWithObjects(read: Read, base: Pages, textNow: (file: string) => string | undefined): CutPage[] {
-  const gone = Object.entries(base).flatMap(([file, text]) => {
+interface GoneParagraph {
+  file: string
+  text: string
+  node: Node
+}
+
+/** The paragraphs with pictures, fields or line breaks that have left their pages. */
+function goneWithObjects(read: Read, base: Pages, textNow: (file: string) => string | undefined): GoneParagraph[] {
+  return Object.entries(base).flatMap(([file, was]) => {
     const now = textNow(file)
-    if (now === text) return []
+    if (now === was) return []
     const staying = new Set(read(now ?? '').paragraphs.map(({ text }) => text))
-    return textBlocksOf(read(text).doc).flatMap(({ text, node }) =>
-      text.includes(OBJECT) && !staying.has(text.trim()) ? node : [],
-    )
+    const blocks = textBlocksOf(read(was).doc).map(({ text, node }) => ({ file, text: text.trim(), node }))
+    return blocks.filter(({ text }) => text.includes(OBJECT) && !staying.has(text))
   })
-  const doc = gone[0]?.type.schema.node('doc', null, gone)
+}
+
+/** Those that have come from others to this page, as a page from which it takes them. */
+function pageOfArrived(gone: readonly GoneParagraph[], baseFile: string, { paragraphs }: ReadPage): CutPage[] {
+  const texts = new Set(paragraphs.map(({ text }) => text))
+  const blocks = gone.flatMap(({ file, text, node }) => (file !== baseFile && texts.has(text) ? node : []))
+  const doc = blocks[0]?.type.schema.node('doc', null, blocks)
   return doc ? [{ doc, cuts: [{ from: 0, to: doc.content.size }] }] : []
 }
 
@@ -189,9 +200,7 @@ function pageChanges(
   const { edits, byHand } = changes
   // What stood among words that were moved comes along.
   const hasObjects = [was.doc, now.doc].some((doc) => findNode(doc, (node) => node.isInline && !node.isText))
-  const addsParagraph = ({ find, replace }: Edit) => linesOf(replace).length > linesOf(find).length
-  const placeable = () =>
-    cleanReview({ format: 1, edits }).edits.map((edit) => (addsParagraph(edit) ? { ...edit, takenFrom } : edit))
+  const placeable = () => cleanReview({ format: 1, edits }).edits.map((edit) => ({ ...edit, takenFrom }))
   const made = hasObjects ? acceptInDoc(was.doc, placeable()).doc : was.doc
   const missesObjects = lacksObjects(made, now.doc)
   const notPlaceable = changes.notPlaceable.filter((sentence) => missesObjects || !tellsOfNewObject(sentence))
