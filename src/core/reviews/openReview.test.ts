@@ -137,6 +137,15 @@ test('a review brings its letter, renames and pages once, and none of it counts 
   expect((await open({ returnedAt: RETURNED + 1000 })).letterFile).toBe(LETTER.replace('.md', ' 2.md'))
 })
 
+test('the letter calls a page that is named only by a number as the sidebar does', async () => {
+  const { open, read } = await sentBook(chapterFiles('Chapter 2', 'The Storm'), { style: { chapterNumbers: 'number' } })
+  await open({
+    edits: [change('Chapter 2'), { ...change('Chapter 2'), comment: true, reason: 'Why?' }, change('The Storm')],
+  })
+  for (const line of ['**Chapter 1**: “text”', '**Chapter 1**, on “text”', '**The Storm**:'])
+    expect(read(LETTER)).toContain(line)
+})
+
 test('reviews of one moment have a letter each, which is found when one is opened again', async () => {
   const { open, read } = await sentBook()
   const reviews = [

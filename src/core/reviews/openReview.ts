@@ -6,6 +6,7 @@ import { nameForDisk, nameKey } from '../../shared/book/names'
 import { fileAfter } from '../../shared/book/pages/pageRecords'
 import type { PageEntry, PageMove } from '../../shared/book/pages/pages'
 import { bookPage, type ProjectRecord } from '../../shared/book/project'
+import { shownNames } from '../../shared/bookStyle/chapterNumbers'
 import { changesFrom } from '../../shared/exchange/reviewCopy'
 import { isReadOnly } from '../../shared/house/houseCopy'
 import { structureProposal } from '../../shared/reviews/arrangement'
@@ -241,9 +242,8 @@ async function planOpening(project: ProjectRecord, review: Review, confirmed: bo
 }
 
 /** The letter quotes the pages, and production notes go to the editor. Of an edit that was left out, a sentence does. */
-async function quotesPrivatePages(project: ProjectRecord, review: Review): Promise<boolean> {
+async function quotesPrivatePages(project: ProjectRecord, review: Review, edits: SuggestedEdit[]): Promise<boolean> {
   const { folder, journal } = project
-  const edits = await withFiles(folder, review.edits, await pageFinder(project, review))
   const isPrivate = (page: PageEntry) =>
     edits.some(({ file }) => file === page.file) ||
     review.notPlaceable.some((sentence) => sentence.includes(`“${page.name}”`))
@@ -257,9 +257,17 @@ async function quotesPrivatePages(project: ProjectRecord, review: Review): Promi
   return false
 }
 
+/** A number that is printed holds over a name that is only a number, as in the sidebar. */
+function shownPageOf(project: ProjectRecord, { file, page: name }: SuggestedEdit): string {
+  const page = file && bookPage(project, file)
+  const shown = page && shownNames(project)(page)
+  return shown && shown !== page.name ? shown : name
+}
+
 /** Opening a review again finds its letter, which the author may have written in, and leaves it alone. */
 async function keepLetter(project: ProjectRecord, review: Review, plan: Plan, bold: boolean) {
-  const section = (await quotesPrivatePages(project, review)) ? 'journal' : 'notes'
+  const edits = await withFiles(project.folder, review.edits, await pageFinder(project, review))
+  const section = (await quotesPrivatePages(project, review, edits)) ? 'journal' : 'notes'
   const name = nameForDisk(letterPageName(review))
   for (const { file, name: noteName } of project[section]) {
     if (!samePageName(noteName, name) && !samePageName(noteName.replace(/ \d+$/, ''), name)) continue
@@ -270,6 +278,7 @@ async function keepLetter(project: ProjectRecord, review: Review, plan: Plan, bo
   const { confirmed, missed, newPages, clashing, byHand } = plan
   const done = {
     ...review,
+    edits: edits.map((edit) => ({ ...edit, page: shownPageOf(project, edit) })),
     pages: newPages.filter((page) => !clashing.includes(page)),
     renamed: confirmed ? review.renamed?.filter((rename) => !missed.includes(rename)) : [],
     notPlaceable: [...byHand, ...clashing.map(plan.said.clash)],
