@@ -139,6 +139,16 @@ test('words that another program writes while a page is being rewritten stay', a
   expect([read(A), readdirSync(join(root, 'Chapters'))]).toEqual(['typed meanwhile', ['A.md']])
 })
 
+test('a rewritten page is in History once another program writes over it, and so are the words that waited', async () => {
+  const { root, write } = await tempBook(chapterFiles('A'))
+  await saveChapterFile(root, A, 'saved')
+  write({ [A]: 'theirs' })
+  await saveChapterFile(root, A, 'mine')
+  await rewritePage(root, A, (text) => `rewritten ${text}`, '')
+  write({ [A]: 'theirs' })
+  expect(await historyOf(root, A)).toEqual(['rewritten theirs', 'theirs', 'mine', 'saved', 'text of A'])
+})
+
 test('saves that overlap arrive in order, and half a character is no change from outside', async () => {
   const { root, read } = await tempBook(chapterFiles('A'))
   const results = await Promise.all(['one', 'half \ud83c', 'three'].map((text) => saveChapterFile(root, A, text)))

@@ -171,9 +171,7 @@ async function replacePage(root: string, file: string, path: string, replacement
   await replaced
 }
 
-interface Save {
-  old: Buffer | undefined
-  content: Buffer
+interface Save extends Replacement {
   snapshot: boolean
   /** The second copies whose place the new one takes. */
   replaced: readonly string[]
@@ -186,12 +184,12 @@ interface Save {
 async function replaceSafely(root: string, file: string, path: string, save: Save): Promise<void> {
   const { old, content, snapshot, replaced } = save
   const backedUp = backUp(root, file, old, snapshot)
-  const saving = replacePage(root, file, path, { old, content, backedUp })
+  const saving = replacePage(root, file, path, { ...save, backedUp })
   const [saved, copied] = await Promise.allSettled([saving, storeLatest(root, file, content, replaced, saving)])
   if (saved.status === 'rejected') {
     if (!isDiskFull(saved.reason)) throw saved.reason
     await backedUp.catch(() => backUp(root, file, old, snapshot))
-    await replacePage(root, file, path, { old, content })
+    await replacePage(root, file, path, save)
   }
   // The page is saved, whatever becomes of its second copy.
   if (copied.status === 'rejected') await storeLatestWhereFull(root, file, path, content, replaced).catch(() => {})
@@ -273,7 +271,8 @@ export async function rewritePage(
     const text = change(oldText)
     if (text === oldText) return false
     const bytes = Buffer.from(text)
-    await replacePage(root, file, path, { old, content: bytes, backedUp: backUp(root, file, old, true), locked: true })
+    const replaced = await keepLatest(root, file, old)
+    await replaceSafely(root, file, path, { old, content: bytes, snapshot: true, replaced, locked: true })
     memoryOf(root, file).lastWritten = decodeText(bytes)
     return true
   } catch (failure) {
