@@ -224,6 +224,7 @@ async function hold(root: string, file: string, content: string): Promise<void> 
   const memory = memoryOf(root, file)
   const replaced = await keepLatest(root, file, isSnapshotDue(root, file) ? undefined : memory.held)
   memory.held = Buffer.from(content)
+  memory.lastSnapshotAt ??= Date.now()
   await storeLatest(root, file, memory.held, replaced)
 }
 

@@ -68,6 +68,17 @@ test('what is typed while a page waits for the author’s choice is in History, 
   expect(await historyOf(root, 'Chapters/A.md')).toEqual(['typed 5', 'typed 4', 'saved', 'text of A'])
 })
 
+test('another program’s version is in History also when History was opened before the author wrote on', async () => {
+  const { root, write } = await tempBook(chapterFiles('A'))
+  await saveChapterFile(root, 'Chapters/A.md', 'saved')
+  write({ 'Chapters/A.md': 'theirs' })
+  await saveChapterFile(root, 'Chapters/A.md', 'typed meanwhile')
+  await readChapterFile(root, 'Chapters/A.md')
+  expect(await historyOf(root, 'Chapters/A.md')).toEqual(['typed meanwhile', 'saved', 'text of A'])
+  await saveChapterFile(root, 'Chapters/A.md', 'written on')
+  expect(await historyOf(root, 'Chapters/A.md')).toEqual(['theirs', 'typed meanwhile', 'saved', 'text of A'])
+})
+
 test('a copied book has the times of its earlier texts, and of the latest', async () => {
   const start = Date.parse('2025-03-04T09:15:02.117Z')
   vi.useFakeTimers({ toFake: ['Date'], now: start })

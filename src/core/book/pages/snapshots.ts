@@ -200,13 +200,15 @@ async function copyLinked(root: string, file: string, latest: string, text: Uint
  */
 export async function keepLatest(root: string, file: string, ...spared: (Buffer | undefined)[]): Promise<string[]> {
   const left: string[] = []
+  const memory = memoryOf(root, file)
   async function keep(path: string): Promise<void> {
     const text = await readFile(path)
     if (spared.some((other) => other?.equals(text))) left.push(path)
     else if (text.length === 0 || (await isSnapshot(dirname(path), text))) await rm(path)
     else {
       await moveIntoHistory(root, file, path)
-      memoryOf(root, file).lastSnapshotAt = Date.now()
+      // Where the page's own text must still go into History, this one does not stand in for it.
+      if (memory.lastSnapshotAt !== undefined) memory.lastSnapshotAt = Date.now()
     }
   }
   const folder = await ownDirIfThere(root, SNAPSHOTS, pageKey(file))
