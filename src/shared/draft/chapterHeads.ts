@@ -118,6 +118,29 @@ function secondCount(manuscript: Manuscript, labelled: readonly Paragraph[]): re
   return usual(chapters) > (isLower ? 2 : MOST_UNEVEN) * usual(notes) ? notes : []
 }
 
+/**
+ * Whether these stand in the text of chapters, as captions and numbered steps do: between them are headings that are set
+ * apart more. Those of parts have several right below.
+ */
+function standInChapters(manuscript: Manuscript, found: readonly Paragraph[]): boolean {
+  const usual = found.map(({ apart }) => apart).sort((a, b) => a - b)[found.length >> 1] ?? 0
+  const [first = 0, last = 0] = [found[0]?.line, found.at(-1)?.line]
+  const isFound = new Set(found)
+  const heads = manuscript.heads.filter(
+    (head) => isFound.has(head) || (head.apart > usual && head.line > first && head.line < last && isHeading(head)),
+  )
+  const opensPart = ({ body }: Paragraph, at: number) => {
+    const [one, two] = heads.slice(at + 1, at + 3)
+    const hasSeveral = one && two && isFound.has(one) && isFound.has(two)
+    return hasSeveral && charsBetween(manuscript, body, one.line) <= MAX_EPIGRAPH_CHARS
+  }
+  const ofChapters = heads.filter(
+    (head, at) => !isFound.has(head) && labelOf(head.label) === undefined && !opensPart(head, at),
+  )
+  const least = ofChapters.some(({ apart }) => apart >= LOWEST_HEADING) ? 2 : LEAST_BY_LOOK
+  return ofChapters.length >= least && 2 * ofChapters.length > heads.length - found.length
+}
+
 /** A word that comes again and again with a rising number is this book's label, whatever the word. */
 function byOwnLabel(manuscript: Manuscript): Paragraph[] {
   const labelled = manuscript.heads.filter(({ form }) => form?.word && !kindOfWord(form.word))
@@ -130,7 +153,7 @@ function byOwnLabel(manuscript: Manuscript): Paragraph[] {
             () => true,
           )
         : []
-    return found.length > 0 ? [found] : []
+    return found.length > 0 && !standInChapters(manuscript, found) ? [found] : []
   })
   // The scenes of a play begin again in each act.
   const begins = (found: Paragraph[]) => found.filter(({ form }) => form?.value === 1).length

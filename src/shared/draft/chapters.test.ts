@@ -59,6 +59,16 @@ test.each([
     ['[Day]', 'Day Gate', 'Day Wall', '[Night]', 'Night Gate', 'Night Wall'],
   ],
   [
+    'headings, and no captions below them',
+    book(...['1 Salt', '2 Ash', '3 Rain'].flatMap((title, at) => [`# ${title}`, '~', `Table ${at + 1}. Tides.`, '~'])),
+    ['1 Salt', '2 Ash', '3 Rain'],
+  ],
+  [
+    'numbered letters below titled parts',
+    book('# Day', '## Letter 1', '~', '## Letter 2', '~', '# Night', '## Letter 3', '~', '## Letter 4', '~'),
+    ['[Day]', 'Letter 1', 'Letter 2', '[Night]', 'Letter 3', 'Letter 4'],
+  ],
+  [
     'no sections of a chapter',
     book('# Gate', '## Introduction', '~', '## Rules', '~', '## Ends', '~', '# Wall', '~'),
     ['Gate', 'Wall'],
