@@ -41,6 +41,8 @@ export interface WordParagraph {
   breakAfter: boolean
   /** A line is drawn under it, which is what Word makes of a typed "***". */
   lineBelow?: boolean
+  /** It had words that Word hides. */
+  hidden?: boolean
   pictures: WordPicture[]
 }
 
@@ -54,6 +56,7 @@ export const OMISSIONS = [
   'picture',
   'chart',
   'embedded object',
+  'hidden passage',
 ] as const
 export type Omission = (typeof OMISSIONS)[number]
 
@@ -100,6 +103,9 @@ class BodyReader {
   readonly changed: Change[] = []
   private paragraph = this.paragraphs[0] as WordParagraph
   private emphasis: Emphasis = {}
+  /** That of the paragraph's style, and that of the words being read. */
+  private styleHides = false
+  private isHidden = false
   private paragraphHasText = false
   /** The next paragraph continues this one, whose end was deleted with Track Changes, say. */
   private runsOn = false
@@ -140,6 +146,7 @@ class BodyReader {
         break
       case 'w:r':
         this.emphasis = {}
+        this.isHidden = this.styleHides
         break
       case 'w:rPr':
         this.readRunProperties()
@@ -168,6 +175,7 @@ class BodyReader {
   }
 
   private beginParagraph(): void {
+    this.isHidden = this.styleHides = false
     // Of a paragraph that was deleted whole, not even the heading level or the page break stays.
     if (this.runsOn && !this.paragraphHasText)
       Object.assign(this.paragraph, { heading: 0, list: false, breakBefore: false })
@@ -189,6 +197,13 @@ class BodyReader {
 
   private add(text: string): void {
     if (!text) return
+    if (this.isHidden) {
+      if (!this.paragraph.hidden && /\S/.test(text)) {
+        this.paragraph.hidden = true
+        this.omitted.push('hidden passage')
+      }
+      return
+    }
     const { bold = false, italic = false } = this.emphasis
     const last = this.paragraph.spans.at(-1)
     if (last?.bold === bold && last.italic === italic) last.text += text
@@ -220,6 +235,7 @@ class BodyReader {
           align,
           look,
           list: own,
+          hidden = false,
         } = this.styles.get(styleId) ?? {}
         Object.assign(paragraph, {
           heading,
@@ -229,6 +245,7 @@ class BodyReader {
           align,
           look: { ...look, ...paragraph.look },
         })
+        this.styleHides = hidden
         // Some programs write the style last.
         list ??= own
       } else if (name === 'w:outlineLvl') paragraph.heading ||= levelOfOutline(xml)
@@ -279,16 +296,19 @@ class BodyReader {
     const emphasis: Emphasis = {}
     const look = {}
     let style: Style | undefined
+    let hidden: boolean | undefined
     for (const name of xml.inside()) {
       if (name === 'w:b') emphasis.bold = xml.toggled()
       else if (name === 'w:i') emphasis.italic = xml.toggled()
+      else if (name === 'w:vanish') hidden = xml.toggled()
       else if (name === 'w:rStyle') style = styles.get(xml.attr('w:val'))
       else {
         Object.assign(look, lookAt(xml, name))
         xml.skip()
       }
     }
-    if (!this.paragraphHasText) paragraph.look = { ...paragraph.look, ...style?.look, ...look }
+    this.isHidden = hidden ?? style?.hidden ?? this.styleHides
+    if (!this.paragraphHasText && !this.isHidden) paragraph.look = { ...paragraph.look, ...style?.look, ...look }
     this.emphasis = { bold: style?.bold, italic: style?.italic, ...emphasis }
   }
 

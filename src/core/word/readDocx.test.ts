@@ -341,6 +341,21 @@ test('counts what it leaves out, and what is stored twice once', async () => {
   expect(omitted).toEqual(['footnote', 'comment', 'symbol', 'equation', 'text box', 'picture', 'picture'])
 })
 
+test('leaves out what Word hides, and no gap where it stood', async () => {
+  const hidden = '<w:vanish/>'
+  const styles =
+    '<w:styles><w:style w:styleId="Note"><w:name w:val="Note"/><w:rPr><w:vanish/></w:rPr></w:style></w:styles>'
+  const body = [
+    p(run('The tide ') + run('Check the date!', hidden) + run('turned.', '<w:vanish w:val="0"/>')),
+    p(run('Cut this?', BOLD + hidden)),
+    p('It went out.'),
+    p(run('Ask Tom. ') + run('Late', '<w:vanish w:val="0"/>'), '<w:pStyle w:val="Note"/>'),
+  ]
+  const { chapters, omitted } = await read(body, { more: { 'word/styles.xml': styles } })
+  expect(chapters[0]!.text).toBe('The tide turned.\n\nIt went out.\n\nLate\n')
+  expect(omitted).toEqual(['hidden passage', 'hidden passage', 'hidden passage'])
+})
+
 test('finds the main part and its pictures under another name', async () => {
   const file = { main: 'document22.xml', title: ' Tom &amp; Ann ', media: { 'i.png': pngHeader(1) } }
   expect(await read(p(run('Hi.') + drawing('i.png')), file)).toMatchObject({

@@ -300,7 +300,9 @@ function nameOf(chapter: readonly WordParagraph[], place: number): string {
 export async function readDocx(bytes: Uint8Array, prefix = '', isAlone = true): Promise<WordDraft> {
   const file = await openWordFile(bytes)
   const { paragraphs: typed, omitted, changed } = readParagraphs(file)
-  const paragraphs = typed.flatMap(withoutLineBreaks)
+  // Without its hidden words, a paragraph would pass for the empty line between two scenes.
+  const shown = typed.filter((paragraph) => !paragraph.hidden || !isEmptyLine(paragraph))
+  const paragraphs = shown.flatMap(withoutLineBreaks)
   for (const at of repeatedBreaks(paragraphs.map(plainOf)))
     Object.assign(paragraphs[at] ?? {}, { spans: [{ text: '* * *', bold: false, italic: false }] })
 

@@ -22,6 +22,8 @@ export interface Style extends Emphasis {
   breakBefore?: boolean
   align?: Align
   look?: Look
+  /** Word neither shows nor prints its words. */
+  hidden?: boolean
   /** The list in which its paragraphs are numbered. */
   list?: string
 }
@@ -66,6 +68,7 @@ export function readStyles(text: string): Map<string | undefined, Style> {
       else if (name === 'w:basedOn') bases.set(id, xml.attr('w:val'))
       else if (name === 'w:b') style.bold = xml.toggled()
       else if (name === 'w:i') style.italic = xml.toggled()
+      else if (name === 'w:vanish') style.hidden = xml.toggled()
       else if (name.endsWith('Change')) xml.skip()
       else style.look = { ...style.look, ...lookAt(xml, name) }
     }
