@@ -42,7 +42,6 @@ import { recordChecked } from '../book/translationLink'
 import { noteRenamed, readSendings } from '../exchange/sendings'
 import { changesSince, markChangedSeen } from '../exchange/sentPages'
 import { isLetterOfAnother, saveConversation } from './conversations'
-import { withChangesOfAddedPages, withEarlierDecisions } from './returnedAgain'
 import { afterMovedParagraphs, pageFinder, samePageName, withFiles } from './reviewedFiles'
 import {
   changedSince,
@@ -337,6 +336,8 @@ export async function openEditorReview(
 ): Promise<OpenedReview> {
   const { bold = false, direct } = arrival
   let project = await loadProject(root)
+  // It reads Markdown, and the application starts sooner without the parser.
+  const { withChangesOfAddedPages, withEarlierDecisions } = await import('./returnedAgain')
   const whole = await withChangesOfAddedPages(project, received).catch(() => received)
   const arrived = { ...whole, edits: partPageMoves(whole.edits) }
   const { confirmed, human } = await trustIn(project, arrived, arrival)
