@@ -109,8 +109,11 @@ function secondCount(manuscript: Manuscript, labelled: readonly Paragraph[]): re
   if (chapters.length < 2) {
     const isAtEnd = charsBetween(manuscript, 0, first.line) > 2 * charsBetween(manuscript, first.line)
     const isNote = new Set(notes)
-    const others = manuscript.heads.filter((head) => !isNote.has(head))
-    return isAtEnd && chapterHeads({ ...manuscript, heads: others }, []).length > 1 ? notes : []
+    const heads = manuscript.heads.filter((head) => !isNote.has(head))
+    // A draft may have a long introduction and only the first chapters.
+    const others = isAtEnd ? chapterHeads({ ...manuscript, heads }, []).filter(({ label }) => !isOnceWord(label)) : []
+    const isHighest = first.apart >= LOWEST_HEADING && others.every(({ apart }) => apart <= first.apart)
+    return others.length > 1 && !isHighest ? notes : []
   }
   const usual = (heads: readonly Paragraph[]) =>
     charsBetween(manuscript, heads[0]?.line ?? 0, heads.at(-1)?.line) / (heads.length - 1)

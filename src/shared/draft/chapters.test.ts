@@ -69,6 +69,11 @@ test.each([
     ['[Day]', 'Letter 1', 'Letter 2', '[Night]', 'Letter 3', 'Letter 4'],
   ],
   [
+    'the first chapters below a long preface and introduction',
+    book('Preface', ...Array(9).fill('~'), 'Introduction', ...Array(9).fill('~'), 'Chapter 1', '~', 'Chapter 2', '~'),
+    ['Preface', 'Introduction', 'Chapter 1', 'Chapter 2'],
+  ],
+  [
     'no sections of a chapter',
     book('# Gate', '## Introduction', '~', '## Rules', '~', '## Ends', '~', '# Wall', '~'),
     ['Gate', 'Wall'],
