@@ -329,6 +329,25 @@ test('brings pictures at the size that Word showed, also from a last page withou
   expect(media).toEqual([{ file: 'a-Map.png', data: pngHeader(1000) }])
 })
 
+test('keeps a map and a short note between the title page and the first chapter, and no copyright page', async () => {
+  const body = [
+    [styled('berschrift1', 'Tides'), p('Ann Lee')],
+    [p('Published by Lane Press'), p('© 2024 Ann Lee'), p(`All rights reserved. ${LONG}`)],
+    [p(drawing('Map.png')), p('The bay in 1911')],
+    [p(drawing('Map.png', 2, 'The harbour'))],
+    [p(run('On Names', LARGE)), p(LONG)],
+    ...['Chapter 1', 'Chapter 2'].map((title) => [styled('berschrift1', title), STORY, STORY]),
+  ].flatMap((page) => [...page, p(PAGE_BREAK)])
+  const { chapters } = await read(body, { media: { 'Map.png': pngHeader(1000) } })
+  expect(chapters.filter(({ kind }) => kind !== 'front').map(({ name }) => name)).toEqual([
+    'The bay in 1911',
+    'The harbour',
+    'On Names',
+    'Chapter 1',
+    'Chapter 2',
+  ])
+})
+
 test('counts what it leaves out, and what is stored twice once', async () => {
   const body = p(
     `${run('Body.')}<w:r><w:footnoteReference w:id="1"/><w:commentReference w:id="1"/><w:sym w:char="F04A"/></w:r><m:oMath><m:r><m:t>x</m:t></m:r></m:oMath>` +

@@ -120,6 +120,7 @@ function linesOf(paragraphs: readonly WordParagraph[]): ManuscriptLine[] {
       comment: contents,
       level: heading || Number(title && hasTitles),
       newPage,
+      picture: pictures.length > 0,
       look: ofTitles.get(lookOf(paragraph)) ?? 0,
     }
     if (length > 0) newPage = false
@@ -291,9 +292,10 @@ function toMarkdown(
 function nameOf(chapter: readonly WordParagraph[], place: number): string {
   const first = chapter.find(hasText)
   if (first?.contents) return 'Contents'
-  const words = squeeze(nameForDisk(first ? plainOf(first) : '')).replace(/^[_.\s]+/, '')
+  const [picture] = chapter.flatMap(({ pictures }) => pictures)
+  const words = squeeze(nameForDisk(first ? plainOf(first) : (picture?.alt ?? ''))).replace(/^[_.\s]+/, '')
   const name = words.length > MAX_NAME_CHARS ? words.slice(0, MAX_NAME_CHARS + 1).replace(/ \S*$/, '') : words
-  return nameForDisk(name.slice(0, MAX_NAME_CHARS)).replace(/[.\s]+$/, '') || `Part ${place + 1}`
+  return nameForDisk(name.slice(0, MAX_NAME_CHARS)).replace(/[.\s]+$/, '') || (first ? `Part ${place + 1}` : 'Picture')
 }
 
 /** `prefix` goes before the name of each picture's file. A file that is not alone may hold a single chapter. */

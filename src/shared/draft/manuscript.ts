@@ -27,6 +27,8 @@ export interface ManuscriptLine {
   indented?: boolean
   /** A page was begun for it. */
   newPage?: boolean
+  /** It shows one. */
+  picture?: boolean
   /** Above 0 in a look that only titles have, and highest in that of the first. Undefined where the text has no look. */
   look?: number
 }

@@ -1,5 +1,6 @@
 // What stands above a manuscript's first chapter.
 
+import { loose } from '../book/text/renamedHeading'
 import { sum } from '../values'
 import type { Contents } from './knownHeadings'
 import {
@@ -15,7 +16,10 @@ import { DEDICATION, isOnceWord, joinedTitle, labelOf } from './titles'
 
 /** Longer than this, the text above the first chapter is more than a title page. */
 const MAX_FRONT_CHARS = 400
-export const FRONT_MATTER = /^(title page|copyright|dedication|epigraph|(table of )?contents|©|isbn)\b/i
+export const FRONT_MATTER = /^(©|(title page|copyright|dedication|epigraph|(table of )?contents|isbn)\b)/i
+/** On a copyright page, the publisher's name may come first. */
+const LEGAL = /^(©|(copyright|isbn)\b)/i
+const MAX_LEGAL_CHARS = 3000
 /** Above the name. */
 const TO_WHOM = /^(to|for)$/i
 
@@ -49,6 +53,7 @@ export function openingPages(
     labelOf(label) !== undefined ||
     starts.some((other) => form && other.line !== line && other.form?.word === form.word)
   const cuts = above.filter(isCut)
+  const [top] = cuts
   return cuts.map((cut, at): ChapterStart => {
     const { line } = cut
     const end = cuts[at + 1]?.line ?? first
@@ -58,10 +63,18 @@ export function openingPages(
     const linesBelow = sum(below.map((paragraph) => paragraph.body - paragraph.line))
     const head = headed.get(line) ?? (at === 0 && cut.canHead && isHeading(cut) ? cut : undefined)
     const isHeaded = head && !signed && !TO_WHOM.test(head.label)
+    const chars = charsBetween(manuscript, line, end)
+    const lines = manuscript.lines.slice(line, end)
+    // The book makes no page for a map. The title may stand on two pages, with the publisher's sign on the second.
+    const isMap =
+      at > 0 && !signed && lines.some(({ picture }) => picture) && loose(cut.label) !== loose(top?.label ?? '')
+    // A note to the reader may be short.
+    const hasProse = at > 0 && !DEDICATION.test(cut.label) && inside.some(({ canHead }) => !canHead)
     const isPage =
-      charsBetween(manuscript, line, end) > MAX_FRONT_CHARS || (isHeaded && linesBelow > (isLabelled(head) ? 0 : 2))
+      chars > MAX_FRONT_CHARS || isMap || (isHeaded && (linesBelow > (isLabelled(head) ? 0 : 2) || hasProse))
+    const isLegal = chars <= MAX_LEGAL_CHARS && lines.some(({ plain }) => LEGAL.test(plain))
     if (head && isPart(head)) return { line, body: head.body, title: joinedTitle(head.label, head.name), kind: 'part' }
-    if (!isPage || FRONT_MATTER.test(cut.label) || (line >= list.from && line < list.to))
+    if (!isPage || isLegal || FRONT_MATTER.test(cut.label) || (line >= list.from && line < list.to))
       return { line, body: line, title: '', kind: 'front' }
     if (isHeaded) return { line, body: head.body, title: joinedTitle(head.label, head.name), kind: 'chapter' }
     const story = (at === 0 && [cut, ...inside].find(({ canHead }) => !canHead)?.line) || line
