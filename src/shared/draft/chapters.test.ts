@@ -618,6 +618,14 @@ test.each([
   ],
   ['Nothing burns like cold\n\n\\- Ada Lane', { epigraph: 'Nothing burns like cold\n- Ada Lane' }],
   [
+    '“Nothing burns\nlike cold.”\n\nAda Lane, *Tides*',
+    { epigraph: '“Nothing burns\nlike cold.”\n— Ada Lane, *Tides*' },
+  ],
+  ['*Nothing burns like cold.*\n\nAda Lane', { epigraph: 'Nothing burns like cold.\n— Ada Lane' }],
+  ['“Nothing burns like cold.”', { epigraph: '“Nothing burns like cold.”' }],
+  ['“Who is there?” she asked.', {}],
+  ['All rights reserved.\n\nLane Press', {}],
+  [
     'For my mother,\nwho kept every letter\n\nNothing burns like cold.',
     { dedication: 'For my mother, who kept every letter' },
   ],

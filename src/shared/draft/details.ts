@@ -35,7 +35,10 @@ const KIND_OF_BOOK = /^an? ([\p{L}-]+ )?(novel|novella|memoir|story|romance|thri
 const FULL_NAME = /^\p{Lu}[\p{L}.’'-]*( [\p{L}.’'-]+){1,4}$/u
 /** Who said the quotation above it, as in "— Ann Lee, *Tides*". */
 const SOURCE = /^\p{Pd}+\s*(?!an? )\p{L}.*[^\p{Pd}\s]$/iu
-const OTHER_PAGE = /^(copyright|©|isbn|dedication|epigraph|(also|other books|books) by|by the same author|praise for)/i
+const QUOTATION = /^["“„‘'«]/
+const QUOTATION_END = /[.!?…]["”“’'»]$/
+const OTHER_PAGE =
+  /^(copyright|©|isbn|all rights|first published|dedication|epigraph|(also|other books|books) by|by the same author|praise for)/i
 
 function authorByRole(lines: readonly string[]): string | undefined {
   return lines
@@ -81,14 +84,27 @@ function dedicationIn(lines: readonly string[]): string | undefined {
   return [lines[from], ...(end < 0 ? rest : rest.slice(0, end))].join(' ')
 }
 
+/** On a page of its own, a quotation needs no dash before its source, or no source. */
+function epigraphAlone(lines: readonly string[]): string | undefined {
+  const [first = ''] = lines
+  const end = QUOTATION.test(first) ? lines.findIndex((line) => QUOTATION_END.test(line)) : -1
+  const [source = '', ...others] = lines.slice(Math.max(0, end) + 1)
+  const isNamed = FULL_NAME.test(source.replace(/,.*/, ''))
+  const isQuotation = end < 0 ? isNamed && first.endsWith('.') : isNamed || !source
+  if (!isQuotation || others.length > 0 || lines.some((line) => OTHER_PAGE.test(line))) return undefined
+  return source ? [...lines.slice(0, -1), `— ${source}`].join('\n') : lines.join('\n')
+}
+
 /** From the first quotation to the last source. Without quotation marks, it is told only from a page of its own. */
 function epigraphIn(lines: readonly string[], byLine: number): { from: number; text: string } | undefined {
   const source = lines.findIndex((line, at) => at > byLine && SOURCE.test(line))
   const end = lines.findLastIndex((line) => SOURCE.test(line)) + 1
   const isAlone = byLine < 0 && end === lines.length && !DEDICATION.test(lines[0] ?? '')
-  const from = isAlone ? 0 : lines.findIndex((line, at) => at > byLine && /^["“„‘'«]/.test(line))
+  const from = isAlone ? 0 : lines.findIndex((line, at) => at > byLine && QUOTATION.test(line))
   const text = lines.slice(from, end).join('\n')
-  return from >= 0 && from < source && text.length <= MAX_EPIGRAPH_CHARS ? { from, text } : undefined
+  if (from >= 0 && from < source && text.length <= MAX_EPIGRAPH_CHARS) return { from, text }
+  const alone = byLine < 0 ? epigraphAlone(lines) : undefined
+  return alone && alone.length <= MAX_EPIGRAPH_CHARS ? { from: 0, text: alone } : undefined
 }
 
 /** Reads the text above a draft's first chapter. */
