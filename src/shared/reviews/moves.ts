@@ -9,6 +9,9 @@ interface Edit {
   style?: string
   /** Edits of different people are never linked, nor are two of the same words. */
   by?: string
+  /** What stands on a new page, and by `movesTo` nowhere else, has only words in common with what comes in here. */
+  standsOn?: string
+  movesTo?: readonly string[]
 }
 
 /** So many words in a row do not come and go by chance. */
@@ -20,7 +23,8 @@ const LONGEST = 80_000
 
 /** For each edit that moves words to or from others, the index of the first of them. */
 export function movesOf(blocks: readonly TextBlock[], edits: readonly Edit[]): Map<number, number> {
-  const passages = edits.map(passagesOf)
+  const isElsewhere = ({ standsOn, movesTo }: Edit) => standsOn !== undefined && !movesTo?.length
+  const passages = edits.map((edit) => (isElsewhere(edit) ? { out: [], back: [] } : passagesOf(edit)))
   const takenBy = new Map<string, number[]>()
   for (const [index, { out }] of passages.entries())
     for (const key of out) {

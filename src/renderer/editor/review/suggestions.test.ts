@@ -159,6 +159,14 @@ describe('accepting', () => {
     expect(statuses).toMatchObject({ twin: 'accepted', 'No.': 'ambiguous', second: 'ambiguous' })
   })
 
+  test('what stands on a new page is cut, whatever becomes of an addition that has a word of it', () => {
+    const addition = edit('C', 'C|The harbour froze.')
+    const cut = edit('Nell saw the harbour.', '', { standsOn: 'New' })
+    expect(saved(acceptInDoc(parse('Nell saw the harbour.|B'), [cut, addition]).doc)).toBe('B')
+    const moved = { ...cut, movesTo: [addition.id] }
+    expect(acceptInDoc(parse('Nell saw the harbour.|B'), [moved, addition]).applied).toEqual([])
+  })
+
   test('a Note that quotes the words neither hides them nor is changed in their place', () => {
     const edits = [edit('Why?', 'How?')]
     const { doc } = acceptInDoc(parse(`Why?|${NOTE}`), edits)
