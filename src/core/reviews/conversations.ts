@@ -104,16 +104,21 @@ export async function recordEditOutcomes(root: string, id: string, outcomes: unk
 }
 
 const isUndecided = (edit: SuggestedEdit) => isChange(edit) && !edit.outcome
+const isNotMade = (edit: SuggestedEdit) => isChange(edit) && edit.outcome !== 'accepted'
 
 export async function undecidedChanges(root: string): Promise<SuggestedEdit[]> {
   return (await listEditorReviews(root)).flatMap((review) => editsOf(review).filter(isUndecided))
 }
 
-/** For changes that the author need not decide any more, because a newer text or newer changes have them. */
-export async function endUndecided(root: string, changes: SuggestedEdit[], outcome: EditOutcome): Promise<void> {
-  const ids = new Set(changes.map(({ id }) => id))
+/**
+ * A newer text or newer changes have these, or all of the book's, whatever the author has decided. An AI app's are only
+ * over: accepted, their words would count as its own in the book.
+ */
+export async function endChanges(root: string, changes?: SuggestedEdit[]): Promise<void> {
+  const ids = changes && new Set(changes.map(({ id }) => id))
   for (const review of await listEditorReviews(root)) {
-    const ended = editsOf(review).filter((edit) => isUndecided(edit) && ids.has(edit.id))
+    const [ends, outcome] = review.fromEditor.sent ? [isNotMade, 'accepted'] : [isUndecided, 'gone']
+    const ended = editsOf(review).filter((edit) => ends(edit) && (ids?.has(edit.id) ?? true))
     const outcomes = Object.fromEntries(ended.map(({ id }) => [id, outcome]))
     if (ended.length > 0) await recordEditOutcomes(root, review.id, outcomes)
   }
@@ -196,7 +201,8 @@ export async function currentEditorReview(project: ProjectRecord): Promise<Curre
 /**
  * The undecided changes and the highlights of all but the newest review: a second editor or an AI app must not end the
  * work on the first one's. An editor's review is over once a later version has come back, which is compared anew. A
- * house sends only what it has changed since the last time.
+ * house sends only what it has changed since the last time, and its author may want a page back as it came: so the
+ * changes that she has rejected or written over are returned too.
  */
 function leftOpen(reviews: ReviewConversation[], fromHouse: boolean): CurrentReview['earlier'] {
   const lastVersion = Math.max(...reviews.map(({ fromEditor }) => fromEditor.version))
@@ -206,10 +212,11 @@ function leftOpen(reviews: ReviewConversation[], fromHouse: boolean): CurrentRev
   for (const review of reviews.toSorted((a, b) => b.createdAt - a.createdAt)) {
     const changes = editsOf(review).filter(({ comment }) => !comment)
     const keys = twinKeys(changes)
-    const undecided = changes.filter(({ outcome, file }, index) => !outcome && file && !known.has(keys[index]))
+    const isLeft = (edit: SuggestedEdit) => !edit.outcome || (fromHouse && isNotMade(edit))
+    const left = changes.filter((edit, index) => isLeft(edit) && edit.file && !known.has(keys[index]))
     const { sent, version } = review.fromEditor
-    if (review !== reviews[0] && undecided.length > 0 && (fromHouse || !sent || version === lastVersion))
-      open.set(review, undecided)
+    if (review !== reviews[0] && left.length > 0 && (fromHouse || !sent || version === lastVersion))
+      open.set(review, left)
     for (const key of keys) known.add(key)
   }
   return [...open].reverse().map(([{ id }, edits]) => ({ conversationId: id, edits }))

@@ -11,7 +11,7 @@ import { gatherPack, packBook } from '../exchange/packBook'
 import { recordSending } from '../exchange/sendings'
 import { changesSince } from '../exchange/sentPages'
 import { disclosureOf } from './aiDisclosure'
-import { currentEditorReview, recordEditOutcomes } from './conversations'
+import { currentEditorReview, endChanges, recordEditOutcomes, undecidedChanges } from './conversations'
 import { applyStructure, openEditorReview, type ReviewArrival } from './openReview'
 import { addReviewPage } from './reviewPages'
 
@@ -267,6 +267,13 @@ test('what was accepted or rejected stays so when the review is opened again, an
   expect((await disclosureOf(project)).generated).toBe(1)
   const outcomes = (await open(review)).edits.map(({ outcome }) => outcome)
   expect(outcomes).toEqual(['accepted', 'rejected', 'rejected', undefined])
+})
+
+test('a newer text ends the changes of an AI app, and none of their words counts as accepted', async () => {
+  const { open, root, project } = await sentBook()
+  await open({ handoffId: '', edits: [change('A')] })
+  await endChanges(root)
+  expect([await undecidedChanges(root), (await disclosureOf(project)).generated]).toEqual([[], 0])
 })
 
 describe('trust', () => {

@@ -14,7 +14,7 @@ import { bookEntries, type Pack, pageTextsIn } from '../../core/exchange/readPac
 import { addNewPictures, layBookOver, unpackPack } from '../../core/exchange/unpackBook'
 import { decodeText } from '../../core/files/decodeText'
 import { assembleBook, type WholeBook } from '../../core/house/partFiles'
-import { endUndecided, undecidedChanges } from '../../core/reviews/conversations'
+import { endChanges, undecidedChanges } from '../../core/reviews/conversations'
 import { fileNameOf } from '../../shared/book/folders'
 import { displayName, nameKey } from '../../shared/book/names'
 import type { ProjectRecord } from '../../shared/book/project'
@@ -217,7 +217,7 @@ async function makeAuthorCopy(house: House, { bookId, pack }: Fetched, houseName
 
 async function buildIn(folder: string, pack: Pack): Promise<void> {
   await layBookOver(pack, folder)
-  await endUndecided(folder, await undecidedChanges(folder), 'accepted')
+  await endChanges(folder)
   // A page that the house has renamed or removed would stay as a double. One that the author has worked on does stay.
   await changePages(folder, async () => {
     for (const [file, text] of Object.entries(await handoffBase(folder))) {
@@ -298,7 +298,7 @@ export async function openSend(house: House, sendId: string, bookId: string): Pr
     const fromHouse = { ...changes, edits, handoffId, bookVersion, editor: houseName }
     const opened = await takeReview(host, await loadProject(folder), fromHouse, FROM_HOUSE)
     const takenIn = waiting.filter((edit) => !joined.includes(edit))
-    await endUndecided(folder, takenIn, 'gone')
+    await endChanges(folder, takenIn)
     review = await offerStructure(host, opened)
   }
   // Last, since the copy has had this send once its manifest names it.

@@ -372,3 +372,39 @@ test('an author’s page goes back to how it arrived, with all of the house’s 
   await menu('undo')
   expect(editor.getText()).toBe(hers)
 })
+
+test('an author’s page goes back to a later version with what she had rejected before it, unless that is built in', async () => {
+  const house = seedHouse()
+  const { id, maya, rewrite } = await realBook(house)
+  await rewrite('The tide went out.\n\nNell waited.')
+  await maya.api.houseSend(id, 'built_in', null, '')
+  const { root, type } = await areaOf(house, AUTHOR)
+  await press('Open version 2 of “Low Water”')
+  const open = async (text: string, how: 'suggestions' | 'built_in', version: number) => {
+    await rewrite(text)
+    const changes = how === 'suggestions' ? await houseChangesAsReview(maya.api, id, 'Gull Books') : null
+    await maya.api.houseSend(id, how, changes, '')
+    await act(() => root().goToArea('managed'))
+    await press(`Open version ${version} of “Low Water”`)
+  }
+  const text = () => root().editor.getText()
+
+  await open('The tide went far out.\n\nNell waited.', 'suggestions', 3)
+  fireEvent.click(await screen.findByRole('button', { name: 'Reject this change' }))
+  await open('The tide went far out.\n\nNell waited there.', 'suggestions', 4)
+  await waitFor(() => expect(root().editor.view.dom).toHaveTextContent('there'))
+  type('So. ')
+  await press('Put Back as It Arrived')
+  await shows('The page reads as it arrived from the house.')
+  expect(text()).toBe('The tide went out.\n\nNell waited.')
+  await waitFor(() => expect(screen.getAllByRole('button', { name: 'Reject this change' })).toHaveLength(2))
+
+  fireEvent.click(screen.getAllByRole('button', { name: 'Reject this change' })[0]!)
+  await open('The tide went far out.\n\nNell waited there. Long.', 'built_in', 5)
+  await press('Open the New Version')
+  await waitFor(() => expect(text()).toContain('Long.'))
+  const builtIn = text()
+  type('So. ')
+  await press('Put Back as It Arrived')
+  await waitFor(() => expect(text()).toBe(builtIn))
+})

@@ -44,7 +44,7 @@ export interface AssistantConversation {
 export interface CurrentReview extends FromEditor {
   conversationId: string
   edits: SuggestedEdit[]
-  /** What is still to decide of the reviews before it, the oldest first. */
+  /** What is still to decide of the reviews before it, the oldest first. Of a house's, all that was not accepted. */
   earlier?: { conversationId: string; edits: SuggestedEdit[] }[]
 }
 
