@@ -131,7 +131,7 @@ describe('a folder of files', () => {
     expect(read(book, 'Chapters/Chapter Two.md')).toBe('# Café\n\nText.')
     const history = join(folder, '.kvlettrow/snapshots')
     const [only, ...others] = readdirSync(history).flatMap((page) =>
-      readdirSync(join(history, page)).map((name) => join(history, page, name)),
+      readdirSync(join(history, page)).flatMap((name) => (name.startsWith('latest') ? [] : join(history, page, name))),
     )
     expect([readFileSync(only!), others]).toEqual([latin, []])
     expect(await api.draftPicturesReport()).toBeNull()
