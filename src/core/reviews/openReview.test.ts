@@ -50,10 +50,10 @@ test('an edit follows its paragraph to another page, but goes to no other paragr
 })
 
 test('the author is told of a paragraph that the editor put on a new page and that she has changed since', async () => {
-  const { open, write } = await sentBook({ 'Chapters/A.md': 'It rained.\n\nNell waited.\n\nShe slept.\n' })
-  write({ 'Chapters/A.md': 'It rained.\n\nNell waited long.\n\nShe slept.\n' })
-  const edits = [change('A', 'Nell waited.', ''), change('A', 'She slept.', '')]
-  const review = { edits, pages: [newPage('New', 'A', 'So Nell waited.\n\nShe slept.')] }
+  const { open, write } = await sentBook({ 'Chapters/A.md': 'It rained.\n\nNell waited.\n\nGo down,\\\nmy dear.\n' })
+  write({ 'Chapters/A.md': 'It rained.\n\nNell waited long.\n\nGo down,\\\nmy dear.\n' })
+  const edits = [change('A', 'Nell waited.', ''), change('A', 'Go down,\ufffcmy dear.', '')]
+  const review = { edits, pages: [newPage('New', 'A', 'So Nell waited.\n\nGo down,\\\nmy dear.')] }
   expect((await open(review)).byHand).toEqual([expect.stringContaining('changed since: “Nell waited.”. Yours')])
   expect((await open(review)).byHand).toEqual([])
 })

@@ -20,7 +20,7 @@ import {
   reviewMessage,
   reviewSummary,
 } from '../../shared/reviews/letter'
-import { looseText } from '../../shared/reviews/locate'
+import { looseText, OBJECT } from '../../shared/reviews/locate'
 import { partPageMoves } from '../../shared/reviews/pageMoves'
 import {
   isChange,
@@ -195,7 +195,7 @@ const byHandTexts = (they: string) => ({
     `On “${name}”, a new page, ${they} put in pictures, which a review cannot carry: ${firstFew(pictures, 10)}. Ask ${they} for them.`,
   bothChanged: ({ name }: ReviewPage, paragraphs: string[]) =>
     `${capitalized(they)} put paragraphs on a new page, “${name}”, that you have changed since: ${firstFew(
-      paragraphs.map((text) => `“${clipText(text)}”`),
+      paragraphs.map((text) => `“${clipText(text.replaceAll(OBJECT, ' '))}”`),
       10,
     )}. Yours were left where you have them, so see which you want to keep.`,
   numberingWaits: `${capitalized(they)} changed how the chapters are numbered. That is part of the Layout, which you are not editing, so it was left as it is.`,

@@ -10,7 +10,7 @@ import type { PlacedPage } from '../../shared/channels/book'
 import { namedPictures } from '../../shared/draft/pictures'
 import { refuse } from '../../shared/errors'
 import type { AssistantConversation } from '../../shared/reviews/conversation'
-import { looseText } from '../../shared/reviews/locate'
+import { looseText, OBJECT } from '../../shared/reviews/locate'
 import { phrasesOf, wordsIn } from '../../shared/reviews/moves'
 import { isChange, type ReviewPage, type SuggestedEdit } from '../../shared/reviews/review'
 import { linesOf } from '../../shared/reviews/suggestionEdits'
@@ -66,14 +66,18 @@ function shareOn({ text }: ReviewPage): (passage: string) => number {
   }
 }
 
+/** For a page's loose text, which has line breaks and fields otherwise than an edit. */
+function standsIn(passage: string): (text: string) => boolean {
+  const pieces = passage.split(OBJECT).map(looseText)
+  return (text) => pieces.every((piece) => text.includes(piece))
+}
+
 /** The paragraphs that the editor took from other pages to a new one, and that no page of the book has any more. */
 export function changedSince(page: ReviewPage, edits: SuggestedEdit[], texts: string[]): string[] {
   const own = texts.map(looseText)
   const taken = new Set(edits.filter(isChange).flatMap(linesTaken))
   const shareOf = shareOn(page)
-  return [...taken].filter(
-    (line) => shareOf(line) >= LEAST_STANDING && !own.some((text) => text.includes(looseText(line))),
-  )
+  return [...taken].filter((line) => shareOf(line) >= LEAST_STANDING && !own.some(standsIn(line)))
 }
 
 /** Notes with each edit that only cuts paragraphs which of the new pages has them. */
