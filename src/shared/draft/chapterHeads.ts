@@ -132,10 +132,14 @@ function standInChapters(manuscript: Manuscript, found: readonly Paragraph[]): b
   const heads = manuscript.heads.filter(
     (head) => isFound.has(head) || (head.apart > usual && head.line > first && head.line < last && isHeading(head)),
   )
-  const opensPart = ({ body }: Paragraph, at: number) => {
+  const isMarked = usual >= LOWEST_HEADING
+  const opensPart = ({ body, apart }: Paragraph, at: number) => {
     const [one, two] = heads.slice(at + 1, at + 3)
-    const hasSeveral = one && two && isFound.has(one) && isFound.has(two)
-    return hasSeveral && charsBetween(manuscript, body, one.line) <= MAX_EPIGRAPH_CHARS
+    if (!one || !two || !isFound.has(one) || !isFound.has(two)) return false
+    // A chapter may begin with a picture, whose caption is then right below its heading.
+    if (usual <= manuscript.usualGap || (apart >= LOWEST_HEADING && !isMarked)) return false
+    const introduction = charsBetween(manuscript, body, one.line)
+    return introduction <= Math.max(MAX_EPIGRAPH_CHARS, charsBetween(manuscript, one.line, two.line) / 2)
   }
   const ofChapters = heads.filter(
     (head, at) => !isFound.has(head) && labelOf(head.label) === undefined && !opensPart(head, at),

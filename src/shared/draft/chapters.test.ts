@@ -64,6 +64,16 @@ test.each([
     ['1 Salt', '2 Ash', '3 Rain'],
   ],
   [
+    'headings with a picture’s caption right below',
+    book(
+      ...['Salt', 'Ash', 'Rain'].flatMap((title, at) => [
+        `# ${title}`,
+        ...[1, 2].flatMap((more) => [`Figure ${2 * at + more}: The bay`, '~', '~']),
+      ]),
+    ),
+    ['Salt', 'Ash', 'Rain'],
+  ],
+  [
     'numbered letters below titled parts',
     book('# Day', '## Letter 1', '~', '## Letter 2', '~', '# Night', '## Letter 3', '~', '## Letter 4', '~'),
     ['[Day]', 'Letter 1', 'Letter 2', '[Night]', 'Letter 3', 'Letter 4'],
