@@ -88,6 +88,8 @@ export async function placeAgain(before: Root): Promise<void> {
   const found = placeOnOpenPage(root.editor, edits)
   const open = ended.filter(({ edit }) => found[edit.id] === 'placed')
   reviewsOf(root).setStatuses(withStatus(open, 'placed'))
+  // A cut may have ended because its words are on no other page.
+  await keepDeletedMoves(root, { file: root.pageSession.openFile, quietly: true })
 }
 
 /** Those whose page is gone come first; those of one page stay in their order. */

@@ -21,6 +21,7 @@ import { acceptSuggestions, rejectSuggestions } from '../editor/review/suggestio
 import { namesOf } from '../pages/state'
 import { changedSinceSentOf } from './changedSinceSent'
 import { decideAllInBook } from './decideAll'
+import { placeAgain } from './openPage'
 import { reviewsOf } from './state'
 
 const [EBB, FLOOD, SLACK] = ['Chapters/Ebb.md', 'Chapters/Flood.md', 'Chapters/Slack.md']
@@ -413,6 +414,10 @@ test.each(['page by page', 'in the book'])(
     } else await act(() => decideAllInBook(app.root(), 'accepted'))
     await app.save()
     expect([EBB, FLOOD].map((file) => app.book.read(file).includes('Nell waited.'))).toEqual([true, false])
+    // As when an earlier text of the page comes back.
+    await app.open(EBB)
+    await act(() => placeAgain(app.root()))
+    expect(suggestionItems(app.root().editor.state)).toEqual([])
   },
 )
 
