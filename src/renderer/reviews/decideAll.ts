@@ -7,14 +7,14 @@ import { errorText } from '../../shared/errors'
 import { countText, groupsOf } from '../../shared/values'
 import { forPlatform } from '../design/platform'
 import { acceptInDoc, acceptOnOpenPage } from '../editor/review/placing'
-import { rejectSuggestions } from '../editor/review/suggestions'
+import { rejectSuggestions, withdrawSuggestions } from '../editor/review/suggestions'
 import { hasPage } from '../editor/session/pageToOpen'
 import { latest, type Root, sameBookOpen } from '../root/store'
 import { changedSinceSentOf } from './changedSinceSent'
 import { changeClosedPage } from './closedPage'
 import { endHalfMoves, endOvertakenMoves, keepDeletedMoves, stagesOf } from './movedParagraphs'
 import { placeChanges } from './openPage'
-import { type Change, isReady, isUndecided, reviewsOf, withStatus } from './state'
+import { type Change, isReady, isUndecided, marksNotDue, reviewsOf, withStatus } from './state'
 
 type Decision = 'accepted' | 'rejected'
 
@@ -42,6 +42,7 @@ function decideOnOpenPage(root: Root, changes: Change[], decision: Decision): vo
     )
     reviewsOf(root).setStatuses(withStatus(changes, 'rejected'))
   } else {
+    withdrawSuggestions(root.editor, marksNotDue(root))
     placeChanges(root, changes)
     acceptOnOpenPage(
       root.editor,

@@ -7,7 +7,7 @@ import { placeEdits } from '../../shared/reviews/placeEdits'
 import { suggestionEdits } from '../../shared/reviews/suggestionEdits'
 import { cached, groupBy } from '../../shared/values'
 import type { CutPage } from '../editor/review/movedWords'
-import { acceptInDoc } from '../editor/review/placing'
+import { acceptInDoc, asItWillStand } from '../editor/review/placing'
 import { withdrawSuggestions } from '../editor/review/suggestions'
 import { textBlocksOf } from '../editor/review/textBlocks'
 import { latest, type Root, sameBookOpen } from '../root/store'
@@ -42,7 +42,7 @@ export async function endOvertakenMoves(root: Root, { file = '', quietly = false
     const change = changes.get(id)
     return !!change && isUndecided(change) && (!file || change.file === file)
   }
-  const takers = [...changes.values()].filter(({ waitsFor }) => waitsFor.some(comesNow))
+  const takers = [...changes.values()].filter(({ status, waitsFor }) => status !== 'gone' && waitsFor.some(comesNow))
   const bringers = new Set(takers.flatMap(({ waitsFor }) => waitsFor.flatMap((id) => changes.get(id) ?? [])))
   const found = new Set(
     await standingElsewhere(
@@ -67,7 +67,7 @@ export async function endOvertakenMoves(root: Root, { file = '', quietly = false
   if (overtaken.length === 0 || !sameBookOpen(root)) return
   const { notice } = latest(root)
   reviewsOf(latest(root)).setStatuses(withStatus(overtaken, 'gone'))
-  // One edit may bring several, and does so for all or none.
+  // Others may have ended with them.
   const left = takers.filter(({ edit }) => reviewsOf(latest(root)).changes.get(edit.id)?.status === 'gone').length
   // That some words stand twice now is the greater news.
   if (quietly || latest(root).notice !== notice) return
@@ -92,7 +92,7 @@ async function placedOn(root: Root, file: string): Promise<Map<string, CutPage>>
   const changes = [...reviews.changes.values()].filter((change) => change.file === file && isUndecided(change))
   const placements = placeEdits(
     textBlocksOf(doc),
-    changes.map(({ edit }) => edit),
+    changes.map(({ edit }) => asItWillStand(edit)),
   )
   const placed = changes.flatMap((change, index) => {
     const placement = placements[index]

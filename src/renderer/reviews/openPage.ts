@@ -3,7 +3,7 @@ import { allPages } from '../../shared/book/project'
 import { countText, uniqueBy } from '../../shared/values'
 import { placeAiMarks, showAiMark } from '../editor/review/aiMarks'
 import { suggestionItems } from '../editor/review/liveSuggestions'
-import { placeOnOpenPage, showWords } from '../editor/review/placing'
+import { asItWillStand, placeOnOpenPage, showWords } from '../editor/review/placing'
 import { showSuggestion, withdrawSuggestions } from '../editor/review/suggestions'
 import { hasPage } from '../editor/session/pageToOpen'
 import { latest, type Root } from '../root/store'
@@ -139,7 +139,8 @@ async function goToReviewEdit(root: Root, { edit, file }: Change): Promise<void>
 
 function showReviewItem(root: Root, change: Change): void {
   const { editor, showRefusal } = root
-  const { id, find, replace, mark } = change.edit
+  const { id, find, mark } = change.edit
+  const { replace } = asItWillStand(change.edit)
   if (showSuggestion(editor, id) || showAiMark(editor, id)) return
   if (mark) {
     showRefusal('Those words are no longer on this page, so the highlight cannot be shown.')

@@ -227,22 +227,31 @@ test('a paragraph that the author changes while its move is offered stays, and i
   expect([EBB, FLOOD].map((file) => app.book.read(file).includes('Nell'))).toEqual([true, false])
 })
 
-test.each(['page by page', 'in the book'])(
-  'of two paragraphs that one edit brings, one changed, both stay (%s)',
+test.each(['page by page', 'in the book', 'after a restart'])(
+  'of three paragraphs that one edit brings, the one that the author has changed stays (%s)',
   async (how) => {
-    const app = await author()
-    const cuts = [edit('Ebb', 'Nell waited.', ''), edit('Slack', 'Nothing moved.', '')]
-    await app.openReview([...cuts, edit('Flood', 'She ran.', 'She ran.\n\nNell waited.\n\nNothing moved.')])
+    const app = await author({ files: { ...FILES, [EBB]: `${FILES[EBB]}\nIt rained.\n` } })
+    const cuts = [MOVE[0]!, edit('Ebb', 'It rained.', ''), edit('Slack', 'Nothing moved.', '')]
+    const moved = 'She ran.\n\nNell waited.\n\nNothing moved.\n\nIt rained.'
+    await app.openReview([...cuts, edit('Flood', 'She ran.', moved)])
+    await waitFor(() => expect(suggestionItems(app.root().editor.state)).toHaveLength(1))
     await app.open(SLACK)
     const { editor } = app.root()
     act(() => void (editor.commands.setFindTerm('moved') && editor.commands.replaceAll('stirred')))
-    if (how === 'in the book') await act(() => decideAllInBook(app.root(), 'accepted'))
-    else {
+    if (how !== 'in the book') {
       await app.open(FLOOD)
-      await shows('2 paragraphs that your editor moved to other pages were left where you have them')
+      await shows('A paragraph that your editor moved to another page was left where you have it')
     }
-    await shows('all decided · 3 no longer apply')
-    expect(app.book.read(EBB)).toBe(FILES[EBB])
+    const { root } = how === 'after a restart' ? await windowOf(app) : app
+    if (how !== 'in the book') await shows('3 still to decide · 1 no longer applies')
+    await act(() => decideAllInBook(root(), 'accepted'))
+    await shows('all decided · 1 no longer applies')
+    await act(() => root().beforeLeave())
+    expect([EBB, FLOOD, SLACK].map((file) => app.book.read(file))).toEqual([
+      '# Ebb\n\nThe tide went out slowly.\n',
+      '# Flood\n\nThe water came back.\n\nShe ran.\n\nNell waited.\n\nIt rained.\n',
+      '# Slack\n\nNothing stirred.\n',
+    ])
   },
 )
 

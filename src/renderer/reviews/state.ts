@@ -8,6 +8,7 @@ import { changesFrom } from '../../shared/exchange/reviewCopy'
 import { awaitedEdits } from '../../shared/reviews/bookMoves'
 import { type CurrentReview, type OpenedReview, twinKeys } from '../../shared/reviews/conversation'
 import { joined } from '../../shared/reviews/moves'
+import { broughtWithout } from '../../shared/reviews/pageMoves'
 import { AI_EDIT_OUTCOMES, type EditOutcome, type SuggestedEdit } from '../../shared/reviews/review'
 import { groupBy, groupsOf, oneOf } from '../../shared/values'
 import { readLocal, writeLocal } from '../design/localStorage'
@@ -108,12 +109,12 @@ export function undecidedWithoutMark(root: Root): Change[] {
   )
 }
 
-/** On the open page, whose editor state may be from before they were decided elsewhere, or had to wait. */
+/** On the open page, whose editor state may be from before they were decided elsewhere, had to wait or brought less. */
 export function marksNotDue(root: Root): string[] {
   const reviews = reviewsOf(root)
-  return suggestionItems(root.editor.state).flatMap(({ id }) => {
+  return suggestionItems(root.editor.state).flatMap(({ id, brings }) => {
     const change = reviews.changes.get(id)
-    return change && isOpen(change) && isReady(reviews, change) ? [] : id
+    return change && isOpen(change) && isReady(reviews, change) && change.edit.brings === brings ? [] : id
   })
 }
 
@@ -188,6 +189,17 @@ function endsMove(change: Change): boolean {
   return !isOpen(change) && !(change.status === 'not_found' && change.waitsFor.length > 0)
 }
 
+/** Of a move, the edits that take words to one other page and do nothing else, by the id of the change that brings them. */
+function cutsByBringer(ends: readonly Change[]): Map<string | undefined, PlaceableEdit[]> {
+  const bringers = new Set(ends.flatMap(({ movesTo }) => movesTo))
+  const cuts = ends.filter(
+    ({ edit, movesTo: [bringer, ...others], waitsFor }) =>
+      others.length === 0 && waitsFor.length === 1 && waitsFor[0] === bringer && !bringers.has(edit.id),
+  )
+  const byBringer = groupBy(cuts, ({ movesTo }) => movesTo[0])
+  return new Map([...byBringer].map(([id, changes]) => [id, changes.map(({ edit }) => edit)]))
+}
+
 export const reviewsOf = areaState<Reviews>(({ root, get, set }) => {
   const { api } = root().bookSession
   const owedKey = `review.notesOwed:${root().project?.folder}`
@@ -202,11 +214,24 @@ export const reviewsOf = areaState<Reviews>(({ root, get, set }) => {
   /** The changes that ended only with another end of their move. */
   const dropped = new Set<string>()
 
-  /** A paragraph goes to its new page and from its old one, or neither. */
-  function statusesOfMoves(): Record<string, EditStatus> {
+  /** A paragraph goes to its new page and from its old one, or neither. Where it can be told, the others go without it. */
+  function settleMoves(): void {
     const statuses: Record<string, EditStatus> = {}
+    const bringingLess: [string, Change][] = []
     for (const ends of undecidedMoves(get().changes)) {
-      const ended = ends.find((change) => !dropped.has(change.edit.id) && endsMove(change))
+      const endedFirst = ends.filter((change) => !dropped.has(change.edit.id) && endsMove(change))
+      const gone = new Set(idsOf(endedFirst.filter(({ status }) => status === 'gone')))
+      const cuts = cutsByBringer(ends)
+      const staying = new Set<string>()
+      for (const change of ends) {
+        const { edit } = change
+        const own = cuts.get(edit.id) ?? []
+        const left = own.filter(({ id }) => gone.has(id))
+        const brings = broughtWithout(left, edit, own)
+        if (brings !== undefined) for (const { id } of left) staying.add(id)
+        if (brings !== edit.brings) bringingLess.push([edit.id, { ...change, edit: { ...edit, brings } }])
+      }
+      const ended = endedFirst.find(({ edit }) => !staying.has(edit.id))
       for (const change of ends) {
         const { id } = change.edit
         if (ended && isOpen(change)) {
@@ -220,7 +245,8 @@ export const reviewsOf = areaState<Reviews>(({ root, get, set }) => {
         } else if (!ended && dropped.delete(id)) statuses[id] = 'waiting'
       }
     }
-    return statuses
+    if (bringingLess.length > 0) set({ changes: new Map([...get().changes, ...bringingLess]) })
+    get().setStatuses(statuses)
   }
 
   const unsavedChanges = () => [...unsaved].flatMap((id) => get().changes.get(id) ?? [])
@@ -283,7 +309,7 @@ export const reviewsOf = areaState<Reviews>(({ root, get, set }) => {
           }
       }
       set({ review, changes })
-      get().setStatuses(statusesOfMoves())
+      settleMoves()
     },
 
     noteTakenFrom(pages) {
@@ -311,7 +337,7 @@ export const reviewsOf = areaState<Reviews>(({ root, get, set }) => {
       }
       record(changed.filter((change) => !needsSave(change)))
       if (changed.some(needsSave)) void pageSession.flush().then(get().pageSaved)
-      get().setStatuses(statusesOfMoves())
+      settleMoves()
     },
 
     pageSaved() {
@@ -365,7 +391,7 @@ export const reviewsOf = areaState<Reviews>(({ root, get, set }) => {
       }
       const moved = [...changes].map(([id, change]) => [id, follow(change)] as const)
       set({ review: { ...review, letterFile: fileAfter(moves, review.letterFile) }, changes: new Map(moved) })
-      get().setStatuses(statusesOfMoves())
+      settleMoves()
     },
   }
 }, perArrival)

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { partPageMoves } from './pageMoves'
+import { broughtWithout, partPageMoves } from './pageMoves'
 import type { SuggestedEdit } from './review'
 
 const KETTLE = 'Nell carried the copper kettle down to the quay, and said nothing.'
@@ -32,4 +32,16 @@ test('what comes from another page, what goes there and the rest are changes of 
     ],
     [[CHAPEL], ['']],
   ])
+})
+
+test.each([
+  ['the others', [KETTLE, CHAPEL], [KETTLE], [CHAPEL]],
+  ['nothing, if only a scene break is left', [KETTLE, '***'], [KETTLE], undefined],
+  ['all or nothing, if it has other words there', [`${KETTLE} Ha.`, CHAPEL], [KETTLE], undefined],
+  ['all or nothing, if it comes twice', [KETTLE, CHAPEL, KETTLE], [KETTLE], undefined],
+  ['all or nothing, if another page has it too', [KETTLE, CHAPEL], [KETTLE, KETTLE], undefined],
+])('without a paragraph that stays on its page, an edit brings %s', (_, lines, taken, left) => {
+  const cuts = taken.map((line) => edit('B', line, ''))
+  const brings = broughtWithout(cuts.slice(0, 1), edit('A', 'x', ['x', ...lines].join('\n\n')), cuts)
+  expect(brings).toBe(left && ['x', ...left].join('\n\n'))
 })

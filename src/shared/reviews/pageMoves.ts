@@ -4,7 +4,7 @@ import { groupBy } from '../values'
 import { alignedStretches, PARAGRAPH_BREAK } from './align'
 import { phrasesIn, wordsIn } from './moves'
 import type { SuggestedEdit } from './review'
-import { linesOf } from './suggestionEdits'
+import { BREAK, linesOf } from './suggestionEdits'
 
 type Edit = Pick<SuggestedEdit, 'page' | 'file' | 'find' | 'replace' | 'style'>
 
@@ -78,6 +78,36 @@ function correctedMoves(taken: Line[], brought: Line[]): Move[] {
     const isMove = count >= LEAST_PHRASES && count * 2 >= Math.min(phrases.size, phrasesOf(other).size)
     return isMove ? { taken: line, brought: other } : []
   })
+}
+
+/** A scene break has no words. */
+const keyOf = (line: string) => wordsOf(line) || line.trim()
+
+function linesTaken({ find, replace }: Edit): string[] {
+  const kept = new Set(linesOf(replace))
+  return linesOf(find).flatMap((line) => (kept.has(line) ? [] : keyOf(line)))
+}
+
+/**
+ * What an edit brings when some of the `cuts` that wait for it are not made, and their paragraphs stay on other pages.
+ * Undefined if not every one of those can be told, or if nothing else is brought.
+ */
+export function broughtWithout(
+  staying: readonly Edit[],
+  { find, replace }: Edit,
+  cuts: readonly Edit[],
+): string | undefined {
+  if (staying.length === 0) return undefined
+  const keys = new Set(staying.flatMap(linesTaken))
+  const isStaying = (line: string) => keys.has(keyOf(line))
+  const lines = replace.split(BREAK)
+  const isEachOnceIn = (all: string[]) => {
+    const found = all.filter((key) => keys.has(key))
+    return found.length === keys.size && new Set(found).size === keys.size
+  }
+  const areTold = isEachOnceIn(lines.map(keyOf)) && isEachOnceIn(cuts.flatMap(linesTaken))
+  const brings = lines.filter((line) => !isStaying(line)).join(PARAGRAPH_BREAK)
+  return areTold && !linesOf(find).some(isStaying) && wordsOf(brings) !== wordsOf(find) ? brings : undefined
 }
 
 /** So many words do not stand on a page twice by chance. */

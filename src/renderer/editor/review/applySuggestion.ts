@@ -28,6 +28,8 @@ export interface SuggestionItem extends Pick<SuggestedEdit, 'id' | 'reason' | 'b
   move?: string
   /** The other pages from which its words come. */
   takenFrom?: readonly CutPage[]
+  /** The suggested replacement without the paragraphs that stay on their pages, if any do. */
+  brings?: string
   /** The added words become bold. */
   bold?: boolean
   /** The ranges of `replace` that become italic. */

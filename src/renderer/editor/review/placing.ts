@@ -28,8 +28,8 @@ import { type PageBlock, textBlocksOf } from './textBlocks'
 
 type Status = Placement['status']
 
-/** An edit, with the other pages from which its words come. */
-export type PlaceableEdit = SuggestedEdit & Pick<SuggestionItem, 'takenFrom'>
+/** An edit, with what is known of the other pages from which its words come. */
+export type PlaceableEdit = SuggestedEdit & Pick<SuggestionItem, 'takenFrom' | 'brings'>
 
 /**
  * Pass a page's edits together, without remarks. An edit that overlaps a live one is `placed` though it does not show:
@@ -130,8 +130,8 @@ export function showWords({ state, view }: Editor, words: string): boolean {
 }
 
 /** The edit as accepting would make it. With its new line breaks, it would never be recognised as made. */
-function asItWillStand(edit: PlaceableEdit): PlaceableEdit {
-  return { ...edit, replace: withoutNewObjects(edit.find, edit.replace) }
+export function asItWillStand(edit: PlaceableEdit): PlaceableEdit {
+  return { ...edit, replace: withoutNewObjects(edit.find, edit.brings ?? edit.replace) }
 }
 
 interface Settled {
@@ -167,8 +167,8 @@ function changesNothing(doc: Node, item: SuggestionItem): boolean {
 }
 
 function itemFor(edit: PlaceableEdit, at: FindPlace): SuggestionItem {
-  const { id, find, replace, reason, by, color, style, takenFrom } = edit
-  const item = { id, ...at, reason, by, color, takenFrom }
+  const { id, find, replace, reason, by, color, style, takenFrom, brings } = edit
+  const item = { id, ...at, reason, by, color, takenFrom, brings }
   if (style) return { ...item, style, replace: at.original, edits: [] }
   const changed = (replace: string) => ({ ...item, replace, edits: suggestionEdits(at.original, replace) })
   const quotesHeading = HEADING_MARKER.test(find) && !HEADING_MARKER.test(at.original)
