@@ -1,5 +1,6 @@
 // Every review that was opened in a book is stored as a conversation, with the author's decision on each edit.
 
+import { createHash } from 'node:crypto'
 import { join } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
 import type { ProjectRecord } from '../../shared/book/project'
@@ -145,21 +146,25 @@ export async function listEditorReviews(root: string): Promise<ReviewConversatio
   return reviews.sort((a, b) => returned(b) - returned(a) || b.createdAt - a.createdAt)
 }
 
-/** Whether it is this review, opened before. Of an editor's, only what is left to decide was stored. */
-export function isOfReview(
-  { messages, fromEditor }: ReviewConversation,
-  { edits, letter, returnedAt }: Review,
-): boolean {
-  const asSent = (list: SuggestedEdit[]) =>
-    JSON.stringify(
-      list.map(({ page, find, replace, reason }) => [page, reason, ...(fromEditor.sent ? [] : [find, replace])]),
-    )
-  const hasLetter = messages[0]?.text.startsWith(letter.trim()) === true
-  return fromEditor.returnedAt === returnedAt && hasLetter && asSent(editsOf({ messages })) === asSent(edits)
+export interface ArrivedReview extends Review {
+  /** Tells it from others of the same moment, whatever is left of it to decide. */
+  key: string
+}
+
+export function keyOfReview({ edits, letter }: Review): string {
+  const words = edits.map(({ page, find, replace, reason }) => [page, find, replace, reason])
+  return createHash('sha256')
+    .update(JSON.stringify([letter.trim(), words]))
+    .digest('hex')
+}
+
+/** Whether it is this review, opened before. */
+export function isOfReview({ fromEditor }: ReviewConversation, { key, returnedAt }: ArrivedReview): boolean {
+  return fromEditor.returnedAt === returnedAt && fromEditor.key === key
 }
 
 /** An AI app may return several reviews in one second, which is all that a letter tells of its time. */
-export async function isLetterOfAnother(root: string, file: string, review: Review): Promise<boolean> {
+export async function isLetterOfAnother(root: string, file: string, review: ArrivedReview): Promise<boolean> {
   const reviews = (await listEditorReviews(root)).filter(({ fromEditor }) => fromEditor.letterFile === file)
   return reviews.length > 0 && !reviews.some((stored) => isOfReview(stored, review))
 }

@@ -4,7 +4,7 @@ import { describe, expect, test } from 'vitest'
 import { chapterFiles, historyOf, pageNames, tempBook } from '../../../test/support/tempBook'
 import type { FileTree } from '../../../test/support/tempFolder'
 import { isAiGuide } from '../../shared/book/names'
-import { cleanReview } from '../../shared/reviews/review'
+import { cleanReview, type EditOutcome, type SuggestedEdit } from '../../shared/reviews/review'
 import { loadProject } from '../book/loadProject'
 import { renamePageFile, renamePageFiles } from '../book/pages/renamePages'
 import { gatherPack, packBook } from '../exchange/packBook'
@@ -211,48 +211,142 @@ test('what was decided stays so when the editor returns the same copy again, wit
   ])
 })
 
-test('of what the editor has changed again in the same copy, only that is offered', async () => {
-  const { open, root, write, read } = await sentBook({
-    ...chapterFiles('A', 'B'),
-    'Chapters/C.md': 'He ran the last ferry badly.',
-  })
-  const first = await open({
-    edits: [
-      change('A', 'text of A', 'text of A\n\nIt rained.'),
-      change('B', 'text of B', 'text of B\n\nIt snowed.'),
-      change('C', 'He ran the last ferry badly.', 'He ran the last ferry well.'),
-    ],
-    pages: [newPage('X', 'B', '# X\n\nNell waited.')],
-  })
-  const [rain, snow, poor] = first.edits.map(({ id }) => id) as [string, string, string]
-  await recordEditOutcomes(root, first.conversationId, { [rain]: 'accepted', [snow]: 'accepted', [poor]: 'rejected' })
-  write({ 'Chapters/X.md': '# X\n\nNell waited long.\n' })
-  const again = {
-    returnedAt: RETURNED + 60_000,
-    edits: [
-      change('A', 'text of A', 'text of A\n\nIt poured.'),
-      change('B', 'text of B', 'text of B\n\nIt snowed.'),
-      change('B', 'text of B', 'Dawn.\n\ntext of B'),
-      change('C', 'He ran the last ferry badly.', 'He ran the only ferry well.'),
-      change('C', 'He slept on.', ''),
-    ],
-    pages: [newPage('X', 'B', '# X\n\nNell waited.\n\nHe slept on.')],
+describe('of a copy that the editor has worked on again, only what is new is offered', () => {
+  const [BADLY, WELL] = ['He ran the last ferry badly.', 'He ran the last ferry well.']
+  const FILES = {
+    'Chapters/A.md': `${BADLY}\n\nIt rained all night.\n\nNell waited.\n`,
+    'Chapters/B.md': 'The dawn came late.\n\nShe slept on.\n',
+    'Chapters/C.md': 'Snow fell on the road.\n',
   }
-  const offered = [
-    ['text of A\n\nIt rained.', 'text of A\n\nIt poured.', undefined],
-    ['text of B', 'text of B\n\nIt snowed.', 'accepted'],
-    ['text of B', 'Dawn.\n\ntext of B', undefined],
-    ['He ran the last ferry badly.', 'He ran the only ferry badly.', undefined],
-    ['He slept on.', '', undefined],
-    ['Nell waited.', 'Nell waited.\n\nHe slept on.', undefined],
-  ]
-  for (const returnedAt of [again.returnedAt, again.returnedAt, again.returnedAt + 60_000]) {
-    const { edits, letterFile, byHand, project } = await open({ ...again, returnedAt })
-    expect(edits.map(({ find, replace, outcome }) => [find, replace, outcome])).toEqual(offered)
-    expect(edits[4]?.movesTo).toEqual([edits[5]?.id])
-    expect([byHand, pageNames(project)]).toEqual([[], ['A', 'B', 'X', 'C']])
-    expect(read(letterFile)).not.toContain('one of that name')
-  }
+  const below = (page: string, find: string, added: string) => change(page, find, `${find}\n\n${added}`)
+  const cut = (page: string, find: string) => change(page, find, '')
+  const again = (minutes: number) => ({ returnedAt: RETURNED + minutes * 60_000 })
+  const toDecide = ({ edits }: { edits: SuggestedEdit[] }) =>
+    edits.flatMap(({ file, find, replace, outcome }) => (outcome ? [] : [[file?.slice(9, -3), find, replace]]))
+
+  type Change = ReturnType<typeof change>
+  test.each<[string, Change[], EditOutcome, object, string[][]]>([
+    [
+      'a correction of what was added',
+      [below('A', 'Nell waited.', 'Tom slept.')],
+      'accepted',
+      { edits: [below('A', 'Nell waited.', 'Tom slept on.')] },
+      [['A', 'Tom slept.', 'Tom slept on.']],
+    ],
+    [
+      'the other word of a rejected change',
+      [change('A', BADLY, WELL)],
+      'rejected',
+      { edits: [change('A', BADLY, 'He ran the only ferry well.')] },
+      [['A', BADLY, 'He ran the only ferry badly.']],
+    ],
+    [
+      'what was taken back',
+      [change('A', BADLY, WELL), change('B', 'She slept on.', 'She woke.')],
+      'accepted',
+      { edits: [change('B', 'She slept on.', 'She woke.')] },
+      [['A', WELL, BADLY]],
+    ],
+    ['nothing of a rejected change that was taken back', [change('A', BADLY, WELL)], 'rejected', { edits: [] }, []],
+    [
+      'a correction of what was moved on its page',
+      [cut('A', 'It rained all night.'), below('A', 'Nell waited.', 'It rained all night.')],
+      'accepted',
+      { edits: [cut('A', 'It rained all night.'), below('A', 'Nell waited.', 'It snowed all night.')] },
+      [['A', 'It rained all night.', 'It snowed all night.']],
+    ],
+    [
+      'a paragraph that was cut and is back with another word',
+      [cut('A', 'It rained all night.')],
+      'accepted',
+      { edits: [change('A', 'It rained all night.', 'It snowed all night.')] },
+      [['A', BADLY, `${BADLY}\n\nIt snowed all night.`]],
+    ],
+    [
+      'what stands beside a cut that was rejected',
+      [cut('A', 'It rained all night.')],
+      'rejected',
+      { edits: [change('A', 'It rained all night.', 'Tom slept.')] },
+      [['A', BADLY, `${BADLY}\n\nTom slept.`]],
+    ],
+    [
+      'a correction on a page that was renamed meanwhile',
+      [below('B', 'She slept on.', 'Tom slept.')],
+      'accepted',
+      { edits: [below('Dawn', 'She slept on.', 'Tom woke.')], renamed: [rename('B', 'Dawn')] },
+      [['Dawn', 'Tom slept.', 'Tom woke.']],
+    ],
+  ])('%s', async (_, edits, outcome, second, offered) => {
+    const { open, root } = await sentBook(FILES)
+    const first = await open({ edits })
+    const outcomes = Object.fromEntries(first.edits.map(({ id }) => [id, outcome]))
+    await recordEditOutcomes(root, first.conversationId, outcomes)
+    const { letterFile, ...opened } = await open({ ...again(1), ...second })
+    expect(toDecide(opened)).toEqual(offered)
+    const reopened = await open({ ...again(1), ...second })
+    expect([toDecide(reopened), reopened.letterFile]).toEqual([offered, letterFile])
+    expect(toDecide(await open({ edits }))).toEqual([])
+  })
+
+  test('a paragraph that moves on leaves the page to which it went first, once it stands on the next', async () => {
+    const { open, root } = await sentBook(FILES)
+    const gone = cut('A', 'It rained all night.')
+    const first = await open({ edits: [gone, below('B', 'She slept on.', gone.find)] })
+    const outcomes = Object.fromEntries(first.edits.map(({ id }) => [id, 'accepted']))
+    await recordEditOutcomes(root, first.conversationId, outcomes)
+    const opened = await open({ ...again(1), edits: [gone, below('C', 'Snow fell on the road.', gone.find)] })
+    const [brought, taken] = opened.edits.filter(({ outcome }) => !outcome)
+    expect([brought?.page, taken?.page, taken?.find, taken?.replace]).toEqual(['C', 'B', gone.find, ''])
+    expect(taken?.movesTo).toEqual([brought?.id])
+  })
+
+  test('an earlier return that is opened after a later one offers nothing that the editor has changed since', async () => {
+    const { open } = await sentBook(FILES)
+    const same = change('B', 'She slept on.', 'She woke.')
+    await open({ ...again(1), edits: [below('A', 'Nell waited.', 'Tom slept on.'), same] })
+    const first = { edits: [below('A', 'Nell waited.', 'Tom slept.'), same] }
+    for (const opened of [await open(first), await open(first)])
+      expect([toDecide(opened), opened.edits[0]?.outcome]).toEqual([[['B', 'She slept on.', 'She woke.']], 'gone'])
+  })
+
+  test('each return builds on the decisions on all before it', async () => {
+    const { open, root } = await sentBook(FILES)
+    const words = ['badly', 'well', 'slowly', 'gladly', 'alone']
+    for (const [index, outcome] of (['accepted', 'accepted', 'rejected', undefined] as const).entries()) {
+      const replace = BADLY.replace('badly', words[index + 1]!)
+      const opened = await open({ ...again(index), edits: [change('A', BADLY, replace)] })
+      const hers = BADLY.replace('badly', words[Math.min(index, 2)]!)
+      // What he wrote over a word that she refused has no place among hers.
+      expect(toDecide(opened)).toEqual([['A', index === 3 ? BADLY.replace('badly', 'gladly') : hers, replace]])
+      await recordEditOutcomes(root, opened.conversationId, { [opened.edits.at(-1)!.id]: outcome })
+    }
+  })
+
+  test('a page that came with an earlier return gets changes, also under a new name, and comes no second time', async () => {
+    const { open, root, read } = await sentBook(FILES)
+    await open({ pages: ['X', 'Y', 'Z'].map((name) => newPage(name, 'B', `# ${name}\n\nNell waited for ${name}.`)) })
+    rmSync(join(root, 'Chapters/Z.md'))
+    const more = {
+      ...again(1),
+      edits: [cut('B', 'She slept on.')],
+      pages: [
+        newPage('New', 'B', '# X\n\nNell waited for X.\n\nShe slept on.'),
+        newPage('Z', 'B', '# Z\n\nNell waited for Z.'),
+      ],
+    }
+    const opened = await open(more)
+    expect(pageNames(opened.project)).toEqual(['A', 'B', 'Y', 'New', 'C'])
+    const offered = [
+      ['B', 'She slept on.', ''],
+      ['New', 'Nell waited for X.', 'Nell waited for X.\n\nShe slept on.'],
+    ]
+    expect(toDecide(opened)).toEqual(offered)
+    expect(opened.edits[0]?.movesTo).toEqual([opened.edits[1]?.id])
+    expect(opened.byHand).toEqual([expect.stringContaining('removed the page “Y”')])
+    expect(read(opened.letterFile)).not.toContain('one of that name')
+    await renamePageFile(opened.project, 'Chapters/New.md', 'Hers')
+    expect(toDecide(await open(more))).toEqual([offered[0], ['Hers', ...offered[1]!.slice(1)]])
+  })
 })
 
 test('what was accepted or rejected stays so when the review is opened again, and counts once', async () => {

@@ -21,7 +21,6 @@ import {
   reviewSummary,
 } from '../../shared/reviews/letter'
 import { looseText, OBJECT } from '../../shared/reviews/locate'
-import { partPageMoves } from '../../shared/reviews/pageMoves'
 import {
   isChange,
   type RenamedPage,
@@ -41,7 +40,7 @@ import { setPageNumbered } from '../book/settings/pageMarks'
 import { recordChecked } from '../book/translationLink'
 import { noteRenamed, readSendings } from '../exchange/sendings'
 import { changesSince, markChangedSeen } from '../exchange/sentPages'
-import { isLetterOfAnother, saveConversation } from './conversations'
+import { type ArrivedReview, isLetterOfAnother, saveConversation } from './conversations'
 import { afterMovedParagraphs, pageFinder, samePageName, withFiles } from './reviewedFiles'
 import {
   changedSince,
@@ -142,10 +141,10 @@ async function snapshotPages(root: string, edits: SuggestedEdit[]): Promise<void
 /** Saves the review as a new conversation, and returns that one's id. */
 async function adoptReview(
   project: ProjectRecord,
-  review: Review,
+  review: ArrivedReview,
   { letterFile, sent, bold }: { letterFile: string; sent: boolean; bold: boolean },
 ): Promise<string> {
-  const { editor, bookVersion, returnedAt, notPlaceable, edits, pages } = review
+  const { editor, bookVersion, returnedAt, key, notPlaceable, edits, pages } = review
   const [id, now] = [randomUUID(), Date.now()]
   const text = reviewMessage(review, project.sentVersion ?? 0, bold)
   await saveConversation(project.folder, {
@@ -158,6 +157,7 @@ async function adoptReview(
       name: editor,
       version: bookVersion,
       returnedAt,
+      key,
       letterFile,
       newPages: reviewSummary(review).newPages,
       byHand: notPlaceable.length > 0 ? notPlaceable : undefined,
@@ -264,7 +264,7 @@ function shownPageOf(project: ProjectRecord, { file, page: name }: SuggestedEdit
 }
 
 /** Opening a review again finds its letter, which the author may have written in, and leaves it alone. */
-async function keepLetter(project: ProjectRecord, review: Review, plan: Plan, bold: boolean) {
+async function keepLetter(project: ProjectRecord, review: ArrivedReview, plan: Plan, bold: boolean) {
   const edits = await withFiles(project.folder, review.edits, await pageFinder(project, review))
   const section = (await quotesPrivatePages(project, review, edits)) ? 'journal' : 'notes'
   const name = nameForDisk(letterPageName(review))
@@ -295,7 +295,7 @@ async function textsOf(project: ProjectRecord): Promise<Map<string, string>> {
 }
 
 /** The review with its edits signed, and with the book's files for the names of its pages. */
-async function reviewInBook(project: ProjectRecord, review: Review, plan: Plan, letter?: { text: string }) {
+async function reviewInBook(project: ProjectRecord, review: ArrivedReview, plan: Plan, letter?: { text: string }) {
   const finder = await pageFinder(project, review)
   const signed = review.edits.map((edit) =>
     compact({ ...edit, by: review.editor || 'Your editor', color: review.editorColor }),
@@ -337,9 +337,8 @@ export async function openEditorReview(
   const { bold = false, direct } = arrival
   let project = await loadProject(root)
   // It reads Markdown, and the application starts sooner without the parser.
-  const { withChangesOfAddedPages, withEarlierDecisions } = await import('./returnedAgain')
-  const whole = await withChangesOfAddedPages(project, received).catch(() => received)
-  const arrived = { ...whole, edits: partPageMoves(whole.edits) }
+  const { sinceEarlierReturns } = await import('./returnedAgain')
+  const arrived = await sinceEarlierReturns(project, received)
   const { confirmed, human } = await trustIn(project, arrived, arrival)
   const plan = await planOpening(project, arrived, confirmed)
   const changesPages = plan.renames.length + plan.newPages.length > 0
@@ -354,8 +353,7 @@ export async function openEditorReview(
   const renames = await makeRenames(project, arrived.bookVersion, plan.renames).catch(() => [])
   project = await loadProject(root)
 
-  const edits = await withEarlierDecisions(root, arrived).catch(() => arrived.edits)
-  const review = await reviewInBook(project, { ...arrived, edits }, plan, letter)
+  const review = await reviewInBook(project, arrived, plan, letter)
   if (bold || direct) await snapshotPages(root, review.edits)
   const conversationId = await adoptReview(project, review, { letterFile, sent: human, bold })
   if (confirmed && review.checked) {

@@ -3,25 +3,30 @@
 
 import { allPages, type ProjectRecord } from '../../shared/book/project'
 import { pageBlocks } from '../../shared/pageHtml/pageBlocks'
-import { PARAGRAPH_BREAK } from '../../shared/reviews/align'
 import { editsOf } from '../../shared/reviews/conversation'
-import { merged } from '../../shared/reviews/merge'
-import { pageEditsFromCopy } from '../../shared/reviews/pageEdits'
+import { positionalText } from '../../shared/reviews/locate'
+import { blocksOf, pageEditsFromCopy } from '../../shared/reviews/pageEdits'
+import { partPageMoves } from '../../shared/reviews/pageMoves'
+import { placeEdits } from '../../shared/reviews/placeEdits'
 import { isChange, type Review, type ReviewPage, type SuggestedEdit } from '../../shared/reviews/review'
-import { withParagraphs } from '../../shared/reviews/rounds'
 import { linesOf } from '../../shared/reviews/suggestionEdits'
-import { groupBy, uniqueBy } from '../../shared/values'
-import { isOfReview, listEditorReviews, type ReviewConversation } from './conversations'
-import { samePageName } from './reviewedFiles'
+import { cached, compact, groupBy, uniqueBy } from '../../shared/values'
+import {
+  type ArrivedReview,
+  isOfReview,
+  keyOfReview,
+  listEditorReviews,
+  type ReviewConversation,
+} from './conversations'
+import { pageFinder, pagesOfCopy, samePageName } from './reviewedFiles'
+import { hasMostOf, linesTaken } from './reviewPages'
 
-/** Newest first. Nobody can tell which of two editors without a name a copy is from. */
+/** Nobody can tell which of two editors without a name a copy is from. */
 function returnsOfCopy(reviews: ReviewConversation[], { handoffId, editor, bookVersion }: Review) {
   return reviews.filter(({ fromEditor: { sent, name, version } }) =>
     Boolean(handoffId && editor && sent && name === editor && version === bookVersion),
   )
 }
-
-const keyOf = ({ page, find, replace, reason }: SuggestedEdit) => JSON.stringify([page, find, replace, reason])
 
 /** What the author decided or took off keeps its id, by which it was counted. */
 function asDecided(edit: SuggestedEdit, { id, outcome }: SuggestedEdit): SuggestedEdit {
@@ -29,77 +34,219 @@ function asDecided(edit: SuggestedEdit, { id, outcome }: SuggestedEdit): Suggest
   return outcome && (outcome !== 'gone' || edit.mark) ? { ...edit, id, outcome } : edit
 }
 
-/** An edit of the text that was sent, for a page on which an earlier one was made or refused. */
-function onTopOf({ page, find, replace, outcome }: SuggestedEdit, edit: SuggestedEdit): SuggestedEdit {
-  const since = edit.page === page && withParagraphs(edit.find, find, replace)
-  // Where she has cut all of it, nothing would tell the place.
-  if (!since) return edit
-  if (outcome === 'accepted') return { ...edit, find: since }
-  const left = merged(linesOf(since), linesOf(edit.replace), linesOf(edit.find))
-  return left ? { ...edit, replace: left.join(PARAGRAPH_BREAK) } : edit
+const isDecided = (edit: SuggestedEdit) => isChange(edit) && !!edit.outcome && edit.outcome !== 'gone'
+
+/** A page of the copy, as it was when the author got it or sent it, and as the editor returns it now. */
+interface CopyPage {
+  /** By which its file in the author's book is found. */
+  name: string
+  /** Its names in the copy, now and earlier. */
+  names: string[]
+  /** In the author's book. */
+  file?: string
+  before: string[]
+  /** Undefined when he has removed it. */
+  now?: string[]
 }
 
-/** The review's edits with her decisions. Of what the editor has changed once more, only that is left to decide. */
-export async function withEarlierDecisions(root: string, review: Review): Promise<SuggestedEdit[]> {
-  const reviews = await listEditorReviews(root)
-  const last = reviews.find((opened) => isOfReview(opened, review))
-  if (last) {
-    const stored = editsOf(last)
-    return review.edits.map((edit, index) => {
-      const before = stored[index] ?? edit
-      return asDecided({ ...edit, find: before.find, replace: before.replace }, before)
-    })
-  }
+const paragraphsOf = (text: string, { format }: ProjectRecord) =>
+  pageBlocks(text, format).flatMap((block) => block.text.trim() || [])
 
-  const returns = returnsOfCopy(reviews, review)
-  const known = new Map<string, SuggestedEdit[]>()
-  for (const returned of returns)
-    for (const [key, edits] of groupBy(editsOf(returned), keyOf)) if (!known.has(key)) known.set(key, [...edits])
-  // Those that come again are as she has decided them, whatever else has changed.
-  const asBefore = new Set(review.edits.map(keyOf))
-  const decided = uniqueBy(returns.toReversed().flatMap(editsOf), ({ id }) => id).filter(
-    (edit) => isChange(edit) && edit.outcome && edit.outcome !== 'gone' && !asBefore.has(keyOf(edit)),
-  )
-  return review.edits.map((sent) => {
-    let edit = sent
-    for (const earlier of [undefined, ...(isChange(sent) ? decided : [])]) {
-      if (earlier) edit = onTopOf(earlier, edit)
-      const before = known.get(keyOf(edit))?.shift()
-      if (before) return asDecided(edit, before)
-      if (earlier && edit.find === edit.replace) return { ...sent, outcome: earlier.outcome }
+/** The paragraphs with these edits made. Those that quote the same words are made one after the other. */
+function made(paragraphs: string[], edits: readonly SuggestedEdit[]): string[] {
+  let [texts, left] = [paragraphs, edits]
+  while (left.length > 0) {
+    const blocks = blocksOf(texts)
+    const placements = placeEdits(blocks, left)
+    const placed = left.flatMap((edit, index) => {
+      const placement = placements[index]
+      return placement?.status === 'placed' ? { edit, ...placement } : []
+    })
+    const later: SuggestedEdit[] = []
+    let text = positionalText(blocks)
+    let end = text.length
+    for (const { edit, at, replace } of placed.sort((a, b) => b.at.from - a.at.from)) {
+      if (at.to > end) later.push(edit)
+      else {
+        text = text.slice(0, at.from) + replace + text.slice(at.to)
+        end = at.from
+      }
     }
-    return edit
+    ;[texts, left] = [linesOf(text), later]
+  }
+  return texts
+}
+
+/** None when the book has kept no copy of what it sent. */
+async function sentPages(project: ProjectRecord, review: Review): Promise<CopyPage[]> {
+  const sent = await pagesOfCopy(project.folder, review).catch(() => [])
+  const { filesOf } = await pageFinder(project, review)
+  const changes = [...groupBy(review.edits.filter(isChange), ({ page }) => page)]
+  return sent.map(({ name, sentName, text }) => {
+    const before = paragraphsOf(text, project)
+    const edits = changes.flatMap(([page, ofPage]) => (samePageName(page, name) ? ofPage : []))
+    const isRemoved = review.notPlaceable.some((sentence) => sentence.includes(`the page “${name}”`))
+    const now = isRemoved ? undefined : made(before, edits)
+    return { name, names: [name, sentName], file: filesOf(name)[0], before, now }
   })
 }
 
-const paragraphsOf = ({ text }: ReviewPage, { format }: ProjectRecord) => pageBlocks(text, format)
+/** The pages that earlier returns have brought into the book, with what is left of the review's new and renamed ones. */
+function addedPages(project: ProjectRecord, { pages = [], renamed = [] }: Review, earlier: ReviewConversation[]) {
+  const inBook = new Map(allPages(project).map(({ file, name }) => [file, name]))
+  const came = earlier.flatMap(({ messages }) => messages.flatMap(({ pages = [] }) => pages))
+  const added = uniqueBy(came, (page) => page.added).filter((page) => inBook.has(page.added ?? ''))
+  const isNamed = (name: string) => added.some((page) => samePageName(page.name, name))
+  const left = new Set(pages)
+  const renames = [...renamed]
+  const copyPages = added.map((page): CopyPage => {
+    const ofSection = [...left].filter(({ section }) => section === page.section)
+    const now =
+      ofSection.find(({ name }) => samePageName(name, page.name)) ??
+      ofSection.find((other) => !isNamed(other.name) && hasMostOf(other.text)(page.text))
+    if (now) left.delete(now)
+    const [file = '', name = page.name] = [page.added, inBook.get(page.added ?? '')]
+    const isRenamed = now && now.name !== page.name && name === page.name
+    if (isRenamed) renames.push({ file, from: name, to: now.name })
+    return {
+      name: isRenamed ? now.name : name,
+      names: [],
+      file,
+      before: paragraphsOf(page.text, project),
+      now: now && paragraphsOf(now.text, project),
+    }
+  })
+  // The author has deleted it.
+  const isDeleted = (page: ReviewPage) =>
+    came.some(({ added, name, text }) => added && !inBook.has(added) && name === page.name && text === page.text)
+  return { copyPages, newPages: [...left].filter((page) => !isDeleted(page)), renames }
+}
 
-/** Has the changes of a page in its place, where an earlier return of the copy has brought it into the book. */
-export async function withChangesOfAddedPages(project: ProjectRecord, review: Review): Promise<Review> {
-  if (!review.pages) return review
-  const earlier = returnsOfCopy(await listEditorReviews(project.folder), review).filter(
-    ({ fromEditor }) => fromEditor.returnedAt < review.returnedAt,
+const newLinesOf = ({ find, replace }: SuggestedEdit) => linesTaken({ find: replace, replace: find })
+
+const removedSaid = (name: string) =>
+  `Your editor removed the page “${name}”, which came with an earlier review. Take it off from its … menu if you do not want it.`
+
+interface ChangedPage {
+  page: CopyPage
+  /** The text with all that the author has decided, as the editor had it then. */
+  his: string[]
+  /** With what she has accepted of it. */
+  hers: string[]
+}
+
+/** `rounds` are the edits that she has decided, by return. Each return's were made on a text that has the earlier ones. */
+function textsSince({ before }: CopyPage, rounds: readonly SuggestedEdit[][]): Omit<ChangedPage, 'page'> {
+  const accepted = rounds.map((edits) => edits.filter(({ outcome }) => outcome === 'accepted'))
+  return { his: rounds.reduce(made, before), hers: accepted.reduce(made, before) }
+}
+
+/** What the editor has changed on these pages since, in the author's words. `elsewhere` is what he has put on others. */
+function changesSince(pages: readonly ChangedPage[], elsewhere: string[], byHand: string[]) {
+  const changesOf = ({ page, his, hers }: ChangedPage, now: string[]) => {
+    const asPage = (texts: string[]) => texts.map((text) => ({ text }))
+    const changes = pageEditsFromCopy(page.name, asPage(his), asPage(now))
+    const placements = placeEdits(blocksOf(hers), changes.edits)
+    const edits = changes.edits.flatMap((edit, index): SuggestedEdit[] => {
+      const placement = placements[index]
+      // He has taken back what she rejected.
+      if (placement?.status === 'accepted') return []
+      const inHerWords = placement?.status === 'placed' && { find: placement.at.original, replace: placement.replace }
+      return [{ ...edit, ...inHerWords, id: crypto.randomUUID() }]
+    })
+    return { ...changes, edits }
+  }
+  const onPages = pages.flatMap((changed) => (changed.page.now ? changesOf(changed, changed.page.now) : []))
+  // Of a page that he has removed, only what he has put on others is cut.
+  const isElsewhere = hasMostOf([...elsewhere, ...onPages.flatMap(({ edits }) => edits.flatMap(newLinesOf))].join('\n'))
+  const onRemoved = pages.flatMap((changed) =>
+    changed.page.now
+      ? []
+      : changesOf(
+          changed,
+          changed.his.filter((line) => !isElsewhere(line)),
+        ),
   )
-  const inBook = allPages(project)
-  const added = earlier
-    .flatMap(({ messages }) => messages.flatMap(({ pages = [] }) => pages))
-    .flatMap((page) => inBook.flatMap(({ file, name }) => (file === page.added ? { page, name } : [])))
-  const known = new Map(
-    review.pages.flatMap((page) => {
-      const before = added.findLast(
-        ({ page: { section, name } }) => section === page.section && samePageName(name, page.name),
-      )
-      return before ? [[page, before]] : []
-    }),
+  const all = [...onPages, ...onRemoved]
+  const notPlaceable = all.flatMap((changes) => changes.notPlaceable)
+  // What she must put elsewhere by hand would be lost if it were cut before.
+  const isByHand = hasMostOf([...byHand, ...notPlaceable, ...all.flatMap((changes) => changes.byHand)].join('\n'))
+  const losesWords = (edit: SuggestedEdit) => newLinesOf(edit).length === 0 && linesTaken(edit).some(isByHand)
+  return { notPlaceable, edits: all.flatMap(({ edits }) => edits).filter((edit) => !losesWords(edit)) }
+}
+
+/** An edit of a review that was opened before. */
+function openedAgain(stored: SuggestedEdit, added: CopyPage[]): SuggestedEdit {
+  const page = added.find(({ file }) => file === stored.file)?.name ?? stored.page
+  const edit = { ...stored, page, id: crypto.randomUUID(), outcome: undefined, movesTo: undefined, standsOn: undefined }
+  return asDecided(compact(edit), stored)
+}
+
+/** A return that is opened after a later one has nothing to decide that the later one has otherwise, or no more. */
+function withoutOvertaken(edits: SuggestedEdit[], review: Review, returns: ReviewConversation[]): SuggestedEdit[] {
+  const later = returns.filter(({ fromEditor }) => fromEditor.returnedAt > review.returnedAt)
+  if (later.length === 0) return edits
+  const keyOf = ({ page, find, replace }: SuggestedEdit) => JSON.stringify([page, find, replace])
+  const stillWanted = new Set(later.flatMap(editsOf).map(keyOf))
+  const isOvertaken = (edit: SuggestedEdit) => isChange(edit) && !edit.outcome && !stillWanted.has(keyOf(edit))
+  return edits.map((edit) => (isOvertaken(edit) ? { ...edit, outcome: 'gone' } : edit))
+}
+
+/** The review with the author's decisions on it. Of what the editor has changed once more, only that is left to decide. */
+export async function sinceEarlierReturns(project: ProjectRecord, received: Review): Promise<ArrivedReview> {
+  const reviews = await listEditorReviews(project.folder).catch(() => [])
+  const returns = returnsOfCopy(reviews, received)
+  const earlier = returns.filter(({ fromEditor }) => fromEditor.returnedAt < received.returnedAt).reverse()
+  const { copyPages, newPages, renames } = addedPages(project, received, earlier)
+  const review = {
+    ...received,
+    pages: received.pages && newPages,
+    renamed: renames.length > 0 ? renames : undefined,
+    key: keyOfReview(received),
+  }
+  const last = reviews.find((opened) => isOfReview(opened, review))
+  if (last) {
+    const edits = editsOf(last).map((edit) => openedAgain(edit, copyPages))
+    return { ...review, edits: withoutOvertaken(edits, received, returns) }
+  }
+  const edits = partPageMoves(received.edits)
+  if (returns.length === 0) return { ...review, edits }
+
+  const pages = [...(await sentPages(project, received)), ...copyPages]
+  const pageNamed = cached((wanted: string) =>
+    pages.find(({ names }) => names.some((name) => samePageName(name, wanted))),
   )
-  const changes = [...known].map(([page, before]) =>
-    pageEditsFromCopy(before.name, paragraphsOf(before.page, project), paragraphsOf(page, project)),
+  const pageOf = ({ page, file }: SuggestedEdit) =>
+    pageNamed(page) ?? pages.find((other) => file && other.file === file)
+  const keyOf = (edit: SuggestedEdit) =>
+    JSON.stringify([pageOf(edit)?.name ?? edit.page, edit.find, edit.replace, edit.reason])
+  const known = new Map<string, SuggestedEdit[]>()
+  for (const returned of returns)
+    for (const [key, same] of groupBy(editsOf(returned), keyOf)) if (!known.has(key)) known.set(key, [...same])
+  const asBefore = edits.map((edit) => asDecided(edit, known.get(keyOf(edit))?.shift() ?? edit))
+
+  const seen = new Set<string>()
+  const rounds = earlier.map((returned) => {
+    const decided = editsOf(returned).filter((edit) => isDecided(edit) && !seen.has(keyOf(edit)))
+    for (const edit of decided) seen.add(keyOf(edit))
+    return groupBy(decided, pageOf)
+  })
+  const comeAgain = new Set(edits.map(keyOf))
+  const changed = pages.flatMap((page) => {
+    const decided = rounds.map((ofPages) => ofPages.get(page) ?? [])
+    const isAsBefore = !copyPages.includes(page) && decided.flat().every((edit) => comeAgain.has(keyOf(edit)))
+    return isAsBefore ? [] : { page, ...textsSince(page, decided) }
+  })
+  const left = asBefore.filter((edit) => !isChange(edit) || !changed.some(({ page }) => page === pageOf(edit)))
+  const { edits: since, notPlaceable } = changesSince(
+    changed,
+    [...left.flatMap(newLinesOf), ...newPages.map(({ text }) => text)],
+    received.notPlaceable,
   )
-  const edits = changes.flatMap((page) => page.edits.map((edit) => ({ ...edit, id: crypto.randomUUID() })))
+  const removed = copyPages.flatMap(({ name, now }) => (now ? [] : removedSaid(name)))
   return {
     ...review,
-    edits: [...review.edits, ...edits],
-    notPlaceable: [...review.notPlaceable, ...changes.flatMap(({ notPlaceable }) => notPlaceable)],
-    pages: review.pages.filter((page) => !known.has(page)),
+    notPlaceable: [...new Set([...received.notPlaceable, ...notPlaceable, ...removed])],
+    edits: partPageMoves([...withoutOvertaken(left, received, returns), ...since]),
   }
 }

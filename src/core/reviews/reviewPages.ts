@@ -49,7 +49,7 @@ export async function filesOfNewPages(project: ProjectRecord, pages: ReviewPage[
   return files
 }
 
-function linesTaken({ find, replace }: SuggestedEdit): string[] {
+export function linesTaken({ find, replace }: Pick<SuggestedEdit, 'find' | 'replace'>): string[] {
   const left = new Set(linesOf(replace))
   return linesOf(find).filter((line) => !left.has(line))
 }
@@ -57,13 +57,18 @@ function linesTaken({ find, replace }: SuggestedEdit): string[] {
 /** Of a passage that the editor has taken to a new page. He may have corrected it there. */
 const LEAST_STANDING = 0.5
 
-/** Returns how much of a passage the page has. */
-function shareOn({ text }: ReviewPage): (passage: string) => number {
+/** Returns how much of a passage the text has. */
+function shareOn(text: string): (passage: string) => number {
   const own = ` ${wordsIn(text).join(' ')} `
   return (passage) => {
     const phrases = phrasesOf(passage)
     return phrases.filter((phrase) => own.includes(` ${phrase} `)).length / Math.max(phrases.length, 1)
   }
+}
+
+export function hasMostOf(text: string): (passage: string) => boolean {
+  const shareOf = shareOn(text)
+  return (passage) => shareOf(passage) >= LEAST_STANDING
 }
 
 /** For a page's loose text, which has line breaks and fields otherwise than an edit. */
@@ -76,13 +81,14 @@ function standsIn(passage: string): (text: string) => boolean {
 export function changedSince(page: ReviewPage, edits: SuggestedEdit[], texts: string[]): string[] {
   const own = texts.map(looseText)
   const taken = new Set(edits.filter(isChange).flatMap(linesTaken))
-  const shareOf = shareOn(page)
-  return [...taken].filter((line) => shareOf(line) >= LEAST_STANDING && !own.some(standsIn(line)))
+  return [...taken].filter(hasMostOf(page.text)).filter((line) => !own.some(standsIn(line)))
 }
 
 /** Notes with each edit that only cuts paragraphs which of the new pages has them. */
 export function withNewPlaces(edits: SuggestedEdit[], pages: ReviewPage[]): SuggestedEdit[] {
-  const holders = pages.filter(({ section }) => section === 'book').map((page) => ({ page, shareOf: shareOn(page) }))
+  const holders = pages
+    .filter(({ section }) => section === 'book')
+    .map((page) => ({ page, shareOf: shareOn(page.text) }))
   return edits.map((edit) => {
     const was = new Set(linesOf(edit.find))
     const onlyCuts = isChange(edit) && linesOf(edit.replace).every((line) => was.has(line))

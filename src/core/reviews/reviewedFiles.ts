@@ -36,6 +36,14 @@ async function filesAsSent(root: string, { handoffId }: Review): Promise<Map<str
   return new Map(Object.keys(sent.pages).map((file) => [file, sent.renamed[file] ?? file]))
 }
 
+/** The pages that went out with the copy, by their names in it now. Empty when the book has kept nothing of what it sent. */
+export async function pagesOfCopy(root: string, { handoffId, renamed }: Review) {
+  return [...(await textsAsSent(root, handoffId))].map(([file, text]) => {
+    const sentName = displayName(fileNameOf(file))
+    return { name: renamed?.find((rename) => rename.file === file)?.to ?? sentName, sentName, text }
+  })
+}
+
 /** Valid only until a page is renamed or added. */
 export async function pageFinder(project: ProjectRecord, review: Review): Promise<PageFinder> {
   const pages = allPages(project)
@@ -112,8 +120,8 @@ export async function afterMovedParagraphs(
   if (astray.size === 0) return edits
 
   const linesOf = (text = '') => text.split('\n').map(looseText)
-  const sent = [...(await textsAsSent(project.folder, review.handoffId))].map(([file, text]) => ({
-    name: review.renamed?.find((rename) => rename.file === file)?.to ?? displayName(fileNameOf(file)),
+  const sent = (await pagesOfCopy(project.folder, review)).map(({ name, text }) => ({
+    name,
     paragraphs: linesOf(text),
   }))
   /** The page that has most of one that is gone. All its edits go there, or a move would be made by half. */

@@ -124,7 +124,7 @@ function endReworded(root: Root, { conversationId, name, edits }: CurrentReview)
   const all = [...reviews.changes.values()]
   const moving = new Set(all.flatMap(({ edit, movesTo }) => (movesTo.length > 0 ? [edit.id, ...movesTo] : [])))
   const keyOf = ({ file, find }: SuggestedEdit) => JSON.stringify([file, find])
-  const newer = new Set(edits.filter(isChange).map(keyOf))
+  const newer = new Set(edits.filter((edit) => isChange(edit) && !edit.outcome).map(keyOf))
   const reworded = all.filter(
     (change) =>
       isUndecided(change) &&

@@ -14,6 +14,8 @@ export interface FromEditor {
   name: string
   version: number
   returnedAt: number
+  /** Of the review as it arrived. */
+  key?: string
   /** The production note that holds the letter; empty when it could not be written. */
   letterFile: string
   newPages: number
@@ -130,6 +132,7 @@ function cleanFromEditor(from: Record<string, unknown>): FromEditor {
     name: asText(from.name),
     version: isWhole(from.version, 1) ? from.version : 1,
     returnedAt: asTime(from.returnedAt),
+    key: asText(from.key) || undefined,
     letterFile: asText(from.letterFile),
     newPages: isWhole(from.newPages, 0) ? from.newPages : 0,
     byHand: byHand.length > 0 ? byHand : undefined,
