@@ -69,6 +69,16 @@ test('what stands on a new page waits for no other change that has a word of it 
   expect(await movesOf('So Nell had a telescope.')).toBeUndefined()
 })
 
+test('a page takes no other’s words over that the editor has put on a new one, or they would be cut there', async () => {
+  const { open, write, read } = await sentBook({ 'Chapters/A.md': 'It rained.\n\nNell waited.\n' })
+  write({ 'Chapters/A.md': 'Nell waited.\n' })
+  const { added, edits } = await open({
+    edits: [change('A', 'Nell waited.', '')],
+    pages: [newPage('New', 'A', 'Nell waited.')],
+  })
+  expect([added, edits[0]?.file, read('Chapters/New.md')]).toEqual([1, 'Chapters/A.md', 'Nell waited.'])
+})
+
 test('the edits of a page go with it when the author joins it to another', async () => {
   const { root, open, write } = await sentBook({
     'Chapters/A.md': 'It rained.\n',

@@ -168,15 +168,21 @@ async function adoptReview(
 }
 
 /** Returns the file that each page became, by its name. A page that cannot be created is passed over. */
-async function addAllReviewPages(start: ProjectRecord, conversationId: string, pages: ReviewPage[]) {
+async function addAllReviewPages(
+  start: ProjectRecord,
+  conversationId: string,
+  { pages = [], edits }: Pick<Review, 'pages' | 'edits'>,
+) {
   let project = start
   const files = new Map<string, string>()
   const moves: PageMove[] = []
   const created: string[] = []
+  // What the editor has taken from a page to a new one would be cut there too if the one became the other.
+  const cutPages = edits.flatMap(({ standsOn, file }) => (standsOn && file) || [])
   for (const [index, page] of pages.entries()) {
     if (page.added) continue
     const afterFile = files.get(page.after ?? '') ?? (page.afterFile && fileAfter(moves, page.afterFile))
-    const taken = await takePage(project, { ...page, afterFile }, [...files.values()]).catch(ignore)
+    const taken = await takePage(project, { ...page, afterFile }, [...files.values(), ...cutPages]).catch(ignore)
     if (!taken) continue
     project = taken.project
     files.set(page.name, taken.file)
@@ -361,7 +367,7 @@ export async function openEditorReview(
     project = await loadProject(root)
   }
 
-  const added = await addAllReviewPages(project, conversationId, review.pages)
+  const added = await addAllReviewPages(project, conversationId, review)
   project = added.project
   const renamed = chained(renames, added.moves)
   const untouched = renamed.filter(({ from }) => !ownChanges?.some(({ file }) => file === from))
