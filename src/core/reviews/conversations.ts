@@ -23,6 +23,7 @@ import {
   type EditOutcome,
   isChange,
   type Review,
+  type ReviewPage,
   type SuggestedEdit,
 } from '../../shared/reviews/review'
 import { compact, isRecord, oneOf } from '../../shared/values'
@@ -149,6 +150,10 @@ export async function listEditorReviews(root: string): Promise<ReviewConversatio
 export interface ArrivedReview extends Review {
   /** Tells it from others of the same moment, whatever is left of it to decide. */
   key: string
+  /** The new pages of the returns of the same copy that were opened before. */
+  earlierPages: ReviewPage[]
+  /** The conversations of those returns. */
+  earlierReturns: string[]
 }
 
 export function keyOfReview({ edits, letter }: Review): string {

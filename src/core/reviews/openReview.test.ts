@@ -257,6 +257,13 @@ describe('of a copy that the editor has worked on again, only what is new is off
       { edits: [change('B', 'She slept on.', 'She woke.')] },
       [['A', WELL, BADLY]],
     ],
+    [
+      'nothing against what was accepted, where he has begun anew in another copy',
+      [change('A', BADLY, WELL)],
+      'accepted',
+      { edits: [change('B', 'She slept on.', 'She woke.')] },
+      [['B', 'She slept on.', 'She woke.']],
+    ],
     ['nothing of a rejected change that was taken back', [change('A', BADLY, WELL)], 'rejected', { edits: [] }, []],
     [
       'a correction of what was moved on its page',

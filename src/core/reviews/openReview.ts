@@ -314,7 +314,10 @@ async function reviewInBook(project: ProjectRecord, review: ArrivedReview, plan:
   const clashes = letter?.text.includes(CLASHING_HEADING) ? plan.clashing.map(plan.said.clash) : []
   return {
     ...review,
-    edits: withNewPlaces(withMoves(await followed, await textsOf(project)), review.pages ?? []),
+    edits: withNewPlaces(withMoves(await followed, await textsOf(project)), [
+      ...review.earlierPages,
+      ...(review.pages ?? []),
+    ]),
     pages: plan.newPages.map((page) => ({
       ...page,
       afterFile: finder.filesOf(page.after ?? '').find((file) => bookPage(project, file)),
@@ -378,6 +381,7 @@ export async function openEditorReview(
   const filesOf = (name: string) => [...new Set([...finder.filesOf(name), added.files.get(name) ?? []].flat())]
   return compact({
     conversationId,
+    earlierReturns: arrived.earlierReturns,
     edits: review.edits.map((edit) => ({ ...edit, file: edit.file && fileAfter(added.moves, edit.file) })),
     summary: reviewSummary(review),
     editor: review.editor,

@@ -28,6 +28,21 @@ function returnsOfCopy(reviews: ReviewConversation[], { handoffId, editor, bookV
   )
 }
 
+/** Those that came before. None where the editor has begun anew in another copy: he has taken nothing back then. */
+function earlierReturns(
+  returns: ReviewConversation[],
+  { returnedAt, edits, pages = [] }: Review,
+): ReviewConversation[] {
+  const earlier = returns.filter(({ fromEditor }) => fromEditor.returnedAt < returnedAt).reverse()
+  const wordsOf = (edit: SuggestedEdit) => linesOf(edit.find)
+  const changed = new Set(earlier.flatMap(editsOf).flatMap(wordsOf))
+  const added = earlier.flatMap(({ messages }) => messages.flatMap(({ pages = [] }) => pages))
+  const goesOn =
+    edits.flatMap(wordsOf).some((line) => changed.has(line)) ||
+    pages.some((page) => added.some(({ name }) => samePageName(name, page.name)))
+  return goesOn ? earlier : []
+}
+
 /** What the author decided or took off keeps its id, by which it was counted. */
 function asDecided(edit: SuggestedEdit, { id, outcome }: SuggestedEdit): SuggestedEdit {
   // The words of a change that is gone may be back. A highlight goes only by her hand.
@@ -119,7 +134,7 @@ function addedPages(project: ProjectRecord, { pages = [], renamed = [] }: Review
   // The author has deleted it.
   const isDeleted = (page: ReviewPage) =>
     came.some(({ added, name, text }) => added && !inBook.has(added) && name === page.name && text === page.text)
-  return { copyPages, newPages: [...left].filter((page) => !isDeleted(page)), renames }
+  return { copyPages, came, newPages: [...left].filter((page) => !isDeleted(page)), renames }
 }
 
 const newLinesOf = ({ find, replace }: SuggestedEdit) => linesTaken({ find: replace, replace: find })
@@ -196,13 +211,15 @@ function withoutOvertaken(edits: SuggestedEdit[], review: Review, returns: Revie
 export async function sinceEarlierReturns(project: ProjectRecord, received: Review): Promise<ArrivedReview> {
   const reviews = await listEditorReviews(project.folder).catch(() => [])
   const returns = returnsOfCopy(reviews, received)
-  const earlier = returns.filter(({ fromEditor }) => fromEditor.returnedAt < received.returnedAt).reverse()
-  const { copyPages, newPages, renames } = addedPages(project, received, earlier)
+  const earlier = earlierReturns(returns, received)
+  const { copyPages, came, newPages, renames } = addedPages(project, received, earlier)
   const review = {
     ...received,
     pages: received.pages && newPages,
     renamed: renames.length > 0 ? renames : undefined,
     key: keyOfReview(received),
+    earlierPages: came,
+    earlierReturns: earlier.map(({ id }) => id),
   }
   const last = reviews.find((opened) => isOfReview(opened, review))
   if (last) {

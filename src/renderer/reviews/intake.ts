@@ -6,7 +6,7 @@ import type { BookApi } from '../../shared/channels/mainWindow'
 import { isReadOnly } from '../../shared/house/houseCopy'
 import { awaitedEdits } from '../../shared/reviews/bookMoves'
 import type { CurrentReview, OpenedReview } from '../../shared/reviews/conversation'
-import { isChange, type SuggestedEdit } from '../../shared/reviews/review'
+import type { SuggestedEdit } from '../../shared/reviews/review'
 import { groupsOf } from '../../shared/values'
 import { readLocal, writeLocal } from '../design/localStorage'
 import { insertNoteBlocks, placeRemarksOnOpenPage } from '../editor/review/placing'
@@ -102,7 +102,7 @@ export async function takeIn(root: Root, opened: OpenedReview, quietly: boolean)
   if (inFront && isNewsIn(project.folder, conversationId))
     root.showGoodNews(arrivalSays(opened, { bold, notes, byHandPages: byHandPages.size }))
   reviewsOf(latest(root)).take(review, bold)
-  if (sent) endReworded(latest(root), review)
+  endEarlierReturns(latest(root), opened)
   await endOvertakenMoves(root, { quietly: !inFront })
   await placeWaiting(latest(root), { quietly: !inFront })
   // The notice points to the review card, which stands in Behind the Book.
@@ -118,22 +118,13 @@ export async function takeIn(root: Root, opened: OpenedReview, quietly: boolean)
   }
 }
 
-/** An editor may return a copy again, with other words for a passage whose first change is still to decide. */
-function endReworded(root: Root, { conversationId, name, edits }: CurrentReview): void {
+/** What the editor still wants of an earlier return of the copy has become this review's. */
+function endEarlierReturns(root: Root, { earlierReturns = [] }: OpenedReview): void {
   const reviews = reviewsOf(root)
-  const all = [...reviews.changes.values()]
-  const moving = new Set(all.flatMap(({ edit, movesTo }) => (movesTo.length > 0 ? [edit.id, ...movesTo] : [])))
-  const keyOf = ({ file, find }: SuggestedEdit) => JSON.stringify([file, find])
-  const newer = new Set(edits.filter((edit) => isChange(edit) && !edit.outcome).map(keyOf))
-  const reworded = all.filter(
-    (change) =>
-      isUndecided(change) &&
-      change.record.conversationId !== conversationId &&
-      change.edit.by === name &&
-      newer.has(keyOf({ ...change.edit, file: change.file })) &&
-      !moving.has(change.edit.id),
+  const left = [...reviews.changes.values()].filter(
+    (change) => isUndecided(change) && earlierReturns.includes(change.record.conversationId),
   )
-  reviews.setStatuses(withStatus(reworded, 'gone'))
+  reviews.setStatuses(withStatus(left, 'gone'))
 }
 
 async function openFirstPage(root: Root, edits: SuggestedEdit[]): Promise<void> {

@@ -676,9 +676,9 @@ test('changes follow their page when the review, the author or an accepted headi
 
 test('of an editor who returns a copy again, the latest words for a passage are offered', async () => {
   const app = await author()
-  const nell = edit('Ebb', 'Nell waited.', 'Nell sat.')
-  await app.openReview([edit('Ebb', 'The tide went out slowly.', 'The tide went out fast.'), nell])
-  await app.openReview([edit('Ebb', 'The tide went out slowly.', 'The tide went out at once.'), nell])
+  const [tide, nell] = ['The tide went out slowly.', 'Nell waited.']
+  await app.openReview([edit('Ebb', tide, 'The tide went out fast.'), edit('Ebb', nell, 'Nell sat.')])
+  await app.openReview([edit('Ebb', `${tide}\n\n${nell}`, 'The tide went out at once.\n\nNell sat.')])
   await press('Accept All on Page')
   await shows('all decided')
   await app.save()

@@ -74,6 +74,8 @@ export interface StructureProposal {
 
 export interface OpenedReview {
   conversationId: string
+  /** The conversations of earlier returns of the same copy. What is left to decide of them is in this one too. */
+  earlierReturns?: string[]
   edits: SuggestedEdit[]
   summary: { changes: number; remarks: number; pages: number; newPages: number }
   editor: string
