@@ -39,7 +39,7 @@ function earlierReturns(
   const added = earlier.flatMap(({ messages }) => messages.flatMap(({ pages = [] }) => pages))
   const goesOn =
     edits.flatMap(wordsOf).some((line) => changed.has(line)) ||
-    pages.some((page) => added.some(({ name }) => samePageName(name, page.name)))
+    pages.some((page) => added.some(({ name, text }) => samePageName(name, page.name) || hasMostOf(page.text)(text)))
   return goesOn ? earlier : []
 }
 
@@ -156,8 +156,8 @@ function textsSince({ before }: CopyPage, rounds: readonly SuggestedEdit[][]): O
   return { his: rounds.reduce(made, before), hers: accepted.reduce(made, before) }
 }
 
-/** What the editor has changed on these pages since, in the author's words. `elsewhere` is what he has put on others. */
-function changesSince(pages: readonly ChangedPage[], elsewhere: string[], byHand: string[]) {
+/** What the editor has changed on these pages since, in the author's words. `elsewhere` is all that he has on pages. */
+function changesSince(pages: readonly ChangedPage[], elsewhere: ReadonlySet<string>, byHand: string[]) {
   const changesOf = ({ page, his, hers }: ChangedPage, now: string[]) => {
     const asPage = (texts: string[]) => texts.map((text) => ({ text }))
     const changes = pageEditsFromCopy(page.name, asPage(his), asPage(now))
@@ -172,14 +172,13 @@ function changesSince(pages: readonly ChangedPage[], elsewhere: string[], byHand
     return { ...changes, edits }
   }
   const onPages = pages.flatMap((changed) => (changed.page.now ? changesOf(changed, changed.page.now) : []))
-  // Of a page that he has removed, only what he has put on others is cut.
-  const isElsewhere = hasMostOf([...elsewhere, ...onPages.flatMap(({ edits }) => edits.flatMap(newLinesOf))].join('\n'))
+  // Of a page that he has removed, only what he has on others is cut.
   const onRemoved = pages.flatMap((changed) =>
     changed.page.now
       ? []
       : changesOf(
           changed,
-          changed.his.filter((line) => !isElsewhere(line)),
+          changed.his.filter((line) => !elsewhere.has(line)),
         ),
   )
   const all = [...onPages, ...onRemoved]
@@ -257,13 +256,13 @@ export async function sinceEarlierReturns(project: ProjectRecord, received: Revi
   const left = asBefore.filter((edit) => !isChange(edit) || !changed.some(({ page }) => page === pageOf(edit)))
   const { edits: since, notPlaceable } = changesSince(
     changed,
-    [...left.flatMap(newLinesOf), ...newPages.map(({ text }) => text)],
+    new Set([...pages.flatMap(({ now = [] }) => now), ...newPages.flatMap(({ text }) => paragraphsOf(text, project))]),
     received.notPlaceable,
   )
   const removed = copyPages.flatMap(({ name, now }) => (now ? [] : removedSaid(name)))
   return {
     ...review,
     notPlaceable: [...new Set([...received.notPlaceable, ...notPlaceable, ...removed])],
-    edits: partPageMoves([...withoutOvertaken(left, received, returns), ...since]),
+    edits: [...withoutOvertaken(left, received, returns), ...partPageMoves(since)],
   }
 }
