@@ -156,16 +156,23 @@ export interface ArrivedReview extends Review {
   earlierReturns: string[]
 }
 
+const wordsOf = (edits: SuggestedEdit[]) =>
+  JSON.stringify(edits.map(({ page, find, replace, reason }) => [page, find, replace, reason]))
+
 export function keyOfReview({ edits, letter }: Review): string {
-  const words = edits.map(({ page, find, replace, reason }) => [page, find, replace, reason])
   return createHash('sha256')
-    .update(JSON.stringify([letter.trim(), words]))
+    .update(letter.trim() + wordsOf(edits))
     .digest('hex')
 }
 
-/** Whether it is this review, opened before. */
-export function isOfReview({ fromEditor }: ReviewConversation, { key, returnedAt }: ArrivedReview): boolean {
-  return fromEditor.returnedAt === returnedAt && fromEditor.key === key
+/** Whether it is this review, opened before. Earlier versions of the application stored no key. */
+export function isOfReview(
+  { messages, fromEditor }: ReviewConversation,
+  { key, letter, edits, returnedAt }: ArrivedReview,
+): boolean {
+  if (fromEditor.returnedAt !== returnedAt) return false
+  if (fromEditor.key) return fromEditor.key === key
+  return messages[0]?.text.startsWith(letter.trim()) === true && wordsOf(editsOf({ messages })) === wordsOf(edits)
 }
 
 /** An AI app may return several reviews in one second, which is all that a letter tells of its time. */

@@ -387,6 +387,19 @@ test('a newer text ends the changes of an AI app, and none of their words counts
   expect([await undecidedChanges(root), (await disclosureOf(project)).generated]).toEqual([[], 0])
 })
 
+test('a review that an earlier version of the application has stored is known when it is opened again', async () => {
+  const { open, root, read, write } = await sentBook()
+  const review = { letter: 'Well done.', edits: [change('A'), change('B')] }
+  const { conversationId, edits, letterFile } = await open(review)
+  await recordEditOutcomes(root, conversationId, { [edits[0]!.id]: 'accepted' })
+  const file = `.kvlettrow/assistant/${conversationId}.json`
+  const stored = JSON.parse(read(file))
+  delete stored.fromEditor.key
+  write({ [file]: JSON.stringify(stored) })
+  const again = await open(review)
+  expect([again.letterFile, again.edits.map(({ outcome }) => outcome)]).toEqual([letterFile, ['accepted', undefined]])
+})
+
 describe('trust', () => {
   const denied = async () => false
   test.each<[string, object, ReviewArrival, boolean, number]>([

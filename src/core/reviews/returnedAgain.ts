@@ -211,22 +211,23 @@ export async function sinceEarlierReturns(project: ProjectRecord, received: Revi
   const reviews = await listEditorReviews(project.folder).catch(() => [])
   const returns = returnsOfCopy(reviews, received)
   const earlier = earlierReturns(returns, received)
+  const edits = partPageMoves(received.edits)
   const { copyPages, came, newPages, renames } = addedPages(project, received, earlier)
   const review = {
     ...received,
     pages: received.pages && newPages,
     renamed: renames.length > 0 ? renames : undefined,
+    edits,
     key: keyOfReview(received),
     earlierPages: came,
     earlierReturns: earlier.map(({ id }) => id),
   }
   const last = reviews.find((opened) => isOfReview(opened, review))
   if (last) {
-    const edits = editsOf(last).map((edit) => openedAgain(edit, copyPages))
-    return { ...review, edits: withoutOvertaken(edits, received, returns) }
+    const stored = editsOf(last).map((edit) => openedAgain(edit, copyPages))
+    return { ...review, edits: withoutOvertaken(stored, received, returns) }
   }
-  const edits = partPageMoves(received.edits)
-  if (returns.length === 0) return { ...review, edits }
+  if (returns.length === 0) return review
 
   const pages = [...(await sentPages(project, received)), ...copyPages]
   const pageNamed = cached((wanted: string) =>
