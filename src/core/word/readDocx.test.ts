@@ -49,6 +49,12 @@ test.each([
     `# A\n\n${LONG}\n\n<p></p>\n\n*Then*. ${LONG}\n\nNo.`,
   ],
   [
+    'the line breaks of an address among prose',
+    p(LONG).repeat(4) +
+      p([run('Mr. Hale'), run('The Harbour Office, 12 Quay Street and Lower Wharf'), run('near Hull')].join(BREAK)),
+    `${`${LONG}\n\n`.repeat(4)}Mr. Hale\\\nThe Harbour Office, 12 Quay Street and Lower Wharf\\\nnear Hull`,
+  ],
+  [
     'tabs and hyphens',
     p(
       '<w:r><w:tab/><w:t>a</w:t><w:tab/><w:t>b</w:t><w:noBreakHyphen/><w:softHyphen/><w:t>c.</w:t></w:r>',

@@ -55,15 +55,18 @@ function plainOf({ spans }: WordParagraph): string {
   return squeeze(spans.map(({ text }) => text).join(''))
 }
 
-/** What was pasted from a web page or a mail may have a line break for each paragraph, and be one paragraph in Word. */
-function withoutLineBreaks(paragraph: WordParagraph): WordParagraph[] {
+/**
+ * What was pasted from a web page or a mail may have a line break for each paragraph, and be one paragraph in Word. Where
+ * the whole text is wrapped, its lines are joined later.
+ */
+function withoutLineBreaks(paragraph: WordParagraph, isWrapped: boolean): WordParagraph[] {
   const { heading, list, cell, breakBefore, breakAfter, lineBelow, pictures } = paragraph
   const lines = linesOfSpans(paragraph.spans)
   if (lines.length < 3 || heading || list || cell) return [paragraph]
   const texts = lines.map((line) => line.map(({ text }) => text).join(''))
   const filled = texts.filter(Boolean)
   const isProse = sum(filled.map(({ length }) => length)) > MIN_PROSE_CHARS * filled.length
-  if (!isProse && !layoutOf(texts).width) return [paragraph]
+  if (!isProse && !(isWrapped && layoutOf(texts).width)) return [paragraph]
   const last = lines.length - 1
   return lines.map((spans, at) => ({
     ...paragraph,
@@ -304,7 +307,8 @@ export async function readDocx(bytes: Uint8Array, prefix = '', isAlone = true): 
   const { paragraphs: typed, omitted, changed } = readParagraphs(file)
   // Without its hidden words, a paragraph would pass for the empty line between two scenes.
   const shown = typed.filter((paragraph) => !paragraph.hidden || !isEmptyLine(paragraph))
-  const paragraphs = shown.flatMap(withoutLineBreaks)
+  const isWrapped = layoutOf(shown.flatMap(linesIn)).width !== undefined
+  const paragraphs = shown.flatMap((paragraph) => withoutLineBreaks(paragraph, isWrapped))
   for (const at of repeatedBreaks(paragraphs.map(plainOf)))
     Object.assign(paragraphs[at] ?? {}, { spans: [{ text: '* * *', bold: false, italic: false }] })
 
