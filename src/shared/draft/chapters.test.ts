@@ -607,6 +607,7 @@ test.each([
     'Ann Lee\n12 Quay Road, Hull\nann@lee.example\n82,000 words\n# TIDES\nA Novel\nby Ann Lee',
     { title: 'TIDES', subtitle: 'A Novel', author: 'Ann Lee' },
   ],
+  ['Tides\n\nA Memoir\n\nBy Ann Lee', { title: 'Tides', subtitle: 'A Memoir', author: 'Ann Lee' }],
   ['Tides\n\nwords and pictures by\n\nAnn Lee', { title: 'Tides', author: 'Ann Lee' }],
   ['Tales by Moonlight\n\nWritten by Ann Lee', { title: 'Tales by Moonlight', author: 'Ann Lee' }],
   ['Also by Ann Lee\n\nThe Salt Road', {}],

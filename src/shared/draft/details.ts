@@ -49,7 +49,7 @@ function authorByRole(lines: readonly string[]): string | undefined {
 /** On the line "by Ann Lee", or below a lone "by" or "A Novel". */
 function authorAt(lines: readonly string[], at: number): string | undefined {
   const line = lines[at] ?? ''
-  if (at > 1 && KIND_OF_BOOK.test(lines[at - 1] ?? '') && FULL_NAME.test(line)) return line
+  if (at > 1 && KIND_OF_BOOK.test(lines[at - 1] ?? '') && FULL_NAME.test(line) && !/^by /i.test(line)) return line
   const name = signedBy(line) ?? /^by (.+)/i.exec(line)?.[1]
   const author = name === '' ? lines[at + 1] : name
   return author && author.length <= MAX_BY_LINE ? author : undefined
