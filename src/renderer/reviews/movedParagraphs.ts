@@ -176,7 +176,7 @@ async function wordsOfPages(root: Root): Promise<Map<string, string>> {
   return new Map(pages.map(({ file, text }) => [file, ` ${wordsIn(text).join(' ')} `]))
 }
 
-/** How much of what a change takes to other pages stands in these texts. NaN if nothing tells. */
+/** How much of what a change takes to other pages stands in one of these texts. NaN if nothing tells. */
 function partStanding(root: Root, { edit, waitsFor }: Change, texts: readonly string[]): number {
   const { changes } = reviewsOf(latest(root))
   const [was, now] = [edit.find, edit.replace].map(wordsIn) as [string[], string[]]
@@ -186,7 +186,9 @@ function partStanding(root: Root, { edit, waitsFor }: Change, texts: readonly st
   const taken = [...phrasesIn(was, Math.min(3, was.length))].filter(
     (phrase) => !left.has(phrase) && (edit.standsOn || brought.some((text) => text.includes(` ${phrase} `))),
   )
-  return taken.filter((phrase) => texts.some((text) => text.includes(` ${phrase} `))).length / taken.length
+  // All pages together have many a common phrase of a paragraph that is on none.
+  const counts = texts.map((text) => taken.filter((phrase) => text.includes(` ${phrase} `)).length)
+  return Math.max(0, ...counts) / taken.length
 }
 
 /** The ids of those that accepting all would make. Made already, a cut may be of words that the author has moved. */

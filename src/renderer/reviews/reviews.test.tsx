@@ -346,6 +346,17 @@ test('a paragraph that the editor put on a new page stays on the old one while t
   expect(app.book.read(EBB)).toBe(FILES[EBB])
 })
 
+test('a paragraph is not taken to stand elsewhere because several pages have a phrase of it each', async () => {
+  const text = 'Out of the house, he said that she ran.'
+  const files = { [EBB]: `# Ebb\n\nLow.\n\n${text}\n`, [FLOOD]: 'Out of the rain.\n', [SLACK]: 'He said that.\n' }
+  const app = await author({ files })
+  app.book.write({ 'Chapters/Neap.md': '# Neap\n\nIt rained.\n' })
+  await app.openReview([edit('Ebb', text, '')], { pages: [{ name: 'Neap', after: 'Ebb', text: `# Neap\n\n${text}` }] })
+  await act(() => decideAllInBook(app.root(), 'accepted'))
+  await app.save()
+  expect(app.book.read(EBB)).toBe(files[EBB])
+})
+
 test('a paragraph that one editor has corrected, and another has put on a new page, stands once', async () => {
   const app = await author()
   await app.open(SLACK)
