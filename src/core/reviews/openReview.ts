@@ -347,7 +347,7 @@ export async function openEditorReview(
   let project = await loadProject(root)
   // It reads Markdown, and the application starts sooner without the parser.
   const { sinceEarlierReturns } = await import('./returnedAgain')
-  const arrived = await sinceEarlierReturns(project, received)
+  const arrived = await sinceEarlierReturns(project, received, arrival.fromWord)
   const { confirmed, human } = await trustIn(project, arrived, arrival)
   const plan = await planOpening(project, arrived, confirmed)
   const changesPages = plan.renames.length + plan.newPages.length > 0

@@ -21,6 +21,18 @@ import {
 import { pageFinder, pagesOfCopy, samePageName } from './reviewedFiles'
 import { hasMostOf, linesTaken } from './reviewPages'
 
+/** A Word file has all its tracked changes whenever it is opened. What is accepted is not found in it again. */
+function withoutRejected(reviews: ReviewConversation[], { edits, editor, bookVersion }: Review): SuggestedEdit[] {
+  const keyOf = ({ page, find, replace }: SuggestedEdit) => JSON.stringify([page, find, replace])
+  const earlier = reviews.filter(({ fromEditor: { name, version } }) => name === editor && version === bookVersion)
+  const oldestFirst = earlier.toReversed().flatMap(editsOf).filter(isChange)
+  const known = new Map(oldestFirst.map((edit) => [keyOf(edit), edit]))
+  return edits.map((edit) => {
+    const before = isChange(edit) ? known.get(keyOf(edit)) : undefined
+    return before?.outcome === 'rejected' ? asDecided(edit, before) : edit
+  })
+}
+
 /** Nobody can tell which of two editors without a name a copy is from. */
 function returnsOfCopy(reviews: ReviewConversation[], { handoffId, editor, bookVersion }: Review) {
   return reviews.filter(({ fromEditor: { sent, name, version } }) =>
@@ -207,7 +219,11 @@ function withoutOvertaken(edits: SuggestedEdit[], review: Review, returns: Revie
 }
 
 /** The review with the author's decisions on it. Of what the editor has changed once more, only that is left to decide. */
-export async function sinceEarlierReturns(project: ProjectRecord, received: Review): Promise<ArrivedReview> {
+export async function sinceEarlierReturns(
+  project: ProjectRecord,
+  received: Review,
+  fromWord = false,
+): Promise<ArrivedReview> {
   const reviews = await listEditorReviews(project.folder).catch(() => [])
   const returns = returnsOfCopy(reviews, received)
   const earlier = earlierReturns(returns, received)
@@ -227,6 +243,7 @@ export async function sinceEarlierReturns(project: ProjectRecord, received: Revi
     const stored = editsOf(last).map((edit) => openedAgain(edit, copyPages))
     return { ...review, edits: withoutOvertaken(stored, received, returns) }
   }
+  if (fromWord) return { ...review, edits: withoutRejected(reviews, review) }
   if (returns.length === 0) return review
 
   const pages = [...(await sentPages(project, received)), ...copyPages]

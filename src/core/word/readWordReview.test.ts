@@ -89,13 +89,13 @@ describe('a changed paragraph goes to its own page', () => {
     ['an equal line further up', ['Ready?', 'No.', 'Sure?', 'Good.'], ['Ready?', 'No.', 'Sure?', '[-No.]-¶', 'Good.']],
     ['the equal line beside it', ['Ready?', 'No.', 'Good.'], ['Ready?', '[-No.]-¶', 'No.', 'Good.']],
     ['a line that holds its words', ['Ready?', 'At No. 7', 'Good.'], ['Ready?', '[-No.]-¶', 'At No. 7', 'Good.']],
-    [
-      'a refrain',
-      [`Yes, ${REFRAIN}`, 'Ready?', `No, ${REFRAIN}`],
-      [`Yes, ${REFRAIN}`, 'Ready?', `[-Yes][+No], ${REFRAIN}`],
-    ],
   ])('a change that is made already does not go to %s', async (_, page, paragraphs) => {
     expect(await review({ P: page }, paragraphs)).toEqual([expect.stringContaining('could not find those words')])
+  })
+
+  test('nor to a refrain, and a long one that stands there is nothing to do by hand', async () => {
+    const paragraphs = [`Yes, ${REFRAIN}`, 'Ready?', `[-Yes][+No], ${REFRAIN}`]
+    expect(await review({ P: [`Yes, ${REFRAIN}`, 'Ready?', `No, ${REFRAIN}`] }, paragraphs)).toEqual([])
   })
 
   test('nor does a cut at the end of a chapter go to the next one', async () => {

@@ -104,6 +104,14 @@ test('a Word file opens as a review with its letter', async () => {
   expect(readFileSync(join(folder, notes[0]!.file), 'utf8')).toContain('from the Word file “From Eve.docx”.')
 })
 
+test('a change that was rejected stays so when the Word file is opened again', async () => {
+  const { api, host, file, openReview } = await opened()
+  writeFileSync(file, await docx(tracked('It [-rained][+poured].')))
+  const { conversationId, edits } = (await openReview())!
+  await api.forBook(host.book.current().folder).reviewOutcomes(conversationId, { [edits[0]!.id]: 'rejected' })
+  expect((await openReview())?.edits).toMatchObject([{ id: edits[0]!.id, outcome: 'rejected' }])
+})
+
 test('a file without changes, or too large, is named and leaves the book alone', async () => {
   const { host, file, openReview } = await opened()
   writeFileSync(file, await docx(paragraph('It poured.')))

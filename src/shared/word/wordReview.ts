@@ -264,8 +264,19 @@ class ReviewBuilder {
       byHand.push(`${who} cut ${quote(was)}, and put what followed it elsewhere. Cut it once you have moved that.`)
       return
     }
-    if (this.addChange(found, was, now) || this.addInOwnWords(was, now)) return
+    if (this.addChange(found, was, now) || this.addInOwnWords(was, now) || this.isMade(now)) return
     byHand.push(`${who} changed ${quoteChange(was, now)}, and Folvane could not find those words on any page.`)
+  }
+
+  /** Whether the author has accepted it when the file was opened before. A short text may stand there by chance. */
+  private isMade(now: string): boolean {
+    const text = withoutMarker(oneLine(now))
+    const isThis = (other: string) => withoutMarker(oneLine(other)) === text
+    return (
+      text.length >= COMMON_LENGTH &&
+      this.book.filter(({ read }) => isThis(read)).length === 1 &&
+      this.word.paragraphs.filter((paragraph) => isThis(paragraph.now)).length === 1
+    )
   }
 
   /** Whether it begins a page that the editor has emptied. What he moved from there stays, and would have no title. */
