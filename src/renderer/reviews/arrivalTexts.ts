@@ -2,6 +2,7 @@
 
 import { signerName } from '../../shared/ai/aiApps'
 import type { OpenedReview } from '../../shared/reviews/conversation'
+import { isChange } from '../../shared/reviews/review'
 import { countText } from '../../shared/values'
 import { forPlatform } from '../design/platform'
 import { letterPlace } from './state'
@@ -18,11 +19,7 @@ export function arrivalSays(review: OpenedReview, { bold, notes, byHandPages }: 
   const who = review.editor || 'your editor'
   const sentences = [
     summarySays(review, who),
-    bold
-      ? forPlatform(
-          'Changes that only add words go into your pages as you open them, the new words in bold (Settings > Editing); a change that takes words out waits on its page for ✓ or ✕. ⌘Z on a page takes them back out.',
-        )
-      : `Each change is on its page with ${who}’s name beside it, ✓ to accept, ✕ to reject; pages with changes are red in the sidebar, and Next Change on the review card takes you to each.`,
+    changesSay(review, who, bold),
     notes === 1 && 'The remark is on the page as Notes.',
     notes > 1 && 'The remarks are on the pages as Notes.',
     review.byHand.length > 0 && byHandSays(review.byHand.length, byHandPages, who),
@@ -30,6 +27,20 @@ export function arrivalSays(review: OpenedReview, { bold, notes, byHandPages }: 
     arrangementSays(review, who),
   ]
   return sentences.filter(Boolean).join(' ')
+}
+
+/** Of a review that comes again, some changes may be settled, and those are on no page to accept or reject. */
+function changesSay({ edits }: OpenedReview, who: string, bold: boolean): string {
+  const changes = edits.filter(isChange)
+  const settled = changes.filter(({ outcome }) => outcome).length
+  if (settled > 0 && settled === changes.length) return 'All of its changes are settled already.'
+  const where = bold
+    ? forPlatform(
+        'Changes that only add words go into your pages as you open them, the new words in bold (Settings > Editing); a change that takes words out waits on its page for ✓ or ✕. ⌘Z on a page takes them back out.',
+      )
+    : `Each ${settled > 0 ? 'other ' : ''}change is on its page with ${who}’s name beside it, ✓ to accept, ✕ to reject; pages with changes are red in the sidebar, and Next Change on the review card takes you to each.`
+  if (settled === 0) return where
+  return `${settled.toLocaleString()} of its changes ${settled === 1 ? 'is' : 'are'} settled already. ${where}`
 }
 
 function summarySays({ version, summary }: OpenedReview, who: string): string {

@@ -22,6 +22,18 @@ test.each([
   for (const part of expected) expect(letter).toContain(part)
 })
 
+test('says only of changes that are left to decide that they are on their pages', () => {
+  const review = cleanReview({
+    format: 1,
+    edits: ['cat', 'dog'].map((find) => ({ page: 'P', find, replace: 'hen' })),
+  })
+  const [decided, ...others] = review.edits
+  const letter = letterPageText({ ...review, edits: [{ ...decided!, outcome: 'accepted' }, ...others] })
+  expect(letter).toMatch(
+    /## Changes\n\nEach is on its page[^#]*“dog”[^#]*## Changes that are settled already[^#]*“cat”/,
+  )
+})
+
 test('has every new word, however long the change', () => {
   const [added, rewritten] = [words(900, 'a'), words(700, 'b')]
   const edits = [

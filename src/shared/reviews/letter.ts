@@ -200,7 +200,12 @@ export function letterPageText(
     `# Review of version ${review.bookVersion}`,
     `*From ${review.editor || 'Your editor'} · ${returnedSaid(review)} · ${counts.filter(Boolean).join(', ')}*`,
     letter.trim(),
-    section('## Changes', howChangesCame, listed(changes.map(changeLine))),
+    section('## Changes', howChangesCame, listed(changes.filter((edit) => !edit.outcome).map(changeLine))),
+    section(
+      '## Changes that are settled already',
+      'You decided them before, or a later review has them otherwise.',
+      listed(changes.filter((edit) => edit.outcome).map(changeLine)),
+    ),
     section(
       '## Remarks',
       'Each is on its page as a Note, after the words it is about.',

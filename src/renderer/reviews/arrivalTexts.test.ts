@@ -1,0 +1,23 @@
+import { expect, test } from 'vitest'
+import type { OpenedReview } from '../../shared/reviews/conversation'
+import type { EditOutcome } from '../../shared/reviews/review'
+import { arrivalSays } from './arrivalTexts'
+
+test.each<[string, (EditOutcome | undefined)[], string]>([
+  ['new', [undefined, undefined], '. Each change is on its page'],
+  [
+    'decided in part',
+    ['accepted', undefined],
+    '. 1 of its changes is settled already. Each other change is on its page',
+  ],
+  ['decided', ['accepted', 'rejected'], '. All of its changes are settled already.'],
+])('a review that is %s says which changes are on their pages', (_, outcomes, says) => {
+  const review = {
+    editor: 'Hugh',
+    version: 1,
+    summary: { changes: 2, remarks: 0, pages: 1, newPages: 0 },
+    byHand: [],
+    edits: outcomes.map((outcome) => ({ page: 'P', find: 'a', replace: 'b', outcome })),
+  } as unknown as OpenedReview
+  expect(arrivalSays(review, { bold: false, notes: 0, byHandPages: 0 })).toContain(`on 1 page${says}`)
+})
