@@ -364,6 +364,31 @@ describe('of a copy that the editor has worked on again, only what is new is off
     await renamePageFile(opened.project, 'Chapters/New.md', 'Hers')
     expect(toDecide(await open(more))).toEqual([offered[0], ['Hers', ...offered[1]!.slice(1)]])
   })
+
+  test('the parts of a page that he has split stay on their pages, whichever of them counts as the new one', async () => {
+    const rained = cut('A', 'It rained all night.')
+    const waited = cut('A', 'Nell waited.')
+    const asNew = (first: string) => ({
+      edits: [change('A', BADLY, ''), rained],
+      pages: [newPage('Main', 'A', `${first}\n\nIt rained all night.`)],
+    })
+    const asRenamed = (first: string) => ({
+      edits: [...(first === BADLY ? [] : [change('Main', BADLY, first)]), { ...waited, page: 'Main' }],
+      renamed: [rename('A', 'Main')],
+      pages: [newPage('A', null, 'Nell waited.')],
+    })
+    for (const [first, second] of [
+      [asNew, asRenamed],
+      [asRenamed, asNew],
+    ] as const) {
+      const { open, root } = await sentBook(FILES)
+      const { edits, conversationId, project } = await open(first(BADLY))
+      await recordEditOutcomes(root, conversationId, Object.fromEntries(edits.map(({ id }) => [id, 'accepted'])))
+      const opened = await open({ ...again(1), ...second(WELL) })
+      expect(toDecide(opened)).toEqual([['Main', BADLY, WELL]])
+      expect([opened.byHand, pageNames(opened.project)]).toEqual([[], pageNames(project)])
+    }
+  })
 })
 
 test('what was accepted or rejected stays so when the review is opened again, and counts once', async () => {

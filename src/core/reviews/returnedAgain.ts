@@ -1,7 +1,7 @@
 // A review that comes again: opened once more, or returned by an editor who went on in the same copy. A copy is compared
 // with the version that was sent each time, and so brings every change anew.
 
-import { allPages, type ProjectRecord } from '../../shared/book/project'
+import { allPages, bookPage, type ProjectRecord } from '../../shared/book/project'
 import { pageBlocks } from '../../shared/pageHtml/pageBlocks'
 import { editsOf } from '../../shared/reviews/conversation'
 import { positionalText } from '../../shared/reviews/locate'
@@ -48,10 +48,15 @@ function earlierReturns(
   const earlier = returns.filter(({ fromEditor }) => fromEditor.returnedAt < returnedAt).reverse()
   const wordsOf = (edit: SuggestedEdit) => linesOf(edit.find)
   const changed = new Set(earlier.flatMap(editsOf).flatMap(wordsOf))
-  const added = earlier.flatMap(({ messages }) => messages.flatMap(({ pages = [] }) => pages))
+  const added = pagesThatCame(earlier)
+  // A page that he had renamed may count as new now.
+  const names = [...added.map(({ name }) => name), ...earlier.flatMap(editsOf).map(({ page }) => page)]
   const goesOn =
     edits.flatMap(wordsOf).some((line) => changed.has(line)) ||
-    pages.some((page) => added.some(({ name, text }) => samePageName(name, page.name) || hasMostOf(page.text)(text)))
+    pages.some(
+      (page) =>
+        names.some((name) => samePageName(name, page.name)) || added.some(({ text }) => hasMostOf(page.text)(text)),
+    )
   return goesOn ? earlier : []
 }
 
@@ -74,6 +79,11 @@ interface CopyPage {
   before: string[]
   /** Undefined when he has removed it. */
   now?: string[]
+}
+
+interface SentPage extends CopyPage {
+  sentName: string
+  sentFile: string
 }
 
 const paragraphsOf = (text: string, { format }: ProjectRecord) =>
@@ -105,29 +115,77 @@ function made(paragraphs: string[], edits: readonly SuggestedEdit[]): string[] {
 }
 
 /** None when the book has kept no copy of what it sent. */
-async function sentPages(project: ProjectRecord, review: Review): Promise<CopyPage[]> {
+async function sentPages(project: ProjectRecord, review: Review): Promise<SentPage[]> {
   const sent = await pagesOfCopy(project.folder, review).catch(() => [])
   const { filesOf } = await pageFinder(project, review)
   const changes = [...groupBy(review.edits.filter(isChange), ({ page }) => page)]
-  return sent.map(({ name, sentName, text }) => {
+  return sent.map(({ name, sentName, sentFile, text }) => {
     const before = paragraphsOf(text, project)
     const edits = changes.flatMap(([page, ofPage]) => (samePageName(page, name) ? ofPage : []))
     const isRemoved = review.notPlaceable.some((sentence) => sentence.includes(`the page “${name}”`))
     const now = isRemoved ? undefined : made(before, edits)
-    return { name, names: [name, sentName], file: filesOf(name)[0], before, now }
+    return { name, names: [name, sentName], sentName, sentFile, file: filesOf(name)[0], before, now }
   })
 }
 
+const asPage = (texts: string[]) => texts.map((text) => ({ text }))
+
+const pagesThatCame = (earlier: ReviewConversation[]) =>
+  earlier.flatMap(({ messages }) => messages.flatMap(({ pages = [] }) => pages))
+
+/**
+ * Of a page that the editor has split, the part with most of its words counts as the page that was sent, and the other as
+ * new. Where the two have changed places since his last return, this one is told as the book has them. `partsNow` are the
+ * texts, by name, of those that came as new.
+ */
+async function withPartsAsBefore(project: ProjectRecord, received: Review, earlier: ReviewConversation[]) {
+  const partsNow = new Map<string, string[]>()
+  const came = pagesThatCame(earlier).filter(({ added }) => added && bookPage(project, added))
+  const others = project.chapters.filter(({ file }) => !came.some(({ added }) => added === file))
+  const namedAsOther = (received.pages ?? []).filter(
+    (page) => page.section === 'book' && others.some(({ name }) => samePageName(name, page.name)),
+  )
+  let review = received
+  if (came.length === 0 || namedAsOther.length === 0) return { review, partsNow }
+
+  for (const { name, sentName, sentFile, file, before, now } of await sentPages(project, received)) {
+    const nameInBook = others.find((page) => page.file === file)?.name
+    const part = namedAsOther.find((page) => nameInBook && samePageName(page.name, nameInBook))
+    const cameAsNew = came.find((page) => samePageName(page.name, name))
+    if (!now || !part || !cameAsNew) continue
+    partsNow.set(cameAsNew.name, now)
+    const changes = pageEditsFromCopy(part.name, asPage(before), asPage(paragraphsOf(part.text, project)))
+    const renamed = review.renamed?.filter((rename) => rename.file !== sentFile) ?? []
+    review = {
+      ...review,
+      notPlaceable: [...review.notPlaceable, ...changes.notPlaceable],
+      edits: [
+        ...review.edits.filter((edit) => !isChange(edit) || !samePageName(edit.page, name)),
+        ...changes.edits.map((edit) => ({ ...edit, id: crypto.randomUUID() })),
+      ],
+      pages: review.pages?.filter((page) => page !== part),
+      renamed: part.name === sentName ? renamed : [...renamed, { file: sentFile, from: sentName, to: part.name }],
+    }
+  }
+  return { review, partsNow }
+}
+
 /** The pages that earlier returns have brought into the book, with what is left of the review's new and renamed ones. */
-function addedPages(project: ProjectRecord, { pages = [], renamed = [] }: Review, earlier: ReviewConversation[]) {
+function addedPages(
+  project: ProjectRecord,
+  { pages = [], renamed = [] }: Review,
+  earlier: ReviewConversation[],
+  partsNow: ReadonlyMap<string, string[]>,
+) {
   const inBook = new Map(allPages(project).map(({ file, name }) => [file, name]))
-  const came = earlier.flatMap(({ messages }) => messages.flatMap(({ pages = [] }) => pages))
+  const came = pagesThatCame(earlier)
   const added = uniqueBy(came, (page) => page.added).filter((page) => inBook.has(page.added ?? ''))
   const isNamed = (name: string) => added.some((page) => samePageName(page.name, name))
   const left = new Set(pages)
   const renames = [...renamed]
   const copyPages = added.map((page): CopyPage => {
-    const ofSection = [...left].filter(({ section }) => section === page.section)
+    const part = partsNow.get(page.name)
+    const ofSection = part ? [] : [...left].filter(({ section }) => section === page.section)
     const now =
       ofSection.find(({ name }) => samePageName(name, page.name)) ??
       ofSection.find((other) => !isNamed(other.name) && hasMostOf(other.text)(page.text))
@@ -140,7 +198,7 @@ function addedPages(project: ProjectRecord, { pages = [], renamed = [] }: Review
       names: [],
       file,
       before: paragraphsOf(page.text, project),
-      now: now && paragraphsOf(now.text, project),
+      now: part ?? (now && paragraphsOf(now.text, project)),
     }
   })
   // The author has deleted it.
@@ -171,7 +229,6 @@ function textsSince({ before }: CopyPage, rounds: readonly SuggestedEdit[][]): O
 /** What the editor has changed on these pages since, in the author's words. `elsewhere` is all that he has on pages. */
 function changesSince(pages: readonly ChangedPage[], elsewhere: ReadonlySet<string>, byHand: string[]) {
   const changesOf = ({ page, his, hers }: ChangedPage, now: string[]) => {
-    const asPage = (texts: string[]) => texts.map((text) => ({ text }))
     const changes = pageEditsFromCopy(page.name, asPage(his), asPage(now))
     const placements = placeEdits(blocksOf(hers), changes.edits)
     const edits = changes.edits.flatMap((edit, index): SuggestedEdit[] => {
@@ -221,20 +278,21 @@ function withoutOvertaken(edits: SuggestedEdit[], review: Review, returns: Revie
 /** The review with the author's decisions on it. Of what the editor has changed once more, only that is left to decide. */
 export async function sinceEarlierReturns(
   project: ProjectRecord,
-  received: Review,
+  arrived: Review,
   fromWord = false,
 ): Promise<ArrivedReview> {
   const reviews = await listEditorReviews(project.folder).catch(() => [])
-  const returns = returnsOfCopy(reviews, received)
-  const earlier = earlierReturns(returns, received)
+  const returns = returnsOfCopy(reviews, arrived)
+  const earlier = earlierReturns(returns, arrived)
+  const { review: received, partsNow } = await withPartsAsBefore(project, arrived, earlier)
   const edits = partPageMoves(received.edits)
-  const { copyPages, came, newPages, renames } = addedPages(project, received, earlier)
+  const { copyPages, came, newPages, renames } = addedPages(project, received, earlier, partsNow)
   const review = {
     ...received,
     pages: received.pages && newPages,
     renamed: renames.length > 0 ? renames : undefined,
     edits,
-    key: keyOfReview(received),
+    key: keyOfReview(arrived),
     earlierPages: came,
     earlierReturns: earlier.map(({ id }) => id),
   }

@@ -40,7 +40,7 @@ async function filesAsSent(root: string, { handoffId }: Review): Promise<Map<str
 export async function pagesOfCopy(root: string, { handoffId, renamed }: Review) {
   return [...(await textsAsSent(root, handoffId))].map(([file, text]) => {
     const sentName = displayName(fileNameOf(file))
-    return { name: renamed?.find((rename) => rename.file === file)?.to ?? sentName, sentName, text }
+    return { name: renamed?.find((rename) => rename.file === file)?.to ?? sentName, sentName, sentFile: file, text }
   })
 }
 
