@@ -349,6 +349,17 @@ describe('on the open page', () => {
     expect([text(), suggestionItems(editor.state)]).toEqual(['A x|- B', []])
   })
 
+  test('undo does not end a change of the words that it takes away', () => {
+    const { editor, outcomes } = pageWith('A.', edit('A.', 'A.|The lights went out.'))
+    const other = edit('went out', 'died')
+    acceptSuggestions(editor)
+    expect(placeOnOpenPage(editor, [other])).toEqual({ 'went out': 'placed' })
+    editor.commands.undo()
+    expect(outcomes).toEqual(['A. accepted', 'A. placed'])
+    acceptSuggestions(editor)
+    expect(placeOnOpenPage(editor, [other])).toEqual({ 'went out': 'placed' })
+  })
+
   test('undo brings back all of a long page’s suggestions', () => {
     const lines = Array.from({ length: 150 }, (_, index) => `Line ${index}.`)
     const { editor } = pageWith(lines.join('|'), ...lines.map((line) => edit(line, `New ${line}`)))

@@ -241,9 +241,11 @@ function nextState(tr: Transaction, old: State, action: Action) {
       return { ...ending, undone: undone ? undefined : tr.before.slice(earlier.from, earlier.to, true) }
     })
 
-    const { live, made, gone, touched } = follow(tr, items)
+    const { live, made, gone: lost, touched } = follow(tr, items)
     items = live
-    for (const id of touched) redrawn.add(id)
+    for (const id of [...touched, ...lost.map(({ id }) => id)]) redrawn.add(id)
+    // The words that an undone decision had brought may come back with the next one, and are looked for then.
+    const gone = returning.length > 0 && isHistoryTransaction(tr) ? [] : lost
     tell(made, 'accepted')
     tell(gone, 'gone')
     // What has taken the place of one that returns has no mark until that is decided again.
