@@ -50,12 +50,13 @@ test.each<[string, string, (root: Root) => Promise<unknown>, string[]]>([
   expect(root().current).toBe(fileOf(names.find((name) => !keys.order.includes(`${name}.md`))!))
 })
 
-test('a chapter between others takes a number that none of them has', async () => {
+test('a chapter between others takes a number that none of them has, and says how to put them in order', async () => {
   const { root } = await renderApp({ files: chapterFiles('Chapter 1', 'Chapter 2', 'Chapter 3') })
   await visit(root, 'Chapter 1')
   await act(() => addChapter(root()))
   expect(pageNames(root().project!)).toEqual(['Chapter 1', 'Chapter 4', 'Chapter 2', 'Chapter 3'])
   expect(textOf(root)).toBe('Chapter 4')
+  expect(root().goodNews).toMatch(/^“Chapter 4” has the first number that was free/)
 })
 
 test.each<[string, (root: Root) => Promise<unknown>]>([

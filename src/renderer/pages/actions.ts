@@ -62,15 +62,23 @@ function freeNumber(chapters: PageEntry[], place: number): number {
 }
 
 /** `place` is the page that it follows, or '' for first. Without it: after the open page, else at the end. */
-export function addChapter(root: Root, place?: string) {
+export async function addChapter(root: Root, place?: string) {
+  let outOfOrder = ''
   const make: Make = ({ chapters, style, format }, open) => {
     const after = place ?? ofKind(open, 'chapter', 'prologue', 'part', 'plain')
     const end = after === undefined ? undefined : chapters.findIndex(({ file }) => file === after) + 1
     if (numbersOn(style)) return { ...untitledChapterTemplate(), after }
     const number = chapters.slice(0, end).filter(({ kind }) => kind === 'chapter').length + 1
-    return { ...numberedChapterTemplate(freeNumber(chapters, number), format), after }
+    const free = freeNumber(chapters, number)
+    const page = numberedChapterTemplate(free, format)
+    if (free !== number) outOfOrder = page.name
+    return { ...page, after }
   }
-  return addPage(root, make)
+  const file = await addPage(root, make)
+  if (file && outOfOrder)
+    latest(root).showGoodNews(
+      `“${outOfOrder}” has the first number that was free. File > Renumber Chapters… puts all chapters in order.`,
+    )
 }
 
 export async function addSection(root: Root): Promise<void> {
