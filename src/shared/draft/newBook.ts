@@ -64,9 +64,11 @@ export function firstLook(
   const [look] = theme.looks
   const { chapterNumbers, chapterNumberLabel, chapterNumberWords } = made
   const numbering = chapterNumbers !== 'none' && { chapterNumbers, chapterNumberLabel, chapterNumberWords }
-  const font = fontFamily
-    ? { fontFamily }
-    : { fontFamily: look?.fontFamily ?? '', fontSize: look?.fontSize ?? pageSetup.fontSize }
+  // The font of the author's last book is chosen for her, and may be the look's own.
+  const font =
+    fontFamily && fontFamily !== look?.fontFamily
+      ? { fontFamily }
+      : { fontFamily: look?.fontFamily ?? '', fontSize: look?.fontSize ?? pageSetup.fontSize }
   const style = look?.style ?? made
   // A title font without the manuscript's letters gives way to the text's.
   const fits = fontWithLetters(style.headingFont, draft?.letters) === style.headingFont
