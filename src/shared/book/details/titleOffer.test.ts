@@ -15,3 +15,7 @@ test.each([
 ])('in the folder “ms”, named %j, the title “%s”', (named, title, offer) => {
   expect(titleOffer({ named, title: 'ms' }, title)).toEqual(offer)
 })
+
+test('a folder that was numbered because its name was taken is not offered that name', () => {
+  expect(titleOffer({ named: { folder: 'Tides 2' }, title: 'Tides 2' }, 'Tides')).toBeUndefined()
+})

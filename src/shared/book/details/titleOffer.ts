@@ -11,8 +11,10 @@ export function titleOffer(
 ): TitleOffer | undefined {
   if (named?.draft && named.draft !== title.trim()) return { draftTitle: named.draft }
   const folderName = nameForDisk(title) && nameOrUntitled(title)
+  // It has a number at its end because another folder has the title's name.
+  const isNumbered = folder.startsWith(`${folderName} `) && /^\d+$/.test(folder.slice(folderName.length + 1))
   // A folder that the author has renamed herself is left alone.
-  if (named?.folder === folder && folderName && folderName !== folder && !isVagueFolderName(title))
+  if (named?.folder === folder && folderName && folderName !== folder && !isNumbered && !isVagueFolderName(title))
     return { folderName }
   return undefined
 }
