@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { type DraftFixes, type DraftInspection, stemOf } from '../../shared/draft/draft'
+import { type DraftFixes, type DraftInspection, filesOf, stemOf } from '../../shared/draft/draft'
 import { bookFilesOfPlan, type ImportPlan } from '../../shared/draft/importPlan'
 import { Problem } from '../design/Problem'
 import { useAwaited } from '../design/useAwaited'
@@ -16,7 +16,8 @@ interface Props {
 
 function usePreview({ draft, plan, fixes }: Omit<Props, 'fontFamily'>) {
   const api = useRoot((root) => root.api)
-  const file = bookFilesOfPlan(plan).find(({ frontKind }) => !frontKind)
+  const parts = filesOf(draft.groups).flatMap(({ part, path }) => (part ? path : []))
+  const file = bookFilesOfPlan(plan).find(({ frontKind, path }) => !frontKind && !parts.includes(path))
   const request: Parameters<typeof api.importPreview> | undefined = file && [
     file.path,
     fixes,

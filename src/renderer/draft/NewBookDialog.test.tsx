@@ -142,13 +142,15 @@ test('the author’s own headings split a file into as many pages as the dialog 
 test('a Word file says what it leaves out, and survives a second choice that is refused', async () => {
   const equation = '<m:oMath><m:r><m:t>x</m:t></m:r></m:oMath>'
   const { choose, create } = await withFolder('Word', {
-    'Tides.docx': await docx(heading('Ebb') + paragraph(run('Out it went.') + equation)),
+    'Tides.docx': await docx(heading('Part One') + heading('Ebb') + paragraph(run('Out it went.') + equation)),
     'Broken.docx': 'not a zip',
   })
   await press('New Book…')
   await press(/I have a draft/)
   await choose('Choose Folder or Files…', 'Tides.docx')
   await screen.findByText('Not brought in: 1 equation.')
+  // Of a part's page there is only a title to show.
+  await screen.findByText(/^Ebb, its first lines/)
   await choose('Choose Again…', 'Broken.docx')
   await screen.findByRole('alert')
   await enter('Book title', 'Tides')
