@@ -115,8 +115,11 @@ async function goToNext(root: Root, isWanted: (change: Change) => boolean): Prom
   const all = [...reviews.changes.values()]
   const ordered = [...new Set([...inBookOrder(root, ofReview(reviews)), ...inBookOrder(root, all)])]
   const after = ordered.findIndex(({ edit }) => edit.id === reviews.goneTo) + 1
-  const next = [...ordered.slice(after), ...ordered.slice(0, after)].find(isWanted)
-  if (next) await goToReviewEdit(root, next)
+  for (const next of [...ordered.slice(after), ...ordered.slice(0, after)].filter(isWanted)) {
+    await goToReviewEdit(latest(root), next)
+    // One that another overlaps has no mark to show, and the other comes in its turn.
+    if (!undecidedWithoutMark(latest(root)).some(({ edit }) => edit.id === next.edit.id)) return
+  }
 }
 
 async function goToReviewEdit(root: Root, { edit, file }: Change): Promise<void> {
@@ -139,7 +142,7 @@ async function goToReviewEdit(root: Root, { edit, file }: Change): Promise<void>
 
 function showReviewItem(root: Root, change: Change): void {
   const { editor, showRefusal } = root
-  const { id, find, mark } = change.edit
+  const { id, mark } = change.edit
   const { replace } = asItWillStand(change.edit)
   if (showSuggestion(editor, id) || showAiMark(editor, id)) return
   if (mark) {
@@ -147,10 +150,8 @@ function showReviewItem(root: Root, change: Change): void {
     return
   }
   const [status] = isUndecided(change) ? placeChanges(root, [change]) : [change.status]
-  if (status === 'placed') {
-    // It has no mark while another change overlaps it.
-    if (!showSuggestion(editor, id)) showWords(editor, find)
-  } else if (status === 'ambiguous')
+  if (status === 'placed') showSuggestion(editor, id)
+  else if (status === 'ambiguous')
     showRefusal('Those words now appear more than once on this page, so the change cannot be placed.')
   else if (status !== 'accepted') showRefusal('Those words are no longer on this page, so the change cannot be placed.')
   else if (!replace.trim()) showRefusal('This change removed words, so there is nothing left on the page to point to.')

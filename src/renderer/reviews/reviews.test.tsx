@@ -127,6 +127,16 @@ test('Next Change takes the author to each change in turn, decided or not, and t
   }
 })
 
+test('Next Change passes by a change that has no mark because an earlier review cuts its words', async () => {
+  const app = await author()
+  await app.openReview([edit('Ebb', 'Nell waited.', '')])
+  await app.openReview([edit('Ebb', 'Nell', 'Ann'), edit('Flood', 'She', 'They')], { editor: 'Vera' })
+  for (const words of ['She', 'Nell waited.', 'She']) {
+    await press('Next Change')
+    await waitFor(() => expect(document.querySelector('.sugg-focus')?.textContent).toBe(words))
+  }
+})
+
 test('a Word file’s tracked change comes in on its page', async () => {
   const app = await author()
   const body = paragraph(run('Nothing ') + deleted('moved') + inserted('stirred') + run('.'))
