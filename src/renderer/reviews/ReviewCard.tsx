@@ -35,7 +35,9 @@ export function ReviewCard() {
   const open = changes.filter(isUndecided).length
   const all = [...reviews.changes.values()]
   const earlier = all.filter(isUndecided).length - open
-  const gone = changes.filter(({ status }) => ['gone', 'not_found', 'ambiguous'].includes(status)).length
+  const unplaced = changes.filter(({ status }) => ['gone', 'not_found', 'ambiguous'].includes(status))
+  const gone = unplaced.length
+  const isPageGone = unplaced.some(({ file }) => !file || !hasPage(project, file))
   const counts = [
     countText(changes.length, 'change'),
     remarks > 0 && countText(remarks, 'remark'),
@@ -50,7 +52,7 @@ export function ReviewCard() {
         {changes.length > 0 && (open > 0 ? ` · ${open.toLocaleString()} still to decide` : ' · all decided')}
         {gone > 0 && (
           <span
-            title={`You have rewritten the words these changes were about since the version went, so they are not on the page to accept or reject. The ${noun}’s letter still lists them.`}
+            title={`You have rewritten the words these changes were about since the version went, ${isPageGone ? 'or their page is no longer in the book, ' : ''}so they are not on the page to accept or reject. The ${noun}’s letter still lists them.`}
           >
             {` · ${gone.toLocaleString()} ${gone === 1 ? 'no longer applies' : 'no longer apply'}`}
           </span>

@@ -731,6 +731,7 @@ test('the changes of a page in the Trash are nobody’s to decide until it is ba
   app.shell.boxAnswers.push('Move to Trash')
   await act(() => app.root().bookSession.deleteChapter(FLOOD))
   await shows('2 still to decide · 1 no longer applies')
+  screen.getByTitle(/or their page is no longer in the book/)
   await press('Accept All on Page')
   await shows('1 proposed change could not be placed on this page (the words have changed since).')
   await shows('all decided · 2 no longer apply')
