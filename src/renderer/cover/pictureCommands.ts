@@ -13,7 +13,7 @@ import {
 } from '../../shared/cover/photos'
 import { coverSizeLines, isPdf, spreadFigures, spreadFor, uploadPictureOf } from '../../shared/cover/printedCover'
 import { errorText, refuse } from '../../shared/errors'
-import { KDP_DPI } from '../../shared/print/sharpness'
+import type { Pixels } from '../../shared/print/survey'
 import { pictureSize } from '../editor/pictureAddresses'
 import { EditPictureDialog } from '../pictures/EditPictureDialog'
 import { pictureEditChanges } from '../pictures/pictureEdit'
@@ -21,14 +21,14 @@ import { loadForEditing, saveEditedCopy } from '../pictures/pictureFiles'
 import { type Designer, type DesignerState, printedDesign, selectedLayer, sizeOf, viewOf } from './designer'
 import { addLayer, type PhotoSide, pictureBox, type Side, withPhoto } from './edits'
 import { pdfPageAsCoverPicture, readOrDiscard } from './pdfPicture'
-import { isDrawing } from './sharpness'
+import { isDrawing, softPhotoWarning } from './sharpness'
 
 /** The name of a cover that the application exported. */
 const EXPORTED = /_(ebook|cover)_\d{4}-\d\d-\d\d_[^/]*$/
 /** A photo within this share of the wrap's shape counts as made for it. */
 const SAME_SHAPE = 0.03
 
-type Measured = CoverPicture & { width: number; height: number }
+type Measured = CoverPicture & Pixels
 
 export function notePixelWidth(designer: Designer, file: string, width: number): void {
   const { pixelWidths } = designer.state
@@ -85,7 +85,7 @@ export function choosePhoto(designer: Designer, side: PhotoSide): Promise<void> 
     designer.set({
       photoSide: side,
       view: side === 'front' ? state.view : 'wrap',
-      problem: softness(state, picture, side),
+      problem: softPhotoWarning(picture, side, wrapOf(state)),
     })
     if (side === 'whole') designer.say('photo', wholePhotoNote(state, picture))
     if (state.meta.cover || side === 'back') return
@@ -93,14 +93,6 @@ export function choosePhoto(designer: Designer, side: PhotoSide): Promise<void> 
     await designer.flush()
     await designer.updateDetails({ cover: (await designer.api.coverImage()).cover })
   })
-}
-
-function softness(state: DesignerState, { file, width, height }: Measured, side: PhotoSide): string | null {
-  const wrap = wrapOf(state)
-  const inches = side === 'whole' ? wrap.width : wrap.panels[side].w + wrap.bleed
-  const dpi = Math.round(width / inches)
-  if (dpi >= KDP_DPI || isDrawing(file)) return null
-  return `This photo is ${width} × ${height} pixels: across the ${side === 'whole' ? 'whole cover' : side} it prints at about ${dpi} dots per inch, and Amazon asks for 300. It is on the cover, but it will print soft; a larger file, at least ${Math.ceil(inches * KDP_DPI)} pixels wide, prints sharp.`
 }
 
 function wholePhotoNote(state: DesignerState, { ratio }: CoverPicture): string {

@@ -1,10 +1,12 @@
 // How sharp the cover's pictures will be, from the pixel widths that the canvas has seen.
 import { fileNameOf } from '../../shared/book/folders'
 import { type CoverDesign, FRONT_PHOTO, type ImageLayer } from '../../shared/cover/design'
-import { type CoverGeometry, layerBox } from '../../shared/cover/geometry'
+import { type CoverGeometry, layerBox, type WrapGeometry } from '../../shared/cover/geometry'
 import { imageFrame } from '../../shared/cover/imageFrame'
 import { imageFile, isSoftened, shownImage } from '../../shared/cover/photos'
 import { KDP_DPI } from '../../shared/print/sharpness'
+import type { Pixels } from '../../shared/print/survey'
+import type { PhotoSide } from './edits'
 
 const EBOOK_HEIGHT_PX = 2560
 
@@ -41,6 +43,22 @@ export function ebookSharpnessWarnings(design: CoverDesign, front: CoverGeometry
     ({ dpi, name = 'on the front' }) =>
       `The picture ${name} has fewer pixels than KDP’s ideal eBook cover (2,560 pixels tall): it is enlarged about ${(needed / Math.max(1, dpi)).toFixed(1)} times there, so it may look soft on large screens. A larger file of it will be sharper.`,
   )
+}
+
+/** About a photo that has just been put across a side, or across the whole cover. */
+export function softPhotoWarning(
+  { file, width, height }: Pixels & { file: string },
+  side: PhotoSide,
+  wrap: WrapGeometry,
+): string | null {
+  // One that is too wide for its side is cropped there, and drawn the larger for it.
+  const inches = Math.max(
+    side === 'whole' ? wrap.width : wrap.panels[side].w + wrap.bleed,
+    (wrap.height * width) / height,
+  )
+  const dpi = Math.round(width / inches)
+  if (dpi >= KDP_DPI || isDrawing(file)) return null
+  return `This photo is ${width} × ${height} pixels: across the ${side === 'whole' ? 'whole cover' : side} it prints at about ${dpi} dots per inch, and Amazon asks for 300. It is on the cover, but it will print soft; a larger file, at least ${Math.ceil(inches * KDP_DPI)} pixels wide, prints sharp.`
 }
 
 export function sharpnessHint(layer: ImageLayer, dpi: number | undefined): { text: string; warns?: true } | undefined {
