@@ -2,6 +2,7 @@ import { type MouseEvent, memo, useEffect, useEffectEvent, useRef, useState } fr
 import { PAGE_STATUS_LABELS } from '../../shared/book/pages/pageLabels'
 import { isFrontKind, PAGE_STATUSES, type PageEntry, type PageStatus } from '../../shared/book/pages/pages'
 import type { IconName } from '../../shared/icons'
+import { isReviewLetterPage } from '../../shared/reviews/conversation'
 import { countText } from '../../shared/values'
 import { IconButton } from '../design/Button'
 import { Icon } from '../design/Icon'
@@ -52,6 +53,8 @@ export const PageRow = memo(function PageRow(props: Props) {
     : changedSince
       ? `${name} — changed ${sinceSent(changedSince)}`
       : name
+  // The letters of one day and editor differ only there.
+  const nameEnd = isReviewLetterPage(name) && name.slice(name.lastIndexOf(' - '))
   const marks = [
     'row',
     kind === 'part' && 'part',
@@ -85,12 +88,13 @@ export const PageRow = memo(function PageRow(props: Props) {
         <>
           <button
             type="button"
-            className="name cut"
+            className={nameEnd ? 'name cut has-end' : 'name cut'}
             tabIndex={props.tabStop ? 0 : -1}
             aria-current={current ? 'page' : undefined}
             title={nameTip}
           >
-            {name}
+            {nameEnd ? <span className="cut">{name.slice(0, -nameEnd.length)}</span> : name}
+            {nameEnd}
           </button>
           {props.checked && (
             <span
