@@ -6,7 +6,8 @@ import { suggestionItems } from '../editor/review/liveSuggestions'
 import { useEditorValue } from '../root/useEditorValue'
 import { useGetRoot, useRoot } from '../root/useRoot'
 import { spreadShown } from '../spread/state'
-import { isUndecided, reviewsOf } from './state'
+import { isUndecided } from './change'
+import { reviewsOf } from './state'
 
 /** Over a page that has tracked changes. */
 export function ReviewBar() {

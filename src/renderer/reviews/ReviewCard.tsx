@@ -4,15 +4,8 @@ import { Button } from '../design/Button'
 import { hasPage } from '../editor/session/pageToOpen'
 import type { Root } from '../root/store'
 import { useGetRoot, useRoot } from '../root/useRoot'
-import {
-  changesOfReview,
-  highlightsOfReview,
-  isHighlight,
-  isUndecided,
-  letterPlace,
-  owedRemarks,
-  reviewsOf,
-} from './state'
+import { isHighlight, isUndecided } from './change'
+import { changesOfReview, highlightsOfReview, letterPlace, owedRemarks, reviewsOf } from './state'
 
 async function openReviewLetter({ project, selectPage, showRefusal }: Root, file: string): Promise<void> {
   if (!project) return

@@ -10,11 +10,12 @@ import { acceptInDoc, acceptOnOpenPage } from '../editor/review/placing'
 import { rejectSuggestions, withdrawSuggestions } from '../editor/review/suggestions'
 import { hasPage } from '../editor/session/pageToOpen'
 import { latest, type Root, sameBookOpen } from '../root/store'
+import { type Change, isReady, isUndecided, withStatus } from './change'
 import { changedSinceSentOf } from './changedSinceSent'
 import { changeClosedPage } from './closedPage'
 import { endHalfMoves, endOvertakenMoves, keepDeletedMoves, stagesOf } from './movedParagraphs'
 import { placeChanges } from './openPage'
-import { type Change, isReady, isUndecided, marksNotDue, reviewsOf, withStatus } from './state'
+import { marksNotDue, reviewsOf } from './state'
 
 type Decision = 'accepted' | 'rejected'
 

@@ -5,7 +5,8 @@ import { INBOX } from '../../shared/ai/inbox'
 import { allPages, type ProjectRecord, titleOf } from '../../shared/book/project'
 import { REVIEW_EXT } from '../../shared/reviews/review'
 import type { Root } from '../root/store'
-import { type Change, reviewsOf } from './state'
+import type { Change } from './change'
+import { reviewsOf } from './state'
 
 /** `words` are those of the highlight as they stand on the page now. */
 function requestText(book: ProjectRecord, { edit, file }: Change, words: string): string {

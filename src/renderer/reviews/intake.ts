@@ -13,23 +13,14 @@ import { insertNoteBlocks, placeRemarksOnOpenPage } from '../editor/review/placi
 import { setSectionsOpen } from '../root/sidebarFolds'
 import { latest, type Root, sameBookOpen } from '../root/store'
 import { arrivalSays, directReviewSays } from './arrivalTexts'
+import { isUndecided, withStatus } from './change'
 import { asReviewChange, changedSinceSentOf } from './changedSinceSent'
 import { changeClosedPage } from './closedPage'
 import { decideChanges } from './decideAll'
 import { endOvertakenMoves } from './movedParagraphs'
 import { inBookOrder, placeWaiting } from './openPage'
 import { pageMarksOf } from './pageMarks'
-import {
-  adoptBook,
-  changesOfReview,
-  fileOfEdit,
-  fileOfPageName,
-  isUndecided,
-  owedRemarks,
-  pagesToReview,
-  reviewsOf,
-  withStatus,
-} from './state'
+import { adoptBook, changesOfReview, fileOfEdit, fileOfPageName, owedRemarks, pagesToReview, reviewsOf } from './state'
 
 /** Takes up the review that the book had when it was last open. */
 export async function resumeReview(root: Root, review: CurrentReview): Promise<void> {

@@ -11,18 +11,9 @@ import { acceptInDoc, asItWillStand } from '../editor/review/placing'
 import { withdrawSuggestions } from '../editor/review/suggestions'
 import { textBlocksOf } from '../editor/review/textBlocks'
 import { latest, type Root, sameBookOpen } from '../root/store'
+import { type Change, type Changes, idsOf, isLeaving, isOpen, isReady, isUndecided, withStatus } from './change'
 import { readSavedPage } from './closedPage'
-import {
-  type Change,
-  idsOf,
-  isLeaving,
-  isOpen,
-  isReady,
-  isUndecided,
-  marksNotDue,
-  reviewsOf,
-  withStatus,
-} from './state'
+import { marksNotDue, reviewsOf } from './state'
 
 /** With less of its words left, a paragraph is not there any more. */
 const LEAST_STANDING = 0.25
@@ -209,7 +200,7 @@ function madeIn(start: Node, stages: Change[][]): Set<string> {
 }
 
 /** What can be accepted at once, and what must wait for that. First come cuts, which another editor's change could undo. */
-export function stagesOf(reviews: Parameters<typeof isReady>[0], changes: readonly Change[]): Change[][] {
+export function stagesOf(reviews: { changes: Changes }, changes: readonly Change[]): Change[][] {
   const [now, later] = [true, false].map((ready) => changes.filter((change) => isReady(reviews, change) === ready))
   return [(now ?? []).sort((a, b) => Number(isLeaving(b)) - Number(isLeaving(a))), later ?? []]
 }

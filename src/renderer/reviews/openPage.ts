@@ -7,7 +7,6 @@ import { asItWillStand, placeOnOpenPage, showWords } from '../editor/review/plac
 import { showSuggestion, withdrawSuggestions } from '../editor/review/suggestions'
 import { hasPage } from '../editor/session/pageToOpen'
 import { latest, type Root } from '../root/store'
-import { endOvertakenMoves, keepDeletedMoves } from './movedParagraphs'
 import {
   type Change,
   type EditStatus,
@@ -17,13 +16,10 @@ import {
   isOpen,
   isReady,
   isUndecided,
-  marksNotDue,
-  NOT_PLACED_HERE,
-  ofReview,
-  reviewsOf,
-  undecidedWithoutMark,
   withStatus,
-} from './state'
+} from './change'
+import { endOvertakenMoves, keepDeletedMoves } from './movedParagraphs'
+import { marksNotDue, NOT_PLACED_HERE, ofReview, reviewsOf, undecidedWithoutMark } from './state'
 
 /** Lets the page come to the front before it is scrolled. */
 const AREA_CLOSING_MS = 60

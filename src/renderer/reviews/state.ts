@@ -7,8 +7,6 @@ import { isInJournal } from '../../shared/exchange/pack'
 import { changesFrom } from '../../shared/exchange/reviewCopy'
 import { awaitedEdits } from '../../shared/reviews/bookMoves'
 import { type CurrentReview, type OpenedReview, twinKeys } from '../../shared/reviews/conversation'
-import { joined } from '../../shared/reviews/moves'
-import { broughtWithout } from '../../shared/reviews/pageMoves'
 import { AI_EDIT_OUTCOMES, type EditOutcome, type SuggestedEdit } from '../../shared/reviews/review'
 import { groupBy, groupsOf, oneOf } from '../../shared/values'
 import { readLocal, writeLocal } from '../design/localStorage'
@@ -17,30 +15,24 @@ import type { PlaceableEdit } from '../editor/review/placing'
 import { hasPage } from '../editor/session/pageToOpen'
 import { areaState, perArrival } from '../root/areaState'
 import type { Root } from '../root/store'
-
-/** `placed` is on the open page, though without a mark while another change overlaps it; `waiting` is on any other. */
-export type EditStatus = EditOutcome | 'placed' | 'waiting' | 'ambiguous' | 'not_found'
-
-export interface Change {
-  /** Its id is the one that the editor knows. */
-  edit: PlaceableEdit
-  /** Where its outcome is recorded. The id differs from the edit's when the same review was opened again. */
-  record: { conversationId: string; id: string }
-  file?: string
-  status: EditStatus
-  /** If it only adds words, it is accepted as soon as it is placed. */
-  bold: boolean
-  /** Those that must be made first, so that what goes to other pages stands there before it is taken away. */
-  waitsFor: readonly string[]
-  /** The ids of the changes that bring back what this one takes out, on whatever page. */
-  movesTo: readonly string[]
-}
+import {
+  type Change,
+  type Changes,
+  type EditStatus,
+  idsOf,
+  isHighlight,
+  isOpen,
+  isReady,
+  isUndecided,
+  withStatus,
+} from './change'
+import { settled, tiedChanges } from './tiedChanges'
 
 interface Reviews {
   /** The newest. Earlier ones still have their `changes`. */
   review: CurrentReview | null
   /** By edit id, in the order of their reviews. An AI app's highlights are among them, remarks are not. */
-  changes: ReadonlyMap<string, Change>
+  changes: Changes
   /** The id of the change or highlight to which the author was last taken. */
   goneTo?: string
   noteGoneTo(id: string): void
@@ -67,24 +59,6 @@ interface Reviews {
 }
 
 export const NOT_PLACED_HERE = 'could not be placed on this page (the words have changed since).'
-
-export const isOpen = ({ status }: Change) => status === 'placed' || status === 'waiting'
-export const isUndecided = (change: Change) => isOpen(change) && !change.edit.mark
-/** One that the author has not taken off. */
-export const isHighlight = (change: Change) => isOpen(change) && change.edit.mark === true
-
-export function isReady({ changes }: Pick<Reviews, 'changes'>, { waitsFor }: Change): boolean {
-  return waitsFor.every((id) => changes.get(id)?.status === 'accepted')
-}
-
-/** Whether the words that it takes out stand on another page before it is made. */
-export const isLeaving = ({ waitsFor, edit }: Change) => waitsFor.length > 0 || edit.standsOn !== undefined
-
-export const idsOf = (changes: Change[]) => changes.map(({ edit }) => edit.id)
-
-export function withStatus(changes: Change[], status: EditStatus): Record<string, EditStatus> {
-  return Object.fromEntries(changes.map(({ edit }) => [edit.id, status]))
-}
 
 /** Without the highlights. */
 export function changesOfReview(reviews: Pick<Reviews, 'changes' | 'review'>): Change[] {
@@ -162,7 +136,7 @@ export function adoptBook({ bookSession, pageSession }: Root, { project, renamed
 /** By the time that it shows, they do. */
 const standsThere = (page: string) => `It stands on “${page}” now.`
 
-function undecidedByTwin(changes: ReadonlyMap<string, Change>): Map<string | undefined, Change[]> {
+function undecidedByTwin(changes: Changes): Map<string | undefined, Change[]> {
   const keys = new Map<Change, string | undefined>()
   for (const ofReview of groupsOf([...changes.values()], ({ record }) => record.conversationId)) {
     if (!ofReview.some(isOpen)) continue
@@ -170,34 +144,6 @@ function undecidedByTwin(changes: ReadonlyMap<string, Change>): Map<string | und
     for (const [index, change] of ofReview.entries()) if (isOpen(change)) keys.set(change, twins[index])
   }
   return groupBy([...keys.keys()], (change) => keys.get(change))
-}
-
-/** The changes of each move, without those that were accepted. */
-function undecidedMoves(changes: ReadonlyMap<string, Change>): (readonly Change[])[] {
-  const open = [...changes.values()].filter(({ status }) => status !== 'accepted')
-  const pairs = open.flatMap((change) =>
-    [change.edit.id, ...change.movesTo].flatMap((id) => {
-      const end = changes.get(id)
-      return end && end.status !== 'accepted' ? [[change, end] as const] : []
-    }),
-  )
-  return [...new Set(joined(pairs).values())]
-}
-
-/** A paragraph whose old page is in the Trash can still come to its new one. */
-function endsMove(change: Change): boolean {
-  return !isOpen(change) && !(change.status === 'not_found' && change.waitsFor.length > 0)
-}
-
-/** Of a move, the edits that take words to one other page and do nothing else, by the id of the change that brings them. */
-function cutsByBringer(ends: readonly Change[]): Map<string | undefined, PlaceableEdit[]> {
-  const bringers = new Set(ends.flatMap(({ movesTo }) => movesTo))
-  const cuts = ends.filter(
-    ({ edit, movesTo: [bringer, ...others], waitsFor }) =>
-      others.length === 0 && waitsFor.length === 1 && waitsFor[0] === bringer && !bringers.has(edit.id),
-  )
-  const byBringer = groupBy(cuts, ({ movesTo }) => movesTo[0])
-  return new Map([...byBringer].map(([id, changes]) => [id, changes.map(({ edit }) => edit)]))
 }
 
 export const reviewsOf = areaState<Reviews>(({ root, get, set }) => {
@@ -211,42 +157,40 @@ export const reviewsOf = areaState<Reviews>(({ root, get, set }) => {
   /** The pages of changes that have been missing. One may come back from the Trash, unless another takes its name. */
   const missing = new Set<string>()
 
-  /** The changes that ended only with another end of their move. */
+  /** The changes that ended only with one that they are tied to. */
   const dropped = new Set<string>()
 
-  /** A paragraph goes to its new page and from its old one, or neither. Where it can be told, the others go without it. */
+  function put(changed: readonly Change[]): void {
+    if (changed.length === 0) return
+    set({ changes: new Map([...get().changes, ...changed.map((change) => [change.edit.id, change] as const)]) })
+  }
+
+  /** A paragraph goes to its new page and from its old one, or neither. */
   function settleMoves(): void {
+    const { changes } = get()
     const statuses: Record<string, EditStatus> = {}
-    const bringingLess: [string, Change][] = []
-    for (const ends of undecidedMoves(get().changes)) {
-      const endedFirst = ends.filter((change) => !dropped.has(change.edit.id) && endsMove(change))
-      const gone = new Set(idsOf(endedFirst.filter(({ status }) => status === 'gone')))
-      const cuts = cutsByBringer(ends)
-      const staying = new Set<string>()
-      for (const change of ends) {
-        const { edit } = change
-        const own = cuts.get(edit.id) ?? []
-        const left = own.filter(({ id }) => gone.has(id))
-        const brings = broughtWithout(left, edit, own)
-        if (brings !== undefined) for (const { id } of left) staying.add(id)
-        if (brings !== edit.brings) bringingLess.push([edit.id, { ...change, edit: { ...edit, brings } }])
-      }
-      const ended = endedFirst.find(({ edit }) => !staying.has(edit.id))
-      for (const change of ends) {
-        const { id } = change.edit
-        if (ended && isOpen(change)) {
-          statuses[id] = ended.status === 'rejected' ? 'rejected' : 'gone'
-          const isBrought = change.waitsFor.some((awaited) => get().changes.get(awaited)?.status === 'accepted')
-          if (isBrought || change.edit.standsOn)
-            root().showRefusal(
-              `Only a part of what ${changesFrom(root().project).yours} took from “${change.edit.page}” to other pages was accepted. It was left there too, so some words stand twice.`,
-            )
-          dropped.add(id)
-        } else if (!ended && dropped.delete(id)) statuses[id] = 'waiting'
+    const bringingOther: Change[] = []
+    for (const tied of tiedChanges(changes)) {
+      const { endedBy, rebrought } = settled(tied, dropped)
+      bringingOther.push(...rebrought)
+      for (const change of tied) {
+        const { edit, waitsFor } = change
+        if (endedBy && isOpen(change)) {
+          statuses[edit.id] = endedBy.status === 'rejected' ? 'rejected' : 'gone'
+          dropped.add(edit.id)
+          const isBrought = waitsFor.some((id) => changes.get(id)?.status === 'accepted')
+          if (isBrought || edit.standsOn) tellDoubled(edit)
+        } else if (!endedBy && dropped.delete(edit.id)) statuses[edit.id] = 'waiting'
       }
     }
-    if (bringingLess.length > 0) set({ changes: new Map([...get().changes, ...bringingLess]) })
+    put(bringingOther)
     get().setStatuses(statuses)
+  }
+
+  function tellDoubled({ page }: PlaceableEdit): void {
+    root().showRefusal(
+      `Only a part of what ${changesFrom(root().project).yours} took from “${page}” to other pages was accepted. It was left there too, so some words stand twice.`,
+    )
   }
 
   const unsavedChanges = () => [...unsaved].flatMap((id) => get().changes.get(id) ?? [])
@@ -313,11 +257,12 @@ export const reviewsOf = areaState<Reviews>(({ root, get, set }) => {
     },
 
     noteTakenFrom(pages) {
-      const noted = [...pages].flatMap(([id, takenFrom]): [string, Change][] => {
-        const change = get().changes.get(id)
-        return change ? [[id, { ...change, edit: { ...change.edit, takenFrom } }]] : []
-      })
-      if (noted.length > 0) set({ changes: new Map([...get().changes, ...noted]) })
+      put(
+        [...pages].flatMap(([id, takenFrom]) => {
+          const change = get().changes.get(id)
+          return change ? { ...change, edit: { ...change.edit, takenFrom } } : []
+        }),
+      )
     },
 
     setStatuses(statuses) {
@@ -328,7 +273,7 @@ export const reviewsOf = areaState<Reviews>(({ root, get, set }) => {
         return { ...change, status, bold: change.bold && status === 'waiting' }
       })
       if (changed.length === 0) return
-      set({ changes: new Map([...get().changes, ...changed.map((change) => [change.edit.id, change] as const)]) })
+      put(changed)
       const { pageSession } = root()
       const needsSave = ({ status, file }: Change) => status === 'accepted' && file === pageSession.openFile
       for (const change of changed) {

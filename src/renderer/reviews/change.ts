@@ -1,0 +1,44 @@
+// A change that a review proposes, and what its status says.
+
+import type { EditOutcome } from '../../shared/reviews/review'
+import type { PlaceableEdit } from '../editor/review/placing'
+
+/** `placed` is on the open page, though without a mark while another change overlaps it; `waiting` is on any other. */
+export type EditStatus = EditOutcome | 'placed' | 'waiting' | 'ambiguous' | 'not_found'
+
+export interface Change {
+  /** Its id is the one that the editor knows. */
+  edit: PlaceableEdit
+  /** Where its outcome is recorded. The id differs from the edit's when the same review was opened again. */
+  record: { conversationId: string; id: string }
+  file?: string
+  status: EditStatus
+  /** If it only adds words, it is accepted as soon as it is placed. */
+  bold: boolean
+  /** Those that must be made first, so that what goes to other pages stands there before it is taken away. */
+  waitsFor: readonly string[]
+  /** The ids of the changes that bring back what this one takes out, on whatever page. */
+  movesTo: readonly string[]
+}
+
+/** By edit id. */
+export type Changes = ReadonlyMap<string, Change>
+
+export const isOpen = ({ status }: Change) => status === 'placed' || status === 'waiting'
+export const isUndecided = (change: Change) => isOpen(change) && !change.edit.mark
+/** One that the author has not taken off. */
+export const isHighlight = (change: Change) => isOpen(change) && change.edit.mark === true
+
+/** Whether all that it waits for is made. */
+export function isReady({ changes }: { changes: Changes }, { waitsFor }: Change): boolean {
+  return waitsFor.every((id) => changes.get(id)?.status === 'accepted')
+}
+
+/** Whether the words that it takes out stand on another page before it is made. */
+export const isLeaving = ({ waitsFor, edit }: Change) => waitsFor.length > 0 || edit.standsOn !== undefined
+
+export const idsOf = (changes: Change[]) => changes.map(({ edit }) => edit.id)
+
+export function withStatus(changes: Change[], status: EditStatus): Record<string, EditStatus> {
+  return Object.fromEntries(changes.map(({ edit }) => [edit.id, status]))
+}

@@ -1,0 +1,60 @@
+// Changes that move words between them, on whatever pages. They are made together or not at all.
+
+import { joined } from '../../shared/reviews/moves'
+import { broughtWithout } from '../../shared/reviews/pageMoves'
+import { groupBy } from '../../shared/values'
+import type { PlaceableEdit } from '../editor/review/placing'
+import { type Change, type Changes, idsOf, isOpen } from './change'
+
+/** In groups, without those that were accepted. */
+export function tiedChanges(changes: Changes): (readonly Change[])[] {
+  const open = [...changes.values()].filter(({ status }) => status !== 'accepted')
+  const pairs = open.flatMap((change) =>
+    [change.edit.id, ...change.movesTo].flatMap((id) => {
+      const other = changes.get(id)
+      return other && other.status !== 'accepted' ? [[change, other] as const] : []
+    }),
+  )
+  return [...new Set(joined(pairs).values())]
+}
+
+/** A paragraph whose old page is in the Trash can still come to its new one. */
+function endsOthers(change: Change): boolean {
+  return !isOpen(change) && !(change.status === 'not_found' && change.waitsFor.length > 0)
+}
+
+/** The edits that take words to one other page and do nothing else, by the id of the change that brings them. */
+function cutsByBringer(tied: readonly Change[]): Map<string | undefined, PlaceableEdit[]> {
+  const bringers = new Set(tied.flatMap(({ movesTo }) => movesTo))
+  const cuts = tied.filter(
+    ({ edit, movesTo: [bringer, ...others], waitsFor }) =>
+      others.length === 0 && waitsFor.length === 1 && waitsFor[0] === bringer && !bringers.has(edit.id),
+  )
+  const byBringer = groupBy(cuts, ({ movesTo }) => movesTo[0])
+  return new Map([...byBringer].map(([id, changes]) => [id, changes.map(({ edit }) => edit)]))
+}
+
+/**
+ * Which of these tied changes, if any, has ended and ends the rest. Those in `dropped` ended only with another. Where it
+ * can be told which paragraph stays on its old page, the rest goes without it: `rebrought` are the changes that now bring
+ * more or less than before.
+ */
+export function settled(
+  tied: readonly Change[],
+  dropped: ReadonlySet<string>,
+): { endedBy?: Change; rebrought: Change[] } {
+  const ended = tied.filter((change) => !dropped.has(change.edit.id) && endsOthers(change))
+  const gone = new Set(idsOf(ended.filter(({ status }) => status === 'gone')))
+  const cuts = cutsByBringer(tied)
+  const staying = new Set<string>()
+  const rebrought: Change[] = []
+  for (const change of tied) {
+    const { edit } = change
+    const own = cuts.get(edit.id) ?? []
+    const left = own.filter(({ id }) => gone.has(id))
+    const brings = broughtWithout(left, edit, own)
+    if (brings !== undefined) for (const { id } of left) staying.add(id)
+    if (brings !== edit.brings) rebrought.push({ ...change, edit: { ...edit, brings } })
+  }
+  return { endedBy: ended.find(({ edit }) => !staying.has(edit.id)), rebrought }
+}
