@@ -11,7 +11,7 @@ import { namedPictures } from '../../shared/draft/pictures'
 import { refuse } from '../../shared/errors'
 import type { AssistantConversation } from '../../shared/reviews/conversation'
 import { looseText, OBJECT } from '../../shared/reviews/locate'
-import { phrasesOf, wordsIn } from '../../shared/reviews/moves'
+import { phraseSearch, phrasesOf } from '../../shared/reviews/moves'
 import { isChange, type ReviewPage, type SuggestedEdit } from '../../shared/reviews/review'
 import { linesOf } from '../../shared/reviews/suggestionEdits'
 import { decoded, isWhole, squeeze } from '../../shared/values'
@@ -59,10 +59,10 @@ const LEAST_STANDING = 0.5
 
 /** Returns how much of a passage the text has. */
 function shareOn(text: string): (passage: string) => number {
-  const own = ` ${wordsIn(text).join(' ')} `
+  const isOn = phraseSearch(text)
   return (passage) => {
     const phrases = phrasesOf(passage)
-    return phrases.filter((phrase) => own.includes(` ${phrase} `)).length / Math.max(phrases.length, 1)
+    return phrases.filter(isOn).length / Math.max(phrases.length, 1)
   }
 }
 

@@ -2,7 +2,7 @@
 
 import type { Node } from '@tiptap/pm/model'
 import { changesFrom } from '../../shared/exchange/reviewCopy'
-import { phrasesIn, wordsIn } from '../../shared/reviews/moves'
+import { phraseSearch, phrasesIn, phrasesOf, wordsIn } from '../../shared/reviews/moves'
 import { placeEdits } from '../../shared/reviews/placeEdits'
 import { suggestionEdits } from '../../shared/reviews/suggestionEdits'
 import { cached, groupBy } from '../../shared/values'
@@ -72,8 +72,8 @@ export async function endOvertakenMoves(root: Root, { file = '', quietly = false
 
 /** Those whose page is gone, but not the words that they take from it: the author has put them on others. */
 async function standingElsewhere(root: Root, lost: Change[]): Promise<Change[]> {
-  const texts = lost.length > 0 ? [...(await wordsOfPages(root)).values()] : []
-  return lost.filter((change) => partStanding(root, change, texts) >= LEAST_STANDING)
+  const pages = lost.length > 0 ? [...(await phrasesOnPages(root)).values()] : []
+  return lost.filter((change) => partStanding(root, change, pages) >= LEAST_STANDING)
 }
 
 /** By their ids, the undecided changes that could be made in their page's file or are, with what they cut there. */
@@ -141,14 +141,14 @@ export async function keepDeletedMoves(root: Root, { file = '', quietly = false 
   )
   const due = cuts.filter((change) => !file || change.file === file)
   if (due.length === 0) return
-  const texts = await wordsOfPages(root)
+  const pages = await phrasesOnPages(root)
   const isStillOpen = ({ edit }: Change) => {
     const change = reviewsOf(latest(root)).changes.get(edit.id)
     return !!change && isUndecided(change)
   }
   const deleted = due.filter(isStillOpen).filter((change) => {
-    const isRead = change.waitsFor.every((id) => texts.has(reviews.changes.get(id)?.file ?? ''))
-    const others = [...texts].flatMap(([other, text]) => (other === change.file ? [] : text))
+    const isRead = change.waitsFor.every((id) => pages.has(reviews.changes.get(id)?.file ?? ''))
+    const others = [...pages].flatMap(([file, has]) => (file === change.file ? [] : has))
     return isRead && partStanding(root, change, others) < LEAST_STANDING
   })
   if (deleted.length === 0 || !sameBookOpen(root)) return
@@ -160,25 +160,26 @@ export async function keepDeletedMoves(root: Root, { file = '', quietly = false 
     )
 }
 
+type HasPhrase = ReturnType<typeof phraseSearch>
+
 /** By file. */
-async function wordsOfPages(root: Root): Promise<Map<string, string>> {
+async function phrasesOnPages(root: Root): Promise<Map<string, HasPhrase>> {
   await root.pageSession.flush()
   const pages = await root.bookSession.api.readAllChapters().catch(() => [])
-  return new Map(pages.map(({ file, text }) => [file, ` ${wordsIn(text).join(' ')} `]))
+  return new Map(pages.map(({ file, text }) => [file, phraseSearch(text)]))
 }
 
-/** How much of what a change takes to other pages stands in one of these texts. NaN if nothing tells. */
-function partStanding(root: Root, { edit, waitsFor }: Change, texts: readonly string[]): number {
+/** How much of what a change takes to other pages stands on one of these. NaN if nothing tells. */
+function partStanding(root: Root, { edit, waitsFor }: Change, pages: readonly HasPhrase[]): number {
   const { changes } = reviewsOf(latest(root))
-  const [was, now] = [edit.find, edit.replace].map(wordsIn) as [string[], string[]]
-  const left = phrasesIn(now)
+  const left = phrasesIn(wordsIn(edit.replace))
   // What the editor has corrected on the way never stood there.
-  const brought = waitsFor.map((id) => ` ${wordsIn(changes.get(id)?.edit.replace ?? '').join(' ')} `)
-  const taken = [...phrasesIn(was, Math.min(3, was.length))].filter(
-    (phrase) => !left.has(phrase) && (edit.standsOn || brought.some((text) => text.includes(` ${phrase} `))),
+  const brought = waitsFor.map((id) => phraseSearch(changes.get(id)?.edit.replace ?? ''))
+  const taken = phrasesOf(edit.find).filter(
+    (phrase) => !left.has(phrase) && (edit.standsOn || brought.some((has) => has(phrase))),
   )
   // All pages together have many a common phrase of a paragraph that is on none.
-  const counts = texts.map((text) => taken.filter((phrase) => text.includes(` ${phrase} `)).length)
+  const counts = pages.map((has) => taken.filter(has).length)
   return Math.max(0, ...counts) / taken.length
 }
 

@@ -78,6 +78,12 @@ export function phrasesOf(text: string): string[] {
   return [...phrasesIn(words, Math.min(3, words.length))]
 }
 
+/** Returns whether a phrase, as `phrasesOf` gives them, stands in the text. */
+export function phraseSearch(text: string): (phrase: string) => boolean {
+  const words = ` ${wordsIn(text).join(' ')} `
+  return (phrase) => words.includes(` ${phrase} `)
+}
+
 /**
  * A few words tell a passage only where the page has them no second time, but for a copy of the same words. Its key
  * begins with a space.

@@ -2,7 +2,7 @@
 
 import { groupBy } from '../values'
 import { alignedStretches, PARAGRAPH_BREAK } from './align'
-import { phrasesIn, wordsIn } from './moves'
+import { phrasesOf, wordsIn } from './moves'
 import type { SuggestedEdit } from './review'
 import { BREAK, linesOf } from './suggestionEdits'
 
@@ -23,8 +23,6 @@ interface Move {
 const LEAST_PHRASES = 3
 
 const wordsOf = (line: string) => wordsIn(line).join(' ')
-
-const phrasesOf = ({ words }: Line) => phrasesIn(words.split(' '))
 
 /** Of paragraphs, from one edit to another, on whatever page. */
 function movesOfParagraphs(edits: readonly Edit[]): Move[] {
@@ -62,20 +60,20 @@ const isBetweenPages = (edits: readonly Edit[]) => (move: Move) => {
 function correctedMoves(taken: Line[], brought: Line[]): Move[] {
   const holders = new Map<string, Line[]>()
   for (const line of brought)
-    for (const phrase of phrasesOf(line)) {
+    for (const phrase of phrasesOf(line.words)) {
       const lines = holders.get(phrase)
       if (lines) lines.push(line)
       else holders.set(phrase, [line])
     }
   return taken.flatMap((line) => {
-    const phrases = phrasesOf(line)
+    const phrases = phrasesOf(line.words)
     const shared = new Map<Line, number>()
     for (const phrase of phrases)
       for (const other of holders.get(phrase) ?? []) shared.set(other, (shared.get(other) ?? 0) + 1)
     const [likest] = [...shared].sort(([, a], [, b]) => b - a)
     if (!likest) return []
     const [other, count] = likest
-    const isMove = count >= LEAST_PHRASES && count * 2 >= Math.min(phrases.size, phrasesOf(other).size)
+    const isMove = count >= LEAST_PHRASES && count * 2 >= Math.min(phrases.length, phrasesOf(other.words).length)
     return isMove ? { taken: line, brought: other } : []
   })
 }

@@ -3,7 +3,7 @@
 
 import type { Mark, Node, ResolvedPos, Schema } from '@tiptap/pm/model'
 import { OBJECT } from '../../../shared/reviews/locate'
-import { phrasesIn, wordsIn } from '../../../shared/reviews/moves'
+import { phrasesOf } from '../../../shared/reviews/moves'
 import { asWords } from '../../../shared/reviews/suggestionEdits'
 import { wordDiff } from '../../../shared/reviews/wordDiff'
 import { is } from '../model/nodeQueries'
@@ -33,12 +33,6 @@ interface Source {
   cuts: Range[]
   /** The offsets of the objects that have gone elsewhere. */
   taken: Set<number>
-}
-
-/** Fewer than three words count only as a whole. */
-function phrasesOf(text: string): string[] {
-  const words = wordsIn(text)
-  return words.length === 1 || words.length === 2 ? [words.join(' ')] : [...phrasesIn(words)]
 }
 
 /** The first page is the one on which the words come in. */
