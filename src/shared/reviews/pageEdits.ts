@@ -28,6 +28,17 @@ interface CopyEdits extends PageEdits {
   byHand: string[]
 }
 
+/** The author's page as it was sent. */
+interface SentPage {
+  name: string
+  /** Without Notes. */
+  paragraphs: PageParagraph[]
+  /** The same, as they are searched. */
+  blocks: TextBlock[]
+  /** What the sentences for the author call whoever has changed it. */
+  sender: string
+}
+
 /** What became of some paragraphs. The spans index the two pages' paragraphs, without Notes. */
 interface Step {
   kind: 'same' | 'change' | 'cut' | 'add'
@@ -63,7 +74,7 @@ export function pageEditsFromCopy(
   const [was, now] = [proseOf(base), proseOf(returned)]
   const steps = stepsBetween(was, now)
   const blocks = blocksOf(textsOf(was))
-  const result = proseEdits(page, was, now, steps, sender)
+  const result = proseEdits({ name: page, paragraphs: was, blocks, sender }, now, steps)
   for (const { text, about } of newNotes(base, returned, steps)) {
     const find = remarkFind(blocks, about)
     if (!find) result.notPlaceable.push(`On “${page}”, a remark from ${sender}: “${text}”`)
@@ -73,15 +84,9 @@ export function pageEditsFromCopy(
 }
 
 /** Where a moved paragraph cannot be put, it stays where it was: cut there alone, it would be lost. */
-function proseEdits(
-  page: string,
-  was: PageParagraph[],
-  now: PageParagraph[],
-  steps: Step[],
-  sender: string,
-  rounds = 5,
-): CopyEdits {
-  const { unplaced, ...result } = editsOfSteps(page, blocksOf(textsOf(was)), now, steps, sender, was)
+function proseEdits(sent: SentPage, now: PageParagraph[], steps: Step[], rounds = 5): CopyEdits {
+  const { name, paragraphs: was, sender } = sent
+  const { unplaced, ...result } = editsOfSteps(sent, now, steps)
   const cut = new Set(
     steps.flatMap(({ gone, came }) => {
       const current = keysOf(now.slice(...came))
@@ -90,31 +95,26 @@ function proseEdits(
   )
   const moved = unplaced.filter(({ text }) => cut.has(text))
   if (moved.length === 0 || rounds === 0)
-    return {
-      ...withoutHalfMoves(page, blocksOf(textsOf(was)), result, unplaced, sender),
-      byHand: unplaced.map(({ text }) => text),
-    }
+    return { ...withoutHalfMoves(sent, result, unplaced), byHand: unplaced.map(({ text }) => text) }
   const isMoved = (paragraph: PageParagraph) => moved.some(({ text }) => text === keyOf(paragraph))
   const left = steps.flatMap(({ gone, came }) => {
     const [old, current] = [was.slice(...gone), now.slice(...came)]
     if (old.length === 0) return current.filter((paragraph) => !isMoved(paragraph))
     return [...old.filter((paragraph) => isMoved(paragraph) && !keysOf(current).includes(keyOf(paragraph))), ...current]
   })
-  const { edits, notPlaceable, byHand } = proseEdits(page, was, left, stepsBetween(was, left), sender, rounds - 1)
+  const { edits, notPlaceable, byHand } = proseEdits(sent, left, stepsBetween(was, left), rounds - 1)
   const told = moved.map(
-    ({ text, where }) => `On “${page}”, ${where}, ${sender} put a paragraph that stood elsewhere: “${quoted(text)}”`,
+    ({ text, where }) => `On “${name}”, ${where}, ${sender} put a paragraph that stood elsewhere: “${quoted(text)}”`,
   )
   return { edits, notPlaceable: [...notPlaceable, ...told], byHand }
 }
 
 /** An edit whose words went into a paragraph that cannot be put on the page would lose them. */
 function withoutHalfMoves(
-  page: string,
-  blocks: TextBlock[],
+  { name, blocks, sender }: SentPage,
   { edits, notPlaceable }: PageEdits,
   unplaced: Unplaced[],
-  sender: string,
-) {
+): PageEdits {
   if (unplaced.length === 0) return { edits, notPlaceable }
   const moves = movesOf(blocks, [...edits, ...unplaced.map(({ text }) => ({ find: '', replace: text }))])
   const halves = new Set(unplaced.flatMap((_, index) => moves.get(edits.length + index) ?? []))
@@ -125,7 +125,7 @@ function withoutHalfMoves(
       ...notPlaceable,
       ...edits.flatMap(({ find, replace }, index) =>
         isHalf(index)
-          ? saidOn(page, `${sender} put words of “${clipText(quoted(find))}” elsewhere, and left there`, replace)
+          ? saidOn(name, `${sender} put words of “${clipText(quoted(find))}” elsewhere, and left there`, replace)
           : [],
       ),
     ],
@@ -148,7 +148,8 @@ export function editsOfParagraphs(page: string, blocks: TextBlock[], wanted: Rea
     const kind = text === block.text ? 'same' : text ? 'change' : 'cut'
     return { kind, gone: [index, index + 1], came: [at, now.length] }
   })
-  const { edits, notPlaceable } = editsOfSteps(page, blocks, now, steps, YOUR_EDITOR)
+  const sent = { name: page, paragraphs: blocks, blocks, sender: YOUR_EDITOR }
+  const { edits, notPlaceable } = editsOfSteps(sent, now, steps)
   return { edits, notPlaceable }
 }
 
@@ -160,12 +161,9 @@ interface Unplaced {
 }
 
 function editsOfSteps(
-  page: string,
-  blocks: TextBlock[],
+  { name: page, paragraphs, blocks, sender }: SentPage,
   now: PageParagraph[],
   steps: Step[],
-  sender: string,
-  paragraphs: PageParagraph[] = [],
 ): PageEdits & { unplaced: Unplaced[] } {
   const [was, texts] = [textsOf(blocks), textsOf(now)]
   const pages = { was: blocks, now: blocksOf(texts) }
