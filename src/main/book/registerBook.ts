@@ -2,14 +2,16 @@ import type { Host } from '../host'
 import { makeBookWatcher } from './bookWatcher'
 import { registerConfirmedCommands } from './confirmedCommands'
 import { makeKeptMarks } from './keptMarks'
-import { type HandedBackTold, type ImportOffer, registerOpening } from './openBook'
+import { type ImportOffer, registerOpening } from './openBook'
 import { registerPageCommands } from './pageCommands'
 import { registerPictureCommands } from './pictureCommands'
 import { renameOpenBook } from './renameOpenBook'
+import { registerReopening } from './reopenLastBook'
 import { registerSettingCommands } from './settingCommands'
 import { showInFolder, showPublished } from './showFiles'
 import { registerTextCommands } from './textCommands'
 import { keepPagesLinked } from './translations'
+import { type HandedBackTold, registerWindowTitle } from './windowTitle'
 
 interface ForOtherAreas {
   /** A suggestion file in the open book's inbox has changed. */
@@ -24,7 +26,9 @@ export function registerBook(host: Host, importOffer: ImportOffer): ForOtherArea
   const watchBook = makeBookWatcher(host, marks.marksSoon, () => onInbox())
   host.book.onChange((book) => watchBook(book?.folder))
 
-  const tellHandedBack = registerOpening(host, importOffer)
+  const tellHandedBack = registerWindowTitle(host)
+  registerOpening(host, importOffer)
+  registerReopening(host)
   registerTextCommands(host)
   registerPageCommands(host, marks)
   registerSettingCommands(host)
