@@ -1,6 +1,5 @@
 // How a review comes into the open book. Whatever its source, it goes through `takeIn`.
 
-import { fileAfter } from '../../shared/book/pages/pageRecords'
 import type { ProjectRecord } from '../../shared/book/project'
 import type { BookApi } from '../../shared/channels/mainWindow'
 import { isReadOnly } from '../../shared/house/houseCopy'
@@ -20,7 +19,16 @@ import { decideChanges } from './decideAll'
 import { endOvertakenMoves } from './movedParagraphs'
 import { inBookOrder, placeWaiting } from './openPage'
 import { pageMarksOf } from './pageMarks'
-import { adoptBook, changesOfReview, fileOfEdit, fileOfPageName, owedRemarks, pagesToReview, reviewsOf } from './state'
+import {
+  adoptBook,
+  changesOfReview,
+  fileOfEdit,
+  fileOfPageName,
+  followPages,
+  owedRemarks,
+  pagesToReview,
+  reviewsOf,
+} from './state'
 
 /** Takes up the review that the book had when it was last open. */
 export async function resumeReview(root: Root, review: CurrentReview): Promise<void> {
@@ -72,9 +80,7 @@ export async function takeIn(root: Root, opened: OpenedReview, quietly: boolean)
 
   // Until the edits are queued they must follow their pages here: an edited heading renames its page when that is left.
   const edits = opened.edits.map((edit) => ({ ...edit, file: fileOfEdit(edit, project) }))
-  const stopFollowing = root.onPagesMoved((moves) => {
-    for (const edit of edits) edit.file &&= fileAfter(moves, edit.file)
-  })
+  const stopFollowing = followPages(root, edits)
   // Owed until they are placed: the book may be left first, or be a house copy without its Text.
   reviewsOf(root).oweNotes(conversationId)
   await Promise.all([reviewsOf(root).loading, changedSinceSentOf(root).reload()])

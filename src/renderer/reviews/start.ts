@@ -1,6 +1,5 @@
 // Ties the reviews to the open book and its editor. The engine is loaded only once a book has a review.
 import type { Editor } from '@tiptap/core'
-import { fileAfter } from '../../shared/book/pages/pageRecords'
 import { changesFrom } from '../../shared/exchange/reviewCopy'
 import { isReadOnly } from '../../shared/house/houseCopy'
 import type { OpenedReview } from '../../shared/reviews/conversation'
@@ -11,6 +10,7 @@ import { startChangedSinceSent } from './changedSinceSent'
 import { pageMarksOf } from './pageMarks'
 import {
   adoptBook,
+  followPages,
   marksNotDue,
   NOT_PLACED_HERE,
   owedRemarks,
@@ -27,6 +27,8 @@ export function startReviews(store: RootStore) {
   const reviews = () => reviewsOf(root())
   const changes = () => [...reviews().changes.values()]
 
+  const placeSoon = () => void import('./openPage').then(({ placeWaiting }) => placeWaiting(root()))
+
   function loadCurrent(): void {
     const { project, bookSession } = root()
     if (!project || project.journalOnly) return
@@ -42,10 +44,7 @@ export function startReviews(store: RootStore) {
       reviews().setStatuses(Object.fromEntries(outcomes.map(({ id, outcome }) => [id, outcome])))
       // One that changes the same words can be shown now.
       const ended = outcomes.some(({ outcome }) => outcome !== 'placed')
-      if ((ended && undecidedWithoutMark(root()).length > 0) || marksNotDue(root()).length > 0)
-        void import('./openPage').then(({ placeWaiting }) => placeWaiting(root()))
-    })
-    editor.on('suggestionOutcomes', (outcomes) => {
+      if ((ended && undecidedWithoutMark(root()).length > 0) || marksNotDue(root()).length > 0) placeSoon()
       const back = outcomes.filter(({ outcome }) => outcome === 'placed').map(({ id }) => id)
       if (changes().some(({ status, waitsFor }) => status === 'accepted' && waitsFor.some((id) => back.includes(id))))
         root().showRefusal(
@@ -59,9 +58,7 @@ export function startReviews(store: RootStore) {
   async function takeArrived(review: OpenedReview): Promise<void> {
     // At once: the record that came with the review is soon out of date.
     adoptBook(root(), review)
-    const stopFollowing = root().onPagesMoved((moves) => {
-      for (const edit of review.edits) edit.file &&= fileAfter(moves, edit.file)
-    })
+    const stopFollowing = followPages(root(), review.edits)
     await root().pageSession.flush()
     const { takeIn } = await loadIntake()
     stopFollowing()
@@ -76,8 +73,7 @@ export function startReviews(store: RootStore) {
     else if (saveState === 'saved') reviews().pageSaved()
     placedIn = loadedToken
     const waits = changes().some(({ file, status }) => status === 'waiting' && file === pageSession.openFile)
-    if (takesInput && (waits || marksNotDue(root()).length > 0))
-      void import('./openPage').then(({ placeWaiting }) => placeWaiting(root()))
+    if (takesInput && (waits || marksNotDue(root()).length > 0)) placeSoon()
   }
 
   return [

@@ -133,6 +133,13 @@ export function adoptBook({ bookSession, pageSession }: Root, { project, renamed
   bookSession.adoptProject(project, current && fileAfter(renamed, current))
 }
 
+/** Keeps the files of edits true that are not among the `changes` yet. Returns the function that stops it. */
+export function followPages(root: Root, edits: SuggestedEdit[]): () => void {
+  return root.onPagesMoved((moves) => {
+    for (const edit of edits) edit.file &&= fileAfter(moves, edit.file)
+  })
+}
+
 /** By the time that it shows, they do. */
 const standsThere = (page: string) => `It stands on “${page}” now.`
 
