@@ -13,7 +13,7 @@ import { latest, type Root, sameBookOpen } from '../root/store'
 import { type Change, isReady, isUndecided, withStatus } from './change'
 import { changedSinceSentOf } from './changedSinceSent'
 import { changeClosedPage } from './closedPage'
-import { endHalfMoves, endOvertakenMoves, keepDeletedMoves, stagesOf } from './movedParagraphs'
+import { endHalfMoves, keepDeletedMoves, prepareMoves, stagesOf } from './movedParagraphs'
 import { placeChanges } from './openPage'
 import { marksNotDue, reviewsOf } from './state'
 
@@ -74,7 +74,7 @@ export async function decideChanges(root: Root, changes: Change[], decision: Dec
 
   await changedSinceSent.reload()
   if (decision === 'accepted') {
-    await endOvertakenMoves(root, { quietly: true })
+    await prepareMoves(root, { quietly: true })
     await keepDeletedMoves(root)
     await endHalfMoves(root, open)
   }

@@ -16,7 +16,7 @@ import { isUndecided, withStatus } from './change'
 import { asReviewChange, changedSinceSentOf } from './changedSinceSent'
 import { changeClosedPage } from './closedPage'
 import { decideChanges } from './decideAll'
-import { endOvertakenMoves } from './movedParagraphs'
+import { prepareMoves } from './movedParagraphs'
 import { inBookOrder, placeWaiting } from './openPage'
 import { pageMarksOf } from './pageMarks'
 import {
@@ -36,7 +36,7 @@ export async function resumeReview(root: Root, review: CurrentReview): Promise<v
   if (sameBookOpen(root)) await changedSinceSentOf(latest(root)).reload()
   if (!sameBookOpen(root)) return
   reviewsOf(latest(root)).take(review, !!root.settings.outsideBold)
-  await endOvertakenMoves(root)
+  await prepareMoves(root)
   if (!sameBookOpen(root)) return
   const now = latest(root)
   // A review that a later version's has replaced is not taken up again.
@@ -100,7 +100,7 @@ export async function takeIn(root: Root, opened: OpenedReview, quietly: boolean)
     root.showGoodNews(arrivalSays(opened, { bold, notes, byHandPages: byHandPages.size }))
   reviewsOf(latest(root)).take(review, bold)
   endEarlierReturns(latest(root), opened)
-  await endOvertakenMoves(root, { quietly: !inFront })
+  await prepareMoves(root, { quietly: !inFront })
   await placeWaiting(latest(root), { quietly: !inFront })
   // The notice points to the review card, which stands in Behind the Book.
   if (inFront) setSectionsOpen(['working'], true)

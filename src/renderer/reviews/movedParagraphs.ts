@@ -19,28 +19,31 @@ import { marksNotDue, reviewsOf } from './state'
 const LEAST_STANDING = 0.25
 
 /**
- * A moved paragraph stays where it is when the author has changed or moved it since, or changed one of the places to
- * which it goes: brought to its new page without being taken from its old one it would be doubled, and taken from its new
- * one it would be lost. Call it right before changes come to `file`, or to any page.
+ * Call it right before changes come to `file`, or to any page. Those that bring paragraphs from other pages are told where
+ * these stand, so that they come with their formatting and pictures. Moves that the author has overtaken end.
  */
-export async function endOvertakenMoves(root: Root, { file = '', quietly = false } = {}): Promise<void> {
+export async function prepareMoves(root: Root, { file = '', quietly = false } = {}): Promise<void> {
   const { changes } = reviewsOf(latest(root))
-  const isAsBefore = (change: Change) => {
-    const now = reviewsOf(latest(root)).changes.get(change.edit.id)
-    return !!now && isOpen(now) === isOpen(change)
-  }
   const comesNow = (id: string) => {
     const change = changes.get(id)
     return !!change && isUndecided(change) && (!file || change.file === file)
   }
   const takers = [...changes.values()].filter(({ status, waitsFor }) => status !== 'gone' && waitsFor.some(comesNow))
+  const { takenFrom, overtaken } = await findTaken(root, changes, takers)
+  if (!sameBookOpen(root)) return
+  reviewsOf(latest(root)).noteTakenFrom(takenFrom)
+  endOvertaken(root, takers, overtaken, quietly)
+}
+
+/**
+ * By the ids of the changes that bring paragraphs, where these are taken from. A move is overtaken when the author has
+ * changed or moved the paragraph since, or changed one of the places to which it goes: brought to its new page without
+ * being taken from its old one it would be doubled, and taken from its new one it would be lost.
+ */
+async function findTaken(root: Root, changes: Changes, takers: Change[]) {
   const bringers = new Set(takers.flatMap(({ waitsFor }) => waitsFor.flatMap((id) => changes.get(id) ?? [])))
-  const found = new Set(
-    await standingElsewhere(
-      root,
-      takers.filter(({ status }) => status === 'not_found'),
-    ),
-  )
+  const lost = takers.filter(({ status }) => status === 'not_found')
+  const overtaken = new Set(await standingElsewhere(root, lost))
   const takenFrom = new Map<string, CutPage[]>()
   const open = [...new Set([...takers, ...bringers])].filter(isUndecided)
   for (const [from, ofPage] of groupBy(open, (change) => change.file ?? '')) {
@@ -48,16 +51,23 @@ export async function endOvertakenMoves(root: Root, { file = '', quietly = false
     const isThere = ({ waitsFor }: Change) => waitsFor.some((id) => changes.get(id)?.file === from)
     for (const change of placed ? ofPage : []) {
       const page = isThere(change) ? undefined : placed?.get(change.edit.id)
-      if (!page) found.add(change)
+      if (!page) overtaken.add(change)
       else for (const id of change.waitsFor) takenFrom.set(id, [...(takenFrom.get(id) ?? []), page])
     }
   }
-  if (sameBookOpen(root)) reviewsOf(latest(root)).noteTakenFrom(takenFrom)
-  // She may have decided some while the pages were read.
-  const overtaken = [...found].filter(isAsBefore)
-  if (overtaken.length === 0 || !sameBookOpen(root)) return
+  return { takenFrom, overtaken }
+}
+
+function endOvertaken(root: Root, takers: Change[], overtaken: ReadonlySet<Change>, quietly: boolean): void {
   const { notice } = latest(root)
-  reviewsOf(latest(root)).setStatuses(withStatus(overtaken, 'gone'))
+  // She may have decided some while the pages were read.
+  const isAsBefore = (change: Change) => {
+    const now = reviewsOf(latest(root)).changes.get(change.edit.id)
+    return !!now && isOpen(now) === isOpen(change)
+  }
+  const ended = [...overtaken].filter(isAsBefore)
+  if (ended.length === 0) return
+  reviewsOf(latest(root)).setStatuses(withStatus(ended, 'gone'))
   // Others may have ended with them.
   const left = takers.filter(({ edit }) => reviewsOf(latest(root)).changes.get(edit.id)?.status === 'gone').length
   // That some words stand twice now is the greater news.

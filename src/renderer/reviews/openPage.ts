@@ -18,7 +18,7 @@ import {
   isUndecided,
   withStatus,
 } from './change'
-import { endOvertakenMoves, keepDeletedMoves } from './movedParagraphs'
+import { keepDeletedMoves, prepareMoves } from './movedParagraphs'
 import { marksNotDue, NOT_PLACED_HERE, ofReview, reviewsOf, undecidedWithoutMark } from './state'
 
 /** Lets the page come to the front before it is scrolled. */
@@ -52,7 +52,7 @@ export async function placeWaiting(before: Root, { quietly = false } = {}): Prom
   const where = { file: before.pageSession.openFile, quietly }
   // It reads the book, for which the changes need not wait.
   void keepDeletedMoves(before, where)
-  await endOvertakenMoves(before, where)
+  await prepareMoves(before, where)
   const root = latest(before)
   const { takesInput, pageSession, showRefusal } = root
   if (!takesInput) return
@@ -95,7 +95,7 @@ export function inBookOrder<Item extends { file?: string }>({ project }: Root, i
 }
 
 export async function nextChange(before: Root): Promise<void> {
-  await endOvertakenMoves(before)
+  await prepareMoves(before)
   const root = latest(before)
   const reviews = reviewsOf(root)
   await goToNext(root, (change) => isUndecided(change) && isReady(reviews, change))
