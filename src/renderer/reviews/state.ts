@@ -1,5 +1,6 @@
 // The reviews of the open book: every proposed change with its page and its status, and the newest review's card.
 
+import { nameKey, spacedName } from '../../shared/book/names'
 import { fileAfter } from '../../shared/book/pages/pageRecords'
 import type { PageMove } from '../../shared/book/pages/pages'
 import { allPages, type ProjectRecord } from '../../shared/book/project'
@@ -102,15 +103,10 @@ export function owedRemarks({ review, notesOwedBy }: Reviews): SuggestedEdit[] {
   return review?.conversationId === notesOwedBy ? review.edits.filter(({ comment }) => comment) : []
 }
 
-const folded = (name: string) =>
-  name
-    .toLowerCase()
-    .replace(/[\s_]+/g, ' ')
-    .trim()
-
 export function fileOfPageName(name: string, project: ProjectRecord): string | undefined {
   const pages = allPages(project)
-  return (pages.find((page) => page.name === name) ?? pages.find((page) => folded(page.name) === folded(name)))?.file
+  const keyOf = (name: string) => nameKey(spacedName(name))
+  return (pages.find((page) => page.name === name) ?? pages.find((page) => keyOf(page.name) === keyOf(name)))?.file
 }
 
 /** The file that is stored with the edit holds over its page's name, which may have changed or be another page's too. */
