@@ -2,37 +2,19 @@
 // places the edits.
 
 import { randomUUID } from 'node:crypto'
-import { nameForDisk, nameKey } from '../../shared/book/names'
+import { nameKey } from '../../shared/book/names'
 import { fileAfter } from '../../shared/book/pages/pageRecords'
-import type { PageEntry, PageMove } from '../../shared/book/pages/pages'
+import type { PageMove } from '../../shared/book/pages/pages'
 import { bookPage, type ProjectRecord } from '../../shared/book/project'
-import { shownNames } from '../../shared/bookStyle/chapterNumbers'
-import { changesFrom } from '../../shared/exchange/reviewCopy'
-import { isReadOnly } from '../../shared/house/houseCopy'
 import { structureProposal } from '../../shared/reviews/arrangement'
 import { withMoves } from '../../shared/reviews/bookMoves'
 import type { OpenedReview, StructureProposal } from '../../shared/reviews/conversation'
-import {
-  CLASHING_HEADING,
-  isLetterOf,
-  letterPageName,
-  letterPageText,
-  reviewMessage,
-  reviewSummary,
-} from '../../shared/reviews/letter'
-import { looseText, OBJECT } from '../../shared/reviews/locate'
-import {
-  isChange,
-  type RenamedPage,
-  type Review,
-  type ReviewPage,
-  type ReviewStructure,
-  type SuggestedEdit,
-} from '../../shared/reviews/review'
-import { capitalized, clipText, compact, firstFew, squeeze } from '../../shared/values'
+import { CLASHING_HEADING, reviewMessage, reviewSummary } from '../../shared/reviews/letter'
+import { isChange, type Review, type SuggestedEdit } from '../../shared/reviews/review'
+import { compact, squeeze } from '../../shared/values'
 import { loadProject } from '../book/loadProject'
-import { createPage, reorderChapters } from '../book/pages/pageOperations'
-import { readAllChapters, readPageText } from '../book/pages/pageStore'
+import { reorderChapters } from '../book/pages/pageOperations'
+import { readPageText } from '../book/pages/pageStore'
 import { renamePageFiles } from '../book/pages/renamePages'
 import { takeSnapshot } from '../book/pages/snapshots'
 import { setPageSetup } from '../book/settings/bookSettings'
@@ -40,18 +22,11 @@ import { setPageNumbered } from '../book/settings/pageMarks'
 import { recordChecked } from '../book/translationLink'
 import { noteRenamed, readSendings } from '../exchange/sendings'
 import { changesSince, markChangedSeen } from '../exchange/sentPages'
-import { type ArrivedReview, isLetterOfAnother, saveConversation } from './conversations'
-import { afterMovedParagraphs, pageFinder, samePageName, withFiles } from './reviewedFiles'
-import {
-  changedSince,
-  filesOfNewPages,
-  hasSameWords,
-  markAdded,
-  missingPictures,
-  namesakesOf,
-  takePage,
-  withNewPlaces,
-} from './reviewPages'
+import { type ArrivedReview, saveConversation } from './conversations'
+import { type OpeningPlan, type PlannedRename, planOpening, textsOf } from './openingPlan'
+import { afterMovedParagraphs, pageFinder, withFiles } from './reviewedFiles'
+import { keepLetter } from './reviewLetter'
+import { filesOfNewPages, markAdded, namesakesOf, takePage, withNewPlaces } from './reviewPages'
 
 export interface ReviewArrival {
   /** Through the exchange server or from a publishing house. */
@@ -90,36 +65,6 @@ async function trustIn(project: ProjectRecord, review: Review, arrival: ReviewAr
   // A version sent through the server may well come back as a file.
   const answersSending = arrival.pickedByHand && (await readSendings(project.folder))?.has(review.handoffId)
   return { confirmed, human: confirmed || answersSending === true }
-}
-
-interface PlannedRename extends RenamedPage {
-  page: PageEntry
-}
-
-/** `missed` are the renames of pages that the author has renamed or removed since. */
-async function planRenames(project: ProjectRecord, review: Review) {
-  const finder = await pageFinder(project, review)
-  const renames: PlannedRename[] = []
-  const missed: RenamedPage[] = []
-  for (const rename of review.renamed ?? []) {
-    const page = finder.pageToRename(rename)
-    if (page && page.name !== rename.to) renames.push({ ...rename, page })
-    else if (!page && ![...project.chapters, ...project.notes].some(({ name }) => name === rename.to))
-      missed.push(rename)
-  }
-  return { renames, missed }
-}
-
-/** The new pages under whose names the book will have other words, once the renames are made. */
-async function clashingPages(project: ProjectRecord, pages: ReviewPage[], renames: PlannedRename[]) {
-  const renamed = (page: PageEntry) => ({ ...page, name: renames.find((one) => one.page === page)?.to ?? page.name })
-  const after = { ...project, chapters: project.chapters.map(renamed), notes: project.notes.map(renamed) }
-  const clashing: ReviewPage[] = []
-  for (const page of pages) {
-    const same = await Promise.all(namesakesOf(after, page).map(({ file }) => hasSameWords(project.folder, file, page)))
-    if (same.length > 0 && !same.includes(true)) clashing.push(page)
-  }
-  return clashing
 }
 
 async function makeRenames(project: ProjectRecord, version: number, renames: PlannedRename[]): Promise<PageMove[]> {
@@ -193,115 +138,13 @@ async function addAllReviewPages(
   return { project, files, moves, created }
 }
 
-/** What the letter lists under "To do by hand". `they` are whoever made the review. */
-const byHandTexts = (they: string) => ({
-  missed: ({ from, to }: RenamedPage) =>
-    `${capitalized(they)} renamed “${from}” to “${to}”. You have renamed or removed that page since, so it was left as it is.`,
-  pictures: ({ name }: ReviewPage, pictures: string[]) =>
-    `On “${name}”, a new page, ${they} put in pictures, which a review cannot carry: ${firstFew(pictures, 10)}. Ask ${they} for them.`,
-  bothChanged: ({ name }: ReviewPage, paragraphs: string[]) =>
-    `${capitalized(they)} put paragraphs on a new page, “${name}”, that you have changed since: ${firstFew(
-      paragraphs.map((text) => `“${clipText(text.replaceAll(OBJECT, ' '))}”`),
-      10,
-    )}. Yours were left where you have them, so see which you want to keep.`,
-  numberingWaits: `${capitalized(they)} changed how the chapters are numbered. That is part of the Layout, which you are not editing, so it was left as it is.`,
-  clash: ({ name }: ReviewPage) =>
-    `${capitalized(they)} added a page “${name}”, and your book has one of that name. It was not added: the letter has its text.`,
-})
-
-/** What opening a review will do to the book's pages. */
-interface Plan {
-  confirmed: boolean
-  renames: PlannedRename[]
-  missed: RenamedPage[]
-  newPages: ReviewPage[]
-  /** Those of `newPages` that are not added, because their names are taken. */
-  clashing: ReviewPage[]
-  /** The review's things to do by hand, and those that the plan adds. */
-  byHand: string[]
-  said: ReturnType<typeof byHandTexts>
-  /** What is left to propose of the review's. */
-  structure?: ReviewStructure
-}
-
-async function planOpening(project: ProjectRecord, review: Review, confirmed: boolean): Promise<Plan> {
-  const { renames, missed } = confirmed ? await planRenames(project, review) : { renames: [], missed: [] }
-  const newPages = confirmed ? (review.pages ?? []).map((page) => ({ ...page, added: undefined })) : []
-  const clashing = await clashingPages(project, newPages, renames)
-  const said = byHandTexts(changesFrom(project).yours)
-  const byHand = [...review.notPlaceable, ...missed.map(said.missed)]
-  let { structure } = review
-  // In a house copy without the Layout, the next refresh would silently undo the numbering.
-  if (structure?.numbering && isReadOnly(project, 'look')) {
-    byHand.push(said.numberingWaits)
-    structure = { ...structure, numbering: undefined }
-  }
-  const texts = newPages.length > 0 ? [...(await textsOf(project)).values()] : []
-  for (const page of newPages) {
-    const changed = clashing.includes(page) ? [] : changedSince(page, review.edits, texts)
-    if (changed.length > 0) byHand.push(said.bothChanged(page, changed))
-    const pictures = await missingPictures(project, page)
-    if (pictures.length > 0) byHand.push(said.pictures(page, pictures))
-  }
-  return { confirmed, renames, missed, newPages, clashing, byHand, said, structure }
-}
-
-/** The letter quotes the pages, and production notes go to the editor. Of an edit that was left out, a sentence does. */
-async function quotesPrivatePages(project: ProjectRecord, review: Review, edits: SuggestedEdit[]): Promise<boolean> {
-  const { folder, journal } = project
-  const isPrivate = (page: PageEntry) =>
-    edits.some(({ file }) => file === page.file) ||
-    review.notPlaceable.some((sentence) => sentence.includes(`“${page.name}”`))
-  if (journal.some(isPrivate)) return true
-  // Under a name that no page has, an AI app's words may be of any page. An editor never sees the private ones.
-  const words = edits.flatMap(({ file, find }) => (file || review.handoffId ? [] : looseText(find)))
-  for (const { file } of words.length > 0 ? journal : []) {
-    const text = looseText(await readPageText(folder, file).catch(() => ''))
-    if (words.some((find) => text.includes(find))) return true
-  }
-  return false
-}
-
-/** A number that is printed holds over a name that is only a number, as in the sidebar. */
-function shownPageOf(project: ProjectRecord, { file, page: name }: SuggestedEdit): string {
-  const page = file && bookPage(project, file)
-  const shown = page && shownNames(project)(page)
-  return shown && shown !== page.name ? shown : name
-}
-
-/** Opening a review again finds its letter, which the author may have written in, and leaves it alone. */
-async function keepLetter(project: ProjectRecord, review: ArrivedReview, plan: Plan, bold: boolean) {
-  const edits = await withFiles(project.folder, review.edits, await pageFinder(project, review))
-  const section = (await quotesPrivatePages(project, review, edits)) ? 'journal' : 'notes'
-  const name = nameForDisk(letterPageName(review))
-  for (const { file, name: noteName } of project[section]) {
-    if (!samePageName(noteName, name) && !samePageName(noteName.replace(/ \d+$/, ''), name)) continue
-    const text = await readPageText(project.folder, file).catch(ignore)
-    if (text === undefined || !isLetterOf(review, text)) continue
-    if (!(await isLetterOfAnother(project.folder, file, review))) return { file, text }
-  }
-  const { confirmed, missed, newPages, clashing, byHand } = plan
-  const done = {
-    ...review,
-    edits: edits.map((edit) => ({ ...edit, page: shownPageOf(project, edit) })),
-    pages: newPages.filter((page) => !clashing.includes(page)),
-    renamed: confirmed ? review.renamed?.filter((rename) => !missed.includes(rename)) : [],
-    notPlaceable: [...byHand, ...clashing.map(plan.said.clash)],
-  }
-  const notDone = confirmed ? { clashingPages: clashing } : { heldPages: review.pages, heldRenames: review.renamed }
-  const text = letterPageText(done, notDone, { bold, format: project.format, from: changesFrom(project) })
-  const { file } = await createPage(project, { section, name, text })
-  await markChangedSeen(project.folder, file).catch(ignore)
-  return { file, text }
-}
-
-async function textsOf(project: ProjectRecord): Promise<Map<string, string>> {
-  const pages = await readAllChapters(project).catch(() => [])
-  return new Map(pages.map(({ file, text }) => [file, text]))
-}
-
 /** The review with its edits signed, and with the book's files for the names of its pages. */
-async function reviewInBook(project: ProjectRecord, review: ArrivedReview, plan: Plan, letter?: { text: string }) {
+async function reviewInBook(
+  project: ProjectRecord,
+  review: ArrivedReview,
+  plan: OpeningPlan,
+  letter?: { text: string },
+) {
   const finder = await pageFinder(project, review)
   const signed = review.edits.map((edit) =>
     compact({ ...edit, by: review.editor || 'Your editor', color: review.editorColor }),
@@ -311,7 +154,7 @@ async function reviewInBook(project: ProjectRecord, review: ArrivedReview, plan:
     .then((files) => afterMovedParagraphs(project, review, named, files))
     .catch(() => named)
   // A letter without that heading is from an opening that added the page, which the author has worked on since.
-  const clashes = letter?.text.includes(CLASHING_HEADING) ? plan.clashing.map(plan.said.clash) : []
+  const clashes = letter?.text.includes(CLASHING_HEADING) ? plan.clashesSaid : []
   return {
     ...review,
     edits: withNewPlaces(withMoves(await followed, await textsOf(project)), [

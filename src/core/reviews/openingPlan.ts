@@ -1,0 +1,101 @@
+// What opening a review will do to the book's pages, and what it leaves for the author to do by hand.
+
+import type { PageEntry } from '../../shared/book/pages/pages'
+import type { ProjectRecord } from '../../shared/book/project'
+import { changesFrom } from '../../shared/exchange/reviewCopy'
+import { isReadOnly } from '../../shared/house/houseCopy'
+import { OBJECT } from '../../shared/reviews/locate'
+import type { RenamedPage, Review, ReviewPage, ReviewStructure } from '../../shared/reviews/review'
+import { capitalized, clipText, firstFew } from '../../shared/values'
+import { readAllChapters } from '../book/pages/pageStore'
+import { pageFinder } from './reviewedFiles'
+import { changedSince, hasSameWords, missingPictures, namesakesOf } from './reviewPages'
+
+export interface PlannedRename extends RenamedPage {
+  page: PageEntry
+}
+
+/** `missed` are the renames of pages that the author has renamed or removed since. */
+async function planRenames(project: ProjectRecord, review: Review) {
+  const finder = await pageFinder(project, review)
+  const renames: PlannedRename[] = []
+  const missed: RenamedPage[] = []
+  for (const rename of review.renamed ?? []) {
+    const page = finder.pageToRename(rename)
+    if (page && page.name !== rename.to) renames.push({ ...rename, page })
+    else if (!page && ![...project.chapters, ...project.notes].some(({ name }) => name === rename.to))
+      missed.push(rename)
+  }
+  return { renames, missed }
+}
+
+/** The new pages under whose names the book will have other words, once the renames are made. */
+async function clashingPages(project: ProjectRecord, pages: ReviewPage[], renames: PlannedRename[]) {
+  const renamed = (page: PageEntry) => ({ ...page, name: renames.find((one) => one.page === page)?.to ?? page.name })
+  const after = { ...project, chapters: project.chapters.map(renamed), notes: project.notes.map(renamed) }
+  const clashing: ReviewPage[] = []
+  for (const page of pages) {
+    const same = await Promise.all(namesakesOf(after, page).map(({ file }) => hasSameWords(project.folder, file, page)))
+    if (same.length > 0 && !same.includes(true)) clashing.push(page)
+  }
+  return clashing
+}
+
+/** What the letter lists under "To do by hand". `they` are whoever made the review. */
+const byHandTexts = (they: string) => ({
+  missed: ({ from, to }: RenamedPage) =>
+    `${capitalized(they)} renamed “${from}” to “${to}”. You have renamed or removed that page since, so it was left as it is.`,
+  pictures: ({ name }: ReviewPage, pictures: string[]) =>
+    `On “${name}”, a new page, ${they} put in pictures, which a review cannot carry: ${firstFew(pictures, 10)}. Ask ${they} for them.`,
+  bothChanged: ({ name }: ReviewPage, paragraphs: string[]) =>
+    `${capitalized(they)} put paragraphs on a new page, “${name}”, that you have changed since: ${firstFew(
+      paragraphs.map((text) => `“${clipText(text.replaceAll(OBJECT, ' '))}”`),
+      10,
+    )}. Yours were left where you have them, so see which you want to keep.`,
+  numberingWaits: `${capitalized(they)} changed how the chapters are numbered. That is part of the Layout, which you are not editing, so it was left as it is.`,
+  clash: ({ name }: ReviewPage) =>
+    `${capitalized(they)} added a page “${name}”, and your book has one of that name. It was not added: the letter has its text.`,
+})
+
+export interface OpeningPlan {
+  confirmed: boolean
+  renames: PlannedRename[]
+  missed: RenamedPage[]
+  newPages: ReviewPage[]
+  /** Those of `newPages` that are not added, because their names are taken. */
+  clashing: ReviewPage[]
+  /** The review's things to do by hand, and those that the plan adds. */
+  byHand: string[]
+  /** One more for each of `clashing`, once it is known whether the letter has its text. */
+  clashesSaid: string[]
+  /** What is left to propose of the review's. */
+  structure?: ReviewStructure
+}
+
+export async function planOpening(project: ProjectRecord, review: Review, confirmed: boolean): Promise<OpeningPlan> {
+  const { renames, missed } = confirmed ? await planRenames(project, review) : { renames: [], missed: [] }
+  const newPages = confirmed ? (review.pages ?? []).map((page) => ({ ...page, added: undefined })) : []
+  const clashing = await clashingPages(project, newPages, renames)
+  const said = byHandTexts(changesFrom(project).yours)
+  const byHand = [...review.notPlaceable, ...missed.map(said.missed)]
+  let { structure } = review
+  // In a house copy without the Layout, the next refresh would silently undo the numbering.
+  if (structure?.numbering && isReadOnly(project, 'look')) {
+    byHand.push(said.numberingWaits)
+    structure = { ...structure, numbering: undefined }
+  }
+  const texts = newPages.length > 0 ? [...(await textsOf(project)).values()] : []
+  for (const page of newPages) {
+    const changed = clashing.includes(page) ? [] : changedSince(page, review.edits, texts)
+    if (changed.length > 0) byHand.push(said.bothChanged(page, changed))
+    const pictures = await missingPictures(project, page)
+    if (pictures.length > 0) byHand.push(said.pictures(page, pictures))
+  }
+  return { confirmed, renames, missed, newPages, clashing, byHand, clashesSaid: clashing.map(said.clash), structure }
+}
+
+/** The book's pages, by file. */
+export async function textsOf(project: ProjectRecord): Promise<Map<string, string>> {
+  const pages = await readAllChapters(project).catch(() => [])
+  return new Map(pages.map(({ file, text }) => [file, text]))
+}

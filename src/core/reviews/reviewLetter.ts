@@ -1,0 +1,65 @@
+// The letter of a review, as a page of the author's book.
+
+import { nameForDisk } from '../../shared/book/names'
+import type { PageEntry } from '../../shared/book/pages/pages'
+import { bookPage, type ProjectRecord } from '../../shared/book/project'
+import { shownNames } from '../../shared/bookStyle/chapterNumbers'
+import { changesFrom } from '../../shared/exchange/reviewCopy'
+import { isLetterOf, letterPageName, letterPageText } from '../../shared/reviews/letter'
+import { looseText } from '../../shared/reviews/locate'
+import type { Review, SuggestedEdit } from '../../shared/reviews/review'
+import { createPage } from '../book/pages/pageOperations'
+import { readPageText } from '../book/pages/pageStore'
+import { markChangedSeen } from '../exchange/sentPages'
+import { type ArrivedReview, isLetterOfAnother } from './conversations'
+import type { OpeningPlan } from './openingPlan'
+import { pageFinder, samePageName, withFiles } from './reviewedFiles'
+
+/** The letter quotes the pages, and production notes go to the editor. Of an edit that was left out, a sentence does. */
+async function quotesPrivatePages(project: ProjectRecord, review: Review, edits: SuggestedEdit[]): Promise<boolean> {
+  const { folder, journal } = project
+  const isPrivate = (page: PageEntry) =>
+    edits.some(({ file }) => file === page.file) ||
+    review.notPlaceable.some((sentence) => sentence.includes(`“${page.name}”`))
+  if (journal.some(isPrivate)) return true
+  // Under a name that no page has, an AI app's words may be of any page. An editor never sees the private ones.
+  const words = edits.flatMap(({ file, find }) => (file || review.handoffId ? [] : looseText(find)))
+  for (const { file } of words.length > 0 ? journal : []) {
+    const text = looseText(await readPageText(folder, file).catch(() => ''))
+    if (words.some((find) => text.includes(find))) return true
+  }
+  return false
+}
+
+/** A number that is printed holds over a name that is only a number, as in the sidebar. */
+function shownPageOf(project: ProjectRecord, { file, page: name }: SuggestedEdit): string {
+  const page = file && bookPage(project, file)
+  const shown = page && shownNames(project)(page)
+  return shown && shown !== page.name ? shown : name
+}
+
+/** Opening a review again finds its letter, which the author may have written in, and leaves it alone. */
+export async function keepLetter(project: ProjectRecord, review: ArrivedReview, plan: OpeningPlan, bold: boolean) {
+  const edits = await withFiles(project.folder, review.edits, await pageFinder(project, review))
+  const section = (await quotesPrivatePages(project, review, edits)) ? 'journal' : 'notes'
+  const name = nameForDisk(letterPageName(review))
+  for (const { file, name: noteName } of project[section]) {
+    if (!samePageName(noteName, name) && !samePageName(noteName.replace(/ \d+$/, ''), name)) continue
+    const text = await readPageText(project.folder, file).catch(() => undefined)
+    if (text === undefined || !isLetterOf(review, text)) continue
+    if (!(await isLetterOfAnother(project.folder, file, review))) return { file, text }
+  }
+  const { confirmed, missed, newPages, clashing, byHand, clashesSaid } = plan
+  const done = {
+    ...review,
+    edits: edits.map((edit) => ({ ...edit, page: shownPageOf(project, edit) })),
+    pages: newPages.filter((page) => !clashing.includes(page)),
+    renamed: confirmed ? review.renamed?.filter((rename) => !missed.includes(rename)) : [],
+    notPlaceable: [...byHand, ...clashesSaid],
+  }
+  const notDone = confirmed ? { clashingPages: clashing } : { heldPages: review.pages, heldRenames: review.renamed }
+  const text = letterPageText(done, notDone, { bold, format: project.format, from: changesFrom(project) })
+  const { file } = await createPage(project, { section, name, text })
+  await markChangedSeen(project.folder, file).catch(() => {})
+  return { file, text }
+}
