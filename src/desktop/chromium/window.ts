@@ -5,9 +5,10 @@ import type { MenuEntry } from '../menu'
 import { platform } from '../paths'
 import type { ShellWindow, ThemeSource, WindowOptions } from '../port'
 import { pageAddress } from './addresses'
-import type { GuardRequests, Point, SentKey } from './calls'
+import type { GuardRequests, Point } from './calls'
 import { type FrameWindow, openFrame } from './frameWindow'
 import { type GuardedPage, guardPage } from './guardedPage'
+import { keysForFrame } from './keysForFrame'
 import { type DrawnMenu, drawMenu, ROLES } from './menus'
 import type { Remote } from './peer'
 import { PAGE_GONE, type Session, whenEnded } from './pipe'
@@ -19,8 +20,6 @@ import type { BrowserWindow } from './windowBrowser'
 const CATCH_UP = 1000
 /** How long a file dialog waits for the end of a word. */
 const WORD_WAIT = 1000
-/** The same before what was typed goes into a dialog. Meanwhile Escape and the mouse close it. */
-const KEYS_WAIT = 5000
 
 /** What all windows share. */
 export interface Desk {
@@ -57,6 +56,7 @@ export async function makeWindow(place: BrowserWindow, options: WindowOptions, d
     shortcuts: Object.fromEntries([...desk.menu.byChord].map(([chord, { id = '' }]) => [chord, id])),
   })
   const focusPage = () => page?.guard.ask('focus').catch(() => {})
+  const keys = keysForFrame(() => page?.guard)
   const shortcut = (chord: string) => void choose(desk.menu.byChord.get(chord))
   /** Resolves when the page has been told of the last item chosen in the menu bar. */
   let chosen: Promise<void> | undefined
@@ -64,24 +64,8 @@ export async function makeWindow(place: BrowserWindow, options: WindowOptions, d
     desk.onFocus(window)
     // Keys and choices that the frame has sent already may still be under way.
     await frame.ask('ping').catch(() => {})
-    await Promise.all([chosen, taking])
+    await Promise.all([chosen, keys.taken()])
   }
-  /** When the frame last gave the keyboard back to the page. */
-  let frameLeftAt = 0
-  let taking: Promise<SentKey[]> | undefined
-
-  /** A page that hangs keeps its keys, and not the dialog that waits for them. */
-  async function takeWaitingKeys() {
-    const leftBefore = frameLeftAt
-    const asked = page?.guard.ask('takeKeys').catch(() => [])
-    const keys = (await Promise.race([asked, sleep(KEYS_WAIT)])) ?? []
-    if (frameLeftAt === leftBefore) return keys
-    // A busy page answers late, with keys that were pressed after the dialog or menu had closed again.
-    for (const key of keys) if (key.at > frameLeftAt) passKey(key)
-    return []
-  }
-  const takeKeys = () => (taking = takeWaitingKeys())
-  const passKey = (key: SentKey) => page?.guard.tell('passKey', key)
 
   async function chooseFromBar(key: string) {
     const entry = desk.menu.byKey.get(key)
@@ -209,13 +193,13 @@ export async function makeWindow(place: BrowserWindow, options: WindowOptions, d
       },
       shortcut,
       focusPage(until) {
-        frameLeftAt = until
+        keys.frameLeft(until)
         void focusPage()
       },
       focused,
-      takeKeys,
+      takeKeys: keys.take,
       wordEnded: () => Promise.race([page?.guard.ask('wordEnded').catch(() => {}), sleep(WORD_WAIT)]),
-      passKey,
+      passKey: keys.pass,
       reload,
     },
     onPage,
