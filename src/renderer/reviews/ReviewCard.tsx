@@ -5,7 +5,8 @@ import { hasPage } from '../editor/session/pageToOpen'
 import type { Root } from '../root/store'
 import { useGetRoot, useRoot } from '../root/useRoot'
 import { isHighlight, isUndecided } from './change'
-import { changesOfReview, highlightsOfReview, letterPlace, owedRemarks, reviewsOf } from './state'
+import { letterPlace } from './reviewedPages'
+import { changesOfReview, highlightsOfReview, owedRemarks, reviewsOf } from './state'
 
 async function openReviewLetter({ project, selectPage, showRefusal }: Root, file: string): Promise<void> {
   if (!project) return

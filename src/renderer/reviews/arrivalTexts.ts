@@ -5,7 +5,7 @@ import type { OpenedReview } from '../../shared/reviews/conversation'
 import { isChange } from '../../shared/reviews/review'
 import { countText } from '../../shared/values'
 import { forPlatform } from '../design/platform'
-import { letterPlace } from './state'
+import { letterPlace } from './reviewedPages'
 
 interface Arrival {
   bold: boolean

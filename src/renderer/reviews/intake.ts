@@ -19,16 +19,8 @@ import { decideChanges } from './decideAll'
 import { prepareMoves } from './movedParagraphs'
 import { inBookOrder, placeWaiting } from './openPage'
 import { pageMarksOf } from './pageMarks'
-import {
-  adoptBook,
-  changesOfReview,
-  fileOfEdit,
-  fileOfPageName,
-  followPages,
-  owedRemarks,
-  pagesToReview,
-  reviewsOf,
-} from './state'
+import { adoptBook, fileOfEdit, fileOfPageName, followPages } from './reviewedPages'
+import { changesOfReview, owedRemarks, pagesToReview, reviewsOf } from './state'
 
 /** Takes up the review that the book had when it was last open. */
 export async function resumeReview(root: Root, review: CurrentReview): Promise<void> {

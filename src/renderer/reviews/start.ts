@@ -8,16 +8,8 @@ import { follow, followEditor } from '../root/follow'
 import type { Root, RootStore } from '../root/store'
 import { startChangedSinceSent } from './changedSinceSent'
 import { pageMarksOf } from './pageMarks'
-import {
-  adoptBook,
-  followPages,
-  marksNotDue,
-  NOT_PLACED_HERE,
-  owedRemarks,
-  pagesToReview,
-  reviewsOf,
-  undecidedWithoutMark,
-} from './state'
+import { adoptBook, followPages } from './reviewedPages'
+import { marksNotDue, NOT_PLACED_HERE, owedRemarks, pagesToReview, reviewsOf, undecidedWithoutMark } from './state'
 
 /** How other areas open a review, without loading the engine at the start. */
 export const loadIntake = () => import('./intake')

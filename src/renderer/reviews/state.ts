@@ -1,19 +1,16 @@
 // The reviews of the open book: every proposed change with its page and its status, and the newest review's card.
 
-import { nameKey, spacedName } from '../../shared/book/names'
 import { fileAfter } from '../../shared/book/pages/pageRecords'
 import type { PageMove } from '../../shared/book/pages/pages'
-import { allPages, type ProjectRecord } from '../../shared/book/project'
-import { isInJournal } from '../../shared/exchange/pack'
+import { allPages } from '../../shared/book/project'
 import { changesFrom } from '../../shared/exchange/reviewCopy'
 import { awaitedEdits } from '../../shared/reviews/bookMoves'
-import { type CurrentReview, type OpenedReview, twinKeys } from '../../shared/reviews/conversation'
+import { type CurrentReview, twinKeys } from '../../shared/reviews/conversation'
 import { AI_EDIT_OUTCOMES, type EditOutcome, type SuggestedEdit } from '../../shared/reviews/review'
 import { groupBy, groupsOf, oneOf } from '../../shared/values'
 import { readLocal, writeLocal } from '../design/localStorage'
 import { suggestionItems } from '../editor/review/liveSuggestions'
 import type { PlaceableEdit } from '../editor/review/placing'
-import { hasPage } from '../editor/session/pageToOpen'
 import { areaState, perArrival } from '../root/areaState'
 import type { Root } from '../root/store'
 import {
@@ -27,6 +24,7 @@ import {
   isUndecided,
   withStatus,
 } from './change'
+import { fileOfEdit } from './reviewedPages'
 import { settled, tiedChanges } from './tiedChanges'
 
 interface Reviews {
@@ -101,39 +99,6 @@ export function pagesToReview(reviews: Pick<Reviews, 'changes'>): Set<string> {
 
 export function owedRemarks({ review, notesOwedBy }: Reviews): SuggestedEdit[] {
   return review?.conversationId === notesOwedBy ? review.edits.filter(({ comment }) => comment) : []
-}
-
-export function fileOfPageName(name: string, project: ProjectRecord): string | undefined {
-  const pages = allPages(project)
-  const keyOf = (name: string) => nameKey(spacedName(name))
-  return (pages.find((page) => page.name === name) ?? pages.find((page) => keyOf(page.name) === keyOf(name)))?.file
-}
-
-/** The file that is stored with the edit holds over its page's name, which may have changed or be another page's too. */
-export function fileOfEdit({ file, page }: Pick<SuggestedEdit, 'file' | 'page'>, project: ProjectRecord) {
-  // The page is gone, and another may have its name by now.
-  if (file === '') return undefined
-  return file && hasPage(project, file) ? file : fileOfPageName(page, project)
-}
-
-/** The heading in the sidebar under which the letter stands. */
-export function letterPlace({ folders }: ProjectRecord, letterFile: string): string {
-  return isInJournal(folders, letterFile) ? 'Private Pages' : 'Production Notes'
-}
-
-/** Adopts the book as opening the review has left it, with the pages that the review has renamed. */
-export function adoptBook({ bookSession, pageSession }: Root, { project, renamed = [] }: OpenedReview): void {
-  const { current, project: before } = bookSession.state
-  if (project.folder !== before?.folder) return
-  pageSession.renamedAll(renamed)
-  bookSession.adoptProject(project, current && fileAfter(renamed, current))
-}
-
-/** Keeps the files of edits true that are not among the `changes` yet. Returns the function that stops it. */
-export function followPages(root: Root, edits: SuggestedEdit[]): () => void {
-  return root.onPagesMoved((moves) => {
-    for (const edit of edits) edit.file &&= fileAfter(moves, edit.file)
-  })
 }
 
 /** By the time that it shows, they do. */

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { ProjectRecord } from '../../shared/book/project'
-import { fileOfPageName } from './state'
+import { fileOfPageName } from './reviewedPages'
 
 test.each([
   ['the_low  ebb', 'The Low Ebb'],
