@@ -234,6 +234,15 @@ export function sum(numbers: readonly number[]): number {
   return numbers.reduce((total, number) => total + number, 0)
 }
 
+/** The number below which this part of them lies, or `ofNone` without any. */
+export function quantile(numbers: readonly number[], part: number, ofNone = 0): number {
+  return numbers.toSorted((a, b) => a - b)[Math.floor(part * numbers.length)] ?? ofNone
+}
+
+export function median(numbers: readonly number[], ofNone?: number): number {
+  return quantile(numbers, 0.5, ofNone)
+}
+
 export function clamp(value: number, least: number, most: number): number {
   return Math.min(most, Math.max(least, value))
 }

@@ -15,7 +15,7 @@ import { pageNumbersIn } from '../../shared/draft/pageNumbers'
 import { endsLikeProse, labelOf, undecorated } from '../../shared/draft/titles'
 import { escapeAttribute } from '../../shared/escapeHtml'
 import { KDP_DPI, printSharpness, sizeForWidth } from '../../shared/print/sharpness'
-import { groupBy, squeeze, sum } from '../../shared/values'
+import { groupBy, median, squeeze, sum } from '../../shared/values'
 import { freeName } from '../files/freeName'
 import { type Change, hasText, type Omission, readParagraphs, type WordParagraph, type WordPicture } from './paragraphs'
 import { alignedMarkdown, headingMarkdown, linesOfSpans, spansToMarkdown } from './spansToMarkdown'
@@ -245,7 +245,7 @@ function unlikeMost(paragraphs: readonly WordParagraph[]): Map<WordParagraph, 'g
     }
     last = at
   }
-  const usual = [...gaps.values()].sort((a, b) => a - b)[gaps.size >> 1] ?? 0
+  const usual = median([...gaps.values()])
   for (const [paragraph, gap] of gaps) if (gap > usual) found.set(paragraph, 'apart')
   return found
 }

@@ -1,5 +1,6 @@
 // Guesses where a translation's paragraphs stop pairing with the original's, by their kinds and lengths alone.
 import type { Node } from '@tiptap/pm/model'
+import { median } from '../../shared/values'
 import { isPrivate } from '../editor/model/nodeQueries'
 
 export interface BlockKind {
@@ -45,10 +46,10 @@ export function paragraphMismatchAt(original: BlockKind[], translation: BlockKin
   const shifted = pairsOf(original, translation, count, true)
   // One language is wordier than another, so lengths are judged against the page's usual ratio.
   const ratios = [...straight, ...shifted].filter(([a, b]) => Math.min(a.length, b.length) >= 20).map(ratioOf)
-  const median = ratios.sort((a, b) => a - b)[ratios.length >> 1] ?? 0
+  const usual = median(ratios)
   function cost([a, b]: Pair): number {
     if (a.kind !== b.kind) return KIND_COST
-    return Math.min(1, (a.length + b.length) / 200) * Math.min(KIND_COST, Math.abs(ratioOf([a, b]) - median))
+    return Math.min(1, (a.length + b.length) / 200) * Math.min(KIND_COST, Math.abs(ratioOf([a, b]) - usual))
   }
 
   // Only differences count: moving the place past a pair trades its shifted cost for its straight one.

@@ -1,7 +1,7 @@
 // What heads the chapters of a manuscript: a label or a number that comes again and again, or titles that are set apart.
 
 import { loose } from '../book/text/renamedHeading'
-import { groupBy, sum } from '../values'
+import { groupBy, median, sum } from '../values'
 import { endsSentence } from './lines'
 import {
   charsBetween,
@@ -126,7 +126,7 @@ function secondCount(manuscript: Manuscript, labelled: readonly Paragraph[]): re
  * apart more. Those of parts have several right below.
  */
 function standInChapters(manuscript: Manuscript, found: readonly Paragraph[]): boolean {
-  const usual = found.map(({ apart }) => apart).sort((a, b) => a - b)[found.length >> 1] ?? 0
+  const usual = median(found.map(({ apart }) => apart))
   const [first = 0, last = 0] = [found[0]?.line, found.at(-1)?.line]
   const isFound = new Set(found)
   const heads = manuscript.heads.filter(

@@ -1,7 +1,7 @@
 // Where the chapters of a manuscript begin.
 
 import { loose } from '../book/text/renamedHeading'
-import { sum } from '../values'
+import { median, quantile, sum } from '../values'
 import { chapterHeads, headsOfNotes, isRepeated, MAX_EPIGRAPH_CHARS, MIN_BOOK_CHARS } from './chapterHeads'
 import { withNames } from './chapterNames'
 import { contentsList, headsByKey, keysOf, withLabels } from './knownHeadings'
@@ -29,7 +29,10 @@ const MOST_SLIGHT = 20
 
 /** How far these are set apart, when scenes are less. One or two may have been typed carelessly. */
 function settingOf({ paragraphs, usualGap }: Manuscript, chapters: readonly Paragraph[]): number {
-  const least = chapters.map(({ apart }) => apart).sort((a, b) => a - b)[Math.floor(chapters.length / 10)] ?? 0
+  const least = quantile(
+    chapters.map(({ apart }) => apart),
+    0.1,
+  )
   const from = chapters[0]?.line ?? 0
   const scenes = paragraphs.filter(({ line, apart, canHead }) => !canHead && line > from && apart >= least)
   return least > usualGap && 4 * scenes.length < chapters.length ? least : Infinity
@@ -75,7 +78,7 @@ function standsOut({ label, apart }: Paragraph, below: Paragraph | undefined): b
 
 /** The titles that have no more than an epigraph under them. A book with such parts begins with one. */
 function partsWithEpigraph(starts: readonly Paragraph[], lengths: readonly number[]): Set<Paragraph> {
-  const usual = lengths.toSorted((a, b) => a - b)[lengths.length >> 1] ?? 0
+  const usual = median(lengths)
   const isShort = (at: number) => (lengths[at] ?? 0) <= Math.min(MAX_EPIGRAPH_CHARS, usual / 10)
   const titled = starts.flatMap((head, at) => (isOnceWord(head.label) ? [] : at))
   const parts = titled.filter(
@@ -115,7 +118,7 @@ export function startsIn(lines: readonly ManuscriptLine[], tight: boolean): Chap
   const pages = pagesAt(manuscript, starts, chapters.every(isPart))
 
   const lengths = pages.map(({ body }, at) => charsBetween(manuscript, body, pages[at + 1]?.line))
-  const usual = lengths.toSorted((a, b) => a - b)[lengths.length >> 1] ?? 0
+  const usual = median(lengths)
   const own = new Set(chapters.map(({ line }) => line))
   const first = pages.findIndex(({ line, title, kind }, at) => {
     const isLong = (lengths[at] ?? 0) * MOST_SLIGHT >= usual || headingForm(title) || isOnceWord(title)

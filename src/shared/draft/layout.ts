@@ -1,6 +1,7 @@
 // How a text was typed: whether its lines were wrapped, and what parts its paragraphs. Each is judged once, from all its
 // lines.
 
+import { median } from '../values'
 import { endsSentence, indentOf, isBlank, isProseLine, lengthOf } from './lines'
 import { type LineWidth, mostCommon, RAGGED, reachOf, runsOn, widthOf } from './lineWidth'
 
@@ -44,7 +45,7 @@ export function layoutOf(lines: readonly string[]): Layout {
     above = line
     gap = 0
   }
-  const usual = gaps.sort((a, b) => a - b)[gaps.length >> 1] ?? 1
+  const usual = median(gaps, 1)
   const indent = usual === 0 ? mostCommon(indents) : ''
   const others = indents.filter((each) => each !== indent && isNear(each, indent))
   const hasUnevenIndents = indent !== '' && others.length > Math.max(2, indents.length / MOST_EVEN)

@@ -1,6 +1,6 @@
 // Whether the lines of a text were wrapped, as prose is at a width, or end where their author ended them, as in verse.
 
-import { groupBy } from '../values'
+import { groupBy, quantile } from '../values'
 import { endsSentence, indentOf, isProseLine, lengthOf } from './lines'
 
 export interface LineWidth {
@@ -47,10 +47,6 @@ export function runsOn(line: string, next: string): boolean {
 export function mostCommon(texts: readonly string[]): string {
   const [text = ''] = [...groupBy(texts, (each) => each)].sort(([, a], [, b]) => b.length - a.length)[0] ?? []
   return text
-}
-
-function quantile(numbers: readonly number[], part: number): number {
-  return numbers.toSorted((a, b) => a - b)[Math.floor(part * numbers.length)] ?? 0
 }
 
 function wordsIn(line: string): string[] {

@@ -1,6 +1,7 @@
 // A manuscript as paragraphs, each with how strongly it is set apart from what stands above it. Whatever reads a text or a
 // Word file brings only its lines, with what it knows of each.
 
+import { median } from '../values'
 import { isRowOfMarks } from './lines'
 import {
   couldBeTitle,
@@ -121,8 +122,8 @@ export function readManuscript(lines: readonly ManuscriptLine[], tight: boolean)
     at = end
   }
   const [heads, prose] = [true, false].map((canHead) => paragraphs.filter((paragraph) => paragraph.canHead === canHead))
-  const gaps = (prose?.length ? prose : paragraphs).map(({ apart }) => apart).sort((a, b) => a - b)
-  return { lines, paragraphs, heads: heads ?? [], usualGap: gaps[gaps.length >> 1] ?? 0, charsAbove }
+  const usualGap = median((prose?.length ? prose : paragraphs).map(({ apart }) => apart))
+  return { lines, paragraphs, heads: heads ?? [], usualGap, charsAbove }
 }
 
 export function charsBetween({ charsAbove }: Manuscript, from: number, to = charsAbove.length - 1): number {

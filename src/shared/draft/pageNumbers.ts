@@ -1,7 +1,7 @@
 // Which lines of a text are the numbers of printed pages, with the words that were printed beside them.
 
 import { fromRoman } from '../book/numbering/numerals'
-import { groupBy, sum } from '../values'
+import { groupBy, median, sum } from '../values'
 import { isBroken, isOneSentence, type Layout, layoutOf } from './layout'
 import { endsSentence, isBlank, lengthOf, unmarked } from './lines'
 import { headingForm, kindOfWord } from './titles'
@@ -156,7 +156,7 @@ function pageLengths(lines: readonly string[], series: readonly Numbered[]): num
 /** Most are about as long as each other. Of bare numbers, a text that is shorter than a page itself cannot tell. */
 function mayBePages(lines: readonly string[], [first]: readonly Numbered[], pages: readonly number[]): boolean {
   if (!hasLetters(first?.words ?? '') && charsIn(lines) < PAGE_CHARS.least) return true
-  const usual = pages.toSorted((a, b) => a - b)[pages.length >> 1] ?? Infinity
+  const usual = median(pages, Infinity)
   const alike = pages.filter((length) => Math.abs(length - usual) < usual / 3)
   return usual >= PAGE_CHARS.shortest && 2 * alike.length >= pages.length
 }

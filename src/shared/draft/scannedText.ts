@@ -1,6 +1,7 @@
 // The clean-up rules for what scanning and download sites leave in a text.
 
 import type { BookFormat } from '../book/formats'
+import { quantile } from '../values'
 import { beginsParagraph, endsInShortLines, goesOnOverPage, isBroken, isIndented, type Layout } from './layout'
 import {
   type Block,
@@ -144,8 +145,10 @@ function pageEnds(lines: readonly string[], numbers: ReadonlySet<number>): PageE
     for (; to < lines.length && (numbers.has(to) || isBlank(lines[to])); to++) if (numbers.has(to)) last = to
     ends.push({ from, to, number: lines[last] ?? '', gap: at - from + to - last - 1 })
   }
-  const gaps = ends.map(({ gap }) => gap).sort((a, b) => a - b)
-  const usual = gaps[Math.floor(gaps.length / 3)] ?? 0
+  const usual = quantile(
+    ends.map(({ gap }) => gap),
+    1 / 3,
+  )
   return ends.map((end) => ({ ...end, gap: end.gap - usual }))
 }
 

@@ -1,5 +1,6 @@
 // Takes off what a mail program, a typewriter or another editor has put into a draft's text, before anything judges it.
 
+import { median } from '../values'
 import { goesOnOverPage, layoutOf, repeatedBreaks } from './layout'
 import { isBlank, isProseLine, isRowOfMarks, maskText } from './lines'
 import { readsLikeHeading, readsLikeTitle } from './titles'
@@ -35,7 +36,7 @@ function withoutDoubleSpacing(text: string): string {
 function withoutPageEnds(lines: readonly string[]): readonly string[] {
   const tops = lines.flatMap((line, at) => (line.startsWith('\f') && !isBlank(line) ? at : []))
   const lengths = tops.map((top, n) => lines.slice(tops[n - 1] ?? 0, top).filter((line) => !isBlank(line)).length)
-  const usual = lengths.toSorted((a, b) => a - b)[lengths.length >> 1] ?? 0
+  const usual = median(lengths)
   const isFull = (length = 0) => length > FULL_PAGE * usual
   const alike = lengths.filter((length) => isFull(length) && length * FULL_PAGE < usual)
   if (tops.length < LEAST_PAGES || usual > MOST_PAGE_LINES || 2 * alike.length < tops.length) return lines
