@@ -71,7 +71,7 @@ export function inOwnWords(blocks: readonly TextBlock[], { find, replace }: Edit
 
   const [before, after] = [start.text.slice(0, at.from - start.pos), end.text.slice(at.to - end.pos)]
   const partsWord = /\S$/.test(before) || /^\S/.test(after)
-  if (replace.includes('\n') && (before.trim() || after.trim())) {
+  if ((find + replace).includes('\n') && (before.trim() || after.trim())) {
     const more = Math.max(0, wanted.length - lines.length)
     const result = mergedIn(blocks, lines, wanted, [Math.max(0, first - more), last + 1 + more])
     if (result && !(result === 'changed' && partsWord)) return result

@@ -103,6 +103,7 @@ describe('accepting', () => {
     ],
     ['a new line break is a space', 'a b', 'a b', 'a b@c', 'a b c'],
     ['a sentence that the author has parted from the next', 'A b.|C d.', 'A b. C d.', 'C d.', 'C d.'],
+    ['a paragraph that the author has joined to the next', '# A|B. C.', 'A|B.', 'A', '# A|C.'],
     ['a word behind a dash, behind which she has written, too', 'No —so', 'No —', 'No —why', 'No —why so'],
     [
       'a split inside a word that she has written on behind',
