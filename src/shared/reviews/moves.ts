@@ -131,7 +131,8 @@ export function passagesOf(edit: Edit) {
         // What takes the place of other words may have been set there for their sake.
         const isAlone = isWhole || !other.trim()
         if (words.length >= (isWhole ? 1 : 2) && isAlone) keys.add(` ${words.join(' ')}`)
-        for (const word of words) if (isAlone || keys === back || isTelling(word)) keys.add(word)
+        for (const word of words)
+          if ((isAlone && words.length === 1) || keys === back || isTelling(word)) keys.add(word)
         for (let k = 1; k < words.length; k++) keys.add(`${words[k - 1]} ${words[k]}`)
       }
     }

@@ -307,6 +307,12 @@ describe('on the open page', () => {
     expect(placeOnOpenPage(editor, move)).toEqual({ 'A cat sat.': 'not_found', B: 'not_found' })
   })
 
+  test('a cut and an addition that only share a short word are two decisions', () => {
+    const { editor, text } = pageWith('He saw it.|B', edit('He saw it.', ''), edit('B', 'B|Then it rained.'))
+    acceptSuggestions(editor, ['B'])
+    expect(text()).toBe('He saw it.|B|Then it rained.')
+  })
+
   test('a paragraph that the author has put elsewhere herself is not brought in a second time', () => {
     const { editor, outcomes } = pageWith('A|B|C|D', edit('A|B', 'A'), edit('D', 'D|B'))
     editor.view.dispatch(editor.state.tr.insert(9, editor.state.doc.child(1)).delete(3, 6))
