@@ -54,6 +54,12 @@ test.each<[string, string, string[], (string | number)[]]>([
   ['a change of quotes that is made', 'it’s', ["it's>it’s"], ['accepted']],
   ['a move that is made', 'B|A', ['A>', 'B>B\n\nA'], ['accepted', 'accepted']],
   [
+    'both ends of a split, whose second half stands before the next paragraph already',
+    'It sank slowly. She ran far away.|Gone.',
+    ['It sank slowly. She ran far away.>It sank slowly.', 'Gone.>She ran far away.\n\nGone.'],
+    [1, 36],
+  ],
+  [
     'no half of a move',
     'It sank.|So he ran.',
     ['It sank.>It sank. Then.', 'Then he ran.>He ran.'],

@@ -23,10 +23,14 @@ interface Edit {
 }
 
 /** `replace` is what the words there become: the replacement in the author's own words. */
+interface Placed {
+  status: 'placed'
+  at: FindPlace
+  replace: string
+}
+
 type Found =
-  | { status: 'placed'; at: FindPlace; replace: string }
-  | { status: 'accepted'; at: FindPlace | undefined }
-  | { status: 'ambiguous' | 'not_found' }
+  Placed | { status: 'accepted'; at: FindPlace | undefined; ifOpen?: Placed } | { status: 'ambiguous' | 'not_found' }
 
 /** `move` is the same for edits that move words between them. All of those are placed, or none. */
 export type Placement = Found & { move?: number }
@@ -80,6 +84,17 @@ function bothEndsOrNone(
       // A cut whose words are only where another end has brought them.
       if (placement?.status === 'placed' && !edits[index]?.replace && made.some((place) => holds(place, placement.at)))
         placements[index] = { ...placement, status: 'accepted' }
+    }
+    // The second half of a paragraph to be split stands before the next one already, until it is taken from the first.
+    const split = ends.flatMap((index) => {
+      const placement = placements[index]
+      return placement?.status === 'placed' && edits[index]?.replace ? placement.at : []
+    })
+    for (const index of ends) {
+      const placement = placements[index]
+      const { at, ifOpen, move } = placement?.status === 'accepted' ? placement : {}
+      if (at && ifOpen && split.some(({ from, to }) => from < at.from && at.from < to && to < ifOpen.at.from))
+        placements[index] = { ...ifOpen, move }
     }
     const newLines = new Set<string>()
     const statuses = new Set<Placement['status']>()
@@ -162,7 +177,8 @@ function judge({ edit, result, made }: Places, pairedPlace?: FindPlace): Found {
   const at = pairedPlace ?? (result.status === 'placed' ? result.at : undefined)
   if (!at) return { status: 'ambiguous' }
   const standing = pairedPlace ? holderOf(made, pairedPlace) : made[0]
-  return standing ? { status: 'accepted', at: standing } : { status: 'placed', at, replace: edit.replace }
+  const placed: Placed = { status: 'placed', at, replace: edit.replace }
+  return standing ? { status: 'accepted', at: standing, ifOpen: placed } : placed
 }
 
 function onlyCuts({ find, replace }: Edit): boolean {
