@@ -4,7 +4,7 @@ import { countText, uniqueBy } from '../../shared/values'
 import { placeAiMarks, showAiMark } from '../editor/review/aiMarks'
 import { suggestionItems } from '../editor/review/liveSuggestions'
 import { asItWillStand, placeOnOpenPage, showWords } from '../editor/review/placing'
-import { showSuggestion, withdrawSuggestions } from '../editor/review/suggestions'
+import { endWithLastChange, showSuggestion, withdrawSuggestions } from '../editor/review/suggestions'
 import { hasPage } from '../editor/session/pageToOpen'
 import { latest, type Root } from '../root/store'
 import {
@@ -44,6 +44,11 @@ export function placeChanges(root: Root, changes: Change[]): EditStatus[] {
   const edits = ordered.map(({ edit }) => edit)
   const found = Object.entries(placeOnOpenPage(editor, edits, (id) => bold.has(id)))
   const statuses = found.map(([id, status]) => [id, status === 'not_found' ? 'gone' : status] as const)
+  const hidden = new Set(idsOf(changes.filter((change) => change.status === 'placed' && !isLive(change))))
+  const ended = statuses.flatMap(([id, status]) =>
+    hidden.has(id) && status !== 'placed' ? { id, outcome: status === 'accepted' ? status : ('gone' as const) } : [],
+  )
+  if (ended.length > 0) endWithLastChange(editor, ended)
   reviewsOf(root).setStatuses(Object.fromEntries(statuses))
   return statuses.map(([, status]) => status)
 }

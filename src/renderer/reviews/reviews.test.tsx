@@ -883,6 +883,23 @@ test('Accept All in Book is one Undo on the open page, also where two reviews ov
   expect(stands()).toEqual(accepted)
 })
 
+test.each(['Accept', 'Reject this change'])(
+  'an undo of “%s” gives back both of two reviews’ changes of the same words',
+  async (button) => {
+    const app = await author()
+    await app.openReview([edit('Ebb', 'slowly', 'at once')])
+    await app.openReview([edit('Ebb', 'slowly', 'never')], { editor: 'Vera' })
+    const statuses = () => [...reviewsOf(app.root()).changes.values()].map(({ status }) => status)
+    const shown = () => suggestionItems(app.root().editor.state).map(({ replace }) => replace)
+    await press(button)
+    const isAccepted = button === 'Accept'
+    await waitFor(() => expect(statuses()).toEqual(isAccepted ? ['accepted', 'gone'] : ['rejected', 'placed']))
+    await waitFor(() => expect(shown()).toEqual(isAccepted ? [] : ['never']))
+    await app.menu('undo')
+    expect([statuses(), shown()]).toEqual([['placed', 'placed'], ['at once']])
+  },
+)
+
 test('a highlight waits for its page, is no change to decide, and stays off once it is taken off', async () => {
   // With a clipboard.
   userEvent.setup()

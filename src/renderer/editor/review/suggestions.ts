@@ -51,6 +51,7 @@ interface Action {
   decide?: { ids: ReadonlySet<string>; outcome: 'accepted' | 'rejected'; unmarked?: readonly SuggestionOutcome[] }
   restore?: true
   withdraw?: ReadonlySet<string>
+  endedUnmarked?: readonly SuggestionOutcome[]
   focus?: string
 }
 
@@ -82,6 +83,11 @@ export function rejectSuggestions(editor: Editor, ids?: readonly string[]): bool
 /** Takes them off the page without an outcome. */
 export function withdrawSuggestions({ state, view }: Editor, ids: readonly string[]): void {
   view.dispatch(withAction(state.tr, { withdraw: new Set(ids) }).setMeta('addToHistory', false))
+}
+
+/** For edits without a mark that the last change of the text has ended, or made as well. An undo brings them back too. */
+export function endWithLastChange({ state, view }: Editor, endedUnmarked: readonly SuggestionOutcome[]): void {
+  view.dispatch(withAction(state.tr, { endedUnmarked }).setMeta('addToHistory', false))
 }
 
 /** The ids of the suggestions that this transaction accepts or rejects. */
@@ -210,6 +216,13 @@ function nextState(tr: Transaction, old: State, action: Action) {
     items = live
     return added
   }
+  /** What has taken the place of one that returns has no mark until that is decided again. */
+  const bringBack = (returning: readonly SuggestionItem[]) => {
+    const isReplaced = (item: SuggestionItem) => returning.some((other) => clash(item, other))
+    const replaced = groupsOf(items, ({ id, move }) => move ?? id).filter((together) => together.some(isReplaced))
+    for (const { id } of take(new Set(replaced.flat().map(({ id }) => id)))) redrawn.add(id)
+    tell(put(returning), 'placed')
+  }
 
   const decided = action.decide ? take(action.decide.ids) : []
   if (action.decide) tell(decided, action.decide.outcome)
@@ -218,9 +231,12 @@ function nextState(tr: Transaction, old: State, action: Action) {
   if (action.decide?.outcome === 'rejected') rejected = [...rejected, decided]
   for (const { id } of action.withdraw ? take(action.withdraw) : []) redrawn.add(id)
   if (action.restore) {
-    tell(put(rejected.at(-1) ?? []), 'placed')
+    bringBack(rejected.at(-1) ?? [])
     rejected = rejected.slice(0, -1)
   }
+  const last = endings.at(-1)
+  if (action.endedUnmarked && last && !last.undone)
+    endings = [...endings.slice(0, -1), { ...last, unmarked: [...last.unmarked, ...action.endedUnmarked] }]
 
   if (tr.docChanged) {
     rejected = []
@@ -248,11 +264,7 @@ function nextState(tr: Transaction, old: State, action: Action) {
     const gone = returning.length > 0 && isHistoryTransaction(tr) ? [] : lost
     tell(made, 'accepted')
     tell(gone, 'gone')
-    // What has taken the place of one that returns has no mark until that is decided again.
-    const replaced = items.filter((item) => returning.some((other) => clash(item, other)))
-    for (const { id } of replaced) redrawn.add(id)
-    items = items.filter((item) => !replaced.includes(item))
-    tell(put(returning), 'placed')
+    bringBack(returning)
     endings = [...endings, ...endingOf(tr, 'accepted', [...decided, ...made], unmarked), ...endingOf(tr, 'gone', gone)]
     endings = endings.slice(-MOST_ENDINGS)
   }
