@@ -217,9 +217,10 @@ export async function currentEditorReview(project: ProjectRecord): Promise<Curre
 
 /**
  * The undecided changes and the highlights of all but the newest review: a second editor or an AI app must not end the
- * work on the first one's. An editor's review is over once a later version has come back, which is compared anew. A
- * house sends only what it has changed since the last time, and its author may want a page back as it came: so the
- * changes that she has rejected or written over are returned too.
+ * work on the first one's. With them come the changes that bring their words to other pages, which must stand there
+ * before they are cut. An editor's review is over once a later version has come back, which is compared anew. A house
+ * sends only what it has changed since the last time, and its author may want a page back as it came: so the changes that
+ * she has rejected or written over are returned too.
  */
 function leftOpen(reviews: ReviewConversation[], fromHouse: boolean): CurrentReview['earlier'] {
   const lastVersion = Math.max(...reviews.map(({ fromEditor }) => fromEditor.version))
@@ -230,10 +231,14 @@ function leftOpen(reviews: ReviewConversation[], fromHouse: boolean): CurrentRev
     const changes = editsOf(review).filter(({ comment }) => !comment)
     const keys = twinKeys(changes)
     const isLeft = (edit: SuggestedEdit) => !edit.outcome || (fromHouse && isNotMade(edit))
-    const left = changes.filter((edit, index) => isLeft(edit) && edit.file && !known.has(keys[index]))
+    const left = new Set(changes.filter((edit, index) => isLeft(edit) && edit.file && !known.has(keys[index])))
+    const awaited = new Set([...left].flatMap(({ movesTo = [] }) => movesTo))
     const { sent, version } = review.fromEditor
-    if (review !== reviews[0] && left.length > 0 && (fromHouse || !sent || version === lastVersion))
-      open.set(review, left)
+    if (review !== reviews[0] && left.size > 0 && (fromHouse || !sent || version === lastVersion))
+      open.set(
+        review,
+        changes.filter((edit) => left.has(edit) || awaited.has(edit.id)),
+      )
     for (const key of keys) known.add(key)
   }
   return [...open].reverse().map(([{ id }, edits]) => ({ conversationId: id, edits }))

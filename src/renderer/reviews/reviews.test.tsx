@@ -451,6 +451,20 @@ test.each(['page by page', 'in the book'])(
   },
 )
 
+test('a later review and a restart do not make a plain cut of half a move', async () => {
+  const app = await author()
+  await app.openReview(MOVE)
+  await app.open(FLOOD)
+  await press('Accept All on Page')
+  await app.openReview([edit('Slack', 'Nothing', 'Little')], { editor: 'Eve' })
+  await app.save()
+  const { root } = await windowOf(app)
+  await shows('1 change from earlier reviews still to decide.')
+  app.book.write({ [FLOOD]: FILES[FLOOD]! })
+  await act(() => decideAllInBook(root(), 'accepted'))
+  expect(app.book.read(EBB)).toContain('Nell waited.')
+})
+
 test('Reject All in Book leaves a paragraph that has come to its new page to be taken from the old one', async () => {
   const app = await author()
   await app.openReview([...MOVE, edit('Slack', 'Nothing', 'Little')])
