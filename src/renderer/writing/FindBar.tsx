@@ -101,18 +101,6 @@ function OpenFindBar() {
         <span className="count" role="status">
           {term && (count > 0 ? `${current + 1} of ${count}` : 'No results')}
         </span>
-        <span className="spacer" />
-        <Button look="quiet" aria-pressed={matchCase} onClick={() => setMatchCase(!matchCase)}>
-          Match case
-        </Button>
-        <IconButton
-          icon="up"
-          label="Previous match"
-          title={forPlatform('Previous (⇧Enter)')}
-          onClick={() => editor.commands.findPrevious()}
-        />
-        <IconButton icon="down" label="Next match" title="Next (Enter)" onClick={() => editor.commands.findNext()} />
-        <IconButton icon="close" label="Close find" title="Close (Esc)" onClick={closeBar} />
       </div>
       {showReplace && (
         <div className="bar replace">
@@ -132,6 +120,20 @@ function OpenFindBar() {
           </Button>
         </div>
       )}
+      {/* Last, so that Tab goes from one field to the other. */}
+      <div className="bar tools">
+        <Button look="quiet" aria-pressed={matchCase} onClick={() => setMatchCase(!matchCase)}>
+          Match case
+        </Button>
+        <IconButton
+          icon="up"
+          label="Previous match"
+          title={forPlatform('Previous (⇧Enter)')}
+          onClick={() => editor.commands.findPrevious()}
+        />
+        <IconButton icon="down" label="Next match" title="Next (Enter)" onClick={() => editor.commands.findNext()} />
+        <IconButton icon="close" label="Close find" title="Close (Esc)" onClick={closeBar} />
+      </div>
     </div>
   )
 }
