@@ -610,6 +610,16 @@ test.each([
   ['Tides\n\nA Memoir\n\nBy Ann Lee', { title: 'Tides', subtitle: 'A Memoir', author: 'Ann Lee' }],
   ['Tides\n\nwords and pictures by\n\nAnn Lee', { title: 'Tides', author: 'Ann Lee' }],
   ['Tales by Moonlight\n\nWritten by Ann Lee', { title: 'Tales by Moonlight', author: 'Ann Lee' }],
+  [
+    'The Salt Road\n\nThree winters among the fishermen of the Icelandic east\n\nAnn de la Cruz',
+    {
+      title: 'The Salt Road',
+      subtitle: 'Three winters among the fishermen of the Icelandic east',
+      author: 'Ann de la Cruz',
+    },
+  ],
+  ['The Salt Road\n\nA Novel of Iceland\n\nFirst Draft', { title: 'The Salt Road' }],
+  ['The Salt Road\n\nLeo Stamm\n\nFor Ruth', { title: 'The Salt Road', dedication: 'For Ruth' }],
   ['Also by Ann Lee\n\nThe Salt Road', {}],
   ['Der Leuchtturm\n\nvon Jette Krahn', { title: 'Der Leuchtturm', author: 'Jette Krahn' }],
   ['For Tom\n\n“Nothing burns like cold.”', { dedication: 'For Tom' }],
@@ -652,6 +662,7 @@ test.each([
 test.each([
   ['# TIDES\n\nby Rosa de la Cruz\n\n82,000 words', true],
   ['# Tides\n\nRosa Delgado', true],
+  ['# Tides\n\nThree Winters Among the Fishermen of the Whole Icelandic East\n\nRosa Delgado', true],
   ['# Tides\n\nThe water went out,\\\nand we went after it\\\nas far as the bar.', false],
   ['# Low Water\n\nWe sat\\\nby the river', false],
   ['# Chapter One\n\nby Rosa Delgado', false],

@@ -33,6 +33,10 @@ const MAX_EPIGRAPH_CHARS = 800
 const NOT_THE_BOOKS = /project gutenberg|^title page$|^\[.*\]$|^\{\{\w+\}\}$|^(<[^<>]*>)+$/i
 const KIND_OF_BOOK = /^an? ([\p{L}-]+ )?(novel|novella|memoir|story|romance|thriller|mystery|biography|history)$/iu
 const FULL_NAME = /^\p{Lu}[\p{L}.’'-]*( [\p{L}.’'-]+){1,4}$/u
+/** A word in small letters, other than those that a name may hold. */
+const SMALL_WORD = / (?!(d[aei]l?|d[ao]s|della|la|v[ao]n|de[nr]|ter|bin|al|y) )\p{Ll}/u
+const NOBODY =
+  /^(an?|the) | (press|books|publishers|publishing|draft|edition|version|manuscript|stories|tales|poems|essays)$/i
 /** Who said the quotation above it, as in "— Ann Lee, *Tides*". */
 const SOURCE = /^\p{Pd}+\s*(?!an? )\p{L}.*[^\p{Pd}\s]$/iu
 const QUOTATION = /^["“„‘'«]/
@@ -46,10 +50,18 @@ function authorByRole(lines: readonly string[]): string | undefined {
     .find((name) => name && !/\{\{\w+\}\}/.test(name))
 }
 
-/** On the line "by Ann Lee", or below a lone "by" or "A Novel". */
+/** Whether these are a title, a subtitle and an author's name, with nothing to say which is which. */
+function areThreeNames(lines: readonly string[]): boolean {
+  const [title = '', subtitle = '', author = ''] = lines
+  const isName = [SMALL_WORD, NOBODY, DEDICATION].every((other) => !other.test(author)) && FULL_NAME.test(author)
+  return lines.length === 3 && isName && readsLikeHeading(title) && /^\p{Lu}.*[\p{L}\p{N}]$/u.test(subtitle)
+}
+
+/** On the line "by Ann Lee", or below a lone "by" or "A Novel", or on the last of three. */
 function authorAt(lines: readonly string[], at: number): string | undefined {
   const line = lines[at] ?? ''
   if (at > 1 && KIND_OF_BOOK.test(lines[at - 1] ?? '') && FULL_NAME.test(line) && !/^by /i.test(line)) return line
+  if (at === 2 && areThreeNames(lines) && !lines.some((other) => signedBy(other) !== undefined)) return line
   const name = signedBy(line) ?? /^by (.+)/i.exec(line)?.[1]
   const author = name === '' ? lines[at + 1] : name
   return author && author.length <= MAX_BY_LINE ? author : undefined
