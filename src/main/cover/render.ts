@@ -4,9 +4,9 @@ import { stat } from 'node:fs/promises'
 import { realPathInside } from '../../core/files/insideFolder'
 import { readPlainFile } from '../../core/files/readPlainFile'
 import { type HiddenPage, LARGEST_RESOURCE, type Size } from '../../desktop/port'
+import { PIXELS_PER_INCH } from '../../shared/book/paper/pageSizes'
 import { pictureKindOf } from '../../shared/book/pictures/pictureKind'
 import type { ProjectRecord } from '../../shared/book/project'
-import { PX_PER_INCH } from '../../shared/cover/layerStyle'
 import { type CoverPage, coverHtml, type PhotoLimit, type Sheet } from '../../shared/cover/sheet'
 import { Refusal, refuse } from '../../shared/errors'
 import { userFontFaces } from '../../shared/fonts/userFonts'
@@ -122,5 +122,5 @@ export function sheetJpeg(
 ): Promise<Uint8Array> {
   const perInch = 'width' in size ? size.width / sheet.width : size.height / sheet.height
   const pixels = { width: Math.round(sheet.width * perInch), height: Math.round(sheet.height * perInch) }
-  return drawn(host, project, sheet, perInch / PX_PER_INCH, (page) => page.captureJpeg(pixels, quality))
+  return drawn(host, project, sheet, perInch / PIXELS_PER_INCH, (page) => page.captureJpeg(pixels, quality))
 }

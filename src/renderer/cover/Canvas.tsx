@@ -1,11 +1,12 @@
 // The design at the size of the stage, with the printer's guides, where boxes are picked, dragged and typed in.
 
 import { type CSSProperties, type FocusEvent, type KeyboardEvent, type PointerEvent, useState } from 'react'
+import { PIXELS_PER_INCH } from '../../shared/book/paper/pageSizes'
 import { bookFileUrl } from '../../shared/book/pictures/assetUrl'
 import { backdrop, layerColor } from '../../shared/cover/colors'
 import type { CoverDesign, CoverLayer, TextLayer } from '../../shared/cover/design'
 import { type CoverGeometry, geometryOf, insetBox, layerBox } from '../../shared/cover/geometry'
-import { boxStyle, imageStyle, layerStyle, PX_PER_INCH, type Style } from '../../shared/cover/layerStyle'
+import { boxStyle, imageStyle, layerStyle, type Style } from '../../shared/cover/layerStyle'
 import { isMovable } from '../../shared/cover/layers'
 import { imageFile, photoLayerOf, shownImage } from '../../shared/cover/photos'
 import { printerOf } from '../../shared/cover/printedCover'
@@ -149,7 +150,7 @@ function Canvas({ design, geometry, zoom }: Drawn) {
 
 /** The style that is printed, but no rule is thinner than a pixel of the screen. */
 function canvasStyle(layer: CoverLayer, { design, geometry, zoom }: Drawn): Style {
-  const seen = (points: number) => Math.max(points, 72 / PX_PER_INCH / zoom)
+  const seen = (points: number) => Math.max(points, 72 / PIXELS_PER_INCH / zoom)
   let shown = layer
   if (shown.kind === 'line' || shown.kind === 'border') shown = { ...shown, weight: seen(shown.weight) }
   if (shown.kind === 'border' && shown.double)

@@ -1,8 +1,10 @@
 // A sheet of boxes that are picked, dragged and sized: what the designers of covers and of spreads have in common.
+
 import { type CSSProperties, type PointerEvent, type ReactNode, useLayoutEffect, useRef, useState } from 'react'
 import { pageLanguage, textDirection } from '../../shared/book/languages'
+import { PIXELS_PER_INCH } from '../../shared/book/paper/pageSizes'
 import type { Box } from '../../shared/cover/geometry'
-import { boxStyle, PX_PER_INCH, type Style, sheetStyle } from '../../shared/cover/layerStyle'
+import { boxStyle, type Style, sheetStyle } from '../../shared/cover/layerStyle'
 import { useDrag } from './useDrag'
 
 interface Size {
@@ -21,7 +23,7 @@ export interface Movement {
 
 /** The largest scale at which a sheet, in inches, fits a room, in pixels. */
 export function scaleToFit(sheet: Size, room: Size): number {
-  return Math.min(room.width / sheet.width, room.height / sheet.height) / PX_PER_INCH
+  return Math.min(room.width / sheet.width, room.height / sheet.height) / PIXELS_PER_INCH
 }
 
 /** The size in pixels of the `.stage` that gets the returned ref. */
@@ -63,7 +65,7 @@ export function Board({
 }: BoardProps) {
   const printed = sheetStyle(geometry)
   const style = { ...printed, scale: String(Number(printed.scale) * zoom), background, '--zoom': zoom }
-  const pixels = (inches: number) => inches * PX_PER_INCH * zoom
+  const pixels = (inches: number) => inches * PIXELS_PER_INCH * zoom
   return (
     <div className="board-frame" style={{ width: pixels(strip.w), height: pixels(geometry.height) }}>
       <div style={{ translate: -pixels(strip.x) }}>
@@ -126,7 +128,7 @@ export function useBoxDrag(zoom: number): (press: PointerEvent, drag: BoxDrag) =
   const startDrag = useDrag()
   return (press, { onMove, onEnd, onCancel }) => {
     const mode = ((press.target as HTMLElement).dataset.drag ?? 'move') as DragMode
-    const inches = (pixels: number) => pixels / (zoom * PX_PER_INCH)
+    const inches = (pixels: number) => pixels / (zoom * PIXELS_PER_INCH)
     startDrag(press, {
       onMove: ({ dx, dy, event }) => onMove(mode, { dx: inches(dx), dy: inches(dy), free: event.altKey }),
       onEnd: ({ dx, dy, event }) => onEnd(mode, { dx: inches(dx), dy: inches(dy), free: event.altKey }),

@@ -1,9 +1,9 @@
 // How many printed pages the open page fills, told from its height on screen. Lengths are pixels before the zoom.
+
 import { type RefObject, useEffect, useRef, useState } from 'react'
 import { shallow } from 'zustand/shallow'
 import { CLASS } from '../../shared/book/markup'
-
-export const PIXELS_PER_INCH = 96
+import { PIXELS_PER_INCH } from '../../shared/book/paper/pageSizes'
 
 interface ForcedBreak {
   top: number

@@ -1,5 +1,3 @@
-export const PIXELS_PER_INCH = 96
-
 export function all<Found extends Element = HTMLElement>(root: ParentNode, selector: string): Found[] {
   return [...root.querySelectorAll<Found>(selector)]
 }

@@ -1,9 +1,9 @@
 // The hidden page in which a book is laid out. The main process prints it once measured, and again once settled.
 
 import { pageLanguage, textDirection } from '../../shared/book/languages'
+import { PIXELS_PER_INCH } from '../../shared/book/paper/pageSizes'
 import { languageToDivide } from '../../shared/book/text/languageOf'
 import type { BookToLay, LayoutPage, LoadedBook, Marks, PageGeometry } from '../../shared/print/survey'
-import { PIXELS_PER_INCH } from './dom'
 import { hyphenate } from './hyphenate'
 import { fontsSettled, loadFonts, loadPictures } from './loading'
 import { breakLongUrls } from './longAddresses'

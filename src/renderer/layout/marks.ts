@@ -2,10 +2,11 @@
 // be known becomes the target of a hidden link.
 
 import { CLASS, frontClass } from '../../shared/book/markup'
+import { PIXELS_PER_INCH } from '../../shared/book/paper/pageSizes'
 import { PAPER } from '../../shared/print/sheets'
 import type { FilledPageMark, LinkMark, Marks, SectionMark, SoftPictureMark } from '../../shared/print/survey'
 import { oneOf, squeeze } from '../../shared/values'
-import { all, PIXELS_PER_INCH } from './dom'
+import { all } from './dom'
 import type { Misfits } from './measure'
 
 type Mark = (element: Element) => string

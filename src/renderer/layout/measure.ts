@@ -1,11 +1,12 @@
 // On screen the body is as wide as the page area, so every line breaks as it will on paper.
 
 import { CLASS } from '../../shared/book/markup'
+import { PIXELS_PER_INCH } from '../../shared/book/paper/pageSizes'
 import { KDP_DPI } from '../../shared/print/sharpness'
 import { PAPER } from '../../shared/print/sheets'
 import type { FilledPageMark, PageGeometry } from '../../shared/print/survey'
 import { placeOfWords, wordsFault } from '../spread/wordsFault'
-import { all, block, outerHeight, PIXELS_PER_INCH } from './dom'
+import { all, block, outerHeight } from './dom'
 
 /** How many pixels a box may reach past the text before it counts as running into the margin. */
 const OVERFLOW_TOLERANCE = 3

@@ -1,9 +1,10 @@
 // Pictures that have a page of their own, or fill it, share that page only with words that belong to them.
 
 import { ATTRIBUTE, CLASS, sizeClass } from '../../shared/book/markup'
+import { PIXELS_PER_INCH } from '../../shared/book/paper/pageSizes'
 import { PAPER } from '../../shared/print/sheets'
 import type { PageGeometry } from '../../shared/print/survey'
-import { all, outerHeight, PIXELS_PER_INCH, textsIn } from './dom'
+import { all, outerHeight, textsIn } from './dom'
 
 const MOST_CAPTION_LINES = 8
 /** Of a line that is set like the text. A longer one is more likely to be the text that goes on. */

@@ -1,4 +1,5 @@
 import { useCallback, useEffect, useRef, useState, useSyncExternalStore } from 'react'
+import { PIXELS_PER_INCH } from '../../shared/book/paper/pageSizes'
 import { errorText } from '../../shared/errors'
 import { decimal } from '../../shared/print/figures'
 import type { SavePdfResult } from '../../shared/print/homePrint'
@@ -17,7 +18,7 @@ const BESIDE_PAGES = 64
 
 /** Until the reader chooses a zoom, it is small enough for a whole spread to show. */
 function fittingZoom(proof: Proof & { stage: 'ready' }, windowWidth: number): number {
-  const spread = proof.layout.sheet.width * 96 * (showsSingle(proof) ? 1 : 2)
+  const spread = proof.layout.sheet.width * PIXELS_PER_INCH * (showsSingle(proof) ? 1 : 2)
   return clamp(Math.floor(((windowWidth - BESIDE_PAGES) / spread) * 20) / 20, ZOOM.least, ZOOM.first)
 }
 

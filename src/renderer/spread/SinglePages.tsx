@@ -1,12 +1,13 @@
 // Over a picture book's page that prints as single pages: the offer to make it a spread, and a thumbnail that swaps
 // the two sides of its page break, of which the editor shows one at a time.
+
 import type { Node } from '@tiptap/pm/model'
 import { type EditorState, Plugin, PluginKey, Selection } from '@tiptap/pm/state'
 import { Decoration, DecorationSet } from '@tiptap/pm/view'
 import { useEffect } from 'react'
+import { PIXELS_PER_INCH } from '../../shared/book/paper/pageSizes'
 import { screenUrl } from '../../shared/book/pictures/assetUrl'
 import { trimOf } from '../../shared/cover/geometry'
-import { PX_PER_INCH } from '../../shared/cover/layerStyle'
 import { otherSide } from '../../shared/spread/design'
 import { Button } from '../design/Button'
 import { Bar } from '../design/messages'
@@ -76,7 +77,7 @@ function SpreadCornerThumbnail() {
   // Not by the zoom in force, which the bar itself would change by taking height from the desk.
   const tight = useRoot(({ deskSize, pageFit, zoom }) => {
     if (!deskSize || pageFit === 'width') return true
-    return deskSize.width - CORNER_ROOM < trim.width * PX_PER_INCH * (pageFit === 'none' ? zoom : 1)
+    return deskSize.width - CORNER_ROOM < trim.width * PIXELS_PER_INCH * (pageFit === 'none' ? zoom : 1)
   })
   const doc = useEditorValue((state) => state.doc)
   const side = useEditorValue(sideShown)

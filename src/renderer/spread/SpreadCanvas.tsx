@@ -3,8 +3,8 @@
 import { type KeyboardEvent, type PointerEvent, type RefObject, useEffect, useLayoutEffect, useState } from 'react'
 import { shallow } from 'zustand/shallow'
 import { hasBleed, type PageSetup } from '../../shared/book/paper/pageSetup'
+import { PIXELS_PER_INCH } from '../../shared/book/paper/pageSizes'
 import { bookFileUrl, screenUrl } from '../../shared/book/pictures/assetUrl'
-import { PX_PER_INCH } from '../../shared/cover/layerStyle'
 import { isPicture, otherSide, type SpreadDesign, type SpreadSide } from '../../shared/spread/design'
 import { isFreeBox, layerOf, moveSpreadBox, removeSpreadLayer, resizeSpreadBox } from '../../shared/spread/edits'
 import {
@@ -179,7 +179,7 @@ function Designer({ spread, setup }: { spread: SpreadDesigner; setup: PageSetup 
               <div inert>
                 <Board
                   geometry={geometry}
-                  zoom={THUMBNAIL_WIDTH / PX_PER_INCH / half}
+                  zoom={THUMBNAIL_WIDTH / PIXELS_PER_INCH / half}
                   background={shown.background}
                   strip={stripOf(otherSide(side))}
                 >
@@ -260,7 +260,7 @@ function useWordsFaults(
     const boxes = [...board.querySelectorAll<HTMLElement>('.box.text')]
     const measure = () => {
       const sheet = board.getBoundingClientRect()
-      const scale = PX_PER_INCH * zoom
+      const scale = PIXELS_PER_INCH * zoom
       const found = boxes.flatMap((box) => {
         const words = placeOfWords(box)
         const side = (words.left + words.right) / 2 < sheet.left + geometry.half * scale ? 'left' : 'right'

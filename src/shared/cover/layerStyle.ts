@@ -10,7 +10,6 @@ import { textSize } from './textSizes'
 
 export type Style = Record<string, string | number>
 
-export const PX_PER_INCH = 96
 export const CAPS_SPACING_EM = 0.08
 
 const GRADIENT_TO = { right: 'right', left: 'left', down: 'bottom', up: 'top' }

@@ -2,13 +2,14 @@
 
 import type { BookMeta } from '../book/details/details'
 import { pageLanguage, textDirection } from '../book/languages'
+import { PIXELS_PER_INCH } from '../book/paper/pageSizes'
 import { ASSET_SCHEME, encodePath } from '../book/pictures/assetUrl'
 import { escapeAttribute, escapeHtml } from '../escapeHtml'
 import { oversizePage } from '../print/figures'
 import type { CoverDesign } from './design'
 import { type Block, coverBlocks } from './drawing'
 import { type CoverSpec, type CoverView, geometryOf } from './geometry'
-import { boxStyle, cssText, inch, PX_PER_INCH, type Style, sheetStyle } from './layerStyle'
+import { boxStyle, cssText, inch, type Style, sheetStyle } from './layerStyle'
 import { uploadPictureOf } from './printedCover'
 
 export interface Sheet {
@@ -68,7 +69,7 @@ function blockHtml({ style, text = '', picture }: Block): string {
 export function coverHtml(sheet: Sheet, zoom = 1): string {
   const { background, blocks, language } = sheet
   const page = oversizePage(sheet)
-  const [width, height] = [page.width, page.height].map((side) => Math.round(side * PX_PER_INCH))
+  const [width, height] = [page.width, page.height].map((side) => Math.round(side * PIXELS_PER_INCH))
   const css = [
     `@page{size:${width}px ${height}px;margin:0}`,
     `@media print{body>div{translate:0 ${inch(page.height - sheet.height)}}}`,

@@ -1,6 +1,7 @@
 // From where things fell in the first pass to the finished book: its blank pages, folios and running heads.
 
 import type { PageSetup } from '../book/paper/pageSetup'
+import { PIXELS_PER_INCH } from '../book/paper/pageSizes'
 import { refuse } from '../errors'
 import { oversizePage, textHeightOf, textWidthOf } from './figures'
 import { headText } from './sheets'
@@ -112,7 +113,7 @@ export function verifyTrueSize({ gauge, sheet, area, filledPages }: Survey, { ma
   const middle = marks.get(gauge)?.top ?? refuse(LAYOUT_UNSTEADY)
   const { height } = filledPages.some(({ id }) => marks.get(id)?.page === 1) ? oversizePage(sheet) : area
   // The page's height is rounded to whole pixels, and so is the mark's place.
-  if (Math.abs(middle - height / 2) > 2 / 96)
+  if (Math.abs(middle - height / 2) > 2 / PIXELS_PER_INCH)
     refuse('Something in the book is so much wider than the page that the text could not be set at its true size.')
 }
 

@@ -1,7 +1,7 @@
 // How large a picture prints, and so how sharp. Lengths are in inches.
 
 import { hasBleed, type PageSetup } from '../book/paper/pageSetup'
-import { PAGE_SIZES } from '../book/paper/pageSizes'
+import { PAGE_SIZES, PIXELS_PER_INCH } from '../book/paper/pageSizes'
 import { PICTURE_SIZES, type PictureSize } from '../book/pictures/pictureSizes'
 import { decimal, KDP_BLEED, textHeightOf, textWidthOf } from './figures'
 import type { Pixels } from './survey'
@@ -38,7 +38,7 @@ function printedWidth({ width, height }: Pixels, setup: PageSetup, how: Placemen
     return Math.max(sheet.width, (sheet.height * width) / height)
   }
   if (how.ownPage) return Math.min(textWidth, (ownPageRoom(setup).height * width) / height)
-  return how.share ? textWidth * how.share : Math.min(width / 96, textWidth)
+  return how.share ? textWidth * how.share : Math.min(width / PIXELS_PER_INCH, textWidth)
 }
 
 export function printSharpness(pixels: Pixels, setup: PageSetup, how: Placement = {}): { inches: number; dpi: number } {

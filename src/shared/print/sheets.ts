@@ -6,7 +6,7 @@ import { textDirection } from '../book/languages'
 import { CLASS, frontClass, PROPERTY, sizeClass } from '../book/markup'
 import { isOneSidedSpiral } from '../book/paper/bindings'
 import { DEFAULT_TEXT_SIZE, type PageSetup, textSizeOf } from '../book/paper/pageSetup'
-import { PAGE_SIZES } from '../book/paper/pageSizes'
+import { PAGE_SIZES, PIXELS_PER_INCH } from '../book/paper/pageSizes'
 import { PRINTER_PAPER } from '../book/paper/printLimits'
 import { type BookStyle, DEFAULT_BOOK_STYLE } from '../bookStyle/bookStyle'
 import { BASE_CSS } from '../bookStyleCss/baseCss'
@@ -87,8 +87,8 @@ const ROUNDING = 0.0005
  * given as many as there is room for, or lines would take in words that do not fit on them on screen.
  */
 function overhangOf(textWidth: number, narrowest: number): number {
-  const pixels = Math.floor(decimal((textWidth + 2 * narrowest) * 96))
-  return Math.max(0, (pixels / 96 - textWidth) / 2)
+  const pixels = Math.floor(decimal((textWidth + 2 * narrowest) * PIXELS_PER_INCH))
+  return Math.max(0, (pixels / PIXELS_PER_INCH - textWidth) / 2)
 }
 
 function measuresOf(setup: PageSetup, style: BookStyle, language: string, pod?: PodSpec) {
@@ -187,7 +187,7 @@ function filledPages(m: Measures): string {
   const filled = `.${PAPER.filledPage}`
   const padding = ([left, right]: [number, number]) =>
     `padding: 0.5em ${inches(right)} ${inches(m.bottom)} ${inches(left)};`
-  const pixels = (length: number) => Math.ceil(decimal(length * 96))
+  const pixels = (length: number) => Math.ceil(decimal(length * PIXELS_PER_INCH))
   const page = oversizePage(m)
   const [width, height] = [pixels(page.width), pixels(page.height)]
   const excess = `${height - pixels(m.height)}px ${width - pixels(m.width)}px 0 0`

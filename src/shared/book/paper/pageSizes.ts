@@ -1,3 +1,6 @@
+/** In CSS, on screen as on paper. */
+export const PIXELS_PER_INCH = 96
+
 export interface PageSize {
   label: string
   /** Inches. */
