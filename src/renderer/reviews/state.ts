@@ -4,10 +4,9 @@ import { fileAfter } from '../../shared/book/pages/pageRecords'
 import type { PageMove } from '../../shared/book/pages/pages'
 import { allPages } from '../../shared/book/project'
 import { changesFrom } from '../../shared/exchange/reviewCopy'
-import { awaitedEdits } from '../../shared/reviews/bookMoves'
-import { type CurrentReview, twinKeys } from '../../shared/reviews/conversation'
+import type { CurrentReview } from '../../shared/reviews/conversation'
 import { AI_EDIT_OUTCOMES, type EditOutcome, type SuggestedEdit } from '../../shared/reviews/review'
-import { groupBy, groupsOf, oneOf } from '../../shared/values'
+import { oneOf } from '../../shared/values'
 import { readLocal, writeLocal } from '../design/localStorage'
 import { suggestionItems } from '../editor/review/liveSuggestions'
 import type { PlaceableEdit } from '../editor/review/placing'
@@ -17,13 +16,13 @@ import {
   type Change,
   type Changes,
   type EditStatus,
-  idsOf,
   isHighlight,
   isOpen,
   isReady,
   isUndecided,
   withStatus,
 } from './change'
+import { changesToTake } from './changesToTake'
 import { fileOfEdit } from './reviewedPages'
 import { settled, tiedChanges } from './tiedChanges'
 
@@ -99,19 +98,6 @@ export function pagesToReview(reviews: Pick<Reviews, 'changes'>): Set<string> {
 
 export function owedRemarks({ review, notesOwedBy }: Reviews): SuggestedEdit[] {
   return review?.conversationId === notesOwedBy ? review.edits.filter(({ comment }) => comment) : []
-}
-
-/** By the time that it shows, they do. */
-const standsThere = (page: string) => `It stands on “${page}” now.`
-
-function undecidedByTwin(changes: Changes): Map<string | undefined, Change[]> {
-  const keys = new Map<Change, string | undefined>()
-  for (const ofReview of groupsOf([...changes.values()], ({ record }) => record.conversationId)) {
-    if (!ofReview.some(isOpen)) continue
-    const twins = twinKeys(ofReview.map(({ edit, file }) => ({ ...edit, file })))
-    for (const [index, change] of ofReview.entries()) if (isOpen(change)) keys.set(change, twins[index])
-  }
-  return groupBy([...keys.keys()], (change) => keys.get(change))
 }
 
 export const reviewsOf = areaState<Reviews>(({ root, get, set }) => {
@@ -195,30 +181,12 @@ export const reviewsOf = areaState<Reviews>(({ root, get, set }) => {
       const changes = new Map(get().changes)
       for (const { conversationId, edits } of [...(review.earlier ?? []), review]) {
         queued.add(conversationId)
-        // A review that is opened again has new ids. Its edits take over their undecided twins, which may be on a page.
-        const undecided = undecidedByTwin(changes)
         const own = edits.flatMap((edit) => (edit.comment ? [] : { ...edit, file: fileOfEdit(edit, project) }))
-        const keys = twinKeys(own)
-        const taken = new Map<string, Change>()
-        for (const [index, edit] of own.entries()) {
-          const { file } = edit
-          const record = { conversationId, id: edit.id }
-          const twin = edit.outcome ? undefined : undecided.get(keys[index])?.shift()
-          const status = edit.outcome ?? (file ? 'waiting' : 'not_found')
-          taken.set(edit.id, { ...(twin ?? { edit, file, bold, status }), record, movesTo: [], waitsFor: [] })
-          recorded.set(edit.id, edit.outcome ?? null)
+        for (const { id, outcome } of own) recorded.set(id, outcome ?? null)
+        for (const change of changesToTake(own, { conversationId, bold }, changes)) {
+          changes.delete(change.edit.id)
+          changes.set(change.edit.id, change)
         }
-        const awaited = awaitedEdits(own)
-        const takenWith = (ids: readonly string[] = []) => ids.flatMap((id) => taken.get(id) ?? [])
-        for (const { id, movesTo, standsOn, reason } of own)
-          for (const change of takenWith([id])) {
-            const [bringers, first] = [takenWith(movesTo), takenWith(awaited.get(id))]
-            const pages = first.flatMap((other) => (bringers.includes(other) ? other.edit.page : []))
-            const said = [...pages, ...(standsOn ? [standsOn] : [])].map(standsThere)
-            const edit = { ...change.edit, reason: [reason, ...said].join(' ').trim() }
-            changes.delete(edit.id)
-            changes.set(edit.id, { ...change, edit, movesTo: idsOf(bringers), waitsFor: idsOf(first) })
-          }
       }
       set({ review, changes })
       settleMoves()

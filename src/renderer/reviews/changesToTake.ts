@@ -1,0 +1,53 @@
+// The edits of a review as changes of the open book.
+
+import { awaitedEdits } from '../../shared/reviews/bookMoves'
+import { twinKeys } from '../../shared/reviews/conversation'
+import type { SuggestedEdit } from '../../shared/reviews/review'
+import { groupBy, groupsOf } from '../../shared/values'
+import { type Change, type Changes, idsOf, isOpen } from './change'
+
+/** By the time that it shows, they do. */
+const standsThere = (page: string) => `It stands on “${page}” now.`
+
+function undecidedByTwin(changes: Changes): Map<string | undefined, Change[]> {
+  const keys = new Map<Change, string | undefined>()
+  for (const ofReview of groupsOf([...changes.values()], ({ record }) => record.conversationId)) {
+    if (!ofReview.some(isOpen)) continue
+    const twins = twinKeys(ofReview.map(({ edit, file }) => ({ ...edit, file })))
+    for (const [index, change] of ofReview.entries()) if (isOpen(change)) keys.set(change, twins[index])
+  }
+  return groupBy([...keys.keys()], (change) => keys.get(change))
+}
+
+/**
+ * In their order. A review that is opened again has new ids: its edits take over their undecided twins among `known`, which
+ * may be on a page.
+ */
+export function changesToTake(
+  edits: SuggestedEdit[],
+  { conversationId, bold }: { conversationId: string; bold: boolean },
+  known: Changes,
+): Change[] {
+  const undecided = undecidedByTwin(known)
+  const keys = twinKeys(edits)
+  const taken = new Map(
+    edits.map((edit, index): [string, Change] => {
+      const { id, file, outcome } = edit
+      const twin = outcome ? undefined : undecided.get(keys[index])?.shift()
+      const status = outcome ?? (file ? 'waiting' : 'not_found')
+      const record = { conversationId, id }
+      return [id, { ...(twin ?? { edit, file, bold, status }), record, movesTo: [], waitsFor: [] }]
+    }),
+  )
+  const takenWith = (ids: readonly string[] = []) => ids.flatMap((id) => taken.get(id) ?? [])
+  const awaited = awaitedEdits(edits)
+  return edits.flatMap(({ id, movesTo, standsOn, reason }) =>
+    takenWith([id]).map((change) => {
+      const [bringers, first] = [takenWith(movesTo), takenWith(awaited.get(id))]
+      const pages = first.flatMap((other) => (bringers.includes(other) ? other.edit.page : []))
+      const said = [...pages, ...(standsOn ? [standsOn] : [])].map(standsThere)
+      const edit = { ...change.edit, reason: [reason, ...said].join(' ').trim() }
+      return { ...change, edit, movesTo: idsOf(bringers), waitsFor: idsOf(first) }
+    }),
+  )
+}
