@@ -105,14 +105,17 @@ describe('a changed paragraph goes to its own page', () => {
     ])
   })
 
-  test('also where the author has written in it since, and in her words', async () => {
+  test('also where the author has written in it since, unless it is made there', async () => {
     const book = { ...BOOK, Two: ['Second.', 'Slowly the old boat came in, at last.', 'End of two.'] }
     expect(await review(book, ['Second.', 'The old boat came in [-at dusk][+at dawn], at last.'])).toEqual([
       'Eve changed “The old boat came in at dusk, at last.” to “The old boat came in at dawn, at last.”, and Folvane could not find those words on any page.',
     ])
     expect(await review(book, ['Second.', 'The old boat [-came][+crept] in, at last.'])).toEqual([
-      'Two: Slowly the old boat came in, at last. → Slowly the old boat crept in, at last.',
+      'Two: The old boat came in, at last. → The old boat crept in, at last.',
     ])
+    expect(await review(book, ['Second.', 'The old boat [-crept][+came] in, at last.', '[-Gulls cried.]-¶'])).toEqual(
+      [],
+    )
   })
 
   test('and not to another chapter when the author has rewritten it since', async () => {

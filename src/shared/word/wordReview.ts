@@ -2,7 +2,7 @@
 
 import { findPlaces, OBJECT, type TextBlock } from '../reviews/locate'
 import { blocksOf, editsOfParagraphs, isWordless, newObjectSentence, reasonsOf, remarkFind } from '../reviews/pageEdits'
-import { rebased } from '../reviews/rebase'
+import { changesNothing, rebased } from '../reviews/rebase'
 import { type DraftEdit, LONGEST_QUOTE, REVIEW_FORMAT, type Review, saidWhole, withinLimit } from '../reviews/review'
 import { clipText, countText, groupBy } from '../values'
 import { asRead, changeOnPage, type ExportedPage, oneLine, type Piece, pageTexts, pageWords } from './asRead'
@@ -246,7 +246,8 @@ class ReviewBuilder {
       const where = previous ? `After ${quote(previous)}` : 'At the start'
       if (isMoved)
         byHand.push(`${where}, ${who} put a paragraph from elsewhere: ${quote(now)}. Move it yourself if you agree.`)
-      else if (now) byHand.push(...saidWhole(`${where}, ${who} added a paragraph`, shown(now)))
+      else if (now && !this.isMade(was, now))
+        byHand.push(...saidWhole(`${where}, ${who} added a paragraph`, shown(now)))
       return
     }
     // To accept its cut would lose it, since the other half of the move is left to the author.
@@ -264,12 +265,16 @@ class ReviewBuilder {
       byHand.push(`${who} cut ${quote(was)}, and put what followed it elsewhere. Cut it once you have moved that.`)
       return
     }
-    if (this.addChange(found, was, now) || this.addInOwnWords(was, now) || this.isMade(now)) return
+    if (this.addChange(found, was, now) || this.addAmongOwnWords(was, now) || this.isMade(was, now)) return
     byHand.push(`${who} changed ${quoteChange(was, now)}, and Folvane could not find those words on any page.`)
   }
 
-  /** Whether the author has accepted it when the file was opened before. A short text may stand there by chance. */
-  private isMade(now: string): boolean {
+  /** Whether the author has made it when the file was opened before. A short text may stand there by chance. */
+  private isMade(was: string, now: string): boolean {
+    if (!now) {
+      const stands = this.book.some(({ read }) => read.includes(withoutMarker(oneLine(was))))
+      return !stands && !this.pages.some(({ blocks }) => rebased(blocks, { find: was, replace: now }))
+    }
     const text = withoutMarker(oneLine(now))
     const isThis = (other: string) => withoutMarker(oneLine(other)) === text
     return (
@@ -315,21 +320,25 @@ class ReviewBuilder {
     return true
   }
 
-  /** For a paragraph in which the author has written since: the change is put into her words. */
-  private addInOwnWords(was: string, now: string): boolean {
+  /**
+   * For a paragraph in which the author has written since, maybe after she has accepted the change. It is put into her
+   * words on its page: as the file has it, it is known when the file is opened again.
+   */
+  private addAmongOwnWords(was: string, now: string): boolean {
     const edit = { find: oneLine(was), replace: oneLine(now) }
     if (this.pages.some(({ blocks }) => findPlaces(blocks, edit.find).length > 0)) return false
     const found = this.pages.flatMap((page) => {
       const own = rebased(page.blocks, edit)
-      return own && own !== 'changed' && own.at.original !== own.replace ? { page, ...own } : []
+      return own && own !== 'changed' ? { page, ...own } : []
     })
     const [first, second] = found
     if (!first || second) return false
-    const { page, at, replace } = first
+    if (changesNothing(first)) return true
+    const { page, at } = first
     const isTaken = ({ pos, text }: TextBlock, index: number) =>
       page.wanted.has(index) && pos <= at.to && at.from <= pos + text.length
     if (page.blocks.some(isTaken)) return false
-    page.partEdits.push({ page: page.name, find: at.original, replace, reason: '' })
+    page.partEdits.push({ page: page.name, ...edit, reason: '' })
     this.changedPages.add(page)
     return true
   }
