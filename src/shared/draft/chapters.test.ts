@@ -235,6 +235,12 @@ test.each([
     ['Första kapitlet', 'Andra kapitlet', 'Пролог', 'Розділ перший'],
   ],
   [
+    'labels in scripts that write numbers or vowels otherwise',
+    book('第一章　港', '~', '제2장 나루', '~', 'الفصل الثالث', '~', 'あとがき', '~'),
+    ['第一章 港', '제2장 나루', 'الفصل الثالث', 'あとがき'],
+  ],
+  ['any label with marks on its letters', book('अध्याय 1', '~', 'अध्याय 2', '~'), ['अध्याय 1', 'अध्याय 2']],
+  [
     'headings with marks around them, or in tags',
     book('=== Chapter 1 ===', '~', 'Chapter 2 -----', '~', '<h2 align="center">Chapter 3</h2>', '~'),
     ['Chapter 1', 'Chapter 2', 'Chapter 3'],
@@ -588,6 +594,7 @@ test.each([
       'About the Author.md',
     ],
   ],
+  [draftOrder, ['Vorwort.md', 'Kapitel 1.md', 'Kapitel 2.md', 'Nachwort.md', 'Danksagung.md']],
   [folderOrder, ['Prologue', 'Maps', 'Part One', 'Part Two', 'Part Three', 'Epilogue']],
   [folderOrder, ['Book_IV', 'Book_V', 'Book_IX', 'Book_10']],
 ])('reading order %#', (order, names) => {

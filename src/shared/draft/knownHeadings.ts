@@ -1,12 +1,11 @@
 // Headings that are known: listed under "Contents", or pasted by the author.
 
 import { loose } from '../book/text/renamedHeading'
+import { CONTENTS } from './headingWords'
 import { charsBetween, isBare, type Manuscript, type Paragraph } from './manuscript'
 import { headingForm } from './titles'
 
-/** In the languages of most drafts. */
-export const CONTENTS_HEAD =
-  /^((table of )?contents|inhalt(sverzeichnis)?|table des matières|sommaire|índice|contenidos?|indice|sommario|sumário|inhoud(sopgave)?|spis treści|obsah|innehåll|indhold|innhold|sisällys|tartalom|[iİ]ç[iİ]ndek[iİ]ler|содержание|оглавление|зміст|תוכן( העניינים)?)[.:]?$/i
+export const CONTENTS_HEAD = new RegExp(`^(?:${CONTENTS})[.:]?$`, 'i')
 const PAGE_NUMBER = /(?<![\s.·…])[\s.·…]+\d+$/
 const LEADER = /[.·…]\s*\d+$/
 

@@ -9,32 +9,29 @@ import {
   SPELLED_ORDINAL,
 } from '../book/numbering/numerals'
 import { draftNumber } from '../book/numbering/typedNumbers'
-import { isNamedChapter } from '../book/pages/frontMatter'
+import { frontMatterKindOf } from '../book/pages/frontMatter'
+import { FRONT_ORDER } from '../book/pages/pages'
 import { naturalCompare } from '../values'
 import { stemOf } from './draft'
+import { AUTHOR, CLOSING, OPENING, THANKS, WORD_END } from './headingWords'
 
-const FRONT_MATTER = [
-  /title[ -]?page/i,
-  /copyright/i,
-  /dedication/i,
-  /epigraph/i,
-  /table[ -]of[ -]contents/i,
-  /(?<!of[ -])contents/i,
-]
-const OPENING = /^(prologue|preface|foreword|introduction|intro|author['’]?s note|a note)\b/i
-const ENDING = /^(epilogue|afterword|postscript|coda)/i
-const BACK_MATTER = /^(acknowledg|about the author|appendix|glossary|bibliography|reading group|discussion|notes?$)/i
+const OPENS_BOOK = new RegExp(`^(?:${OPENING}|intro|author['’]?s note|a note)${WORD_END}`, 'iu')
+const ENDS_STORY = new RegExp(`^(?:${CLOSING}|coda)`, 'iu')
+const ENDS_BOOK = new RegExp(
+  `^(?:acknowledg|${THANKS}|${AUTHOR}|appendix|glossary|bibliography|reading group|discussion|notes?$)`,
+  'iu',
+)
 const SPELLED = new RegExp(String.raw`\b(${SPELLED_ORDINAL}|${SPELLED_NUMBER})\b`, 'i')
 const ROMAN = /(?<=\b(?:part|book|act|volume|section) )[ivxlc]+\b/i
 
 function placeOf(file: string, name: string): [group: number, rank: number] {
-  const front = FRONT_MATTER.findIndex((kind) => kind.test(name))
-  if (front >= 0 && !isNamedChapter(name)) return [0, front]
-  if (OPENING.test(name)) return [1, 0]
+  const front = frontMatterKindOf(name)
+  if (front) return [0, FRONT_ORDER.indexOf(front)]
+  if (OPENS_BOOK.test(name)) return [1, 0]
   const number = draftNumber(file)
   if (number !== undefined) return [2, number]
-  if (ENDING.test(name)) return [4, 0]
-  return [BACK_MATTER.test(name) ? 5 : 3, 0]
+  if (ENDS_STORY.test(name)) return [4, 0]
+  return [ENDS_BOOK.test(name) ? 5 : 3, 0]
 }
 
 /** Front matter, opening pieces, numbered chapters, the rest, the story's end, back matter. */
@@ -64,7 +61,7 @@ function folderNumber(name: string): number | undefined {
 export function folderOrder(folders: readonly string[]): string[] {
   const named = folders.toSorted().map((folder) => {
     const name = spacedName(folder)
-    const end = OPENING.test(name) ? -1 : ENDING.test(name) || BACK_MATTER.test(name) ? 1 : 0
+    const end = OPENS_BOOK.test(name) ? -1 : ENDS_STORY.test(name) || ENDS_BOOK.test(name) ? 1 : 0
     return { folder, end, number: folderNumber(name) }
   })
   const numbered = named.filter(({ number }) => number !== undefined).sort((a, b) => (a.number ?? 0) - (b.number ?? 0))

@@ -9,6 +9,7 @@ import {
 } from '../book/numbering/numerals'
 import { isTimeOrInitials, type TypedForm } from '../book/numbering/typedNumbers'
 import { plainLineText } from '../book/text/classicLines'
+import { AUTHOR, CHAPTER, CLOSING, FOREIGN_PART, FRAME, OPENING, PART, THANKS, WORD_END } from './headingWords'
 import { hasRoleOrEntryMark, plainTextOf } from './lines'
 
 const MAX_TITLE_CHARS = 80
@@ -17,38 +18,29 @@ const MAX_LABEL_CHARS = 40
 /** Some old titles tell the chapter's whole story. */
 const MAX_HEADING_CHARS = 160
 
-// The words that authors number, in the languages of most drafts. Any other word counts as a label where it comes again
-// with a rising number, for which see `chapters.ts`.
-const CHAPTER_WORDS =
-  'chapter|chap|ch|kapitel|chapitre|cap[ií]tulo|capitolo|hoofdstuk|kapitlet|kapittel|luku|rozdział|kapitola|fejezet|bölüm|κεφάλαιο|глава|розділ|פרק'
-const FOREIGN_PARTS = 'teil|buch|partie|livre|parte|libro|deel|część|část|часть|частина|книга|חלק'
-const PART_WORDS = `part|book|volume|band|tome|${FOREIGN_PARTS}`
-/** A book has one of each. */
-const FRAME_WORDS =
-  'prolog(?:ue)?|epilog(?:ue)?|pr[oó]logo|ep[ií]logo|épilogue|proloog|epiloog|пролог|эпилог|епілог|プロローグ|エピローグ|פרולוג|אפילוג'
-const ONCE_WORDS =
-  `${FRAME_WORDS}|introduction|preface|foreword|afterword|conclusion|postscript|vorwort|nachwort|einleitung|préface|avant-propos|prefacio|introducción|prefazione|introduzione|voorwoord|nawoord|förord|efterord|предисловие|послесловие|הקדמה|` +
-  "acknowledge?ments|about the author|author[’']s note|danksagung|remerciements|agradecimientos|agradecimentos|ringraziamenti|podziękowania|posłowie|благодарности|teşekkür(?:ler)?|önsöz|son ?söz"
-
-const WORD_END = String.raw`(?![\p{L}\p{N}])`
 const NUMBER = String.raw`\d{1,3}|[ivxlc]{1,8}|${SPELLED_NUMBER}|${SPELLED_ORDINAL}`
 
 const pattern = (source: string) => new RegExp(source, 'iu')
 
-const CHAPTER_WORD = pattern(`^(?:${CHAPTER_WORDS})$`)
-const PART_WORD = pattern(`^(?:${PART_WORDS})$`)
+const CHAPTER_WORD = pattern(`^(?:${CHAPTER})$`)
+const PART_WORD = pattern(`^(?:${PART})$`)
+const ONCE_WORDS = `${OPENING}|${CLOSING}|${THANKS}|${AUTHOR}`
 const ONCE = pattern(`^(?:${ONCE_WORDS})[.:]?$`)
 /** These may have a name on the line. "Conclusion: Why It Matters" heads a section. */
-const FRAME = pattern(String.raw`^(?:${FRAME_WORDS}|interlude)(?:[.:]?$|\s*[:–—-]\s+\S)`)
-const OPENS_WITH_LABEL = pattern(`^(?:${CHAPTER_WORDS}|${PART_WORDS}|${ONCE_WORDS}|appendix|interlude)${WORD_END}`)
+const FRAMING = pattern(String.raw`^(?:${FRAME}|interlude)(?:[.:]?$|\s*[:–—-]\s+\S)`)
+const OPENS_WITH_LABEL = pattern(`^(?:${CHAPTER}|${PART}|${ONCE_WORDS}|appendix|interlude)${WORD_END}`)
 const STOP_OR_NOTHING = /^(\s*([.:—–]|--|$)|\s+-|-(\s|$))/
 /** "Chapter 3", "LETTER IV", "Part the Second" */
-const LABELLED = pattern(String.raw`^(\p{L}+)\.?\s+(?:the\s+)?(${NUMBER})${WORD_END}`)
+const LABELLED = pattern(String.raw`^([\p{L}\p{M}]+)\.?\s+(?:the\s+)?(${NUMBER})${WORD_END}`)
 /** "First Act", "3. Kapitel" */
 const TURNED = pattern(String.raw`^(?:the\s+)?(?:(${SPELLED_ORDINAL})|(\d{1,3})\.)\s+(\p{L}+)[.:]?$`)
 /** "Erstes Kapitel", "Première partie", "Capítulo primero: El tren" */
 const FOREIGN = pattern(
-  String.raw`^(?:\p{L}+\s+(${CHAPTER_WORDS})|\p{L}{4,}\s+(${FOREIGN_PARTS})|(${CHAPTER_WORDS}|${FOREIGN_PARTS})\s+\p{L}[\p{L}"״׳'’]*)(?=$|\s*[.:–—-]\s)`,
+  String.raw`^(?:\p{L}+\s+(${CHAPTER})|\p{L}{4,}\s+(${FOREIGN_PART})|(${CHAPTER}|${FOREIGN_PART})\s+\p{L}[\p{L}\p{M}"״׳'’]*)(?=$|\s*[.:–—-]\s)`,
+)
+/** "第一章", "제1장 나루" */
+const EASTERN = pattern(
+  String.raw`^[第제]\s?[\p{Nd}〇零一二三四五六七八九十百]+\s?(${CHAPTER}|${FOREIGN_PART})(?=$|[\s:：])`,
 )
 const ORDINAL = pattern(String.raw`^(?:\p{L}+\.?\s+)?(?:the\s+)?(?:${SPELLED_ORDINAL})${WORD_END}`)
 const NUMBERED = pattern(`^(${NUMBER})${WORD_END}`)
@@ -169,7 +161,7 @@ export function headingForm(plain: string): HeadingForm | undefined {
     const form = numbered(word, number, rest)
     if (form) return form
   }
-  const [label, ...words] = FOREIGN.exec(plain) ?? []
+  const [label, ...words] = FOREIGN.exec(plain) ?? EASTERN.exec(plain) ?? []
   const name = withoutSeparators(plain.slice(label?.length))
   if (label === undefined || (name && endsLikeProse(plain))) return withoutLabel(plain)
   return { word: words.find(Boolean)?.toLowerCase() ?? '', roman: false, spelled: true, name }
@@ -189,7 +181,7 @@ function withoutLabel(plain: string): HeadingForm | undefined {
 }
 
 function withoutSeparators(text: string): string {
-  return text.replace(/^[\s.:)—–-]+/, '')
+  return text.replace(/^[\s.:：)—–-]+/, '')
 }
 
 export function kindOfWord(word = ''): 'chapter' | 'part' | undefined {
@@ -203,7 +195,7 @@ export function isOnceWord(plain: string): boolean {
 
 /** What a heading such as "Chapter 3", "Prologue" or "Part Two" begins. */
 export function labelOf(plain: string): 'chapter' | 'part' | undefined {
-  if (isOnceWord(plain) || (FRAME.test(plain) && !endsLikeProse(plain))) return 'chapter'
+  if (isOnceWord(plain) || (FRAMING.test(plain) && !endsLikeProse(plain))) return 'chapter'
   const form = headingForm(plain)
   return form && kindOfWord(form.word)
 }

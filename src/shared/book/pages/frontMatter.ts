@@ -2,7 +2,7 @@ import { withoutMd } from '../names'
 import type { FrontKind } from './pages'
 
 const TELLING_NAMES: [FrontKind, RegExp][] = [
-  ['title', /\btitle page\b/],
+  ['title', /\btitle ?page\b/],
   ['copyright', /\bcopyright\b/],
   ['dedication', /\bdedication\b/],
   ['epigraph', /\bepigraph\b/],
@@ -11,7 +11,7 @@ const TELLING_NAMES: [FrontKind, RegExp][] = [
 ]
 
 /** "Chapter 3 Dedication" is a chapter, whatever its title. */
-export function isNamedChapter(fileName: string): boolean {
+function isNamedChapter(fileName: string): boolean {
   return /^(\d+[\s._-]+)?chapter[\s\d_-]/i.test(fileName)
 }
 

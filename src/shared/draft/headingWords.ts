@@ -1,0 +1,28 @@
+// The words that head the pages of a book, in the languages of most drafts. Each list is the source of a pattern that
+// ignores case.
+
+/** "\b" knows only English letters. */
+export const WORD_END = String.raw`(?![\p{L}\p{N}])`
+
+/** Numbered, as are those of parts. Any other word that comes again with a rising number counts as one too. */
+export const CHAPTER =
+  'chapter|chap|ch|kapitel|chapitre|cap[ií]tulo|capitolo|hoofdstuk|kapitlet|kapittel|luku|rozdział|kapitola|fejezet|bölüm|κεφάλαιο|глава|розділ|פרק|الفصل|[章話话장]'
+export const FOREIGN_PART =
+  'teil|buch|partie|livre|parte|libro|deel|część|część|часть|частина|книга|חלק|الجزء|[部巻卷부]'
+export const PART = `part|book|volume|band|tome|${FOREIGN_PART}`
+
+const PROLOGUE = 'prolog(?:ue)?|pr[oó]logo|proloog|пролог|プロローグ|序章|פרולוג'
+const EPILOGUE = 'epilog(?:ue)?|ep[ií]logo|épilogue|epiloog|эпилог|епілог|エピローグ|終章|אפילוג'
+/** The story's own, which may have a name as chapters do. */
+export const FRAME = `${PROLOGUE}|${EPILOGUE}`
+
+/** A book has one of each of these. */
+export const OPENING = `${PROLOGUE}|introduction|preface|foreword|vorwort|einleitung|préface|avant-propos|prefacio|introducción|prefazione|introduzione|voorwoord|förord|önsöz|предисловие|הקדמה|はじめに|まえがき|前言`
+export const CLOSING = `${EPILOGUE}|afterword|conclusion|postscript|nachwort|nawoord|efterord|posłowie|son ?söz|послесловие|おわりに|あとがき|后记|後記`
+export const THANKS =
+  'acknowledge?ments|danksagung|remerciements|agradecimientos|agradecimentos|ringraziamenti|dankwoord|podziękowania|благодарности|teşekkür(?:ler)?|תודות|謝辞'
+export const AUTHOR =
+  "about the author|author[’']s note|über (?:den autor|die autorin)|à propos de l[’']aut(?:eur|rice|eure)|sobre (?:el|la|o|a) autora?|l[’']aut(?:ore|rice)|over de (?:auteur|schrijver|schrijfster)|об авторе|от автора|על המחבר(?:ת)?|著者について"
+
+export const CONTENTS =
+  '(?:table of )?contents|inhalt(?:sverzeichnis)?|table des matières|sommaire|índice|contenidos?|indice|sommario|sumário|inhoud(?:sopgave)?|spis treści|obsah|innehåll|indhold|innhold|sisällys|tartalom|[iİ]ç[iİ]ndek[iİ]ler|содержание|оглавление|зміст|תוכן(?: העניינים)?|目次|目录|目錄'
