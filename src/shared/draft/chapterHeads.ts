@@ -192,16 +192,20 @@ function openParts({ paragraphs, usualGap }: Manuscript, found: readonly Paragra
   return gap > usualGap && opening.length === found.length
 }
 
-/** How many empty lines set titles apart, but neither paragraphs nor scenes. */
-function gapOfTitles({ paragraphs, usualGap }: Manuscript): number {
-  const apart = paragraphs.filter((paragraph) => paragraph.apart > usualGap && paragraph.apart < ON_NEW_PAGE)
-  const isOfTitles = (gap: number) => {
-    const widely = apart.filter((paragraph) => paragraph.apart >= gap)
-    const titles = widely.filter(isHeading)
-    return titles.length > 1 && 3 * titles.length >= 2 * widely.length
+/** How strongly titles are set apart, from the strongest: by headings, new pages, looks, and so many empty lines. */
+function settingsOfTitles({ heads, paragraphs, usualGap }: Manuscript): number[] {
+  const areMost = (least: number, isLike: (paragraph: Paragraph) => boolean) => {
+    const apart = paragraphs.filter((paragraph) => paragraph.apart >= least)
+    return 3 * apart.filter(isLike).length >= 2 * apart.length
   }
-  const gaps = new Set(apart.map((paragraph) => paragraph.apart).sort((a, b) => a - b))
-  return [...gaps].find(isOfTitles) ?? Infinity
+  const gaps = new Set(paragraphs.map(({ apart }) => apart).filter((apart) => apart > usualGap && apart < ON_NEW_PAGE))
+  // Between scenes there may be as many, and a scene may begin with somebody's words.
+  const gap = [...gaps].sort((a, b) => a - b).find((least) => areMost(least, isHeading))
+  return [
+    ...LEVELS.filter((level) => heads.some(({ apart }) => apart === level)),
+    ...[ON_NEW_PAGE, ...LOOKS].filter((least) => areMost(least, ({ canHead }) => canHead)),
+    ...(gap === undefined ? [] : [gap]),
+  ]
 }
 
 /** "1", "1.2 Method", or short texts under the same titles in each chapter, such as "Exercises". */
@@ -217,7 +221,7 @@ function areSections(manuscript: Manuscript, heads: readonly Paragraph[]): boole
 }
 
 /** Without "1.2 Uses" where there is a "1 Soil". */
-function withoutSections(heads: readonly Paragraph[]): Paragraph[] {
+export function withoutSections(heads: readonly Paragraph[]): Paragraph[] {
   const numbers = new Set(heads.map(({ label }) => /^\d+(?=\.?\s)/.exec(label)?.[0]))
   return heads.filter(({ label }) => !numbers.has(/^\d+(?=\.\d)/.exec(label)?.[0] ?? ''))
 }
@@ -225,8 +229,8 @@ function withoutSections(heads: readonly Paragraph[]): Paragraph[] {
 /** The titles that are set apart by a heading's style, a new page or empty lines. */
 function bySetting(manuscript: Manuscript): Paragraph[] {
   const length = charsBetween(manuscript, 0)
-  const tiers = [...LEVELS, ON_NEW_PAGE, ...LOOKS, gapOfTitles(manuscript)]
-  const heads = withoutSections(manuscript.heads)
+  const tiers = settingsOfTitles(manuscript)
+  const { heads } = manuscript
   const downTo = (tier = 0) => heads.filter(({ apart }) => apart >= tier)
   for (const [at, tier] of tiers.entries()) {
     const found = downTo(tier)
@@ -241,9 +245,7 @@ function bySetting(manuscript: Manuscript): Paragraph[] {
     if (isHeading && hasText && higher.length === 1 && found.length > 1 && length < MIN_BOOK_CHARS) return []
     const isOutline = isHeading && found.length > higher.length + 1 && length < MAX_OUTLINE_CHARS
     if (!isOutline && !divide(manuscript, found)) continue
-    // Some take the third level for their chapters.
-    const isUsed = (each: number) => each < LOWEST_HEADING || heads.some(({ apart }) => apart === each)
-    const lower = downTo(tiers.slice(at + 1).find(isUsed) ?? tier)
+    const lower = downTo(tiers[at + 1] ?? tier)
     const nextOf = new Map(lower.map((head, at) => [head, lower[at + 1]]))
     const opensPart = (head: Paragraph) => {
       const next = nextOf.get(head)
@@ -298,12 +300,13 @@ function titlesAmong(
   { paragraphs, heads, lines }: Manuscript,
   isLike: (head: Paragraph, above?: Paragraph, below?: Paragraph) => boolean,
 ): Paragraph[] {
+  const isHead = new Set(heads)
   const places = paragraphs.flatMap((head, at) => {
     const above = paragraphs[at - 1]
     // A name below "Yours," signs a letter.
     const isSignature = above !== undefined && isOneLine(above) && /,$/.test(lines[above.line]?.plain ?? '')
     const isTitle = !(isOneLine(head) && isSignature) && isLike(head, above, paragraphs[at + 1])
-    return head.canHead && isTitle && !isRepeated(heads, head) ? at : []
+    return isHead.has(head) && isTitle && !isRepeated(heads, head) ? at : []
   })
   const titles = places.flatMap((at) => paragraphs[at] ?? [])
   // In a play, each speech may stand below its speaker.

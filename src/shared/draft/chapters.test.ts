@@ -439,6 +439,16 @@ test.each([
     book(...[1, 2, 3].flatMap((n) => [`\n\n${n} Soil`, '~', `\n\n${n}.1 Uses`, '~', `\n\n${n}.2 Faults`, '~'])),
     ['1 Soil', '2 Soil', '3 Soil'],
   ],
+  [
+    'chapters of a paper, not their sections, which nothing sets apart',
+    book(...['1 Soil', '1.1 Uses', '2 Rain', '2.1 Uses', '3 Seed', '4 Ends'].flatMap((head) => [head, '~', '~'])),
+    ['1 Soil', '2 Rain', '3 Seed', '4 Ends'],
+  ],
+  [
+    'no titles in the first words of pages, of which few are short',
+    book('Tides', ...Array(5).fill('\fIt went on.'), '\f“Yes, sir.”', '~', '\f“No, sir.”', '~'),
+    [],
+  ],
   ...['Chapter 1, Chapter 2, Notes', 'Salt, Ash, Notes'].map((heads): [string, string, string[]] => [
     `${heads}, but no headings of notes that are sorted by chapter`,
     book(

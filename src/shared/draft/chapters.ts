@@ -2,7 +2,14 @@
 
 import { loose } from '../book/text/renamedHeading'
 import { median, quantile, sum } from '../values'
-import { chapterHeads, headsOfNotes, isRepeated, MAX_EPIGRAPH_CHARS, MIN_BOOK_CHARS } from './chapterHeads'
+import {
+  chapterHeads,
+  headsOfNotes,
+  isRepeated,
+  MAX_EPIGRAPH_CHARS,
+  MIN_BOOK_CHARS,
+  withoutSections,
+} from './chapterHeads'
 import { withNames } from './chapterNames'
 import { contentsList, headsByKey, keysOf, withLabels } from './knownHeadings'
 import { isRowOfMarks } from './lines'
@@ -109,7 +116,9 @@ export function startsIn(lines: readonly ManuscriptLine[], tight: boolean): Chap
   const whole = readManuscript(lines, tight)
   const list = contentsList(whole)
   const ofNotes = new Set(headsOfNotes(whole))
-  const heads = whole.heads.filter((head) => (head.line < list.from || head.line >= list.to) && !ofNotes.has(head))
+  const heads = withoutSections(
+    whole.heads.filter((head) => (head.line < list.from || head.line >= list.to) && !ofNotes.has(head)),
+  )
   const manuscript = { ...whole, heads }
   const chapters = withNames(manuscript, chapterHeads(manuscript, withLabels(manuscript, list.listed)))
   if (chapters.length < 2) return []
