@@ -7,6 +7,9 @@ import type { ShelfBook } from '../../shared/shelf/shelf'
 /** The colours of a book, not of the window: they stay the same in the dark. */
 const PLAIN_LOOK = { background: '#3d4654', ink: '#f4efe2', accent: '#c9a227' }
 
+/** In small letters: a capital takes up about a third more. */
+const wordLength = (word: string) => word.length + (word.match(/\p{Lu}/gu) ?? []).length / 3
+
 /** A book's cover picture in its trim's shape. Without a picture, its title in its theme's colours. */
 export function BookCover({ cover, size = 'trade6x9', theme, background, title, author }: Partial<ShelfBook>) {
   const { width, height } = PAGE_SIZES[size]
@@ -20,7 +23,7 @@ export function BookCover({ cover, size = 'trade6x9', theme, background, title, 
     '--cover-ground': look.background,
     '--cover-ink': look.ink,
     '--cover-accent': look.accent,
-    '--longest': Math.max(...(title ?? '').split(/\s+/).map((word) => word.length)),
+    '--longest': Math.max(...(title ?? '').split(/\s+/).map(wordLength)),
     fontFamily: themed?.font,
   } as CSSProperties
   const shape = height < width * 0.85 ? 'low' : height < width * 1.2 ? 'short' : undefined
