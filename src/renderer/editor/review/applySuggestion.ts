@@ -1,7 +1,7 @@
 // What accepting a suggestion does to the document. Only words are ever taken out: pictures, Notes and page breaks
 // between the paragraphs of a suggestion stay.
 
-import { type Attrs, Mark, type Node, type ResolvedPos } from '@tiptap/pm/model'
+import { type Attrs, Fragment, Mark, type Node, type ResolvedPos, type Schema } from '@tiptap/pm/model'
 import { canSplit, findWrapping, liftTarget, Transform } from '@tiptap/pm/transform'
 import { nextListMarker } from '../../../shared/book/text/classicLines'
 import { PARAGRAPH_BREAK } from '../../../shared/reviews/align'
@@ -12,7 +12,7 @@ import { cached, groupBy } from '../../../shared/values'
 import { leadingTabs } from '../look/blockClasses'
 import { isWrapMark } from '../model/foreignMarkdown'
 import { is, isEmptyTextblock } from '../model/nodeQueries'
-import { type CutPage, isInList, type MovedWords, movedWords } from './movedWords'
+import { type CutPage, isHeld, isSceneBreak, type MovedWords, movedWords } from './movedWords'
 import { LETTER, wordBlocksOf } from './textBlocks'
 
 export interface SuggestionItem extends Pick<SuggestedEdit, 'id' | 'reason' | 'by' | 'color' | 'style'> {
@@ -111,7 +111,9 @@ function letterPositions(doc: Node): number[] {
 
 interface NewParagraph {
   content: Node[]
-  /** It is put beside a list, and is no item: its words come from outside one, or it has none. */
+  /** In the line that had these words elsewhere, and whose style it keeps. */
+  $was?: ResolvedPos
+  /** It is put beside a list or quotation, not into it: its words come from outside one, or it has none. */
   isOutside: boolean
 }
 
@@ -140,10 +142,11 @@ function applyEdit(tr: Transform, { from, to, insert }: TextEdit, { bold, moved 
   const words = (text = '', marks = inherited) =>
     (!$from.parent.type.spec.code && moved?.contentFor(text, marks)) ||
     textNodes(doc, text.replaceAll(OBJECT, ' '), marks, bold)
-  const newParagraph = (text: string): NewParagraph => ({
-    content: words(text, Mark.none),
-    isOutside: isInList($from) && (SCENE_BREAK.test(text) || moved?.wereOutsideLists(text) === true),
-  })
+  const newParagraph = (text: string): NewParagraph => {
+    const $was = moved?.lineOf(text)
+    const isOutside = isHeld($from) && (isSceneBreak(text) || ($was !== undefined && !isHeld($was)))
+    return { content: words(text, Mark.none), $was, isOutside }
+  }
   const pieces = insert.split(PARAGRAPH_BREAK)
   const apply = $from.sameParent($to) ? applyInBlock : applyAcrossBlocks
   apply(tr, {
@@ -159,14 +162,9 @@ function applyEdit(tr: Transform, { from, to, insert }: TextEdit, { bold, moved 
     nothingAfter: isEmptyTextblock($to.parent.cut($to.parentOffset)),
   })
   // The words that take the place of a centred scene break are an ordinary paragraph.
-  const now = insert.trim() && isSceneBreak($from.parent) ? tr.doc.nodeAt($from.before()) : null
-  if (now?.attrs.textAlign === 'center' && !isSceneBreak(now)) tr.setNodeAttribute($from.before(), 'textAlign', null)
-}
-
-const SCENE_BREAK = /^[^\p{L}\p{N}]+$/u
-
-function isSceneBreak({ textContent }: Node): boolean {
-  return SCENE_BREAK.test(textContent)
+  const now = insert.trim() && isSceneBreak($from.parent.textContent) ? tr.doc.nodeAt($from.before()) : null
+  if (now?.attrs.textAlign === 'center' && !isSceneBreak(now.textContent))
+    tr.setNodeAttribute($from.before(), 'textAlign', null)
 }
 
 function applyInBlock(tr: Transform, edit: ResolvedEdit): void {
@@ -263,20 +261,44 @@ function typedIndent(block: Node): Node[] {
   return textNodes(block, '\t'.repeat(leadingTabs(block)), Mark.none)
 }
 
+/** With the style, and in the list or quotation, that it had elsewhere. */
+function asItWas({ content, $was }: NewParagraph, schema: Schema): Node {
+  if (!$was || $was.parent.type.spec.code || is($was.node(1), 'table')) return schema.node('paragraph', null, content)
+  const { parent } = $was
+  const attrs = { ...attrsOfNext(parent), marker: parent.attrs.marker }
+  let block = parent.type.create(attrs, [...typedIndent(parent), ...content])
+  for (let depth = $was.depth - 1; depth > 0; depth--) block = $was.node(depth).copy(Fragment.from(block))
+  return block
+}
+
+/** Puts the lines of one list or quotation together again. */
+function withJoinedHolders(blocks: Node[]): Node[] {
+  const joined: Node[] = []
+  for (const block of blocks) {
+    const last = joined.at(-1)
+    if (last?.type !== block.type || block.isTextblock) joined.push(block)
+    else joined.splice(-1, 1, last.copy(last.content.append(block.content)))
+  }
+  return joined
+}
+
 /**
- * New paragraphs are like their neighbour, but never headings or centred. In a list each is an item, unless it comes from
- * outside one: a chapter that is joined to one that ends with a list follows that.
+ * New paragraphs are like their neighbour, but never headings or centred, and those that come from elsewhere are as they
+ * were. In a list each is an item, unless it comes from outside one: a chapter that is joined to one that ends with a list
+ * follows that.
  */
 function addParagraphs(tr: Transform, $beside: ResolvedPos, side: 'before' | 'after', added: NewParagraph[]): void {
   const { schema } = tr.doc.type
-  const listEnd = side === 'after' ? endOfList($beside) : undefined
-  const outside = listEnd === undefined ? -1 : added.findIndex(({ isOutside }) => isOutside)
-  if (listEnd !== undefined && outside >= 0) {
-    const behind = added.slice(outside).map(({ content }) => schema.node('paragraph', null, content))
-    tr.insert(afterNotes(tr.doc, listEnd), behind)
+  const holderEnd = side === 'after' ? endOfHolder($beside) : undefined
+  const outside = holderEnd === undefined ? -1 : added.findIndex(({ isOutside }) => isOutside)
+  if (holderEnd !== undefined && outside >= 0) {
+    const behind = added.slice(outside).map((paragraph) => asItWas(paragraph, schema))
+    tr.insert(afterNotes(tr.doc, holderEnd), withJoinedHolders(behind))
   }
   let model = is($beside.parent, 'paragraph') ? $beside.parent : schema.node('paragraph')
-  const paragraphs = added.slice(0, outside < 0 ? undefined : outside).map(({ content }) => {
+  const isFree = $beside.depth === 1 && !isHeld($beside)
+  const paragraphs = added.slice(0, outside < 0 ? undefined : outside).map((paragraph) => {
+    if (isFree && paragraph.$was) return asItWas(paragraph, schema)
     const { textAlign, role, marker } = model.attrs
     const attrs = {
       ...attrsOfNext(model),
@@ -284,23 +306,27 @@ function addParagraphs(tr: Transform, $beside: ResolvedPos, side: 'before' | 'af
       role: RUNNING_ROLES.includes(role) ? role : null,
       ...(side === 'before' && { marker }),
     }
-    model = schema.node('paragraph', attrs, [...typedIndent(model), ...content])
+    model = schema.node('paragraph', attrs, [...typedIndent(model), ...paragraph.content])
     return model
   })
   const item = $beside.node(-1)
   // An item with a list of its own is followed by that list, so there the paragraphs go inside it.
   const asItems = startsListItem($beside) && (side === 'before' || item.children.slice(1).every((b) => is(b, 'note')))
-  const blocks = asItems ? paragraphs.map((paragraph) => item.type.create(item.attrs, paragraph)) : paragraphs
+  const blocks = asItems
+    ? paragraphs.map((paragraph) => item.type.create(item.attrs, paragraph))
+    : withJoinedHolders(paragraphs)
   const position = $beside[side](asItems ? -1 : undefined)
   tr.insert(side === 'after' ? afterNotes(tr.doc, position) : position, blocks)
 }
 
-/** Where the list ends of which this is the last line. */
-function endOfList($pos: ResolvedPos): number | undefined {
+const HOLDERS = ['listItem', 'bulletList', 'orderedList', 'blockquote']
+
+/** Where the list or quotation ends of which this is the last line. */
+function endOfHolder($pos: ResolvedPos): number | undefined {
   const isLine = (node: Node | null) => !!node?.attrs.marker
   if (isLine($pos.parent)) return isLine($pos.doc.resolve($pos.after()).nodeAfter) ? undefined : $pos.after()
   let end: number | undefined
-  for (let depth = $pos.depth - 1; is($pos.node(depth), 'listItem', 'bulletList', 'orderedList'); depth--) {
+  for (let depth = $pos.depth - 1; is($pos.node(depth), ...HOLDERS); depth--) {
     if ($pos.indexAfter(depth) < $pos.node(depth).childCount) return undefined
     end = $pos.after(depth)
   }

@@ -17,8 +17,8 @@ interface Range {
 export interface MovedWords {
   /** The content for words that are put in, if they come from elsewhere with more than text. New ones get `marks`. */
   contentFor(words: string, marks: readonly Mark[]): Node[] | undefined
-  /** Whether words that are put in come from a paragraph that is in no list. */
-  wereOutsideLists(words: string): boolean
+  /** In the line from which words that are put in come, or in any scene break like this one. */
+  lineOf(words: string): ResolvedPos | undefined
 }
 
 /** A page, and the ranges of it that changes take out. */
@@ -39,7 +39,7 @@ interface Source {
 export function movedWords([page, ...others]: readonly [CutPage, ...CutPage[]]): MovedWords {
   const { schema } = page.doc.type
   let sources: Map<string, Source> | undefined
-  let outside: Set<string> | undefined
+  let lines: Map<string, ResolvedPos> | undefined
   const answers = new Map<string, (string | Node)[] | undefined>()
   return {
     contentFor(words, marks) {
@@ -54,24 +54,40 @@ export function movedWords([page, ...others]: readonly [CutPage, ...CutPage[]]):
       }
       return answers.get(words)?.map((part) => (typeof part === 'string' ? schema.text(part, marks) : part))
     },
-    wereOutsideLists(words) {
-      outside ??= new Set([page, ...others].flatMap(phrasesOutsideLists))
-      return phrasesOf(words).some((phrase) => outside?.has(phrase))
+    lineOf(words) {
+      if (isSceneBreak(words)) return sceneBreakLike(words, page.doc)
+      lines ??= new Map([...others.map((other) => inSchema(other, schema)), page].flatMap(cutLines))
+      return phrasesOf(words).flatMap((phrase) => lines?.get(phrase) ?? [])[0]
     },
   }
 }
 
-function phrasesOutsideLists({ doc, cuts }: CutPage): string[] {
+/** By the phrases that are cut. */
+function cutLines({ doc, cuts }: CutPage): [string, ResolvedPos][] {
   return cuts.flatMap(({ from, to }) =>
     wordBlocksOf(doc, from, to).flatMap(({ pos, text }) =>
-      isInList(doc.resolve(pos)) ? [] : phrasesOf(asWords(text.slice(Math.max(0, from - pos), to - pos))),
+      phrasesOf(asWords(text.slice(Math.max(0, from - pos), to - pos))).map((phrase): [string, ResolvedPos] => [
+        phrase,
+        doc.resolve(pos),
+      ]),
     ),
   )
 }
 
-/** A classic page's list is only a run of paragraphs that have markers. */
-export function isInList($pos: ResolvedPos): boolean {
-  return is($pos.node(-1), 'listItem') || !!$pos.parent.attrs.marker
+const SCENE_BREAK = /^[^\p{L}\p{N}]+$/u
+
+export function isSceneBreak(text: string): boolean {
+  return SCENE_BREAK.test(text)
+}
+
+function sceneBreakLike(words: string, doc: Node): ResolvedPos | undefined {
+  const line = wordBlocksOf(doc, 0, doc.content.size).find(({ text }) => text.trim() === words.trim())
+  return line && doc.resolve(line.pos)
+}
+
+/** Whether it is in a list or a quotation. A classic page's list is only a run of paragraphs that have markers. */
+export function isHeld($pos: ResolvedPos): boolean {
+  return is($pos.node(-1), 'listItem', 'blockquote') || !!$pos.parent.attrs.marker
 }
 
 /** The nodes of an editor do not mix with those of a closed page. */

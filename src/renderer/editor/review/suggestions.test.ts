@@ -56,6 +56,7 @@ describe('accepting', () => {
     ['words for a scene break', `A|${CENTRED}|C`, '~', 'B', 'A|B|C'],
     ['a paragraph below a scene break that becomes one', `A|${CENTRED}|D`, '~', 'B|C', 'A|B|C|D'],
     ['a paragraph after a centred line', CENTRED, '~', '~|B', `${CENTRED}|B`],
+    ['a scene break like the others', `A|${CENTRED}|B`, 'B', 'B|~', `A|${CENTRED}|B|${CENTRED}`],
     ['a paragraph after a Note', `A|${NOTE}`, 'A', 'A|B', `A|${NOTE}|B`],
     ['a sentence and a paragraph', 'A.|C', 'A.', 'A. More.|B', 'A. More.|B|C'],
     ['a paragraph after one that the author has continued', 'A. More.|C', 'A.', 'A.|B', 'A. More.|B|C'],
@@ -126,7 +127,10 @@ describe('accepting', () => {
     ['into it', '- A\n- B|One two.', 'A|One two.', '- A\n- One two.\n- B'],
     ['from another', '- A|C|- One two.\n- D', 'A|One two.', '- A\n- One two.|C|- D'],
     ['behind a classic one', '1. A\nC\nOne two.', 'A|One two.', '1. A\nOne two.\nC', 'classic'],
-  ])('a paragraph that is moved to a list: %s', (_, page, replace, expected, format) => {
+    ['behind a quotation', '> A|C|One two.', 'A|One two.', '> A|One two.|C'],
+    ['as a quotation', 'A|C|> One two.\n>\n> D', 'A|One two.', 'A|> One two.|C|> D'],
+    ['as a heading', 'A|C|## One two.', 'A|One two.', 'A|## One two.|C'],
+  ])('a paragraph is moved into a list or past it, or as what it was: %s', (_, page, replace, expected, format) => {
     const find = replace[0] ?? ''
     const { doc } = acceptInDoc(parse(page, format), [edit('One two.', ''), edit(find, replace)])
     doc.check()
