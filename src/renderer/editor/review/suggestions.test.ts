@@ -379,6 +379,16 @@ describe('on the open page', () => {
     expect(suggestionItems(editor.state)).toHaveLength(150)
   })
 
+  test('a change that an earlier text brings back stands there once after undo and redo', () => {
+    const { editor } = pageWith('The cat sat.', edit('cat', 'dog'))
+    acceptSuggestions(editor)
+    rewritePage(editor, parsePageText('The cat sat.', 'markdown', editor.schema))
+    placeOnOpenPage(editor, [edit('cat', 'dog')])
+    editor.commands.undo()
+    editor.commands.redo()
+    expect(suggestionItems(editor.state)).toHaveLength(1)
+  })
+
   test('a rejection is undone only until the text changes', () => {
     const { editor, outcomes } = pageWith('The cat sat.', edit('cat', 'dog'))
     rejectSuggestions(editor)

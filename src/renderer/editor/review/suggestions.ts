@@ -12,7 +12,7 @@ import { italicRanges } from '../../../shared/reviews/emphasis'
 import { OBJECT } from '../../../shared/reviews/locate'
 import { merged } from '../../../shared/reviews/merge'
 import { BREAK, linesOf, suggestionEdits } from '../../../shared/reviews/suggestionEdits'
-import { groupsOf } from '../../../shared/values'
+import { groupsOf, uniqueBy } from '../../../shared/values'
 import { applySuggestions, clash, hasParagraphStyle, type SuggestionItem } from './applySuggestion'
 import {
   type LiveSuggestions,
@@ -221,7 +221,8 @@ function nextState(tr: Transaction, old: State, action: Action) {
     const isReplaced = (item: SuggestionItem) => returning.some((other) => clash(item, other))
     const replaced = groupsOf(items, ({ id, move }) => move ?? id).filter((together) => together.some(isReplaced))
     for (const { id } of take(new Set(replaced.flat().map(({ id }) => id)))) redrawn.add(id)
-    tell(put(returning), 'placed')
+    // Decided twice, it comes back with each of the two decisions.
+    tell(put(uniqueBy(returning, ({ id }) => id)), 'placed')
   }
 
   const decided = action.decide ? take(action.decide.ids) : []
