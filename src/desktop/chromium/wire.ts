@@ -39,7 +39,7 @@ function toBase64(bytes: Uint8Array): string {
   return btoa(letters)
 }
 
-export function fromBase64(text: string): Uint8Array {
+function fromBase64(text: string): Uint8Array {
   if (typeof Buffer === 'function') return new Uint8Array(Buffer.from(text, 'base64'))
   const letters = atob(text)
   const bytes = new Uint8Array(letters.length)

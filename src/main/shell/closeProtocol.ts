@@ -9,7 +9,7 @@ import { logFailure } from '../logFailure'
 
 export const CLOSE_WAIT_MS = 4000
 /** How long a book's own work may hold the window open without a word. */
-export const UNSAID_WAIT_MS = 1000
+const UNSAID_WAIT_MS = 1000
 
 const ANYWAY = { close: 'Close Anyway', reload: 'Reload Anyway' }
 const ADVICE = 'Keep the window open to try again (File > Save), or copy your latest writing somewhere safe first.'

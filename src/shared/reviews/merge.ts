@@ -24,7 +24,7 @@ interface Atom {
   first: boolean
 }
 
-export function atomsOf(lines: readonly string[]): Atom[] {
+function atomsOf(lines: readonly string[]): Atom[] {
   return lines.flatMap((line) => {
     let end = 0
     return [...line.matchAll(ATOM)].map(({ 0: text, index }, k) => {

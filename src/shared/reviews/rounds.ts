@@ -30,7 +30,7 @@ function onTopOf(first: SuggestedEdit, then: SuggestedEdit): SuggestedEdit | und
 }
 
 /** The text with these whole paragraphs of it replaced. Undefined when it does not have them. */
-export function withParagraphs(text: string, old: string, now: string): string | undefined {
+function withParagraphs(text: string, old: string, now: string): string | undefined {
   const [lines, wanted] = [linesOf(text), linesOf(old)]
   const at = lines.findIndex((_, index) => wanted.every((line, offset) => lines[index + offset] === line))
   if (!old.trim() || at < 0) return undefined

@@ -10,7 +10,7 @@ const SIMPLE_HTML = /^(\s*<(p|h[1-6]|li|blockquote)(?:\s[^>]*)?>)(.*)(<\/\2>)\s*
 const TABLE_ROW = /^(\s*\|\s*)(\S(?:.*\S)?)(\s*\|\s*)$/
 const HTML_TABLE = /^<table[\s>]/i
 // A tag or comment is given up at the next opening, or a line of unclosed ones would be scanned once for each.
-export const INLINE_TAG = /<\/?(?:mark|span|u|s|em|strong|sup|sub)(?:\s[^<>]*)?>/i
+const INLINE_TAG = /<\/?(?:mark|span|u|s|em|strong|sup|sub)(?:\s[^<>]*)?>/i
 const TAG = /<\/?[a-z!][^<>]*>/gi
 const COMMENT = /<!--(?:(?!<!--).)*?-->/
 /** Where a link or a picture leads. Translated, it would lead nowhere. */
