@@ -107,13 +107,10 @@ function secondCount(manuscript: Manuscript, labelled: readonly Paragraph[]): re
   if (!first || notes.length < 2 || isInPart) return []
   // The chapters themselves may have only names.
   if (chapters.length < 2) {
-    const isAtEnd = charsBetween(manuscript, 0, first.line) > 2 * charsBetween(manuscript, first.line)
     const isNote = new Set(notes)
-    const heads = manuscript.heads.filter((head) => !isNote.has(head))
-    // A draft may have a long introduction and only the first chapters.
-    const others = isAtEnd ? chapterHeads({ ...manuscript, heads }, []).filter(({ label }) => !isOnceWord(label)) : []
-    const isHighest = first.apart >= LOWEST_HEADING && others.every(({ apart }) => apart <= first.apart)
-    return others.length > 1 && !isHighest ? notes : []
+    const others = chapterHeads({ ...manuscript, heads: manuscript.heads.filter((head) => !isNote.has(head)) }, [])
+    const isAtEnd = charsBetween(manuscript, 0, first.line) > 2 * charsBetween(manuscript, first.line)
+    return isAtEnd && others.some(({ apart, label }) => apart > first.apart && !isOnceWord(label)) ? notes : []
   }
   const usual = (heads: readonly Paragraph[]) =>
     charsBetween(manuscript, heads[0]?.line ?? 0, heads.at(-1)?.line) / (heads.length - 1)
@@ -122,30 +119,25 @@ function secondCount(manuscript: Manuscript, labelled: readonly Paragraph[]): re
 }
 
 /**
- * Whether these stand in the text of chapters, as captions and numbered steps do: between them are headings that are set
- * apart more. Those of parts have several right below.
+ * Whether these stand in the text of chapters, as captions and numbered steps do: between them are headings, and they are
+ * none themselves, or are set apart by nothing.
  */
-function standInChapters(manuscript: Manuscript, found: readonly Paragraph[]): boolean {
+function standInChapters({ heads, usualGap }: Manuscript, found: readonly Paragraph[]): boolean {
   const usual = median(found.map(({ apart }) => apart))
+  const least = usual > usualGap ? LOWEST_HEADING : usual + 1
   const [first = 0, last = 0] = [found[0]?.line, found.at(-1)?.line]
   const isFound = new Set(found)
-  const heads = manuscript.heads.filter(
-    (head) => isFound.has(head) || (head.apart > usual && head.line > first && head.line < last && isHeading(head)),
-  )
-  const isMarked = usual >= LOWEST_HEADING
-  const opensPart = ({ body, apart }: Paragraph, at: number) => {
-    const [one, two] = heads.slice(at + 1, at + 3)
-    if (!one || !two || !isFound.has(one) || !isFound.has(two)) return false
-    // A chapter may begin with a picture, whose caption is then right below its heading.
-    if (usual <= manuscript.usualGap || (apart >= LOWEST_HEADING && !isMarked)) return false
-    const introduction = charsBetween(manuscript, body, one.line)
-    return introduction <= Math.max(MAX_EPIGRAPH_CHARS, charsBetween(manuscript, one.line, two.line) / 2)
-  }
   const ofChapters = heads.filter(
-    (head, at) => !isFound.has(head) && labelOf(head.label) === undefined && !opensPart(head, at),
+    (head) =>
+      !isFound.has(head) &&
+      head.apart >= least &&
+      head.line > first &&
+      head.line < last &&
+      isHeading(head) &&
+      labelOf(head.label) === undefined,
   )
-  const least = ofChapters.some(({ apart }) => apart >= LOWEST_HEADING) ? 2 : LEAST_BY_LOOK
-  return ofChapters.length >= least && 2 * ofChapters.length > heads.length - found.length
+  const areMarked = ofChapters.some(({ apart }) => apart >= LOWEST_HEADING)
+  return usual < LOWEST_HEADING && ofChapters.length >= (areMarked ? 2 : LEAST_BY_LOOK)
 }
 
 /** A word that comes again and again with a rising number is this book's label, whatever the word. */
@@ -185,11 +177,8 @@ function byNumber(manuscript: Manuscript): Paragraph[] {
 function openParts({ paragraphs, usualGap }: Manuscript, found: readonly Paragraph[]): boolean {
   const gap = Math.min(...found.map(({ apart }) => apart))
   const parts = new Set(found.filter((head) => !isBare(head)))
-  const opening = paragraphs.filter((head, at) => {
-    const below = paragraphs[at + 1]
-    return parts.has(head) && below !== undefined && below.apart >= gap && isHeading(below)
-  })
-  return gap > usualGap && opening.length === found.length
+  const titles = paragraphs.filter(({ apart }, at) => apart >= gap && parts.has(paragraphs[at - 1] as Paragraph))
+  return gap > usualGap && titles.length === found.length
 }
 
 /** How strongly titles are set apart, from the strongest: by headings, new pages, looks, and so many empty lines. */

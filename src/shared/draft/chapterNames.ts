@@ -20,37 +20,30 @@ function comeAgain(heads: readonly Paragraph[], names: readonly Paragraph[], sta
 }
 
 /** Joins "Chapter One" with the "The Dock" under it. */
-export function withNames(
-  { heads, lines, charsAbove, paragraphs }: Manuscript,
-  starts: readonly Paragraph[],
-): Paragraph[] {
+export function withNames({ heads, lines, paragraphs }: Manuscript, starts: readonly Paragraph[]): Paragraph[] {
   const byLine = new Map(heads.map((head) => [head.line, head]))
-  const nextOf = new Map(starts.map((head, at) => [head, starts[at + 1]]))
+  const isStart = new Set(starts)
   const below = new Map<Paragraph, Paragraph>()
   for (const head of starts.filter(isBare)) {
     let at = head.body
     while (isEmpty(lines[at])) at++
     const name = byLine.get(at)
-    if (!name || labelOf(name.label) || name.form?.word === '') continue
+    if (!name || labelOf(name.label)) continue
     // Under "Part One", a title with a text of its own is the first chapter's.
-    const isChapterTitle =
-      nextOf.has(name) && charsAbove[nextOf.get(name)?.line ?? lines.length] !== charsAbove[name.body]
+    const isChapterTitle = isStart.has(name)
     if (!isPart(head) || !isChapterTitle) below.set(head, name)
   }
   if (below.size > 0 && comeAgain(heads, [...below.values()], starts)) below.clear()
   // "Scene 1" is none.
   const words = groupBy([...below.values()], ({ form }) => form?.word)
   for (const [head, { form }] of below) if (form && (words.get(form.word)?.length ?? 0) > 1) below.delete(head)
-  // Under a label that looks like the text, so may the name.
-  const isPlain = ({ line }: Paragraph) => lines[line]?.look === 0
   const placeOf = new Map(paragraphs.map(({ line }, at) => [line, at]))
   // Most languages write titles as "Die lange Nacht". Such a line of verse has others below it.
   const isAboveText = ({ line, label }: Paragraph) =>
     !endsSentence(label) && paragraphs[(placeOf.get(line) ?? 0) + 1]?.canHead === false
   const hasSureName = (head: Paragraph) => {
     const name = below.get(head)
-    if (!name || (isPlain(name) && !isPlain(head))) return false
-    return isTitle(name) || (isHeading(name) && isAboveText(name))
+    return name !== undefined && (isTitle(name) || (isHeading(name) && isAboveText(name)))
   }
   // Where most chapters have one, or most parts, it may also be a question, or somebody's words. Where few do, it is the
   // story.

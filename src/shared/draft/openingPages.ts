@@ -1,17 +1,8 @@
 // What stands above a manuscript's first chapter.
 
-import { loose } from '../book/text/renamedHeading'
 import { sum } from '../values'
 import type { Contents } from './knownHeadings'
-import {
-  type ChapterStart,
-  charsBetween,
-  isHeading,
-  isPart,
-  isSigned,
-  type Manuscript,
-  type Paragraph,
-} from './manuscript'
+import { type ChapterStart, charsBetween, isPart, isSigned, type Manuscript, type Paragraph } from './manuscript'
 import { DEDICATION, isOnceWord, joinedTitle, labelOf } from './titles'
 
 /** Longer than this, the text above the first chapter is more than a title page. */
@@ -19,9 +10,34 @@ const MAX_FRONT_CHARS = 400
 export const FRONT_MATTER = /^(©|(title page|copyright|dedication|epigraph|(table of )?contents|isbn)\b)/i
 /** On a copyright page, the publisher's name may come first. */
 const LEGAL = /^(©|(copyright|isbn)\b)/i
-const MAX_LEGAL_CHARS = 3000
 /** Above the name. */
 const TO_WHOM = /^(to|for)$/i
+
+/** Where the pages above the first chapter begin. */
+function topsAbove(
+  manuscript: Manuscript,
+  starts: readonly Paragraph[],
+  first: number,
+  setting: number,
+  list: Contents,
+): Paragraph[] {
+  const above = manuscript.paragraphs.filter(({ line }) => line < first)
+  const headed = new Set(starts.map(({ line }) => line))
+  // Once there is a prologue, say, what is set apart belongs to it.
+  const begun = starts.find(({ label, form }) => isOnceWord(label) || form)?.line ?? first
+  // A title page is short, and two long pages may both belong to a preface.
+  const pages = above.filter(({ line }, at) => at === 0 || manuscript.lines[line]?.newPage)
+  const isBelowShort = ({ line }: Paragraph, at: number) =>
+    charsBetween(manuscript, pages[at - 1]?.line ?? 0, line) <= MAX_FRONT_CHARS
+  const ownPages = new Set(pages.filter(isBelowShort))
+  return above.filter(
+    (top, at) =>
+      at === 0 ||
+      ((top.apart >= setting || ownPages.has(top)) && top.line < begun) ||
+      headed.has(top.line) ||
+      top.line === list.from,
+  )
+}
 
 /**
  * The pieces above the first chapter. A title page and the like are no pages of the book, since it has its own. What is
@@ -34,50 +50,41 @@ export function openingPages(
   setting: number,
   list: Contents,
 ): ChapterStart[] {
-  const above = manuscript.paragraphs.filter(({ line }) => line < first)
+  const tops = topsAbove(manuscript, starts, first, setting, list)
   const headed = new Map(starts.map((head) => [head.line, head]))
-  // Once there is a prologue, say, what is set apart belongs to it.
-  const begun = starts.find(({ label, form }) => isOnceWord(label) || form)?.line ?? first
-  // A title page is short, and two long pages may both belong to a preface.
-  const tops = above.flatMap(({ line }, at) => (at === 0 || manuscript.lines[line]?.newPage ? line : []))
-  const areShort = tops.map((top, at) => charsBetween(manuscript, top, tops[at + 1] ?? first) <= MAX_FRONT_CHARS)
-  const ownPages = new Set(tops.filter((_, at) => areShort[at] || areShort[at - 1]))
-  const isCut = ({ line, apart }: Paragraph, at: number) =>
-    at === 0 ||
-    ((apart >= setting || ownPages.has(line)) && line < begun) ||
-    headed.has(line) ||
-    line === list.from ||
-    (line >= list.to && (above[at - 1]?.line ?? 0) < list.to)
   // "Pier Nine" may be the book's title. "Letter One" is none where a second letter follows.
   const isLabelled = ({ line, label, form }: Paragraph) =>
     labelOf(label) !== undefined ||
     starts.some((other) => form && other.line !== line && other.form?.word === form.word)
-  const cuts = above.filter(isCut)
-  const [top] = cuts
-  return cuts.map((cut, at): ChapterStart => {
-    const { line } = cut
-    const end = cuts[at + 1]?.line ?? first
+  return tops.map((top, at): ChapterStart => {
+    const { line } = top
+    const end = tops[at + 1]?.line ?? first
+    const head = headed.get(line) ?? (at === 0 && top.canHead ? top : undefined)
+    const headedPage = (kind: 'chapter' | 'part', { body, label, name }: Paragraph): ChapterStart => ({
+      line,
+      body,
+      title: joinedTitle(label, name),
+      kind,
+    })
+    if (head && isPart(head)) return headedPage('part', head)
+
     const signed = isSigned(manuscript, line)
-    const inside = above.filter((paragraph) => paragraph.line > line && paragraph.line < end)
+    const isHeaded = head && !signed && !TO_WHOM.test(head.label)
+    const lines = manuscript.lines.slice(line, end)
+    const inside = manuscript.paragraphs.filter((paragraph) => paragraph.line > line && paragraph.line < end)
     const below = inside.filter((paragraph) => !DEDICATION.test(manuscript.lines[paragraph.line]?.plain ?? ''))
     const linesBelow = sum(below.map((paragraph) => paragraph.body - paragraph.line))
-    const head = headed.get(line) ?? (at === 0 && cut.canHead && isHeading(cut) ? cut : undefined)
-    const isHeaded = head && !signed && !TO_WHOM.test(head.label)
-    const chars = charsBetween(manuscript, line, end)
-    const lines = manuscript.lines.slice(line, end)
-    // The book makes no page for a map. The title may stand on two pages, with the publisher's sign on the second.
-    const isMap =
-      at > 0 && !signed && lines.some(({ picture }) => picture) && loose(cut.label) !== loose(top?.label ?? '')
-    // A note to the reader may be short.
-    const hasProse = at > 0 && !DEDICATION.test(cut.label) && inside.some(({ canHead }) => !canHead)
+    // The book makes no page for a map, and a note to the reader may be short.
+    const isMap = at > 0 && !signed && lines.some(({ picture }) => picture)
+    const hasProse = at > 0 && !DEDICATION.test(top.label) && inside.some(({ canHead }) => !canHead)
     const isPage =
-      chars > MAX_FRONT_CHARS || isMap || (isHeaded && (linesBelow > (isLabelled(head) ? 0 : 2) || hasProse))
-    const isLegal = chars <= MAX_LEGAL_CHARS && lines.some(({ plain }) => LEGAL.test(plain))
-    if (head && isPart(head)) return { line, body: head.body, title: joinedTitle(head.label, head.name), kind: 'part' }
-    if (!isPage || isLegal || FRONT_MATTER.test(cut.label) || (line >= list.from && line < list.to))
-      return { line, body: line, title: '', kind: 'front' }
-    if (isHeaded) return { line, body: head.body, title: joinedTitle(head.label, head.name), kind: 'chapter' }
-    const story = (at === 0 && [cut, ...inside].find(({ canHead }) => !canHead)?.line) || line
+      charsBetween(manuscript, line, end) > MAX_FRONT_CHARS ||
+      isMap ||
+      (isHeaded && (linesBelow > (isLabelled(head) ? 0 : 2) || hasProse))
+    const isOfBook = lines.some(({ plain }) => LEGAL.test(plain)) || (line >= list.from && line < list.to)
+    if (!isPage || isOfBook) return { line, body: line, title: '', kind: 'front' }
+    if (isHeaded) return headedPage('chapter', head)
+    const story = (at === 0 && [top, ...inside].find(({ canHead }) => !canHead)?.line) || line
     return { line: story, body: story, title: '', kind: 'chapter' }
   })
 }
