@@ -34,15 +34,13 @@ import { headingForm, isOnceWord, joinedTitle, labelOf } from './titles'
 /** How many times shorter than the others what stands above them may be. */
 const MOST_SLIGHT = 20
 
-/** How far these are set apart, when scenes are less. One or two may have been typed carelessly. */
-function settingOf({ paragraphs, usualGap }: Manuscript, chapters: readonly Paragraph[]): number {
+/** How far these are set apart, if more than paragraphs are. One or two may have been typed carelessly. */
+function settingOf({ usualGap }: Manuscript, chapters: readonly Paragraph[]): number {
   const least = quantile(
     chapters.map(({ apart }) => apart),
     0.1,
   )
-  const from = chapters[0]?.line ?? 0
-  const scenes = paragraphs.filter(({ line, apart, canHead }) => !canHead && line > from && apart >= least)
-  return least > usualGap && 4 * scenes.length < chapters.length ? least : Infinity
+  return least > usualGap ? least : Infinity
 }
 
 /** The chapters with what is headed like them, such as parts, an introduction or a closing note. */
@@ -71,7 +69,7 @@ function withOthers({ heads }: Manuscript, chapters: readonly Paragraph[], setti
   const inside = alike.filter((head) => isInside(head) && !isFrame(head))
   const areScenes = 2 * new Set(inside.map(above)).size > chapters.length
   const others = new Set([
-    ...alike.filter((head) => !(areScenes && isInside(head))),
+    ...(areScenes ? [] : alike),
     ...free.filter((head) => isFrame(head) || listed.includes(head)),
   ])
   return [...chapters, ...others].sort((a, b) => a.line - b.line)
@@ -83,7 +81,7 @@ function standsOut({ label, apart }: Paragraph, below: Paragraph | undefined): b
   return below !== undefined && (apart > below.apart || (isInCapitals(label) && !isInCapitals(below.label)))
 }
 
-/** The titles that have no more than an epigraph under them. A book with such parts begins with one. */
+/** The titles that have no more than an epigraph under them. */
 function partsWithEpigraph(starts: readonly Paragraph[], lengths: readonly number[]): Set<Paragraph> {
   const usual = median(lengths)
   const isShort = (at: number) => (lengths[at] ?? 0) <= Math.min(MAX_EPIGRAPH_CHARS, usual / 10)
@@ -91,8 +89,7 @@ function partsWithEpigraph(starts: readonly Paragraph[], lengths: readonly numbe
   const parts = titled.filter(
     (at) => isShort(at) && !isShort(at + 1) && standsOut(starts[at] as Paragraph, starts[at + 1]),
   )
-  const isFirst = titled.slice(0, titled.indexOf(parts[0] ?? -1)).every(isShort)
-  return new Set(parts.length > 1 && isFirst ? parts.flatMap((at) => starts[at] ?? []) : [])
+  return new Set(parts.length > 1 ? parts.flatMap((at) => starts[at] ?? []) : [])
 }
 
 /** A part has no text of its own, or is called one. So may a chapter that is still to be written. */
@@ -136,8 +133,7 @@ export function startsIn(lines: readonly ManuscriptLine[], tight: boolean): Chap
   })
   // On a title page, "A Novel" has no text of its own either.
   const above = pages[first - 1]
-  const isPartOfBook =
-    labelOf(above?.title ?? '') === 'part' || pages.some(({ kind }, at) => kind === 'part' && at > first)
+  const isPartOfBook = pages.some(({ kind }, at) => kind === 'part' && at > first)
   const inBook = pages.slice(above?.kind === 'part' && isPartOfBook ? first - 1 : Math.max(0, first))
   const endsInList = list.from > (inBook.at(-1)?.line ?? 0) && charsBetween(manuscript, list.to) === 0
   return [
