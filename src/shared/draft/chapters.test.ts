@@ -155,6 +155,11 @@ test.each([
     ['First Act', 'Second Act'],
   ],
   [
+    'the acts of a French play, of which the first is spelled out',
+    book('ACTE PREMIER', 'Scène 1', '~', 'Scène 2', '~', 'ACTE II', 'Scène 1', '~', 'Scène 2', '~'),
+    ['ACTE PREMIER', 'ACTE II'],
+  ],
+  [
     'letters before the chapters, and a note that is headed like them',
     book(
       'LETTER ONE',

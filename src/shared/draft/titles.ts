@@ -18,7 +18,9 @@ const MAX_LABEL_CHARS = 40
 /** Some old titles tell the chapter's whole story. */
 const MAX_HEADING_CHARS = 160
 
-const NUMBER = String.raw`\d{1,3}|[ivxlc]{1,8}|${SPELLED_NUMBER}|${SPELLED_ORDINAL}`
+/** French spells out the first of a count, and no other: "ACTE PREMIER", "ACTE II". */
+const PREMIER = 'premier|première'
+const NUMBER = String.raw`\d{1,3}|[ivxlc]{1,8}|${PREMIER}|${SPELLED_NUMBER}|${SPELLED_ORDINAL}`
 
 const pattern = (source: string) => new RegExp(source, 'iu')
 
@@ -141,7 +143,8 @@ export function couldBeTitle(plain: string): boolean {
 }
 
 function numbered(word: string, token: string, name: string): HeadingForm | undefined {
-  const spelled = numberFromWords(token) ?? numberFromOrdinal(token)
+  const isPremier = PREMIER.split('|').includes(token.toLowerCase())
+  const spelled = isPremier ? 1 : (numberFromWords(token) ?? numberFromOrdinal(token))
   const value = /^\d/.test(token) ? Number(token) : (spelled ?? fromRoman(token))
   if (!value) return undefined
   const roman = !spelled && !/^\d/.test(token)
