@@ -12,7 +12,7 @@ import { insertNoteBlocks, placeRemarksOnOpenPage } from '../editor/review/placi
 import { setSectionsOpen } from '../root/sidebarFolds'
 import { latest, type Root, sameBookOpen } from '../root/store'
 import { arrivalSays, directReviewSays } from './arrivalTexts'
-import { isUndecided, withStatus } from './change'
+import { isUndecided } from './change'
 import { asReviewChange, changedSinceSentOf } from './changedSinceSent'
 import { changeClosedPage } from './closedPage'
 import { decideChanges } from './decideAll'
@@ -113,7 +113,7 @@ function endEarlierReturns(root: Root, { earlierReturns = [] }: OpenedReview): v
   const left = [...reviews.changes.values()].filter(
     (change) => isUndecided(change) && earlierReturns.includes(change.record.conversationId),
   )
-  reviews.setStatuses(withStatus(left, 'gone'))
+  reviews.drop(left)
 }
 
 async function openFirstPage(root: Root, edits: SuggestedEdit[]): Promise<void> {

@@ -465,6 +465,19 @@ test('a later review and a restart do not make a plain cut of half a move', asyn
   expect(app.book.read(EBB)).toContain('Nell waited.')
 })
 
+test('what an editor has otherwise in his next return does not come back with an earlier text of its page', async () => {
+  const app = await author()
+  const added = (words: string) => [edit('Ebb', 'Nell waited.', `Nell waited.\n\n${words}`)]
+  await app.openReview(added('It rained.'), { returnedAt: 1 })
+  await app.openReview(added('It rained hard.'), { returnedAt: 2 })
+  await act(() => placeAgain(app.root()))
+  await press('Accept All on Page')
+  await shows('all decided')
+  await app.save()
+  expect(app.book.read(EBB)).toMatch(/Nell waited\.\n\nIt rained hard\.\n$/)
+  expect(suggestionItems(app.root().editor.state)).toEqual([])
+})
+
 test('Reject All in Book leaves a paragraph that has come to its new page to be taken from the old one', async () => {
   const app = await author()
   await app.openReview([...MOVE, edit('Slack', 'Nothing', 'Little')])

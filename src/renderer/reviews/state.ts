@@ -46,6 +46,8 @@ interface Reviews {
   noteTakenFrom(pages: ReadonlyMap<string, PlaceableEdit['takenFrom']>): void
   /** Merges new statuses, and records those that are decisions. */
   setStatuses(statuses: Record<string, EditStatus>): void
+  /** Ends changes for good that a later review has instead. Others that are gone may come back with their words. */
+  drop(overtaken: Change[]): void
   /** Records the decisions that have waited for the open page to be saved. */
   pageSaved(): void
   /** A text was loaded into the editor: it has no suggestions, and none of the accepted words that were not saved. */
@@ -219,6 +221,13 @@ export const reviewsOf = areaState<Reviews>(({ root, get, set }) => {
       record(changed.filter((change) => !needsSave(change)))
       if (changed.some(needsSave)) void pageSession.flush().then(get().pageSaved)
       settleMoves()
+    },
+
+    drop(overtaken) {
+      get().setStatuses(withStatus(overtaken, 'gone'))
+      const left = new Map(get().changes)
+      for (const { edit } of overtaken) left.delete(edit.id)
+      set({ changes: left })
     },
 
     pageSaved() {
