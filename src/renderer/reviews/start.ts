@@ -6,10 +6,19 @@ import type { OpenedReview } from '../../shared/reviews/conversation'
 import { perArrival } from '../root/areaState'
 import { follow, followEditor } from '../root/follow'
 import type { Root, RootStore } from '../root/store'
+import { isLeaving } from './change'
 import { startChangedSinceSent } from './changedSinceSent'
 import { pageMarksOf } from './pageMarks'
 import { adoptBook, followPages } from './reviewedPages'
-import { marksNotDue, NOT_PLACED_HERE, owedRemarks, pagesToReview, reviewsOf, undecidedWithoutMark } from './state'
+import {
+  marksNotDue,
+  NOT_PLACED_HERE,
+  owedRemarks,
+  pagesToReview,
+  reviewsOf,
+  tellDoubled,
+  undecidedWithoutMark,
+} from './state'
 
 /** How other areas open a review, without loading the engine at the start. */
 export const loadIntake = () => import('./intake')
@@ -37,6 +46,9 @@ export function startReviews(store: RootStore) {
       // One that changes the same words can be shown now.
       const ended = outcomes.some(({ outcome }) => outcome !== 'placed')
       if ((ended && undecidedWithoutMark(root()).length > 0) || marksNotDue(root()).length > 0) placeSoon()
+      const staying = outcomes.filter(({ outcome }) => outcome === 'gone' || outcome === 'rejected')
+      const doubled = staying.flatMap(({ id }) => reviews().changes.get(id) ?? []).find(isLeaving)
+      if (doubled) tellDoubled(root(), doubled.edit)
       const back = outcomes.filter(({ outcome }) => outcome === 'placed').map(({ id }) => id)
       if (changes().some(({ status, waitsFor }) => status === 'accepted' && waitsFor.some((id) => back.includes(id))))
         root().showRefusal(

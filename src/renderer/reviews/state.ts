@@ -102,6 +102,12 @@ export function owedRemarks({ review, notesOwedBy }: Reviews): SuggestedEdit[] {
   return review?.conversationId === notesOwedBy ? review.edits.filter(({ comment }) => comment) : []
 }
 
+export function tellDoubled({ project, showRefusal }: Root, { page }: PlaceableEdit): void {
+  showRefusal(
+    `Only a part of what ${changesFrom(project).yours} took from “${page}” to other pages was accepted. It was left there too, so some words stand twice.`,
+  )
+}
+
 export const reviewsOf = areaState<Reviews>(({ root, get, set }) => {
   const { api } = root().bookSession
   const owedKey = `review.notesOwed:${root().project?.folder}`
@@ -135,18 +141,12 @@ export const reviewsOf = areaState<Reviews>(({ root, get, set }) => {
           statuses[edit.id] = endedBy.status === 'rejected' ? 'rejected' : 'gone'
           dropped.add(edit.id)
           const isBrought = waitsFor.some((id) => changes.get(id)?.status === 'accepted')
-          if (isBrought || edit.standsOn) tellDoubled(edit)
+          if (isBrought || edit.standsOn) tellDoubled(root(), edit)
         } else if (!endedBy && dropped.delete(edit.id)) statuses[edit.id] = 'waiting'
       }
     }
     put(bringingOther)
     get().setStatuses(statuses)
-  }
-
-  function tellDoubled({ page }: PlaceableEdit): void {
-    root().showRefusal(
-      `Only a part of what ${changesFrom(root().project).yours} took from “${page}” to other pages was accepted. It was left there too, so some words stand twice.`,
-    )
   }
 
   const unsavedChanges = () => [...unsaved].flatMap((id) => get().changes.get(id) ?? [])
