@@ -172,7 +172,7 @@ function applyInBlock(tr: Transform, edit: ResolvedEdit): void {
   const [from, to] = [$from.pos, edit.$to.pos]
   if (!edit.hasBreak) {
     if (edit.blank && nothingBefore && nothingAfter) removeBlock(tr, $from)
-    else tr.replaceWith(from, to, first)
+    else tr.replaceWith(from, nothingBefore && first.length === 0 ? afterSpaces(edit.$to) : to, first)
   } else if (nothingAfter) {
     addParagraphs(tr, $from, 'after', paragraphs(1))
     tr.replaceWith(from, to, first)
@@ -185,6 +185,11 @@ function applyInBlock(tr: Transform, edit: ResolvedEdit): void {
     addParagraphs(tr, tr.doc.resolve(from), 'after', paragraphs(1, -1))
     tr.replaceWith(from, to, first)
   }
+}
+
+/** What the author has written behind a cut sentence may begin its paragraph now. */
+function afterSpaces({ pos, nodeAfter }: ResolvedPos): number {
+  return pos + (/^ */.exec(nodeAfter?.text ?? '')?.[0].length ?? 0)
 }
 
 /** Works from the last block to the first, so that the earlier positions stay valid. */

@@ -47,6 +47,7 @@ describe('accepting', () => {
     ['words after italics are upright', 'The *Swan* sank.', 'Swan', 'Swan nearly', 'The *Swan* nearly sank.'],
     ['a cut leaves no hole', 'A|B|C', 'B', '', 'A|C'],
     ['a cut of the only paragraph', 'A', 'A', '', ''],
+    ['a cut of a paragraph that the author has continued', 'A. B.', 'A.', '', 'B.'],
     ['a cut between empty lines', 'A\n\nB\n\nC', 'B', '', 'A|C', 'classic'],
     ['a cut takes its list item along', '- A\n- B\n- C', 'A|B', 'A', '- A\n- C'],
     ['a cut takes its quotation along', 'A|> B|C', 'B|C', 'C', 'A|C'],
