@@ -29,6 +29,7 @@ import { compact, countText, onlyTrue, sum } from '../../shared/values'
 import { readBookJson } from '../book/settings/bookJsonFile'
 import { detectFolders } from '../book/setUp'
 import { isFolder } from '../files/folders'
+import { namesIn } from '../files/freeName'
 import { convertDocx, type DocxConversion, isDocx, removeConversion, type SourceFile } from './convertDocx'
 import { draftDetails, draftFilesAmong, draftFolders, type FoundGroup, readDraftText } from './draftFiles'
 
@@ -228,6 +229,10 @@ export async function inspectDraft(paths: readonly string[]): Promise<InspectedD
       const names = paths.map((path) => basename(path))
       const hint = names.some((name) => OTHER_DOCUMENT.test(name)) ? ` ${SAVE_AS_DOCX}` : ''
       refuse(`Nothing in ${names.join(', ')} could be brought in as a chapter.${hint}`)
+    }
+    if (choice.wholeFolder && inspection.groups.length === 0) {
+      const other = (await namesIn(first)).find((name) => OTHER_DOCUMENT.test(name))
+      if (other) inspection.notBroughtIn = `“${other}” cannot be brought in. ${SAVE_AS_DOCX}`
     }
     return { inspection, conversion: conversion.folder }
   } catch (failure) {

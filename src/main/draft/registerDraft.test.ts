@@ -53,6 +53,11 @@ async function withDraft(files: FileTree) {
 }
 
 describe('a folder of files', () => {
+  test('says what to do with a manuscript that another program has to save first', async () => {
+    const { choose } = await withDraft({ 'novel.doc': 'Text.', 'cover.png': pngHeader(9) })
+    expect((await choose()).notBroughtIn).toMatch(/^“novel.doc” cannot be brought in\. Open it/)
+  })
+
   test('becomes a book of front matter, parts and chapters in reading order', async () => {
     const { choose, create } = await withDraft({
       'Part Three/a.txt': Buffer.from('Caf\xe9\r\n\r\n"Yes."\v', 'latin1'),
