@@ -104,6 +104,12 @@ test('a page to which a longer one was joined is still itself, and the other pag
   expect(draft.notPlaceable).toEqual([expect.stringContaining('put words of the page “Elm” on other pages')])
 })
 
+test('a page that has given nearly all of its words to a new one is still itself', () => {
+  const [title, ...rest] = page('Ash').split('\n\n')
+  const draft = draftOf({ ...BASE, 'C/Ash.md': `${title}`, 'C/New.md': ['# New', ...rest].join('\n\n') })
+  expect([draft.renamed, draft.pages.map(({ name }) => name)]).toEqual([[], ['New']])
+})
+
 test('a joined page gives up also the lines that the other page had already', () => {
   const base = {
     'C/Ash.md': '# Ash\n\nNobody answered.\n\nHe ran.',

@@ -287,11 +287,18 @@ function pairPages(read: Read, base: Pages, now: Pages): RenamePairing {
       shared.length === most || phrasesOfLines(shared).size >= LEAST_PHRASES || sharedPhrases(from, to) >= SAME_PAGE
     return isTelling ? similarity(from, to) : 0
   }
+  /** It may have only its title left, with the rest on other pages. */
+  function hasOnlyOldWords(file: string): boolean {
+    const was = new Set(read(base[file] ?? '').paragraphs.map(({ text }) => text))
+    const { paragraphs } = read(now[file] ?? '')
+    return paragraphs.length > 0 && paragraphs.every(({ text }) => was.has(text))
+  }
   const isKept = cached(
     (file: string) =>
       Object.hasOwn(base, file) &&
       Object.hasOwn(now, file) &&
       (base[file] === now[file] ||
+        hasOnlyOldWords(file) ||
         similarity(file, file) >= SAME_PAGE ||
         sharedPhrases(file, file, Math.min) >= SAME_PAGE),
   )
