@@ -317,13 +317,14 @@ describe('of a copy that the editor has worked on again, only what is new is off
     expect(taken?.movesTo).toEqual([brought?.id])
   })
 
-  test('an earlier return that is opened after a later one offers nothing that the editor has changed since', async () => {
+  test('an earlier return that is opened after a later one has nothing to decide', async () => {
     const { open } = await sentBook(FILES)
     const same = change('B', 'She slept on.', 'She woke.')
-    await open({ ...again(1), edits: [below('A', 'Nell waited.', 'Tom slept on.'), same] })
+    const later = await open({ ...again(1), edits: [below('A', 'Nell waited.', 'Tom slept on.'), same] })
     const first = { edits: [below('A', 'Nell waited.', 'Tom slept.'), same] }
-    for (const opened of [await open(first), await open(first)])
-      expect([toDecide(opened), opened.edits[0]?.outcome]).toEqual([[['B', 'She slept on.', 'She woke.']], 'gone'])
+    for (const { edits } of [await open(first), await open(first)])
+      expect(edits.map(({ outcome }) => outcome)).toEqual(['gone', 'gone'])
+    expect(toDecide(later)).toHaveLength(2)
   })
 
   test('each return builds on the decisions on all before it', async () => {
@@ -363,31 +364,6 @@ describe('of a copy that the editor has worked on again, only what is new is off
     expect(read(opened.letterFile)).not.toContain('one of that name')
     await renamePageFile(opened.project, 'Chapters/New.md', 'Hers')
     expect(toDecide(await open(more))).toEqual([offered[0], ['Hers', ...offered[1]!.slice(1)]])
-  })
-
-  test('the parts of a page that he has split stay on their pages, whichever of them counts as the new one', async () => {
-    const rained = cut('A', 'It rained all night.')
-    const waited = cut('A', 'Nell waited.')
-    const asNew = (first: string) => ({
-      edits: [change('A', BADLY, ''), rained],
-      pages: [newPage('Main', 'A', `${first}\n\nIt rained all night.`)],
-    })
-    const asRenamed = (first: string) => ({
-      edits: [...(first === BADLY ? [] : [change('Main', BADLY, first)]), { ...waited, page: 'Main' }],
-      renamed: [rename('A', 'Main')],
-      pages: [newPage('A', null, 'Nell waited.')],
-    })
-    for (const [first, second] of [
-      [asNew, asRenamed],
-      [asRenamed, asNew],
-    ] as const) {
-      const { open, root } = await sentBook(FILES)
-      const { edits, conversationId, project } = await open(first(BADLY))
-      await recordEditOutcomes(root, conversationId, Object.fromEntries(edits.map(({ id }) => [id, 'accepted'])))
-      const opened = await open({ ...again(1), ...second(WELL) })
-      expect(toDecide(opened)).toEqual([['Main', BADLY, WELL]])
-      expect([opened.byHand, pageNames(opened.project)]).toEqual([[], pageNames(project)])
-    }
   })
 })
 

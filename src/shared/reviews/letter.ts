@@ -203,7 +203,7 @@ export function letterPageText(
     section('## Changes', howChangesCame, listed(changes.filter((edit) => !edit.outcome).map(changeLine))),
     section(
       '## Changes that are settled already',
-      'You decided them before, or a later review has them otherwise.',
+      'You decided them before, or a later review has them.',
       listed(changes.filter((edit) => edit.outcome).map(changeLine)),
     ),
     section(

@@ -1,0 +1,89 @@
+// The pages of an editor's copy, of which a review tells only what he has changed.
+
+import { allPages, type ProjectRecord } from '../../shared/book/project'
+import { pageBlocks } from '../../shared/pageHtml/pageBlocks'
+import { positionalText } from '../../shared/reviews/locate'
+import { blocksOf } from '../../shared/reviews/pageEdits'
+import { placeEdits } from '../../shared/reviews/placeEdits'
+import { isChange, type Review, type ReviewPage, type SuggestedEdit } from '../../shared/reviews/review'
+import { linesOf } from '../../shared/reviews/suggestionEdits'
+import { groupBy, uniqueBy } from '../../shared/values'
+import { pageFinder, pagesOfCopy, samePageName } from './reviewedFiles'
+import { hasMostOf } from './reviewPages'
+
+export interface CopyPage {
+  name: string
+  /** In the author's book. */
+  file?: string
+  /** Its paragraphs as they were sent, or as an earlier return brought them. */
+  before: string[]
+  /** Undefined when the editor has removed it. */
+  now?: string[]
+}
+
+export const paragraphsOf = (text: string, { format }: ProjectRecord) =>
+  pageBlocks(text, format).flatMap((block) => block.text.trim() || [])
+
+/** The paragraphs with these edits made. Those that quote the same words are made one after the other. */
+export function made(paragraphs: string[], edits: readonly SuggestedEdit[]): string[] {
+  if (edits.length === 0) return paragraphs
+  const blocks = blocksOf(paragraphs)
+  const placed = placeEdits(blocks, edits).flatMap((placement, index) =>
+    placement.status === 'placed' ? { ...placement, edit: edits[index] } : [],
+  )
+  const later: SuggestedEdit[] = []
+  let text = positionalText(blocks)
+  let end = text.length
+  for (const { edit, at, replace } of placed.sort((a, b) => b.at.from - a.at.from)) {
+    if (at.to <= end) {
+      text = text.slice(0, at.from) + replace + text.slice(at.to)
+      end = at.from
+    } else if (edit) later.push(edit)
+  }
+  return made(linesOf(text), later)
+}
+
+/** Those that were sent. None when the book has kept no copy of them. */
+export async function sentPages(project: ProjectRecord, review: Review): Promise<CopyPage[]> {
+  const sent = await pagesOfCopy(project.folder, review).catch(() => [])
+  const { filesOf } = await pageFinder(project, review)
+  const changes = [...groupBy(review.edits.filter(isChange), ({ page }) => page)]
+  return sent.map(({ name, text }) => {
+    const before = paragraphsOf(text, project)
+    const edits = changes.flatMap(([page, ofPage]) => (samePageName(page, name) ? ofPage : []))
+    const isRemoved = review.notPlaceable.some((sentence) => sentence.includes(`the page “${name}”`))
+    return { name, file: filesOf(name)[0], before, now: isRemoved ? undefined : made(before, edits) }
+  })
+}
+
+/**
+ * Those that came as new with earlier returns, `came`, and are in the book. The review has them as new once more, so it
+ * is returned with what is left of its new pages. One that he has given another name since is a renamed one.
+ */
+export function addedPages(project: ProjectRecord, review: Review, came: ReviewPage[]) {
+  const inBook = new Map<unknown, string>(allPages(project).map(({ file, name }) => [file, name]))
+  const isNamed = (name: string) => came.some((page) => samePageName(page.name, name))
+  const left = new Set(review.pages)
+  const renamed = [...(review.renamed ?? [])]
+  const added = uniqueBy(came, (page) => page.added).flatMap((page): CopyPage | [] => {
+    const [file, name] = [page.added, inBook.get(page.added)]
+    if (!file || !name) return []
+    const others = [...left].filter(({ section }) => section === page.section)
+    const now =
+      others.find((other) => samePageName(other.name, page.name)) ??
+      others.find((other) => !isNamed(other.name) && hasMostOf(other.text)(page.text))
+    if (now) left.delete(now)
+    const isRenamed = now && now.name !== page.name && name === page.name
+    if (isRenamed) renamed.push({ file, from: name, to: now.name })
+    return {
+      name: isRenamed ? now.name : name,
+      file,
+      before: paragraphsOf(page.text, project),
+      now: now && paragraphsOf(now.text, project),
+    }
+  })
+  const isDeleted = ({ name, text }: ReviewPage) =>
+    came.some((page) => page.added && !inBook.has(page.added) && page.name === name && page.text === text)
+  const pages = review.pages && [...left].filter((page) => !isDeleted(page))
+  return { added, review: { ...review, pages, renamed: renamed.length > 0 ? renamed : undefined } }
+}
