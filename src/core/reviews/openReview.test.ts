@@ -381,6 +381,20 @@ test('what was accepted or rejected stays so when the review is opened again, an
   expect(outcomes).toEqual(['accepted', 'rejected', 'rejected', undefined])
 })
 
+test('opened again, a move that had no place is left to decide only if both of its ends have one', async () => {
+  const text = 'It rained all night.\n\nNell waited.\n'
+  const { open, root, write } = await sentBook({ 'Chapters/A.md': text, 'Chapters/B.md': 'She slept.\n' })
+  const rained = 'It rained all night.'
+  const review = { edits: [change('A', rained, ''), change('B', 'She slept.', `She slept.\n\n${rained}`)] }
+  const { edits, conversationId } = await open(review)
+  await recordEditOutcomes(root, conversationId, Object.fromEntries(edits.map(({ id }) => [id, 'gone'])))
+  const outcomes = async () => (await open(review)).edits.map(({ outcome }) => outcome)
+  write({ 'Chapters/A.md': text.replace('rained', 'snowed') })
+  expect(await outcomes()).toEqual(['gone', 'gone'])
+  write({ 'Chapters/A.md': text })
+  expect(await outcomes()).toEqual([undefined, undefined])
+})
+
 test('a newer text ends the changes of an AI app, and none of their words counts as accepted', async () => {
   const { open, root, project } = await sentBook()
   await open({ handoffId: '', edits: [change('A')] })

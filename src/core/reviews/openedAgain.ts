@@ -1,13 +1,31 @@
 // A review that is opened once more keeps what the author has decided.
 
+import type { ProjectRecord } from '../../shared/book/project'
+import { pageBlocks } from '../../shared/pageHtml/pageBlocks'
+import { joined } from '../../shared/reviews/moves'
+import { placeEdits } from '../../shared/reviews/placeEdits'
 import { isChange, type SuggestedEdit } from '../../shared/reviews/review'
-import { compact } from '../../shared/values'
+import { compact, groupBy } from '../../shared/values'
+import { readPageText } from '../book/pages/pageStore'
+
+/** The ids of the changes that were gone and whose words are back. Of a move, both ends must be. */
+async function backAgain({ folder, format }: ProjectRecord, edits: SuggestedEdit[]): Promise<Set<string>> {
+  const gone = edits.filter((edit) => isChange(edit) && edit.outcome === 'gone')
+  const back = new Set<string>()
+  for (const [file = '', ofPage] of groupBy(gone, ({ file }) => file)) {
+    const text = await readPageText(folder, file).catch(() => '')
+    const placements = placeEdits(pageBlocks(text, format), ofPage)
+    for (const [index, { id }] of ofPage.entries()) if (placements[index]?.status === 'placed') back.add(id)
+  }
+  const moves = joined(edits.flatMap(({ id, movesTo = [] }) => movesTo.map((other) => [id, other] as const)))
+  return new Set([...back].filter((id) => moves.get(id)?.every((end) => back.has(end)) ?? true))
+}
 
 /** Its edits as they were stored. Those that are left to decide get new ids, and what moves with them is found anew. */
-export function openedAgain(stored: SuggestedEdit[]): SuggestedEdit[] {
+export async function openedAgain(project: ProjectRecord, stored: SuggestedEdit[]): Promise<SuggestedEdit[]> {
+  const back = await backAgain(project, stored)
   return stored.map((edit) => {
-    // The words of a change that is gone may be back.
-    const isLeft = !edit.outcome || (isChange(edit) && edit.outcome === 'gone')
+    const isLeft = !edit.outcome || back.has(edit.id)
     const { id, outcome } = isLeft ? { id: crypto.randomUUID() } : edit
     return compact({ ...edit, id, outcome, movesTo: undefined, standsOn: undefined })
   })

@@ -59,7 +59,12 @@ async function decideOnClosedPage(root: Root, api: BookApi, file: string, change
   const edits = changes.map(({ edit }) => edit)
   if (decision === 'rejected') setStatuses(withStatus(changes, 'rejected'))
   else if (!root.project || !hasPage(root.project, file)) setStatuses(withStatus(changes, 'not_found'))
-  else setStatuses((await changeClosedPage(root, api, file, (doc) => acceptInDoc(doc, edits))).statuses)
+  else {
+    const { statuses } = await changeClosedPage(root, api, file, (doc) => acceptInDoc(doc, edits))
+    const made = changes.filter(({ edit }) => statuses[edit.id] === 'accepted')
+    // Only an outcome is recorded. Without one, a change would be to decide again whenever the book is opened.
+    setStatuses({ ...withStatus(changes, 'gone'), ...withStatus(made, 'accepted') })
+  }
   // Also after rejecting: the cached editor state of the page still has the suggestions.
   await root.pageSession.rewritten(file)
 }

@@ -578,6 +578,7 @@ test('Accept All in Book makes each change once, however often the review is ope
   await app.openReview([...EDITS, edit('Ebb', 'Nell', 'Ann'), edit('Slack', 'Everything', 'All')])
   await press('Accept All in Book')
   await shows('1 change accepted on 1 page. 1 could not be placed: the words have changed since.')
+  expect(await app.outcomes()).toEqual(['accepted', 'accepted', 'accepted', 'gone'])
   await app.open(FLOOD)
   expect(app.root().editor.state.doc.lastChild?.textContent).toBe('She ran. So did he.')
   expect(app.book.read(EBB)).toBe('# Ebb\n\nThe tide went out at once.\n\nAnn waited.\n')
