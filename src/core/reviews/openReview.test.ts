@@ -156,6 +156,12 @@ test('the letter calls a page that is named only by a number as the sidebar does
     expect(read(LETTER)).toContain(line)
 })
 
+test('the letter lists the changes in the order of the book', async () => {
+  const { open, read } = await sentBook()
+  const { letterFile } = await open({ edits: [change('C'), change('A'), change('B')] })
+  expect(read(letterFile).match(/\*\*[ABC]\*\*/g)).toEqual(['**A**', '**B**', '**C**'])
+})
+
 test('reviews of one moment have a letter each, which is found when one is opened again', async () => {
   const { open, read } = await sentBook()
   const reviews = [

@@ -2,7 +2,7 @@
 
 import { nameForDisk } from '../../shared/book/names'
 import type { PageEntry } from '../../shared/book/pages/pages'
-import { bookPage, type ProjectRecord } from '../../shared/book/project'
+import { bookPage, inBookOrder, type ProjectRecord } from '../../shared/book/project'
 import { shownNames } from '../../shared/bookStyle/chapterNumbers'
 import { changesFrom } from '../../shared/exchange/reviewCopy'
 import { isLetterOf, letterPageName, letterPageText } from '../../shared/reviews/letter'
@@ -52,7 +52,7 @@ export async function keepLetter(project: ProjectRecord, review: ArrivedReview, 
   const { confirmed, missed, newPages, clashing, byHand, clashesSaid } = plan
   const done = {
     ...review,
-    edits: edits.map((edit) => ({ ...edit, page: shownPageOf(project, edit) })),
+    edits: inBookOrder(project, edits).map((edit) => ({ ...edit, page: shownPageOf(project, edit) })),
     pages: newPages.filter((page) => !clashing.includes(page)),
     renamed: confirmed ? review.renamed?.filter((rename) => !missed.includes(rename)) : [],
     notPlaceable: [...byHand, ...clashesSaid],

@@ -1,6 +1,6 @@
 // How a review comes into the open book. Whatever its source, it goes through `takeIn`.
 
-import type { ProjectRecord } from '../../shared/book/project'
+import { inBookOrder, type ProjectRecord } from '../../shared/book/project'
 import type { BookApi } from '../../shared/channels/mainWindow'
 import { isReadOnly } from '../../shared/house/houseCopy'
 import { awaitedEdits } from '../../shared/reviews/bookMoves'
@@ -17,7 +17,7 @@ import { asReviewChange, changedSinceSentOf } from './changedSinceSent'
 import { changeClosedPage } from './closedPage'
 import { decideChanges } from './decideAll'
 import { prepareMoves } from './movedParagraphs'
-import { inBookOrder, placeWaiting } from './openPage'
+import { placeWaiting } from './openPage'
 import { pageMarksOf } from './pageMarks'
 import { adoptBook, fileOfEdit, fileOfPageName, followPages } from './reviewedPages'
 import { changesOfReview, owedRemarks, pagesToReview, reviewsOf } from './state'
@@ -117,10 +117,10 @@ function endEarlierReturns(root: Root, { earlierReturns = [] }: OpenedReview): v
 }
 
 async function openFirstPage(root: Root, edits: SuggestedEdit[]): Promise<void> {
+  const { project } = latest(root)
   const waiting = awaitedEdits(edits)
-  const file = inBookOrder(latest(root), edits).find(
-    ({ id, file, comment }) => file && !comment && !waiting.has(id),
-  )?.file
+  const ordered = project ? inBookOrder(project, edits) : []
+  const file = ordered.find(({ id, file, comment }) => file && !comment && !waiting.has(id))?.file
   // A page that cannot be saved stays open and says so itself. The review must come in all the same.
   if (file && sameBookOpen(root)) await root.selectPage(file).catch(() => {})
   await root.pageSession.shown

@@ -1,5 +1,5 @@
 // A review's changes on the open page: putting them there, and going from one to the next.
-import { allPages } from '../../shared/book/project'
+import { inBookOrder } from '../../shared/book/project'
 import { countText, uniqueBy } from '../../shared/values'
 import { placeAiMarks, showAiMark } from '../editor/review/aiMarks'
 import { suggestionItems } from '../editor/review/liveSuggestions'
@@ -93,12 +93,6 @@ export async function placeAgain(before: Root): Promise<void> {
   await keepDeletedMoves(root, { file: root.pageSession.openFile, quietly: true })
 }
 
-/** Those whose page is gone come first; those of one page stay in their order. */
-export function inBookOrder<Item extends { file?: string }>({ project }: Root, items: Item[]): Item[] {
-  const places = new Map<unknown, number>(project && allPages(project).map(({ file }, index) => [file, index]))
-  return items.toSorted((a, b) => (places.get(a.file) ?? -1) - (places.get(b.file) ?? -1))
-}
-
 export async function nextChange(before: Root): Promise<void> {
   await prepareMoves(before)
   const root = latest(before)
@@ -112,9 +106,11 @@ export async function nextHighlight(root: Root): Promise<void> {
 
 /** The newest review's come first. It goes on from where the author was last taken, and after the last to the first. */
 async function goToNext(root: Root, isWanted: (change: Change) => boolean): Promise<void> {
+  const { project } = root
+  if (!project) return
   const reviews = reviewsOf(root)
   const all = [...reviews.changes.values()]
-  const ordered = [...new Set([...inBookOrder(root, ofReview(reviews)), ...inBookOrder(root, all)])]
+  const ordered = [...new Set([...inBookOrder(project, ofReview(reviews)), ...inBookOrder(project, all)])]
   const after = ordered.findIndex(({ edit }) => edit.id === reviews.goneTo) + 1
   for (const next of [...ordered.slice(after), ...ordered.slice(0, after)].filter(isWanted)) {
     await goToReviewEdit(latest(root), next)

@@ -82,6 +82,12 @@ export function allPages(project: ProjectRecord): PageEntry[] {
   return [...project.chapters, ...project.journal, ...project.notes, ...project.extras.flatMap((extra) => extra.pages)]
 }
 
+/** Those whose page is gone come first; those of one page stay in their order. */
+export function inBookOrder<Item extends { file?: string }>(project: ProjectRecord, items: readonly Item[]): Item[] {
+  const places = new Map<unknown, number>(allPages(project).map(({ file }, index) => [file, index]))
+  return items.toSorted((a, b) => (places.get(a.file) ?? -1) - (places.get(b.file) ?? -1))
+}
+
 export function pageFolders({ folders, extras }: ProjectRecord): string[] {
   return [
     folders.chapters,
