@@ -215,39 +215,41 @@ export function withoutSections(heads: readonly Paragraph[]): Paragraph[] {
   return heads.filter(({ label }) => !numbers.has(/^\d+(?=\.\d)/.exec(label)?.[0] ?? ''))
 }
 
-/** The titles that are set apart by a heading's style, a new page or empty lines. */
+/** Whether a single title heads a text of its own, whose sections the others head. On a title page are no more than names. */
+function areOneText(manuscript: Manuscript, heads: readonly Paragraph[], setting: number): boolean {
+  const [title, another] = heads.filter(({ apart }) => apart > setting)
+  const next = title && heads[heads.indexOf(title) + 1]
+  if (!next || another || setting < LOWEST_HEADING || charsBetween(manuscript, 0) >= MIN_BOOK_CHARS) return false
+  return manuscript.paragraphs.some(({ line, canHead }) => !canHead && line > title.line && line < next.line)
+}
+
+/** Whether the titles among these have no more than an epigraph above the chapters, which are set apart less. */
+function areParts(manuscript: Manuscript, heads: readonly Paragraph[], withLower: readonly Paragraph[]): boolean {
+  const isHead = new Set(heads)
+  const opening = new Set(
+    withLower.filter(({ body }, at) => {
+      const next = withLower[at + 1]
+      return next && !isHead.has(next) && charsBetween(manuscript, body, next.line) <= MAX_EPIGRAPH_CHARS
+    }),
+  )
+  const titled = heads.filter(({ label }) => !isOnceWord(label))
+  if (titled.some(isPart)) return titled.some((head) => opening.has(head))
+  const lower = withLower.filter((head) => !isHead.has(head))
+  return titled.length > 1 && titled.every((head) => opening.has(head)) && !areSections(manuscript, lower)
+}
+
+/** The titles that are set apart by a heading's style, a new page, their look or empty lines. */
 function bySetting(manuscript: Manuscript): Paragraph[] {
-  const length = charsBetween(manuscript, 0)
-  const tiers = settingsOfTitles(manuscript)
-  const { heads } = manuscript
-  const downTo = (tier = 0) => heads.filter(({ apart }) => apart >= tier)
-  for (const [at, tier] of tiers.entries()) {
-    const found = downTo(tier)
-    const higher = found.filter(({ apart }) => apart > tier)
-    const isHeading = tier >= LOWEST_HEADING
-    // Under a single title with a text, lower headings are its sections. On a title page, no more than names follow it.
-    const [title] = higher
-    const end = title && found[found.indexOf(title) + 1]?.line
-    const hasText =
-      title !== undefined &&
-      manuscript.paragraphs.some(({ line, canHead }) => !canHead && line > title.line && line < (end ?? Infinity))
-    if (isHeading && hasText && higher.length === 1 && found.length > 1 && length < MIN_BOOK_CHARS) return []
-    const isOutline = isHeading && found.length > higher.length + 1 && length < MAX_OUTLINE_CHARS
-    if (!isOutline && !divide(manuscript, found)) continue
-    const lower = downTo(tiers[at + 1] ?? tier)
-    const nextOf = new Map(lower.map((head, at) => [head, lower[at + 1]]))
-    const opensPart = (head: Paragraph) => {
-      const next = nextOf.get(head)
-      return (
-        next !== undefined && next.apart < tier && charsBetween(manuscript, head.body, next.line) <= MAX_EPIGRAPH_CHARS
-      )
-    }
-    const titled = found.filter(({ label }) => !isOnceWord(label))
-    const below = lower.filter(({ apart }) => apart < tier)
-    const areParts = titled.some(isPart)
-      ? titled.some(opensPart)
-      : titled.length > 1 && titled.every(opensPart) && !areSections(manuscript, below)
-    return areParts ? lower : found
+  const settings = settingsOfTitles(manuscript)
+  const setApart = (least = 0) => manuscript.heads.filter(({ apart }) => apart >= least)
+  const isOutline = charsBetween(manuscript, 0) < MAX_OUTLINE_CHARS
+  for (const [at, setting] of settings.entries()) {
+    const found = setApart(setting)
+    if (areOneText(manuscript, found, setting)) return []
+    const isPlanned = isOutline && found.filter(({ apart }) => apart === setting && apart >= LOWEST_HEADING).length > 1
+    if (!isPlanned && !divide(manuscript, found)) continue
+    const withLower = setApart(settings[at + 1] ?? setting)
+    return areParts(manuscript, found, withLower) ? withLower : found
   }
   return []
 }
@@ -325,10 +327,8 @@ function byLook(manuscript: Manuscript): Paragraph[] {
   const surest = found.reduce((best, alike) => (first(alike) < first(best) ? alike : best))
 
   const alone = titlesBetweenSentences(manuscript)
-  const isAmong = new Set(alone)
   // A few more are signs and the like.
-  const hasMany = FEW_MORE * (alone.length - surest.length) >= alone.length
-  return hasMany && !alone.some(isHeaded) && surest.every((head) => isAmong.has(head)) ? alone : surest
+  return FEW_MORE * (alone.length - surest.length) >= alone.length ? alone : surest
 }
 
 /** A book has one prologue: twice, the word is a running head, or a heading inside chapters. */
