@@ -8,7 +8,7 @@ import { PARAGRAPH_BREAK } from '../../../shared/reviews/align'
 import { OBJECT } from '../../../shared/reviews/locate'
 import type { SuggestedEdit } from '../../../shared/reviews/review'
 import type { TextEdit } from '../../../shared/reviews/suggestionEdits'
-import { cached, groupBy } from '../../../shared/values'
+import { cached, groupBy, squeeze } from '../../../shared/values'
 import { leadingTabs } from '../look/blockClasses'
 import { isWrapMark } from '../model/foreignMarkdown'
 import { is, isEmptyTextblock } from '../model/nodeQueries'
@@ -268,8 +268,11 @@ function typedIndent(block: Node): Node[] {
 
 /** With the style, and in the list or quotation, that it had elsewhere. */
 function asItWas({ content, $was }: NewParagraph, schema: Schema): Node {
-  if (!$was || $was.parent.type.spec.code || is($was.node(1), 'table')) return schema.node('paragraph', null, content)
+  const plain = schema.node('paragraph', null, content)
+  if (!$was || is($was.node(1), 'table')) return plain
   const { parent } = $was
+  // The words that came lack its line ends.
+  if (parent.type.spec.code) return squeeze(parent.textContent) === squeeze(plain.textContent) ? parent : plain
   const attrs = { ...attrsOfNext(parent), marker: parent.attrs.marker }
   let block = parent.type.create(attrs, [...typedIndent(parent), ...content])
   for (let depth = $was.depth - 1; depth > 0; depth--) block = $was.node(depth).copy(Fragment.from(block))

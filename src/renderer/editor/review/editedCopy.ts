@@ -199,7 +199,9 @@ function pageChanges(
   const changes = pageEditsFromCopy(page, paragraphsToCompare(was, now), returned, sender)
   const { edits, byHand } = changes
   // What stood among words that were moved comes along.
-  const hasObjects = [was.doc, now.doc].some((doc) => findNode(doc, (node) => node.isInline && !node.isText))
+  const hasObjects = [was.doc, now.doc].some((doc) =>
+    findNode(doc, (node) => (node.isInline && !node.isText) || !!node.type.spec.code),
+  )
   const placeable = () => cleanReview({ format: 1, edits }).edits.map((edit) => ({ ...edit, takenFrom }))
   const made = hasObjects ? acceptInDoc(was.doc, placeable()).doc : was.doc
   const missesObjects = lacksObjects(made, now.doc)
