@@ -3,7 +3,16 @@
 
 import { countLeading } from '../values'
 import { alignedStretches, PARAGRAPH_BREAK, type Span } from './align'
-import { type FindPlace, looseText, paragraphsWith, placeIn, proseOf, type TextBlock, timesSaid } from './locate'
+import {
+  type FindPlace,
+  looseText,
+  type Prose,
+  paragraphsWith,
+  placeIn,
+  proseOf,
+  type TextBlock,
+  timesSaid,
+} from './locate'
 import { keptShare, merged } from './merge'
 import { wordsIn } from './moves'
 import { BREAK, linesOf } from './suggestionEdits'
@@ -78,11 +87,19 @@ export function inOwnWords(blocks: readonly TextBlock[], { find, replace }: Edit
   }
   const isExact = own.join('\n') === lines.join('\n')
   const words = (isExact ? undefined : merged(lines, wanted, own)?.join(PARAGRAPH_BREAK)) ?? replace
+  if (!words) return { at: withSpace(proseOf(blocks), at, before, after), replace }
   // Both may have written right behind a sign, such as a scene break's last star.
   const meets = (sign = '', next = '', word = '') => !isLetter(sign) && isLetter(next) && isLetter(word)
   const lead = meets(find[0], before.at(-1), words[0]) ? ' ' : ''
   const trail = meets(find.at(-1), after[0], words.at(-1)) ? ' ' : ''
   return { at, replace: lead + words + trail }
+}
+
+/** With the space that a cut would leave beside another one, or at an end of the paragraph. */
+function withSpace(prose: Prose, at: FindPlace, before: string, after: string): FindPlace {
+  const [leads, trails] = [/\s$/.test(before), /^\s/.test(after)]
+  if (trails && (leads || !before)) return placeIn(prose, at.from, at.to + 1)
+  return leads && !after ? placeIn(prose, at.from - 1, at.to) : at
 }
 
 const breaksIn = (lines: string[]) => lines.filter((line) => !/[\p{L}\p{N}]/u.test(line)).length

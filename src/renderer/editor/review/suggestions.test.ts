@@ -105,6 +105,8 @@ describe('accepting', () => {
     ],
     ['a new line break is a space', 'a b', 'a b', 'a b@c', 'a b c'],
     ['a sentence that the author has parted from the next', 'A b.|C d.', 'A b. C d.', 'C d.', 'C d.'],
+    ['a sentence, which leaves no second space', 'A b. C d. E f.', 'C d.', '', 'A b. E f.'],
+    ['the last sentence', 'A b. C d.', 'C d.', '', 'A b.'],
     ['a paragraph that the author has joined to the next', '# A|B. C.', 'A|B.', 'A', '# A|C.'],
     ['a word behind a dash, behind which she has written, too', 'No —so', 'No —', 'No —why', 'No —why so'],
     [
