@@ -72,16 +72,15 @@ export function spansToMarkdown(spans: readonly Span[]): string {
     .join('\\\n')
 }
 
-/** Markdown has no sign for it, and reads none inside the tag. Several lines stay plain. */
+/** Markdown has no sign for it, and reads none inside the tag. */
 export function alignedMarkdown(spans: readonly Span[], align: 'center' | 'right'): string {
-  const [line = [], more] = linesOfSpans(spans)
-  if (more) return spansToMarkdown(spans)
-  const words = line.map(({ text, bold, italic }) => {
+  const words = ({ text, bold, italic }: Span) => {
     const signs = text.replace(/&(?=#?\w+;)/g, '&amp;').replace(/</g, '&lt;')
     const inner = italic ? `<em>${signs}</em>` : signs
     return bold ? `<strong>${inner}</strong>` : inner
-  })
-  return `<p style="text-align: ${align}">${words.join('')}</p>`
+  }
+  const lines = linesOfSpans(spans).map((line) => line.map(words).join(''))
+  return `<p style="text-align: ${align}">${lines.join('<br>')}</p>`
 }
 
 export function headingMarkdown(level: number, plain: string): string {
