@@ -5,7 +5,7 @@ import { join } from 'node:path'
 import { readPart } from '../../src/core/house/partFiles'
 import { makeClient } from '../../src/main/account/backendClient'
 import { openProject } from '../../src/main/book/openBook'
-import { type HouseBackend, partPath } from '../../src/main/house/backend'
+import { type HouseBackend, type NewHouseBook, partPath } from '../../src/main/house/backend'
 import { fakeHouse } from '../../src/main/house/developmentHouse'
 import { supabaseHouse } from '../../src/main/house/hostedHouse'
 import { type Book, emptyState, type House, type HouseState, type Team } from '../../src/main/house/rules/state'
@@ -118,13 +118,18 @@ export async function checkInText(backend: HouseBackend, book: string, part: Hou
   return backend.checkIn(checkout, '', [])
 }
 
+/** A manuscript for `importBook`. It is the house's own unless it has an author's address. */
+export function newBook(id: string, details: Partial<NewHouseBook> = {}): NewHouseBook {
+  return { id, title: 'Low Water', author: 'Ada Marsh', authorEmail: '', mode: 'notes', house: HOUSE_ID, ...details }
+}
+
 /** A book with version 1 of every part, to list and plan. It cannot be opened: `house-import` makes one that can. */
 export async function listedBook(
   house: TestHouse,
   { title = 'Low Water', authorEmail = AUTHOR } = {},
 ): Promise<string> {
   const [manager, book] = [house.as(MANAGER), crypto.randomUUID()]
-  await manager.importBook(book, title, 'Ada Marsh', authorEmail, 'suggest', HOUSE_ID)
+  await manager.importBook(newBook(book, { title, authorEmail, mode: 'suggest' }))
   for (const part of HOUSE_PARTS) await checkInText(manager, book, part)
   return book
 }

@@ -9,6 +9,7 @@ import {
   HOUSE_ID,
   listedBook,
   MANAGER,
+  newBook,
   PROOFREADER,
   PUBLISHER,
   seedHouse,
@@ -16,9 +17,9 @@ import {
   type TestHouse,
 } from '../../../test/support/house'
 import { COVER_WAITS_SAID } from '../../shared/house/refusals'
-import { cleanPlan, type HousePart } from '../../shared/house/vocabulary'
-import { cleanReview } from '../../shared/reviews/review'
-import { type HouseBackend, partPath, picturePath, sendPath } from './backend'
+import { type BookRole, cleanPlan, type HousePart } from '../../shared/house/vocabulary'
+import { cleanReview, type Review } from '../../shared/reviews/review'
+import { type HouseBackend, type NewSend, type NewSuggestion, partPath, picturePath, sendPath } from './backend'
 
 const STRANGER = 'sam@elsewhere.example'
 const UNKNOWN = '00000000-0000-4000-8000-000000000000'
@@ -29,6 +30,19 @@ const TIME = expect.toSatisfy((time: number) => Math.abs(Date.now() - time) < 60
 const REMARK = { page: 'One', find: 'tide', replace: 'tide', reason: 'Which?', comment: true }
 const REMARKS = cleanReview({ format: 1, edits: [REMARK] })
 const CHANGES = cleanReview({ format: 1, edits: [REMARK, { page: 'One', find: 'ebb', replace: 'flood' }] })
+
+function newSend(id: string, bookId: string, details: Partial<NewSend> = {}): NewSend {
+  return { id, bookId, how: 'built_in', parts: FIRST_VERSIONS, note: '', review: null, ...details }
+}
+
+function returned(
+  bookId: string,
+  fromRole: BookRole,
+  review: Review,
+  details: Partial<NewSuggestion> = {},
+): NewSuggestion {
+  return { bookId, fromRole, basedOn: 1, sendId: null, letter: '', details: null, review, ...details }
+}
 
 const put = (backend: HouseBackend, path: string, fine = false) =>
   backend.upload(path, Buffer.from(path), 'application/zip', fine)
@@ -289,8 +303,8 @@ describe.each([
     const [first, second] = [crypto.randomUUID(), crypto.randomUUID()]
     await Promise.all([first, second].map((send) => put(manager, sendPath(book, send))))
     await expect(author.download(sendPath(book, first))).rejects.toThrow()
-    await manager.sendToAuthor(first, book, 'built_in', FIRST_VERSIONS, CHANGES, '')
-    await manager.sendToAuthor(second, book, 'suggestions', FIRST_VERSIONS, CHANGES, 'Have a look')
+    await manager.sendToAuthor(newSend(first, book, { review: CHANGES }))
+    await manager.sendToAuthor(newSend(second, book, { how: 'suggestions', review: CHANGES, note: 'Have a look' }))
     await author.markSendOpened(first)
 
     const sent = { bookId: book, parts: FIRST_VERSIONS, sentAt: TIME }
@@ -302,8 +316,10 @@ describe.each([
     const reviews = [second, first, UNKNOWN].map((send) => author.sendReview(send))
     expect(await Promise.all([...reviews, stranger.sendReview(second)])).toEqual([CHANGES, null, null, null])
 
-    const hers = await author.suggest(book, 'author', 1, CHANGES, { title: 'Ebb' }, 'Dear all', second)
-    const staffs = await proofreader.suggest(book, 'proofreader', 1, REMARKS, null, '', null)
+    const hers = await author.suggest(
+      returned(book, 'author', CHANGES, { details: { title: 'Ebb' }, letter: 'Dear all', sendId: second }),
+    )
+    const staffs = await proofreader.suggest(returned(book, 'proofreader', REMARKS))
     expect(await manager.waiting()).toEqual([{ bookId: book, suggestions: 1, authorReturns: 1, unopenedSends: 1 }])
     await manager.decide(hers, 'worked_through')
     expect(await manager.waiting()).toMatchObject([{ suggestions: 1, authorReturns: 0 }])
@@ -346,12 +362,12 @@ describe.each([
       await manager.setAuthorMode(book, 'notes')
       await author.aiRequest(book)
       const request = (await manager.aiOf(book))!.requests[0]!.id
-      const suggestion = await author.suggest(book, 'author', 1, REMARKS, null, '', null)
+      const suggestion = await author.suggest(returned(book, 'author', REMARKS))
       await expectRefusals(house, [
         [
           'Only a project manager can import a manuscript into the house.',
-          () => editor.importBook(UNKNOWN, 'T', 'A', '', 'notes', HOUSE_ID),
-          () => manager.importBook(UNKNOWN, 'T', 'A', '', 'notes'),
+          () => editor.importBook(newBook(UNKNOWN)),
+          () => manager.importBook(newBook(UNKNOWN, { house: undefined })),
         ],
         [
           'Only a project manager can choose who works on a house book.',
@@ -371,10 +387,7 @@ describe.each([
         ['Only a project manager of this book answers that.', () => author.aiAnswer(request, 'allowed')],
         ['Only a project manager of this book says that.', () => author.aiAuthorOk(book, true)],
         ['Only a project manager decides on a suggestion.', () => author.decide(suggestion, 'set_aside')],
-        [
-          'Only a project manager sends a house book to its author.',
-          () => editor.sendToAuthor(UNKNOWN, book, 'built_in', FIRST_VERSIONS, null, ''),
-        ],
+        ['Only a project manager sends a house book to its author.', () => editor.sendToAuthor(newSend(UNKNOWN, book))],
         [
           'Only someone put on that part, or a project manager, says where it stands.',
           () => editor.partStatus(book, 'cover', 'done'),
@@ -390,15 +403,15 @@ describe.each([
         ['That is not a version you checked in.', () => editor.versionWithAi(book, 'text', 1)],
         ['You are not on this book.', () => stranger.aiOf(book), () => stranger.aiRequest(book)],
         ['Your role on this book already lets your AI work on it.', () => editor.aiRequest(book)],
-        ['You are not on this book as that.', () => editor.suggest(book, 'author', 1, REMARKS, null, '', null)],
+        ['You are not on this book as that.', () => editor.suggest(returned(book, 'author', REMARKS))],
         [
           'On this book you leave Notes: changes to the text or the details are not sent.',
-          () => author.suggest(book, 'author', 1, CHANGES, null, '', null),
-          () => author.suggest(book, 'author', 1, REMARKS, { title: 'Ebb' }, '', null),
+          () => author.suggest(returned(book, 'author', CHANGES)),
+          () => author.suggest(returned(book, 'author', REMARKS, { details: { title: 'Ebb' } })),
         ],
         [
           'A designer leaves Notes on the text: the changes are not sent.',
-          () => designer.suggest(book, 'graphic_designer', 1, CHANGES, null, '', null),
+          () => designer.suggest(returned(book, 'graphic_designer', CHANGES)),
         ],
         ['There is no invitation to answer.', () => stranger.answerInvitation(HOUSE_ID, true)],
         ['No such book was handed back to you.', () => author.handBackReceived(book)],
@@ -413,11 +426,11 @@ describe.each([
       const sending =
         (id: string, ofBook = book, look = 1) =>
         () =>
-          manager.sendToAuthor(id, ofBook, 'built_in', { ...FIRST_VERSIONS, look }, null, '')
+          manager.sendToAuthor(newSend(id, ofBook, { parts: { ...FIRST_VERSIONS, look } }))
       await Promise.all([send, UNKNOWN].map((id) => put(manager, sendPath(book, id))))
       await sending(send)()
       await expectRefusals(house, [
-        ['The server has this book already.', () => manager.importBook(book, 'T', 'A', '', 'notes', HOUSE_ID)],
+        ['The server has this book already.', () => manager.importBook(newBook(book))],
         ["Give the author's email address.", () => manager.setAuthor(own, 'a b@c', 'notes')],
         ['This book has an author already.', () => manager.setAuthor(book, STRANGER, 'notes')],
         ['No such stage.', () => editor.setStage(book, 'pulped' as never)],
@@ -512,9 +525,9 @@ describe.each([
           () => manager.lockPart(book, 'text', true),
           () => manager.planPart(book, 'text', cleanPlan({})),
           () => manager.partStatus(book, 'text', 'done'),
-          () => manager.sendToAuthor(UNKNOWN, book, 'built_in', FIRST_VERSIONS, null, ''),
+          () => manager.sendToAuthor(newSend(UNKNOWN, book)),
           () => author.aiRequest(book),
-          () => author.suggest(book, 'author', 1, REMARKS, null, '', null),
+          () => author.suggest(returned(book, 'author', REMARKS)),
           ...(how === 'handedBack' ? [() => manager.archive(book, false)] : []),
         ],
         ['Your role on this book does not change that part.', () => manager.checkOut(book, 'text')],

@@ -20,17 +20,34 @@ import type {
   AccessAnswer,
   AiAnswer,
   AuthorMode,
-  BookRole,
   Decision,
   HousePart,
   PartPlan,
   PartStatus,
-  PartVersions,
-  SendHow,
   StaffRole,
   TeamRole,
 } from '../../shared/house/vocabulary'
 import type { Review } from '../../shared/reviews/review'
+
+/** A manuscript that comes into a house. Without an address it is the house's own book. */
+export interface NewHouseBook {
+  id: string
+  title: string
+  author: string
+  authorEmail: string
+  mode: AuthorMode
+  house?: string
+}
+
+/** The review holds the changes since the last send, for one that goes out as suggestions. */
+export interface NewSend extends Pick<HouseSend, 'id' | 'bookId' | 'how' | 'parts' | 'note'> {
+  review: Review | null
+}
+
+export interface NewSuggestion
+  extends Pick<HouseSuggestion, 'bookId' | 'fromRole' | 'basedOn' | 'sendId' | 'letter' | 'details'> {
+  review: Review
+}
 
 /**
  * Everything that a house knows about its books. `rules/` says who may do what. A failure is a sentence for the user,
@@ -54,15 +71,8 @@ export interface HouseBackend {
   claimMyBooks(): Promise<number>
   books(): Promise<HouseBook[]>
   people(book: string): Promise<BookPerson[]>
-  /** The importer then holds all four parts. Without an address it is the house's own book. */
-  importBook(
-    book: string,
-    title: string,
-    author: string,
-    email: string,
-    mode: AuthorMode,
-    house?: string,
-  ): Promise<void>
+  /** The importer then holds all four parts. */
+  importBook(book: NewHouseBook): Promise<void>
   setAuthorMode(book: string, mode: AuthorMode): Promise<void>
   setAuthor(book: string, email: string, mode: AuthorMode): Promise<void>
   setStage(book: string, stage: BookStage): Promise<void>
@@ -108,27 +118,12 @@ export interface HouseBackend {
   /** Newest first. */
   sends(book: string): Promise<HouseSend[]>
   /** Upload the pack first. */
-  sendToAuthor(
-    send: string,
-    book: string,
-    how: SendHow,
-    versions: PartVersions,
-    review: Review | null,
-    note: string,
-  ): Promise<void>
+  sendToAuthor(send: NewSend): Promise<void>
   /** As it was sent, so pass it through `cleanReview`. Null when there is none. */
   sendReview(send: string): Promise<unknown>
   markSendOpened(send: string): Promise<void>
   /** Returns the suggestion's id. */
-  suggest(
-    book: string,
-    as: BookRole,
-    basedOn: number,
-    review: Review,
-    details: HouseSuggestion['details'],
-    letter: string,
-    send: string | null,
-  ): Promise<string>
+  suggest(suggestion: NewSuggestion): Promise<string>
   /** Newest first. */
   suggestions(book: string): Promise<HouseSuggestion[]>
   /** The review is as it was sent. */

@@ -1,7 +1,7 @@
 import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
-import { EDITOR, HOUSE_ID, listedBook, MANAGER, seedHouse } from '../../../test/support/house'
+import { EDITOR, HOUSE_ID, listedBook, MANAGER, newBook, seedHouse } from '../../../test/support/house'
 import { tempFolder } from '../../../test/support/tempFolder'
 import { testHost } from '../../../test/support/testHost'
 import { SIGN_IN_FIRST } from '../../shared/account/accountError'
@@ -33,7 +33,7 @@ test('reading makes no folder', async () => {
 test('no change is lost when many are made at once', async () => {
   const house = seedHouse()
   const ids = Array.from({ length: 12 }, () => crypto.randomUUID())
-  await Promise.all(ids.map((id) => house.as(MANAGER).importBook(id, 'T', 'A', '', 'notes', HOUSE_ID)))
+  await Promise.all(ids.map((id) => house.as(MANAGER).importBook(newBook(id))))
   expect((await house.as(MANAGER).books()).map(({ id }) => id).sort()).toEqual(ids.sort())
 })
 
@@ -74,6 +74,6 @@ test('it can act as an older server', async () => {
   const [manager, editor] = [fakeHouse(folder, () => MANAGER, switches), fakeHouse(folder, () => EDITOR, switches)]
   expect([await manager.records(HOUSE_ID), await manager.manageLog(BOOK)]).toEqual([null, null])
   await expect(editor.lockPart(BOOK, 'text', true)).rejects.toThrow(PLANS_NOT_YET)
-  await expect(manager.importBook(BOOK, 'T', 'A', ' ', 'notes', HOUSE_ID)).rejects.toThrow(HOUSE_OWN_NOT_YET)
-  await expect(editor.importBook(BOOK, 'T', 'A', '', 'notes', HOUSE_ID)).rejects.toThrow('Only a project manager')
+  await expect(manager.importBook(newBook(BOOK, { authorEmail: ' ' }))).rejects.toThrow(HOUSE_OWN_NOT_YET)
+  await expect(editor.importBook(newBook(BOOK))).rejects.toThrow('Only a project manager')
 })

@@ -112,11 +112,11 @@ export function fakeHouse(folder: string, email: () => string, switches: Environ
   return {
     ...operations,
 
-    async importBook(book, title, author, address, mode, house) {
+    async importBook(book) {
       await run((call) => {
         const needsAuthor = switches.MRVA_HOUSE_FAKE_BEFORE_OWN === '1'
-        if (needsAuthor && !address.trim() && managesHouse(call, house)) refuse(NO_AUTHOR_YET)
-        return applyRule(call, 'importBook', [book, title, author, address, mode, house])
+        if (needsAuthor && !book.authorEmail.trim() && managesHouse(call, book.house)) refuse(NO_AUTHOR_YET)
+        return applyRule(call, 'importBook', [book])
       })
     },
 

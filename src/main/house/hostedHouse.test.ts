@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { failure } from '../../../test/support/backend/call'
 import { onlineHost } from '../../../test/support/backend/onlineHost'
-import { AUTHOR, EDITOR, HOUSE_ID, listedBook, MANAGER, stubbedHouse } from '../../../test/support/house'
+import { AUTHOR, EDITOR, HOUSE_ID, listedBook, MANAGER, newBook, stubbedHouse } from '../../../test/support/house'
 import { testHost } from '../../../test/support/testHost'
 import { UNREACHABLE, Unreachable } from '../../shared/account/accountError'
 import { HOUSE_OWN_NOT_YET, PLANS_NOT_YET } from '../../shared/house/refusals'
@@ -42,7 +42,7 @@ test('a server with one house has the default house, and is never sent another',
   const manager = as(MANAGER)
   expect(await manager.myHouses()).toEqual([{ id: '', name: 'Pellow Press', roles: ['project_manager'], owner: true }])
   expect(await as(EDITOR).myHouses()).toEqual([])
-  await manager.importBook(BOOK, 'Low Water', 'Ada', AUTHOR, 'notes', '')
+  await manager.importBook(newBook(BOOK, { author: 'Ada', authorEmail: AUTHOR, house: '' }))
   expect(await manager.team('')).toMatchObject([{ email: MANAGER }])
   expect(await manager.records('')).toMatchObject([{ id: BOOK, house: '' }])
 })
@@ -66,7 +66,7 @@ test('an older server lacks procedures, and still serves', async () => {
   await expect(old.setAuthor(BOOK, AUTHOR, 'notes')).rejects.toThrow(HOUSE_OWN_NOT_YET)
 
   backend.failNext('house_import', 400, 'null value in column "author_email" of relation "house_books"')
-  await expect(old.importBook(BOOK, 'T', 'A', '', 'notes')).rejects.toThrow(HOUSE_OWN_NOT_YET)
+  await expect(old.importBook(newBook(BOOK, { house: undefined }))).rejects.toThrow(HOUSE_OWN_NOT_YET)
   expect(backend.calls('house_import')[0]!.body).toMatchObject({ author_addr: null })
 })
 

@@ -113,12 +113,12 @@ export function supabaseHouse({ server, accountStatus }: Pick<Account, 'server' 
     claimMyBooks: async () => asNumber(await askQuietly('house_claim_my_books')),
     books: async () => cleanBooks(await askIfThere(saysMissing, 'reading the House Library', 'my_house_books')),
     people: async (book) => cleanPeople(await ask('reading who is on this book', 'house_book_people', { book })),
-    importBook: (book, title, author, email, mode, house) =>
+    importBook: ({ id, title, author, authorEmail, mode, house }) =>
       tell('putting this book in the House Library', 'house_import', {
-        book,
+        book: id,
         book_title: title,
         book_author: author,
-        author_addr: email || null,
+        author_addr: authorEmail || null,
         mode,
         ...inHouse(house),
       }),
@@ -199,20 +199,20 @@ export function supabaseHouse({ server, accountStatus }: Pick<Account, 'server' 
 
     sends: async (book) =>
       cleanSends(await rowsOfBook('reading what was sent to the author', 'house_sends', SEND_COLUMNS, book)),
-    sendToAuthor: (send, book, mode, versions, changes, note) =>
+    sendToAuthor: ({ id, bookId, how, parts, review, note }) =>
       tell('sending this version to the author', 'house_send_to_author', {
-        send,
-        book,
-        mode,
-        made_of: versions,
-        changes,
+        send: id,
+        book: bookId,
+        mode: how,
+        made_of: parts,
+        changes: review,
         note,
       }),
     sendReview: async (send) =>
       (await rowOf('reading the changes sent', 'house_sends', 'review', send))?.review ?? null,
     markSendOpened: (send) => tell('noting it opened', 'house_mark_send_opened', { send }),
-    async suggest(book, role, basedOn, review, details, letter, send) {
-      const args = { book, as_role: role, based_on: basedOn, review, details, letter, send }
+    async suggest({ bookId, fromRole, basedOn, sendId, ...rest }) {
+      const args = { ...rest, book: bookId, as_role: fromRole, based_on: basedOn, send: sendId }
       return asText(await ask('sending your suggestions', 'house_suggest', args))
     },
     suggestions: async (book) =>

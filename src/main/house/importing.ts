@@ -98,15 +98,15 @@ export async function importIntoHouse(house: House, project: ProjectRecord, { in
   await places.remember('importing', bookId, request)
   const folder = await makeCopy(house, project, into, bookId)
 
-  await backend
-    .importBook(bookId, title, project.meta.author, authorEmail, mode, into.id || undefined)
-    .catch(async (failure) => {
-      // From an earlier try, or only the answer was lost.
-      if ((await backend.state(bookId)).length > 0) return backend.setAuthorMode(bookId, mode)
-      await rm(folder, { recursive: true, force: true })
-      await places.forget('copies', [bookId])
-      throw failure
-    })
+  const { author } = project.meta
+  const book = { id: bookId, title, author, authorEmail, mode, house: into.id || undefined }
+  await backend.importBook(book).catch(async (failure) => {
+    // From an earlier try, or only the answer was lost.
+    if ((await backend.state(bookId)).length > 0) return backend.setAuthorMode(bookId, mode)
+    await rm(folder, { recursive: true, force: true })
+    await places.forget('copies', [bookId])
+    throw failure
+  })
   const states = await statesOf(backend, bookId)
   await writeHouseCopy(folder, recordOf(bookId, title, into, states))
   for (const { part, version, versionPath, myCheckout } of states) {

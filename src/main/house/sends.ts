@@ -136,7 +136,8 @@ export async function returnToHouse(
   if (dropped > 0 && sizeOf(review) === 0 && !review.letter)
     refuse(`On this book ${houseSaid(houseName)} takes only Notes. Your changes to the words stay on your computer.`)
   const arrived = await waitsAlready(backend, bookId, role, review).catch(() => false)
-  if (!arrived) await backend.suggest(bookId, role, basedOn, review, null, review.letter, sendId)
+  const { letter } = review
+  if (!arrived) await backend.suggest({ bookId, fromRole: role, basedOn, sendId, review, letter, details: null })
   // The author's next version would replace what stayed behind, so her copy must still count as having work.
   if (role !== 'author' || dropped === 0) await markReturned(folder, handoff.version, takenAt).catch(logFailure)
   return { notesOnly, dropped }
@@ -157,7 +158,7 @@ export async function send({ backend }: House, bookId: string, how: SendHow, cha
   const block = { bookId, as: 'author', sendId, authorMode: book.authorMode, houseName: signing.house } as const
   const { pack, versions } = await packMaster(backend, sendId, block, signing)
   await backend.upload(sendPath(bookId, sendId), await zipPack(pack), 'application/zip')
-  await backend.sendToAuthor(sendId, bookId, how, versions, review, note).catch(async (failure) => {
+  await backend.sendToAuthor({ id: sendId, bookId, how, parts: versions, review, note }).catch(async (failure) => {
     // When only the answer was lost, a second try would send it twice.
     if (!(await backend.sends(bookId).catch(() => [])).some(({ id }) => id === sendId)) throw failure
   })

@@ -335,7 +335,8 @@ describe('a part that is not held', () => {
     })
     const edits = [remark('One', 'The tide', 'Which tide?'), remark('Two', 'came back', 'When?')]
     const review = cleanReview({ format: 1, editor: 'Dan', edits })
-    const suggestion = await house.as(DESIGNER).suggest(id, 'graphic_designer', 1, review, null, '', null)
+    const sent = { bookId: id, fromRole: 'graphic_designer', basedOn: 1, sendId: null, review } as const
+    const suggestion = await house.as(DESIGNER).suggest({ ...sent, letter: '', details: null })
     localStorage.setItem('sidebar.collapsed', '{"book":false,"working":false,"editor":false}')
     const { root } = await windowOn(maya)
     await act(async () => applyArrivedReview(root(), await root().bookSession.api.houseOpenSuggestion(suggestion)))

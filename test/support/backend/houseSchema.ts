@@ -60,6 +60,14 @@ const PROCEDURES: Record<string, [Operation, string?, Record<string, string>?]> 
   my_house_checkouts_ended: ['endedSince', 'since', { how: 'ended_how', byName: 'ended_by_name', at: 'ended_at' }],
 }
 
+/** For an operation that takes its last arguments as one record: their names in it. */
+const RECORD_FIELDS: Partial<Record<Operation, string[]>> = {
+  importBook: ['id', 'title', 'author', 'authorEmail', 'mode', 'house'],
+  planPart: ['status', 'due', 'clearDue', 'needs'],
+  sendToAuthor: ['id', 'bookId', 'how', 'parts', 'review', 'note'],
+  suggest: ['bookId', 'fromRole', 'basedOn', 'review', 'details', 'letter', 'sendId'],
+}
+
 const STORED_AS_JSON = ['was', 'now', 'review', 'details']
 const USER_IDS = ['id', 'userId', 'heldBy', 'editingById']
 const NAMES = ['by', 'versionBy']
@@ -90,12 +98,11 @@ export function houseSchema(backend: StubBackend, state: HouseState): Schema {
 
   function procedure([operation, names, columns]: (typeof PROCEDURES)[string]): Procedure {
     const args = names ? names.split(' ') : []
+    const fields = RECORD_FIELDS[operation] ?? []
     function run(given: Row, user: Caller): unknown {
-      let values = args.map((arg) => arg.replace('?', '')).map((name) => toArgument(name, given[name]))
-      if (operation === 'planPart') {
-        const [book, part, status, due, clearDue, needs] = values
-        values = [book, part, { status, due, clearDue, needs }]
-      }
+      const values = args.map((arg) => arg.replace('?', '')).map((name) => toArgument(name, given[name]))
+      const ofRecord = fields.length > 0 ? values.splice(-fields.length) : []
+      if (ofRecord.length > 0) values.push(Object.fromEntries(fields.map((field, at) => [field, ofRecord[at]])))
       const outcome = applyRule(callOf(user), operation, values)
       Object.assign(state, outcome.state)
       const rows = toRow(outcome.result, columns)

@@ -37,10 +37,11 @@ export function newestParts(call: Call, book: string) {
 }
 
 export const bookRules = {
-  importBook(call, id, title, author, address, mode, house) {
+  importBook(call, { house, ...given }) {
+    const { id } = given
     if (!managesHouse(call, house)) refuse('Only a project manager can import a manuscript into the house.')
     if (findBook(call, id)) refuse('The server has this book already.')
-    const book: Book = { id, title, author, stage: 'writing', authorEmail: normalAddress(address), mode, at: call.now }
+    const book: Book = { ...given, authorEmail: normalAddress(given.authorEmail), stage: 'writing', at: call.now }
     call.state.books.push(house ? { ...book, house } : book)
     for (const part of HOUSE_PARTS) startCheckout(call, id, part)
   },

@@ -32,8 +32,9 @@ export function visibleSuggestions(call: Call): StoredSuggestion[] {
 const listed = ({ from, review, ...suggestion }: StoredSuggestion) => suggestion
 
 export const sendRules = {
-  sendToAuthor(call, id, bookId, how, parts, review, note) {
+  sendToAuthor(call, { review, ...send }) {
     const { state, now } = call
+    const { id, bookId, how, parts } = send
     const book = managedBook(call, bookId, 'Only a project manager sends a house book to its author.')
     assertOpen(book)
     if (!book.authorEmail)
@@ -44,7 +45,7 @@ export const sendRules = {
       if (!state.versions.some((v) => v.book === bookId && v.part === part && v.version === parts[part]))
         refuse(`There is no such version of the ${part}.`)
     const changes = how === 'suggestions' ? review : null
-    state.sends.push({ id, bookId, how, parts, path, note, sentAt: now, openedAt: null, review: changes })
+    state.sends.push({ ...send, path, sentAt: now, openedAt: null, review: changes })
   },
 
   sends: (call, book) => visibleSends(call).flatMap(({ review, ...send }) => (send.bookId === book ? send : [])),
@@ -56,8 +57,9 @@ export const sendRules = {
     send.openedAt ??= call.now
   },
 
-  suggest(call, bookId, role, basedOn, review, details, letter, sendId) {
-    const book = findBook(call, bookId)
+  suggest(call, suggestion) {
+    const { fromRole: role, review, details } = suggestion
+    const book = findBook(call, suggestion.bookId)
     if (!book || !myRolesOn(call, book).includes(role)) refuse('You are not on this book as that.')
     assertOpen(book)
     const changes = changesIn(review)
@@ -69,20 +71,14 @@ export const sendRules = {
       )
     const id = call.newId()
     call.state.suggestions.push({
+      ...suggestion,
       id,
-      bookId,
       from: call.me,
       fromName: call.nameOf(call.me),
-      fromRole: role,
-      basedOn,
-      sendId,
       changes,
       remarks: review.edits.filter(({ comment }) => comment).length,
-      letter,
-      details,
       sentAt: call.now,
       decision: null,
-      review,
     })
     return id
   },
