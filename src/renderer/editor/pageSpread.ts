@@ -116,34 +116,42 @@ function singlePagesMarker(doc: Node): BlockAt | undefined {
   return blocksOf(doc).find(({ block }) => SINGLE_PAGES.test(rawOf(block)))
 }
 
+/** What a default spread is made of. */
+interface SpreadParts extends Pick<DefaultSpread, 'gone' | 'words'> {
+  /** That of the first page and that of the second. Either may be missing. */
+  pictures: { file: string; fill: boolean }[]
+  paragraphs: number
+  /** How many paragraphs stand before the first page break. Undefined without a break. */
+  beforeBreak?: number
+}
+
 /** None where a spread would lose something of the page. */
-export function defaultSpreadFromPage(doc: Node, book: SpreadBookInfo): DefaultSpread | undefined {
-  const pictures: { file: string; fill: boolean }[] = []
-  const gone: BlockAt[] = []
-  let paragraphs = 0
-  let words = 0
-  let beforeBreak: number | undefined
+function spreadPartsOf(doc: Node, { chapters }: SpreadBookInfo): SpreadParts | undefined {
+  const parts: SpreadParts = { pictures: [], gone: [], paragraphs: 0, words: 0 }
   for (const found of blocksOf(doc)) {
     const { block } = found
     if (is(block, 'pageBreak')) {
-      beforeBreak ??= paragraphs
-      gone.push(found)
+      parts.beforeBreak ??= parts.paragraphs
+      parts.gone.push(found)
     } else if (isPictureLine(block)) {
       const { src, size } = block.child(0).attrs
       if (!src || hasScheme(src)) continue
-      const [page, file] = [beforeBreak === undefined ? 0 : 1, bookPath(book.chapters, src)]
+      const [page, file] = [parts.beforeBreak === undefined ? 0 : 1, bookPath(chapters, src)]
       // A second picture would cover the first.
-      if (pictures[page] || !isBookPath(file)) return undefined
-      pictures[page] = { file, fill: size === 'page' }
-      gone.push(found)
+      if (parts.pictures[page] || !isBookPath(file)) return undefined
+      parts.pictures[page] = { file, fill: size === 'page' }
+      parts.gone.push(found)
     } else if (!fitsWordsBox(block)) return undefined
     else if (isParagraph(block) && textOf(block)) {
-      if (++paragraphs > MAX_SPREAD_PARAGRAPH) return undefined
-      words += textOf(block).split(/\s+/).length
+      if (++parts.paragraphs > MAX_SPREAD_PARAGRAPH) return undefined
+      parts.words += textOf(block).split(/\s+/).length
     }
   }
-  if (pictures.length === 0 && paragraphs === 0) return undefined
+  return parts
+}
 
+/** Without a page break, each page gets half of the words. */
+function designFrom({ pictures, paragraphs, beforeBreak }: SpreadParts, book: SpreadBookInfo): SpreadDesign {
   const share = beforeBreak ?? Math.ceil(paragraphs / 2)
   let design = EMPTY_SPREAD
   for (const [page, side] of [book.first, otherSide(book.first)].entries()) {
@@ -153,7 +161,15 @@ export function defaultSpreadFromPage(doc: Node, book: SpreadBookInfo): DefaultS
     if (para <= to)
       design = addSpreadText(design, side, para, to, book, { id: `${side}-words`, ...wordsPlace(picture) }).design
   }
-  return { design, gone, pictures: pictures.filter(Boolean).length, words }
+  return design
+}
+
+/** Whatever the kind of the page. None where it has nothing for a spread, or would lose something. */
+export function defaultSpreadFromPage(doc: Node, book: SpreadBookInfo): DefaultSpread | undefined {
+  const parts = spreadPartsOf(doc, book)
+  const pictures = parts?.pictures.filter(Boolean).length ?? 0
+  if (!parts || (pictures === 0 && parts.paragraphs === 0)) return undefined
+  return { design: designFrom(parts, book), gone: parts.gone, pictures, words: parts.words }
 }
 
 export function defaultSpreadOf(doc: Node, book: SpreadBookInfo): DefaultSpread | undefined {
