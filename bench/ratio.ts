@@ -1,5 +1,7 @@
 // Machines are noisy, so a figure only counts beside a yardstick that was measured in the same run.
 
+import { median } from '../src/shared/values'
+
 /** Does the work once. May return its own time in milliseconds, when only a part of it counts. */
 type Work = () => unknown
 
@@ -15,10 +17,6 @@ async function timeOf(work: Work): Promise<number> {
   const start = performance.now()
   const own = await work()
   return typeof own === 'number' ? own : performance.now() - start
-}
-
-function median(times: number[]): number {
-  return times.toSorted((a, b) => a - b)[times.length >> 1]!
 }
 
 export function report(name: string, ours: number, yardstick: number, limit: number, unit = 'ms'): void {
