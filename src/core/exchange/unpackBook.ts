@@ -1,20 +1,19 @@
 // Makes a book of a pack: in a new folder, or over the author's own.
 
-import { lstat, mkdir, readFile, rmdir, writeFile } from 'node:fs/promises'
+import { mkdir, readFile, rmdir, writeFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
-import { BOOK_FILE, folderOf, META_DIR } from '../../shared/book/folders'
+import { BOOK_FILE, META_DIR } from '../../shared/book/folders'
 import { isAiGuide } from '../../shared/book/names'
+import { hasPictureName } from '../../shared/book/pictures/pictures'
 import { refuse } from '../../shared/errors'
 import { HANDOFF_DIR, HANDOFF_FILE, type Handoff } from '../../shared/exchange/handoff'
 import { fileStamp, isOriginalEntry, isPageEntry, isUnder, safeFileName } from '../../shared/exchange/pack'
 import { REVIEW_COPY_NOTE, reviewCopyNote } from '../../shared/exchange/reviewCopy'
 import type { ZipEntry } from '../archive/zipFormat'
 import { changePages, loadProject } from '../book/loadProject'
-import { stampNow, takeSnapshot } from '../book/pages/snapshots'
-import { LinkedFolderError, ownDir } from '../book/recordsFolder'
+import { ownDir } from '../book/recordsFolder'
 import { mergeBookJsonFrom } from '../book/settings/receivedBookJson'
 import { buildBeside } from '../files/buildBeside'
-import { ifThere } from '../files/errorCode'
 import { cutToBytes } from '../files/fitName'
 import { filesUnder } from '../files/folders'
 import { freeName, MAX_NEW_NAME_BYTES, namesIn } from '../files/freeName'
@@ -26,12 +25,12 @@ import { writeAtomic } from '../files/writeAtomic'
 import { placeOriginal } from './packedOriginal'
 import { type Privacy, privacyOf } from './privatePages'
 import type { Pack } from './readPack'
+import { replacedStamp, replaceFile } from './replaceFile'
 
 /** A review copy's pages as they arrived. */
 const BASE_DIR = `${META_DIR}/${HANDOFF_DIR}/base`
 /** Leaves room for the version, the time and a number. */
 const TITLE_BYTES = MAX_NEW_NAME_BYTES - 42
-const PICTURE_NAME = /\.(png|jpe?g|gif|webp|svg)$/i
 
 interface UnpackOptions {
   /** Makes a book of one's own, not a review copy. */
@@ -97,21 +96,6 @@ export async function unpackPack(
   return folder
 }
 
-/** The name of the folder for the files that one operation replaces. */
-export const replacedStamp = () => stampNow().slice(0, 19)
-
-/** Keeps a file that has no History. False when the records folder is a link, and no copy can be kept. */
-export async function keepReplaced(root: string, stamp: string, name: string, old: Buffer): Promise<boolean> {
-  try {
-    await ownDir(root, 'replaced', stamp, ...folderOf(name).split('/').filter(Boolean))
-  } catch (failure) {
-    if (failure instanceof LinkedFolderError) return false
-    throw failure
-  }
-  await writeAtomic(join(root, META_DIR, 'replaced', stamp, name), old)
-  return true
-}
-
 /**
  * Lays a given book over the author's own, and returns the number of pages written. A page that is replaced goes into
  * History, any other file into the records folder. Private pages and files that the pack lacks are left alone.
@@ -125,19 +109,11 @@ export async function layBookOver(pack: Pack, root: string): Promise<number> {
   const stamp = replacedStamp()
   const bookJson = await realPathInside(root, BOOK_FILE)
 
-  async function lay({ name, data }: ZipEntry, { sharedPath }: Privacy): Promise<boolean> {
-    const path = await sharedPath(name)
+  async function lay(file: ZipEntry, { sharedPath }: Privacy): Promise<boolean> {
+    const path = await sharedPath(file.name)
     // Under another name (a link, a short name on Windows), their book.json would get past the merge.
-    if (!path || path === bookJson || isUnder(name, folders.journal)) return false
-    const there = await ifThere(lstat(join(root, name)))
-    if (there && !there.isFile()) return false
-    const old = there && (await readFile(path))
-    if (old?.equals(data)) return false
-    if (old && isPageEntry(name)) await takeSnapshot(root, name, old)
-    else if (old && !(await keepReplaced(root, stamp, name, old))) return false
-    await mkdir(dirname(path), { recursive: true })
-    await writeAtomic(path, data)
-    return true
+    if (!path || path === bookJson || isUnder(file.name, folders.journal)) return false
+    return replaceFile(root, path, file, stamp)
   }
 
   return changePages(root, async (project) => {
@@ -156,7 +132,7 @@ export function addNewPictures(root: string, pack: Pack): Promise<void> {
   return changePages(root, async (project) => {
     const { sharedPath } = await privacyOf(project)
     for (const { name, data } of filesOf(pack)) {
-      if (!PICTURE_NAME.test(name) || isUnder(name, project.folders.cover)) continue
+      if (!hasPictureName(name) || isUnder(name, project.folders.cover)) continue
       const path = await sharedPath(name)
       if (!path || (await exists(join(root, name)))) continue
       await mkdir(dirname(path), { recursive: true })

@@ -1,8 +1,8 @@
 // A house stores a book as four part files. This splits a book folder into them and assembles one from them.
 
 import { createHash } from 'node:crypto'
-import { lstat, mkdir, readdir, readFile, realpath, rm } from 'node:fs/promises'
-import { dirname, join, relative, sep } from 'node:path'
+import { mkdir, readdir, realpath, rm } from 'node:fs/promises'
+import { join, relative, sep } from 'node:path'
 import { cleanBookJson } from '../../shared/book/cleanBookJson'
 import {
   BOOK_FILE,
@@ -27,14 +27,14 @@ import { takeSnapshot } from '../book/pages/snapshots'
 import { updateBookJson } from '../book/settings/bookJsonFile'
 import { privatePictures } from '../exchange/privatePages'
 import { contentDigest, isAllowedName } from '../exchange/readPack'
+import { replacedStamp, replaceFile } from '../exchange/replaceFile'
 import { shownElsewhere } from '../exchange/shownPictures'
-import { keepReplaced, replacedStamp } from '../exchange/unpackBook'
 import { errorCode, ifThere } from '../files/errorCode'
 import { realPathInside } from '../files/insideFolder'
 import { readPlainFile } from '../files/readPlainFile'
 import { parseRecord } from '../files/recordStore'
+import { exists } from '../files/rename'
 import { TEMP_SUFFIX } from '../files/tempName'
-import { writeAtomic } from '../files/writeAtomic'
 
 const PART_JSON = 'part.json'
 const PART_LIMITS = { entries: 20_000, bytes: 1024 ** 3 }
@@ -345,14 +345,8 @@ export function assembleBook(root: string, book: WholeBook, { kept = [], spared 
 
     for (const { part, name, data } of book.files) {
       const path = await pathIn(root, name, folders)
-      const there = path && (await ifThere(lstat(join(root, name))))
-      if (!path || (there && (kept.includes(part) || !there.isFile()))) continue
-      const old = there ? await readFile(path) : undefined
-      if (old?.equals(data)) continue
-      if (old && isPageEntry(name)) await takeSnapshot(root, name, old)
-      else if (old && spared.includes(name)) await keepReplaced(root, stamp, name, old)
-      await mkdir(dirname(path), { recursive: true })
-      await writeAtomic(path, data)
+      if (!path || (kept.includes(part) && (await exists(join(root, name))))) continue
+      await replaceFile(root, path, { name, data }, spared.includes(name) ? stamp : undefined)
     }
     await updateBookJson(root, () => cleanBookJson(book.json))
   })
