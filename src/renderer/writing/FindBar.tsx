@@ -23,7 +23,7 @@ export function FindBar() {
 }
 
 function OpenFindBar() {
-  const { showReplace, focusToken, toggleReplace, close } = useRoot(findBarOf)
+  const { showReplace, toReplace, focusToken, toggleReplace, close } = useRoot(findBarOf)
   const editor = useRoot((root) => root.editor)
   const [openedToken, loadedToken] = useRoot((root) => [root.openedToken, root.loadedToken])
   const takesInput = useRoot((root) => root.takesInput)
@@ -53,7 +53,7 @@ function OpenFindBar() {
   }, [editor, close])
 
   useLayoutEffect(() => {
-    const field = (findField.current?.value && replaceField.current) || findField.current
+    const field = (toReplace && findField.current?.value && replaceField.current) || findField.current
     takeFocus(() => {
       field?.focus()
       field?.select()

@@ -11,6 +11,8 @@ import { FormatByHandDialog } from './FormatByHandDialog'
 interface FindBarState {
   open: boolean
   showReplace: boolean
+  /** Replace was asked for last, and not Find, whose next words would replace a match. */
+  toReplace: boolean
   /** Rises each time the bar is asked for, so that it takes the focus again. */
   focusToken: number
   openFindBar(replace?: boolean): void
@@ -23,14 +25,15 @@ interface FindBarState {
 export const findBarOf = areaState<FindBarState>(({ root, get, set }) => ({
   open: false,
   showReplace: false,
+  toReplace: false,
   focusToken: 0,
   openFindBar(replace = false) {
     const { showReplace, focusToken } = get()
-    const shown = { open: true, showReplace: replace || showReplace, focusToken: focusToken + 1 }
+    const shown = { open: true, showReplace: replace || showReplace, toReplace: replace, focusToken: focusToken + 1 }
     if (pageShown(root())) void keysWaitFor(() => set(shown))
   },
   findAgain: (command) => (get().open ? root().editor.commands[command]() : get().openFindBar()),
-  toggleReplace: () => set({ showReplace: !get().showReplace }),
+  toggleReplace: () => set({ showReplace: !get().showReplace, toReplace: !get().showReplace }),
   close: () => set({ open: false, showReplace: false }),
 }))
 
