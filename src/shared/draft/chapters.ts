@@ -45,31 +45,31 @@ function settingOf({ usualGap }: Manuscript, chapters: readonly Paragraph[]): nu
 
 /** The chapters with what is headed like them, such as parts, an introduction or a closing note. */
 function withOthers({ heads }: Manuscript, chapters: readonly Paragraph[], setting: number, listed: Paragraph[]) {
-  const isSection = ({ apart }: Paragraph) => setting >= LOWEST_HEADING && setting < Infinity && apart < setting
   const taken = new Set(chapters.flatMap(({ line, body }) => Array.from({ length: body - line }, (_, at) => line + at)))
   const free = heads.filter(({ line }) => !taken.has(line))
-  const isInside = ({ line }: Paragraph) => line > (chapters[0]?.line ?? 0)
-  // On new pages, a bare "1" and the title of an afterword may well look different. Between marked headings, these are
-  // worksheets and the like, but above or below all of them the chapters of a file that was joined on.
-  const isBetween = (head: Paragraph) => isInside(head) && head.line < (chapters.at(-1)?.line ?? 0)
-  const hasOwnPage = (head: Paragraph) =>
-    head.apart >= IN_OWN_LOOK_ON_NEW_PAGE &&
-    (setting < LOWEST_HEADING || (head.apart < LOWEST_HEADING && !isBetween(head)))
-  const alike = free.filter((head) => (head.apart >= setting || hasOwnPage(head)) && isHeading(head))
+  const [from = 0, to = 0] = [chapters[0]?.line, chapters.at(-1)?.line]
+  const areMarked = setting >= LOWEST_HEADING && setting < Infinity
+
   // On a title page, "Book One" is this book's place in a series.
   const isVolume = ({ form, name, apart, line }: Paragraph) =>
-    line < (chapters[0]?.line ?? 0) &&
+    line < from &&
     heads.every((other) => other.line === line || other.form?.word !== form?.word) &&
     (/^of /i.test(form?.name || name) || (apart < setting && setting < Infinity))
-  // Where most chapters have such headings, they are those of scenes.
-  const above = (head: Paragraph) => chapters.findLast(({ line }) => line < head.line)
   const isFrame = (head: Paragraph) =>
     ((isPart(head) && !isVolume(head)) || (labelOf(head.label) === 'chapter' && !isRepeated(heads, head))) &&
-    !isSection(head)
-  const inside = alike.filter((head) => isInside(head) && !isFrame(head))
-  const areScenes = 2 * new Set(inside.map(above)).size > chapters.length
+    !(areMarked && head.apart < setting)
+
+  // On new pages, a bare "1" and the title of an afterword may well look different. Between marked headings, these are
+  // worksheets and the like, but above or below all of them the chapters of a file that was joined on.
+  const hasOwnPage = ({ apart, line }: Paragraph) =>
+    apart >= IN_OWN_LOOK_ON_NEW_PAGE &&
+    (setting < LOWEST_HEADING || (apart < LOWEST_HEADING && !(line > from && line < to)))
+  const alike = free.filter((head) => (head.apart >= setting || hasOwnPage(head)) && isHeading(head))
+  // Where most chapters have such headings, they are those of scenes.
+  const inside = alike.filter((head) => head.line > from && !isFrame(head))
+  const withScenes = new Set(inside.map((head) => chapters.findLast(({ line }) => line < head.line)))
   const others = new Set([
-    ...(areScenes ? [] : alike),
+    ...(2 * withScenes.size > chapters.length ? [] : alike),
     ...free.filter((head) => isFrame(head) || listed.includes(head)),
   ])
   return [...chapters, ...others].sort((a, b) => a.line - b.line)
@@ -108,6 +108,26 @@ function pagesAt(manuscript: Manuscript, starts: readonly Paragraph[], areParts:
   })
 }
 
+/** Without what stands above the first chapter, except the part that it opens. */
+function fromFirstChapter(
+  manuscript: Manuscript,
+  pages: readonly ChapterStart[],
+  chapters: readonly Paragraph[],
+): readonly ChapterStart[] {
+  const lengths = pages.map(({ body }, at) => charsBetween(manuscript, body, pages[at + 1]?.line))
+  const usual = median(lengths)
+  const own = new Set(chapters.map(({ line }) => line))
+  const first = pages.findIndex(({ line, title, kind }, at) => {
+    const isLong = (lengths[at] ?? 0) * MOST_SLIGHT >= usual || headingForm(title) || isOnceWord(title)
+    const isFront = FRONT_MATTER.test(title) || isSigned(manuscript, line)
+    return kind === 'chapter' && own.has(line) && isLong && !isFront
+  })
+  // On a title page, "A Novel" has no text of its own either.
+  const above = pages[first - 1]
+  const isPartOfBook = pages.some(({ kind }, at) => kind === 'part' && at > first)
+  return pages.slice(above?.kind === 'part' && isPartOfBook ? first - 1 : Math.max(0, first))
+}
+
 /** With `tight`, each line is a paragraph. Without a chapter there is no start. */
 export function startsIn(lines: readonly ManuscriptLine[], tight: boolean): ChapterStart[] {
   const whole = readManuscript(lines, tight)
@@ -122,19 +142,7 @@ export function startsIn(lines: readonly ManuscriptLine[], tight: boolean): Chap
   const setting = settingOf(manuscript, chapters)
   const starts = withNames(manuscript, withOthers(manuscript, chapters, setting, list.listed))
   const pages = pagesAt(manuscript, starts, chapters.every(isPart))
-
-  const lengths = pages.map(({ body }, at) => charsBetween(manuscript, body, pages[at + 1]?.line))
-  const usual = median(lengths)
-  const own = new Set(chapters.map(({ line }) => line))
-  const first = pages.findIndex(({ line, title, kind }, at) => {
-    const isLong = (lengths[at] ?? 0) * MOST_SLIGHT >= usual || headingForm(title) || isOnceWord(title)
-    const isFront = FRONT_MATTER.test(title) || isSigned(manuscript, line)
-    return kind === 'chapter' && own.has(line) && isLong && !isFront
-  })
-  // On a title page, "A Novel" has no text of its own either.
-  const above = pages[first - 1]
-  const isPartOfBook = pages.some(({ kind }, at) => kind === 'part' && at > first)
-  const inBook = pages.slice(above?.kind === 'part' && isPartOfBook ? first - 1 : Math.max(0, first))
+  const inBook = fromFirstChapter(manuscript, pages, chapters)
   const endsInList = list.from > (inBook.at(-1)?.line ?? 0) && charsBetween(manuscript, list.to) === 0
   return [
     ...openingPages(manuscript, starts, inBook[0]?.line ?? 0, setting, list),
