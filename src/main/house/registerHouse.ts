@@ -40,6 +40,7 @@ import { houseAccess, makeAiPermissions, myRecords, waitingBooks } from './myWor
 
 const WEEK_MS = 7 * DAY_MS
 
+const authorCopy = () => import('./authorCopy')
 const copies = () => import('./copies')
 const checkouts = () => import('./checkouts')
 const handBack = () => import('./handBack')
@@ -260,10 +261,10 @@ function registerSends({ book, handle, lockCopies }: Host, run: InHouse): Return
   )
   // Side by side, two openings would make two copies.
   handle('houseOpenSend', (send, id) =>
-    run((house) => lockCopies(async () => (await sends()).openSend(house, uuid(send), uuid(id)))),
+    run((house) => lockCopies(async () => (await authorCopy()).openSend(house, uuid(send), uuid(id)))),
   )
   handle('houseSendReplacesWork', (send, id) =>
-    run(async (house) => (await sends()).sendReplacesWork(house, uuid(send), uuid(id))),
+    run(async (house) => (await authorCopy()).sendReplacesWork(house, uuid(send), uuid(id))),
   )
   handle('houseOpenSuggestion', (id) => {
     const folder = book.get()?.folder

@@ -4,42 +4,31 @@ import { randomUUID } from 'node:crypto'
 import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { changePages, loadProject } from '../../core/book/loadProject'
-import { readPageText } from '../../core/book/pages/pageStore'
-import { moveIntoHistory } from '../../core/book/pages/snapshots'
+import { loadProject } from '../../core/book/loadProject'
 import { readHandoff } from '../../core/book/readProject'
-import { handoffBase, isUnreturned, makeReviewCopy, markReturned, resetBase } from '../../core/exchange/arrival'
+import { isUnreturned, makeReviewCopy, markReturned } from '../../core/exchange/arrival'
 import { gatherPack, zipPack } from '../../core/exchange/packBook'
-import { bookEntries, type Pack, pageTextsIn } from '../../core/exchange/readPack'
-import { addNewPictures, layBookOver, unpackPack } from '../../core/exchange/unpackBook'
+import { bookEntries, pageTextsIn } from '../../core/exchange/readPack'
 import { decodeText } from '../../core/files/decodeText'
 import { assembleBook, type WholeBook } from '../../core/house/partFiles'
-import { endChanges, undecidedChanges } from '../../core/reviews/conversations'
 import { fileNameOf } from '../../shared/book/folders'
-import { displayName, nameKey } from '../../shared/book/names'
+import { displayName } from '../../shared/book/names'
 import type { ProjectRecord } from '../../shared/book/project'
-import type { OpenedSend, ReturnedToHouse, SendSources } from '../../shared/channels/house'
+import type { ReturnedToHouse, SendSources } from '../../shared/channels/house'
 import { refuse } from '../../shared/errors'
-import { safeFileName } from '../../shared/exchange/pack'
 import type { HandoffHouse } from '../../shared/house/houseHandoff'
 import { houseSaid } from '../../shared/house/houseName'
-import type { HouseSend } from '../../shared/house/records'
 import { type Signing, signNotesAsHouse, signNotesAsHouseIn } from '../../shared/house/signNotes'
 import { type BookRole, maySendChanges, type SendHow, toAuthorMode } from '../../shared/house/vocabulary'
-import { isReviewLetterPage, type OpenedReview } from '../../shared/reviews/conversation'
+import { isReviewLetterPage } from '../../shared/reviews/conversation'
 import { cleanReview, type Review } from '../../shared/reviews/review'
-import { joinRounds } from '../../shared/reviews/rounds'
 import { compact } from '../../shared/values'
-import { newBooksFolder } from '../book/dialogs'
 import { reviewDigest } from '../exchange/delivery'
 import { logFailure } from '../logFailure'
 import { offerStructure, takeReview } from '../reviews/registerReviews'
 import { type HouseBackend, sendPath } from './backend'
-import { bookOf, type House, houseFolder, houseOf, placeOf } from './house'
+import { bookOf, type House, houseFolder, houseOf } from './house'
 import { fetchMaster, statesOf, versionsOf } from './versions'
-
-const GONE = 'This version is no longer on the server.'
-const FROM_HOUSE = { throughServer: true }
 
 async function newestVersions(backend: HouseBackend, bookId: string) {
   const states = await statesOf(backend, bookId)
@@ -78,7 +67,7 @@ async function packMaster(backend: HouseBackend, id: string, block: Omit<Handoff
 }
 
 /** The copies on my Bookshelf that this book's house made for me in this role. */
-async function copiesOnShelf({ host }: House, bookId: string, role: BookRole): Promise<string[]> {
+export async function copiesOnShelf({ host }: House, bookId: string, role: BookRole): Promise<string[]> {
   const { shelf } = await host.settings.get()
   const manifests = await Promise.all(shelf.map((folder) => readHandoff(folder).catch(() => undefined)))
   return shelf.filter((_, place) => {
@@ -178,137 +167,6 @@ export async function sendSources({ backend }: House, bookId: string): Promise<S
   }))
 }
 
-/** A send with all that is needed to apply it. */
-interface Fetched extends HouseSend {
-  pack: Pack
-  review?: Review
-}
-
-async function fetchSend(backend: HouseBackend, sent: HouseSend, houseName: string): Promise<Fetched> {
-  const { handoff, entries } = await bookEntries(await backend.download(sent.path))
-  const block = handoff.house
-  if (block?.bookId !== sent.bookId || block.as !== 'author')
-    refuse(`This file is not a version ${houseName} sent you.`)
-  const pack = { handoff: { ...handoff, house: { ...block, sendId: sent.id, houseName } }, entries }
-  const changes = sent.how === 'suggestions' && (await backend.sendReview(sent.id))
-  return { ...sent, pack, review: changes ? cleanReview(changes) : undefined }
-}
-
-/** The recorded folder may be deleted by now, and its name another book's. */
-async function authorCopyOf(house: House, bookId: string): Promise<string | undefined> {
-  const recorded = await placeOf(house, 'author', bookId)
-  if (recorded && (await readHandoff(recorded))?.house?.bookId === bookId) return recorded
-  const [folder] = await copiesOnShelf(house, bookId, 'author')
-  if (folder) await house.places.remember('author', bookId, folder)
-  return folder
-}
-
-async function makeAuthorCopy(house: House, { bookId, pack }: Fetched, houseName: string): Promise<string> {
-  const suffix = ` (${safeFileName(houseName)})`
-  const folder = await unpackPack(pack, await newBooksFolder(house.host), { own: true, suffix })
-  try {
-    await resetBase(folder, pack)
-    await house.places.remember('author', bookId, folder)
-  } catch (failure) {
-    await rm(folder, { recursive: true, force: true })
-    throw failure
-  }
-  return folder
-}
-
-async function buildIn(folder: string, pack: Pack): Promise<void> {
-  await layBookOver(pack, folder)
-  await endChanges(folder)
-  // A page that the house has renamed or removed would stay as a double. One that the author has worked on does stay.
-  await changePages(folder, async () => {
-    for (const [file, text] of Object.entries(await handoffBase(folder))) {
-      if (pack.entries.some(({ name }) => nameKey(name) === nameKey(file))) continue
-      const now = await readPageText(folder, file).catch(() => undefined)
-      if (now === text) await moveIntoHistory(folder, file, join(folder, file))
-    }
-  })
-  await resetBase(folder, pack)
-}
-
-/** As one review, since a book shows only its newest. */
-function joinReviews(earlier: Review | undefined, later: Review | undefined): Review | undefined {
-  if (!earlier || !later) return earlier ?? later
-  return compact({
-    ...later,
-    letter: [earlier.letter, later.letter].filter(Boolean).join('\n\n'),
-    edits: joinRounds(earlier.edits, later.edits),
-    notPlaceable: [...earlier.notPlaceable, ...later.notPlaceable],
-    pages: [...(earlier.pages ?? []), ...(later.pages ?? [])],
-    renamed: [...(earlier.renamed ?? []), ...(later.renamed ?? [])],
-    structure: later.structure ?? earlier.structure,
-  })
-}
-
-/** What opening a send works with: the author's copy, and the sends that it still has to take in, oldest first. */
-async function toOpen(house: House, sendId: string, bookId: string) {
-  const { backend } = house
-  const [sends, book] = await Promise.all([backend.sends(bookId), bookOf(backend, bookId)])
-  const at = sends.findIndex(({ id }) => id === sendId)
-  const sent = sends[at]
-  if (!sent || !book?.myRoles.includes('author')) refuse(GONE)
-  const folder = await authorCopyOf(house, bookId)
-  const had = folder && (await readHandoff(folder))?.house?.sendId
-  const hadAt = sends.findIndex(({ id }) => id === had)
-  // `sends` is newest first, so this is empty for a copy that has had this send, or a newer one.
-  const missing = hadAt < 0 ? [sent] : sends.slice(at, hadAt).reverse()
-  return { sent, before: sends[at + 1], missing, folder, houseName: houseSaid(book.houseName) }
-}
-
-/** Whether opening this send puts the house's pages in the place of work that the house has not had. */
-export async function sendReplacesWork(house: House, sendId: string, bookId: string): Promise<boolean> {
-  const { folder, missing } = await toOpen(house, sendId, bookId)
-  return !!folder && missing.some(({ how }) => how === 'built_in') && isUnreturned(folder)
-}
-
-/** Brings the author's copy to this send, through those that it has not had: each send's changes build on the last. */
-export async function openSend(house: House, sendId: string, bookId: string): Promise<OpenedSend> {
-  const { backend, host } = house
-  const { sent, before, missing, folder: there, houseName } = await toOpen(house, sendId, bookId)
-  const { how } = sent
-  if (there && missing.length === 0) {
-    await backend.markSendOpened(sendId).catch(() => {})
-    return { project: await house.open(there), review: null, how, isNew: false, isFirst: false }
-  }
-  const download = (one: HouseSend) => fetchSend(backend, one, houseName)
-  const fetched = await Promise.all(missing.map(download))
-  const wanted = fetched.at(-1) ?? refuse(GONE)
-  let folder = there
-  if (!folder) {
-    // The pack of a send has its changes built in already.
-    const first = how === 'suggestions' && before ? await download(before) : wanted
-    folder = await makeAuthorCopy(house, first, houseName)
-  }
-
-  let changes: Review | undefined
-  for (const one of fetched) {
-    if (one.how === 'built_in') await buildIn(folder, one.pack)
-    else await addNewPictures(folder, one.pack)
-    changes = one.how === 'built_in' ? undefined : joinReviews(changes, one.review)
-  }
-  let review: OpenedReview | undefined
-  if (changes) {
-    const { id: handoffId, version: bookVersion } = wanted.pack.handoff
-    const waiting = await undecidedChanges(folder)
-    const joined = joinRounds(waiting, changes.edits)
-    const edits = joined.filter((edit) => !waiting.includes(edit))
-    const fromHouse = { ...changes, edits, handoffId, bookVersion, editor: houseName }
-    const opened = await takeReview(host, await loadProject(folder), fromHouse, FROM_HOUSE)
-    const takenIn = waiting.filter((edit) => !joined.includes(edit))
-    await endChanges(folder, takenIn)
-    review = await offerStructure(host, opened)
-  }
-  // Last, since the copy has had this send once its manifest names it.
-  if (how === 'suggestions') await resetBase(folder, wanted.pack)
-  for (const { id } of missing) await backend.markSendOpened(id).catch(() => {})
-  const project = await house.open(folder)
-  return { project, review: review ? { ...review, project } : null, how, isNew: true, isFirst: !there }
-}
-
 /** `folder` is the book that was open when the request came. */
 export async function openSuggestion({ backend, host }: House, folder: string | undefined, id: string) {
   const { s: suggestion, review } =
@@ -319,5 +177,5 @@ export async function openSuggestion({ backend, host }: House, folder: string | 
   if (suggestion.changes > 0 && !project.house.held.text)
     refuse('Press Start Editing on the Text first: accepting a change changes the text.')
   const named = { ...cleanReview(review), editor: suggestion.fromName || houseSaid(project.house.houseName) }
-  return offerStructure(host, await takeReview(host, project, named, { ...FROM_HOUSE, bold: false }))
+  return offerStructure(host, await takeReview(host, project, named, { throughServer: true, bold: false }))
 }
