@@ -38,7 +38,7 @@ test('a book goes to an editor as a file, and her changes come back to be decide
   await editor.unfold('Chapters')
   await editor.page.getByRole('button', { name: 'Flood', exact: true }).click()
   await typeAfter('She ran', [], ' It was gone.')
-  await editor.chooseMenu('Insert', 'Note (yours only)')
+  await editor.chooseMenu('Insert', 'Note (goes back with your changes)')
   await editor.page.locator(':focus').pressSequentially('Too sudden?')
   await editor.page.getByRole('button', { name: 'Return to Author…' }).click()
   await editor.page.getByText('3 changes and 1 remark on 2 pages').waitFor()

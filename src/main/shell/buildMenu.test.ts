@@ -56,6 +56,13 @@ test.each([
 })
 
 test.each([
+  [{}, 'Note (yours only)'],
+  [{ received: true }, 'Note (goes back with your changes)'],
+])('whose a Note is in a book with %j', (view, label) => {
+  expect(findItem(menuOf({ view: cleanMenuView(view) }), 'insert-note')?.label).toBe(label)
+})
+
+test.each([
   ['mac', 'Folvane Penmark', 'Mod+Shift+Z', 'Mod+Shift+H'],
   ['windows', 'File', 'Mod+Y', 'Mod+H'],
 ] as const)('on %s', (platform, first, redo, replace) => {

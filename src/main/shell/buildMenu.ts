@@ -108,7 +108,7 @@ export function buildMenu(actions: MenuActions, { view, theme, textSize, platfor
     'separator',
     command('Picture…', 'insert-picture'),
     command('Link…', 'insert-link'),
-    command('Note (yours only)', 'insert-note'),
+    command(view.received ? 'Note (goes back with your changes)' : 'Note (yours only)', 'insert-note'),
     menu(
       'Field',
       fields.map((field) => command(MENU_FIELDS[field], `insert-field:${field}`)),

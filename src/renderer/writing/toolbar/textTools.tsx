@@ -285,11 +285,12 @@ function TableMenu() {
 export function BreakTools() {
   const sceneBreak = useRoot(({ project }) => sceneBreakMark(project?.style ?? DEFAULT_BOOK_STYLE))
   const sign = sceneBreak.image ? 'your own picture' : sceneBreak.text
+  const noteGoesBack = useRoot(({ project }) => !!project?.handoff)
   return (
     <>
       <ToolbarButton
         icon="page-note"
-        label="Add a note (yours only; never published)"
+        label={`Add a note (${noteGoesBack ? 'it goes back with your changes' : 'yours only'}; never published)`}
         command={({ commands }) => commands.insertNote()}
       />
       <ToolbarButton
