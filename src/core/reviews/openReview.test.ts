@@ -293,6 +293,19 @@ describe('of a copy that the editor has worked on again, only what is new is off
       [['A', BADLY, `${BADLY}\n\nTom slept.`]],
     ],
     [
+      'also a cut whose words tell where something is to do by hand',
+      [change('A', BADLY, WELL)],
+      'accepted',
+      {
+        edits: [change('A', BADLY, 'He ran the last ferry slowly.'), cut('A', 'It rained all night.')],
+        notPlaceable: ['On “A”, after “It rained all night.”, your editor added a line break.'],
+      },
+      [
+        ['A', WELL, 'He ran the last ferry slowly.'],
+        ['A', 'It rained all night.', ''],
+      ],
+    ],
+    [
       'a correction on a page that was renamed meanwhile',
       [below('B', 'She slept on.', 'Tom slept.')],
       'accepted',
@@ -321,6 +334,23 @@ describe('of a copy that the editor has worked on again, only what is new is off
     const [brought, taken] = opened.edits.filter(({ outcome }) => !outcome)
     expect([brought?.page, taken?.page, taken?.find, taken?.replace]).toEqual(['C', 'B', gone.find, ''])
     expect(taken?.movesTo).toEqual([brought?.id])
+  })
+
+  test('verse leaves a page that its editor has joined to another since, and removed', async () => {
+    const { open, root } = await sentBook({
+      'Chapters/A.md': 'Go down,\\\nmy dear.\n\nIt rained.\n',
+      'Chapters/B.md': 'She slept on.\n',
+    })
+    const first = await open({
+      edits: [change('A', 'It rained.', 'It snowed.'), change('B', 'She slept on.', 'She woke.')],
+    })
+    const outcomes = Object.fromEntries(first.edits.map(({ id }) => [id, 'accepted']))
+    await recordEditOutcomes(root, first.conversationId, outcomes)
+    const song = 'Go down,\ufffcmy dear.'
+    const joined = change('B', 'She slept on.', 'She woke.\n\nGo down, my dear.')
+    const notPlaceable = ['Your editor put words of the page “A” on other pages and removed it.']
+    const opened = await open({ ...again(1), edits: [cut('A', song), joined], notPlaceable })
+    expect(toDecide(opened)).toContainEqual(['A', song, ''])
   })
 
   test('an earlier return that is opened after a later one has nothing to decide', async () => {

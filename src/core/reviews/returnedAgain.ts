@@ -4,6 +4,7 @@
 
 import type { ProjectRecord } from '../../shared/book/project'
 import { editsOf } from '../../shared/reviews/conversation'
+import { wordsIn } from '../../shared/reviews/moves'
 import { blocksOf, pageEditsFromCopy } from '../../shared/reviews/pageEdits'
 import { partPageMoves } from '../../shared/reviews/pageMoves'
 import { placeEdits } from '../../shared/reviews/placeEdits'
@@ -89,22 +90,25 @@ function sinceDecided(
   const isAsDecided = (edit: SuggestedEdit) => !isChange(edit) || !changed.some(({ name }) => name === edit.page)
 
   const newLines = (review.pages ?? []).flatMap(({ text }) => paragraphsOf(text, project))
-  const standing = new Set([...newLines, ...pages.flatMap(({ now = [] }) => now)])
+  // A line break or a field is a space where he has put a paragraph elsewhere.
+  const wordsOf = (line: string) => wordsIn(line).join(' ')
+  const standing = new Set([...newLines, ...pages.flatMap(({ now = [] }) => now)].map(wordsOf))
   const since = changed.map((page) => {
     const ofPage = decided.filter((edit) => edit.page === page.name)
     // Each return's edits were made on a text that has the earlier ones.
     const textWith = (edits: typeof ofPage) => groupsOf(edits, ({ returned }) => returned).reduce(made, page.before)
     const his = textWith(ofPage)
     // Of a page that he has removed, only what he has on others is cut.
-    const now = page.now ?? his.filter((line) => !standing.has(line))
+    const now = page.now ?? his.filter((line) => !wordsOf(line) || !standing.has(wordsOf(line)))
     const changes = pageEditsFromCopy(page.name, asPage(his), asPage(now))
     const hers = textWith(ofPage.filter(({ outcome }) => outcome === 'accepted'))
     return { ...changes, edits: forHerText(hers, changes.edits) }
   })
 
   const notPlaceable = uniqueBy([...review.notPlaceable, ...since.flatMap((changes) => changes.notPlaceable)], String)
-  // What she must put elsewhere by hand would be lost if it were cut before.
-  const isByHand = hasMostOf([...notPlaceable, ...since.flatMap(({ byHand }) => byHand)].join('\n'))
+  // What she must put elsewhere by hand would be lost if it were cut before. Sentences have it behind a colon.
+  const quoted = notPlaceable.flatMap((sentence) => sentence.split(': “').slice(1))
+  const isByHand = hasMostOf([...quoted, ...since.flatMap(({ byHand }) => byHand)].join('\n'))
   const losesWords = (edit: SuggestedEdit) =>
     linesTaken({ find: edit.replace, replace: edit.find }).length === 0 && linesTaken(edit).some(isByHand)
   return {
