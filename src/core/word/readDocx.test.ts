@@ -212,6 +212,11 @@ test.each([
     ['CHAPTER 1: THE TIDE', 'CHAPTER 2: THE TIDE'],
   ],
   [
+    'labels in a look of their own, but no names in a story’s first words',
+    ['Rain.', 'Home', 'Nothing'].flatMap((words, at) => [p(run(`Chapter ${at + 1}`, LARGE)), p(words), STORY, STORY]),
+    ['Chapter 1', 'Chapter 2', 'Chapter 3'],
+  ],
+  [
     'bare numbers and, in another look, the title of a closing page',
     [...['1', '2', '3'].map((number) => run(number, LARGE)), run('ACKNOWLEDGEMENTS', BOLD)].flatMap((head) => [
       p(PAGE_BREAK + head),

@@ -37,13 +37,16 @@ export function withNames({ heads, lines, paragraphs }: Manuscript, starts: read
   // "Scene 1" is none.
   const words = groupBy([...below.values()], ({ form }) => form?.word)
   for (const [head, { form }] of below) if (form && (words.get(form.word)?.length ?? 0) > 1) below.delete(head)
+  // Under a label that looks like the text, so may the name.
+  const isPlain = ({ line }: Paragraph) => lines[line]?.look === 0
   const placeOf = new Map(paragraphs.map(({ line }, at) => [line, at]))
   // Most languages write titles as "Die lange Nacht". Such a line of verse has others below it.
   const isAboveText = ({ line, label }: Paragraph) =>
     !endsSentence(label) && paragraphs[(placeOf.get(line) ?? 0) + 1]?.canHead === false
   const hasSureName = (head: Paragraph) => {
     const name = below.get(head)
-    return name !== undefined && (isTitle(name) || (isHeading(name) && isAboveText(name)))
+    if (!name || (isPlain(name) && !isPlain(head))) return false
+    return isTitle(name) || (isHeading(name) && isAboveText(name))
   }
   // Where most chapters have one, or most parts, it may also be a question, or somebody's words. Where few do, it is the
   // story.
