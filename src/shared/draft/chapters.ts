@@ -2,15 +2,10 @@
 
 import { loose } from '../book/text/renamedHeading'
 import { median, quantile, sum } from '../values'
-import {
-  chapterHeads,
-  headsOfNotes,
-  isRepeated,
-  MAX_EPIGRAPH_CHARS,
-  MIN_BOOK_CHARS,
-  withoutSections,
-} from './chapterHeads'
+import { chapterHeads } from './chapterHeads'
 import { withNames } from './chapterNames'
+import { headsOfNotes } from './headsOfNotes'
+import { withoutSections } from './headsSetApart'
 import { contentsList, headsByKey, keysOf, withLabels } from './knownHeadings'
 import { isRowOfMarks } from './lines'
 import {
@@ -21,10 +16,13 @@ import {
   isEmpty,
   isHeading,
   isPart,
+  isRepeated,
   isSigned,
   LOWEST_HEADING,
+  MAX_EPIGRAPH_CHARS,
   type Manuscript,
   type ManuscriptLine,
+  MIN_BOOK_CHARS,
   type Paragraph,
   readManuscript,
 } from './manuscript'

@@ -1,7 +1,8 @@
 // A manuscript as paragraphs, each with how strongly it is set apart from what stands above it. Whatever reads a text or a
 // Word file brings only its lines, with what it knows of each.
 
-import { median } from '../values'
+import { loose } from '../book/text/renamedHeading'
+import { median, sum } from '../values'
 import { isRowOfMarks } from './lines'
 import {
   couldBeTitle,
@@ -69,6 +70,15 @@ export interface ChapterStart {
   kind: 'chapter' | 'part' | 'front'
 }
 
+/** Hardly a chapter is as long. */
+export const MIN_BOOK_CHARS = 90_000
+/** What a part may have above its first chapter. */
+export const MAX_EPIGRAPH_CHARS = 400
+/** Two or three lines that look like titles may be signs or headlines in the story. */
+export const LEAST_BY_LOOK = 4
+/** How many times longer than the others the first or the last piece of a book may be. */
+export const MOST_UNEVEN = 8
+
 const MAX_HEADING_LINES = 3
 const AS_HEADING = 1000
 /** How strongly headings of each level are set apart. */
@@ -130,6 +140,14 @@ export function charsBetween({ charsAbove }: Manuscript, from: number, to = char
   return (charsAbove[to] ?? 0) - (charsAbove[from] ?? 0)
 }
 
+/** Whether these divide the whole book, and not one chapter of it, or a list. */
+export function divide(manuscript: Manuscript, heads: readonly Paragraph[]): boolean {
+  const lengths = heads.map(({ body }, at) => charsBetween(manuscript, body, heads[at + 1]?.line))
+  const usual = sum(lengths.slice(0, -1)) / (heads.length - 1)
+  const around = Math.max(charsBetween(manuscript, 0, heads[0]?.line), lengths.at(-1) ?? 0)
+  return heads.length > 1 && around <= MOST_UNEVEN * usual
+}
+
 export const isPart = ({ form }: Paragraph) => kindOfWord(form?.word) === 'part'
 export const isBare = ({ form, name }: Paragraph) => form?.name === '' && name === ''
 /** Surely no line of the story. */
@@ -146,4 +164,9 @@ export function isSigned({ paragraphs }: Manuscript, title: number): boolean {
   return paragraphs
     .slice(at, at + 3)
     .some(({ label, name }) => signedBy(label) !== undefined || signedBy(name) !== undefined)
+}
+
+/** A book has one prologue: twice, the word is a running head, or a heading inside chapters. */
+export function isRepeated(heads: readonly Paragraph[], { label, line }: Paragraph): boolean {
+  return isOnceWord(label) && heads.some((other) => other.line !== line && loose(other.label) === loose(label))
 }

@@ -1,11 +1,10 @@
 // Cuts a text that holds a whole book into its chapters.
 
 import { looksClassic } from '../book/text/looksClassic'
-import { MIN_BOOK_CHARS } from './chapterHeads'
 import { maybeSections, missingHeadings, ruleAbove, startsAt, startsIn } from './chapters'
 import { beginsParagraph, layoutOf } from './layout'
 import { endedLines, headingFor, headingLevel, isBlank, maskText, plainTextOf, trimmedLines } from './lines'
-import type { ManuscriptLine } from './manuscript'
+import { type ManuscriptLine, MIN_BOOK_CHARS } from './manuscript'
 import { headingForm, kindOfWord, undecorated } from './titles'
 
 export interface DraftSplit {

@@ -1,0 +1,121 @@
+// The chapters' heads that count up: with a label of the book's own, such as "Letter 3", or with a number alone.
+
+import { groupBy, median } from '../values'
+import {
+  divide,
+  isBare,
+  isHeading,
+  isPart,
+  LEAST_BY_LOOK,
+  LOWEST_HEADING,
+  type Manuscript,
+  type Paragraph,
+} from './manuscript'
+import { type HeadingForm, kindOfWord, labelOf } from './titles'
+
+/** Those that count up by one. They may begin again after a head that `opensPart`. */
+function countingUp(
+  heads: readonly Paragraph[],
+  counts: (head: Paragraph) => boolean,
+  opensPart: (head: Paragraph) => boolean,
+): Paragraph[] {
+  const found: Paragraph[] = []
+  const counted = heads.filter(counts)
+  const hasFirst = counted.some(({ form }) => form?.value === 1)
+  let inNewPart = true
+  for (const head of heads) {
+    const last = found.at(-1)?.form?.value
+    const value = head.form?.value
+    if (!counts(head)) inNewPart ||= opensPart(head)
+    else if (last === undefined ? !hasFirst || value === 1 : value === last + 1 || (inNewPart && value === 1)) {
+      found.push(head)
+      inNewPart = false
+    }
+  }
+  // The others begin again in each chapter, and so are the numbers of sections.
+  return found.length >= (hasFirst ? 2 : 3) && 2 * found.length > counted.length ? found : []
+}
+
+/** The longest count that divides the book. Its numbers may stand elsewhere too, but are less set apart there. */
+function longestCount(
+  manuscript: Manuscript,
+  counts: (form: HeadingForm) => boolean,
+  opensPart: (head: Paragraph) => boolean,
+): Paragraph[] {
+  const isNumbered = (head: Paragraph | undefined) => head?.form?.value !== undefined && counts(head.form)
+  // A list or a countdown heads nothing.
+  const counted = new Set(
+    manuscript.paragraphs.filter((head, at) => isNumbered(head) && !isNumbered(manuscript.paragraphs[at + 1])),
+  )
+  const isCounted = (head: Paragraph) => counted.has(head)
+  const settings = [...new Set([...counted].map(({ apart }) => apart))]
+  return settings
+    .sort((a, b) => b - a)
+    .map((least) => manuscript.heads.filter(({ apart }) => apart >= least))
+    .map((heads) => countingUp(heads, isCounted, opensPart))
+    .filter((found) => divide(manuscript, found))
+    .reduce((longest, found) => (found.length > longest.length ? found : longest), [])
+}
+
+/**
+ * Whether these stand in the text of chapters, as captions and numbered steps do: between them are headings, and they are
+ * none themselves, or are set apart by nothing.
+ */
+function standInChapters({ heads, usualGap }: Manuscript, found: readonly Paragraph[]): boolean {
+  const usual = median(found.map(({ apart }) => apart))
+  const least = usual > usualGap ? LOWEST_HEADING : usual + 1
+  const [first = 0, last = 0] = [found[0]?.line, found.at(-1)?.line]
+  const isFound = new Set(found)
+  const ofChapters = heads.filter(
+    (head) =>
+      !isFound.has(head) &&
+      head.apart >= least &&
+      head.line > first &&
+      head.line < last &&
+      isHeading(head) &&
+      labelOf(head.label) === undefined,
+  )
+  const areMarked = ofChapters.some(({ apart }) => apart >= LOWEST_HEADING)
+  return usual < LOWEST_HEADING && ofChapters.length >= (areMarked ? 2 : LEAST_BY_LOOK)
+}
+
+/** A word that comes again and again with a rising number is this book's label, whatever the word. */
+export function byOwnLabel(manuscript: Manuscript): Paragraph[] {
+  const labelled = manuscript.heads.filter(({ form }) => form?.word && !kindOfWord(form.word))
+  const series = [...groupBy(labelled, ({ form }) => form?.word)].flatMap(([own, { length }]) => {
+    const found =
+      length > 1
+        ? longestCount(
+            manuscript,
+            ({ word }) => word === own,
+            () => true,
+          )
+        : []
+    return found.length > 0 && !standInChapters(manuscript, found) ? [found] : []
+  })
+  // The scenes of a play begin again in each act.
+  const begins = (found: Paragraph[]) => found.filter(({ form }) => form?.value === 1).length
+  return series.sort((a, b) => begins(a) - begins(b) || b.length - a.length)[0] ?? []
+}
+
+/** "1", "II" or "Three. The Sea". Where they begin again without a part, they number the sections of chapters. */
+export function byNumber(manuscript: Manuscript): Paragraph[] {
+  const forms: ((form: HeadingForm) => boolean)[] = [
+    ({ roman }) => roman,
+    ({ spelled }) => spelled,
+    ({ roman, spelled }) => !roman && !spelled,
+    () => true,
+  ]
+  const found = forms
+    .map((isOfForm) => longestCount(manuscript, (form) => form.word === '' && isOfForm(form), isPart))
+    .reduce((longest, found) => (found.length > longest.length ? found : longest), [])
+  return openParts(manuscript, found) ? [] : found
+}
+
+/** "I. Summer" may be a part, with the titles of its stories set apart as much. */
+function openParts({ paragraphs, usualGap }: Manuscript, found: readonly Paragraph[]): boolean {
+  const gap = Math.min(...found.map(({ apart }) => apart))
+  const parts = new Set(found.filter((head) => !isBare(head)))
+  const titles = paragraphs.filter(({ apart }, at) => apart >= gap && parts.has(paragraphs[at - 1] as Paragraph))
+  return gap > usualGap && titles.length === found.length
+}

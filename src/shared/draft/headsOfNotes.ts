@@ -1,0 +1,31 @@
+// The headings of notes or answers at a book's end that are sorted by chapter: they say "Chapter 1" again, or "Unit 1".
+
+import { groupBy } from '../values'
+import { chapterHeads } from './chapterHeads'
+import { charsBetween, isPart, type Manuscript, MOST_UNEVEN, type Paragraph } from './manuscript'
+import { isOnceWord, kindOfWord } from './titles'
+
+export function headsOfNotes(manuscript: Manuscript): Paragraph[] {
+  const labelled = manuscript.heads.filter((head) => head.form?.word && !isPart(head))
+  const byWord = groupBy(labelled, ({ form }) => kindOfWord(form?.word) ?? form?.word)
+  return [...byWord.values()].flatMap((alike) => secondCount(manuscript, alike))
+}
+
+function secondCount(manuscript: Manuscript, labelled: readonly Paragraph[]): readonly Paragraph[] {
+  const from = labelled.findLastIndex(({ form }) => form?.value === 1)
+  const [chapters, notes] = [labelled.slice(0, Math.max(0, from)), labelled.slice(from)]
+  const [first] = notes
+  const isInPart = manuscript.heads.some((head) => isPart(head) && head.line > (chapters.at(-1)?.line ?? 0))
+  if (!first || notes.length < 2 || isInPart) return []
+  // The chapters themselves may have only names.
+  if (chapters.length < 2) {
+    const isNote = new Set(notes)
+    const others = chapterHeads({ ...manuscript, heads: manuscript.heads.filter((head) => !isNote.has(head)) }, [])
+    const isAtEnd = charsBetween(manuscript, 0, first.line) > 2 * charsBetween(manuscript, first.line)
+    return isAtEnd && others.some(({ apart, label }) => apart > first.apart && !isOnceWord(label)) ? notes : []
+  }
+  const usual = (heads: readonly Paragraph[]) =>
+    charsBetween(manuscript, heads[0]?.line ?? 0, heads.at(-1)?.line) / (heads.length - 1)
+  const isLower = Math.max(...notes.map(({ apart }) => apart)) < Math.min(...chapters.map(({ apart }) => apart))
+  return usual(chapters) > (isLower ? 2 : MOST_UNEVEN) * usual(notes) ? notes : []
+}

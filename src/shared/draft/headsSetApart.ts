@@ -1,0 +1,95 @@
+// The chapters' titles that are set apart: by a heading's style, a new page, their look or empty lines.
+
+import { loose } from '../book/text/renamedHeading'
+import {
+  charsBetween,
+  divide,
+  isHeading,
+  isPart,
+  LEVELS,
+  LOOKS,
+  LOWEST_HEADING,
+  MAX_EPIGRAPH_CHARS,
+  type Manuscript,
+  MIN_BOOK_CHARS,
+  ON_NEW_PAGE,
+  type Paragraph,
+} from './manuscript'
+import { isOnceWord } from './titles'
+
+const MAX_SECTION_CHARS = 6000
+/** Up to this, a manuscript may be headings that are still to be filled. */
+const MAX_OUTLINE_CHARS = 3000
+
+/** How strongly titles are set apart, from the strongest: by headings, new pages, looks, and so many empty lines. */
+function settingsOfTitles({ heads, paragraphs, usualGap }: Manuscript): number[] {
+  const areMost = (least: number, isLike: (paragraph: Paragraph) => boolean) => {
+    const apart = paragraphs.filter((paragraph) => paragraph.apart >= least)
+    return 3 * apart.filter(isLike).length >= 2 * apart.length
+  }
+  const gaps = new Set(paragraphs.map(({ apart }) => apart).filter((apart) => apart > usualGap && apart < ON_NEW_PAGE))
+  // Between scenes there may be as many, and a scene may begin with somebody's words.
+  const gap = [...gaps].sort((a, b) => a - b).find((least) => areMost(least, isHeading))
+  return [
+    ...LEVELS.filter((level) => heads.some(({ apart }) => apart === level)),
+    ...[ON_NEW_PAGE, ...LOOKS].filter((least) => areMost(least, ({ canHead }) => canHead)),
+    ...(gap === undefined ? [] : [gap]),
+  ]
+}
+
+/** "1", "1.2 Method", or short texts under the same titles in each chapter, such as "Exercises". */
+function areSections(manuscript: Manuscript, heads: readonly Paragraph[]): boolean {
+  const [first] = heads
+  if (!first) return false
+  const usual = charsBetween(manuscript, first.line, heads.at(-1)?.line) / heads.length
+  const kinds = new Set(heads.map(({ label }) => loose(label)))
+  return (
+    heads.some(({ label, form }) => form?.word === '' || /^\d+\.\d/.test(label)) ||
+    (usual <= MAX_SECTION_CHARS && 2 * kinds.size <= heads.length)
+  )
+}
+
+/** Without "1.2 Uses" where there is a "1 Soil". */
+export function withoutSections(heads: readonly Paragraph[]): Paragraph[] {
+  const numbers = new Set(heads.map(({ label }) => /^\d+(?=\.?\s)/.exec(label)?.[0]))
+  return heads.filter(({ label }) => !numbers.has(/^\d+(?=\.\d)/.exec(label)?.[0] ?? ''))
+}
+
+/** Whether a single title heads a text of its own, whose sections the others head. On a title page are no more than names. */
+function areOneText(manuscript: Manuscript, heads: readonly Paragraph[], setting: number): boolean {
+  const [title, another] = heads.filter(({ apart }) => apart > setting)
+  const next = title && heads[heads.indexOf(title) + 1]
+  if (!next || another || setting < LOWEST_HEADING || charsBetween(manuscript, 0) >= MIN_BOOK_CHARS) return false
+  return manuscript.paragraphs.some(({ line, canHead }) => !canHead && line > title.line && line < next.line)
+}
+
+/** Whether the titles among these have no more than an epigraph above the chapters, which are set apart less. */
+function areParts(manuscript: Manuscript, heads: readonly Paragraph[], withLower: readonly Paragraph[]): boolean {
+  const isHead = new Set(heads)
+  const opening = new Set(
+    withLower.filter(({ body }, at) => {
+      const next = withLower[at + 1]
+      return next && !isHead.has(next) && charsBetween(manuscript, body, next.line) <= MAX_EPIGRAPH_CHARS
+    }),
+  )
+  const titled = heads.filter(({ label }) => !isOnceWord(label))
+  if (titled.some(isPart)) return titled.some((head) => opening.has(head))
+  const lower = withLower.filter((head) => !isHead.has(head))
+  return titled.length > 1 && titled.every((head) => opening.has(head)) && !areSections(manuscript, lower)
+}
+
+/** The titles that are set apart by a heading's style, a new page, their look or empty lines. */
+export function bySetting(manuscript: Manuscript): Paragraph[] {
+  const settings = settingsOfTitles(manuscript)
+  const setApart = (least = 0) => manuscript.heads.filter(({ apart }) => apart >= least)
+  const isOutline = charsBetween(manuscript, 0) < MAX_OUTLINE_CHARS
+  for (const [at, setting] of settings.entries()) {
+    const found = setApart(setting)
+    if (areOneText(manuscript, found, setting)) return []
+    const isPlanned = isOutline && found.filter(({ apart }) => apart === setting && apart >= LOWEST_HEADING).length > 1
+    if (!isPlanned && !divide(manuscript, found)) continue
+    const withLower = setApart(settings[at + 1] ?? setting)
+    return areParts(manuscript, found, withLower) ? withLower : found
+  }
+  return []
+}
