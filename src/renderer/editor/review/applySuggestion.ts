@@ -12,7 +12,7 @@ import { cached, groupBy, squeeze } from '../../../shared/values'
 import { leadingTabs } from '../look/blockClasses'
 import { isWrapMark } from '../model/foreignMarkdown'
 import { is, isEmptyTextblock } from '../model/nodeQueries'
-import { type CutPage, isHeld, isSceneBreak, type MovedWords, movedWords } from './movedWords'
+import { type CutPage, holderOf, isSceneBreak, type MovedWords, movedWords } from './movedWords'
 import { LETTER, wordBlocksOf } from './textBlocks'
 
 export interface SuggestionItem extends Pick<SuggestedEdit, 'id' | 'reason' | 'by' | 'color' | 'style'> {
@@ -144,7 +144,8 @@ function applyEdit(tr: Transform, { from, to, insert }: TextEdit, { bold, moved 
     textNodes(doc, text.replaceAll(OBJECT, ' '), marks, bold)
   const newParagraph = (text: string): NewParagraph => {
     const $was = moved?.lineOf(text)
-    const isOutside = isHeld($from) && (isSceneBreak(text) || ($was !== undefined && !isHeld($was)))
+    const holder = holderOf($from)
+    const isOutside = !!holder && (isSceneBreak(text) || ($was !== undefined && holderOf($was) !== holder))
     return { content: words(text, Mark.none), $was, isOutside }
   }
   const pieces = insert.split(PARAGRAPH_BREAK)
@@ -304,7 +305,7 @@ function addParagraphs(tr: Transform, $beside: ResolvedPos, side: 'before' | 'af
     tr.insert(afterNotes(tr.doc, holderEnd), withJoinedHolders(behind))
   }
   let model = is($beside.parent, 'paragraph') ? $beside.parent : schema.node('paragraph')
-  const isFree = $beside.depth === 1 && !isHeld($beside)
+  const isFree = $beside.depth === 1 && !holderOf($beside)
   const paragraphs = added.slice(0, outside < 0 ? undefined : outside).map((paragraph) => {
     if (isFree && paragraph.$was) return asItWas(paragraph, schema)
     const { textAlign, role, marker } = model.attrs

@@ -85,9 +85,10 @@ function sceneBreakLike(words: string, doc: Node): ResolvedPos | undefined {
   return line && doc.resolve(line.pos)
 }
 
-/** Whether it is in a list or a quotation. A classic page's list is only a run of paragraphs that have markers. */
-export function isHeld($pos: ResolvedPos): boolean {
-  return is($pos.node(-1), 'listItem', 'blockquote') || !!$pos.parent.attrs.marker
+/** What it is in, if that is a list or a quotation. A classic page's list is only a run of paragraphs that have markers. */
+export function holderOf($pos: ResolvedPos): string | undefined {
+  if ($pos.parent.attrs.marker) return 'listItem'
+  return is($pos.node(-1), 'listItem', 'blockquote') ? $pos.node(-1).type.name : undefined
 }
 
 /** The nodes of an editor do not mix with those of a closed page. */
