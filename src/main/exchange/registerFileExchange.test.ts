@@ -1,12 +1,12 @@
-import { existsSync, readFileSync, truncateSync, writeFileSync } from 'node:fs'
+import { existsSync, readFileSync, truncateSync, utimesSync, writeFileSync } from 'node:fs'
 import { basename, dirname, join } from 'node:path'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { developmentAccount } from '../../../test/support/fakeAccounts'
 import { openedBook } from '../../../test/support/openedBook'
 import { chapterFiles, historyOf, pageNames, tempBook } from '../../../test/support/tempBook'
 import { tempFolder, writeFiles } from '../../../test/support/tempFolder'
 import { type TestHost, testHost } from '../../../test/support/testHost'
-import { wasReturned } from '../../core/exchange/arrival'
+import { isUnreturned, wasReturned } from '../../core/exchange/arrival'
 import { NOT_A_REVIEW } from '../../shared/reviews/review'
 import { asRecord } from '../../shared/values'
 import { openProject } from '../book/openBook'
@@ -73,6 +73,25 @@ test('a version goes to an editor, and the review comes back', async () => {
     version: 2,
     sent: true,
   })
+})
+
+test('what is written while a review is being saved as a file counts as unreturned', async () => {
+  const [marian, ada] = await Promise.all([author(), testHost()])
+  ada.shell.openAnswers.push([await marian.send()], [tempFolder()])
+  const { folder } = (await ada.api.openBookFromAuthor())!
+  const file = join(tempFolder(), 'Tides.kvreview')
+  let answer = (_button: string) => {}
+  ada.shell.boxAnswers.push(new Promise((resolve) => (answer = resolve)))
+  ada.shell.saveAnswers.push(file)
+  const saved = ada.api.forBook(folder).saveReview({ format: 2, edits: [] })
+  await vi.waitFor(() => expect(ada.shell.boxes).toHaveLength(1))
+  const askedAt = Date.now()
+  writeFiles(folder, { 'Chapters/B.md': 'the last words' })
+  // The disk's clock is coarser than ours, so the page's time is set by hand.
+  const written = await vi.waitUntil(() => Date.now() > askedAt + 1 && new Date(), { interval: 1 })
+  utimesSync(join(folder, 'Chapters/B.md'), written, written)
+  answer('Save Anyway')
+  expect([await saved, await isUnreturned(folder)]).toEqual([file, true])
 })
 
 test('an editor’s changes are compared, and so told, page by page in the book’s order', async () => {

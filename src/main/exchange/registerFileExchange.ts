@@ -101,6 +101,8 @@ async function openBookFromAuthor(host: Host): Promise<ProjectRecord | null> {
 
 async function saveReview(host: Host, draft: unknown): Promise<string | null> {
   const current = host.book.pin()
+  // What is written while the dialogs are up is not in the review.
+  const takenAt = Date.now()
   if (!(await plainFileOk(host, 'review'))) return null
   const project = current()
   const { folder, handoff } = project
@@ -109,7 +111,7 @@ async function saveReview(host: Host, draft: unknown): Promise<string | null> {
   const file = await askWhereToSave(host, { ...REVIEW_FILE, title: 'Return to Author', name })
   if (!file) return null
   await writeAtomic(file, JSON.stringify(review, null, 2))
-  if (handoff) await markReturned(folder, handoff.version).catch(logFailure)
+  if (handoff) await markReturned(folder, handoff.version, takenAt).catch(logFailure)
   await tidyOlderCopies({ host, known: knownFolders(host) }, project).catch(logFailure)
   return file
 }
