@@ -43,15 +43,12 @@ export async function buildBookXhtml(
   const images = new Set<string>()
   if (style.headingOrnament && style.ornament === 'own' && style.ornamentImage) images.add(style.ornamentImage)
 
-  const values = fieldValues(meta)
   const direction = textDirection(meta.language)
-  const kept = await includedPages(schema, pages, options, values, warn)
-  const contents = contentsOf(kept, options, values)
+  const context = { ...options, values: fieldValues(meta), direction, warn }
+  const kept = await includedPages(schema, pages, context)
+  const contents = contentsOf(kept, context)
   const book: BookContext = {
-    ...options,
-    values,
-    direction,
-    warn,
+    ...context,
     contentsList: contentsXhtml(contents, options),
     imageSrc(path) {
       images.add(path)

@@ -1,11 +1,10 @@
-import type { BookValues } from '../../shared/book/details/fieldValues'
 import { CLASS } from '../../shared/book/markup'
 import { isInContents } from '../../shared/book/pages/pages'
 import { escapeHtml } from '../../shared/escapeHtml'
 import { chapterSubtitleOf } from '../editor/model/pageTitle'
 import { element } from './element'
 import type { IncludedPage } from './includedPages'
-import type { PackageOptions } from './packageOptions'
+import type { PackageContext, PackageOptions } from './packageOptions'
 
 export interface ContentsEntry {
   title: string
@@ -14,7 +13,7 @@ export interface ContentsEntry {
   byline: string
 }
 
-export function contentsOf(pages: IncludedPage[], { style }: PackageOptions, values: BookValues): ContentsEntry[] {
+export function contentsOf(pages: IncludedPage[], { style, values }: PackageContext): ContentsEntry[] {
   return pages
     .filter(({ kind }) => isInContents(kind))
     .map(({ title, id, kind, doc }) => {

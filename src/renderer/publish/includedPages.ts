@@ -1,7 +1,6 @@
 // Which pages go into the book.
 
 import { Fragment, type Node, type Schema } from '@tiptap/pm/model'
-import type { BookValues } from '../../shared/book/details/fieldValues'
 import { ebookPageId, type PageKind, type PageWithText, readsAsChapter } from '../../shared/book/pages/pages'
 import { numbersOn } from '../../shared/bookStyle/chapterNumbers'
 import { isPicture, isShown, type SpreadDesign } from '../../shared/spread/design'
@@ -11,7 +10,7 @@ import { closedUp, findNode, is, isEmptyTextblock } from '../editor/model/nodeQu
 import { type PageTitles, pageTitles } from '../editor/model/pageTitle'
 import { defaultSpreadOf, spreadDesignBlock } from '../editor/pageSpread'
 import { timeSliced } from '../editor/timeSliced'
-import type { PackageOptions } from './packageOptions'
+import type { PackageContext, PackageOptions } from './packageOptions'
 import { unprinted } from './unprinted'
 
 export interface InputPage extends PageWithText {
@@ -61,11 +60,9 @@ function spreadOf(doc: Node, kind: PageKind, options: PackageOptions): PageSprea
 export async function includedPages(
   schema: Schema,
   pages: readonly InputPage[],
-  options: PackageOptions,
-  values: BookValues,
-  warn: (sentence: string) => void,
+  context: PackageContext,
 ): Promise<IncludedPage[]> {
-  const { format, target, style } = options
+  const { format, target, style, values, warn } = context
   const included: IncludedPage[] = []
   for await (const page of timeSliced(pages)) {
     const tell = (what: string) => warn(`“${page.name}” ${what}`)
@@ -80,7 +77,7 @@ export async function includedPages(
       tell('still has a line of its sample text, which was left out.')
     }
 
-    const spread = spreadOf(written, page.kind, options)
+    const spread = spreadOf(written, page.kind, context)
     const blank = !hasContent(doc) && !spread?.design.layers.filter(isShown).some(isPicture)
     if (blank && page.kind !== 'plain') tell('is empty and was left out.')
     else if (blank && target === 'ebook')

@@ -24,10 +24,14 @@ export interface PackageOptions {
   pageHref?(id: string): string
 }
 
-/** What writing a page needs to know of the whole book. Its `imageSrc` also notes that the picture is used. */
-export interface BookContext extends PackageOptions {
+/** The package's options with what the book's details say, and where warnings for the author go. */
+export interface PackageContext extends PackageOptions {
   values: BookValues
   direction: Direction
-  contentsList: string
   warn(sentence: string): void
+}
+
+/** What writing a page needs to know of the whole book. Its `imageSrc` also notes that the picture is used. */
+export interface BookContext extends PackageContext {
+  contentsList: string
 }
