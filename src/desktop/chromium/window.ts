@@ -7,11 +7,10 @@ import type { ShellWindow, ThemeSource, WindowOptions } from '../port'
 import { pageAddress } from './addresses'
 import type { GuardRequests, Point } from './calls'
 import { type FrameWindow, openFrame } from './frameWindow'
-import { type GuardedPage, guardPage } from './guardedPage'
 import { keysForFrame } from './keysForFrame'
 import { type DrawnMenu, drawMenu, ROLES } from './menus'
+import { pageInFrame } from './pageInFrame'
 import type { Remote } from './peer'
-import { PAGE_GONE, type Session, whenEnded } from './pipe'
 import { presetPaper } from './printDialog'
 import type { SpellingCalls } from './spelling'
 import type { BrowserWindow } from './windowBrowser'
@@ -40,10 +39,6 @@ export interface ChromiumWindow extends ShellWindow {
 }
 
 export async function makeWindow(place: BrowserWindow, options: WindowOptions, desk: Desk): Promise<ChromiumWindow> {
-  let page: GuardedPage | undefined
-  let loading: { resolve(): void; reject(failure: Error): void }[] = []
-  /** Events queued for a page that is still loading. */
-  let held: [channel: string, payload: unknown][] | undefined = []
   let pointer: Point = { x: 0, y: 0 }
   let closed = false
   let responsive = false
@@ -55,8 +50,8 @@ export async function makeWindow(place: BrowserWindow, options: WindowOptions, d
     menus: desk.menu.views,
     shortcuts: Object.fromEntries([...desk.menu.byChord].map(([chord, { id = '' }]) => [chord, id])),
   })
-  const focusPage = () => page?.guard.ask('focus').catch(() => {})
-  const keys = keysForFrame(() => page?.guard)
+  const focusPage = () => page.guard?.ask('focus').catch(() => {})
+  const keys = keysForFrame(() => page.guard)
   const shortcut = (chord: string) => void choose(desk.menu.byChord.get(chord))
   /** Resolves when the page has been told of the last item chosen in the menu bar. */
   let chosen: Promise<void> | undefined
@@ -118,45 +113,7 @@ export async function makeWindow(place: BrowserWindow, options: WindowOptions, d
     },
   }
 
-  function endLoading(failure?: Error) {
-    for (const { resolve, reject } of loading) failure ? reject(failure) : resolve()
-    loading = []
-  }
-
-  function onPage(session: Session, frameId: string) {
-    function onGuard() {
-      held ??= []
-      page?.guard.tell('setShortcuts', frame.state.shortcuts)
-    }
-    page = guardPage(session, frameId, options, { outFolder: desk.outFolder, theme: desk.theme, requests, onGuard })
-    session.on('Page.domContentEventFired', () => {
-      if (page?.session !== session) return
-      for (const event of held ?? []) page.send(...event)
-      held = undefined
-    })
-    session.on('Page.loadEventFired', () => {
-      options.onLoaded?.()
-      endLoading()
-    })
-    whenEnded(session, () => {
-      // A page that was replaced or closed has not gone missing.
-      if (page?.session !== session || closed) return
-      page = undefined
-      held = undefined
-      frame.update({ gone: true })
-      endLoading(new Error(PAGE_GONE))
-      options.onPageGone?.()
-    })
-  }
-
-  function reload() {
-    // A page that is stuck in a loop would keep its process for ever.
-    page?.session.tell('Runtime.terminateExecution')
-    page = undefined
-    held ??= []
-    frame.update({ gone: false })
-    frame.showPage()
-  }
+  const page = pageInFrame(options, { frame: () => frame, isClosed: () => closed, desk, requests })
 
   function close() {
     if (closed || options.mayClose?.() === false) return
@@ -166,7 +123,7 @@ export async function makeWindow(place: BrowserWindow, options: WindowOptions, d
 
   async function tryClose() {
     // Wait for the page's pending messages: it may not have reported its unsaved changes yet.
-    const pong = page?.guard.ask('ping').then(
+    const pong = page.guard?.ask('ping').then(
       () => true,
       () => false,
     )
@@ -198,16 +155,16 @@ export async function makeWindow(place: BrowserWindow, options: WindowOptions, d
       },
       focused,
       takeKeys: keys.take,
-      wordEnded: () => Promise.race([page?.guard.ask('wordEnded').catch(() => {}), sleep(WORD_WAIT)]),
+      wordEnded: () => Promise.race([page.guard?.ask('wordEnded').catch(() => {}), sleep(WORD_WAIT)]),
       passKey: keys.pass,
-      reload,
+      reload: page.reload,
     },
-    onPage,
+    onPage: page.onPage,
     onCloseAsked: tryClose,
     onClosed() {
       const wasAsked = closed
       closed = true
-      endLoading()
+      page.onClosed()
       options.onClosed?.(wasAsked && responsive)
       markGone()
     },
@@ -219,14 +176,9 @@ export async function makeWindow(place: BrowserWindow, options: WindowOptions, d
     get closed() {
       return closed
     },
-    load: () =>
-      new Promise((resolve, reject) => {
-        if (closed) return resolve()
-        loading.push({ resolve, reject })
-        reload()
-      }),
-    reload,
-    send: (channel, payload) => (held ? void held.push([channel, payload]) : page?.send(channel, payload)),
+    load: page.load,
+    reload: page.reload,
+    send: page.send,
     // The browser shows a window as soon as it is made, and knows no way to hide one.
     show(how) {
       if (how === 'unseen') return
@@ -256,15 +208,14 @@ export async function makeWindow(place: BrowserWindow, options: WindowOptions, d
       presetPaper(place.browser, paper).catch(() => {})
       return frame.ask('printPdf', pdf)
     },
-    replaceMisspelling: (word) => page?.guard.tell('replaceWord', word),
+    replaceMisspelling: (word) => page.guard?.tell('replaceWord', word),
     learnSpelling(word) {
       desk.spelling.ask('learn', word).catch(console.error)
-      page?.guard.tell('checkSpellingAnew')
+      page.guard?.tell('checkSpellingAnew')
     },
     followDesk() {
       frame.update(deskState())
-      page?.guard.tell('setShortcuts', frame.state.shortcuts)
-      page?.setTheme(desk.theme)
+      page.followDesk()
     },
   }
   return window
