@@ -55,7 +55,11 @@ function arrivedWithSuggestions(changes: Change[], doc: Node, arrived: Node): No
   // What the author has written over is only known from the change itself.
   const overwritten = editsOf(changes).filter(({ id }) => !applied.includes(id))
   const undoing = overwritten.map((edit) => ({ ...edit, find: edit.replace, replace: edit.find }))
-  return acceptInDoc(earlierWithout(tr, arrived), undoing).doc
+  const page = acceptInDoc(earlierWithout(tr, arrived), undoing).doc
+  // Of a move, only one end may have been taken back. What cannot be proposed there is left as the house has it.
+  const proposed = new Set(acceptInDoc(page, editsOf(changes)).applied)
+  const left = changes.filter(({ edit }) => proposed.has(edit.id))
+  return left.length === changes.length ? page : arrivedWithSuggestions(left, doc, arrived)
 }
 
 /** The pages as a return compares them with `base`. */

@@ -373,6 +373,33 @@ test('an author’s page goes back to how it arrived, with all of the house’s 
   expect(editor.getText()).toBe(hers)
 })
 
+test('a page that goes back keeps a paragraph that the house has moved and the author has changed since', async () => {
+  const house = seedHouse()
+  const { id, maya, rewrite } = await realBook(house)
+  const [harbour, quarry, coat] = [
+    'The harbour was dark all night. The kitchen was cold, and so was the hall.',
+    'Nobody had seen the quarry since the river was dammed.',
+    'She kept a feather under her coat.',
+  ]
+  await rewrite([harbour, quarry, coat].join('\n\n'))
+  await maya.api.houseSend(id, 'built_in', null, '')
+  const { root, type } = await areaOf(house, AUTHOR)
+  await press('Open version 2 of “Low Water”')
+  await rewrite([quarry, coat, harbour.replace('dark', 'silent')].join('\n\n'))
+  await maya.api.houseSend(id, 'suggestions', await houseChangesAsReview(maya.api, id, 'Gull Books'), '')
+  await act(() => root().goToArea('managed'))
+  await press('Open version 3 of “Low Water”')
+  await waitFor(() => expect(root().editor.view.dom).toHaveTextContent('silent'))
+  type('So. ')
+  await press('Put Back as It Arrived')
+  await shows('The page reads as it arrived from the house.')
+  expect(
+    root()
+      .editor.getText()
+      .match(/The kitchen was cold/g),
+  ).toHaveLength(1)
+})
+
 test('an author’s page goes back to a later version with what she had rejected before it, unless that is built in', async () => {
   const house = seedHouse()
   const { id, maya, rewrite } = await realBook(house)
