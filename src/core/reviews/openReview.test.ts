@@ -353,6 +353,19 @@ describe('of a copy that the editor has worked on again, only what is new is off
     expect(toDecide(opened)).toContainEqual(['A', song, ''])
   })
 
+  test.each(['X', 'New'])(
+    'a paragraph of a page that came with an earlier return, named %s now, leaves it only for its next one',
+    async (name) => {
+      const { open } = await sentBook(FILES)
+      const text = '# X\n\nTom slept until the boats came home.\n\nNell sat up.'
+      await open({ pages: [newPage('X', 'B', text)] })
+      const pages = [newPage(name, 'B', `# ${name}\n\nTom slept until the boats came home.`)]
+      const { edits } = await open({ ...again(1), edits: [below('A', BADLY, 'Nell sat up.')], pages })
+      const [brought, taken] = [BADLY, 'Nell sat up.'].map((find) => edits.find((edit) => edit.find === find))
+      expect([taken?.page, taken?.movesTo, taken?.standsOn]).toEqual([name, [brought?.id], undefined])
+    },
+  )
+
   test('an earlier return that is opened after a later one has nothing to decide', async () => {
     const { open } = await sentBook(FILES)
     const same = change('B', 'She slept on.', 'She woke.')

@@ -205,7 +205,11 @@ export async function openEditorReview(
   const renames = await makeRenames(project, arrived.bookVersion, plan.renames).catch(() => [])
   project = await loadProject(root)
 
-  const review = await reviewInBook(project, arrived, plan, letter)
+  const earlierPages = arrived.earlierPages.map((page) => ({
+    ...page,
+    added: page.added && fileAfter(renames, page.added),
+  }))
+  const review = await reviewInBook(project, { ...arrived, earlierPages }, plan, letter)
   if (bold || direct) await snapshotPages(root, review.edits)
   const conversationId = await adoptReview(project, review, { letterFile, sent: human, bold })
   if (confirmed && review.checked) {

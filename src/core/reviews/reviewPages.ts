@@ -84,7 +84,7 @@ export function changedSince(page: ReviewPage, edits: SuggestedEdit[], texts: st
   return [...taken].filter(hasMostOf(page.text)).filter((line) => !own.some(standsIn(line)))
 }
 
-/** Notes with each edit that only cuts paragraphs which of the new pages has them. */
+/** Notes with each edit that only cuts paragraphs which other one of the new pages has them. */
 export function withNewPlaces(edits: SuggestedEdit[], pages: ReviewPage[]): SuggestedEdit[] {
   const holders = pages
     .filter(({ section }) => section === 'book')
@@ -93,7 +93,8 @@ export function withNewPlaces(edits: SuggestedEdit[], pages: ReviewPage[]): Sugg
     const was = new Set(linesOf(edit.find))
     const onlyCuts = isChange(edit) && linesOf(edit.replace).every((line) => was.has(line))
     const taken = onlyCuts ? linesTaken(edit).join('\n') : ''
-    const holder = taken && holders.find(({ shareOf }) => shareOf(taken) >= LEAST_STANDING)
+    const isOther = ({ page }: (typeof holders)[number]) => !page.added || page.added !== edit.file
+    const holder = taken && holders.find((other) => isOther(other) && other.shareOf(taken) >= LEAST_STANDING)
     if (!holder) return edit
     // With all of it there, an edit that brings a word of it elsewhere does so by chance.
     const movesTo = holder.shareOf(taken) < 1 ? edit.movesTo : undefined
