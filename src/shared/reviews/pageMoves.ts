@@ -136,12 +136,14 @@ export function partPageMoves(edits: readonly SuggestedEdit[]): SuggestedEdit[] 
       }),
     )
     const isComing = (line: string) => coming.has(line)
-    // One that was also joined to a paragraph of this page cannot be told from it.
-    const isJoined = stretches.some(
-      ({ kind, gone, came }) =>
-        kind === 'changed' &&
-        [...now.slice(...came), ...was.slice(...gone)].some((line) => corrected.has(wordsOf(line))),
-    )
+    // One that was also joined to a paragraph of this page cannot be told from it. Nor may an earlier wording of one go
+    // unless that comes.
+    const isJoined = stretches.some(({ kind, gone, came }) => {
+      const [old, others] = [was.slice(...gone), now.slice(...came)]
+      const isCorrected = (line: string) => corrected.has(wordsOf(line))
+      const isReplaced = others.some(isComing) && !old.every(isGoing)
+      return kind === 'changed' && (isReplaced || [...others, ...old].some(isCorrected))
+    })
     if (isJoined) return edit
 
     const partOf = (takesNew: (line: string) => boolean, keepsOld: (line: string) => boolean) =>
