@@ -76,6 +76,9 @@ export async function placeWaiting(before: Root, { quietly = false } = {}): Prom
 
 /** An earlier text of the open page is back. The changes that it does not have can be decided once more. */
 export async function placeAgain(before: Root): Promise<void> {
+  // What a change with a mark would bring may stand beside it now.
+  const marked = suggestionItems(before.editor.state).map(({ id }) => id)
+  withdrawSuggestions(before.editor, marked)
   await placeWaiting(before)
   const root = latest(before)
   const ended = [...reviewsOf(root).changes.values()].filter(

@@ -169,6 +169,15 @@ test('a text from History brings back the changes that had been made or lost sin
   expect(await app.outcomes()).toEqual(['accepted', 'accepted', 'rejected'])
 })
 
+test('a change that an earlier text of its page has already is none to decide', async () => {
+  const app = await author()
+  await app.openReview([edit('Ebb', 'Nell waited.', 'Nell waited.\n\nIt rained.')])
+  const { editor } = app.root()
+  act(() => void editor.commands.insertContentAt(editor.state.doc.content.size, '<p>It rained.</p>'))
+  await act(() => placeAgain(app.root()))
+  await shows('all decided')
+})
+
 test.each([
   ['goes there with Accept All in Book', 'She ran.', ['accepted', 'accepted'], [0, 1]],
   ['stays where the author has changed its new place', 'He hid.', ['gone', 'gone'], [1, 0]],
