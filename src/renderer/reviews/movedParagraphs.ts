@@ -8,7 +8,7 @@ import { suggestionEdits } from '../../shared/reviews/suggestionEdits'
 import { cached, groupBy } from '../../shared/values'
 import type { CutPage } from '../editor/review/movedWords'
 import { acceptInDoc, asItWillStand } from '../editor/review/placing'
-import { withdrawSuggestions } from '../editor/review/suggestions'
+import { endWithLastChange, withdrawSuggestions } from '../editor/review/suggestions'
 import { textBlocksOf } from '../editor/review/textBlocks'
 import { latest, type Root, sameBookOpen } from '../root/store'
 import { type Change, type Changes, idsOf, isLeaving, isOpen, isReady, isUndecided, withStatus } from './change'
@@ -67,6 +67,13 @@ function endOvertaken(root: Root, takers: Change[], overtaken: ReadonlySet<Chang
   }
   const ended = [...overtaken].filter(isAsBefore)
   if (ended.length === 0) return
+  // The rest of a move comes back with its end on this page.
+  const onPage = ended.filter(({ file }) => file === root.pageSession.openFile)
+  if (onPage.length > 0)
+    endWithLastChange(
+      root.editor,
+      onPage.map(({ edit }) => ({ id: edit.id, outcome: 'gone' })),
+    )
   reviewsOf(latest(root)).setStatuses(withStatus(ended, 'gone'))
   // Others may have ended with them.
   const left = takers.filter(({ edit }) => reviewsOf(latest(root)).changes.get(edit.id)?.status === 'gone').length

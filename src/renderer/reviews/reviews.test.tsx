@@ -941,6 +941,17 @@ test.each(['Accept', 'Reject this change'])(
   },
 )
 
+test('an undo gives back another editor’s move to the place that the accepted change had rewritten', async () => {
+  const app = await author()
+  await app.openReview([edit('Flood', 'She ran.', 'They both walked on.')])
+  await app.openReview(MOVE, { editor: 'Vera' })
+  await app.open(FLOOD)
+  await press('Accept')
+  await shows('was left where you have it')
+  await app.menu('undo')
+  await shows('2 still to decide')
+})
+
 test('a highlight waits for its page, is no change to decide, and stays off once it is taken off', async () => {
   // With a clipboard.
   userEvent.setup()
