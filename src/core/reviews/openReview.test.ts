@@ -366,6 +366,16 @@ describe('of a copy that the editor has worked on again, only what is new is off
     },
   )
 
+  test('what went to a page of the editor’s own is not cut there when the author has removed its old page', async () => {
+    const { open, root } = await sentBook(FILES)
+    const edits = [cut('B', 'The dawn came late.'), cut('B', 'She slept on.')]
+    const pages = [newPage('X', 'A', '# X\n\nThe dawn came late.\n\nShe slept on.')]
+    await open({ edits, pages })
+    rmSync(join(root, 'Chapters/B.md'))
+    const more = { edits: [...edits, change('C', 'Snow', 'Sleet')], pages }
+    expect(toDecide(await open({ ...again(1), ...more })).map(([page]) => page)).toEqual(['', '', 'C'])
+  })
+
   test('an earlier return that is opened after a later one has nothing to decide', async () => {
     const { open } = await sentBook(FILES)
     const same = change('B', 'She slept on.', 'She woke.')

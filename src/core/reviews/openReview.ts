@@ -150,17 +150,15 @@ async function reviewInBook(
     compact({ ...edit, by: review.editor || 'Your editor', color: review.editorColor }),
   )
   const named = await withFiles(project.folder, signed, finder)
-  const followed = filesOfNewPages(project, review.pages ?? [])
+  const editorsPages = [...review.earlierPages, ...(review.pages ?? [])]
+  const followed = filesOfNewPages(project, editorsPages)
     .then((files) => afterMovedParagraphs(project, review, named, files))
     .catch(() => named)
   // A letter without that heading is from an opening that added the page, which the author has worked on since.
   const clashes = letter?.text.includes(CLASHING_HEADING) ? plan.clashesSaid : []
   return {
     ...review,
-    edits: withNewPlaces(withMoves(await followed, await textsOf(project)), [
-      ...review.earlierPages,
-      ...(review.pages ?? []),
-    ]),
+    edits: withNewPlaces(withMoves(await followed, await textsOf(project)), editorsPages),
     pages: plan.newPages.map((page) => ({
       ...page,
       afterFile: finder.filesOf(page.after ?? '').find((file) => bookPage(project, file)),

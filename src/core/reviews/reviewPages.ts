@@ -40,12 +40,13 @@ export function namesakesOf(project: ProjectRecord, page: ReviewPage): PageEntry
   return listFor(project, page).filter(({ name }) => samePageName(name, page.name))
 }
 
-/** The files that some new pages of a review have in the book already, by their names or by their words. */
+/** The files that some new pages of an editor have in the book already, by their names or by their words. */
 export async function filesOfNewPages(project: ProjectRecord, pages: ReviewPage[]): Promise<Set<string>> {
   const files = new Set<string>()
   for (const page of pages)
     for (const { file, name } of bodyWords(page.text) ? listFor(project, page) : [])
-      if (samePageName(name, page.name) || (await hasSameWords(project.folder, file, page))) files.add(file)
+      if (file === page.added || samePageName(name, page.name) || (await hasSameWords(project.folder, file, page)))
+        files.add(file)
   return files
 }
 
