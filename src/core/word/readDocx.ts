@@ -9,7 +9,7 @@ import { pictureSizeOf } from '../../shared/book/pictures/pictureSizes'
 import { IMAGES_FOLDER } from '../../shared/book/pictures/pictures'
 import { maybeSections, ruleAbove, startsIn, titleAtTop } from '../../shared/draft/chapters'
 import { isBroken, layoutOf, repeatedBreaks } from '../../shared/draft/layout'
-import { isRowOfMarks } from '../../shared/draft/lines'
+import { isRowOfMarks, isWriteIn } from '../../shared/draft/lines'
 import { type ChapterStart, LOOKS, type ManuscriptLine } from '../../shared/draft/manuscript'
 import { pageNumbersIn } from '../../shared/draft/pageNumbers'
 import { endsLikeProse, labelOf, undecorated } from '../../shared/draft/titles'
@@ -192,10 +192,10 @@ function pictureLine(picture: WordPicture, file: string): string {
   return `<img src="${IMAGES_FOLDER}/${file}" alt="${escapeAttribute(picture.alt)}" data-size="${sizeOf(picture)}">`
 }
 
-/** Set to the middle, any signs part scenes, such as "…" or "<>". A row of underscores is a line to write on. */
+/** Set to the middle, any signs part scenes, such as "…" or "<>". */
 function isSceneBreak(plain: string, { align }: WordParagraph): boolean {
   const isSet = align === 'center' && /^[^\p{L}\p{N}!?"“”‘’]+$/u.test(plain)
-  return (isRowOfMarks(plain) || isSet) && !/^_+$/.test(plain)
+  return (isRowOfMarks(plain) || isSet) && !isWriteIn(plain)
 }
 
 function blockOf(paragraph: WordParagraph, isFirst: boolean): string {

@@ -7,7 +7,7 @@ import { withNames } from './chapterNames'
 import { headsOfNotes } from './headsOfNotes'
 import { withoutSections } from './headsSetApart'
 import { contentsList, headsByKey, keysOf, withLabels } from './knownHeadings'
-import { isRowOfMarks } from './lines'
+import { isRowOfMarks, isWriteIn } from './lines'
 import {
   type ChapterStart,
   charsBetween,
@@ -154,8 +154,7 @@ export function ruleAbove(lines: readonly ManuscriptLine[], heading = 0): number
   let at = heading - 1
   while (isEmpty(lines[at])) at--
   const { plain = '' } = lines[at] ?? {}
-  // In a workbook, underscores are a line to write on.
-  return isRowOfMarks(plain) && !/^_+$/.test(plain) ? at : undefined
+  return isRowOfMarks(plain) && !isWriteIn(plain) ? at : undefined
 }
 
 /** A chapter's own file may begin with "Chapter One" and have its name below. */

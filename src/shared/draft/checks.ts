@@ -91,19 +91,19 @@ function isProse(line: string): boolean {
   return isProseLine(line) || isRowOfMarks(line)
 }
 
-export function isIndented(line: string): boolean {
+export function hasTypedIndent(line: string): boolean {
   return /^(\t| {4})/.test(line) && isProse(line)
 }
 
 /** 0 unless indents are the text's habit. */
 export function typedIndents(lines: readonly string[]): number {
   const prose = lines.map(withoutComments).filter(isProse)
-  const indented = prose.filter(isIndented).length
+  const indented = prose.filter(hasTypedIndent).length
   return indented >= MIN_INDENTED && 5 * indented >= 3 * prose.length ? indented : 0
 }
 
 export function unindented(lines: readonly string[]): string[] {
-  return lines.map((line) => (isIndented(line) ? line.replace(/^[ \t]+/, '') : line))
+  return lines.map((line) => (hasTypedIndent(line) ? line.replace(/^[ \t]+/, '') : line))
 }
 
 export function checkDraftFile(file: string, text: string, isNamed = false): DraftFinding[] {

@@ -1,7 +1,7 @@
 // Runs the clean-up rules, and holds those that concern a chapter's shape: its title, indents and breaks.
 
 import type { BookFormat } from '../book/formats'
-import { isIndented, typedIndents, unindented, unmarkedTitle, withTitleMarked } from './checks'
+import { hasTypedIndent, typedIndents, unindented, unmarkedTitle, withTitleMarked } from './checks'
 import { type ByRule, CLEANUP_RULES, type CleanupRuleId } from './cleanupRules'
 import { type Layout, layoutOf, repeatedBreaks } from './layout'
 import {
@@ -13,6 +13,7 @@ import {
   isBlank,
   isProseLine,
   isRowOfMarks,
+  isWriteIn,
   maskText,
   plainTextOf,
   unmarked,
@@ -30,11 +31,6 @@ const CHAPTER_LABEL = /^(chapter|part|book|prologue|epilogue|interlude)\b/i
 const TITLE_WORD = /^[*_\s]*(chapter|part|book|prologue|epilogue|interlude|preface|introduction)(\b|_)/i
 const NUMBERED_TITLE_RE = /^(\d{1,3})\.?\s+(\p{Lu}.*)$/u
 
-/** In Markdown, a row of underscores is a line to write on. */
-function isWriteIn(line: string, format: BookFormat): boolean {
-  return format === 'markdown' && /^_+$/.test(line.trim())
-}
-
 /** A double rule ends something, such as a title. */
 function isSceneBreak(row: string): boolean {
   return isRowOfMarks(row) && !/^=+$/.test(row)
@@ -45,7 +41,7 @@ function isTitleLine(line: string): boolean {
 }
 
 const indents: Rule = (lines, { format }) =>
-  format === 'classic' ? undefined : changed(unindented(lines), [lines.find(isIndented) ?? ''], typedIndents(lines))
+  format === 'classic' ? undefined : changed(unindented(lines), [lines.find(hasTypedIndent) ?? ''], typedIndents(lines))
 
 const reindent: Rule = (lines, { format }) => {
   if (format !== 'classic') return undefined
@@ -68,7 +64,7 @@ const sceneBreaks: Rule = (lines, { format }) => {
       !(isSceneBreak(row) || crossed.has(at)) ||
       at <= top ||
       line.trimEnd() === sceneBreak ||
-      isWriteIn(line, format)
+      (format === 'markdown' && isWriteIn(line))
     )
       return line
     const underText = format === 'markdown' && !isBlank(lines[at - 1])
@@ -97,7 +93,7 @@ const ornaments: Rule = (lines, { format }) => {
   for (const [title, line] of lines.entries()) {
     const at = isTitleLine(line) ? ornamentUnder(lines, title) : undefined
     const ornament = lines[at ?? -1] ?? ''
-    if (at === undefined || (headingLevel(line) > 1 && isWriteIn(ornament, format))) continue
+    if (at === undefined || (headingLevel(line) > 1 && format === 'markdown' && isWriteIn(ornament))) continue
     found.push(unmarked(ornament))
     gone.add(at)
     if (isBlank(lines[at - 1]) && isBlank(lines[at + 1])) gone.add(at + 1)

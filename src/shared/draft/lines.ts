@@ -89,6 +89,11 @@ export function isRowOfMarks(text: string): boolean {
   return /^[-_=+\u2010-\u2015]+$/.test(marks) ? marks.length > 2 : marks !== ''
 }
 
+/** In a workbook, a row of underscores is a line to write on, and no scene break. */
+export function isWriteIn(text: string): boolean {
+  return /^_+$/.test(text.trim())
+}
+
 export function countWords(text: string): number {
   let count = 0
   const words = text.replace(/<\/?[a-z][^<>]*>/gi, '')
