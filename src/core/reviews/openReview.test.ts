@@ -440,6 +440,15 @@ test('what was accepted or rejected stays so when the review is opened again, an
   expect(outcomes).toEqual(['accepted', 'rejected', 'rejected', undefined])
 })
 
+test('a change that a second editor has too is decided for both of them', async () => {
+  const { open, root } = await sentBook()
+  const hughs = { edits: [change('A')] }
+  await open(hughs)
+  const { edits, conversationId } = await open({ ...hughs, editor: 'Eve', returnedAt: RETURNED + 1 })
+  await recordEditOutcomes(root, conversationId, { [edits[0]!.id]: 'rejected' })
+  expect((await open(hughs)).edits[0]?.outcome).toBe('rejected')
+})
+
 test('opened again, a move that had no place is left to decide only if both of its ends have one', async () => {
   const text = 'It rained all night.\n\nNell waited.\n'
   const { open, root, write } = await sentBook({ 'Chapters/A.md': text, 'Chapters/B.md': 'She slept.\n' })

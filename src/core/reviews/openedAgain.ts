@@ -2,11 +2,25 @@
 
 import type { ProjectRecord } from '../../shared/book/project'
 import { pageBlocks } from '../../shared/pageHtml/pageBlocks'
+import { editsOf, twinKeys } from '../../shared/reviews/conversation'
 import { joined } from '../../shared/reviews/moves'
 import { placeEdits } from '../../shared/reviews/placeEdits'
 import { isChange, type SuggestedEdit } from '../../shared/reviews/review'
 import { compact, groupBy } from '../../shared/values'
 import { readPageText } from '../book/pages/pageStore'
+import type { ReviewConversation } from './conversations'
+
+/** The edits of a review, each with its decision. Where a later review has the same, that was decided in its place. */
+function withDecisionsOnTwins(review: ReviewConversation, reviews: ReviewConversation[]): SuggestedEdit[] {
+  const outcomes = new Map<string, SuggestedEdit['outcome']>()
+  for (const later of reviews.filter(({ createdAt }) => createdAt > review.createdAt)) {
+    const edits = editsOf(later)
+    for (const [index, key] of twinKeys(edits).entries()) outcomes.set(key, edits[index]?.outcome ?? outcomes.get(key))
+  }
+  const edits = editsOf(review)
+  const keys = twinKeys(edits)
+  return edits.map((edit, index) => ({ ...edit, outcome: edit.outcome ?? outcomes.get(keys[index] ?? '') }))
+}
 
 /** The ids of the changes that were gone and whose words are back. Of a move, both ends must be. */
 async function backAgain({ folder, format }: ProjectRecord, edits: SuggestedEdit[]): Promise<Set<string>> {
@@ -22,7 +36,12 @@ async function backAgain({ folder, format }: ProjectRecord, edits: SuggestedEdit
 }
 
 /** Its edits as they were stored. Those that are left to decide get new ids, and what moves with them is found anew. */
-export async function openedAgain(project: ProjectRecord, stored: SuggestedEdit[]): Promise<SuggestedEdit[]> {
+export async function openedAgain(
+  project: ProjectRecord,
+  review: ReviewConversation,
+  reviews: ReviewConversation[],
+): Promise<SuggestedEdit[]> {
+  const stored = withDecisionsOnTwins(review, reviews)
   const back = await backAgain(project, stored)
   return stored.map((edit) => {
     const isLeft = !edit.outcome || back.has(edit.id)

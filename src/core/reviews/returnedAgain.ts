@@ -146,7 +146,7 @@ export async function sinceEarlierReturns(
   const last = reviews.find((opened) => isOfReview(opened, review))
   // Its pages may have other names now.
   const nameNow = ({ page, file }: SuggestedEdit) => added.find((other) => other.file === file)?.name ?? page
-  if (last) review.edits = (await openedAgain(project, editsOf(last))).map((edit) => ({ ...edit, page: nameNow(edit) }))
+  if (last) review.edits = (await openedAgain(project, last, reviews)).map((edit) => ({ ...edit, page: nameNow(edit) }))
   // A later return has all that he still wants.
   if (returns.some(({ fromEditor }) => fromEditor.returnedAt > returnedAt))
     return {
