@@ -96,11 +96,6 @@ test.each([
       p('So.', '<w:jc w:val="both"/>'),
     'The letter ran to two pages.\n\n<p style="text-align: right">Hull & co, &lt;b> &amp;amp; <em>1901</em></p>\n\n7\n\nSo.',
   ],
-  [
-    'a signature of two lines that is set to the right',
-    p('The letter ran to two pages.') + p('Yours,</w:t><w:br/><w:t>Ann', '<w:jc w:val="right"/>'),
-    'The letter ran to two pages.\n\n<p style="text-align: right">Yours,<br>Ann</p>',
-  ],
   ['a short first line as the title', p(run('The Storm', BOLD)) + p('Rain'), '# The Storm\n\nRain'],
   [
     'a drop cap as a part of its word',

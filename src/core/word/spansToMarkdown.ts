@@ -72,15 +72,16 @@ export function spansToMarkdown(spans: readonly Span[]): string {
     .join('\\\n')
 }
 
-/** Markdown has no sign for it, and reads none inside the tag. */
+/** Markdown has no sign for it, and reads none inside the tag. Several lines stay plain. */
 export function alignedMarkdown(spans: readonly Span[], align: 'center' | 'right'): string {
-  const words = ({ text, bold, italic }: Span) => {
+  const [line = [], more] = linesOfSpans(spans)
+  if (more) return spansToMarkdown(spans)
+  const words = line.map(({ text, bold, italic }) => {
     const signs = text.replace(/&(?=#?\w+;)/g, '&amp;').replace(/</g, '&lt;')
     const inner = italic ? `<em>${signs}</em>` : signs
     return bold ? `<strong>${inner}</strong>` : inner
-  }
-  const lines = linesOfSpans(spans).map((line) => line.map(words).join(''))
-  return `<p style="text-align: ${align}">${lines.join('<br>')}</p>`
+  })
+  return `<p style="text-align: ${align}">${words.join('')}</p>`
 }
 
 export function headingMarkdown(level: number, plain: string): string {
