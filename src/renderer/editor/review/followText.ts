@@ -1,0 +1,113 @@
+// What a change of the page's text does to the suggestions on it: they move along, take in what the author has written
+// in their passage, or end.
+
+import type { Node } from '@tiptap/pm/model'
+import type { Transaction } from '@tiptap/pm/state'
+import { PARAGRAPH_BREAK } from '../../../shared/reviews/align'
+import { italicRanges } from '../../../shared/reviews/emphasis'
+import { OBJECT } from '../../../shared/reviews/locate'
+import { merged } from '../../../shared/reviews/merge'
+import { BREAK, linesOf, suggestionEdits } from '../../../shared/reviews/suggestionEdits'
+import { hasParagraphStyle, type SuggestionItem } from './applySuggestion'
+import { textBetweenBlocks } from './textBlocks'
+
+/** What a change of the document does to the live items. Only those that it touches are read again. */
+export function followText(tr: Transaction, items: readonly SuggestionItem[]) {
+  const { mapping } = tr
+  const changed = tr.changedRange()
+  const touched: string[] = []
+  const followed = items.map((item): SuggestionItem | 'made' | undefined => {
+    const [from, to] = [mapping.map(item.from, 1), mapping.map(item.to, -1)]
+    if (item.style && from < to && hasParagraphStyle(tr.doc, from, item.style)) return 'made'
+    if (from < to && !(changed && touches(tr.doc, changed, { from, to })))
+      return from === item.from ? item : { ...item, from, to }
+    touched.push(item.id)
+    return inChangedWords(tr, item)
+  })
+
+  // Where only one end of a move looks made, the author has put the words elsewhere.
+  const movesThat = (holds: (now: SuggestionItem | 'made' | undefined) => boolean) =>
+    new Set(items.flatMap(({ move }, index) => (move && holds(followed[index]) ? move : [])))
+  const [unmade, ended] = [movesThat((now) => now !== 'made'), movesThat((now) => !now || now === 'made')]
+  const live: SuggestionItem[] = []
+  const made: SuggestionItem[] = []
+  const gone: SuggestionItem[] = []
+  for (const [index, item] of items.entries()) {
+    const now = followed[index]
+    const { move = '' } = item
+    if (!now || (unmade.has(move) && ended.has(move))) gone.push(item)
+    else if (now === 'made') made.push(item)
+    else live.push(now)
+  }
+  return { live, made, gone, touched }
+}
+
+export interface Range {
+  from: number
+  to: number
+}
+
+/** Where it is after the change, with what the change has put at its ends. */
+export function widened({ mapping }: Pick<Transaction, 'mapping'>, { from, to }: Range): Range {
+  return { from: mapping.map(from, -1), to: mapping.map(to, 1) }
+}
+
+function sameWords(a: string, b: string): boolean {
+  return a === b || a.replace(BREAK, '\n') === b.replace(BREAK, '\n')
+}
+
+/** Behind a space at its end, an author goes on with a paragraph. */
+const MOST_SPACES = 4
+
+function touches(doc: Node, changed: Range, { from, to }: Range): boolean {
+  if (changed.to < from || changed.from - to > MOST_SPACES) return false
+  return changed.from <= to || !doc.textBetween(to, changed.from, OBJECT, OBJECT).trim()
+}
+
+/** The suggestion after a change in or beside its passage. Undefined when what it changes was itself changed. */
+function inChangedWords(tr: Transaction, item: SuggestionItem): SuggestionItem | 'made' | undefined {
+  const { doc, mapping, before } = tr
+  const [$from, $to] = [before.resolve(item.from), before.resolve(item.to)]
+  // What is written at either end of a whole paragraph belongs to it.
+  const isBlank = (block: Node, from: number, to: number) => !block.textBetween(from, to, OBJECT, OBJECT).trim()
+  const startsBlock = isBlank($from.parent, 0, $from.parentOffset)
+  const endsBlock = isBlank($to.parent, $to.parentOffset, $to.parent.content.size)
+  const narrow = { from: mapping.map(item.from, 1), to: mapping.map(item.to, -1) }
+  const own = narrow.from < narrow.to ? textBetweenBlocks(doc, narrow.from, narrow.to) : ''
+  const isWhole = !item.style && (startsBlock || endsBlock)
+  // A Note or an empty line may come between its paragraphs.
+  if (own && !isWhole && sameWords(own, item.original)) return reread(item, { ...narrow, original: own })
+
+  const wide = widened(tr, { from: startsBlock ? $from.start() : item.from, to: endsBlock ? $to.end() : item.to })
+  if (item.style) return undefined
+  if (sameWords(textBetweenBlocks(doc, wide.from, wide.to).trim(), item.replace.trim())) return 'made'
+  const range = { from: startsBlock ? wide.from : narrow.from, to: endsBlock ? wide.to : narrow.to }
+  const text = range.from < range.to ? textBetweenBlocks(doc, range.from, range.to) : ''
+  const original = text.trim()
+  if (!original) return undefined
+  const from = range.from + text.indexOf(original)
+  const place = { from, to: from + original.length, original }
+  if (sameWords(original, item.original)) return reread(item, place)
+  const madeIn = (one: SuggestionItem) =>
+    merged(linesOf(one.original), linesOf(withMarkers(one)), linesOf(original))?.join(PARAGRAPH_BREAK)
+  // What the author has added to the passage may go again.
+  const { asPlaced = item } = item
+  const both = madeIn(item) ?? madeIn(asPlaced)
+  if (both === undefined) return undefined
+  const { text: replace, ranges } = item.emph?.length ? italicRanges(both) : { text: both, ranges: item.emph }
+  if (!ranges?.length && sameWords(replace, original)) return 'made'
+  return { ...item, ...place, replace, emph: ranges, edits: suggestionEdits(original, replace), asPlaced }
+}
+
+function reread(item: SuggestionItem, place: Pick<SuggestionItem, 'from' | 'to' | 'original'>): SuggestionItem {
+  if (place.original === item.original || item.style) return { ...item, ...place }
+  return { ...item, ...place, edits: suggestionEdits(place.original, item.replace) }
+}
+
+/** The replacement with its italics as they came, between asterisks. */
+function withMarkers({ replace, emph = [] }: SuggestionItem): string {
+  return emph.reduceRight(
+    (text, { start, end }) => `${text.slice(0, start)}*${text.slice(start, end)}*${text.slice(end)}`,
+    replace,
+  )
+}
