@@ -24,6 +24,15 @@ let firstStepAt = 0
 let isAway = false
 let catchingUp = false
 let isPressing = false
+let onWaiting: (waiting: boolean) => void = () => {}
+let toldWaiting = false
+
+function tellWaiting(): void {
+  const waiting = steps.length > 0
+  if (waiting === toldWaiting) return
+  toldWaiting = waiting
+  onWaiting(waiting)
+}
 
 /** A field or a question that has got the focus since takes its keys at once, whatever else is on its way. */
 function isAwaited(): boolean {
@@ -40,6 +49,7 @@ function mustWait(): boolean {
 function addStep(act: () => unknown, event?: Event, at = event?.timeStamp ?? steps.at(-1)?.at ?? 0): void {
   if (steps.length === 0) firstStepAt = performance.now()
   steps.splice(steps.findLastIndex((step) => step.at <= at) + 1, 0, { at, act, event })
+  tellWaiting()
 }
 
 async function catchUp(): Promise<void> {
@@ -58,6 +68,7 @@ async function catchUp(): Promise<void> {
     await null
   }
   catchingUp = false
+  tellWaiting()
 }
 
 /** For what takes the keyboard once it has come. Returns the function that lets the keys go. */
@@ -97,8 +108,9 @@ export function afterKeys(step: () => unknown): void {
   else step()
 }
 
-/** Returns the function that stops it again. */
-export function startHoldingKeys(): () => void {
+/** `tell` hears when keys begin to wait, and when none does any longer. Returns the function that stops it again. */
+export function startHoldingKeys(tell: typeof onWaiting): () => void {
+  onWaiting = tell
   const stop = new AbortController()
   const options = { capture: true, signal: stop.signal }
 
@@ -150,6 +162,7 @@ export function startHoldingKeys(): () => void {
   function onCovered(): void {
     for (const { event } of steps.splice(0))
       if (event) window.dispatchEvent(new CustomEvent(WAITING_KEY, { detail: event.timeStamp }))
+    tellWaiting()
   }
 
   window.addEventListener('keydown', onKey, options)
