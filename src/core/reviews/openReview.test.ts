@@ -376,6 +376,19 @@ describe('of a copy that the editor has worked on again, only what is new is off
     expect(toDecide(await open({ ...again(1), ...more })).map(([page]) => page)).toEqual(['', '', 'C'])
   })
 
+  test('a paragraph that he has moved on from a page is cut there once, though its first page is gone', async () => {
+    const { open, root, write } = await sentBook(FILES)
+    const cuts = [cut('B', 'The dawn came late.'), cut('B', 'She slept on.')]
+    const both = cuts.map(({ find }) => find).join('\n\n')
+    const first = await open({ edits: [...cuts, below('A', 'Nell waited.', both)] })
+    await recordEditOutcomes(root, first.conversationId, { [first.edits.at(-1)!.id]: 'accepted' })
+    write({ 'Chapters/A.md': `${FILES['Chapters/A.md']}\n${both}\n` })
+    rmSync(join(root, 'Chapters/B.md'))
+    const opened = await open({ ...again(1), edits: [...cuts, below('C', 'Snow fell on the road.', both)] })
+    const onA = opened.edits.filter(({ file, outcome }) => file === 'Chapters/A.md' && !outcome)
+    expect(onA.map(({ find, movesTo }) => [find, movesTo?.length])).toEqual(cuts.map(({ find }) => [find, 1]))
+  })
+
   test('an earlier return that is opened after a later one has nothing to decide', async () => {
     const { open } = await sentBook(FILES)
     const same = change('B', 'She slept on.', 'She woke.')

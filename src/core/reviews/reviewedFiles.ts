@@ -135,16 +135,23 @@ export async function afterMovedParagraphs(
     }
     return [...pages].find(([, text]) => holdsMost(text))?.[0] ?? ''
   })
+  const keyOf = ({ file, find, replace }: SuggestedEdit) => JSON.stringify([file, find, replace])
+  const others = new Set(edits.filter((edit) => !astray.has(edit)).map(keyOf))
+  /** Where the editor cuts the same paragraph himself, it was he who had moved it. */
+  const movedTo = (file: string, edit: SuggestedEdit) => {
+    const moved = { ...edit, file }
+    return !edit.replace && others.has(keyOf(moved)) ? edit : moved
+  }
   return edits.map((edit) => {
     if (!astray.has(edit)) return edit
     const find = looseText(edit.find)
     const own = sent.find(({ name }) => samePageName(name, edit.page))
     const isOfGonePage = !edit.file && own?.paragraphs.filter(Boolean).join(' ').includes(find)
     const heir = own && isOfGonePage ? heirOf(own) : ''
-    if (heir) return newPages.has(heir) ? edit : { ...edit, file: heir }
+    if (heir) return newPages.has(heir) ? edit : movedTo(heir, edit)
     const [paragraph, twin] = own?.paragraphs.filter((paragraph) => paragraph.includes(find)) ?? []
     if (!paragraph || twin || sent.some((page) => page !== own && page.paragraphs.includes(paragraph))) return edit
     const [file, other] = pagesWith(paragraph).filter((file) => linesOf(pages.get(file)).includes(paragraph))
-    return file && !other && !newPages.has(file) ? { ...edit, file } : edit
+    return file && !other && !newPages.has(file) ? movedTo(file, edit) : edit
   })
 }

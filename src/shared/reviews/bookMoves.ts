@@ -43,9 +43,9 @@ export function withMoves(edits: readonly SuggestedEdit[], texts: PageTexts): Su
   // Two passages may have a few words in common. Each goes with the one that is most like it.
   const moved = new Map(changes.map((change) => [change, { out: new Set<string>(), back: new Set<string>() }]))
   const movesTo = new Map<SuggestedEdit, string[]>()
-  // An editor may move a paragraph on that the author has taken from its first page already.
-  const isDecided = ({ taker }: (typeof pairs)[number]) => Number(!!taker.edit.outcome)
-  pairs.sort((a, b) => isDecided(a) - isDecided(b) || b.shared.length - a.shared.length)
+  // An editor may move a paragraph on that the author has taken from its first page already, or removed with it.
+  const isOver = ({ taker: { edit } }: (typeof pairs)[number]) => Number(!!edit.outcome || !edit.file)
+  pairs.sort((a, b) => isOver(a) - isOver(b) || b.shared.length - a.shared.length)
   for (const { taker, bringer, telling, shared } of pairs) {
     const [out, back] = [moved.get(taker)?.out, moved.get(bringer)?.back]
     if (telling.every(({ passage }) => out?.has(passage) || back?.has(passage))) continue
