@@ -389,6 +389,20 @@ describe('of a copy that the editor has worked on again, only what is new is off
     expect(onA.map(({ find, movesTo }) => [find, movesTo?.length])).toEqual(cuts.map(({ find }) => [find, 1]))
   })
 
+  test('a paragraph that the author has refused at its new place is not cut at its old one', async () => {
+    const { open, root } = await sentBook(FILES)
+    const [gone, slept] = [cut('A', 'It rained all night.'), change('A', 'Nell waited.', 'Nell slept.')]
+    const came = below('B', 'She slept on.', gone.find)
+    const { edits, conversationId } = await open({ edits: [gone, came, slept] })
+    const outcomes = ['gone', 'rejected', 'accepted'] as const
+    const decisions = Object.fromEntries(edits.map(({ id }, index) => [id, outcomes[index]!]))
+    await recordEditOutcomes(root, conversationId, decisions)
+    const woke = { ...slept, replace: 'Nell woke.' }
+    expect(toDecide(await open({ ...again(1), edits: [gone, came, woke] }))).toEqual([
+      ['A', 'Nell slept.', 'Nell woke.'],
+    ])
+  })
+
   test('an earlier return that is opened after a later one has nothing to decide', async () => {
     const { open } = await sentBook(FILES)
     const same = change('B', 'She slept on.', 'She woke.')
@@ -460,6 +474,20 @@ test('a change that a second editor has too is decided for both of them', async 
   const { edits, conversationId } = await open({ ...hughs, editor: 'Eve', returnedAt: RETURNED + 1 })
   await recordEditOutcomes(root, conversationId, { [edits[0]!.id]: 'rejected' })
   expect((await open(hughs)).edits[0]?.outcome).toBe('rejected')
+})
+
+test('opened again, a review cuts nothing that it has brought from a page that the author had removed', async () => {
+  const { open, root, write } = await sentBook({
+    'Chapters/A.md': 'Nell waited.\n',
+    'Chapters/B.md': 'She slept on.\n',
+  })
+  rmSync(join(root, 'Chapters/B.md'))
+  const both = 'Nell waited.\n\nShe slept on.'
+  const review = { edits: [change('B', 'She slept on.', ''), change('A', 'Nell waited.', both)] }
+  const { edits, conversationId } = await open(review)
+  await recordEditOutcomes(root, conversationId, { [edits[1]!.id]: 'accepted' })
+  write({ 'Chapters/A.md': both })
+  expect((await open(review)).edits.map(({ file }) => file)).toEqual(['', 'Chapters/A.md'])
 })
 
 test('opened again, a move that had no place is left to decide only if both of its ends have one', async () => {

@@ -68,6 +68,8 @@ const asPage = (paragraphs: string[]) => paragraphs.map((text) => ({ text }))
 const removedSaid = ({ name }: CopyPage) =>
   `Your editor removed the page “${name}”, which came with an earlier review. Take it off from its … menu if you do not want it.`
 
+const linesBrought = ({ find, replace }: SuggestedEdit) => linesTaken({ find: replace, replace: find })
+
 /** The review with what is left to decide after the `earlier` returns, which have brought the `added` pages. */
 function sinceDecided(
   project: ProjectRecord,
@@ -109,8 +111,12 @@ function sinceDecided(
   // What she must put elsewhere by hand would be lost if it were cut before. Sentences have it behind a colon.
   const quoted = notPlaceable.flatMap((sentence) => sentence.split(': “').slice(1))
   const isByHand = hasMostOf([...quoted, ...since.flatMap(({ byHand }) => byHand)].join('\n'))
+  // And so would be what he has moved, if she has refused it at its new place.
+  const comes = new Set([...newLines, ...since.flatMap((changes) => changes.edits.flatMap(linesBrought))])
+  const refused = new Set(decided.flatMap((edit) => (edit.outcome === 'rejected' ? linesBrought(edit) : [])))
+  const isRefused = (line: string) => refused.has(line) && standing.has(wordsOf(line)) && !comes.has(line)
   const losesWords = (edit: SuggestedEdit) =>
-    linesTaken({ find: edit.replace, replace: edit.find }).length === 0 && linesTaken(edit).some(isByHand)
+    linesBrought(edit).length === 0 && linesTaken(edit).some((line) => isByHand(line) || isRefused(line))
   return {
     ...review,
     notPlaceable: [...notPlaceable, ...added.flatMap((page) => (page.now ? [] : removedSaid(page)))],

@@ -6,7 +6,8 @@ import type { PageEntry } from '../../shared/book/pages/pages'
 import { allPages, type ProjectRecord } from '../../shared/book/project'
 import { looseText } from '../../shared/reviews/locate'
 import type { RenamedPage, Review, SuggestedEdit } from '../../shared/reviews/review'
-import { cached } from '../../shared/values'
+import { linesOf as linesIn } from '../../shared/reviews/suggestionEdits'
+import { cached, groupBy } from '../../shared/values'
 import { readAllChapters, readPageText } from '../book/pages/pageStore'
 import { readRenamed, readSendings, textsAsSent } from '../exchange/sendings'
 import { readSent } from '../exchange/sentPages'
@@ -135,12 +136,18 @@ export async function afterMovedParagraphs(
     }
     return [...pages].find(([, text]) => holdsMost(text))?.[0] ?? ''
   })
-  const keyOf = ({ file, find, replace }: SuggestedEdit) => JSON.stringify([file, find, replace])
-  const others = new Set(edits.filter((edit) => !astray.has(edit)).map(keyOf))
-  /** Where the editor cuts the same paragraph himself, it was he who had moved it. */
+  const newIn = (now: string, was: string) => {
+    const old = new Set(linesIn(was))
+    return linesIn(now).filter((line) => !old.has(line))
+  }
+  const inPlace = edits.filter((edit) => !astray.has(edit))
+  const onPages = groupBy(inPlace, ({ file }) => file)
+  /** Where the editor has put the paragraph there himself, or cuts it there too, the edit is not for that page. */
   const movedTo = (file: string, edit: SuggestedEdit) => {
-    const moved = { ...edit, file }
-    return !edit.replace && others.has(keyOf(moved)) ? edit : moved
+    const taken = newIn(edit.find, edit.replace)
+    const isHis = ({ find, replace }: SuggestedEdit) =>
+      newIn(replace, find).some((line) => taken.includes(line)) || (!edit.replace && !replace && find === edit.find)
+    return onPages.get(file)?.some(isHis) ? edit : { ...edit, file }
   }
   return edits.map((edit) => {
     if (!astray.has(edit)) return edit
