@@ -450,6 +450,13 @@ test.each([
     ['1 Soil', '2 Rain', '3 Seed', '4 Ends'],
   ],
   [
+    'chapters, not the numbered steps in them that are marked less',
+    book(
+      ...['# Soil', '# Seed', '# Rain', '# Salt'].flatMap((head) => [head, '~', '## Step 1', '~', '## Step 2', '~']),
+    ),
+    ['Soil', 'Seed', 'Rain', 'Salt'],
+  ],
+  [
     'no titles in the first words of pages, of which few are short',
     book('Tides', ...Array(5).fill('\fIt went on.'), '\f“Yes, sir.”', '~', '\f“No, sir.”', '~'),
     [],

@@ -2,6 +2,7 @@
 
 import { groupBy, median } from '../values'
 import {
+  charsBetween,
   divide,
   isBare,
   isHeading,
@@ -58,25 +59,28 @@ function longestCount(
 }
 
 /**
- * Whether these stand in the text of chapters, as captions and numbered steps do: between them are headings, and they are
- * none themselves, or are set apart by nothing.
+ * Whether these stand in the text of chapters, as captions and numbered steps do: between them are headings that are set
+ * apart more, and open no parts.
  */
-function standInChapters({ heads, usualGap }: Manuscript, found: readonly Paragraph[]): boolean {
+function standInChapters(manuscript: Manuscript, found: readonly Paragraph[]): boolean {
   const usual = median(found.map(({ apart }) => apart))
-  const least = usual > usualGap ? LOWEST_HEADING : usual + 1
   const [first = 0, last = 0] = [found[0]?.line, found.at(-1)?.line]
   const isFound = new Set(found)
-  const ofChapters = heads.filter(
-    (head) =>
-      !isFound.has(head) &&
-      head.apart >= least &&
-      head.line > first &&
-      head.line < last &&
-      isHeading(head) &&
-      labelOf(head.label) === undefined,
+  const heads = manuscript.heads.filter(
+    (head) => isFound.has(head) || (head.apart > usual && head.line > first && head.line < last && isHeading(head)),
   )
-  const areMarked = ofChapters.some(({ apart }) => apart >= LOWEST_HEADING)
-  return usual < LOWEST_HEADING && ofChapters.length >= (areMarked ? 2 : LEAST_BY_LOOK)
+  const mayBePart = ({ apart }: Paragraph) =>
+    usual > manuscript.usualGap && (apart < LOWEST_HEADING || usual >= LOWEST_HEADING)
+  // A part has no more than an introduction of its own.
+  const opensPart = (head: Paragraph, at: number) => {
+    const [next, after] = heads.slice(at + 1, at + 3)
+    if (!next || !isFound.has(next) || !mayBePart(head)) return false
+    return 2 * charsBetween(manuscript, head.body, next.line) <= charsBetween(manuscript, next.line, after?.line)
+  }
+  const ofChapters = heads.filter(
+    (head, at) => !isFound.has(head) && labelOf(head.label) === undefined && !opensPart(head, at),
+  )
+  return ofChapters.length >= (ofChapters.some(({ apart }) => apart >= LOWEST_HEADING) ? 2 : LEAST_BY_LOOK)
 }
 
 /** A word that comes again and again with a rising number is this book's label, whatever the word. */
