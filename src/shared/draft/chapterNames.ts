@@ -2,7 +2,16 @@
 
 import { groupBy } from '../values'
 import { endsSentence } from './lines'
-import { isBare, isEmpty, isHeading, isPart, isTitle, type Manuscript, type Paragraph } from './manuscript'
+import {
+  charsBetween,
+  isBare,
+  isEmpty,
+  isHeading,
+  isPart,
+  isTitle,
+  type Manuscript,
+  type Paragraph,
+} from './manuscript'
 import { labelOf } from './titles'
 
 /** "3 May 1911" and "12 June 1911" are the same, as headings go. */
@@ -20,9 +29,10 @@ function comeAgain(heads: readonly Paragraph[], names: readonly Paragraph[], sta
 }
 
 /** Joins "Chapter One" with the "The Dock" under it. */
-export function withNames({ heads, lines, paragraphs }: Manuscript, starts: readonly Paragraph[]): Paragraph[] {
+export function withNames(manuscript: Manuscript, starts: readonly Paragraph[]): Paragraph[] {
+  const { heads, lines, paragraphs } = manuscript
   const byLine = new Map(heads.map((head) => [head.line, head]))
-  const isStart = new Set(starts)
+  const nextOf = new Map(starts.map((head, at) => [head, starts[at + 1]]))
   const below = new Map<Paragraph, Paragraph>()
   for (const head of starts.filter(isBare)) {
     let at = head.body
@@ -30,7 +40,7 @@ export function withNames({ heads, lines, paragraphs }: Manuscript, starts: read
     const name = byLine.get(at)
     if (!name || labelOf(name.label)) continue
     // Under "Part One", a title with a text of its own is the first chapter's.
-    const isChapterTitle = isStart.has(name)
+    const isChapterTitle = nextOf.has(name) && charsBetween(manuscript, name.body, nextOf.get(name)?.line) > 0
     if (!isPart(head) || !isChapterTitle) below.set(head, name)
   }
   if (below.size > 0 && comeAgain(heads, [...below.values()], starts)) below.clear()

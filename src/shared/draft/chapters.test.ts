@@ -457,6 +457,11 @@ test.each([
     ['Soil', 'Seed', 'Rain', 'Salt'],
   ],
   [
+    'parts whose names stand below their labels, and are marked as much',
+    book('# Part One', '# Ebb', '# Chapter 1', '~', '# Part Two', '# Flood', '# Chapter 2', '~'),
+    ['[Part One: Ebb]', 'Chapter 1', '[Part Two: Flood]', 'Chapter 2'],
+  ],
+  [
     'no titles in the first words of pages, of which few are short',
     book('Tides', ...Array(5).fill('\fIt went on.'), '\f“Yes, sir.”', '~', '\f“No, sir.”', '~'),
     [],
