@@ -462,6 +462,16 @@ test.each([
     ['[Part One: Ebb]', 'Chapter 1', '[Part Two: Flood]', 'Chapter 2'],
   ],
   [
+    'no part in the title page above a prologue',
+    book(
+      'Tides',
+      ...['by Ann Lee', 'Prologue', '~', 'Part One', 'Gate', '~', 'Part Two', 'Wall', '~'].map((line) =>
+        line === '~' ? line : `\n\n${line}`,
+      ),
+    ),
+    ['Prologue', '[Part One]', 'Gate', '[Part Two]', 'Wall'],
+  ],
+  [
     'no titles in the first words of pages, of which few are short',
     book('Tides', ...Array(5).fill('\fIt went on.'), '\f“Yes, sir.”', '~', '\f“No, sir.”', '~'),
     [],

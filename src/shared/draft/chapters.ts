@@ -120,9 +120,10 @@ function fromFirstChapter(
     const isFront = FRONT_MATTER.test(title) || isSigned(manuscript, line)
     return kind === 'chapter' && own.has(line) && isLong && !isFront
   })
-  // On a title page, "A Novel" has no text of its own either.
+  // On a title page, "A Novel" has no text of its own either, and it may stand right above a prologue.
   const above = pages[first - 1]
-  const isPartOfBook = pages.some(({ kind }, at) => kind === 'part' && at > first)
+  const isPartOfBook =
+    !isOnceWord(pages[first]?.title ?? '') && pages.some(({ kind }, at) => kind === 'part' && at > first)
   return pages.slice(above?.kind === 'part' && isPartOfBook ? first - 1 : Math.max(0, first))
 }
 
