@@ -472,6 +472,32 @@ test.each([
     ['Prologue', '[Part One]', 'Gate', '[Part Two]', 'Wall'],
   ],
   [
+    'what has no heading below a contents list',
+    book(
+      'Tides',
+      'Contents',
+      'Chapter 1 ... 7\nChapter 2 ... 9',
+      'It went on. '.repeat(40),
+      'Chapter 1',
+      '~',
+      'Chapter 2',
+      '~',
+    ),
+    ['Opening', 'Chapter 1', 'Chapter 2'],
+  ],
+  [
+    'what has no heading below a long copyright page',
+    book(
+      'Tides',
+      ...['© Ann Lee', 'Dear reader,'].map((top) => `\f${top}\n\n${'It went on. '.repeat(40)}`),
+      '# Chapter 1',
+      '~',
+      '# Chapter 2',
+      '~',
+    ),
+    ['Opening', 'Chapter 1', 'Chapter 2'],
+  ],
+  [
     'no titles in the first words of pages, of which few are short',
     book('Tides', ...Array(5).fill('\fIt went on.'), '\f“Yes, sir.”', '~', '\f“No, sir.”', '~'),
     [],

@@ -13,6 +13,10 @@ const LEGAL = /^(©|(copyright|isbn)\b)/i
 /** Above the name. */
 const TO_WHOM = /^(to|for)$/i
 
+function isLegal({ lines }: Manuscript, from: number, to: number): boolean {
+  return lines.slice(from, to).some(({ plain }) => LEGAL.test(plain))
+}
+
 /** Where the pages above the first chapter begin. */
 function topsAbove(
   manuscript: Manuscript,
@@ -22,20 +26,25 @@ function topsAbove(
   list: Contents,
 ): Paragraph[] {
   const above = manuscript.paragraphs.filter(({ line }) => line < first)
+  const belowList = above.find(({ line }) => line >= list.to)
   const headed = new Set(starts.map(({ line }) => line))
   // Once there is a prologue, say, what is set apart belongs to it.
   const begun = starts.find(({ label, form }) => isOnceWord(label) || form)?.line ?? first
-  // A title page is short, and two long pages may both belong to a preface.
+  // A title page or a copyright page is no longer, and two long pages may both belong to a preface.
   const pages = above.filter(({ line }, at) => at === 0 || manuscript.lines[line]?.newPage)
-  const isBelowShort = ({ line }: Paragraph, at: number) =>
-    charsBetween(manuscript, pages[at - 1]?.line ?? 0, line) <= MAX_FRONT_CHARS
-  const ownPages = new Set(pages.filter(isBelowShort))
+  const ownPages = new Set(
+    pages.filter(({ line }, at) => {
+      const last = pages[at - 1]?.line ?? 0
+      return charsBetween(manuscript, last, line) <= MAX_FRONT_CHARS || isLegal(manuscript, last, line)
+    }),
+  )
   return above.filter(
     (top, at) =>
       at === 0 ||
       ((top.apart >= setting || ownPages.has(top)) && top.line < begun) ||
       headed.has(top.line) ||
-      top.line === list.from,
+      top.line === list.from ||
+      top === belowList,
   )
 }
 
@@ -81,7 +90,7 @@ export function openingPages(
       charsBetween(manuscript, line, end) > MAX_FRONT_CHARS ||
       isMap ||
       (isHeaded && (linesBelow > (isLabelled(head) ? 0 : 2) || hasProse))
-    const isOfBook = lines.some(({ plain }) => LEGAL.test(plain)) || (line >= list.from && line < list.to)
+    const isOfBook = isLegal(manuscript, line, end) || (line >= list.from && line < list.to)
     if (!isPage || isOfBook) return { line, body: line, title: '', kind: 'front' }
     if (isHeaded) return headedPage('chapter', head)
     const story = (at === 0 && [top, ...inside].find(({ canHead }) => !canHead)?.line) || line
