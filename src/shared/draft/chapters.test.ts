@@ -361,6 +361,14 @@ test.each([
     ['Salz', 'Die lange Nacht', 'Regen', 'Am Ende der Welt'],
   ],
   [
+    'such titles also below the labels of parts',
+    book(
+      ...['Parte prima', 'La lunga notte', 'It went on. '.repeat(40), 'Il sale', '~', 'Al porto', '~'],
+      ...['Parte seconda', 'Il ritorno', '~', 'Bassa marea', '~'],
+    ),
+    ['[Parte prima]', 'La lunga notte', 'Il sale', 'Al porto', '[Parte seconda]', 'Il ritorno', 'Bassa marea'],
+  ],
+  [
     'no lines of verse that are typed one by one',
     book(
       ...['We', 'They', 'You', 'I'].flatMap((who) => [

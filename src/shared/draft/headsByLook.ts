@@ -5,6 +5,7 @@ import {
   charsBetween,
   divide,
   isHeading,
+  isPart,
   isRepeated,
   isSigned,
   isTitle,
@@ -44,9 +45,9 @@ function titlesBetweenSentences(manuscript: Manuscript): Paragraph[] {
   const isProse = (paragraph?: Paragraph) => paragraph !== undefined && endsInSentence(manuscript, paragraph)
   const titles = titlesAmong(manuscript, (head, above, below) => {
     const isLike = /^\p{Lu}.*\p{Ll}/u.test(head.label) && !endsSentence(head.label) && isHeading(head)
-    // The first may stand below the title page.
-    const isFirst = (charsAbove[head.line] ?? 0) <= MAX_EPIGRAPH_CHARS
-    return isLike && isOneLine(head) && (isFirst || isProse(above)) && isProse(below)
+    // The first may stand below the title page, and another below the label of its part.
+    const isBelowTitle = (charsAbove[head.line] ?? 0) <= MAX_EPIGRAPH_CHARS || (above !== undefined && isPart(above))
+    return isLike && isOneLine(head) && (isBelowTitle || isProse(above)) && isProse(below)
   })
   const open = paragraphs.filter((paragraph) => !isProse(paragraph))
   return 2 * titles.length > open.length ? fromTheTop(manuscript, titles) : []
