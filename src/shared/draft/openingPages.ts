@@ -30,7 +30,7 @@ function topsAbove(
   const headed = new Set(starts.map(({ line }) => line))
   // Once there is a prologue, say, what is set apart belongs to it.
   const begun = starts.find(({ label, form }) => isOnceWord(label) || form)?.line ?? first
-  // A title page or a copyright page is no longer, and two long pages may both belong to a preface.
+  // A title page and a copyright page end where the next page begins, but two long pages may both belong to a preface.
   const pages = above.filter(({ line }, at) => at === 0 || manuscript.lines[line]?.newPage)
   const ownPages = new Set(
     pages.filter(({ line }, at) => {
