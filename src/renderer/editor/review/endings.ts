@@ -1,9 +1,9 @@
 // Which changes of the page ended suggestions. The history knows only text, so this is how undo brings suggestions back
 // and redo takes them off again.
 
-import { isHistoryTransaction } from '@tiptap/pm/history'
+import { isHistoryTransaction, undoDepth } from '@tiptap/pm/history'
 import type { Slice } from '@tiptap/pm/model'
-import type { Transaction } from '@tiptap/pm/state'
+import type { EditorState, Transaction } from '@tiptap/pm/state'
 import type { SuggestionItem } from './applySuggestion'
 import { widened } from './followText'
 import type { SuggestionOutcome } from './liveSuggestions'
@@ -11,8 +11,10 @@ import type { SuggestionOutcome } from './liveSuggestions'
 const MOST_ENDINGS = 100
 
 /** A change that ended some suggestions, remembered so that undo brings them back and redo takes them off again. */
-export interface Ending {
+interface Ending {
   outcome: 'accepted' | 'gone'
+  /** The undo step that it is part of. */
+  step: number
   from: number
   to: number
   before: Slice
@@ -24,33 +26,58 @@ export interface Ending {
   unmarked: readonly SuggestionOutcome[]
 }
 
+export interface Endings {
+  all: readonly Ending[]
+  /** How many undo steps lie behind the page, with those that the history has forgotten. */
+  steps: number
+  /** The one that was made, undone or redone last. */
+  step: number
+}
+
+export const NO_ENDINGS: Endings = { all: [], steps: 0, step: 0 }
+
+/** Counts the undo steps. `after` must have the history's new state. */
+export function followHistory(endings: Endings, tr: Transaction, before: EditorState, after: EditorState): Endings {
+  const growth = undoDepth(after) - undoDepth(before)
+  if (growth === 0) return endings
+  const { all, steps } = endings
+  if (isHistoryTransaction(tr) && growth < 0) return { all, steps: steps - 1, step: steps }
+  const step = steps + 1
+  if (isHistoryTransaction(tr)) return { all, steps: step, step }
+  // The history shrinks here, too, when it forgets its oldest steps. What was undone can no longer be redone.
+  return { all: all.filter((ending) => ending.outcome === 'gone' || ending.step < step), steps: step, step }
+}
+
 /** The endings after a change of the page, and those of them that it has undone or redone. */
-export function followEndings(tr: Transaction, endings: readonly Ending[]) {
+export function followEndings(endings: Endings, tr: Transaction) {
   const changed = tr.changedRange()
   const replayed: Ending[] = []
-  const followed = endings.map((earlier) => {
-    const { outcome, before, undone } = earlier
+  const all = endings.all.map((earlier) => {
+    const { outcome, before, undone, step } = earlier
     const ending = { ...earlier, ...widened(tr, earlier) }
     const { from, to } = ending
-    // What was typed into a suggestion's words is often taken back with Backspace.
-    const isRetyped = outcome === 'gone' && changed && changed.from <= to && from <= changed.to
-    if (!isRetyped && !isHistoryTransaction(tr)) return ending
-    if (!tr.doc.slice(from, to, true).eq(undone ?? before)) return ending
+    // What was typed into a suggestion's words is often taken back with Backspace. A decision is taken back only by the
+    // history: an earlier text of the page brings the same words, too.
+    const isReached =
+      outcome === 'gone'
+        ? changed && changed.from <= to && from <= changed.to
+        : isHistoryTransaction(tr) && step === endings.step
+    if (!isReached || !tr.doc.slice(from, to, true).eq(undone ?? before)) return ending
     const now = { ...ending, undone: undone ? undefined : tr.before.slice(earlier.from, earlier.to, true) }
     replayed.push(now)
     return now
   })
-  return { endings: followed, replayed }
+  return { endings: { ...endings, all }, replayed }
 }
 
 /** `items` have their positions from before the transaction. Without any, there is nothing to remember. */
 export function withEnding(
-  endings: readonly Ending[],
+  endings: Endings,
   tr: Transaction,
   outcome: Ending['outcome'],
   items: readonly SuggestionItem[],
   unmarked: readonly SuggestionOutcome[] = [],
-): readonly Ending[] {
+): Endings {
   if (items.length === 0) return endings
   const all = { from: Math.min(...items.map(({ from }) => from)), to: Math.max(...items.map(({ to }) => to)) }
   const own = widened(tr, all)
@@ -59,15 +86,17 @@ export function withEnding(
   const range = { from: Math.min(own.from, changed.from), to: Math.max(own.to, changed.to) }
   const { from, to } = widened({ mapping: tr.mapping.invert() }, range)
   const before = tr.before.slice(from, to, true)
-  const ending = { outcome, ...range, before, items: items.map((item) => moved(item, -from)), unmarked }
-  return [...endings, ending].slice(-MOST_ENDINGS)
+  const counted = items.map((item) => moved(item, -from))
+  const ending = { outcome, step: endings.step, ...range, before, items: counted, unmarked }
+  return { ...endings, all: [...endings.all, ending].slice(-MOST_ENDINGS) }
 }
 
 /** For edits without a mark that the last change has ended as well. */
-export function withUnmarked(endings: readonly Ending[], unmarked: readonly SuggestionOutcome[]): readonly Ending[] {
-  const last = endings.at(-1)
+export function withUnmarked(endings: Endings, unmarked: readonly SuggestionOutcome[]): Endings {
+  const last = endings.all.at(-1)
   if (!last || last.undone) return endings
-  return [...endings.slice(0, -1), { ...last, unmarked: [...last.unmarked, ...unmarked] }]
+  const ending = { ...last, unmarked: [...last.unmarked, ...unmarked] }
+  return { ...endings, all: [...endings.all.slice(0, -1), ending] }
 }
 
 /** The suggestions of an ending that is undone, where they are on the page again. */

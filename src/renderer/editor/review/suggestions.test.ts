@@ -1,4 +1,5 @@
 import type { Editor } from '@tiptap/core'
+import { closeHistory } from '@tiptap/pm/history'
 import { describe, expect, test } from 'vitest'
 import { editorWith } from '../../../../test/support/editorWith'
 import type { BookFormat } from '../../../shared/book/formats'
@@ -392,6 +393,39 @@ describe('on the open page', () => {
     editor.commands.undo()
     editor.commands.redo()
     expect(suggestionItems(editor.state)).toHaveLength(1)
+  })
+
+  test.each<[string, (editor: Editor) => void, string, string[]]>([
+    ['accepted again', (editor) => acceptSuggestions(editor, ['cat']), 'The dog sat.', ['cat placed', 'cat accepted']],
+    [
+      'typed over',
+      ({ view }) => view.dispatch(closeHistory(view.state.tr.insertText('cow', 5, 8))),
+      'The cow sat.',
+      ['cat placed', 'cat gone'],
+    ],
+  ])('of changes that an earlier text has brought back, undo and redo reach only the one %s', (_, act, now, news) => {
+    const edits = [edit('cat', 'dog'), edit('sat', 'lay')]
+    const { editor, outcomes, text } = pageWith('The cat sat.', ...edits)
+    acceptSuggestions(editor)
+    rewritePage(editor, parsePageText('The cat sat.', 'markdown', editor.schema))
+    placeOnOpenPage(editor, edits)
+    act(editor)
+    outcomes.length = 0
+    editor.commands.undo()
+    editor.commands.redo()
+    expect([text(), outcomes, suggestionItems(editor.state).map(({ id }) => id)]).toEqual([now, news, ['sat']])
+  })
+
+  test('undo brings back what was accepted before the history forgot its oldest steps', () => {
+    const { editor, outcomes } = pageWith('A|B', edit('B', 'C'))
+    const write = (times: number) => {
+      for (let count = 0; count < times; count++) editor.view.dispatch(closeHistory(editor.state.tr.insertText('x', 1)))
+    }
+    write(115)
+    acceptSuggestions(editor)
+    write(10)
+    for (let count = 0; count < 11; count++) editor.commands.undo()
+    expect(outcomes).toEqual(['B accepted', 'B placed'])
   })
 
   test('a rejection is undone only until the text changes', () => {

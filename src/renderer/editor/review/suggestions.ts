@@ -3,13 +3,21 @@
 
 import type { Editor } from '@tiptap/core'
 import { closeHistory, isHistoryTransaction } from '@tiptap/pm/history'
-import { keydownHandler } from '@tiptap/pm/keymap'
+import { keymap } from '@tiptap/pm/keymap'
 import type { Node } from '@tiptap/pm/model'
 import { Plugin, TextSelection, type Transaction } from '@tiptap/pm/state'
 import { DecorationSet } from '@tiptap/pm/view'
 import { groupsOf, uniqueBy } from '../../../shared/values'
 import { applySuggestions, clash, type SuggestionItem } from './applySuggestion'
-import { type Ending, followEndings, returnedItems, withEnding, withUnmarked } from './endings'
+import {
+  type Endings,
+  followEndings,
+  followHistory,
+  NO_ENDINGS,
+  returnedItems,
+  withEnding,
+  withUnmarked,
+} from './endings'
 import { followText } from './followText'
 import {
   type LiveSuggestions,
@@ -21,7 +29,7 @@ import {
 import { suggestionDecorations } from './suggestionDecorations'
 
 interface State extends LiveSuggestions {
-  endings: readonly Ending[]
+  endings: Endings
   focus?: string
   /** The outcomes of the last transaction and of those appended to it. */
   news: readonly SuggestionOutcome[]
@@ -39,13 +47,13 @@ interface Action {
 
 /** From this many suggestions on, the page has the class `sugg-many`. See review.css. */
 const MANY = 100
-const EMPTY: State = { items: [], rejected: [], endings: [], news: [], decorations: DecorationSet.empty }
+const EMPTY: State = { items: [], rejected: [], endings: NO_ENDINGS, news: [], decorations: DecorationSet.empty }
 
 /** An item is skipped, without an outcome, when a live one has its id or overlaps it. */
 export function addSuggestions(editor: Editor, items: readonly SuggestionItem[]): void {
   if (items.length === 0) return
-  // First in line, so that its Mod-z comes before the history's.
-  if (!suggestionsKey.get(editor.state)) editor.registerPlugin(suggestions(editor), (own, others) => [own, ...others])
+  if (!suggestionsKey.get(editor.state))
+    editor.registerPlugin(suggestions(editor), (own, others) => [undoOfRejections(editor), ...others, own])
   editor.view.dispatch(withAction(editor.state.tr, { add: items }).setMeta('addToHistory', false))
 }
 
@@ -119,6 +127,11 @@ function decide(
   return true
 }
 
+/** First in line, so that its Mod-z comes before the history's. The suggestions come after the history, to read it. */
+function undoOfRejections(editor: Editor): Plugin {
+  return keymap({ 'Mod-z': () => restoreRejectedSuggestion(editor) })
+}
+
 function suggestions(editor: Editor): Plugin<State> {
   // A cached page's state comes back with its last outcomes, which must not be emitted twice.
   const reported = new WeakSet<State['news']>()
@@ -132,7 +145,9 @@ function suggestions(editor: Editor): Plugin<State> {
     key: suggestionsKey,
     state: {
       init: () => EMPTY,
-      apply(tr, old) {
+      apply(tr, last, before, after) {
+        const endings = followHistory(last.endings, tr, before, after)
+        const old = endings === last.endings ? last : { ...last, endings }
         const action: Action | undefined = tr.getMeta(suggestionsKey)
         if (!action && !tr.docChanged && !(tr.selectionSet && old.focus)) return old
         const { redrawn, ...next } = nextState(tr, old, action ?? {})
@@ -150,7 +165,6 @@ function suggestions(editor: Editor): Plugin<State> {
         return this.getState(state)?.decorations
       },
       attributes: (state) => ({ class: suggestionItems(state).length >= MANY ? 'sugg-many' : '' }),
-      handleKeyDown: keydownHandler({ 'Mod-z': () => restoreRejectedSuggestion(editor) }),
     },
     view: () => ({
       update({ state }) {
@@ -215,7 +229,7 @@ function followChange(
   unmarked?: readonly SuggestionOutcome[],
 ): void {
   next.rejected = []
-  const { endings, replayed } = followEndings(tr, next.endings)
+  const { endings, replayed } = followEndings(next.endings, tr)
   /** The latest first: of two that clash, it had the mark. */
   const returning: SuggestionItem[] = []
   for (const ending of replayed) {
