@@ -2,11 +2,12 @@
 // and redo takes them off again.
 
 import { isHistoryTransaction, undoDepth } from '@tiptap/pm/history'
-import type { Slice } from '@tiptap/pm/model'
+import type { Node, Slice } from '@tiptap/pm/model'
 import type { EditorState, Transaction } from '@tiptap/pm/state'
 import type { SuggestionItem } from './applySuggestion'
 import { widened } from './followText'
 import type { SuggestionOutcome } from './liveSuggestions'
+import { textBetweenBlocks } from './textBlocks'
 
 const MOST_ENDINGS = 100
 
@@ -58,16 +59,36 @@ export function followEndings(endings: Endings, tr: Transaction) {
     const { from, to } = ending
     // What was typed into a suggestion's words is often taken back with Backspace. A decision is taken back only by the
     // history: an earlier text of the page brings the same words, too.
-    const isReached =
-      outcome === 'gone'
-        ? changed && changed.from <= to && from <= changed.to
-        : isHistoryTransaction(tr) && step === endings.step
-    if (!isReached || !tr.doc.slice(from, to, true).eq(undone ?? before)) return ending
-    const now = { ...ending, undone: undone ? undefined : tr.before.slice(earlier.from, earlier.to, true) }
+    const isReplayed = isHistoryTransaction(tr) && step === endings.step
+    const isRetyped = outcome === 'gone' && changed && changed.from <= to && from <= changed.to
+    if (!isReplayed && !isRetyped) return ending
+    const text = tr.doc.slice(from, to, true)
+    const isSame = text.eq(undone ?? before)
+    if (!isSame && (undone || !isReplayed)) return ending
+    const items = isSame ? ending.items : itemsBefore(tr.doc, ending)
+    if (items.length === 0) return ending
+    const now = undone
+      ? { ...ending, undone: undefined }
+      : { ...ending, items, before: text, undone: tr.before.slice(earlier.from, earlier.to, true) }
     replayed.push(now)
     return now
   })
   return { endings: { ...endings, all }, replayed }
+}
+
+/**
+ * An undo step takes back all that was written or deleted in one go, of which only the last letter may have ended the
+ * suggestions. Returns none when one of them has no certain place.
+ */
+function itemsBefore(doc: Node, { from, to, items }: Ending): SuggestionItem[] {
+  const words = textBetweenBlocks(doc, from, to)
+  const found = items.flatMap((item) => {
+    const { asPlaced = item } = item
+    const at = words.indexOf(asPlaced.original)
+    if (at < 0 || at !== words.lastIndexOf(asPlaced.original)) return []
+    return { ...asPlaced, from: at, to: at + asPlaced.original.length }
+  })
+  return found.length === items.length ? found : []
 }
 
 /** `items` have their positions from before the transaction. Without any, there is nothing to remember. */

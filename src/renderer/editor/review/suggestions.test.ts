@@ -416,6 +416,25 @@ describe('on the open page', () => {
     expect([text(), outcomes, suggestionItems(editor.state).map(({ id }) => id)]).toEqual([now, news, ['sat']])
   })
 
+  test.each([
+    [
+      'writes the change herself',
+      'The fat cat sat.',
+      [...'fat '].map((letter, at) => [letter, 5 + at, 5 + at] as const),
+    ],
+    ['deletes its words', 'The dog sat.', [12, 11, 10, 9, 8, 7, 6].map((at) => ['', at, at + 1] as const)],
+  ])('one undo brings it back when the author %s letter by letter', (_, replace, keys) => {
+    const { editor, outcomes } = pageWith('The cat sat.', edit('The cat sat.', replace))
+    for (const key of keys) editor.view.dispatch(editor.state.tr.insertText(...key))
+    const ended = outcomes.at(-1)
+    for (const _ of ['once', 'again']) {
+      editor.commands.undo()
+      expect(suggestionItems(editor.state)).toMatchObject([{ original: 'The cat sat.', replace }])
+      editor.commands.redo()
+      expect([outcomes.at(-1), suggestionItems(editor.state)]).toEqual([ended, []])
+    }
+  })
+
   test('undo brings back what was accepted before the history forgot its oldest steps', () => {
     const { editor, outcomes } = pageWith('A|B', edit('B', 'C'))
     const write = (times: number) => {
