@@ -2,6 +2,7 @@
 
 import type { Node } from '@tiptap/pm/model'
 import { changesFrom } from '../../shared/exchange/reviewCopy'
+import { makeQueue } from '../../shared/queue'
 import { phraseSearch, phrasesIn, phrasesOf, wordsIn } from '../../shared/reviews/moves'
 import { placeEdits } from '../../shared/reviews/placeEdits'
 import { suggestionEdits } from '../../shared/reviews/suggestionEdits'
@@ -18,11 +19,18 @@ import { marksNotDue, reviewsOf } from './state'
 /** With less of its words left, a paragraph is not there any more. */
 const LEAST_STANDING = 0.25
 
+/** A second look at the pages that ended later would end again what an undo has brought back meanwhile. */
+const oneByOne = makeQueue()
+
 /**
  * Call it right before changes come to `file`, or to any page. Those that bring paragraphs from other pages are told where
  * these stand, so that they come with their formatting and pictures. Moves that the author has overtaken end.
  */
-export async function prepareMoves(root: Root, { file = '', quietly = false } = {}): Promise<void> {
+export function prepareMoves(root: Root, where: { file?: string; quietly?: boolean } = {}): Promise<void> {
+  return oneByOne(() => endOvertakenMoves(root, where))
+}
+
+async function endOvertakenMoves(root: Root, { file = '', quietly = false }): Promise<void> {
   const { changes } = reviewsOf(latest(root))
   const comesNow = (id: string) => {
     const change = changes.get(id)
