@@ -14,6 +14,15 @@ test('Book Details offer the draft’s own title over its folder’s name, but n
   expect(answersOf({ ...form, title: 'Neap' }).draftTitle).toBe('')
 })
 
+test('another draft brings its own name and author, but takes away nothing that was typed', () => {
+  const wrong = { ...DRAFT, details: { subtitle: 'A Guide', author: 'Bo' } }
+  const right = { ...DRAFT, folder: '/home/ada/Neap', details: { author: 'Ada Marsh' } }
+  const form = withDraft(firstForm({}, 'Ada'), wrong, 'Ada')
+  expect(withDraft(form, right, 'Ada')).toMatchObject({ title: 'Neap', subtitle: '', author: 'Ada Marsh' })
+  const typed = { title: 'Tides', subtitle: 'Poems', author: 'A. Marsh' }
+  expect(withDraft({ ...form, ...typed }, right, 'Ada')).toMatchObject(typed)
+})
+
 test('the font that a Hebrew book was given stays with Hebrew', () => {
   const hebrew = fontValue('Frank Ruhl Libre')
   const form = { ...firstForm({}, ''), lastBookFont: hebrew }

@@ -115,11 +115,24 @@ export function firstForm({ draft, presetFolder }: NewBookStart, yourName: strin
   return draft ? withDraft(form, draft, yourName) : form
 }
 
-/** The draft fills in what the author has left empty. */
+/** What a draft says of its book, for the author to change. */
+function proposedBy(draft: DraftInspection) {
+  const { details = {} } = draft
+  const front = draftFront(draft)
+  return {
+    title: titleFromFolder(draft.folder, draft),
+    subtitle: details.subtitle || front.subtitle || '',
+    author: details.author || front.author || '',
+  }
+}
+
+/** The draft fills in what the author has left empty, or as the draft that she chose before had it. */
 export function withDraft(form: NewBookForm, draft: DraftInspection, yourName: string): NewBookForm {
   const { details = {} } = draft
   const front = draftFront(draft)
-  const typedAuthor = form.author === yourName ? '' : form.author
+  const proposed = proposedBy(draft)
+  const before = form.draft && proposedBy(form.draft)
+  const typed = (field: keyof typeof proposed) => (form[field] === before?.[field] ? '' : form[field])
   return {
     ...form,
     ...(details.bookType ? typeDefaults(details.bookType) : { typeChosen: false }),
@@ -127,9 +140,9 @@ export function withDraft(form: NewBookForm, draft: DraftInspection, yourName: s
     importPlan: defaultPlan(draft.groups),
     fixChoices: { ...form.fixChoices, title: true, indent: true },
     placement: draft.inPlace ? 'in-place' : 'copy',
-    title: form.title || titleFromFolder(draft.folder, draft),
-    subtitle: form.subtitle || details.subtitle || front.subtitle || '',
-    author: typedAuthor || details.author || front.author || form.author,
+    title: typed('title') || proposed.title,
+    subtitle: typed('subtitle') || proposed.subtitle,
+    author: (form.author !== yourName && typed('author')) || proposed.author || yourName,
     dedication: Boolean(front.dedication),
     dedicationText: front.dedication,
     epigraph: Boolean(front.epigraph),
