@@ -10,6 +10,7 @@ import {
 } from '../../core/book/pages/renumbering'
 import { fileNameOf } from '../../shared/book/folders'
 import { displayName } from '../../shared/book/names'
+import type { ProjectRecord } from '../../shared/book/project'
 import { numbersOn, shownNames } from '../../shared/bookStyle/chapterNumbers'
 import type { CommandResult } from '../../shared/channels/book'
 import { countText } from '../../shared/values'
@@ -18,8 +19,10 @@ import { confirmed } from './dialogs'
 import { autoNumberQuestion, renumberQuestion, titleQuestion, trashQuestion } from './questions'
 
 const CANCELLED: CommandResult = { done: false, said: '' }
+const NUMBERED_ALREADY = 'This book numbers its chapters already, and none has a number typed into it.'
 
-function nothingToRenumber({ numbered, unnumbered }: RenumberPlan): string {
+function nothingToRenumber({ numbered, unnumbered }: RenumberPlan, style: ProjectRecord['style']): string {
+  if (numbered === 0 && numbersOn(style)) return NUMBERED_ALREADY
   if (numbered === 0)
     return 'No chapter carries a number yet (a name or a first line such as “Chapter 3”), so there is nothing to renumber.'
   const left = unnumbered === 1 ? 'is left as it is' : 'are left as they are'
@@ -32,8 +35,8 @@ export function registerConfirmedCommands(host: Host): void {
 
   handle('renumberChapters', async (): Promise<CommandResult> => {
     const current = book.pin()
-    const { plan: shown } = await renumberChapters(current(), false)
-    if (shown.changes.length === 0) return { done: false, said: nothingToRenumber(shown) }
+    const { plan: shown, project: before } = await renumberChapters(current(), false)
+    if (shown.changes.length === 0) return { done: false, said: nothingToRenumber(shown, before.style) }
     if (!(await confirmed(host, renumberQuestion(shown)))) return CANCELLED
 
     const { plan, project, touched } = await renumberChapters(current(), true)
@@ -44,8 +47,7 @@ export function registerConfirmedCommands(host: Host): void {
   handle('autoNumberChapters', async (): Promise<CommandResult> => {
     const current = book.pin()
     const { plan: shown, project: before } = await numberChaptersAutomatically(current(), false)
-    if (numbersOn(before.style) && shown.changes.length === 0)
-      return { done: false, said: 'This book numbers its chapters already, and none has a number typed into it.' }
+    if (numbersOn(before.style) && shown.changes.length === 0) return { done: false, said: NUMBERED_ALREADY }
     if (shown.numbered === 0) return { done: false, said: 'This book has no chapters to number yet.' }
     if (!(await confirmed(host, autoNumberQuestion(shown, before)))) return CANCELLED
 
