@@ -50,14 +50,20 @@ test.each<[string, string, (root: Root) => Promise<unknown>, string[]]>([
   expect(root().current).toBe(fileOf(names.find((name) => !keys.order.includes(`${name}.md`))!))
 })
 
-test('a chapter between others takes a number that none of them has, and says how to put them in order', async () => {
-  const { root } = await renderApp({ files: chapterFiles('Chapter 1', 'Chapter 2', 'Chapter 3') })
-  await visit(root, 'Chapter 1')
-  await act(() => addChapter(root()))
-  expect(pageNames(root().project!)).toEqual(['Chapter 1', 'Chapter 4', 'Chapter 2', 'Chapter 3'])
-  expect(textOf(root)).toBe('Chapter 4')
-  expect(root().goodNews).toMatch(/^“Chapter 4” has the first number that was free/)
-})
+test.each([[['Chapter 1', 'Chapter 2', 'Chapter 3']], [['1', '2 Ebb', 'CHAPTER III']]])(
+  'a chapter between %j takes a number that none has, and says how to put them in order',
+  async (names) => {
+    const { root } = await renderApp({
+      files: chapterFiles(...names),
+      keys: { order: names.map((name) => `${name}.md`) },
+    })
+    await visit(root, names[0]!)
+    await act(() => addChapter(root()))
+    expect(pageNames(root().project!)).toEqual([names[0], 'Chapter 4', ...names.slice(1)])
+    expect(textOf(root)).toBe('Chapter 4')
+    expect(root().goodNews).toMatch(/^“Chapter 4” has the first number that was free/)
+  },
+)
 
 test.each<[string, (root: Root) => Promise<unknown>]>([
   ['Chapter 2', addChapter],

@@ -1,9 +1,9 @@
 // Adding pages to the book, and the commands that rewrite pages on disk.
+import { chapterNumberOfName } from '../../shared/book/numbering/typedNumbers'
 import { fileAfter } from '../../shared/book/pages/pageRecords'
 import type { FrontKind, NewPage, PageEntry, PageKind } from '../../shared/book/pages/pages'
 import type { PageSetup } from '../../shared/book/paper/pageSetup'
 import type { ProjectRecord } from '../../shared/book/project'
-import { loose } from '../../shared/book/text/renamedHeading'
 import type { BookStyle } from '../../shared/bookStyle/bookStyle'
 import { numbersOn } from '../../shared/bookStyle/chapterNumbers'
 import { refuse } from '../../shared/errors'
@@ -53,11 +53,11 @@ export function placeBefore({ chapters }: ProjectRecord, file: string): string {
   return chapters[chapters.findIndex((page) => page.file === file) - 1]?.file ?? ''
 }
 
-/** Returns the place's number, or the next that no chapter is named after: two of one number can't be told apart. */
+/** Returns the place's number, or the next that no chapter has in its name: two of one number can't be told apart. */
 function freeNumber(chapters: PageEntry[], place: number): number {
-  const names = new Set(chapters.map(({ name }) => loose(name)))
+  const taken = new Set(chapters.map(({ name }) => chapterNumberOfName(name)))
   let number = place
-  while (names.has(`chapter ${number}`)) number++
+  while (taken.has(number)) number++
   return number
 }
 
