@@ -14,6 +14,17 @@ test.each([
   expect([goesOn, editor.getHTML()]).toEqual([true, '<p>Words</p>'])
 })
 
+test('the shortcut for redo undoes nothing where there is nothing to redo, as with Caps Lock', () => {
+  const editor = editorWith('<p>Words</p>')
+  editor.commands.insertContentAt(6, ' more')
+  const redo = () => fireEvent.keyDown(editor.view.dom, { key: 'z', keyCode: 90, shiftKey: true, ctrlKey: true })
+  redo()
+  expect(editor.getText()).toBe('Words more')
+  editor.commands.undo()
+  redo()
+  expect(editor.getText()).toBe('Words more')
+})
+
 test.each([
   ['<p>A<br>B</p>', 'codeBlock'],
   ['<p>A <img src="b.png"></p>', 'paragraph'],

@@ -27,6 +27,8 @@ export const wordShortcuts = Extension.create<Options>({
       'Mod-r': taking(() => toggleAlignment(editor, 'right')),
       'Mod-j': taking(() => toggleAlignment(editor, 'justify')),
       'Mod-Shift-x': taking(() => editor.commands.toggleStrike()),
+      // With nothing left to redo, the key would be tried without Shift, and undo.
+      'Mod-Shift-z': taking(() => editor.commands.redo()),
     }
     if (options.classic) {
       const insertTab = () => editor.view.dispatch(editor.state.tr.insertText('\t').scrollIntoView())

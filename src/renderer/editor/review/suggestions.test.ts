@@ -450,7 +450,11 @@ describe('on the open page', () => {
   test('a rejection is undone only until the text changes', () => {
     const { editor, outcomes } = pageWith('The cat sat.', edit('cat', 'dog'))
     rejectSuggestions(editor)
-    editor.view.dom.dispatchEvent(new KeyboardEvent('keydown', { key: 'z', ctrlKey: true }))
+    const press = (shiftKey: boolean) =>
+      editor.view.dom.dispatchEvent(new KeyboardEvent('keydown', { key: 'z', ctrlKey: true, shiftKey }))
+    press(true)
+    expect(outcomes).toEqual(['cat rejected'])
+    press(false)
     expect(outcomes).toEqual(['cat rejected', 'cat placed'])
     rejectSuggestions(editor)
     editor.commands.insertContentAt(1, 'x')

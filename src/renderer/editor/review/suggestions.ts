@@ -3,7 +3,7 @@
 
 import type { Editor } from '@tiptap/core'
 import { closeHistory, isHistoryTransaction } from '@tiptap/pm/history'
-import { keymap } from '@tiptap/pm/keymap'
+import { keydownHandler } from '@tiptap/pm/keymap'
 import type { Node } from '@tiptap/pm/model'
 import { Plugin, TextSelection, type Transaction } from '@tiptap/pm/state'
 import { DecorationSet } from '@tiptap/pm/view'
@@ -129,7 +129,9 @@ function decide(
 
 /** First in line, so that its Mod-z comes before the history's. The suggestions come after the history, to read it. */
 function undoOfRejections(editor: Editor): Plugin {
-  return keymap({ 'Mod-z': () => restoreRejectedSuggestion(editor) })
+  const restore = keydownHandler({ 'Mod-z': () => restoreRejectedSuggestion(editor) })
+  // With Shift it is redo, for which the handler would try the key without Shift, too.
+  return new Plugin({ props: { handleKeyDown: (view, event) => !event.shiftKey && restore(view, event) } })
 }
 
 function suggestions(editor: Editor): Plugin<State> {
