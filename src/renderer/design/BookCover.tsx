@@ -7,8 +7,8 @@ import type { ShelfBook } from '../../shared/shelf/shelf'
 /** The colours of a book, not of the window: they stay the same in the dark. */
 const PLAIN_LOOK = { background: '#3d4654', ink: '#f4efe2', accent: '#c9a227' }
 
-/** In small letters: a capital takes up about a third more. */
-const wordLength = (word: string) => word.length + (word.match(/\p{Lu}/gu) ?? []).length / 3
+/** In small letters: a capital takes up about half more. */
+const wordLength = (word: string) => word.length + (word.match(/\p{Lu}/gu) ?? []).length / 2
 
 /** A book's cover picture in its trim's shape. Without a picture, its title in its theme's colours. */
 export function BookCover({ cover, size = 'trade6x9', theme, background, title, author }: Partial<ShelfBook>) {
