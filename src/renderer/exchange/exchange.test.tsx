@@ -220,6 +220,18 @@ test('an editor is warned of unreturned work, and sees their own and the authorâ
   await press('Hide Authorâ€™s Changes')
   await expect.poll(marked('.chg-ins')).toEqual([expect.stringContaining('So.')])
 
+  const { folder } = root().project!
+  const saved = () => readFileSync(join(folder, FLOW), 'utf8')
+  await expect.poll(saved).toContain('So. ')
+  await press('Put Back as It Arrived')
+  await expect.poll(saved).not.toContain('So. ')
+  const copies = async () =>
+    (await ed.api.listSnapshots(FLOW)).map(({ id }) =>
+      readFileSync(join(folder, '.kvlettrow/snapshots', FLOW.replace('/', ' - ').replace('.md', ''), id), 'utf8'),
+    )
+  await expect.poll(copies).toContainEqual(expect.stringContaining('So. '))
+  await menu('undo')
+
   await act(() => root().bookSession.renameChapter(FLOW, 'Flood'))
   await press('Put Back as It Arrived')
   await expect.poll(() => root().editor.getText()).toBe('The water is high again tonight.\n\nBoats rock.')

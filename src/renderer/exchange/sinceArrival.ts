@@ -159,9 +159,9 @@ export async function drawChanges(before: Root): Promise<void> {
 }
 
 export async function putPageBackAsArrived(root: Root): Promise<void> {
-  const { editor, project, showRefusal, showGoodNews } = root
+  const { editor, project, current, showRefusal, showGoodNews } = root
   const arrived = await openPageAsArrived(root)
-  if (arrived === null || !project?.handoff || !editor.isEditable) return
+  if (arrived === null || !project?.handoff || !current || !editor.isEditable) return
   if (!arrived)
     return showRefusal(
       isLetter(root)
@@ -172,13 +172,16 @@ export async function putPageBackAsArrived(root: Root): Promise<void> {
   const page = parsePageText(arrived.text, project.format, editor.schema)
   const reviews = reviewsOf(root)
   const proposed = [...reviews.changes.values()].filter(
-    ({ edit, file, status }) => file === root.current && !edit.mark && status !== 'accepted',
+    ({ edit, file, status }) => file === current && !edit.mark && status !== 'accepted',
   )
   const suggestions = isAuthorsHouseCopy(project) ? fromHouse(proposed, page) : []
   const ended = suggestions.filter((change) => !isOpen(change))
   reviews.setStatuses(withStatus(ended, 'waiting'))
-  rewritePage(editor, arrivedWithSuggestions(suggestions, editor.state.doc, page))
-  await placeAgain(latest(root))
+  const { doc } = editor.state
+  rewritePage(editor, arrivedWithSuggestions(suggestions, doc, page))
+  // An undo lasts only until the book is closed. Without room for the copy, it is there all the same.
+  const copied = root.bookSession.api.keepCopy(current, serializePageText(doc, project.format)).catch(() => {})
+  await Promise.all([placeAgain(latest(root)), copied])
   showGoodNews(
     forPlatform(`The page reads as it arrived from ${senderSaid(project.handoff)}. ⌘Z brings your version back.`),
   )
