@@ -506,6 +506,20 @@ test.each([
     ['Opening', 'Chapter 1', 'Chapter 2'],
   ],
   [
+    'titles in capitals, not the many lines between them that have no stop',
+    book(...['GATE', 'WALL', 'SALT', 'RAIN'].flatMap((head) => [head, '~', 'Later that night', '~', 'No dogs', '~'])),
+    ['GATE', 'WALL', 'SALT', 'RAIN'],
+  ],
+  [
+    'nothing in a story whose only heading is its title',
+    book(
+      '# My week on the boat',
+      ...['No dogs', 'Fresh eels', 'Mind the step', 'Closed'].flatMap((s) => ['~', s]),
+      '~',
+    ),
+    [],
+  ],
+  [
     'no titles in the first words of pages, of which few are short',
     book('Tides', ...Array(5).fill('\fIt went on.'), '\f“Yes, sir.”', '~', '\f“No, sir.”', '~'),
     [],

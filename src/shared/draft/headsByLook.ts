@@ -93,6 +93,9 @@ export function byLook(manuscript: Manuscript): Paragraph[] {
   const surest = found.reduce((best, alike) => (first(alike) < first(best) ? alike : best))
 
   const alone = titlesBetweenSentences(manuscript)
+  const isAmong = new Set(alone)
   // A few more are signs and the like.
-  return FEW_MORE * (alone.length - surest.length) >= alone.length ? alone : surest
+  const hasMany = FEW_MORE * (alone.length - surest.length) >= alone.length
+  const among = surest.filter((head) => isAmong.has(head) || isPart(head))
+  return hasMany && 2 * among.length >= surest.length && !alone.some(isHeaded) ? alone : surest
 }
