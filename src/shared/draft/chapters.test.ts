@@ -506,6 +506,11 @@ test.each([
     ['Opening', 'Chapter 1', 'Chapter 2'],
   ],
   [
+    'numbered titles with as much room below as above',
+    book(...['1. Gate', '2. Wall', '3. Salt'].flatMap((head) => [`\n\n${head}`, '\n\nIt went on.', '~', '~'])),
+    ['1. Gate', '2. Wall', '3. Salt'],
+  ],
+  [
     'titles in capitals, not the many lines between them that have no stop',
     book(...['GATE', 'WALL', 'SALT', 'RAIN'].flatMap((head) => [head, '~', 'Later that night', '~', 'No dogs', '~'])),
     ['GATE', 'WALL', 'SALT', 'RAIN'],

@@ -120,6 +120,8 @@ export function byNumber(manuscript: Manuscript): Paragraph[] {
 function openParts({ paragraphs, usualGap }: Manuscript, found: readonly Paragraph[]): boolean {
   const gap = Math.min(...found.map(({ apart }) => apart))
   const parts = new Set(found.filter((head) => !isBare(head)))
-  const titles = paragraphs.filter(({ apart }, at) => apart >= gap && parts.has(paragraphs[at - 1] as Paragraph))
+  const titles = paragraphs.filter(
+    (title, at) => title.apart >= gap && parts.has(paragraphs[at - 1] as Paragraph) && isHeading(title),
+  )
   return gap > usualGap && titles.length === found.length
 }
