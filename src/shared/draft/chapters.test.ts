@@ -511,6 +511,19 @@ test.each([
     ['1. Gate', '2. Wall', '3. Salt'],
   ],
   [
+    'letters in named parts, with a few titles between them',
+    book(
+      ...['Ebb', 'Flood', 'Slack'].flatMap((part, at) => [
+        ...[`# ${part}`, `## Letter ${2 * at + 1}`, '~', `## Letter ${2 * at + 2}`, '~'],
+        ...(at < 2 ? [`# ${part} Table`, '~'] : []),
+      ]),
+    ),
+    [
+      ...['[Ebb]', 'Letter 1', 'Letter 2', 'Ebb Table', '[Flood]', 'Letter 3', 'Letter 4', 'Flood Table'],
+      ...['[Slack]', 'Letter 5', 'Letter 6'],
+    ],
+  ],
+  [
     'titles in capitals, not the many lines between them that have no stop',
     book(...['GATE', 'WALL', 'SALT', 'RAIN'].flatMap((head) => [head, '~', 'Later that night', '~', 'No dogs', '~'])),
     ['GATE', 'WALL', 'SALT', 'RAIN'],

@@ -74,13 +74,14 @@ function standInChapters(manuscript: Manuscript, found: readonly Paragraph[]): b
   // A part has no more than an introduction of its own.
   const opensPart = (head: Paragraph, at: number) => {
     const [next, after] = heads.slice(at + 1, at + 3)
-    if (!next || !isFound.has(next) || !mayBePart(head)) return false
-    return 2 * charsBetween(manuscript, head.body, next.line) <= charsBetween(manuscript, next.line, after?.line)
+    if (!next || !after || !isFound.has(next) || !isFound.has(after) || !mayBePart(head)) return false
+    return 2 * charsBetween(manuscript, head.body, next.line) <= charsBetween(manuscript, next.line, after.line)
   }
   const ofChapters = heads.filter(
     (head, at) => !isFound.has(head) && labelOf(head.label) === undefined && !opensPart(head, at),
   )
-  return ofChapters.length >= (ofChapters.some(({ apart }) => apart >= LOWEST_HEADING) ? 2 : LEAST_BY_LOOK)
+  const least = ofChapters.some(({ apart }) => apart >= LOWEST_HEADING) ? 2 : LEAST_BY_LOOK
+  return ofChapters.length >= least && 2 * ofChapters.length > heads.length - found.length
 }
 
 /** A word that comes again and again with a rising number is this book's label, whatever the word. */
