@@ -538,6 +538,14 @@ test.each([
     [],
   ],
   [
+    'no headings of notes that are sorted by chapter, and set apart as the chapters are',
+    book(
+      ...['Salt', 'Ash', 'Rain'].flatMap((head) => [`\f${head}`, 'It went on. '.repeat(40)]),
+      ...['\fNotes', '\fChapter 1', '~', '\fChapter 2', '~'],
+    ),
+    ['Salt', 'Ash', 'Rain', 'Notes'],
+  ],
+  [
     'no titles in the first words of pages, of which few are short',
     book('Tides', ...Array(5).fill('\fIt went on.'), '\f“Yes, sir.”', '~', '\f“No, sir.”', '~'),
     [],

@@ -2,7 +2,7 @@
 
 import { groupBy } from '../values'
 import { chapterHeads } from './chapterHeads'
-import { charsBetween, isPart, type Manuscript, MOST_UNEVEN, type Paragraph } from './manuscript'
+import { charsBetween, isPart, LOWEST_HEADING, type Manuscript, MOST_UNEVEN, type Paragraph } from './manuscript'
 import { isOnceWord, kindOfWord } from './titles'
 
 export function headsOfNotes(manuscript: Manuscript): Paragraph[] {
@@ -22,7 +22,10 @@ function secondCount(manuscript: Manuscript, labelled: readonly Paragraph[]): re
     const isNote = new Set(notes)
     const others = chapterHeads({ ...manuscript, heads: manuscript.heads.filter((head) => !isNote.has(head)) }, [])
     const isAtEnd = charsBetween(manuscript, 0, first.line) > 2 * charsBetween(manuscript, first.line)
-    return isAtEnd && others.some(({ apart, label }) => apart > first.apart && !isOnceWord(label)) ? notes : []
+    const titled = others.filter(({ label }) => !isOnceWord(label))
+    // A draft may have a long introduction and only the first chapters.
+    const isHighest = first.apart >= LOWEST_HEADING && titled.every(({ apart }) => apart <= first.apart)
+    return isAtEnd && titled.length > 1 && !isHighest ? notes : []
   }
   const usual = (heads: readonly Paragraph[]) =>
     charsBetween(manuscript, heads[0]?.line ?? 0, heads.at(-1)?.line) / (heads.length - 1)
