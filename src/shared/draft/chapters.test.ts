@@ -506,6 +506,11 @@ test.each([
     ['Opening', 'Chapter 1', 'Chapter 2'],
   ],
   [
+    'no titles in the places that open scenes, which are set apart as chapters are',
+    book(...[1, 2, 3].flatMap((n) => [`\n\nChapter ${n}`, '~', `\n\n${n === 2 ? 'Hull' : 'She left.'}`, '~'])),
+    ['Chapter 1', 'Chapter 2', 'Chapter 3'],
+  ],
+  [
     'numbered titles with as much room below as above',
     book(...['1. Gate', '2. Wall', '3. Salt'].flatMap((head) => [`\n\n${head}`, '\n\nIt went on.', '~', '~'])),
     ['1. Gate', '2. Wall', '3. Salt'],

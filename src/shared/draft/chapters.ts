@@ -32,13 +32,15 @@ import { headingForm, isOnceWord, joinedTitle, labelOf } from './titles'
 /** How many times shorter than the others what stands above them may be. */
 const MOST_SLIGHT = 20
 
-/** How far these are set apart, if more than paragraphs are. One or two may have been typed carelessly. */
-function settingOf({ usualGap }: Manuscript, chapters: readonly Paragraph[]): number {
+/** How far these are set apart, when scenes are less. One or two may have been typed carelessly. */
+function settingOf({ paragraphs, usualGap }: Manuscript, chapters: readonly Paragraph[]): number {
   const least = quantile(
     chapters.map(({ apart }) => apart),
     0.1,
   )
-  return least > usualGap ? least : Infinity
+  const from = chapters[0]?.line ?? 0
+  const scenes = paragraphs.filter(({ line, apart, canHead }) => !canHead && line > from && apart >= least)
+  return least > usualGap && 4 * scenes.length < chapters.length ? least : Infinity
 }
 
 /** The chapters with what is headed like them, such as parts, an introduction or a closing note. */
