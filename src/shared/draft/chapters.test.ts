@@ -506,6 +506,11 @@ test.each([
     ['Opening', 'Chapter 1', 'Chapter 2'],
   ],
   [
+    'a part that begins with a prologue',
+    book('# Ebb', '## Prologue', '~', '## Gate', '~', '# Flood', '## Wall', '~'),
+    ['[Ebb]', 'Prologue', 'Gate', '[Flood]', 'Wall'],
+  ],
+  [
     'no titles in the places that open scenes, which are set apart as chapters are',
     book(...[1, 2, 3].flatMap((n) => [`\n\nChapter ${n}`, '~', `\n\n${n === 2 ? 'Hull' : 'She left.'}`, '~'])),
     ['Chapter 1', 'Chapter 2', 'Chapter 3'],

@@ -122,10 +122,15 @@ function fromFirstChapter(
     const isFront = FRONT_MATTER.test(title) || isSigned(manuscript, line)
     return kind === 'chapter' && own.has(line) && isLong && !isFront
   })
-  // On a title page, "A Novel" has no text of its own either, and it may stand right above a prologue.
   const above = pages[first - 1]
+  const settings = new Map(manuscript.heads.map(({ line, apart }) => [line, apart]))
+  const isLikeAbove = ({ line }: ChapterStart) => settings.get(line) === settings.get(above?.line ?? -1)
+  // On a title page, "A Novel" has no text of its own either, and it may stand right above a prologue. A part that begins
+  // with one is set apart as the other parts are, and more than the prologue.
+  const parts = pages.filter(({ kind }, at) => kind === 'part' && at > first)
+  const opening = pages[first]
   const isPartOfBook =
-    !isOnceWord(pages[first]?.title ?? '') && pages.some(({ kind }, at) => kind === 'part' && at > first)
+    opening && isOnceWord(opening.title) ? parts.some(isLikeAbove) && !isLikeAbove(opening) : parts.length > 0
   return pages.slice(above?.kind === 'part' && isPartOfBook ? first - 1 : Math.max(0, first))
 }
 
