@@ -511,6 +511,11 @@ test.each([
     ['[Ebb]', 'Prologue', 'Gate', '[Flood]', 'Wall'],
   ],
   [
+    'what has no heading and stands on the copyright page',
+    book('Tides', '© Ann Lee', 'It went on. '.repeat(300), '# Chapter 1', '~', '# Chapter 2', '~'),
+    ['Tides', 'Chapter 1', 'Chapter 2'],
+  ],
+  [
     'no titles in the places that open scenes, which are set apart as chapters are',
     book(...[1, 2, 3].flatMap((n) => [`\n\nChapter ${n}`, '~', `\n\n${n === 2 ? 'Hull' : 'She left.'}`, '~'])),
     ['Chapter 1', 'Chapter 2', 'Chapter 3'],

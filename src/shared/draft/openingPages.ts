@@ -10,6 +10,7 @@ const MAX_FRONT_CHARS = 400
 export const FRONT_MATTER = /^(©|(title page|copyright|dedication|epigraph|(table of )?contents|isbn)\b)/i
 /** On a copyright page, the publisher's name may come first. */
 const LEGAL = /^(©|(copyright|isbn)\b)/i
+const MAX_LEGAL_CHARS = 3000
 /** Above the name. */
 const TO_WHOM = /^(to|for)$/i
 
@@ -86,11 +87,11 @@ export function openingPages(
     // The book makes no page for a map, and a note to the reader may be short.
     const isMap = at > 0 && !signed && lines.some(({ picture }) => picture)
     const hasProse = at > 0 && !DEDICATION.test(top.label) && inside.some(({ canHead }) => !canHead)
+    const chars = charsBetween(manuscript, line, end)
     const isPage =
-      charsBetween(manuscript, line, end) > MAX_FRONT_CHARS ||
-      isMap ||
-      (isHeaded && (linesBelow > (isLabelled(head) ? 0 : 2) || hasProse))
-    const isOfBook = isLegal(manuscript, line, end) || (line >= list.from && line < list.to)
+      chars > MAX_FRONT_CHARS || isMap || (isHeaded && (linesBelow > (isLabelled(head) ? 0 : 2) || hasProse))
+    const isCopyrightPage = chars <= MAX_LEGAL_CHARS && isLegal(manuscript, line, end)
+    const isOfBook = isCopyrightPage || (line >= list.from && line < list.to)
     if (!isPage || isOfBook) return { line, body: line, title: '', kind: 'front' }
     if (isHeaded) return headedPage('chapter', head)
     const story = (at === 0 && [top, ...inside].find(({ canHead }) => !canHead)?.line) || line
