@@ -516,6 +516,11 @@ test.each([
     ['Tides', 'Chapter 1', 'Chapter 2'],
   ],
   [
+    'no chapter in an epigraph that says so',
+    book('# Epigraph', 'All things flow.\nNobody knows\nwhere to.\n— Ann Lee', '# Chapter 1', '~', '# Chapter 2', '~'),
+    ['Chapter 1', 'Chapter 2'],
+  ],
+  [
     'no titles in the places that open scenes, which are set apart as chapters are',
     book(...[1, 2, 3].flatMap((n) => [`\n\nChapter ${n}`, '~', `\n\n${n === 2 ? 'Hull' : 'She left.'}`, '~'])),
     ['Chapter 1', 'Chapter 2', 'Chapter 3'],

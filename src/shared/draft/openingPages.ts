@@ -91,7 +91,7 @@ export function openingPages(
     const isPage =
       chars > MAX_FRONT_CHARS || isMap || (isHeaded && (linesBelow > (isLabelled(head) ? 0 : 2) || hasProse))
     const isCopyrightPage = chars <= MAX_LEGAL_CHARS && isLegal(manuscript, line, end)
-    const isOfBook = isCopyrightPage || (line >= list.from && line < list.to)
+    const isOfBook = isCopyrightPage || FRONT_MATTER.test(top.label) || (line >= list.from && line < list.to)
     if (!isPage || isOfBook) return { line, body: line, title: '', kind: 'front' }
     if (isHeaded) return headedPage('chapter', head)
     const story = (at === 0 && [top, ...inside].find(({ canHead }) => !canHead)?.line) || line
