@@ -521,6 +521,11 @@ test.each([
     ['Chapter 1', 'Chapter 2'],
   ],
   [
+    'no title in somebody’s words at the top',
+    book('“Run!”', 'It went on. '.repeat(40), '# Chapter 1', '~', '# Chapter 2', '~'),
+    ['Opening', 'Chapter 1', 'Chapter 2'],
+  ],
+  [
     'no titles in the places that open scenes, which are set apart as chapters are',
     book(...[1, 2, 3].flatMap((n) => [`\n\nChapter ${n}`, '~', `\n\n${n === 2 ? 'Hull' : 'She left.'}`, '~'])),
     ['Chapter 1', 'Chapter 2', 'Chapter 3'],

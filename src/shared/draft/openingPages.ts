@@ -2,7 +2,15 @@
 
 import { sum } from '../values'
 import type { Contents } from './knownHeadings'
-import { type ChapterStart, charsBetween, isPart, isSigned, type Manuscript, type Paragraph } from './manuscript'
+import {
+  type ChapterStart,
+  charsBetween,
+  isHeading,
+  isPart,
+  isSigned,
+  type Manuscript,
+  type Paragraph,
+} from './manuscript'
 import { DEDICATION, isOnceWord, joinedTitle, labelOf } from './titles'
 
 /** Longer than this, the text above the first chapter is more than a title page. */
@@ -69,7 +77,7 @@ export function openingPages(
   return tops.map((top, at): ChapterStart => {
     const { line } = top
     const end = tops[at + 1]?.line ?? first
-    const head = headed.get(line) ?? (at === 0 && top.canHead ? top : undefined)
+    const head = headed.get(line) ?? (at === 0 && top.canHead && isHeading(top) ? top : undefined)
     const headedPage = (kind: 'chapter' | 'part', { body, label, name }: Paragraph): ChapterStart => ({
       line,
       body,
