@@ -647,6 +647,12 @@ test('above the first chapter, what is longer than a title page is a page of the
   ])
 })
 
+test('an epigraph on a page of its own is no part of the introduction above it', () => {
+  const introduction = '\fIt went on. '.padEnd(500, 'It went on. ')
+  const { front } = splitBook(book('Tides', introduction, '\fAll things flow.', '\fChapter 1', '~', '\fChapter 2', '~'))
+  expect(front).toContain('All things flow.')
+})
+
 test('a contents list below the last chapter is no part of it', () => {
   const chapters = ['Salz', 'Die Nacht', 'Regen'].flatMap((head) => [`\n\n${head}`, 'It went on. '.repeat(20).trim()])
   const { front, pages } = splitBook(book(...chapters, '\n\nInhalt', 'Salz 3\nDie Nacht 9\nRegen 12'))

@@ -39,14 +39,13 @@ function topsAbove(
   const headed = new Set(starts.map(({ line }) => line))
   // Once there is a prologue, say, what is set apart belongs to it.
   const begun = starts.find(({ label, form }) => isOnceWord(label) || form)?.line ?? first
-  // A title page and a copyright page end where the next page begins, but two long pages may both belong to a preface.
+  // A title page, a copyright page and an epigraph stand alone, but two long pages may both belong to a preface.
   const pages = above.filter(({ line }, at) => at === 0 || manuscript.lines[line]?.newPage)
-  const ownPages = new Set(
-    pages.filter(({ line }, at) => {
-      const last = pages[at - 1]?.line ?? 0
-      return charsBetween(manuscript, last, line) <= MAX_FRONT_CHARS || isLegal(manuscript, last, line)
-    }),
-  )
+  const standAlone = pages.map(({ line }, at) => {
+    const end = pages[at + 1]?.line ?? first
+    return charsBetween(manuscript, line, end) <= MAX_FRONT_CHARS || isLegal(manuscript, line, end)
+  })
+  const ownPages = new Set(pages.filter((_, at) => standAlone[at] || standAlone[at - 1]))
   return above.filter(
     (top, at) =>
       at === 0 ||
