@@ -4,10 +4,10 @@ import type { FrontKind } from './pages'
 const TELLING_NAMES: [FrontKind, RegExp][] = [
   ['title', /\btitle ?page\b/],
   ['copyright', /\bcopyright\b/],
-  ['dedication', /\bdedication\b/],
-  ['epigraph', /\bepigraph\b/],
+  ['dedication', /\bdedications?\b/],
+  ['epigraph', /\bepigraphs?\b/],
   // A "List of Contents" may be the list of what is in a box.
-  ['contents', /(^|\s)(table of contents|(?<!\sof )contents)$/],
+  ['contents', /(^|\s)(table of contents|(?<!\sof )contents)( page)?$/],
 ]
 
 /** "Chapter 3 Dedication" is a chapter, whatever its title. */

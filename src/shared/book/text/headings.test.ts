@@ -111,6 +111,8 @@ test.each([
   ['Copyright and dedication.md', 'copyright'],
   ['003_Contents.md', 'contents'],
   ['Table-of-Contents.md', 'contents'],
+  ['Contents Page.md', 'contents'],
+  ['Epigraphs.md', 'epigraph'],
   ['List of Contents.md', undefined],
   ['discontents.md', undefined],
   ['Rededication.md', undefined],
