@@ -16,6 +16,13 @@ const press = (name: string) => userEvent.click(button(name))
 const profileButton = () => screen.getByTitle(/^Your profile, what’s new/)
 const focusWindow = () => act(async () => void fireEvent.focus(window))
 
+/** From the start: on a slow machine the page would save itself before. */
+function onFullDisk() {
+  const main = fakeAccounts()
+  main.answer(DISK_FULL)
+  return main
+}
+
 async function writing(main = fakeAccounts()) {
   const window = await renderWindow(main)
   window.type('Very ')
@@ -65,8 +72,7 @@ describe.each([
   })
 
   test('does not happen while the page cannot be saved', async () => {
-    const { main, root } = await writing()
-    main.answer(DISK_FULL)
+    const { main, root } = await writing(onFullDisk())
     await press(name)
     await screen.findByText('This page could not be saved, so it stays open. The disk is full.')
     expect(main.calls(channel)).toEqual([])
@@ -135,8 +141,8 @@ describe('an answer for the last account', () => {
 })
 
 describe('a session that the server has ended', () => {
-  async function ended() {
-    const window = await writing()
+  async function ended(accounts = fakeAccounts()) {
+    const window = await writing(accounts)
     window.main.state.email = ''
     await focusWindow()
     expect(screen.getByRole('dialog')).toHaveAccessibleName('Sign in to start writing')
@@ -152,8 +158,7 @@ describe('a session that the server has ended', () => {
   })
 
   test('does not lock an author out of words that cannot be saved', async () => {
-    const { main, root } = await ended()
-    main.answer(DISK_FULL)
+    const { root } = await ended(onFullDisk())
     await act(() => root().signIn(MARIAN, MAILED_CODE))
     await screen.findByText('This page could not be saved, so it stays open. The disk is full.')
     expect(screen.queryByRole('dialog')).toBeNull()
