@@ -42,7 +42,9 @@ test('an AI app fills a Hebrew translation while the author types in it, and not
   async function fillTheRest(): Promise<void> {
     await call('suggest_book_details', { fields: { title: 'גשם' } })
     for (const { page, state } of (await status()).pages) if (state !== 'done') await translate(page)
-    await call('name_translation_pages', { names: NUMBERS.map((number) => ({ page: `${number} Rain`, name: 'גשם' })) })
+    // The author's window may have named hers after its new heading by now.
+    const pages: { page: string }[] = (await status()).pages
+    await call('name_translation_pages', { names: pages.map(({ page }) => ({ page, name: 'גשם' })) })
   }
 
   await expect.poll(() => status().catch(String)).toMatchObject({ left: NUMBERS.length })

@@ -196,7 +196,7 @@ describe('the bar', () => {
     await maya.api.houseReturnBook(id, true, '', false)
     await checkNow(window)
     await shows('the Text and Details are free to check out.')
-    expect(document.body).not.toHaveTextContent('Still checked out to you.')
+    await waitFor(() => expect(document.body).not.toHaveTextContent('Still checked out to you.'))
     await shows('A project manager took the text of this book back. Nothing you did is lost:')
     expect(text()).toContain('An afternoon.')
 
