@@ -9,7 +9,7 @@ import { blocksOf, pageEditsFromCopy } from '../../shared/reviews/pageEdits'
 import { partPageMoves } from '../../shared/reviews/pageMoves'
 import { placeEdits } from '../../shared/reviews/placeEdits'
 import { type DraftEdit, isChange, type Review, type SuggestedEdit } from '../../shared/reviews/review'
-import { linesOf } from '../../shared/reviews/suggestionEdits'
+import { linesBrought, linesOf, linesTaken } from '../../shared/reviews/suggestionEdits'
 import { cached, compact, groupsOf, uniqueBy } from '../../shared/values'
 import {
   type ArrivedReview,
@@ -21,7 +21,7 @@ import {
 import { addedPages, type CopyPage, made, paragraphsOf, sentPages } from './copyPages'
 import { openedAgain } from './openedAgain'
 import { samePageName } from './reviewedFiles'
-import { hasMostOf, linesTaken } from './reviewPages'
+import { hasMostOf } from './reviewPages'
 
 const keyOf = ({ page, find, replace }: SuggestedEdit) => JSON.stringify([page, find, replace])
 
@@ -67,8 +67,6 @@ const asPage = (paragraphs: string[]) => paragraphs.map((text) => ({ text }))
 
 const removedSaid = ({ name }: CopyPage) =>
   `Your editor removed the page “${name}”, which came with an earlier review. Take it off from its … menu if you do not want it.`
-
-const linesBrought = ({ find, replace }: SuggestedEdit) => linesTaken({ find: replace, replace: find })
 
 /** The review with what is left to decide after the `earlier` returns, which have brought the `added` pages. */
 function sinceDecided(

@@ -13,7 +13,7 @@ import type { AssistantConversation } from '../../shared/reviews/conversation'
 import { looseText, OBJECT } from '../../shared/reviews/locate'
 import { phraseSearch, phrasesOf } from '../../shared/reviews/moves'
 import { isChange, type ReviewPage, type SuggestedEdit } from '../../shared/reviews/review'
-import { linesOf } from '../../shared/reviews/suggestionEdits'
+import { linesOf, linesTaken } from '../../shared/reviews/suggestionEdits'
 import { decoded, isWhole, squeeze } from '../../shared/values'
 import { createPage } from '../book/pages/pageOperations'
 import { readPageText } from '../book/pages/pageStore'
@@ -48,11 +48,6 @@ export async function filesOfNewPages(project: ProjectRecord, pages: ReviewPage[
       if (file === page.added || samePageName(name, page.name) || (await hasSameWords(project.folder, file, page)))
         files.add(file)
   return files
-}
-
-export function linesTaken({ find, replace }: Pick<SuggestedEdit, 'find' | 'replace'>): string[] {
-  const left = new Set(linesOf(replace))
-  return linesOf(find).filter((line) => !left.has(line))
 }
 
 /** Of a passage that the editor has taken to a new page. He may have corrected it there. */

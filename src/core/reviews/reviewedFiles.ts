@@ -6,7 +6,7 @@ import type { PageEntry } from '../../shared/book/pages/pages'
 import { allPages, type ProjectRecord } from '../../shared/book/project'
 import { looseText } from '../../shared/reviews/locate'
 import type { RenamedPage, Review, SuggestedEdit } from '../../shared/reviews/review'
-import { linesOf as linesIn } from '../../shared/reviews/suggestionEdits'
+import { linesBrought, linesTaken } from '../../shared/reviews/suggestionEdits'
 import { cached, groupBy } from '../../shared/values'
 import { readAllChapters, readPageText } from '../book/pages/pageStore'
 import { readRenamed, readSendings, textsAsSent } from '../exchange/sendings'
@@ -136,17 +136,14 @@ export async function afterMovedParagraphs(
     }
     return [...pages].find(([, text]) => holdsMost(text))?.[0] ?? ''
   })
-  const newIn = (now: string, was: string) => {
-    const old = new Set(linesIn(was))
-    return linesIn(now).filter((line) => !old.has(line))
-  }
   const inPlace = edits.filter((edit) => !astray.has(edit))
   const onPages = groupBy(inPlace, ({ file }) => file)
   /** Where the editor has put the paragraph there himself, or cuts it there too, the edit is not for that page. */
   const movedTo = (file: string, edit: SuggestedEdit) => {
-    const taken = newIn(edit.find, edit.replace)
-    const isHis = ({ find, replace }: SuggestedEdit) =>
-      newIn(replace, find).some((line) => taken.includes(line)) || (!edit.replace && !replace && find === edit.find)
+    const taken = linesTaken(edit)
+    const isHis = (other: SuggestedEdit) =>
+      linesBrought(other).some((line) => taken.includes(line)) ||
+      (!edit.replace && !other.replace && other.find === edit.find)
     return onPages.get(file)?.some(isHis) ? edit : { ...edit, file }
   }
   return edits.map((edit) => {

@@ -4,7 +4,7 @@ import { groupBy } from '../values'
 import { alignedStretches, PARAGRAPH_BREAK } from './align'
 import { phrasesOf, wordsIn } from './moves'
 import type { SuggestedEdit } from './review'
-import { BREAK, linesOf } from './suggestionEdits'
+import { BREAK, linesOf, linesTaken } from './suggestionEdits'
 
 type Edit = Pick<SuggestedEdit, 'page' | 'file' | 'find' | 'replace' | 'style'>
 
@@ -81,10 +81,7 @@ function correctedMoves(taken: Line[], brought: Line[]): Move[] {
 /** A scene break has no words. */
 const keyOf = (line: string) => wordsOf(line) || line.trim()
 
-function linesTaken({ find, replace }: Edit): string[] {
-  const kept = new Set(linesOf(replace))
-  return linesOf(find).flatMap((line) => (kept.has(line) ? [] : keyOf(line)))
-}
+const keysTaken = (edit: Edit) => linesTaken(edit).map(keyOf)
 
 /**
  * What an edit brings when some of the `cuts` that wait for it are not made, and their paragraphs stay on other pages.
@@ -96,14 +93,14 @@ export function broughtWithout(
   cuts: readonly Edit[],
 ): string | undefined {
   if (staying.length === 0) return undefined
-  const keys = new Set(staying.flatMap(linesTaken))
+  const keys = new Set(staying.flatMap(keysTaken))
   const isStaying = (line: string) => keys.has(keyOf(line))
   const lines = replace.split(BREAK)
   const isEachOnceIn = (all: string[]) => {
     const found = all.filter((key) => keys.has(key))
     return found.length === keys.size && new Set(found).size === keys.size
   }
-  const areTold = isEachOnceIn(lines.map(keyOf)) && isEachOnceIn(cuts.flatMap(linesTaken))
+  const areTold = isEachOnceIn(lines.map(keyOf)) && isEachOnceIn(cuts.flatMap(keysTaken))
   const brings = lines.filter((line) => !isStaying(line)).join(PARAGRAPH_BREAK)
   return areTold && !linesOf(find).some(isStaying) && wordsOf(brings) !== wordsOf(find) ? brings : undefined
 }

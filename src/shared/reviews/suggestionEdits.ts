@@ -23,6 +23,20 @@ export function linesOf(text: string): string[] {
   return text.split(BREAK).flatMap((line) => line.trim() || [])
 }
 
+interface Change {
+  find: string
+  replace: string
+}
+
+export function linesTaken({ find, replace }: Change): string[] {
+  const left = new Set(linesOf(replace))
+  return linesOf(find).filter((line) => !left.has(line))
+}
+
+export function linesBrought({ find, replace }: Change): string[] {
+  return linesTaken({ find: replace, replace: find })
+}
+
 /**
  * In order. Paragraphs are aligned before words are, so that one that is added or cut whole is an edit of its own and
  * its neighbours keep their formatting. An `OBJECT` that is left in an `insert` is new, and cannot be made.
