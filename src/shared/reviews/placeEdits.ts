@@ -107,12 +107,41 @@ function bothEndsOrNone(
       if (!comesLater) statuses.add(status)
       for (const line of linesOf(replace)) newLines.add(line)
     }
-    if (statuses.size === 1) continue
+    if (statuses.size === 1 && !losesMore(ends.map((index) => [edits[index], placements[index]]))) continue
     // What looks made at one end only is like words that stood there before.
     const status = statuses.has('not_found') ? 'not_found' : 'ambiguous'
     for (const index of ends) placements[index] = { status, move: moves.get(index) }
   }
   return placements
+}
+
+/**
+ * Whether the edits take words from her page that they leave on the editor's: where she has joined what he moves to the
+ * place to which he moves it, it looks as if it had been brought there already.
+ */
+function losesMore(ends: readonly (readonly [Edit | undefined, Placement | undefined])[]): boolean {
+  const placed = ends.flatMap(([edit, placement]) =>
+    edit && placement?.status === 'placed'
+      ? { edit, here: { find: placement.at.original, replace: placement.replace } }
+      : [],
+  )
+  const lost = lostWords(placed.map(({ edit }) => edit))
+  return [...lostWords(placed.map(({ here }) => here))].some(
+    ([word, times]) => times > Math.max(0, lost.get(word) ?? 0),
+  )
+}
+
+/** How often each word goes. Below zero, it comes. */
+function lostWords(edits: readonly Edit[]): Map<string, number> {
+  const lost = new Map<string, number>()
+  const count = (text: string, times: number) => {
+    for (const word of wordsIn(text)) lost.set(word, (lost.get(word) ?? 0) + times)
+  }
+  for (const { find, replace } of edits) {
+    count(find, 1)
+    count(replace, -1)
+  }
+  return lost
 }
 
 /** Whether an edit that quotes its page exactly would be `placed`. Asked thousands of times, so it searches little. */

@@ -317,6 +317,12 @@ describe('on the open page', () => {
     expect(placeOnOpenPage(editor, move)).toEqual({ 'A cat sat.': 'not_found', B: 'not_found' })
   })
 
+  test('words that the author has joined to the place where they are to go are not taken from there', () => {
+    const page = 'One|two. Three four.|Five. Six. Seven.'
+    const edits = [edit('One two. Three four.|Five.', 'One two. Three four. Five. Six.'), edit('Six. Seven.', 'Seven.')]
+    expect(saved(acceptInDoc(parse(page), edits).doc)).toBe(page)
+  })
+
   test('a cut and an addition that only share a short word are two decisions', () => {
     const { editor, text } = pageWith('He saw it.|B', edit('He saw it.', ''), edit('B', 'B|Then it rained.'))
     acceptSuggestions(editor, ['B'])
