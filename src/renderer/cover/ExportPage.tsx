@@ -29,9 +29,6 @@ import { exportCover, formatOf, formatWarnings } from './fileCommands'
 import { NO_WRAP, NoticeLine } from './parts'
 import { useBusy, useCover, useDesigner } from './useDesigner'
 
-/** What the spine of KDP's hardcovers and of Lulu's books has beyond its pages, in inches. */
-const PUBLISHED_SPINE_EXTRA = 0.06
-
 export const useIsAuthor = () => useRoot((root) => editionOf(root) === 'author')
 
 const groupOf = (format: Format) => COVER_EXPORT_KINDS.find(({ id }) => id === format) ?? COVER_EXPORT_KINDS[0]
@@ -142,9 +139,9 @@ function Warnings() {
 type PrintSpec = CoverSpec & { target: PrintTarget }
 
 function figuresOf(spec: PrintSpec): CustomPrinter {
-  const { printer, binding, bleed, spine, barcode } = targetOf(spec)
+  const { printer, bleed, spine, barcode } = targetOf(spec)
   if (printer === 'Other') return cleanCustom(spec.custom)
-  const spineExtra = binding === 'hardcover' || printer === 'Lulu' ? PUBLISHED_SPINE_EXTRA : 0
+  const spineExtra = spine(0, spec.paper)
   const ppi = Math.round(1000 / (spine(1000, spec.paper) - spineExtra))
   return { label: printer, bleed, ppi, spineExtra, barcode: barcode !== null }
 }
