@@ -6,7 +6,7 @@ import { bookFileUrl } from '../../shared/book/pictures/assetUrl'
 import { backShade } from '../../shared/cover/colors'
 import type { CoverDesign, FadeLayer, ImageLayer } from '../../shared/cover/design'
 import { fadeAway } from '../../shared/cover/layers'
-import { echoPhotoOf, photoPanels } from '../../shared/cover/photos'
+import { ECHO_FADE, echoPhotoOf, photoPanels } from '../../shared/cover/photos'
 import { capitalized, clamp } from '../../shared/values'
 import { Button, IconButton } from '../design/Button'
 import { Check } from '../design/fields'
@@ -31,7 +31,6 @@ const ECHO_HINT =
 
 const SIDES = ['front', 'back', 'whole'] as const
 const SIDE_NAMES = { front: 'front', back: 'back', whole: 'whole cover' }
-const ECHO_FADE = { edge: 'bottom', direction: 'up', inset: 0.68, w: 0.17 } as const
 /** The echo shows from the side that is opposite its fade's edge. */
 const EXPOSURES = [
   { from: 'top', edge: 'bottom', title: 'From the top: the color rises from the foot' },

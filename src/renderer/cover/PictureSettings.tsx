@@ -1,7 +1,7 @@
 import { FRONT_PHOTO, type ImageLayer } from '../../shared/cover/design'
 import { geometryOf, layerBox } from '../../shared/cover/geometry'
 import { isFramed, steadyFocus } from '../../shared/cover/imageFrame'
-import { shownImage } from '../../shared/cover/photos'
+import { ECHO_BLUR, shownImage } from '../../shared/cover/photos'
 import { LinkButton } from '../design/Button'
 import { Slider } from '../design/fields'
 import { HintIcon } from '../design/HintIcon'
@@ -11,8 +11,6 @@ import type { LayerChanges } from './edits'
 import { RangeRow } from './parts'
 import { coverPictureDpi, sharpnessHint } from './sharpness'
 import { useCover, useDesigner } from './useDesigner'
-
-const ECHO_BLUR = 0.05
 
 export const TONES = [
   { field: 'brightness', name: 'Brightness' },

@@ -15,6 +15,10 @@ export interface CoverPicture {
 /** In inches. */
 const SOFTENED_FROM = 0.04
 
+/** How the echo starts: blurred by so many inches, and with this fade over it. */
+export const ECHO_BLUR = 0.05
+export const ECHO_FADE = { edge: 'bottom', direction: 'up', inset: 0.68, w: 0.17 } as const
+
 type Layers = Pick<CoverDesign, 'layers'>
 
 function isOwnPicture(layer: CoverLayer): layer is ImageLayer {
@@ -101,8 +105,8 @@ const isBackFade = (layer: CoverLayer) => layer.kind === 'fade' && layer.panel =
 export function echoOnBack(layers: CoverLayer[]): CoverLayer[] {
   const others = layers.filter((layer) => !isEcho(layer) && !isBackFade(layer))
   return [
-    imageLayer(FRONT_PHOTO, 1.5, 'back', { fill: true, blur: 0.05 }),
-    fadeLayer({ panel: 'back', edge: 'bottom', direction: 'up', w: 0.17, inset: 0.68 }),
+    imageLayer(FRONT_PHOTO, 1.5, 'back', { fill: true, blur: ECHO_BLUR }),
+    fadeLayer({ panel: 'back', ...ECHO_FADE }),
     ...hidePhotos(others, ['back']).layers,
   ]
 }
