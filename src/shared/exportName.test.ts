@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { exportName, fileAuthor, namePart, shortTitle } from './exportName'
+import { exportName, fileAuthor, madeCoverPart, namePart, shortTitle } from './exportName'
 
 test.each([
   [15, 5, '0305pm'],
@@ -29,4 +29,9 @@ test.each([
 
 test('any text makes one word of a name', () => {
   expect(['6 × 9 in', '(Reed & Co.)', '×'].map(namePart)).toEqual(['6-9-in', 'reed-co', 'x'])
+})
+
+test('a cover image that was made from the design is known by its name', () => {
+  const parts = ['cover', 'ebook', 'pb'].map((part) => madeCoverPart(`Cover/${exportName('Tides', [part])}.jpg`))
+  expect([...parts, madeCoverPart('Cover/my_cover.jpg')]).toEqual(['cover', 'ebook', undefined, undefined])
 })

@@ -44,3 +44,8 @@ export function exportName(title: string, parts: string[], when = new Date(), au
   const { day, time } = stamp(when)
   return [shortTitle(title), author.trim() && shortTitle(author), ...parts, day, time].filter(Boolean).join('_')
 }
+
+/** "cover" or "ebook" for a cover image that was made from the design. Undefined for a picture of the author's own. */
+export function madeCoverPart(file: string): string | undefined {
+  return /_(cover|ebook)_\d{4}-\d\d-\d\d_\d{4}[ap]m\.jpg$/.exec(file)?.[1]
+}

@@ -21,17 +21,13 @@ import { coverNameParts, printerOf, spreadFor } from '../../shared/cover/printed
 import { lookFiles } from '../../shared/cover/seriesLooks'
 import { templateParts, templateSheet } from '../../shared/cover/template'
 import { refuse } from '../../shared/errors'
-import { exportName, fileAuthor } from '../../shared/exportName'
+import { exportName, fileAuthor, madeCoverPart } from '../../shared/exportName'
 import { PRINT_TARGETS } from '../../shared/print/targets'
 import { oneOf } from '../../shared/values'
 import type { Host } from '../host'
 import { lastPageCount } from '../print/pageCount'
 import { coverPdf, designForPrint, frontJpeg, NO_COVER } from './outputs'
 import { sheetPdf } from './render'
-
-/** The names that `jpegName` gives. An eBook cover is also a file of the author's own. */
-const MADE_COVER_IMAGE = /_cover_\d{4}-\d\d-\d\d_\d{4}[ap]m\.jpg$/
-const MADE_EBOOK_COVER = /_ebook_\d{4}-\d\d-\d\d_\d{4}[ap]m\.jpg$/
 
 export interface Destination {
   /** One that the author chose. Without it, the book's cover folder. */
@@ -123,8 +119,9 @@ async function saveCoverImage(host: Host, project: ProjectRecord, design: CoverD
   const made = await saveInBook(project, jpegName(project, 'cover'), jpeg)
   // First of all, or after a crash the book might name a picture that is in the trash.
   await setBookMeta(folder, { ...meta, cover: made.cover }, ['cover'])
-  // A theme starts from the book's cover image, so the earlier one may be a picture on this very cover.
-  if (meta.cover !== made.cover && MADE_COVER_IMAGE.test(meta.cover) && !lookFiles(design).includes(meta.cover))
+  // A theme starts from the book's cover image, so the earlier one may be a picture on this very cover. An exported eBook
+  // cover is a file of the author's own.
+  if (meta.cover !== made.cover && madeCoverPart(meta.cover) === 'cover' && !lookFiles(design).includes(meta.cover))
     await realPathInBook(folder, meta.cover)
       .then(() => host.shell.trash(join(folder, meta.cover)))
       .catch(() => {})
@@ -146,8 +143,7 @@ export async function makeCoverImage(host: Host, project: ProjectRecord): Promis
 export async function currentCoverImage(host: Host, project: ProjectRecord): Promise<string> {
   const { folder, meta, house } = project
   const design = meta.cover && (!house || house.held.cover) ? await loadDesign(project) : null
-  const isMade = MADE_COVER_IMAGE.test(meta.cover) || MADE_EBOOK_COVER.test(meta.cover)
-  if (!design || !(isMade || lookFiles(design).includes(meta.cover))) return meta.cover
+  if (!design || !(madeCoverPart(meta.cover) || lookFiles(design).includes(meta.cover))) return meta.cover
   const [jpeg, stored] = await Promise.all([
     frontJpeg(host, project, design),
     realPathInBook(folder, meta.cover).then(readPlainFile, () => undefined),

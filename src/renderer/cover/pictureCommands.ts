@@ -13,6 +13,7 @@ import {
 } from '../../shared/cover/photos'
 import { coverSizeLines, isPdf, spreadFigures, spreadFor, uploadPictureOf } from '../../shared/cover/printedCover'
 import { errorText, refuse } from '../../shared/errors'
+import { madeCoverPart } from '../../shared/exportName'
 import type { Pixels } from '../../shared/print/survey'
 import { pictureSize } from '../editor/pictureAddresses'
 import { EditPictureDialog } from '../pictures/EditPictureDialog'
@@ -23,8 +24,6 @@ import { addLayer, type PhotoSide, pictureBox, type Side, withPhoto } from './ed
 import { pdfPageAsCoverPicture, readOrDiscard } from './pdfPicture'
 import { isDrawing, softPhotoWarning } from './sharpness'
 
-/** The name of a cover that the application exported. */
-const EXPORTED = /_(ebook|cover)_\d{4}-\d\d-\d\d_[^/]*$/
 /** A photo within this share of the wrap's shape counts as made for it. */
 const SAME_SHAPE = 0.03
 
@@ -43,7 +42,7 @@ async function measure(designer: Designer, file: string): Promise<Measured> {
 
 /** The book's cover image, when it is a picture of the author's own. */
 export function bookPictureFile({ meta: { cover } }: DesignerState): string | undefined {
-  return cover && !EXPORTED.test(cover) && !isPdf(cover) ? cover : undefined
+  return cover && !madeCoverPart(cover) && !isPdf(cover) ? cover : undefined
 }
 
 /** The picture for a new layout: the design's front photo, or else the book's own. */
