@@ -32,7 +32,7 @@ import { COPIED_FILE, copiedWords } from './copiedWords'
 
 const HEBREW_FACE = 'Frank Ruhl Libre'
 /** A cover picture or PDF that was exported from the design. */
-const EXPORTED_COVER = /_\d{4}-\d\d-\d\d_\d{4}[ap]m\.(jpe?g|png|pdf)$/i
+const EXPORTED_COVER = /_\d{4}-\d\d-\d\d_\d{4}[ap]m( \(\d+\))?\.(jpe?g|png|pdf)$/i
 
 const hasHebrew = (font: string) => bundledFont(font)?.script === 'hebrew'
 

@@ -32,6 +32,7 @@ async function rain(format = 'markdown', storm = 'It rained.\n') {
     'Journal/Secret.md': 'Mine.\n',
     'Production Notes/Names.md': 'Ada\n',
     'Cover/Rain_2026-05-01_0930am.jpg': 'made',
+    'Cover/Rain_pb_2026-05-01_0930am (2).pdf': 'made',
     'Cover/sky.jpg': 'a source',
   }
   const meta = { id: ID, title: 'Rain: Why?', isbn: '9780306406157' }
