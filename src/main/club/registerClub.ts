@@ -1,6 +1,7 @@
 import { join } from 'node:path'
 import { loadProject } from '../../core/book/loadProject'
 import { createPage } from '../../core/book/pages/pageOperations'
+import { readCache, writeCache } from '../../core/files/cacheFile'
 import { clubJournalFolder } from '../../core/shelf/journals'
 import { BOOK_FORMATS, type BookFormat } from '../../shared/book/formats'
 import type { PlacedPage } from '../../shared/channels/book'
@@ -11,7 +12,7 @@ import { asRecord, isNumber } from '../../shared/values'
 import { answerWithin } from '../answerWithin'
 import { openProject } from '../book/openBook'
 import type { Host } from '../host'
-import { FEED_LIMIT_MS, keepCopy, readKeptCopy } from '../news/feed'
+import { FEED_LIMIT_MS } from '../news/feed'
 import { developmentPrompts } from './developmentClub'
 
 const COLUMNS = 'id,month,woman,work,year_published,reading_url,prompt,about,meeting,meeting_url'
@@ -32,10 +33,10 @@ async function clubPrompts(host: Host) {
   const rows = await answerWithin(FEED_LIMIT_MS, readRows(host))
   if (rows) {
     const list = { prompts: cleanPrompts(rows), at: Date.now() }
-    await keepCopy(path, JSON.stringify(list))
+    await writeCache(path, JSON.stringify(list))
     return { ...list, offline: false }
   }
-  const { prompts, at } = asRecord(await readKeptCopy(path))
+  const { prompts, at } = asRecord(await readCache(path))
   return isNumber(at) ? { prompts: cleanPrompts(prompts), at, offline: true } : { prompts: [], at: null, offline: true }
 }
 

@@ -2,11 +2,11 @@
 
 import { readdir, readFile, rm } from 'node:fs/promises'
 import { extname, join } from 'node:path'
+import { readCache, writeCache } from '../../core/files/cacheFile'
 import { PICTURE_KINDS, pictureKindOf } from '../../shared/book/pictures/pictureKind'
 import { HANDOFF_EXT } from '../../shared/exchange/pack'
 import { type BookTemplate, cleanTemplates } from '../../shared/guided/templates'
 import { asRecord, isNumber, oneOf } from '../../shared/values'
-import { keepCopy, readKeptCopy } from '../news/feed'
 import { pictureUrl } from '../pictureUrl'
 
 const MAX_COVER_BYTES = 2 * 1024 ** 2
@@ -35,13 +35,13 @@ export function templateCache(dataFolder: string) {
 
   return {
     async list(): Promise<{ items: BookTemplate[]; at: number | null }> {
-      const { rows, at } = asRecord(await readKeptCopy(listFile))
+      const { rows, at } = asRecord(await readCache(listFile))
       return Array.isArray(rows) && isNumber(at) ? { items: cleanTemplates(rows), at } : { items: [], at: null }
     },
 
     /** Also drops the packs that are no longer offered. */
     async keepList(rows: unknown[], at: number): Promise<void> {
-      await keepCopy(listFile, JSON.stringify({ rows, at }))
+      await writeCache(listFile, JSON.stringify({ rows, at }))
       const offered = cleanTemplates(rows).filter(({ active }) => active)
       await removeAllBut(
         files,
@@ -56,7 +56,7 @@ export function templateCache(dataFolder: string) {
     },
 
     async keepPack(template: BookTemplate, bytes: Buffer): Promise<void> {
-      await keepCopy(join(files, template.id, packName(template.version)), bytes)
+      await writeCache(join(files, template.id, packName(template.version)), bytes)
       await dropOtherVersions(template)
     },
 
@@ -68,7 +68,7 @@ export function templateCache(dataFolder: string) {
       const bytes = cached ?? (await download?.(path))
       const kind = bytes && coverKind(path, bytes)
       if (!kind) return ''
-      if (!cached) await keepCopy(file, bytes)
+      if (!cached) await writeCache(file, bytes)
       return pictureUrl(kind, bytes)
     },
   }

@@ -1,10 +1,10 @@
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import { writeCache } from '../../core/files/cacheFile'
 import { isNewsPictureName } from '../../shared/news/cleanNews'
 import type { Host } from '../host'
 import { pictureUrl } from '../pictureUrl'
 import { isNewsFake } from './developmentNews'
-import { keepCopy } from './feed'
 
 export const NEWS_IMAGE_MAX_BYTES = 1024 * 1024
 const DOWNLOAD_LIMIT_MS = 8000
@@ -48,6 +48,6 @@ export async function newsThumbnail(host: Host, name: string): Promise<string | 
 
   const bytes = await download(host, name).catch(() => undefined)
   const url = urlIfValid(bytes)
-  if (bytes && url) await keepCopy(path, bytes)
+  if (bytes && url) await writeCache(path, bytes)
   return url
 }

@@ -1,11 +1,12 @@
 import { join } from 'node:path'
+import { readCache, writeCache } from '../../core/files/cacheFile'
 import { cleanNews, MAX_NEWS } from '../../shared/news/cleanNews'
 import { BUILT_IN_LIST, type NewsList } from '../../shared/news/news'
 import { asRecord, isNumber } from '../../shared/values'
 import { answerWithin } from '../answerWithin'
 import type { Host } from '../host'
 import { developmentNews, isNewsFake } from './developmentNews'
-import { FEED_LIMIT_MS, keepCopy, readKeptCopy } from './feed'
+import { FEED_LIMIT_MS } from './feed'
 
 const FIRST_COLUMNS = 'id,kind,title,body,url,label,starts_at,published_at'
 /** An older backend lacks the newer columns, and refuses to be asked for them. */
@@ -38,9 +39,9 @@ export async function productNews(host: Host): Promise<NewsList> {
   const rows = await answerWithin(FEED_LIMIT_MS, readRows(host))
   if (rows) {
     const list = listOf(rows)
-    await keepCopy(path, JSON.stringify({ items: list.items, at: list.at }))
+    await writeCache(path, JSON.stringify({ items: list.items, at: list.at }))
     return list
   }
-  const { items, at } = asRecord(await readKeptCopy(path))
+  const { items, at } = asRecord(await readCache(path))
   return { ...(isNumber(at) ? { items: cleanNews(items, Date.now()), at } : BUILT_IN_LIST), offline: true }
 }

@@ -1,9 +1,10 @@
 import { join } from 'node:path'
+import { readCache, writeCache } from '../../core/files/cacheFile'
 import { BUILT_IN_POD, cleanPodSpec, type PodSpec } from '../../shared/print/podSpec'
 import { parseJson } from '../../shared/values'
 import { answerWithin } from '../answerWithin'
 import type { Host } from '../host'
-import { FEED_LIMIT_MS, keepCopy, readKeptCopy, sharedLoad } from './feed'
+import { FEED_LIMIT_MS, sharedLoad } from './feed'
 
 /** Returns the function that tells the current spec of the printer of printed copies. */
 export function registerPrintSpecs(host: Host): () => PodSpec {
@@ -13,7 +14,7 @@ export function registerPrintSpecs(host: Host): () => PodSpec {
   let current = BUILT_IN_POD
 
   // Only at the start: the backend may since have withdrawn the spec that was kept.
-  const started = (given === undefined ? readKeptCopy(path) : Promise.resolve(given)).then((spec) => {
+  const started = (given === undefined ? readCache(path) : Promise.resolve(given)).then((spec) => {
     current = cleanPodSpec(spec) ?? BUILT_IN_POD
   })
 
@@ -25,7 +26,7 @@ export function registerPrintSpecs(host: Host): () => PodSpec {
     // Two active rows are ambiguous.
     const spec = rows.length === 1 ? cleanPodSpec(rows[0]) : null
     current = spec ?? BUILT_IN_POD
-    if (spec) await keepCopy(path, JSON.stringify(spec))
+    if (spec) await writeCache(path, JSON.stringify(spec))
     return current
   }
 

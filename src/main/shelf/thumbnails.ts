@@ -2,6 +2,7 @@
 
 import { stat } from 'node:fs/promises'
 import { join } from 'node:path'
+import { readCache, writeCache } from '../../core/files/cacheFile'
 import { shortDigest } from '../../core/files/fitName'
 import { realPathInside, resolveInside } from '../../core/files/insideFolder'
 import { readPlainFile } from '../../core/files/readPlainFile'
@@ -12,7 +13,6 @@ import { makeQueue } from '../../shared/queue'
 import { asRecord, asText } from '../../shared/values'
 import { answerWithin } from '../answerWithin'
 import type { Host } from '../host'
-import { keepCopy, readKeptCopy } from '../news/feed'
 import { pictureUrl } from '../pictureUrl'
 
 const COVER_HEIGHT = 420
@@ -36,14 +36,14 @@ export function makeThumbnailer({ shell, env, window }: Host): Thumbnailer {
 
   async function storedOrScaled(folder: string, file: string, stamp: string): Promise<string | null> {
     const path = join(env.dataFolder, 'shelf-covers', `${shortDigest(folder)}.json`)
-    const stored = asRecord(await readKeptCopy(path))
+    const stored = asRecord(await readCache(path))
     if (stored.stamp === stamp) return asText(stored.url) || null
 
     if (batch.waiting++ === 0) batch = { waiting: 1, deadline: Date.now() + WAIT_MS, late: false }
     const scaled = inTurn(async () => {
       // A failure is remembered for this run only: the hidden browser may have been at fault.
       const url = await scale(folder, file).catch(() => undefined)
-      if (url !== undefined) await keepCopy(path, JSON.stringify({ stamp, url }))
+      if (url !== undefined) await writeCache(path, JSON.stringify({ stamp, url }))
       cache.set(folder, { stamp, url: Promise.resolve(url ?? null) })
       if (--batch.waiting === 0 && batch.late) window.send('onShelfChanged', undefined)
       return url ?? null
