@@ -1,7 +1,6 @@
 import { type ReactNode, useId, useLayoutEffect, useRef, useState } from 'react'
-import { safeUrl } from '../../shared/news/cleanNews'
 import { BUILT_IN_LIST, type NewsItem, type NewsKind, type NewsList } from '../../shared/news/news'
-import { hostOf, WEBINARS_PLAYLIST } from '../../shared/shell/site'
+import { hostOf, safeUrl, WEBINARS_PLAYLIST } from '../../shared/shell/site'
 import { Tabs } from '../design/OneOf'
 import { OutsideLink } from '../design/OutsideLink'
 import { NewsItemView } from './NewsItemView'

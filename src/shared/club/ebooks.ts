@@ -1,7 +1,7 @@
 // The club's works as EPUB files, which the author downloads into the folder Club Books.
 
 import { isUuid } from '../ids'
-import { asList, asRecord, asText, isWhole, squeeze, uniqueBy } from '../values'
+import { asList, asRecord, asText, cleanLine, isWhole, squeeze, uniqueBy } from '../values'
 
 const MAX_EBOOK_BYTES = 50 * 1024 ** 2
 const MAX_EBOOKS = 120
@@ -25,8 +25,6 @@ export interface ClubEbook {
   keptVersion: number | null
 }
 
-const line = (value: unknown, most: number) => squeeze(asText(value).replace(/[\0-\x1f\x7f]/g, ' ')).slice(0, most)
-
 function ebookPathOk(id: string, path: string): boolean {
   return path.length <= 200 && path.startsWith(`${id}/`) && /^[^/]+\/[\w.-]+\.epub$/.test(path) && !path.includes('..')
 }
@@ -34,7 +32,7 @@ function ebookPathOk(id: string, path: string): boolean {
 export function cleanEbook(value: unknown): ClubEbook | undefined {
   const row = asRecord(value)
   const [id, sha256] = [asText(row.id).toLowerCase(), asText(row.sha256).toLowerCase()]
-  const [title, author] = [line(row.title, 200), line(row.author, 120)]
+  const [title, author] = [cleanLine(row.title, 200), cleanLine(row.author, 120)]
   const { version } = row
   const sizeBytes = row.size_bytes ?? row.sizeBytes
   if (!isUuid(id) || !title || !author || !/^[0-9a-f]{64}$/.test(sha256)) return undefined
@@ -44,7 +42,7 @@ export function cleanEbook(value: unknown): ClubEbook | undefined {
   return {
     id,
     title,
-    subtitle: line(row.subtitle, 200),
+    subtitle: cleanLine(row.subtitle, 200),
     author,
     version,
     sizeBytes,

@@ -2,6 +2,7 @@
 
 import { spacedName } from '../book/names'
 import { dayString } from '../days'
+import { safeUrl } from '../shell/site'
 import { asList, asRecord, asText, cleanParagraphs, isWhole, paragraphsAsLine, squeeze, uniqueBy } from '../values'
 
 export const CLUB_NAME = 'Lantern Circle'
@@ -25,13 +26,6 @@ export interface ClubPrompt {
 function monthOf(value: unknown): string {
   const [month = '', year] = /^(\d{4})-(?:0[1-9]|1[0-2])/.exec(asText(value)) ?? []
   return isWhole(Number(year), 2000, 2200) ? month : ''
-}
-
-function safeUrl(value: unknown): string {
-  const text = asText(value)
-  if (text.length > 2000 || !URL.canParse(text.trim())) return ''
-  const { protocol, hostname, username, password, href } = new URL(text.trim())
-  return protocol === 'https:' && hostname.includes('.') && !username && !password ? href : ''
 }
 
 function cleanPrompt(value: unknown): ClubPrompt {

@@ -2,7 +2,18 @@
 import { daysBetween, isDay } from '../days'
 import { refuse } from '../errors'
 import { cleanUuid } from '../ids'
-import { asDateText, asList, asRecord, asText, isNumber, isRecord, isWhole, oneOf, squeeze, uniqueBy } from '../values'
+import {
+  asDateText,
+  asList,
+  asRecord,
+  asText,
+  cleanLine,
+  isNumber,
+  isRecord,
+  isWhole,
+  oneOf,
+  uniqueBy,
+} from '../values'
 import { compareVersions, VERSION } from '../versions'
 
 export const WANTS_MAX = 4000
@@ -101,14 +112,13 @@ function text(value: unknown, most: number): string {
     .slice(0, most)
 }
 
-const line = (value: unknown, most: number) => squeeze(text(value, 2 * most)).slice(0, most)
 const wholePart = (value: unknown) => (isNumber(value) ? Math.max(0, Math.trunc(value)) : 0)
 const centsIn = (value: unknown) => (isWhole(value, 0, QUOTE_MAX_CENTS) ? value : null)
 
 function serviceOf(row: Record<string, unknown>): EditingService[] {
   const id = asText(row.id)
   const kind = oneOf(['pay', 'request'] as const, row.kind)
-  const name = line(row.name, 80)
+  const name = cleanLine(row.name, 80)
   if (!SERVICE_ID.test(id) || !kind || !name) return []
   const rate = row.rate_per_word_cents
   return [
@@ -117,9 +127,9 @@ function serviceOf(row: Record<string, unknown>): EditingService[] {
       kind,
       name,
       description: text(row.description, 1000),
-      priceText: line(row.price_text, 200),
-      turnaround: line(row.turnaround, 200),
-      returns: line(row.returns, 300),
+      priceText: cleanLine(row.price_text, 200),
+      turnaround: cleanLine(row.turnaround, 200),
+      returns: cleanLine(row.returns, 300),
       minAppVersion: VERSION.exec(asText(row.min_app_version))?.[0] ?? null,
       ratePerWordCents: isNumber(rate) && rate >= 0 && rate <= 1000 ? rate : null,
       minimumCents: isWhole(row.minimum_cents, 0, 10_000_000) ? row.minimum_cents : null,
@@ -165,9 +175,9 @@ function requestOf(row: Record<string, unknown>): EditingRequest[] {
   return [
     {
       id,
-      serviceName: line(row.service_name, 80),
+      serviceName: cleanLine(row.service_name, 80),
       bookId: cleanUuid(row.book_id) ?? '',
-      title: line(row.title, 300),
+      title: cleanLine(row.title, 300),
       words: wholePart(row.words),
       wants: text(row.wants, WANTS_MAX),
       deadline: isDay(row.deadline) ? row.deadline : null,
@@ -214,8 +224,8 @@ export function cleanRequestAsk(ask: unknown, today: string): EditingRequestAsk 
   return {
     serviceId,
     bookId,
-    title: line(ask.title, 300),
-    author: line(ask.author, 300),
+    title: cleanLine(ask.title, 300),
+    author: cleanLine(ask.author, 300),
     words: Math.min(wholePart(ask.words), MAX_WORDS),
     wants,
     deadline: cleanDeadline(ask.deadline, today),

@@ -1,5 +1,6 @@
 // Who makes the application, and where its links may lead.
 
+import { asText } from '../values'
 import { BUILD, editionOfBuild } from './build'
 
 export const APP_NAMES = { penmark: 'Folvane Penmark', typhane: 'Folvane Typhane' }
@@ -37,6 +38,7 @@ const OPEN_HOSTS = [
   'youtube.com',
   'youtu.be',
 ]
+const MAX_URL = 2000
 
 /** Only of an https address, and not of one that hides its host behind a user name. */
 export function hostOf(address: string): string | undefined {
@@ -46,6 +48,12 @@ export function hostOf(address: string): string | undefined {
   } catch {
     return undefined
   }
+}
+
+/** An https address in its usual written form, else the empty text. */
+export function safeUrl(value: unknown): string {
+  const address = asText(value)
+  return address.length <= MAX_URL && hostOf(address.trim())?.includes('.') ? new URL(address.trim()).href : ''
 }
 
 /** On one of these hosts, or on one below it. */
