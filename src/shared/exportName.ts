@@ -1,17 +1,15 @@
 // The names of the files that leave the application: interiors, e-books, covers, Word files.
 
+import { withoutForbiddenSigns } from './book/names'
 import { dayString } from './days'
+import { squeeze } from './values'
 
 /** The longest title, or author, in a file's name. */
 const TITLE_CHARS = 40
 
 /** A long title ends at a word, unless hardly anything would be left of it. */
 export function shortTitle(title: string): string {
-  const plain = title
-    .replace(/[\\/:*?"<>|\x00-\x1f]/g, '')
-    .replace(/\s+/g, ' ')
-    .replace(/^[. ]+/, '')
-    .trim()
+  const plain = squeeze(withoutForbiddenSigns(title)).replace(/^[. ]+/, '')
   if (plain.length <= TITLE_CHARS) return plain || 'Untitled'
   const cut = plain.slice(0, TITLE_CHARS).replace(/\p{Surrogate}$/u, '')
   const lastSpace = cut.lastIndexOf(' ')

@@ -9,11 +9,15 @@ const DEVICE = /^(con|prn|aux|nul|com\d|lpt\d)(?=\.|$)/i
 export const AI_GUIDE_FILES: readonly string[] = ['AGENTS.md', 'CLAUDE.md']
 const AI_GUIDE_KEYS = ['agents.md', 'claude.md', 'claude.local.md', 'agents.override.md']
 
+/** Without the signs that some system does not allow in names. */
+export function withoutForbiddenSigns(name: string, instead = ''): string {
+  return name.replace(/[\\/:*?"<>|\x00-\x1f]/g, instead)
+}
+
 /** A name that is fit for a file or folder on every system. It may come out empty. */
 export function nameForDisk(name: string): string {
   return (
-    name
-      .replace(/[\\/:*?"<>|\x00-\x1f]/g, '')
+    withoutForbiddenSigns(name)
       .replace(/^[\s.]+/, '')
       .slice(0, MAX_NAME_LENGTH)
       // Removes lone surrogates, also one left by the cut: the disk would store another name.

@@ -1,5 +1,6 @@
 // The club's works as EPUB files, which the author downloads into the folder Club Books.
 
+import { withoutForbiddenSigns } from '../book/names'
 import { isUuid } from '../ids'
 import { asList, asRecord, asText, cleanLine, isWhole, squeeze, uniqueBy } from '../values'
 
@@ -63,7 +64,7 @@ export function cleanEbookList(value: unknown): ClubEbook[] {
 /** Without the extension. */
 export function ebookFileName({ title, subtitle }: ClubEbook): string {
   const name = [title, subtitle].filter(Boolean).join(' - ').normalize('NFC')
-  const plain = squeeze(name.replace(/[\\/:*?"<>|]/g, ' ')).replace(/^[. ]+|[. ]+$/g, '')
+  const plain = squeeze(withoutForbiddenSigns(name, ' ')).replace(/^[. ]+|[. ]+$/g, '')
   return (
     plain
       .slice(0, 120)

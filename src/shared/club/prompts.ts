@@ -1,6 +1,6 @@
 // The book club publishes one prompt a month: a woman of the past, a work of hers, and a question to answer.
 
-import { spacedName } from '../book/names'
+import { spacedName, withoutForbiddenSigns } from '../book/names'
 import { dayString } from '../days'
 import { safeUrl } from '../shell/site'
 import { asList, asRecord, asText, cleanParagraphs, isWhole, paragraphsAsLine, squeeze, uniqueBy } from '../values'
@@ -70,7 +70,7 @@ export function clubWorkTitle({ work, year }: ClubPrompt): string {
 
 /** The name of the journal entry that answers the prompt. */
 export function entryName({ month, woman }: ClubPrompt): string {
-  return `${month} ${squeeze(woman.replace(/[\\/:*?"<>|]/g, ' ')).slice(0, 80)}`.trim()
+  return `${month} ${squeeze(withoutForbiddenSigns(woman, ' ')).slice(0, 80)}`.trim()
 }
 
 /** The author may have added to the entry's name: "2025-05 Ada Merrow, second thoughts". */

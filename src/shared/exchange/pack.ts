@@ -1,7 +1,7 @@
 // A pack is a book as one ZIP file. These are the names of such files, and of what is in them.
 
 import { type BookFolders, fileNameOf, folderOf, partFolders } from '../book/folders'
-import { isWorkingName, nameForDisk, nameKey } from '../book/names'
+import { isWorkingName, nameForDisk, nameKey, withoutForbiddenSigns } from '../book/names'
 import { stamp } from '../exportName'
 import { squeeze } from '../values'
 
@@ -15,7 +15,7 @@ export const ORIGINAL_DIR = 'Translation Original'
 
 /** Without a dot at the end: Windows cannot open a folder whose name ends in one. */
 export function safeFileName(title: string): string {
-  const plain = squeeze(title.replace(/[\\/:*?"<>|\0-\x1f]/g, '')).replace(/^[\s.]+/, '')
+  const plain = squeeze(withoutForbiddenSigns(title)).replace(/^[\s.]+/, '')
   return nameForDisk(plain.slice(0, 100)).replace(/[\s.]+$/, '') || 'Book'
 }
 

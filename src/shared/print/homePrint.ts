@@ -1,5 +1,6 @@
 // Printing at home on ordinary paper: a reading copy, or the book's own pages two to a sheet. Lengths are in inches.
 
+import { withoutForbiddenSigns } from '../book/names'
 import { PRINTER_PAPER } from '../book/paper/printLimits'
 import { stamp } from '../exportName'
 import { asList, asRecord, asText, compact, oneOf } from '../values'
@@ -24,7 +25,6 @@ const NAME_CHARS = 80
 /** Kept free at the paper's edges, where a printer cannot print. */
 const SHEET_EDGE = 0.3
 
-const withoutPathSigns = (text: string) => text.replace(/[\\/:*?"<>|\x00-\x1f]/g, '')
 const cutName = (text: string) => text.slice(0, NAME_CHARS).replace(/\p{Surrogate}$/u, '')
 
 export function cleanLocal(value: unknown): LocalPrint | null {
@@ -39,7 +39,7 @@ export function cleanLocal(value: unknown): LocalPrint | null {
     paper: given.paper === 'a4' ? 'a4' : 'letter',
     twoSided: given.twoSided === true,
     keep: keep.length > 0 ? keep.slice(0, MOST_KEPT) : undefined,
-    what: cutName(withoutPathSigns(asText(given.what))) || 'Pages',
+    what: cutName(withoutForbiddenSigns(asText(given.what))) || 'Pages',
   })
 }
 
@@ -47,7 +47,7 @@ export function cleanLocal(value: unknown): LocalPrint | null {
 export function draftName(title: string, { layout, paper, what }: LocalPrint, today = new Date()): string {
   const book =
     cutName(
-      withoutPathSigns(title)
+      withoutForbiddenSigns(title)
         .replace(/^[. ]+/, '')
         .trim(),
     ) || 'Untitled'
