@@ -18,11 +18,10 @@ import { languageLabel, pageLanguage } from '../shared/book/languages'
 import { nameKey } from '../shared/book/names'
 import { type ProjectRecord, type TranslatedFrom, titleOf } from '../shared/book/project'
 import { refuse } from '../shared/errors'
-import { mapFew } from '../shared/queue'
+import { mapBooks } from '../shared/queue'
 import { plainText, uniqueBy } from '../shared/values'
 
 const MAX_BOOK_JSON = 20 * 1024 * 1024
-const BOOKS_AT_ONCE = 8
 
 /** Made afresh for each message, so that a change of the shelf or the rights needs no restart. */
 export interface Books {
@@ -73,7 +72,7 @@ async function candidateAt(path: string, admits: Candidate['admits']): Promise<C
 }
 
 async function candidatesAt(paths: string[], admits: Candidate['admits']): Promise<Candidate[]> {
-  const found = await mapFew(paths, BOOKS_AT_ONCE, (path) => candidateAt(path, admits))
+  const found = await mapBooks(paths, (path) => candidateAt(path, admits))
   return found.filter((candidate) => candidate !== undefined)
 }
 
@@ -109,7 +108,7 @@ export async function readBooks(dataFolder: string): Promise<Books> {
     prefs,
 
     async list() {
-      const books = await mapFew(await candidates(dataFolder, prefs), BOOKS_AT_ONCE, admitted)
+      const books = await mapBooks(await candidates(dataFolder, prefs), admitted)
       return uniqueBy(
         books.filter((book) => book !== undefined),
         ({ folder }) => folder,

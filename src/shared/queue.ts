@@ -21,6 +21,11 @@ export async function mapFew<T, R>(items: readonly T[], width: number, work: (it
   return results
 }
 
+/** For the books of the shelf: all at once would run out of file handles, and queue thousands of reads ahead of a save. */
+export function mapBooks<T, R>(books: readonly T[], work: (book: T) => Promise<R>): Promise<R[]> {
+  return mapFew(books, 8, work)
+}
+
 /** One queue a key, forgotten when it runs empty. */
 export function makeQueues(): <T>(key: string, work: () => T | Promise<T>) => Promise<T> {
   const lasts = new Map<string, Promise<unknown>>()

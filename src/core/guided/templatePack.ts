@@ -9,6 +9,7 @@ import { refuse } from '../../shared/errors'
 import { NOT_A_BOOK_FILE } from '../../shared/exchange/handoff'
 import { isUnder } from '../../shared/exchange/pack'
 import { type BookTemplate, NOT_YOURS_TO_PUBLISH } from '../../shared/guided/templates'
+import { mapBooks } from '../../shared/queue'
 import { cleanStartedFrom, type StartedFrom, TEMPLATE_FILE } from '../../shared/shelf/startedFrom'
 import { isRecord } from '../../shared/values'
 import type { ZipEntry } from '../archive/zipFormat'
@@ -85,11 +86,9 @@ export async function unpackTemplate(
 
 /** Those of the books that came from a template, newest first. */
 export async function startedBooks(folders: readonly string[]): Promise<StartedFrom[]> {
-  const records = await Promise.all(
-    folders.map(async (folder) => {
-      const started = cleanStartedFrom(await peekRecord(folder, TEMPLATE_FILE))
-      return started ? { ...started, folder } : []
-    }),
-  )
+  const records = await mapBooks(folders, async (folder) => {
+    const started = cleanStartedFrom(await peekRecord(folder, TEMPLATE_FILE))
+    return started ? { ...started, folder } : []
+  })
   return records.flat().sort((a, b) => b.startedAt - a.startedAt)
 }

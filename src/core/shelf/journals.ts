@@ -9,7 +9,7 @@ import type { ProjectRecord } from '../../shared/book/project'
 import { CLUB_NAME } from '../../shared/club/prompts'
 import { namedPictures, partsOf } from '../../shared/draft/pictures'
 import { refuse } from '../../shared/errors'
-import { makeQueue } from '../../shared/queue'
+import { makeQueue, mapBooks } from '../../shared/queue'
 import { cleanJournalName, type JournalSummary, sameJournalName } from '../../shared/shelf/journals'
 import { wordsInText } from '../book/bookWords'
 import { isJournalFolder, journalsRoot } from '../book/journals'
@@ -60,7 +60,7 @@ export async function listJournals(): Promise<JournalSummary[]> {
   const root = await madeRoot()
   const entries = await readdir(root, { withFileTypes: true }).catch(() => [])
   const folders = entries.filter((entry) => entry.isDirectory()).map(({ name }) => join(root, name))
-  const found = await Promise.all(folders.filter(isJournalFolder).map((folder) => summaryOf(folder).catch(() => [])))
+  const found = await mapBooks(folders.filter(isJournalFolder), (folder) => summaryOf(folder).catch(() => []))
   return found.flat().sort((a, b) => b.changedAt - a.changedAt || a.title.localeCompare(b.title))
 }
 

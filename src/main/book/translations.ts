@@ -5,12 +5,12 @@ import { madeFolders } from '../../core/ai/madeTranslations'
 import { onOwnChange } from '../../core/book/settings/bookJsonFile'
 import { followOriginal, followOriginalPages } from '../../core/book/translationLink'
 import { namesIn } from '../../core/files/freeName'
-import { makeQueue, mapFew } from '../../shared/queue'
+import { makeQueue, mapBooks } from '../../shared/queue'
 import type { Host } from '../host'
 import { logFailure } from '../logFailure'
 
 async function followIn(folders: string[], follow: (folder: string) => Promise<void>): Promise<void> {
-  await mapFew([...new Set(folders)], 8, (folder) => follow(folder).catch(logFailure))
+  await mapBooks([...new Set(folders)], (folder) => follow(folder).catch(logFailure))
 }
 
 /** A translation is made beside its original. One that the author has moved since is known from the shelf. */

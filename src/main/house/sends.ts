@@ -20,6 +20,7 @@ import type { HandoffHouse } from '../../shared/house/houseHandoff'
 import { houseSaid } from '../../shared/house/houseName'
 import { type Signing, signNotesAsHouse, signNotesAsHouseIn } from '../../shared/house/signNotes'
 import { type BookRole, maySendChanges, type SendHow, toAuthorMode } from '../../shared/house/vocabulary'
+import { mapBooks } from '../../shared/queue'
 import { isReviewLetterPage } from '../../shared/reviews/conversation'
 import { cleanReview, type Review } from '../../shared/reviews/review'
 import { compact } from '../../shared/values'
@@ -69,7 +70,7 @@ async function packMaster(backend: HouseBackend, id: string, block: Omit<Handoff
 /** The copies on my Bookshelf that this book's house made for me in this role. */
 export async function copiesOnShelf({ host }: House, bookId: string, role: BookRole): Promise<string[]> {
   const { shelf } = await host.settings.get()
-  const manifests = await Promise.all(shelf.map((folder) => readHandoff(folder).catch(() => undefined)))
+  const manifests = await mapBooks(shelf, (folder) => readHandoff(folder).catch(() => undefined))
   return shelf.filter((_, place) => {
     const from = manifests[place]?.house
     return from?.bookId === bookId && from.as === role

@@ -10,7 +10,7 @@ import { exists } from '../../core/files/rename'
 import { findBooks } from '../../core/shelf/findBooks'
 import { copyOf, identityOf, translationOf } from '../../core/shelf/summary'
 import { refuse } from '../../shared/errors'
-import { mapFew } from '../../shared/queue'
+import { mapBooks } from '../../shared/queue'
 import { tellingFolder } from '../../shared/shelf/placement'
 import { MAX_SHELF, NOT_ON_SHELF } from '../../shared/shelf/shelf'
 import type { Host } from '../host'
@@ -31,7 +31,7 @@ export async function assertOnShelf(settings: SettingsStore, folder: string): Pr
 /** What tells this book's folder from those of the shelf's other copies of it, such as a backup. */
 export async function tellingFolderOf(settings: SettingsStore, folder: string): Promise<string | undefined> {
   const { shelf } = await settings.get()
-  const books = (await mapFew(shelf, 8, identityOf)).filter((book) => book !== undefined)
+  const books = (await mapBooks(shelf, identityOf)).filter((book) => book !== undefined)
   const book = books.find((book) => book.folder === folder)
   return book && tellingFolder(book, books)
 }
@@ -41,7 +41,7 @@ async function olderCopies(settings: SettingsStore, folder: string): Promise<str
   const copy = await copyOf(folder)
   if (!copy) return []
   const { shelf } = await settings.get()
-  const others = await Promise.all(shelf.map((other) => copyOf(other)))
+  const others = await mapBooks(shelf, copyOf)
   return shelf.filter((_, place) => others[place]?.book === copy.book && others[place].version < copy.version)
 }
 

@@ -3,13 +3,10 @@
 import { peekBookJson } from '../../core/book/settings/bookJsonFile'
 import { readLog } from '../../core/shelf/progressLog'
 import { type Copy, copyOf, storedTitle, summary, type Thumbnailer } from '../../core/shelf/summary'
-import { mapFew } from '../../shared/queue'
+import { mapBooks } from '../../shared/queue'
 import type { ShelfBook, WritingLog } from '../../shared/shelf/shelf'
 import type { Host } from '../host'
 import type { SettingsStore } from '../settings/settingsStore'
-
-/** All at once would run out of file handles, and queue thousands of reads ahead of a save. */
-const BOOKS_AT_ONCE = 8
 
 interface Entry {
   folder: string
@@ -18,7 +15,7 @@ interface Entry {
 
 /** Of the copies of one book only one is listed: the open one, else the newest. */
 async function listedEntries(shelf: string[], open: string | undefined): Promise<Entry[]> {
-  const entries = await mapFew(shelf, BOOKS_AT_ONCE, async (folder) => ({ folder, copy: await copyOf(folder) }))
+  const entries = await mapBooks(shelf, async (folder) => ({ folder, copy: await copyOf(folder) }))
   return entries.flatMap(({ folder, copy }): Entry[] => {
     if (!copy) return [{ folder }]
     const group = entries.filter((other) => other.copy?.book === copy.book)
@@ -31,7 +28,7 @@ async function listedEntries(shelf: string[], open: string | undefined): Promise
 export async function shelfBooks(host: Pick<Host, 'settings' | 'book'>, thumbnail: Thumbnailer): Promise<ShelfBook[]> {
   const { shelf, shelfOpened } = await host.settings.get()
   const open = host.book.get()?.folder
-  return mapFew(await listedEntries(shelf, open), BOOKS_AT_ONCE, async ({ folder, copy }) => {
+  return mapBooks(await listedEntries(shelf, open), async ({ folder, copy }) => {
     const { book: _, ...received } = copy ?? {}
     return {
       ...(await summary(folder, thumbnail)),
@@ -44,7 +41,7 @@ export async function shelfBooks(host: Pick<Host, 'settings' | 'book'>, thumbnai
 
 /** The logs of the author's own books that have ever been counted. */
 export async function writingLogs(settings: SettingsStore): Promise<WritingLog[]> {
-  const logs = await mapFew((await settings.get()).shelf, BOOKS_AT_ONCE, async (folder) => {
+  const logs = await mapBooks((await settings.get()).shelf, async (folder) => {
     const [copy, stored, log] = await Promise.all([copyOf(folder), peekBookJson(folder), readLog(folder)])
     const isListed = !copy && stored !== undefined && Object.keys(log.days).length > 0
     return isListed ? [{ folder, title: storedTitle(folder, stored), log }] : []
@@ -53,7 +50,5 @@ export async function writingLogs(settings: SettingsStore): Promise<WritingLog[]
 }
 
 export async function shelfTitles(settings: SettingsStore): Promise<string[]> {
-  return mapFew((await settings.get()).shelf, BOOKS_AT_ONCE, async (folder) =>
-    storedTitle(folder, await peekBookJson(folder)),
-  )
+  return mapBooks((await settings.get()).shelf, async (folder) => storedTitle(folder, await peekBookJson(folder)))
 }
