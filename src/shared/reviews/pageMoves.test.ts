@@ -34,6 +34,11 @@ test('what comes from another page, what goes there and the rest are changes of 
   ])
 })
 
+test('what comes from another page may repeat a line that stands there', () => {
+  const edits = [edit('A', 'x', `x\n\nx\n\n${KETTLE}`), edit('B', KETTLE, '')]
+  expect(partPageMoves(edits)).toEqual(edits)
+})
+
 test('a paragraph that comes from another page in place of an earlier wording is one change with it', () => {
   const edits = [edit('A', KETTLE, `${KETTLE} Then she ran.`), edit('B', `${KETTLE} Then she ran.`, '')]
   expect(partPageMoves(edits)).toEqual(edits)

@@ -124,35 +124,31 @@ export function partPageMoves(edits: readonly SuggestedEdit[]): SuggestedEdit[] 
     if (comes.size + goes.size === 0) return edit
     const [was, now] = [linesOf(edit.find), linesOf(edit.replace)]
     const isGoing = (line: string) => goes.has(wordsOf(line))
-    const stretches = alignedStretches(was, now)
-    // New paragraphs that stand together come together, or they would lose their order.
-    const coming = new Set(
-      stretches.flatMap(({ kind, came }) => {
-        const moved = now.slice(...came).filter((line) => comes.has(wordsOf(line)))
-        return kind === 'unaligned' && moved.length > 0 ? now.slice(...came) : moved
-      }),
-    )
-    const isComing = (line: string) => coming.has(line)
+    const stretches = alignedStretches(was, now).map(({ kind, gone, came }) => {
+      const [old, others] = [was.slice(...gone), now.slice(...came)]
+      const moved = others.filter((line) => comes.has(wordsOf(line)))
+      // New paragraphs that stand together come together, or they would lose their order.
+      return { kind, old, others, coming: kind === 'unaligned' && moved.length > 0 ? others : moved }
+    })
     // One that was also joined to a paragraph of this page cannot be told from it. Nor may an earlier wording of one go
     // unless that comes.
-    const isJoined = stretches.some(({ kind, gone, came }) => {
-      const [old, others] = [was.slice(...gone), now.slice(...came)]
+    const isJoined = stretches.some(({ kind, old, others, coming }) => {
       const isCorrected = (line: string) => corrected.has(wordsOf(line))
-      const isReplaced = others.some(isComing) && !old.every(isGoing)
+      const isReplaced = coming.length > 0 && !old.every(isGoing)
       return kind === 'changed' && (isReplaced || [...others, ...old].some(isCorrected))
     })
     if (isJoined) return edit
 
-    const partOf = (takesNew: (line: string) => boolean, keepsOld: (line: string) => boolean) =>
-      stretches.flatMap(({ gone, came }) => [
-        ...now.slice(...came).filter(takesNew),
-        ...was.slice(...gone).filter(keepsOld),
-      ])
+    const withComing = stretches.flatMap(({ old, coming }) => [...coming, ...old])
+    const withRest = stretches.flatMap(({ old, others, coming }) => [
+      ...others.filter((line) => !coming.includes(line)),
+      ...old.filter(isGoing),
+    ])
     const going = was.filter(isGoing)
     const isFoundAlone = going.length === 1 && wordsIn(going[0] ?? '').length >= TELLING_WORDS
     const parts = [
-      { find: was, replace: partOf(isComing, () => true) },
-      { find: was, replace: partOf((line) => !isComing(line), isGoing) },
+      { find: was, replace: withComing },
+      { find: was, replace: withRest },
       isFoundAlone ? { find: going, replace: [] } : { find: was, replace: was.filter((line) => !isGoing(line)) },
     ]
       .map(({ find, replace }) => ({ find: find.join(PARAGRAPH_BREAK), replace: replace.join(PARAGRAPH_BREAK) }))
