@@ -49,6 +49,17 @@ test('an edit follows its paragraph to another page, but goes to no other paragr
   expect(edits.map(({ file }) => file)).toEqual(['Chapters/Split.md', 'Chapters/A.md', 'Chapters/A.md'])
 })
 
+test('an edit of several paragraphs follows them, and not to the page that its editor has made of them', async () => {
+  const { open, write } = await sentBook({ 'Chapters/A.md': 'It rained.\n\n> Tom ran.\n\nHe nodded.\n' })
+  write({ 'Chapters/A.md': 'It rained.\n', 'Chapters/Split.md': '> Tom ran.\n\nHe nodded.\n' })
+  const cut = {
+    edits: [change('A', 'Tom ran.\n\nHe nodded.', '')],
+    pages: [newPage('X', 'A', 'Tom ran.\n\nHe nodded.')],
+  }
+  for (const returnedAt of [RETURNED, RETURNED + 60_000])
+    expect((await open({ ...cut, returnedAt })).edits.map(({ file }) => file)).toEqual(['Chapters/Split.md'])
+})
+
 test('the author is told of a paragraph that the editor put on a new page and that she has changed since', async () => {
   const { open, write } = await sentBook({ 'Chapters/A.md': 'It rained.\n\nNell waited.\n\nGo down,\\\nmy dear.\n' })
   write({ 'Chapters/A.md': 'It rained.\n\nNell waited long.\n\nGo down,\\\nmy dear.\n' })

@@ -24,7 +24,7 @@ import { noteRenamed, readSendings } from '../exchange/sendings'
 import { changesSince, markChangedSeen } from '../exchange/sentPages'
 import { type ArrivedReview, saveConversation } from './conversations'
 import { type OpeningPlan, type PlannedRename, planOpening, textsOf } from './openingPlan'
-import { afterMovedParagraphs, pageFinder, withFiles } from './reviewedFiles'
+import { pageFinder, withFiles } from './reviewedFiles'
 import { keepLetter } from './reviewLetter'
 import { filesOfNewPages, markAdded, namesakesOf, takePage, withNewPlaces } from './reviewPages'
 
@@ -151,8 +151,8 @@ async function reviewInBook(
   )
   const named = await withFiles(project.folder, signed, finder)
   const editorsPages = [...review.earlierPages, ...(review.pages ?? [])]
-  const followed = filesOfNewPages(project, editorsPages)
-    .then((files) => afterMovedParagraphs(project, review, named, files))
+  const followed = Promise.all([import('./movedSince'), filesOfNewPages(project, editorsPages)])
+    .then(([{ afterMovedParagraphs }, files]) => afterMovedParagraphs(project, review, named, files))
     .catch(() => named)
   // A letter without that heading is from an opening that added the page, which the author has worked on since.
   const clashes = letter?.text.includes(CLASHING_HEADING) ? plan.clashesSaid : []

@@ -6,9 +6,7 @@ import type { PageEntry } from '../../shared/book/pages/pages'
 import { allPages, type ProjectRecord } from '../../shared/book/project'
 import { looseText } from '../../shared/reviews/locate'
 import type { RenamedPage, Review, SuggestedEdit } from '../../shared/reviews/review'
-import { linesBrought, linesTaken } from '../../shared/reviews/suggestionEdits'
-import { cached, groupBy } from '../../shared/values'
-import { readAllChapters, readPageText } from '../book/pages/pageStore'
+import { readPageText } from '../book/pages/pageStore'
 import { readRenamed, readSendings, textsAsSent } from '../exchange/sendings'
 import { readSent } from '../exchange/sentPages'
 
@@ -96,66 +94,5 @@ export async function withFiles(root: string, edits: SuggestedEdit[], finder: Pa
     const files = filesByName.get(edit.page) ?? []
     const holding = files.find((file) => texts.get(file)?.includes(looseText(edit.find)))
     return { ...edit, file: holding ?? files[0] ?? '' }
-  })
-}
-
-/**
- * Moves an edit to the page to which the author has moved its paragraph since, as by splitting a chapter or joining two.
- * The words alone would not do: they may be gone from their page and occur on another by chance. So the whole paragraph
- * must have been on the edit's page, and on no other, in the version that was sent. On `newPages`, which the editor has
- * made too, it stands where he put it.
- */
-export async function afterMovedParagraphs(
-  project: ProjectRecord,
-  review: Review,
-  edits: SuggestedEdit[],
-  newPages: ReadonlySet<string>,
-) {
-  if (!review.handoffId) return edits
-  const pages = new Map((await readAllChapters(project)).map(({ file, text }) => [file, text]))
-  const now = new Map([...pages].map(([file, text]) => [file, looseText(text)]))
-  const isAstray = ({ file, find }: SuggestedEdit) => !file || now.get(file)?.includes(looseText(find)) === false
-  const pagesWith = (find: string) => [...now].flatMap(([file, text]) => (text.includes(find) ? file : []))
-  const isSomewhere = ({ find }: SuggestedEdit) => pagesWith(looseText(find)).length > 0
-  const astray = new Set(edits.filter((edit) => isAstray(edit) && (!edit.file || isSomewhere(edit))))
-  if (astray.size === 0) return edits
-
-  const linesOf = (text = '') => text.split('\n').map(looseText)
-  const sent = (await pagesOfCopy(project.folder, review)).map(({ name, text }) => ({
-    name,
-    paragraphs: linesOf(text),
-  }))
-  /** The page that has most of one that is gone. All its edits go there, or a move would be made by half. */
-  const heirOf = cached((own: (typeof sent)[number]) => {
-    const others = new Set(sent.flatMap((page) => (page === own ? [] : page.paragraphs)))
-    const telling = own.paragraphs.filter((paragraph) => paragraph && !others.has(paragraph))
-    const holdsMost = (text: string) => {
-      const lines = new Set(linesOf(text))
-      const held = telling.filter((paragraph) => lines.has(paragraph))
-      return held.length > 0 && held.length * 2 >= telling.length
-    }
-    return [...pages].find(([, text]) => holdsMost(text))?.[0] ?? ''
-  })
-  const inPlace = edits.filter((edit) => !astray.has(edit))
-  const onPages = groupBy(inPlace, ({ file }) => file)
-  /** Where the editor has put the paragraph there himself, or cuts it there too, the edit is not for that page. */
-  const movedTo = (file: string, edit: SuggestedEdit) => {
-    const taken = linesTaken(edit)
-    const isHis = (other: SuggestedEdit) =>
-      linesBrought(other).some((line) => taken.includes(line)) ||
-      (!edit.replace && !other.replace && other.find === edit.find)
-    return onPages.get(file)?.some(isHis) ? edit : { ...edit, file }
-  }
-  return edits.map((edit) => {
-    if (!astray.has(edit)) return edit
-    const find = looseText(edit.find)
-    const own = sent.find(({ name }) => samePageName(name, edit.page))
-    const isOfGonePage = !edit.file && own?.paragraphs.filter(Boolean).join(' ').includes(find)
-    const heir = own && isOfGonePage ? heirOf(own) : ''
-    if (heir) return newPages.has(heir) ? edit : movedTo(heir, edit)
-    const [paragraph, twin] = own?.paragraphs.filter((paragraph) => paragraph.includes(find)) ?? []
-    if (!paragraph || twin || sent.some((page) => page !== own && page.paragraphs.includes(paragraph))) return edit
-    const [file, other] = pagesWith(paragraph).filter((file) => linesOf(pages.get(file)).includes(paragraph))
-    return file && !other && !newPages.has(file) ? movedTo(file, edit) : edit
   })
 }
