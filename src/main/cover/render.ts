@@ -8,10 +8,11 @@ import { PIXELS_PER_INCH } from '../../shared/book/paper/pageSizes'
 import { pictureKindOf } from '../../shared/book/pictures/pictureKind'
 import type { ProjectRecord } from '../../shared/book/project'
 import { type CoverPage, coverHtml, type PhotoLimit, type Sheet } from '../../shared/cover/sheet'
-import { Refusal, refuse } from '../../shared/errors'
+import { refuse } from '../../shared/errors'
 import { userFontFaces } from '../../shared/fonts/userFonts'
 import { PHOTO_DPI } from '../../shared/print/sharpness'
 import { titleOrUntitled } from '../../shared/publish/bookPackage'
+import { withTime } from '../answerWithin'
 import { userFonts } from '../fonts/userFonts'
 import { jpegHead } from '../jpegHead'
 import { logFailure } from '../logFailure'
@@ -91,14 +92,9 @@ async function drawn<T>(
     return take(page)
   }
 
-  let timer: NodeJS.Timeout | undefined
-  const tooLong = new Promise<never>((_, reject) => {
-    timer = setTimeout(() => reject(new Refusal('Drawing the cover took too long.')), RENDER_LIMIT)
-  })
   try {
-    return await Promise.race([draw(), tooLong])
+    return await withTime(RENDER_LIMIT, draw(), 'Drawing the cover took too long.')
   } finally {
-    clearTimeout(timer)
     page.close().catch(logFailure)
   }
 }

@@ -23,6 +23,7 @@ import { asText, asTextList } from '../../shared/values'
 import { makeCover } from '../cover/exports'
 import { coverWrapJpeg, designForPrint, NO_COVER, wrapPictures } from '../cover/outputs'
 import type { Host } from '../host'
+import { pictureUrl } from '../pictureUrl'
 
 export const NO_INTERIOR = 'Make the interior first (Publish → Printed copies).'
 const TOO_LARGE =
@@ -66,7 +67,7 @@ async function makeWrap(host: Host, project: ProjectRecord, pages: number, pod: 
         spineCheck(printed, meta),
         languageCheck(design, meta),
       )
-  const coverPreview = `data:image/jpeg;base64,${Buffer.from(jpeg).toString('base64')}`
+  const coverPreview = pictureUrl('jpeg', jpeg)
   const pictures = await wrapPictures(host, project, spec)
   return { cover: await readPlainFile(made.path), pictures, notes, wrap, coverPreview }
 }
