@@ -111,19 +111,17 @@ async function inHiddenPage<T>(
 
 /** For the proof, the print-ready PDF and whatever else puts a book on paper. */
 export async function layOut(host: Renderer, job: PrintJob, signal: AbortSignal): Promise<LaidOutBook> {
-  const prepare = (files: SchemeHandler) => printPictures(files, host, job, signal)
   let pictures: PrintPictures | undefined
-  const withBlanks = async (files: SchemeHandler) => {
-    pictures = await prepare(files)
-    return pictures.blank
+  const withPictures = (which: 'blank' | 'real') => async (files: SchemeHandler) => {
+    pictures = await printPictures(files, host, job, signal)
+    return pictures[which]
   }
-  const book = await inHiddenPage(host, job, signal, withBlanks, async (page) => {
+  const filled = await inHiddenPage(host, job, signal, withPictures('blank'), async (page) => {
     const book = await printTwice(page, job)
     const pdf = await pictures?.fill(book.pdf)
     return pdf && { ...book, pdf }
   })
-  const withReal = (files: SchemeHandler) => prepare(files).then(({ real }) => real)
-  return book ?? inHiddenPage(host, job, signal, withReal, (page) => printTwice(page, job))
+  return filled ?? inHiddenPage(host, job, signal, withPictures('real'), (page) => printTwice(page, job))
 }
 
 /** The same layout, stopped as soon as the number of pages is known. */
