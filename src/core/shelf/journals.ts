@@ -22,6 +22,7 @@ import { cutToBytes } from '../files/fitName'
 import { freeName, MAX_NEW_NAME_BYTES, namesIn } from '../files/freeName'
 import { realPathInside } from '../files/insideFolder'
 import { exists } from '../files/rename'
+import { type BookPlace, takenNameProblem } from './bookPlace'
 
 const MY_JOURNAL_TITLE = 'My Journal'
 const MAX_FOLDER_NAME = 100
@@ -129,20 +130,10 @@ export function clubJournalFolder(month: string): Promise<string> {
   })
 }
 
-/** Where a book made from a journal goes, and the titles that it must not have. */
-export interface BookPlace {
-  parent: string
-  shelfTitles: string[]
-}
-
 /** Why a book made from a journal cannot have this name. Empty when it can. */
-export async function bookNameProblem({ parent, shelfTitles }: BookPlace, name: unknown): Promise<string> {
+export async function bookNameProblem(place: BookPlace, name: unknown): Promise<string> {
   const folderName = folderNameFor(cleanJournalName(name))
-  if (!folderName) return 'Give the book a name.'
-  if (await exists(join(parent, folderName)))
-    return `There is already a folder named “${folderName}” where your books are kept. Choose another name.`
-  const twin = shelfTitles.find((title) => sameJournalName(title, name))
-  return twin ? `You already have a book named “${twin}” on your shelf. Choose another name.` : ''
+  return folderName ? takenNameProblem(place, name, folderName) : 'Give the book a name.'
 }
 
 /** Only those that the text names: the journal's other pictures are private, and a book's may be sent to others. */

@@ -1,6 +1,5 @@
-import { join } from 'node:path'
-import { exists } from '../../core/files/rename'
 import { startedBooks, unpackTemplate } from '../../core/guided/templatePack'
+import { takenNameProblem } from '../../core/shelf/bookPlace'
 import { UNREACHABLE } from '../../shared/account/accountError'
 import { refuse } from '../../shared/errors'
 import { MAX_EXCHANGE_BYTES, safeFileName } from '../../shared/exchange/pack'
@@ -22,7 +21,7 @@ import { newBooksFolder } from '../book/dialogs'
 import { openProject } from '../book/openBook'
 import type { Host } from '../host'
 import { FEED_LIMIT_MS } from '../news/feed'
-import { shelfTitles } from '../shelf/listing'
+import { newBookPlace } from '../shelf/listing'
 import { developmentTemplates } from './developmentTemplates'
 import { makeTemplatePublisher } from './publishTemplate'
 import { hostedTemplates } from './templateBackend'
@@ -31,7 +30,6 @@ import { templateCache } from './templateCache'
 const FETCH_LIMIT_MS = 8000
 
 const asTitle = (name: unknown) => paragraphsAsLine(name, TEMPLATE_LIMITS.title)
-const sameTitle = (a: string, b: string) => asTitle(a).toLowerCase() === asTitle(b).toLowerCase()
 
 export function registerTemplates(host: Host): void {
   const { env, account, settings } = host
@@ -68,13 +66,9 @@ export function registerTemplates(host: Host): void {
 
   async function nameProblem(name: string, templateTitle = ''): Promise<string> {
     if (!name) return 'Give your book a name.'
-    if (sameTitle(name, templateTitle)) return `Give it a name of your own, not the template’s (“${templateTitle}”).`
-    const folderName = safeFileName(name)
-    // A name that is too long for the disk is cut when the folder is made.
-    if (await exists(join(await newBooksFolder(host), folderName)).catch(() => false))
-      return `There is already a folder named “${folderName}” where your books are kept. Choose another name.`
-    const twin = (await shelfTitles(settings)).find((title) => sameTitle(title, name))
-    return twin ? `You already have a book named “${twin}” on your shelf. Choose another name.` : ''
+    if (name.toLowerCase() === asTitle(templateTitle).toLowerCase())
+      return `Give it a name of your own, not the template’s (“${templateTitle}”).`
+    return takenNameProblem(await newBookPlace(host), name, safeFileName(name))
   }
 
   const cachedTemplate = async (id: unknown) => (await cache.list()).items.find((item) => item.id === id)

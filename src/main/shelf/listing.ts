@@ -1,10 +1,12 @@
 // Reads every book of the shelf, for the Bookshelf and the Dashboard.
 
 import { peekBookJson } from '../../core/book/settings/bookJsonFile'
+import type { BookPlace } from '../../core/shelf/bookPlace'
 import { readLog } from '../../core/shelf/progressLog'
 import { type Copy, copyOf, storedTitle, summary, type Thumbnailer } from '../../core/shelf/summary'
 import { mapBooks } from '../../shared/queue'
 import type { ShelfBook, WritingLog } from '../../shared/shelf/shelf'
+import { newBooksFolder } from '../book/dialogs'
 import type { Host } from '../host'
 import type { SettingsStore } from '../settings/settingsStore'
 
@@ -49,6 +51,8 @@ export async function writingLogs(settings: SettingsStore): Promise<WritingLog[]
   return logs.flat()
 }
 
-export async function shelfTitles(settings: SettingsStore): Promise<string[]> {
-  return mapBooks((await settings.get()).shelf, async (folder) => storedTitle(folder, await peekBookJson(folder)))
+export async function newBookPlace(host: Host): Promise<BookPlace> {
+  const { shelf } = await host.settings.get()
+  const shelfTitles = await mapBooks(shelf, async (folder) => storedTitle(folder, await peekBookJson(folder)))
+  return { parent: await newBooksFolder(host), shelfTitles }
 }

@@ -1,7 +1,6 @@
 import { isJournalFolder } from '../../core/book/journals'
 import { loadProject } from '../../core/book/loadProject'
 import {
-  type BookPlace,
   bookNameProblem,
   journalNameProblem,
   journalToBook,
@@ -13,10 +12,10 @@ import {
 import { refuse } from '../../shared/errors'
 import { JOURNAL_CHOICES } from '../../shared/shelf/journals'
 import { oneOf } from '../../shared/values'
-import { confirmed, newBooksFolder } from '../book/dialogs'
+import { confirmed } from '../book/dialogs'
 import { openProject } from '../book/openBook'
 import type { Host } from '../host'
-import { shelfTitles } from './listing'
+import { newBookPlace } from './listing'
 
 function ownJournal(folder: unknown): string {
   return typeof folder === 'string' && isJournalFolder(folder) ? folder : refuse('That is not one of your journals.')
@@ -26,14 +25,10 @@ export function registerJournals(host: Host): void {
   const { book, handle } = host
   const isOpen = (folder: string) => book.get()?.folder === folder
 
-  async function bookPlace(): Promise<BookPlace> {
-    return { parent: await newBooksFolder(host), shelfTitles: await shelfTitles(host.settings) }
-  }
-
   handle('journalsList', listJournals)
   handle('journalNameCheck', (name) => journalNameProblem(name))
   handle('journalRenameCheck', (folder, name) => journalNameProblem(name, ownJournal(folder)))
-  handle('journalBookNameCheck', async (name) => bookNameProblem(await bookPlace(), name))
+  handle('journalBookNameCheck', async (name) => bookNameProblem(await newBookPlace(host), name))
   handle('journalNew', async (name) => openProject(host, await newJournal(name)))
   handle('journalOpen', (folder) => openProject(host, ownJournal(folder)))
   handle('openMyJournal', async () => openProject(host, await myJournalFolder()))
@@ -46,7 +41,7 @@ export function registerJournals(host: Host): void {
   handle('journalMakeBook', async (folder, name) => {
     const journal = await loadProject(ownJournal(folder))
     const author = ((await host.account.currentProfile()).name || journal.meta.author).slice(0, 200)
-    return openProject(host, await journalToBook(journal, await bookPlace(), name, author))
+    return openProject(host, await journalToBook(journal, await newBookPlace(host), name, author))
   })
 
   handle('journalMenu', async (folder) => {
