@@ -5,7 +5,7 @@
 import { SIGN_IN_FIRST } from '../../../shared/account/accountError'
 import { refuse } from '../../../shared/errors'
 import { HOUSE_NAME } from '../../../shared/house/houseName'
-import type { HouseSend, HouseSuggestion } from '../../../shared/house/records'
+import type { HouseSend, HouseSuggestion, PartVersion } from '../../../shared/house/records'
 import {
   type AccessAnswer,
   type AiAnswer,
@@ -79,13 +79,7 @@ export interface Checkout extends OfPart {
   by?: string
 }
 
-export interface Version extends OfPart {
-  version: number
-  path: string
-  files: string[]
-  by: string
-  at: number
-  note: string
+export interface Version extends OfPart, PartVersion {
   checkout: string
   withAi?: true
 }
