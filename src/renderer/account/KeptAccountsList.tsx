@@ -1,4 +1,3 @@
-import { useState } from 'react'
 import { Button, LinkButton } from '../design/Button'
 import { Problem } from '../design/Problem'
 import { useAttempt } from '../design/useAttempt'
@@ -15,14 +14,8 @@ export function KeptAccountsList({ action, forgetting = false }: Props) {
   const root = useGetRoot()
   const accounts = useRoot((root) => root.keptAccounts)
   const changing = useRoot((root) => root.changingAccount)
-  const { busy, problem, attempt } = useAttempt()
-  const [running, setRunning] = useState<string>()
+  const { busy, running, problem, attempt } = useAttempt()
   const disabled = busy || changing
-
-  function run(step: (email: string) => Promise<void>, email: string) {
-    setRunning(email)
-    void attempt(() => step(email))
-  }
 
   // The sentence outlasts the list: a failed switch may take the last account off it.
   return (
@@ -40,7 +33,7 @@ export function KeptAccountsList({ action, forgetting = false }: Props) {
                 <LinkButton
                   title={`Sign ${email} out of this computer. Its books stay here, as ordinary files.`}
                   disabled={disabled}
-                  onClick={() => run(root().forgetAccount, email)}
+                  onClick={() => attempt(() => root().forgetAccount(email), email)}
                 >
                   Sign out
                 </LinkButton>
@@ -48,9 +41,9 @@ export function KeptAccountsList({ action, forgetting = false }: Props) {
               <Button
                 aria-label={`${action} to ${email}`}
                 disabled={disabled}
-                onClick={() => run(root().switchAccount, email)}
+                onClick={() => attempt(() => root().switchAccount(email), email)}
               >
-                {busy && running === email ? 'One moment…' : action}
+                {running === email ? 'One moment…' : action}
               </Button>
             </li>
           ))}
