@@ -269,6 +269,11 @@ test.each([
     ['Soil', 'Rain', 'Seed'],
   ],
   [
+    'chapters of a textbook, not the summary in each',
+    book(...['1: Soil', '2: Rain'].flatMap((head) => [`# Chapter ${head}`, '~', '## Chapter Summary', '~'])),
+    ['Chapter 1: Soil', 'Chapter 2: Rain'],
+  ],
+  [
     'parts in other languages',
     book('Première partie', 'Chapitre premier', '~', 'פרק י"א - הים', '~', 'Parte segunda', 'Capítulo tres', '~'),
     ['[Première partie]', 'Chapitre premier', 'פרק י"א - הים', '[Parte segunda]', 'Capítulo tres'],

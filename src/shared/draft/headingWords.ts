@@ -4,9 +4,10 @@
 /** "\b" knows only English letters. */
 export const WORD_END = String.raw`(?![\p{L}\p{N}])`
 
+export const FOREIGN_CHAPTER =
+  'kapitel|chapitre|cap[ií]tulo|capitolo|hoofdstuk|kapitlet|kapittel|luku|rozdział|kapitola|fejezet|bölüm|κεφάλαιο|глава|розділ|פרק|الفصل|[章話话장]'
 /** Numbered, as are those of parts. Any other word that comes again with a rising number counts as one too. */
-export const CHAPTER =
-  'chapter|chap|ch|kapitel|chapitre|cap[ií]tulo|capitolo|hoofdstuk|kapitlet|kapittel|luku|rozdział|kapitola|fejezet|bölüm|κεφάλαιο|глава|розділ|פרק|الفصل|[章話话장]'
+export const CHAPTER = `chapter|chap|ch|${FOREIGN_CHAPTER}`
 export const FOREIGN_PART =
   'teil|buch|partie|livre|parte|libro|deel|część|część|часть|частина|книга|חלק|الجزء|[部巻卷부]'
 export const PART = `part|book|volume|band|tome|${FOREIGN_PART}`

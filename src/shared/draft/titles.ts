@@ -9,7 +9,18 @@ import {
 } from '../book/numbering/numerals'
 import { isTimeOrInitials, type TypedForm } from '../book/numbering/typedNumbers'
 import { plainLineText } from '../book/text/classicLines'
-import { AUTHOR, CHAPTER, CLOSING, FOREIGN_PART, FRAME, OPENING, PART, THANKS, WORD_END } from './headingWords'
+import {
+  AUTHOR,
+  CHAPTER,
+  CLOSING,
+  FOREIGN_CHAPTER,
+  FOREIGN_PART,
+  FRAME,
+  OPENING,
+  PART,
+  THANKS,
+  WORD_END,
+} from './headingWords'
 import { hasRoleOrEntryMark, plainTextOf } from './lines'
 
 const MAX_TITLE_CHARS = 80
@@ -38,7 +49,7 @@ const LABELLED = pattern(String.raw`^([\p{L}\p{M}]+)\.?\s+(?:the\s+)?(${NUMBER})
 const TURNED = pattern(String.raw`^(?:the\s+)?(?:(${SPELLED_ORDINAL})|(\d{1,3})\.)\s+(\p{L}+)[.:]?$`)
 /** "Erstes Kapitel", "Première partie", "Capítulo primero: El tren" */
 const FOREIGN = pattern(
-  String.raw`^(?:\p{L}+\s+(${CHAPTER})|\p{L}{4,}\s+(${FOREIGN_PART})|(${CHAPTER}|${FOREIGN_PART})\s+\p{L}[\p{L}\p{M}"״׳'’]*)(?=$|\s*[.:–—-]\s)`,
+  String.raw`^(?:\p{L}+\s+(${CHAPTER})|\p{L}{4,}\s+(${FOREIGN_PART})|(${FOREIGN_CHAPTER}|${FOREIGN_PART})\s+\p{L}[\p{L}\p{M}"״׳'’]*)(?=$|\s*[.:–—-]\s)`,
 )
 /** "第一章", "제1장 나루" */
 const EASTERN = pattern(
