@@ -13,6 +13,8 @@ export interface PageParagraph {
   text: string
   /** What a line without words holds, such as “{{author}}”. As texts, two such lines are alike. */
   holds?: string
+  /** If it has pictures, the text without them: they are told of by name. */
+  withoutPictures?: string
   note?: boolean
   heading?: boolean
   /** A picture, page break or rule stands before it, or a list, quotation or table begins or ends there. */
@@ -216,7 +218,8 @@ function editsOfSteps(
       }
     if (!find) continue
     if (replace !== find) result.edits.push({ page, find, replace, reason })
-    if (replace !== wanted) result.notPlaceable.push(newObjectSentence(page, placeOfNewObject(wanted, replace), sender))
+    const place = placeOfNewObject(steps.slice(...span), paragraphs, now)
+    if (place) result.notPlaceable.push(newObjectSentence(page, place, sender))
   }
   return result
 }
@@ -240,8 +243,16 @@ export function newObjectSentence(page: string, where: string, sender = YOUR_EDI
   return `On “${page}”, ${where}, ${sender} added a line break, a field, a footnote’s mark or a picture. ${BY_HAND}`
 }
 
-/** `made` is `wanted` without the new objects. */
-function placeOfNewObject(wanted: string, made: string): string {
+/** Where the steps bring a line break, a field or a footnote's mark, which cannot travel. */
+function placeOfNewObject(steps: readonly Step[], was: PageParagraph[], now: PageParagraph[]): string | undefined {
+  const textOf = (paragraphs: PageParagraph[], start?: Span, end?: Span) =>
+    paragraphs
+      .slice(start?.[0], end?.[1])
+      .flatMap(({ text, withoutPictures = text }) => withoutPictures || [])
+      .join(PARAGRAPH_BREAK)
+  const wanted = textOf(now, steps[0]?.came, steps.at(-1)?.came)
+  const made = withoutNewObjects(textOf(was, steps[0]?.gone, steps.at(-1)?.gone), wanted)
+  if (made === wanted) return undefined
   let at = 0
   while (wanted[at] === made[at]) at++
   const before = quoted(wanted.slice(0, at)).trim()

@@ -80,6 +80,18 @@ test.each<[string, string, string[], string?]>([
   expect(notPlaceable).toEqual(sentence ? [expect.stringContaining(sentence)] : [])
 })
 
+test('a picture in a line is told of once, also beside a footnote that has no name', () => {
+  const { notPlaceable } = draftOf(
+    { 'C/P.md': 'A ![](x.png)cat sat.\n\nB ![](y.png)big[^1] c.' },
+    { base: { 'C/P.md': 'A cat sat.\n\nB big c.' } },
+  )
+  expect(notPlaceable).toEqual([
+    expect.stringContaining('after “B big”, your editor added a line break, a field, a footnote’s mark or'),
+    expect.stringContaining('added a picture (“x.png”)'),
+    expect.stringContaining('added a picture (“y.png”)'),
+  ])
+})
+
 test('a renamed page has its edits under the new name, also when another page took its file', () => {
   const now = { 'C/Alder.md': page('Alder'), 'C/Ash.md': page('Birch'), 'C/Cedar.md': page('Cedar') }
   expect(draftOf(now)).toEqual({

@@ -1,6 +1,6 @@
 // A page's document as the paragraphs that a review compares.
 
-import type { Node } from '@tiptap/pm/model'
+import { Fragment, type Node } from '@tiptap/pm/model'
 import { fieldText } from '../../../shared/book/details/fields'
 import { isWordless, type PageParagraph } from '../../../shared/reviews/pageEdits'
 import { is } from '../model/nodeQueries'
@@ -17,13 +17,17 @@ export function pageParagraphs(doc: Node, struckBefore?: ReadonlySet<string>): P
       if (is(node, 'note')) {
         if (node.textContent.trim()) paragraphs.push({ text: node.textContent.trim(), note: true })
       } else if (node.isTextblock) {
-        const text = struckBefore ? textWithoutStruck(node, struckBefore) : textWithObjects(node).trim()
+        const textOf = (block: Node) =>
+          struckBefore ? textWithoutStruck(block, struckBefore) : textWithObjects(block).trim()
+        const text = textOf(node)
         if (!text) continue
         // A classic page's list is only a run of paragraphs that have markers.
         const here = { holder: node.attrs.marker ? 'list' : node.type.spec.code ? node : holder, cell }
         const apart = afterPicture || here.holder !== last.holder
         const holds = isWordless(text) ? objectsIn(node) : undefined
-        paragraphs.push({ text, holds, heading: is(node, 'heading'), apart, walled: cell !== last.cell })
+        const words = node.children.filter((child) => !is(child, 'image'))
+        const withoutPictures = words.length < node.childCount ? textOf(node.copy(Fragment.from(words))) : undefined
+        paragraphs.push({ text, holds, withoutPictures, heading: is(node, 'heading'), apart, walled: cell !== last.cell })
         afterPicture = false
         last = here
       } else if (node.isAtom) afterPicture = true
