@@ -27,7 +27,14 @@ export function pageParagraphs(doc: Node, struckBefore?: ReadonlySet<string>): P
         const holds = isWordless(text) ? objectsIn(node) : undefined
         const words = node.children.filter((child) => !is(child, 'image'))
         const withoutPictures = words.length < node.childCount ? textOf(node.copy(Fragment.from(words))) : undefined
-        paragraphs.push({ text, holds, withoutPictures, heading: is(node, 'heading'), apart, walled: cell !== last.cell })
+        paragraphs.push({
+          text,
+          holds,
+          withoutPictures,
+          heading: is(node, 'heading'),
+          apart,
+          walled: cell !== last.cell,
+        })
         afterPicture = false
         last = here
       } else if (node.isAtom) afterPicture = true
