@@ -8,7 +8,7 @@ import { findPlaces, locateFind, OBJECT, type TextBlock } from '../shared/review
 import { type Placement, placeEdits } from '../shared/reviews/placeEdits'
 import type { SuggestedEdit } from '../shared/reviews/review'
 import { BREAK } from '../shared/reviews/suggestionEdits'
-import { asRecord, asText, cached, cutPlainText, groupsOf, onlyTrue, squeeze } from '../shared/values'
+import { asRecord, asText, cached, clipText, cutPlainText, groupsOf, onlyTrue, squeeze } from '../shared/values'
 import { quoted, sameName } from './books'
 import { findPage, listedName, pagesOf, readInside } from './pages'
 import type { BookCall } from './tool'
@@ -38,10 +38,15 @@ function pageReader({ book }: BookCall) {
     wordsOf,
     /** Whether the words stand where no suggestion can change them, such as in a caption. */
     isFixed: (page: PageEntry, find: string) => !!find.trim() && fixedOf(page).includes(squeeze(find)),
-    /** Whether something that is no word stands between them. */
-    isParted(page: PageEntry, find: string): boolean {
-      const bare = squeeze(find.replace(/\[\^[^\]]*\]|<\/?\w+>/g, ''))
-      return bare !== '' && withoutObjects(page).includes(bare)
+    /** What to send instead of words that were copied from the page's text as it is saved. */
+    hintFor(page: PageEntry, find: string): string {
+      const read = pageBlocks(find.trim(), book.format)
+        .map(({ text }) => text)
+        .join('\n')
+      const written = read.includes(OBJECT) ? read.replaceAll(OBJECT, ' ') : find
+      const bare = squeeze(written.replace(/\[\^[^\]]*\]|<\/?\w+>/g, ''))
+      if (bare && withoutObjects(page).includes(bare)) return PARTED
+      return LINE_MARK.test(find) && quotes(wordsOf(page), read) ? asPageHas(read) : ''
     },
   }
 }
@@ -51,6 +56,15 @@ type PageReader = ReturnType<typeof pageReader>
 const onOneLine = (text: string) => text.replace(BREAK, '\n')
 const quotedOn = ({ page, find }: Pick<SuggestedEdit, 'page' | 'find'>) => `${page}: “${find.slice(0, 80)}”`
 
+/** Whether the words stand there as written, with nothing skipped between them. */
+const quotes = (words: PageWords, find: string) =>
+  findPlaces(words, find).some(({ original }) => onOneLine(original) === onOneLine(find))
+
+/** A list's number or bullet, the mark of a quotation, or the end of a line, which may be in a paragraph. */
+const LINE_MARK = /^\s*(?:\d+[.)]|[-+*>])\s|\n/m
+const asPageHas = (words: string) =>
+  ` The page has it as “${clipText(words)}”. Leave list numbers, bullets, quotation marks (>) and the line ends inside a paragraph out of the old and the new words.`
+
 const PARTED =
   ' A line break, a footnote’s mark or a tag stands between these words. Send the words on each side of it as a change of their own.'
 
@@ -58,7 +72,7 @@ const PARTED =
 function editOf(
   change: Record<string, unknown>,
   call: BookCall,
-  { wordsOf, isFixed, isParted }: PageReader,
+  { wordsOf, isFixed, hintFor }: PageReader,
 ): SuggestedEdit {
   const { translation } = call.book
   const comment = onlyTrue(change.comment)
@@ -71,12 +85,10 @@ function editOf(
 
   if (find.length > most.find || replace.length > most.replace)
     refuse(`${name}: a change of more than ${most.find} characters is too long; split it into smaller ones.`)
-  const places = findPlaces(wordsOf(page), find)
   // The window would find them without regard to marks and quotes, and put the new words in with the marks.
-  const isQuoted = places.some(({ original }) => onOneLine(original) === onOneLine(find))
-  if (!isQuoted && (places.length > 0 || !isFixed(page, find)))
+  if (!quotes(wordsOf(page), find) && (findPlaces(wordsOf(page), find).length > 0 || !isFixed(page, find)))
     refuse(
-      `${where} is not on the page as written (match the words exactly, without Markdown marks).${isParted(page, find) ? PARTED : ''}`,
+      `${where} is not on the page as written (match the words exactly, without Markdown marks).${hintFor(page, find)}`,
     )
   if (translation && lineCount(replace) !== lineCount(find))
     refuse(

@@ -90,13 +90,20 @@ test.each([
   await expect(suggest({ ...CHANGE, find })).rejects.toThrow('is not on the page as written')
 })
 
+const PARTED = 'Send the words on each side of it as a change'
+
 test.each([
-  ['Roses are red\\\nViolets', 'red\nViolets'],
-  ['It came.[^1] Late.', 'came.[^1] Late'],
-  ['H<sub>2</sub>O', 'H2O'],
-])('in %j the AI app is told what parts the words %j', async (text, find) => {
+  ['Roses are red\\\nViolets', 'red\nViolets', PARTED],
+  ['Roses are red\\\nViolets', 'red\\\nViolets', PARTED],
+  ['It came.[^1] Late.', 'came.[^1] Late', PARTED],
+  ['H<sub>2</sub>O', 'H2O', PARTED],
+  ['1. Tide\n2. Low ebb', '2. Low', 'as “Low”'],
+  ['- Tide\n- Ebb', '- Tide\n- Ebb', 'as “Tide\nEbb”'],
+  ['> It came\n> late.', '> It came\n> late.', 'as “It came late.”'],
+  ['It came\nlate.', 'came\nlate', 'as “came late”'],
+])('in %j the AI app that copies %j is told what to send instead', async (text, find, hint) => {
   const { suggest } = await shelved({ files: { 'Chapters/One.md': text } })
-  await expect(suggest({ ...CHANGE, find })).rejects.toThrow('Send the words on each side of it as a change')
+  await expect(suggest({ ...CHANGE, find })).rejects.toThrow(hint)
 })
 
 test('a change of a caption or a footnote goes into the letter, for the author to do by hand', async () => {
