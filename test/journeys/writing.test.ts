@@ -172,6 +172,19 @@ test('a fitted page comes to rest where a scroll bar would take the room that it
   expect([...new Set(zooms.slice(20))]).toHaveLength(1)
 })
 
+test('a table that is wider than the page is scrolled, and the page itself stays where it is', async () => {
+  const row = `|${' Responsibilities |'.repeat(9)}`
+  const book = makeBook(`${row}\n${row.replace(/ \w+ /g, '---')}`)
+  const { page, frame } = await launchApp({ book })
+  await page.locator('.paper th').first().click()
+  for (let cell = 1; cell < 9; cell++) await frame.keyboard.press('Tab')
+  await frame.keyboard.type('!')
+  const sideways = (selector: string) =>
+    page.locator(selector).evaluate((box) => [box.scrollWidth > box.clientWidth, box.scrollLeft > 0])
+  expect(await sideways('.paper table')).toEqual([true, true])
+  expect(await sideways('.desk')).toEqual([false, false])
+})
+
 test('the keys still go to the page after a click in its margins or on the desk', async () => {
   const { book, app, keyboard } = await writing()
   const { mouse } = app.frame
