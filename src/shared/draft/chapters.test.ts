@@ -16,6 +16,11 @@ test.each([
     ['CHAPTER I: The Storm', 'Chapter Two: After the Rain', 'Chapter 3. Calm'],
   ],
   [
+    'labels above their numbers',
+    book('PART\nONE', 'CHAPTER', '1', 'The Storm', '~', 'CHAPTER', '2', 'After the Rain', '~'),
+    ['[PART ONE]', 'CHAPTER 1: The Storm', 'CHAPTER 2: After the Rain'],
+  ],
+  [
     'parts',
     book('Part One', 'Chapter 1', '~', 'Part Two', 'Part Three', 'Chapter 2', '~'),
     ['[Part One]', 'Chapter 1', '[Part Three]', 'Chapter 2'],

@@ -100,10 +100,24 @@ export function isEmpty(line: ManuscriptLine | undefined): boolean {
   return line !== undefined && (line.length === 0 || line.comment === true)
 }
 
+function isNumberAlone(plain = ''): boolean {
+  const form = headingForm(plain)
+  return form?.word === '' && form.name === ''
+}
+
+/** The position after the number of a "CHAPTER" that stands above it, as in many printed books. */
+function endOfLabel(lines: readonly ManuscriptLine[], label: number): number {
+  let number = label + 1
+  while (isEmpty(lines[number])) number++
+  return kindOfWord(lines[label]?.plain) && isNumberAlone(lines[number]?.plain) ? number + 1 : label + 1
+}
+
 function paragraphAt(lines: readonly ManuscriptLine[], line: number, body: number, apart: number): Paragraph {
   const prose = { line, body, apart, canHead: false, label: '', name: '' }
-  if (body - line > MAX_HEADING_LINES) return prose
-  const plain = lines.slice(line, body).flatMap((each) => each.plain.split('\n'))
+  const filled = lines.slice(line, body).filter((each) => !isEmpty(each))
+  if (filled.length > MAX_HEADING_LINES) return prose
+  const plain = filled.flatMap((each) => each.plain.split('\n'))
+  if (isNumberAlone(plain[1]) && kindOfWord(plain[0])) plain.splice(0, 2, plain.slice(0, 2).join(' '))
   const [label = '', ...others] = plain
   if (plain.length > MAX_HEADING_LINES || !plain.every(Boolean) || others.some(labelOf)) return prose
   const form = headingForm(label)
@@ -119,7 +133,7 @@ export function readManuscript(lines: readonly ManuscriptLine[], tight: boolean)
   const paragraphs: Paragraph[] = []
   let gap = MOST_EMPTY_LINES
   for (let at = 0, line = lines[0]; line; line = lines[at]) {
-    let end = at + 1
+    let end = endOfLabel(lines, at)
     if (isEmpty(line)) gap++
     else {
       // What stands right under a marked heading is no part of it.
