@@ -304,6 +304,11 @@ test.each([
     ['Gate', 'Wall'],
   ],
   [
+    'a foreword that names who wrote it',
+    book('Tides', 'by Ann Lee', 'Foreword by Ada Lane', '~', 'Chapter 1', '~', 'Chapter 2', '~'),
+    ['Foreword by Ada Lane', 'Chapter 1', 'Chapter 2'],
+  ],
+  [
     'a single part that is set apart like the chapters',
     book('Tides', 'Ann Lee', '\n\nPart One', '\n\nChapter 1', '~', '\n\nChapter 2', '~'),
     ['[Part One]', 'Chapter 1', 'Chapter 2'],

@@ -38,7 +38,8 @@ const pattern = (source: string) => new RegExp(source, 'iu')
 const CHAPTER_WORD = pattern(`^(?:${CHAPTER})$`)
 const PART_WORD = pattern(`^(?:${PART})$`)
 const ONCE_WORDS = `${OPENING}|${CLOSING}|${THANKS}|${AUTHOR}`
-const ONCE = pattern(`^(?:${ONCE_WORDS})[.:]?$`)
+/** "Foreword by Ann Lee" */
+const ONCE = pattern(`^(?:${ONCE_WORDS})(?: (?:by|von|de|par|por|di|door) [^.!?]{1,60})?[.:]?$`)
 /** These may have a name on the line. "Conclusion: Why It Matters" heads a section. */
 const FRAMING = pattern(String.raw`^(?:${FRAME}|interlude)(?:[.:]?$|\s*[:–—-]\s+\S)`)
 const OPENS_WITH_LABEL = pattern(`^(?:${CHAPTER}|${PART}|${ONCE_WORDS}|appendix|interlude)${WORD_END}`)
