@@ -304,6 +304,11 @@ test.each([
     ['Gate', 'Wall'],
   ],
   [
+    'titles that end in an abbreviation',
+    book(...['9:40 a.m.', 'Washington, D.C.', 'Noon', '1:15 p.m.'].flatMap((head) => [`\n\n${head}`, '~'])),
+    ['9:40 a.m.', 'Washington, D.C.', 'Noon', '1:15 p.m.'],
+  ],
+  [
     'a foreword that names who wrote it',
     book('Tides', 'by Ann Lee', 'Foreword by Ada Lane', '~', 'Chapter 1', '~', 'Chapter 2', '~'),
     ['Foreword by Ada Lane', 'Chapter 1', 'Chapter 2'],

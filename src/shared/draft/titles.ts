@@ -134,8 +134,14 @@ export function readsLikeSubtitle(plain: string): boolean {
   )
 }
 
+/** "9:40 a.m." and "Washington, D.C." end in no sentence's stop. */
+function withoutStopOfLetters(plain: string): string {
+  return plain.replace(/(?<=\.\p{L})\.$/u, '')
+}
+
 /** Sure of it where the line is set apart. */
-export function readsLikeHeading(plain: string): boolean {
+export function readsLikeHeading(line: string): boolean {
+  const plain = withoutStopOfLetters(line)
   // Some write their titles in small letters.
   const isLabel = plain.length <= MAX_LABEL_CHARS && !/[.!?…。！？۔؟]["”’'」』]?$/.test(plain)
   // It neither begins nor ends somebody's words.
@@ -144,7 +150,8 @@ export function readsLikeHeading(plain: string): boolean {
 }
 
 /** Where a heading is expected. It may be a question or somebody's words, and long; old ones end in a full stop. */
-export function couldBeTitle(plain: string): boolean {
+export function couldBeTitle(line: string): boolean {
+  const plain = withoutStopOfLetters(line)
   if (plain.length > MAX_HEADING_CHARS || !/[\p{L}\p{N}]/u.test(plain) || /[,;:、，；：،؛]["”’'」』]?$/.test(plain))
     return false
   return (
