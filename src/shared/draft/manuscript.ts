@@ -107,9 +107,10 @@ function isNumberAlone(plain = ''): boolean {
 
 /** The position after the number of a "CHAPTER" that stands above it, as in many printed books. */
 function endOfLabel(lines: readonly ManuscriptLine[], label: number): number {
+  if (!kindOfWord(lines[label]?.plain)) return label + 1
   let number = label + 1
   while (isEmpty(lines[number])) number++
-  return kindOfWord(lines[label]?.plain) && isNumberAlone(lines[number]?.plain) ? number + 1 : label + 1
+  return isNumberAlone(lines[number]?.plain) ? number + 1 : label + 1
 }
 
 function paragraphAt(lines: readonly ManuscriptLine[], line: number, body: number, apart: number): Paragraph {
