@@ -42,9 +42,9 @@ test('an AI app fills a Hebrew translation while the author types in it, and not
   async function fillTheRest(): Promise<void> {
     await call('suggest_book_details', { fields: { title: 'גשם' } })
     for (const { page, state } of (await status()).pages) if (state !== 'done') await translate(page)
-    // The author's window may have named hers after its new heading by now.
-    const pages: { page: string }[] = (await status()).pages
-    await call('name_translation_pages', { names: pages.map(({ page }) => ({ page, name: 'גשם' })) })
+    // Without the author's own page, if her window has named it after its new heading by now.
+    const pageNames: { page: string }[] = (await status()).pageNames
+    await call('name_translation_pages', { names: pageNames.map(({ page }) => ({ page, name: 'גשם' })) })
   }
 
   await expect.poll(() => status().catch(String)).toMatchObject({ left: NUMBERS.length })
