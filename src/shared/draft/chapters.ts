@@ -27,7 +27,7 @@ import {
   readManuscript,
 } from './manuscript'
 import { FRONT_MATTER, openingPages } from './openingPages'
-import { headingForm, isOnceWord, joinedTitle, labelOf } from './titles'
+import { headingForm, isOnceWord, joinedTitle, labelOf, signedBy } from './titles'
 
 /** How many times shorter than the others what stands above them may be. */
 const MOST_SLIGHT = 20
@@ -140,7 +140,9 @@ export function startsIn(lines: readonly ManuscriptLine[], tight: boolean): Chap
   const list = contentsList(whole)
   const ofNotes = new Set(headsOfNotes(whole))
   const heads = withoutSections(
-    whole.heads.filter((head) => (head.line < list.from || head.line >= list.to) && !ofNotes.has(head)),
+    whole.heads.filter(
+      (head) => (head.line < list.from || head.line >= list.to) && !ofNotes.has(head) && !signedBy(head.label),
+    ),
   )
   const manuscript = { ...whole, heads }
   const chapters = withNames(manuscript, chapterHeads(manuscript, withLabels(manuscript, list.listed)))
