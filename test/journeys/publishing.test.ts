@@ -73,6 +73,15 @@ test('the proof shows what was just typed, follows the book’s settings, and pu
   expect(pages[2]).toMatchObject({ size: [360, 576], body: 'Tides\nThe water came in. Nobody minded.' })
 })
 
+test('in the Kindle proof, a table with wide words does not reach into the next page', async () => {
+  const row = `|${' Responsibilities |'.repeat(9)}`
+  const { app } = await open({ 'Tides.md': `# Tides\n\n${row}\n${row.replace(/ \w+ /g, '---')}\n` })
+  await app.chooseMenu('File', 'Kindle eBook Preview')
+  await app.page.locator('.kindle-proof').getByRole('button', { name: 'Next page' }).last().click()
+  const table = app.page.locator('.kindle-proof .text table')
+  expect(await table.evaluate((table: HTMLElement) => table.offsetWidth - table.parentElement!.clientWidth)).toBe(0)
+})
+
 test.runIf(process.platform === 'linux')(
   'by keyboard: the file is made, the store opens, and typing goes on where it was',
   async () => {

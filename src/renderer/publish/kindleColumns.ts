@@ -89,6 +89,9 @@ section > :nth-child(2) { margin-top: 0 !important; }`
   box.append(part)
   const shadow = host.shadowRoot ?? host.attachShadow({ mode: 'open' })
   shadow.replaceChildren(style, box)
+  // A table keeps its words whole, and would lie over the next page's text.
+  for (const table of box.querySelectorAll('table'))
+    if (table.offsetWidth > area.width) table.style.overflowWrap = 'anywhere'
   return { box, blocks, endsSection: !next }
 }
 
