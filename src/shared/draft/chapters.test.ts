@@ -313,11 +313,7 @@ test.each([
     book('Tides', 'by Ann Lee', 'Foreword by Ada Lane', '~', 'Chapter 1', '~', 'Chapter 2', '~'),
     ['Foreword by Ada Lane', 'Chapter 1', 'Chapter 2'],
   ],
-  [
-    'no chapter in the author’s name',
-    book('\n\nSalt', '\n\nby Ann Lee', '~', '~', '~', '\n\nTHE END'),
-    ['Salt'],
-  ],
+  ['no chapter in the author’s name', book('\n\nSalt', '\n\nby Ann Lee', '~', '~', '~', '\n\nTHE END'), ['Salt']],
   [
     'a single part that is set apart like the chapters',
     book('Tides', 'Ann Lee', '\n\nPart One', '\n\nChapter 1', '~', '\n\nChapter 2', '~'),
