@@ -3,12 +3,12 @@
 import { rm, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import { META_DIR } from '../../shared/book/folders'
-import { HANDOFF_DIR, HANDOFF_FILE } from '../../shared/exchange/handoff'
+import { ARRIVED_FILE, HANDOFF_DIR, HANDOFF_FILE } from '../../shared/exchange/handoff'
 import { isPageEntry } from '../../shared/exchange/pack'
 import type { Arrival } from '../../shared/exchange/records'
 import { isReviewLetterPage } from '../../shared/reviews/conversation'
 import { cleanNumbering } from '../../shared/reviews/review'
-import { asRecord, asTextList, asTime } from '../../shared/values'
+import { asRecord, asTextList, asTexts, asTime, isRecord } from '../../shared/values'
 import { loadProject } from '../book/loadProject'
 import { readProject } from '../book/readProject'
 import { ownDir, ownDirIfThere, peekRecord } from '../book/recordsFolder'
@@ -23,7 +23,6 @@ import { createAtomic, writeAtomic } from '../files/writeAtomic'
 import type { Pack } from './readPack'
 import { hasEdits, unpackPack, writeBase } from './unpackBook'
 
-const ARRIVED_FILE = 'arrived.json'
 const SEEN_FILE = 'seen.json'
 const RETURNED_FILE = 'returned.json'
 
@@ -39,20 +38,21 @@ export function makeReviewCopy(
   { house, remember }: { house?: boolean; remember?: (folder: string) => Promise<unknown> } = {},
 ): Promise<string> {
   async function finish(staging: string, folder: string): Promise<void> {
-    await markHandoffChanges(staging)
+    await markHandoffChanges(staging, Object.keys(await handoffBase(staging)))
     await remember?.(folder)
   }
   return unpackPack(pack, parent, { house, finish })
 }
 
-/** Pages that the author changed get the status "Needs work". */
-async function markHandoffChanges(root: string): Promise<void> {
+/** Pages that the author changed get the status "Needs work". `pages` are the files that came under their own names. */
+async function markHandoffChanges(root: string, pages?: string[]): Promise<void> {
   const { handoff, chapters, style } = await loadProject(root)
   if (!handoff) return
   const arrival: Arrival = {
     order: chapters.map(({ file }) => file),
     unnumbered: chapters.filter((page) => page.unnumbered).map(({ file }) => file),
     numbering: cleanNumbering(style),
+    pages: pages && Object.fromEntries(pages.map((file) => [file, file])),
   }
   // Fails when there is a record already, which keeps the first arrival.
   await recordPath(root, ARRIVED_FILE)
@@ -79,9 +79,14 @@ export async function resetBase(root: string, { handoff, entries }: Pack): Promi
 }
 
 export async function readArrived(root: string): Promise<Arrival | undefined> {
-  const { order, unnumbered, numbering } = asRecord(await peekRecord(root, HANDOFF_DIR, ARRIVED_FILE))
+  const { order, unnumbered, numbering, pages } = asRecord(await peekRecord(root, HANDOFF_DIR, ARRIVED_FILE))
   if (!Array.isArray(order)) return undefined
-  return { order: asTextList(order), unnumbered: asTextList(unnumbered), numbering: cleanNumbering(numbering) }
+  return {
+    order: asTextList(order),
+    unnumbered: asTextList(unnumbered),
+    numbering: cleanNumbering(numbering),
+    pages: isRecord(pages) ? asTexts(pages) : undefined,
+  }
 }
 
 /** The text of every page below these folders, by its path from `root`. */

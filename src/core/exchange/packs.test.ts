@@ -9,7 +9,8 @@ import { REVIEW_COPY_NOTE } from '../../shared/exchange/reviewCopy'
 import { createZip } from '../archive/createZip'
 import { readZip } from '../archive/readZip'
 import { loadProject } from '../book/loadProject'
-import { createPage } from '../book/pages/pageOperations'
+import { createPage, deleteChapter } from '../book/pages/pageOperations'
+import { renamePageFiles } from '../book/pages/renamePages'
 import { filesUnder } from '../files/folders'
 import { handoffBase, makeReviewCopy, readArrived, resetBase } from './arrival'
 import { packBook } from './packBook'
@@ -205,6 +206,22 @@ test('a review copy is remembered, and marked with what its author changed, befo
   expect(remembered).toEqual([`${folder} false`])
   expect((await loadProject(folder)).chapters[0]?.status).toBe('work')
   expect(await readArrived(folder)).toMatchObject({ order: ['Chapters/One.md'] })
+})
+
+test('a review copy knows which of its pages is which, whatever its editor has called them since', async () => {
+  const pages = ['One', 'Two', 'Three'].map((name): [string, string] => [`Chapters/${name}.md`, 'one'])
+  const folder = await makeReviewCopy(await bookEntries(await packOf(pages)), tempFolder())
+  const project = await loadProject(folder)
+  await renamePageFiles(project, [
+    { file: 'Chapters/One.md', to: 'Two' },
+    { file: 'Chapters/Two.md', to: 'One' },
+  ])
+  await deleteChapter(project, 'Chapters/Three.md', async (path) => rmSync(path))
+  await createPage(project, { section: 'book', name: 'Three', kind: 'chapter', text: '' })
+  expect((await readArrived(folder))?.pages).toEqual({
+    'Chapters/One.md': 'Chapters/Two.md',
+    'Chapters/Two.md': 'Chapters/One.md',
+  })
 })
 
 test.each([false, true])('a book that is cut off while it is unpacked is never seen (own: %s)', async (own) => {

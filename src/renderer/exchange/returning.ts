@@ -39,7 +39,7 @@ export async function startReturnToAuthor(root: Root): Promise<void> {
       chapters,
       notes,
       base,
-      now: pagesToReturn(latest(root), base, now),
+      now: pagesToReturn(latest(root), base, now, arrived?.pages),
       structure,
       sender: isAuthorsHouseCopy(project) ? 'the author' : undefined,
     })

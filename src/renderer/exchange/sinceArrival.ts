@@ -63,12 +63,17 @@ function arrivedWithSuggestions(changes: Change[], doc: Node, arrived: Node): No
 }
 
 /** The pages as a return compares them with `base`. */
-export function pagesToReturn(root: Root, base: Record<string, string>, now: Record<string, string>) {
+export function pagesToReturn(
+  root: Root,
+  base: Record<string, string>,
+  now: Record<string, string>,
+  arrived?: Record<string, string>,
+) {
   const { format } = root.project ?? {}
   const parsed = (text: string) => parsePageText(text, format, schemaFor(format))
   const byFile = groupBy(openHouseChanges(root), ({ file }) => file ?? '')
   if (byFile.size === 0) return now
-  const pairing = pairRenamedPages(format, base, now)
+  const pairing = pairRenamedPages(format, base, now, arrived)
   const pages = { ...now }
   for (const [file, changes] of byFile) {
     const arrived = base[pageOfPair(pairing, base, file) ?? '']
@@ -94,10 +99,14 @@ const arrivalOf = areaState<Arrival>(({ root }) => {
   let base: Promise<Record<string, string>> | undefined
   let paired: { key: string; pairing: Promise<ReturnType<typeof pairRenamedPages>> } | undefined
 
+  async function pairedNow(project: ProjectRecord, pages: Record<string, string>) {
+    const [now, arrived] = await Promise.all([readPagesNow(api, project), api.handoffArrived()])
+    return pairRenamedPages(project.format, pages, now, arrived?.pages)
+  }
+
   function pairingFor(project: ProjectRecord, pages: Record<string, string>) {
     const key = [...project.chapters, ...project.notes].map(({ file }) => file).join('\n')
-    if (paired?.key !== key)
-      paired = { key, pairing: readPagesNow(api, project).then((now) => pairRenamedPages(project.format, pages, now)) }
+    if (paired?.key !== key) paired = { key, pairing: pairedNow(project, pages) }
     return paired.pairing
   }
 

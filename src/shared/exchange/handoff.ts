@@ -9,6 +9,7 @@ export const HANDOFF_FILE = 'handoff.json'
 
 /** In the records folder: what a book keeps of its sendings, or of its arrival. */
 export const HANDOFF_DIR = 'handoff'
+export const ARRIVED_FILE = 'arrived.json'
 export const SENT_FILE = 'sent.json'
 
 export const NOT_A_BOOK_FILE = 'This file is not a book sent from Folvane.'

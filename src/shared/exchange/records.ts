@@ -25,4 +25,6 @@ export interface Arrival {
   order: string[]
   unnumbered: string[]
   numbering: Numbering
+  /** The files as they arrived, by the files now. Without it, a page that was renamed is known only by its words. */
+  pages?: Record<string, string>
 }

@@ -3,7 +3,7 @@
 import { join } from 'node:path'
 import { rekeyMap } from '../../../shared/book/pages/pageRecords'
 import type { PageMove } from '../../../shared/book/pages/pages'
-import { HANDOFF_DIR, SENT_FILE } from '../../../shared/exchange/handoff'
+import { ARRIVED_FILE, HANDOFF_DIR, SENT_FILE } from '../../../shared/exchange/handoff'
 import { CONVERSATIONS_DIR, withPagesMoved } from '../../../shared/reviews/conversation'
 import { cleanTranslationLink, TRANSLATION_FILE } from '../../../shared/translation/link'
 import { asRecord, isRecord, isWhole } from '../../../shared/values'
@@ -60,6 +60,18 @@ export async function followRename(root: string, moves: PageMove[]): Promise<voi
       seen: isRecord(seen) ? withKeysMoved(seen, made) : seen,
       renamed: Object.keys(renamed).length > 0 ? renamed : undefined,
     }
+  })
+}
+
+/** Which page of a review copy is which. One that is deleted moves to ''. */
+export async function followArrival(root: string, moves: PageMove[]): Promise<void> {
+  const folder = await ownDirIfThere(root, HANDOFF_DIR)
+  if (!folder) return
+  await amendRecord(join(folder, ARRIVED_FILE), (stored) => {
+    const { pages, ...arrived } = asRecord(stored)
+    if (!isRecord(pages) || !moves.some(({ from }) => from in pages)) return undefined
+    const { '': _, ...left } = withKeysMoved(pages, moves)
+    return { ...arrived, pages: left }
   })
 }
 

@@ -10,7 +10,7 @@ import { errorCode } from '../../files/errorCode'
 import { exists, renameToFree } from '../../files/rename'
 import { redirectWaiting } from '../bookTurn'
 import { updateBookJson } from '../settings/bookJsonFile'
-import { followRename, followReviews, followTranslation } from './followRecords'
+import { followArrival, followRename, followReviews, followTranslation } from './followRecords'
 import {
   type Naming,
   type PlannedMove,
@@ -43,7 +43,9 @@ async function shift(root: string, moves: PlannedMove[], step: (move: PlannedMov
     }
     await moveSnapshots(root, from, to)
   }
-  await followRename(root, moves.filter(staysInFolder).map(step))
+  const inFolder = moves.filter(staysInFolder).map(step)
+  await followRename(root, inFolder)
+  await followArrival(root, inFolder)
   await followTranslation(root, moves.map(step))
   await followReviews(root, moves.map(step))
 }

@@ -14,6 +14,7 @@ import { assertBookFile, makeBookFolder } from '../bookPaths'
 import { changePage, changePages } from '../loadProject'
 import { readProject } from '../readProject'
 import { updateBookJson } from '../settings/bookJsonFile'
+import { followArrival } from './followRecords'
 import { moveFiles } from './moveFiles'
 import { forgetPage } from './pageMemory'
 import { uniqueName } from './pageNames'
@@ -105,6 +106,7 @@ export function deleteChapter(
     await trash(join(root, file))
     forgetPage(root, file)
     await updateBookJson(root, (book) => withoutPages(book, [file]), { gone: [file] })
+    await followArrival(root, [{ from: file, to: '' }]).catch(() => {})
     return readProject(root)
   })
 }

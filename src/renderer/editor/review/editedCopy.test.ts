@@ -15,7 +15,10 @@ const BOAT = formatIllustration({ file: 'a.png', caption: 'A boat', full: false 
 const SPREAD = spreadComment(EMPTY_SPREAD)
 const NOTHING = { edits: [], notPlaceable: [], pages: [], renamed: [] }
 
-function draftOf(now: Pages, { base = BASE as Pages, unnumbered = '', numbering = {} } = {}) {
+function draftOf(
+  now: Pages,
+  { base = BASE as Pages, pages = undefined as Pages | undefined, unnumbered = '', numbering = {} } = {},
+) {
   const entries = Object.keys(now).map(
     (file): PageEntry => ({
       file,
@@ -31,7 +34,7 @@ function draftOf(now: Pages, { base = BASE as Pages, unnumbered = '', numbering 
     base,
     now,
     structure: {
-      arrived: { order: Object.keys(base), unnumbered: [], numbering: cleanNumbering({}) },
+      arrived: { order: Object.keys(base), unnumbered: [], numbering: cleanNumbering({}), pages },
       numbering: cleanNumbering(numbering),
     },
   })
@@ -120,6 +123,17 @@ test('a page that has given nearly all of its words to a new one is still itself
   const [title, ...rest] = page('Ash').split('\n\n')
   const draft = draftOf({ ...BASE, 'C/Ash.md': `${title}`, 'C/New.md': ['# New', ...rest].join('\n\n') })
   expect([draft.renamed, draft.pages.map(({ name }) => name)]).toEqual([[], ['New']])
+})
+
+test.each([
+  ['joined to a new one', { 'C/Ash.md': 'C/Ash.md' }, []],
+  ['renamed', { 'C/Ash.md': 'C/Ash.md', 'C/New.md': 'C/Elm.md' }, ['Elm']],
+  ['renamed by another program', { 'C/Ash.md': 'C/Ash.md', 'C/Elm.md': 'C/Elm.md' }, ['Elm']],
+])('a page counts as %s when the copy knows that', (_, pages, renamed) => {
+  const base = { 'C/Ash.md': page('Ash'), 'C/Elm.md': page('Elm') }
+  const draft = draftOf({ 'C/Ash.md': 'It rained.', 'C/New.md': page('Elm', 'He slept.') }, { base, pages })
+  expect(draft.renamed.map(({ from }) => from)).toEqual(renamed)
+  expect(draft.pages.map(({ name }) => name)).toEqual(renamed.length > 0 ? [] : ['New'])
 })
 
 test('a joined page gives up also the lines that the other page had already', () => {

@@ -6,6 +6,7 @@ import { fileNameOf, folderOf } from '../../../shared/book/folders'
 import type { BookFormat } from '../../../shared/book/formats'
 import { displayName } from '../../../shared/book/names'
 import type { PageEntry } from '../../../shared/book/pages/pages'
+import type { Arrival } from '../../../shared/exchange/records'
 import { withMoves } from '../../../shared/reviews/bookMoves'
 import { isReviewLetterPage } from '../../../shared/reviews/conversation'
 import { lcsPairs } from '../../../shared/reviews/lcs'
@@ -53,7 +54,7 @@ const LEAST_PHRASES = 30
 export function reviewFromEditedCopy(copy: EditedCopy): ReviewDraft {
   const { format, chapters, notes, base, now, structure, sender = YOUR_EDITOR } = copy
   const read = reader(format)
-  const pairing = pairPages(read, base, now)
+  const pairing = pairPages(read, base, now, structure?.arrived.pages)
   const fileNow = (file: string) => pairing.renamedTo.get(file) ?? (pairing.renamedFrom.has(file) ? undefined : file)
   const nameOf = (file: string) => [...chapters, ...notes].find((page) => page.file === file)?.name ?? nameOfFile(file)
   const isJoined = paragraphsJoined(read, base, now, (file) => pageOfPair(pairing, base, file))
@@ -224,9 +225,14 @@ function paragraphsToCompare(was: ReadPage, is: ReadPage): PageParagraph[] {
   return was.paragraphs.filter(({ holds }) => !holds || held.has(holds))
 }
 
-/** Finds by their words the pages whose file is another now. A page that moved to another folder is not paired. */
-export function pairRenamedPages(format: BookFormat | undefined, base: Pages, now: Pages): RenamePairing {
-  return pairPages(reader(format), base, now)
+/** Finds the pages whose file is another now. A page that moved to another folder is not paired. */
+export function pairRenamedPages(
+  format: BookFormat | undefined,
+  base: Pages,
+  now: Pages,
+  arrived?: Arrival['pages'],
+): RenamePairing {
+  return pairPages(reader(format), base, now, arrived)
 }
 
 /** The file that a page had when the copy arrived. Undefined for a page that the editor added. */
@@ -266,7 +272,8 @@ function withoutNoteAuthors(doc: Node): Node {
 
 const phrasesOfLines = (lines: string[]) => phrasesIn(wordsIn(lines.join(' ')))
 
-function pairPages(read: Read, base: Pages, now: Pages): RenamePairing {
+/** With `arrived`, only a page that another program has renamed is told by its words. */
+function pairPages(read: Read, base: Pages, now: Pages, arrived: Arrival['pages']): RenamePairing {
   const bodyOf = (text = '') => read(text).body
   const sharedBy = (from: string, to: string) => {
     const [a, b] = [bodyOf(base[from]), bodyOf(now[to])]
@@ -306,14 +313,22 @@ function pairPages(read: Read, base: Pages, now: Pages): RenamePairing {
   )
 
   const pairing: RenamePairing = { renamedTo: new Map(), renamedFrom: new Map() }
+  function pair(from: string, to: string): void {
+    pairing.renamedTo.set(from, to)
+    pairing.renamedFrom.set(to, from)
+  }
+  const missing = new Set<string>()
+  for (const [to, from] of Object.entries(arrived ?? {}))
+    if (!Object.hasOwn(now, to)) missing.add(from)
+    else if (to !== from) pair(from, to)
+  const mayBeRenamed = (from: string, to: string) => !arrived || (missing.has(from) && !Object.hasOwn(arrived, to))
   function pairBest(candidates: { from: string; to: string }[], scoreOf: (from: string, to: string) => number): void {
     const scored = candidates
-      .filter(({ from, to }) => folderOf(from) === folderOf(to))
+      .filter(({ from, to }) => folderOf(from) === folderOf(to) && mayBeRenamed(from, to))
       .map(({ from, to }) => ({ from, to, score: scoreOf(from, to) }))
     for (const { from, to, score } of scored.sort((a, b) => b.score - a.score)) {
       if (score < SAME_PAGE || pairing.renamedTo.has(from) || pairing.renamedFrom.has(to)) continue
-      pairing.renamedTo.set(from, to)
-      pairing.renamedFrom.set(to, from)
+      pair(from, to)
     }
   }
 
