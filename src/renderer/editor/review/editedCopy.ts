@@ -15,6 +15,7 @@ import { phrasesIn, phrasesOf, wordsIn } from '../../../shared/reviews/moves'
 import { type PageParagraph, pageEditsFromCopy, tellsOfNewObject, YOUR_EDITOR } from '../../../shared/reviews/pageEdits'
 import { cleanReview, type ReviewDraft, type ReviewPage, saidWhole, withinLimit } from '../../../shared/reviews/review'
 import { type StructureInput, structureChangesFromCopy } from '../../../shared/reviews/structureChanges'
+import { linesBrought } from '../../../shared/reviews/suggestionEdits'
 import { cached, capitalized, clipText, groupBy, squeeze } from '../../../shared/values'
 import { parsePageText } from '../formats/pageText'
 import { findNode, is } from '../model/nodeQueries'
@@ -178,7 +179,10 @@ function halfMoves(edits: readonly Edit[], byHand: readonly string[], base: Page
     ...byHand.map((replace) => ({ id: 'by hand', page: '', find: '', replace, reason: '' })),
   ]
   const tied = withMoves(changes, new Map(Object.entries(base)))
-  return new Set(edits.filter((_, index) => tied[index]?.movesTo?.includes('by hand')))
+  const halves = edits.filter((_, index) => tied[index]?.movesTo?.includes('by hand'))
+  const left = edits.filter((edit) => !halves.includes(edit))
+  // What those bring from elsewhere is to do by hand, too.
+  return new Set([...halves, ...halfMoves(left, halves.flatMap(linesBrought), base)])
 }
 
 function halfMoveSaid({ page, find, replace }: Edit, sender: string): string[] {
