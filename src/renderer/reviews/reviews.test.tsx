@@ -747,6 +747,20 @@ test('of an editor who returns a copy again, the latest words for a passage are 
   expect(app.book.read(EBB)).toBe('# Ebb\n\nThe tide went out at once.\n\nNell sat.\n')
 })
 
+test('a move within a page that an editor returns once more, with another change beside it, can be accepted', async () => {
+  const { openReview, root, book } = await author({
+    files: { [EBB]: '# Ebb\n\nThe tide went out slowly.\n\nNell waited on the quay.\n', [SLACK]: '# Slack\n' },
+  })
+  const waited = 'Nell waited on the quay.'
+  const came = edit('Ebb', 'Ebb', `Ebb\n\n${waited}`)
+  const returned = (minute: number) => ({ returnedAt: new Date(2026, 1, 1, 0, minute).getTime() })
+  await openReview([came, edit('Ebb', waited, '')], returned(0))
+  await openReview([came, edit('Ebb', waited, 'Rain fell.')], returned(1))
+  await act(() => decideAllInBook(root(), 'accepted'))
+  await act(() => root().beforeLeave())
+  expect(book.read(EBB)).toBe(`# Ebb\n\n${waited}\n\nThe tide went out slowly.\n\nRain fell.\n`)
+})
+
 test('a warning about changes of one page does not stay over the next', async () => {
   const app = await author()
   await app.openReview([edit('Ebb', 'The tide ran fast.', 'It ran.'), ...EDITS])

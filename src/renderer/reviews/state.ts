@@ -224,10 +224,11 @@ export const reviewsOf = areaState<Reviews>(({ root, get, set }) => {
     },
 
     drop(overtaken) {
-      get().setStatuses(withStatus(overtaken, 'gone'))
       const left = new Map(get().changes)
       for (const { edit } of overtaken) left.delete(edit.id)
       set({ changes: left })
+      record(overtaken.map((change) => ({ ...change, status: 'gone' })))
+      settleMoves()
     },
 
     pageSaved() {
