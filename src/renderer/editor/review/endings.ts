@@ -6,10 +6,11 @@ import type { Node, Slice } from '@tiptap/pm/model'
 import type { EditorState, Transaction } from '@tiptap/pm/state'
 import type { SuggestionItem } from './applySuggestion'
 import { widened } from './followText'
-import type { SuggestionOutcome } from './liveSuggestions'
-import { textBetweenBlocks } from './textBlocks'
+import { type SuggestionOutcome, suggestionItems } from './liveSuggestions'
 
 const MOST_ENDINGS = 100
+/** As many as the history keeps. */
+const MOST_STEPS = 120
 
 /** A change that ended some suggestions, remembered so that undo brings them back and redo takes them off again. */
 interface Ending {
@@ -27,26 +28,49 @@ interface Ending {
   unmarked: readonly SuggestionOutcome[]
 }
 
+/** The page before an undo step was made. */
+interface PageBefore {
+  step: number
+  doc: Node
+  items: readonly SuggestionItem[]
+}
+
 export interface Endings {
   all: readonly Ending[]
+  pages: readonly PageBefore[]
   /** How many undo steps lie behind the page, with those that the history has forgotten. */
   steps: number
   /** The one that was made, undone or redone last. */
   step: number
 }
 
-export const NO_ENDINGS: Endings = { all: [], steps: 0, step: 0 }
+export const NO_ENDINGS: Endings = { all: [], pages: [], steps: 0, step: 0 }
 
 /** Counts the undo steps. `after` must have the history's new state. */
 export function followHistory(endings: Endings, tr: Transaction, before: EditorState, after: EditorState): Endings {
   const growth = undoDepth(after) - undoDepth(before)
   if (growth === 0) return endings
-  const { all, steps } = endings
-  if (isHistoryTransaction(tr) && growth < 0) return { all, steps: steps - 1, step: steps }
+  const { steps } = endings
+  if (isHistoryTransaction(tr) && growth < 0) return { ...endings, steps: steps - 1, step: steps }
   const step = steps + 1
-  if (isHistoryTransaction(tr)) return { all, steps: step, step }
+  if (isHistoryTransaction(tr)) return { ...endings, steps: step, step }
   // The history shrinks here, too, when it forgets its oldest steps. What was undone can no longer be redone.
-  return { all: all.filter((ending) => ending.outcome === 'gone' || ending.step < step), steps: step, step }
+  const all = endings.all.filter((ending) => ending.outcome === 'gone' || ending.step < step)
+  const pages = endings.pages.filter((page) => page.step < step).slice(1 - MOST_STEPS)
+  const page = { step, doc: before.doc, items: suggestionItems(before) }
+  return { all, pages: [...pages, page], steps: step, step }
+}
+
+/** The suggestions that the page had before the step that this undoes, by id. */
+export function itemsBeforeStep({ pages, step }: Endings, tr: Transaction): ReadonlyMap<string, SuggestionItem> {
+  const page = isHistoryTransaction(tr) ? pages.find((page) => page.step === step) : undefined
+  return new Map(page?.doc.eq(tr.doc) ? page.items.map((item) => [item.id, item]) : [])
+}
+
+/** What was rejected or withdrawn does not come back with an earlier page. */
+export function withoutItems(endings: Endings, ids: ReadonlySet<string>): Endings {
+  const pages = endings.pages.map((page) => ({ ...page, items: page.items.filter(({ id }) => !ids.has(id)) }))
+  return { ...endings, pages }
 }
 
 /** The endings after a change of the page, and those of them that it has undone or redone. */
@@ -63,32 +87,12 @@ export function followEndings(endings: Endings, tr: Transaction) {
     const isRetyped = outcome === 'gone' && changed && changed.from <= to && from <= changed.to
     if (!isReplayed && !isRetyped) return ending
     const text = tr.doc.slice(from, to, true)
-    const isSame = text.eq(undone ?? before)
-    if (!isSame && (undone || !isReplayed)) return ending
-    const items = isSame ? ending.items : itemsBefore(tr.doc, ending)
-    if (items.length === 0) return ending
-    const now = undone
-      ? { ...ending, undone: undefined }
-      : { ...ending, items, before: text, undone: tr.before.slice(earlier.from, earlier.to, true) }
+    if (!text.eq(undone ?? before)) return ending
+    const now = { ...ending, undone: undone ? undefined : tr.before.slice(earlier.from, earlier.to, true) }
     replayed.push(now)
     return now
   })
   return { endings: { ...endings, all }, replayed }
-}
-
-/**
- * An undo step takes back all that was written or deleted in one go, of which only the last letter may have ended the
- * suggestions. Returns none when one of them has no certain place.
- */
-function itemsBefore(doc: Node, { from, to, items }: Ending): SuggestionItem[] {
-  const words = textBetweenBlocks(doc, from, to)
-  const found = items.flatMap((item) => {
-    const { asPlaced = item } = item
-    const at = words.indexOf(asPlaced.original)
-    if (at < 0 || at !== words.lastIndexOf(asPlaced.original)) return []
-    return { ...asPlaced, from: at, to: at + asPlaced.original.length }
-  })
-  return found.length === items.length ? found : []
 }
 
 /** `items` have their positions from before the transaction. Without any, there is nothing to remember. */

@@ -11,18 +11,27 @@ import { BREAK, linesOf, suggestionEdits } from '../../../shared/reviews/suggest
 import { hasParagraphStyle, type SuggestionItem } from './applySuggestion'
 import { textBetweenBlocks } from './textBlocks'
 
-/** What a change of the document does to the live items. Only those that it touches are read again. */
-export function followText(tr: Transaction, items: readonly SuggestionItem[]) {
+/**
+ * What a change of the document does to the live items. Only those that it touches are read again. `before` has those of
+ * the page to which an undo leads back: there they are what they were.
+ */
+export function followText(
+  tr: Transaction,
+  items: readonly SuggestionItem[],
+  before: ReadonlyMap<string, SuggestionItem>,
+) {
   const { mapping } = tr
   const changed = tr.changedRange()
   const touched: string[] = []
   const followed = items.map((item): SuggestionItem | 'made' | undefined => {
     const [from, to] = [mapping.map(item.from, 1), mapping.map(item.to, -1)]
+    const isTouched = from >= to || (changed && touches(tr.doc, changed, { from, to }))
+    const was = before.get(item.id)
+    if (isTouched || (was && (was.from !== from || was.to !== to))) touched.push(item.id)
+    if (was) return was
     if (item.style && from < to && hasParagraphStyle(tr.doc, from, item.style)) return 'made'
-    if (from < to && !(changed && touches(tr.doc, changed, { from, to })))
-      return from === item.from ? item : { ...item, from, to }
-    touched.push(item.id)
-    return inChangedWords(tr, item)
+    if (isTouched) return inChangedWords(tr, item)
+    return from === item.from ? item : { ...item, from, to }
   })
 
   // Where only one end of a move looks made, the author has put the words elsewhere.

@@ -13,9 +13,11 @@ import {
   type Endings,
   followEndings,
   followHistory,
+  itemsBeforeStep,
   NO_ENDINGS,
   returnedItems,
   withEnding,
+  withoutItems,
   withUnmarked,
 } from './endings'
 import { followText } from './followText'
@@ -205,6 +207,8 @@ function nextState(tr: Transaction, old: State, action: Action): Draft {
   next.news.push(...(decide?.unmarked ?? []))
   if (decide?.outcome === 'rejected') next.rejected = [...rejected, decided]
   if (withdraw) for (const { id } of take(next, withdraw)) next.redrawn.add(id)
+  const ended = withdraw ?? decide?.ids
+  if (ended && !tr.docChanged) next.endings = withoutItems(endings, ended)
   if (restore) {
     bringBack(next, rejected.at(-1) ?? [])
     next.rejected = rejected.slice(0, -1)
@@ -231,6 +235,7 @@ function followChange(
   unmarked?: readonly SuggestionOutcome[],
 ): void {
   next.rejected = []
+  const before = itemsBeforeStep(next.endings, tr)
   const { endings, replayed } = followEndings(next.endings, tr)
   /** The latest first: of two that clash, it had the mark. */
   const returning: SuggestionItem[] = []
@@ -240,7 +245,9 @@ function followChange(
     for (const { id, outcome } of ending.unmarked) next.news.push({ id, outcome: ending.undone ? 'placed' : outcome })
   }
 
-  const { live, made, gone: lost, touched } = followText(tr, next.items)
+  const { live, made, gone: lost, touched } = followText(tr, next.items, before)
+  const stay = new Set(live.map(({ id }) => id))
+  returning.unshift(...[...before.values()].filter(({ id }) => !stay.has(id)))
   next.items = live
   for (const id of [...touched, ...lost.map(({ id }) => id)]) next.redrawn.add(id)
   // The words that an undone decision had brought may come back with the next one, and are looked for then.
