@@ -87,25 +87,40 @@ function inChangedWords(tr: Transaction, item: SuggestionItem): SuggestionItem |
   // A Note or an empty line may come between its paragraphs.
   if (own && !isWhole && sameWords(own, item.original)) return reread(item, { ...narrow, original: own })
 
-  const wide = widened(tr, { from: startsBlock ? $from.start() : item.from, to: endsBlock ? $to.end() : item.to })
   if (item.style) return undefined
-  if (sameWords(textBetweenBlocks(doc, wide.from, wide.to).trim(), item.replace.trim())) return 'made'
+  const wide = widened(tr, { from: startsBlock ? $from.start() : item.from, to: endsBlock ? $to.end() : item.to })
   const range = { from: startsBlock ? wide.from : narrow.from, to: endsBlock ? wide.to : narrow.to }
   const text = range.from < range.to ? textBetweenBlocks(doc, range.from, range.to) : ''
   const original = text.trim()
-  if (!original) return undefined
   const from = range.from + text.indexOf(original)
   const place = { from, to: from + original.length, original }
+  const { asPlaced = item } = item
+  const placed = original && placedAround(doc, asPlaced, place)
+  if (placed) return placed
+  // The words do not tell whether they are in italics.
+  const isWritten = sameWords(textBetweenBlocks(doc, wide.from, wide.to).trim(), item.replace.trim())
+  if (isWritten && !item.emph?.length) return 'made'
+  if (!original) return undefined
   if (sameWords(original, item.original)) return reread(item, place)
   const madeIn = (one: SuggestionItem) =>
     merged(linesOf(one.original), linesOf(withMarkers(one)), linesOf(original))?.join(PARAGRAPH_BREAK)
-  // What the author has added to the passage may go again.
-  const { asPlaced = item } = item
   const both = madeIn(item) ?? madeIn(asPlaced)
   if (both === undefined) return undefined
   const { text: replace, ranges } = item.emph?.length ? italicRanges(both) : { text: both, ranges: item.emph }
   if (!ranges?.length && sameWords(replace, original)) return 'made'
   return { ...item, ...place, replace, emph: ranges, edits: suggestionEdits(original, replace), asPlaced }
+}
+
+/**
+ * The suggestion as it was placed, if these are its words: what the author had added to them is gone again. It may also
+ * cover white space around them.
+ */
+function placedAround(doc: Node, asPlaced: SuggestionItem, { from, to }: Range): SuggestionItem | undefined {
+  const { length } = asPlaced.original
+  const start = from - length + asPlaced.original.trimStart().length
+  const end = to + length - asPlaced.original.trimEnd().length
+  const original = textBetweenBlocks(doc, start, end)
+  return sameWords(original, asPlaced.original) ? reread(asPlaced, { from: start, to: end, original }) : undefined
 }
 
 function reread(item: SuggestionItem, place: Pick<SuggestionItem, 'from' | 'to' | 'original'>): SuggestionItem {

@@ -357,6 +357,25 @@ describe('on the open page', () => {
     expect(outcomes).toEqual(['B gone', 'second accepted', 'second placed'])
   })
 
+  test('a cut keeps its space when its line is broken beside it and joined again', () => {
+    const { editor, text } = pageWith('One five two.', edit('five ', ''))
+    const { doc } = editor.state
+    editor.view.dispatch(editor.state.tr.split(10))
+    editor.view.dispatch(editor.state.tr.delete(10, 12))
+    expect(editor.state.doc.eq(doc)).toBe(true)
+    acceptSuggestions(editor)
+    expect(text()).toBe('One two.')
+  })
+
+  test('writing on behind words does not put them in italics', () => {
+    const { editor, outcomes, text } = pageWith('The Swan', edit('Swan', '*Swan*'))
+    for (const letter of ' x ')
+      editor.view.dispatch(editor.state.tr.insertText(letter, editor.state.doc.content.size - 1))
+    expect(outcomes).toEqual([])
+    acceptSuggestions(editor)
+    expect(text()).toBe('The *Swan* x&#32;')
+  })
+
   test('a suggestion comes back with its words', () => {
     const { editor, outcomes } = pageWith('The cat sat.', edit('cat', 'dog'))
     editor.view.dispatch(editor.state.tr.insertText('x', 6))
