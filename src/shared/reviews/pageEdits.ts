@@ -7,6 +7,7 @@ import { movesOf } from './moves'
 import { wouldBePlaced, wouldBeRepeated } from './placeEdits'
 import { MAX_REASON, type ReviewDraft, saidWhole } from './review'
 import { BREAK, withoutNewObjects } from './suggestionEdits'
+import { cellBorders, type TableCell } from './tableCells'
 
 export interface PageParagraph {
   /** Trimmed and not empty, with `OBJECT` for each inline object. */
@@ -21,6 +22,7 @@ export interface PageParagraph {
   apart?: boolean
   /** A table's cell begins or ends before it. */
   walled?: boolean
+  cell?: TableCell
 }
 
 type PageEdits = Pick<ReviewDraft, 'edits' | 'notPlaceable'>
@@ -306,11 +308,26 @@ function newTitle(was: PageParagraph[], now: PageParagraph[]): string | undefine
   return textsOf(now).includes(old.text) || textsOf(was).includes(title.text) ? undefined : title.text
 }
 
+/** Parted where a table's cells are, lest words of one cell stand for those of another. */
+function stretchesBetween(was: PageParagraph[], now: PageParagraph[], base: string[]) {
+  const keys = keysOf(now)
+  const borders = cellBorders({ paragraphs: was, keys: base }, { paragraphs: now, keys })
+  let [i, j] = [0, 0]
+  return [...borders, [was.length, now.length] as const].flatMap(([nextI, nextJ]) => {
+    const [startI, startJ] = [i, j]
+    ;[i, j] = [nextI, nextJ]
+    const behind = ([from, to]: Span, start: number): Span => [start + from, start + to]
+    return alignedStretches(base.slice(startI, i), keys.slice(startJ, j), { pairLone: true }).map(
+      ({ kind, gone, came }) => ({ kind, gone: behind(gone, startI), came: behind(came, startJ) }),
+    )
+  })
+}
+
 /** The steps cover both pages from start to end. */
 function stepsBetween(was: PageParagraph[], now: PageParagraph[]): Step[] {
   const title = newTitle(was, now)
   const base = title ? keysOf(was).with(0, title) : keysOf(was)
-  return alignedStretches(base, keysOf(now), { pairLone: true }).flatMap(({ kind, gone, came }): Step[] => {
+  return stretchesBetween(was, now, base).flatMap(({ kind, gone, came }): Step[] => {
     if (kind === 'same') return [{ kind: title && gone[0] === 0 ? 'change' : 'same', gone, came }]
     if (kind === 'changed') return [{ kind: 'change', gone, came }]
     const [[i, nextI], [j, nextJ]] = [gone, came]

@@ -41,11 +41,13 @@ export function linesBrought({ find, replace }: Change): string[] {
  * In order. Paragraphs are aligned before words are, so that one that is added or cut whole is an edit of its own and
  * its neighbours keep their formatting. An `OBJECT` that is left in an `insert` is new, and cannot be made.
  */
-export function suggestionEdits(original: string, replace: string): TextEdit[] {
-  const before = original.split(BREAK)
+export function suggestionEdits(original: string, replace: string, { inCells = false } = {}): TextEdit[] {
+  const [before, after] = [original.split(BREAK), replace.split(BREAK)]
   const edits: TextEdit[] = []
   let at = 0
-  for (const diff of paragraphDiffs(before, replace.split(BREAK))) {
+  // A figure that has gone to the next cell of its table has left none behind, and takes none along.
+  const isOneForOne = inCells && before.length === after.length
+  for (const diff of isOneForOne ? lineDiffs(before, after) : paragraphDiffs(before, after)) {
     let gone = ''
     for (const [index, { type, text }] of diff.entries()) {
       if (type === 'del' && diff[index + 1]?.type === 'ins') gone = text
@@ -78,6 +80,13 @@ export function withoutNewObjects(original: string, replace: string): string {
     original,
   )
   return linesOf(asWords(made, NEW_OBJECT)).join(PARAGRAPH_BREAK)
+}
+
+function lineDiffs(before: string[], after: string[]): DiffPart[][] {
+  return before.map((line, index) => [
+    ...(index > 0 ? [{ type: 'same', text: PARAGRAPH_BREAK } as const] : []),
+    ...wordDiff(line, after[index] ?? ''),
+  ])
 }
 
 function paragraphDiffs(before: string[], after: string[]): DiffPart[][] {

@@ -7,7 +7,7 @@ import { nextListMarker } from '../../../shared/book/text/classicLines'
 import { PARAGRAPH_BREAK } from '../../../shared/reviews/align'
 import { OBJECT } from '../../../shared/reviews/locate'
 import type { SuggestedEdit } from '../../../shared/reviews/review'
-import type { TextEdit } from '../../../shared/reviews/suggestionEdits'
+import { suggestionEdits, type TextEdit } from '../../../shared/reviews/suggestionEdits'
 import { cached, groupBy, squeeze } from '../../../shared/values'
 import { leadingTabs } from '../look/blockClasses'
 import { isWrapMark } from '../model/foreignMarkdown'
@@ -64,6 +64,13 @@ export function applySuggestions<T extends Transform>(tr: T, items: readonly Sug
   })
   for (const { apply } of steps.reverse().sort((a, b) => b.from - a.from)) apply()
   return tr
+}
+
+/** What turns the words at a place into their replacement. */
+export function editsAt(doc: Node, place: Pick<SuggestionItem, 'from' | 'to' | 'original'>, replace: string) {
+  const $from = doc.resolve(place.from)
+  const inCells = is($from.node($from.sharedDepth(place.to)), 'table', 'tableRow')
+  return suggestionEdits(place.original, replace, { inCells })
 }
 
 /** Its changes, with positions in the document. */

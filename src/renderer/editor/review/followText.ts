@@ -7,8 +7,8 @@ import { PARAGRAPH_BREAK } from '../../../shared/reviews/align'
 import { italicRanges } from '../../../shared/reviews/emphasis'
 import { OBJECT } from '../../../shared/reviews/locate'
 import { merged } from '../../../shared/reviews/merge'
-import { BREAK, linesOf, suggestionEdits } from '../../../shared/reviews/suggestionEdits'
-import { hasParagraphStyle, type SuggestionItem } from './applySuggestion'
+import { BREAK, linesOf } from '../../../shared/reviews/suggestionEdits'
+import { editsAt, hasParagraphStyle, type SuggestionItem } from './applySuggestion'
 import { textBetweenBlocks } from './textBlocks'
 
 /**
@@ -85,7 +85,7 @@ function inChangedWords(tr: Transaction, item: SuggestionItem): SuggestionItem |
   const own = narrow.from < narrow.to ? textBetweenBlocks(doc, narrow.from, narrow.to) : ''
   const isWhole = !item.style && (startsBlock || endsBlock)
   // A Note or an empty line may come between its paragraphs.
-  if (own && !isWhole && sameWords(own, item.original)) return reread(item, { ...narrow, original: own })
+  if (own && !isWhole && sameWords(own, item.original)) return reread(doc, item, { ...narrow, original: own })
 
   if (item.style) return undefined
   const wide = widened(tr, { from: startsBlock ? $from.start() : item.from, to: endsBlock ? $to.end() : item.to })
@@ -101,14 +101,14 @@ function inChangedWords(tr: Transaction, item: SuggestionItem): SuggestionItem |
   const isWritten = sameWords(textBetweenBlocks(doc, wide.from, wide.to).trim(), item.replace.trim())
   if (isWritten && !item.emph?.length) return 'made'
   if (!original) return undefined
-  if (sameWords(original, item.original)) return reread(item, place)
+  if (sameWords(original, item.original)) return reread(doc, item, place)
   const madeIn = (one: SuggestionItem) =>
     merged(linesOf(one.original), linesOf(withMarkers(one)), linesOf(original))?.join(PARAGRAPH_BREAK)
   const both = madeIn(item) ?? madeIn(asPlaced)
   if (both === undefined) return undefined
   const { text: replace, ranges } = item.emph?.length ? italicRanges(both) : { text: both, ranges: item.emph }
   if (!ranges?.length && sameWords(replace, original)) return 'made'
-  return { ...item, ...place, replace, emph: ranges, edits: suggestionEdits(original, replace), asPlaced }
+  return { ...item, ...place, replace, emph: ranges, edits: editsAt(doc, place, replace), asPlaced }
 }
 
 /**
@@ -120,12 +120,14 @@ function placedAround(doc: Node, asPlaced: SuggestionItem, { from, to }: Range):
   const start = from - length + asPlaced.original.trimStart().length
   const end = to + length - asPlaced.original.trimEnd().length
   const original = textBetweenBlocks(doc, start, end)
-  return sameWords(original, asPlaced.original) ? reread(asPlaced, { from: start, to: end, original }) : undefined
+  return sameWords(original, asPlaced.original) ? reread(doc, asPlaced, { from: start, to: end, original }) : undefined
 }
 
-function reread(item: SuggestionItem, place: Pick<SuggestionItem, 'from' | 'to' | 'original'>): SuggestionItem {
+type Place = Pick<SuggestionItem, 'from' | 'to' | 'original'>
+
+function reread(doc: Node, item: SuggestionItem, place: Place): SuggestionItem {
   if (place.original === item.original || item.style) return { ...item, ...place }
-  return { ...item, ...place, edits: suggestionEdits(place.original, item.replace) }
+  return { ...item, ...place, edits: editsAt(doc, place, item.replace) }
 }
 
 /** The replacement with its italics as they came, between asterisks. */

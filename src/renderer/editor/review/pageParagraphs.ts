@@ -3,6 +3,7 @@
 import { Fragment, type Node } from '@tiptap/pm/model'
 import { fieldText } from '../../../shared/book/details/fields'
 import { isWordless, type PageParagraph } from '../../../shared/reviews/pageEdits'
+import type { TableCell } from '../../../shared/reviews/tableCells'
 import { is } from '../model/nodeQueries'
 import { textWithObjects } from './textBlocks'
 
@@ -10,9 +11,10 @@ import { textWithObjects } from './textBlocks'
 export function pageParagraphs(doc: Node, struckBefore?: ReadonlySet<string>): PageParagraph[] {
   const paragraphs: PageParagraph[] = []
   let afterPicture = false
-  let last: { holder: unknown; cell?: Node } = { holder: doc }
+  let last: { holder: unknown; cell?: TableCell } = { holder: doc }
+  let tables = 0
 
-  function walk(parent: Node, holder: Node, cell?: Node) {
+  function walk(parent: Node, holder: Node, cell?: TableCell) {
     for (const node of parent.children) {
       if (is(node, 'note')) {
         if (node.textContent.trim()) paragraphs.push({ text: node.textContent.trim(), note: true })
@@ -34,11 +36,16 @@ export function pageParagraphs(doc: Node, struckBefore?: ReadonlySet<string>): P
           heading: is(node, 'heading'),
           apart,
           walled: cell !== last.cell,
+          cell,
         })
         afterPicture = false
         last = here
       } else if (node.isAtom) afterPicture = true
-      else walk(node, is(node, 'listItem') ? holder : node, is(node, 'tableCell', 'tableHeader') ? node : cell)
+      else if (is(node, 'table')) {
+        const cells = node.children.flatMap((row) => row.children)
+        const table = tables++
+        for (const [index, each] of cells.entries()) walk(each, each, { table, index, of: cells.length })
+      } else walk(node, is(node, 'listItem') ? holder : node, cell)
     }
   }
   walk(doc, doc)

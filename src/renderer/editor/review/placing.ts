@@ -10,7 +10,7 @@ import { italicRanges } from '../../../shared/reviews/emphasis'
 import { type FindPlace, HEADING_MARKER, locateFind } from '../../../shared/reviews/locate'
 import { type Placement, placeEdits } from '../../../shared/reviews/placeEdits'
 import { type SuggestedEdit, shortEditorName } from '../../../shared/reviews/review'
-import { BREAK, suggestionEdits, withoutNewObjects } from '../../../shared/reviews/suggestionEdits'
+import { BREAK, withoutNewObjects } from '../../../shared/reviews/suggestionEdits'
 import { onlyInserts } from '../../../shared/reviews/wordDiff'
 import { groupsOf } from '../../../shared/values'
 import { is } from '../model/nodeQueries'
@@ -19,6 +19,7 @@ import {
   applySuggestions,
   applySuggestionsToDoc,
   clash,
+  editsAt,
   hasParagraphStyle,
   type SuggestionItem,
 } from './applySuggestion'
@@ -156,7 +157,7 @@ function settled(doc: Node, edits: readonly PlaceableEdit[], placements: readonl
 
 function settle(doc: Node, edit: PlaceableEdit, placement?: Placement): { status: Status; item?: SuggestionItem } {
   if (placement?.status !== 'placed') return { status: placement?.status ?? 'not_found' }
-  const item = itemFor({ ...edit, replace: placement.replace }, placement.at)
+  const item = itemFor(doc, { ...edit, replace: placement.replace }, placement.at)
   return changesNothing(doc, item) ? { status: 'accepted' } : { status: 'placed', item }
 }
 
@@ -166,11 +167,11 @@ function changesNothing(doc: Node, item: SuggestionItem): boolean {
   return item.edits.length === 0 && applySuggestionsToDoc(doc, [item]).eq(doc)
 }
 
-function itemFor(edit: PlaceableEdit, at: FindPlace): SuggestionItem {
+function itemFor(doc: Node, edit: PlaceableEdit, at: FindPlace): SuggestionItem {
   const { id, find, replace, reason, by, color, style, takenFrom, brings } = edit
   const item = { id, ...at, reason, by, color, takenFrom, brings }
   if (style) return { ...item, style, replace: at.original, edits: [] }
-  const changed = (replace: string) => ({ ...item, replace, edits: suggestionEdits(at.original, replace) })
+  const changed = (replace: string) => ({ ...item, replace, edits: editsAt(doc, at, replace) })
   const quotesHeading = HEADING_MARKER.test(find) && !HEADING_MARKER.test(at.original)
   const words = quotesHeading ? replace.replace(HEADING_MARKER, '') : replace
   // Where the page's own words have asterisks, as in "d*mn", those of the replacement are no markers either.

@@ -110,6 +110,7 @@ test.each([
   ['a title and the line below', '# The Storm\n\nRain.\n\nSo.', '# Landfall\n\nThe boats came.\n\nSo.'],
   ['two lines of a quotation', 'So.\n\n> *Hullo.*\n>\n> Goodby.', 'So.\n\n> *Hello.*\n>\n> Goodbye.'],
   ['cells side by side', '| colour | flavour |\n|-|-|\n| grey | salt |', '| color | flavor |\n|-|-|\n| gray | salt |'],
+  ['figures that go to the next cells', '|in|out|\n|-|-|\n|10|20|\n|30|40|', '|in|out|\n|-|-|\n|20|30|\n|40|50|'],
   ['lines on both sides of a page break', `So.\n\nA\n\n${PAGE_BREAK}\n\nB`, `So.\n\nX\n\nY\n\n${PAGE_BREAK}`],
   ['a verse', 'So.\n\n\\*\n\nWind\\\nRane\n\n\\*\n\nB', 'So.\n\nOh.\n\n\\*\n\nWind\\\nRain\n\nB'],
   [
