@@ -39,6 +39,7 @@ test.each<[string, string, string, string[], unknown[]?]>([
     ['Yes.|We sailed home.>We sailed home. Yes.'],
   ],
   ['a swap', 'A|B|C|D|E|F', 'A|E|C|D|B|F', ['A|B>A|E', 'D|E>D|B']],
+  ['a line rewritten as two', 'A|The end.|B', 'A|It stops.|Rain fell.|B', ['The end.>It stops.|Rain fell.']],
   ['a word beside a field', 'a \ufffc cat', 'a \ufffc dog', ['a \ufffc cat>a \ufffc dog']],
   ['a new line break', 'a b', 'a b\ufffcc', ['a b>a b c'], [expect.stringContaining('a line break')]],
   ['a new field between two words', 'a b', 'a \ufffc b', [], [expect.stringContaining('a field')]],

@@ -301,6 +301,19 @@ function sameLayout(was: PageParagraph[], now: PageParagraph[]): boolean {
   return was.length === 1 || was.every(({ apart, walled }, k) => apart === now[k]?.apart && walled === now[k]?.walled)
 }
 
+/**
+ * Tells whether new paragraphs take the place of old ones, as where one was rewritten as two. Cut and added, the old would
+ * go even where the new cannot come, because the author has cut the paragraph before them.
+ */
+function rewriting(was: PageParagraph[], now: PageParagraph[]): (gone: Span, came: Span) => boolean {
+  const [old, current] = [new Set(keysOf(was)), new Set(keysOf(now))]
+  const isNew = (side: PageParagraph[], page: Set<string>) =>
+    side.length > 0 &&
+    !keysOf(side).some((key) => page.has(key)) &&
+    side.slice(1).every(({ apart, walled }) => !apart && !walled)
+  return (gone, came) => isNew(was.slice(...gone), current) && isNew(now.slice(...came), old)
+}
+
 /** The page's title when the editor reworded it. It must replace the old one, however unlike, to stay the heading. */
 function newTitle(was: PageParagraph[], now: PageParagraph[]): string | undefined {
   const [old, title] = [was[0], now[0]]
@@ -327,13 +340,19 @@ function stretchesBetween(was: PageParagraph[], now: PageParagraph[], base: stri
 function stepsBetween(was: PageParagraph[], now: PageParagraph[]): Step[] {
   const title = newTitle(was, now)
   const base = title ? keysOf(was).with(0, title) : keysOf(was)
+  const isRewritten = rewriting(was, now)
   return stretchesBetween(was, now, base).flatMap(({ kind, gone, came }): Step[] => {
     if (kind === 'same') return [{ kind: title && gone[0] === 0 ? 'change' : 'same', gone, came }]
     if (kind === 'changed') return [{ kind: 'change', gone, came }]
     const [[i, nextI], [j, nextJ]] = [gone, came]
-    const replaced = was.slice(i, nextI)
-    if (sameLayout(replaced, now.slice(j, nextJ)))
-      return replaced.map((_, k) => ({ kind: 'change', gone: [i + k, i + k + 1], came: [j + k, j + k + 1] }))
+    if (sameLayout(was.slice(i, nextI), now.slice(j, nextJ)) || isRewritten(gone, came)) {
+      const last = Math.min(nextI - i, nextJ - j) - 1
+      return Array.from({ length: last + 1 }, (_, k) => ({
+        kind: 'change',
+        gone: [i + k, k < last ? i + k + 1 : nextI],
+        came: [j + k, k < last ? j + k + 1 : nextJ],
+      }))
+    }
     // What was typed below a picture belongs to the paragraph that follows, not to the one above the picture.
     const below = now[nextJ] && !now[nextJ].apart ? now.slice(j, nextJ).findLastIndex(({ apart }) => apart) : -1
     const leading = i === 0 && j === 0 ? j : below < 0 ? nextJ : j + below
