@@ -3,8 +3,10 @@ import { errorText, refuse } from '../../shared/errors'
 import type { ApprovedOrder, OrderForm, OrderPreviewEvent } from '../../shared/orders/preview'
 import { isDraft, type OrderBookState, type PrintOrder } from '../../shared/orders/printOrders'
 import { EMPTY_SHIP_TO, formatUsPhone } from '../../shared/orders/shipTo'
+import { checksForAuthor } from '../../shared/print/printerChecks'
 import { areaState, perAccount, perBook } from '../root/areaState'
 import type { RootStore } from '../root/store'
+import { viewOf } from '../root/view'
 import { placedOrdersOf } from './state'
 
 /** `ended` was paid, and has been cancelled, rejected or refunded since. */
@@ -134,8 +136,8 @@ export const orderingOf = areaState<Ordering>(
       async loadQuote() {
         const quote = await api.printOrderQuote().catch(() => null)
         if (!quote) return
-        const { pages, problems: refusals, shipTo } = quote
-        set({ pages, refusals })
+        const { pages, problems, shipTo } = quote
+        set({ pages, refusals: viewOf(root()) === 'author' ? checksForAuthor(problems) : problems })
         if (shipTo && get().shipTo === EMPTY_SHIP_TO) set({ shipTo: { ...shipTo, phone: formatUsPhone(shipTo.phone) } })
       },
 

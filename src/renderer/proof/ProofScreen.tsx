@@ -3,6 +3,7 @@ import { PIXELS_PER_INCH } from '../../shared/book/paper/pageSizes'
 import { errorText } from '../../shared/errors'
 import { decimal } from '../../shared/print/figures'
 import type { SavePdfResult } from '../../shared/print/homePrint'
+import { checksForAuthor } from '../../shared/print/printerChecks'
 import { type Proof, showsSingle } from '../../shared/print/proof'
 import { clamp } from '../../shared/values'
 import { Button } from '../design/Button'
@@ -36,7 +37,8 @@ function onResize(listener: () => void): () => void {
 function checksOf(proof: Proof | undefined): { grave: boolean; sentences: string[] } {
   if (proof?.stage !== 'ready') return { grave: false, sentences: [] }
   const { problems, warnings } = proof.layout
-  return { grave: problems.length > 0, sentences: [...problems, ...warnings] }
+  const sentences = [...problems, ...warnings]
+  return { grave: problems.length > 0, sentences: proof.noPublish ? checksForAuthor(sentences) : sentences }
 }
 
 function HomeButtons({ ready, onSaved }: { ready: boolean; onSaved(result: SavePdfResult): void }) {

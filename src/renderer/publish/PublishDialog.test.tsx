@@ -63,6 +63,19 @@ test('the print file is made of the page as just typed, and all warnings follow 
   expect(main.calls('showInFolder')).toEqual([[PDF]])
 })
 
+test.each([
+  ['author', /Settings → Page” is in Editor view/],
+  ['editor', /^The page is too small/],
+] as const)('in the view of an %s, a check that names the page settings can be followed', async (view, last) => {
+  const { main, menu, root } = await open()
+  act(() => root().takeSettings({ edition: view }))
+  const warnings = ['The page is too small (Settings → Page).']
+  main.answer({ publishPrint: () => ({ ok: true, file: PDF, pages: 300, warnings }) })
+  await menu('publish')
+  await press('Create Book PDF')
+  expect(listed(await dialog('Paperback interior created')).at(-1)).toMatch(last)
+})
+
 test('from the proof the file is made at once, also under an open dialog, and the ISBN is spoken of afterwards', async () => {
   const { main, menu } = await open()
   await menu('publish')

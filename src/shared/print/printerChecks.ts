@@ -93,6 +93,15 @@ export function luluChecks(pages: number, setup: PageSetup, pod: PodSpec): strin
   )
 }
 
+/** The checks as Author view shows them, which has no page settings to send the author to. */
+export function checksForAuthor(checks: string[]): string[] {
+  return sentences(
+    ...checks,
+    checks.some((check) => check.includes('Settings → Page')) &&
+      '“Settings → Page” is in Editor view. If you have Author view only, ask your editor or publisher.',
+  )
+}
+
 export function printChecks(pages: number, setup: PageSetup, pod?: PodSpec): string[] {
   if (pod) return luluChecks(pages, setup, pod)
   return isSpiral(setup) ? spiralChecks(setup) : kdpChecks(pages, setup)
