@@ -154,6 +154,8 @@ export interface ArrivedReview extends Review {
   earlierPages: ReviewPage[]
   /** The conversations of those returns. */
   earlierReturns: string[]
+  /** The copy's pages with what the author has accepted of them. Without it, they are as they were sent. */
+  accepted?: { name: string; file?: string; paragraphs: string[] }[]
 }
 
 const wordsOf = (edits: SuggestedEdit[]) =>

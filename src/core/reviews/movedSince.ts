@@ -2,10 +2,11 @@
 
 import type { ProjectRecord } from '../../shared/book/project'
 import { looseText } from '../../shared/reviews/locate'
-import type { Review, SuggestedEdit } from '../../shared/reviews/review'
+import type { SuggestedEdit } from '../../shared/reviews/review'
 import { linesBrought, linesOf, linesTaken } from '../../shared/reviews/suggestionEdits'
 import { cached, groupBy } from '../../shared/values'
 import { readAllChapters } from '../book/pages/pageStore'
+import type { ArrivedReview } from './conversations'
 import { paragraphsOf } from './copyPages'
 import { pagesOfCopy, samePageName } from './reviewedFiles'
 
@@ -21,12 +22,11 @@ function paragraphsWith(page: string, words: string): string | undefined {
 
 /**
  * Moves an edit to the page that has its paragraphs now. The words alone would not do: they may be gone from their page
- * and occur on another by chance. So the whole paragraphs must have been on the edit's page, and on no other, in the
- * version that was sent. On `newPages`, which the editor has made, they stand where he put them.
+ * and occur on another by chance. So the whole paragraphs must have been on the edit's page before, and on no other. On `newPages`, which the editor has made, they stand where he put them.
  */
 export async function afterMovedParagraphs(
   project: ProjectRecord,
-  review: Review,
+  review: ArrivedReview,
   edits: SuggestedEdit[],
   newPages: ReadonlySet<string>,
 ) {
@@ -41,13 +41,20 @@ export async function afterMovedParagraphs(
   const astray = new Set(edits.filter(isAstray))
   if (astray.size === 0) return edits
 
-  const sent = (await pagesOfCopy(project.folder, review)).map(({ name, text }) => ({
+  const copy: typeof review.accepted =
+    review.accepted ??
+    (await pagesOfCopy(project.folder, review)).map(({ name, text }) => ({
+      name,
+      paragraphs: paragraphsOf(text, project),
+    }))
+  const before = copy.map(({ name, file = '', paragraphs }) => ({
     name,
-    text: joinLines(paragraphsOf(text, project)),
+    isNew: newPages.has(file),
+    text: joinLines(paragraphs),
   }))
   /** The page that has most of one that is gone. All its edits go there, or a move would be made by half. */
-  const heirOf = cached((own: (typeof sent)[number]) => {
-    const others = new Set(sent.flatMap((page) => (page === own ? [] : page.text.split('\n'))))
+  const heirOf = cached((own: (typeof before)[number]) => {
+    const others = new Set(before.flatMap((page) => (page === own ? [] : page.text.split('\n'))))
     const telling = own.text.split('\n').filter((paragraph) => !others.has(paragraph))
     const held = (text: string) => telling.filter((paragraph) => text.includes(`\n${paragraph}\n`)).length
     const isHeir = (text: string) => held(text) > 0 && held(text) * 2 >= telling.length
@@ -64,12 +71,12 @@ export async function afterMovedParagraphs(
     return onPages.get(file)?.some(isHis) ? edit : { ...edit, file }
   }
   return edits.map((edit) => {
-    const own = astray.has(edit) && sent.find(({ name }) => samePageName(name, edit.page))
+    const own = astray.has(edit) && before.find(({ name }) => samePageName(name, edit.page))
     if (!own) return edit
     const heir = !edit.file && own.text.includes(wordsOf(edit)) && heirOf(own)
     if (heir) return movedTo(heir, edit)
     const whole = paragraphsWith(own.text, wordsOf(edit))
-    if (!whole || sent.some((page) => page !== own && page.text.includes(whole))) return edit
+    if (!whole || before.some((page) => page !== own && !page.isNew && page.text.includes(whole))) return edit
     const [file, other] = pagesWith(whole)
     return file && !other ? movedTo(file, edit) : edit
   })

@@ -400,6 +400,16 @@ describe('of a copy that the editor has worked on again, only what is new is off
     expect(onA.map(({ find, movesTo }) => [find, movesTo?.length])).toEqual(cuts.map(({ find }) => [find, 1]))
   })
 
+  test('a correction of what was accepted follows its paragraph to the page where the author has put it', async () => {
+    const { open, root, write } = await sentBook(FILES)
+    const { edits, conversationId } = await open({ edits: [change('A', BADLY, WELL)] })
+    await recordEditOutcomes(root, conversationId, { [edits[0]!.id]: 'accepted' })
+    write({ 'Chapters/A.md': 'Nell waited.\n', 'Chapters/Split.md': `${WELL}\n\nIt rained all night.\n` })
+    const slowly = WELL.replace('well', 'slowly')
+    const opened = await open({ ...again(1), edits: [change('A', BADLY, slowly)] })
+    expect(toDecide(opened)).toEqual([['Split', WELL, slowly]])
+  })
+
   test('a paragraph that the author has refused at its new place is not cut at its old one', async () => {
     const { open, root } = await sentBook(FILES)
     const [gone, slept] = [cut('A', 'It rained all night.'), change('A', 'Nell waited.', 'Nell slept.')]

@@ -93,16 +93,19 @@ function sinceDecided(
   // A line break or a field is a space where he has put a paragraph elsewhere.
   const wordsOf = (line: string) => wordsIn(line).join(' ')
   const standing = new Set([...newLines, ...pages.flatMap(({ now = [] }) => now)].map(wordsOf))
+  // Each return's edits were made on a text that has the earlier ones.
+  const textWith = (edits: typeof decided) => (page: CopyPage) => {
+    const ofPage = edits.filter((edit) => edit.page === page.name)
+    return groupsOf(ofPage, ({ returned }) => returned).reduce(made, page.before)
+  }
+  const textThen = textWith(decided)
+  const textAccepted = cached(textWith(decided.filter(({ outcome }) => outcome === 'accepted')))
   const since = changed.map((page) => {
-    const ofPage = decided.filter((edit) => edit.page === page.name)
-    // Each return's edits were made on a text that has the earlier ones.
-    const textWith = (edits: typeof ofPage) => groupsOf(edits, ({ returned }) => returned).reduce(made, page.before)
-    const his = textWith(ofPage)
+    const his = textThen(page)
     // Of a page that he has removed, only what he has on others is cut.
     const now = page.now ?? his.filter((line) => !wordsOf(line) || !standing.has(wordsOf(line)))
     const changes = pageEditsFromCopy(page.name, asPage(his), asPage(now))
-    const hers = textWith(ofPage.filter(({ outcome }) => outcome === 'accepted'))
-    return { ...changes, edits: forHerText(hers, changes.edits) }
+    return { ...changes, edits: forHerText(textAccepted(page), changes.edits) }
   })
 
   const notPlaceable = uniqueBy([...review.notPlaceable, ...since.flatMap((changes) => changes.notPlaceable)], String)
@@ -117,6 +120,7 @@ function sinceDecided(
     linesBrought(edit).length === 0 && linesTaken(edit).some((line) => isByHand(line) || isRefused(line))
   return {
     ...review,
+    accepted: pages.map((page) => ({ name: page.name, file: page.file, paragraphs: textAccepted(page) })),
     notPlaceable: [...notPlaceable, ...added.flatMap((page) => (page.now ? [] : removedSaid(page)))],
     edits: [
       ...withDecisions(edits.filter(isAsDecided), decided),
