@@ -147,6 +147,16 @@ export async function listEditorReviews(root: string): Promise<ReviewConversatio
   return reviews.sort((a, b) => returned(b) - returned(a) || b.createdAt - a.createdAt)
 }
 
+/** A page of the copy as the author has it but for her own changes. */
+export interface AcceptedPage {
+  name: string
+  file?: string
+  /** As it was sent, or as it came. */
+  before: string[]
+  /** With the changes that she has accepted. */
+  paragraphs: string[]
+}
+
 export interface ArrivedReview extends Review {
   /** Tells it from others of the same moment, whatever is left of it to decide. */
   key: string
@@ -154,8 +164,8 @@ export interface ArrivedReview extends Review {
   earlierPages: ReviewPage[]
   /** The conversations of those returns. */
   earlierReturns: string[]
-  /** The copy's pages with what the author has accepted of them. Without it, they are as they were sent. */
-  accepted?: { name: string; file?: string; paragraphs: string[] }[]
+  /** Where the copy has come back before. */
+  accepted?: AcceptedPage[]
 }
 
 const wordsOf = (edits: SuggestedEdit[]) =>

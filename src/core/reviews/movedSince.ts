@@ -6,7 +6,7 @@ import type { SuggestedEdit } from '../../shared/reviews/review'
 import { linesBrought, linesOf, linesTaken } from '../../shared/reviews/suggestionEdits'
 import { cached, groupBy } from '../../shared/values'
 import { readAllChapters } from '../book/pages/pageStore'
-import type { ArrivedReview } from './conversations'
+import type { AcceptedPage, ArrivedReview } from './conversations'
 import { paragraphsOf } from './copyPages'
 import { pagesOfCopy, samePageName } from './reviewedFiles'
 
@@ -20,9 +20,18 @@ function paragraphsWith(page: string, words: string): string | undefined {
   return at < 0 || page.includes(words, end) ? undefined : page.slice(page.lastIndexOf('\n', at), end + 1)
 }
 
+async function pagesAsSent(project: ProjectRecord, review: ArrivedReview): Promise<AcceptedPage[]> {
+  const pages = await pagesOfCopy(project.folder, review)
+  return pages.map(({ name, text }) => {
+    const before = paragraphsOf(text, project)
+    return { name, before, paragraphs: before }
+  })
+}
+
 /**
  * Moves an edit to the page that has its paragraphs now. The words alone would not do: they may be gone from their page
- * and occur on another by chance. So the whole paragraphs must have been on the edit's page before, and on no other. On `newPages`, which the editor has made, they stand where he put them.
+ * and occur on another by chance. So the whole paragraphs must have been on the edit's page before, and on no other. On
+ * `newPages`, which the editor has made, they stand where he put them.
  */
 export async function afterMovedParagraphs(
   project: ProjectRecord,
@@ -41,20 +50,17 @@ export async function afterMovedParagraphs(
   const astray = new Set(edits.filter(isAstray))
   if (astray.size === 0) return edits
 
-  const copy: typeof review.accepted =
-    review.accepted ??
-    (await pagesOfCopy(project.folder, review)).map(({ name, text }) => ({
+  const copy = (review.accepted ?? (await pagesAsSent(project, review))).map(
+    ({ name, file = '', before, paragraphs }) => ({
       name,
-      paragraphs: paragraphsOf(text, project),
-    }))
-  const before = copy.map(({ name, file = '', paragraphs }) => ({
-    name,
-    isNew: newPages.has(file),
-    text: joinLines(paragraphs),
-  }))
+      file,
+      before: joinLines(before),
+      text: joinLines(paragraphs),
+    }),
+  )
   /** The page that has most of one that is gone. All its edits go there, or a move would be made by half. */
-  const heirOf = cached((own: (typeof before)[number]) => {
-    const others = new Set(before.flatMap((page) => (page === own ? [] : page.text.split('\n'))))
+  const heirOf = cached((own: (typeof copy)[number]) => {
+    const others = new Set(copy.flatMap((page) => (page === own ? [] : page.text.split('\n'))))
     const telling = own.text.split('\n').filter((paragraph) => !others.has(paragraph))
     const held = (text: string) => telling.filter((paragraph) => text.includes(`\n${paragraph}\n`)).length
     const isHeir = (text: string) => held(text) > 0 && held(text) * 2 >= telling.length
@@ -71,13 +77,16 @@ export async function afterMovedParagraphs(
     return onPages.get(file)?.some(isHis) ? edit : { ...edit, file }
   }
   return edits.map((edit) => {
-    const own = astray.has(edit) && before.find(({ name }) => samePageName(name, edit.page))
+    const own = astray.has(edit) && copy.find(({ name }) => samePageName(name, edit.page))
     if (!own) return edit
     const heir = !edit.file && own.text.includes(wordsOf(edit)) && heirOf(own)
     if (heir) return movedTo(heir, edit)
     const whole = paragraphsWith(own.text, wordsOf(edit))
-    if (!whole || before.some((page) => page !== own && !page.isNew && page.text.includes(whole))) return edit
-    const [file, other] = pagesWith(whole)
+    const isAnothers = (page: typeof own) => page !== own && !newPages.has(page.file)
+    if (!whole || copy.some((page) => isAnothers(page) && page.before.includes(whole))) return edit
+    // What the author has accepted on its new page is not there by her own hand.
+    const accepted = copy.flatMap(({ file, text }) => (text.includes(whole) ? file : []))
+    const [file, other] = pagesWith(whole).filter((file) => !accepted.includes(file))
     return file && !other ? movedTo(file, edit) : edit
   })
 }

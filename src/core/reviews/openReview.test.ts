@@ -410,6 +410,36 @@ describe('of a copy that the editor has worked on again, only what is new is off
     expect(toDecide(opened)).toEqual([['Split', WELL, slowly]])
   })
 
+  test('what has come to its new page is cut where the author has put it since, and not on the new one', async () => {
+    const { open, root, write } = await sentBook(FILES)
+    const moved = [cut('A', 'It rained all night.'), below('B', 'She slept on.', 'It rained all night.')]
+    const { edits, conversationId } = await open({ edits: moved })
+    await recordEditOutcomes(root, conversationId, { [edits[1]!.id]: 'accepted' })
+    write({
+      'Chapters/A.md': `${BADLY}\n`,
+      'Chapters/B.md': `${FILES['Chapters/B.md']}\nIt rained all night.\n`,
+      'Chapters/Split.md': 'It rained all night.\n\nNell waited.\n',
+    })
+    const more = [...moved, change('C', 'Snow', 'Sleet')]
+    expect(toDecide(await open({ ...again(1), edits: more })).map(([page]) => page)).toEqual(['Split', 'C'])
+  })
+
+  test('what has come from a page that the author then removed is not cut at its new place', async () => {
+    const { open, root, write } = await sentBook(FILES)
+    const cuts = ['The dawn came late.', 'She slept on.'].map((line) => cut('B', line))
+    const joined = below('A', 'Nell waited.', 'The dawn came late.\n\nShe slept on.')
+    const { edits, conversationId } = await open({ edits: [...cuts, joined] })
+    await recordEditOutcomes(root, conversationId, { [edits[2]!.id]: 'accepted' })
+    write({ 'Chapters/A.md': `${FILES['Chapters/A.md']}\nThe dawn came late.\n\nShe slept on.\n` })
+    rmSync(join(root, 'Chapters/B.md'))
+    const more = { ...joined, replace: `${joined.replace}\n\nTom ran.` }
+    for (const _ of ['first', 'opened again'])
+      expect(toDecide(await open({ ...again(1), edits: [...cuts, more] }))).toEqual([
+        ...cuts.map(({ find }) => ['', find, '']),
+        ['A', 'She slept on.', 'She slept on.\n\nTom ran.'],
+      ])
+  })
+
   test('a paragraph that the author has refused at its new place is not cut at its old one', async () => {
     const { open, root } = await sentBook(FILES)
     const [gone, slept] = [cut('A', 'It rained all night.'), change('A', 'Nell waited.', 'Nell slept.')]

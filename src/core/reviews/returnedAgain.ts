@@ -68,22 +68,32 @@ const asPage = (paragraphs: string[]) => paragraphs.map((text) => ({ text }))
 const removedSaid = ({ name }: CopyPage) =>
   `Your editor removed the page “${name}”, which came with an earlier review. Take it off from its … menu if you do not want it.`
 
-/** The review with what is left to decide after the `earlier` returns, which have brought the `added` pages. */
-function sinceDecided(
-  project: ProjectRecord,
-  review: ArrivedReview,
-  earlier: ReviewConversation[],
-  { sent, added }: Record<'sent' | 'added', CopyPage[]>,
-): ArrivedReview {
-  const pages = [...sent, ...added]
+/** The changes of the copy's pages that the author has decided in `earlier` returns, and the pages with them. */
+function decidedPages(pages: CopyPage[], earlier: ReviewConversation[]) {
   const pageNamed = cached((name: string) => pages.find((page) => samePageName(page.name, name)))
   const pageOf = ({ page, file }: SuggestedEdit) =>
     pageNamed(page) ?? pages.find((other) => file && other.file === file)
   const named = (edit: SuggestedEdit) => ({ ...edit, page: pageOf(edit)?.name ?? edit.page })
-  const edits = review.edits.map(named)
   const decidedIn = (returned: ReviewConversation) =>
     editsOf(returned).flatMap((edit) => (isSettled(edit) ? { ...named(edit), returned } : []))
   const decided = uniqueBy(earlier.flatMap(decidedIn), keyOf)
+  // Each return's edits were made on a text that has the earlier ones.
+  const textWith = (edits: typeof decided) => (page: CopyPage) => {
+    const ofPage = edits.filter((edit) => edit.page === page.name)
+    return groupsOf(ofPage, ({ returned }) => returned).reduce(made, page.before)
+  }
+  const textAccepted = cached(textWith(decided.filter(({ outcome }) => outcome === 'accepted')))
+  return { pages, named, decided, textThen: textWith(decided), textAccepted }
+}
+
+/** The review with what is left to decide after earlier returns, which have brought the `added` pages. */
+function sinceDecided(
+  project: ProjectRecord,
+  review: ArrivedReview,
+  added: CopyPage[],
+  { pages, named, decided, textThen, textAccepted }: ReturnType<typeof decidedPages>,
+): ArrivedReview {
+  const edits = review.edits.map(named)
   const comeAgain = new Set(edits.map(keyOf))
   const notAsDecided = new Set(decided.flatMap((edit) => (comeAgain.has(keyOf(edit)) ? [] : edit.page)))
   const changed = pages.filter((page) => notAsDecided.has(page.name) || added.includes(page))
@@ -93,13 +103,6 @@ function sinceDecided(
   // A line break or a field is a space where he has put a paragraph elsewhere.
   const wordsOf = (line: string) => wordsIn(line).join(' ')
   const standing = new Set([...newLines, ...pages.flatMap(({ now = [] }) => now)].map(wordsOf))
-  // Each return's edits were made on a text that has the earlier ones.
-  const textWith = (edits: typeof decided) => (page: CopyPage) => {
-    const ofPage = edits.filter((edit) => edit.page === page.name)
-    return groupsOf(ofPage, ({ returned }) => returned).reduce(made, page.before)
-  }
-  const textThen = textWith(decided)
-  const textAccepted = cached(textWith(decided.filter(({ outcome }) => outcome === 'accepted')))
   const since = changed.map((page) => {
     const his = textThen(page)
     // Of a page that he has removed, only what he has on others is cut.
@@ -120,7 +123,6 @@ function sinceDecided(
     linesBrought(edit).length === 0 && linesTaken(edit).some((line) => isByHand(line) || isRefused(line))
   return {
     ...review,
-    accepted: pages.map((page) => ({ name: page.name, file: page.file, paragraphs: textAccepted(page) })),
     notPlaceable: [...notPlaceable, ...added.flatMap((page) => (page.now ? [] : removedSaid(page)))],
     edits: [
       ...withDecisions(edits.filter(isAsDecided), decided),
@@ -161,9 +163,11 @@ export async function sinceEarlierReturns(
       ...review,
       edits: review.edits.map((edit) => (isChange(edit) && !edit.outcome ? { ...edit, outcome: 'gone' } : edit)),
     }
-  if (last) return review
   // A Word file has all its tracked changes whenever it is opened.
-  if (fromWord) return { ...review, edits: withDecisions(review.edits, ofEditor.flatMap(editsOf).filter(isSettled)) }
+  if (fromWord && !last)
+    return { ...review, edits: withDecisions(review.edits, ofEditor.flatMap(editsOf).filter(isSettled)) }
   if (earlier.length === 0) return review
-  return sinceDecided(project, review, earlier, { sent: await sentPages(project, received), added })
+  const copy = decidedPages([...(await sentPages(project, received)), ...added], earlier)
+  const accepted = copy.pages.map((page) => ({ ...page, paragraphs: copy.textAccepted(page) }))
+  return { ...(last ? review : sinceDecided(project, review, added, copy)), accepted }
 }
