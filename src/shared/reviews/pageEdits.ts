@@ -6,7 +6,7 @@ import { findPlaces, LONG_PARAGRAPH, OBJECT, type TextBlock, timesWritten } from
 import { movesOf } from './moves'
 import { wouldBePlaced, wouldBeRepeated } from './placeEdits'
 import { MAX_REASON, type ReviewDraft, saidWhole } from './review'
-import { BREAK, withoutNewObjects } from './suggestionEdits'
+import { BREAK, linesBrought, withoutNewObjects } from './suggestionEdits'
 import { cellBorders, type TableCell } from './tableCells'
 
 export interface PageParagraph {
@@ -98,8 +98,7 @@ function proseEdits(sent: SentPage, now: PageParagraph[], steps: Step[], rounds 
     }),
   )
   const moved = unplaced.filter(({ text }) => cut.has(text))
-  if (moved.length === 0 || rounds === 0)
-    return { ...withoutHalfMoves(sent, result, unplaced), byHand: unplaced.map(({ text }) => text) }
+  if (moved.length === 0 || rounds === 0) return withoutHalfMoves(sent, result, unplaced)
   const isMoved = (paragraph: PageParagraph) => moved.some(({ text }) => text === keyOf(paragraph))
   const left = steps.flatMap(({ gone, came }) => {
     const [old, current] = [was.slice(...gone), now.slice(...came)]
@@ -118,21 +117,22 @@ function withoutHalfMoves(
   { name, blocks, sender }: SentPage,
   { edits, notPlaceable }: PageEdits,
   unplaced: Unplaced[],
-): PageEdits {
-  if (unplaced.length === 0) return { edits, notPlaceable }
+): CopyEdits {
+  if (unplaced.length === 0) return { edits, notPlaceable, byHand: [] }
   const moves = movesOf(blocks, [...edits, ...unplaced.map(({ text }) => ({ find: '', replace: text }))])
   const halves = new Set(unplaced.flatMap((_, index) => moves.get(edits.length + index) ?? []))
-  const isHalf = (index: number) => halves.has(moves.get(index) ?? -1)
+  const isHalf = (_: unknown, index: number) => halves.has(moves.get(index) ?? -1)
+  const half = edits.filter(isHalf)
   return {
-    edits: edits.filter((_, index) => !isHalf(index)),
+    edits: edits.filter((edit) => !half.includes(edit)),
     notPlaceable: [
       ...notPlaceable,
-      ...edits.flatMap(({ find, replace }, index) =>
-        isHalf(index)
-          ? saidOn(name, `${sender} put words of “${clipText(quoted(find))}” elsewhere, and left there`, replace)
-          : [],
+      ...half.flatMap(({ find, replace }) =>
+        saidOn(name, `${sender} put words of “${clipText(quoted(find))}” elsewhere, and left there`, replace),
       ),
     ],
+    // What those bring from other pages would be lost if it were cut there.
+    byHand: [...unplaced.map(({ text }) => text), ...half.flatMap(linesBrought)],
   }
 }
 

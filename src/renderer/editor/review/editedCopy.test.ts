@@ -230,4 +230,10 @@ test('a paragraph stays on its page where the author must put it into a table on
   )
   expect(chain.edits).toEqual([])
   expect(chain.notPlaceable).toContainEqual(expect.stringContaining(`On “Elm”, your editor took words of “${other}”`))
+  const [rain, both] = ['It rained all night and all day.', page('Ash', other)]
+  const split = draftOf(
+    { 'C/Ash.md': page('Ash'), 'C/Birch.md': `${line}\n\n${other}\n\n${table(rain)}` },
+    { base: { 'C/Ash.md': both, 'C/Birch.md': `${line} ${rain}\n\n${table()}` } },
+  )
+  expect(split.edits).toEqual([])
 })
