@@ -134,6 +134,8 @@ test.each([
   const draft = draftOf({ 'C/Ash.md': 'It rained.', 'C/New.md': page('Elm', 'He slept.') }, { base, pages })
   expect(draft.renamed.map(({ from }) => from)).toEqual(renamed)
   expect(draft.pages.map(({ name }) => name)).toEqual(renamed.length > 0 ? [] : ['New'])
+  const cut = draft.edits.flatMap(({ page, find, replace }) => (page === 'Elm' && !replace ? find : []))
+  expect(cut).toEqual(renamed.length > 0 ? [] : [1, 2, 3].map((n) => `Paragraph ${n} of E.`))
 })
 
 test('a joined page gives up also the lines that the other page had already', () => {

@@ -58,7 +58,10 @@ export function reviewFromEditedCopy(copy: EditedCopy): ReviewDraft {
   const pairing = pairPages(read, base, now, structure?.arrived.pages)
   const fileNow = (file: string) => pairing.renamedTo.get(file) ?? (pairing.renamedFrom.has(file) ? undefined : file)
   const nameOf = (file: string) => [...chapters, ...notes].find((page) => page.file === file)?.name ?? nameOfFile(file)
-  const isJoined = paragraphsJoined(read, base, now, (file) => pageOfPair(pairing, base, file))
+  const isNote = (file: string) => notes.some((note) => note.file === file)
+  // Unless the copy knows its pages, that may be a removed one under another name.
+  const isNewPage = (file: string) => !!structure?.arrived.pages && !isNote(file)
+  const isJoined = paragraphsJoined(read, base, now, (file) => pageOfPair(pairing, base, file), isNewPage)
   const gone = goneWithObjects(read, base, (file) => now[fileNow(file) ?? ''])
   const draft: ReviewDraft = { edits: [], notPlaceable: [], pages: [], renamed: [] }
   const byHand: string[] = []
@@ -90,14 +93,13 @@ export function reviewFromEditedCopy(copy: EditedCopy): ReviewDraft {
 
   for (const [file, text] of Object.entries(now)) {
     if (pageOfPair(pairing, base, file) || !text.trim()) continue
-    const isNote = notes.some((note) => note.file === file)
     // The application wrote it, when a review was opened in the copy.
-    if (isNote && isReviewLetterPage(nameOf(file))) continue
-    const section = isNote ? notes : chapters
+    if (isNote(file) && isReviewLetterPage(nameOf(file))) continue
+    const section = isNote(file) ? notes : chapters
     const index = section.findIndex((entry) => entry.file === file)
-    const entry = isNote ? undefined : section[index]
+    const entry = isNote(file) ? undefined : section[index]
     const page: ReviewPage = {
-      section: isNote ? 'notes' : 'book',
+      section: isNote(file) ? 'notes' : 'book',
       name: nameOf(file),
       kind: entry?.kind ?? 'chapter',
       text,
@@ -116,8 +118,14 @@ export function reviewFromEditedCopy(copy: EditedCopy): ReviewDraft {
   return changes ? { ...draft, structure: changes } : draft
 }
 
-/** Tells the paragraphs of a removed page that the editor has put on pages which the author has too. */
-function paragraphsJoined(read: Read, base: Pages, now: Pages, fileBefore: (file: string) => string | undefined) {
+/** Tells the paragraphs of a removed page that the editor has put on others. */
+function paragraphsJoined(
+  read: Read,
+  base: Pages,
+  now: Pages,
+  fileBefore: (file: string) => string | undefined,
+  isNewPage: (file: string) => boolean,
+) {
   const phrasesOn = (text = '') =>
     groupBy(
       read(text).paragraphs.flatMap(({ text }) => phrasesOf(text)),
@@ -127,8 +135,8 @@ function paragraphsJoined(read: Read, base: Pages, now: Pages, fileBefore: (file
   function phrasesAdded(): Set<string> {
     const phrases = Object.entries(now).flatMap(([file, text]) => {
       const before = fileBefore(file)
-      if (before === undefined || base[before] === text) return []
-      const had = phrasesOn(base[before])
+      if (before === undefined ? !isNewPage(file) : base[before] === text) return []
+      const had = phrasesOn(base[before ?? ''])
       return [...phrasesOn(text)].flatMap(([phrase, each]) =>
         each.length > (had.get(phrase)?.length ?? 0) ? phrase : [],
       )
