@@ -24,8 +24,11 @@ function kindOfTitle({ label, name }: Paragraph): string {
 function comeAgain(heads: readonly Paragraph[], names: readonly Paragraph[], starts: readonly Paragraph[]): boolean {
   const kinds = new Set(names.map(kindOfTitle))
   const taken = new Set([...names, ...starts])
-  const inside = heads.filter((head) => !taken.has(head) && kinds.has(kindOfTitle(head)))
-  return 2 * inside.length >= names.length || (names.length > 2 && new Set(names.map(({ label }) => label)).size === 1)
+  const inside = new Set(heads.flatMap((head) => (taken.has(head) ? [] : kindOfTitle(head))))
+  return (
+    2 * [...kinds].filter((kind) => inside.has(kind)).length >= kinds.size ||
+    (names.length > 2 && new Set(names.map(({ label }) => label)).size === 1)
+  )
 }
 
 /** Joins "Chapter One" with the "The Dock" under it. */

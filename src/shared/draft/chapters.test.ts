@@ -315,6 +315,13 @@ test.each([
   ],
   ['no chapter in the author’s name', book('\n\nSalt', '\n\nby Ann Lee', '~', '~', '~', '\n\nTHE END'), ['Salt']],
   [
+    'names of chapters, though the story has one of them again and again',
+    book(
+      ...['Mud', 'SPLASH!', 'Soap', 'Home'].flatMap((name, at) => [`# Chapter ${at + 1}`, name, '~', 'SPLASH!', '~']),
+    ),
+    ['Chapter 1: Mud', 'Chapter 2: SPLASH!', 'Chapter 3: Soap', 'Chapter 4: Home'],
+  ],
+  [
     'a single part that is set apart like the chapters',
     book('Tides', 'Ann Lee', '\n\nPart One', '\n\nChapter 1', '~', '\n\nChapter 2', '~'),
     ['[Part One]', 'Chapter 1', 'Chapter 2'],
