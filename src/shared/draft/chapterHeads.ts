@@ -18,11 +18,19 @@ function byFrame({ heads }: Manuscript): Paragraph[] {
     : heads.filter((head) => labelOf(head.label) === 'chapter' && !isRepeated(heads, head))
 }
 
+/** In a play, each speech may stand below its speaker. */
+function areSpeakers({ paragraphs }: Manuscript, heads: readonly Paragraph[]): boolean {
+  const isHead = new Set(heads.map(({ line }) => line))
+  const speeches = paragraphs.filter(({ line }, at) => isHead.has(line) && isHead.has(paragraphs[at + 2]?.line ?? -1))
+  const speakers = new Set(heads.map(({ label }) => label))
+  return 2 * speakers.size < heads.length && 2 * speeches.length > heads.length
+}
+
 /** Empty unless there are several. `listed` are those of a contents list. */
 export function chapterHeads(manuscript: Manuscript, listed: Paragraph[]): Paragraph[] {
   for (const find of [byChapterWord, () => listed, byOwnLabel, byNumber, bySetting, byLook, byFrame]) {
     const found = find(manuscript)
-    if (found.length > 1) return found
+    if (found.length > 1 && !areSpeakers(manuscript, found)) return found
   }
   return []
 }

@@ -322,6 +322,11 @@ test.each([
     ['Chapter 1: Mud', 'Chapter 2: SPLASH!', 'Chapter 3: Soap', 'Chapter 4: Home'],
   ],
   [
+    'no speakers of a play',
+    book('~', ...Array.from({ length: 6 }, (_, at) => [`\n\n${at % 2 ? 'Hobb' : 'Mrs Pell'}`, '~']).flat()),
+    [],
+  ],
+  [
     'a single part that is set apart like the chapters',
     book('Tides', 'Ann Lee', '\n\nPart One', '\n\nChapter 1', '~', '\n\nChapter 2', '~'),
     ['[Part One]', 'Chapter 1', 'Chapter 2'],

@@ -65,12 +65,7 @@ function titlesAmong(
     const isTitle = !(isOneLine(head) && isSignature) && isLike(head, above, paragraphs[at + 1])
     return isHead.has(head) && isTitle && !isRepeated(heads, head) ? at : []
   })
-  const titles = places.flatMap((at) => paragraphs[at] ?? [])
-  // In a play, each speech may stand below its speaker.
-  const isPlace = new Set(places)
-  const speeches = places.filter((at) => isPlace.has(at + 2))
-  const speakers = new Set(titles.map(({ label }) => label))
-  return 2 * speakers.size < titles.length && 2 * speeches.length > titles.length ? [] : titles
+  return places.flatMap((at) => paragraphs[at] ?? [])
 }
 
 /** Those that begin the text below its title page, as no signs in a story do. */
