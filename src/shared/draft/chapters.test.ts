@@ -315,6 +315,11 @@ test.each([
   ],
   ['no chapter in the author’s name', book('\n\nSalt', '\n\nby Ann Lee', '~', '~', '~', '\n\nTHE END'), ['Salt']],
   [
+    'a chapter whose title begins as an author’s line does',
+    book('# Gate', '~', '# By Land and Sea', '~'),
+    ['Gate', 'By Land and Sea'],
+  ],
+  [
     'names of chapters, though the story has one of them again and again',
     book(
       ...['Mud', 'SPLASH!', 'Soap', 'Home'].flatMap((name, at) => [`# Chapter ${at + 1}`, name, '~', 'SPLASH!', '~']),

@@ -139,9 +139,12 @@ export function startsIn(lines: readonly ManuscriptLine[], tight: boolean): Chap
   const whole = readManuscript(lines, tight)
   const list = contentsList(whole)
   const ofNotes = new Set(headsOfNotes(whole))
+  // Further down, "By Land and Sea" is a chapter.
+  const story = whole.paragraphs.find(({ canHead }) => !canHead)?.line ?? 0
+  const isByLine = ({ line, label }: Paragraph) => line < story && signedBy(label)?.includes(' ')
   const heads = withoutSections(
     whole.heads.filter(
-      (head) => (head.line < list.from || head.line >= list.to) && !ofNotes.has(head) && !signedBy(head.label),
+      (head) => (head.line < list.from || head.line >= list.to) && !ofNotes.has(head) && !isByLine(head),
     ),
   )
   const manuscript = { ...whole, heads }
