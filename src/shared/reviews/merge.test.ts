@@ -50,6 +50,27 @@ test.each([
     'One.|He sat. He ran.',
     'One.|He ran.',
   ],
+  [
+    'a sentence behind a last word that she has changed',
+    'He sat. He ran.',
+    'He sat. He ran. So.',
+    'He sat. He ran!',
+    'He sat. He ran! So.',
+  ],
+  [
+    'a sentence before a first word that she has changed',
+    'He sat down.',
+    'So. He sat down.',
+    'Ada sat down.',
+    'So. Ada sat down.',
+  ],
+  [
+    'a sentence between changed words of two paragraphs',
+    'He sat. He ran.|It rained.',
+    'He sat. He ran. So.|It rained.',
+    'He sat. He lay.|Then it rained.',
+    'He sat. He lay. So.|Then it rained.',
+  ],
   ['the same words', 'One two three four.', 'One two three.', 'One two three five.', undefined],
 ])('%s', (_, find, wanted, own, result) => {
   expect(merged(lines(find), lines(wanted), lines(own))).toEqual(result && lines(result))

@@ -120,6 +120,7 @@ export function merged(
   /** What she has taken out, too, must not come back elsewhere. */
   const lost = new Set<string>()
   const brought: Atom[] = []
+  const beside = withChangedEnds(f, t, heirs)
   for (const { gone, came } of gapsBetween(kept, r.length)) {
     const [old, words] = [f.slice(...gone), r.slice(...came)]
     const places = heirs.slice(...gone)
@@ -138,13 +139,13 @@ export function merged(
         return undefined
       for (const atom of old) lost.add(bareWord(atom))
     } else if (!isDone) {
-      if (!insertWords(draft, f, heirs, gone[0], words, r[came[1]]?.first ?? true)) return undefined
+      if (!insertWords(draft, f, beside, gone[0], words, r[came[1]]?.first ?? true)) return undefined
       brought.push(...words)
     }
   }
   if (brought.some((atom) => isTelling(bareWord(atom)) && lost.has(bareWord(atom)))) return undefined
 
-  return followKept(f, r, t, kept, heirs) ? paragraphsOf(draft) : undefined
+  return followKept(f, r, t, kept, beside) ? paragraphsOf(draft) : undefined
 }
 
 /**
@@ -177,6 +178,28 @@ function followKept(
     own[place] = breaks ? { ...now, text, lead: is.first ? PARAGRAPH_BREAK : ' ', first: is.first } : { ...now, text }
   }
   return true
+}
+
+/** The heirs. For a line's first or last word that she has changed, it is the word that begins or ends hers. */
+function withChangedEnds(find: readonly Atom[], own: readonly Atom[], heirs: readonly number[]): number[] {
+  const inherited = new Set(heirs)
+  const isHers = (from: number, to: number) => own.slice(from, to).every((_, k) => !inherited.has(from + k))
+  const places = [...heirs]
+  for (let start = 0; start < find.length; ) {
+    const next = find.findIndex(({ first }, k) => first && k > start)
+    const end = next < 0 ? find.length : next
+    const left = heirs.slice(start, end).filter((heir) => heir >= 0)
+    const [head, tail] = [left[0] ?? NONE, left.at(-1) ?? NONE]
+    if (left.length > 0) {
+      const begins = own.findLastIndex(({ first }, k) => first && k <= head)
+      const after = own.findIndex(({ first }, k) => first && k > tail)
+      const ends = (after < 0 ? own.length : after) - 1
+      if (heirs[start] === NONE && isHers(begins, head)) places[start] = begins
+      if (heirs[end - 1] === NONE && isHers(tail + 1, ends + 1)) places[end - 1] = ends
+    }
+    start = end
+  }
+  return places
 }
 
 const isParted = (atoms: Atom[], before: number, at: number) =>
