@@ -138,6 +138,7 @@ describe('only what the editor changed is changed', () => {
     ['inside a field', ['By ', object('Ada Lane')], 'By Ada [+B. ]Lane', ['P: By § → By Ada B. Lane']],
     ['hidden text outlasts a cut', ['Gone ', object(''), ' now'], '[-Gone now]', ['P: Gone § now → §']],
     ['a list item', ['salt'], '12. [+sea ]salt', ['P: salt → sea salt']],
+    ['one with a bracket', ['salt'], '12) [+sea ]salt', ['P: salt → sea salt']],
     ['a number of the author’s own', ['12. salt'], '[-12][+13]. salt', ['P: 12. salt → 13. salt']],
     ['a row', ['ab', cellEnd, 'cd', cellEnd], 'ab[+ x]    [-cd][+y]', ['P: ab → ab x', 'P: cd → y']],
     [

@@ -2,6 +2,7 @@
 // page, so that an editor's changes to the file are found again.
 
 import type { Node } from '@tiptap/pm/model'
+import { classicListLabel } from '../../shared/book/text/classicLines'
 import { CAPTION_LINE_BREAK, parseIllustration } from '../../shared/book/text/illustrations'
 import { ALIGNMENTS } from '../../shared/bookStyle/alignments'
 import { OBJECT } from '../../shared/reviews/locate'
@@ -96,6 +97,7 @@ function classicTableRows({ attrs }: Node): Paragraph[] {
 function layoutOf(block: Node, { quoted, nextMarker }: Surroundings): DocxBlock {
   const align = oneOf(ALIGNMENTS, block.attrs.textAlign)
   if (is(block, 'heading')) return { style: HEADINGS[(block.attrs.level ?? 1) - 1] ?? 'h3', align, runs: [] }
+  if (block.attrs.marker) return { style: 'list', runs: [{ text: `${classicListLabel(block.attrs.marker)} ` }] }
   if (nextMarker) return { style: 'list', runs: [{ text: nextMarker() }] }
   if (align === 'center') return { style: quoted ? 'quote' : 'center', runs: [] }
   return { style: quoted ? 'quote' : 'normal', align, runs: [] }

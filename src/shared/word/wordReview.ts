@@ -92,7 +92,7 @@ function bookParagraphs(pages: readonly ExportedPage[]): BookParagraph[] {
 
 /** The export types a list's markers, and the page has none. */
 function withoutMarker(text: string): string {
-  return text.replace(/^(?:•|\d+\.)\s/, '')
+  return text.replace(/^(?:•|\d+[.)])\s/, '')
 }
 
 function quote(text: string, most = QUOTE_LENGTH): string {
