@@ -22,7 +22,8 @@ interface Paragraph {
 
 interface Surroundings {
   quoted?: boolean
-  nextMarker?(): string
+  /** In a list: what stands before the words. Only an item's first block has it. */
+  marker?: string
 }
 
 const CELL_GAP = '    '
@@ -94,11 +95,11 @@ function classicTableRows({ attrs }: Node): Paragraph[] {
   )
 }
 
-function layoutOf(block: Node, { quoted, nextMarker }: Surroundings): DocxBlock {
+function layoutOf(block: Node, { quoted, marker }: Surroundings): DocxBlock {
   const align = oneOf(ALIGNMENTS, block.attrs.textAlign)
   if (is(block, 'heading')) return { style: HEADINGS[(block.attrs.level ?? 1) - 1] ?? 'h3', align, runs: [] }
   if (block.attrs.marker) return { style: 'list', runs: [{ text: `${classicListLabel(block.attrs.marker)} ` }] }
-  if (nextMarker) return { style: 'list', runs: [{ text: nextMarker() }] }
+  if (marker !== undefined) return { style: 'list', runs: marker ? [{ text: marker }] : [] }
   if (align === 'center') return { style: quoted ? 'quote' : 'center', runs: [] }
   return { style: quoted ? 'quote' : 'normal', align, runs: [] }
 }
@@ -134,9 +135,12 @@ function* paragraphsOf(node: Node, around: Surroundings, readField: FieldReader)
   else {
     let number: number = node.attrs.start ?? 1
     const inner = { ...around, quoted: around.quoted || is(node, 'blockquote') }
-    if (is(node, 'bulletList')) inner.nextMarker = () => '• '
-    if (is(node, 'orderedList')) inner.nextMarker = () => `${number++}. `
-    for (const child of node.children) yield* paragraphsOf(child, inner, readField)
+    for (const child of node.children) {
+      if (is(node, 'bulletList')) inner.marker = '• '
+      if (is(node, 'orderedList')) inner.marker = `${number++}. `
+      yield* paragraphsOf(child, inner, readField)
+      if (is(node, 'listItem')) inner.marker = ''
+    }
   }
 }
 
