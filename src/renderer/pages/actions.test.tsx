@@ -122,6 +122,16 @@ test('turning the numbers off offers titles once, and the last of the settings m
   expect(book.stored().pageSetup).toMatchObject({ fontSize: '14pt' })
 })
 
+test('titles that cannot be written are told of, and the settings hold all the same', async () => {
+  const { root } = await renderApp({ files: chapterFiles('Ebb'), keys: { style: { chapterNumbers: 'number' } } })
+  const failure = '“Ebb” could not be given its title: the disk is full.'
+  vi.spyOn(root().bookSession.api, 'titleUntitledChapters').mockRejectedValue(new Error(failure))
+  const { pageSetup, style } = root().project!
+  await act(() => applyBookSettings(root(), pageSetup, { ...style, chapterNumbers: 'none' }))
+  expect(root().project?.style.chapterNumbers).toBe('none')
+  expect(root().notice).toBe(failure)
+})
+
 test('settings that are applied after another book has opened change neither book', async () => {
   const files = chapterFiles('Ebb')
   const other = await tempBook(files)

@@ -6,7 +6,7 @@ import type { PageSetup } from '../../shared/book/paper/pageSetup'
 import type { ProjectRecord } from '../../shared/book/project'
 import type { BookStyle } from '../../shared/bookStyle/bookStyle'
 import { numbersOn } from '../../shared/bookStyle/chapterNumbers'
-import { refuse } from '../../shared/errors'
+import { errorText, refuse } from '../../shared/errors'
 import { keysWaitFor } from '../design/keysWait'
 import { caretBelowTitle } from '../editor/session/caret'
 import {
@@ -138,7 +138,11 @@ export function runChapterNumbering(root: Root, id: 'renumber-chapters' | 'auto-
 function titleUntitledChapters(root: Root): Promise<void> {
   const { api } = root.bookSession
   return root.leavePage(async () => {
-    const files = await api.titleUntitledChapters().catch(() => readBookAgain(root).then((): string[] => []))
+    const files = await api.titleUntitledChapters().catch(async (failure) => {
+      await readBookAgain(root)
+      root.showRefusal(errorText(failure))
+      return []
+    })
     for (const file of files) await root.pageSession.rewritten(file)
     if (files.length === 0) return
     const took =
