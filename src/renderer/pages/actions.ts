@@ -127,7 +127,7 @@ export function runChapterNumbering(root: Root, id: 'renumber-chapters' | 'auto-
     const result = await command.catch((failure) => readBookAgain(root).then(() => Promise.reject(failure)))
     const { project, current } = bookSession.state
     if (result.done && result.project.folder === project?.folder) {
-      pageSession.renamedAll(result.touched.filter(({ from, to }) => from !== to))
+      pageSession.renamed(result.touched.filter(({ from, to }) => from !== to))
       bookSession.adoptProject(result.project, current && fileAfter(result.touched, current))
       for (const { to } of result.touched) await pageSession.rewritten(to)
     }

@@ -31,7 +31,7 @@ export function letterPlace({ folders }: ProjectRecord, letterFile: string): str
 export function adoptBook({ bookSession, pageSession }: Root, { project, renamed = [] }: OpenedReview): void {
   const { current, project: before } = bookSession.state
   if (project.folder !== before?.folder) return
-  pageSession.renamedAll(renamed)
+  pageSession.renamed(renamed)
   bookSession.adoptProject(project, current && fileAfter(renamed, current))
 }
 

@@ -51,7 +51,7 @@ export function bookSlice({ api, get, set }: SliceTools): BookSlice {
       beforeLeave,
       leave: leavePage,
       leaveBook,
-      renamed: (from, to) => pageSession.renamed(from, to),
+      renamed: (moves) => pageSession.renamed(moves),
       retitled: (file) => pageSession.rewritten(file),
       forget: (file) => pageSession.forget(file),
     },

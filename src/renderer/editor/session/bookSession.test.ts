@@ -13,7 +13,7 @@ async function reading() {
     beforeLeave: async () => {},
     leave: (step) => step(),
     leaveBook: (step) => page.leave(step),
-    renamed: (from, to) => told.push(`renamed ${from} ${to}`),
+    renamed: (moves) => told.push(...moves.map(({ from, to }) => `renamed ${from} ${to}`)),
     retitled: async (file) => void told.push(`retitled ${file}`),
     forget: (file) => told.push(`forget ${file}`),
   }

@@ -21,7 +21,7 @@ export interface PageHooks {
   leave<T>(step: () => Promise<T>): Promise<T>
   /** As `leave`, but saves all other unsaved work of the book too. */
   leaveBook<T>(step: () => Promise<T>): Promise<T>
-  renamed(from: string, to: string): void
+  renamed(moves: PageMove[]): void
   /** The main process has rewritten the page's heading. */
   retitled(file: string): Promise<void>
   forget(file: string): void
@@ -103,7 +103,7 @@ export class BookSession {
     if (!this.isOpen(project)) return
     const vanished = page === undefined ? this.pageGoneFrom(project) : undefined
     const moves = this.renamedElsewhere(project)
-    for (const { from, to } of moves) this.page.renamed(from, to)
+    if (moves.length > 0) this.page.renamed(moves)
     const wanted = page ?? this.state.current
     this.publish({ project, current: pageToOpen(project, wanted && fileAfter(moves, wanted)) }, vanished)
   }
@@ -112,7 +112,7 @@ export class BookSession {
   moved(from: string, { project, file }: { project: ProjectRecord; file: string }): void {
     if (!this.isOpen(project)) return
     // First, so that the editor holds the page under its new name by the time it is asked for it.
-    this.page.renamed(from, file)
+    this.page.renamed([{ from, to: file }])
     this.adoptProject(project, this.state.current === from ? file : this.state.current)
   }
 

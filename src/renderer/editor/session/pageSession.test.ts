@@ -202,7 +202,7 @@ describe('going from page to page', () => {
     const { main, session, show, onScreen } = await writing()
     await show('b')
     await show('c')
-    session.renamedAll([
+    session.renamed([
       { from: 'a', to: 'b' },
       { from: 'b', to: 'c' },
       { from: 'c', to: 'a' },
@@ -237,7 +237,7 @@ describe('going from page to page', () => {
     const { main, session, show, onScreen, isDirty } = await writing()
     const change = session.changingThisPage()
     await show('b')
-    session.renamedAll([{ from: 'a', to: 'd' }])
+    session.renamed([{ from: 'a', to: 'd' }])
     main.answer({ saveChapter: () => ({ ok: false, error: 'The disk is full.' }) })
     expect(await change((page) => page.tr.insertText('1', 1))).toBe(true)
     expect([main.calls('saveChapter'), onScreen(), isDirty()]).toEqual([[['d', '1Alpha\n', false]], 'Beta', true])

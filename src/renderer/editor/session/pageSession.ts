@@ -248,11 +248,7 @@ export class PageSession {
     })
   }
 
-  renamed(from: string, to: string): void {
-    this.renamedAll([{ from, to }])
-  }
-
-  renamedAll(moves: PageMove[]): void {
+  renamed(moves: PageMove[]): void {
     this.needs.onMoved?.(moves)
     if (!this.wanted) return
     this.parked.move(this.wanted, moves)
