@@ -4,8 +4,9 @@ import { PluginKey, Selection, TextSelection } from '@tiptap/pm/state'
 import { Decoration } from '@tiptap/pm/view'
 import { ATTRIBUTE, CLASS } from '../../../shared/book/markup'
 import { firstTitleHeading } from '../model/firstTitleHeading'
+import { startOf } from '../model/nodeQueries'
 import { element } from './element'
-import { settingPlugin, startOf, storeSetting } from './settingPlugin'
+import { settingPlugin, storeSetting } from './settingPlugin'
 
 declare module '@tiptap/core' {
   interface Commands<ReturnType> {

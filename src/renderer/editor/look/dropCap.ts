@@ -4,8 +4,9 @@ import { type EditorState, PluginKey, TextSelection } from '@tiptap/pm/state'
 import { Decoration } from '@tiptap/pm/view'
 import type { Direction } from '../../../shared/book/languages'
 import { CLASS, dropCapLinesClass } from '../../../shared/book/markup'
+import { startOf } from '../model/nodeQueries'
 import { bookDirection, foreignBlockDirection } from './foreignBlocks'
-import { settingPlugin, startOf, storeSetting } from './settingPlugin'
+import { settingPlugin, storeSetting } from './settingPlugin'
 
 declare module '@tiptap/core' {
   interface Commands<ReturnType> {

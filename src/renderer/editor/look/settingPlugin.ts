@@ -32,8 +32,3 @@ export function storeSetting<T>(key: PluginKey<T | null>): (value: T | null) => 
       return true
     }
 }
-
-/** The position of one of the page's own blocks. */
-export function startOf(block: Node, doc: Node): number {
-  return doc.children.slice(0, doc.children.indexOf(block)).reduce((start, before) => start + before.nodeSize, 0)
-}

@@ -38,6 +38,11 @@ export function findNode(parent: Node, test: (node: Node) => boolean): Node | un
   return undefined
 }
 
+/** The position of one of the page's own blocks. */
+export function startOf(block: Node, doc: Node): number {
+  return doc.children.slice(0, doc.children.indexOf(block)).reduce((start, before) => start + before.nodeSize, 0)
+}
+
 export function isEmptyTextblock(block: Node): boolean {
   return block.isTextblock && block.children.every((child) => child.text?.trim() === '')
 }

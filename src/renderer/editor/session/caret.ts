@@ -3,7 +3,7 @@ import { GapCursor } from '@tiptap/pm/gapcursor'
 import type { Node, ResolvedPos } from '@tiptap/pm/model'
 import { type EditorState, Selection } from '@tiptap/pm/state'
 import { textFieldFocused } from '../../design/textFieldFocused'
-import { startOf } from '../look/settingPlugin'
+import { startOf } from '../model/nodeQueries'
 
 /** Gives the page the keyboard, without scrolling, unless the author is typing in a field elsewhere. */
 export function focusPage(editor: Editor): void {
