@@ -3,14 +3,15 @@
 // are typed.
 import { Extension } from '@tiptap/core'
 import type { Node } from '@tiptap/pm/model'
-import { Plugin, PluginKey } from '@tiptap/pm/state'
-import { Decoration, DecorationSet } from '@tiptap/pm/view'
+import { PluginKey } from '@tiptap/pm/state'
+import { Decoration } from '@tiptap/pm/view'
 import type { BookValues } from '../../../shared/book/details/fieldValues'
 import { CLASS, classes, depthClass, frontClass } from '../../../shared/book/markup'
 import { isInContents, type PageKind } from '../../../shared/book/pages/pages'
 import { classicListDepth } from '../../../shared/book/text/classicLines'
 import { emptyEdgeBlocks, is, isField, isPictureLine, isPrivate, titlePageRoles } from '../model/nodeQueries'
-import { decoratedAnew } from './decoratedAnew'
+import { type BlockMarks, blockMarksPlugin } from './blockMarks'
+import { storeSetting } from './settingPlugin'
 
 declare module '@tiptap/core' {
   interface Commands<ReturnType> {
@@ -171,6 +172,7 @@ function classDecorations(doc: Node, page: BookPage, from: number, to: number): 
 /** Print leaves these lines out. Here the caret needs them, so they stand in the margins and move no other line. */
 function edgeDecorations(doc: Node, { kind }: BookPage): Decoration[] {
   const edges = new Set(emptyEdgeBlocks(doc, kind).filter((block) => !isPrivate(block)))
+  if (edges.size === 0) return []
   const blocks = doc.children.filter((block) => !isPrivate(block))
   const above = blocks.findIndex((block) => !edges.has(block))
   if (above < 0) return []
@@ -185,55 +187,34 @@ function edgeDecorations(doc: Node, { kind }: BookPage): Decoration[] {
   return marks
 }
 
-interface State {
-  page: BookPage | null
-  marks: DecorationSet
+/**
+ * Any edit may change all its lines: those of a title page have their parts by their order, and empty ones at the edges
+ * take no room.
+ */
+function isFrontPage(page: BookPage | null): boolean {
+  return page !== null && !isInContents(page.kind) && page.kind !== 'plain'
 }
 
-const key = new PluginKey<State>('blockClasses')
+const key = new PluginKey<BlockMarks<BookPage | null>>('blockClasses')
 
 export const blockClasses = Extension.create({
   name: 'blockClasses',
-
-  addCommands: () => ({
-    setBookPage:
-      (page) =>
-      ({ tr }) => {
-        tr.setMeta(key, { page }).setMeta('addToHistory', false)
-        return true
-      },
-  }),
-
+  addCommands: () => ({ setBookPage: storeSetting(key) }),
   addProseMirrorPlugins: () => [
-    new Plugin<State>({
-      key,
-      state: {
-        init: (_, { doc }) => ({ page: null, marks: allMarks(doc, null) }),
-        apply(tr, before) {
-          const { page } = (tr.getMeta(key) as Pick<State, 'page'> | undefined) ?? before
-          // The lines of a title page have their parts by their order, and empty ones at a front page's edges no place.
-          const isFront = [page, before.page].some((page) => page && !isInContents(page.kind) && page.kind !== 'plain')
-          const marksAnew = page?.spaced !== before.page?.spaced || (isFront && (tr.docChanged || page !== before.page))
-          if (marksAnew) return { page, marks: allMarks(tr.doc, page) }
-          const decorate = (from: number, to: number) => classDecorations(tr.doc, page ?? ANY_PAGE, from, to)
-          return { page, marks: tr.docChanged ? decoratedAnew(before.marks, tr, decorate) : before.marks }
-        },
+    blockMarksPlugin<BookPage | null>(key, null, {
+      decorate(doc, page, from, to) {
+        const shown = page ?? ANY_PAGE
+        return [...classDecorations(doc, shown, from, to), ...edgeDecorations(doc, shown)]
       },
+      changesAll: ({ docChanged }, page, before) =>
+        page?.spaced !== before?.spaced ||
+        ((isFrontPage(page) || isFrontPage(before)) && (docChanged || page !== before)),
       props: {
         attributes(state): Record<string, string> {
-          const page = key.getState(state)?.page
+          const page = key.getState(state)?.setting
           return { class: (page && sectionClass(page.kind)) ?? '' }
         },
-        decorations: (state) => key.getState(state)?.marks,
       },
     }),
   ],
 })
-
-function allMarks(doc: Node, page: BookPage | null): DecorationSet {
-  const shown = page ?? ANY_PAGE
-  return DecorationSet.create(doc, [
-    ...classDecorations(doc, shown, 0, doc.content.size),
-    ...edgeDecorations(doc, shown),
-  ])
-}

@@ -4,13 +4,14 @@
 
 import { Extension } from '@tiptap/core'
 import type { Node } from '@tiptap/pm/model'
-import { type EditorState, Plugin, PluginKey } from '@tiptap/pm/state'
-import { Decoration, DecorationSet } from '@tiptap/pm/view'
+import { type EditorState, PluginKey } from '@tiptap/pm/state'
+import { Decoration } from '@tiptap/pm/view'
 import { type Direction, foreignDirection } from '../../../shared/book/languages'
 import { CLASS } from '../../../shared/book/markup'
 import { is } from '../model/nodeQueries'
 import { leadingTabs } from './blockClasses'
-import { decoratedAnew } from './decoratedAnew'
+import { type BlockMarks, blockMarksPlugin } from './blockMarks'
+import { storeSetting } from './settingPlugin'
 
 declare module '@tiptap/core' {
   interface Commands<ReturnType> {
@@ -24,7 +25,7 @@ export function foreignBlockDirection(block: Node, book: Direction): Direction |
   return foreignDirection(block.textContent, book)
 }
 
-function directionDecorations(doc: Node, book: Direction, from = 0, to = doc.content.size): Decoration[] {
+function directionDecorations(doc: Node, book: Direction, from: number, to: number): Decoration[] {
   const marks: Decoration[] = []
   doc.nodesBetween(from, to, (node, start) => {
     const direction = foreignBlockDirection(node, book)
@@ -50,44 +51,14 @@ function directionDecorations(doc: Node, book: Direction, from = 0, to = doc.con
   return marks
 }
 
-interface Directions {
-  book: Direction
-  marks: DecorationSet
-}
-
-const key = new PluginKey<Directions>('foreignBlocks')
+const key = new PluginKey<BlockMarks<Direction>>('foreignBlocks')
 
 export function bookDirection(state: EditorState): Direction {
-  return key.getState(state)?.book ?? 'ltr'
+  return key.getState(state)?.setting ?? 'ltr'
 }
 
 export const foreignBlocks = Extension.create({
   name: 'foreignBlocks',
-  addCommands: () => ({
-    setBookDirection:
-      (direction) =>
-      ({ tr }) => {
-        tr.setMeta(key, direction).setMeta('addToHistory', false)
-        return true
-      },
-  }),
-  addProseMirrorPlugins: () => [
-    new Plugin<Directions>({
-      key,
-      state: {
-        init: (_, { doc }) => ({ book: 'ltr', marks: DecorationSet.create(doc, directionDecorations(doc, 'ltr')) }),
-        apply(tr, before) {
-          const { doc } = tr
-          const book: Direction = tr.getMeta(key) ?? before.book
-          if (book !== before.book) return { book, marks: DecorationSet.create(doc, directionDecorations(doc, book)) }
-          if (!tr.docChanged) return before
-          return {
-            book,
-            marks: decoratedAnew(before.marks, tr, (from, to) => directionDecorations(doc, book, from, to)),
-          }
-        },
-      },
-      props: { decorations: (state) => key.getState(state)?.marks },
-    }),
-  ],
+  addCommands: () => ({ setBookDirection: storeSetting(key) }),
+  addProseMirrorPlugins: () => [blockMarksPlugin<Direction>(key, 'ltr', { decorate: directionDecorations })],
 })

@@ -3,14 +3,14 @@
 
 import { Extension } from '@tiptap/core'
 import type { Node } from '@tiptap/pm/model'
-import { Plugin, PluginKey } from '@tiptap/pm/state'
-import { Decoration, DecorationSet, type EditorView } from '@tiptap/pm/view'
+import { type Plugin, PluginKey } from '@tiptap/pm/state'
+import { Decoration, type EditorView } from '@tiptap/pm/view'
 import { CLASS } from '../../../shared/book/markup'
 import { languageToDivide } from '../../../shared/book/text/languageOf'
 import { breaksInAddresses, breaksInWords, jointsIn, longWords } from '../../../shared/book/text/lineBreaks'
 import { type Hyphenator, hyphenatorFor } from '../../../shared/book/text/syllables'
 import { is } from '../model/nodeQueries'
-import { decoratedAnew } from './decoratedAnew'
+import { type BlockMarks, blockMarksPlugin } from './blockMarks'
 
 function breakDecorations(doc: Node, from: number, to: number, divide: (text: string) => number[]): Decoration[] {
   const marks: Decoration[] = []
@@ -32,29 +32,22 @@ function breakDecorations(doc: Node, from: number, to: number, divide: (text: st
   return marks
 }
 
-interface LineBreaks {
-  marks: DecorationSet
-  /** Only of a page with a long word, as its dictionary takes a while to load. */
-  hyphenated?: Hyphenator
-}
-
-const key = new PluginKey<LineBreaks>('lineBreaks')
+/** The setting is there only on a page with a long word, as its dictionary takes a while to load. */
+const key = new PluginKey<BlockMarks<Hyphenator | undefined>>('lineBreaks')
 
 /** Where the language has no dictionary, or every key would look for one again. */
 const leftWhole: Hyphenator = (word) => word
 
-function lineBreaksPlugin(): Plugin<LineBreaks> {
+function lineBreaksPlugin(): Plugin {
   let awaitsSyllables = false
-  const decorate = (doc: Node, hyphenated?: Hyphenator) => (from: number, to: number) =>
-    breakDecorations(doc, from, to, (text) => {
+
+  function decorate(doc: Node, hyphenated: Hyphenator | undefined, from: number, to: number): Decoration[] {
+    return breakDecorations(doc, from, to, (text) => {
       if (hyphenated) return breaksInWords(text, hyphenated)
       awaitsSyllables ||= longWords(text).length > 0
       return []
     })
-  const allAnew = (doc: Node, hyphenated?: Hyphenator): LineBreaks => ({
-    marks: DecorationSet.create(doc, decorate(doc, hyphenated)(0, doc.content.size)),
-    hyphenated,
-  })
+  }
 
   async function findSyllables(view: EditorView, language: string): Promise<void> {
     const { doc } = view.state
@@ -63,29 +56,15 @@ function lineBreaksPlugin(): Plugin<LineBreaks> {
     view.dispatch(view.state.tr.setMeta(key, hyphenated ?? leftWhole).setMeta('addToHistory', false))
   }
 
-  return new Plugin<LineBreaks>({
-    key,
-    state: {
-      init: (_, { doc }) => allAnew(doc),
-      apply(tr, before) {
-        const found: Hyphenator | undefined = tr.getMeta(key)
-        if (found) return allAnew(tr.doc, found)
-        return tr.docChanged
-          ? { ...before, marks: decoratedAnew(before.marks, tr, decorate(tr.doc, before.hyphenated)) }
-          : before
-      },
-    },
-    view: () => ({
-      update(view) {
-        // The sheet around the page says its language.
-        const language = awaitsSyllables && view.dom.closest<HTMLElement>('[lang]')?.lang
-        if (!language) return
-        awaitsSyllables = false
-        void findSyllables(view, language)
-      },
-    }),
-    props: { decorations: (state) => key.getState(state)?.marks },
-  })
+  function update(view: EditorView): void {
+    // The sheet around the page says its language.
+    const language = awaitsSyllables && view.dom.closest<HTMLElement>('[lang]')?.lang
+    if (!language) return
+    awaitsSyllables = false
+    void findSyllables(view, language)
+  }
+
+  return blockMarksPlugin(key, undefined, { decorate, view: () => ({ update }) })
 }
 
 export const lineBreaks = Extension.create({

@@ -1,4 +1,5 @@
-// Shared by the chapter number and the drop cap: a value that the window sets, and decorations derived from it.
+// A value that the window sets, and decorations at the start of the page that follow from it. `blockMarks` has those of
+// blocks anywhere.
 import type { Command } from '@tiptap/core'
 import type { Node } from '@tiptap/pm/model'
 import { type EditorState, Plugin, type PluginKey } from '@tiptap/pm/state'
@@ -24,7 +25,8 @@ export function settingPlugin<T>(
   })
 }
 
-export function storeSetting<T>(key: PluginKey<T | null>): (value: T | null) => Command {
+/** For a setting of either kind. */
+export function storeSetting<T>(key: PluginKey): (value: T) => Command {
   return (value) =>
     ({ tr }) => {
       // Tiptap's TrailingNode appends a paragraph after any transaction, and that must not enter the undo history.
