@@ -124,8 +124,8 @@ function followLetters() {
 }
 
 function takeKeys(): SentKey[] {
-  const taken = new Set([...idleLetters].map(({ timeStamp }) => timeStamp))
-  const take = (event: Event) => event instanceof CustomEvent && taken.add(event.detail)
+  const taken = [...idleLetters].map(({ timeStamp }) => timeStamp)
+  const take = (event: Event) => event instanceof CustomEvent && taken.push(event.detail)
   addEventListener(WAITING_KEY, take)
   dispatchEvent(new Event(PAGE_COVERED))
   removeEventListener(WAITING_KEY, take)

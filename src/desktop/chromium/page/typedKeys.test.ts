@@ -8,7 +8,13 @@ test('a dialog gets an accented letter once, and a plain one that is typed after
   noteText('é', letter!)
   noteKey(events[1]!)
   noteText('t', plain!)
-  const times = new Set([...events, letter!].map(({ timeStamp }) => timeStamp))
+  const times = [...events, letter!].map(({ timeStamp }) => timeStamp)
   expect(takeTyped(times).map(({ key }) => key)).toEqual(['é', 't'])
   expect(takeTyped(times)).toEqual([])
+})
+
+test('of keys that came at one time, a dialog gets only those that still wait', () => {
+  for (const key of ['a', 'b', 'c', 'd'])
+    noteKey(Object.defineProperty(new KeyboardEvent('keydown', { key }), 'timeStamp', { value: 5 }))
+  expect(takeTyped([5, 5]).map(({ key }) => key)).toEqual(['c', 'd'])
 })

@@ -4,7 +4,7 @@ import type { SentKey } from '../calls'
 import { sentKeyOf } from './sentKey'
 
 /** In their order, each with the time by which the page knows its event. */
-let typed: { timeStamp: number; key: SentKey }[] = []
+const typed: { timeStamp: number; key: SentKey }[] = []
 let lastKey: SentKey | undefined
 /** More than anybody types while a page waits. */
 const MOST_TYPED = 200
@@ -31,9 +31,13 @@ export function noteText(text: string, event: Event): void {
 }
 
 /** Returns the keys that the page knows by these times, and forgets them. */
-export function takeTyped(times: Set<number>): SentKey[] {
-  const taken = typed.filter(({ timeStamp }) => times.has(timeStamp))
-  typed = typed.filter((one) => !taken.includes(one))
+export function takeTyped(times: number[]): SentKey[] {
+  const taken: SentKey[] = []
+  // The page's clock may give several keys one time. Those that still wait are the last of them.
+  for (const time of times.toReversed()) {
+    const found = typed.findLastIndex(({ timeStamp }) => timeStamp === time)
+    if (found >= 0) taken.unshift(...typed.splice(found, 1).map(({ key }) => key))
+  }
   // Those that came by way of the frame are in this list too late.
-  return taken.map(({ key }) => key).sort((a, b) => a.at - b.at)
+  return taken.sort((a, b) => a.at - b.at)
 }
