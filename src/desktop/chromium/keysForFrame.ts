@@ -19,10 +19,10 @@ export function keysForFrame(guard: () => Remote<GuardCalls> | undefined) {
     const asked = guard()
       ?.ask('takeKeys')
       .catch(() => [])
-    const keys = (await Promise.race([asked, sleep(LONGEST_WAIT)])) ?? []
-    if (frameLeftAt === leftBefore) return keys
-    // A busy page answers late, with keys that were pressed after the dialog or menu had closed again.
-    for (const key of keys) if (key.at > frameLeftAt) pass(key)
+    const keys = await Promise.race([asked, sleep(LONGEST_WAIT)])
+    if (keys && frameLeftAt === leftBefore) return keys
+    // A busy page answers late. What was pressed since the frame gave the keyboard back is the page's own.
+    void asked?.then((late) => late.filter(({ at }) => at > frameLeftAt).forEach(pass))
     return []
   }
 
