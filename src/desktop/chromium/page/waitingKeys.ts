@@ -14,6 +14,8 @@ let page: Page = { takeKeys: async () => [], passKey() {} }
 const waiting: SentKey[] = []
 /** The dialogs and menus that take no key now, each as often as it has something to wait for. */
 const atWork: Element[] = []
+/** How many of them wait for the page's keys. These come soon or never (`keysForFrame.ts`), so Escape keeps its turn. */
+let taking = 0
 
 const open = () => [...document.querySelectorAll('dialog[open], .menu-layer')]
 const isAtWork = () => atWork.some((one) => one === open().at(-1))
@@ -37,7 +39,8 @@ export function takeKeysOfPage(): void {
   // Nobody answers a question before it is there.
   if (first?.role === 'alertdialog') return void page.takeKeys()
   async function take() {
-    const keys = await page.takeKeys()
+    taking++
+    const keys = await page.takeKeys().finally(() => taking--)
     // It may have been closed meanwhile, by a later key.
     if (open()[0] === first) waiting.unshift(...keys)
   }
@@ -63,7 +66,7 @@ export function holdWaitingKeys(given: Page): void {
       if (!event.isTrusted || event.isComposing || event.key === 'Process' || !isAtWork()) return
       if (MODIFIER_KEYS.includes(event.key)) return
       // A disk that hangs must not keep a dialog open.
-      if (event.key === 'Escape') return void waiting.splice(0)
+      if (event.key === 'Escape' && taking === 0) return void waiting.splice(0)
       event.preventDefault()
       event.stopImmediatePropagation()
       waiting.push(sentKeyOf(event))
