@@ -1,5 +1,12 @@
 import type { Api } from '../shared/channels/mainWindow'
-import type { FOCUS_BACK, FOCUS_LEAVES, KEY_BEFORE_FOCUS, MENU_SHORTCUT, PAGE_COVERED } from '../shared/shell/keys'
+import type {
+  FOCUS_BACK,
+  FOCUS_LEAVES,
+  KEY_BEFORE_FOCUS,
+  MENU_SHORTCUT,
+  MenuShortcut,
+  PAGE_COVERED,
+} from '../shared/shell/keys'
 import type { MenuCommand } from '../shared/shell/menu'
 
 declare global {
@@ -11,6 +18,6 @@ declare global {
     [FOCUS_LEAVES]: Event
     [PAGE_COVERED]: Event
     [KEY_BEFORE_FOCUS]: KeyboardEvent
-    [MENU_SHORTCUT]: CustomEvent<MenuCommand | ''>
+    [MENU_SHORTCUT]: CustomEvent<MenuShortcut<MenuCommand>>
   }
 }

@@ -94,6 +94,17 @@ test('a file dialog gets what was typed for it, and the next page what was typed
   await fileName().toBe('dunes')
 })
 
+test('a command that follows a cancelled file dialog at once runs after the words before it', async () => {
+  const { app, type, press, text } = await typist(1)
+  // So that the dialog does not come before all is typed.
+  app.process.kill('SIGSTOP')
+  await type('{Control+o}{Escape}One {Control+n}Dunes.')
+  app.process.kill('SIGCONT')
+  await text().toMatch(/^Chapter \d\n+Dunes\.$/)
+  await press('Ebb')
+  await text().toBe('Ebb\n\nOne Low water.')
+})
+
 test('what is typed at once after a page is asked for goes there, in its order', async () => {
   const { type, press, text } = await typist()
   // The page that is left gets its new title as its name first.

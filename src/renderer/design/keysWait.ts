@@ -7,6 +7,7 @@ import {
   MODIFIER_KEYS,
   PAGE_COVERED,
   WAITING_KEY,
+  type WaitingKey,
 } from '../../shared/shell/keys'
 import { focusIsNowhere, focusPlace, fromWaitingField, toWaitingField } from './focusPlace'
 import { pressAgain } from './pressAgain'
@@ -18,7 +19,7 @@ const PATIENCE_MS = 10_000
 /** What is on its way, each with the element that had the focus when it was asked for. */
 const arrivals = new Set<{ from: Element | null }>()
 /** What the author has done meanwhile, in its order: keys, and commands between them. */
-const steps: { at: number; act: () => unknown; event?: Event }[] = []
+const steps: { at: number; act: () => unknown; key?: WaitingKey }[] = []
 let firstStepAt = 0
 /** The window has lost the focus, and what the author has chosen elsewhere may still be on its way. */
 let isAway = false
@@ -45,10 +46,11 @@ function mustWait(): boolean {
   return !isStuck && (steps.length > 0 || isAwaited())
 }
 
-/** `at` is when it was pressed. A command follows the keys that are here, because its own event comes late. */
-function addStep(act: () => unknown, event?: Event, at = event?.timeStamp ?? steps.at(-1)?.at ?? 0): void {
+/** What came without a key follows those that are here. */
+function addStep(act: () => unknown, key?: WaitingKey): void {
+  const at = key?.at ?? steps.at(-1)?.at ?? 0
   if (steps.length === 0) firstStepAt = performance.now()
-  steps.splice(steps.findLastIndex((step) => step.at <= at) + 1, 0, { at, act, event })
+  steps.splice(steps.findLastIndex((step) => step.at <= at) + 1, 0, { at, act, key })
   tellWaiting()
 }
 
@@ -95,8 +97,8 @@ export async function keysWaitFor<T>(work: () => T | Promise<T>): Promise<T> {
   }
 }
 
-/** For a key, or a command that has one. Returns false when it need not wait; else `press` runs in its turn. */
-export function waitsInTurn(press: () => unknown, key?: KeyboardEvent): boolean {
+/** For a command that has a key. Returns false when it need not wait; else `press` runs in its turn. */
+export function waitsInTurn(press: () => unknown, key?: WaitingKey): boolean {
   if (!mustWait()) return false
   addStep(press, key)
   return true
@@ -129,7 +131,7 @@ export function startHoldingKeys(tell: typeof onWaiting): () => void {
     event.stopImmediatePropagation()
     if (isPartOfLetter(event)) return
     event.preventDefault()
-    addStep(() => pressAgain(event), event)
+    addStep(() => pressAgain(event), { at: event.timeStamp, timeStamp: event.timeStamp })
     // A page that is being left takes no text, and letters that come without a key would be lost.
     if (!isAway && document.activeElement?.matches('body, [contenteditable="false"]')) toWaitingField()
   }
@@ -138,7 +140,7 @@ export function startHoldingKeys(tell: typeof onWaiting): () => void {
     for (const letter of text) {
       const key = letter === '\n' ? 'Enter' : letter
       const press = new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true })
-      addStep(() => pressAgain(press), event, lastKeyAt)
+      addStep(() => pressAgain(press), { at: lastKeyAt, timeStamp: event.timeStamp })
     }
     setTimeout(catchUp)
   }
@@ -154,14 +156,14 @@ export function startHoldingKeys(tell: typeof onWaiting): () => void {
 
   function onEarlierKey(event: KeyboardEvent): void {
     if (MODIFIER_KEYS.includes(event.key)) return
-    addStep(() => pressAgain(event), event, event.detail)
+    addStep(() => pressAgain(event), { at: event.detail, timeStamp: event.timeStamp })
     setTimeout(catchUp)
   }
 
   /** What waits was meant for the menu or dialog that has come, and must not go into the page after it. */
   function onCovered(): void {
-    for (const { event } of steps.splice(0))
-      if (event) window.dispatchEvent(new CustomEvent(WAITING_KEY, { detail: event.timeStamp }))
+    for (const { key } of steps.splice(0))
+      if (key) window.dispatchEvent(new CustomEvent(WAITING_KEY, { detail: key.timeStamp }))
     tellWaiting()
   }
 

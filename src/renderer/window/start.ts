@@ -2,7 +2,7 @@
 
 import type { ProjectRecord } from '../../shared/book/project'
 import { errorText } from '../../shared/errors'
-import { MENU_SHORTCUT } from '../../shared/shell/keys'
+import { MENU_SHORTCUT, type MenuShortcut } from '../../shared/shell/keys'
 import type { MenuCommand } from '../../shared/shell/menu'
 import { startClub } from '../club/state'
 import { startDashboard } from '../dashboard/state'
@@ -90,12 +90,12 @@ export function startRoot(store: RootStore, lastBook?: Promise<ProjectRecord | n
   const onMenu = (command: MenuCommand) => started.then(() => runMenuCommand(root(), command))
 
   /** At once: the letters typed next belong to what it opens, and would overtake a command from the main process. */
-  function onShortcut(event: CustomEvent<MenuCommand | ''>): void {
-    const { detail: command } = event
+  function onShortcut(event: CustomEvent<MenuShortcut<MenuCommand>>): void {
+    const { id: command, key } = event.detail
     // The main process prepares the proof's window while the book is put together.
     if (!command || command === 'proof') return
     event.preventDefault()
-    if (!waitsInTurn(() => onMenu(command))) void onMenu(command)
+    if (!waitsInTurn(() => onMenu(command), key)) void onMenu(command)
   }
 
   const refreshBook = () => void bookSession.refresh().catch(() => {})

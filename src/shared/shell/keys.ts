@@ -3,8 +3,23 @@
 /** Keys that only change what the next one does, so they are never held or handed on. */
 export const MODIFIER_KEYS = ['Shift', 'Control', 'Alt', 'AltGraph', 'Meta', 'CapsLock']
 
-/** The `detail` is the id of the menu's item whose shortcut was pressed. A page that cancels it has taken the command. */
+/** The shortcut of a menu's item was pressed. A page that cancels this event has taken the command. */
 export const MENU_SHORTCUT = 'menu-shortcut'
+
+/** A key that waits in the page. */
+export interface WaitingKey {
+  /** When it was pressed, on the clock of the page's own events. */
+  at: number
+  /** Of the event by which the guard knows the key. */
+  timeStamp: number
+}
+
+/** The `detail` of a `MENU_SHORTCUT`. */
+export interface MenuShortcut<Id = string> {
+  /** Of the menu's item, or '' where it has none. */
+  id: Id | ''
+  key: WaitingKey
+}
 
 /**
  * A `KeyboardEvent`: the frame had this key, which was pressed before the focus had come back to the page. The `detail`

@@ -1,6 +1,6 @@
 // Suppresses the browser's own behaviour in frame and page: reload, new window, zoom, dropped files.
 
-import { MENU_SHORTCUT } from '../../../shared/shell/keys'
+import { MENU_SHORTCUT, type MenuShortcut } from '../../../shared/shell/keys'
 import type { Shortcuts } from '../calls'
 import { chordsOf } from '../chords'
 import { afterPage } from './afterPage'
@@ -16,17 +16,24 @@ interface MenuKeys {
   onMenuBar(letter?: string): void
 }
 
-export function takeBrowserKeys({ shortcuts, onShortcut, onMenuBar }: MenuKeys): void {
+/** Returns the function that runs the menu's item if this key is its shortcut, and tells whether it is. */
+export function takeBrowserKeys({ shortcuts, onShortcut, onMenuBar }: MenuKeys): (event: KeyboardEvent) => boolean {
+  function takeShortcut(event: KeyboardEvent): boolean {
+    const chord = !isTyping(event) && chordsOf(event).find((one) => one in shortcuts())
+    if (!chord) return false
+    const { timeStamp } = event
+    const detail: MenuShortcut = { id: shortcuts()[chord] ?? '', key: { at: event.detail || timeStamp, timeStamp } }
+    // The next keys would overtake a command that comes by way of the shell, so the page may take it at once.
+    if (dispatchEvent(new CustomEvent(MENU_SHORTCUT, { detail, cancelable: true }))) onShortcut(chord)
+    return true
+  }
+
   addEventListener(
     'keydown',
     (event) => {
-      const chord = event.isTrusted && !isTyping(event) && chordsOf(event).find((one) => one in shortcuts())
-      if (!chord) return
+      if (!event.isTrusted || !takeShortcut(event)) return
       event.preventDefault()
       event.stopImmediatePropagation()
-      // The next keys would overtake a command that comes by way of the shell, so the page may take it at once.
-      const command = new CustomEvent(MENU_SHORTCUT, { detail: shortcuts()[chord], cancelable: true })
-      if (dispatchEvent(command)) onShortcut(chord)
     },
     true,
   )
@@ -45,6 +52,7 @@ export function takeBrowserKeys({ shortcuts, onShortcut, onMenuBar }: MenuKeys):
     afterPage(type, (event) => {
       if (event.dataTransfer?.types.includes('Files')) event.preventDefault()
     })
+  return takeShortcut
 }
 
 /** AltGr reports Control and Alt on Windows, but it makes letters. */

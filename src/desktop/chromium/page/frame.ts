@@ -153,17 +153,25 @@ showWindowIcon()
 joinPartedAccents()
 reloadButton.addEventListener('click', () => shell.tell('reload'))
 holdWaitingKeys({ takeKeys: () => shell.ask('takeKeys'), passKey: (key) => shell.tell('passKey', key) })
+// Right after a menu or dialog the page has not got the focus yet, but its turn has come: also for a shortcut, which would
+// else overtake the words before it.
+addEventListener(
+  'keydown',
+  (event) => {
+    const isElsewhere = event.target !== page && event.target !== document.body
+    if (!event.isTrusted || !page || isElsewhere || hasDialog()) return
+    event.preventDefault()
+    event.stopImmediatePropagation()
+    shell.tell('passKey', sentKeyOf(event))
+  },
+  true,
+)
 takeBrowserKeys({
   shortcuts: () => (hasDialog() ? {} : (state.shortcuts ?? {})),
   onShortcut: (chord) => shell.tell('shortcut', chord),
   onMenuBar: (letter) => hasDialog() || bar.focus(letter),
 })
 addEventListener('contextmenu', (event) => event.preventDefault())
-// The page has not got the focus yet when the next key comes right after a menu's.
-addEventListener('keydown', (event) => {
-  if (!event.isTrusted || event.defaultPrevented || (event.target !== page && event.target !== document.body)) return
-  shell.tell('passKey', sentKeyOf(event))
-})
 addEventListener('focus', () => shell.tell('focused'))
 addEventListener('focusin', ({ target }) => (lastFocused = target))
 addEventListener('blur', () => setTimeout(keepFocus))

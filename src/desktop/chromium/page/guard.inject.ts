@@ -53,7 +53,7 @@ const calls: GuardCalls = {
   passKey(key) {
     const event = eventOf(KEY_BEFORE_FOCUS, key)
     noteKey(event)
-    dispatchEvent(event)
+    if (!takeShortcut(event)) dispatchEvent(event)
   },
   replaceWord(word) {
     window.focus()
@@ -180,7 +180,7 @@ function reportScheme() {
 
 addEventListener('keydown', (event) => event.isTrusted && noteKey(event), true)
 joinPartedAccents()
-takeBrowserKeys({
+const takeShortcut = takeBrowserKeys({
   shortcuts: () => shortcuts,
   onShortcut: (chord) => shell.tell('shortcut', chord),
   onMenuBar: focusMenuBar,

@@ -1,7 +1,10 @@
 import type { SentKey } from '../calls'
 
 export function sentKeyOf(event: KeyboardEvent): SentKey {
-  const { key, code, ctrlKey, altKey, shiftKey, metaKey, timeStamp, detail } = event
+  const { key, code, shiftKey, metaKey, timeStamp, detail } = event
+  // On Windows AltGr reports Control and Alt, and its letters would be taken for shortcuts.
+  const isLetter = event.getModifierState('AltGraph')
+  const [ctrlKey, altKey] = [event.ctrlKey && !isLetter, event.altKey && !isLetter]
   return { key, code, ctrlKey, altKey, shiftKey, metaKey, at: performance.timeOrigin + (detail || timeStamp) }
 }
 
