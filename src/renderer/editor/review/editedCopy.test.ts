@@ -53,6 +53,7 @@ test.each<[string, string, string[], string?]>([
   ['A.\n\nIt was cold.', 'A.\n\n~~It was cold.~~', ['']],
   ['It was cold.', 'It was *cold*.', [], 'only the formatting was changed'],
   ['A.\n\nB.\n\nC.\n\nD.', 'A!\n\n*B.*\n\n~~C.~~\n\n## D.', ['A!', ''], 'formatting of “B.” and 1 other paragraph was'],
+  ['A.\n\nB.', 'A!\n\n- B.', ['A!'], 'formatting of “B.” was changed too'],
   ['A.\n\n<!-- NOTE (Ada): B? -->', 'A!\n\n<!-- NOTE (Saltmarsh, editor, #aa3355): B? -->', ['A!']],
   ['A.\n\n- B\n- C', 'A.\n\n- X\n- B\n- C', ['X\n\nB']],
   ['|A|B|\n|-|-|\n||D|', '|A|B|\n|-|-|\n|X|D|', [], 'added a paragraph: “X”'],

@@ -86,10 +86,11 @@ function namelessObjects(doc: Node) {
 /** Only where the words stayed. What was struck through counts as cut. */
 export function formattingChange(page: string, base: Node, returned: Node, sender: string): string[] {
   const byText = groupBy(textBlocksOf(base), ({ text }) => text)
-  const [first, ...others] = textBlocksOf(returned).filter(({ node, text }) => {
+  const [first, ...others] = textBlocksOf(returned).filter(({ node, holder, text }) => {
     const before = byText.get(text) ?? []
     const isStruck = node.children.some(({ marks }) => marks.some(({ type }) => type.name === 'strike'))
-    return !isWordless(text) && !isStruck && before.length > 0 && !before.some((block) => block.node.eq(node))
+    const isAsBefore = before.some((block) => block.node.eq(node) && block.holder?.type === holder?.type)
+    return !isWordless(text) && !isStruck && before.length > 0 && !isAsBefore
   })
   if (!first) return []
   const where = `“${clipText(squeeze(first.text.replaceAll(OBJECT, ' ')), 60)}”`

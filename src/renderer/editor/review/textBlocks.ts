@@ -9,6 +9,8 @@ export const LETTER = /[^\s\ufffc]/g
 
 export interface PageBlock extends TextBlock {
   readonly node: Node
+  /** The page itself, or the list item, quotation or cell in which it stands. */
+  readonly holder: Node | null
 }
 
 /** One character for each position. A line feed in a code block is a line break, not the end of a paragraph. */
@@ -21,8 +23,9 @@ export function textWithObjects(block: Node): string {
 /** The text blocks that the range touches, in order. */
 export function textBlocksOf(doc: Node, from = 0, to = doc.content.size): PageBlock[] {
   const blocks: PageBlock[] = []
-  doc.nodesBetween(from, to, (node, start) => {
-    if (node.isTextblock) blocks.push({ pos: start + 1, text: textWithObjects(node), note: is(node, 'note'), node })
+  doc.nodesBetween(from, to, (node, start, holder) => {
+    if (node.isTextblock)
+      blocks.push({ pos: start + 1, text: textWithObjects(node), note: is(node, 'note'), node, holder })
     return !node.isTextblock
   })
   return blocks
