@@ -244,12 +244,16 @@ function leftOpen(reviews: ReviewConversation[], fromHouse: boolean): CurrentRev
     const keys = twinKeys(changes)
     const isLeft = (edit: SuggestedEdit) => !edit.outcome || (fromHouse && isNotMade(edit))
     const left = new Set(changes.filter((edit, index) => isLeft(edit) && edit.file && !known.has(keys[index])))
+    const leftIds = new Set([...left].map(({ id }) => id))
     const awaited = new Set([...left].flatMap(({ movesTo = [] }) => movesTo))
+    // What ended leaves its paragraphs on their page, and so is needed by the change that would bring them.
+    const isTied = ({ id, movesTo = [] }: SuggestedEdit) =>
+      awaited.has(id) || movesTo.some((other) => leftIds.has(other))
     const { sent, version } = review.fromEditor
     if (review !== reviews[0] && left.size > 0 && (fromHouse || !sent || version === lastVersion))
       open.set(
         review,
-        changes.filter((edit) => left.has(edit) || awaited.has(edit.id)),
+        changes.filter((edit) => left.has(edit) || isTied(edit)),
       )
     for (const key of keys) known.add(key)
   }

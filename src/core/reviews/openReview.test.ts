@@ -597,6 +597,19 @@ describe('trust', () => {
   })
 })
 
+test('behind a later review, a change that brings paragraphs comes with those that have ended', async () => {
+  const { open, project, root } = await sentBook()
+  const [taken, line] = ['The tide went out.', 'So she waited.']
+  const move = [change('A', taken, ''), change('B', line, `${line}\n\n${taken}`)]
+  const { conversationId, edits } = await open({ edits: move })
+  await recordEditOutcomes(root, conversationId, { [edits[0]!.id]: 'gone' })
+  await open({ returnedAt: RETURNED + 5000, edits: [change('C')] })
+  expect((await currentEditorReview(project))?.earlier?.[0]?.edits.map(({ outcome }) => outcome)).toEqual([
+    'gone',
+    undefined,
+  ])
+})
+
 describe('pages that the author renamed meanwhile', () => {
   test('keep their edits, their place and their names, also through later renames', async () => {
     const { open, project, root } = await sentBook()

@@ -47,8 +47,8 @@ export interface CurrentReview extends FromEditor {
   conversationId: string
   edits: SuggestedEdit[]
   /**
-   * What is still to decide of the reviews before it, the oldest first, with the changes that bring its words to other
-   * pages. Of a house's, all that was not accepted.
+   * What is still to decide of the reviews before it, the oldest first, with the changes that move words to or from it.
+   * Of a house's, all that was not accepted.
    */
   earlier?: { conversationId: string; edits: SuggestedEdit[] }[]
 }
