@@ -67,7 +67,7 @@ export async function includedPages(
   for await (const page of timeSliced(pages)) {
     const tell = (what: string) => warn(`“${page.name}” ${what}`)
     const written = parsePageText(page.text, format, schema)
-    unprinted(written).forEach(tell)
+    unprinted(written, values).forEach(tell)
     const doc = readsAsChapter(page.kind) ? written : withoutSampleText(written)
     if (doc !== written) {
       if (doc.children.every(isEmptyTextblock)) {
