@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import type { BookFormat } from '../../shared/book/formats'
+import { cleanDocxBook } from '../../shared/word/docxBook'
 import { parsePageText } from '../editor/formats/pageText'
 import { schemaFor } from '../editor/model/schema'
 import { wordBlocksFromPage } from './wordBlocks'
@@ -34,4 +35,11 @@ test.each<[string, string[], BookFormat?]>([
   ['| a | **b** |\n|---|---|\n| c | d |', ['normal a    b', 'normal c    d'], 'classic'],
 ])('%j', (text, blocks, format = 'markdown') => {
   expect(blocksOf(text, format)).toEqual(blocks)
+})
+
+test('a chapter that is one long paragraph goes out to its last word', () => {
+  const text = `${'On 😀 '.repeat(30_000)}end.`
+  const blocks = wordBlocksFromPage(parsePageText(text, 'markdown', schemaFor('markdown')), () => '')
+  const [written] = cleanDocxBook({ pages: [{ blocks }] }).pages[0]!.blocks
+  expect(written!.runs.map((run) => run.text).join('') === text).toBe(true)
 })

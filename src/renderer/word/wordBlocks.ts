@@ -8,7 +8,7 @@ import { ALIGNMENTS } from '../../shared/bookStyle/alignments'
 import { OBJECT } from '../../shared/reviews/locate'
 import { compact, oneOf } from '../../shared/values'
 import { BLOCK_END, type Piece } from '../../shared/word/asRead'
-import type { DocxBlock, DocxRun, DocxStyle } from '../../shared/word/docxBook'
+import { type DocxBlock, type DocxRun, type DocxStyle, LONGEST_RUN } from '../../shared/word/docxBook'
 import { classicTableHtml } from '../editor/formats/classic/classicTableHtml'
 import { is, isField, isPrivate } from '../editor/model/nodeQueries'
 
@@ -29,6 +29,8 @@ interface Surroundings {
 const CELL_GAP = '    '
 const WRITE_LINE = '_'.repeat(32)
 const HEADINGS: DocxStyle[] = ['h1', 'h2', 'h3']
+/** What is longer would be cut off. An emoji is one sign here, and two characters. */
+const RUN_TEXT = new RegExp(`[^]{1,${LONGEST_RUN / 2}}`, 'gu')
 const RUN_FLAGS: Record<string, Partial<DocxRun>> = {
   bold: { b: true },
   italic: { i: true },
@@ -50,7 +52,7 @@ function wordRunsFromNode(block: Node, readField: FieldReader): DocxRun[] {
     // Word shows a line feed in a text, such as a code block has, as a space.
     for (const [index, text] of wordText(inline, readField).split('\n').entries()) {
       if (index > 0) runs.push({ text: '', br: true })
-      if (text) runs.push({ text, ...flags })
+      for (const part of text.match(RUN_TEXT) ?? []) runs.push({ text: part, ...flags })
     }
   }
   return runs

@@ -6,6 +6,9 @@ import { asRecord, asRecords, asText, oneOf, onlyTrue } from '../values'
 const STYLES = ['h1', 'h2', 'h3', 'normal', 'center', 'quote', 'list'] as const
 export type DocxStyle = (typeof STYLES)[number]
 
+/** In characters. */
+export const LONGEST_RUN = 100_000
+
 export interface DocxRun {
   text: string
   b?: true
@@ -36,7 +39,7 @@ export function withoutNonXml(text: string): string {
 
 function cleanRun({ text, b, i, u, s, br }: Record<string, unknown>): DocxRun {
   return {
-    text: asText(text, 100_000),
+    text: asText(text, LONGEST_RUN),
     b: onlyTrue(b),
     i: onlyTrue(i),
     u: onlyTrue(u),
