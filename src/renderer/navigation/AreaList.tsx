@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
 import { bringIntoView } from '../design/bringIntoView'
-import { chooseItemPage, chooseRow, type Navigation, type NavRow } from '../root/navigation'
+import { chooseItemTab, chooseRow, type Navigation, type NavRow } from '../root/navigation'
 import { useGetRoot } from '../root/useRoot'
 
 interface Props extends Navigation {
@@ -83,7 +83,7 @@ function Children({ className, ...props }: Props & { className?: string }) {
             className="row"
             title={item.folder}
             aria-current
-            onClick={() => chooseItemPage(root(), 'book')}
+            onClick={() => chooseItemTab(root(), 'book')}
           >
             <span className="name cut">{item.title}</span>
           </button>
@@ -103,12 +103,12 @@ function Children({ className, ...props }: Props & { className?: string }) {
             {tag && <span className="tag">{tag}</span>}
           </button>
           {id === item?.folder && rows.length === 1 && bookPanel}
-          {id === item?.folder && item.pages.length > 1 && (
+          {id === item?.folder && item.tabs.length > 1 && (
             <ul className="under" aria-label={`${label}: its pages`}>
-              {item.pages.map((page) => (
-                <li key={page.id}>
-                  <button type="button" className="row" onClick={() => chooseItemPage(root(), page.id)}>
-                    {page.label}
+              {item.tabs.map((tab) => (
+                <li key={tab.id}>
+                  <button type="button" className="row" onClick={() => chooseItemTab(root(), tab.id)}>
+                    {tab.label}
                   </button>
                 </li>
               ))}

@@ -8,7 +8,7 @@ import { Choices } from '../design/OneOf'
 import { Menu } from '../design/Popover'
 import { forPlatform } from '../design/platform'
 import { useFirstFit } from '../design/useFirstFit'
-import { chooseItemPage, chooseRow, type Navigation, type OpenItem } from '../root/navigation'
+import { chooseItemTab, chooseRow, type Navigation, type OpenItem } from '../root/navigation'
 import { useGetRoot, useRoot } from '../root/useRoot'
 import { viewOf } from '../root/view'
 import './navigation.css'
@@ -21,7 +21,7 @@ export function NavigationBar({ navigation, ref }: { navigation: Navigation; ref
   return (
     <nav ref={ref} className="nav" aria-label="Parts of the app">
       <TopRow {...navigation} />
-      {item?.page ? (
+      {item?.tab ? (
         <BookStrip key={`${item.folder} ${item.home}`} {...navigation} item={item} />
       ) : (
         <div className="nav-row" data-area={area.id}>
@@ -102,7 +102,7 @@ function RowTabs({ area, rows, row, item, hidden }: Navigation & { hidden?: bool
   return (
     <TabList className="tabs nav-rows" aria-label={`${area.label}: its parts`} hidden={hidden}>
       {rows.map(({ id, label, count, dot }) => {
-        const leadsBack = id === row && !!item?.page
+        const leadsBack = id === row && !!item?.tab
         return (
           <Tab
             key={id}
@@ -124,26 +124,26 @@ function RowTabs({ area, rows, row, item, hidden }: Navigation & { hidden?: bool
   )
 }
 
-/** What the author last asked to see: the book's pages alone, the area's rows first, or the pages first. */
+/** What the author last asked to see: the book's tabs alone, the area's rows first, or the tabs first. */
 type Wish = 'folded' | 'shelves' | 'book'
 
 interface StripForm {
   mode: 'both' | 'book' | 'shelves'
   squeeze: number
-  /** The pages that have moved into More. */
+  /** The tabs that have moved into More. */
   more: string[]
 }
 
 /** The forms of the strip, from the widest to the narrowest. */
-function stripForms(wish: Wish, { pages, page }: OpenItem): StripForm[] {
+function stripForms(wish: Wish, { tabs, tab }: OpenItem): StripForm[] {
   const form = (mode: StripForm['mode'], squeeze = 0, more: string[] = []) => ({ mode, squeeze, more })
   if (wish === 'shelves') return [form('both'), form('shelves'), form('shelves', 2), form('shelves', 3)]
-  const others = pages.map(({ id }) => id).filter((id) => id !== page)
+  const others = tabs.map(({ id }) => id).filter((id) => id !== tab)
   const squeezed = others.map((_, index) => form('book', 3, others.slice(-1 - index)))
   return [...(wish === 'book' ? [form('both')] : []), form('book'), ...squeezed]
 }
 
-/** The area's rows and the open book's pages, side by side as far as they fit. */
+/** The area's rows and the open book's tabs, side by side as far as they fit. */
 function BookStrip(navigation: Navigation & { item: OpenItem }) {
   const { area, rows, row, item } = navigation
   const root = useGetRoot()
@@ -152,7 +152,7 @@ function BookStrip(navigation: Navigation & { item: OpenItem }) {
   const [strip, form] = useFirstFit(forms.length, JSON.stringify([wish, rows, row, item]))
   const { mode, squeeze, more } = forms[form] as StripForm
   const rowWord = rows.find(({ id }) => id === row)?.label ?? area.label
-  const pageWord = item.pages.find(({ id }) => id === item.page)?.label
+  const tabWord = item.tabs.find(({ id }) => id === item.tab)?.label
   const shelvesWord = area.id === 'bookshelf' ? 'the shelves' : `the ${area.label}’s parts`
   const back = `Back to ${area.id === 'bookshelf' ? rowWord : area.label}`
 
@@ -201,22 +201,22 @@ function BookStrip(navigation: Navigation & { item: OpenItem }) {
         type="button"
         className="nav-fold"
         hidden={mode !== 'shelves'}
-        aria-label={`${pageWord}: show ${item.title}’s pages`}
+        aria-label={`${tabWord}: show ${item.title}’s pages`}
         title={`Show ${item.title}’s pages`}
         onClick={() => ask('book', '[data-page][aria-selected="true"]')}
       >
         <Icon name="chevron-right" />
-        {squeeze < 3 && pageWord}
+        {squeeze < 3 && tabWord}
       </button>
       <TabList className="tabs" aria-label={`${item.title}: its pages`} hidden={mode === 'shelves'}>
-        {item.pages.map(({ id, label }) => (
+        {item.tabs.map(({ id, label }) => (
           <Tab
             key={id}
             data-page={id}
-            selected={id === item.page}
+            selected={id === item.tab}
             hidden={more.includes(id)}
-            title={item.pages.length === 1 ? item.title : undefined}
-            onClick={() => id !== item.page && chooseItemPage(root(), id)}
+            title={item.tabs.length === 1 ? item.title : undefined}
+            onClick={() => id !== item.tab && chooseItemTab(root(), id)}
           >
             {label}
           </Tab>
@@ -232,9 +232,9 @@ function BookStrip(navigation: Navigation & { item: OpenItem }) {
               More <Icon name="chevron-down" />
             </>
           }
-          items={item.pages
+          items={item.tabs
             .filter(({ id }) => more.includes(id))
-            .map(({ id, label }) => ({ label, run: () => chooseItemPage(root(), id) }))}
+            .map(({ id, label }) => ({ label, run: () => chooseItemTab(root(), id) }))}
         />
       )}
     </div>

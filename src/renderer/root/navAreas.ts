@@ -8,7 +8,7 @@ export const AREAS_THAT_REMEMBER = ['dashboard', 'bookshelf', 'journals', 'club'
 export const NAV_AREAS = [...AREAS_THAT_REMEMBER, 'managed'] as const
 export type NavArea = (typeof NAV_AREAS)[number]
 /** What the open book has besides its text. */
-export type BookPage = 'details' | 'cover' | 'challenge'
+export type BookTab = 'details' | 'cover' | 'challenge'
 
 export function isNavArea(area: unknown): area is NavArea {
   return NAV_AREAS.some((id) => id === area)

@@ -2,7 +2,7 @@
 import type { ProjectRecord } from '../../shared/book/project'
 import { bookTitle } from './book'
 import { follow } from './follow'
-import { type BookPage, homeOf, isNavArea, NAV_AREAS, type NavArea } from './navAreas'
+import { type BookTab, homeOf, isNavArea, NAV_AREAS, type NavArea } from './navAreas'
 import type { Root, RootStore } from './store'
 
 export interface NavRow {
@@ -51,8 +51,8 @@ export interface AreaTab {
   badge?: string | number
 }
 
-export interface ItemPage {
-  id: BookPage | 'book'
+export interface ItemTab {
+  id: BookTab | 'book'
   label: string
 }
 
@@ -64,9 +64,9 @@ export interface OpenItem {
   home: NavArea
   /** Its row in its home area. Absent for a copy that was archived there. */
   row?: string
-  pages: ItemPage[]
+  tabs: ItemTab[]
   /** Null while an area is in front. */
-  page: ItemPage['id'] | null
+  tab: ItemTab['id'] | null
 }
 
 export interface Navigation {
@@ -74,22 +74,22 @@ export interface Navigation {
   /** The area in front, else the open item's home. It need not be among `areas`. */
   area: AreaTab
   rows: NavRow[]
-  /** The open item's row while one of its pages is in front, else the row that the area remembers. */
+  /** The open item's row while one of its tabs is in front, else the row that the area remembers. */
   row?: string
   children?: RowChild[]
   item?: OpenItem
 }
 
-const BOOK_PAGES: ItemPage[] = [
+const BOOK_TABS: ItemTab[] = [
   { id: 'book', label: 'Chapters' },
   { id: 'details', label: 'Details' },
   { id: 'cover', label: 'Cover' },
   { id: 'challenge', label: 'Challenge' },
 ]
 
-function bookPagesOf({ journalOnly, handoff }: ProjectRecord): ItemPage[] {
+function bookTabsOf({ journalOnly, handoff }: ProjectRecord): ItemTab[] {
   if (journalOnly) return [{ id: 'book', label: 'Entries' }]
-  return handoff ? BOOK_PAGES.filter(({ id }) => id !== 'challenge') : BOOK_PAGES
+  return handoff ? BOOK_TABS.filter(({ id }) => id !== 'challenge') : BOOK_TABS
 }
 
 function openItemOf(root: Root): OpenItem | undefined {
@@ -100,8 +100,8 @@ function openItemOf(root: Root): OpenItem | undefined {
     title: bookTitle(root) ?? '',
     journal: !!project.journalOnly,
     ...homeOf(project),
-    pages: bookPagesOf(project),
-    page: isNavArea(area) ? null : (area ?? 'book'),
+    tabs: bookTabsOf(project),
+    tab: isNavArea(area) ? null : (area ?? 'book'),
   }
 }
 
@@ -121,18 +121,18 @@ export function navigationOf(root: Root, navOf: NavOf): Navigation {
   const nav = navOf(id)
   const area = { id, ...nav.tab(root) }
   const rows = nav.rows(root)
-  const itemRow = item?.page && rows.some(({ id }) => id === item.row) ? item.row : undefined
+  const itemRow = item?.tab && rows.some(({ id }) => id === item.row) ? item.row : undefined
   const row = itemRow ?? rowOfArea(rows, root.rowsByArea[area.id])
   const children = row && root.area === area.id ? nav.children?.list(root, row) : undefined
   return { areas, area, rows, row, children, item }
 }
 
-/** Moves the window off an area that is gone, or off a page that the open item does not have. */
+/** Moves the window off an area that is gone, or off a tab that the open item does not have. */
 export function keepAreaOffered(store: RootStore, navOf: NavOf): () => void {
   function wayOut(root: Root): NavArea | 'book' | undefined {
     const { area, project } = root
     if (isNavArea(area)) return navOf(area).instead?.(root)
-    return area && !(project && bookPagesOf(project).some(({ id }) => id === area)) ? 'book' : undefined
+    return area && !(project && bookTabsOf(project).some(({ id }) => id === area)) ? 'book' : undefined
   }
   const { leaveArea, goToArea } = store.getState()
   return follow(store, wayOut, (to) => to && (to === 'book' ? leaveArea() : goToArea(to)))
@@ -143,6 +143,6 @@ export async function chooseRow(root: Root, area: NavArea, row: string): Promise
   if (root.area !== area) await root.goToArea(area)
 }
 
-export function chooseItemPage(root: Root, page: ItemPage['id']): Promise<void> {
-  return page === 'book' ? root.showBookPage() : root.goToArea(page)
+export function chooseItemTab(root: Root, tab: ItemTab['id']): Promise<void> {
+  return tab === 'book' ? root.showBookPage() : root.goToArea(tab)
 }

@@ -15,7 +15,7 @@ import type { PageSettings } from '../../shared/settings/settings'
 import type { BookSession, BookSessionState } from '../editor/session/bookSession'
 import type { PageSession, PageSessionState } from '../editor/session/pageSession'
 import type { UnsavedWork } from '../editor/session/unsavedWork'
-import type { BookPage, NavArea } from './navAreas'
+import type { BookTab, NavArea } from './navAreas'
 
 export interface Root
   extends AccountSlice,
@@ -91,10 +91,10 @@ export interface AccountFlowsSlice {
 
 export interface AreaSlice {
   /** Null while the open book's page is in front. */
-  area: NavArea | BookPage | null
+  area: NavArea | BookTab | null
   rowsByArea: Partial<Record<NavArea, string>>
   /** Saves the page first. When it cannot be saved this fails, and the area stays. */
-  goToArea(area: NavArea | BookPage): Promise<void>
+  goToArea(area: NavArea | BookTab): Promise<void>
   /** Like `goToArea`, but the Bookshelf opens on the row of the open book. */
   chooseArea(area: NavArea): Promise<void>
   setAreaRow(area: NavArea, row: string): void

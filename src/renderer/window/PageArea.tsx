@@ -19,7 +19,7 @@ import { singlePagesShown, spreadShown } from '../spread/state'
 import { paneDraftOf } from '../style/state'
 import { tourOf } from '../tour/state'
 import { PageAreaWelcome } from '../writing/PageAreaWelcome'
-import { AREAS, BOOK_PAGES, PAGE_BARS, windowNavigation } from './places'
+import { AREAS, BOOK_TABS, PAGE_BARS, windowNavigation } from './places'
 
 const SpreadCanvas = lazy(() => import('../spread/SpreadCanvas'))
 const CompareOriginalPane = lazy(() => import('../translation/CompareOriginalPane'))
@@ -52,7 +52,7 @@ function AreaScreen() {
     const { Screen } = AREAS[area]
     return row && <Screen row={row} />
   }
-  const Screen = area && folder && BOOK_PAGES[area].Screen
+  const Screen = area && folder && BOOK_TABS[area].Screen
   return Screen && <Screen key={folder} />
 }
 

@@ -6,7 +6,7 @@ import { fakeAccounts } from '../../../test/support/fakeAccounts'
 import { renderWindow } from '../../../test/support/renderWindow'
 import type { AreaNav } from '../root/navigation'
 import { viewOf } from '../root/view'
-import { AREAS, BOOK_PAGES, PANE_TABS } from './places'
+import { AREAS, BOOK_TABS, PANE_TABS } from './places'
 
 function fill<Table extends object>(table: Table, lines: Partial<Table>): void {
   const real = { ...table }
@@ -47,7 +47,7 @@ async function framed() {
     editing: { nav: editing, Screen },
     bookshelf: { nav: shelf, Screen },
   })
-  fill(BOOK_PAGES, { details: { Screen: says('Fields') }, cover: { Screen: says('Canvas'), Controls: says('Layers') } })
+  fill(BOOK_TABS, { details: { Screen: says('Fields') }, cover: { Screen: says('Canvas'), Controls: says('Layers') } })
   fill(PANE_TABS, {
     settings: { Body: says('Fonts') },
     publishing: { Body: says('Margins') },

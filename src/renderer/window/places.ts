@@ -13,7 +13,7 @@ import { houseNav } from '../house/state'
 import { journalsNav } from '../journals/state'
 import { PageNotice, PageTrouble } from '../notices/Notices'
 import { ReviewBar } from '../reviews/ReviewBar'
-import type { BookPage, NavArea } from '../root/navAreas'
+import type { BookTab, NavArea } from '../root/navAreas'
 import { type AreaNav, navigationOf } from '../root/navigation'
 import type { PaneTab, Root } from '../root/store'
 import { viewOf } from '../root/view'
@@ -34,7 +34,7 @@ export const AREAS: Record<NavArea, { nav: AreaNav; Screen: ComponentType<{ row:
 }
 
 /** The tabs beside Chapters, mounted afresh for each book. `Controls` takes the sidebar's place while `onCover`. */
-export const BOOK_PAGES: Record<BookPage, { Screen: ComponentType; Controls?: ComponentType }> = {
+export const BOOK_TABS: Record<BookTab, { Screen: ComponentType; Controls?: ComponentType }> = {
   details: { Screen: lazy(() => import('../details/BookDetailsSheet')) },
   cover: { Screen: lazy(() => import('../cover/CoverScreen')), Controls: lazy(() => import('../cover/CoverControls')) },
   challenge: { Screen: lazy(() => import('../progress/ChallengePage')) },
