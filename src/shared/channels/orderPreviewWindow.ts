@@ -27,5 +27,4 @@ export function makeOrderPreviewApi(transport: Transport) {
   }
 }
 
-export type OrderPreviewChannels = typeof ORDER_PREVIEW_CHANNELS
 export type OrderPreviewApi = ReturnType<typeof makeOrderPreviewApi>
