@@ -2,6 +2,7 @@ import { cleanBookWatermark } from '../../exchange/watermark'
 import { asList, asRecord, asText, compact, isWhole, oneOf, plainText, squeeze } from '../../values'
 import { isLanguageTag } from '../languages'
 import { BOOK_TYPES, type BookMeta, EMPTY_META } from './details'
+import { KEYWORD_LIMITS } from './keywords'
 
 export const MAX_META_LINE = 300
 export const MAX_SERIES_NUMBER = 20
@@ -68,8 +69,8 @@ export function cleanMeta(value: unknown): BookMeta {
     description: text('description'),
     kindleDescription: text('kindleDescription'),
     authorBio: text('authorBio'),
-    keywords: lines(meta.keywords, 7),
-    categories: lines(meta.categories, 3),
+    keywords: lines(meta.keywords, KEYWORD_LIMITS.keywords),
+    categories: lines(meta.categories, KEYWORD_LIMITS.categories),
     publisher: line('publisher'),
     publicDomain: meta.publicDomain === true,
     firstPublished: line('firstPublished'),
