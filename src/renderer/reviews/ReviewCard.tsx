@@ -1,7 +1,7 @@
+import { hasPage } from '../../shared/book/project'
 import { changesFrom } from '../../shared/exchange/reviewCopy'
 import { countText } from '../../shared/values'
 import { Button } from '../design/Button'
-import { hasPage } from '../editor/session/pageToOpen'
 import type { Root } from '../root/store'
 import { useGetRoot, useRoot } from '../root/useRoot'
 import { isHighlight, isUndecided } from './change'

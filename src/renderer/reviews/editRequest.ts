@@ -2,7 +2,7 @@
 
 import { signerName } from '../../shared/ai/aiApps'
 import { INBOX } from '../../shared/ai/inbox'
-import { allPages, type ProjectRecord, titleOf } from '../../shared/book/project'
+import { type ProjectRecord, pageOf, titleOf } from '../../shared/book/project'
 import { REVIEW_EXT } from '../../shared/reviews/review'
 import type { Root } from '../root/store'
 import type { Change } from './change'
@@ -10,7 +10,7 @@ import { reviewsOf } from './state'
 
 /** `words` are those of the highlight as they stand on the page now. */
 function requestText(book: ProjectRecord, { edit, file }: Change, words: string): string {
-  const page = allPages(book).find((entry) => entry.file === file)
+  const page = pageOf(book, file)
   const isPrivate = page && book.journal.includes(page)
   return [
     `In my Folvane book “${titleOf(book)}” (${book.folder}), on the ${isPrivate ? 'private page' : 'page'} “${page?.name ?? edit.page}”, this passage is highlighted:`,

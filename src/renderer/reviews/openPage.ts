@@ -1,11 +1,10 @@
 // A review's changes on the open page: putting them there, and going from one to the next.
-import { inBookOrder } from '../../shared/book/project'
+import { hasPage, inBookOrder } from '../../shared/book/project'
 import { countText, uniqueBy } from '../../shared/values'
 import { placeAiMarks, showAiMark } from '../editor/review/aiMarks'
 import { suggestionItems } from '../editor/review/liveSuggestions'
 import { asItWillStand, placeOnOpenPage, showWords } from '../editor/review/placing'
 import { endWithLastChange, showSuggestion, withdrawSuggestions } from '../editor/review/suggestions'
-import { hasPage } from '../editor/session/pageToOpen'
 import { latest, type Root } from '../root/store'
 import {
   type Change,

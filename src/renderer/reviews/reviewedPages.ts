@@ -2,11 +2,10 @@
 
 import { nameKey, spacedName } from '../../shared/book/names'
 import { fileAfter } from '../../shared/book/pages/pageRecords'
-import { allPages, type ProjectRecord } from '../../shared/book/project'
+import { allPages, hasPage, type ProjectRecord } from '../../shared/book/project'
 import { isInJournal } from '../../shared/exchange/pack'
 import type { OpenedReview } from '../../shared/reviews/conversation'
 import type { SuggestedEdit } from '../../shared/reviews/review'
-import { hasPage } from '../editor/session/pageToOpen'
 import type { Root } from '../root/store'
 
 export function fileOfPageName(name: string, project: ProjectRecord): string | undefined {

@@ -2,7 +2,7 @@
 
 import type { PageEntry, PageMove } from '../../shared/book/pages/pages'
 import { renewAssetUrls } from '../../shared/book/pictures/assetUrl'
-import { allPages, titleOf } from '../../shared/book/project'
+import { pageOf, titleOf } from '../../shared/book/project'
 import { shownNames } from '../../shared/bookStyle/chapterNumbers'
 import { refuse } from '../../shared/errors'
 import { isPrivateFile } from '../../shared/exchange/pack'
@@ -144,12 +144,12 @@ export function bookSlice({ api, get, set }: SliceTools): BookSlice {
 }
 
 export function currentPage({ project, current }: Root): PageEntry | undefined {
-  return project ? allPages(project).find((page) => page.file === current) : undefined
+  return project ? pageOf(project, current) : undefined
 }
 
 /** What the window calls this page of the open book. */
 export function shownNameOf({ project }: Root, file: string | null): string | undefined {
-  const page = project && allPages(project).find((page) => page.file === file)
+  const page = project && pageOf(project, file)
   return page ? shownNames(project)(page) : undefined
 }
 

@@ -82,6 +82,15 @@ export function allPages(project: ProjectRecord): PageEntry[] {
   return [...project.chapters, ...project.journal, ...project.notes, ...project.extras.flatMap((extra) => extra.pages)]
 }
 
+/** The entry of any page, also of a private one or a note. */
+export function pageOf(project: ProjectRecord, file?: string | null): PageEntry | undefined {
+  return allPages(project).find((page) => page.file === file)
+}
+
+export function hasPage(project: ProjectRecord, file: string): boolean {
+  return pageOf(project, file) !== undefined
+}
+
 /** Those whose page is gone come first; those of one page stay in their order. */
 export function inBookOrder<Item extends { file?: string }>(project: ProjectRecord, items: readonly Item[]): Item[] {
   const places = new Map<unknown, number>(allPages(project).map(({ file }, index) => [file, index]))

@@ -2,10 +2,10 @@
 
 import { fileAfter } from '../../../shared/book/pages/pageRecords'
 import type { NewPage, PageMove } from '../../../shared/book/pages/pages'
-import type { ProjectRecord } from '../../../shared/book/project'
+import { hasPage, type ProjectRecord } from '../../../shared/book/project'
 import type { Api, BookApi } from '../../../shared/channels/mainWindow'
 import type { DraftInspection } from '../../../shared/draft/draft'
-import { hasPage, pageToOpen } from './pageToOpen'
+import { pageToOpen } from './pageToOpen'
 
 export interface BookSessionState {
   project: ProjectRecord | null

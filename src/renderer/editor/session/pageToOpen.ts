@@ -1,8 +1,4 @@
-import { allPages, type ProjectRecord } from '../../../shared/book/project'
-
-export function hasPage(project: ProjectRecord, file: string): boolean {
-  return allPages(project).some((page) => page.file === file)
-}
+import { hasPage, type ProjectRecord } from '../../../shared/book/project'
 
 /** The page that is wanted when the book has it, else the most likely place to begin. */
 export function pageToOpen(project: ProjectRecord, wanted: string | null | undefined): string | null {
