@@ -9,6 +9,7 @@ import type { FieldValues } from './bookFieldValues'
 import { parsePageText } from './formats/pageText'
 import { chapterSubtitleOf, pageTitles } from './model/pageTitle'
 import { schemaFor } from './model/schema'
+import { timeSliced } from './timeSliced'
 
 export function shownValues(values: BookValues): BookValues {
   return { ...values, publisherMark: values.publisherMark && bookFileUrl(values.publisherMark) }
@@ -22,9 +23,8 @@ export async function shownContents(
 ): Promise<FieldValues['contents'] | null> {
   const numbers = numbersOn(style) ? chapterNumberMap(pages) : undefined
   const contents: FieldValues['contents'] = []
-  for (const { file, name, kind, text } of pages.filter((page) => notLeftOut(page) && isInContents(page.kind))) {
-    // A chapter at a time, so that the author's keys get in between.
-    await new Promise((resolve) => setTimeout(resolve))
+  const listed = pages.filter((page) => notLeftOut(page) && isInContents(page.kind))
+  for await (const { file, name, kind, text } of timeSliced(listed)) {
     if (!stillWanted()) return null
     const doc = parsePageText(text, format, schemaFor(format))
     const { title } = pageTitles(doc, { name, number: numbers?.get(file) }, style, values)
