@@ -1,5 +1,6 @@
 import { refuse } from '../errors'
 import { squeeze, withoutOverrides } from '../values'
+import { fileNameOf } from './folders'
 
 const MAX_NAME_LENGTH = 120
 /** Windows keeps these for devices, also with an extension. */
@@ -57,7 +58,8 @@ export function isMd(fileName: string): boolean {
 
 /** AI apps obey such files, so no page gets such a name, and one that comes from another person is never written. */
 export function isAiGuide(path: string): boolean {
-  const fileName = path.slice(path.lastIndexOf('/') + 1)
+  const fileName = fileNameOf(path)
+  // A page may well be called “Gemini”.
   return AI_GUIDE_KEYS.includes(nameKey(fileName)) || fileName === 'GEMINI.md'
 }
 
