@@ -77,8 +77,9 @@ export function closedUp(blocks: readonly Node[], isGone: (block: Node) => boole
   const kept: Node[] = []
   let gap = false
   for (const block of blocks) {
+    const above = kept.at(-1)
     if (isGone(block)) gap = true
-    else if (!gap || !isEmptyTextblock(block) || !kept.at(-1) || !isEmptyTextblock(kept.at(-1) as Node)) {
+    else if (!gap || !isEmptyTextblock(block) || !above || !isEmptyTextblock(above)) {
       kept.push(block)
       gap = false
     }
