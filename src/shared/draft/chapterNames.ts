@@ -59,7 +59,9 @@ export function withNames(manuscript: Manuscript, starts: readonly Paragraph[]):
   const hasSureName = (head: Paragraph) => {
     const name = below.get(head)
     if (!name || (isPlain(name) && !isPlain(head))) return false
-    return isTitle(name) || (isHeading(name) && isAboveText(name))
+    // In old books, both lines end in a stop.
+    const title = head.label.endsWith('.') ? { ...name, label: name.label.replace(/\.$/, '') } : name
+    return isTitle(title) || (isHeading(name) && isAboveText(name))
   }
   // Where most chapters have one, or most parts, it may also be a question, or somebody's words. Where few do, it is the
   // story.

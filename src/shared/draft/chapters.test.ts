@@ -225,6 +225,11 @@ test.each([
     ['Kapitel 1: Was niemand wissen wollte', 'Kapitel 2: Wer am Ende bleibt'],
   ],
   [
+    'names that end in a stop, as their labels do',
+    book('CHAPTER I.', 'THE GATE.', '~', 'CHAPTER II.', 'A BORROWED COAT.', '~', 'CHAPTER III.', 'She left.', '~'),
+    ['CHAPTER I. THE GATE.', 'CHAPTER II. A BORROWED COAT.', 'CHAPTER III.'],
+  ],
+  [
     'no names in the first lines of poems',
     book('Canto 1', 'We slept on the shore', 'And rowed home', 'Canto 2', 'Nobody came to us', 'Nor called'),
     ['Canto 1', 'Canto 2'],
