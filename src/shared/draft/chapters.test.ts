@@ -337,6 +337,22 @@ test.each([
     [],
   ],
   [
+    'chapters, not the exercises that say to which they belong',
+    book(
+      ...['1: Soil', '2: Rain', '3: Seed'].flatMap((head) => [
+        `Chapter ${head}`,
+        '~',
+        ...['Exercises', 'Notes'].flatMap((kind) => [`Chapter ${head[0]} ${kind}`, '~']),
+      ]),
+    ),
+    ['Chapter 1: Soil', 'Chapter 2: Rain', 'Chapter 3: Seed'],
+  ],
+  [
+    'titled chapters, not the summaries that number them',
+    book(...['Soil', 'Rain', 'Seed'].flatMap((title, at) => [`# ${title}`, '~', `## Chapter ${at + 1} Summary`, '~'])),
+    ['Soil', 'Rain', 'Seed'],
+  ],
+  [
     'a single part that is set apart like the chapters',
     book('Tides', 'Ann Lee', '\n\nPart One', '\n\nChapter 1', '~', '\n\nChapter 2', '~'),
     ['[Part One]', 'Chapter 1', 'Chapter 2'],
