@@ -1,4 +1,5 @@
 import { type ChainedCommands, type Editor, Extension } from '@tiptap/core'
+import { is } from '../model/nodeQueries'
 import { indentBlock, outdentBlock } from './blockFormat'
 import { setLineSpacing, stepTextSize, toggleAlignment } from './formatByHand'
 
@@ -31,12 +32,11 @@ export const wordShortcuts = Extension.create<Options>({
       'Mod-Shift-z': taking(() => editor.commands.redo()),
     }
     if (options.classic) {
-      const insertTab = () => editor.view.dispatch(editor.state.tr.insertText('\t').scrollIntoView())
       return {
         ...inBothFormats,
         // A classic page has no line breaks within a paragraph.
         'Shift-Enter': () => pressEnter(editor),
-        Tab: taking(insertTab),
+        Tab: taking(() => insertTab(editor)),
         'Shift-Tab': () => true,
       }
     }
@@ -61,6 +61,19 @@ export const wordShortcuts = Extension.create<Options>({
     }
   },
 })
+
+/** A tab at its start indents a classic line. Where lines or a picture are selected, it must not take their place. */
+function insertTab({ state, view }: Editor): void {
+  const { tr, doc, schema, selection } = state
+  const { $from, $to, from, to } = selection
+  if ($from.parent.isTextblock && $from.sameParent($to)) tr.insertText('\t')
+  else
+    doc.nodesBetween(from, to, (line, at) => {
+      const isSelected = is(line, 'paragraph') && line.childCount > 0 && at + 1 < to
+      if (isSelected) tr.insert(tr.mapping.map(at + 1), schema.text('\t'))
+    })
+  view.dispatch(tr.scrollIntoView())
+}
 
 /** Not Tiptap's `enter` command, which misplaces the later steps of a key that takes several. */
 function pressEnter({ view }: Editor): boolean {
