@@ -15,9 +15,7 @@ interface Trouble {
 async function rescueWork({ pageSession, unsavedWork }: Root): Promise<Trouble | null> {
   const [page, others] = await Promise.all([pageSession.rescue(), unsavedWork.flushOthers('page')])
   if (!page)
-    return others.ok
-      ? null
-      : { says: `A change to this book could not be saved, and a reload would lose it. ${others.error}` }
+    return others.ok ? null : { says: `A change could not be saved, and a reload would lose it. ${others.error}` }
   const failed = 'Your latest changes could not be saved.'
   if (page.copied) return { says: `${failed} A copy of them is kept in the page’s History.` }
   return { says: `${failed} Copy the page from here to somewhere safe before you reload.`, text: page.text }
