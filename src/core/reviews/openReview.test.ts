@@ -424,6 +424,19 @@ describe('of a copy that the editor has worked on again, only what is new is off
     expect(toDecide(await open({ ...again(1), edits: more })).map(([page]) => page)).toEqual(['Split', 'C'])
   })
 
+  test('what was accepted on its new page leaves the old one only while it stands there', async () => {
+    const { open, root } = await sentBook(FILES)
+    const moved = [cut('A', 'It rained all night.'), below('B', 'She slept on.', 'It rained all night.')]
+    const { edits, conversationId } = await open({ edits: moved })
+    await recordEditOutcomes(root, conversationId, { [edits[0]!.id]: 'gone', [edits[1]!.id]: 'accepted' })
+    const more = below('B', 'She slept on.', 'It rained all night.\n\nTom ran.')
+    const opened = await open({ ...again(1), edits: [moved[0], more] })
+    expect(opened.edits.map(({ page, standsOn }) => [page, standsOn])).toEqual([
+      ['A', 'B'],
+      ['B', undefined],
+    ])
+  })
+
   test('what has come from a page that the author then removed is not cut at its new place', async () => {
     const { open, root, write } = await sentBook(FILES)
     const cuts = ['The dawn came late.', 'She slept on.'].map((line) => cut('B', line))

@@ -10,7 +10,7 @@ import { structureProposal } from '../../shared/reviews/arrangement'
 import { withMoves } from '../../shared/reviews/bookMoves'
 import type { OpenedReview, StructureProposal } from '../../shared/reviews/conversation'
 import { CLASHING_HEADING, reviewMessage, reviewSummary } from '../../shared/reviews/letter'
-import { isChange, type Review, type SuggestedEdit } from '../../shared/reviews/review'
+import { isChange, type Review, type ReviewPage, type SuggestedEdit } from '../../shared/reviews/review'
 import { compact, squeeze } from '../../shared/values'
 import { loadProject } from '../book/loadProject'
 import { reorderChapters } from '../book/pages/pageOperations'
@@ -22,7 +22,7 @@ import { setPageNumbered } from '../book/settings/pageMarks'
 import { recordChecked } from '../book/translationLink'
 import { noteRenamed, readSendings } from '../exchange/sendings'
 import { changesSince, markChangedSeen } from '../exchange/sentPages'
-import { type ArrivedReview, saveConversation } from './conversations'
+import { type AcceptedPage, type ArrivedReview, saveConversation } from './conversations'
 import { type OpeningPlan, type PlannedRename, planOpening, textsOf } from './openingPlan'
 import { pageFinder, withFiles } from './reviewedFiles'
 import { keepLetter } from './reviewLetter'
@@ -138,6 +138,15 @@ async function addAllReviewPages(
   return { project, files, moves, created }
 }
 
+const asNewPage = ({ name, file, paragraphs }: AcceptedPage): ReviewPage => ({
+  section: 'book',
+  name,
+  kind: 'chapter',
+  text: paragraphs.join('\n\n'),
+  after: null,
+  added: file,
+})
+
 /** The review with its edits signed, and with the book's files for the names of its pages. */
 async function reviewInBook(
   project: ProjectRecord,
@@ -156,9 +165,12 @@ async function reviewInBook(
     .catch(() => named)
   // A letter without that heading is from an opening that added the page, which the author has worked on since.
   const clashes = letter?.text.includes(CLASHING_HEADING) ? plan.clashesSaid : []
+  const edits = withNewPlaces(withMoves(await followed, await textsOf(project)), editorsPages)
+  // What she has accepted on its new page she may not have there: it leaves the old one only if she has.
+  const came = withNewPlaces(edits, (review.accepted ?? []).map(asNewPage))
   return {
     ...review,
-    edits: withNewPlaces(withMoves(await followed, await textsOf(project)), editorsPages),
+    edits: edits.map((edit, index) => (edit.movesTo || edit.standsOn ? edit : (came[index] ?? edit))),
     pages: plan.newPages.map((page) => ({
       ...page,
       afterFile: finder.filesOf(page.after ?? '').find((file) => bookPage(project, file)),
