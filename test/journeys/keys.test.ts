@@ -98,9 +98,9 @@ test('a command that follows a cancelled file dialog at once runs after the word
   const { app, type, press, text } = await typist(1)
   // So that the dialog does not come before all is typed.
   app.process.kill('SIGSTOP')
-  await type('{Control+o}{Escape}One {Control+n}Dunes.')
+  await type('{Control+o}{Escape}One {Control+n}Dunes.{Shift+Home}{End}{Control+o}{Escape} Sand.')
   app.process.kill('SIGCONT')
-  await text().toMatch(/^Chapter \d\n+Dunes\.$/)
+  await text().toMatch(/^Chapter \d\n+Dunes\. Sand\.$/)
   await press('Ebb')
   await text().toBe('Ebb\n\nOne Low water.')
 })

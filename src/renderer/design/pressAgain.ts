@@ -47,7 +47,11 @@ function write(event: KeyboardEvent): void {
   else if (deletes) {
     if (isWide && selection?.isCollapsed) selection.modify('extend', key === 'Delete' ? 'forward' : 'backward', 'word')
     document.execCommand(deletes)
-  } else if (by) selection?.modify(shiftKey ? 'extend' : 'move', direction, isWide ? WIDER[by] : by)
+  } else if (by) {
+    selection?.modify(shiftKey ? 'extend' : 'move', direction, isWide ? WIDER[by] : by)
+    // The browser's own event may come after the next key has taken the focus, and the editor would miss the move.
+    document.dispatchEvent(new Event('selectionchange'))
+  }
 }
 
 /**
