@@ -107,6 +107,22 @@ test('a command that follows a cancelled file dialog at once runs after the word
   await text().toBe('Ebb\n\nOne Low water.')
 })
 
+test('what is cut, copied or pasted at once after a command takes its turn among the words', async () => {
+  const { app, type, fileName, text } = await typist(1)
+  async function typeAhead(keys: string) {
+    app.process.kill('SIGSTOP')
+    await type(keys)
+    app.process.kill('SIGCONT')
+  }
+  await type('{Shift+End}{Control+c}')
+  await typeAhead('{Control+n}One {Control+v}{Shift+Home}{Control+x}Two, {Control+v}{Shift+Home}{Control+c}{End}')
+  await text().toMatch(/^Chapter \d\n+Two, One Low water\.$/)
+  await typeAhead('{Control+o}{Escape} Three, {Control+v}!')
+  await text().toMatch(/^Chapter \d\n+Two, One Low water\. Three, Two, One Low water\.!$/)
+  await typeAhead('{Control+o}My {Control+v}..')
+  await fileName().toBe('My Two, One Low water...')
+})
+
 test('what is typed at once after a page is asked for goes there, in its order', async () => {
   const { type, press, text } = await typist()
   // The page that is left gets its new title as its name first.

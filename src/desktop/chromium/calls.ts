@@ -76,6 +76,8 @@ export interface FrameRequests extends Disk {
   /** Resolves when the author is not in the middle of a word. */
   wordEnded(): void
   passKey(key: SentKey): void
+  /** As `FrameWindow.edit` */
+  edit(command: string): void
   resized(): void
   reload(): void
 }
@@ -96,6 +98,8 @@ export interface GuardCalls {
 
 export interface GuardRequests {
   shortcut(chord: string): void
+  /** As `FrameWindow.edit` */
+  edit(command: string): void
   /** Resolves to whether a menu has opened. */
   focusMenuBar(letter?: string): Promise<boolean>
   /** Resolves once the page has been told what was chosen in the frame. */

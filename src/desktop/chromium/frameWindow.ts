@@ -33,8 +33,8 @@ export interface FrameWindow extends Remote<FrameCalls> {
   update(changes: Partial<FrameState>): void
   /** Loads the page, in the place of the one that was there. */
   showPage(): void
-  /** Runs an editing command, such as "Paste", where the focus is. */
-  edit(command: string): void
+  /** Runs an editing command, such as "Paste", where the focus is. Resolves when it has had its effect. */
+  edit(command: string): Promise<void>
   bringToFront(): void
   toggleDevTools(): Promise<void>
   screenshot(): Promise<Uint8Array>
@@ -141,7 +141,9 @@ export async function openFrame({ browser, targetId }: BrowserWindow, options: F
       letPageIn()
       frame.tell('showPage')
     },
-    edit: (command) => session.tell('Input.dispatchKeyEvent', { type: 'rawKeyDown', commands: [command] }),
+    async edit(command) {
+      await session.ask('Input.dispatchKeyEvent', { type: 'rawKeyDown', commands: [command] }).catch(() => {})
+    },
     bringToFront: () => session.tell('Page.bringToFront'),
     async toggleDevTools() {
       const { targetInfos } = await browser.ask('Target.getTargets')

@@ -15,7 +15,7 @@ import { presetPaper } from './printDialog'
 import type { SpellingCalls } from './spelling'
 import type { BrowserWindow } from './windowBrowser'
 
-/** How long a busy page is given to catch up with the keys that were pressed before a close. */
+/** How long a busy page is given to catch up with the keys before a close, or with an editing command. */
 const CATCH_UP = 1000
 /** How long a file dialog waits for the end of a word. */
 const WORD_WAIT = 1000
@@ -55,11 +55,14 @@ export async function makeWindow(place: BrowserWindow, options: WindowOptions, d
   const shortcut = (chord: string) => void choose(desk.menu.byChord.get(chord))
   /** Resolves when the page has been told of the last item chosen in the menu bar. */
   let chosen: Promise<void> | undefined
+  /** Resolves when the last editing command has had its effect. */
+  let edited: Promise<unknown> | undefined
+  const edit = (command: string) => (edited = Promise.race([frame.edit(command), sleep(CATCH_UP)]))
   async function focused() {
     desk.onFocus(window)
     // Keys and choices that the frame has sent already may still be under way.
     await frame.ask('ping').catch(() => {})
-    await Promise.all([chosen, keys.taken()])
+    await Promise.all([chosen, edited, keys.taken()])
   }
 
   async function chooseFromBar(key: string) {
@@ -81,7 +84,7 @@ export async function makeWindow(place: BrowserWindow, options: WindowOptions, d
     const command = ROLES[role]?.command
     if (command) {
       await focusPage()
-      frame.edit(command)
+      await edit(command)
     } else if (role === 'toggleFullScreen') await frame.place.toggle('fullscreen')
     else if (role === 'minimize') await frame.place.toggle('minimized')
     else if (role === 'zoom') await frame.place.toggle('maximized')
@@ -93,6 +96,7 @@ export async function makeWindow(place: BrowserWindow, options: WindowOptions, d
 
   const requests: GuardRequests = {
     shortcut,
+    edit,
     focused,
     focusMenuBar: (letter) => frame.ask('focusMenuBar', letter),
     pointed: (at) => (pointer = at),
@@ -157,6 +161,7 @@ export async function makeWindow(place: BrowserWindow, options: WindowOptions, d
       takeKeys: keys.take,
       wordEnded: () => Promise.race([page.guard?.ask('wordEnded').catch(() => {}), sleep(WORD_WAIT)]),
       passKey: keys.pass,
+      edit,
       reload: page.reload,
     },
     onPage: page.onPage,

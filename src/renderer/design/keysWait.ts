@@ -3,6 +3,7 @@
 import {
   FOCUS_BACK,
   FOCUS_LEAVES,
+  isEditingCommand,
   KEY_BEFORE_FOCUS,
   MODIFIER_KEYS,
   PAGE_COVERED,
@@ -119,9 +120,7 @@ export function startHoldingKeys(tell: typeof onWaiting): () => void {
   let lastKeyAt = 0
 
   function onKey(event: KeyboardEvent): void {
-    if (!event.isTrusted || MODIFIER_KEYS.includes(event.key)) return
-    // The menu's editing commands, such as Paste, come as a key without a name, once the focus is where they belong.
-    if (!event.key || event.key === 'Unidentified') return
+    if (!event.isTrusted || MODIFIER_KEYS.includes(event.key) || isEditingCommand(event)) return
     lastKeyAt = event.timeStamp
     if (event.isComposing || event.key === 'Process') return
     if (!mustWait()) {

@@ -56,7 +56,7 @@ function write(event: KeyboardEvent): void {
 
 /**
  * Presses a key that has waited, where the focus is now. The browser gives a script's own events no effect beyond their
- * listeners, so what it does for a real key is done here.
+ * listeners, so what it does for a real key is done here. Only the shell may cut, copy and paste, and does so in its turn.
  */
 export function pressAgain(event: KeyboardEvent): void {
   const { key } = event

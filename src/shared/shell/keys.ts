@@ -3,6 +3,9 @@
 /** Keys that only change what the next one does, so they are never held or handed on. */
 export const MODIFIER_KEYS = ['Shift', 'Control', 'Alt', 'AltGraph', 'Meta', 'CapsLock']
 
+/** The shell runs an editing command, such as Paste, as a key without a name, once the focus is where it belongs. */
+export const isEditingCommand = ({ key }: { key: string }) => !key || key === 'Unidentified'
+
 /** The shortcut of a menu's item was pressed. A page that cancels this event has taken the command. */
 export const MENU_SHORTCUT = 'menu-shortcut'
 
@@ -27,7 +30,7 @@ export interface MenuShortcut<Id = string> {
  */
 export const KEY_BEFORE_FOCUS = 'key-before-focus'
 
-/** A menu of the frame was asked for, and is about to take the keyboard from the page. */
+/** A menu of the frame or an editing command was asked for, and keys wait from now on until `FOCUS_BACK`. */
 export const FOCUS_LEAVES = 'focus-leaves'
 
 /** A menu, box or file dialog has come in the frame. The page gives it the keys that wait, each as a `WAITING_KEY`. */

@@ -2,7 +2,8 @@
 
 import { MENU_SHORTCUT, type MenuShortcut } from '../../../shared/shell/keys'
 import type { Shortcuts } from '../calls'
-import { chordsOf } from '../chords'
+import { chordOf, chordsOf, type KeyPress } from '../chords'
+import { ROLES } from '../menus'
 import { afterPage } from './afterPage'
 
 const MAC = navigator.platform.startsWith('Mac')
@@ -53,6 +54,13 @@ export function takeBrowserKeys({ shortcuts, onShortcut, onMenuBar }: MenuKeys):
       if (event.dataTransfer?.types.includes('Files')) event.preventDefault()
     })
   return takeShortcut
+}
+
+/** What the browser does for this shortcut in a text, unless a script has pressed it. */
+export function editingCommand(press: KeyPress): string | undefined {
+  const [chord] = chordsOf(press)
+  const isMeant = (shortcut?: string) => shortcut !== undefined && chordOf(shortcut, MAC) === chord
+  return Object.values(ROLES).find(({ command, shortcut }) => command && isMeant(shortcut))?.command
 }
 
 /** AltGr reports Control and Alt on Windows, but it makes letters. */

@@ -152,7 +152,11 @@ document.body.prepend(el('header', {}, bar.element))
 showWindowIcon()
 joinPartedAccents()
 reloadButton.addEventListener('click', () => shell.tell('reload'))
-holdWaitingKeys({ takeKeys: () => shell.ask('takeKeys'), passKey: (key) => shell.tell('passKey', key) })
+holdWaitingKeys({
+  takeKeys: () => shell.ask('takeKeys'),
+  passKey: (key) => shell.tell('passKey', key),
+  edit: (command) => shell.ask('edit', command),
+})
 // Right after a menu or dialog the page has not got the focus yet, but its turn has come: also for a shortcut, which would
 // else overtake the words before it.
 addEventListener(

@@ -21,7 +21,7 @@ import {
 import { type Remote, remote, serving } from '../peer'
 import { preventAddressBubble } from './addressBubble'
 import { afterPage } from './afterPage'
-import { takeBrowserKeys } from './browserKeys'
+import { editingCommand, takeBrowserKeys } from './browserKeys'
 import { followComposedText } from './composedText'
 import { placeOf, replaceWord } from './contextPlace'
 import { detourFonts } from './fontDetour'
@@ -29,7 +29,7 @@ import { connectToShell, takeLine } from './pageLine'
 import { joinPartedAccents } from './partedAccents'
 import { eventOf } from './sentKey'
 import { markMisspellings } from './spellingMarks'
-import { noteKey, noteText, takeTyped } from './typedKeys'
+import { noteKey, noteText, takeShortcutTyped, takeTyped } from './typedKeys'
 
 let shortcuts: Shortcuts = {}
 let lastFocused: EventTarget | null = null
@@ -138,6 +138,15 @@ async function focusMenuBar(letter?: string) {
   if (!(await shell.ask('focusMenuBar', letter).catch(() => false))) void tellFocusBack()
 }
 
+/** A shortcut such as Ctrl+V, which had to wait, does nothing when the page presses it again. */
+async function editInTurn(event: KeyboardEvent) {
+  const command = editingCommand(event)
+  if (!command || !takeShortcutTyped(event)) return
+  dispatchEvent(new Event(FOCUS_LEAVES))
+  await shell.ask('edit', command).catch(() => {})
+  void tellFocusBack()
+}
+
 async function openContextMenu(place: ReturnType<typeof placeOf>) {
   dispatchEvent(new Event(FOCUS_LEAVES))
   await shell.ask('contextMenu', place).catch(() => {})
@@ -185,6 +194,7 @@ const takeShortcut = takeBrowserKeys({
   onShortcut: (chord) => shell.tell('shortcut', chord),
   onMenuBar: focusMenuBar,
 })
+afterPage('keydown', editInTurn, (event) => !event.isTrusted)
 relayForBridge()
 preventAddressBubble()
 keepInPlace()

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { noteKey, noteText, takeTyped } from './typedKeys'
+import { noteKey, noteText, takeShortcutTyped, takeTyped } from './typedKeys'
 
 test('a dialog gets an accented letter once, and a plain one that is typed after it', () => {
   const events = ['e', 't'].map((key) => new KeyboardEvent('keydown', { key }))
@@ -17,4 +17,11 @@ test('of keys that came at one time, a dialog gets only those that still wait', 
   for (const key of ['a', 'b', 'c', 'd'])
     noteKey(Object.defineProperty(new KeyboardEvent('keydown', { key }), 'timeStamp', { value: 5 }))
   expect(takeTyped([5, 5]).map(({ key }) => key)).toEqual(['c', 'd'])
+})
+
+test('a page may paste no more often than the author has pressed the shortcut', () => {
+  const press = (key: string) => new KeyboardEvent('keydown', { key, ctrlKey: true })
+  expect(takeShortcutTyped(press('v'))).toBe(false)
+  for (const key of ['v', 'c']) noteKey(press(key))
+  expect(['v', 'v', 'c'].map((key) => takeShortcutTyped(press(key)))).toEqual([true, false, true])
 })

@@ -1,6 +1,7 @@
 // What the author has typed last. A page hands on the keys that a dialog should get, but only these: they can choose a file.
 
 import type { SentKey } from '../calls'
+import { chordsOf } from '../chords'
 import { sentKeyOf } from './sentKey'
 
 /** In their order, each with the time by which the page knows its event. */
@@ -40,4 +41,11 @@ export function takeTyped(times: number[]): SentKey[] {
   }
   // Those that came by way of the frame are in this list too late.
   return taken.sort((a, b) => a.at - b.at)
+}
+
+/** Whether the author has pressed this shortcut, which is forgotten then: a page may not read the clipboard by itself. */
+export function takeShortcutTyped(event: KeyboardEvent): boolean {
+  const [chord] = chordsOf(event)
+  const found = typed.findIndex(({ key }) => chordsOf(key)[0] === chord)
+  return found >= 0 && typed.splice(found, 1).length > 0
 }
