@@ -2,7 +2,7 @@
 // all.
 
 import { cached, groupBy, uniqueBy } from '../values'
-import { joined, LONG_RUN, passagesOf, phrasesIn, rarityOn, wordsIn } from './moves'
+import { isNewTitle, joined, LONG_RUN, passagesOf, phrasesIn, rarityOn, wordsIn } from './moves'
 import { isChange, type SuggestedEdit } from './review'
 
 type PageTexts = ReadonlyMap<string, string>
@@ -12,7 +12,9 @@ const pageOf = ({ file = '', page }: SuggestedEdit) => `${page}\n${file}`
 
 /** Ties each edit that takes words out to those that bring them back. `texts` are the book's pages by file. */
 export function withMoves(edits: readonly SuggestedEdit[], texts: PageTexts): SuggestedEdit[] {
-  const changes = edits.filter(isChange).map((edit) => ({ edit, page: pageOf(edit), ...passagesOf(edit) }))
+  const changes = edits
+    .filter((edit) => isChange(edit) && !isNewTitle(edit))
+    .map((edit) => ({ edit, page: pageOf(edit), ...passagesOf(edit) }))
   const cuts = changes.flatMap((taker) => [...taker.out].map((passage) => ({ taker, passage })))
   const takers = groupBy(cuts, ({ passage }) => passage)
   const takersOn = groupBy(cuts, ({ taker, passage }) => `${taker.page}\n${passage}`)

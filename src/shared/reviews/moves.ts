@@ -105,6 +105,12 @@ export function rarityOn(blocks: readonly TextBlock[], keys: string[]): (key: st
   return (key) => key.startsWith(' ') || key.split(' ').some((word) => (neighbours.get(word)?.size ?? 0) <= 1)
 }
 
+/** A page is named after its title. Two that exchange theirs move no words between them. */
+export function isNewTitle({ page, find, replace }: Edit & { page: string }): boolean {
+  const words = (text: string) => wordsIn(text).join(' ')
+  return linesOf(find).length === 1 && linesOf(replace).length === 1 && words(replace) === words(page)
+}
+
 /** What an edit takes out and what it brings back: lines, long runs of words, pairs and single words. */
 export function passagesOf(edit: Edit) {
   // The next word, which then begins the sentence, has not changed.

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { withMoves } from './bookMoves'
 import { broughtWithout, partPageMoves } from './pageMoves'
 import type { SuggestedEdit } from './review'
 
@@ -37,6 +38,12 @@ test('what comes from another page, what goes there and the rest are changes of 
 test('what comes from another page may repeat a line that stands there', () => {
   const edits = [edit('A', 'x', `x\n\nx\n\n${KETTLE}`), edit('B', KETTLE, '')]
   expect(partPageMoves(edits)).toEqual(edits)
+})
+
+test('titles that two pages exchange stay headings, each a change of its own', () => {
+  const edits = [edit('Rain', 'Salt', 'Rain'), edit('Salt', 'Rain', 'Salt')]
+  expect(partPageMoves(edits)).toEqual(edits)
+  expect(withMoves(edits, new Map())).toEqual(edits)
 })
 
 test('a paragraph that comes from another page in place of an earlier wording is one change with it', () => {

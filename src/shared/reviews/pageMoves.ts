@@ -2,7 +2,7 @@
 
 import { groupBy } from '../values'
 import { alignedStretches, PARAGRAPH_BREAK } from './align'
-import { phrasesOf, wordsIn } from './moves'
+import { isNewTitle, phrasesOf, wordsIn } from './moves'
 import type { SuggestedEdit } from './review'
 import { BREAK, linesOf, linesTaken } from './suggestionEdits'
 
@@ -27,8 +27,9 @@ const wordsOf = (line: string) => wordsIn(line).join(' ')
 /** Of paragraphs, from one edit to another, on whatever page. */
 function movesOfParagraphs(edits: readonly Edit[]): Move[] {
   const [taken, brought]: [Line[], Line[]] = [[], []]
-  for (const [edit, { find, replace, style }] of edits.entries()) {
-    if (style !== undefined) continue
+  for (const [edit, change] of edits.entries()) {
+    const { find, replace, style } = change
+    if (style !== undefined || isNewTitle(change)) continue
     const [was, now] = [new Set(linesOf(find).map(wordsOf)), new Set(linesOf(replace).map(wordsOf))]
     for (const words of was) if (words && !now.has(words)) taken.push({ edit, words })
     for (const words of now) if (words && !was.has(words)) brought.push({ edit, words })
