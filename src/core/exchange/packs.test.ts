@@ -9,7 +9,7 @@ import { REVIEW_COPY_NOTE } from '../../shared/exchange/reviewCopy'
 import { createZip } from '../archive/createZip'
 import { readZip } from '../archive/readZip'
 import { loadProject } from '../book/loadProject'
-import { createPage, deleteChapter } from '../book/pages/pageOperations'
+import { createPage, deleteChapter, movePage } from '../book/pages/pageOperations'
 import { renamePageFiles } from '../book/pages/renamePages'
 import { filesUnder } from '../files/folders'
 import { handoffBase, makeReviewCopy, readArrived, resetBase } from './arrival'
@@ -209,7 +209,7 @@ test('a review copy is remembered, and marked with what its author changed, befo
 })
 
 test('a review copy knows which of its pages is which, whatever its editor has called them since', async () => {
-  const pages = ['One', 'Two', 'Three'].map((name): [string, string] => [`Chapters/${name}.md`, 'one'])
+  const pages = ['One', 'Two', 'Three', 'Four'].map((name): [string, string] => [`Chapters/${name}.md`, 'one'])
   const folder = await makeReviewCopy(await bookEntries(await packOf(pages)), tempFolder())
   const project = await loadProject(folder)
   await renamePageFiles(project, [
@@ -218,9 +218,11 @@ test('a review copy knows which of its pages is which, whatever its editor has c
   ])
   await deleteChapter(project, 'Chapters/Three.md', async (path) => rmSync(path))
   await createPage(project, { section: 'book', name: 'Three', kind: 'chapter', text: '' })
+  await movePage(project, 'Chapters/Four.md', 'notes')
   expect((await readArrived(folder))?.pages).toEqual({
     'Chapters/One.md': 'Chapters/Two.md',
     'Chapters/Two.md': 'Chapters/One.md',
+    'Production Notes/Four.md': 'Chapters/Four.md',
   })
 })
 

@@ -43,9 +43,8 @@ async function shift(root: string, moves: PlannedMove[], step: (move: PlannedMov
     }
     await moveSnapshots(root, from, to)
   }
-  const inFolder = moves.filter(staysInFolder).map(step)
-  await followRename(root, inFolder)
-  await followArrival(root, inFolder)
+  await followRename(root, moves.filter(staysInFolder).map(step))
+  await followArrival(root, moves.map(step))
   await followTranslation(root, moves.map(step))
   await followReviews(root, moves.map(step))
 }

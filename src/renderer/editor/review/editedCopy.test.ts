@@ -139,6 +139,14 @@ test.each([
   expect(cut).toEqual(renamed.length > 0 ? [] : [1, 2, 3].map((n) => `Paragraph ${n} of E.`))
 })
 
+test('a page that was moved to the notes is no new one of nearly the same words', () => {
+  const base = { 'C/Ash.md': page('Ash'), 'C/Elm.md': page('Elm') }
+  const pages = { 'C/Ash.md': 'C/Ash.md', 'N/Elm.md': 'C/Elm.md' }
+  const now = { 'C/Ash.md': page('Ash'), 'C/New.md': page('Elm', 'He slept.'), 'N/Elm.md': page('Elm') }
+  const draft = draftOf(now, { base, pages })
+  expect([draft.renamed, draft.pages.map(({ name }) => name)]).toEqual([[], ['New', 'Elm']])
+})
+
 test('a joined page gives up also the lines that the other page had already', () => {
   const base = {
     'C/Ash.md': '# Ash\n\nNobody answered.\n\nHe ran.',

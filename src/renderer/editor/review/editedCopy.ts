@@ -332,7 +332,7 @@ function pairPages(read: Read, base: Pages, now: Pages, arrived: Arrival['pages'
   const missing = new Set<string>()
   for (const [to, from] of Object.entries(arrived ?? {}))
     if (!Object.hasOwn(now, to)) missing.add(from)
-    else if (to !== from) pair(from, to)
+    else if (to !== from && folderOf(from) === folderOf(to)) pair(from, to)
   const mayBeRenamed = (from: string, to: string) => !arrived || (missing.has(from) && !Object.hasOwn(arrived, to))
   function pairBest(candidates: { from: string; to: string }[], scoreOf: (from: string, to: string) => number): void {
     const scored = candidates
