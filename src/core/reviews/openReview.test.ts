@@ -317,6 +317,16 @@ describe('of a copy that the editor has worked on again, only what is new is off
       ],
     ],
     [
+      'nothing back at its old place that is to be put elsewhere by hand',
+      [cut('A', 'It rained all night.'), change('A', BADLY, WELL)],
+      'accepted',
+      {
+        edits: [change('A', BADLY, WELL)],
+        notPlaceable: ['On “A”, after “x”, your editor put a paragraph that stood elsewhere: “It rained all night.”'],
+      },
+      [],
+    ],
+    [
       'a correction on a page that was renamed meanwhile',
       [below('B', 'She slept on.', 'Tom slept.')],
       'accepted',

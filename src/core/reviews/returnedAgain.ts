@@ -121,12 +121,17 @@ function sinceDecided(
   const isRefused = (line: string) => refused.has(line) && standing.has(wordsOf(line)) && !comes.has(line)
   const losesWords = (edit: SuggestedEdit) =>
     linesBrought(edit).length === 0 && linesTaken(edit).some((line) => isByHand(line) || isRefused(line))
+  // It seems to be back only because its way to its new place is no change.
+  const isLeftByHand = (edit: SuggestedEdit) => {
+    const [taken, brought] = [linesTaken(edit), linesBrought(edit)]
+    return taken.length === 0 && brought.length > 0 && brought.every(isByHand)
+  }
   return {
     ...review,
     notPlaceable: [...notPlaceable, ...added.flatMap((page) => (page.now ? [] : removedSaid(page)))],
     edits: [
       ...withDecisions(edits.filter(isAsDecided), decided),
-      ...partPageMoves(since.flatMap(({ edits }) => edits).filter((edit) => !losesWords(edit))),
+      ...partPageMoves(since.flatMap(({ edits }) => edits).filter((edit) => !losesWords(edit) && !isLeftByHand(edit))),
     ],
   }
 }
