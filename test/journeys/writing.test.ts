@@ -174,8 +174,12 @@ test('a fitted page comes to rest where a scroll bar would take the room that it
 
 test('a table that is wider than the page is scrolled, and the page itself stays where it is', async () => {
   const row = `|${' Responsibilities |'.repeat(9)}`
-  const book = makeBook(`${row}\n${row.replace(/ \w+ /g, '---')}`)
-  const { page, frame } = await launchApp({ book })
+  const table = `${row}\n${row.replace(/ \w+ /g, '---')}`
+  const book = makeBook(table)
+  writeFileSync(join(book, 'Chapters/Flood.md'), `${table}\n\nHigh water.\n`)
+  const app = await launchApp({ book })
+  const { page, frame } = app
+  await app.unfold('Chapters')
   await page.locator('.paper th').first().click()
   for (let cell = 1; cell < 9; cell++) await frame.keyboard.press('Tab')
   await frame.keyboard.type('!')
@@ -183,6 +187,10 @@ test('a table that is wider than the page is scrolled, and the page itself stays
     page.locator(selector).evaluate((box) => [box.scrollWidth > box.clientWidth, box.scrollLeft > 0])
   expect(await sideways('.paper table')).toEqual([true, true])
   expect(await sideways('.desk')).toEqual([false, false])
+
+  await press(app, 'Flood')
+  await page.getByText('High water.').waitFor()
+  expect(await sideways('.paper table')).toEqual([true, false])
 })
 
 test('the keys still go to the page after a click in its margins or on the desk', async () => {

@@ -91,6 +91,8 @@ export class PageView {
   }
 
   scrollTo(top: number): void {
+    // The page before may have lent its elements to this one's tables.
+    for (const table of this.editor.view.dom.querySelectorAll('table')) table.scrollLeft = 0
     if (this.desk) this.desk.scrollTop = top
   }
 
