@@ -1,11 +1,9 @@
 // Writes a Word paragraph's words as Markdown that the editor reads back as the same words with the same emphasis.
 
-import { escapeText, type TextPlace } from '../../shared/book/text/markdownEscapes'
+import { escapeClosing, escapeText, readsDelimiters, type TextPlace } from '../../shared/book/text/markdownEscapes'
 import type { Span } from './paragraphs'
 
 const INSIDE_A_LINE: TextPlace = { startsLine: false, endsLine: false, keepsIndent: false, cautious: false }
-const PUNCTUATION = /[\p{P}\p{S}]/u
-const WORD_CHARACTER = /[^\p{P}\p{S}\p{Zs}]/u
 
 function escaped(text: string, place: Partial<TextPlace> = {}): string {
   return escapeText(text, { ...INSIDE_A_LINE, ...place }).replace(/[[\]]/g, '\\$&')
@@ -40,20 +38,14 @@ export function linesOfSpans(spans: readonly Span[]): Span[][] {
   return lines.slice(lines.findIndex(isFilled), lines.findLastIndex(isFilled) + 1)
 }
 
-/** An asterisk with punctuation on its inside and a letter on its outside is read as text, as are two runs that touch. */
-function asterisksReadBack(before: Span | undefined, { text }: Span, after: Span | undefined): boolean {
-  const first = (text = '') => [...text.slice(0, 2)][0] ?? ''
-  const last = (text = '') => [...text.slice(-2)].at(-1) ?? ''
-  const refuses = (inner: string, outer: string) => PUNCTUATION.test(inner) && WORD_CHARACTER.test(outer)
-  return !isMarked(before) && !refuses(first(text), last(before?.text)) && !refuses(last(text), first(after?.text))
-}
-
 function lineMarkdown(line: readonly Span[], paragraphLine: TextPlace['paragraphLine']): string {
   const pieces = line.map((span, at) => {
     if (!isMarked(span))
       return escaped(span.text, { startsLine: at === 0, endsLine: at === line.length - 1, paragraphLine })
     const text = escaped(span.text)
-    if (asterisksReadBack(line[at - 1], span, line[at + 1])) {
+    const [before, after] = [line[at - 1], line[at + 1]]
+    // Two runs of asterisks that touch are read as one.
+    if (!isMarked(before) && readsDelimiters(before?.text ?? '', span.text, after?.text ?? '')) {
       const asterisks = '*'.repeat(2 * Number(span.bold) + Number(span.italic))
       return asterisks + text + asterisks
     }
@@ -85,5 +77,5 @@ export function alignedMarkdown(spans: readonly Span[], align: 'center' | 'right
 }
 
 export function headingMarkdown(level: number, plain: string): string {
-  return `${'#'.repeat(level)} ${escaped(plain).replace(/(?<=^|\s)#+$/, '\\$&')}`
+  return `${'#'.repeat(level)} ${escapeClosing(escaped(plain))}`
 }

@@ -38,6 +38,21 @@ export function escapeText(text: string, place: TextPlace): string {
   return escapeLineStart(escaped.replace(/^[ \t\ufeff]+/, referenced), place)
 }
 
+/** For a heading's words, already escaped: number signs after them would be read as its closing. */
+export function escapeClosing(text: string): string {
+  return text.replace(/(?<=^|[ \t])#+$/, '\\$&')
+}
+
+/** Whether asterisks or the like round `marked` are read as markup, and not as text between the texts beside them. */
+export function readsDelimiters(before: string, marked: string, after: string): boolean {
+  const first = (text: string) => [...text.slice(0, 2)][0] ?? ''
+  const last = (text: string) => [...text.slice(-2)].at(-1) ?? ''
+  // They may not have punctuation on their inside and a letter on their outside.
+  const refuses = (inner: string, outer: string) =>
+    /[\p{P}\p{S}]/u.test(inner) && /[^\p{P}\p{S}\p{Zs}\t\n]/u.test(outer)
+  return !refuses(first(marked), last(before)) && !refuses(last(marked), first(after))
+}
+
 /** The text with its trailing white space written as character references. */
 function referTo(space: RegExp, text: string): string {
   let end = text.length

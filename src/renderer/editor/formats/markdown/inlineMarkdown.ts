@@ -4,7 +4,13 @@
 
 import type { Attrs, Mark, Node } from '@tiptap/pm/model'
 import { fieldText } from '../../../../shared/book/details/fields'
-import { escapeText, fenceFor, linkTarget, pictureMarkdown } from '../../../../shared/book/text/markdownEscapes'
+import {
+  escapeText,
+  fenceFor,
+  linkTarget,
+  pictureMarkdown,
+  readsDelimiters,
+} from '../../../../shared/book/text/markdownEscapes'
 import { mayOpenLongBlock } from '../../../../shared/pageHtml/blockRules'
 import { rawInlineHtml } from '../../../../shared/pageHtml/htmlBlock'
 import { AUTOLINK, withoutReferences } from '../../../../shared/pageHtml/inlineRules'
@@ -159,7 +165,9 @@ function delimited(nodes: readonly Node[], stretch: Stretch, inside: string, man
     return `[${inside}${referenceOf(mark.attrs, manner) ?? `]${linkTarget(href ?? '', title)}`}`
   }
   const delimiter = DELIMITERS[mark.type.name]
-  return delimiter && canUseMarkdownDelimiter(nodes, stretch) ? delimiter + inside + delimiter : undefined
+  const textAt = (index: number) => edgeText(nodes[index])
+  const isRead = readsDelimiters(textAt(from - 1), textAt(from) + textAt(to - 1), textAt(to))
+  return delimiter && isRead ? delimiter + inside + delimiter : undefined
 }
 
 function referenceOf(attrs: Attrs, manner: Manner): string | undefined {
@@ -170,19 +178,10 @@ function isAutolink(text: string, href: string): boolean {
   return text === href && AUTOLINK.exec(`<${href}>`)?.[1] === href
 }
 
-/** A delimiter with punctuation on its inside and a letter on its outside is read as text. */
-function canUseMarkdownDelimiter(nodes: readonly Node[], { from, to }: Stretch): boolean {
-  const first = (node: Node | undefined) => edgeOf(node, (text) => [...text.slice(0, 2)][0])
-  const last = (node: Node | undefined) => edgeOf(node, (text) => [...text.slice(-2)].at(-1))
-  const refuses = (inner: string, outer: string) =>
-    /[\p{P}\p{S}]/u.test(inner) && /[^\p{P}\p{S}\p{Zs}\t\n]/u.test(outer)
-  return !refuses(first(nodes[from]), last(nodes[from - 1])) && !refuses(last(nodes[to - 1]), first(nodes[to]))
-}
-
-function edgeOf(node: Node | undefined, pick: (text: string) => string | undefined): string {
+function edgeText(node: Node | undefined): string {
   if (!node || isHardBreak(node)) return ' '
   // Pictures and fields begin and end in punctuation.
-  return (node.text && pick(node.text)) || '!'
+  return node.text || '!'
 }
 
 function tagged({ type, attrs }: Mark, inside: string): string {

@@ -1,5 +1,5 @@
 import type { Node } from '@tiptap/pm/model'
-import { fenceFor } from '../../../../shared/book/text/markdownEscapes'
+import { escapeClosing, fenceFor } from '../../../../shared/book/text/markdownEscapes'
 import { isFrontMatter } from '../../../../shared/book/text/markdownFrontMatter'
 import { formatNote } from '../../../../shared/book/text/notes'
 import { isFootnote, isWriteLine } from '../../../../shared/pageHtml/blockRules'
@@ -129,8 +129,7 @@ function paragraphMarkdown(node: Node, { definitions, top, previous }: Place): s
 function headingMarkdown(node: Node, { definitions }: Place): string {
   const text = needsHtml(node) ? undefined : inlineMarkdown(node, { kind: 'heading', definitions })
   if (!text || text.includes('\n')) return htmlLine(node)
-  // Number signs after the words would be read as the heading's closing.
-  return `${'#'.repeat(node.attrs.level)} ${text.replace(/(^|[ \t])(#+)$/, '$1\\$2')}`
+  return `${'#'.repeat(node.attrs.level)} ${escapeClosing(text)}`
 }
 
 function codeMarkdown({ attrs, textContent: code }: Node): string {
