@@ -47,6 +47,7 @@ describe('rewriting a heading', () => {
     ['<h1>One<br />The <em>Sea</em></h1>', 'Two The Sea', '<h1>Two<br>The Sea</h1>'],
     ['# One<br>The Sea', 'The Sea', '# The Sea'],
     ['# Old\r', 'New', '# New\r'],
+    ['# Old', 'Room #', '# Room \\#'],
     ['No heading', 'New', 'No heading'],
   ])('%j to %j', (line, heading, rewritten) => {
     expect(withHeadingAt(`Before\n${line}\nAfter`, 1, heading)).toBe(`Before\n${rewritten}\nAfter`)

@@ -1,6 +1,7 @@
 // The headings in a page's text, in either format. Lines end at "\n"; a "\r" before it stays where it is.
 
 import type { BookFormat } from '../formats'
+import { escapeClosing } from './markdownEscapes'
 import { frontMatterOf } from './markdownFrontMatter'
 
 export interface HeadingLine {
@@ -24,8 +25,8 @@ interface Heading {
   rewrite(lines: string[], format: BookFormat): string
 }
 
-function escapeMarkdown(text: string): string {
-  return text.replace(/[\\`*_[\]<>]/g, '\\$&')
+function headingMarkdown(...lines: string[]): string {
+  return escapeClosing(lines.map((line) => line.replace(/[\\`*_[\]<>]/g, '\\$&')).join('<br>'))
 }
 
 function escapeInTag(text: string): string {
@@ -40,7 +41,7 @@ function headingIn(line: string): Heading | undefined {
       level: hashes.length,
       content,
       rewrite: (lines, format) =>
-        `${lead} ${(format === 'classic' ? lines : lines.map(escapeMarkdown)).join('<br>')}${end}`,
+        `${lead} ${format === 'classic' ? lines.join('<br>') : headingMarkdown(...lines)}${end}`,
     }
   }
   const [, open, level, content = '', close] = TAG_HEADING.exec(line) ?? []
@@ -102,5 +103,5 @@ export function withHeadingAt(text: string, index: number, heading: string, form
 export function withTitleLine(text: string, title: string): string {
   const matter = frontMatterOf(text) ?? ''
   const body = text.slice(matter.length).replace(/^\s*\n|^\ufeff/, '')
-  return `${matter && `${matter}\n\n`}# ${escapeMarkdown(title)}\n\n${body}`
+  return `${matter && `${matter}\n\n`}# ${headingMarkdown(title)}\n\n${body}`
 }
