@@ -19,10 +19,13 @@ export const BUTTONS = 'button, summary, a, [type="checkbox"], [type="radio"]'
 /** With Ctrl, and with Option on a Mac */
 const WIDER = { character: 'word', line: 'paragraph', lineboundary: 'documentboundary' } as const
 
+/** With AltGr, which reports Control and Alt on Windows, and with Option on a Mac, the keys make other letters. */
+export function isCommandKey(event: KeyboardEvent): boolean {
+  return (event.ctrlKey || event.metaKey || (event.altKey && !ON_MAC)) && !event.getModifierState('AltGraph')
+}
+
 export function isLetter(event: KeyboardEvent): boolean {
-  // With AltGr, and with Option on a Mac, the keys make other letters.
-  const isCommand = event.ctrlKey || event.metaKey || (event.altKey && !ON_MAC)
-  return [...event.key].length === 1 && (!isCommand || event.getModifierState('AltGraph'))
+  return [...event.key].length === 1 && !isCommandKey(event)
 }
 
 function goOn(from: Element, backwards: boolean): void {

@@ -2,7 +2,7 @@ import { Extension } from '@tiptap/core'
 import type { ResolvedPos } from '@tiptap/pm/model'
 import { NodeSelection, Plugin, type Selection, TextSelection } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
-import { ON_MAC } from '../../design/platform'
+import { isCommandKey, isLetter } from '../../design/pressAgain'
 import { isPictureLine } from './nodeQueries'
 
 /** Blocks with words of their own, such as a footnote or the front matter, of which some show little. */
@@ -87,11 +87,8 @@ function typeAfterSelected(view: EditorView, event: KeyboardEvent): boolean {
 }
 
 function isTyping(event: KeyboardEvent): boolean {
-  const { key, keyCode, ctrlKey, altKey, metaKey } = event
   // An input method reports each of its keys as 229.
-  if (key.length !== 1 && key !== 'Enter' && keyCode !== 229) return false
-  // AltGr reports Control and Alt on Windows, and on macOS Option makes letters. Elsewhere Alt opens a menu.
-  return !(metaKey || ctrlKey || (altKey && !ON_MAC)) || event.getModifierState('AltGraph')
+  return isLetter(event) || ((event.key === 'Enter' || event.keyCode === 229) && !isCommandKey(event))
 }
 
 /**
