@@ -4,7 +4,7 @@ import type { Node } from '@tiptap/pm/model'
 import { cleanName } from '../../shared/book/names'
 import { isNumberOnlyName } from '../../shared/book/numbering/typedNumbers'
 import { isInContents, type PageEntry } from '../../shared/book/pages/pages'
-import { headingForName, loose, orderPrefixOf, readsAs, renamedHeading } from '../../shared/book/text/renamedHeading'
+import { addedTitle, loose, orderPrefixOf, readsAs, renamedHeading } from '../../shared/book/text/renamedHeading'
 import { numbersOn } from '../../shared/bookStyle/chapterNumbers'
 import { squeeze } from '../../shared/values'
 import { firstTitleHeading } from '../editor/model/firstTitleHeading'
@@ -68,11 +68,10 @@ function retitle(root: Root, page: PageEntry, name: string): void {
   const headings = headingsOf(doc)
   const change = renamedHeading(headings, page.name, name)
   const heading = change && headings[change.index]
-  const mayLackTitle = page.kind === 'chapter' && numbersOn(project?.style) && project?.format !== 'classic'
+  const title = project && addedTitle(project, page, headings, name)
   if (heading) tr.insertText(change.heading, heading.from, heading.to)
   // A spread prints no heading, and a default one would end with it.
-  else if (mayLackTitle && !spreadShown(root) && !isNumberOnlyName(name) && headings.every(({ level }) => level !== 1))
-    tr.insert(0, schema.node('heading', { level: 1 }, schema.text(headingForName(name, page.name))))
+  else if (title && !spreadShown(root)) tr.insert(0, schema.node('heading', { level: 1 }, schema.text(title)))
   if (tr.docChanged) editor.view.dispatch(tr)
 }
 

@@ -1,13 +1,11 @@
 import { join } from 'node:path'
 import { entryOf, fileNameOf, folderOf } from '../../../shared/book/folders'
 import { cleanName } from '../../../shared/book/names'
-import { isNumberOnlyName } from '../../../shared/book/numbering/typedNumbers'
 import { fileAfter } from '../../../shared/book/pages/pageRecords'
-import { type PageKind, type PageMove, readsAsChapter } from '../../../shared/book/pages/pages'
+import { type PageEntry, type PageMove, readsAsChapter } from '../../../shared/book/pages/pages'
 import { bookPage, orderOf, type ProjectRecord } from '../../../shared/book/project'
-import { firstH1, headingsOf, withHeadingAt, withTitleLine } from '../../../shared/book/text/headings'
-import { headingForName, renamedHeading } from '../../../shared/book/text/renamedHeading'
-import { numbersOn } from '../../../shared/bookStyle/chapterNumbers'
+import { headingsOf, withHeadingAt, withTitleLine } from '../../../shared/book/text/headings'
+import { addedTitle, renamedHeading } from '../../../shared/book/text/renamedHeading'
 import type { PlacedPage } from '../../../shared/channels/book'
 import { readsAsSpread } from '../../../shared/spread/spreadText'
 import { assertBookFile } from '../bookPaths'
@@ -65,19 +63,17 @@ export function renamePageFiles(
   })
 }
 
-function retitle(project: ProjectRecord, kind: PageKind, text: string, oldName: string, newName: string): string {
+function retitle(project: ProjectRecord, page: PageEntry, text: string, newName: string): string {
   const lines = headingsOf(text)
   const change = renamedHeading(
     lines.map(({ heading, level }) => ({ text: heading, level })),
-    oldName,
+    page.name,
     newName,
   )
   const line = change && lines[change.index]?.line
   if (change && line !== undefined) return withHeadingAt(text, line, change.heading, project.format)
-  // Where the book draws the numbers, a chapter may have had no heading so far.
-  const mayLackTitle = kind === 'chapter' && numbersOn(project.style) && project.format !== 'classic'
-  if (!mayLackTitle || isNumberOnlyName(newName) || firstH1(text) || readsAsSpread(text, project.meta)) return text
-  return withTitleLine(text, headingForName(newName, oldName))
+  const title = addedTitle(project, page, lines, newName)
+  return title && !readsAsSpread(text, project.meta) ? withTitleLine(text, title) : text
 }
 
 export function renameChapter(
@@ -94,7 +90,7 @@ export function renameChapter(
       (await rewritePage(
         root,
         renamed,
-        (text) => retitle(project, page.kind, text, page.name, newName),
+        (text) => retitle(project, page, text, newName),
         'The page was renamed, but its heading could not be changed: ',
       ))
     return { project: await readProject(root), file: renamed, retitled }

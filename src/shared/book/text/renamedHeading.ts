@@ -1,6 +1,10 @@
 // A chapter's heading follows its name, as far as the author had kept the two alike.
 
+import { numbersOn } from '../../bookStyle/chapterNumbers'
 import { spacedName } from '../names'
+import { isNumberOnlyName } from '../numbering/typedNumbers'
+import type { PageEntry } from '../pages/pages'
+import type { ProjectRecord } from '../project'
 
 export interface HeadingChange {
   /** In the list of headings that was given. */
@@ -65,4 +69,16 @@ export function renamedHeading(
   }
   const title = listed.find(({ level }) => level === 1)
   return title && !NUMBER_ALONE.test(title.text) ? follow(title) : undefined
+}
+
+/** The title that a page gets with its new name. Where the book draws the numbers, a chapter may have had none so far. */
+export function addedTitle(
+  { style, format }: ProjectRecord,
+  { kind, name }: PageEntry,
+  headings: readonly { level: number }[],
+  newName: string,
+): string | undefined {
+  const mayLackTitle = kind === 'chapter' && numbersOn(style) && format !== 'classic'
+  if (!mayLackTitle || isNumberOnlyName(newName) || headings.some(({ level }) => level === 1)) return undefined
+  return headingForName(newName, name)
 }
