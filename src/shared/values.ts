@@ -247,6 +247,11 @@ export function clamp(value: number, least: number, most: number): number {
   return Math.min(most, Math.max(least, value))
 }
 
+/** Rounded, without the noise that sums of decimals leave. */
+export function decimal(figure: number, places = 4): number {
+  return Number(figure.toFixed(places))
+}
+
 /** The record without its undefined members: in what we store, absent means no key. */
 export function compact<T extends object>(record: T): T {
   return Object.fromEntries(Object.entries(record).filter(([, value]) => value !== undefined)) as T

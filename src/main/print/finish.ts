@@ -1,7 +1,7 @@
 // A PDF addresses its objects by byte offset, so every replacement here keeps its length.
 
-import { decimal } from '../../shared/print/figures'
 import type { Layout } from '../../shared/print/job'
+import { decimal } from '../../shared/values'
 import { unknownForm } from './pdfObjects'
 
 // Chromium starts a line with each key. Inside a string, such as the title, a line break is escaped.

@@ -1,7 +1,8 @@
 // How large the words of a box can be, for the designer and the exports alike.
+import { inch } from '../../shared/bookStyleCss/rules'
 import type { TextLayer } from '../../shared/cover/design'
 import type { LayerBox } from '../../shared/cover/geometry'
-import { inch, textStyle } from '../../shared/cover/layerStyle'
+import { textStyle } from '../../shared/cover/layerStyle'
 import { LARGEST_WORDS, SMALLEST_WORDS, shrinkToFit, sizeToFill } from '../../shared/cover/textSizes'
 import { withSyllables } from './longWords'
 import { measureText } from './measureText'

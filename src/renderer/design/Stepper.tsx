@@ -1,5 +1,5 @@
 import { type KeyboardEvent, useState } from 'react'
-import { clamp, isNumber } from '../../shared/values'
+import { clamp, decimal, isNumber } from '../../shared/values'
 
 interface Props {
   label: string
@@ -36,7 +36,7 @@ export function Stepper(props: Props) {
   function change(to: number): void {
     setTyped(null)
     // Rounded, or 0.1 + 0.2 would be stored as 0.30000000000000004.
-    const held = clamp(Number(to.toFixed(6)), min, max)
+    const held = clamp(decimal(to, 6), min, max)
     if (held !== value) onChange(held)
   }
 

@@ -2,7 +2,8 @@
 
 import { ATTRIBUTE, CLASS } from '../../shared/book/markup'
 import type { PageSetup } from '../../shared/book/paper/pageSetup'
-import { boxStyle, cssText, inch, type Style, sheetStyle } from '../../shared/cover/layerStyle'
+import { inch } from '../../shared/bookStyleCss/rules'
+import { boxStyle, cssText, type Style, sheetStyle } from '../../shared/cover/layerStyle'
 import { bleedCuts } from '../../shared/print/figures'
 import type { PodSpec } from '../../shared/print/podSpec'
 import { PAPER } from '../../shared/print/sheets'

@@ -3,7 +3,7 @@
 
 import { PROPERTY } from '../../shared/book/markup'
 import { completeFontList } from '../../shared/fonts/fontList'
-import { decimal } from '../../shared/print/figures'
+import { decimal } from '../../shared/values'
 
 const POINTS_PER_INCH = 72
 

@@ -6,13 +6,11 @@ import type { PageSetup } from '../book/paper/pageSetup'
 import { PAGE_SIZES } from '../book/paper/pageSizes'
 import type { BookStyle } from '../bookStyle/bookStyle'
 import { titlePageLine } from '../bookStyle/roles'
-import { decimal, textHeightOf } from '../print/figures'
-import { clamp } from '../values'
+import { textHeightOf } from '../print/figures'
+import { clamp, decimal } from '../values'
 import { afterEpigraphCss } from './baseCss'
 import { titleSizeCss } from './frontMatterCss'
-import { lines, PRIVATE_BETWEEN } from './rules'
-
-const inches = (length: number, places?: number) => `${decimal(length, places)}in`
+import { inch, lines, PRIVATE_BETWEEN } from './rules'
 
 const [title, copyright, dedication, epigraph] = ['title', 'copyright', 'dedication', 'epigraph'].map(
   (kind) => `.${frontClass(kind)}`,
@@ -35,11 +33,11 @@ ${afterEpigraphCss(PRIVATE_BETWEEN)}
 function starts({ size, margins }: PageSetup, { chapterDrop }: BookStyle, between: number): string {
   const { height } = PAGE_SIZES[size]
   const startDepth = `max(0in, var(${PROPERTY.pageStart}, ${decimal(height / 3, 2)}in) - ${margins.top}in)`
-  return `.${CLASS.titlePage}, ${title} { box-sizing: border-box; min-height: ${inches(between - 0.02, 2)}; padding-top: ${inches(Math.max(0, height / 3 - margins.top), 2)}; }
+  return `.${CLASS.titlePage}, ${title} { box-sizing: border-box; min-height: ${inch(between - 0.02, 2)}; padding-top: ${inch(Math.max(0, height / 3 - margins.top), 2)}; }
 ${dedication}, ${epigraph} { padding-top: ${startDepth}; }
 ${titlePageLine(CLASS.bookTitle)}, ${dedication} > :first-child, ${epigraph} > :first-child { margin-top: 0; padding-top: 0; }
-${copyright} { display: flex; flex-direction: column; justify-content: flex-end; min-height: ${inches(Math.max(1, between - 0.1), 2)}; }
-.${CLASS.bodyPage} { padding-top: ${inches(chapterDrop)}; }
+${copyright} { display: flex; flex-direction: column; justify-content: flex-end; min-height: ${inch(Math.max(1, between - 0.1), 2)}; }
+.${CLASS.bodyPage} { padding-top: ${inch(chapterDrop)}; }
 .${CLASS.partPage} { padding-top: ${startDepth}; }`
 }
 
@@ -48,14 +46,14 @@ function pictures(between: number): string {
   const illus = `.${CLASS.illus}`
   const alone = `.${CLASS.picture}.${CLASS.alone}`
   // Leaves room for a caption.
-  const usual = inches(clamp(Math.max(1, between - 0.1) - 0.75, 2, 5), 2)
+  const usual = inch(clamp(Math.max(1, between - 0.1) - 0.75, 2, 5), 2)
   return `img { max-height: ${usual}; object-fit: contain; }
 ${illus} img.${CLASS.frameHairline} { border: 1.5pt solid #000; }
 ${illus} img.${CLASS.frameMatted} { padding: 5pt 5pt 10pt; border: 1.5pt solid #000; }
 ${illus}:has(img.${CLASS.shadow}) { margin-top: calc(1em - 9pt); padding-top: 9pt; }
 ${illus} img.${CLASS.shadow} { box-shadow: 0 3pt 9pt rgba(0, 0, 0, 0.28); }
 ${illus} img.${CLASS.shadow}:last-child { margin-bottom: 12pt; }
-${illus}.${CLASS.full} img, ${alone} img { max-height: ${inches(between - 0.5, 2)}; }
+${illus}.${CLASS.full} img, ${alone} img { max-height: ${inch(between - 0.5, 2)}; }
 ${alone} img { width: 100%; }`
 }
 

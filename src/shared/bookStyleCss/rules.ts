@@ -1,6 +1,7 @@
 import type { Direction } from '../book/languages'
 import { CLASS } from '../book/markup'
 import { completeFontList } from '../fonts/fontList'
+import { decimal } from '../values'
 
 export type { Direction }
 export type Target = 'screen' | 'print' | 'ebook'
@@ -31,6 +32,10 @@ export const PRIVATE_BETWEEN = ` + :is(.${CLASS.bookNote}, .${CLASS.rawBlock})`
 
 export const UPPERCASE = 'text-transform: uppercase'
 export const SMALL_CAPS = 'font-variant: small-caps; letter-spacing: 0.04em'
+
+export function inch(length: number, places?: number): string {
+  return `${decimal(length, places)}in`
+}
 
 /** The declaration of a font list; none for the empty list. */
 export function fontFamily(list: string): string {

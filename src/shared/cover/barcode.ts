@@ -1,8 +1,8 @@
 // The corner of the back that printers keep for their barcode, and the rules that keep words out of it.
 
 import type { BookMeta } from '../book/details/details'
-import { decimal } from '../print/figures'
 import { BARCODE } from '../print/targets'
+import { decimal } from '../values'
 import { boundOf, mirrored } from './boundSide'
 import type { CoverDesign, CoverLayer, TextLayer } from './design'
 import { targetOf, trimOf } from './geometry'

@@ -1,6 +1,6 @@
 // The colours of panels and of words, and the gradient of a fade.
 
-import { decimal } from '../print/figures'
+import { decimal } from '../values'
 import { HEX } from './cleanLayer'
 import type { CoverDesign, CoverLayer, FadeLayer } from './design'
 import type { Box, CoverGeometry } from './geometry'

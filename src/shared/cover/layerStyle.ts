@@ -1,7 +1,7 @@
 // The CSS of a layer, for the canvas and the exported file alike. Styles are as React takes them.
 
+import { inch } from '../bookStyleCss/rules'
 import { completeFontList } from '../fonts/fontList'
-import { decimal } from '../print/figures'
 import { fadeStops, readableOn } from './colors'
 import type { BorderLayer, CoverLayer, ImageLayer, TextLayer } from './design'
 import { type Box, type CoverGeometry, insetBox, type LayerBox, layerBox } from './geometry'
@@ -14,10 +14,6 @@ export const CAPS_SPACING_EM = 0.08
 
 const GRADIENT_TO = { right: 'right', left: 'left', down: 'bottom', up: 'top' }
 const ALONG_SPINE = { center: 'center', left: 'left', right: 'right', justify: 'flex-start' }
-
-export function inch(length: number): string {
-  return `${decimal(length)}in`
-}
 
 export function cssText(style: Style): string {
   return Object.entries(style)

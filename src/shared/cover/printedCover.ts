@@ -1,9 +1,8 @@
 // The printed cover as the screens tell of it: its figures, its printer and the kinds of export.
 
 import { namePart } from '../exportName'
-import { decimal } from '../print/figures'
 import { cleanCustom, cleanTarget, inchesSaid, type PrintTarget, SAFE } from '../print/targets'
-import { asRecord, compact, isWhole, oneOf } from '../values'
+import { asRecord, compact, decimal, isWhole, oneOf } from '../values'
 import { boundOf, spineSide } from './boundSide'
 import { BOUND_SIDES } from './design'
 import { type CoverSpec, geometryOf, targetOf, trimOf } from './geometry'

@@ -1,11 +1,12 @@
 // The cover template: the wrap's exact sheet with its zones marked, to lay under a design made in another program.
 
+import { inch } from '../bookStyleCss/rules'
 import { stamp } from '../exportName'
-import { decimal } from '../print/figures'
 import { SAFE, SPINE_SAFE } from '../print/targets'
+import { decimal } from '../values'
 import { boundOf, spineSide } from './boundSide'
 import { type Box, type CoverSpec, geometryOf, insetBox, targetOf } from './geometry'
-import { boxStyle, gradientStyle, inch, type Style } from './layerStyle'
+import { boxStyle, gradientStyle, type Style } from './layerStyle'
 import { dimensions, type SpreadFigures, spreadFigures } from './printedCover'
 import type { Sheet } from './sheet'
 

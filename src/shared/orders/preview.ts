@@ -1,7 +1,7 @@
 // What the main process, the order's preview window and the order dialog tell each other. Lengths are in inches.
 
-import { decimal } from '../print/figures'
 import type { ProofFile } from '../print/proof'
+import { decimal } from '../values'
 import type { PrintFinding } from './findings'
 import type { BookVersion } from './orderBooks'
 import type { ShipTo } from './shipTo'

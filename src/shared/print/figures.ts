@@ -4,6 +4,7 @@ import { isRtl } from '../book/languages'
 import { isOneSidedSpiral } from '../book/paper/bindings'
 import { hasBleed, type PageSetup } from '../book/paper/pageSetup'
 import { PAGE_SIZES } from '../book/paper/pageSizes'
+import { decimal } from '../values'
 import type { PodSpec } from './podSpec'
 import { type Paper, spineWidth } from './targets'
 
@@ -14,11 +15,6 @@ export interface BleedCuts {
   bottom: number
   inside: number
   outside: number
-}
-
-/** The shortest decimal form, without the noise that sums of decimals leave. */
-export function decimal(figure: number, places = 4): number {
-  return Number(figure.toFixed(places))
 }
 
 /** For a sentence: "0.125 in". */

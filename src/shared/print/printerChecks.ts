@@ -5,7 +5,8 @@ import { hasBleed, type PageSetup } from '../book/paper/pageSetup'
 import { PAGE_SIZES, sizeName } from '../book/paper/pageSizes'
 import { HARDCOVER_PAGES, PAPERBACK_MIN_PAGES, SPIRAL_HOLE_MARGIN } from '../book/paper/printLimits'
 import { APP_SITE } from '../shell/site'
-import { decimal, inches, kdpInsideMargin } from './figures'
+import { decimal } from '../values'
+import { inches, kdpInsideMargin } from './figures'
 import { type PodSpec, sizesOf } from './podSpec'
 
 const KDP_MARGIN = 0.25

@@ -3,7 +3,8 @@
 import { hasBleed, type PageSetup } from '../book/paper/pageSetup'
 import { PAGE_SIZES, PIXELS_PER_INCH } from '../book/paper/pageSizes'
 import { PICTURE_SIZES, type PictureSize } from '../book/pictures/pictureSizes'
-import { decimal, KDP_BLEED, textHeightOf, textWidthOf } from './figures'
+import { decimal } from '../values'
+import { KDP_BLEED, textHeightOf, textWidthOf } from './figures'
 import type { Pixels } from './survey'
 
 /** The dots per inch that a picture needs to print sharp. */

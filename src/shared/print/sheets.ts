@@ -12,10 +12,10 @@ import { type BookStyle, DEFAULT_BOOK_STYLE } from '../bookStyle/bookStyle'
 import { BASE_CSS } from '../bookStyleCss/baseCss'
 import { bookStyleCss } from '../bookStyleCss/bookStyleCss'
 import { pageCss, TYPED_CSS } from '../bookStyleCss/pageCss'
-import { cssString, fontFamily, lines } from '../bookStyleCss/rules'
+import { cssString, fontFamily, inch, lines } from '../bookStyleCss/rules'
 import { FONT_STACKS } from '../fonts/fontList'
-import { clamp, clipText } from '../values'
-import { bleedCuts, decimal, leftAndRight, oversizePage, textHeightOf, textWidthOf } from './figures'
+import { clamp, clipText, decimal } from '../values'
+import { bleedCuts, leftAndRight, oversizePage, textHeightOf, textWidthOf } from './figures'
 import type { HomePaper } from './homePrint'
 import type { PodSpec } from './podSpec'
 import { leastMargin } from './printerChecks'
@@ -62,8 +62,6 @@ export function headText(title: string): string {
 
 const ONE_LINE = `line-height: ${MARGIN_LINE}in; white-space: nowrap`
 const HEAD_LOOK = `font-size: ${PRINT_DEFAULTS.headSize}; letter-spacing: 0.08em; text-transform: uppercase`
-
-const inches = (length: number) => `${decimal(length)}in`
 
 /**
  * The printer of copies wants the lines in the margins so far from the trim that a running head would stand on the text
@@ -116,24 +114,24 @@ function measuresOf(setup: PageSetup, style: BookStyle, language: string, pod?: 
 type Measures = ReturnType<typeof measuresOf>
 
 function padOverhang(overhang: number): string {
-  return `section, .${PAPER.clipped} { padding-inline: ${inches(overhang)}; }
-.${PAPER.clipped} { margin-inline: ${inches(-overhang)}; overflow-x: clip; }`
+  return `section, .${PAPER.clipped} { padding-inline: ${inch(overhang)}; }
+.${PAPER.clipped} { margin-inline: ${inch(-overhang)}; overflow-x: clip; }`
 }
 
 function pages(m: Measures, style: BookStyle, rtl: boolean): string {
   const margins = ([left, right]: [number, number]) =>
-    `margin-left: ${inches(left - m.overhang + ROUNDING)}; margin-right: ${inches(right - m.overhang + ROUNDING)};`
+    `margin-left: ${inch(left - m.overhang + ROUNDING)}; margin-right: ${inch(right - m.overhang + ROUNDING)};`
   const content = (shown: boolean, symbols: string) => `content: ${shown ? perPage(symbols) : 'none'}; ${ONE_LINE}`
   // In a book that reads right to left, the browser calls page 1 a left page.
   const [left, right] = rtl ? [m.odd, m.even] : [m.even, m.odd]
   return `@page {
-  size: ${inches(m.width)} ${inches(m.height)}; margin-top: ${inches(m.top)}; margin-bottom: ${inches(m.bottom)};
-  @top-center { ${content(style.runningHeads, PAPER.heads)}; padding: ${inches(m.aboveHead)} ${inches(m.overhang)} 0; ${HEAD_LOOK}; }
-  @bottom-center { ${content(style.pageNumbers, PAPER.folios)}; padding-bottom: ${inches(m.belowFolio)}; font-size: ${PRINT_DEFAULTS.folioSize}; }
+  size: ${inch(m.width)} ${inch(m.height)}; margin-top: ${inch(m.top)}; margin-bottom: ${inch(m.bottom)};
+  @top-center { ${content(style.runningHeads, PAPER.heads)}; padding: ${inch(m.aboveHead)} ${inch(m.overhang)} 0; ${HEAD_LOOK}; }
+  @bottom-center { ${content(style.pageNumbers, PAPER.folios)}; padding-bottom: ${inch(m.belowFolio)}; font-size: ${PRINT_DEFAULTS.folioSize}; }
 }
 @page :left { ${margins(left)} }
 @page :right { ${margins(right)} }
-.${PAPER.headRuler} { width: ${inches(m.textWidth)}; ${ONE_LINE}; ${HEAD_LOOK}; }
+.${PAPER.headRuler} { width: ${inch(m.textWidth)}; ${ONE_LINE}; ${HEAD_LOOK}; }
 ${padOverhang(m.overhang)}`
 }
 
@@ -185,14 +183,13 @@ const CONTENTS = `.${CLASS.tocList} a, .${CLASS.tocPage} { position: relative; }
  */
 function filledPages(m: Measures): string {
   const filled = `.${PAPER.filledPage}`
-  const padding = ([left, right]: [number, number]) =>
-    `padding: 0.5em ${inches(right)} ${inches(m.bottom)} ${inches(left)};`
+  const padding = ([left, right]: [number, number]) => `padding: 0.5em ${inch(right)} ${inch(m.bottom)} ${inch(left)};`
   const pixels = (length: number) => Math.ceil(decimal(length * PIXELS_PER_INCH))
   const page = oversizePage(m)
   const [width, height] = [pixels(page.width), pixels(page.height)]
   const excess = `${height - pixels(m.height)}px ${width - pixels(m.width)}px 0 0`
   return `@page whole-sheet { size: ${width}px ${height}px; margin: 0; @top-center { content: none; } @bottom-center { content: none; } }
-${filled} { page: whole-sheet; break-before: page; break-after: page; position: relative; box-sizing: border-box; width: ${width}px; height: ${height}px; border: solid transparent; border-width: ${excess}; margin-inline: ${inches(-m.overhang)}; contain: strict; }
+${filled} { page: whole-sheet; break-before: page; break-after: page; position: relative; box-sizing: border-box; width: ${width}px; height: ${height}px; border: solid transparent; border-width: ${excess}; margin-inline: ${inch(-m.overhang)}; contain: strict; }
 section:has(> ${filled}:first-child, > .${CLASS.runningTitle} + ${filled}) { padding-top: 0; }
 ${filled} > p.${CLASS.picture} { height: 0; margin: 0; line-height: 0; }
 ${filled} img.${sizeClass('page')} { position: absolute; inset: 0; height: 100%; max-height: none; object-fit: cover; }
@@ -240,10 +237,10 @@ function draftPages(paper: HomePaper, title: string, date: string, [left, right]
   const { width, height } = PRINTER_PAPER[paper]
   const { top, bottom, overhang } = READING
   const box = (edge: string, side: string, content: string) =>
-    `@${edge}-${side} { content: ${content}; padding-${side}: ${inches(overhang)}; font-size: ${PRINT_DEFAULTS.headSize}; color: #555; }`
-  const margins = `margin-left: ${inches(left - overhang)}; margin-right: ${inches(right - overhang)};`
+    `@${edge}-${side} { content: ${content}; padding-${side}: ${inch(overhang)}; font-size: ${PRINT_DEFAULTS.headSize}; color: #555; }`
+  const margins = `margin-left: ${inch(left - overhang)}; margin-right: ${inch(right - overhang)};`
   return `@page {
-  size: ${inches(width)} ${inches(height)}; margin-top: ${inches(top)}; margin-bottom: ${inches(bottom)};
+  size: ${inch(width)} ${inch(height)}; margin-top: ${inch(top)}; margin-bottom: ${inch(bottom)};
   ${box('top', 'left', `${cssString(draftHead(title))}; letter-spacing: 0.06em; text-transform: uppercase`)}
   ${box('top', 'right', `${perPage(PAPER.heads)}; padding-left: 1em; white-space: nowrap`)}
   ${box('bottom', 'left', cssString(`Printed ${date}`))}
@@ -252,8 +249,8 @@ function draftPages(paper: HomePaper, title: string, date: string, [left, right]
 @page :left { ${margins} }
 @page :right { ${margins} }
 ${padOverhang(overhang)}
-.${PAPER.headRuler} { width: ${inches((width - left - right) / 2)}; white-space: nowrap; font-size: ${PRINT_DEFAULTS.headSize}; }
-img { max-height: ${inches(height - top - bottom - 0.5)}; object-fit: contain; }`
+.${PAPER.headRuler} { width: ${inch((width - left - right) / 2)}; white-space: nowrap; font-size: ${PRINT_DEFAULTS.headSize}; }
+img { max-height: ${inch(height - top - bottom - 0.5)}; object-fit: contain; }`
 }
 
 // The contents' numbers would be the book's, and the title page is not as tall as its sheet.

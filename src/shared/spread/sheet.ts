@@ -1,12 +1,14 @@
 // The sheet of a spread and the boxes on it, for the designer and the printed book alike. Lengths are in inches.
 
 import type { PageSetup } from '../book/paper/pageSetup'
+import { inch } from '../bookStyleCss/rules'
 import type { CoverLayer } from '../cover/design'
 import { type Box, type CoverGeometry, layerBox, trimOf } from '../cover/geometry'
-import { imageStyle, inch, layerStyle, type Style } from '../cover/layerStyle'
-import { bleedCuts, decimal } from '../print/figures'
+import { imageStyle, layerStyle, type Style } from '../cover/layerStyle'
+import { bleedCuts } from '../print/figures'
 import type { PodSpec } from '../print/podSpec'
 import { leastMargin } from '../print/printerChecks'
+import { decimal } from '../values'
 import { COVER_PANEL, isShown, type SpreadDesign, type SpreadLayer, type SpreadSide, spreadParagraphs } from './design'
 
 const BAND_PADDING = 0.12
