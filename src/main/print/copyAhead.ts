@@ -10,7 +10,7 @@ import { mapFew } from '../../shared/queue'
 import type { Host } from '../host'
 import { logFailure } from '../logFailure'
 import { assetHandler } from '../shell/assetScheme'
-import { copyPicturesAhead } from './printPictures'
+import { copyPicturesAhead } from './photoCopies'
 
 /** Once the book has opened and its words are counted. */
 const FIRST_LOOK_MS = 20_000
