@@ -165,6 +165,11 @@ test.each([
     ['ACTE PREMIER', 'ACTE II'],
   ],
   [
+    'two narrators who count apart, but no exercises',
+    book(...[1, 2, 3].flatMap((n) => [`Mara ${n}`, '~', '~', '~', `Jonah ${n}`, '~', '~', `Exercise ${n}`, 'Draw.'])),
+    [1, 2, 3].flatMap((n) => [`Mara ${n}`, `Jonah ${n}`]),
+  ],
+  [
     'letters before the chapters, and a note that is headed like them',
     book(
       'LETTER ONE',

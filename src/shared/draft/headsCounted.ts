@@ -100,7 +100,27 @@ export function byOwnLabel(manuscript: Manuscript): Paragraph[] {
   })
   // The scenes of a play begin again in each act.
   const begins = (found: Paragraph[]) => found.filter(({ form }) => form?.value === 1).length
-  return series.sort((a, b) => begins(a) - begins(b) || b.length - a.length)[0] ?? []
+  const [chapters = [], ...others] = series.sort((a, b) => begins(a) - begins(b) || b.length - a.length)
+  const once = others.filter((found) => begins(found) === begins(chapters))
+  return inOrder(chapters, ...once.filter((found) => countBeside(manuscript, chapters, found)))
+}
+
+function inOrder(...found: Paragraph[][]): Paragraph[] {
+  return found.flat().sort((a, b) => a.line - b.line)
+}
+
+/** Two narrators may each have their own count, as in "Mara 1" and "Jonah 1". What "Exercise 1" heads is much shorter. */
+function countBeside(manuscript: Manuscript, chapters: Paragraph[], found: Paragraph[]): boolean {
+  const all = inOrder(chapters, found)
+  const isFound = new Set(found)
+  const usual = (areFound: boolean) =>
+    median(
+      all.flatMap((head, at) =>
+        isFound.has(head) === areFound ? charsBetween(manuscript, head.body, all[at + 1]?.line) : [],
+      ),
+    )
+  const least = Math.min(...chapters.map(({ apart }) => apart))
+  return 3 * usual(true) > usual(false) && found.every(({ apart }) => apart >= least)
 }
 
 /** "1", "II" or "Three. The Sea". Where they begin again without a part, they number the sections of chapters. */
