@@ -168,6 +168,21 @@ test('file dialogs answer real paths, and text reaches the clipboard', async () 
   expect(await user.page.inputValue('input')).toBe('copied “text”')
 })
 
+test('a large folder is listed without laying out what is out of sight', async () => {
+  const { shell, user } = await openPage()
+  const names = Array.from({ length: 300 }, (_, n) => `Photo ${n + 1}.png`)
+  const folder = tempFolder(Object.fromEntries(names.map((name) => [name, ''])))
+  const opened = shell.showOpenDialog({ title: 'Open', pick: 'file', startAt: folder })
+  await user.frame.getByText('Photo 1.png').click()
+  const last = user.frame.getByText('Photo 300.png')
+  const isLaidOut = () => last.evaluate((cell) => cell.checkVisibility({ contentVisibilityAuto: true }))
+  expect(await isLaidOut()).toBe(false)
+  await user.frame.keyboard.press('End')
+  await expect.poll(isLaidOut).toBe(true)
+  await user.frame.keyboard.press('Enter')
+  expect(await opened).toEqual([join(folder, 'Photo 300.png')])
+})
+
 test('a further window has its own size, title and messages, and a busy one holds up no other', async () => {
   const { open, user: main } = await openPage({ onRequest: () => 'main' })
   const onClosed = vi.fn()

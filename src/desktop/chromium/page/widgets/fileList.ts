@@ -3,6 +3,8 @@ import type { FolderEntry } from '../../frameView'
 import { el, icon } from './dom'
 
 const PICTURE = /\.(png|jpe?g|gif|webp|svg|heic|tiff?)$/i
+/** The browser lays out only the groups in view: all the rows of a large folder would take it seconds. */
+const ROWS_IN_GROUP = 100
 
 export interface FileList {
   element: HTMLElement
@@ -27,7 +29,6 @@ function sizeText(bytes: number): string {
 export function fileList({ many, onSelect, onOpen, onUp }: FileListOptions): FileList {
   const byName = new Intl.Collator(undefined, { numeric: true })
   const dates = new Intl.DateTimeFormat(undefined, { dateStyle: 'medium' })
-  const body = el('tbody')
   const nothing = el('p', { className: 'empty quiet', hidden: true }, 'This folder is empty.')
   const heads = [
     el('th', {}, 'Name'),
@@ -35,7 +36,7 @@ export function fileList({ many, onSelect, onOpen, onUp }: FileListOptions): Fil
     el('th', { className: 'num' }, 'Changed'),
   ]
   const head = el('thead', {}, el('tr', {}, ...heads))
-  const table = el('table', { className: 'table', role: 'grid', ariaLabel: 'Files' }, head, body)
+  const table = el('table', { className: 'table', role: 'grid', ariaLabel: 'Files' }, head)
   const element = el('div', { className: 'file-list', tabIndex: 0 }, table, nothing)
   let rows: { entry: FolderEntry; row: HTMLElement }[] = []
   let cursor = -1
@@ -70,9 +71,11 @@ export function fileList({ many, onSelect, onOpen, onUp }: FileListOptions): Fil
     rows = []
     cursor = -1
     anchor = 0
-    body.replaceChildren()
-    for (const entry of sorted) {
-      const row = body.appendChild(rowOf(entry))
+    table.replaceChildren(head)
+    let group = head
+    for (const [n, entry] of sorted.entries()) {
+      if (n % ROWS_IN_GROUP === 0) group = table.appendChild(el('tbody'))
+      const row = group.appendChild(rowOf(entry))
       if (canPick(entry)) {
         const index = rows.push({ entry, row }) - 1
         row.onclick = (event) => select(index, event)
