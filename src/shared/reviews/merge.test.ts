@@ -71,6 +71,28 @@ test.each([
     'He sat. He lay.|Then it rained.',
     'He sat. He lay. So.|Then it rained.',
   ],
+  [
+    'a dash for a space',
+    'One two, three four.',
+    'One two—three four.',
+    'Once two, three four.',
+    'Once two—three four.',
+  ],
+  [
+    'a dash that he has parted',
+    'One two—three four.',
+    'One two – three four.',
+    'Once two—three four.',
+    'Once two – three four.',
+  ],
+  [
+    'a joined word that he has changed',
+    'One two, three four.',
+    'One two—five four.',
+    'Once two, three four.',
+    'Once two—five four.',
+  ],
+  ['a dash between words that she has parted', 'One two, three.', 'One two—three.', 'One two, six three.', undefined],
   ['the same words', 'One two three four.', 'One two three.', 'One two three five.', undefined],
 ])('%s', (_, find, wanted, own, result) => {
   expect(merged(lines(find), lines(wanted), lines(own))).toEqual(result && lines(result))

@@ -168,17 +168,25 @@ function followKept(
     // Where only the words at the start of a paragraph went, the next one begins it now.
     const breaks = was.first !== is.first && !(is.first && isNextTo && isParted(find, last, index))
     last = index
-    if (was.text === is.text && !breaks) continue
     const place = heirs[index] ?? NONE
     const now = own[place]
+    const isBeside = now?.first === false && heirs[index - 1] === place - 1
+    const joins = was.first === is.first && touchesWord(find, index) !== touchesWord(wanted, next)
+    // A dash that joins two words cannot go where she has parted them.
+    if (joins && !isBeside) return false
+    if (was.text === is.text && !breaks && !joins) continue
     if (!now || (was.text !== is.text && now.text !== was.text && now.text !== is.text)) return false
     // She has joined this line to another than the editor has.
     if (breaks && !is.first && !now.first && isParted(own, before, place)) return false
     const text = was.text === is.text ? now.text : is.text
-    own[place] = breaks ? { ...now, text, lead: is.first ? PARAGRAPH_BREAK : ' ', first: is.first } : { ...now, text }
+    const { lead, first } = breaks || joins ? is : now
+    own[place] = { ...now, text, lead, first }
   }
   return true
 }
+
+/** As the second of two words with a dash between them does. */
+const touchesWord = (atoms: Atom[], at: number) => atoms[at]?.lead === '' && atoms[at - 1]?.text !== OBJECT
 
 /** The heirs. For a line's first or last word that she has changed, it is the word that begins or ends hers. */
 function withChangedEnds(find: readonly Atom[], own: readonly Atom[], heirs: readonly number[]): number[] {
@@ -228,7 +236,8 @@ function replaceWords(draft: Draft, places: readonly number[], old: Atom[], word
   const [start = 0] = places
   const [head, now, was] = [words[0], draft.atoms[start], old[0]]
   if (!head || !now || !was) return
-  const inPlace = head.first === was.first ? { ...head, lead: now.lead, first: now.first } : head
+  const inPlace =
+    head.first === was.first && head.lead === was.lead ? { ...head, lead: now.lead, first: now.first } : head
   put(draft, start, [inPlace, ...words.slice(1)])
 }
 
