@@ -215,6 +215,13 @@ test('a word that is wider than its line breaks at a syllable, and a title witho
   expect(warnings).toEqual([])
 })
 
+test('a table with many columns is set smaller, and the text around it is not', async () => {
+  const table = `<table><tr>${'<td>1053</td>'.repeat(14)}</tr></table>`
+  const { printed, warnings } = await press().print(chapter('a', '', `<p>plain</p>${table}<p>plain</p>`))
+  expect(printed[0]!.runs.map(({ size }) => Math.round(size))).toEqual([11, ...Array(14).fill(8), 11])
+  expect(warnings).toEqual([])
+})
+
 test('headings and code are not stretched to the width of the text', async () => {
   const long = 'Incomprehensibilities '.repeat(9)
   const { printed } = await press().print(chapter('a', '', `<h2>${long}</h2><pre>${long}</pre>`))

@@ -8,7 +8,7 @@ import { hyphenate } from './hyphenate'
 import { fontsSettled, loadFonts, loadPictures } from './loading'
 import { breakLongUrls } from './longAddresses'
 import { markBook } from './marks'
-import { fitToPage, squeezeWideTables } from './measure'
+import { fitToPage, shrinkWideTables, squeezeWideTables } from './measure'
 import { pageGeometry } from './pageGeometry'
 import { closeFrames, settlePicturePages } from './picturePages'
 import {
@@ -56,6 +56,7 @@ async function loadBook(job: BookToLay): Promise<LoadedBook> {
   const missingPictures = await loadPictures(document.body, css)
   await fontsSettled()
   await breakWideWords(document.body, wordsLanguage)
+  shrinkWideTables()
   if (readingCopy) squeezeWideTables()
   else settlePicturePages(geometry)
   closeFrames()

@@ -116,6 +116,11 @@ export function wideTables(): HTMLElement[] {
   })
 }
 
+/** By steps, since its borders keep their width. No further than print can well be read. */
+export function shrinkWideTables(): void {
+  for (let share = 95; share >= 65; share -= 5) for (const table of wideTables()) table.style.fontSize = `${share}%`
+}
+
 /** For a reading copy, which has to stay on its sheet but not to look like the book. */
 export function squeezeWideTables(): void {
   for (const table of wideTables()) table.style.overflowWrap = 'anywhere'
