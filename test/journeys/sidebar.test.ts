@@ -35,6 +35,7 @@ test('pages are dragged, renamed, marked, restored and trashed, and all is there
     .toEqual(['Ebb'])
   await mouse.up()
   await listed(app).toEqual(['Slack', 'Ebb', 'Flood'])
+  await focused(app).toBe('Page text')
 
   await nameOf(app, 'Flood').dblclick()
   await app.page.locator('.ProseMirror[contenteditable="true"]', { hasText: 'Flood' }).waitFor()

@@ -7,12 +7,14 @@ import type { ProjectRecord } from '../../shared/book/project'
 import { shownNames } from '../../shared/bookStyle/chapterNumbers'
 import type { IconName } from '../../shared/icons'
 import { bringIntoView } from '../design/bringIntoView'
+import { focusPage } from '../editor/session/caret'
 import { namesOf } from '../pages/state'
 import { changedSinceSentOf } from '../reviews/changedSinceSent'
 import { reviewsOf } from '../reviews/state'
 import { pageShown } from '../root/book'
 import { useFoldedParts } from '../root/sidebarFolds'
 import { useGetRoot, useRoot } from '../root/useRoot'
+import { textShown } from '../spread/state'
 import { PageRow } from './PageRow'
 import { useRowsInSight } from './useRowsInSight'
 
@@ -126,6 +128,12 @@ export function PageList({ label, kind, project, pages }: Props) {
     if (order.some((file, index) => file !== files[index])) void root().bookSession.reorder(order)
   }
 
+  /** The press has taken the focus to the row, where the next words would be lost. */
+  function onDragEnd(): void {
+    setDrag(null)
+    if (textShown(root())) focusPage(root().editor)
+  }
+
   function onKeyDown(event: KeyboardEvent<HTMLElement>): void {
     const row = rowAt(event)
     if (!row || event.target instanceof HTMLInputElement || event.altKey || event.ctrlKey || event.metaKey) return
@@ -156,7 +164,7 @@ export function PageList({ label, kind, project, pages }: Props) {
       onDragOver={onDragOver}
       onDragLeave={onDragLeave}
       onDrop={onDrop}
-      onDragEnd={() => setDrag(null)}
+      onDragEnd={onDragEnd}
     >
       {rendered.map(({ page, pagesUnder, index }, place) => {
         const { file } = page
