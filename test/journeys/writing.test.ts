@@ -193,7 +193,7 @@ test('a table that is wider than the page is scrolled, and the page itself stays
   expect(await sideways('.paper table')).toEqual([true, false])
 })
 
-test('the keys still go to the page after a click in its margins or on the desk', async () => {
+test('the keys still go to the page after a click in its margins, on the desk or on a label of the window', async () => {
   const { book, app, keyboard } = await writing()
   const { mouse } = app.frame
   const sheet = (await app.page.locator('.paper').boundingBox())!
@@ -204,7 +204,11 @@ test('the keys still go to the page after a click in its margins or on the desk'
   await keyboard.type('Beside. ')
   await mouse.click(sheet.x - 10, sheet.y + sheet.height - 5)
   await keyboard.type('Desk. ')
-  await expect.poll(() => read(book)).toBe('Beside. Desk. Low water. Below.\n')
+  for (const place of ['.side-body', '.statusbar']) {
+    await app.page.locator(place).click()
+    await keyboard.type('Label. ')
+  }
+  await expect.poll(() => read(book)).toBe('Beside. Desk. Label. Label. Low water. Below.\n')
 })
 
 test('a first book begins in a new folder, which Enter then opens', async () => {

@@ -75,6 +75,15 @@ const KEYS_MS = 2000
 /** How long the menu waits for the last book. Its disk may hang, and another book must still be able to open. */
 const STARTING_MS = 3000
 
+/** A press on a button or a label of the window leaves the caret in the page, so that the next key is not lost. */
+function leavesCaret({ target, button }: MouseEvent, text: Element): boolean {
+  if (!(target instanceof Element)) return false
+  // Not the main button on a page's name in the sidebar: a prevented press starts no drag.
+  if (target.closest(button === 0 ? 'button:not([draggable] > .name)' : 'button, .row:not(:has(input))')) return true
+  const takesPress = text.contains(target) || target.closest('input, select, textarea, [tabindex], [draggable="true"]')
+  return !takesPress && getComputedStyle(target).userSelect === 'none'
+}
+
 /** Returns the function that stops it all again. */
 export function startRoot(store: RootStore, lastBook?: Promise<ProjectRecord | null>): () => void {
   const root = store.getState
@@ -119,12 +128,8 @@ export function startRoot(store: RootStore, lastBook?: Promise<ProjectRecord | n
       refreshBook()
       if (root().account.signedIn) void root().refreshAccount()
     }),
-    // A press on a button of the window leaves the caret in the page, so that the next key is not lost.
-    // Not the main button on a page's name in the sidebar: a prevented press starts no drag.
     listen('mousedown', (event) => {
-      const buttons = event.button === 0 ? 'button:not([draggable] > .name)' : 'button, .row:not(:has(input))'
-      const onButton = event.target instanceof Element && event.target.closest(buttons)
-      if (onButton && root().editor.view.hasFocus()) event.preventDefault()
+      if (root().editor.view.hasFocus() && leavesCaret(event, root().editor.view.dom)) event.preventDefault()
     }),
     // On Linux a middle click pastes the selected text at the caret, wherever the pointer is.
     listen('mouseup', (event) => {
