@@ -20,6 +20,12 @@ Element.prototype.scrollIntoView ??= () => {}
 Range.prototype.getClientRects ??= () => document.body.getClientRects()
 Range.prototype.getBoundingClientRect ??= () => new DOMRect()
 Element.prototype.setPointerCapture ??= () => {}
+Element.prototype.hasPointerCapture ??= () => false
+globalThis.OffscreenCanvas ??= class {
+  getContext = () => null
+} as unknown as typeof OffscreenCanvas
+const fonts = { status: 'loaded', [Symbol.iterator]: () => [].values() }
+Object.defineProperty(document, 'fonts', { value: Object.assign(new EventTarget(), fonts) })
 HTMLElement.prototype.showPopover ??= function (this: HTMLElement) {
   this.style.display = 'block'
 }

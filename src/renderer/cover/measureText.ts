@@ -6,7 +6,7 @@ import { completeFontList } from '../../shared/fonts/fontList'
 
 /** The widest line at the layer's `size`, in inches. 0 when it cannot be measured. */
 export async function measureText(layer: TextLayer, words: string): Promise<number> {
-  const context = globalThis.OffscreenCanvas && new OffscreenCanvas(1, 1).getContext('2d')
+  const context = new OffscreenCanvas(1, 1).getContext('2d')
   if (!context || !words) return 0
   const pixels = (layer.size * PIXELS_PER_INCH) / 72
   const font = `${layer.italic ? 'italic ' : ''}${layer.bold ? 700 : 400} ${pixels}px ${completeFontList(layer.font)}`

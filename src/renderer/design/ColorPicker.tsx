@@ -126,7 +126,7 @@ export function ColorPicker({ title, value, onPreview, onSave, onReset, onCancel
         aria-valuenow={saturation}
         aria-valuetext={`${saturation}% color, ${light}% light`}
         onPointerDown={pick}
-        onPointerMove={(event) => event.currentTarget.hasPointerCapture?.(event.pointerId) && pick(event)}
+        onPointerMove={(event) => event.currentTarget.hasPointerCapture(event.pointerId) && pick(event)}
         onKeyDown={pickByKey}
       />
       <Slider label="Hue" min={0} max={359} value={Math.round(hsv.h)} onChange={(h) => change({ ...hsv, h })} />

@@ -20,13 +20,13 @@ export function useFirstFit(count: number, content: string) {
     const row = ref.current
     if (!row) return
     // Words change their width when their font arrives.
-    const measure = () => setRoom(`${row.offsetWidth} ${document.fonts?.status}`)
+    const measure = () => setRoom(`${row.offsetWidth} ${document.fonts.status}`)
     const observer = new ResizeObserver(measure)
     observer.observe(row)
-    document.fonts?.addEventListener('loadingdone', measure)
+    document.fonts.addEventListener('loadingdone', measure)
     return () => {
       observer.disconnect()
-      document.fonts?.removeEventListener('loadingdone', measure)
+      document.fonts.removeEventListener('loadingdone', measure)
     }
   }, [])
 

@@ -27,7 +27,7 @@ export function fontsSlice({ api, get, set }: SliceTools): FontsSlice {
 
 /** A damaged file may still name its family and weight. Only the browser can tell whether it draws letters. */
 async function drawsLetters(family: string): Promise<boolean> {
-  const faces = [...(document.fonts ?? [])].filter((face) => face.family.replaceAll('"', '') === cssName(family))
+  const faces = [...document.fonts].filter((face) => face.family.replaceAll('"', '') === cssName(family))
   const loads = await Promise.allSettled(faces.map((face) => face.load()))
   return loads.every(({ status }) => status === 'fulfilled')
 }

@@ -75,7 +75,7 @@ export function ToolbarOverflow({ groups }: { groups: ToolGroup[] }) {
     })
     observer.observe(toolbar.parentElement ?? toolbar)
     // Words change their width when their font arrives.
-    if (document.fonts?.status === 'loading') void document.fonts.ready.then(measureAgain)
+    if (document.fonts.status === 'loading') void document.fonts.ready.then(measureAgain)
     return () => observer.disconnect()
   }, [])
 
