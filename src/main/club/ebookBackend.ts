@@ -18,7 +18,7 @@ export function supabaseEbooks(account: Account): EbookBackend {
     },
     async download(path) {
       const { data, error } = await (await account.server()).storage.from('ebooks').download(path)
-      if (!data) refuse(accountError(error?.message || 'Could not download the ebook.'))
+      if (!data) refuse(accountError(error.message || 'Could not download the ebook.'))
       return Buffer.from(await data.arrayBuffer())
     },
   }

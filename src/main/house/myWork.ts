@@ -25,7 +25,7 @@ export async function houseAccess(house: House): Promise<HouseAccess> {
   const written = books.filter(({ myRoles }) => myRoles.includes('author'))
   const authorOf = Array.from(
     groupBy(written, (book) => book.house),
-    ([id, books]) => ({ id, name: houseSaid(books[0]?.houseName), books: books.length }),
+    ([id, books]) => ({ id, name: houseSaid(books[0].houseName), books: books.length }),
   )
   const handedBack = await Promise.all(
     handBacks.map(async ({ parts: _, ...book }) => ({

@@ -33,7 +33,7 @@ export function registerPrintOrders(host: Host, podSpec: () => PodSpec): void {
   /** By order, so that a double click opens one page. */
   const paymentOpening = new Map<string, Promise<'opened'>>()
 
-  const accountKey = async () => (await host.accountStatus()).email?.toLowerCase() ?? ''
+  const accountKey = async () => (await host.accountStatus()).email.toLowerCase()
 
   async function accountProblems(): Promise<string[]> {
     const { on, signedIn } = await host.accountStatus()

@@ -47,7 +47,7 @@ export function SchemeChoice() {
   const disabled = useCover(cannotChange)
   const checked = useCover(({ design, chosenScheme }) => (design ? schemeOfDesign(design) : chosenScheme))
   const options = COVER_SCHEMES.map(({ id, label, note, palette }) => ({
-    value: id as string,
+    value: id,
     title: note,
     disabled,
     children: (

@@ -35,7 +35,7 @@ function replaceByCopy(photo: HTMLImageElement, { pixels, repack }: PhotoLimit):
 /** The design's `fitted` sizes are from when the designer was last open. The title may have changed since. */
 async function fitWords(blocks: Block[]): Promise<void> {
   const { lang = '' } = document.querySelector<HTMLElement>('.cover-box') ?? {}
-  const boxes = all<HTMLElement>(document.body, '.cover-box > div')
+  const boxes = all(document.body, '.cover-box > div')
   for (const [place, { fit, text = '' }] of blocks.entries()) {
     const box = boxes[place]
     if (!fit || !box) continue

@@ -1,6 +1,6 @@
 // A sheet of boxes that are picked, dragged and sized: what the designers of covers and of spreads have in common.
 
-import { type CSSProperties, type PointerEvent, type ReactNode, useLayoutEffect, useRef, useState } from 'react'
+import { type PointerEvent, type ReactNode, useLayoutEffect, useRef, useState } from 'react'
 import { pageLanguage, textDirection } from '../../shared/book/languages'
 import { PIXELS_PER_INCH } from '../../shared/book/paper/pageSizes'
 import type { Box } from '../../shared/cover/geometry'
@@ -69,12 +69,7 @@ export function Board({
   return (
     <div className="board-frame" style={{ width: pixels(strip.w), height: pixels(geometry.height) }}>
       <div style={{ translate: -pixels(strip.x) }}>
-        <div
-          className="board"
-          lang={pageLanguage(language)}
-          dir={textDirection(language)}
-          style={style as CSSProperties}
-        >
+        <div className="board" lang={pageLanguage(language)} dir={textDirection(language)} style={style}>
           {children}
         </div>
       </div>

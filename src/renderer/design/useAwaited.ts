@@ -38,7 +38,7 @@ export function useAwaited<Value>(load: () => Value | Promise<Value>, deps: Depe
   return {
     value: current?.value,
     waiting,
-    problem: (!waiting && current?.problem) || null,
+    problem: (!waiting && current.problem) || null,
     reload: () => setRound((count) => count + 1),
   }
 }

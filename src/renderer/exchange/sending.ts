@@ -24,7 +24,7 @@ export async function sendOpenBookToEditor(root: Root, note = ''): Promise<void>
   const { api } = bookSession
   await saveBook(root)
   const way = account.signedIn ? await root.ask(SendToEditorDialog, { initialNote: note }) : 'file'
-  if (way === 'word') await publishingOf(latest(root)).openWordExport()
+  if (way === 'word') publishingOf(latest(root)).openWordExport()
   if (way !== 'file') return
   const saved = await root.leaveBook(api.sendToEditor)
   if (!saved) return

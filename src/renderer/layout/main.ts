@@ -34,7 +34,7 @@ async function loadBook(job: BookToLay): Promise<LoadedBook> {
   const geometry = pageGeometry(addStyle(css))
 
   const book = Object.assign(document.createElement('template'), { innerHTML: html }).content
-  const wordsLanguage = languageToDivide(book.textContent ?? '', pageLanguage(language))
+  const wordsLanguage = languageToDivide(book.textContent, pageLanguage(language))
   await hyphenate(book, document.body, wordsLanguage)
   breakLongUrls(book)
   await divideLongWords(book, wordsLanguage)

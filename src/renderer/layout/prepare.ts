@@ -95,7 +95,7 @@ export function groupFilledPages(root: ParentNode): void {
     const page = block(PAPER.filledPage)
     picture.replaceWith(page)
     page.append(picture)
-    if (following.some((element) => element.textContent?.trim()))
+    if (following.some((element) => element.textContent.trim()))
       page.appendChild(block(PAPER.filledWords)).append(...following)
   }
 }

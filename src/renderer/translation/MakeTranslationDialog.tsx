@@ -49,7 +49,7 @@ export default function MakeTranslationDialog({ onClose }: { onClose(): void }) 
   const [withAi, setWithAi] = useState(true)
   const { busy, problem, attempt } = useAttempt()
   const options = LANGUAGES.filter(({ code }) => code !== from).map(({ code }) => ({
-    value: code as string,
+    value: code,
     label: bothLanguageNames(code),
   }))
 

@@ -40,7 +40,7 @@ export function setFormat(root: string, format: unknown): Promise<ProjectRecord>
 export function setBookMeta(root: string, meta: unknown, edited?: string[]): Promise<ProjectRecord> {
   return setAndLoad(root, (book) => {
     // The caller's copy may be older than what the connector has written since.
-    const untouched = Object.entries(book.meta ?? {}).filter(([field]) => edited && !edited.includes(field))
+    const untouched = Object.entries(book.meta).filter(([field]) => edited && !edited.includes(field))
     return { meta: { ...book.meta, ...cleanMeta(meta), ...Object.fromEntries(untouched) } }
   })
 }

@@ -31,8 +31,8 @@ export function joinPartedAccents(): void {
   function lostAccent({ inputType, data }: InputEvent): string | undefined {
     const key = keys.at(-1)
     // The browser gives each key that an input method is at work on this code.
-    if (inputType !== 'insertText' || key?.key !== data || key?.keyCode === 229) return undefined
-    if (key?.isComposing) return composed
+    if (inputType !== 'insertText' || key?.key !== data || key.keyCode === 229) return undefined
+    if (key.isComposing) return composed
     const before = keys.at(-2)
     return before?.key === 'Dead' ? accents.get(placeOf(before)) : undefined
   }

@@ -62,7 +62,7 @@ function partRecord(call: Call, book: Book, part: HousePart): HousePartRecord {
   const { locked, status, due, needs } = planOf(call, book.id, part)
   const isManager = manages(call, book)
   const isHolder = held?.user === call.me
-  const requests = isHolder ? call.state.requests.filter(({ checkout }) => checkout === held?.id) : []
+  const requests = isHolder ? call.state.requests.filter(({ checkout }) => checkout === held.id) : []
   return {
     part,
     version: newest?.version ?? 0,

@@ -26,7 +26,7 @@ export function settingPlugin<T>(
 }
 
 /** For a setting of either kind. */
-export function storeSetting<T>(key: PluginKey): (value: T) => Command {
+export function storeSetting(key: PluginKey): (value: unknown) => Command {
   return (value) =>
     ({ tr }) => {
       // Tiptap's TrailingNode appends a paragraph after any transaction, and that must not enter the undo history.

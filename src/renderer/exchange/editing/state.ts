@@ -21,7 +21,7 @@ interface Archive {
   setArchived(book: ExchangeBook, on: boolean): void
 }
 
-const archiveKey = ({ account }: Root) => `editing-archived:${account.email?.toLowerCase()}`
+const archiveKey = ({ account }: Root) => `editing-archived:${account.email.toLowerCase()}`
 
 export const archiveOf = areaState<Archive>(({ root, get, set }) => {
   const key = archiveKey(root())

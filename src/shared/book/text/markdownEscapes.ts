@@ -97,8 +97,8 @@ export function pictureMarkdown(
   { src, alt, title }: Record<string, string | null | undefined>,
   reference?: string,
 ): string {
-  const path = String(src ?? '').replace(/[ ()]/g, (char) => `%${char.charCodeAt(0).toString(16)}`)
-  return `![${escapeValue(String(alt ?? ''), /[`*[\]<]/g)}${reference ?? `]${linkTarget(path, title)}`}`
+  const path = (src ?? '').replace(/[ ()]/g, (char) => `%${char.charCodeAt(0).toString(16)}`)
+  return `![${escapeValue(alt ?? '', /[`*[\]<]/g)}${reference ?? `]${linkTarget(path, title)}`}`
 }
 
 /** A run of the sign that is longer than any in the code. */
