@@ -93,6 +93,20 @@ test.each([
     'Once two—five four.',
   ],
   ['a dash between words that she has parted', 'One two, three.', 'One two—three.', 'One two, six three.', undefined],
+  [
+    'more words beside those that she has accepted',
+    'One two.',
+    'One six seven two.',
+    'One seven two.',
+    'One six seven two.',
+  ],
+  [
+    'a sign that she has accepted',
+    'One harbour three four.',
+    'One harbour, three five.',
+    'One harbour, three four.',
+    'One harbour, three five.',
+  ],
   ['the same words', 'One two three four.', 'One two three.', 'One two three five.', undefined],
 ])('%s', (_, find, wanted, own, result) => {
   expect(merged(lines(find), lines(wanted), lines(own))).toEqual(result && lines(result))

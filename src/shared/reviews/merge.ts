@@ -124,7 +124,7 @@ export function merged(
   for (const { gone, came } of gapsBetween(kept, r.length)) {
     const [old, words] = [f.slice(...gone), r.slice(...came)]
     const places = heirs.slice(...gone)
-    const isDone = words.length > 0 && standing(t, words, made.slice(...came), heirs, gone)
+    const missing = words.length > 0 ? missingWords(t, words, made.slice(...came), heirs, gone) : undefined
     if (old.length > 0 && places.every((place, k) => place >= 0 && place === (places[0] ?? 0) + k)) {
       // Where a paragraph was joined to the one before, its first words may have gone too.
       const isJoined =
@@ -135,12 +135,18 @@ export function merged(
       replaceWords(draft, places, old, words)
       brought.push(...words)
     } else if (old.length > 0) {
-      if (places.some((place) => place >= 0) || (words.length > 0 && !isDone) || old.map(bareWord).some(isElsewhere))
+      const stays = new Set(words.map(bareWord))
+      const taken = old.map(bareWord).filter((word) => !stays.has(word))
+      if (places.some((place) => place >= 0) || (words.length > 0 && !missing) || taken.some(isElsewhere))
         return undefined
-      for (const atom of old) lost.add(bareWord(atom))
-    } else if (!isDone) {
+      for (const word of taken) lost.add(word)
+    } else if (!missing) {
       if (!insertWords(draft, f, beside, gone[0], words, r[came[1]]?.first ?? true)) return undefined
       brought.push(...words)
+    }
+    for (const [at, atom] of missing ?? []) {
+      put(draft, at, [atom])
+      brought.push(atom)
     }
   }
   if (brought.some((atom) => isTelling(bareWord(atom)) && lost.has(bareWord(atom)))) return undefined
@@ -223,12 +229,27 @@ function everyLineIsLeft(atoms: Atom[], heirs: readonly number[]): boolean {
   return isLeft
 }
 
-/** Whether the editor's new words are there already, between the same words of hers. */
-function standing(own: Atom[], words: Atom[], places: readonly number[], heirs: readonly number[], [start, end]: Span) {
-  if (own[places[0] ?? NONE]?.first !== words[0]?.first) return false
+/**
+ * Which of the editor's new words she lacks, and before which atom each goes. Undefined unless she has some of them there,
+ * between the same words of hers: she has made the change as it was before he went on, or all of it.
+ */
+function missingWords(
+  own: Atom[],
+  words: Atom[],
+  places: readonly number[],
+  heirs: readonly number[],
+  [start, end]: Span,
+): [at: number, atom: Atom][] | undefined {
   const before = heirs.slice(0, start).findLast((heir) => heir >= 0) ?? NONE
   const after = heirs.slice(end).find((heir) => heir >= 0) ?? own.length
-  return places.every((place) => before < place && place < after)
+  const standing = places.filter((place) => place >= 0)
+  if (!standing.every((place) => before < place && place < after)) return undefined
+  if (standing.length === words.length) return own[standing[0] ?? NONE]?.first === words[0]?.first ? [] : undefined
+  const isOnlyHis = standing.length > 0 && standing.length === after - before - 1
+  if (!isOnlyHis || [...words, ...own.slice(before + 1, after)].some(({ first }) => first)) return undefined
+  return words.flatMap((atom, index) =>
+    places[index] === NONE ? [[places.slice(index).find((place) => place >= 0) ?? after, atom]] : [],
+  )
 }
 
 function replaceWords(draft: Draft, places: readonly number[], old: Atom[], words: Atom[]): void {
