@@ -40,6 +40,11 @@ test('what comes from another page may repeat a line that stands there', () => {
   expect(partPageMoves(edits)).toEqual(edits)
 })
 
+test('a paragraph that moves on its page, beside one that comes from another, goes and comes by one change', () => {
+  const edits = [edit('A', `${KETTLE}\n\nx`, `x\n\n${CHAPEL}\n\n${KETTLE}`), edit('B', CHAPEL, '')]
+  expect(partPageMoves(edits)).toEqual(edits)
+})
+
 test('titles that two pages exchange stay headings, each a change of its own', () => {
   const edits = [edit('Rain', 'Salt', 'Rain'), edit('Salt', 'Rain', 'Salt')]
   expect(partPageMoves(edits)).toEqual(edits)

@@ -138,7 +138,10 @@ export function partPageMoves(edits: readonly SuggestedEdit[]): SuggestedEdit[] 
       const isReplaced = coming.length > 0 && !old.every(isGoing)
       return kind === 'changed' && (isReplaced || [...others, ...old].some(isCorrected))
     })
-    if (isJoined) return edit
+    // One that moves on this page too would be taken away by one part and brought by another.
+    const leaving = new Set(stretches.flatMap(({ old, others }) => old.filter((line) => !others.includes(line))))
+    const isMovedHere = stretches.some(({ coming }) => coming.some((line) => leaving.has(line)))
+    if (isJoined || isMovedHere) return edit
 
     const withComing = stretches.flatMap(({ old, coming }) => [...coming, ...old])
     const withRest = stretches.flatMap(({ old, others, coming }) => [
