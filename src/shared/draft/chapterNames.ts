@@ -31,8 +31,33 @@ function comeAgain(heads: readonly Paragraph[], names: readonly Paragraph[], sta
   )
 }
 
-/** Joins "Chapter One" with the "The Dock" under it. */
+/** Joins "Chapter One" with the "The Dock" under it, or above it where most chapters have their names there. */
 export function withNames(manuscript: Manuscript, starts: readonly Paragraph[]): Paragraph[] {
+  const named = withNamesBelow(manuscript, starts)
+  const { paragraphs, usualGap } = manuscript
+  const ends = new Set(named.map(({ body }) => body))
+  const placeOf = new Map(paragraphs.map(({ line }, at) => [line, at]))
+  const bare = named.filter((head) => isBare(head) && !isPart(head))
+  const above = new Map(
+    bare.flatMap((head) => {
+      const at = placeOf.get(head.line) ?? 0
+      const name = paragraphs[at - 1]
+      if (!name?.canHead || name.form || !isHeading(name) || ends.has(name.body)) return []
+      // The name of a part stands below its own label.
+      const isOfPart = at > 1 && isBare(paragraphs[at - 2] as Paragraph)
+      return !isOfPart && name.apart > usualGap && name.apart >= head.apart ? [[head, name]] : []
+    }),
+  )
+  // One title may be that of the book or of a part, and a running head comes again.
+  const names = new Set([...above.values()].map(({ label }) => label))
+  if (names.size < 2 || 2 * above.size <= bare.length) return named
+  return named.map((head) => {
+    const name = above.get(head)
+    return name ? { ...head, line: name.line, apart: name.apart, name: `${name.label} ${name.name}`.trim() } : head
+  })
+}
+
+function withNamesBelow(manuscript: Manuscript, starts: readonly Paragraph[]): Paragraph[] {
   const { heads, lines, paragraphs } = manuscript
   const byLine = new Map(heads.map((head) => [head.line, head]))
   const nextOf = new Map(starts.map((head, at) => [head, starts[at + 1]]))

@@ -225,6 +225,11 @@ test.each([
     ['Chapter 1: Gate', 'Chapter 2: “Barrels! Any Barrels?”', 'Chapter 3: A Letter from Home'],
   ],
   [
+    'names above their labels or numbers',
+    book('\n\nThe Gate', 'Chapter One', '~', '\n\nRain\nChapter Two', '~', '\n\nThe Wall', 'Chapter Three', '~'),
+    ['Chapter One: The Gate', 'Chapter Two: Rain', 'Chapter Three: The Wall'],
+  ],
+  [
     'names that are written as sentences',
     book('Kapitel 1', 'Was niemand wissen wollte', '~', 'Kapitel 2', 'Wer am Ende bleibt', '~'),
     ['Kapitel 1: Was niemand wissen wollte', 'Kapitel 2: Wer am Ende bleibt'],

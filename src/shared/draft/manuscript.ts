@@ -105,6 +105,12 @@ function isNumberAlone(plain = ''): boolean {
   return form?.word === '' && form.name === ''
 }
 
+/** Some type a chapter's name above its "Chapter One" or "1". */
+function isTitleOfLabel({ plain }: ManuscriptLine, below: ManuscriptLine): boolean {
+  const isLabel = isNumberAlone(below.plain) || kindOfWord(headingForm(below.plain)?.word) === 'chapter'
+  return isLabel && headingForm(plain) === undefined && !kindOfWord(plain) && readsLikeHeading(plain)
+}
+
 /** The position after the number of a "CHAPTER" that stands above it, as in many printed books. */
 function endOfLabel(lines: readonly ManuscriptLine[], label: number): number {
   if (!kindOfWord(lines[label]?.plain)) return label + 1
@@ -138,7 +144,8 @@ export function readManuscript(lines: readonly ManuscriptLine[], tight: boolean)
     if (isEmpty(line)) gap++
     else {
       // What stands right under a marked heading is no part of it.
-      const goesOn = (next = lines[end]) => next?.level === 0 && !next.indented && !isEmpty(next)
+      const goesOn = (next = lines[end]) =>
+        next?.level === 0 && !next.indented && !isEmpty(next) && !(end === at + 1 && isTitleOfLabel(line, next))
       while (!tight && line.level === 0 && goesOn()) end++
       // A row of marks parts two scenes, and belongs to neither.
       if (!isRowOfMarks(line.plain)) paragraphs.push(paragraphAt(lines, at, end, apartness(line, gap)))
