@@ -34,9 +34,9 @@ test.each([
   expect(incomingPages(text, file, 'markdown', null).pages).toEqual([{ name: 'a', text: page }])
 })
 
-test.each(['', '    '])(
-  'the text of a PDF has its chapters, and its paragraphs are whole, with indents of %j',
-  (indent) => {
+test.each([{ indent: '' }, { indent: '    ' }, { indent: '    ', isNumbered: true }])(
+  'the text of a PDF has its chapters, and its paragraphs are whole (%j)',
+  ({ indent, isNumbered }) => {
     const story = Array.from({ length: 20 }, (_, n) => {
       return `${'Again, '.repeat(n % 5)}the tide came in over the flats, and nobody on the quay was there to see it. “Not so fast,” thought Mrs. Lee, and went to look for the boat.`
     })
@@ -44,8 +44,10 @@ test.each(['', '    '])(
     const titles = ['The Quay', 'Low Water', 'Ebb']
     const pages = titles.flatMap((title) => `${title}\n${wrapped}`.match(/(.+\n?){1,14}/g) ?? [])
     const file = { path: 'a.txt', split: true, frontTo: 'notes' } as const
-    const fixes = { titles: [], unindent: [], cleanup: ['brokenLines' as const] }
-    const made = incomingPages(sourceText(pages.join('\n\f'), true), file, 'markdown', fixes).pages
+    const fixes = { titles: [], unindent: [], cleanup: ['pageNumbers' as const, 'brokenLines' as const] }
+    const head = (at: number) => (at === 0 ? '' : `${at % 2 ? 'LOW TIDE' : 'ANN LEE'}\n\n`)
+    const printed = pages.map((page, at) => (isNumbered ? `${head(at)}${page}\n\n${at + 4}` : page))
+    const made = incomingPages(sourceText(printed.join('\n\f'), true), file, 'markdown', fixes).pages
     expect(made.map(({ text }) => text.trim().split(/\n+/))).toEqual(titles.map((title) => [`# ${title}`, ...story]))
   },
 )

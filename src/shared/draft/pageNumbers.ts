@@ -125,6 +125,8 @@ function placesInSentence(
   let ends = 0
   let endsInSentence = 0
   for (const at of filled) {
+    // At a chapter's end no sentence goes on, but a PDF says where the next page begins.
+    if (lines[at]?.startsWith('\f')) for (const place of over) found.add(place)
     if (places.has(at)) over.push(at)
     else {
       const line = lines[above] ?? ''

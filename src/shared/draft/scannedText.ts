@@ -170,7 +170,11 @@ export const pageNumbers: Rule = (lines, { layout }) => {
       if (above && goesOnOverPage(before, line, layout)) {
         above.push(line)
         done++
-      } else for (let blank = 0; blank < Math.max(gap, layout.gap); blank++) kept.push([''])
+      } else {
+        for (let blank = 0; blank < Math.max(gap, layout.gap); blank++) kept.push([''])
+        // The running head stood first on a page that was begun for a chapter.
+        if (lines.slice(from, to).some((removed) => removed.startsWith('\f'))) kept.push(['\f'])
+      }
     }
   }
   for (const line of lines.slice(done)) kept.push([line])

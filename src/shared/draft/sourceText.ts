@@ -3,6 +3,7 @@
 import { median } from '../values'
 import { goesOnOverPage, layoutOf, repeatedBreaks } from './layout'
 import { isBlank, isProseLine, isRowOfMarks, maskText } from './lines'
+import { pageNumbersIn } from './pageNumbers'
 import { readsLikeHeading, readsLikeTitle } from './titles'
 
 const MOSTLY_MARKED = 0.9
@@ -41,7 +42,9 @@ function withoutPageEnds(lines: readonly string[]): readonly string[] {
   const alike = lengths.filter((length) => isFull(length) && length * FULL_PAGE < usual)
   if (tops.length < LEAST_PAGES || usual > MOST_PAGE_LINES || 2 * alike.length < tops.length) return lines
   const layout = layoutOf(lines)
-  const isPageEnd = new Set(tops.filter((top, n) => isFull(lengths[n]) && !readsLikeHeading(lines[top]?.trim() ?? '')))
+  const printed = pageNumbersIn(lines, layout)
+  const textBelow = (top: number) => lines.find((line, at) => at >= top && !isBlank(line) && !printed.has(at)) ?? ''
+  const isPageEnd = new Set(tops.filter((top, n) => isFull(lengths[n]) && !readsLikeHeading(textBelow(top).trim())))
   const joined: string[] = []
   for (const [at, line] of lines.entries()) {
     if (isPageEnd.has(at)) {
