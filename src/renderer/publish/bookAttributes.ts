@@ -50,19 +50,29 @@ export function bookAttributes(page: IncludedPage, opening: Opening, book: BookC
 
   return (tag: string, given: Attrs, source: Node | Mark | undefined): Attrs => {
     const attrs = Object.fromEntries(Object.entries(given).filter(([name]) => !EDITOR_ONLY.has(name)))
-    if (attrs.style) {
-      const resized = tag !== 'p' || !!attrs[ATTRIBUTE.role] || hasOtherSizes
+    const resized = tag !== 'p' || !!attrs[ATTRIBUTE.role] || hasOtherSizes
+    if (attrs.style)
       attrs.style = inlineStyleToEm(attrs.style, { tag, print, resized, textSize: book.textSize }) || null
-    }
     for (const span of ['colspan', 'rowspan']) if (Number(attrs[span]) === 1) attrs[span] = null
     if (tag === 'a') return { ...attrs, class: null, href: print ? attrs.href : ebookHref(attrs.href ?? '') }
     if (tag === 'img') return { ...attrs, ...pictureAttributes(given, book) }
     if (!(source instanceof Node)) return attrs
     const tabs = print && book.format === 'classic' && tag === 'p' ? leadingTabs(source) : 0
-    if (tabs > 1) attrs.style = `${PROPERTY.tabs}: ${tabs}${attrs.style ? `; ${attrs.style}` : ''}`
+    const ownStyle = [
+      tabs > 1 && `${PROPERTY.tabs}: ${tabs}`,
+      !print && resized && isSizedByHand(source) && 'font-size: 1em',
+      attrs.style,
+    ]
+    attrs.style = ownStyle.filter(Boolean).join('; ') || null
     const rtl = foreignBlockDirection(source, book.direction) === 'rtl'
     return { ...attrs, class: blockClasses(tag, source, attrs.class), dir: rtl && 'rtl' }
   }
+}
+
+/** Its words then have multiples of the text's size, which the block must not multiply by its own. */
+function isSizedByHand(block: Node): boolean {
+  const hasSize = ({ marks }: Node) => marks.some(({ attrs }) => attrs.fontSize)
+  return block.isTextblock && block.childCount > 0 && block.children.every(hasSize)
 }
 
 /** The classes of a paragraph that is otherwise set than on screen. Undefined for any other block. */

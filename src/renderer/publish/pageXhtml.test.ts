@@ -55,6 +55,12 @@ test.each<[string, string, Options, string]>([
     '<p style="text-align: center; margin-left: 3em; text-indent: 0"><span style="font-size: calc(var(--book-text, 1em) * 1.167)">a</span></p>',
   ],
   [
+    'headings for the e-book, sized by hand and in part',
+    '<h2><span style="font-size: 18pt">a</span></h2><h2><span style="font-size: 18pt">a</span>b</h2>',
+    {},
+    '<h2 style="font-size: 1em"><span style="font-size: 1.5em">a</span></h2><h2><span style="font-size: 1.5em">a</span>b</h2>',
+  ],
+  [
     'the indent of an entry whose style has a size of its own',
     '<p style="margin-left: 0.5in" data-entry>a</p>',
     { print, style: { styles: { entry: { size: 1.2 } } } },
