@@ -96,12 +96,12 @@ test('only pictures that really lie in the book are carried, the cover once', as
 })
 
 test('a picture whose name an e-book may not hold gets another, wherever it is used', async () => {
-  const images = ['My Art/a#b.png', 'My Art/a_b.png']
-  const xhtml = '<p><img src="../My%20Art/a%23b.png" alt=""/><img alt="" src="../My%20Art/a_b.png"/></p>'
-  const css = 'h1 { background: url("../My%20Art/a%23b.png"); }'
+  const images = ["Ann's Art/a#b.png", "Ann's Art/a_b.png"]
+  const xhtml = `<p><img src="../Ann's%20Art/a%23b.png" alt=""/><img alt="" src="../Ann's%20Art/a_b.png"/></p>`
+  const css = `h1 { background: url("../Ann's%20Art/a%23b.png"); }`
   const folder = tempFolder(Object.fromEntries(images.map((path) => [path, PNG])))
   const { data, all } = await build([], { images, css, chapters: [{ kind: 'chapter', title: 'A', xhtml }] }, folder)
-  expect(all('text/ch001.xhtml', /src="(.+?)"/g)).toEqual(['../My_Art/a_b.png', '../My_Art/a_b_2.png'])
+  expect(all('text/ch001.xhtml', /src="(.+?)"/g)).toEqual(['../Ann_s_Art/a_b.png', '../Ann_s_Art/a_b_2.png'])
   expect(await epubFaults(data)).toEqual([])
 })
 

@@ -10,7 +10,7 @@ import { PICTURE_KINDS, type PictureKind, pictureKindOf, svgHasScript } from '..
 import { hasPictureName } from '../../shared/book/pictures/pictures'
 
 /** Characters that EPUB file names must not contain, and those that the stores' validators stumble over. */
-const UNFIT = /[\s"#%*:<>?\\|\p{Cc}\p{Co}]|\.(?=\/)/gu
+const UNFIT = /[\s"'#%*:<>?\\|\p{Cc}\p{Co}]|\.(?=\/)/gu
 
 const PICTURE_TAG = /(<img [^>]*src="\.\.\/)([^"]+)("[^>]*>)/g
 const PICTURE_URL = /(url\("\.\.\/)([^"]+)("\))/g
