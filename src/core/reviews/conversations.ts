@@ -23,7 +23,6 @@ import {
   type EditOutcome,
   isChange,
   type Review,
-  type ReviewPage,
   type SuggestedEdit,
 } from '../../shared/reviews/review'
 import { compact, isRecord, oneOf } from '../../shared/values'
@@ -147,26 +146,8 @@ export async function listEditorReviews(root: string): Promise<ReviewConversatio
   return reviews.sort((a, b) => returned(b) - returned(a) || b.createdAt - a.createdAt)
 }
 
-/** A page of the copy as the author has it but for her own changes. */
-export interface AcceptedPage {
-  name: string
-  file?: string
-  /** As it was sent, or as it came. */
-  before: string[]
-  /** With the changes that she has accepted. */
-  paragraphs: string[]
-}
-
-export interface ArrivedReview extends Review {
-  /** Tells it from others of the same moment, whatever is left of it to decide. */
-  key: string
-  /** The new pages of the returns of the same copy that were opened before. */
-  earlierPages: ReviewPage[]
-  /** The conversations of those returns. */
-  earlierReturns: string[]
-  /** Where the copy has come back before. */
-  accepted?: AcceptedPage[]
-}
+/** `key` tells it from others of the same moment, whatever is left of it to decide. */
+type KeyedReview = Review & { key: string }
 
 const wordsOf = (edits: SuggestedEdit[]) =>
   JSON.stringify(edits.map(({ page, find, replace, reason }) => [page, find, replace, reason]))
@@ -180,7 +161,7 @@ export function keyOfReview({ edits, letter }: Review): string {
 /** Whether it is this review, opened before. Earlier versions of the application stored no key. */
 export function isOfReview(
   { messages, fromEditor }: ReviewConversation,
-  { key, letter, edits, returnedAt }: ArrivedReview,
+  { key, letter, edits, returnedAt }: KeyedReview,
 ): boolean {
   if (fromEditor.returnedAt !== returnedAt) return false
   if (fromEditor.key) return fromEditor.key === key
@@ -188,7 +169,7 @@ export function isOfReview(
 }
 
 /** An AI app may return several reviews in one second, which is all that a letter tells of its time. */
-export async function isLetterOfAnother(root: string, file: string, review: ArrivedReview): Promise<boolean> {
+export async function isLetterOfAnother(root: string, file: string, review: KeyedReview): Promise<boolean> {
   const reviews = (await listEditorReviews(root)).filter(({ fromEditor }) => fromEditor.letterFile === file)
   return reviews.length > 0 && !reviews.some((stored) => isOfReview(stored, review))
 }

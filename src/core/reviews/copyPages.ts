@@ -1,4 +1,4 @@
-// The pages of an editor's copy, of which a review tells only what he has changed.
+// The pages of an editor's copy, of which a review tells only what he has changed since they were sent.
 
 import { allPages, type ProjectRecord } from '../../shared/book/project'
 import { pageBlocks } from '../../shared/pageHtml/pageBlocks'
@@ -9,15 +9,21 @@ import { isChange, type Review, type ReviewPage, type SuggestedEdit } from '../.
 import { linesOf } from '../../shared/reviews/suggestionEdits'
 import { groupBy, uniqueBy } from '../../shared/values'
 import { pageFinder, pagesOfCopy, samePageName } from './reviewedFiles'
-import { hasMostOf } from './reviewPages'
+import { fileOfNewPage, hasMostOf } from './reviewPages'
 
+/** As paragraphs. */
 export interface CopyPage {
+  /** What the editor calls it now. */
   name: string
-  /** In the author's book. */
-  file?: string
-  /** Its paragraphs as they were sent, or as an earlier return brought them. */
-  before: string[]
-  /** Undefined when the editor has removed it. */
+  /** In the author's book. Empty when she has it no more, or not yet. */
+  file: string
+  /** As it was sent. A page that he has added has none. */
+  sent: string[]
+  /** As he had it, by every change that she has decided. */
+  decided: string[]
+  /** With those of them that she has accepted. */
+  accepted: string[]
+  /** As he has it now. Undefined when he has removed it. */
   now?: string[]
 }
 
@@ -45,14 +51,15 @@ export function made(paragraphs: string[], edits: readonly SuggestedEdit[]): str
 
 /** Those that were sent. None when the book has kept no copy of them. */
 export async function sentPages(project: ProjectRecord, review: Review): Promise<CopyPage[]> {
-  const sent = await pagesOfCopy(project.folder, review).catch(() => [])
+  const pages = await pagesOfCopy(project.folder, review).catch(() => [])
   const { filesOf } = await pageFinder(project, review)
   const changes = [...groupBy(review.edits.filter(isChange), ({ page }) => page)]
-  return sent.map(({ name, text }) => {
-    const before = paragraphsOf(text, project)
+  return pages.map(({ name, text }) => {
+    const sent = paragraphsOf(text, project)
     const edits = changes.flatMap(([page, ofPage]) => (samePageName(page, name) ? ofPage : []))
     const isRemoved = review.notPlaceable.some((sentence) => sentence.includes(`the page “${name}”`))
-    return { name, file: filesOf(name)[0], before, now: isRemoved ? undefined : made(before, edits) }
+    const now = isRemoved ? undefined : made(sent, edits)
+    return { name, file: filesOf(name)[0] ?? '', sent, decided: sent, accepted: sent, now }
   })
 }
 
@@ -76,9 +83,8 @@ export function addedPages(project: ProjectRecord, review: Review, came: ReviewP
     const isRenamed = now && now.name !== page.name && name === page.name
     if (isRenamed) renamed.push({ file, from: name, to: now.name })
     return {
+      ...newPage(project, page, file),
       name: isRenamed ? now.name : name,
-      file,
-      before: paragraphsOf(page.text, project),
       now: now && paragraphsOf(now.text, project),
     }
   })
@@ -86,4 +92,17 @@ export function addedPages(project: ProjectRecord, review: Review, came: ReviewP
     came.some((page) => page.added && !inBook.has(page.added) && page.name === name && page.text === text)
   const pages = review.pages && [...left].filter((page) => !isDeleted(page))
   return { added, review: { ...review, pages, renamed: renamed.length > 0 ? renamed : undefined } }
+}
+
+function newPage(project: ProjectRecord, { name, text }: ReviewPage, file = ''): CopyPage {
+  const now = paragraphsOf(text, project)
+  return { name, file, sent: [], decided: now, accepted: now, now }
+}
+
+/** With those that are new with the review. The book may have one already, as when that is opened again. */
+export async function withNewPages(project: ProjectRecord, copy: CopyPage[], { pages = [] }: Review) {
+  const others = new Set(copy.map(({ file }) => file))
+  const inBook = pages.filter(({ section }) => section === 'book')
+  const come = inBook.map(async (page) => newPage(project, page, await fileOfNewPage(project, page, others)))
+  return [...copy, ...(await Promise.all(come))]
 }

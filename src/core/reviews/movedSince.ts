@@ -1,17 +1,19 @@
 // The author may have moved paragraphs to other pages since the book was sent, as by splitting a chapter or joining two.
 
 import type { ProjectRecord } from '../../shared/book/project'
+import { withMoves } from '../../shared/reviews/bookMoves'
 import { looseText } from '../../shared/reviews/locate'
-import type { SuggestedEdit } from '../../shared/reviews/review'
+import { isChange, type SuggestedEdit } from '../../shared/reviews/review'
 import { linesBrought, linesOf, linesTaken } from '../../shared/reviews/suggestionEdits'
-import { cached, groupBy } from '../../shared/values'
-import { readAllChapters } from '../book/pages/pageStore'
-import type { AcceptedPage, ArrivedReview } from './conversations'
-import { paragraphsOf } from './copyPages'
-import { pagesOfCopy, samePageName } from './reviewedFiles'
+import { cached } from '../../shared/values'
+import { type CopyPage, paragraphsOf } from './copyPages'
+import { samePageName } from './reviewedFiles'
+import { LEAST_STANDING, shareOn } from './reviewPages'
+
+const looseLines = (paragraphs: string[]) => paragraphs.flatMap((text) => looseText(text) || [])
 
 /** Each paragraph stands between two line feeds. */
-const joinLines = (paragraphs: string[]) => ['', ...paragraphs.flatMap((text) => looseText(text) || []), ''].join('\n')
+const joinLines = (lines: string[]) => ['', ...lines, ''].join('\n')
 
 /** The whole paragraphs that hold the words. Undefined when there are none, or others too. */
 function paragraphsWith(page: string, words: string): string | undefined {
@@ -20,73 +22,75 @@ function paragraphsWith(page: string, words: string): string | undefined {
   return at < 0 || page.includes(words, end) ? undefined : page.slice(page.lastIndexOf('\n', at), end + 1)
 }
 
-async function pagesAsSent(project: ProjectRecord, review: ArrivedReview): Promise<AcceptedPage[]> {
-  const pages = await pagesOfCopy(project.folder, review)
-  return pages.map(({ name, text }) => {
-    const before = paragraphsOf(text, project)
-    return { name, before, paragraphs: before }
+/**
+ * Moves an edit to the page that has its paragraphs now. The words alone would not do: they may be gone from their page
+ * and occur on another by chance. So that must have the whole paragraphs, and have them from the author alone.
+ */
+function afterMovedParagraphs(
+  project: ProjectRecord,
+  texts: ReadonlyMap<string, string>,
+  edits: SuggestedEdit[],
+  copy: readonly CopyPage[],
+): SuggestedEdit[] {
+  if (!copy.some(({ sent }) => sent.length > 0)) return edits
+  const pages = [...texts].map(([file, text]) => {
+    const lines = looseLines(paragraphsOf(text, project))
+    const his = new Set(copy.flatMap((page) => (page.file === file ? looseLines(page.accepted) : [])))
+    return { file, text: joinLines(lines), hers: joinLines(lines.filter((line) => !his.has(line))) }
+  })
+  const wordsOf = ({ find }: SuggestedEdit) => joinLines(looseLines(linesOf(find))).slice(1, -1)
+  const isLeft = (edit: SuggestedEdit) =>
+    edit.file && pages.every(({ file, text }) => file !== edit.file || text.includes(wordsOf(edit)))
+  const textOf = cached((page: CopyPage) => joinLines(looseLines(page.accepted)))
+  /** The page that has most of one that is gone. All its edits go there, or a move would be made by half. */
+  const heirOf = cached((own: CopyPage) => {
+    const others = new Set(copy.flatMap((page) => (page === own ? [] : looseLines(page.accepted))))
+    const telling = looseLines(own.accepted).filter((paragraph) => !others.has(paragraph))
+    const held = (text: string) => telling.filter((paragraph) => text.includes(`\n${paragraph}\n`)).length
+    return pages.find(({ hers }) => held(hers) > 0 && held(hers) * 2 >= telling.length)
+  })
+  return edits.map((edit) => {
+    const own = !isLeft(edit) && copy.find(({ name }) => samePageName(name, edit.page))
+    if (!own) return edit
+    const whole = paragraphsWith(textOf(own), wordsOf(edit))
+    const holders = whole ? pages.filter(({ hers }) => hers.includes(whole)) : []
+    const heir = !edit.file && textOf(own).includes(wordsOf(edit)) && heirOf(own)
+    const { file } = heir || (holders.length === 1 && holders[0]) || edit
+    // Where the editor has put the paragraph there too, the edit is not for that page.
+    const taken = linesTaken(edit)
+    const isHis = (other: SuggestedEdit) =>
+      other.file === file && linesBrought(other).some((line) => taken.includes(line))
+    return edits.some(isHis) ? edit : { ...edit, file }
   })
 }
 
-/**
- * Moves an edit to the page that has its paragraphs now. The words alone would not do: they may be gone from their page
- * and occur on another by chance. So the whole paragraphs must have been on the edit's page before, and on no other. On
- * `newPages`, which the editor has made, they stand where he put them.
- */
-export async function afterMovedParagraphs(
-  project: ProjectRecord,
-  review: ArrivedReview,
-  edits: SuggestedEdit[],
-  newPages: ReadonlySet<string>,
-) {
-  if (!review.handoffId) return edits
-  const chapters = await readAllChapters(project)
-  const pages = new Map(chapters.map(({ file, text }) => [file, joinLines(paragraphsOf(text, project))]))
-  const wordsOf = ({ find }: SuggestedEdit) => joinLines(linesOf(find)).slice(1, -1)
-  const pagesWith = (words: string) =>
-    [...pages].flatMap(([file, text]) => (!newPages.has(file) && text.includes(words) ? file : []))
-  const isAstray = (edit: SuggestedEdit) =>
-    !edit.file || (pages.get(edit.file)?.includes(wordsOf(edit)) === false && pagesWith(wordsOf(edit)).length > 0)
-  const astray = new Set(edits.filter(isAstray))
-  if (astray.size === 0) return edits
-
-  const copy = (review.accepted ?? (await pagesAsSent(project, review))).map(
-    ({ name, file = '', before, paragraphs }) => ({
-      name,
-      file,
-      before: joinLines(before),
-      text: joinLines(paragraphs),
-    }),
-  )
-  /** The page that has most of one that is gone. All its edits go there, or a move would be made by half. */
-  const heirOf = cached((own: (typeof copy)[number]) => {
-    const others = new Set(copy.flatMap((page) => (page === own ? [] : page.text.split('\n'))))
-    const telling = own.text.split('\n').filter((paragraph) => !others.has(paragraph))
-    const held = (text: string) => telling.filter((paragraph) => text.includes(`\n${paragraph}\n`)).length
-    const isHeir = (text: string) => held(text) > 0 && held(text) * 2 >= telling.length
-    return [...pages].find(([file, text]) => !newPages.has(file) && isHeir(text))?.[0] ?? ''
+/** Notes with each edit that only cuts paragraphs which page of the copy has come with them. */
+function withNewPlaces(edits: SuggestedEdit[], copy: readonly CopyPage[]): SuggestedEdit[] {
+  const holders = copy.map(({ name, file, sent, accepted }) => {
+    const before = new Set(sent)
+    const came = accepted.filter((line) => !before.has(line))
+    return { name, file, isNew: sent.length === 0, shareOf: shareOn(came.join('\n')) }
   })
-  const inPlace = edits.filter((edit) => !astray.has(edit))
-  const onPages = groupBy(inPlace, ({ file }) => file)
-  /** Where the editor has put the paragraph there himself, or cuts it there too, the edit is not for that page. */
-  const movedTo = (file: string, edit: SuggestedEdit) => {
-    const taken = linesTaken(edit)
-    const isHis = (other: SuggestedEdit) =>
-      linesBrought(other).some((line) => taken.includes(line)) ||
-      (!edit.replace && !other.replace && other.find === edit.find)
-    return onPages.get(file)?.some(isHis) ? edit : { ...edit, file }
-  }
   return edits.map((edit) => {
-    const own = astray.has(edit) && copy.find(({ name }) => samePageName(name, edit.page))
-    if (!own) return edit
-    const heir = !edit.file && own.text.includes(wordsOf(edit)) && heirOf(own)
-    if (heir) return movedTo(heir, edit)
-    const whole = paragraphsWith(own.text, wordsOf(edit))
-    const isAnothers = (page: typeof own) => page !== own && !newPages.has(page.file)
-    if (!whole || copy.some((page) => isAnothers(page) && page.before.includes(whole))) return edit
-    // What the author has accepted on its new page is not there by her own hand.
-    const accepted = copy.flatMap(({ file, text }) => (text.includes(whole) ? file : []))
-    const [file, other] = pagesWith(whole).filter((file) => !accepted.includes(file))
-    return file && !other ? movedTo(file, edit) : edit
+    const was = new Set(linesOf(edit.find))
+    const onlyCuts = isChange(edit) && linesOf(edit.replace).every((line) => was.has(line))
+    const taken = onlyCuts ? linesTaken(edit).join('\n') : ''
+    const holds = ({ file, isNew, shareOf }: (typeof holders)[number]) =>
+      (!file || file !== edit.file) && (isNew || !edit.movesTo) && shareOf(taken) >= LEAST_STANDING
+    const holder = taken && holders.find(holds)
+    if (!holder) return edit
+    // With all of it there, an edit that brings a word of it elsewhere does so by chance.
+    const movesTo = holder.shareOf(taken) < 1 ? edit.movesTo : undefined
+    return { ...edit, standsOn: holder.name, movesTo }
   })
+}
+
+/** The edits where their paragraphs are now, each tied to what it must wait for. `texts` are the book's pages by file. */
+export function placedInBook(
+  project: ProjectRecord,
+  texts: ReadonlyMap<string, string>,
+  edits: SuggestedEdit[],
+  copy: readonly CopyPage[],
+): SuggestedEdit[] {
+  return withNewPlaces(withMoves(afterMovedParagraphs(project, texts, edits, copy), texts), copy)
 }

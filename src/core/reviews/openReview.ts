@@ -7,10 +7,9 @@ import { fileAfter } from '../../shared/book/pages/pageRecords'
 import type { PageMove } from '../../shared/book/pages/pages'
 import { bookPage, type ProjectRecord } from '../../shared/book/project'
 import { structureProposal } from '../../shared/reviews/arrangement'
-import { withMoves } from '../../shared/reviews/bookMoves'
 import type { OpenedReview, StructureProposal } from '../../shared/reviews/conversation'
 import { CLASHING_HEADING, reviewMessage, reviewSummary } from '../../shared/reviews/letter'
-import { isChange, type Review, type ReviewPage, type SuggestedEdit } from '../../shared/reviews/review'
+import { isChange, type Review, type SuggestedEdit } from '../../shared/reviews/review'
 import { compact, squeeze } from '../../shared/values'
 import { loadProject } from '../book/loadProject'
 import { reorderChapters } from '../book/pages/pageOperations'
@@ -22,11 +21,12 @@ import { setPageNumbered } from '../book/settings/pageMarks'
 import { recordChecked } from '../book/translationLink'
 import { noteRenamed, readSendings } from '../exchange/sendings'
 import { changesSince, markChangedSeen } from '../exchange/sentPages'
-import { type AcceptedPage, type ArrivedReview, saveConversation } from './conversations'
+import { saveConversation } from './conversations'
 import { type OpeningPlan, type PlannedRename, planOpening, textsOf } from './openingPlan'
+import type { ArrivedReview } from './returnedAgain'
 import { pageFinder, withFiles } from './reviewedFiles'
 import { keepLetter } from './reviewLetter'
-import { filesOfNewPages, markAdded, namesakesOf, takePage, withNewPlaces } from './reviewPages'
+import { markAdded, namesakesOf, takePage } from './reviewPages'
 
 export interface ReviewArrival {
   /** Through the exchange server or from a publishing house. */
@@ -138,15 +138,6 @@ async function addAllReviewPages(
   return { project, files, moves, created }
 }
 
-const asNewPage = ({ name, file, paragraphs }: AcceptedPage): ReviewPage => ({
-  section: 'book',
-  name,
-  kind: 'chapter',
-  text: paragraphs.join('\n\n'),
-  after: null,
-  added: file,
-})
-
 /** The review with its edits signed, and with the book's files for the names of its pages. */
 async function reviewInBook(
   project: ProjectRecord,
@@ -159,18 +150,13 @@ async function reviewInBook(
     compact({ ...edit, by: review.editor || 'Your editor', color: review.editorColor }),
   )
   const named = await withFiles(project.folder, signed, finder)
-  const editorsPages = [...review.earlierPages, ...(review.pages ?? [])]
-  const followed = Promise.all([import('./movedSince'), filesOfNewPages(project, editorsPages)])
-    .then(([{ afterMovedParagraphs }, files]) => afterMovedParagraphs(project, review, named, files))
-    .catch(() => named)
+  const [{ withNewPages }, { placedInBook }] = await Promise.all([import('./copyPages'), import('./movedSince')])
+  const copy = await withNewPages(project, review.copy, review)
   // A letter without that heading is from an opening that added the page, which the author has worked on since.
   const clashes = letter?.text.includes(CLASHING_HEADING) ? plan.clashesSaid : []
-  const edits = withNewPlaces(withMoves(await followed, await textsOf(project)), editorsPages)
-  // What she has accepted on its new page she may not have there: it leaves the old one only if she has.
-  const came = withNewPlaces(edits, (review.accepted ?? []).map(asNewPage))
   return {
     ...review,
-    edits: edits.map((edit, index) => (edit.movesTo || edit.standsOn ? edit : (came[index] ?? edit))),
+    edits: placedInBook(project, await textsOf(project), named, copy),
     pages: plan.newPages.map((page) => ({
       ...page,
       afterFile: finder.filesOf(page.after ?? '').find((file) => bookPage(project, file)),
@@ -215,11 +201,8 @@ export async function openEditorReview(
   const renames = await makeRenames(project, arrived.bookVersion, plan.renames).catch(() => [])
   project = await loadProject(root)
 
-  const earlierPages = arrived.earlierPages.map((page) => ({
-    ...page,
-    added: page.added && fileAfter(renames, page.added),
-  }))
-  const review = await reviewInBook(project, { ...arrived, earlierPages }, plan, letter)
+  const copy = arrived.copy.map((page) => ({ ...page, file: fileAfter(renames, page.file) }))
+  const review = await reviewInBook(project, { ...arrived, copy }, plan, letter)
   if (bold || direct) await snapshotPages(root, review.edits)
   const conversationId = await adoptReview(project, review, { letterFile, sent: human, bold })
   if (confirmed && review.checked) {

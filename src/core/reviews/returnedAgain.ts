@@ -10,18 +10,21 @@ import { partPageMoves } from '../../shared/reviews/pageMoves'
 import { placeEdits } from '../../shared/reviews/placeEdits'
 import { type DraftEdit, isChange, type Review, type SuggestedEdit } from '../../shared/reviews/review'
 import { linesBrought, linesOf, linesTaken } from '../../shared/reviews/suggestionEdits'
-import { cached, compact, groupsOf, uniqueBy } from '../../shared/values'
-import {
-  type ArrivedReview,
-  isOfReview,
-  keyOfReview,
-  listEditorReviews,
-  type ReviewConversation,
-} from './conversations'
+import { compact, groupsOf, uniqueBy } from '../../shared/values'
+import { isOfReview, keyOfReview, listEditorReviews, type ReviewConversation } from './conversations'
 import { addedPages, type CopyPage, made, paragraphsOf, sentPages } from './copyPages'
 import { openedAgain } from './openedAgain'
 import { samePageName } from './reviewedFiles'
 import { hasMostOf } from './reviewPages'
+
+export interface ArrivedReview extends Review {
+  /** Tells it from others of the same moment, whatever is left of it to decide. */
+  key: string
+  /** The conversations of the returns of the same copy that were opened before. */
+  earlierReturns: string[]
+  /** Without the pages that are new with this review. */
+  copy: CopyPage[]
+}
 
 const keyOf = ({ page, find, replace }: SuggestedEdit) => JSON.stringify([page, find, replace])
 
@@ -68,47 +71,52 @@ const asPage = (paragraphs: string[]) => paragraphs.map((text) => ({ text }))
 const removedSaid = ({ name }: CopyPage) =>
   `Your editor removed the page “${name}”, which came with an earlier review. Take it off from its … menu if you do not want it.`
 
-/** The changes of the copy's pages that the author has decided in `earlier` returns, and the pages with them. */
-function decidedPages(pages: CopyPage[], earlier: ReviewConversation[]) {
-  const pageNamed = cached((name: string) => pages.find((page) => samePageName(page.name, name)))
-  const pageOf = ({ page, file }: SuggestedEdit) =>
-    pageNamed(page) ?? pages.find((other) => file && other.file === file)
-  const named = (edit: SuggestedEdit) => ({ ...edit, page: pageOf(edit)?.name ?? edit.page })
-  const decidedIn = (returned: ReviewConversation) =>
-    editsOf(returned).flatMap((edit) => (isSettled(edit) ? { ...named(edit), returned } : []))
-  const decided = uniqueBy(earlier.flatMap(decidedIn), keyOf)
-  // Each return's edits were made on a text that has the earlier ones.
-  const textWith = (edits: typeof decided) => (page: CopyPage) => {
-    const ofPage = edits.filter((edit) => edit.page === page.name)
-    return groupsOf(ofPage, ({ returned }) => returned).reduce(made, page.before)
-  }
-  const textAccepted = cached(textWith(decided.filter(({ outcome }) => outcome === 'accepted')))
-  return { pages, named, decided, textThen: textWith(decided), textAccepted }
+type Decided = SuggestedEdit & { returned: ReviewConversation }
+
+/** The changes that the author has decided in these returns, on the copy's pages as they are called now. */
+function decidedIn(returns: ReviewConversation[], pages: CopyPage[]): Decided[] {
+  const decided = returns.flatMap((returned) =>
+    editsOf(returned).flatMap((edit) => (isSettled(edit) ? { ...onPageNow(edit, pages), returned } : [])),
+  )
+  return uniqueBy(decided, keyOf)
 }
 
-/** The review with what is left to decide after earlier returns, which have brought the `added` pages. */
-function sinceDecided(
-  project: ProjectRecord,
-  review: ArrivedReview,
-  added: CopyPage[],
-  { pages, named, decided, textThen, textAccepted }: ReturnType<typeof decidedPages>,
-): ArrivedReview {
-  const edits = review.edits.map(named)
+function onPageNow(edit: SuggestedEdit, pages: CopyPage[]): SuggestedEdit {
+  const page =
+    pages.find(({ name }) => samePageName(name, edit.page)) ??
+    pages.find(({ file }) => file !== '' && file === edit.file)
+  return { ...edit, page: page?.name ?? edit.page }
+}
+
+/** Each return's edits were made on a text that has the earlier ones. */
+function withDecided(page: CopyPage, decided: Decided[]): CopyPage {
+  const ofPage = decided.filter((edit) => edit.page === page.name)
+  const textWith = (edits: Decided[]) => groupsOf(edits, ({ returned }) => returned).reduce(made, page.decided)
+  return {
+    ...page,
+    decided: textWith(ofPage),
+    accepted: textWith(ofPage.filter(({ outcome }) => outcome === 'accepted')),
+  }
+}
+
+/** The review with what is left to decide, of which its copy's pages tell. */
+function sinceDecided(project: ProjectRecord, review: ArrivedReview, decided: Decided[]): ArrivedReview {
+  const { copy } = review
+  const edits = review.edits.map((edit) => onPageNow(edit, copy))
   const comeAgain = new Set(edits.map(keyOf))
   const notAsDecided = new Set(decided.flatMap((edit) => (comeAgain.has(keyOf(edit)) ? [] : edit.page)))
-  const changed = pages.filter((page) => notAsDecided.has(page.name) || added.includes(page))
+  const changed = copy.filter(({ name, sent }) => notAsDecided.has(name) || sent.length === 0)
   const isAsDecided = (edit: SuggestedEdit) => !isChange(edit) || !changed.some(({ name }) => name === edit.page)
 
   const newLines = (review.pages ?? []).flatMap(({ text }) => paragraphsOf(text, project))
   // A line break or a field is a space where he has put a paragraph elsewhere.
   const wordsOf = (line: string) => wordsIn(line).join(' ')
-  const standing = new Set([...newLines, ...pages.flatMap(({ now = [] }) => now)].map(wordsOf))
-  const since = changed.map((page) => {
-    const his = textThen(page)
+  const standing = new Set([...newLines, ...copy.flatMap(({ now = [] }) => now)].map(wordsOf))
+  const since = changed.map(({ name, decided: then, accepted, now }) => {
     // Of a page that he has removed, only what he has on others is cut.
-    const now = page.now ?? his.filter((line) => !wordsOf(line) || !standing.has(wordsOf(line)))
-    const changes = pageEditsFromCopy(page.name, asPage(his), asPage(now))
-    return { ...changes, edits: forHerText(textAccepted(page), changes.edits) }
+    const left = now ?? then.filter((line) => !wordsOf(line) || !standing.has(wordsOf(line)))
+    const changes = pageEditsFromCopy(name, asPage(then), asPage(left))
+    return { ...changes, edits: forHerText(accepted, changes.edits) }
   })
 
   const notPlaceable = uniqueBy([...review.notPlaceable, ...since.flatMap((changes) => changes.notPlaceable)], String)
@@ -128,7 +136,10 @@ function sinceDecided(
   }
   return {
     ...review,
-    notPlaceable: [...notPlaceable, ...added.flatMap((page) => (page.now ? [] : removedSaid(page)))],
+    notPlaceable: [
+      ...notPlaceable,
+      ...copy.flatMap((page) => (page.sent.length > 0 || page.now ? [] : removedSaid(page))),
+    ],
     edits: [
       ...withDecisions(edits.filter(isAsDecided), decided),
       ...partPageMoves(since.flatMap(({ edits }) => edits).filter((edit) => !losesWords(edit) && !isLeftByHand(edit))),
@@ -149,19 +160,19 @@ export async function sinceEarlierReturns(
   const sent = handoffId && editor ? ofEditor.filter(({ fromEditor }) => fromEditor.sent).reverse() : []
   const returns = goesOn(sent, arrived) ? sent : []
   const earlier = returns.filter(({ fromEditor }) => fromEditor.returnedAt < returnedAt)
-  const earlierPages = pagesThatCame(earlier)
-  const { added, review: received } = addedPages(project, arrived, earlierPages)
+  const { added, review: received } = addedPages(project, arrived, pagesThatCame(earlier))
+  const pages = [...(await sentPages(project, received)), ...added]
+  const key = keyOfReview(arrived)
+  const last = reviews.find((opened) => isOfReview(opened, { ...arrived, key }))
+  const decided = decidedIn(last ? [...earlier, last] : earlier, pages)
   const review = {
     ...received,
     edits: partPageMoves(arrived.edits),
-    key: keyOfReview(arrived),
-    earlierPages,
+    key,
     earlierReturns: earlier.map(({ id }) => id),
+    copy: pages.map((page) => withDecided(page, decided)),
   }
-  const last = reviews.find((opened) => isOfReview(opened, review))
-  // Its pages may have other names now.
-  const nameNow = ({ page, file }: SuggestedEdit) => added.find((other) => other.file === file)?.name ?? page
-  if (last) review.edits = (await openedAgain(project, last, reviews)).map((edit) => ({ ...edit, page: nameNow(edit) }))
+  if (last) review.edits = (await openedAgain(project, last, reviews)).map((edit) => onPageNow(edit, pages))
   // A later return has all that he still wants.
   if (returns.some(({ fromEditor }) => fromEditor.returnedAt > returnedAt))
     return {
@@ -171,8 +182,5 @@ export async function sinceEarlierReturns(
   // A Word file has all its tracked changes whenever it is opened.
   if (fromWord && !last)
     return { ...review, edits: withDecisions(review.edits, ofEditor.flatMap(editsOf).filter(isSettled)) }
-  if (earlier.length === 0) return review
-  const copy = decidedPages([...(await sentPages(project, received)), ...added], earlier)
-  const accepted = copy.pages.map((page) => ({ ...page, paragraphs: copy.textAccepted(page) }))
-  return { ...(last ? review : sinceDecided(project, review, added, copy)), accepted }
+  return last || earlier.length === 0 ? review : sinceDecided(project, review, decided)
 }

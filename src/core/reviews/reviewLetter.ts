@@ -11,8 +11,9 @@ import type { Review, SuggestedEdit } from '../../shared/reviews/review'
 import { createPage } from '../book/pages/pageOperations'
 import { readPageText } from '../book/pages/pageStore'
 import { markChangedSeen } from '../exchange/sentPages'
-import { type ArrivedReview, isLetterOfAnother } from './conversations'
+import { isLetterOfAnother } from './conversations'
 import type { OpeningPlan } from './openingPlan'
+import type { ArrivedReview } from './returnedAgain'
 import { pageFinder, samePageName, withFiles } from './reviewedFiles'
 
 /** The letter quotes the pages, and production notes go to the editor. Of an edit that was left out, a sentence does. */

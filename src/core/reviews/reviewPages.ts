@@ -13,7 +13,7 @@ import type { AssistantConversation } from '../../shared/reviews/conversation'
 import { looseText, OBJECT } from '../../shared/reviews/locate'
 import { phraseSearch, phrasesOf } from '../../shared/reviews/moves'
 import { isChange, type ReviewPage, type SuggestedEdit } from '../../shared/reviews/review'
-import { linesOf, linesTaken } from '../../shared/reviews/suggestionEdits'
+import { linesTaken } from '../../shared/reviews/suggestionEdits'
 import { decoded, isWhole, squeeze } from '../../shared/values'
 import { createPage } from '../book/pages/pageOperations'
 import { readPageText } from '../book/pages/pageStore'
@@ -40,21 +40,18 @@ export function namesakesOf(project: ProjectRecord, page: ReviewPage): PageEntry
   return listFor(project, page).filter(({ name }) => samePageName(name, page.name))
 }
 
-/** The files that some new pages of an editor have in the book already, by their names or by their words. */
-export async function filesOfNewPages(project: ProjectRecord, pages: ReviewPage[]): Promise<Set<string>> {
-  const files = new Set<string>()
-  for (const page of pages)
-    for (const { file, name } of bodyWords(page.text) ? listFor(project, page) : [])
-      if (file === page.added || samePageName(name, page.name) || (await hasSameWords(project.folder, file, page)))
-        files.add(file)
-  return files
+/** The file that a new page has in the book already, by its words or its name, unless that is one of the `others`. */
+export async function fileOfNewPage(project: ProjectRecord, page: ReviewPage, others: ReadonlySet<string>) {
+  const files = listFor(project, page).flatMap(({ file }) => (others.has(file) ? [] : file))
+  for (const file of bodyWords(page.text) ? files : []) if (await hasSameWords(project.folder, file, page)) return file
+  return namesakesOf(project, page).find(({ file }) => files.includes(file))?.file
 }
 
 /** Of a passage that the editor has taken to a new page. He may have corrected it there. */
-const LEAST_STANDING = 0.5
+export const LEAST_STANDING = 0.5
 
 /** Returns how much of a passage the text has. */
-function shareOn(text: string): (passage: string) => number {
+export function shareOn(text: string): (passage: string) => number {
   const isOn = phraseSearch(text)
   return (passage) => {
     const phrases = phrasesOf(passage)
@@ -78,24 +75,6 @@ export function changedSince(page: ReviewPage, edits: SuggestedEdit[], texts: st
   const own = texts.map(looseText)
   const taken = new Set(edits.filter(isChange).flatMap(linesTaken))
   return [...taken].filter(hasMostOf(page.text)).filter((line) => !own.some(standsIn(line)))
-}
-
-/** Notes with each edit that only cuts paragraphs which other one of the new pages has them. */
-export function withNewPlaces(edits: SuggestedEdit[], pages: ReviewPage[]): SuggestedEdit[] {
-  const holders = pages
-    .filter(({ section }) => section === 'book')
-    .map((page) => ({ page, shareOf: shareOn(page.text) }))
-  return edits.map((edit) => {
-    const was = new Set(linesOf(edit.find))
-    const onlyCuts = isChange(edit) && linesOf(edit.replace).every((line) => was.has(line))
-    const taken = onlyCuts ? linesTaken(edit).join('\n') : ''
-    const isOther = ({ page }: (typeof holders)[number]) => !page.added || page.added !== edit.file
-    const holder = taken && holders.find((other) => isOther(other) && other.shareOf(taken) >= LEAST_STANDING)
-    if (!holder) return edit
-    // With all of it there, an edit that brings a word of it elsewhere does so by chance.
-    const movesTo = holder.shareOf(taken) < 1 ? edit.movesTo : undefined
-    return { ...edit, standsOn: holder.page.name, movesTo }
-  })
 }
 
 /** A review carries no files, so the book has only the pictures that it had when it was sent. */
