@@ -43,12 +43,10 @@ export function newClubMonth(root: Root): ClubPrompt | undefined {
 
 export async function answerClubPrompt(root: Root, prompt: ClubPrompt): Promise<void> {
   const page = { markdown: clubPromptPage(prompt, 'markdown'), classic: clubPromptPage(prompt, 'classic') }
-  const journal = await root.bookSession.open(async () => {
+  const { lastPage: file } = await root.bookSession.open(async () => {
     const { project, file } = await root.api.clubAnswer(prompt.id, page)
     return { ...project, lastPage: file }
   })
-  const file = journal?.lastPage
-  if (!file) return
   // A journal that was open already has stayed on its page.
   await root.selectPage(file)
   await root.pageSession.shown

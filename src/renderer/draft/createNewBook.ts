@@ -27,7 +27,7 @@ function requestBook(api: Api, answers: NewBookAnswers, presetFolder?: string): 
 /** Fails only while there is no book yet. Once there is, the dialog closes and what goes wrong becomes a notice. */
 export async function createNewBook(root: Root, answers: NewBookAnswers, presetFolder?: string): Promise<void> {
   const problems: string[] = []
-  const made = await root.bookSession.open(async () => {
+  await root.bookSession.open(async () => {
     let project = await requestBook(root.api, answers, presetFolder)
     // The open book can be its own draft, and then the fixes have rewritten its pages.
     if (project.folder === root.project?.folder) await readBookAgain(root)
@@ -44,7 +44,6 @@ export async function createNewBook(root: Root, answers: NewBookAnswers, presetF
     root.leaveArea()
     return project
   })
-  if (!made) return
   const pictures = draftPicturesMessage(await root.api.draftPicturesReport().catch(() => null))
   if (pictures) problems.push(pictures)
   if (problems.length > 0) root.showNotice(problems.join(' '))

@@ -18,10 +18,10 @@ export default function SentVersionsDialog({ onAnswer }: { onAnswer(answer: null
 
   async function open(file: string): Promise<void> {
     try {
-      const project = await bookSession.open(() => api.openSentCopy(file))
+      const { title } = await bookSession.open(() => api.openSentCopy(file))
       leaveArea()
       showGoodNews(
-        `This is “${project?.title}”, a book of its own: the manuscript as you sent it then. Your book is just as you left it, on your shelf.`,
+        `This is “${title}”, a book of its own: the manuscript as you sent it then. Your book is just as you left it, on your shelf.`,
       )
     } catch (failure) {
       showRefusal(errorText(failure))

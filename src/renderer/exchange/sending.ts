@@ -35,7 +35,7 @@ export async function sendOpenBookToEditor(root: Root, note = ''): Promise<void>
 }
 
 export async function sendToEditorFromShelf(root: Root, folder: string): Promise<void> {
-  if (!(await openShelfBook(root, folder))) return
+  await openShelfBook(root, folder)
   const now = latest(root)
   if (now.project?.handoff)
     now.showRefusal(
@@ -61,7 +61,8 @@ export async function sendOpenBookToAuthor(root: Root): Promise<void> {
 }
 
 export async function shareWithAuthor(root: Root, folder: string): Promise<void> {
-  if (await openShelfBook(root, folder)) await sendOpenBookToAuthor(latest(root))
+  await openShelfBook(root, folder)
+  await sendOpenBookToAuthor(latest(root))
 }
 
 export async function showSentVersions(root: Root): Promise<void> {

@@ -29,8 +29,8 @@ export async function startJournal(root: Root): Promise<void> {
     placeholder: 'For example: Morning Pages',
     yes: 'Start the Journal',
   })
-  const journal = name && (await openAndShow(root, () => root.api.journalNew(name)))
-  if (!journal) return
+  if (!name) return
+  const journal = await openAndShow(root, () => root.api.journalNew(name))
   // The screen and its problem line are gone by now, so a failure becomes the window's notice.
   void addJournalEntry(latest(root)).then(() =>
     root.showGoodNews(`Your journal “${journal.meta.title}” is open, on its first entry.`),
@@ -63,11 +63,11 @@ async function makeBook(root: Root, { folder, title, entries }: JournalSummary):
     initial: title,
     yes: 'Make the Book',
   })
-  const book = name && (await openAndShow(root, () => root.api.journalMakeBook(folder, name)))
-  if (book)
-    root.showGoodNews(
-      `“${book.meta.title}” is a new book on your Drafts shelf, open now: its chapters are your journal’s entries. The journal stays as it was.`,
-    )
+  if (!name) return
+  const book = await openAndShow(root, () => root.api.journalMakeBook(folder, name))
+  root.showGoodNews(
+    `“${book.meta.title}” is a new book on your Drafts shelf, open now: its chapters are your journal’s entries. The journal stays as it was.`,
+  )
 }
 
 function trashJournal(root: Root, { folder }: JournalSummary): Promise<void> {

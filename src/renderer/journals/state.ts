@@ -15,7 +15,7 @@ export function startJournals(store: RootStore) {
 }
 
 /** Saves the open book, and shows the one that `request` opens, if any. */
-export async function openAndShow(root: Root, request: () => Promise<ProjectRecord | null>) {
+export async function openAndShow<Opened extends ProjectRecord | null>(root: Root, request: () => Promise<Opened>) {
   const project = await root.bookSession.open(request)
   if (project) root.leaveArea()
   return project

@@ -46,7 +46,7 @@ export function editingRequestsRow(root: Root): NavRow[] {
 
 /** For the open book, or for the shelf's book in `folder`, which is opened first. */
 export async function openRequestEditing(root: Root, folder = root.project?.folder): Promise<void> {
-  if (folder && !(await openShelfBook(root, folder))) return
+  if (folder) await openShelfBook(root, folder)
   // The word count is read from disk.
   await keysWaitFor(latest(root).beforeLeave)
   root.openDialog('submit-review')

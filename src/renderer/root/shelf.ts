@@ -42,9 +42,9 @@ export async function missLastBook(root: Root): Promise<void> {
   if (isGone && !latest(root).project) root.showNotice(folderGoneOnOpen(lastFolder))
 }
 
-/** Opens a book of the shelf unless it is the open one. Returns whether it is open now. */
-export async function openShelfBook({ api, bookSession, project }: Root, folder: string): Promise<boolean> {
-  return project?.folder === folder || !!(await bookSession.open(() => api.shelfOpen(folder)))
+/** Opens a book of the shelf unless it is the open one. */
+export async function openShelfBook({ api, bookSession, project }: Root, folder: string): Promise<void> {
+  if (project?.folder !== folder) await bookSession.open(() => api.shelfOpen(folder))
 }
 
 /** As `openShelfBook`, and brings its page to the front. */

@@ -22,7 +22,6 @@ import { translateRequestText } from './requestText'
 
 async function makeAndOpenTranslation(root: Root, language: string, withAi: boolean): Promise<void> {
   const book = await root.bookSession.open(() => root.api.makeTranslation(language))
-  if (!book) return
   root.closeDialog()
   root.leaveArea()
   root.setComparing(true)

@@ -62,7 +62,7 @@ export class BookSession {
    * The one way to another book: saves all work, sends the request that opens a book in the main process, and shows
    * the book that it returns, if any.
    */
-  open(request: () => Promise<Answer>): Promise<Answer> {
+  open<Opened extends Answer>(request: () => Promise<Opened>): Promise<Opened> {
     return this.openWith(request, (project) => project)
   }
 
