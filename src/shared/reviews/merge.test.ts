@@ -101,6 +101,15 @@ test.each([
     'One six seven two.',
   ],
   [
+    'a new word for the one before them',
+    'One six two.',
+    'One five seven two.',
+    'One six seven two.',
+    'One five seven two.',
+  ],
+  ['words at the start that she has accepted', 'One two.', 'Six One two.', 'Six One two.', 'Six One two.'],
+  ['and at the start', 'One two.', 'Six seven One, two.', 'seven One two.', 'Six seven One, two.'],
+  [
     'a sign that she has accepted',
     'One harbour three four.',
     'One harbour, three five.',

@@ -132,8 +132,8 @@ export function merged(
         !r.slice(came[0], came[1] + 1).some(({ first }) => first) &&
         came[1] < r.length
       if (isJoined) for (const place of places) t[place] = { ...(t[place] as Atom), first: false }
-      replaceWords(draft, places, old, words)
-      brought.push(...words)
+      replaceWords(draft, places, old, missing ? [] : words)
+      if (!missing) brought.push(...words)
     } else if (old.length > 0) {
       const stays = new Set(words.map(bareWord))
       const taken = old.map(bareWord).filter((word) => !stays.has(word))
@@ -170,7 +170,7 @@ function followKept(
   for (const [index, next] of kept.entries()) {
     const [was, is] = [find[index], wanted[next]]
     if (!was || !is) continue
-    const [before, isNextTo] = [heirs[last] ?? NONE, next === (kept[last] ?? NONE) + 1]
+    const [before, isNextTo] = [heirs[last] ?? 0, next === (kept[last] ?? NONE) + 1]
     // Where only the words at the start of a paragraph went, the next one begins it now.
     const breaks = was.first !== is.first && !(is.first && isNextTo && isParted(find, last, index))
     last = index
@@ -243,10 +243,15 @@ function missingWords(
   const before = heirs.slice(0, start).findLast((heir) => heir >= 0) ?? NONE
   const after = heirs.slice(end).find((heir) => heir >= 0) ?? own.length
   const standing = places.filter((place) => place >= 0)
+  const old = heirs.slice(start, end).filter((heir) => heir >= 0)
   if (!standing.every((place) => before < place && place < after)) return undefined
-  if (standing.length === words.length) return own[standing[0] ?? NONE]?.first === words[0]?.first ? [] : undefined
-  const isOnlyHis = standing.length > 0 && standing.length === after - before - 1
-  if (!isOnlyHis || [...words, ...own.slice(before + 1, after)].some(({ first }) => first)) return undefined
+  if (standing.length === words.length && old.length === 0)
+    return own[standing[0] ?? NONE]?.first === words[0]?.first ? [] : undefined
+  const [head, ...others] = own.slice(before + 1, after)
+  const isOnlyHis = standing.length > 0 && standing.length + old.length === others.length + 1
+  if (!head || !isOnlyHis || head.first !== words[0]?.first) return undefined
+  if ([...words.slice(1), ...others].some(({ first }) => first)) return undefined
+  if (head.first && places[0] === NONE) own[before + 1] = { ...head, lead: ' ', first: false }
   return words.flatMap((atom, index) =>
     places[index] === NONE ? [[places.slice(index).find((place) => place >= 0) ?? after, atom]] : [],
   )
