@@ -118,6 +118,29 @@ describe('a changed paragraph goes to its own page', () => {
     )
   })
 
+  test.each([
+    [
+      'accepted words beside them once',
+      ['Then he sat.'],
+      ['[+Then ]he [-sat][+lay].'],
+      'P: Then he sat. → Then he lay.',
+    ],
+    [
+      'her own words around a short line',
+      ['Oh. Yes.', 'So?', 'Yes.'],
+      ['[-Yes][+No].', 'So?', 'Yes.'],
+      'P: Oh. Yes. → Oh. No.',
+    ],
+    [
+      'the words of a list item',
+      ['The old boat sank.'],
+      ['1. The boat [-sank][+rose].'],
+      'P: The boat sank. → The boat rose.',
+    ],
+  ])('with %s', async (_, page, paragraphs, edit) => {
+    expect(await review({ P: page }, paragraphs)).toEqual([edit])
+  })
+
   test('and not to another chapter when the author has rewritten it since', async () => {
     const book = { ...BOOK, Two: ['Second.', 'Indeed.', 'End of two.'] }
     expect(await review(book, ['Second.', 'Yes[+, sir].', 'End of two.'])).toEqual([

@@ -1,6 +1,7 @@
 // Turns the tracked changes and comments of a Word file into a review. What no page can show becomes a sentence.
 
 import { findPlaces, OBJECT, type TextBlock } from '../reviews/locate'
+import { merged } from '../reviews/merge'
 import { blocksOf, editsOfParagraphs, isWordless, newObjectSentence, reasonsOf, remarkFind } from '../reviews/pageEdits'
 import { changesNothing, rebased } from '../reviews/rebase'
 import { type DraftEdit, LONGEST_QUOTE, REVIEW_FORMAT, type Review, saidWhole, withinLimit } from '../reviews/review'
@@ -93,6 +94,13 @@ function bookParagraphs(pages: readonly ExportedPage[]): BookParagraph[] {
 /** The export types a list's markers, and the page has none. */
 function withoutMarker(text: string): string {
   return text.replace(/^(?:•|\d+[.)])\s/, '')
+}
+
+/** Without it, where it is the same in both. A cut has it on one side only. */
+function withoutSameMarker(was: string, now: string): [string, string] {
+  const bare = [withoutMarker(was), withoutMarker(now)] as [string, string]
+  const isSame = was.slice(0, -bare[0].length) === now.slice(0, -bare[1].length)
+  return isSame || !now ? bare : [was, now]
 }
 
 function quote(text: string, most = QUOTE_LENGTH): string {
@@ -273,7 +281,7 @@ class ReviewBuilder {
   private isMade(was: string, now: string): boolean {
     if (!now) {
       const stands = this.book.some(({ read }) => read.includes(withoutMarker(oneLine(was))))
-      return !stands && !this.pages.some(({ blocks }) => rebased(blocks, { find: was, replace: now }))
+      return !stands && !this.pages.some(({ blocks }) => rebased(blocks, { find: withoutMarker(was), replace: now }))
     }
     const text = withoutMarker(oneLine(now))
     const isThis = (other: string) => withoutMarker(oneLine(other)) === text
@@ -303,7 +311,8 @@ class ReviewBuilder {
   private addChange(found: BookParagraph | undefined, typedWas: string, typedNow: string): boolean {
     if (!found) return false
     const isListItem = !found.read.includes(oneLine(typedWas))
-    const [was, now] = isListItem ? [withoutMarker(typedWas), withoutMarker(typedNow)] : [typedWas, typedNow]
+    const typed = (text: string) => (isListItem ? withoutMarker(text) : text)
+    const [was, now] = besideAccepted(found.read, typed(typedWas), typed(typedNow))
     const change = changeOnPage(found.pieces, found.read.indexOf(oneLine(was)), was, now)
     if (!change) return false
     const { name: page, blocks, wanted, partEdits } = found.page
@@ -312,7 +321,9 @@ class ReviewBuilder {
     if (edits.some(({ index }) => wanted.has(index))) return false
     if (edits.some((edit) => mayTakeTwin(found.page, edit))) return false
     for (const { index, find, replace } of edits) {
-      if (blocks[index]?.text === find) wanted.set(index, replace)
+      const text = blocks[index]?.text ?? ''
+      const whole = text.replace(find, () => replace)
+      if (text === find || findPlaces(blocks, find).length > 1) wanted.set(index, whole)
       else partEdits.push({ page, find, replace, reason: '' })
     }
     this.changedPages.add(found.page)
@@ -325,8 +336,9 @@ class ReviewBuilder {
    * words on its page: as the file has it, it is known when the file is opened again.
    */
   private addAmongOwnWords(was: string, now: string): boolean {
-    const edit = { find: oneLine(was), replace: oneLine(now) }
-    if (this.pages.some(({ blocks }) => findPlaces(blocks, edit.find).length > 0)) return false
+    const [find, replace] = withoutSameMarker(oneLine(was), oneLine(now))
+    const edit = { find, replace }
+    if (this.pages.some(({ blocks }) => findPlaces(blocks, find).length > 0)) return false
     const found = this.pages.flatMap((page) => {
       const own = rebased(page.blocks, edit)
       return own && own !== 'changed' ? { page, ...own } : []
@@ -355,6 +367,16 @@ class ReviewBuilder {
         this.remarks.push({ page: found.page.name, find, replace: find, reason: piece, comment: true })
     else this.byHand.push(words ? `A comment on ${quote(words)}: ${reason}` : `A comment: ${reason}`)
   }
+}
+
+/**
+ * For a paragraph that holds more than the editor's words. What she has accepted of an earlier change of his may stand
+ * beside them, and would come twice.
+ */
+function besideAccepted(read: string, was: string, now: string): [string, string] {
+  const [old, wished] = [oneLine(was), oneLine(now)]
+  const both = read === old ? undefined : merged([old], [wished], [read])?.join(' ')
+  return both && both !== oneLine(read.replace(old, () => wished)).trim() ? [read, both] : [was, now]
 }
 
 /** On a title page, lines that hold only a field are all alike, and a cut or a second change could take the wrong one. */
