@@ -124,29 +124,33 @@ export function merged(
   for (const { gone, came } of gapsBetween(kept, r.length)) {
     const [old, words] = [f.slice(...gone), r.slice(...came)]
     const places = heirs.slice(...gone)
-    const missing = words.length > 0 ? missingWords(t, words, made.slice(...came), heirs, gone) : undefined
-    if (old.length > 0 && places.every((place, k) => place >= 0 && place === (places[0] ?? 0) + k)) {
+    const ownMade = made.slice(...came)
+    const part = words.length > 0 ? stretchMade(t, words, ownMade, heirs, gone) : undefined
+    if (part) {
+      const stays = new Set(words.map(bareWord))
+      const taken = old
+        .filter((_, k) => places[k] === NONE)
+        .flatMap((atom) => (stays.has(bareWord(atom)) ? [] : bareWord(atom)))
+      if (taken.some(isElsewhere)) return undefined
+      for (const word of taken) lost.add(word)
+      if (part.length > 0) replaceWords(draft, part, words)
+      brought.push(...words.filter((_, k) => ownMade[k] === NONE))
+    } else if (old.length > 0 && places.every((place, k) => place >= 0 && place === (places[0] ?? 0) + k)) {
       // Where a paragraph was joined to the one before, its first words may have gone too.
       const isJoined =
         old.some(({ first }) => first) &&
         !r.slice(came[0], came[1] + 1).some(({ first }) => first) &&
         came[1] < r.length
       if (isJoined) for (const place of places) t[place] = { ...(t[place] as Atom), first: false }
-      replaceWords(draft, places, old, missing ? [] : words)
-      if (!missing) brought.push(...words)
+      replaceWords(draft, places, words, old[0])
+      brought.push(...words)
     } else if (old.length > 0) {
-      const stays = new Set(words.map(bareWord))
-      const taken = old.map(bareWord).filter((word) => !stays.has(word))
-      if (places.some((place) => place >= 0) || (words.length > 0 && !missing) || taken.some(isElsewhere))
+      if (places.some((place) => place >= 0) || words.length > 0 || old.map(bareWord).some(isElsewhere))
         return undefined
-      for (const word of taken) lost.add(word)
-    } else if (!missing) {
+      for (const atom of old) lost.add(bareWord(atom))
+    } else {
       if (!insertWords(draft, f, beside, gone[0], words, r[came[1]]?.first ?? true)) return undefined
       brought.push(...words)
-    }
-    for (const [at, atom] of missing ?? []) {
-      put(draft, at, [atom])
-      brought.push(atom)
     }
   }
   if (brought.some((atom) => isTelling(bareWord(atom)) && lost.has(bareWord(atom)))) return undefined
@@ -230,40 +234,38 @@ function everyLineIsLeft(atoms: Atom[], heirs: readonly number[]): boolean {
 }
 
 /**
- * Which of the editor's new words she lacks, and before which atom each goes. Undefined unless she has some of them there,
- * between the same words of hers: she has made the change as it was before he went on, or all of it.
+ * Where she has made the editor's change already: the places of her words that his take, none when she has all of his. She
+ * may have made it as it was before he went on, and then has only his words there and those that he replaces. Undefined
+ * when she has not made it.
  */
-function missingWords(
+function stretchMade(
   own: Atom[],
   words: Atom[],
   places: readonly number[],
   heirs: readonly number[],
   [start, end]: Span,
-): [at: number, atom: Atom][] | undefined {
+): number[] | undefined {
   const before = heirs.slice(0, start).findLast((heir) => heir >= 0) ?? NONE
   const after = heirs.slice(end).find((heir) => heir >= 0) ?? own.length
-  const standing = places.filter((place) => place >= 0)
-  const old = heirs.slice(start, end).filter((heir) => heir >= 0)
-  if (!standing.every((place) => before < place && place < after)) return undefined
-  if (standing.length === words.length && old.length === 0)
-    return own[standing[0] ?? NONE]?.first === words[0]?.first ? [] : undefined
-  const [head, ...others] = own.slice(before + 1, after)
-  const isOnlyHis = standing.length > 0 && standing.length + old.length === others.length + 1
-  if (!head || !isOnlyHis || head.first !== words[0]?.first) return undefined
-  if ([...words.slice(1), ...others].some(({ first }) => first)) return undefined
-  if (head.first && places[0] === NONE) own[before + 1] = { ...head, lead: ' ', first: false }
-  return words.flatMap((atom, index) =>
-    places[index] === NONE ? [[places.slice(index).find((place) => place >= 0) ?? after, atom]] : [],
-  )
+  const standing = new Set(places.filter((place) => place >= 0))
+  const left = new Set(heirs.slice(start, end).filter((heir) => heir >= 0))
+  if (standing.size === 0 || [...standing].some((place) => place <= before || place >= after)) return undefined
+  const beginsAlike = own[Math.min(...standing)]?.first === words[0]?.first
+  if (standing.size === words.length && left.size === 0) return beginsAlike ? [] : undefined
+  const stretch = [...own.keys()].slice(before + 1, after)
+  const isHis = stretch.every((place) => standing.has(place) || left.has(place))
+  const isInLine = [...words.slice(1), ...own.slice(before + 2, after)].every(({ first }) => !first)
+  return isHis && isInLine && own[before + 1]?.first === words[0]?.first ? stretch : undefined
 }
 
-function replaceWords(draft: Draft, places: readonly number[], old: Atom[], words: Atom[]): void {
+/** `was` is what the first of the words replaces for the editor. Where it stood as his does, his stands as hers. */
+function replaceWords(draft: Draft, places: readonly number[], words: Atom[], was?: Atom): void {
   for (const place of places) draft.removed.add(place)
   const [start = 0] = places
-  const [head, now, was] = [words[0], draft.atoms[start], old[0]]
-  if (!head || !now || !was) return
+  const [head, now] = [words[0], draft.atoms[start]]
+  if (!head || !now) return
   const inPlace =
-    head.first === was.first && head.lead === was.lead ? { ...head, lead: now.lead, first: now.first } : head
+    head.first === was?.first && head.lead === was.lead ? { ...head, lead: now.lead, first: now.first } : head
   put(draft, start, [inPlace, ...words.slice(1)])
 }
 
