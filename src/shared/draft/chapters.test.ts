@@ -225,6 +225,11 @@ test.each([
     ['Chapter 1: Gate', 'Chapter 2: “Barrels! Any Barrels?”', 'Chapter 3: A Letter from Home'],
   ],
   [
+    'titles that happen to have a number',
+    book(...'First Day,Rain,Bus 14,Ash,Salt,Second Day,Gate,Ebb'.split(',').flatMap((title) => [`\n\n${title}`, '~'])),
+    ['First Day', 'Rain', 'Bus 14', 'Ash', 'Salt', 'Second Day', 'Gate', 'Ebb'],
+  ],
+  [
     'names above their labels or numbers',
     book('\n\nThe Gate', 'Chapter One', '~', '\n\nRain\nChapter Two', '~', '\n\nThe Wall', 'Chapter Three', '~'),
     ['Chapter One: The Gate', 'Chapter Two: Rain', 'Chapter Three: The Wall'],

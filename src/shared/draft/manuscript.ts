@@ -2,7 +2,7 @@
 // Word file brings only its lines, with what it knows of each.
 
 import { loose } from '../book/text/renamedHeading'
-import { median, sum } from '../values'
+import { groupBy, median, sum } from '../values'
 import { isRowOfMarks } from './lines'
 import {
   couldBeTitle,
@@ -153,9 +153,24 @@ export function readManuscript(lines: readonly ManuscriptLine[], tight: boolean)
     }
     at = end
   }
-  const [heads, prose] = [true, false].map((canHead) => paragraphs.filter((paragraph) => paragraph.canHead === canHead))
-  const usualGap = median((prose?.length ? prose : paragraphs).map(({ apart }) => apart))
-  return { lines, paragraphs, heads: heads ?? [], usualGap, charsAbove }
+  const prose = paragraphs.filter(({ canHead }) => !canHead)
+  const usualGap = median((prose.length > 0 ? prose : paragraphs).map(({ apart }) => apart))
+  const labelled = withoutStrayLabels(paragraphs, usualGap)
+  return { lines, paragraphs: labelled, heads: labelled.filter(({ canHead }) => canHead), usualGap, charsAbove }
+}
+
+/** Among titles that are set apart as much, "Second Shift" and "Bus 14" are some, too, and number nothing. */
+function withoutStrayLabels(paragraphs: Paragraph[], usualGap: number): Paragraph[] {
+  const titles = paragraphs.filter((head) => head.canHead && !head.form && head.apart > usualGap && isHeading(head))
+  const labelled = paragraphs.filter(({ form }) => form?.word && !kindOfWord(form.word))
+  const stray = new Set(
+    [...groupBy(labelled, ({ form }) => form?.word).values()].flatMap((alike) => {
+      const least = Math.min(...alike.map(({ apart }) => apart))
+      const others = titles.filter(({ apart }) => apart >= least)
+      return least > usualGap && alike.length < LEAST_BY_LOOK && others.length > 2 * alike.length ? alike : []
+    }),
+  )
+  return paragraphs.map((head) => (stray.has(head) ? { ...head, form: undefined } : head))
 }
 
 export function charsBetween({ charsAbove }: Manuscript, from: number, to = charsAbove.length - 1): number {
