@@ -46,7 +46,10 @@ function pageReader({ book }: BookCall) {
       const written = read.includes(OBJECT) ? read.replaceAll(OBJECT, ' ') : find
       const bare = squeeze(written.replace(/\[\^[^\]]*\]|<\/?\w+>/g, ''))
       if (bare && withoutObjects(page).includes(bare)) return PARTED
-      return LINE_MARK.test(find) && quotes(wordsOf(page), read) ? asPageHas(read) : ''
+      if (LINE_MARK.test(find) && quotes(wordsOf(page), read)) return asPageHas(read) + LEAVE_OUT
+      // Without marks, it differs in its quotes or spaces alone.
+      const [place] = /[*`]/.test(find) ? [] : findPlaces(wordsOf(page), find)
+      return place ? asPageHas(place.original) : ''
     },
   }
 }
@@ -62,8 +65,10 @@ const quotes = (words: PageWords, find: string) =>
 
 /** A list's number or bullet, the mark of a quotation, or the end of a line, which may be in a paragraph. */
 const LINE_MARK = /^\s*(?:\d+[.)]|[-+*>])\s|\n/m
-const asPageHas = (words: string) =>
-  ` The page has it as “${clipText(words)}”. Leave list numbers, bullets, quotation marks (>) and the line ends inside a paragraph out of the old and the new words.`
+const asPageHas = (words: string) => ` The page has it as “${clipText(words)}”.`
+
+const LEAVE_OUT =
+  ' Leave list numbers, bullets, quotation marks (>) and the line ends inside a paragraph out of the old and the new words.'
 
 const PARTED =
   ' A line break, a footnote’s mark or a tag stands between these words. Send the words on each side of it as a change of their own.'
