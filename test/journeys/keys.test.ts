@@ -140,6 +140,14 @@ test('what is typed at once after a page is asked for goes there, in its order',
   await text().toBe('“Go,” she said.\n\nTides. High water. Gone.')
 })
 
+test('what is typed at once after a page’s new name goes into the page', async () => {
+  const { app, type, text } = await typist(1)
+  await app.page.getByRole('button', { name: 'Ebb', exact: true }).dblclick()
+  await app.page.getByLabel('Page name').waitFor()
+  await type('Neap{Enter}One ')
+  await text().toBe('Neap\n\nOne Low water.')
+})
+
 test('words of an input method and accented letters go where the keys go', async () => {
   const { type, compose, press, field, text } = await typist()
   await type('{F1}')

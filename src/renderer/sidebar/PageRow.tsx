@@ -5,8 +5,9 @@ import type { IconName } from '../../shared/icons'
 import { isReviewLetterPage } from '../../shared/reviews/conversation'
 import { countText } from '../../shared/values'
 import { IconButton } from '../design/Button'
+import { focusIsNowhere } from '../design/focusPlace'
 import { Icon } from '../design/Icon'
-import { afterKeys } from '../design/keysWait'
+import { afterKeys, keysWaitFor } from '../design/keysWait'
 import { FloatingMenu } from '../design/Popover'
 import { focusPage } from '../editor/session/caret'
 import { showPageMenu } from '../pages/pageChoices'
@@ -164,17 +165,17 @@ function NameField({ file, name }: { file: string; name: string }) {
     const above = field.closest('li')?.previousElementSibling
     const names = namesOf(root())
     names.setRenaming(null)
-    try {
-      if (typed && typed !== name) await names.renameWithHeading(file, typed)
-    } finally {
-      // The field has gone by the next frame, and a renamed page has a new row.
-      requestAnimationFrame(() => {
-        if (document.activeElement !== document.body) return
+    await keysWaitFor(async () => {
+      try {
+        if (typed && typed !== name) await names.renameWithHeading(file, typed)
+      } finally {
+        // The field has gone by the next frame, and a renamed page has a new row.
+        await new Promise(requestAnimationFrame)
         const row = above ? above.nextElementSibling : list?.firstElementChild
-        if (row?.ariaCurrent) focusPage(root().editor)
-        else row?.querySelector<HTMLElement>('.name')?.focus()
-      })
-    }
+        if (focusIsNowhere() && row?.ariaCurrent) focusPage(root().editor)
+        else if (focusIsNowhere()) row?.querySelector<HTMLElement>('.name')?.focus()
+      }
+    })
   }
 
   return (
