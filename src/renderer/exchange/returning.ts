@@ -6,6 +6,7 @@ import { lazy } from '../design/lazy'
 import { reviewsOf } from '../reviews/state'
 import { copyClosed } from '../root/houseAccess'
 import { latest, type Root, sameBookOpen } from '../root/store'
+import { readPagesNow } from './reviewCopy'
 
 const ReturnToAuthorDialog = lazy(() => import('./ReturnToAuthorDialog'))
 
@@ -20,9 +21,9 @@ export async function startReturnToAuthor(root: Root): Promise<void> {
   const { api } = root.bookSession
   // Without input, or words typed while the draft is made would be missing from it.
   const draft = await root.leavePage(async () => {
-    const [{ reviewFromEditedCopy }, { pagesToReturn, readPagesNow }] = await Promise.all([
+    const [{ reviewFromEditedCopy }, { pagesToReturn }] = await Promise.all([
       import('../editor/review/editedCopy'),
-      import('./sinceArrival'),
+      import('./houseChanges'),
     ])
     const project = await api.refreshProject()
     if (!project) return null
