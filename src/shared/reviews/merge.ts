@@ -145,8 +145,9 @@ export function merged(
       replaceWords(draft, places, words, old[0])
       brought.push(...words)
     } else if (old.length > 0) {
-      if (places.some((place) => place >= 0) || words.length > 0 || old.map(bareWord).some(isElsewhere))
-        return undefined
+      // With the words on both sides: "had had" says little of where the sentence is.
+      const around = f.slice(Math.max(0, gone[0] - 1), gone[1] + 1).map(bareWord)
+      if (places.some((place) => place >= 0) || words.length > 0 || around.some(isElsewhere)) return undefined
       for (const atom of old) lost.add(bareWord(atom))
     } else {
       if (!insertWords(draft, f, beside, gone[0], words, r[came[1]]?.first ?? true)) return undefined
