@@ -92,6 +92,19 @@ export function hasText({ spans }: WordParagraph): boolean {
   return spans.some(({ text }) => /\S/.test(text))
 }
 
+export function plainOf({ spans }: WordParagraph): string {
+  return squeeze(spans.map(({ text }) => text).join(''))
+}
+
+export function linesIn({ spans }: WordParagraph): string[] {
+  return spans
+    .map(({ text }) => text)
+    .join('')
+    .split('\n')
+    .map(squeeze)
+    .filter(Boolean)
+}
+
 function newParagraph(): WordParagraph {
   return { spans: [], heading: 0, list: false, cell: false, breakBefore: false, breakAfter: false, pictures: [] }
 }

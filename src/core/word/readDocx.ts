@@ -7,17 +7,25 @@ import { DEFAULT_PAGE_SETUP } from '../../shared/book/paper/pageSetup'
 import { imageSize } from '../../shared/book/pictures/imageSize'
 import { pictureSizeOf } from '../../shared/book/pictures/pictureSizes'
 import { IMAGES_FOLDER } from '../../shared/book/pictures/pictures'
-import { maybeSections, ruleAbove, startsIn, titleAtTop } from '../../shared/draft/chapters'
 import { isBroken, layoutOf, repeatedBreaks } from '../../shared/draft/layout'
 import { isRowOfMarks, isWriteIn } from '../../shared/draft/lines'
-import { type ChapterStart, LOOKS, type ManuscriptLine } from '../../shared/draft/manuscript'
-import { pageNumbersIn } from '../../shared/draft/pageNumbers'
-import { endsLikeProse, labelOf, undecorated } from '../../shared/draft/titles'
+import type { ChapterStart } from '../../shared/draft/manuscript'
+import { endsLikeProse, labelOf } from '../../shared/draft/titles'
 import { escapeAttribute } from '../../shared/escapeHtml'
 import { KDP_DPI, printSharpness, sizeForWidth } from '../../shared/print/sharpness'
 import { groupBy, median, squeeze, sum } from '../../shared/values'
 import { freeName } from '../files/freeName'
-import { type Change, hasText, type Omission, readParagraphs, type WordParagraph, type WordPicture } from './paragraphs'
+import { MAX_TITLE_CHARS, piecesOf } from './chapterPieces'
+import {
+  type Change,
+  hasText,
+  linesIn,
+  type Omission,
+  plainOf,
+  readParagraphs,
+  type WordParagraph,
+  type WordPicture,
+} from './paragraphs'
 import { alignedMarkdown, headingMarkdown, linesOfSpans, spansToMarkdown } from './spansToMarkdown'
 import { openWordFile } from './wordFile'
 
@@ -44,16 +52,11 @@ export interface WordDraft {
 }
 
 const MAX_NAME_CHARS = 60
-const MAX_TITLE_CHARS = 80
 /** Lines of verse are shorter. */
 const MIN_PROSE_CHARS = 80
 const SCENE_BREAK = '---'
 const EMPTY_LINE = '<p></p>'
 const CONTENTS_FIELD = fieldText('contents')
-
-function plainOf({ spans }: WordParagraph): string {
-  return squeeze(spans.map(({ text }) => text).join(''))
-}
 
 /**
  * What was pasted from a web page or a mail may have a line break for each paragraph, and be one paragraph in Word. Where
@@ -76,106 +79,6 @@ function withoutLineBreaks(paragraph: WordParagraph, isWrapped: boolean): WordPa
     breakAfter: breakAfter && at === last,
     lineBelow: lineBelow && at === last,
   }))
-}
-
-/**
- * The looks that only titles have, not most of the text, nor a letter in it, say. The first is the highest, since a
- * chapter's title stands above those of its sections.
- */
-function looksOfTitles(paragraphs: readonly WordParagraph[]): Map<string, number> {
-  const looks = [...groupBy(paragraphs.filter(hasText), lookOf)].map(([look, alike]) => {
-    const chars = sum(alike.map((paragraph) => plainOf(paragraph).length))
-    return { look, chars, isShort: chars <= MAX_TITLE_CHARS * alike.length }
-  })
-  const most = Math.max(...looks.map(({ chars }) => chars))
-  const ofTitles = looks.filter(({ chars, isShort }) => isShort && chars < most)
-  return new Map(ofTitles.map(({ look }, at) => [look, Math.max(1, LOOKS.length - at)]))
-}
-
-function lookOf({ spans, align, look = {} }: WordParagraph): string {
-  const own = Object.entries(look).flatMap((entry) => (entry[1] ? entry.join() : []))
-  return [spans.every(({ text, bold }) => bold || !text.trim()), align === 'center', ...own.sort()].join()
-}
-
-function linesIn({ spans }: WordParagraph): string[] {
-  return spans
-    .map(({ text }) => text)
-    .join('')
-    .split('\n')
-    .map(squeeze)
-    .filter(Boolean)
-}
-
-/** The paragraphs as the finding of chapters takes them. */
-function linesOf(paragraphs: readonly WordParagraph[]): ManuscriptLine[] {
-  const ofTitles = looksOfTitles(paragraphs)
-  // The one title is the book's. Several are those of its chapters.
-  const hasTitles = paragraphs.filter((paragraph) => paragraph.title && hasText(paragraph)).length > 1
-  const pageNumbers = pageNumbersIn(paragraphs.map(plainOf))
-  let newPage = false
-  return paragraphs.map((paragraph, at) => {
-    const { heading, title, contents, cell, pictures, breakBefore } = paragraph
-    newPage ||= breakBefore || paragraphs[at - 1]?.breakAfter === true
-    const length = plainOf(paragraph).length + pictures.length
-    const line = {
-      plain: (cell && heading !== 1) || pageNumbers.has(at) ? '' : linesIn(paragraph).map(undecorated).join('\n'),
-      length,
-      comment: contents,
-      level: heading || Number(title && hasTitles),
-      newPage,
-      picture: pictures.length > 0,
-      look: ofTitles.get(lookOf(paragraph)) ?? 0,
-    }
-    if (length > 0) newPage = false
-    return line
-  })
-}
-
-/** A single heading may begin the one chapter below a title page. Without any, the new pages tell the chapters. */
-function pagesOf(
-  paragraphs: readonly WordParagraph[],
-  lines: readonly ManuscriptLine[],
-  isAlone: boolean,
-): ChapterStart[] {
-  const starts = startsIn(lines, true)
-  if (starts.length > 0 && (isAlone || !maybeSections(lines, starts))) return starts
-  const hasHeading = lines.some(({ level }) => level === 1)
-  const begun = lines.flatMap(({ level, newPage, length }, line) =>
-    length > 0 && (hasHeading ? level === 1 : newPage) ? line : [],
-  )
-  const pages = begun.filter((line, at) => paragraphs.slice(line, begun[at + 1]).some(hasText))
-  const hasPages = pages.some((line) => paragraphs.slice(0, line).some(hasText))
-  return hasPages && starts.length === 0
-    ? pages.map((line) => ({ line, body: line, title: '', kind: 'chapter' }))
-    : titleAtTop(lines, true)
-}
-
-interface Piece {
-  paragraphs: WordParagraph[]
-  kind: ChapterStart['kind']
-}
-
-/** The chapters, each with its whole heading as one paragraph. */
-function piecesOf(paragraphs: readonly WordParagraph[], isAlone: boolean): Piece[] {
-  const lines = linesOf(paragraphs)
-  const starts = pagesOf(paragraphs, lines, isAlone)
-  const pieces = starts.map(({ line, body, title, kind }, at): Piece => {
-    const heading = paragraphs.slice(line, body)
-    const pictures = heading.flatMap((paragraph) => paragraph.pictures)
-    const spans = [{ text: title, bold: false, italic: false }]
-    const [first] = heading.filter(hasText)
-    const next = starts[at + 1]?.line
-    const rule = ruleAbove(lines, next)
-    const below = paragraphs.slice(body, next).filter((_, n) => body + n !== rule)
-    return {
-      paragraphs: first ? [{ ...first, heading: 1, spans, pictures }, ...below] : below,
-      kind,
-    }
-  })
-  const above = paragraphs.slice(0, starts[0]?.line)
-  if (!pieces[0] || above.some(hasText)) return [{ paragraphs: above, kind: 'chapter' }, ...pieces]
-  pieces[0].paragraphs.unshift(...above)
-  return pieces
 }
 
 function sizeOf({ inches }: WordPicture): string {

@@ -1,0 +1,101 @@
+// Finds the chapters of a Word document.
+
+import { maybeSections, ruleAbove, startsIn, titleAtTop } from '../../shared/draft/chapters'
+import { type ChapterStart, LOOKS, type ManuscriptLine } from '../../shared/draft/manuscript'
+import { pageNumbersIn } from '../../shared/draft/pageNumbers'
+import { undecorated } from '../../shared/draft/titles'
+import { groupBy, sum } from '../../shared/values'
+import { hasText, linesIn, plainOf, type WordParagraph } from './paragraphs'
+
+export const MAX_TITLE_CHARS = 80
+
+/**
+ * The looks that only titles have, not most of the text, nor a letter in it, say. The first is the highest, since a
+ * chapter's title stands above those of its sections.
+ */
+function looksOfTitles(paragraphs: readonly WordParagraph[]): Map<string, number> {
+  const looks = [...groupBy(paragraphs.filter(hasText), lookOf)].map(([look, alike]) => {
+    const chars = sum(alike.map((paragraph) => plainOf(paragraph).length))
+    return { look, chars, isShort: chars <= MAX_TITLE_CHARS * alike.length }
+  })
+  const most = Math.max(...looks.map(({ chars }) => chars))
+  const ofTitles = looks.filter(({ chars, isShort }) => isShort && chars < most)
+  return new Map(ofTitles.map(({ look }, at) => [look, Math.max(1, LOOKS.length - at)]))
+}
+
+function lookOf({ spans, align, look = {} }: WordParagraph): string {
+  const own = Object.entries(look).flatMap((entry) => (entry[1] ? entry.join() : []))
+  return [spans.every(({ text, bold }) => bold || !text.trim()), align === 'center', ...own.sort()].join()
+}
+
+/** The paragraphs as the finding of chapters takes them. */
+function linesOf(paragraphs: readonly WordParagraph[]): ManuscriptLine[] {
+  const ofTitles = looksOfTitles(paragraphs)
+  // The one title is the book's. Several are those of its chapters.
+  const hasTitles = paragraphs.filter((paragraph) => paragraph.title && hasText(paragraph)).length > 1
+  const pageNumbers = pageNumbersIn(paragraphs.map(plainOf))
+  let newPage = false
+  return paragraphs.map((paragraph, at) => {
+    const { heading, title, contents, cell, pictures, breakBefore } = paragraph
+    newPage ||= breakBefore || paragraphs[at - 1]?.breakAfter === true
+    const length = plainOf(paragraph).length + pictures.length
+    const line = {
+      plain: (cell && heading !== 1) || pageNumbers.has(at) ? '' : linesIn(paragraph).map(undecorated).join('\n'),
+      length,
+      comment: contents,
+      level: heading || Number(title && hasTitles),
+      newPage,
+      picture: pictures.length > 0,
+      look: ofTitles.get(lookOf(paragraph)) ?? 0,
+    }
+    if (length > 0) newPage = false
+    return line
+  })
+}
+
+/** A single heading may begin the one chapter below a title page. Without any, the new pages tell the chapters. */
+function pagesOf(
+  paragraphs: readonly WordParagraph[],
+  lines: readonly ManuscriptLine[],
+  isAlone: boolean,
+): ChapterStart[] {
+  const starts = startsIn(lines, true)
+  if (starts.length > 0 && (isAlone || !maybeSections(lines, starts))) return starts
+  const hasHeading = lines.some(({ level }) => level === 1)
+  const begun = lines.flatMap(({ level, newPage, length }, line) =>
+    length > 0 && (hasHeading ? level === 1 : newPage) ? line : [],
+  )
+  const pages = begun.filter((line, at) => paragraphs.slice(line, begun[at + 1]).some(hasText))
+  const hasPages = pages.some((line) => paragraphs.slice(0, line).some(hasText))
+  return hasPages && starts.length === 0
+    ? pages.map((line) => ({ line, body: line, title: '', kind: 'chapter' }))
+    : titleAtTop(lines, true)
+}
+
+interface Piece {
+  paragraphs: WordParagraph[]
+  kind: ChapterStart['kind']
+}
+
+/** The chapters, each with its whole heading as one paragraph. */
+export function piecesOf(paragraphs: readonly WordParagraph[], isAlone: boolean): Piece[] {
+  const lines = linesOf(paragraphs)
+  const starts = pagesOf(paragraphs, lines, isAlone)
+  const pieces = starts.map(({ line, body, title, kind }, at): Piece => {
+    const heading = paragraphs.slice(line, body)
+    const pictures = heading.flatMap((paragraph) => paragraph.pictures)
+    const spans = [{ text: title, bold: false, italic: false }]
+    const [first] = heading.filter(hasText)
+    const next = starts[at + 1]?.line
+    const rule = ruleAbove(lines, next)
+    const below = paragraphs.slice(body, next).filter((_, n) => body + n !== rule)
+    return {
+      paragraphs: first ? [{ ...first, heading: 1, spans, pictures }, ...below] : below,
+      kind,
+    }
+  })
+  const above = paragraphs.slice(0, starts[0]?.line)
+  if (!pieces[0] || above.some(hasText)) return [{ paragraphs: above, kind: 'chapter' }, ...pieces]
+  pieces[0].paragraphs.unshift(...above)
+  return pieces
+}
