@@ -477,6 +477,18 @@ describe('of a copy that the editor has worked on again, only what is new is off
     ])
   })
 
+  test.each([
+    ['corrected', 'It snowed all night.'],
+    ['followed by another', 'It rained all night.\n\nTom ran.'],
+  ])('a paragraph whose move she refused is %s where she has it, and not cut there', async (_, words) => {
+    const { open, root } = await sentBook(FILES)
+    const gone = cut('A', 'It rained all night.')
+    const { edits, conversationId } = await open({ edits: [gone, below('B', 'She slept on.', gone.find)] })
+    await recordEditOutcomes(root, conversationId, { [edits[0]!.id]: 'gone', [edits[1]!.id]: 'rejected' })
+    const opened = await open({ ...again(1), edits: [gone, below('B', 'She slept on.', words)] })
+    expect(toDecide(opened)).toEqual([['A', gone.find, words]])
+  })
+
   test('an earlier return that is opened after a later one has nothing to decide', async () => {
     const { open } = await sentBook(FILES)
     const same = change('B', 'She slept on.', 'She woke.')

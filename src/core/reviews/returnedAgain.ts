@@ -28,8 +28,15 @@ export interface ArrivedReview extends Review {
 
 const keyOf = ({ page, find, replace }: SuggestedEdit) => JSON.stringify([page, find, replace])
 
-/** The words of a change that is gone may be back. A highlight goes only by her hand. */
-const isSettled = ({ outcome, mark }: SuggestedEdit) => !!outcome && (outcome !== 'gone' || !!mark)
+/** The words of a change that is gone may be back, unless it went with the refused end of its move. */
+function settledEdits(review: ReviewConversation): SuggestedEdit[] {
+  const edits = editsOf(review)
+  const refused = new Set(edits.flatMap(({ id, outcome }) => (outcome === 'rejected' ? id : [])))
+  // A highlight goes only by her hand.
+  return edits.filter(
+    ({ outcome, mark, movesTo }) => outcome && (outcome !== 'gone' || mark || movesTo?.some((id) => refused.has(id))),
+  )
+}
 
 const pagesThatCame = (returns: ReviewConversation[]) =>
   returns.flatMap(({ messages }) => messages.flatMap(({ pages = [] }) => pages))
@@ -56,13 +63,17 @@ function goesOn(returns: ReviewConversation[], { edits, pages = [] }: Review): b
 }
 
 /** For her text, edits of his. What it has already he has taken back after she rejected it. */
-function forHerText(hers: string[], edits: DraftEdit[]): SuggestedEdit[] {
-  const placements = placeEdits(blocksOf(hers), edits)
+function forHerText({ accepted }: CopyPage, edits: DraftEdit[], copy: CopyPage[]): SuggestedEdit[] {
+  const placements = placeEdits(blocksOf(accepted), edits)
   return edits.flatMap((edit, index) => {
-    const placement = placements[index]
+    const [placement, id] = [placements[index], crypto.randomUUID()]
     if (placement?.status === 'accepted') return []
-    const inHerWords = placement?.status === 'placed' && { find: placement.at.original, replace: placement.replace }
-    return { ...edit, ...inHerWords, id: crypto.randomUUID() }
+    if (placement?.status === 'placed') return { ...edit, id, find: placement.at.original, replace: placement.replace }
+    // What she has refused to move is still on its first page.
+    const lines = linesOf(edit.find)
+    const isKept = ({ accepted, decided }: CopyPage) =>
+      lines.every((line) => accepted.includes(line) && !decided.includes(line))
+    return { ...edit, id, page: copy.find(isKept)?.name ?? edit.page }
   })
 }
 
@@ -76,7 +87,7 @@ type Decided = SuggestedEdit & { returned: ReviewConversation }
 /** The changes that the author has decided in these returns, on the copy's pages as they are called now. */
 function decidedIn(returns: ReviewConversation[], pages: CopyPage[]): Decided[] {
   const decided = returns.flatMap((returned) =>
-    editsOf(returned).flatMap((edit) => (isSettled(edit) ? { ...onPageNow(edit, pages), returned } : [])),
+    settledEdits(returned).map((edit) => ({ ...onPageNow(edit, pages), returned })),
   )
   return uniqueBy(decided, keyOf)
 }
@@ -112,23 +123,19 @@ function sinceDecided(project: ProjectRecord, review: ArrivedReview, decided: De
   // A line break or a field is a space where he has put a paragraph elsewhere.
   const wordsOf = (line: string) => wordsIn(line).join(' ')
   const standing = new Set([...newLines, ...copy.flatMap(({ now = [] }) => now)].map(wordsOf))
-  const since = changed.map(({ name, decided: then, accepted, now }) => {
+  const since = changed.map((page) => {
+    const { name, decided: then, now } = page
     // Of a page that he has removed, only what he has on others is cut.
     const left = now ?? then.filter((line) => !wordsOf(line) || !standing.has(wordsOf(line)))
     const changes = pageEditsFromCopy(name, asPage(then), asPage(left))
-    return { ...changes, edits: forHerText(accepted, changes.edits) }
+    return { ...changes, edits: forHerText(page, changes.edits, copy) }
   })
 
   const notPlaceable = uniqueBy([...review.notPlaceable, ...since.flatMap((changes) => changes.notPlaceable)], String)
   // What she must put elsewhere by hand would be lost if it were cut before. Sentences have it behind a colon.
   const quoted = notPlaceable.flatMap((sentence) => sentence.split(': “').slice(1))
   const isByHand = hasMostOf([...quoted, ...since.flatMap(({ byHand }) => byHand)].join('\n'))
-  // And so would be what he has moved, if she has refused it at its new place.
-  const comes = new Set([...newLines, ...since.flatMap((changes) => changes.edits.flatMap(linesBrought))])
-  const refused = new Set(decided.flatMap((edit) => (edit.outcome === 'rejected' ? linesBrought(edit) : [])))
-  const isRefused = (line: string) => refused.has(line) && standing.has(wordsOf(line)) && !comes.has(line)
-  const losesWords = (edit: SuggestedEdit) =>
-    linesBrought(edit).length === 0 && linesTaken(edit).some((line) => isByHand(line) || isRefused(line))
+  const losesWords = (edit: SuggestedEdit) => linesBrought(edit).length === 0 && linesTaken(edit).some(isByHand)
   // It seems to be back only because its way to its new place is no change.
   const isLeftByHand = (edit: SuggestedEdit) => {
     const [taken, brought] = [linesTaken(edit), linesBrought(edit)]
@@ -180,7 +187,6 @@ export async function sinceEarlierReturns(
       edits: review.edits.map((edit) => (isChange(edit) && !edit.outcome ? { ...edit, outcome: 'gone' } : edit)),
     }
   // A Word file has all its tracked changes whenever it is opened.
-  if (fromWord && !last)
-    return { ...review, edits: withDecisions(review.edits, ofEditor.flatMap(editsOf).filter(isSettled)) }
+  if (fromWord && !last) return { ...review, edits: withDecisions(review.edits, ofEditor.flatMap(settledEdits)) }
   return last || earlier.length === 0 ? review : sinceDecided(project, review, decided)
 }
