@@ -37,10 +37,13 @@ describe('reading', () => {
     expect(paragraphs.map(({ was, now }) => `${was}|${now}`)).toEqual(expected)
   })
 
-  test('the most active author comes first, and a change in a footnote counts', async () => {
-    const footnotes = paragraph(inserted('b', 'Bo') + deleted('c', 'Bo'))
-    const word = await readWordReview(await docx(tracked('[+a]'), { more: { 'word/footnotes.xml': footnotes } }))
-    expect([word.authors, word.paragraphs[1]?.now]).toEqual([['Bo', 'Eve'], 'b'])
+  test('the most active author comes first, and a new footnote is a comment where its mark stands', async () => {
+    const note = `<w:footnote w:id="1">${paragraph(inserted('b', 'Bo') + deleted('c', 'Bo'))}</w:footnote>`
+    const mark = `${run('One')}<w:r><w:footnoteReference w:id="1"/></w:r>`
+    const more = { 'word/footnotes.xml': `<w:footnotes>${note}</w:footnotes>` }
+    const word = await readWordReview(await docx(tracked('[+a]') + paragraph(mark), { more }))
+    const comment = { author: '', text: 'Footnote: b', anchor: '', paragraph: 1 }
+    expect([word.authors, word.comments]).toEqual([['Bo', 'Eve'], [comment]])
   })
 
   test.each([

@@ -49,6 +49,11 @@ function tidy(text: string): string {
   return text.trim().replace(/\s{2,}|[^\S\n ]/g, (run) => (run.includes('\n') ? '\n' : run.length >= 4 ? '\t' : ' '))
 }
 
+/** Of a footnote or its mark. Comments have the same numbers. */
+function noteId(xml: XmlScanner, name: string): string {
+  return `${name.replace('Reference', '')} ${xml.attr('w:id')}`
+}
+
 class ChangeReader {
   private readonly paragraphs: TrackedParagraph[] = []
   private readonly comments: { id?: string; author: string; text: string }[] = []
@@ -75,6 +80,7 @@ class ChangeReader {
       else if (name === 'w:pPr') this.readMark(xml, place)
       else if (name === 'mc:AlternateContent') this.readAlternatives(xml, place)
       else if (name.startsWith('w:comment')) this.noteRange(name, xml.attr('w:id'), place)
+      else if (/^w:(foot|end)noteReference$/.test(name)) this.noteRange(name, noteId(xml, name), place)
       else if (!this.skipsFormatting(xml, name)) this.readText(xml, name, place)
     }
   }
@@ -142,6 +148,19 @@ class ChangeReader {
       if (paragraph.was !== paragraph.now) this.margins.push(paragraph)
   }
 
+  /** No page has notes of this kind, so what the editor writes in one is a comment where its mark stands. */
+  readNotes(xml: XmlScanner): void {
+    for (const name of xml.inside()) {
+      if (!/^w:(foot|end)note$/.test(name)) continue
+      const id = noteId(xml, name)
+      const { length } = this.paragraphs
+      this.read(xml, { nesting: 0 })
+      const changed = this.paragraphs.splice(length).filter(({ was, now }) => was !== now)
+      const text = changed.map(({ was, now }) => now || was).join(' ')
+      if (text) this.comments.push({ id, author: '', text: `Footnote: ${squeeze(text)}` })
+    }
+  }
+
   private add(text: string, { paragraph, inserted, deleted }: Place): void {
     if (!text || !paragraph) return
     this.taken++
@@ -197,9 +216,8 @@ export async function readWordReview(bytes: Uint8Array): Promise<WordReview> {
   const file = await openWordFile(bytes).catch(() => refuse(NOT_WORD))
   const reader = new ChangeReader()
   reader.readComments(new XmlScanner(file.related('comments')))
-  // No page has notes of this kind, but the author must hear of what the editor did in them.
-  for (const part of [file.document, file.related('footnotes'), file.related('endnotes')])
-    reader.read(new XmlScanner(part), { nesting: 0 })
+  reader.read(new XmlScanner(file.document), { nesting: 0 })
+  for (const kind of ['footnotes', 'endnotes']) reader.readNotes(new XmlScanner(file.related(kind)))
   for (const part of file.allRelated('header', 'footer')) reader.readMargin(new XmlScanner(part))
   return reader.review()
 }
