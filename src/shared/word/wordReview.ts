@@ -2,8 +2,9 @@
 
 import { findPlaces, OBJECT, type TextBlock } from '../reviews/locate'
 import { merged } from '../reviews/merge'
-import { blocksOf, editsOfParagraphs, isWordless, newObjectSentence, reasonsOf, remarkFind } from '../reviews/pageEdits'
+import { blocksOf, editsOfParagraphs, isWordless, newObjectSentence } from '../reviews/pageEdits'
 import { changesNothing, rebased } from '../reviews/rebase'
+import { reasonsOf, remarkFind } from '../reviews/remarks'
 import { type DraftEdit, LONGEST_QUOTE, REVIEW_FORMAT, type Review, saidWhole, withinLimit } from '../reviews/review'
 import { clipText, countText, groupBy } from '../values'
 import { asRead, changeOnPage, type ExportedPage, oneLine, type Piece, pageTexts, pageWords } from './asRead'

@@ -2,7 +2,8 @@
 
 import { Fragment, type Node } from '@tiptap/pm/model'
 import { fieldText } from '../../../shared/book/details/fields'
-import { isWordless, type PageParagraph } from '../../../shared/reviews/pageEdits'
+import { isWordless } from '../../../shared/reviews/pageEdits'
+import type { PageParagraph } from '../../../shared/reviews/pageSteps'
 import type { TableCell } from '../../../shared/reviews/tableCells'
 import { is } from '../model/nodeQueries'
 import { textWithObjects } from './textBlocks'

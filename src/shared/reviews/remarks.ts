@@ -1,0 +1,42 @@
+// An editor's Notes on a page become remarks of his review.
+
+import { piecesOf } from '../values'
+import { PARAGRAPH_BREAK } from './align'
+import { MAX_CONTEXT } from './editSpans'
+import { findPlaces, type TextBlock } from './locate'
+import type { PageParagraph, Step } from './pageSteps'
+import { MAX_REASON } from './review'
+
+/** Each new Note, with the index of the last paragraph before it that the author's page has too. */
+export function newNotes(base: PageParagraph[], returned: PageParagraph[], steps: Step[]) {
+  const old = new Set(base.flatMap(({ text, note }) => (note ? text : [])))
+  const notes: { text: string; about: number }[] = []
+  let before = 0
+  for (const { text, note } of returned) {
+    if (!note) before++
+    else if (!old.has(text)) {
+      const step = steps.findLast(({ kind, came }) => came[0] < before && (kind === 'same' || kind === 'change'))
+      notes.push({ text, about: step ? step.gone[1] - 1 : 0 })
+    }
+  }
+  return notes
+}
+
+/** A unique find for a remark on a paragraph. Context comes only from before it, since the Note goes after the find. */
+export function remarkFind(blocks: TextBlock[], about: number): string | undefined {
+  for (let start = about; start >= Math.max(0, about - MAX_CONTEXT); start--) {
+    const find = blocks
+      .slice(start, about + 1)
+      .map(({ text }) => text)
+      .join(PARAGRAPH_BREAK)
+    if (findPlaces(blocks, find).length === 1) return find
+  }
+  return undefined
+}
+
+/** A remark that is longer than a review allows goes in numbered pieces, so that its end is not cut off. */
+export function reasonsOf(remark: string): string[] {
+  if (remark.length <= MAX_REASON) return [remark]
+  const pieces = piecesOf(remark, MAX_REASON - 20)
+  return pieces.map((piece, index) => `(${index + 1} of ${pieces.length}) ${piece}`)
+}
