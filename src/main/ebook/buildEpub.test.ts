@@ -59,6 +59,11 @@ test('a Hebrew translation with its own title and contents pages', async () => {
   expect(files['nav.xhtml']).toContain('<a epub:type="toc" href="text/ch002.xhtml">תוכן העניינים</a>')
 })
 
+test('the navigation is read after the book’s own title page, where the book has no contents', async () => {
+  const { all } = await build(['plain', 'title', 'copyright', 'chapter'])
+  expect(all('content.opf', /idref="(\w+)"/g)).toEqual(['ch001', 'ch002', 'nav', 'ch003', 'ch004'])
+})
+
 test('a book of plain pages is listed as one piece', async () => {
   const { all } = await build(['copyright', 'plain', 'plain'], { meta: { title: 'Tides' } })
   expect(all('nav.xhtml', /<li><a href=(.+)<\/a>/g)).toEqual(['"text/ch002.xhtml">Tides'])

@@ -53,6 +53,10 @@ function ownPage({ sections }: Ebook, kind: PageKind): EbookPage | undefined {
   return sections.find((section) => section.kind === kind)
 }
 
+function titlePageOf(book: Ebook): EbookPage | undefined {
+  return book.madeTitlePage ?? ownPage(book, 'title')
+}
+
 export function xhtmlPage(
   title: string,
   language: string,
@@ -90,7 +94,7 @@ ${lines(...book.listed.map(entry))}
 </nav>
 <nav epub:type="landmarks" id="landmarks" hidden="hidden">
 <ol>
-${landmark('titlepage', book.madeTitlePage ?? ownPage(book, 'title'), labels.titlePage)}
+${landmark('titlepage', titlePageOf(book), labels.titlePage)}
 ${landmark('toc', ownPage(book, 'contents'), labels.contents)}
 ${landmark('bodymatter', book.listed[0], labels.start)}
 </ol>
@@ -156,7 +160,8 @@ function manifest({ meta, madeTitlePage, sections, pictures }: Ebook): string {
 export function packageDocument(book: Ebook, now: Date): string {
   const { language, madeTitlePage, sections } = book
   // The navigation is read as a page only in a book that has no contents of its own.
-  const order = [madeTitlePage?.id, !ownPage(book, 'contents') && 'nav', ...sections.map(({ id }) => id)]
+  const nav = !ownPage(book, 'contents') && 'nav'
+  const order = [madeTitlePage, ...sections].flatMap((page) => [page?.id, page === titlePageOf(book) && nav])
   return `${XML}
 <package xmlns="http://www.idpf.org/2007/opf" version="3.0" unique-identifier="book-id" xml:lang="${escapeAttribute(language)}">
 <metadata xmlns:dc="http://purl.org/dc/elements/1.1/">
