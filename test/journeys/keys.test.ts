@@ -140,12 +140,18 @@ test('what is typed at once after a page is asked for goes there, in its order',
   await text().toBe('“Go,” she said.\n\nTides. High water. Gone.')
 })
 
-test('what is typed at once after a page’s new name goes into the page', async () => {
+test('a page’s new name is taken whole though its heading was just changed, and the next words go into the page', async () => {
   const { app, type, text } = await typist(1)
-  await app.page.getByRole('button', { name: 'Ebb', exact: true }).dblclick()
-  await app.page.getByLabel('Page name').waitFor()
-  await type('Neap{Enter}One ')
+  async function rename(name: string, keys: string) {
+    await app.page.getByRole('button', { name, exact: true }).dblclick()
+    await app.page.getByLabel('Page name').waitFor()
+    await type(keys)
+  }
+  await rename('Ebb', 'Neap{Enter}One ')
   await text().toBe('Neap\n\nOne Low water.')
+  await type('{Control+Home}My ')
+  await rename('Neap', 'Tide tables{Enter}')
+  await text().toBe('Tide tables\n\nOne Low water.')
 })
 
 test('words of an input method and accented letters go where the keys go', async () => {

@@ -7,6 +7,7 @@ import { isInContents, type PageEntry } from '../../shared/book/pages/pages'
 import { addedTitle, loose, orderPrefixOf, readsAs, renamedHeading } from '../../shared/book/text/renamedHeading'
 import { numbersOn } from '../../shared/bookStyle/chapterNumbers'
 import { squeeze } from '../../shared/values'
+import { keysWaitFor } from '../design/keysWait'
 import { firstTitleHeading } from '../editor/model/firstTitleHeading'
 import { Timer } from '../editor/session/timer'
 import { areaState, perBook } from '../root/areaState'
@@ -30,7 +31,7 @@ type Tracked = Heading & { file: string }
 interface Names {
   /** The page whose name is being edited in the sidebar. */
   renaming: string | null
-  setRenaming(file: string | null): void
+  setRenaming(file: string | null): Promise<void>
   renameWithHeading(file: string, name: string): Promise<void>
   trackHeading(): void
   /** Renames the open page after its edited heading. Never rejects, and never takes the input away. */
@@ -115,7 +116,15 @@ export const namesOf = areaState<Names>(({ root, get, set }) => {
 
   return {
     renaming: null,
-    setRenaming: (renaming) => set({ renaming }),
+    async setRenaming(file) {
+      if (!file) return set({ renaming: null })
+      await keysWaitFor(async () => {
+        // Renamed later, the page would get another row, and the letters in its field would be lost.
+        const presentFile = get().followPage(file)
+        await get().syncNameToHeading()
+        set({ renaming: await presentFile() })
+      })
+    },
 
     async renameWithHeading(oldFile, name) {
       // Refused here already, or the heading would take a name that the page then does not.
