@@ -11,6 +11,7 @@ test.each<[string, (EditOutcome | undefined)[], string]>([
     '. 1 of its changes is settled already. Each other change is on its page',
   ],
   ['decided', ['accepted', 'rejected'], '. All of its changes are settled already.'],
+  ['without changes', [], '. The remark is on the page as Notes.'],
 ])('a review that is %s says which changes are on their pages', (_, outcomes, says) => {
   const review = {
     editor: 'Hugh',
@@ -19,5 +20,5 @@ test.each<[string, (EditOutcome | undefined)[], string]>([
     byHand: [],
     edits: outcomes.map((outcome) => ({ page: 'P', find: 'a', replace: 'b', outcome })),
   } as unknown as OpenedReview
-  expect(arrivalSays(review, { bold: false, notes: 0, byHandPages: 0 })).toContain(`on 1 page${says}`)
+  expect(arrivalSays(review, { bold: false, notes: 1, byHandPages: 0 })).toContain(`on 1 page${says}`)
 })

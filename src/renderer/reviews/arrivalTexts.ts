@@ -30,10 +30,11 @@ export function arrivalSays(review: OpenedReview, { bold, notes, byHandPages }: 
 }
 
 /** Of a review that comes again, some changes may be settled, and those are on no page to accept or reject. */
-function changesSay({ edits }: OpenedReview, who: string, bold: boolean): string {
+function changesSay({ edits }: OpenedReview, who: string, bold: boolean): string | undefined {
   const changes = edits.filter(isChange)
+  if (changes.length === 0) return undefined
   const settled = changes.filter(({ outcome }) => outcome).length
-  if (settled > 0 && settled === changes.length) return 'All of its changes are settled already.'
+  if (settled === changes.length) return 'All of its changes are settled already.'
   const where = bold
     ? forPlatform(
         'Changes that only add words go into your pages as you open them, the new words in bold (Settings > Editing); a change that takes words out waits on its page for ✓ or ✕. ⌘Z on a page takes them back out.',
