@@ -1,6 +1,8 @@
 // Escapes text for Markdown, sparingly: the file should stay readable, and other programs' uses of brackets,
 // underscores and backslashes should survive.
 
+import { decoded } from '../../values'
+
 /** Where a text stands in its block, and what the block's text needs. */
 export interface TextPlace {
   /** Nothing is written before it, or after it, on its line. */
@@ -93,11 +95,17 @@ export function linkTarget(href: string, title: string | null | undefined): stri
   return title ? `(${address} "${escapeValue(title, /"/g)}")` : `(${address})`
 }
 
+/** In a name that is not encoded, such as "100% cotton.png", a "%" left as it is would keep the rest from being decoded. */
+function encodeName(name: string): string {
+  const signs = decoded(name) === name ? /[ ()%]/g : /[ ()]/g
+  return /[ ()]/.test(name) ? name.replace(signs, (char) => `%${char.charCodeAt(0).toString(16)}`) : name
+}
+
 export function pictureMarkdown(
   { src, alt, title }: Record<string, string | null | undefined>,
   reference?: string,
 ): string {
-  const path = (src ?? '').replace(/[ ()]/g, (char) => `%${char.charCodeAt(0).toString(16)}`)
+  const path = (src ?? '').split('/').map(encodeName).join('/')
   return `![${escapeValue(alt ?? '', /[`*[\]<]/g)}${reference ?? `]${linkTarget(path, title)}`}`
 }
 

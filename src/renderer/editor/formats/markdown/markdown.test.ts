@@ -82,6 +82,7 @@ describe('what the author makes', () => {
     ['<p>______</p>', '______\n'],
     ['<div data-note>a --> b </div>', '<!-- NOTE: a - -> b -->\n'],
     ['<p><img src="my (1).png"></p>', '![](my%20%281%29.png)\n'],
+    ['<p><img src="a%20b/100% wool.png"></p>', '![](a%20b/100%25%20wool.png)\n'],
   ])('%j is written as %j', (html, text) => {
     expect(write(docFromHtml(html))).toBe(text)
   })
