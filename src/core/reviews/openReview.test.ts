@@ -69,15 +69,18 @@ test('the author is told of a paragraph that the editor put on a new page and th
   expect((await open(review)).byHand).toEqual([])
 })
 
-test('what stands on a new page waits for no other change that has a word of it by chance', async () => {
-  const { open } = await sentBook({ 'Chapters/A.md': 'Nell had a telescope.\n', 'Chapters/B.md': 'It rained.\n' })
+test('what stands on a new page waits for no other change that has words of it by chance', async () => {
+  const { open } = await sentBook({
+    'Chapters/A.md': 'Nell had a telescope of brass.\n',
+    'Chapters/B.md': 'It rained.\n',
+  })
   const edits = [
-    change('A', 'Nell had a telescope.', ''),
-    change('B', 'It rained.', 'It rained. A telescope stood there.'),
+    change('A', 'Nell had a telescope of brass.', ''),
+    change('B', 'It rained.', 'It rained. A telescope of brass stood there.'),
   ]
   const movesOf = async (text: string) => (await open({ edits, pages: [newPage('New', 'A', text)] })).edits[0]?.movesTo
   expect(await movesOf('Nell had a')).toHaveLength(1)
-  expect(await movesOf('So Nell had a telescope.')).toBeUndefined()
+  expect(await movesOf('So Nell had a telescope of brass.')).toBeUndefined()
 })
 
 test('a page takes no other’s words over that the editor has put on a new one, or they would be cut there', async () => {

@@ -29,10 +29,15 @@ test.each<[string, SuggestedEdit[], [number, number[]][]]>([
   ['paragraph', [edit('A', KETTLE, ''), edit('B', 'x', `x\n\n${KETTLE}`)], [[0, [1]]]],
   [
     'paragraph that was corrected',
-    [edit('B', 'x', `The copper kettle, Nell carried down.\n\nx`), edit('A', KETTLE, '')],
+    [edit('B', 'x', `Down to the quay Nell carried a kettle.\n\nx`), edit('A', KETTLE, '')],
     [[1, [0]]],
   ],
-  ['single word', [edit('A', KETTLE, KETTLE.replace('quay', 'sea')), edit('C', 'x', 'quay x')], [[0, [1]]]],
+  ['single word', [edit('A', KETTLE, KETTLE.replace('quay', 'sea')), edit('C', 'x', 'quay x')], []],
+  [
+    'clause',
+    [edit('A', KETTLE, KETTLE.replace(', and said nothing', '')), edit('C', 'x', 'And said nothing. x')],
+    [[0, [1]]],
+  ],
   [
     'word that the book has elsewhere too',
     [edit('A', KETTLE, KETTLE.replace('copper ', '')), edit('C', 'x', 'copper x')],
@@ -45,6 +50,6 @@ test.each<[string, SuggestedEdit[], [number, number[]][]]>([
     [edit('A', KETTLE, ''), edit('A', 'She slept.', 'She.'), edit('C', 'x', `${KETTLE}\n\nx`)],
     [[0, [2]]],
   ],
-])('a %s leaves its page only for another one', (_, edits, expected) => {
+])('for a %s, its page waits only for another one that gets it', (_, edits, expected) => {
   expect(waiting(edits)).toEqual(expected)
 })

@@ -10,6 +10,11 @@ type PageTexts = ReadonlyMap<string, string>
 /** The author may since have put a paragraph on another page, or on the one to which the editor has moved it. */
 const pageOf = ({ file = '', page }: SuggestedEdit) => `${page}\n${file}`
 
+/** Of an editor's many changes in a book, two may well have a word or a pair of words in common. */
+function tellsMove(passages: readonly string[]): boolean {
+  return passages.some((key) => key.startsWith(' ')) || passages.filter((key) => key.includes(' ')).length > 1
+}
+
 /** Ties each edit that takes words out to those that bring them back. `texts` are the book's pages by file. */
 export function withMoves(edits: readonly SuggestedEdit[], texts: PageTexts): SuggestedEdit[] {
   const changes = edits
@@ -37,7 +42,7 @@ export function withMoves(edits: readonly SuggestedEdit[], texts: PageTexts): Su
       return (isRareOn(edit.file)(passage) && takersOn.get(`${page}\n${passage}`)) || []
     })
     return [...groupBy(others, ({ taker }) => taker)].flatMap(([taker, telling]) =>
-      taker === bringer
+      taker === bringer || (taker.page !== page && !tellsMove(telling.map(({ passage }) => passage)))
         ? []
         : { taker, bringer, telling, shared: [...taker.out].filter((passage) => back.has(passage)) },
     )
