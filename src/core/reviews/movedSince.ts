@@ -1,4 +1,5 @@
-// The author may have moved paragraphs to other pages since the book was sent, as by splitting a chapter or joining two.
+// Where in the book the paragraphs of a review's edits are. The author may have moved them to other pages since it was
+// sent, as by splitting a chapter or joining two, and the editor to pages that she has by now.
 
 import type { ProjectRecord } from '../../shared/book/project'
 import { withMoves } from '../../shared/reviews/bookMoves'
@@ -85,7 +86,7 @@ function withNewPlaces(edits: SuggestedEdit[], copy: readonly CopyPage[]): Sugge
   })
 }
 
-/** The edits where their paragraphs are now, each tied to what it must wait for. `texts` are the book's pages by file. */
+/** The edits where their paragraphs are now, each tied to what it must wait for. `texts` are the book's, by file. */
 export function placedInBook(
   project: ProjectRecord,
   texts: ReadonlyMap<string, string>,
