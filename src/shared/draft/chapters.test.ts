@@ -225,6 +225,20 @@ test.each([
     ['Chapter 1: Gate', 'Chapter 2: “Barrels! Any Barrels?”', 'Chapter 3: A Letter from Home'],
   ],
   [
+    'recipes, not what each of them has, and look alike',
+    book(
+      ...['Barley Soup', 'Fish Pie', 'Plum Cake'].flatMap((dish) => [
+        `**${dish}**`,
+        '~',
+        '**Ingredients**',
+        '~',
+        '**Method**',
+        '~',
+      ]),
+    ),
+    ['Barley Soup', 'Fish Pie', 'Plum Cake'],
+  ],
+  [
     'titles that happen to have a number',
     book(...'First Day,Rain,Bus 14,Ash,Salt,Second Day,Gate,Ebb'.split(',').flatMap((title) => [`\n\n${title}`, '~'])),
     ['First Day', 'Rain', 'Bus 14', 'Ash', 'Salt', 'Second Day', 'Gate', 'Ebb'],

@@ -1,6 +1,7 @@
 // The chapters' titles that are set apart: by a heading's style, a new page, their look or empty lines.
 
 import { loose } from '../book/text/renamedHeading'
+import { groupBy } from '../values'
 import {
   charsBetween,
   divide,
@@ -17,7 +18,6 @@ import {
 } from './manuscript'
 import { isOnceWord } from './titles'
 
-const MAX_SECTION_CHARS = 6000
 /** Up to this, a manuscript may be headings that are still to be filled. */
 const MAX_OUTLINE_CHARS = 3000
 
@@ -37,22 +37,29 @@ function settingsOfTitles({ heads, paragraphs, usualGap }: Manuscript): number[]
   ]
 }
 
-/** "1", "1.2 Method", or short texts under the same titles in each chapter, such as "Exercises". */
-function areSections(manuscript: Manuscript, heads: readonly Paragraph[]): boolean {
-  const [first] = heads
-  if (!first) return false
-  const usual = charsBetween(manuscript, first.line, heads.at(-1)?.line) / heads.length
-  const kinds = new Set(heads.map(({ label }) => loose(label)))
-  return (
-    heads.some(({ label, form }) => form?.word === '' || /^\d+\.\d/.test(label)) ||
-    (usual <= MAX_SECTION_CHARS && 2 * kinds.size <= heads.length)
-  )
+/** Such as "1" and "1.2 Method". */
+function areSections(heads: readonly Paragraph[]): boolean {
+  return heads.some(({ label, form }) => form?.word === '' || /^\d+\.\d/.test(label))
 }
 
 /** Without "1.2 Uses" where there is a "1 Soil". */
 export function withoutSections(heads: readonly Paragraph[]): Paragraph[] {
   const numbers = new Set(heads.map(({ label }) => /^\d+(?=\.?\s)/.exec(label)?.[0]))
   return heads.filter(({ label }) => !numbers.has(/^\d+(?=\.\d)/.exec(label)?.[0] ?? ''))
+}
+
+/** Without what comes again below each title, such as "Ingredients" and "Method". A narrator may come again, too. */
+function withoutRecurring(heads: readonly Paragraph[]): Paragraph[] {
+  const byLabel = [...groupBy(heads, ({ label }) => loose(label)).values()]
+  const titles = new Set(byLabel.flatMap((alike) => (alike.length === 1 ? alike : [])))
+  let count = 0
+  const titlesAbove = new Map(heads.map((head) => [head, titles.has(head) ? ++count : count]))
+  const recurring = byLabel.filter((alike) => {
+    const below = new Set(alike.map((head) => titlesAbove.get(head)))
+    return alike.length > 1 && 2 * alike.length > titles.size && below.size === alike.length
+  })
+  const isRecurring = new Set(recurring.length > 1 ? recurring.flat() : [])
+  return heads.filter((head) => !isRecurring.has(head))
 }
 
 /** Whether a single title heads a text of its own, whose sections the others head. On a title page are no more than names. */
@@ -75,13 +82,13 @@ function areParts(manuscript: Manuscript, heads: readonly Paragraph[], withLower
   const titled = heads.filter(({ label }) => !isOnceWord(label))
   if (titled.some(isPart)) return titled.some((head) => opening.has(head))
   const lower = withLower.filter((head) => !isHead.has(head))
-  return titled.length > 1 && titled.every((head) => opening.has(head)) && !areSections(manuscript, lower)
+  return titled.length > 1 && titled.every((head) => opening.has(head)) && !areSections(lower)
 }
 
 /** The titles that are set apart by a heading's style, a new page, their look or empty lines. */
 export function bySetting(manuscript: Manuscript): Paragraph[] {
   const settings = settingsOfTitles(manuscript)
-  const setApart = (least = 0) => manuscript.heads.filter(({ apart }) => apart >= least)
+  const setApart = (least = 0) => withoutRecurring(manuscript.heads.filter(({ apart }) => apart >= least))
   const isOutline = charsBetween(manuscript, 0) < MAX_OUTLINE_CHARS
   for (const [at, setting] of settings.entries()) {
     const found = setApart(setting)
