@@ -129,6 +129,12 @@ describe('a changed paragraph goes to its own page', () => {
       'P: Then he sat. → Then he lay.',
     ],
     [
+      'accepted words behind one that goes now',
+      ['And then he sat.'],
+      ['[-And ][+then ]he sat.'],
+      'P: And then he sat. → then he sat.',
+    ],
+    [
       'her own words around a short line',
       ['Oh. Yes.', 'So?', 'Yes.'],
       ['[-Yes][+No].', 'So?', 'Yes.'],

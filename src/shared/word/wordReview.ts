@@ -351,7 +351,10 @@ class ReviewBuilder {
     const isTaken = ({ pos, text }: TextBlock, index: number) =>
       page.wanted.has(index) && pos <= at.to && at.from <= pos + text.length
     if (page.blocks.some(isTaken)) return false
-    page.partEdits.push({ page: page.name, ...edit, reason: '' })
+    // Within her words, the new ones would show it as made.
+    const isWithin = replace && findPlaces(page.blocks, replace).length > 0
+    const own = isWithin ? { find: at.original, replace: first.replace } : edit
+    page.partEdits.push({ page: page.name, ...own, reason: '' })
     this.changedPages.add(page)
     return true
   }
