@@ -20,8 +20,8 @@ function undecidedByTwin(changes: Changes): Map<string | undefined, Change[]> {
 }
 
 /**
- * In their order. A review that is opened again has new ids: its edits take over their undecided twins among `known`, which
- * may be on a page.
+ * In their order. A review that is opened again has new ids for what is undecided: those edits take over their twins
+ * among `known`, which may be on a page. The others may be there under the id of an earlier twin.
  */
 export function changesToTake(
   edits: SuggestedEdit[],
@@ -29,11 +29,12 @@ export function changesToTake(
   known: Changes,
 ): Change[] {
   const undecided = undecidedByTwin(known)
+  const byRecord = new Map([...known.values()].map((change) => [change.record.id, change]))
   const keys = twinKeys(edits)
   const taken = new Map(
     edits.map((edit, index): [string, Change] => {
       const { id, file, outcome } = edit
-      const twin = outcome ? undefined : undecided.get(keys[index])?.shift()
+      const twin = outcome ? byRecord.get(id) : undecided.get(keys[index])?.shift()
       const status = outcome ?? (file ? 'waiting' : 'not_found')
       const record = { conversationId, id }
       return [id, { ...(twin ?? { edit, file, bold, status }), record, movesTo: [], waitsFor: [] }]

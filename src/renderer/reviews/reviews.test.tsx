@@ -19,6 +19,7 @@ import { cleanUpBook } from '../draft/prepare'
 import { suggestionItems } from '../editor/review/liveSuggestions'
 import { acceptSuggestions, rejectSuggestions } from '../editor/review/suggestions'
 import { namesOf } from '../pages/state'
+import { isUndecided } from './change'
 import { changedSinceSentOf } from './changedSinceSent'
 import { decideAllInBook } from './decideAll'
 import { placeAgain } from './openPage'
@@ -759,6 +760,42 @@ test('a move within a page that an editor returns once more, with another change
   await act(() => decideAllInBook(root(), 'accepted'))
   await act(() => root().beforeLeave())
   expect(book.read(EBB)).toBe(`# Ebb\n\n${waited}\n\nThe tide went out slowly.\n\nRain fell.\n`)
+})
+
+test('a paragraph whose move was refused stays on its page when the copy comes again', async () => {
+  const { openReview, open, outcomes, root, book } = await author()
+  const [cut, came] = MOVE as [Edit, Edit]
+  await openReview([cut, came], { returnedAt: new Date(2026, 1, 1).getTime() })
+  await open(FLOOD)
+  await press('Reject All on Page')
+  await expect.poll(outcomes).toEqual(['rejected', 'rejected'])
+  const more = edit('Flood', 'She ran.', 'She ran.\n\nNell waited.\n\nRain fell.')
+  await openReview([cut, more], { returnedAt: new Date(2026, 1, 2).getTime() })
+  await act(() => decideAllInBook(root(), 'accepted'))
+  await act(() => root().beforeLeave())
+  expect([book.read(EBB), book.read(FLOOD)]).toEqual([`${FILES[EBB]}\nRain fell.\n`, FILES[FLOOD]])
+})
+
+test('a move that the author has overtaken is not offered again with the copy’s last return', async () => {
+  const { openReview, open, root, book } = await author()
+  const [tide, nell] = ['The tide went out slowly.', 'Nell waited.']
+  const move = [
+    edit('Ebb', tide, ''),
+    edit('Ebb', nell, ''),
+    edit('Flood', 'She ran.', `She ran.\n\n${tide}\n\n${nell}`),
+  ]
+  const returned = (day: number) => openReview(move, { returnedAt: new Date(2026, 1, day).getTime() })
+  await returned(1)
+  await open(SLACK)
+  book.write({ [EBB]: `# Ebb\n\n${tide}\n\nShe slept.\n` })
+  await returned(2)
+  await open(EBB)
+  await act(() => decideAllInBook(root(), 'accepted'))
+  const undecided = () =>
+    [...reviewsOf(root()).changes.values()].flatMap((change) => (isUndecided(change) ? [change.edit.find] : []))
+  expect(undecided()).toEqual([])
+  await returned(2)
+  expect(undecided()).toEqual([])
 })
 
 test('a warning about changes of one page does not stay over the next', async () => {

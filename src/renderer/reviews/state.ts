@@ -188,6 +188,8 @@ export const reviewsOf = areaState<Reviews>(({ root, get, set }) => {
         for (const change of changesToTake(own, { conversationId, bold }, changes)) {
           changes.delete(change.edit.id)
           changes.set(change.edit.id, change)
+          // The change with which it ended may not have come again.
+          dropped.delete(change.edit.id)
         }
       }
       set({ review, changes })
