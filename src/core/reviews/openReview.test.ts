@@ -83,6 +83,19 @@ test('what stands on a new page waits for no other change that has words of it b
   expect(await movesOf('So Nell had a telescope of brass.')).toBeUndefined()
 })
 
+test('a word that an AI app takes out on one page and writes on another makes no move of a paragraph', async () => {
+  const { open } = await sentBook({
+    'Chapters/A.md': 'Her scarf was red.\n',
+    'Chapters/B.md': 'By dusk the sky was grey.\n',
+  })
+  const edits = [change('A', 'red', 'blue'), change('B', 'grey', 'red')]
+  const opened = (await open({ handoffId: '', edits })).edits
+  expect(opened.map(({ find, replace, movesTo }) => [find, replace, movesTo])).toEqual([
+    ['red', 'blue', undefined],
+    ['grey', 'red', undefined],
+  ])
+})
+
 test('a page takes no other’s words over that the editor has put on a new one, or they would be cut there', async () => {
   const { open, write, read } = await sentBook({ 'Chapters/A.md': 'It rained.\n\nNell waited.\n' })
   write({ 'Chapters/A.md': 'Nell waited.\n' })

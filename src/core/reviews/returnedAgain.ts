@@ -174,7 +174,8 @@ export async function sinceEarlierReturns(
   const decided = decidedIn(last ? [...earlier, last] : earlier, pages)
   const review = {
     ...received,
-    edits: partPageMoves(arrived.edits),
+    // An AI app quotes words from the middle of paragraphs, which are no paragraphs that move.
+    edits: handoffId || fromWord ? partPageMoves(arrived.edits) : arrived.edits,
     key,
     earlierReturns: earlier.map(({ id }) => id),
     copy: pages.map((page) => withDecided(page, decided)),

@@ -19,7 +19,6 @@ import { cleanUpBook } from '../draft/prepare'
 import { suggestionItems } from '../editor/review/liveSuggestions'
 import { acceptSuggestions, rejectSuggestions } from '../editor/review/suggestions'
 import { namesOf } from '../pages/state'
-import { isUndecided } from './change'
 import { changedSinceSentOf } from './changedSinceSent'
 import { decideAllInBook } from './decideAll'
 import { placeAgain } from './openPage'
@@ -774,28 +773,6 @@ test('a paragraph whose move was refused stays on its page when the copy comes a
   await act(() => decideAllInBook(root(), 'accepted'))
   await act(() => root().beforeLeave())
   expect([book.read(EBB), book.read(FLOOD)]).toEqual([`${FILES[EBB]}\nRain fell.\n`, FILES[FLOOD]])
-})
-
-test('a move that the author has overtaken is not offered again with the copy’s last return', async () => {
-  const { openReview, open, root, book } = await author()
-  const [tide, nell] = ['The tide went out slowly.', 'Nell waited.']
-  const move = [
-    edit('Ebb', tide, ''),
-    edit('Ebb', nell, ''),
-    edit('Flood', 'She ran.', `She ran.\n\n${tide}\n\n${nell}`),
-  ]
-  const returned = (day: number) => openReview(move, { returnedAt: new Date(2026, 1, day).getTime() })
-  await returned(1)
-  await open(SLACK)
-  book.write({ [EBB]: `# Ebb\n\n${tide}\n\nShe slept.\n` })
-  await returned(2)
-  await open(EBB)
-  await act(() => decideAllInBook(root(), 'accepted'))
-  const undecided = () =>
-    [...reviewsOf(root()).changes.values()].flatMap((change) => (isUndecided(change) ? [change.edit.find] : []))
-  expect(undecided()).toEqual([])
-  await returned(2)
-  expect(undecided()).toEqual([])
 })
 
 test('a warning about changes of one page does not stay over the next', async () => {

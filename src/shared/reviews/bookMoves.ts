@@ -12,7 +12,8 @@ const pageOf = ({ file = '', page }: SuggestedEdit) => `${page}\n${file}`
 
 /** Of an editor's many changes in a book, two may well have a word or a pair of words in common. */
 function tellsMove(passages: readonly string[]): boolean {
-  return passages.some((key) => key.startsWith(' ')) || passages.filter((key) => key.includes(' ')).length > 1
+  const isWhole = (key: string) => key.startsWith(' ') && key.lastIndexOf(' ') > 0
+  return passages.some(isWhole) || passages.filter((key) => key.includes(' ')).length > 1
 }
 
 /** Ties each edit that takes words out to those that bring them back. `texts` are the book's pages by file. */
