@@ -8,7 +8,6 @@ import { DEFAULT_BOOK_STYLE } from '../../src/shared/bookStyle/bookStyle'
 import type { LocalPrint } from '../../src/shared/print/homePrint'
 import { draftPrintCss } from '../../src/shared/print/sheets'
 import { axeFaults } from '../support/axe'
-import { PATIENCE } from '../support/drivenWindow'
 import { launchApp } from '../support/launchApp'
 import { numberedBook } from '../support/numberedBook'
 import { chapter, greyPng, type JobOptions, pageBreak, printJob, prose } from '../support/printedBook'
@@ -128,7 +127,7 @@ test('a journal’s page goes from the menu to a PDF in its Drafts, and is no pa
   expect(await axeFaults(app.page)).toEqual([])
   await app.frame.keyboard.press('Enter')
 
-  const { page, frame } = await app.window('proof')
+  const { page, frame, closing } = await app.window('proof')
   await page.getByText('1 US Letter pages · reading copy').waitFor()
   expect(await frame.title()).toBe('Print · Monday')
   expect(await page.getByRole('toolbar').innerText()).toMatch(/\+\s+Save PDF…\s+Print…\s+Exit$/)
@@ -144,6 +143,5 @@ test('a journal’s page goes from the menu to a PDF in its Drafts, and is no pa
   const viewer = frame.waitForEvent('framenavigated', (inner) => inner.url().startsWith('chrome-extension:'))
   await page.getByRole('button', { name: 'Print…' }).click()
   await viewer
-  await page.evaluate(() => printApi.printExit())
-  await expect.poll(() => frame.isClosed(), PATIENCE).toBe(true)
+  await closing(() => page.evaluate(() => printApi.printExit()))
 })

@@ -57,7 +57,7 @@ test('from Publish to a paid order, by way of blurred pictures that are replaced
   await preview.page.getByText(/^Pages 6–7 of/).waitFor()
   await press(preview.page, 'Thumbnail View')
   await preview.page.locator('.thumbnails [data-page="3"] canvas').waitFor()
-  await press(preview.page, 'Approve').catch((failure) => preview.frame.isClosed() || Promise.reject(failure))
+  await preview.closing(() => press(preview.page, 'Approve'))
 
   await app.page.getByLabel('I hold the rights').check()
   await press(app.page, 'Pay $46.41')

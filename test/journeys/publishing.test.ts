@@ -63,11 +63,7 @@ test('the proof shows what was just typed, follows the book’s settings, and pu
   writeFiles(book, { 'book.json': JSON.stringify({ pageSetup: { size: 'novel5x8' } }) })
   await proof.page.getByText(/3 pages · 5 × 8 in/).waitFor()
 
-  // The proof closes under the press, which the driver may take for a failure.
-  await proof.page
-    .getByRole('button', { name: 'Publish' })
-    .click()
-    .catch((failure) => (proof.frame.isClosed() ? undefined : Promise.reject(failure)))
+  await proof.closing(() => proof.page.getByRole('button', { name: 'Publish' }).click())
   expect(await publishOutcome(app)).toContain('so the copyright page went out without one')
   const pages = await readPdf(published('.pdf'))
   expect(pages[2]).toMatchObject({ size: [360, 576], body: 'Tides\nThe water came in. Nobody minded.' })

@@ -16,7 +16,7 @@ test('Restart Now keeps the words that were typed last', async () => {
   const updater = new ScriptedUpdater('/Applications/Folvane Penmark.app', STABLE_FEED)
   const { shell, drive, exited } = await realShell()
   const host = await startApp({ ...shell, platform: 'mac', updater }, env)
-  const { page, frame } = await drive('main')
+  const { page, frame, closing } = await drive('main')
   await expect.poll(() => updater.loads).toHaveLength(1)
   updater.report({ kind: 'available', version: '2.0.0' }, { kind: 'downloaded' })
 
@@ -24,11 +24,7 @@ test('Restart Now keeps the words that were typed last', async () => {
   await frame.keyboard.press('End')
   await frame.keyboard.type(' and the last words')
   host.window.send('onMenu', 'profile')
-  await page
-    .getByRole('button', { name: 'Restart Now' })
-    .click()
-    .catch((failure) => (frame.isClosed() ? undefined : Promise.reject(failure)))
-
+  await closing(() => page.getByRole('button', { name: 'Restart Now' }).click())
   await exited
   host.book.set(undefined)
   expect(book.read('Chapters/One.md')).toContain('text of One and the last words')

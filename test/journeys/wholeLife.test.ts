@@ -133,7 +133,7 @@ test('a Word draft becomes a book, is edited, published and ordered', { timeout:
   await ada.press('Preview the Book')
   const preview = await app.window('orderPreview')
   await preview.page.getByText(/^Ready to print/).waitFor()
-  await press(preview.page, 'Approve').catch((failure) => preview.frame.isClosed() || Promise.reject(failure))
+  await preview.closing(() => press(preview.page, 'Approve'))
   await page.getByLabel('I hold the rights').check()
   await page.getByRole('button', { name: /^Pay \$/ }).click()
   await expect.poll(app.openedAddresses).toHaveLength(1)

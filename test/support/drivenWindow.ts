@@ -30,6 +30,8 @@ export interface DrivenWindow {
   resize(width: number, height: number): Promise<void>
   /** Waits for the page that takes the present one's place through this step. */
   reloading(step: () => Promise<unknown>): Promise<void>
+  /** Waits for the window to close through this step. */
+  closing(step: () => Promise<unknown>): Promise<void>
   screenshot(path: string): Promise<void>
 }
 
@@ -118,6 +120,11 @@ export async function driveWindow(driver: Browser, name: PageName): Promise<Driv
       // The old page never acknowledges a key that it was still handling when it went.
       await Promise.race([step(), replaced])
       await (await replaced).waitForLoadState()
+    },
+    async closing(step) {
+      // The driver fails a step whose page goes before it has answered, and hears of the window's end only later.
+      const [done, closed] = await Promise.allSettled([step(), frame.waitForEvent('close')])
+      if (closed.status === 'rejected') throw done.status === 'rejected' ? done.reason : closed.reason
     },
     screenshot: async (path) => void (await frame.screenshot({ path })),
   }
