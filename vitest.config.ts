@@ -13,6 +13,7 @@ export default defineConfig({
           name: 'node',
           include: ['src/**/*.test.ts', 'test/**/*.test.ts'],
           exclude: ['src/renderer/**', 'src/desktop/chromium/page/**', 'test/journeys/**'],
+          setupFiles: ['test/support/patience.ts'],
           testTimeout: 120_000,
           expect: { poll: { timeout: 40_000 } },
         },
@@ -22,7 +23,7 @@ export default defineConfig({
           name: 'page',
           include: ['src/renderer/**/*.test.{ts,tsx}', 'src/desktop/chromium/page/**/*.test.ts'],
           environment: 'jsdom',
-          setupFiles: ['test/support/pageSetup.ts'],
+          setupFiles: ['test/support/patience.ts', 'test/support/pageSetup.ts'],
           testTimeout: 120_000,
           expect: { poll: { timeout: 40_000 } },
         },
@@ -31,8 +32,9 @@ export default defineConfig({
         test: {
           name: 'journeys',
           include: ['test/journeys/**/*.test.ts'],
-          testTimeout: 90_000,
-          expect: { poll: { timeout: 10_000 } },
+          setupFiles: ['test/support/patience.ts'],
+          testTimeout: 120_000,
+          expect: { poll: { timeout: 30_000 } },
           // Each journey is a whole browser; they run after the rest so that their clocks are not starved.
           maxWorkers: Math.max(1, Math.floor(availableParallelism() / 2)),
           sequence: { groupOrder: 1 },

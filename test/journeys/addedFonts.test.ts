@@ -5,7 +5,6 @@ import { expect, test } from 'vitest'
 import { textLayer } from '../../src/shared/cover/layers'
 import { axeFaults } from '../support/axe'
 import { COVER_META, coverOf } from '../support/covers'
-import { PATIENCE } from '../support/drivenWindow'
 import { fontBytes, zipOf } from '../support/fontZips'
 import { launchApp } from '../support/launchApp'
 import { tempBook } from '../support/tempBook'
@@ -51,7 +50,7 @@ test('a font from a zip sets the page, and is embedded in the printed book and i
       font: getComputedStyle(text).fontFamily.split(',')[0],
       status: [...document.fonts].find(({ family }) => family.includes('Lighthouse'))?.status,
     }))
-  await expect.poll(onPage, PATIENCE).toEqual({ font: '"Lighthouse Sans"', status: 'loaded' })
+  await expect.poll(onPage).toEqual({ font: '"Lighthouse Sans"', status: 'loaded' })
 
   await app.chooseMenu('File', 'Publish…')
   await page.getByRole('radio', { name: /^Paperback/ }).click()

@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest'
 import { axeFaults } from '../support/axe'
-import { PATIENCE } from '../support/drivenWindow'
 import { type App, launchApp } from '../support/launchApp'
 import { tempBook } from '../support/tempBook'
 
@@ -55,7 +54,7 @@ test.each([
     const seen: string[][] = []
     for (let at = 2; at <= pages; at++) {
       await frame.keyboard.press(forward)
-      await expect.poll(() => line.innerText(), PATIENCE).toBe(`Page ${at} of ${pages}`)
+      await expect.poll(() => line.innerText()).toBe(`Page ${at} of ${pages}`)
       seen.push(await wordsInView(app))
     }
     expect(seen.flat()).toEqual(words)
@@ -67,13 +66,13 @@ test.each([
 
     await page.getByLabel('Go to chapter').selectOption('B')
     await page.getByRole('button', { name: 'Larger text' }).click()
-    await expect.poll(() => line.innerText(), PATIENCE).not.toMatch(`of ${pages}`)
+    await expect.poll(() => line.innerText()).not.toMatch(`of ${pages}`)
     expect(await wordsInView(app)).toContain('w1350')
 
     const box = page.getByLabel('Page', { exact: true })
     await box.fill('999')
     await box.press('Enter')
-    await expect.poll(() => line.innerText(), PATIENCE).toMatch(/^Page (\d+) of \1$/)
+    await expect.poll(() => line.innerText()).toMatch(/^Page (\d+) of \1$/)
     await box.press('Escape')
     expect(await line.count()).toBe(1)
     await frame.keyboard.press('Escape')

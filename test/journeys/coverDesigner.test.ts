@@ -5,7 +5,6 @@ import { expect, test } from 'vitest'
 import { imageLayer, textLayer } from '../../src/shared/cover/layers'
 import { axeFaults } from '../support/axe'
 import { COVER_META, coverOf } from '../support/covers'
-import { PATIENCE } from '../support/drivenWindow'
 import { launchApp } from '../support/launchApp'
 import { greyPng } from '../support/printedBook'
 import { tempBook } from '../support/tempBook'
@@ -31,7 +30,7 @@ async function openDesigner() {
   const layer = (id: string) => JSON.parse(book.read(FILE)).layers.find((layer: { id: string }) => layer.id === id)
   const press = (name: string, role: 'button' | 'tab' = 'button') =>
     app.page.getByRole(role, { name, exact: true }).click()
-  return { app, book, layer, press, saved: (id: string) => expect.poll(() => layer(id), PATIENCE) }
+  return { app, book, layer, press, saved: (id: string) => expect.poll(() => layer(id)) }
 }
 
 test('boxes are dragged, sized, turned, nudged and typed in, and the last change outlasts a close', async () => {
@@ -96,7 +95,7 @@ test('an exported wrap can be uploaded as the finished cover, and a file that is
   await press('Upload a whole cover')
   await app.answerFileDialog(join(book.root, 'Cover', exported))
   const picture = app.page.getByAltText('Your uploaded cover')
-  await expect.poll(() => picture.evaluate((image: HTMLImageElement) => image.naturalWidth), PATIENCE).toBe(3810)
+  await expect.poll(() => picture.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(3810)
   expect(book.stored().meta).toMatchObject({ printCoverFor: { pages: 200, paper: 'white' } })
 })
 
@@ -122,7 +121,7 @@ test('without a design, a finished PDF is drawn as it is chosen and gives the eB
   expect(readFileSync(join(book.root, 'Cover/own.pdf.png')).readUInt32BE(16)).toBe(3825)
   // Not from the disk: book.json is written a moment before the open book's record has it.
   const meta = async () => (await page.evaluate(() => api.refreshProject()))?.meta
-  await expect.poll(meta, PATIENCE).toMatchObject({ printCover: 'Cover/own.pdf' })
+  await expect.poll(meta).toMatchObject({ printCover: 'Cover/own.pdf' })
   const made = await page.evaluate((folder) => api.forBook(folder).coverMake('kindle'), book.root)
   expect(made?.cover).toMatch(/_ebook_.*\.jpg$/)
 })

@@ -8,7 +8,7 @@ import { LARGEST_RESOURCE, type WindowOptions } from '../../src/desktop/port'
 import { refuse } from '../../src/shared/errors'
 import { axeFaults } from '../support/axe'
 import { buildWithPage } from '../support/builtApp'
-import { freePort, PATIENCE } from '../support/drivenWindow'
+import { freePort } from '../support/drivenWindow'
 import { realHiddenPages, realShell } from '../support/realShell'
 import { tempFolder } from '../support/tempFolder'
 
@@ -249,7 +249,7 @@ test('events that are sent while a page is on its way reach it once it listens',
   const { window } = await openPage({ onMessage }, '<script type="module">api.onMenu(api.openSite)</script>')
   window.reload()
   for (const command of ['first', 'second']) window.send('menu', command)
-  await expect.poll(() => onMessage.mock.calls.flatMap(([, args]) => args), PATIENCE).toEqual(['first', 'second'])
+  await expect.poll(() => onMessage.mock.calls.flatMap(([, args]) => args)).toEqual(['first', 'second'])
 })
 
 test('a file of the book never runs, not even by its address in the page’s own origin', async () => {

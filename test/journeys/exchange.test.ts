@@ -5,7 +5,6 @@ import { addExchange } from '../support/backend/exchangeSchema'
 import { onlineApp } from '../support/backend/onlineApp'
 import { StubBackend } from '../support/backend/stubBackend'
 import { editAndReturn, inviteAndSend, person } from '../support/bookSteps'
-import { PATIENCE } from '../support/drivenWindow'
 import { type App, launchApp } from '../support/launchApp'
 import { tempBook } from '../support/tempBook'
 import { tempFolder } from '../support/tempFolder'
@@ -56,7 +55,7 @@ test.each([
   expect(await axeFaults(ada.app.page)).toEqual([])
   await ada.press('Open Review')
   await ada.press('Accept All on Page')
-  await expect.poll(() => book.read(EBB), PATIENCE).toBe('The water is low. Gulls wait.\n')
+  await expect.poll(() => book.read(EBB)).toBe('The water is low. Gulls wait.\n')
   await ada.app.chooseMenu('Editing', 'Send to Editor…')
   await ada.press('Send Version 2')
   await ada.sees('Version 2 is on its way')

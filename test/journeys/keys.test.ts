@@ -1,5 +1,4 @@
 import { expect, test } from 'vitest'
-import { PATIENCE } from '../support/drivenWindow'
 import { launchApp } from '../support/launchApp'
 import { tempBook } from '../support/tempBook'
 import { tempFolder } from '../support/tempFolder'
@@ -31,10 +30,9 @@ async function typist(slowness = 6) {
       }
     },
     press: (name: string | RegExp) => page.getByRole('button', { name, exact: true }).click(),
-    field: (label: string) => expect.poll(() => page.getByLabel(label, { exact: true }).inputValue(), PATIENCE),
-    fileName: () =>
-      expect.poll(() => frame.getByRole('dialog').getByLabel('Name', { exact: true }).inputValue(), PATIENCE),
-    text: () => expect.poll(() => page.getByLabel('Page text').innerText(), PATIENCE),
+    field: (label: string) => expect.poll(() => page.getByLabel(label, { exact: true }).inputValue()),
+    fileName: () => expect.poll(() => frame.getByRole('dialog').getByLabel('Name', { exact: true }).inputValue()),
+    text: () => expect.poll(() => page.getByLabel('Page text').innerText()),
   }
 }
 

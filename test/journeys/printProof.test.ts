@@ -3,7 +3,6 @@ import { expect, test } from 'vitest'
 import type { Api } from '../../src/shared/channels/mainWindow'
 import type { PrintJob } from '../../src/shared/print/job'
 import { axeFaults } from '../support/axe'
-import { PATIENCE } from '../support/drivenWindow'
 import { type App, launchApp } from '../support/launchApp'
 import { chapter, contents, greyPng, type JobOptions, picture, printJob, prose } from '../support/printedBook'
 import { tempFolder } from '../support/tempFolder'
@@ -31,7 +30,7 @@ test('the proof shows the finished pages, keeps its place through a refresh, and
   await ask(app, 'openPrintProof', job())
   const { page, frame } = await app.window('proof')
   const box = page.getByRole('textbox')
-  const pageNow = () => expect.poll(() => box.inputValue(), PATIENCE)
+  const pageNow = () => expect.poll(() => box.inputValue())
   const hasInk = (number: number) =>
     page.locator(`[aria-label="Page ${number}"] canvas`).evaluate((canvas: HTMLCanvasElement) => {
       return canvas
@@ -48,7 +47,7 @@ test('the proof shows the finished pages, keeps its place through a refresh, and
 
   await frame.setViewportSize({ width: 760, height: 500 })
   const overflow = () => page.locator('.desk').evaluate((desk) => [innerWidth, desk.scrollWidth - desk.clientWidth])
-  await expect.poll(overflow, PATIENCE).toEqual([760, 0])
+  await expect.poll(overflow).toEqual([760, 0])
   await frame.setViewportSize({ width: 1300, height: 900 })
   await page.getByText('70%').waitFor()
 
@@ -73,13 +72,13 @@ test('the proof shows the finished pages, keeps its place through a refresh, and
   await pageNow().toBe('12')
   await page.getByRole('button', { name: 'Larger' }).click()
   await ask(app, 'refreshPrintProof', job({ missingFonts: ['Gone'], noPublish: true }))
-  await expect.poll(() => page.getByRole('alert').innerText(), PATIENCE).toMatch(/^MISSING FONT: Gone/)
+  await expect.poll(() => page.getByRole('alert').innerText()).toMatch(/^MISSING FONT: Gone/)
   expect(await hasInk(12)).toBe(true)
   expect(await page.getByRole('toolbar').innerText()).toMatch(/80%\s+\+\s+Kindle eBook View\s+Exit$/)
   await pageNow().toBe('12')
 
   await frame.keyboard.press('Escape').catch(() => {})
-  await expect.poll(() => ask(app, 'printProofOpen'), PATIENCE).toBe(false)
+  await expect.poll(() => ask(app, 'printProofOpen')).toBe(false)
   const published = await ask<{ pages: number; file: string }>(app, 'publishPrint', job())
   expect([published.pages, existsSync(published.file)]).toEqual([pages, true])
 })

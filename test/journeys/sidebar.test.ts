@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest'
 import { axeFaults } from '../support/axe'
-import { PATIENCE } from '../support/drivenWindow'
 import { type App, launchApp } from '../support/launchApp'
 import { tempBook } from '../support/tempBook'
 
@@ -15,7 +14,7 @@ async function arranging() {
 }
 
 const nameOf = (app: App, name: string) => app.page.getByRole('button', { name, exact: true })
-const listed = (app: App) => expect.poll(() => app.page.locator('.sidebar .name').allTextContents(), PATIENCE)
+const listed = (app: App) => expect.poll(() => app.page.locator('.sidebar .name').allTextContents())
 const focused = (app: App) =>
   expect.poll(() => app.page.evaluate(() => document.activeElement?.ariaLabel ?? document.activeElement?.textContent))
 
@@ -31,7 +30,7 @@ test('pages are dragged, renamed, marked, restored and trashed, and all is there
     .poll(async () => {
       await mouse.move(target.x + 20 + Math.random() * 9, target.y + 4)
       return app.page.locator('.drop-before').allTextContents()
-    }, PATIENCE)
+    })
     .toEqual(['Ebb'])
   await mouse.up()
   await listed(app).toEqual(['Slack', 'Ebb', 'Flood'])

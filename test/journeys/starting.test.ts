@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { encode } from '../../src/desktop/chromium/cbor'
 import { OUT_FOLDER } from '../support/builtApp'
-import { freePort, PATIENCE } from '../support/drivenWindow'
+import { freePort } from '../support/drivenWindow'
 import { type AppProcess, launchApp, spawnApp } from '../support/launchApp'
 import { tempFolder } from '../support/tempFolder'
 
@@ -71,7 +71,7 @@ test('a second copy runs beside the first, which keeps the lasting storage', asy
 test('a quit while the window is still opening ends the application without complaint', async () => {
   const port = await freePort()
   const app = spawnApp(['--debug-port', String(port)])
-  await vi.waitFor(() => fetch(`http://127.0.0.1:${port}/json/version`), PATIENCE)
+  await vi.waitFor(() => fetch(`http://127.0.0.1:${port}/json/version`))
   app.process.kill('SIGINT')
   expect([await app.exited, app.output()]).toEqual([0, expect.stringMatching(/^There is no display.*\n$/)])
 })

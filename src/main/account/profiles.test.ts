@@ -8,7 +8,6 @@ import { EMPTY_PROFILE, type Profile } from '../../shared/account/profile'
 
 const ADA = 'ada@books.example'
 const BO = 'bo@books.example'
-const PATIENT = { timeout: 10_000 }
 
 const named = (name: string): Profile => ({ ...EMPTY_PROFILE, name })
 const withPhoto = (id: string): Profile => ({ ...EMPTY_PROFILE, picture: { kind: 'photo', id } })
@@ -65,11 +64,11 @@ test('a sign-in and a start fill in a missing name on the backend; only a save r
   await signIn(ADA)
   expect(row.name).toBe('Chosen online')
   await api.setProfile(named('Ada Lane'))
-  await expect.poll(() => row.name, PATIENT).toBe('Ada Lane')
+  await expect.poll(() => row.name).toBe('Ada Lane')
 
   row.name = ''
   await onlineHost({ home, backend })
-  await expect.poll(() => row.name, PATIENT).toBe('Ada Lane')
+  await expect.poll(() => row.name).toBe('Ada Lane')
 })
 
 test('the name of one account never reaches the row of another', async () => {

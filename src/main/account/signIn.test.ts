@@ -253,7 +253,7 @@ describe('the session', () => {
     await vi.advanceTimersByTimeAsync(1000)
     expect(shell.ended).toBe(false)
     refresh.letGo()
-    await vi.waitUntil(() => shell.ended, 10_000)
+    await vi.waitUntil(() => shell.ended)
     expect(await (await onlineHost({ home, backend })).api.accountStatus()).toMatchObject({ email: ADA })
   })
 
@@ -315,7 +315,7 @@ describe('the kind and the owner flag', () => {
     await signIn(ADA)
     const held = backend.hold('is_house')
     const both = Promise.all([api.accountStatus(), api.accountStatus()])
-    await vi.waitUntil(() => backend.calls('profiles').length === 3, 10_000)
+    await vi.waitUntil(() => backend.calls('profiles').length === 3)
     held.letGo()
     await both
     expect(backend.calls('is_house')).toHaveLength(2)
@@ -332,7 +332,7 @@ describe('the kind and the owner flag', () => {
     await vi.advanceTimersByTimeAsync(8000)
     expect(await status).toMatchObject({ kind: 'author' })
     late.letGo()
-    await expect.poll(() => api.accountStatus(false), { timeout: 10_000 }).toMatchObject({ kind: 'editor' })
+    await expect.poll(() => api.accountStatus(false)).toMatchObject({ kind: 'editor' })
 
     const older = backend.hold('profiles')
     const overtaken = api.accountStatus()
@@ -406,7 +406,7 @@ describe('signing out', () => {
     vi.setSystemTime(Date.now() + 2 * HOUR)
     backend.offline = true
     void api.productNews()
-    await vi.waitUntil(() => backend.calls('token').length, 10_000)
+    await vi.waitUntil(() => backend.calls('token').length)
     let signedOut = false
     void api.accountSignOut().then(() => (signedOut = true))
     while (!signedOut) await vi.advanceTimersByTimeAsync(100)

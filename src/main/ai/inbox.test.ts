@@ -18,7 +18,6 @@ vi.mock('./openInboxFile', { spy: true })
 vi.mock('../../core/reviews/openReview', { spy: true })
 
 const DAY = 86_400_000
-const PATIENCE = { timeout: 10_000 }
 const EDIT = { page: 'Ebb', find: 'Low', replace: 'Slack', reason: 'Truer' }
 const REVIEW = JSON.stringify({ format: 2, editor: 'Claude', edits: [EDIT] })
 const details = (fields: object, from = 'Claude') => JSON.stringify({ format: 'folvane.details/1', from, fields })
@@ -48,7 +47,7 @@ test('an inbox that is made later is watched, and is no change of the book', asy
   const { write, read, window, namesIn } = await opened()
   for (const name of ['first.kvreview', 'second.KVREVIEW']) {
     write(inInbox({ [name]: REVIEW, 'notes.txt': '' }))
-    await expect.poll(() => namesIn('opened'), PATIENCE).toContain(name)
+    await expect.poll(() => namesIn('opened')).toContain(name)
   }
   expect(window.events('review-arrived')).toMatchObject([{ edits: [EDIT] }, { edits: [EDIT] }])
   expect(JSON.stringify(window.events('book-changed'))).not.toContain('kvlettrow')
@@ -66,7 +65,7 @@ test('a paragraph that is added behind a quoted sentence parts the sentences the
   const edits = added.map(([find, replace]) => ({ page: 'Ebb', find, replace }))
   const file = inInbox({ 'a.kvreview': JSON.stringify({ format: 2, edits }) })
   const { window } = await opened({ 'Chapters/Ebb.md': text, ...file })
-  await expect.poll(() => window.events('review-arrived'), PATIENCE).toHaveLength(1)
+  await expect.poll(() => window.events('review-arrived')).toHaveLength(1)
   const [review] = window.events('review-arrived') as [OpenedReview]
   const become = review.edits.map((edit) => placeEdits(pageBlocks(text, 'markdown'), [edit])[0])
   expect(become).toMatchObject(added.map(([, , replace]) => ({ status: 'placed', replace })))
@@ -83,7 +82,7 @@ test('a page that is renamed while a review of it is opened keeps its changes', 
     return review
   })
   write(inInbox({ 'a.kvreview': REVIEW }))
-  await expect.poll(() => window.events('review-arrived'), PATIENCE).toHaveLength(1)
+  await expect.poll(() => window.events('review-arrived')).toHaveLength(1)
   const file = 'Chapters/Neap.md'
   expect(window.events('review-arrived')).toMatchObject([{ edits: [{ file }], project: { chapters: [{ file }] } }])
   expect(host.book.get()).toMatchObject({ chapters: [{ file }] })
@@ -104,7 +103,7 @@ test('what waited is taken at the opening: bad files fail, proposals merge, and 
   )
   truncateSync(join(root, INBOX, '4.kvreview'), 50 * 1024 * 1024 + 1)
   symlinkSync(join(tempFolder({ review: REVIEW }), 'review'), join(root, INBOX, '5.kvreview'))
-  await expect.poll(() => namesIn('opened'), PATIENCE).toEqual(['2.kvdetails', '6.kvdetails'])
+  await expect.poll(() => namesIn('opened')).toEqual(['2.kvdetails', '6.kvdetails'])
   expect(namesIn('failed')).toEqual(['0.kvreview', '1.kvreview', '3.kvdetails', '4.kvreview', '5.kvreview'])
   expect(console.error).toHaveBeenCalledWith('inbox: 4.kvreview could not be opened:', 'too large')
   const merged = { from: 'Zed', fields: { tagline: 'Second', audience: 'All' } }
@@ -118,7 +117,7 @@ test('of two proposals sent in one second, the later one stands', async () => {
     inInbox({ [earlier]: details({ tagline: 'Draft' }), [later]: details({ tagline: 'Corrected' }) }),
   )
   utimesSync(join(root, INBOX, earlier), 0, 0)
-  await expect.poll(() => namesIn('opened'), PATIENCE).toHaveLength(2)
+  await expect.poll(() => namesIn('opened')).toHaveLength(2)
   expect(await api.detailsSuggested()).toMatchObject({ fields: { tagline: 'Corrected' } })
 })
 
@@ -133,32 +132,30 @@ describe('the hourly limit', () => {
     vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout'], shouldAdvanceTime: true })
     const { namesIn, host } = await opened(three(), { settings: { accounts: { local: { aiPerHour: 3 } } } })
     const looks = vi.spyOn(host.settings, 'get')
-    await expect.poll(() => namesIn(''), PATIENCE).toEqual(['3.kvdetails', 'opened'])
+    await expect.poll(() => namesIn('')).toEqual(['3.kvdetails', 'opened'])
     // Moving the files brings one more look, which must find no room either.
-    await expect.poll(() => looks.mock.calls.length, PATIENCE).toBeGreaterThan(1)
+    await expect.poll(() => looks.mock.calls.length).toBeGreaterThan(1)
     await vi.advanceTimersByTimeAsync(30 * 60_000)
     expect(namesIn('')).toContain('3.kvdetails')
-    await expect
-      .poll(() => vi.advanceTimersByTimeAsync(10 * 60_000).then(() => namesIn('')), PATIENCE)
-      .toEqual(['opened'])
+    await expect.poll(() => vi.advanceTimersByTimeAsync(10 * 60_000).then(() => namesIn(''))).toEqual(['opened'])
   })
 
   test('does not hold for an editor’s account, which never chose a view', async () => {
     const email = 'ed@saltmarsh.example'
     const variables = developmentAccount(email, 'editor')
     const { namesIn } = await opened(three(), { variables, settings: { accounts: { [email]: { aiPerHour: 1 } } } })
-    await expect.poll(() => namesIn(''), PATIENCE).toEqual(['opened'])
+    await expect.poll(() => namesIn('')).toEqual(['opened'])
   })
 })
 
 test('a file that cannot be moved is opened once, and moved as soon as it can be', async () => {
   const { root, write, window, namesIn } = await opened(inInbox({ opened: 'A file in the way', '1.kvreview': REVIEW }))
-  await expect.poll(() => window.events('review-arrived'), PATIENCE).toHaveLength(1)
+  await expect.poll(() => window.events('review-arrived')).toHaveLength(1)
   write(inInbox({ '2.kvreview': 'broken' }))
-  await expect.poll(() => namesIn('failed'), PATIENCE).toEqual(['2.kvreview'])
+  await expect.poll(() => namesIn('failed')).toEqual(['2.kvreview'])
   rmSync(join(root, INBOX, 'opened'))
   write(inInbox({ '3.kvreview': 'broken' }))
-  await expect.poll(() => namesIn('opened'), PATIENCE).toEqual(['1.kvreview'])
+  await expect.poll(() => namesIn('opened')).toEqual(['1.kvreview'])
   expect(window.events('review-arrived')).toHaveLength(1)
 })
 
@@ -166,9 +163,9 @@ test('a file that meets a full disk waits for the next look', async () => {
   const full = Object.assign(new Error('no space left on device'), { code: 'ENOSPC' })
   vi.mocked(openInboxFile).mockClear().mockRejectedValueOnce(full)
   const { write, namesIn } = await opened(inInbox({ '1.kvreview': REVIEW }))
-  await vi.waitFor(() => expect(openInboxFile).toHaveBeenCalled(), PATIENCE)
+  await vi.waitFor(() => expect(openInboxFile).toHaveBeenCalled())
   write(inInbox({ '2.kvreview': REVIEW }))
-  await expect.poll(() => namesIn('opened'), PATIENCE).toEqual(['1.kvreview', '2.kvreview'])
+  await expect.poll(() => namesIn('opened')).toEqual(['1.kvreview', '2.kvreview'])
 })
 
 test('a quit waits until the file being opened is filed away', async () => {

@@ -15,7 +15,7 @@ async function watchedBook(files: FileTree) {
 
   /** Waits until that path is reported, and answers all that was reported since the last time. */
   async function heardUpTo(path: string): Promise<string[]> {
-    await expect.poll(() => heard, { timeout: 10_000 }).toContain(path)
+    await expect.poll(() => heard).toContain(path)
     return heard.splice(0)
   }
   return { ...book, heardUpTo }

@@ -16,7 +16,7 @@ async function markedBook(keys?: object) {
   /** Another program rewrites book.json. It always loses the guard's mark, so the check has something to tell. */
   async function putBackAfter(keys: object = {}): Promise<string[]> {
     book.write({ 'book.json': JSON.stringify({ ...book.stored(), unnumbered: [], ...keys }) })
-    await expect.poll(() => console.warn, { timeout: 10_000 }).toHaveBeenCalledOnce()
+    await expect.poll(() => console.warn).toHaveBeenCalledOnce()
     const [, lost] = /^book.json was rewritten by another program without (.*); put back\.$/.exec(
       vi.mocked(console.warn).mock.calls[0]![0],
     )!

@@ -20,8 +20,6 @@ import { INBOX } from '../../shared/ai/inbox'
 import { NO_HOUSE_ACCESS } from '../../shared/house/access'
 import { openProject } from '../book/openBook'
 
-const PATIENCE = { timeout: 10_000 }
-
 test('bad arguments are refused before the server is asked', async () => {
   const { backend, maya, id } = await importedBook()
   const cases: [channel: string, args: unknown[], sentence: string][] = [
@@ -122,9 +120,9 @@ test('offline, an AI app’s work waits in the inbox; then it changes only the d
 
   const broken = backend.failCall(1, 'before', ({ path }) => path.endsWith('house_ai_of'))
   suggest('1.kvdetails', { tagline: 'Mud' })
-  await expect.poll(() => broken.call, PATIENCE).toBeDefined()
+  await expect.poll(() => broken.call).toBeDefined()
   suggest('2.kvdetails', { audience: 'All' })
-  await expect.poll(() => readdirSync(inbox), PATIENCE).toEqual(['opened'])
+  await expect.poll(() => readdirSync(inbox)).toEqual(['opened'])
   expect(maya.host.book.current().meta).toMatchObject({ author: 'Ada Marsh', tagline: 'Mud', audience: 'All' })
   expect(backend.calls('house_ai_of')).toHaveLength(2)
 })

@@ -58,7 +58,7 @@ async function ordering(meta?: object) {
       const version = await app.api.printOrderVersion()
       return app.api.printOrderMake({ quantity: 2, shipTo: ALBANY, interiorFile, pages: 40, version, ...more })
     },
-    reaches: (state: OrderPreviewStatus['state']) => vi.waitUntil(() => status().state === state, 10_000),
+    reaches: (state: OrderPreviewStatus['state']) => vi.waitUntil(() => status().state === state),
     told: () => app.window.events('print-order-preview-event'),
   }
 }
@@ -187,7 +187,7 @@ describe('making an order', () => {
     shop.printer.says.push(...Array(20).fill({ stillChecking: true }), { problems: ['Too thin.', 4] })
     fastForwardTimers()
     await make()
-    await vi.waitUntil(() => vi.advanceTimersByTimeAsync(15_000).then(() => status().state === 'error'), 10_000)
+    await vi.waitUntil(() => vi.advanceTimersByTimeAsync(15_000).then(() => status().state === 'error'))
     expect(backend.calls('print-validate')).toHaveLength(20)
     page().checkAgain()
     await reaches('printer-problems')

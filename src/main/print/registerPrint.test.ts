@@ -180,7 +180,7 @@ describe('the proof', () => {
     api.refreshPrintProof({ ...job, pod: BUILT_IN_POD })
     ;(await page(1)).find()
     ;(await page(0)).find({ missingPictures: ['stale.png'] })
-    await expect.poll(() => latest()?.stage, { timeout: 10_000 }).toBe('ready')
+    await expect.poll(() => latest()?.stage).toBe('ready')
     expect(latest()).toMatchObject({
       refresh: true,
       cutVars: { '--cut-top': '0.125in' },
@@ -196,10 +196,10 @@ describe('the proof', () => {
   test('a failed proof is tried again where it failed', async () => {
     const { page, latest, printApi, window } = await openProof()
     ;(await page(0)).find({ sections: undefined })
-    await expect.poll(() => latest()?.stage, { timeout: 10_000 }).toBe('failed')
+    await expect.poll(() => latest()?.stage).toBe('failed')
     printApi.printAgain()
     ;(await page(1)).find()
-    await expect.poll(() => latest()?.stage, { timeout: 10_000 }).toBe('ready')
+    await expect.poll(() => latest()?.stage).toBe('ready')
     // The main window builds the job anew, for the cause may have been on a page.
     expect(window.events('menu')).toEqual(['proof'])
   })
@@ -246,7 +246,7 @@ test('sheets are printed and saved only once they are laid out, and a save tells
   printApi.printNow()
   expect(await printApi.printSavePdf()).toEqual({ ok: false, error: 'Nothing to save.' })
   ;(await page()).find()
-  await expect.poll(() => window.events('print-job').at(-1), { timeout: 10_000 }).toMatchObject({ stage: 'ready' })
+  await expect.poll(() => window.events('print-job').at(-1)).toMatchObject({ stage: 'ready' })
 
   printApi.printNow()
   expect(await printApi.printSavePdf()).toEqual({ ok: true })

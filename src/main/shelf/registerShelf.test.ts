@@ -124,11 +124,11 @@ describe('the list', () => {
     const covers = async (from = api) => (await from.shelfList()).map(({ cover }) => cover)
     const one = [`data:image/jpeg;base64,${btoa('one')}`, null]
 
-    await vi.waitFor(async () => expect(await Promise.all([covers(), covers()])).toEqual([one, one]), 10_000)
+    await vi.waitFor(async () => expect(await Promise.all([covers(), covers()])).toEqual([one, one]))
     expect(await covers((await testHost({ home })).api)).toEqual(one)
     expect(toJpeg.mock.calls).toEqual([[expect.anything(), { size: { width: 280, height: 420 }, quality: 82 }]])
     writeFiles(folders.Tides, { 'front.png': 'other' })
-    await vi.waitFor(async () => expect((await covers())[0]).toContain(btoa('other')), 10_000)
+    await vi.waitFor(async () => expect((await covers())[0]).toContain(btoa('other')))
   })
 
   test('does not wait for a slow cover, and tells the window when it is ready', async () => {

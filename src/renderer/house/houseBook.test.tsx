@@ -314,7 +314,7 @@ describe('a part that is not held', () => {
       screen.getByLabelText('Type of book'),
       screen.getAllByRole('option', { name: /fiction/i })[0]!,
     )
-    await waitFor(() => expect(root().notice).toBe(notHeld('details')), { timeout: 5000 })
+    await waitFor(() => expect(root().notice).toBe(notHeld('details')))
     expect(screen.getByLabelText('Type of book')).toHaveValue('')
     await act(() => root().leaveBook(async () => {}))
 

@@ -167,7 +167,7 @@ test('a burst of changes in the folder is one refresh', async () => {
   await renderWindow(main)
   main.disk['Slack.md'] = ''
   for (const file of ['Slack.md', 'book.json']) main.emit('onBookChanged', { files: [file] })
-  await screen.findByRole('button', { name: 'Slack' }, { timeout: 10_000 })
+  await screen.findByRole('button', { name: 'Slack' })
   expect(page().closest('.paper')).toHaveClass('is-book')
   expect(main.calls('refreshProject')).toHaveLength(1)
 })

@@ -125,7 +125,7 @@ test('a last book that takes long to open is told of until it is there', async (
   void inBookTurn(book.root, () => new Promise<void>((resolve) => (goOn = resolve)))
 
   const started = renderApp({ home: last.home })
-  expect(await screen.findByRole('alert', {}, { timeout: 40_000 })).toHaveTextContent('still being opened')
+  expect(await screen.findByRole('alert')).toHaveTextContent('still being opened')
   goOn()
   const { root } = await started
   await waitFor(() => expect([root().project?.folder, root().notice]).toEqual([book.root, null]))
