@@ -46,6 +46,11 @@ test.each([
     ['A', 'D'],
   ],
   ['numbers that count up', book('3. Gate', '~', 'IV', '~', 'Five: Wall', '~'), ['3. Gate', 'IV', 'Five: Wall']],
+  [
+    'numbers before names that are some, too',
+    book('I. Gate', '~', 'II. Eighty-Six', '~', 'III. Wall', '~'),
+    ['I. Gate', 'II. Eighty-Six', 'III. Wall'],
+  ],
   ['escaped numbers', book('1\\. Gate', '~', '2\\. Wall', '~'), ['1. Gate', '2. Wall']],
   ['no numbers that skip', book('1. Gate', '~', '3. Wall', '~'), []],
   [

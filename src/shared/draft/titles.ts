@@ -179,7 +179,9 @@ export function headingForm(plain: string): HeadingForm | undefined {
   if (ordinal || (figures && kindOfWord(turned))) return numbered(turned, ordinal ?? figures ?? '', '')
   const [labelled, word = '', number = ''] = LABELLED.exec(plain) ?? []
   const rest = plain.slice(labelled?.length)
-  if (labelled && (kindOfWord(word) ? !goesOnAsSentence(rest) : STOP_OR_NOTHING.test(rest))) {
+  // "IV. Eighty-Six" is the fourth.
+  const isOwnLabel = STOP_OR_NOTHING.test(rest) && !NUMBERED.test(word)
+  if (labelled && (kindOfWord(word) ? !goesOnAsSentence(rest) : isOwnLabel)) {
     const form = numbered(word, number, rest)
     if (form) return form
   }
