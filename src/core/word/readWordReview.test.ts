@@ -135,6 +135,12 @@ describe('a changed paragraph goes to its own page', () => {
       'P: And then he sat. → then he sat.',
     ],
     [
+      'accepted words that cannot be told from new ones, by hand',
+      ['Now the sea...'],
+      ['[+Now the red the ]sea.[+.]'],
+      expect.stringContaining('could not find those words'),
+    ],
+    [
       'her own words around a short line',
       ['Oh. Yes.', 'So?', 'Yes.'],
       ['[-Yes][+No].', 'So?', 'Yes.'],

@@ -313,7 +313,9 @@ class ReviewBuilder {
     if (!found) return false
     const isListItem = !found.read.includes(oneLine(typedWas))
     const typed = (text: string) => (isListItem ? withoutMarker(text) : text)
-    const [was, now] = besideAccepted(found.read, typed(typedWas), typed(typedNow))
+    const texts = besideAccepted(found.read, typed(typedWas), typed(typedNow))
+    if (!texts) return false
+    const [was, now] = texts
     const change = changeOnPage(found.pieces, found.read.indexOf(oneLine(was)), was, now)
     if (!change) return false
     const { name: page, blocks, wanted, partEdits } = found.page
@@ -375,12 +377,14 @@ class ReviewBuilder {
 
 /**
  * For a paragraph that holds more than the editor's words. What she has accepted of an earlier change of his may stand
- * beside them, and would come twice.
+ * beside them, and would come twice. Undefined where that cannot be told.
  */
-function besideAccepted(read: string, was: string, now: string): [string, string] {
+function besideAccepted(read: string, was: string, now: string): [string, string] | undefined {
   const [old, wished] = [oneLine(was), oneLine(now)]
-  const both = read === old ? undefined : merged([old], [wished], [read])?.join(' ')
-  return both && both !== oneLine(read.replace(old, () => wished)).trim() ? [read, both] : [was, now]
+  if (read === old) return [was, now]
+  const both = merged([old], [wished], [read])?.join(' ')
+  if (both === undefined) return undefined
+  return both === oneLine(read.replace(old, () => wished)).trim() ? [was, now] : [read, both]
 }
 
 /** On a title page, lines that hold only a field are all alike, and a cut or a second change could take the wrong one. */
