@@ -2,7 +2,7 @@
 
 import { allPages, type ProjectRecord } from '../../shared/book/project'
 import { pageBlocks } from '../../shared/pageHtml/pageBlocks'
-import { positionalText } from '../../shared/reviews/locate'
+import { type FindPlace, positionalText } from '../../shared/reviews/locate'
 import { blocksOf } from '../../shared/reviews/pageEdits'
 import { placeEdits } from '../../shared/reviews/placeEdits'
 import { isChange, type Review, type ReviewPage, type SuggestedEdit } from '../../shared/reviews/review'
@@ -40,8 +40,11 @@ export function made(paragraphs: string[], edits: readonly SuggestedEdit[]): str
   const later: SuggestedEdit[] = []
   let text = positionalText(blocks)
   let end = text.length
+  // What another edit only quotes is still there once that is made.
+  const isQuoted = ({ from, to }: FindPlace) =>
+    placed.some(({ at }) => at.from <= from && to <= at.to && to - from < at.to - at.from)
   for (const { edit, at, replace } of placed.sort((a, b) => b.at.from - a.at.from)) {
-    if (at.to <= end) {
+    if (at.to <= end && !isQuoted(at)) {
       text = text.slice(0, at.from) + replace + text.slice(at.to)
       end = at.from
     } else if (edit) later.push(edit)
@@ -64,8 +67,8 @@ export async function sentPages(project: ProjectRecord, review: Review): Promise
 }
 
 /**
- * Those that came as new with earlier returns, `came`, and are in the book. The review has them as new once more, so it
- * is returned with what is left of its new pages. One that he has given another name since is a renamed one.
+ * Those that came as new with earlier returns, `came`. The review has them as new once more, so it is returned with what is
+ * left of its new pages. One that he has given another name since is a renamed one.
  */
 export function addedPages(project: ProjectRecord, review: Review, came: ReviewPage[]) {
   const inBook = new Map<unknown, string>(allPages(project).map(({ file, name }) => [file, name]))
@@ -73,24 +76,23 @@ export function addedPages(project: ProjectRecord, review: Review, came: ReviewP
   const left = new Set(review.pages)
   const renamed = [...(review.renamed ?? [])]
   const added = uniqueBy(came, (page) => page.added).flatMap((page): CopyPage | [] => {
-    const [file, name] = [page.added, inBook.get(page.added)]
-    if (!file || !name) return []
+    if (!page.added) return []
     const others = [...left].filter(({ section }) => section === page.section)
     const now =
       others.find((other) => samePageName(other.name, page.name)) ??
       others.find((other) => !isNamed(other.name) && hasMostOf(other.text)(page.text))
     if (now) left.delete(now)
+    const name = inBook.get(page.added)
+    const file = name === undefined ? '' : page.added
     const isRenamed = now && now.name !== page.name && name === page.name
     if (isRenamed) renamed.push({ file, from: name, to: now.name })
     return {
       ...newPage(project, page, file),
-      name: isRenamed ? now.name : name,
+      name: isRenamed ? now.name : (name ?? page.name),
       now: now && paragraphsOf(now.text, project),
     }
   })
-  const isDeleted = ({ name, text }: ReviewPage) =>
-    came.some((page) => page.added && !inBook.has(page.added) && page.name === name && page.text === text)
-  const pages = review.pages && [...left].filter((page) => !isDeleted(page))
+  const pages = review.pages && [...left]
   return { added, review: { ...review, pages, renamed: renamed.length > 0 ? renamed : undefined } }
 }
 

@@ -96,15 +96,18 @@ test('a word that an AI app takes out on one page and writes on another makes no
   ])
 })
 
-test('a page takes no other’s words over that the editor has put on a new one, or they would be cut there', async () => {
-  const { open, write, read } = await sentBook({ 'Chapters/A.md': 'It rained.\n\nNell waited.\n' })
-  write({ 'Chapters/A.md': 'Nell waited.\n' })
-  const { added, edits } = await open({
-    edits: [change('A', 'Nell waited.', '')],
-    pages: [newPage('New', 'A', 'Nell waited.')],
-  })
-  expect([added, edits[0]?.file, read('Chapters/New.md')]).toEqual([1, 'Chapters/A.md', 'Nell waited.'])
-})
+test.each(['', 'Tom slept.'])(
+  'a page is not taken for the new one that has its words, or they would become %j there',
+  async (replace) => {
+    const { open, write, read } = await sentBook({ 'Chapters/A.md': 'It rained.\n\nNell waited.\n' })
+    write({ 'Chapters/A.md': 'Nell waited.\n' })
+    const { added, edits } = await open({
+      edits: [change('A', 'Nell waited.', replace)],
+      pages: [newPage('New', 'A', 'Nell waited.')],
+    })
+    expect([added, edits[0]?.file, read('Chapters/New.md')]).toEqual([1, 'Chapters/A.md', 'Nell waited.'])
+  },
+)
 
 test('the edits of a page go with it when the author joins it to another', async () => {
   const { root, open, write } = await sentBook({
@@ -306,6 +309,17 @@ describe('of a copy that the editor has worked on again, only what is new is off
       [['A', 'It rained all night.', 'It snowed all night.']],
     ],
     [
+      'a cut of what was rewritten above a paragraph that went to another page',
+      [
+        change('A', `${BADLY}\n\nIt rained all night.`, 'Tom slept.\n\nIt rained all night.'),
+        cut('A', 'It rained all night.'),
+        below('B', 'She slept on.', 'It rained all night.'),
+      ],
+      'accepted',
+      { edits: [cut('A', `${BADLY}\n\nIt rained all night.`), below('B', 'She slept on.', 'It rained all night.')] },
+      [['A', 'Tom slept.', '']],
+    ],
+    [
       'a paragraph that was cut and is back with another word',
       [cut('A', 'It rained all night.')],
       'accepted',
@@ -503,6 +517,16 @@ describe('of a copy that the editor has worked on again, only what is new is off
     await recordEditOutcomes(root, conversationId, { [edits[0]!.id]: 'gone', [edits[1]!.id]: 'rejected' })
     const opened = await open({ ...again(1), edits: [gone, below('B', 'She slept on.', words)] })
     expect(toDecide(opened)).toEqual([['A', gone.find, words]])
+  })
+
+  test('a correction on a new page that she has joined to another since', async () => {
+    const { open, root, write } = await sentBook(FILES)
+    const added = (text: string) => ({ edits: [], pages: [newPage('New', 'C', `Tom ran home.\n\n${text}`)] })
+    await open(added('It was late.'))
+    rmSync(join(root, 'Chapters/New.md'))
+    write({ 'Chapters/C.md': `${FILES['Chapters/C.md']}\nTom ran home.\n\nIt was late.\n` })
+    const opened = await open({ ...again(1), ...added('It was very late.') })
+    expect([opened.added, toDecide(opened)]).toEqual([0, [['C', 'It was late.', 'It was very late.']]])
   })
 
   test('an earlier return that is opened after a later one has nothing to decide', async () => {

@@ -10,6 +10,7 @@ import { structureProposal } from '../../shared/reviews/arrangement'
 import type { OpenedReview, StructureProposal } from '../../shared/reviews/conversation'
 import { CLASHING_HEADING, reviewMessage, reviewSummary } from '../../shared/reviews/letter'
 import { isChange, type Review, type SuggestedEdit } from '../../shared/reviews/review'
+import { linesTaken } from '../../shared/reviews/suggestionEdits'
 import { compact, squeeze } from '../../shared/values'
 import { loadProject } from '../book/loadProject'
 import { reorderChapters } from '../book/pages/pageOperations'
@@ -26,7 +27,7 @@ import { type OpeningPlan, type PlannedRename, planOpening, textsOf } from './op
 import type { ArrivedReview } from './returnedAgain'
 import { pageFinder, withFiles } from './reviewedFiles'
 import { keepLetter } from './reviewLetter'
-import { markAdded, namesakesOf, takePage } from './reviewPages'
+import { hasMostOf, markAdded, namesakesOf, takePage } from './reviewPages'
 
 export interface ReviewArrival {
   /** Through the exchange server or from a publishing house. */
@@ -123,7 +124,8 @@ async function addAllReviewPages(
   const moves: PageMove[] = []
   const created: string[] = []
   // What the editor has taken from a page to a new one would be cut there too if the one became the other.
-  const cutPages = edits.flatMap(({ standsOn, file }) => (standsOn && file) || [])
+  const isCut = (edit: SuggestedEdit) => !linesTaken(edit).every(hasMostOf(edit.replace))
+  const cutPages = edits.flatMap((edit) => (isChange(edit) && isCut(edit) && edit.file) || [])
   for (const [index, page] of pages.entries()) {
     if (page.added) continue
     const afterFile = files.get(page.after ?? '') ?? (page.afterFile && fileAfter(moves, page.afterFile))

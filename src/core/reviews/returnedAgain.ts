@@ -145,7 +145,7 @@ function sinceDecided(project: ProjectRecord, review: ArrivedReview, decided: De
     ...review,
     notPlaceable: [
       ...notPlaceable,
-      ...copy.flatMap((page) => (page.sent.length > 0 || page.now ? [] : removedSaid(page))),
+      ...copy.flatMap((page) => (page.sent.length > 0 || page.now || !page.file ? [] : removedSaid(page))),
     ],
     edits: [
       ...withDecisions(edits.filter(isAsDecided), decided),
