@@ -22,3 +22,12 @@ test('a change that ended under an earlier id is the same one when its review is
     ['new', 'waiting', 'new'],
   ])
 })
+
+test('a cut whose words have come to their new place is still the same one when its review is opened again', () => {
+  const ofReview = { conversationId: 'a', bold: false }
+  const cut = { ...edit('cut'), by: 'Hugh' }
+  const [known] = changesToTake([{ ...cut, movesTo: ['came'] }, edit('came')], ofReview, new Map())
+  const again = { ...cut, id: 'again', standsOn: 'Flood' }
+  const taken = changesToTake([again], ofReview, new Map([['cut', known as Change]]))
+  expect(taken.map(({ edit }) => edit.id)).toEqual(['cut'])
+})

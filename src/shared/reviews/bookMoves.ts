@@ -10,12 +10,6 @@ type PageTexts = ReadonlyMap<string, string>
 /** The author may since have put a paragraph on another page, or on the one to which the editor has moved it. */
 const pageOf = ({ file = '', page }: SuggestedEdit) => `${page}\n${file}`
 
-/** Of an editor's many changes in a book, two may well have a word or a pair of words in common. */
-function tellsMove(passages: readonly string[]): boolean {
-  const isWhole = (key: string) => key.startsWith(' ') && key.lastIndexOf(' ') > 0
-  return passages.some(isWhole) || passages.filter((key) => key.includes(' ')).length > 1
-}
-
 /** Ties each edit that takes words out to those that bring them back. `texts` are the book's pages by file. */
 export function withMoves(edits: readonly SuggestedEdit[], texts: PageTexts): SuggestedEdit[] {
   const changes = edits
@@ -43,7 +37,12 @@ export function withMoves(edits: readonly SuggestedEdit[], texts: PageTexts): Su
       return (isRareOn(edit.file)(passage) && takersOn.get(`${page}\n${passage}`)) || []
     })
     return [...groupBy(others, ({ taker }) => taker)].flatMap(([taker, telling]) =>
-      taker === bringer || (taker.page !== page && !tellsMove(telling.map(({ passage }) => passage)))
+      taker === bringer ||
+      (taker.page !== page &&
+        !tellsMove(
+          telling.map(({ passage }) => passage),
+          texts,
+        ))
         ? []
         : { taker, bringer, telling, shared: [...taker.out].filter((passage) => back.has(passage)) },
     )
@@ -67,6 +66,21 @@ export function withMoves(edits: readonly SuggestedEdit[], texts: PageTexts): Su
     const ids = movesTo.get(edit)
     return ids ? { ...edit, movesTo: ids } : edit
   })
+}
+
+/** That a word has round it on a line of its own, to tell other lines at a glance. */
+const MOST_MARKUP = 40
+
+/**
+ * Of an editor's many changes in a book, two may well have a word or a pair of words in common. A word by itself may also
+ * be all that an AI app quotes of a line.
+ */
+function tellsMove(passages: readonly string[], texts: PageTexts): boolean {
+  const isLine = (word: string) => (line: string) =>
+    line.length < word.length + MOST_MARKUP && wordsIn(line).join(' ') === word
+  const isParagraph = (word: string) => [...texts.values()].some((text) => text.split('\n').some(isLine(word)))
+  const isWhole = (key: string) => key.startsWith(' ') && (key.lastIndexOf(' ') > 0 || isParagraph(key.trim()))
+  return passages.some(isWhole) || passages.filter((key) => key.includes(' ')).length > 1
 }
 
 /** Whether the book has a passage at most once. A long line and its copies count as one. */

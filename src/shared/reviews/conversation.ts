@@ -59,7 +59,9 @@ export interface CurrentReview extends FromEditor {
  * different places.
  */
 export function twinKeys(edits: readonly SuggestedEdit[]): string[] {
-  const moving = new Set(edits.flatMap(({ id, movesTo }) => (movesTo ? [id, ...movesTo] : [])))
+  const moving = new Set(
+    edits.flatMap(({ id, movesTo = [], standsOn }) => (movesTo.length > 0 || standsOn ? [id, ...movesTo] : [])),
+  )
   return edits.map(({ id, file, find, replace, style, by }) =>
     JSON.stringify([file, find, replace, style, moving.has(id) && by]),
   )
