@@ -84,6 +84,19 @@ test('the author types on while the name follows, and the words go to the new fi
   expect(names()).toEqual(['Gale', 'Zed'])
 })
 
+test('a heading that changes again while the name still follows names the page, also when that is left at once', async () => {
+  const { root, retype, sync, holdRename, names } = await writing('Storm', '# Storm\n')
+  const held = holdRename()
+  retype('Gale')
+  const synced = sync()
+  const release = await held
+  retype('Gale Force')
+  const left = root().selectPage('Chapters/Zed.md')
+  release()
+  await act(() => Promise.all([synced, left]))
+  expect(names()).toEqual(['Gale Force', 'Zed'])
+})
+
 test('a rename that answers late does not bring its book back', async () => {
   const [{ root, shell, retype, sync, holdRename }, other] = await Promise.all([
     writing('Storm', '# Storm\n'),

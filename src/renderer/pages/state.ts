@@ -94,7 +94,7 @@ function editedHeading({ editor, project }: Root, page: PageEntry, tracked: Trac
 
 export const namesOf = areaState<Names>(({ root, get, set }) => {
   let tracked: Tracked | undefined
-  let syncing: Promise<void> | undefined
+  let synced = Promise.resolve()
   let followed = { file: '' }
 
   async function sync(): Promise<void> {
@@ -143,19 +143,16 @@ export const namesOf = areaState<Names>(({ root, get, set }) => {
     },
 
     syncNameToHeading() {
-      syncing ??= sync()
-        .catch(() => {})
-        .finally(() => {
-          syncing = undefined
-        })
-      return syncing
+      // Never the one under way instead: the heading may have changed since that read it.
+      synced = synced.then(sync).catch(() => {})
+      return synced
     },
 
     followPage(file) {
       const page = { file }
       followed = page
       return async () => {
-        await syncing
+        await synced
         return page.file
       }
     },
