@@ -23,11 +23,19 @@ test('a change that ended under an earlier id is the same one when its review is
   ])
 })
 
-test('a cut whose words have come to their new place is still the same one when its review is opened again', () => {
-  const ofReview = { conversationId: 'a', bold: false }
-  const cut = { ...edit('cut'), by: 'Hugh' }
-  const [known] = changesToTake([{ ...cut, movesTo: ['came'] }, edit('came')], ofReview, new Map())
-  const again = { ...cut, id: 'again', standsOn: 'Flood' }
-  const taken = changesToTake([again], ofReview, new Map([['cut', known as Change]]))
-  expect(taken.map(({ edit }) => edit.id)).toEqual(['cut'])
+test.each([
+  ['after its words have come to their new place', undefined],
+  ['after the editor has changed its new place', 'Flood. Ebb.'],
+])('a cut is still the same one when its review is opened again %s', (_, place) => {
+  const known = new Map<string, Change>()
+  const open = (id: string, bringer?: string) => {
+    const cut = { ...edit('cut'), id, by: 'Hugh', movesTo: bringer ? [`to ${id}`] : undefined, standsOn: 'Flood' }
+    const brings = bringer ? [{ ...edit(bringer), id: `to ${id}`, by: 'Hugh' }] : []
+    const taken = changesToTake([cut, ...brings], { conversationId: id, bold: false }, known)
+    for (const change of taken) known.set(change.edit.id, change)
+    return taken.map(({ edit }) => edit.id)
+  }
+  open('first', 'Flood.')
+  const [same, came] = open('second', place)
+  expect([same, ...open('third', place)]).toEqual(['first', 'first', ...(came ? [came] : [])])
 })

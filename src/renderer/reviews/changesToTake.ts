@@ -47,8 +47,9 @@ export function changesToTake(
       const [bringers, first] = [takenWith(movesTo), takenWith(awaited.get(id))]
       const pages = first.flatMap((other) => (bringers.includes(other) ? other.edit.page : []))
       const said = [...pages, ...(standsOn ? [standsOn] : [])].map(standsThere)
-      const edit = { ...change.edit, reason: [reason, ...said].join(' ').trim() }
-      return { ...change, edit, movesTo: idsOf(bringers), waitsFor: idsOf(first) }
+      const tied = { movesTo: idsOf(bringers), standsOn }
+      const edit = { ...change.edit, ...tied, reason: [reason, ...said].join(' ').trim() }
+      return { ...change, edit, movesTo: tied.movesTo, waitsFor: idsOf(first) }
     }),
   )
 }
