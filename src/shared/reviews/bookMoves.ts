@@ -36,16 +36,12 @@ export function withMoves(edits: readonly SuggestedEdit[], texts: PageTexts): Su
       if (isRareInBook(passage)) return takers.get(passage) ?? []
       return (isRareOn(edit.file)(passage) && takersOn.get(`${page}\n${passage}`)) || []
     })
-    return [...groupBy(others, ({ taker }) => taker)].flatMap(([taker, telling]) =>
-      taker === bringer ||
-      (taker.page !== page &&
-        !tellsMove(
-          telling.map(({ passage }) => passage),
-          texts,
-        ))
-        ? []
-        : { taker, bringer, telling, shared: [...taker.out].filter((passage) => back.has(passage)) },
-    )
+    return [...groupBy(others, ({ taker }) => taker)].flatMap(([taker, telling]) => {
+      const passages = telling.map(({ passage }) => passage)
+      const isTied = taker !== bringer && (taker.edit.page === edit.page || tellsMove(passages, texts))
+      const shared = [...taker.out].filter((passage) => back.has(passage))
+      return isTied ? { taker, bringer, telling, shared } : []
+    })
   })
   // Two passages may have a few words in common. Each goes with the one that is most like it.
   const moved = new Map(changes.map((change) => [change, { out: new Set<string>(), back: new Set<string>() }]))
