@@ -147,7 +147,8 @@ test('a page’s new name is taken whole though its heading was just changed, an
   }
   await rename('Ebb', 'Neap{Enter}One ')
   await text().toBe('Neap\n\nOne Low water.')
-  await type('{Control+Home}My ')
+  // Right after the page has got the focus back.
+  await type('{Control+f}{Escape}{Control+Home}My ')
   await rename('Neap', 'Tide tables{Enter}')
   await text().toBe('Tide tables\n\nOne Low water.')
 })

@@ -1,8 +1,18 @@
 import { Editor } from '@tiptap/core'
+import type { EditorView } from '@tiptap/pm/view'
 import { type EditorOptions, editorExtensions } from './editorExtensions'
 
 /** Pixels, so that the line being written is not pressed against the edge of the desk. */
 const CARET_ROOM = { top: 24, bottom: 48, left: 0, right: 0 }
+
+/**
+ * For 200 ms after the focus, ProseMirror takes a caret at the start of the page for the browser's mistake and puts it
+ * back. After a key it is the author's own move.
+ */
+function trustCaret(view: EditorView): void {
+  const { input } = view as unknown as { input: { lastFocus: number } }
+  input.lastFocus = 0
+}
 
 /** The editor in which pages are written. It takes no input until the page session has put a page into it. */
 export function makePageEditor(options: EditorOptions): Editor {
@@ -12,6 +22,7 @@ export function makePageEditor(options: EditorOptions): Editor {
     enableCoreExtensions: { delete: false },
     editable: false,
     editorProps: {
+      handleDOMEvents: { keydown: trustCaret },
       attributes: { spellcheck: 'true', 'aria-label': 'Page text' },
       scrollThreshold: CARET_ROOM,
       scrollMargin: CARET_ROOM,
