@@ -69,8 +69,23 @@ export async function placeWaiting(before: Root, { quietly = false } = {}): Prom
   if (highlights.length > 0) reviewsOf(root).setStatuses(placeAiMarks(root.editor, highlights))
   const waiting = undecidedWithoutMark(root)
   if (waiting.length === 0) return
-  const missed = placeChanges(root, waiting).filter((status) => status !== 'placed' && status !== 'accepted')
+  const marked = markedBeside(root, waiting)
+  withdrawSuggestions(root.editor, idsOf(marked))
+  const missed = placeChanges(root, [...waiting, ...marked]).filter(
+    (status) => status !== 'placed' && status !== 'accepted',
+  )
   if (missed.length > 0 && !quietly) showRefusal(`${countText(missed.length, 'proposed change')} ${NOT_PLACED_HERE}`)
+}
+
+/**
+ * Those on the open page that are of one review with new ones: words may move between them, as when a copy comes back again
+ * with a part of what it had.
+ */
+function markedBeside(root: Root, waiting: Change[]): Change[] {
+  const reviews = new Set(waiting.flatMap(({ status, record }) => (status === 'waiting' ? record.conversationId : [])))
+  const { changes } = reviewsOf(root)
+  const marked = suggestionItems(root.editor.state).flatMap(({ id }) => changes.get(id) ?? [])
+  return marked.filter(({ record }) => reviews.has(record.conversationId))
 }
 
 /** An earlier text of the open page is back. The changes that it does not have can be decided once more. */

@@ -19,6 +19,7 @@ import { cleanUpBook } from '../draft/prepare'
 import { suggestionItems } from '../editor/review/liveSuggestions'
 import { acceptSuggestions, rejectSuggestions } from '../editor/review/suggestions'
 import { namesOf } from '../pages/state'
+import type { Root } from '../root/store'
 import { changedSinceSentOf } from './changedSinceSent'
 import { decideAllInBook } from './decideAll'
 import { placeAgain } from './openPage'
@@ -747,7 +748,10 @@ test('of an editor who returns a copy again, the latest words for a passage are 
   expect(app.book.read(EBB)).toBe('# Ebb\n\nThe tide went out at once.\n\nNell sat.\n')
 })
 
-test('a move within a page that an editor returns once more, with another change beside it, can be accepted', async () => {
+test.each<[string, (root: Root) => unknown]>([
+  ['Accept All', (root) => decideAllInBook(root, 'accepted')],
+  ['one ✓', ({ editor }) => acceptSuggestions(editor, [suggestionItems(editor.state).at(-1)!.id])],
+])('a move within a page that comes back with another change beside it is made whole with %s', async (_, accept) => {
   const { openReview, root, book } = await author({
     files: { [EBB]: '# Ebb\n\nThe tide went out slowly.\n\nNell waited on the quay.\n', [SLACK]: '# Slack\n' },
   })
@@ -756,7 +760,7 @@ test('a move within a page that an editor returns once more, with another change
   const returned = (minute: number) => ({ returnedAt: new Date(2026, 1, 1, 0, minute).getTime() })
   await openReview([came, edit('Ebb', waited, '')], returned(0))
   await openReview([came, edit('Ebb', waited, 'Rain fell.')], returned(1))
-  await act(() => decideAllInBook(root(), 'accepted'))
+  await act(async () => void (await accept(root())))
   await act(() => root().beforeLeave())
   expect(book.read(EBB)).toBe(`# Ebb\n\n${waited}\n\nThe tide went out slowly.\n\nRain fell.\n`)
 })
