@@ -4,7 +4,12 @@ import type { SuggestedEdit } from './review'
 
 const KETTLE = 'Nell carried the copper kettle down to the quay, and said nothing.'
 const CHAPEL = 'Nobody carried the copper kettle to the chapel since the flood, but Tobias did.'
-const BOOK = { A: `${KETTLE}\n\nShe slept.`, B: `x\n\n${CHAPEL}\n\nShe slept.`, C: 'x' }
+const BOOK = {
+  A: `${KETTLE}\n\nShe slept.`,
+  B: `x\n\n${CHAPEL}\n\nShe slept.`,
+  C: 'x\n\nHe never slept.',
+  D: '“Not yet.”',
+}
 
 const edit = (file: string, find: string, replace: string): SuggestedEdit => ({
   id: `${file}: ${find} → ${replace}`,
@@ -43,6 +48,8 @@ test.each<[string, SuggestedEdit[], [number, number[]][]]>([
     [edit('A', KETTLE, KETTLE.replace('copper ', '')), edit('C', 'x', 'copper x')],
     [],
   ],
+  // An AI app quotes no more than it changes.
+  ['paragraph whose words come into a sentence', [edit('D', 'Not yet', 'Soon'), edit('C', 'never', 'not yet')], []],
   ['line that the book has twice', [edit('A', 'She slept.', ''), edit('C', 'x', 'x\n\nShe slept.')], []],
   ['paragraph on its page', [edit('A', KETTLE, ''), edit('A', 'She slept.', `She slept.\n\n${KETTLE}`)], []],
   [

@@ -12,9 +12,10 @@ const pageOf = ({ file = '', page }: SuggestedEdit) => `${page}\n${file}`
 
 /** Ties each edit that takes words out to those that bring them back. `texts` are the book's pages by file. */
 export function withMoves(edits: readonly SuggestedEdit[], texts: PageTexts): SuggestedEdit[] {
+  const wordsOn = cached((file: string) => (texts.get(file) ?? '').replace(/<[^>]*>/g, ''))
   const changes = edits
     .filter((edit) => isChange(edit) && !isNewTitle(edit))
-    .map((edit) => ({ edit, page: pageOf(edit), ...passagesOf(edit) }))
+    .map((edit) => ({ edit, page: pageOf(edit), ...passagesOf(edit, wordsOn(edit.file ?? '')) }))
   const cuts = changes.flatMap((taker) => [...taker.out].map((passage) => ({ taker, passage })))
   const takers = groupBy(cuts, ({ passage }) => passage)
   const takersOn = groupBy(cuts, ({ taker, passage }) => `${taker.page}\n${passage}`)
@@ -38,7 +39,7 @@ export function withMoves(edits: readonly SuggestedEdit[], texts: PageTexts): Su
     })
     return [...groupBy(others, ({ taker }) => taker)].flatMap(([taker, telling]) => {
       const passages = telling.map(({ passage }) => passage)
-      const isTied = taker !== bringer && (taker.edit.page === edit.page || tellsMove(passages, texts))
+      const isTied = taker !== bringer && (taker.edit.page === edit.page || tellsMove(passages))
       const shared = [...taker.out].filter((passage) => back.has(passage))
       return isTied ? { taker, bringer, telling, shared } : []
     })
@@ -64,19 +65,9 @@ export function withMoves(edits: readonly SuggestedEdit[], texts: PageTexts): Su
   })
 }
 
-/** That a word has round it on a line of its own, to tell other lines at a glance. */
-const MOST_MARKUP = 40
-
-/**
- * Of an editor's many changes in a book, two may well have a word or a pair of words in common. A word by itself may also
- * be all that an AI app quotes of a line.
- */
-function tellsMove(passages: readonly string[], texts: PageTexts): boolean {
-  const isLine = (word: string) => (line: string) =>
-    line.length < word.length + MOST_MARKUP && wordsIn(line).join(' ') === word
-  const isParagraph = (word: string) => [...texts.values()].some((text) => text.split('\n').some(isLine(word)))
-  const isWhole = (key: string) => key.startsWith(' ') && (key.lastIndexOf(' ') > 0 || isParagraph(key.trim()))
-  return passages.some(isWhole) || passages.filter((key) => key.includes(' ')).length > 1
+/** Of an editor's many changes in a book, two may well have a word or a pair of words in common. */
+function tellsMove(passages: readonly string[]): boolean {
+  return passages.some((key) => key.startsWith(' ')) || passages.filter((key) => key.includes(' ')).length > 1
 }
 
 /** Whether the book has a passage at most once. A long line and its copies count as one. */

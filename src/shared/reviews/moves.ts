@@ -24,7 +24,8 @@ const LONGEST = 80_000
 /** For each edit that moves words to or from others, the index of the first of them. */
 export function movesOf(blocks: readonly TextBlock[], edits: readonly Edit[]): Map<number, number> {
   const isElsewhere = ({ standsOn, movesTo }: Edit) => standsOn !== undefined && !movesTo?.length
-  const passages = edits.map((edit) => (isElsewhere(edit) ? { out: [], back: [] } : passagesOf(edit)))
+  const text = edits.length > 1 ? blocks.map((block) => block.text).join('\n') : ''
+  const passages = edits.map((edit) => (isElsewhere(edit) ? { out: [], back: [] } : passagesOf(edit, text)))
   const takenBy = new Map<string, number[]>()
   for (const [index, { out }] of passages.entries())
     for (const key of out) {
@@ -111,16 +112,29 @@ export function isNewTitle({ page, find, replace }: Edit & { page: string }): bo
   return linesOf(find).length === 1 && linesOf(replace).length === 1 && words(replace) === words(page)
 }
 
-/** What an edit takes out and what it brings back: lines, long runs of words, pairs and single words. */
-export function passagesOf(edit: Edit) {
+/** Whether the find is only some words of a line. So an AI app quotes a page, but no editor's copy. */
+function isPartOfLine(text: string, find: string): boolean {
+  const at = find.trim() && !find.includes('\n') ? text.indexOf(find) : -1
+  if (at < 0 || text.includes(`\n${find}\n`)) return false
+  const [end, lineEnd] = [at + find.length, text.indexOf('\n', at + find.length)]
+  const rest = [text.slice(text.lastIndexOf('\n', at) + 1, at), text.slice(end, lineEnd < 0 ? undefined : lineEnd)]
+  return rest.some((words) => /\p{L}/u.test(words))
+}
+
+/**
+ * What an edit takes out and what it brings back: lines, long runs of words, pairs and single words. `text` is that of
+ * its page.
+ */
+export function passagesOf(edit: Edit, text: string) {
   // The next word, which then begins the sentence, has not changed.
   const [find, replace] = [edit.find.toLowerCase(), edit.replace.toLowerCase()]
   const [out, back] = [new Set<string>(), new Set<string>()]
   if (edit.style !== undefined || find.length + replace.length > LONGEST) return { out, back }
+  const isPart = isPartOfLine(text, edit.find)
   // A line may be put elsewhere as it was, and changed where it stood.
   const [was, now] = [new Set(linesOf(find)), new Set(linesOf(replace))]
-  for (const line of was) if (!now.has(line)) out.add(` ${wordsIn(line).join(' ')}`)
-  for (const line of now) if (!was.has(line)) back.add(` ${wordsIn(line).join(' ')}`)
+  for (const line of isPart ? [] : was) if (!now.has(line)) out.add(` ${wordsIn(line).join(' ')}`)
+  for (const line of isPart ? [] : now) if (!was.has(line)) back.add(` ${wordsIn(line).join(' ')}`)
   for (const { from, to, gone, insert } of suggestionEdits(find, replace)) {
     // But for punctuation.
     const startsLine = /(^|\n)[^\p{L}\p{N}\n]*$/u.test(find.slice(Math.max(0, from - NEAR), from))
@@ -132,7 +146,7 @@ export function passagesOf(edit: Edit) {
       const lines = text.split(BREAK)
       for (const [k, line] of lines.entries()) {
         const words = wordsIn(line)
-        const isWhole = (k > 0 || startsLine) && (k < lines.length - 1 || endsLine)
+        const isWhole = !isPart && (k > 0 || startsLine) && (k < lines.length - 1 || endsLine)
         for (let end = LONG_RUN; end <= words.length; end++) keys.add(` ${words.slice(end - LONG_RUN, end).join(' ')}`)
         // What takes the place of other words may have been set there for their sake.
         const isAlone = isWhole || !other.trim()
