@@ -22,6 +22,7 @@ import {
   pagePictureUrl,
 } from '../pictureAddresses'
 import { onPictureBooksChange, pictureBooksOn } from '../pictureBooks'
+import { isOnButton } from './buttonInText'
 import { element } from './element'
 
 /** A sync program may bring the picture a moment after the page that names it. */
@@ -40,7 +41,7 @@ function redrawing(dom: HTMLElement, first: Node, draw: (attrs: Attrs) => void):
       shown = node
       return true
     },
-    stopEvent: ({ target }) => target instanceof HTMLButtonElement,
+    stopEvent: isOnButton,
   }
 }
 

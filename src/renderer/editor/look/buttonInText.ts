@@ -11,3 +11,6 @@ export function buttonInText(properties: Partial<HTMLButtonElement>, press: () =
   button.onclick = ({ detail }) => detail === 0 && press()
   return button
 }
+
+/** As the `stopEvent` of what holds such buttons: the editor leaves their events alone. */
+export const isOnButton = ({ target }: Event) => target instanceof HTMLButtonElement

@@ -5,10 +5,10 @@ import { Plugin, PluginKey, TextSelection, type Transaction } from '@tiptap/pm/s
 import { Decoration, DecorationSet } from '@tiptap/pm/view'
 import { type FindResult, locateFind } from '../../../shared/reviews/locate'
 import type { SuggestedEdit } from '../../../shared/reviews/review'
-import { buttonInText } from '../look/buttonInText'
+import { buttonInText, isOnButton } from '../look/buttonInText'
 import { element } from '../look/element'
 import { type SuggestionOutcome, suggestionItems } from './liveSuggestions'
-import { decidedIn, scrollToMiddle } from './suggestions'
+import { decidedIn, outcomesView, scrollToMiddle } from './suggestions'
 import { textBetweenBlocks, textBlocksOf } from './textBlocks'
 import './review.css'
 
@@ -71,8 +71,6 @@ function act({ view }: Editor, tr: Transaction, action: Action): void {
 }
 
 function aiMarks(editor: Editor): Plugin<State> {
-  // A cached page's state comes back with its last outcomes, which must not be emitted twice.
-  const reported = new WeakSet<State['news']>()
   return new Plugin<State>({
     key: aiMarksKey,
     state: {
@@ -103,14 +101,7 @@ function aiMarks(editor: Editor): Plugin<State> {
       },
     },
     props: { decorations: (state) => aiMarksKey.getState(state)?.decorations },
-    view: () => ({
-      update({ state }) {
-        const { news } = aiMarksKey.getState(state) as State
-        if (news.length === 0 || reported.has(news)) return
-        reported.add(news)
-        editor.emit('suggestionOutcomes', [...news])
-      },
-    }),
+    view: outcomesView(editor, (state) => (aiMarksKey.getState(state) as State).news),
   })
 }
 
@@ -146,11 +137,10 @@ function aiMarkDecorations(editor: Editor, { id, from, to, note }: AiMark, shown
     return span
   }
   const classes = shown ? 'ai-mark ai-mark-focus' : 'ai-mark'
-  const stopEvent = ({ target }: Event) => target instanceof HTMLButtonElement
   // No `title`: the tooltip would take it off, and the editor would draw the span again, without end.
   const tip = { 'data-tip': note, 'aria-description': note }
   return [
     Decoration.inline(from, to, { class: classes, 'data-ai-mark': id, ...tip }),
-    Decoration.widget(to, tools, { key: id, side: 3, ignoreSelection: true, marks: [], stopEvent }),
+    Decoration.widget(to, tools, { key: id, side: 3, ignoreSelection: true, marks: [], stopEvent: isOnButton }),
   ]
 }

@@ -7,7 +7,7 @@ import { PARAGRAPH_ROLE_LABELS } from '../../../shared/book/text/paragraphRoles'
 import { PARAGRAPH_BREAK } from '../../../shared/reviews/align'
 import { OBJECT } from '../../../shared/reviews/locate'
 import { shortEditorName } from '../../../shared/reviews/review'
-import { buttonInText } from '../look/buttonInText'
+import { buttonInText, isOnButton } from '../look/buttonInText'
 import { element } from '../look/element'
 import type { SuggestionItem } from './applySuggestion'
 import './review.css'
@@ -43,8 +43,8 @@ export function suggestionDecorations(doc: Node, item: SuggestionItem, shown: bo
     }
     // The key holds no position, so that typing above a suggestion does not draw it again.
     const key = `${id} ${decorations.length} ${classes} ${shown}`
-    const stopEvent = ({ target }: Event) => target instanceof HTMLButtonElement
-    decorations.push(Decoration.widget(at, toDOM, { id, key, side, ignoreSelection: true, marks: [], stopEvent }))
+    const spec = { id, key, side, ignoreSelection: true, marks: [], stopEvent: isOnButton }
+    decorations.push(Decoration.widget(at, toDOM, spec))
   }
 
   const { edits } = item

@@ -5,8 +5,8 @@ import type { Editor } from '@tiptap/core'
 import { closeHistory, isHistoryTransaction } from '@tiptap/pm/history'
 import { keydownHandler } from '@tiptap/pm/keymap'
 import type { Node } from '@tiptap/pm/model'
-import { Plugin, TextSelection, type Transaction } from '@tiptap/pm/state'
-import { DecorationSet } from '@tiptap/pm/view'
+import { type EditorState, Plugin, TextSelection, type Transaction } from '@tiptap/pm/state'
+import { DecorationSet, type EditorView } from '@tiptap/pm/view'
 import { groupsOf, uniqueBy } from '../../../shared/values'
 import { applySuggestions, clash, type SuggestionItem } from './applySuggestion'
 import {
@@ -112,6 +112,22 @@ function withAction(tr: Transaction, action: Action): Transaction {
   return tr.setMeta(suggestionsKey, action)
 }
 
+/**
+ * The view of a plugin whose state has the outcomes of its last transaction: it emits them. A cached page's state comes
+ * back with its last ones, which must not be emitted twice.
+ */
+export function outcomesView(editor: Editor, newsOf: (state: EditorState) => readonly SuggestionOutcome[]) {
+  const reported = new WeakSet<readonly SuggestionOutcome[]>()
+  return () => ({
+    update({ state }: EditorView) {
+      const news = newsOf(state)
+      if (news.length === 0 || reported.has(news)) return
+      reported.add(news)
+      editor.emit('suggestionOutcomes', [...news])
+    },
+  })
+}
+
 function decide(
   { state, view }: Editor,
   outcome: 'accepted' | 'rejected',
@@ -137,8 +153,6 @@ function undoOfRejections(editor: Editor): Plugin {
 }
 
 function suggestions(editor: Editor): Plugin<State> {
-  // A cached page's state comes back with its last outcomes, which must not be emitted twice.
-  const reported = new WeakSet<State['news']>()
   const draw = (doc: Node, item: SuggestionItem, shown: boolean) =>
     suggestionDecorations(doc, item, shown, (outcome) => {
       // While the page is held for a save or a move, a change of it would be lost.
@@ -170,14 +184,7 @@ function suggestions(editor: Editor): Plugin<State> {
       },
       attributes: (state) => ({ class: suggestionItems(state).length >= MANY ? 'sugg-many' : '' }),
     },
-    view: () => ({
-      update({ state }) {
-        const { news } = suggestionsKey.getState(state) as State
-        if (news.length === 0 || reported.has(news)) return
-        reported.add(news)
-        editor.emit('suggestionOutcomes', [...news])
-      },
-    }),
+    view: outcomesView(editor, (state) => (suggestionsKey.getState(state) as State).news),
   })
 }
 
