@@ -71,6 +71,7 @@ test.each([
   ['Write to ada_marsh_books.', 'ada_marsh_books'],
   ['<p style="text-align: center">Tom &amp; Ada</p>', 'Tom & Ada'],
   ['1. Low tide\n2. Ebb', 'Low tide\nEbb'],
+  ['H<sub>2</sub>O', 'H2O'],
 ])('in %j the words %j are found, as the author reads them', async (text, find) => {
   const { suggest } = await shelved({ files: { 'Chapters/One.md': text } })
   expect(await suggest({ ...CHANGE, find })).toMatch(/^Sent to Folvane: 1 change/)
@@ -82,7 +83,7 @@ test.each([
   ['Dear {{author}}, hello', 'Dear {{author}}'],
   ['It came.[^1] Late.', 'came.[^1] Late'],
   ['The `tide` came.', 'The `tide`'],
-  ['H<sub>2</sub>O', 'H2O'],
+  ['Press <kbd>F</kbd>2', 'F2'],
   ['1. Tide\n2. Ebb', '1. Tide'],
   ['```\ntide\nebb\n```', 'tide\nebb'],
 ])('in %j the words %j are a miss, since the page could not take the change', async (text, find) => {
@@ -96,7 +97,7 @@ test.each([
   ['Roses are red\\\nViolets', 'red\nViolets', PARTED],
   ['Roses are red\\\nViolets', 'red\\\nViolets', PARTED],
   ['It came.[^1] Late.', 'came.[^1] Late', PARTED],
-  ['H<sub>2</sub>O', 'H2O', PARTED],
+  ['Press <kbd>F</kbd>2', 'F2', PARTED],
   ['1. Tide\n2. Low ebb', '2. Low', 'as “Low”'],
   ['- Tide\n- Ebb', '- Tide\n- Ebb', 'as “Tide\nEbb”'],
   ['> It came\n> late.', '> It came\n> late.', 'as “It came late.”'],

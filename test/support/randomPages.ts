@@ -76,7 +76,7 @@ function specialBlocks(schema: Schema): Arbitrary<Node> {
 function markdownInline(schema: Schema): Arbitrary<Node[]> {
   const marks = markSets([
     ...commonMarks(schema),
-    schema.mark('code'),
+    ...['sup', 'sub', 'code'].map((name) => schema.mark(name)),
     schema.mark('textStyle', { fontFamily: '"A & B"', fontSize: '14pt', color: '#112233' }),
     schema.mark('link', { href: 'https://a.b' }),
     schema.mark('link', { href: 'https://a.b/море (1)?x&amp;y|\\', title: 'A "b" \\' }),

@@ -24,7 +24,7 @@ const BOTH_FORMATS = [
 
 const ONLY_IN = {
   markdown: [
-    '@ <!-- secret --> @[^secret] <kbd>@</kbd> `@`  \n@\n@',
+    '@ <!-- secret --> @[^secret] <kbd>@</kbd> <sup>@</sup> `@`  \n@\n@',
     '[@](https://example.com/a|b%zz "A title") [@](<https://example.com/a b>) [@](Other.md) [@](#there)',
     '<p style="text-align: center; line-height: 2; margin-left: 0.5in">@ <span style="font-size: 14pt; color: #aa3355">@</span></p>',
     '<p data-entry>@ @</p>',

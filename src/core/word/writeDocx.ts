@@ -65,7 +65,7 @@ function value(name: string, to: string | number | undefined): string {
 }
 
 // Here and below the schema fixes the order of the properties.
-function runProperties({ b, i, s, u }: Partial<DocxRun>, heading: Layout['heading'], rtl = false): string {
+function runProperties({ b, i, s, u, sup, sub }: Partial<DocxRun>, heading: Layout['heading'], rtl = false): string {
   // Right-to-left text has its own bold, italics and size.
   const both = (name: string, more = '') => `<w:${name}${more}/>${rtl ? `<w:${name}Cs${more}/>` : ''}`
   const properties = join(
@@ -74,6 +74,8 @@ function runProperties({ b, i, s, u }: Partial<DocxRun>, heading: Layout['headin
     s && '<w:strike/>',
     heading?.size && both('sz', ` w:val="${heading.size}"`),
     u && value('u', 'single'),
+    sup && value('vertAlign', 'superscript'),
+    sub && value('vertAlign', 'subscript'),
     rtl && '<w:rtl/>',
   )
   return properties && `<w:rPr>${properties}</w:rPr>`

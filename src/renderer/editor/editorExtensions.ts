@@ -23,7 +23,7 @@ import { classicTable, illustration, pageBreak, rawBlock, writeLine } from './mo
 import { classicListLines } from './model/classicListLines'
 import { codeBlock } from './model/codeBlock'
 import { field } from './model/field'
-import { lineWrap, rawInline, writtenForms } from './model/foreignMarkdown'
+import { lineWrap, lowered, raised, rawInline, writtenForms } from './model/foreignMarkdown'
 import { guardedBlocks, noBrowserJoins } from './model/guardedBlocks'
 import { image } from './model/image'
 import { code, color, fontFamily, fontSize, highlight, link, textStyle } from './model/marks'
@@ -95,6 +95,8 @@ function markdownExtensions(): Extensions {
     withStrictSigns(code),
     image,
     ...tableExtensions,
+    raised,
+    lowered,
     rawInline,
     lineWrap,
     writtenForms,

@@ -165,7 +165,7 @@ function unlinkNotes(root: DocumentFragment): void {
   }
 }
 
-/** The schema has no raised or lowered text, and 10³ must not become 103. */
+/** A page has no command for raised or lowered text, and 10³ must not become 103. */
 function shiftDigits(root: DocumentFragment): void {
   for (const element of root.querySelectorAll<HTMLElement>('sup, sub, span[style]')) {
     const shift = { SUP: 'super', SUB: 'sub' }[element.tagName] ?? element.style.verticalAlign
@@ -178,6 +178,7 @@ function shiftDigits(root: DocumentFragment): void {
       text.data = text.data.replace(/./g, (sign) => SHIFTED_SIGNS[shift][PLAIN_SIGNS.indexOf(sign)] ?? sign)
     }
   }
+  for (const element of root.querySelectorAll('sup, sub')) element.replaceWith(...element.childNodes)
 }
 
 /**

@@ -19,6 +19,7 @@ const CENTRED = '<p style="text-align: center">a</p>'
 test.each<[string, string[], BookFormat?]>([
   ['# a\n\n## b\n\n##### c', ['h1 a', 'h2 b', 'h3 c']],
   ['***a***<u>b</u>~~c~~  \n**{{author}}**', ['normal b:i:a|u:b|s:c|br:|b:Ada']],
+  ['x<sup>2</sup>, H<sub>2</sub>O', ['normal x|sup:2|, H|sub:2|O']],
   ['3. a\n   - b\n4. c', ['list 3. |a', 'list • |b', 'list 4. |c']],
   ['1. a\n\n   b\n2. ![](c.png)\n3. d', ['list 1. |a', 'list b', 'center i:[Picture]', 'list 3. |d']],
   ['  2) a\n* b', ['list 2) |a', 'list • |b'], 'classic'],

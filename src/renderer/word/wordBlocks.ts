@@ -36,6 +36,8 @@ const RUN_FLAGS: Record<string, Partial<DocxRun>> = {
   italic: { i: true },
   underline: { u: true },
   strike: { s: true },
+  sup: { sup: true },
+  sub: { sub: true },
 }
 
 function wordText(inline: Node, readField: FieldReader): string {

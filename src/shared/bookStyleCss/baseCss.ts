@@ -46,7 +46,8 @@ td > p:last-child, th > p:last-child { margin-bottom: 0; }
 li p[dir], td p[dir], th p[dir] { text-align: left; }
 pre, code { font-family: monospace; }
 pre { white-space: pre-wrap; margin: 1em 0; }
-mark { color: inherit; }`
+mark { color: inherit; }
+sup, sub { line-height: 0; }`
 
 const PICTURES = `img { max-width: 100%; height: auto; }
 ${lines(...PICTURE_SIZES.map(({ id, percent }) => `img.${sizeClass(id)} { width: ${percent}%; }`))}

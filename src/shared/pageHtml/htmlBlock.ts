@@ -2,7 +2,7 @@
 
 import { FOOTNOTE_MARK } from '../book/text/footnoteMark'
 import { elementHtml, isVoidTag } from '../elementHtml'
-import { isKnownBlockTag, isKnownInlineTag, readableTags, readTag, TAG, type Tag } from './knownTags'
+import { isInlineName, isKnownBlockTag, isKnownInlineTag, readableTags, readTag, TAG, type Tag } from './knownTags'
 import { type CellAttributes, isSaneTable } from './saneTable'
 
 /** On an element whose unknown attributes are to be kept. Pasted ones never have it. */
@@ -118,8 +118,7 @@ function closingOf(tags: readonly (Tag | undefined)[], start: number): number {
 
 /** Text that stands in a cell or an item without a paragraph, or only lays out the file. */
 function looseText(text: string, before: Tag | undefined, after: Tag | undefined): string {
-  const isEdge = (tag: Tag | undefined) =>
-    tag && !/^(strong|b|em|i|s|del|strike|u|code|mark|span|a|img)$/.test(tag.name)
+  const isEdge = (tag: Tag | undefined) => tag && (tag.name === 'br' || !isInlineName(tag.name))
   const spaced = text.replace(/[ \t\n]+/g, ' ')
   const started = isEdge(before) ? spaced.replace(/^ /, '') : spaced
   return isEdge(after) ? started.replace(/ $/, '') : started

@@ -23,7 +23,7 @@ const BLOCK_TAGS = vocabulary({
   div: 'data-md-raw data-illus data-pagebreak data-write-line data-note data-by data-role data-color class title',
 })
 const INLINE_TAGS = vocabulary({
-  'strong b em i s del strike u br': '',
+  'strong b em i s del strike u sup sub br': '',
   code: 'class',
   mark: 'data-color :background-color :color',
   span: 'data-field data-md-inline :font-family :font-size :color',
@@ -59,6 +59,11 @@ export function isKnownAddress(href: string | undefined): boolean {
 
 export function isKnownPicture(src: string | undefined): boolean {
   return Boolean(src && !/^data:/i.test(src))
+}
+
+/** Whether it stands among words, and parts none. */
+export function isInlineName(name: string): boolean {
+  return INLINE_TAGS.has(name)
 }
 
 export function isKnownBlockTag(tag: Tag): boolean {

@@ -3,11 +3,10 @@
 import type { BookFormat } from '../book/formats'
 import { OBJECT, type TextBlock } from '../reviews/locate'
 import { classicToHtml } from './classicToHtml'
-import { TAG } from './knownTags'
+import { isInlineName, TAG } from './knownTags'
 import { decodeReferences, markdownToHtml } from './markdownToHtml'
 
 const PIECE = new RegExp(`${TAG.source}|[^<]+`, 'gi')
-const INLINE = /^(a|b|i|s|u|em|strong|del|strike|code|mark|span|br|img)$/
 /** A picture with its caption, a footnote, a classic table and whatever else the editor keeps as it is written. */
 const FIXED_BLOCK = /<div data-(?:illus|md-raw|table)="([^"]*)"/g
 const ATOM_SPAN = /^<span\b.* data-(field|md-inline)\b/is
@@ -44,7 +43,7 @@ export function pageBlocks(text: string, format: BookFormat): TextBlock[] {
     } else if (!tag) {
       const decoded = decodeReferences(piece)
       words += inCode ? decoded.replaceAll('\n', OBJECT) : decoded
-    } else if (!INLINE.test(tag)) {
+    } else if (!isInlineName(tag)) {
       endBlock()
       inCode = tag === 'pre' && !slash
       hidden = tag

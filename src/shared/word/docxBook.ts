@@ -15,6 +15,8 @@ export interface DocxRun {
   i?: true
   u?: true
   s?: true
+  sup?: true
+  sub?: true
   /** A line break, in place of any text. */
   br?: true
 }
@@ -37,13 +39,15 @@ export function withoutNonXml(text: string): string {
   return text.replace(/[\0-\x08\v\f\x0e-\x1f\ufffe\uffff]/g, '')
 }
 
-function cleanRun({ text, b, i, u, s, br }: Record<string, unknown>): DocxRun {
+function cleanRun({ text, b, i, u, s, sup, sub, br }: Record<string, unknown>): DocxRun {
   return {
     text: asText(text, LONGEST_RUN),
     b: onlyTrue(b),
     i: onlyTrue(i),
     u: onlyTrue(u),
     s: onlyTrue(s),
+    sup: onlyTrue(sup),
+    sub: onlyTrue(sub),
     br: onlyTrue(br),
   }
 }

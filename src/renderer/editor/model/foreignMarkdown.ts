@@ -31,6 +31,14 @@ export const lineWrap = Mark.create({
   renderHTML: () => ['span', { 'data-md-wrap': '' }, 0],
 })
 
+/** Raised and lowered text. No command makes it, so what is typed after it must stand on the line again. */
+function shiftedText(name: 'sup' | 'sub') {
+  return Mark.create({ name, inclusive: false, parseHTML: () => [{ tag: name }], renderHTML: () => [name, 0] })
+}
+
+export const raised = shiftedText('sup')
+export const lowered = shiftedText('sub')
+
 export function isWrapMark(mark: PageMark): boolean {
   return mark.type.name === 'lineWrap'
 }

@@ -20,7 +20,7 @@ import { marksInOrder, nestMarks, type Stretch } from '../nestMarks'
 import { domSpecHtml } from '../nodeHtml'
 import { DELIMITERS, inlineNodes, isHardBreak, isWrap } from './inlineNodes'
 
-const MARKS = ['link', 'textStyle', 'bold', 'italic', 'strike', 'underline', 'highlight', 'code']
+const MARKS = ['link', 'textStyle', 'bold', 'italic', 'strike', 'underline', 'highlight', 'sup', 'sub', 'code']
 const TAGS: Readonly<Record<string, string>> = { bold: 'strong', italic: 'em', strike: 's', underline: 'u' }
 const STYLE_PROPERTIES: Readonly<Record<string, string>> = {
   color: 'color',
