@@ -42,3 +42,9 @@ export const idsOf = (changes: Change[]) => changes.map(({ edit }) => edit.id)
 export function withStatus(changes: Change[], status: EditStatus): Record<string, EditStatus> {
   return Object.fromEntries(changes.map(({ edit }) => [edit.id, status]))
 }
+
+/** Words that are not on their own page are gone for good, which is recorded. */
+export function recordable(statuses: Record<string, EditStatus>): Record<string, EditStatus> {
+  const entries = Object.entries(statuses)
+  return Object.fromEntries(entries.map(([id, status]) => [id, status === 'not_found' ? 'gone' : status]))
+}

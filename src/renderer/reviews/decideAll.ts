@@ -10,7 +10,7 @@ import { forPlatform } from '../design/platform'
 import { acceptInDoc, acceptOnOpenPage } from '../editor/review/placing'
 import { rejectSuggestions, withdrawSuggestions } from '../editor/review/suggestions'
 import { latest, type Root, sameBookOpen } from '../root/store'
-import { type Change, isReady, isUndecided, withStatus } from './change'
+import { type Change, isReady, isUndecided, recordable, withStatus } from './change'
 import { changedSinceSentOf } from './changedSinceSent'
 import { changeClosedPage } from './closedPage'
 import { endHalfMoves, keepDeletedMoves, prepareMoves, stagesOf } from './movedParagraphs'
@@ -61,9 +61,7 @@ async function decideOnClosedPage(root: Root, api: BookApi, file: string, change
   else if (!root.project || !hasPage(root.project, file)) setStatuses(withStatus(changes, 'not_found'))
   else {
     const { statuses } = await changeClosedPage(root, api, file, (doc) => acceptInDoc(doc, edits))
-    const made = changes.filter(({ edit }) => statuses[edit.id] === 'accepted')
-    // Only an outcome is recorded. Without one, a change would be to decide again whenever the book is opened.
-    setStatuses({ ...withStatus(changes, 'gone'), ...withStatus(made, 'accepted') })
+    setStatuses(recordable(statuses))
   }
   // Also after rejecting: the cached editor state of the page still has the suggestions.
   await root.pageSession.rewritten(file)

@@ -15,6 +15,7 @@ import {
   isOpen,
   isReady,
   isUndecided,
+  recordable,
   withStatus,
 } from './change'
 import { keepDeletedMoves, prepareMoves } from './movedParagraphs'
@@ -23,7 +24,7 @@ import { marksNotDue, NOT_PLACED_HERE, ofReview, reviewsOf, undecidedWithoutMark
 /** Lets the page come to the front before it is scrolled. */
 const AREA_CLOSING_MS = 60
 
-/** Returns the new statuses. Words that are not on their own page are gone for good, which is recorded. */
+/** Returns the new statuses. */
 export function placeChanges(root: Root, changes: Change[]): EditStatus[] {
   const { editor } = root
   const live = new Set(suggestionItems(editor.state).map(({ id }) => id))
@@ -41,15 +42,14 @@ export function placeChanges(root: Root, changes: Change[]): EditStatus[] {
 
   const bold = new Set(idsOf(ordered.filter(({ bold }) => bold)))
   const edits = ordered.map(({ edit }) => edit)
-  const found = Object.entries(placeOnOpenPage(editor, edits, (id) => bold.has(id)))
-  const statuses = found.map(([id, status]) => [id, status === 'not_found' ? 'gone' : status] as const)
+  const statuses = recordable(placeOnOpenPage(editor, edits, (id) => bold.has(id)))
   const hidden = new Set(idsOf(changes.filter((change) => change.status === 'placed' && !isLive(change))))
-  const ended = statuses.flatMap(([id, status]) =>
+  const ended = Object.entries(statuses).flatMap(([id, status]) =>
     hidden.has(id) && status !== 'placed' ? { id, outcome: status === 'accepted' ? status : ('gone' as const) } : [],
   )
   if (ended.length > 0) endWithLastChange(editor, ended)
-  reviewsOf(root).setStatuses(Object.fromEntries(statuses))
-  return statuses.map(([, status]) => status)
+  reviewsOf(root).setStatuses(statuses)
+  return Object.values(statuses)
 }
 
 export async function placeWaiting(before: Root, { quietly = false } = {}): Promise<void> {

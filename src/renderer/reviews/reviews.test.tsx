@@ -600,6 +600,19 @@ test('Accept All in Book makes each change once, however often the review is ope
   expect(app.root().notice).toBeNull()
 })
 
+test('changes of words that stand twice on a closed page are not lost: opened, it shows each in its place', async () => {
+  const app = await author({ files: { ...FILES, [FLOOD]: 'No.\n\nWhy?\n\nNo.\n' } })
+  await app.openReview([EDITS[0]!, edit('Flood', 'No.', 'Never.'), edit('Flood', 'No.', 'Not now.')])
+  await press('Accept All in Book')
+  await shows('1 change accepted on 1 page. 2 could not be placed: the words have changed since.')
+  await act(() => app.root().pageSession.show(null))
+  const { root } = await windowOf(app)
+  await act(() => root().selectPage(FLOOD))
+  await press('Accept All on Page')
+  await act(() => root().beforeLeave())
+  expect(app.book.read(FLOOD)).toBe('Never.\n\nWhy?\n\nNot now.\n')
+})
+
 test('a page that was changed outside is not written, and its changes wait for it', async () => {
   const app = await author()
   await app.open(FLOOD)
