@@ -34,10 +34,20 @@ export function isReady({ changes }: { changes: Changes }, { waitsFor }: Change)
   return waitsFor.every((id) => changes.get(id)?.status === 'accepted')
 }
 
+/** Those that the author can decide now. */
+export function dueChanges(reviews: { changes: Changes }): Change[] {
+  return [...reviews.changes.values()].filter((change) => isUndecided(change) && isReady(reviews, change))
+}
+
+/** As they stand now. */
+export function changesById(changes: Changes, ids: Iterable<string>): Change[] {
+  return [...ids].flatMap((id) => changes.get(id) ?? [])
+}
+
 /** Whether the words that it takes out stand on another page before it is made. */
 export const isLeaving = ({ waitsFor, edit }: Change) => waitsFor.length > 0 || edit.standsOn !== undefined
 
-export const idsOf = (changes: Change[]) => changes.map(({ edit }) => edit.id)
+export const idsOf = (changes: readonly Change[]) => changes.map(({ edit }) => edit.id)
 
 export function withStatus(changes: Change[], status: EditStatus): Record<string, EditStatus> {
   return Object.fromEntries(changes.map(({ edit }) => [edit.id, status]))

@@ -10,7 +10,7 @@ import { forPlatform } from '../design/platform'
 import { acceptInDoc, acceptOnOpenPage } from '../editor/review/placing'
 import { rejectSuggestions, withdrawSuggestions } from '../editor/review/suggestions'
 import { latest, type Root, sameBookOpen } from '../root/store'
-import { type Change, isReady, isUndecided, recordable, withStatus } from './change'
+import { type Change, changesById, idsOf, isReady, isUndecided, recordable, withStatus } from './change'
 import { changedSinceSentOf } from './changedSinceSent'
 import { changeClosedPage } from './closedPage'
 import { endHalfMoves, keepDeletedMoves, prepareMoves, stagesOf } from './movedParagraphs'
@@ -29,18 +29,12 @@ interface Decided {
   notDone: string[]
 }
 
-/** The same changes as they stand now: a page may have been renamed, or the author may have decided some. */
-function current(root: Root, changes: Change[]): Change[] {
-  const now = reviewsOf(latest(root)).changes
-  return changes.flatMap(({ edit }) => now.get(edit.id) ?? [])
-}
+/** A page may have been renamed, or the author may have decided some. */
+const current = (root: Root, changes: Change[]) => changesById(reviewsOf(latest(root)).changes, idsOf(changes))
 
 function decideOnOpenPage(root: Root, changes: Change[], decision: Decision): void {
   if (decision === 'rejected') {
-    rejectSuggestions(
-      root.editor,
-      changes.map(({ edit }) => edit.id),
-    )
+    rejectSuggestions(root.editor, idsOf(changes))
     reviewsOf(root).setStatuses(withStatus(changes, 'rejected'))
   } else {
     withdrawSuggestions(root.editor, marksNotDue(root))

@@ -12,7 +12,18 @@ import { acceptInDoc, asItWillStand } from '../editor/review/placing'
 import { endWithLastChange, withdrawSuggestions } from '../editor/review/suggestions'
 import { textBlocksOf } from '../editor/review/textBlocks'
 import { latest, type Root, sameBookOpen } from '../root/store'
-import { type Change, type Changes, idsOf, isLeaving, isOpen, isReady, isUndecided, withStatus } from './change'
+import {
+  type Change,
+  type Changes,
+  changesById,
+  dueChanges,
+  idsOf,
+  isLeaving,
+  isOpen,
+  isReady,
+  isUndecided,
+  withStatus,
+} from './change'
 import { readSavedPage } from './closedPage'
 import { marksNotDue, reviewsOf } from './state'
 
@@ -32,11 +43,10 @@ export function prepareMoves(root: Root, where: { file?: string; quietly?: boole
 
 async function endOvertakenMoves(root: Root, { file = '', quietly = false }): Promise<void> {
   const { changes } = reviewsOf(latest(root))
-  const comesNow = (id: string) => {
-    const change = changes.get(id)
-    return !!change && isUndecided(change) && (!file || change.file === file)
-  }
-  const takers = [...changes.values()].filter(({ status, waitsFor }) => status !== 'gone' && waitsFor.some(comesNow))
+  const comesNow = (change: Change) => isUndecided(change) && (!file || change.file === file)
+  const takers = [...changes.values()].filter(
+    ({ status, waitsFor }) => status !== 'gone' && changesById(changes, waitsFor).some(comesNow),
+  )
   const { takenFrom, overtaken } = await findTaken(root, changes, takers)
   if (!sameBookOpen(root)) return
   reviewsOf(latest(root)).noteTakenFrom(takenFrom)
@@ -49,7 +59,7 @@ async function endOvertakenMoves(root: Root, { file = '', quietly = false }): Pr
  * being taken from its old one it would be doubled, and taken from its new one it would be lost.
  */
 async function findTaken(root: Root, changes: Changes, takers: Change[]) {
-  const bringers = new Set(takers.flatMap(({ waitsFor }) => waitsFor.flatMap((id) => changes.get(id) ?? [])))
+  const bringers = takers.flatMap(({ waitsFor }) => changesById(changes, waitsFor))
   const lost = takers.filter(({ status }) => status === 'not_found')
   const overtaken = new Set(await standingElsewhere(root, lost))
   const takenFrom = new Map<string, CutPage[]>()
@@ -69,11 +79,11 @@ async function findTaken(root: Root, changes: Changes, takers: Change[]) {
 function endOvertaken(root: Root, takers: Change[], overtaken: ReadonlySet<Change>, quietly: boolean): void {
   const { notice } = latest(root)
   // She may have decided some while the pages were read.
-  const isAsBefore = (change: Change) => {
-    const now = reviewsOf(latest(root)).changes.get(change.edit.id)
+  const { changes } = reviewsOf(latest(root))
+  const ended = [...overtaken].filter((change) => {
+    const now = changes.get(change.edit.id)
     return !!now && isOpen(now) === isOpen(change)
-  }
-  const ended = [...overtaken].filter(isAsBefore)
+  })
   if (ended.length === 0) return
   // The rest of a move comes back with its end on this page.
   const onPage = ended.filter(({ file }) => file === root.pageSession.openFile)
@@ -141,7 +151,7 @@ export async function endHalfMoves(root: Root, changes: readonly Change[]): Prom
   const documents = cached((file: string) => readSavedPage(root, file).catch(() => undefined))
   for (let half = changes; half.length > 0 && sameBookOpen(root); ) {
     const reviews = reviewsOf(latest(root))
-    const open = changes.flatMap(({ edit }) => reviews.changes.get(edit.id) ?? []).filter(isUndecided)
+    const open = changesById(reviews.changes, idsOf(changes)).filter(isUndecided)
     const bringers = new Set(open.flatMap(({ movesTo }) => movesTo))
     const isMoving = ({ edit, movesTo }: Change) => movesTo.length > 0 || bringers.has(edit.id)
     const failed: Change[] = []
@@ -161,17 +171,11 @@ export async function endHalfMoves(root: Root, changes: readonly Change[]): Prom
  */
 export async function keepDeletedMoves(root: Root, { file = '', quietly = false } = {}): Promise<void> {
   const reviews = reviewsOf(latest(root))
-  const cuts = [...reviews.changes.values()].filter(
-    (change) => isLeaving(change) && isUndecided(change) && isReady(reviews, change),
-  )
-  const due = cuts.filter((change) => !file || change.file === file)
+  const due = dueChanges(reviews).filter((change) => isLeaving(change) && (!file || change.file === file))
   if (due.length === 0) return
   const pages = await phrasesOnPages(root)
-  const isStillOpen = ({ edit }: Change) => {
-    const change = reviewsOf(latest(root)).changes.get(edit.id)
-    return !!change && isUndecided(change)
-  }
-  const deleted = due.filter(isStillOpen).filter((change) => {
+  const stillDue = changesById(reviewsOf(latest(root)).changes, idsOf(due)).filter(isUndecided)
+  const deleted = stillDue.filter((change) => {
     const isRead = change.waitsFor.every((id) => pages.has(reviews.changes.get(id)?.file ?? ''))
     const others = [...pages].flatMap(([file, has]) => (file === change.file ? [] : has))
     return isRead && partStanding(root, change, others) < LEAST_STANDING

@@ -2,12 +2,13 @@
 import { hasPage, inBookOrder } from '../../shared/book/project'
 import { countText, uniqueBy } from '../../shared/values'
 import { placeAiMarks, showAiMark } from '../editor/review/aiMarks'
-import { suggestionItems } from '../editor/review/liveSuggestions'
+import { liveIds } from '../editor/review/liveSuggestions'
 import { asItWillStand, placeOnOpenPage, showWords } from '../editor/review/placing'
 import { endWithLastChange, showSuggestion, withdrawSuggestions } from '../editor/review/suggestions'
 import { latest, type Root } from '../root/store'
 import {
   type Change,
+  changesById,
   type EditStatus,
   idsOf,
   isHighlight,
@@ -27,7 +28,7 @@ const AREA_CLOSING_MS = 60
 /** Returns the new statuses. */
 export function placeChanges(root: Root, changes: Change[]): EditStatus[] {
   const { editor } = root
-  const live = new Set(suggestionItems(editor.state).map(({ id }) => id))
+  const live = liveIds(editor.state)
   const isLive = ({ edit }: Change) => live.has(edit.id)
   // What stands on another page by now is cut before another editor's change of it, which would keep it here too.
   const cuts = changes.filter((change) => isLeaving(change) && !isLive(change))
@@ -83,16 +84,14 @@ export async function placeWaiting(before: Root, { quietly = false } = {}): Prom
  */
 function markedBeside(root: Root, waiting: Change[]): Change[] {
   const reviews = new Set(waiting.flatMap(({ status, record }) => (status === 'waiting' ? record.conversationId : [])))
-  const { changes } = reviewsOf(root)
-  const marked = suggestionItems(root.editor.state).flatMap(({ id }) => changes.get(id) ?? [])
+  const marked = changesById(reviewsOf(root).changes, liveIds(root.editor.state))
   return marked.filter(({ record }) => reviews.has(record.conversationId))
 }
 
 /** An earlier text of the open page is back. The changes that it does not have can be decided once more. */
 export async function placeAgain(before: Root): Promise<void> {
   // What a change with a mark would bring may stand beside it now.
-  const marked = suggestionItems(before.editor.state).map(({ id }) => id)
-  withdrawSuggestions(before.editor, marked)
+  withdrawSuggestions(before.editor, liveIds(before.editor.state))
   await placeWaiting(before)
   const root = latest(before)
   const ended = [...reviewsOf(root).changes.values()].filter(

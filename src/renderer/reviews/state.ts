@@ -8,18 +8,19 @@ import type { CurrentReview } from '../../shared/reviews/conversation'
 import { AI_EDIT_OUTCOMES, type EditOutcome, type SuggestedEdit } from '../../shared/reviews/review'
 import { oneOf } from '../../shared/values'
 import { readLocal, writeLocal } from '../design/localStorage'
-import { suggestionItems } from '../editor/review/liveSuggestions'
+import { liveIds, suggestionItems } from '../editor/review/liveSuggestions'
 import type { PlaceableEdit } from '../editor/review/placing'
 import { areaState, perArrival } from '../root/areaState'
 import type { Root } from '../root/store'
 import {
   type Change,
   type Changes,
+  changesById,
+  dueChanges,
   type EditStatus,
   isHighlight,
   isOpen,
   isReady,
-  isUndecided,
   withStatus,
 } from './change'
 import { changesToTake } from './changesToTake'
@@ -75,11 +76,9 @@ export function ofReview({ changes, review }: Pick<Reviews, 'changes' | 'review'
 
 /** On the open page. A change has no mark until it is placed, and while another one changes the same words. */
 export function undecidedWithoutMark(root: Root): Change[] {
-  const live = new Set(suggestionItems(root.editor.state).map(({ id }) => id))
-  const file = root.pageSession.openFile
-  const reviews = reviewsOf(root)
-  return [...reviews.changes.values()].filter(
-    (change) => change.file === file && isUndecided(change) && !live.has(change.edit.id) && isReady(reviews, change),
+  const live = liveIds(root.editor.state)
+  return dueChanges(reviewsOf(root)).filter(
+    ({ file, edit }) => file === root.pageSession.openFile && !live.has(edit.id),
   )
 }
 
@@ -94,8 +93,7 @@ export function marksNotDue(root: Root): string[] {
 
 /** The pages with changes that are still to decide. */
 export function pagesToReview(reviews: Pick<Reviews, 'changes'>): Set<string> {
-  const open = [...reviews.changes.values()].filter((change) => isUndecided(change) && isReady(reviews, change))
-  return new Set(open.flatMap(({ file }) => file || []))
+  return new Set(dueChanges(reviews).flatMap(({ file }) => file || []))
 }
 
 export function owedRemarks({ review, notesOwedBy }: Reviews): SuggestedEdit[] {
@@ -149,7 +147,7 @@ export const reviewsOf = areaState<Reviews>(({ root, get, set }) => {
     get().setStatuses(statuses)
   }
 
-  const unsavedChanges = () => [...unsaved].flatMap((id) => get().changes.get(id) ?? [])
+  const unsavedChanges = () => changesById(get().changes, unsaved)
 
   function record(changes: Change[]): void {
     const byConversation = new Map<string, Record<string, EditOutcome | null>>()

@@ -34,6 +34,10 @@ export function suggestionItems(state: EditorState): readonly SuggestionItem[] {
   return suggestionsKey.getState(state)?.items ?? NONE
 }
 
+export function liveIds(state: EditorState): ReadonlySet<string> {
+  return new Set(suggestionItems(state).map(({ id }) => id))
+}
+
 /** A rejection changes no text, so the history knows nothing of it. Undo tries this first. */
 export function restoreRejectedSuggestion({ state, view }: Editor): boolean {
   if (!suggestionsKey.getState(state)?.rejected.length) return false

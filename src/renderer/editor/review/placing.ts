@@ -23,7 +23,7 @@ import {
   hasParagraphStyle,
   type SuggestionItem,
 } from './applySuggestion'
-import { suggestionItems } from './liveSuggestions'
+import { liveIds } from './liveSuggestions'
 import { acceptSuggestions, addSuggestions, scrollToMiddle } from './suggestions'
 import { type PageBlock, textBlocksOf } from './textBlocks'
 
@@ -44,8 +44,7 @@ export function placeOnOpenPage(
   const { doc } = editor.state
   const blocks = textBlocksOf(doc)
   const edits = suggested.map(asItWillStand)
-  const liveIds = () => new Set(suggestionItems(editor.state).map(({ id }) => id))
-  const live = liveIds()
+  const live = liveIds(editor.state)
   const statuses: Record<string, Status> = {}
   const items: SuggestionItem[] = []
   for (const { edit, status, item } of settled(doc, edits, placeEdits(blocks, edits)).flat()) {
@@ -56,7 +55,7 @@ export function placeOnOpenPage(
   }
   addSuggestions(editor, items)
 
-  const shown = liveIds()
+  const shown = liveIds(editor.state)
   const bold = items.flatMap(({ id, bold }) => (bold && shown.has(id) ? id : []))
   acceptSuggestions(editor, bold)
   for (const id of bold) statuses[id] = 'accepted'
@@ -65,7 +64,7 @@ export function placeOnOpenPage(
 
 /** Accepts placed edits in one undo step, those too that show no mark because another of them overlaps. */
 export function acceptOnOpenPage(editor: Editor, edits: readonly PlaceableEdit[]): void {
-  const live = new Set(suggestionItems(editor.state).map(({ id }) => id))
+  const live = liveIds(editor.state)
   const unmarked = edits.filter(({ id }) => !live.has(id))
   acceptSuggestions(
     editor,

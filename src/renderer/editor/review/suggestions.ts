@@ -72,7 +72,7 @@ export function rejectSuggestions(editor: Editor, ids?: readonly string[]): bool
 }
 
 /** Takes them off the page without an outcome. */
-export function withdrawSuggestions({ state, view }: Editor, ids: readonly string[]): void {
+export function withdrawSuggestions({ state, view }: Editor, ids: Iterable<string>): void {
   view.dispatch(withAction(state.tr, { withdraw: new Set(ids) }).setMeta('addToHistory', false))
 }
 
