@@ -517,6 +517,19 @@ test.each([
     ['Chapter 1', 'Chapter 2', 'Chapter 3'],
   ],
   [
+    'no names in the epigraphs, pictures, tables and lists under the labels',
+    book(
+      ...[
+        '> To be or not to be\n> — Hamlet',
+        '<img src="images/a.png" alt="The Boat">',
+        '![The Lamp](Lamp.png)',
+        '| Flour | Salt |\n|---|---|',
+        '- Two eggs\n- Butter',
+      ].flatMap((top, at) => [`## Chapter ${at + 1}`, top, '~']),
+    ),
+    ['Chapter 1', 'Chapter 2', 'Chapter 3', 'Chapter 4', 'Chapter 5'],
+  ],
+  [
     'named parts with an epigraph',
     book(
       ...['WINTER', 'Ash', 'Rain', 'SPRING', 'Mud'].flatMap((head) => [

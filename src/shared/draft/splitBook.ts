@@ -18,6 +18,8 @@ export interface DraftSplit {
 }
 
 const MAX_HEADING_CHARS = 200
+/** A quotation, a table, code, a picture or a list item, but not "- 1 -". */
+const NO_HEADING = /^\s*(?:[>|]|<\0|<img\s|!\[|[-*+]\s+[^-*+\s](?:.*[^-*+\s])?\s*$)/
 const BOLD = /^(\*\*|__)(?!\1).{1,200}\1$/
 /** For words that open the book under no heading. */
 const OPENING = 'Opening'
@@ -27,7 +29,7 @@ function linesOf(masked: readonly string[]): ManuscriptLine[] {
   return masked.map((line, at) => {
     const { length } = line.trim()
     const comment = /^\s*<!/.test(line)
-    const couldHead = length <= MAX_HEADING_CHARS && !comment && !/^\s*<\0/.test(line)
+    const couldHead = length <= MAX_HEADING_CHARS && !comment && !NO_HEADING.test(line)
     const plain = couldHead ? undecorated(plainTextOf(line)) : ''
     const above = masked[at - 1] ?? ''
     const indented = beginsParagraph(above, line, layout)
