@@ -14,16 +14,21 @@ filled the channel.
 
 \tThe boats came in.
 
+<ol type="a"><li><p>The pilot first</p></li></ol>
+
 [^1]: At six.
 `
 
-test('typing at the end of a wrapped line changes nothing else in a file from another program', async () => {
+test('a file from another program has its letters before a list, and typing at a wrapped line’s end changes nothing else', async () => {
   const book = tempFolder({
     'book.json': JSON.stringify({ version: 1, format: 'markdown', folders: { chapters: 'Chapters' } }),
     'Chapters/Tide.md': PAGE,
   })
   const app = await launchApp({ book })
   await app.page.locator('.ProseMirror:focus').waitFor()
+  expect(await app.page.locator('.ProseMirror ol').evaluate((list) => getComputedStyle(list).listStyleType)).toBe(
+    'lower-alpha',
+  )
   // The browser puts the letters inside the element that stands for the line's end.
   await app.page
     .locator('[data-md-wrap]')
