@@ -2,7 +2,8 @@
 // accepted. What a page cannot hold is counted, so that the author can be told.
 
 import { extname } from 'node:path'
-import { squeeze } from '../../shared/values'
+import { canBeShifted, SHIFTS, type Shift, shiftedSigns } from '../../shared/book/text/shiftedSigns'
+import { oneOf, squeeze } from '../../shared/values'
 import { type NumberParagraph, readNumbering } from './numbering'
 import { type Align, alignAt, type Emphasis, type Look, levelOfOutline, lookAt, readStyles, type Style } from './styles'
 import type { WordFile } from './wordFile'
@@ -116,6 +117,7 @@ class BodyReader {
   readonly changed: Change[] = []
   private paragraph = this.paragraphs[0] as WordParagraph
   private emphasis: Emphasis = {}
+  private shift?: Shift
   /** That of the paragraph's style, and that of the words being read. */
   private styleHides = false
   private isHidden = false
@@ -159,13 +161,14 @@ class BodyReader {
         break
       case 'w:r':
         this.emphasis = {}
+        this.shift = undefined
         this.isHidden = this.styleHides
         break
       case 'w:rPr':
         this.readRunProperties()
         break
       case 'w:t':
-        this.add(xml.text().replace(/[\0-\x1f\xa0]/g, ' '))
+        this.addWords(xml.text().replace(/[\0-\x1f\xa0]/g, ' '))
         break
       case 'w:br':
         if (xml.attr('w:type') === 'page') this.breakPage()
@@ -206,6 +209,10 @@ class BodyReader {
     if (!omission) return
     this.omitted.push(omission)
     this.xml.skip()
+  }
+
+  private addWords(text: string): void {
+    this.add(this.shift && canBeShifted(text) ? shiftedSigns(text, this.shift) : text)
   }
 
   private add(text: string): void {
@@ -314,6 +321,7 @@ class BodyReader {
       if (name === 'w:b') emphasis.bold = xml.toggled()
       else if (name === 'w:i') emphasis.italic = xml.toggled()
       else if (name === 'w:vanish') hidden = xml.toggled()
+      else if (name === 'w:vertAlign') this.shift = oneOf(SHIFTS, xml.attr('w:val')?.replace('script', ''))
       else if (name === 'w:rStyle') style = styles.get(xml.attr('w:val'))
       else {
         Object.assign(look, lookAt(xml, name))

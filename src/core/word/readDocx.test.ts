@@ -98,6 +98,18 @@ test.each([
   ],
   ['a short first line as the title', p(run('The Storm', BOLD)) + p('Rain'), '# The Storm\n\nRain'],
   [
+    'raised and lowered figures, and letters as they are',
+    p(
+      run('10') +
+        run('3', '<w:vertAlign w:val="superscript"/>') +
+        run(' of H') +
+        run('2', '<w:vertAlign w:val="subscript"/>') +
+        run('O on the 4') +
+        run('th', '<w:vertAlign w:val="superscript"/>'),
+    ),
+    '# 10³ of H₂O on the 4th',
+  ],
+  [
     'a drop cap as a part of its word',
     p('T', '<w:framePr w:dropCap="drop"/>') + p('he tide was out.'),
     'The tide was out.',

@@ -1,6 +1,8 @@
 // Tidies the HTML that word processors and browsers put on the clipboard, before the schema reads it.
 
+import { canBeShifted, SHIFTS, shiftedSigns } from '../../shared/book/text/shiftedSigns'
 import { type CellAttributes, isSaneTable } from '../../shared/pageHtml/saneTable'
+import { oneOf } from '../../shared/values'
 
 const NOT_THE_TEXT = [
   '[hidden]',
@@ -13,9 +15,6 @@ const NOT_THE_TEXT = [
 // Tested on the attribute's text, because the browser drops the properties that it does not know.
 const NOT_SHOWN = /(^|;)\s*(display:\s*none|visibility:\s*hidden|mso-hide:\s*all|mso-element:\s*comment)/i
 
-const PLAIN_SIGNS = '0123456789+-−=()'
-const SHIFTED_SIGNS = { super: '⁰¹²³⁴⁵⁶⁷⁸⁹⁺⁻⁻⁼⁽⁾', sub: '₀₁₂₃₄₅₆₇₈₉₊₋₋₌₍₎' }
-
 /** Returns the number of pictures that it left out. */
 export function tidyForeignHtml(root: DocumentFragment): number {
   inlineStylesheets(root)
@@ -25,7 +24,7 @@ export function tidyForeignHtml(root: DocumentFragment): number {
   keepDrawnLines(root)
   keepAlignment(root)
   unlinkNotes(root)
-  shiftDigits(root)
+  shiftSigns(root)
   dropInk(root)
   for (const table of root.querySelectorAll('table')) dropInsaneSpans(table)
   for (const cell of root.querySelectorAll('[colwidth]')) cell.removeAttribute('colwidth')
@@ -165,17 +164,15 @@ function unlinkNotes(root: DocumentFragment): void {
   }
 }
 
-/** A page has no command for raised or lowered text, and 10³ must not become 103. */
-function shiftDigits(root: DocumentFragment): void {
+/** A page has no command for raised or lowered text. */
+function shiftSigns(root: DocumentFragment): void {
   for (const element of root.querySelectorAll<HTMLElement>('sup, sub, span[style]')) {
-    const shift = { SUP: 'super', SUB: 'sub' }[element.tagName] ?? element.style.verticalAlign
-    if (shift !== 'super' && shift !== 'sub') continue
-    // Half of "x+1" or "[1]" raised would be worse than none of it.
-    if (/[\p{L}[\]]/u.test(element.textContent)) continue
+    const shift = oneOf(SHIFTS, { SUP: 'super', SUB: 'sub' }[element.tagName] ?? element.style.verticalAlign)
+    if (!shift || !canBeShifted(element.textContent)) continue
     const texts = element.ownerDocument.createTreeWalker(element, NodeFilter.SHOW_TEXT)
     while (texts.nextNode()) {
       const text = texts.currentNode as Text
-      text.data = text.data.replace(/./g, (sign) => SHIFTED_SIGNS[shift][PLAIN_SIGNS.indexOf(sign)] ?? sign)
+      text.data = shiftedSigns(text.data, shift)
     }
   }
   for (const element of root.querySelectorAll('sup, sub')) element.replaceWith(...element.childNodes)
