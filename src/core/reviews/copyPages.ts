@@ -23,8 +23,8 @@ export interface CopyPage {
   decided: string[]
   /** With those of them that she has accepted. */
   accepted: string[]
-  /** As he has it now. Undefined when he has removed it. */
-  now?: string[]
+  /** As he has it now. Undefined when he has removed it. Only a copy that comes again is asked: it takes a while to tell. */
+  now(): string[] | undefined
 }
 
 export const paragraphsOf = (text: string, { format }: ProjectRecord) =>
@@ -61,7 +61,7 @@ export async function sentPages(project: ProjectRecord, review: Review): Promise
     const sent = paragraphsOf(text, project)
     const edits = changes.flatMap(([page, ofPage]) => (samePageName(page, name) ? ofPage : []))
     const isRemoved = review.notPlaceable.some((sentence) => sentence.includes(`the page “${name}”`))
-    const now = isRemoved ? undefined : made(sent, edits)
+    const now = () => (isRemoved ? undefined : made(sent, edits))
     return { name, file: filesOf(name)[0] ?? '', sent, decided: sent, accepted: sent, now }
   })
 }
@@ -89,7 +89,7 @@ export function addedPages(project: ProjectRecord, review: Review, came: ReviewP
     return {
       ...newPage(project, page, file),
       name: isRenamed ? now.name : (name ?? page.name),
-      now: now && paragraphsOf(now.text, project),
+      now: () => now && paragraphsOf(now.text, project),
     }
   })
   const pages = review.pages && [...left]
@@ -98,7 +98,7 @@ export function addedPages(project: ProjectRecord, review: Review, came: ReviewP
 
 function newPage(project: ProjectRecord, { name, text }: ReviewPage, file = ''): CopyPage {
   const now = paragraphsOf(text, project)
-  return { name, file, sent: [], decided: now, accepted: now, now }
+  return { name, file, sent: [], decided: now, accepted: now, now: () => now }
 }
 
 /** With those that are new with the review. The book may have one already, as when that is opened again. */

@@ -10,7 +10,7 @@ import { partPageMoves } from '../../shared/reviews/pageMoves'
 import { placeEdits } from '../../shared/reviews/placeEdits'
 import { type DraftEdit, isChange, type Review, type SuggestedEdit } from '../../shared/reviews/review'
 import { linesBrought, linesOf, linesTaken } from '../../shared/reviews/suggestionEdits'
-import { compact, groupsOf, uniqueBy } from '../../shared/values'
+import { cached, compact, groupsOf, uniqueBy } from '../../shared/values'
 import { isOfReview, keyOfReview, listEditorReviews, type ReviewConversation } from './conversations'
 import { addedPages, type CopyPage, made, paragraphsOf, sentPages } from './copyPages'
 import { openedAgain } from './openedAgain'
@@ -122,11 +122,12 @@ function sinceDecided(project: ProjectRecord, review: ArrivedReview, decided: De
   const newLines = (review.pages ?? []).flatMap(({ text }) => paragraphsOf(text, project))
   // A line break or a field is a space where he has put a paragraph elsewhere.
   const wordsOf = (line: string) => wordsIn(line).join(' ')
-  const standing = new Set([...newLines, ...copy.flatMap(({ now = [] }) => now)].map(wordsOf))
+  const nowOf = cached((page: CopyPage) => page.now())
+  const standing = new Set([...newLines, ...copy.flatMap((page) => nowOf(page) ?? [])].map(wordsOf))
   const since = changed.map((page) => {
-    const { name, decided: then, now } = page
+    const { name, decided: then } = page
     // Of a page that he has removed, only what he has on others is cut.
-    const left = now ?? then.filter((line) => !wordsOf(line) || !standing.has(wordsOf(line)))
+    const left = nowOf(page) ?? then.filter((line) => !wordsOf(line) || !standing.has(wordsOf(line)))
     const changes = pageEditsFromCopy(name, asPage(then), asPage(left))
     return { ...changes, edits: forHerText(page, changes.edits, copy) }
   })
@@ -145,7 +146,7 @@ function sinceDecided(project: ProjectRecord, review: ArrivedReview, decided: De
     ...review,
     notPlaceable: [
       ...notPlaceable,
-      ...copy.flatMap((page) => (page.sent.length > 0 || page.now || !page.file ? [] : removedSaid(page))),
+      ...copy.flatMap((page) => (page.sent.length > 0 || nowOf(page) || !page.file ? [] : removedSaid(page))),
     ],
     edits: [
       ...withDecisions(edits.filter(isAsDecided), decided),
