@@ -16,11 +16,20 @@ const looseLines = (paragraphs: string[]) => paragraphs.flatMap((text) => looseT
 /** Each paragraph stands between two line feeds. */
 const joinLines = (lines: string[]) => ['', ...lines, ''].join('\n')
 
-/** The whole paragraphs that hold the words. Undefined when there are none, or others too. */
-function paragraphsWith(page: string, words: string): string | undefined {
+/**
+ * The whole paragraphs that hold the words; none if others of the page do too. A line such as “He nodded.”, which other
+ * pages of the copy have, is told by what stands before it, or by what comes after.
+ */
+function passagesWith(page: string, words: string, copy: string): string[] {
   const at = page.indexOf(words)
   const end = page.indexOf('\n', at + words.length)
-  return at < 0 || page.includes(words, end) ? undefined : page.slice(page.lastIndexOf('\n', at), end + 1)
+  if (at < 0 || page.includes(words, end)) return []
+  const isTelling = (passage: string) => copy.indexOf(passage) === copy.lastIndexOf(passage)
+  const start = page.lastIndexOf('\n', at)
+  let [from, to] = [start, end]
+  while (from > 0 && !isTelling(page.slice(from, end + 1))) from = page.lastIndexOf('\n', from - 1)
+  while (to < page.length - 1 && !isTelling(page.slice(start, to + 1))) to = page.indexOf('\n', to + 1)
+  return [page.slice(from, end + 1), page.slice(start, to + 1)].filter(isTelling)
 }
 
 /**
@@ -37,12 +46,13 @@ function afterMovedParagraphs(
   const pages = [...texts].map(([file, text]) => {
     const lines = looseLines(paragraphsOf(text, project))
     const his = new Set(copy.flatMap((page) => (page.file === file ? looseLines(page.accepted) : [])))
-    return { file, text: joinLines(lines), hers: joinLines(lines.filter((line) => !his.has(line))) }
+    return { file, text: joinLines(lines), hers: joinLines(lines.map((line) => (his.has(line) ? '' : line))) }
   })
   const wordsOf = ({ find }: SuggestedEdit) => joinLines(looseLines(linesOf(find))).slice(1, -1)
   const isLeft = (edit: SuggestedEdit) =>
     edit.file && pages.every(({ file, text }) => file !== edit.file || text.includes(wordsOf(edit)))
   const textOf = cached((page: CopyPage) => joinLines(looseLines(page.accepted)))
+  const textOfCopy = copy.flatMap((page) => (page.sent.length > 0 ? textOf(page) : [])).join('')
   /** The page that has most of one that is gone. All its edits go there, or a move would be made by half. */
   const heirOf = cached((own: CopyPage) => {
     const others = new Set(copy.flatMap((page) => (page === own ? [] : looseLines(page.accepted))))
@@ -53,8 +63,8 @@ function afterMovedParagraphs(
   return edits.map((edit) => {
     const own = !isLeft(edit) && copy.find(({ name }) => samePageName(name, edit.page))
     if (!own) return edit
-    const whole = paragraphsWith(textOf(own), wordsOf(edit))
-    const holders = whole ? pages.filter(({ hers }) => hers.includes(whole)) : []
+    const passages = passagesWith(textOf(own), wordsOf(edit), textOfCopy)
+    const holders = pages.filter(({ hers }) => passages.some((passage) => hers.includes(passage)))
     const heir = !edit.file && textOf(own).includes(wordsOf(edit)) && heirOf(own)
     const { file } = heir || (holders.length === 1 && holders[0]) || edit
     // Where the editor has put the paragraph there too, the edit is not for that page.

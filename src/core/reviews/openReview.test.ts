@@ -60,6 +60,20 @@ test('an edit of several paragraphs follows them, and not to the page that its e
     expect((await open({ ...cut, returnedAt })).edits.map(({ file }) => file)).toEqual(['Chapters/Split.md'])
 })
 
+test('a line that several pages have is followed by those beside it', async () => {
+  const { open, write } = await sentBook({
+    'Chapters/A.md': 'It rained.\n\nTom ran.\n\nHe nodded.\n',
+    'Chapters/B.md': 'He nodded.\n\nShe slept.\n',
+  })
+  write({
+    'Chapters/A.md': 'It rained.\n',
+    'Chapters/B.md': 'She slept.\n',
+    'Chapters/Split.md': 'Tom ran.\n\nHe nodded.\n',
+  })
+  const { edits } = await open({ edits: [change('A', 'nodded'), change('B', 'nodded')] })
+  expect(edits.map(({ file }) => file)).toEqual(['Chapters/Split.md', 'Chapters/B.md'])
+})
+
 test('the author is told of a paragraph that the editor put on a new page and that she has changed since', async () => {
   const { open, write } = await sentBook({ 'Chapters/A.md': 'It rained.\n\nNell waited.\n\nGo down,\\\nmy dear.\n' })
   write({ 'Chapters/A.md': 'It rained.\n\nNell waited long.\n\nGo down,\\\nmy dear.\n' })
