@@ -3,6 +3,7 @@
 // between his text as it was then and his text now is left to decide.
 
 import type { ProjectRecord } from '../../shared/book/project'
+import type { PageTexts } from '../../shared/reviews/bookMoves'
 import { editsOf } from '../../shared/reviews/conversation'
 import { wordsIn } from '../../shared/reviews/moves'
 import { blocksOf, pageEditsFromCopy } from '../../shared/reviews/pageEdits'
@@ -14,6 +15,7 @@ import { cached, compact, groupsOf, uniqueBy } from '../../shared/values'
 import { isOfReview, keyOfReview, listEditorReviews, type ReviewConversation } from './conversations'
 import { addedPages, type CopyPage, made, paragraphsOf, sentPages } from './copyPages'
 import { openedAgain } from './openedAgain'
+import { textsOf } from './openingPlan'
 import { samePageName } from './reviewedFiles'
 import { hasMostOf } from './reviewPages'
 
@@ -111,7 +113,12 @@ function withDecided(page: CopyPage, decided: Decided[]): CopyPage {
 }
 
 /** The review with what is left to decide, of which its copy's pages tell. */
-function sinceDecided(project: ProjectRecord, review: ArrivedReview, decided: Decided[]): ArrivedReview {
+function sinceDecided(
+  project: ProjectRecord,
+  texts: PageTexts,
+  review: ArrivedReview,
+  decided: Decided[],
+): ArrivedReview {
   const { copy } = review
   const edits = review.edits.map((edit) => onPageNow(edit, copy))
   const comeAgain = new Set(edits.map(keyOf))
@@ -150,7 +157,10 @@ function sinceDecided(project: ProjectRecord, review: ArrivedReview, decided: De
     ],
     edits: [
       ...withDecisions(edits.filter(isAsDecided), decided),
-      ...partPageMoves(since.flatMap(({ edits }) => edits).filter((edit) => !losesWords(edit) && !isLeftByHand(edit))),
+      ...partPageMoves(
+        since.flatMap(({ edits }) => edits).filter((edit) => !losesWords(edit) && !isLeftByHand(edit)),
+        texts,
+      ),
     ],
   }
 }
@@ -170,13 +180,14 @@ export async function sinceEarlierReturns(
   const earlier = returns.filter(({ fromEditor }) => fromEditor.returnedAt < returnedAt)
   const { added, review: received } = addedPages(project, arrived, pagesThatCame(earlier))
   const pages = [...(await sentPages(project, received)), ...added]
+  const texts = await textsOf(project)
   const key = keyOfReview(arrived)
   const last = reviews.find((opened) => isOfReview(opened, { ...arrived, key }))
   const decided = decidedIn(last ? [...earlier, last] : earlier, pages)
   const review = {
     ...received,
     // An AI app quotes words from the middle of paragraphs, which are no paragraphs that move.
-    edits: handoffId || fromWord ? partPageMoves(arrived.edits) : arrived.edits,
+    edits: handoffId || fromWord ? partPageMoves(arrived.edits, texts) : arrived.edits,
     key,
     earlierReturns: earlier.map(({ id }) => id),
     copy: pages.map((page) => withDecided(page, decided)),
@@ -190,5 +201,5 @@ export async function sinceEarlierReturns(
     }
   // A Word file has all its tracked changes whenever it is opened.
   if (fromWord && !last) return { ...review, edits: withDecisions(review.edits, ofEditor.flatMap(settledEdits)) }
-  return last || earlier.length === 0 ? review : sinceDecided(project, review, decided)
+  return last || earlier.length === 0 ? review : sinceDecided(project, texts, review, decided)
 }

@@ -5,12 +5,13 @@ import { cached, groupBy, uniqueBy } from '../values'
 import { isNewTitle, joined, LONG_RUN, passagesOf, phrasesIn, rarityOn, wordsIn } from './moves'
 import { isChange, type SuggestedEdit } from './review'
 
-type PageTexts = ReadonlyMap<string, string>
+/** The book's pages, by file. */
+export type PageTexts = ReadonlyMap<string, string>
 
 /** The author may since have put a paragraph on another page, or on the one to which the editor has moved it. */
 const pageOf = ({ file = '', page }: SuggestedEdit) => `${page}\n${file}`
 
-/** Ties each edit that takes words out to those that bring them back. `texts` are the book's pages by file. */
+/** Ties each edit that takes words out to those that bring them back. */
 export function withMoves(edits: readonly SuggestedEdit[], texts: PageTexts): SuggestedEdit[] {
   const wordsOn = cached((file: string) => (texts.get(file) ?? '').replace(/<[^>]*>/g, ''))
   const changes = edits
@@ -71,7 +72,7 @@ function tellsMove(passages: readonly string[]): boolean {
 }
 
 /** Whether the book has a passage at most once. A long line and its copies count as one. */
-function rarityInBook(texts: PageTexts, passages: readonly string[]): (passage: string) => boolean {
+export function rarityInBook(texts: PageTexts, passages: readonly string[]): (passage: string) => boolean {
   // Longer ones are told by the runs of words in them.
   const runsOf = (passage: string) => {
     const words = passage.trim().split(' ')

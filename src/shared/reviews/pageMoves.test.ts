@@ -6,6 +6,8 @@ import type { SuggestedEdit } from './review'
 const KETTLE = 'Nell carried the copper kettle down to the quay, and said nothing.'
 const CHAPEL = 'Nobody carried the copper kettle to the chapel since the flood, but Tobias did.'
 
+const BOOK = new Map<string, string>()
+
 const edit = (page: string, find: string, replace: string): SuggestedEdit => ({
   id: '',
   page,
@@ -15,11 +17,14 @@ const edit = (page: string, find: string, replace: string): SuggestedEdit => ({
 })
 
 test('what comes from another page, what goes there and the rest are changes of their own', () => {
-  const parted = partPageMoves([
-    edit('A', `x\n\n${KETTLE}`, `x\n\n${CHAPEL}`),
-    edit('A', 'x', 'y'),
-    edit('B', `${CHAPEL}\n\nz`, `${KETTLE}\n\nNew.\n\nz`),
-  ])
+  const parted = partPageMoves(
+    [
+      edit('A', `x\n\n${KETTLE}`, `x\n\n${CHAPEL}`),
+      edit('A', 'x', 'y'),
+      edit('B', `${CHAPEL}\n\nz`, `${KETTLE}\n\nNew.\n\nz`),
+    ],
+    BOOK,
+  )
   expect(parted.map(({ find, replace }) => [find, replace].map((text) => text.split('\n\n')))).toEqual([
     [
       ['x', KETTLE],
@@ -37,23 +42,29 @@ test('what comes from another page, what goes there and the rest are changes of 
 
 test('what comes from another page may repeat a line that stands there', () => {
   const edits = [edit('A', 'x', `x\n\nx\n\n${KETTLE}`), edit('B', KETTLE, '')]
-  expect(partPageMoves(edits)).toEqual(edits)
+  expect(partPageMoves(edits, BOOK)).toEqual(edits)
 })
 
 test('a paragraph that moves on its page, beside one that comes from another, goes and comes by one change', () => {
   const edits = [edit('A', `${KETTLE}\n\nx`, `x\n\n${CHAPEL}\n\n${KETTLE}`), edit('B', CHAPEL, '')]
-  expect(partPageMoves(edits)).toEqual(edits)
+  expect(partPageMoves(edits, BOOK)).toEqual(edits)
+})
+
+test('a line that other pages have too comes and goes by itself', () => {
+  const edits = [edit('A', '“Yes.”', 'She sang. “Yes.”'), edit('B', 'x', 'x\n\n“Yes.”')]
+  const texts = ['“Yes.”', 'x', '“Yes,” he said.'].map((text, index) => [`${index}`, text] as const)
+  expect(partPageMoves(edits, new Map(texts))).toEqual(edits)
 })
 
 test('titles that two pages exchange stay headings, each a change of its own', () => {
   const edits = [edit('Rain', 'Salt', 'Rain'), edit('Salt', 'Rain', 'Salt')]
-  expect(partPageMoves(edits)).toEqual(edits)
-  expect(withMoves(edits, new Map())).toEqual(edits)
+  expect(partPageMoves(edits, BOOK)).toEqual(edits)
+  expect(withMoves(edits, BOOK)).toEqual(edits)
 })
 
 test('a paragraph that comes from another page in place of an earlier wording is one change with it', () => {
   const edits = [edit('A', KETTLE, `${KETTLE} Then she ran.`), edit('B', `${KETTLE} Then she ran.`, '')]
-  expect(partPageMoves(edits)).toEqual(edits)
+  expect(partPageMoves(edits, BOOK)).toEqual(edits)
 })
 
 test.each([

@@ -2,6 +2,7 @@
 
 import { groupBy } from '../values'
 import { alignedStretches, PARAGRAPH_BREAK } from './align'
+import { type PageTexts, rarityInBook } from './bookMoves'
 import { isNewTitle, phrasesOf, wordsIn } from './moves'
 import type { SuggestedEdit } from './review'
 import { BREAK, linesOf, linesTaken } from './suggestionEdits'
@@ -111,10 +112,16 @@ const TELLING_WORDS = 3
 
 /**
  * An edit that brings a paragraph from another page, or takes one there, may do other things besides, such as to exchange
- * the two. Each is parted from the rest, or all of it would have to wait for the other page, and end with its move.
+ * the two. Each is parted from the rest, or all of it would have to wait for the other page, and end with its move. A line
+ * such as “Yes.”, which several of the book's pages have, comes and goes by itself.
  */
-export function partPageMoves(edits: readonly SuggestedEdit[]): SuggestedEdit[] {
-  const moves = movesOfParagraphs(edits).filter(isBetweenPages(edits))
+export function partPageMoves(edits: readonly SuggestedEdit[], texts: PageTexts): SuggestedEdit[] {
+  const found = movesOfParagraphs(edits).filter(isBetweenPages(edits))
+  const isRare = rarityInBook(
+    texts,
+    found.map(({ taken }) => taken.words),
+  )
+  const moves = found.filter(({ taken }) => isRare(taken.words))
   const corrected = new Set(
     moves.flatMap(({ taken, brought }) => (taken.words === brought.words ? [] : [taken.words, brought.words])),
   )
