@@ -50,6 +50,12 @@ test.each<[string, SuggestedEdit[], [number, number[]][]]>([
   ],
   // An AI app quotes no more than it changes.
   ['paragraph whose words come into a sentence', [edit('D', 'Not yet', 'Soon'), edit('C', 'never', 'not yet')], []],
+  [
+    'line that becomes the next one',
+    [edit('E', '3 May 1871', '4 May 1871'), edit('F', '2 May 1871', '3 May 1871')],
+    [],
+  ],
+  ['phrase in the place of another', [edit('E', 'Rain and fog', 'Mist'), edit('F', 'Mud', 'Rain and fog')], []],
   ['line that the book has twice', [edit('A', 'She slept.', ''), edit('C', 'x', 'x\n\nShe slept.')], []],
   ['paragraph on its page', [edit('A', KETTLE, ''), edit('A', 'She slept.', `She slept.\n\n${KETTLE}`)], []],
   [

@@ -4,6 +4,7 @@
 import { cached, groupBy, uniqueBy } from '../values'
 import { isNewTitle, joined, LONG_RUN, passagesOf, phrasesIn, rarityOn, wordsIn } from './moves'
 import { isChange, type SuggestedEdit } from './review'
+import { suggestionEdits } from './suggestionEdits'
 
 /** The book's pages, by file. */
 export type PageTexts = ReadonlyMap<string, string>
@@ -40,7 +41,7 @@ export function withMoves(edits: readonly SuggestedEdit[], texts: PageTexts): Su
     })
     return [...groupBy(others, ({ taker }) => taker)].flatMap(([taker, telling]) => {
       const passages = telling.map(({ passage }) => passage)
-      const isTied = taker !== bringer && (taker.edit.page === edit.page || tellsMove(passages))
+      const isTied = taker !== bringer && (taker.edit.page === edit.page || tellsMove(passages, [taker.edit, edit]))
       const shared = [...taker.out].filter((passage) => back.has(passage))
       return isTied ? { taker, bringer, telling, shared } : []
     })
@@ -66,9 +67,19 @@ export function withMoves(edits: readonly SuggestedEdit[], texts: PageTexts): Su
   })
 }
 
-/** Of an editor's many changes in a book, two may well have a word or a pair of words in common. */
-function tellsMove(passages: readonly string[]): boolean {
-  return passages.some((key) => key.startsWith(' ')) || passages.filter((key) => key.includes(' ')).length > 1
+/**
+ * Of an editor's many changes in a book, two may well have a word or a pair of words in common. Those that only put words in
+ * the place of others may have more, as where each date becomes the next one.
+ */
+function tellsMove(passages: readonly string[], ends: readonly SuggestedEdit[]): boolean {
+  const whole = passages.filter((key) => key.startsWith(' '))
+  if (whole.some((key) => key.split(' ').length > LONG_RUN)) return true
+  const isTold = whole.length > 0 || passages.filter((key) => key.includes(' ')).length > 1
+  return isTold && !ends.every(onlyReplaces)
+}
+
+function onlyReplaces({ find, replace }: SuggestedEdit): boolean {
+  return suggestionEdits(find, replace).every(({ gone, insert }) => gone.trim() && insert.trim())
 }
 
 /** Whether the book has a passage at most once. A long line and its copies count as one. */

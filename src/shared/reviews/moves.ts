@@ -131,10 +131,6 @@ export function passagesOf(edit: Edit, text: string) {
   const [out, back] = [new Set<string>(), new Set<string>()]
   if (edit.style !== undefined || find.length + replace.length > LONGEST) return { out, back }
   const isPart = isPartOfLine(text, edit.find)
-  // A line may be put elsewhere as it was, and changed where it stood.
-  const [was, now] = [new Set(linesOf(find)), new Set(linesOf(replace))]
-  for (const line of isPart ? [] : was) if (!now.has(line)) out.add(` ${wordsIn(line).join(' ')}`)
-  for (const line of isPart ? [] : now) if (!was.has(line)) back.add(` ${wordsIn(line).join(' ')}`)
   for (const { from, to, gone, insert } of suggestionEdits(find, replace)) {
     // But for punctuation.
     const startsLine = /(^|\n)[^\p{L}\p{N}\n]*$/u.test(find.slice(Math.max(0, from - NEAR), from))
