@@ -15,12 +15,7 @@ import {
 } from './locate'
 import { keptShare, merged } from './merge'
 import { wordsIn } from './moves'
-import { BREAK, linesOf } from './suggestionEdits'
-
-interface Edit {
-  find: string
-  replace: string
-}
+import { BREAK, type Change, linesOf } from './suggestionEdits'
 
 /** No editor's change is longer, and a stranger's would take minutes. */
 const MOST_LINES = 300
@@ -35,7 +30,7 @@ export interface Rebased {
 }
 
 /** For an edit whose own words are not there. `changed` when she has changed what it changes. */
-export function rebased(blocks: readonly TextBlock[], { find, replace }: Edit): Rebased | 'changed' | undefined {
+export function rebased(blocks: readonly TextBlock[], { find, replace }: Change): Rebased | 'changed' | undefined {
   const [lines, wanted] = [linesOf(find), linesOf(replace)]
   if (lines.length > MOST_LINES || wanted.length > MOST_LINES) return undefined
   // A scene break has no words by which to tell whether this one came or went already.
@@ -70,7 +65,11 @@ function withPartedEnds(lines: string[], wanted: string[], texts: string[], [sta
 }
 
 /** For an edit that is found. Her own quotation marks stay, and her paragraphs are not parted by a new one. */
-export function inOwnWords(blocks: readonly TextBlock[], { find, replace }: Edit, at: FindPlace): Rebased | 'changed' {
+export function inOwnWords(
+  blocks: readonly TextBlock[],
+  { find, replace }: Change,
+  at: FindPlace,
+): Rebased | 'changed' {
   const { paragraphs } = proseOf(blocks)
   const first = countLeading(paragraphs, ({ pos, text }) => pos + text.length < at.from)
   const last = countLeading(paragraphs, ({ pos }) => pos <= at.to) - 1

@@ -23,7 +23,8 @@ export function linesOf(text: string): string[] {
   return text.split(BREAK).flatMap((line) => line.trim() || [])
 }
 
-interface Change {
+/** A passage, and what it becomes. */
+export interface Change {
   find: string
   replace: string
 }

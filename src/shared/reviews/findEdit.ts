@@ -1,0 +1,144 @@
+// Where one edit of a page can be made, or has been made already.
+
+import { countLeading } from '../values'
+import {
+  type FindPlace,
+  type FindResult,
+  findPlaces,
+  findWordPlaces,
+  locateChange,
+  locateParagraph,
+  type TextBlock,
+  timesSaid,
+} from './locate'
+import { isTelling, wordsIn } from './moves'
+import { changesNothing, inOwnWords, type Rebased, rebased } from './rebase'
+import { BREAK, type Change, suggestionEdits } from './suggestionEdits'
+
+export interface Edit extends Change {
+  style?: string
+}
+
+/** `replace` is what the words there become: the replacement in the author's own words. */
+interface Placed {
+  status: 'placed'
+  at: FindPlace
+  replace: string
+}
+
+export type Found =
+  Placed | { status: 'accepted'; at: FindPlace | undefined; ifOpen?: Placed } | { status: 'ambiguous' | 'not_found' }
+
+/** Whether an edit that quotes its page exactly would be `placed`. Asked thousands of times, so it searches little. */
+export function wouldBePlaced(blocks: readonly TextBlock[], edit: Edit): boolean {
+  const { find, replace } = edit
+  const [at, second] = findPlaces(blocks, find)
+  if (!at || second) return false
+  const mayBeMade = at.original === replace || (replace.length > find.length && replace.includes(find))
+  return !mayBeMade || judge(placesOf(blocks, edit)).status === 'placed'
+}
+
+/** Whether an edit still looks open on the page that it has made, where its words or like ones stand again. */
+export function wouldBeRepeated(blocks: readonly TextBlock[], edit: Edit): boolean {
+  // New words show it as made.
+  if (findPlaces(blocks, edit.find).length === 0 && !onlyCuts(edit)) return false
+  return judge(placesOf(blocks, edit)).status === 'placed'
+}
+
+export interface Places {
+  /** With its replacement in the author's own words. */
+  edit: Edit
+  result: FindResult
+  /** Where the page has the replacement, and so the edit may have been made. */
+  made: readonly FindPlace[]
+}
+
+const NOT_FOUND = { result: { status: 'not_found' }, made: [] } as const
+
+export function placesOf(blocks: readonly TextBlock[], edit: Edit): Places {
+  if (edit.style) return { edit, result: locateParagraph(blocks, edit.find), made: [] }
+  const result = locateChange(blocks, edit.find)
+  if (result.status === 'placed') return placesIn(blocks, edit, inOwnWords(blocks, edit, result.at))
+  if (result.status === 'not_found') return placesAmongOwnWords(blocks, edit)
+  return { edit, result, made: madeAround(blocks, edit, findPlaces(blocks, edit.find)) }
+}
+
+/** The author has changed the words that the edit quotes, has made the edit herself, or has cut them. */
+function placesAmongOwnWords(blocks: readonly TextBlock[], edit: Edit): Places {
+  const own = rebased(blocks, edit)
+  if (own === 'changed') return { edit, ...NOT_FOUND }
+  const made = replacementPlaces(blocks, edit.replace)
+  // The edit was made, and `own` is only another passage with like words.
+  if (own && made.length > 0 && made.every(({ from, to }) => to < own.at.from || own.at.to < from))
+    return { edit, ...NOT_FOUND }
+  // A replacement that brings nothing is left wherever she has cut or rewritten the rest.
+  if (made.length > 0 && !onlyCuts(edit)) return { edit, ...NOT_FOUND, made: stillSays(blocks, edit) ? [] : made }
+  return own ? placesIn(blocks, edit, own) : { edit, ...NOT_FOUND }
+}
+
+function placesIn(blocks: readonly TextBlock[], edit: Edit, own: Rebased | 'changed'): Places {
+  if (own === 'changed') return { edit, ...NOT_FOUND }
+  const { at, replace } = own
+  const inPlace = { ...edit, replace }
+  const places = (made: readonly FindPlace[]): Places => ({ edit: inPlace, result: { status: 'placed', at }, made })
+  // It only added a picture, which brings no words that could show it as made.
+  if (edit.find === edit.replace) return places([])
+  return places(changesNothing(own) ? [at] : madeAround(blocks, inPlace, [at]))
+}
+
+export function judge({ edit, result, made }: Places, pairedPlace?: FindPlace): Found {
+  if (result.status === 'not_found') return made.length === 1 ? { status: 'accepted', at: made[0] } : result
+  const at = pairedPlace ?? (result.status === 'placed' ? result.at : undefined)
+  if (!at) return { status: 'ambiguous' }
+  const standing = pairedPlace ? holderOf(made, pairedPlace) : made[0]
+  const placed: Placed = { status: 'placed', at, replace: edit.replace }
+  return standing ? { status: 'accepted', at: standing, ifOpen: placed } : placed
+}
+
+function onlyCuts({ find, replace }: Edit): boolean {
+  return suggestionEdits(find, replace).every(({ gone, insert }) => gone.trim() && !insert.trim())
+}
+
+/** Whether words that the edit takes out stand anywhere: she may have put them there. */
+function stillSays(blocks: readonly TextBlock[], { find, replace }: Edit): boolean {
+  const now = [{ pos: 0, text: replace }]
+  return suggestionEdits(find.toLowerCase(), replace.toLowerCase()).some(({ gone }) =>
+    gone.split(BREAK).some((line) => {
+      const passage = line.replace(/^[^\p{L}\p{N}]+|[^\p{L}\p{N}]+$/gu, '')
+      const words = wordsIn(passage)
+      if (words.length === 0 || timesSaid(now, passage) > 0) return false
+      const stands = (word: string) => isTelling(word) && timesSaid(blocks, word) === 1
+      return words.every(stands) || (words.length > 1 && timesSaid(blocks, passage) > 0)
+    }),
+  )
+}
+
+/** Where accepting may have put the replacement: never with two of its paragraphs in one, which a search finds too. */
+function replacementPlaces(blocks: readonly TextBlock[], replace: string): FindPlace[] {
+  const hasBreak = replace.trim().includes('\n')
+  return findWordPlaces(blocks, replace).filter(({ original }) => original.includes('\n') === hasBreak)
+}
+
+/** The places of the replacement that hold one of the found places, and so may be this edit's work. */
+function madeAround(blocks: readonly TextBlock[], edit: Edit, found: readonly FindPlace[]): FindPlace[] {
+  const standing = replacementPlaces(blocks, edit.replace)
+  return found.flatMap((at) => {
+    const place = holderOf(standing, at)
+    return place && isMade(edit, at, place) ? place : []
+  })
+}
+
+/** An equally long place counts only as written: loosely, a change of quotes or italics would always look made. */
+function isMade(edit: Edit, at: FindPlace, around: FindPlace): boolean {
+  return around.to - around.from > at.to - at.from || at.original === edit.replace
+}
+
+/** Of places in document order, the last that holds this one. A find of one letter has thousands, so none is tried twice. */
+function holderOf(places: readonly FindPlace[], at: FindPlace): FindPlace | undefined {
+  const place = places[countLeading(places, ({ from }) => from <= at.from) - 1]
+  return place && holds(place, at) ? place : undefined
+}
+
+export function holds(outer: FindPlace, inner: FindPlace): boolean {
+  return outer.from <= inner.from && inner.to <= outer.to
+}
