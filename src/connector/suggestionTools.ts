@@ -23,14 +23,8 @@ import {
 import { fileStampNow, hourLimit, INBOX_DIR, inboxKindOf, OPENED_DIR, takenLately } from '../shared/ai/inbox'
 import { type ProjectRecord, titleOf } from '../shared/book/project'
 import { refuse } from '../shared/errors'
-import {
-  REVIEW_EXT,
-  REVIEW_FORMAT,
-  type Review,
-  type SuggestedEdit,
-  saidWhole,
-  withinLimit,
-} from '../shared/reviews/review'
+import { saidWhole, withinLimit } from '../shared/reviews/byHand'
+import { REVIEW_EXT, REVIEW_FORMAT, type Review, type SuggestedEdit } from '../shared/reviews/review'
 import { asList, clipText, cutPlainText, plainCountText } from '../shared/values'
 import { placeChanges } from './placeChanges'
 import { asJson, BOOK_ARG, type BookCall, objectOf, onBook, type Tool, WRITE } from './tool'

@@ -4,9 +4,9 @@ import type { PageEntry } from '../../shared/book/pages/pages'
 import type { ProjectRecord } from '../../shared/book/project'
 import { changesFrom } from '../../shared/exchange/reviewCopy'
 import { isReadOnly } from '../../shared/house/houseCopy'
-import { OBJECT } from '../../shared/reviews/locate'
+import { quote } from '../../shared/reviews/byHand'
 import type { RenamedPage, Review, ReviewPage, ReviewStructure } from '../../shared/reviews/review'
-import { capitalized, clipText, firstFew } from '../../shared/values'
+import { capitalized, firstFew } from '../../shared/values'
 import { readAllChapters } from '../book/pages/pageStore'
 import { pageFinder } from './reviewedFiles'
 import { changedSince, hasSameWords, missingPictures, namesakesOf } from './reviewPages'
@@ -49,7 +49,7 @@ const byHandTexts = (they: string) => ({
     `On “${name}”, a new page, ${they} put in pictures, which a review cannot carry: ${firstFew(pictures, 10)}. Ask ${they} for them.`,
   bothChanged: ({ name }: ReviewPage, paragraphs: string[]) =>
     `${capitalized(they)} put paragraphs on a new page, “${name}”, that you have changed since: ${firstFew(
-      paragraphs.map((text) => `“${clipText(text.replaceAll(OBJECT, ' '))}”`),
+      paragraphs.map((text) => quote(text)),
       10,
     )}. Yours were left where you have them, so see which you want to keep.`,
   numberingWaits: `${capitalized(they)} changed how the chapters are numbered. That is part of the Layout, which you are not editing, so it was left as it is.`,

@@ -1,15 +1,15 @@
 // Turns the difference between a page as it was sent and as the editor left it into suggested edits.
 
-import { clipText } from '../values'
 import { PARAGRAPH_BREAK, type Span } from './align'
+import { newObjectSentence, placeAfter, plainLine, quote, saidWhole, YOUR_EDITOR } from './byHand'
 import { editSpans, FIT } from './editSpans'
 import { wouldBePlaced, wouldBeRepeated } from './findEdit'
 import { LONG_PARAGRAPH, OBJECT, type TextBlock, timesWritten } from './locate'
 import { movesOf } from './moves'
 import { keyOf, keysOf, type PageParagraph, type Step, stepsBetween } from './pageSteps'
 import { newNotes, reasonsOf, remarkFind } from './remarks'
-import { type ReviewDraft, saidWhole } from './review'
-import { BREAK, linesBrought, withoutNewObjects } from './suggestionEdits'
+import type { ReviewDraft } from './review'
+import { linesBrought, withoutNewObjects } from './suggestionEdits'
 
 type PageEdits = Pick<ReviewDraft, 'edits' | 'notPlaceable'>
 
@@ -28,9 +28,6 @@ interface SentPage {
   /** What the sentences for the author call whoever has changed it. */
   sender: string
 }
-
-/** What the review calls its sender. */
-export const YOUR_EDITOR = 'your editor'
 
 export function pageEditsFromCopy(
   page: string,
@@ -70,7 +67,7 @@ function proseEdits(sent: SentPage, now: PageParagraph[], steps: Step[], rounds 
   })
   const { edits, notPlaceable, byHand } = proseEdits(sent, left, stepsBetween(was, left), rounds - 1)
   const told = moved.map(
-    ({ text, where }) => `On “${name}”, ${where}, ${sender} put a paragraph that stood elsewhere: “${quoted(text)}”`,
+    ({ text, where }) => `On “${name}”, ${where}, ${sender} put a paragraph that stood elsewhere: “${plainLine(text)}”`,
   )
   return { edits, notPlaceable: [...notPlaceable, ...told], byHand }
 }
@@ -91,7 +88,7 @@ function withoutHalfMoves(
     notPlaceable: [
       ...notPlaceable,
       ...half.flatMap(({ find, replace }) =>
-        saidOn(name, `${sender} put words of “${clipText(quoted(find))}” elsewhere, and left there`, replace),
+        saidOn(name, `${sender} put words of ${quote(find)} elsewhere, and left there`, replace),
       ),
     ],
     // What those bring from other pages would be lost if it were cut there.
@@ -168,8 +165,7 @@ function editsOfSteps(
       for (let index = came[0]; index < came[1]; index++) {
         const paragraph = now[index]
         if (!paragraph || (find && (!paragraph.holds || replace === wanted))) continue
-        const before = texts[index - 1]
-        const where = before === undefined ? 'at the start' : `after “${clipText(quoted(before), 60)}”`
+        const where = placeAfter(texts[index - 1])
         const text = keyOf(paragraph)
         result.unplaced.push({ text, where })
         if (!find) result.notPlaceable.push(...saidOn(page, `${where}, ${sender} added a paragraph`, text))
@@ -193,14 +189,6 @@ export function isWordless(text: string): boolean {
   return !text.replaceAll(OBJECT, '').trim()
 }
 
-const BY_HAND = 'Put it in yourself if you want it.'
-
-export const tellsOfNewObject = (sentence: string) => sentence.endsWith(BY_HAND)
-
-export function newObjectSentence(page: string, where: string, sender = YOUR_EDITOR): string {
-  return `On “${page}”, ${where}, ${sender} added a line break, a field, a footnote’s mark or a picture. ${BY_HAND}`
-}
-
 /** Where the steps bring a line break, a field or a footnote's mark, which cannot travel. */
 function placeOfNewObject(steps: readonly Step[], was: PageParagraph[], now: PageParagraph[]): string | undefined {
   const textOf = (paragraphs: PageParagraph[], start?: Span, end?: Span) =>
@@ -213,9 +201,9 @@ function placeOfNewObject(steps: readonly Step[], was: PageParagraph[], now: Pag
   if (made === wanted) return undefined
   let at = 0
   while (wanted[at] === made[at]) at++
-  const before = quoted(wanted.slice(0, at)).trim()
+  const before = plainLine(wanted.slice(0, at))
   const end = before.length > 60 ? `…${before.slice(-60).replace(/^\S*\s/, '')}` : before
-  return end ? `after “${end}”` : `before “${clipText(quoted(wanted).trim(), 60)}”`
+  return end ? `after “${end}”` : `before ${quote(wanted, 60)}`
 }
 
 /** The paragraphs as the text blocks of a page that holds nothing else. */
@@ -236,10 +224,6 @@ function textsOf(paragraphs: readonly { text: string }[]): string[] {
   return paragraphs.map(({ text }) => text)
 }
 
-function saidOn(page: string, what: string, words: string | undefined): string[] {
-  return saidWhole(`On “${page}”, ${what}`, quoted(words), `On “${page}”, this goes on`)
-}
-
-function quoted(text = ''): string {
-  return text.replace(BREAK, ' ').replaceAll(OBJECT, ' ')
+function saidOn(page: string, what: string, words: string): string[] {
+  return saidWhole(`On “${page}”, ${what}`, plainLine(words), `On “${page}”, this goes on`)
 }

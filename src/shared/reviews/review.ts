@@ -18,10 +18,10 @@ import {
   isWhole,
   oneOf,
   onlyTrue,
-  piecesOf,
   plainText,
   uniqueBy,
 } from '../values'
+import { MAX_BY_HAND } from './byHand'
 import { withoutBold } from './emphasis'
 
 export const REVIEW_EXT = 'kvreview'
@@ -31,10 +31,7 @@ export const NOT_A_REVIEW = 'This file is not an editor’s review from Folvane.
 const MAX_EDITS = 5000
 const MAX_TEXT = 40_000
 export const MAX_REASON = 4000
-const MAX_BY_HAND = 500
 const MAX_OWN_SENTENCES = 100
-/** Of words that the author must copy by hand. A sentence holds little more. */
-export const LONGEST_QUOTE = 1500
 
 export const AI_EDIT_OUTCOMES = ['accepted', 'rejected', 'gone'] as const
 export type EditOutcome = (typeof AI_EDIT_OUTCOMES)[number]
@@ -162,17 +159,6 @@ export function cleanNumbering(value: unknown): Numbering {
     chapterNumberWords: stored.chapterNumberWords === true,
     chapterNumberLabel: stored.chapterNumberLabel !== false,
   }
-}
-
-/** `cleanReview` would drop the sentences past its limit without a word. */
-export function withinLimit(byHand: string[], moreSaid: (count: number) => string): string[] {
-  if (byHand.length <= MAX_BY_HAND) return byHand
-  return [...byHand.slice(0, MAX_BY_HAND - 1), moreSaid(byHand.length - MAX_BY_HAND + 1)]
-}
-
-/** Words that may be nowhere else. A sentence that holds more than `LONGEST_QUOTE` would be cut off. */
-export function saidWhole(what: string, words: string, goesOn = 'This goes on'): string[] {
-  return piecesOf(words, LONGEST_QUOTE).map((piece, index) => `${index === 0 ? what : goesOn}: “${piece}”`)
 }
 
 function cleanName(value: unknown): string {

@@ -1,11 +1,12 @@
 // Turns the tracked changes and comments of a Word file into a review. What no page can show becomes a sentence.
 
+import { LONGEST_QUOTE, newObjectSentence, saidWhole, withinLimit } from '../reviews/byHand'
 import { findPlaces, OBJECT, type TextBlock } from '../reviews/locate'
 import { merged } from '../reviews/merge'
-import { blocksOf, editsOfParagraphs, isWordless, newObjectSentence } from '../reviews/pageEdits'
+import { blocksOf, editsOfParagraphs, isWordless } from '../reviews/pageEdits'
 import { changesNothing, rebased } from '../reviews/rebase'
 import { reasonsOf, remarkFind } from '../reviews/remarks'
-import { type DraftEdit, LONGEST_QUOTE, REVIEW_FORMAT, type Review, saidWhole, withinLimit } from '../reviews/review'
+import { type DraftEdit, REVIEW_FORMAT, type Review } from '../reviews/review'
 import { clipText, countText, groupBy } from '../values'
 import { asRead, changeOnPage, type ExportedPage, oneLine, type Piece, pageTexts, pageWords } from './asRead'
 

@@ -8,16 +8,17 @@ import { displayName } from '../../../shared/book/names'
 import type { PageEntry } from '../../../shared/book/pages/pages'
 import type { Arrival } from '../../../shared/exchange/records'
 import { withMoves } from '../../../shared/reviews/bookMoves'
+import { plainLine, quote, saidWhole, tellsOfNewObject, withinLimit, YOUR_EDITOR } from '../../../shared/reviews/byHand'
 import { isReviewLetterPage } from '../../../shared/reviews/conversation'
 import { lcsPairs } from '../../../shared/reviews/lcs'
 import { OBJECT } from '../../../shared/reviews/locate'
 import { phrasesIn, phrasesOf, wordsIn } from '../../../shared/reviews/moves'
-import { pageEditsFromCopy, tellsOfNewObject, YOUR_EDITOR } from '../../../shared/reviews/pageEdits'
+import { pageEditsFromCopy } from '../../../shared/reviews/pageEdits'
 import type { PageParagraph } from '../../../shared/reviews/pageSteps'
-import { cleanReview, type ReviewDraft, type ReviewPage, saidWhole, withinLimit } from '../../../shared/reviews/review'
+import { cleanReview, type ReviewDraft, type ReviewPage } from '../../../shared/reviews/review'
 import { type StructureInput, structureChangesFromCopy } from '../../../shared/reviews/structureChanges'
 import { linesBrought } from '../../../shared/reviews/suggestionEdits'
-import { cached, capitalized, clipText, groupBy, squeeze } from '../../../shared/values'
+import { cached, capitalized, groupBy } from '../../../shared/values'
 import { parsePageText } from '../formats/pageText'
 import { findNode, is } from '../model/nodeQueries'
 import { schemaFor } from '../model/schema'
@@ -195,9 +196,9 @@ function halfMoves(edits: readonly Edit[], byHand: readonly string[], base: Page
 }
 
 function halfMoveSaid({ page, find, replace }: Edit, sender: string): string[] {
-  const from = `On “${page}”, ${sender} took words of “${clipText(squeeze(find))}” to another page`
+  const from = `On “${page}”, ${sender} took words of ${quote(find)} to another page`
   return replace.trim()
-    ? saidWhole(`${from}, and left here`, squeeze(replace))
+    ? saidWhole(`${from}, and left here`, plainLine(replace))
     : [`${from}. Cut them here once you have put them there.`]
 }
 

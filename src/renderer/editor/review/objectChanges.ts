@@ -3,12 +3,12 @@
 import type { Node } from '@tiptap/pm/model'
 import { CAPTION_LINE_BREAK, parseIllustration } from '../../../shared/book/text/illustrations'
 import { alignedStretches } from '../../../shared/reviews/align'
+import { LONGEST_QUOTE, placeAfter, quote } from '../../../shared/reviews/byHand'
 import { OBJECT } from '../../../shared/reviews/locate'
 import { wordsIn } from '../../../shared/reviews/moves'
 import { isWordless } from '../../../shared/reviews/pageEdits'
 import type { PageParagraph } from '../../../shared/reviews/pageSteps'
-import { LONGEST_QUOTE } from '../../../shared/reviews/review'
-import { clipText, groupBy, plainCountText, squeeze } from '../../../shared/values'
+import { groupBy, plainCountText } from '../../../shared/values'
 import { is } from '../model/nodeQueries'
 import { pageParagraphs } from './pageParagraphs'
 import { textBlocksOf, textWithObjects } from './textBlocks'
@@ -29,8 +29,7 @@ export function objectChanges(page: string, base: Node, returned: Node, made: No
   const sentences: string[] = []
   const changed = new Set<Item>()
   function tell({ object, after }: Item, did: string): void {
-    const where = after ? `after “${clipText(squeeze(after.replaceAll(OBJECT, ' ')), 60)}”` : 'at the start'
-    if (object) sentences.push(`On “${page}”, ${where}, ${sender} ${did} ${describe(object)}.`)
+    if (object) sentences.push(`On “${page}”, ${placeAfter(after)}, ${sender} ${did} ${describe(object)}.`)
   }
 
   for (const { kind, gone, came } of alignedStretches(keysOf(was), keysOf(now))) {
@@ -70,8 +69,7 @@ export function strayObjects(page: string, returned: readonly PageParagraph[], m
     // One that has not come is told of otherwise.
     const isRight = (there: PageParagraph) => there.text === text || objectsIn(there.text) < objectsIn(text)
     if (note || isWordless(text) || standing.get(saying(paragraph))?.some(isRight) !== false) return []
-    const words = clipText(squeeze(text.replaceAll(OBJECT, ' ')))
-    return `On “${page}”, a line break, a field or a picture in “${words}” is not where ${sender} has it. Put it right yourself.`
+    return `On “${page}”, a line break, a field or a picture in ${quote(text)} is not where ${sender} has it. Put it right yourself.`
   })
 }
 
@@ -94,10 +92,9 @@ export function formattingChange(page: string, base: Node, returned: Node, sende
     return !isWordless(text) && !isStruck && before.length > 0 && !isAsBefore
   })
   if (!first) return []
-  const where = `“${clipText(squeeze(first.text.replaceAll(OBJECT, ' ')), 60)}”`
   const more = others.length > 0 ? ` and ${plainCountText(others.length, 'other paragraph')}` : ''
   return [
-    `On “${page}”, the formatting of ${where}${more} was changed too (bold, italics, headings or layout). Ask ${sender} what they had in mind.`,
+    `On “${page}”, the formatting of ${quote(first.text, 60)}${more} was changed too (bold, italics, headings or layout). Ask ${sender} what they had in mind.`,
   ]
 }
 
@@ -125,8 +122,7 @@ function itemsOf(doc: Node): Item[] {
 /** With the words that it holds, which are the editor's too. */
 function describe(object: Node): string {
   const { raw = '', src = '', alt } = object.attrs
-  const quoted = (...words: (string | null)[]) =>
-    `“${clipText(squeeze(words.filter(Boolean).join(': ')), LONGEST_QUOTE)}”`
+  const quoted = (...words: (string | null)[]) => quote(words.filter(Boolean).join(': '), LONGEST_QUOTE)
   if (is(object, 'image')) return `a picture (${quoted(src, alt)})`
   if (is(object, 'illustration')) {
     const { file, caption } = parseIllustration(raw)

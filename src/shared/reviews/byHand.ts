@@ -1,0 +1,45 @@
+// A review carries words alone. What else its author may want is told in sentences, for her to do by hand.
+
+import { clipText, piecesOf, squeeze } from '../values'
+import { OBJECT } from './locate'
+
+/** What the sentences call whoever has made the review. */
+export const YOUR_EDITOR = 'your editor'
+
+/** A review holds no more sentences than these. */
+export const MAX_BY_HAND = 500
+/** A sentence holds little more. */
+export const LONGEST_QUOTE = 1500
+
+/** The rest would be dropped without a word. */
+export function withinLimit(byHand: string[], moreSaid: (count: number) => string): string[] {
+  if (byHand.length <= MAX_BY_HAND) return byHand
+  return [...byHand.slice(0, MAX_BY_HAND - 1), moreSaid(byHand.length - MAX_BY_HAND + 1)]
+}
+
+/** On one line, without its line breaks and fields. */
+export function plainLine(text: string): string {
+  return squeeze(text.replaceAll(OBJECT, ' '))
+}
+
+export function quote(text: string, most?: number): string {
+  return `“${clipText(plainLine(text), most)}”`
+}
+
+/** The paragraph or object after which something stands on a page. */
+export function placeAfter(text: string | undefined): string {
+  return text === undefined ? 'at the start' : `after ${quote(text, 60)}`
+}
+
+/** Words that may be nowhere else, in as many sentences as they need. */
+export function saidWhole(what: string, words: string, goesOn = 'This goes on'): string[] {
+  return piecesOf(words, LONGEST_QUOTE).map((piece, index) => `${index === 0 ? what : goesOn}: “${piece}”`)
+}
+
+const PUT_IN = 'Put it in yourself if you want it.'
+
+export const tellsOfNewObject = (sentence: string) => sentence.endsWith(PUT_IN)
+
+export function newObjectSentence(page: string, where: string, sender = YOUR_EDITOR): string {
+  return `On “${page}”, ${where}, ${sender} added a line break, a field, a footnote’s mark or a picture. ${PUT_IN}`
+}
