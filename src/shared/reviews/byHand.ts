@@ -2,6 +2,7 @@
 
 import { clipText, piecesOf, squeeze } from '../values'
 import { OBJECT } from './locate'
+import type { Change } from './suggestionEdits'
 
 /** What the sentences call whoever has made the review. */
 export const YOUR_EDITOR = 'your editor'
@@ -34,6 +35,13 @@ export function placeAfter(text: string | undefined): string {
 /** Words that may be nowhere else, in as many sentences as they need. */
 export function saidWhole(what: string, words: string, goesOn = 'This goes on'): string[] {
   return piecesOf(words, LONGEST_QUOTE).map((piece, index) => `${index === 0 ? what : goesOn}: “${piece}”`)
+}
+
+/** Of an edit whose words went to where only the author can put them. Made alone, it would lose them. */
+export function halfMoveSaid(page: string, { find, replace }: Change, sender: string, where = 'elsewhere'): string[] {
+  const from = `On “${page}”, ${sender} took words of ${quote(find)} ${where}`
+  if (!replace.trim()) return [`${from}. Cut them here once you have put them there.`]
+  return saidWhole(`${from}, and left here`, plainLine(replace), `On “${page}”, this goes on`)
 }
 
 const PUT_IN = 'Put it in yourself if you want it.'

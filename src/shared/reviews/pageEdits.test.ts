@@ -48,7 +48,7 @@ test.each<[string, string, string, string[], unknown[]?]>([
     'N|N|N|N|One two.',
     'Two|N|N|N|N|One.',
     [],
-    [added('at the start', 'Two'), expect.stringContaining('put words of “One two.” elsewhere')],
+    [added('at the start', 'Two'), expect.stringContaining('took words of “One two.” elsewhere')],
   ],
   ['a line that gave way to a field', 'A|B', 'A|\ufffc', ['B>'], [expect.stringContaining('a field')]],
   ['remarks', 'A|a cat', '@x|A|a dog|@y', ['a cat>a dog', 'A>A (x)', 'a cat>a cat (y)']],

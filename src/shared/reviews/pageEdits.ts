@@ -1,7 +1,7 @@
 // Turns the difference between a page as it was sent and as the editor left it into suggested edits.
 
 import { PARAGRAPH_BREAK, type Span } from './align'
-import { newObjectSentence, placeAfter, plainLine, quote, saidWhole, YOUR_EDITOR } from './byHand'
+import { halfMoveSaid, newObjectSentence, placeAfter, plainLine, quote, saidWhole, YOUR_EDITOR } from './byHand'
 import { editSpans, FIT } from './editSpans'
 import { wouldBePlaced, wouldBeRepeated } from './findEdit'
 import { LONG_PARAGRAPH, OBJECT, type TextBlock, timesWritten } from './locate'
@@ -85,12 +85,7 @@ function withoutHalfMoves(
   const half = edits.filter(isHalf)
   return {
     edits: edits.filter((edit) => !half.includes(edit)),
-    notPlaceable: [
-      ...notPlaceable,
-      ...half.flatMap(({ find, replace }) =>
-        saidOn(name, `${sender} put words of ${quote(find)} elsewhere, and left there`, replace),
-      ),
-    ],
+    notPlaceable: [...notPlaceable, ...half.flatMap((edit) => halfMoveSaid(name, edit, sender))],
     // What those bring from other pages would be lost if it were cut there.
     byHand: [...unplaced.map(({ text }) => text), ...half.flatMap(linesBrought)],
   }
@@ -168,7 +163,8 @@ function editsOfSteps(
         const where = placeAfter(texts[index - 1])
         const text = keyOf(paragraph)
         result.unplaced.push({ text, where })
-        if (!find) result.notPlaceable.push(...saidOn(page, `${where}, ${sender} added a paragraph`, text))
+        const said = `On “${page}”, ${where}, ${sender} added a paragraph`
+        if (!find) result.notPlaceable.push(...saidWhole(said, plainLine(text), `On “${page}”, this goes on`))
       }
     if (!find) continue
     if (replace !== find) result.edits.push({ page, find, replace, reason })
@@ -222,8 +218,4 @@ function proseOf(paragraphs: PageParagraph[]): PageParagraph[] {
 
 function textsOf(paragraphs: readonly { text: string }[]): string[] {
   return paragraphs.map(({ text }) => text)
-}
-
-function saidOn(page: string, what: string, words: string): string[] {
-  return saidWhole(`On “${page}”, ${what}`, plainLine(words), `On “${page}”, this goes on`)
 }

@@ -234,6 +234,13 @@ test('a paragraph stays on its page where the author must put it into a table on
     expect.stringMatching(/^On “Birch”, .* your editor added a paragraph: “Nell waited on the quay.”$/),
     'On “Ash”, your editor took words of “Nell waited on the quay.” to another page. Cut them here once you have put them there.',
   ])
+  const onPage = draftOf(
+    { 'C/P.md': table('Nell waited on the old quay.') },
+    { base: { 'C/P.md': `${line}\n\n${table()}` } },
+  )
+  expect(onPage.notPlaceable).toContainEqual(
+    'On “P”, your editor took words of “Nell waited on the quay.” elsewhere. Cut them here once you have put them there.',
+  )
   const other = 'The tide came in over the road.'
   const chain = draftOf(
     { 'C/Ash.md': page('Ash', other), 'C/Birch.md': page('Birch', table(line)), 'C/Elm.md': page('Elm') },

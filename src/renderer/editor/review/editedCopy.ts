@@ -8,7 +8,7 @@ import { displayName } from '../../../shared/book/names'
 import type { PageEntry } from '../../../shared/book/pages/pages'
 import type { Arrival } from '../../../shared/exchange/records'
 import { withMoves } from '../../../shared/reviews/bookMoves'
-import { plainLine, quote, saidWhole, tellsOfNewObject, withinLimit, YOUR_EDITOR } from '../../../shared/reviews/byHand'
+import { halfMoveSaid, tellsOfNewObject, withinLimit, YOUR_EDITOR } from '../../../shared/reviews/byHand'
 import { isReviewLetterPage } from '../../../shared/reviews/conversation'
 import { lcsPairs } from '../../../shared/reviews/lcs'
 import { OBJECT } from '../../../shared/reviews/locate'
@@ -113,7 +113,7 @@ export function reviewFromEditedCopy(copy: EditedCopy): ReviewDraft {
   const halves = halfMoves(draft.edits, byHand, base)
   draft.edits = draft.edits.filter((edit) => !halves.has(edit))
   draft.notPlaceable = withinLimit(
-    [...draft.notPlaceable, ...[...halves].flatMap((edit) => halfMoveSaid(edit, sender))],
+    [...draft.notPlaceable, ...[...halves].flatMap((edit) => halfMoveSaid(edit.page, edit, sender, 'to another page'))],
     (more) => `${more} more things to do by hand could not be listed. Ask ${sender} about them.`,
   )
   const changes = structure && structureChangesFromCopy(chapters, structure, fileNow)
@@ -193,13 +193,6 @@ function halfMoves(edits: readonly Edit[], byHand: readonly string[], base: Page
   const left = edits.filter((edit) => !halves.includes(edit))
   // What those bring from elsewhere is to do by hand, too.
   return new Set([...halves, ...halfMoves(left, halves.flatMap(linesBrought), base)])
-}
-
-function halfMoveSaid({ page, find, replace }: Edit, sender: string): string[] {
-  const from = `On “${page}”, ${sender} took words of ${quote(find)} to another page`
-  return replace.trim()
-    ? saidWhole(`${from}, and left here`, plainLine(replace))
-    : [`${from}. Cut them here once you have put them there.`]
 }
 
 function pageChanges(
