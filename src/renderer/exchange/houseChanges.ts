@@ -4,7 +4,8 @@ import { isAuthorsHouseCopy } from '../../shared/house/houseHandoff'
 import { groupBy } from '../../shared/values'
 import { parsePageText, serializePageText } from '../editor/formats/pageText'
 import { schemaFor } from '../editor/model/schema'
-import { pageOfPair, pairRenamedPages } from '../editor/review/editedCopy'
+import { pageReader } from '../editor/review/pageParagraphs'
+import { pairPages } from '../editor/review/pairedPages'
 import { acceptInDoc } from '../editor/review/placing'
 import { earlierWithout } from '../editor/review/putBack'
 import { type Change, isUndecided } from '../reviews/change'
@@ -56,10 +57,10 @@ export function pagesToReturn(
   const parsed = (text: string) => parsePageText(text, format, schemaFor(format))
   const byFile = groupBy(openHouseChanges(root), ({ file }) => file ?? '')
   if (byFile.size === 0) return now
-  const pairing = pairRenamedPages(format, base, now, arrived)
+  const { fileBefore } = pairPages(pageReader(format), base, now, arrived)
   const pages = { ...now }
   for (const [file, changes] of byFile) {
-    const arrived = base[pageOfPair(pairing, base, file) ?? '']
+    const arrived = base[fileBefore(file) ?? '']
     const text = now[file]
     if (arrived === undefined || text === undefined) continue
     pages[file] = serializePageText(withHouseChanges(changes, parsed(text), parsed(arrived)).doc, format)

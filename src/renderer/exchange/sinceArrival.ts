@@ -8,7 +8,8 @@ import { isReviewLetterPage } from '../../shared/reviews/conversation'
 import { forPlatform } from '../design/platform'
 import { parsePageText, serializePageText } from '../editor/formats/pageText'
 import { changeMarksBy, setChangesView } from '../editor/review/changesView'
-import { pageOfPair, pairRenamedPages } from '../editor/review/editedCopy'
+import { pageReader } from '../editor/review/pageParagraphs'
+import { type PagePairs, pairPages } from '../editor/review/pairedPages'
 import { rewritePage } from '../editor/review/putBack'
 import { isOpen, withStatus } from '../reviews/change'
 import { placeAgain } from '../reviews/openPage'
@@ -31,17 +32,17 @@ interface Arrival {
 const arrivalOf = areaState<Arrival>(({ root }) => {
   const { api } = root().bookSession
   let base: Promise<Record<string, string>> | undefined
-  let paired: { key: string; pairing: Promise<ReturnType<typeof pairRenamedPages>> } | undefined
+  let paired: { key: string; pairs: Promise<PagePairs> } | undefined
 
   async function pairedNow(project: ProjectRecord, pages: Record<string, string>) {
     const [now, arrived] = await Promise.all([readPagesNow(api, project), api.handoffArrived()])
-    return pairRenamedPages(project.format, pages, now, arrived?.pages)
+    return pairPages(pageReader(project.format), pages, now, arrived?.pages)
   }
 
-  function pairingFor(project: ProjectRecord, pages: Record<string, string>) {
+  function pairsFor(project: ProjectRecord, pages: Record<string, string>) {
     const key = [...project.chapters, ...project.notes].map(({ file }) => file).join('\n')
-    if (paired?.key !== key) paired = { key, pairing: pairedNow(project, pages) }
-    return paired.pairing
+    if (paired?.key !== key) paired = { key, pairs: pairedNow(project, pages) }
+    return paired.pairs
   }
 
   return {
@@ -49,7 +50,7 @@ const arrivalOf = areaState<Arrival>(({ root }) => {
       try {
         base ??= api.handoffBase()
         const pages = await base
-        const file = pageOfPair(await pairingFor(project, pages), pages, fileNow)
+        const file = (await pairsFor(project, pages)).fileBefore(fileNow)
         const text = file && pages[file]
         return file && text !== undefined ? { file, text } : undefined
       } catch (failure) {

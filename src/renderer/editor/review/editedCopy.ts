@@ -1,36 +1,29 @@
 // An editor's copy is never sent back. It is compared with the copy as it arrived, and the difference is the review.
 
 import type { Node } from '@tiptap/pm/model'
-import { Transform } from '@tiptap/pm/transform'
-import { fileNameOf, folderOf } from '../../../shared/book/folders'
+import { fileNameOf } from '../../../shared/book/folders'
 import type { BookFormat } from '../../../shared/book/formats'
 import { displayName } from '../../../shared/book/names'
 import type { PageEntry } from '../../../shared/book/pages/pages'
-import type { Arrival } from '../../../shared/exchange/records'
 import { withMoves } from '../../../shared/reviews/bookMoves'
 import { halfMoveSaid, tellsOfNewObject, withinLimit, YOUR_EDITOR } from '../../../shared/reviews/byHand'
 import { isReviewLetterPage } from '../../../shared/reviews/conversation'
-import { lcsPairs } from '../../../shared/reviews/lcs'
 import { OBJECT } from '../../../shared/reviews/locate'
-import { phrasesIn, phrasesOf, wordsIn } from '../../../shared/reviews/moves'
+import { phrasesOf } from '../../../shared/reviews/moves'
 import { pageEditsFromCopy } from '../../../shared/reviews/pageEdits'
 import type { PageParagraph } from '../../../shared/reviews/pageSteps'
 import { cleanReview, type ReviewDraft, type ReviewPage } from '../../../shared/reviews/review'
 import { type StructureInput, structureChangesFromCopy } from '../../../shared/reviews/structureChanges'
 import { linesBrought } from '../../../shared/reviews/suggestionEdits'
-import { cached, capitalized, groupBy } from '../../../shared/values'
-import { parsePageText } from '../formats/pageText'
-import { findNode, is } from '../model/nodeQueries'
-import { schemaFor } from '../model/schema'
+import { capitalized, groupBy } from '../../../shared/values'
+import { findNode } from '../model/nodeQueries'
 import { spreadDesignBlock } from '../pageSpread'
 import type { CutPage } from './movedWords'
 import { formattingChange, lacksObjects, objectChanges, strayObjects } from './objectChanges'
-import { pageParagraphs, struckTexts } from './pageParagraphs'
+import { pageParagraphs, pageReader, type ReadPage, type ReadPages, struckTexts } from './pageParagraphs'
+import { type Pages, pairPages, SAME_PAGE } from './pairedPages'
 import { acceptInDoc } from './placing'
 import { textBlocksOf } from './textBlocks'
-
-/** The texts of pages, by file. */
-type Pages = Readonly<Record<string, string>>
 
 interface EditedCopy {
   format: BookFormat | undefined
@@ -43,27 +36,15 @@ interface EditedCopy {
   sender?: string
 }
 
-interface RenamePairing {
-  /** From a base file to its file now. */
-  renamedTo: Map<string, string>
-  renamedFrom: Map<string, string>
-}
-
-/** Pages that share less than this part of their paragraphs are different pages. */
-const SAME_PAGE = 0.5
-/** Fewer words than this may be alike by chance. */
-const LEAST_PHRASES = 30
-
 export function reviewFromEditedCopy(copy: EditedCopy): ReviewDraft {
   const { format, chapters, notes, base, now, structure, sender = YOUR_EDITOR } = copy
-  const read = reader(format)
-  const pairing = pairPages(read, base, now, structure?.arrived.pages)
-  const fileNow = (file: string) => pairing.renamedTo.get(file) ?? (pairing.renamedFrom.has(file) ? undefined : file)
+  const read = pageReader(format)
+  const { fileNow, fileBefore } = pairPages(read, base, now, structure?.arrived.pages)
   const nameOf = (file: string) => [...chapters, ...notes].find((page) => page.file === file)?.name ?? nameOfFile(file)
   const isNote = (file: string) => notes.some((note) => note.file === file)
   // Unless the copy knows its pages, that may be a removed one under another name.
   const isNewPage = (file: string) => !!structure?.arrived.pages && !isNote(file)
-  const isJoined = paragraphsJoined(read, base, now, (file) => pageOfPair(pairing, base, file), isNewPage)
+  const isJoined = paragraphsJoined(read, base, now, fileBefore, isNewPage)
   const gone = goneWithObjects(read, base, (file) => now[fileNow(file) ?? ''])
   const draft: ReviewDraft = { edits: [], notPlaceable: [], pages: [], renamed: [] }
   const byHand: string[] = []
@@ -94,7 +75,7 @@ export function reviewFromEditedCopy(copy: EditedCopy): ReviewDraft {
   }
 
   for (const [file, text] of Object.entries(now)) {
-    if (pageOfPair(pairing, base, file) || !text.trim()) continue
+    if (fileBefore(file) || !text.trim()) continue
     // The application wrote it, when a review was opened in the copy.
     if (isNote(file) && isReviewLetterPage(nameOf(file))) continue
     const section = isNote(file) ? notes : chapters
@@ -122,7 +103,7 @@ export function reviewFromEditedCopy(copy: EditedCopy): ReviewDraft {
 
 /** Tells the paragraphs of a removed page that the editor has put on others. */
 function paragraphsJoined(
-  read: Read,
+  read: ReadPages,
   base: Pages,
   now: Pages,
   fileBefore: (file: string) => string | undefined,
@@ -161,7 +142,7 @@ interface GoneParagraph {
 }
 
 /** The paragraphs with pictures, fields or line breaks that have left their pages. */
-function goneWithObjects(read: Read, base: Pages, textNow: (file: string) => string | undefined): GoneParagraph[] {
+function goneWithObjects(read: ReadPages, base: Pages, textNow: (file: string) => string | undefined): GoneParagraph[] {
   return Object.entries(base).flatMap(([file, was]) => {
     const now = textNow(file)
     if (now === was) return []
@@ -232,141 +213,6 @@ function paragraphsToCompare(was: ReadPage, is: ReadPage): PageParagraph[] {
   return was.paragraphs.filter(({ holds }) => !holds || held.has(holds))
 }
 
-/** Finds the pages whose file is another now. A page that moved to another folder is not paired. */
-export function pairRenamedPages(
-  format: BookFormat | undefined,
-  base: Pages,
-  now: Pages,
-  arrived?: Arrival['pages'],
-): RenamePairing {
-  return pairPages(reader(format), base, now, arrived)
-}
-
-/** The file that a page had when the copy arrived. Undefined for a page that the editor added. */
-export function pageOfPair({ renamedFrom, renamedTo }: RenamePairing, base: Pages, file: string): string | undefined {
-  return renamedFrom.get(file) ?? (Object.hasOwn(base, file) && !renamedTo.has(file) ? file : undefined)
-}
-
 function nameOfFile(file: string): string {
   return displayName(fileNameOf(file))
-}
-
-interface ReadPage {
-  doc: Node
-  paragraphs: PageParagraph[]
-  /** The prose without the title, which a rename changes. */
-  body: string[]
-}
-
-type Read = (text: string) => ReadPage
-
-function reader(format: BookFormat | undefined): Read {
-  return cached((text: string) => {
-    const doc = withoutNoteAuthors(parsePageText(text, format, schemaFor(format)))
-    const paragraphs = pageParagraphs(doc)
-    const prose = paragraphs.filter(({ note }) => !note)
-    const body = prose.length > 1 && prose[0]?.heading ? prose.slice(1) : prose
-    return { doc, paragraphs, body: body.map(({ text }) => text) }
-  })
-}
-
-/** Who a Note is by is no formatting: a house signs its staff's and its author's anew in each version it sends. */
-function withoutNoteAuthors(doc: Node): Node {
-  const tr = new Transform(doc)
-  doc.descendants((node, pos) => void (is(node, 'note') && tr.setNodeMarkup(pos, null, {})))
-  return tr.doc
-}
-
-const phrasesOfLines = (lines: string[]) => phrasesIn(wordsIn(lines.join(' ')))
-
-/** With `arrived`, only a page that another program has renamed is told by its words. */
-function pairPages(read: Read, base: Pages, now: Pages, arrived: Arrival['pages']): RenamePairing {
-  const bodyOf = (text = '') => read(text).body
-  const sharedBy = (from: string, to: string) => {
-    const [a, b] = [bodyOf(base[from]), bodyOf(now[to])]
-    return { shared: lcsPairs(a, b).map(([index]) => a[index] ?? ''), most: Math.max(a.length, b.length) }
-  }
-  function similarity(from: string, to: string): number {
-    const { shared, most } = sharedBy(from, to)
-    return most === 0 ? 1 : shared.length / most
-  }
-  const phrasesOfPage = cached((text: string) => phrasesOfLines(bodyOf(text)))
-  /** With `Math.min`, much of the page may have gone to another, or another have been joined to it. */
-  function sharedPhrases(from: string, to: string, sizeOf = Math.max, least = 1): number {
-    const [a, b] = [phrasesOfPage(base[from] ?? ''), phrasesOfPage(now[to] ?? '')]
-    return [...a].filter((phrase) => b.has(phrase)).length / Math.max(sizeOf(a.size, b.size), least)
-  }
-  /** Two short pages may share half their lines and be two pages all the same. */
-  function likelyRenamed(from: string, to: string): number {
-    const { shared, most } = sharedBy(from, to)
-    const isTelling =
-      shared.length === most || phrasesOfLines(shared).size >= LEAST_PHRASES || sharedPhrases(from, to) >= SAME_PAGE
-    return isTelling ? similarity(from, to) : 0
-  }
-  /** It may have only its title left, with the rest on other pages. */
-  function hasOnlyOldWords(file: string): boolean {
-    const was = new Set(read(base[file] ?? '').paragraphs.map(({ text }) => text))
-    const { paragraphs } = read(now[file] ?? '')
-    return paragraphs.length > 0 && paragraphs.every(({ text }) => was.has(text))
-  }
-  const isKept = cached(
-    (file: string) =>
-      Object.hasOwn(base, file) &&
-      Object.hasOwn(now, file) &&
-      (base[file] === now[file] ||
-        hasOnlyOldWords(file) ||
-        similarity(file, file) >= SAME_PAGE ||
-        sharedPhrases(file, file, Math.min) >= SAME_PAGE),
-  )
-
-  const pairing: RenamePairing = { renamedTo: new Map(), renamedFrom: new Map() }
-  function pair(from: string, to: string): void {
-    pairing.renamedTo.set(from, to)
-    pairing.renamedFrom.set(to, from)
-  }
-  const missing = new Set<string>()
-  for (const [to, from] of Object.entries(arrived ?? {}))
-    if (!Object.hasOwn(now, to)) missing.add(from)
-    else if (to !== from && folderOf(from) === folderOf(to)) pair(from, to)
-  const mayBeRenamed = (from: string, to: string) => !arrived || (missing.has(from) && !Object.hasOwn(arrived, to))
-  function pairBest(candidates: { from: string; to: string }[], scoreOf: (from: string, to: string) => number): void {
-    const scored = candidates
-      .filter(({ from, to }) => folderOf(from) === folderOf(to) && mayBeRenamed(from, to))
-      .map(({ from, to }) => ({ from, to, score: scoreOf(from, to) }))
-    for (const { from, to, score } of scored.sort((a, b) => b.score - a.score)) {
-      if (score < SAME_PAGE || pairing.renamedTo.has(from) || pairing.renamedFrom.has(to)) continue
-      pair(from, to)
-    }
-  }
-
-  const sharing = pagesSharingParagraphs(base, now, bodyOf).filter(({ from, to }) => !isKept(from) && !isKept(to))
-  pairBest(sharing, likelyRenamed)
-
-  // A copy editor who corrects a title, and so renames its page, may well have touched most of its paragraphs too.
-  const gone = Object.keys(base).filter((file) => !Object.hasOwn(now, file) && !pairing.renamedTo.has(file))
-  const come = Object.keys(now).filter((file) => !Object.hasOwn(base, file) && !pairing.renamedFrom.has(file))
-  pairBest(
-    gone.flatMap((from) => come.map((to) => ({ from, to }))),
-    (from, to) => sharedPhrases(from, to, Math.min, LEAST_PHRASES),
-  )
-  return pairing
-}
-
-/** The pairs worth comparing: the changed file `to` has enough of the paragraphs that the changed file `from` had. */
-function pagesSharingParagraphs(base: Pages, now: Pages, bodyOf: (text?: string) => string[]) {
-  const changed = (pages: Pages) => Object.keys(pages).filter((file) => base[file] !== now[file])
-  const newFiles = changed(now)
-  // Empty pages are alike.
-  const linesOf = (text?: string) => (bodyOf(text).length > 0 ? bodyOf(text) : [''])
-  const holders = new Map<string, Set<string>>()
-  for (const file of newFiles)
-    for (const line of linesOf(now[file])) holders.set(line, (holders.get(line) ?? new Set<string>()).add(file))
-  return changed(base).flatMap((from) => {
-    const shared = new Map<string, number>()
-    const lines = linesOf(base[from])
-    for (const line of lines) for (const to of holders.get(line) ?? []) shared.set(to, (shared.get(to) ?? 0) + 1)
-    return newFiles
-      .filter((to) => to !== from && (shared.get(to) ?? 0) >= lines.length * SAME_PAGE)
-      .map((to) => ({ from, to }))
-  })
 }

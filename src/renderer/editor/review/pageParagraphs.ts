@@ -1,11 +1,16 @@
 // A page's document as the paragraphs that a review compares.
 
 import { Fragment, type Node } from '@tiptap/pm/model'
+import { Transform } from '@tiptap/pm/transform'
 import { fieldText } from '../../../shared/book/details/fields'
+import type { BookFormat } from '../../../shared/book/formats'
 import { isWordless } from '../../../shared/reviews/pageEdits'
 import type { PageParagraph } from '../../../shared/reviews/pageSteps'
 import type { TableCell } from '../../../shared/reviews/tableCells'
+import { cached } from '../../../shared/values'
+import { parsePageText } from '../formats/pageText'
 import { is } from '../model/nodeQueries'
+import { schemaFor } from '../model/schema'
 import { textWithObjects } from './textBlocks'
 
 /** Given the texts that were struck through in the base page, any others that are struck through count as cut. */
@@ -104,4 +109,31 @@ function closeStruckGap(before: string, after: string): string {
   const [left, right] = [before.replace(/(?<![ \t])[ \t]+$/, ''), after.replace(/^[ \t]+/, '')]
   const spaced = (left !== before || right !== after) && /^[^,.;:!?]/.test(right)
   return left + (spaced ? ' ' : '') + right
+}
+
+export interface ReadPage {
+  doc: Node
+  paragraphs: PageParagraph[]
+  /** The prose without the title, which a rename changes. */
+  body: string[]
+}
+
+/** Reads each text once. */
+export type ReadPages = (text: string) => ReadPage
+
+export function pageReader(format: BookFormat | undefined): ReadPages {
+  return cached((text: string) => {
+    const doc = withoutNoteAuthors(parsePageText(text, format, schemaFor(format)))
+    const paragraphs = pageParagraphs(doc)
+    const prose = paragraphs.filter(({ note }) => !note)
+    const body = prose.length > 1 && prose[0]?.heading ? prose.slice(1) : prose
+    return { doc, paragraphs, body: body.map(({ text }) => text) }
+  })
+}
+
+/** Who a Note is by is no formatting: a house signs its staff's and its author's anew in each version it sends. */
+function withoutNoteAuthors(doc: Node): Node {
+  const tr = new Transform(doc)
+  doc.descendants((node, pos) => void (is(node, 'note') && tr.setNodeMarkup(pos, null, {})))
+  return tr.doc
 }

@@ -1,0 +1,124 @@
+// Which page of an edited copy is which page of the copy as it arrived.
+
+import { folderOf } from '../../../shared/book/folders'
+import type { Arrival } from '../../../shared/exchange/records'
+import { lcsPairs } from '../../../shared/reviews/lcs'
+import { phrasesIn, wordsIn } from '../../../shared/reviews/moves'
+import { cached } from '../../../shared/values'
+import type { ReadPages } from './pageParagraphs'
+
+/** The texts of pages, by file. */
+export type Pages = Readonly<Record<string, string>>
+
+export interface PagePairs {
+  /** The file that a page of the copy as it arrived has now. Undefined when another page has taken it. */
+  fileNow(file: string): string | undefined
+  /** The file that a page had when the copy arrived. Undefined for a page that the editor added. */
+  fileBefore(file: string): string | undefined
+}
+
+/** Pages that share less than this part of their paragraphs are different pages. */
+export const SAME_PAGE = 0.5
+/** Fewer words than this may be alike by chance. */
+const LEAST_PHRASES = 30
+
+const phrasesOfLines = (lines: string[]) => phrasesIn(wordsIn(lines.join(' ')))
+
+/**
+ * Finds the pages whose file is another now. A page that moved to another folder is not paired. With `arrived`, only one
+ * that another program has renamed is told by its words.
+ */
+export function pairPages(read: ReadPages, base: Pages, now: Pages, arrived?: Arrival['pages']): PagePairs {
+  const bodyOf = (text = '') => read(text).body
+  const sharedBy = (from: string, to: string) => {
+    const [a, b] = [bodyOf(base[from]), bodyOf(now[to])]
+    return { shared: lcsPairs(a, b).map(([index]) => a[index] ?? ''), most: Math.max(a.length, b.length) }
+  }
+  function similarity(from: string, to: string): number {
+    const { shared, most } = sharedBy(from, to)
+    return most === 0 ? 1 : shared.length / most
+  }
+  const phrasesOfPage = cached((text: string) => phrasesOfLines(bodyOf(text)))
+  /** With `Math.min`, much of the page may have gone to another, or another have been joined to it. */
+  function sharedPhrases(from: string, to: string, sizeOf = Math.max, least = 1): number {
+    const [a, b] = [phrasesOfPage(base[from] ?? ''), phrasesOfPage(now[to] ?? '')]
+    return [...a].filter((phrase) => b.has(phrase)).length / Math.max(sizeOf(a.size, b.size), least)
+  }
+  /** Two short pages may share half their lines and be two pages all the same. */
+  function likelyRenamed(from: string, to: string): number {
+    const { shared, most } = sharedBy(from, to)
+    const isTelling =
+      shared.length === most || phrasesOfLines(shared).size >= LEAST_PHRASES || sharedPhrases(from, to) >= SAME_PAGE
+    return isTelling ? similarity(from, to) : 0
+  }
+  /** It may have only its title left, with the rest on other pages. */
+  function hasOnlyOldWords(file: string): boolean {
+    const was = new Set(read(base[file] ?? '').paragraphs.map(({ text }) => text))
+    const { paragraphs } = read(now[file] ?? '')
+    return paragraphs.length > 0 && paragraphs.every(({ text }) => was.has(text))
+  }
+  const isKept = cached(
+    (file: string) =>
+      Object.hasOwn(base, file) &&
+      Object.hasOwn(now, file) &&
+      (base[file] === now[file] ||
+        hasOnlyOldWords(file) ||
+        similarity(file, file) >= SAME_PAGE ||
+        sharedPhrases(file, file, Math.min) >= SAME_PAGE),
+  )
+
+  const [renamedTo, renamedFrom] = [new Map<string, string>(), new Map<string, string>()]
+  function pair(from: string, to: string): void {
+    renamedTo.set(from, to)
+    renamedFrom.set(to, from)
+  }
+  const missing = new Set<string>()
+  for (const [to, from] of Object.entries(arrived ?? {}))
+    if (!Object.hasOwn(now, to)) missing.add(from)
+    else if (to !== from && folderOf(from) === folderOf(to)) pair(from, to)
+  const mayBeRenamed = (from: string, to: string) => !arrived || (missing.has(from) && !Object.hasOwn(arrived, to))
+  function pairBest(candidates: { from: string; to: string }[], scoreOf: (from: string, to: string) => number): void {
+    const scored = candidates
+      .filter(({ from, to }) => folderOf(from) === folderOf(to) && mayBeRenamed(from, to))
+      .map(({ from, to }) => ({ from, to, score: scoreOf(from, to) }))
+    for (const { from, to, score } of scored.sort((a, b) => b.score - a.score)) {
+      if (score < SAME_PAGE || renamedTo.has(from) || renamedFrom.has(to)) continue
+      pair(from, to)
+    }
+  }
+
+  const sharing = pagesSharingParagraphs(base, now, bodyOf).filter(({ from, to }) => !isKept(from) && !isKept(to))
+  pairBest(sharing, likelyRenamed)
+
+  // A copy editor who corrects a title, and so renames its page, may well have touched most of its paragraphs too.
+  const gone = Object.keys(base).filter((file) => !Object.hasOwn(now, file) && !renamedTo.has(file))
+  const come = Object.keys(now).filter((file) => !Object.hasOwn(base, file) && !renamedFrom.has(file))
+  pairBest(
+    gone.flatMap((from) => come.map((to) => ({ from, to }))),
+    (from, to) => sharedPhrases(from, to, Math.min, LEAST_PHRASES),
+  )
+  return {
+    fileNow: (file) => renamedTo.get(file) ?? (renamedFrom.has(file) ? undefined : file),
+    fileBefore: (file) =>
+      renamedFrom.get(file) ?? (Object.hasOwn(base, file) && !renamedTo.has(file) ? file : undefined),
+  }
+}
+
+/** The pairs worth comparing: the changed file `to` has enough of the paragraphs that the changed file `from` had. */
+function pagesSharingParagraphs(base: Pages, now: Pages, bodyOf: (text?: string) => string[]) {
+  const changed = (pages: Pages) => Object.keys(pages).filter((file) => base[file] !== now[file])
+  const newFiles = changed(now)
+  // Empty pages are alike.
+  const linesOf = (text?: string) => (bodyOf(text).length > 0 ? bodyOf(text) : [''])
+  const holders = new Map<string, Set<string>>()
+  for (const file of newFiles)
+    for (const line of linesOf(now[file])) holders.set(line, (holders.get(line) ?? new Set<string>()).add(file))
+  return changed(base).flatMap((from) => {
+    const shared = new Map<string, number>()
+    const lines = linesOf(base[from])
+    for (const line of lines) for (const to of holders.get(line) ?? []) shared.set(to, (shared.get(to) ?? 0) + 1)
+    return newFiles
+      .filter((to) => to !== from && (shared.get(to) ?? 0) >= lines.length * SAME_PAGE)
+      .map((to) => ({ from, to }))
+  })
+}
