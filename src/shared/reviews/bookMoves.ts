@@ -84,6 +84,7 @@ function onlyReplaces({ find, replace }: SuggestedEdit): boolean {
 
 /** Whether the book has a passage at most once. A long line and its copies count as one. */
 export function rarityInBook(texts: PageTexts, passages: readonly string[]): (passage: string) => boolean {
+  if (passages.length === 0) return () => true
   // Longer ones are told by the runs of words in them.
   const runsOf = (passage: string) => {
     const words = passage.trim().split(' ')
