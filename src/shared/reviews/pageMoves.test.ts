@@ -56,6 +56,11 @@ test('a line that other pages have too comes and goes by itself', () => {
   expect(partPageMoves(edits, new Map(texts))).toEqual(edits)
 })
 
+test('a paragraph that is longer now has not gone to the page on which another like it comes', () => {
+  const edits = [edit('A', KETTLE, `${KETTLE} She sang.`), edit('B', 'x', `x\n\n${KETTLE}`)]
+  expect(partPageMoves(edits, BOOK)).toEqual(edits)
+})
+
 test('titles that two pages exchange stay headings, each a change of its own', () => {
   const edits = [edit('Rain', 'Salt', 'Rain'), edit('Salt', 'Rain', 'Salt')]
   expect(partPageMoves(edits, BOOK)).toEqual(edits)

@@ -25,6 +25,10 @@ const LEAST_PHRASES = 3
 
 const wordsOf = (line: string) => wordsIn(line).join(' ')
 
+/** Also as a part of a paragraph, to which it was joined or from which it was split. */
+const standsIn = (paragraphs: ReadonlySet<string>, words: string) =>
+  ` ${[...paragraphs].join(' \n ')} `.includes(` ${words} `)
+
 /** Of paragraphs, from one edit to another, on whatever page. */
 function movesOfParagraphs(edits: readonly Edit[]): Move[] {
   const [taken, brought]: [Line[], Line[]] = [[], []]
@@ -32,8 +36,8 @@ function movesOfParagraphs(edits: readonly Edit[]): Move[] {
     const { find, replace, style } = change
     if (style !== undefined || isNewTitle(change)) continue
     const [was, now] = [new Set(linesOf(find).map(wordsOf)), new Set(linesOf(replace).map(wordsOf))]
-    for (const words of was) if (words && !now.has(words)) taken.push({ edit, words })
-    for (const words of now) if (words && !was.has(words)) brought.push({ edit, words })
+    for (const words of was) if (words && !standsIn(now, words)) taken.push({ edit, words })
+    for (const words of now) if (words && !standsIn(was, words)) brought.push({ edit, words })
   }
   const [takers, bringers] = [taken, brought].map((lines) => new Set(lines.map(({ words }) => words)))
   const corrected = correctedMoves(
