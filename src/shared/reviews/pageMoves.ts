@@ -3,7 +3,7 @@
 import { groupBy } from '../values'
 import { alignedStretches, PARAGRAPH_BREAK } from './align'
 import { type PageTexts, rarityInBook } from './bookMoves'
-import { isNewTitle, phrasesOf, wordsIn } from './moves'
+import { isNewTitle, phraseSearch, phrasesOf, wordsIn } from './moves'
 import type { SuggestedEdit } from './review'
 import { BREAK, linesOf, linesTaken } from './suggestionEdits'
 
@@ -25,10 +25,6 @@ const LEAST_PHRASES = 3
 
 const wordsOf = (line: string) => wordsIn(line).join(' ')
 
-/** Also as a part of a paragraph, to which it was joined or from which it was split. */
-const standsIn = (paragraphs: ReadonlySet<string>, words: string) =>
-  ` ${[...paragraphs].join(' \n ')} `.includes(` ${words} `)
-
 /** Of paragraphs, from one edit to another, on whatever page. */
 function movesOfParagraphs(edits: readonly Edit[]): Move[] {
   const [taken, brought]: [Line[], Line[]] = [[], []]
@@ -36,8 +32,10 @@ function movesOfParagraphs(edits: readonly Edit[]): Move[] {
     const { find, replace, style } = change
     if (style !== undefined || isNewTitle(change)) continue
     const [was, now] = [new Set(linesOf(find).map(wordsOf)), new Set(linesOf(replace).map(wordsOf))]
-    for (const words of was) if (words && !standsIn(now, words)) taken.push({ edit, words })
-    for (const words of now) if (words && !standsIn(was, words)) brought.push({ edit, words })
+    // Also as a part of a paragraph, to which it was joined or from which it was split.
+    const [stood, stands] = [phraseSearch(find), phraseSearch(replace)]
+    for (const words of was) if (words && !stands(words)) taken.push({ edit, words })
+    for (const words of now) if (words && !stood(words)) brought.push({ edit, words })
   }
   const [takers, bringers] = [taken, brought].map((lines) => new Set(lines.map(({ words }) => words)))
   const corrected = correctedMoves(
