@@ -170,3 +170,25 @@ test('every face of every bundled font loads', async () => {
   })
   expect(families).toEqual([...BUNDLED_FONTS.map((font) => font.family), 'Georgia', 'DejaVu Sans'])
 })
+
+test('in an e-book, a large first letter begins its line, also in Hebrew, and no list stands in it', async () => {
+  const page = await emptyPage()
+  const places = await page.evaluate(
+    (css) => {
+      document.querySelector('style')!.textContent = css
+      const opening = (letter: string, dir: string) =>
+        `<p class="drop-cap drop-cap-3" dir="${dir}"><span class="drop-cap">${letter}</span> a</p><ul><li>b</li></ul>`
+      document.body.innerHTML = opening('Y', 'ltr') + opening('ה', 'rtl')
+      return [...document.querySelectorAll('span')].map((letter) => {
+        const { left, bottom } = letter.getBoundingClientRect()
+        const list = letter.parentElement!.nextElementSibling!.getBoundingClientRect()
+        return [left < innerWidth / 2 ? 'left' : 'right', list.top >= bottom]
+      })
+    },
+    BASE_CSS + bookStyleCss(cleanStyle({ dropCap: 3 }), 'ebook'),
+  )
+  expect(places).toEqual([
+    ['left', true],
+    ['right', true],
+  ])
+})
