@@ -517,17 +517,25 @@ test.each([
     ['Chapter 1', 'Chapter 2', 'Chapter 3'],
   ],
   [
-    'no names in the epigraphs, pictures, tables and lists under the labels',
+    'titles below a bulleted list of them',
+    book('# Tides', '## Contents', '- Gate\n- Wall', '## Gate', '~', '## Wall', '~'),
+    ['Gate', 'Wall'],
+  ],
+  [
+    'titles below a list of links to them',
+    book('# Tides', '## Contents', '- [Gate](#gate)\n- [Wall](#wall)', '## Gate', '~', '## Wall', '~'),
+    ['Gate', 'Wall'],
+  ],
+  [
+    'no names in the epigraphs and pictures under the labels',
     book(
       ...[
         '> To be or not to be\n> — Hamlet',
         '<img src="images/a.png" alt="The Boat">',
         '![The Lamp](Lamp.png)',
-        '| Flour | Salt |\n|---|---|',
-        '- Two eggs\n- Butter',
       ].flatMap((top, at) => [`## Chapter ${at + 1}`, top, '~']),
     ),
-    ['Chapter 1', 'Chapter 2', 'Chapter 3', 'Chapter 4', 'Chapter 5'],
+    ['Chapter 1', 'Chapter 2', 'Chapter 3'],
   ],
   [
     'named parts with an epigraph',

@@ -15,6 +15,7 @@ export const LIST_ITEM = /^\s*([-*+]|\d+[.)])\s/
 const HTML_HEADING = /^<h([1-6])(?:\s[^>]*)?>(.*\S.*)<\/h\1>$/i
 /** As Word files come in. */
 const ALIGNED = /^<p style="text-align: \w+">(.*)<\/p>$/
+const LINK = /(?<!!)\[([^[\]]*)\]\([^()]*\)/g
 const MAX_MARKS = 130
 const TERMINAL = /([.!?:;"”’'*_)\]…»«“。！？」』।۔؟]|<\/(em|strong)>)$/
 /** "Mr." */
@@ -49,9 +50,9 @@ export function unmarked(line: string): string {
   return withoutPrefixes(line).replace(/\\([!-/:-@[-`{-~])/g, '$1')
 }
 
-/** The line's words, without prefixes, heading marks, comments and emphasis round the whole. */
+/** The line's words, without prefixes, heading marks, comments, links and emphasis round the whole. */
 export function plainTextOf(line: string): string {
-  const words = withoutAlignment(withoutComments(line).trim()).replace(HTML_HEADING, '$2')
+  const words = withoutAlignment(withoutComments(line).trim()).replace(HTML_HEADING, '$2').replace(LINK, '$1')
   const text = plainLineText(plainLineText(words).replace(/^#{1,6}\s+/, ''))
   // Markdown writes "1\. The Storm" where no list begins.
   return text.replace(/^(\d+)\\(?=[.)])/, '$1')

@@ -18,8 +18,8 @@ export interface DraftSplit {
 }
 
 const MAX_HEADING_CHARS = 200
-/** A quotation, a table, code, a picture or a list item, but not "- 1 -". */
-const NO_HEADING = /^\s*(?:[>|]|<\0|<img\s|!\[|[-*+]\s+[^-*+\s](?:.*[^-*+\s])?\s*$)/
+/** Code, a quotation or a picture. A list or a table may be the book's contents. */
+const NO_HEADING = /^\s*(?:<\0|>|!\[|<img\s)/
 const BOLD = /^(\*\*|__)(?!\1).{1,200}\1$/
 /** For words that open the book under no heading. */
 const OPENING = 'Opening'
