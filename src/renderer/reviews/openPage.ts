@@ -72,9 +72,12 @@ export async function placeWaiting(before: Root, { quietly = false } = {}): Prom
   if (waiting.length === 0) return
   const marked = markedBeside(root, waiting)
   withdrawSuggestions(root.editor, idsOf(marked))
-  const missed = placeChanges(root, [...waiting, ...marked]).filter(
-    (status) => status !== 'placed' && status !== 'accepted',
-  )
+  // In the review's order: of one paragraph, what comes beside it is placed by it, and must be decided before it goes.
+  const due = new Set([...waiting, ...marked])
+  const missed = placeChanges(
+    root,
+    [...reviewsOf(root).changes.values()].filter((change) => due.has(change)),
+  ).filter((status) => status !== 'placed' && status !== 'accepted')
   if (missed.length > 0 && !quietly) showRefusal(`${countText(missed.length, 'proposed change')} ${NOT_PLACED_HERE}`)
 }
 

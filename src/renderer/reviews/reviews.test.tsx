@@ -538,6 +538,33 @@ test('of two pages that exchanged paragraphs each gets the other’s before it l
   ])
 })
 
+test.each([
+  [
+    ['14 March 1921', '2 April 1921', '9 May 1921'],
+    [FLOOD, EBB],
+  ],
+  [
+    ['Nell waited by the kettle.', 'She ran down to the harbour.', 'Nobody came to see her.'],
+    [FLOOD, EBB, FLOOD],
+  ],
+])(
+  'where %j each give way to the next, one ✓ on each page is enough until a paragraph can go',
+  async (lines, files) => {
+    const [first = '', next = '', last = ''] = lines
+    const app = await author({ files: { ...FILES, [EBB]: `# Ebb\n\n${first}\n`, [FLOOD]: `# Flood\n\n${next}\n` } })
+    await app.openReview([edit('Ebb', first, next), edit('Flood', next, last)])
+    const marks = () => suggestionItems(app.root().editor.state)
+    for (const file of files) {
+      // Pages that she has looked at before show their changes anew.
+      for (const seen of [FLOOD, EBB, SLACK, file]) await app.open(seen)
+      await expect.poll(marks).toHaveLength(1)
+      act(() => void acceptSuggestions(app.root().editor, [marks()[0]!.id]))
+      await app.save()
+    }
+    expect([app.book.read(EBB), app.book.read(FLOOD)]).toEqual([`# Ebb\n\n${next}\n`, `# Flood\n\n${last}\n`])
+  },
+)
+
 test('a second review does not end the first at a restart, and what was rejected stays so', async () => {
   const app = await author()
   await app.openReview(EDITS)

@@ -71,7 +71,7 @@ export function withMoves(edits: readonly SuggestedEdit[], texts: PageTexts): Su
  * Of an editor's many changes in a book, two may well have a word or a pair of words in common. Those that only put words in
  * the place of others may have more, as where each date becomes the next one.
  */
-function tellsMove(passages: readonly string[], ends: readonly SuggestedEdit[]): boolean {
+export function tellsMove(passages: readonly string[], ends: readonly SuggestedEdit[]): boolean {
   const whole = passages.filter((key) => key.startsWith(' '))
   if (whole.some((key) => key.split(' ').length > LONG_RUN)) return true
   const isTold = whole.length > 0 || passages.filter((key) => key.includes(' ')).length > 1

@@ -2,7 +2,7 @@
 
 import { groupBy } from '../values'
 import { alignedStretches, PARAGRAPH_BREAK } from './align'
-import { type PageTexts, rarityInBook } from './bookMoves'
+import { type PageTexts, rarityInBook, tellsMove } from './bookMoves'
 import { isNewTitle, phraseSearch, phrasesOf, wordsIn } from './moves'
 import type { SuggestedEdit } from './review'
 import { BREAK, linesOf, linesTaken } from './suggestionEdits'
@@ -123,7 +123,11 @@ export function partPageMoves(edits: readonly SuggestedEdit[], texts: PageTexts)
     texts,
     found.map(({ taken }) => taken.words),
   )
-  const moves = found.filter(({ taken }) => isRare(taken.words))
+  const isMove = ({ taken, brought }: Move) => {
+    const ends = [edits[taken.edit], edits[brought.edit]].flatMap((edit) => edit ?? [])
+    return isRare(taken.words) && tellsMove([` ${taken.words}`], ends)
+  }
+  const moves = found.filter(isMove)
   const corrected = new Set(
     moves.flatMap(({ taken, brought }) => (taken.words === brought.words ? [] : [taken.words, brought.words])),
   )
@@ -152,10 +156,14 @@ export function partPageMoves(edits: readonly SuggestedEdit[], texts: PageTexts)
     const isMovedHere = stretches.some(({ coming }) => coming.some((line) => leaving.has(line)))
     if (isJoined || isMovedHere) return edit
 
-    const withComing = stretches.flatMap(({ old, coming }) => [...coming, ...old])
+    // What gives way to a paragraph from another page goes as that comes, by one decision.
+    const withComing = stretches.flatMap(({ old, coming }) => [
+      ...coming,
+      ...(coming.length > 0 ? old.filter(isGoing) : old),
+    ])
     const withRest = stretches.flatMap(({ old, others, coming }) => [
       ...others.filter((line) => !coming.includes(line)),
-      ...old.filter(isGoing),
+      ...(coming.length > 0 ? old : old.filter(isGoing)),
     ])
     const going = was.filter(isGoing)
     const isFoundAlone = going.length === 1 && wordsIn(going[0] ?? '').length >= TELLING_WORDS
