@@ -55,7 +55,9 @@ async function decideOnClosedPage(root: Root, api: BookApi, file: string, change
   else if (!root.project || !hasPage(root.project, file)) setStatuses(withStatus(changes, 'not_found'))
   else {
     const { statuses } = await changeClosedPage(root, api, file, (doc) => acceptInDoc(doc, edits))
-    setStatuses(recordable(statuses))
+    // Where words stand several times, the page shows which of them each change is for.
+    const unclear = changes.filter(({ edit }) => statuses[edit.id] === 'ambiguous')
+    setStatuses({ ...recordable(statuses), ...withStatus(unclear, 'waiting') })
   }
   // Also after rejecting: the cached editor state of the page still has the suggestions.
   await root.pageSession.rewritten(file)
@@ -68,6 +70,7 @@ export async function decideChanges(root: Root, changes: Change[], decision: Dec
   const open = changes.filter(isUndecided)
   const notDone: string[] = []
   let onOpenPage = false
+  let unclear = 0
 
   await changedSinceSent.reload()
   if (decision === 'accepted') {
@@ -88,8 +91,10 @@ export async function decideChanges(root: Root, changes: Change[], decision: Dec
     const file = ofPage[0]?.file
     if (!file) continue
     try {
-      if (file !== now.pageSession.openFile) await decideOnClosedPage(now, api, file, ofPage, decision)
-      else {
+      if (file !== now.pageSession.openFile) {
+        await decideOnClosedPage(now, api, file, ofPage, decision)
+        unclear += current(now, ofPage).filter(isUndecided).length
+      } else {
         decideOnOpenPage(now, ofPage, decision)
         onOpenPage = true
       }
@@ -101,7 +106,7 @@ export async function decideChanges(root: Root, changes: Change[], decision: Dec
 
   const after = current(root, open)
   const done = after.filter(({ status }) => status === decision)
-  const notPlaced = after.filter((change) => change.status !== decision && !isUndecided(change)).length
+  const notPlaced = unclear + after.filter((change) => change.status !== decision && !isUndecided(change)).length
   return { done: done.length, pages: new Set(done.map(({ file }) => file)).size, onOpenPage, notPlaced, notDone }
 }
 

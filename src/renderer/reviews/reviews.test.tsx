@@ -632,6 +632,8 @@ test('changes of words that stand twice on a closed page are not lost: opened, i
   await app.openReview([EDITS[0]!, edit('Flood', 'No.', 'Never.'), edit('Flood', 'No.', 'Not now.')])
   await press('Accept All in Book')
   await shows('1 change accepted on 1 page. 2 could not be placed: the words have changed since.')
+  await app.open(FLOOD)
+  await shows('2 changes from Hugh to review on this page.')
   await act(() => app.root().pageSession.show(null))
   const { root } = await windowOf(app)
   await act(() => root().selectPage(FLOOD))
