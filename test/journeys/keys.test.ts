@@ -29,6 +29,12 @@ async function typist(slowness = 6) {
         else await session.send('Input.imeSetComposition', { text: key, selectionStart: 1, selectionEnd: 1 })
       }
     },
+    /** Does `step` before the main process takes in any of it. */
+    async ahead(step: () => Promise<unknown>) {
+      app.process.kill('SIGSTOP')
+      await step()
+      app.process.kill('SIGCONT')
+    },
     press: (name: string | RegExp) => page.getByRole('button', { name, exact: true }).click(),
     field: (label: string) => expect.poll(() => page.getByLabel(label, { exact: true }).inputValue()),
     fileName: () => expect.poll(() => frame.getByRole('dialog').getByLabel('Name', { exact: true }).inputValue()),
@@ -95,23 +101,38 @@ test('a file dialog gets what was typed for it, and the next page what was typed
 })
 
 test('a command that follows a cancelled file dialog at once runs after the words before it', async () => {
-  const { app, type, press, text } = await typist(1)
-  // So that the dialog does not come before all is typed.
-  app.process.kill('SIGSTOP')
-  await type('{Control+o}{Escape}One {Control+n}Dunes.{Shift+Home}{End}{Control+o}{Escape} Sand.')
-  app.process.kill('SIGCONT')
+  const { type, ahead, press, text } = await typist(1)
+  await ahead(() => type('{Control+o}{Escape}One {Control+n}Dunes.{Shift+Home}{End}{Control+o}{Escape} Sand.'))
   await text().toMatch(/^Chapter \d\n+Dunes\. Sand\.$/)
   await press('Ebb')
   await text().toBe('Ebb\n\nOne Low water.')
 })
 
-test('what is cut, copied or pasted at once after a command takes its turn among the words', async () => {
-  const { app, type, fileName, text } = await typist(1)
-  async function typeAhead(keys: string) {
-    app.process.kill('SIGSTOP')
-    await type(keys)
-    app.process.kill('SIGCONT')
+test('what the mouse presses at once after some words comes after them', async () => {
+  const { app, type, ahead, press, text } = await typist(1)
+  async function afterDialog(words: string, step: () => Promise<unknown>) {
+    await type('{Control+o}')
+    await app.frame.getByRole('dialog').waitFor()
+    await ahead(() => type(`{Escape}${words}`).then(step))
   }
+  const row = app.page.getByRole('button', { name: 'Flood', exact: true })
+  await afterDialog('One ', () => row.click({ button: 'right' }))
+  await app.menuItem('Rename…').waitFor()
+  await type('{Escape}')
+  await afterDialog('two ', () => app.page.locator('.ProseMirror p').click())
+  await type(' Three')
+  await text().toBe('Ebb\n\nOne two Low water. Three')
+
+  await ahead(() => type('{Control+n}Dunes.').then(() => press('Flood')))
+  await type('{Control+Home}Four ')
+  await text().toBe('Four High water.')
+  await press(/^Chapter \d$/)
+  await text().toMatch(/Dunes\.$/)
+})
+
+test('what is cut, copied or pasted at once after a command takes its turn among the words', async () => {
+  const { type, ahead, fileName, text } = await typist(1)
+  const typeAhead = (keys: string) => ahead(() => type(keys))
   await type('{Shift+End}{Control+c}')
   await typeAhead('{Control+n}One {Control+v}{Shift+Home}{Control+x}Two, {Control+v}{Shift+Home}{Control+c}{End}')
   await text().toMatch(/^Chapter \d\n+Two, One Low water\.$/)

@@ -11,7 +11,7 @@ import {
   type WaitingKey,
 } from '../../shared/shell/keys'
 import { focusIsNowhere, focusPlace, fromWaitingField, toWaitingField } from './focusPlace'
-import { pressAgain } from './pressAgain'
+import { clickAgain, pressAgain } from './pressAgain'
 import { composesLetters, isPartOfLetter, isWritingAhead, startWritingAhead } from './writtenAhead'
 
 /** After this long new keys go through, or a disk that hangs would lock the keyboard. */
@@ -105,7 +105,7 @@ export function waitsInTurn(press: () => unknown, key?: WaitingKey): boolean {
   return true
 }
 
-/** For a press of the mouse that leads away: the keys that were pressed before it come first. */
+/** For what must not overtake the keys that were pressed before it. */
 export function afterKeys(step: () => unknown): void {
   if (steps.length > 0) addStep(step)
   else step()
@@ -118,10 +118,14 @@ export function startHoldingKeys(tell: typeof onWaiting): () => void {
   const options = { capture: true, signal: stop.signal }
 
   let lastKeyAt = 0
+  /** The mouse was pressed while keys before it still waited. */
+  let isLatePress = false
 
   function onKey(event: KeyboardEvent): void {
     if (!event.isTrusted || MODIFIER_KEYS.includes(event.key) || isEditingCommand(event)) return
     lastKeyAt = event.timeStamp
+    // A key can click too.
+    isLatePress = false
     if (event.isComposing || event.key === 'Process') return
     if (!mustWait()) {
       fromWaitingField()
@@ -133,6 +137,19 @@ export function startHoldingKeys(tell: typeof onWaiting): () => void {
     addStep(() => pressAgain(event), { at: event.timeStamp, timeStamp: event.timeStamp })
     // A page that is being left takes no text, and letters that come without a key would be lost.
     if (!isAway && document.activeElement?.matches('body, [contenteditable="false"]')) toWaitingField()
+  }
+
+  /** It comes after them, or they would be lost on what it presses, or go where that leads. */
+  function onPress(event: MouseEvent): void {
+    // The browser itself clicks what belongs to a label.
+    if (!event.isTrusted || isPressing) return
+    if (event.type === 'mousedown') isLatePress = steps.length > 0 && mustWait()
+    if (!isLatePress) return
+    event.preventDefault()
+    if (event.type === 'mousedown') return
+    event.stopImmediatePropagation()
+    addStep(() => clickAgain(event))
+    setTimeout(catchUp)
   }
 
   function onWritten(text: string, event: Event): void {
@@ -167,6 +184,8 @@ export function startHoldingKeys(tell: typeof onWaiting): () => void {
   }
 
   window.addEventListener('keydown', onKey, options)
+  for (const type of ['mousedown', 'click', 'dblclick', 'contextmenu'] as const)
+    window.addEventListener(type, onPress, options)
   window.addEventListener('focusin', () => setTimeout(catchUp), options)
   window.addEventListener('blur', onBlur, options)
   window.addEventListener(FOCUS_LEAVES, () => (isAway = true), options)

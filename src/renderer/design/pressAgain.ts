@@ -72,3 +72,16 @@ export function pressAgain(event: KeyboardEvent): void {
   // Not into the page behind a dialog, which may still hold the selection.
   else if (target.matches(':read-write')) write(event)
 }
+
+/** As `pressAgain`, for a click: on a text it also puts the caret there. */
+export function clickAgain(event: MouseEvent): void {
+  const { target, type, clientX, clientY } = event
+  if (!(target instanceof Element)) return
+  const field = target.closest('input, textarea, select, [contenteditable="true"]')
+  if (field instanceof HTMLElement) {
+    field.focus()
+    const caret = document.caretPositionFromPoint(clientX, clientY)
+    if (field.isContentEditable && caret) getSelection()?.collapse(caret.offsetNode, caret.offset)
+  }
+  target.dispatchEvent(new MouseEvent(type, event))
+}

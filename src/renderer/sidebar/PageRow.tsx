@@ -7,7 +7,7 @@ import { countText } from '../../shared/values'
 import { IconButton } from '../design/Button'
 import { focusIsNowhere } from '../design/focusPlace'
 import { Icon } from '../design/Icon'
-import { afterKeys, keysWaitFor } from '../design/keysWait'
+import { keysWaitFor } from '../design/keysWait'
 import { FloatingMenu } from '../design/Popover'
 import { focusPage } from '../editor/session/caret'
 import { showPageMenu } from '../pages/pageChoices'
@@ -74,7 +74,7 @@ export const PageRow = memo(function PageRow(props: Props) {
       data-file={file}
       aria-current={current ? 'page' : undefined}
       draggable={props.draggable && !renaming}
-      onClick={(event) => onRow(event) && afterKeys(() => root().selectPage(file))}
+      onClick={(event) => onRow(event) && root().selectPage(file)}
       onDoubleClick={(event) => onRow(event) && namesOf(root()).setRenaming(file)}
       onContextMenu={(event) => {
         if (renaming) return
