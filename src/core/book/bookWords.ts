@@ -4,9 +4,8 @@ import { type PageEntry, readsAsChapter } from '../../shared/book/pages/pages'
 import type { ProjectRecord } from '../../shared/book/project'
 import { replaceComments } from '../../shared/book/text/delimited'
 import { mapFew } from '../../shared/queue'
-import { sum } from '../../shared/values'
-import { statStamp } from '../files/statStamp'
 import { PAGES_AT_ONCE, readPageText } from './pages/pageStore'
+import { untilChanged } from './pages/untilChanged'
 
 const withoutComments = (text: string) => replaceComments(text, ' ')
 
@@ -21,11 +20,9 @@ const TAG = /(?<!\\)<\/?[a-z][a-z\d]*(?:\s[^<>\n=]*=[^<>\n]*| ?\/)?>/gi
 
 const wordsIn = (page: string) => wordsInText(withoutComments(page).replace(TAG, ' '))
 
-type Pages = Pick<ProjectRecord, 'folder' | 'chapters'>
-type Counts = Map<string, { stamp: string; words: number }>
+const wordsOfPage = untilChanged(async (root, file) => wordsIn(await readPageText(root, file)))
 
-/** The last count of each book, by page, so that only changed pages are read again. */
-const cache = new Map<string, Counts>()
+type Pages = Pick<ProjectRecord, 'folder' | 'chapters'>
 
 interface Measure {
   words: number
@@ -36,17 +33,14 @@ interface Measure {
 }
 
 export async function measurePages({ folder, chapters }: Pages): Promise<Measure> {
-  const before = cache.get(folder)
-  const counts: Counts = new Map()
-  let changed = 0
+  let [words, changed] = [0, 0]
 
   async function measure({ file, kind }: PageEntry): Promise<void> {
     const stats = await stat(join(folder, file))
     changed = Math.max(changed, stats.mtimeMs)
     if (!readsAsChapter(kind)) return
-    const stamp = statStamp(stats)
-    const known = before?.get(file)
-    counts.set(file, known?.stamp === stamp ? known : { stamp, words: wordsIn(await readPageText(folder, file)) })
+    const ofPage = await wordsOfPage(folder, file, stats)
+    words += ofPage
   }
 
   const isMeasured = (page: PageEntry) =>
@@ -55,8 +49,6 @@ export async function measurePages({ folder, chapters }: Pages): Promise<Measure
       () => false,
     )
   const results = await mapFew(chapters, PAGES_AT_ONCE, isMeasured)
-  cache.set(folder, counts)
-  const words = sum([...counts.values()].map(({ words }) => words))
   return { words, changed, complete: !results.includes(false) }
 }
 

@@ -7,9 +7,10 @@ import { displayName } from '../../shared/book/names'
 import type { ProjectRecord } from '../../shared/book/project'
 import { HANDOFF_DIR, SENT_FILE } from '../../shared/exchange/handoff'
 import type { ChangesSinceSent, PageChange } from '../../shared/exchange/records'
-import { asRecord, asTexts, isRecord, isWhole } from '../../shared/values'
+import { asRecord, asTexts, cached, isRecord, isWhole } from '../../shared/values'
 import { inPageTurn } from '../book/bookTurn'
 import { readPageBytes } from '../book/pages/pageStore'
+import { untilChanged } from '../book/pages/untilChanged'
 import { ownDir, ownDirIfThere, peekRecord } from '../book/recordsFolder'
 import { amendRecord, recordStore } from '../files/recordStore'
 
@@ -32,12 +33,17 @@ function fingerprint(bytes: Buffer, form: Form): string {
     .digest('hex')
 }
 
+/** Asked for after every save, and of the whole book. */
+const fingerprintsIn = cached((form: Form) =>
+  untilChanged(async (root, file) => fingerprint(await readPageBytes(root, file), form)),
+)
+
 /** Of the book's pages and production notes. One that cannot be read is left out. */
 export async function pageFingerprints(project: ProjectRecord, form: Form = FORM): Promise<Fingerprints> {
   const prints: Fingerprints = {}
   for (const { file } of [...project.chapters, ...project.notes]) {
-    const bytes = await readPageBytes(project.folder, file).catch(() => undefined)
-    if (bytes) prints[file] = fingerprint(bytes, form)
+    const print = await fingerprintsIn(form)(project.folder, file).catch(() => undefined)
+    if (print) prints[file] = print
   }
   return prints
 }
