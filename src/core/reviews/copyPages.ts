@@ -15,6 +15,8 @@ import { fileOfNewPage, hasMostOf } from './reviewPages'
 export interface CopyPage {
   /** What the editor calls it now. */
   name: string
+  /** What it was called when it was sent. Of a page that he has added, its name. */
+  sentAs: string
   /** In the author's book. Empty when she has it no more, or not yet. */
   file: string
   /** As it was sent. A page that he has added has none. */
@@ -57,12 +59,12 @@ export async function sentPages(project: ProjectRecord, review: Review): Promise
   const pages = await pagesOfCopy(project.folder, review).catch(() => [])
   const { filesOf } = await pageFinder(project, review)
   const changes = [...groupBy(review.edits.filter(isChange), ({ page }) => page)]
-  return pages.map(({ name, text }) => {
+  return pages.map(({ name, sentAs, text }) => {
     const sent = paragraphsOf(text, project)
     const edits = changes.flatMap(([page, ofPage]) => (samePageName(page, name) ? ofPage : []))
     const isRemoved = review.notPlaceable.some((sentence) => sentence.includes(`the page “${name}”`))
     const now = () => (isRemoved ? undefined : made(sent, edits))
-    return { name, file: filesOf(name)[0] ?? '', sent, decided: sent, accepted: sent, now }
+    return { name, sentAs, file: filesOf(name)[0] ?? '', sent, decided: sent, accepted: sent, now }
   })
 }
 
@@ -86,11 +88,8 @@ export function addedPages(project: ProjectRecord, review: Review, came: ReviewP
     const file = name === undefined ? '' : page.added
     const isRenamed = now && now.name !== page.name && name === page.name
     if (isRenamed) renamed.push({ file, from: name, to: now.name })
-    return {
-      ...newPage(project, page, file),
-      name: isRenamed ? now.name : (name ?? page.name),
-      now: () => now && paragraphsOf(now.text, project),
-    }
+    const called = { ...page, name: isRenamed ? now.name : (name ?? page.name) }
+    return { ...newPage(project, called, file), now: () => now && paragraphsOf(now.text, project) }
   })
   const pages = review.pages && [...left]
   return { added, review: { ...review, pages, renamed: renamed.length > 0 ? renamed : undefined } }
@@ -98,7 +97,7 @@ export function addedPages(project: ProjectRecord, review: Review, came: ReviewP
 
 function newPage(project: ProjectRecord, { name, text }: ReviewPage, file = ''): CopyPage {
   const now = paragraphsOf(text, project)
-  return { name, file, sent: [], decided: now, accepted: now, now: () => now }
+  return { name, sentAs: name, file, sent: [], decided: now, accepted: now, now: () => now }
 }
 
 /** With those that are new with the review. The book may have one already, as when that is opened again. */

@@ -566,6 +566,27 @@ describe('of a copy that the editor has worked on again, only what is new is off
     }
   })
 
+  test('titles that he exchanged between two pages, and has exchanged back', async () => {
+    const { open, root, read, write } = await sentBook({
+      'Chapters/A.md': '# A\n\nIt rained.\n',
+      'Chapters/B.md': '# B\n',
+    })
+    const other = change('A', 'It rained.', 'It snowed.')
+    const exchanged = { renamed: [rename('A', 'B'), rename('B', 'A')] }
+    const edits = [change('B', 'A', 'B'), change('A', 'B', 'A'), { ...other, page: 'B' }]
+    const { conversationId, edits: titles } = await open({ ...exchanged, edits })
+    const accepted = titles.slice(0, 2).map(({ id }) => [id, 'accepted'])
+    await recordEditOutcomes(root, conversationId, Object.fromEntries(accepted))
+    write({ 'Chapters/A.md': '# A\n', 'Chapters/B.md': '# B\n\nIt rained.\n' })
+    const offered = toDecide(await open({ ...again(1), edits: [other] }))
+    expect(offered).toEqual([
+      ['A', 'B', 'A'],
+      ['A', 'It rained.', 'It snowed.'],
+      ['B', 'A', 'B'],
+    ])
+    expect(read('Chapters/A.md')).toContain('It rained.')
+  })
+
   test('a page that came with an earlier return gets changes, also under a new name, and comes no second time', async () => {
     const { open, root, read } = await sentBook(FILES)
     await open({ pages: ['X', 'Y', 'Z'].map((name) => newPage(name, 'B', `# ${name}\n\nNell waited for ${name}.`)) })

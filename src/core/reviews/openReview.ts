@@ -9,7 +9,7 @@ import { bookPage, type ProjectRecord } from '../../shared/book/project'
 import { structureProposal } from '../../shared/reviews/arrangement'
 import type { OpenedReview, StructureProposal } from '../../shared/reviews/conversation'
 import { CLASHING_HEADING, reviewMessage, reviewSummary } from '../../shared/reviews/letter'
-import { isChange, type Review, type SuggestedEdit } from '../../shared/reviews/review'
+import { isChange, type RenamedPage, type Review, type SuggestedEdit } from '../../shared/reviews/review'
 import { linesTaken } from '../../shared/reviews/suggestionEdits'
 import { compact, squeeze } from '../../shared/values'
 import { loadProject } from '../book/loadProject'
@@ -88,7 +88,7 @@ async function snapshotPages(root: string, edits: SuggestedEdit[]): Promise<void
 async function adoptReview(
   project: ProjectRecord,
   review: ArrivedReview,
-  { letterFile, sent, bold }: { letterFile: string; sent: boolean; bold: boolean },
+  { letterFile, sent, bold, renamed }: { letterFile: string; sent: boolean; bold: boolean; renamed?: RenamedPage[] },
 ): Promise<string> {
   const { editor, bookVersion, returnedAt, key, notPlaceable, edits, pages } = review
   const [id, now] = [randomUUID(), Date.now()]
@@ -98,7 +98,7 @@ async function adoptReview(
     title: squeeze(`Review of version ${bookVersion} from ${editor || 'your editor'}`).slice(0, 60),
     createdAt: now,
     updatedAt: now,
-    messages: [{ role: 'assistant', text, at: now, edits, pages: pages?.length ? pages : undefined }],
+    messages: [{ role: 'assistant', text, at: now, edits, pages: pages?.length ? pages : undefined, renamed }],
     fromEditor: {
       name: editor,
       version: bookVersion,
@@ -206,7 +206,12 @@ export async function openEditorReview(
   const copy = arrived.copy.map((page) => ({ ...page, file: fileAfter(renames, page.file) }))
   const review = await reviewInBook(project, { ...arrived, copy }, plan, letter)
   if (bold || direct) await snapshotPages(root, review.edits)
-  const conversationId = await adoptReview(project, review, { letterFile, sent: human, bold })
+  const conversationId = await adoptReview(project, review, {
+    letterFile,
+    sent: human,
+    bold,
+    renamed: received.renamed,
+  })
   if (confirmed && review.checked) {
     await recordChecked(root, review.checked, review.editor).catch(ignore)
     project = await loadProject(root)

@@ -43,6 +43,16 @@ function settledEdits(review: ReviewConversation): SuggestedEdit[] {
 const pagesThatCame = (returns: ReviewConversation[]) =>
   returns.flatMap(({ messages }) => messages.flatMap(({ pages = [] }) => pages))
 
+const renamesOf = (review?: ReviewConversation) => review?.messages.flatMap(({ renamed = [] }) => renamed) ?? []
+
+/** A review tells only what differs from the copy as sent. A page that has its first name back is renamed too. */
+function withNamesBack(review: Review, before?: ReviewConversation): Review {
+  const renamed = [...(review.renamed ?? [])]
+  for (const { file, from, to } of renamesOf(before))
+    if (!renamed.some((rename) => rename.file === file)) renamed.push({ file, from: to, to: from })
+  return { ...review, renamed }
+}
+
 /** What comes again as it was `decided` stays so. It keeps the id by which it was counted. */
 function withDecisions(edits: SuggestedEdit[], decided: SuggestedEdit[]): SuggestedEdit[] {
   const known = new Map(decided.map((edit) => [keyOf(edit), edit]))
@@ -89,16 +99,21 @@ type Decided = SuggestedEdit & { returned: ReviewConversation }
 /** The changes that the author has decided in these returns, on the copy's pages as they are called now. */
 function decidedIn(returns: ReviewConversation[], pages: CopyPage[]): Decided[] {
   const decided = returns.flatMap((returned) =>
-    settledEdits(returned).map((edit) => ({ ...onPageNow(edit, pages), returned })),
+    onPagesNow(settledEdits(returned), returned, pages).map((edit) => ({ ...edit, returned })),
   )
   return uniqueBy(decided, keyOf)
 }
 
-function onPageNow(edit: SuggestedEdit, pages: CopyPage[]): SuggestedEdit {
-  const page =
-    pages.find(({ name }) => samePageName(name, edit.page)) ??
-    pages.find(({ file }) => file !== '' && file === edit.file)
-  return { ...edit, page: page?.name ?? edit.page }
+/** Two pages may have exchanged their names since. */
+function onPagesNow(edits: SuggestedEdit[], returned: ReviewConversation, pages: CopyPage[]): SuggestedEdit[] {
+  const renames = renamesOf(returned)
+  return edits.map((edit) => {
+    const name = renames.find(({ to }) => samePageName(to, edit.page))?.from ?? edit.page
+    const page =
+      pages.find(({ sentAs }) => samePageName(sentAs, name)) ??
+      pages.find(({ file }) => file !== '' && file === edit.file)
+    return { ...edit, page: page?.name ?? edit.page }
+  })
 }
 
 /** Each return's edits were made on a text that has the earlier ones. */
@@ -119,8 +134,7 @@ function sinceDecided(
   review: ArrivedReview,
   decided: Decided[],
 ): ArrivedReview {
-  const { copy } = review
-  const edits = review.edits.map((edit) => onPageNow(edit, copy))
+  const { copy, edits } = review
   const comeAgain = new Set(edits.map(keyOf))
   const notAsDecided = new Set(decided.flatMap((edit) => (comeAgain.has(keyOf(edit)) ? [] : edit.page)))
   const changed = copy.filter(({ name, sent }) => notAsDecided.has(name) || sent.length === 0)
@@ -178,7 +192,11 @@ export async function sinceEarlierReturns(
   const sent = handoffId && editor ? ofEditor.filter(({ fromEditor }) => fromEditor.sent).reverse() : []
   const returns = goesOn(sent, arrived) ? sent : []
   const earlier = returns.filter(({ fromEditor }) => fromEditor.returnedAt < returnedAt)
-  const { added, review: received } = addedPages(project, arrived, pagesThatCame(earlier))
+  const { added, review: received } = addedPages(
+    project,
+    withNamesBack(arrived, earlier.at(-1)),
+    pagesThatCame(earlier),
+  )
   const pages = [...(await sentPages(project, received)), ...added]
   const texts = await textsOf(project)
   const key = keyOfReview(arrived)
@@ -192,7 +210,7 @@ export async function sinceEarlierReturns(
     earlierReturns: earlier.map(({ id }) => id),
     copy: pages.map((page) => withDecided(page, decided)),
   }
-  if (last) review.edits = (await openedAgain(project, last, reviews)).map((edit) => onPageNow(edit, pages))
+  if (last) review.edits = onPagesNow(await openedAgain(project, last, reviews), last, pages)
   // A later return has all that he still wants.
   if (returns.some(({ fromEditor }) => fromEditor.returnedAt > returnedAt))
     return {

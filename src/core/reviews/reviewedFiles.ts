@@ -37,10 +37,10 @@ async function filesAsSent(root: string, { handoffId }: Review): Promise<Map<str
 
 /** The pages that went out with the copy, by their names in it now. Empty when the book has kept nothing of what it sent. */
 export async function pagesOfCopy(root: string, { handoffId, renamed }: Review) {
-  return [...(await textsAsSent(root, handoffId))].map(([file, text]) => ({
-    name: renamed?.find((rename) => rename.file === file)?.to ?? displayName(fileNameOf(file)),
-    text,
-  }))
+  return [...(await textsAsSent(root, handoffId))].map(([file, text]) => {
+    const sentAs = displayName(fileNameOf(file))
+    return { name: renamed?.find((rename) => rename.file === file)?.to ?? sentAs, sentAs, text }
+  })
 }
 
 /** Valid only until a page is renamed or added. */

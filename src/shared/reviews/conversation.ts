@@ -4,7 +4,7 @@ import type { PageMove } from '../book/pages/pages'
 import type { ProjectRecord } from '../book/project'
 import type { Numbering } from '../bookStyle/chapterNumbers'
 import { asFlag, asRecord, asText, asTextList, asTime, compact, isRecord, isWhole, oneOf } from '../values'
-import { AI_EDIT_OUTCOMES, cleanEditorColor, type ReviewPage, type SuggestedEdit } from './review'
+import { AI_EDIT_OUTCOMES, cleanEditorColor, type RenamedPage, type ReviewPage, type SuggestedEdit } from './review'
 
 /** In the records folder. */
 export const CONVERSATIONS_DIR = 'assistant'
@@ -30,6 +30,8 @@ export interface ConversationMessage {
   at: number
   edits?: SuggestedEdit[]
   pages?: ReviewPage[]
+  /** As the review came with them. */
+  renamed?: RenamedPage[]
 }
 
 /** Named after the built-in assistant of earlier versions, whose chats lie in the same folder. */
@@ -130,6 +132,7 @@ function cleanMessage(message: Record<string, unknown>): ConversationMessage {
     edits: records(message.edits)?.map(cleanEdit),
     // `createPage` checks a page before it is written.
     pages: records(message.pages) as ReviewPage[] | undefined,
+    renamed: records(message.renamed) as RenamedPage[] | undefined,
   })
 }
 
