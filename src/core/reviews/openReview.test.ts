@@ -525,12 +525,16 @@ describe('of a copy that the editor has worked on again, only what is new is off
     ['corrected', 'It snowed all night.'],
     ['followed by another', 'It rained all night.\n\nTom ran.'],
   ])('a paragraph whose move she refused is %s where she has it, and not cut there', async (_, words) => {
-    const { open, root } = await sentBook(FILES)
+    const { open, root, write } = await sentBook(FILES)
     const gone = cut('A', 'It rained all night.')
     const { edits, conversationId } = await open({ edits: [gone, below('B', 'She slept on.', gone.find)] })
     await recordEditOutcomes(root, conversationId, { [edits[0]!.id]: 'gone', [edits[1]!.id]: 'rejected' })
-    const opened = await open({ ...again(1), edits: [gone, below('B', 'She slept on.', words)] })
+    const more = { edits: [gone, below('B', 'She slept on.', words)] }
+    const opened = await open({ ...again(1), ...more })
     expect(toDecide(opened)).toEqual([['A', gone.find, words]])
+    await recordEditOutcomes(root, opened.conversationId, { [opened.edits.at(-1)!.id]: 'accepted' })
+    write({ 'Chapters/A.md': FILES['Chapters/A.md'].replace(gone.find, words) })
+    expect(toDecide(await open({ ...again(2), ...more }))).toEqual([])
   })
 
   test('a correction on a new page that she has joined to another since', async () => {

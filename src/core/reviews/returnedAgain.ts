@@ -11,7 +11,7 @@ import { partPageMoves } from '../../shared/reviews/pageMoves'
 import { placeEdits } from '../../shared/reviews/placeEdits'
 import { type DraftEdit, isChange, type Review, type SuggestedEdit } from '../../shared/reviews/review'
 import { linesBrought, linesOf, linesTaken } from '../../shared/reviews/suggestionEdits'
-import { cached, compact, groupsOf, uniqueBy } from '../../shared/values'
+import { cached, compact, groupBy, groupsOf, uniqueBy } from '../../shared/values'
 import { isOfReview, keyOfReview, listEditorReviews, type ReviewConversation } from './conversations'
 import { addedPages, type CopyPage, made, paragraphsOf, sentPages } from './copyPages'
 import { openedAgain } from './openedAgain'
@@ -116,15 +116,24 @@ function onPagesNow(edits: SuggestedEdit[], returned: ReviewConversation, pages:
   })
 }
 
-/** Each return's edits were made on a text that has the earlier ones. */
-function withDecided(page: CopyPage, decided: Decided[]): CopyPage {
-  const ofPage = decided.filter((edit) => edit.page === page.name)
-  const textWith = (edits: Decided[]) => groupsOf(edits, ({ returned }) => returned).reduce(made, page.decided)
-  return {
-    ...page,
-    decided: textWith(ofPage),
-    accepted: textWith(ofPage.filter(({ outcome }) => outcome === 'accepted')),
+/** The pages with the edits of one return, which were made on texts that have the earlier ones. */
+function withDecided(pages: CopyPage[], edits: Decided[]): CopyPage[] {
+  // What she has refused to move is on another page here than in his copy.
+  const pageInCopy = ({ page, find }: Decided) => {
+    const lines = linesOf(find)
+    const holders = pages.filter(({ decided }) => lines.every((line) => decided.includes(line)))
+    return holders.some(({ name }) => name === page) ? page : (holders[0]?.name ?? page)
   }
+  const inCopy = groupBy(edits, pageInCopy)
+  const accepted = groupBy(
+    edits.filter(({ outcome }) => outcome === 'accepted'),
+    ({ page }) => page,
+  )
+  return pages.map((page) => ({
+    ...page,
+    decided: made(page.decided, inCopy.get(page.name) ?? []),
+    accepted: made(page.accepted, accepted.get(page.name) ?? []),
+  }))
 }
 
 /** The review with what is left to decide, of which its copy's pages tell. */
@@ -208,7 +217,7 @@ export async function sinceEarlierReturns(
     edits: handoffId || fromWord ? partPageMoves(arrived.edits, texts) : arrived.edits,
     key,
     earlierReturns: earlier.map(({ id }) => id),
-    copy: pages.map((page) => withDecided(page, decided)),
+    copy: groupsOf(decided, ({ returned }) => returned).reduce(withDecided, pages),
   }
   if (last) review.edits = onPagesNow(await openedAgain(project, last, reviews), last, pages)
   // A later return has all that he still wants.
