@@ -40,6 +40,12 @@ test('what comes from another page, what goes there and the rest are changes of 
   ])
 })
 
+test('paragraphs that go to another page together are found without what is new beside them', () => {
+  const [gone, come] = [`x\n\n${KETTLE}\n\n${CHAPEL}`, `y\n\n${KETTLE}\n\n${CHAPEL}`]
+  const parted = partPageMoves([edit('A', gone, 'x\n\nNew.'), edit('B', 'y', come)], BOOK)
+  expect(parted[1]).toMatchObject({ page: 'A', find: `${KETTLE}\n\n${CHAPEL}`, replace: '' })
+})
+
 test('what comes from another page may repeat a line that stands there', () => {
   const edits = [edit('A', 'x', `x\n\nx\n\n${KETTLE}`), edit('B', KETTLE, '')]
   expect(partPageMoves(edits, BOOK)).toEqual(edits)

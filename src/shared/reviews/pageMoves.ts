@@ -166,7 +166,9 @@ export function partPageMoves(edits: readonly SuggestedEdit[], texts: PageTexts)
       ...(coming.length > 0 ? old : old.filter(isGoing)),
     ])
     const going = was.filter(isGoing)
-    const isFoundAlone = going.length === 1 && wordsIn(going[0] ?? '').length >= TELLING_WORDS
+    const first = was.findIndex(isGoing)
+    const isTogether = was.slice(first, first + going.length).every(isGoing)
+    const isFoundAlone = isTogether && wordsIn(going.join(' ')).length >= TELLING_WORDS
     const parts = [
       { find: was, replace: withComing },
       { find: was, replace: withRest },
