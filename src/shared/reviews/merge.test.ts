@@ -116,6 +116,13 @@ test.each([
     'One harbour, three four.',
     'One harbour, three five.',
   ],
+  [
+    'a paragraph that he joined to the one before without its first word',
+    'One two.|Three four five.',
+    'One two. four five.',
+    'Once two.|Three four five.',
+    'Once two. four five.',
+  ],
   ['the same words', 'One two three four.', 'One two three.', 'One two three five.', undefined],
 ])('%s', (_, find, wanted, own, result) => {
   expect(merged(lines(find), lines(wanted), lines(own))).toEqual(result && lines(result))

@@ -121,21 +121,27 @@ export function merged(
   const lost = new Set<string>()
   const brought: Atom[] = []
   const beside = withChangedEnds(f, t, heirs)
-  for (const { gone, came } of gapsBetween(kept, r.length)) {
+
+  /** Returns false when she has changed the same words. */
+  function make({ gone, came }: Gap): boolean {
     const [old, words] = [f.slice(...gone), r.slice(...came)]
-    const places = heirs.slice(...gone)
-    const ownMade = made.slice(...came)
+    const [places, ownMade] = [heirs.slice(...gone), made.slice(...came)]
     const part = words.length > 0 ? stretchMade(t, words, ownMade, heirs, gone) : undefined
     if (part) {
       const stays = new Set(words.map(bareWord))
-      const taken = old
-        .filter((_, k) => places[k] === NONE)
-        .flatMap((atom) => (stays.has(bareWord(atom)) ? [] : bareWord(atom)))
-      if (taken.some(isElsewhere)) return undefined
+      const left = old.filter((_, k) => places[k] === NONE).map(bareWord)
+      const taken = left.filter((word) => !stays.has(word))
+      if (taken.some(isElsewhere)) return false
       for (const word of taken) lost.add(word)
       if (part.length > 0) replaceWords(draft, part, words)
       brought.push(...words.filter((_, k) => ownMade[k] === NONE))
-    } else if (old.length > 0 && places.every((place, k) => place >= 0 && place === (places[0] ?? 0) + k)) {
+      return true
+    }
+    if (old.length === 0) {
+      brought.push(...words)
+      return insertWords(draft, f, beside, gone[0], words, r[came[1]]?.first ?? true)
+    }
+    if (places.every((place, k) => place >= 0 && place === (places[0] ?? 0) + k)) {
       // Where a paragraph was joined to the one before, its first words may have gone too.
       const isJoined =
         old.some(({ first }) => first) &&
@@ -144,16 +150,14 @@ export function merged(
       if (isJoined) for (const place of places) t[place] = { ...(t[place] as Atom), first: false }
       replaceWords(draft, places, words, old[0])
       brought.push(...words)
-    } else if (old.length > 0) {
-      // With the words on both sides: "had had" says little of where the sentence is.
-      const around = f.slice(Math.max(0, gone[0] - 1), gone[1] + 1).map(bareWord)
-      if (places.some((place) => place >= 0) || words.length > 0 || around.some(isElsewhere)) return undefined
-      for (const atom of old) lost.add(bareWord(atom))
-    } else {
-      if (!insertWords(draft, f, beside, gone[0], words, r[came[1]]?.first ?? true)) return undefined
-      brought.push(...words)
+      return true
     }
+    // With the words on both sides: "had had" says little of where the sentence is.
+    const around = f.slice(Math.max(0, gone[0] - 1), gone[1] + 1).map(bareWord)
+    for (const atom of old) lost.add(bareWord(atom))
+    return words.length === 0 && places.every((place) => place === NONE) && !around.some(isElsewhere)
   }
+  if (!gapsBetween(kept, r.length).every(make)) return undefined
   if (brought.some((atom) => isTelling(bareWord(atom)) && lost.has(bareWord(atom)))) return undefined
 
   return followKept(f, r, t, kept, beside) ? paragraphsOf(draft) : undefined
