@@ -1,18 +1,18 @@
 // What accepting a suggestion does to the document. Only words are ever taken out: pictures, Notes and page breaks
 // between the paragraphs of a suggestion stay.
 
-import { type Attrs, Fragment, Mark, type Node, type ResolvedPos, type Schema } from '@tiptap/pm/model'
-import { canSplit, findWrapping, liftTarget, Transform } from '@tiptap/pm/transform'
-import { nextListMarker } from '../../../shared/book/text/classicLines'
+import { Mark, type Node, type ResolvedPos } from '@tiptap/pm/model'
+import { Transform } from '@tiptap/pm/transform'
 import { PARAGRAPH_BREAK } from '../../../shared/reviews/align'
 import { OBJECT } from '../../../shared/reviews/locate'
 import type { SuggestedEdit } from '../../../shared/reviews/review'
 import { suggestionEdits, type TextEdit } from '../../../shared/reviews/suggestionEdits'
-import { cached, groupBy, squeeze } from '../../../shared/values'
-import { leadingTabs } from '../look/blockClasses'
+import { cached, groupBy } from '../../../shared/values'
 import { isWrapMark } from '../model/foreignMarkdown'
 import { is, isEmptyTextblock } from '../model/nodeQueries'
-import { type CutPage, holderOf, isSceneBreak, type MovedWords, movedWords } from './movedWords'
+import { type CutPage, isSceneBreak, type MovedWords, movedWords } from './movedWords'
+import { addParagraphs, holderOf, type NewParagraph, splitBlock } from './newParagraphs'
+import { applyParagraphStyle } from './paragraphStyles'
 import { LETTER, wordBlocksOf } from './textBlocks'
 
 export interface SuggestionItem extends Pick<SuggestedEdit, 'id' | 'reason' | 'by' | 'color' | 'style'> {
@@ -37,10 +37,6 @@ export interface SuggestionItem extends Pick<SuggestedEdit, 'id' | 'reason' | 'b
   /** Before the author wrote in its passage, if she has. */
   asPlaced?: SuggestionItem
 }
-
-const HEADING_STYLE_LEVELS: Record<string, number> = { chapter_title: 1, heading: 2, subheading: 3 }
-/** A paragraph that is added beside one of these has the same role. The other roles are for one line. */
-const RUNNING_ROLES = ['epigraph', 'dedication', 'copyright']
 
 export function applySuggestionsToDoc(doc: Node, items: readonly SuggestionItem[]): Node {
   return applySuggestions(new Transform(doc), items).doc
@@ -114,14 +110,6 @@ function letterPositions(doc: Node): number[] {
   return wordBlocksOf(doc, 0, doc.content.size).flatMap(({ pos, text }) =>
     [...text.matchAll(LETTER)].map(({ index }) => pos + index),
   )
-}
-
-interface NewParagraph {
-  content: Node[]
-  /** In the line that had these words elsewhere, and whose style it keeps. */
-  $was?: ResolvedPos
-  /** It is put beside a list or quotation, not into it: its words come from outside one, or it has none. */
-  isOutside: boolean
 }
 
 /** An edit against the document before it is applied. Its insertion is cut at the paragraph breaks. */
@@ -254,107 +242,6 @@ function onlyTextBetween($from: ResolvedPos, $to: ResolvedPos): boolean {
   return blocks.every((block) => is(block, 'paragraph', 'heading'))
 }
 
-function startsListItem($pos: ResolvedPos): boolean {
-  return is($pos.node(-1), 'listItem') && $pos.index(-1) === 0
-}
-
-function attrsOfNext({ attrs }: Node): Attrs {
-  return { ...attrs, foreign: null, adjoins: false, marker: attrs.marker && nextListMarker(attrs.marker) }
-}
-
-function splitBlock(tr: Transform, position: number): void {
-  const $at = tr.doc.resolve(position)
-  const next = { type: $at.parent.type, attrs: attrsOfNext($at.parent) }
-  const depth = startsListItem($at) && canSplit(tr.doc, position, 2) ? 2 : 1
-  tr.split(position, depth, depth === 2 ? [null, next] : [next])
-  tr.insert(position + 2 * depth, typedIndent($at.parent))
-}
-
-function typedIndent(block: Node): Node[] {
-  return textNodes(block, '\t'.repeat(leadingTabs(block)), Mark.none)
-}
-
-/** With the style, and in the list or quotation, that it had elsewhere. */
-function asItWas({ content, $was }: NewParagraph, schema: Schema): Node {
-  const plain = schema.node('paragraph', null, content)
-  if (!$was || is($was.node(1), 'table')) return plain
-  const { parent } = $was
-  // The words that came lack its line ends.
-  if (parent.type.spec.code) return squeeze(parent.textContent) === squeeze(plain.textContent) ? parent : plain
-  const attrs = { ...attrsOfNext(parent), marker: parent.attrs.marker }
-  let block = parent.type.create(attrs, [...typedIndent(parent), ...content])
-  for (let depth = $was.depth - 1; depth > 0; depth--) block = $was.node(depth).copy(Fragment.from(block))
-  return block
-}
-
-/** Puts the lines of one list or quotation together again. */
-function withJoinedHolders(blocks: Node[]): Node[] {
-  const joined: Node[] = []
-  for (const block of blocks) {
-    const last = joined.at(-1)
-    if (last?.type !== block.type || block.isTextblock) joined.push(block)
-    else joined.splice(-1, 1, last.copy(last.content.append(block.content)))
-  }
-  return joined
-}
-
-/**
- * New paragraphs are like their neighbour, but never headings or centred, and those that come from elsewhere are as they
- * were. In a list each is an item, unless it comes from outside one: a chapter that is joined to one that ends with a list
- * follows that.
- */
-function addParagraphs(tr: Transform, $beside: ResolvedPos, side: 'before' | 'after', added: NewParagraph[]): void {
-  const { schema } = tr.doc.type
-  const holderEnd = side === 'after' ? endOfHolder($beside) : undefined
-  const outside = holderEnd === undefined ? -1 : added.findIndex(({ isOutside }) => isOutside)
-  if (holderEnd !== undefined && outside >= 0) {
-    const behind = added.slice(outside).map((paragraph) => asItWas(paragraph, schema))
-    tr.insert(afterNotes(tr.doc, holderEnd), withJoinedHolders(behind))
-  }
-  let model = is($beside.parent, 'paragraph') ? $beside.parent : schema.node('paragraph')
-  const isFree = $beside.depth === 1 && !holderOf($beside)
-  const paragraphs = added.slice(0, outside < 0 ? undefined : outside).map((paragraph) => {
-    if (isFree && paragraph.$was) return asItWas(paragraph, schema)
-    const { textAlign, role, marker } = model.attrs
-    const attrs = {
-      ...attrsOfNext(model),
-      textAlign: textAlign === 'center' ? null : textAlign,
-      role: RUNNING_ROLES.includes(role) ? role : null,
-      ...(side === 'before' && { marker }),
-    }
-    model = schema.node('paragraph', attrs, [...typedIndent(model), ...paragraph.content])
-    return model
-  })
-  const item = $beside.node(-1)
-  // An item with a list of its own is followed by that list, so there the paragraphs go inside it.
-  const asItems = startsListItem($beside) && (side === 'before' || item.children.slice(1).every((b) => is(b, 'note')))
-  const blocks = asItems
-    ? paragraphs.map((paragraph) => item.type.create(item.attrs, paragraph))
-    : withJoinedHolders(paragraphs)
-  const position = $beside[side](asItems ? -1 : undefined)
-  tr.insert(side === 'after' ? afterNotes(tr.doc, position) : position, blocks)
-}
-
-const HOLDERS = ['listItem', 'bulletList', 'orderedList', 'blockquote']
-
-/** Where the list or quotation ends of which this is the last line. */
-function endOfHolder($pos: ResolvedPos): number | undefined {
-  const isLine = (node: Node | null) => !!node?.attrs.marker
-  if (isLine($pos.parent)) return isLine($pos.doc.resolve($pos.after()).nodeAfter) ? undefined : $pos.after()
-  let end: number | undefined
-  for (let depth = $pos.depth - 1; is($pos.node(depth), ...HOLDERS); depth--) {
-    if ($pos.indexAfter(depth) < $pos.node(depth).childCount) return undefined
-    end = $pos.after(depth)
-  }
-  return end
-}
-
-/** A Note stays with the paragraph that it is about. */
-function afterNotes(doc: Node, position: number): number {
-  const next = doc.resolve(position).nodeAfter
-  return next && is(next, 'note') ? afterNotes(doc, position + next.nodeSize) : position
-}
-
 /** Also removes a list item or quotation that held nothing else. A block that its parent needs is only emptied. */
 function removeBlock(tr: Transform, $inside: ResolvedPos): void {
   let { depth } = $inside
@@ -370,43 +257,4 @@ function removeBlock(tr: Transform, $inside: ResolvedPos): void {
   const [before, after] = [parent.maybeChild(index - 1), parent.maybeChild(index + 1)]
   const spare = [before, after].every((line) => line && is(line, 'paragraph') && line.childCount === 0)
   tr.delete($inside.before(depth), $inside.after(depth) + (spare ? 2 : 0))
-}
-
-function isQuoted($pos: ResolvedPos): boolean {
-  return Array.from({ length: $pos.depth }, (_, depth) => $pos.node(depth)).some((node) => is(node, 'blockquote'))
-}
-
-export function hasParagraphStyle(doc: Node, position: number, style: string): boolean {
-  const $pos = doc.resolve(position)
-  const { level, textAlign, role } = $pos.parent.attrs
-  if (style in HEADING_STYLE_LEVELS) return level === HEADING_STYLE_LEVELS[style]
-  if (style === 'centered') return textAlign === 'center'
-  if (style === 'quote') return isQuoted($pos)
-  if (style !== 'body') return role === style
-  return is($pos.parent, 'paragraph') && !isQuoted($pos) && !role && !['center', 'right'].includes(textAlign)
-}
-
-function applyParagraphStyle(tr: Transform, position: number, style: string): void {
-  const $pos = tr.doc.resolve(position)
-  const { heading, paragraph, blockquote } = tr.doc.type.schema.nodes
-  const { attrs } = $pos.parent
-  const range = $pos.blockRange()
-  if (!$pos.parent.isTextblock || !range || !heading || !paragraph || !blockquote) return
-  if (style in HEADING_STYLE_LEVELS) {
-    tr.removeMark($pos.start(), $pos.end(), tr.doc.type.schema.marks.bold)
-    tr.setBlockType(position, position, heading, { ...attrs, level: HEADING_STYLE_LEVELS[style] })
-  } else if (style === 'centered') {
-    tr.setNodeMarkup($pos.before(), null, { ...attrs, textAlign: 'center' })
-  } else if (style === 'quote') {
-    const wrapping = isQuoted($pos) ? null : findWrapping(range, blockquote)
-    if (wrapping) tr.wrap(range, wrapping)
-  } else if (style === 'body') {
-    const firstStep = tr.steps.length
-    tr.setBlockType(position, position, paragraph, { ...attrs, textAlign: null, role: null })
-    const now = tr.doc.resolve(tr.mapping.slice(firstStep).map(position)).blockRange()
-    const target = now && isQuoted($pos) ? liftTarget(now) : null
-    if (now && target !== null) tr.lift(now, target)
-  } else {
-    tr.setBlockType(position, position, paragraph, { ...attrs, role: style })
-  }
 }

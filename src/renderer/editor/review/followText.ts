@@ -8,7 +8,8 @@ import { italicRanges } from '../../../shared/reviews/emphasis'
 import { OBJECT } from '../../../shared/reviews/locate'
 import { merged } from '../../../shared/reviews/merge'
 import { BREAK, linesOf } from '../../../shared/reviews/suggestionEdits'
-import { editsAt, hasParagraphStyle, type SuggestionItem } from './applySuggestion'
+import { editsAt, type SuggestionItem } from './applySuggestion'
+import { hasParagraphStyle } from './paragraphStyles'
 import { textBetweenBlocks } from './textBlocks'
 
 /**

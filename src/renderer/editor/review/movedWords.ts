@@ -85,12 +85,6 @@ function sceneBreakLike(words: string, doc: Node): ResolvedPos | undefined {
   return line && doc.resolve(line.pos)
 }
 
-/** What it is in, if that is a list or a quotation. A classic page's list is only a run of paragraphs that have markers. */
-export function holderOf($pos: ResolvedPos): string | undefined {
-  if ($pos.parent.attrs.marker) return 'listItem'
-  return is($pos.node(-1), 'listItem', 'blockquote') ? $pos.node(-1).type.name : undefined
-}
-
 /** The nodes of an editor do not mix with those of a closed page. */
 function inSchema({ doc, cuts }: CutPage, schema: Schema): CutPage {
   return { doc: schema.nodeFromJSON(doc.toJSON()), cuts }

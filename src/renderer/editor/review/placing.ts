@@ -15,15 +15,9 @@ import { onlyInserts } from '../../../shared/reviews/wordDiff'
 import { groupsOf } from '../../../shared/values'
 import { is } from '../model/nodeQueries'
 import { noteOf } from '../model/note'
-import {
-  applySuggestions,
-  applySuggestionsToDoc,
-  clash,
-  editsAt,
-  hasParagraphStyle,
-  type SuggestionItem,
-} from './applySuggestion'
+import { applySuggestions, applySuggestionsToDoc, clash, editsAt, type SuggestionItem } from './applySuggestion'
 import { liveIds } from './liveSuggestions'
+import { hasParagraphStyle } from './paragraphStyles'
 import { acceptSuggestions, addSuggestions, scrollToMiddle } from './suggestions'
 import { type PageBlock, textBlocksOf } from './textBlocks'
 

@@ -3,24 +3,14 @@
 import type { Node } from '@tiptap/pm/model'
 import { Decoration } from '@tiptap/pm/view'
 import { noteColor } from '../../../shared/book/text/notes'
-import { PARAGRAPH_ROLE_LABELS } from '../../../shared/book/text/paragraphRoles'
 import { PARAGRAPH_BREAK } from '../../../shared/reviews/align'
 import { OBJECT } from '../../../shared/reviews/locate'
 import { shortEditorName } from '../../../shared/reviews/review'
 import { buttonInText, isOnButton } from '../look/buttonInText'
 import { element } from '../look/element'
 import type { SuggestionItem } from './applySuggestion'
+import { PARAGRAPH_STYLE_LABELS } from './paragraphStyles'
 import './review.css'
-
-const PARAGRAPH_STYLE_LABELS: Record<string, string> = {
-  chapter_title: 'Chapter title',
-  heading: 'Section heading',
-  subheading: 'Subheading',
-  body: 'Body text',
-  centered: 'Centered',
-  quote: 'Quotation',
-  ...PARAGRAPH_ROLE_LABELS,
-}
 
 type Decide = (outcome: 'accepted' | 'rejected') => void
 
