@@ -15,7 +15,7 @@ import type { PageParagraph } from '../../../shared/reviews/pageSteps'
 import { cleanReview, type ReviewDraft, type ReviewPage } from '../../../shared/reviews/review'
 import { type StructureInput, structureChangesFromCopy } from '../../../shared/reviews/structureChanges'
 import { linesBrought } from '../../../shared/reviews/suggestionEdits'
-import { capitalized, groupBy } from '../../../shared/values'
+import { capitalized, compact, groupBy, onlyTrue } from '../../../shared/values'
 import { findNode } from '../model/nodeQueries'
 import { spreadDesignBlock } from '../pageSpread'
 import type { CutPage } from './movedWords'
@@ -40,65 +40,84 @@ export function reviewFromEditedCopy(copy: EditedCopy): ReviewDraft {
   const { format, chapters, notes, base, now, structure, sender = YOUR_EDITOR } = copy
   const read = pageReader(format)
   const { fileNow, fileBefore } = pairPages(read, base, now, structure?.arrived.pages)
-  const nameOf = (file: string) => [...chapters, ...notes].find((page) => page.file === file)?.name ?? nameOfFile(file)
-  const isNote = (file: string) => notes.some((note) => note.file === file)
   // Unless the copy knows its pages, that may be a removed one under another name.
-  const isNewPage = (file: string) => !!structure?.arrived.pages && !isNote(file)
+  const isNewPage = (file: string) => !!structure?.arrived.pages && !notes.some((note) => note.file === file)
   const isJoined = paragraphsJoined(read, base, now, fileBefore, isNewPage)
   const gone = goneWithObjects(read, base, (file) => now[fileNow(file) ?? ''])
-  const draft: ReviewDraft = { edits: [], notPlaceable: [], pages: [], renamed: [] }
-  const byHand: string[] = []
 
-  for (const [baseFile, baseText] of Object.entries(base)) {
-    const file = fileNow(baseFile)
-    const text = file && now[file]
-    if (!file || text === undefined) {
-      const name = nameOf(baseFile)
-      const { paragraphs } = read(baseText)
-      const left = paragraphs.filter((paragraph, index) => (index === 0 && paragraph.heading) || !isJoined(paragraph))
-      if (left.length < paragraphs.length) draft.edits.push(...pageEditsFromCopy(name, paragraphs, left, sender).edits)
-      draft.notPlaceable.push(
-        left.length < paragraphs.length
-          ? `${capitalized(sender)} put words of the page “${name}” on other pages and removed it. Once you have accepted that, take it off from its … menu if you do not want it.`
-          : `${capitalized(sender)} removed or renamed the page “${name}”. Ask them about it; it is not changed in your book.`,
-      )
-      continue
-    }
-    const page = nameOf(file)
-    if (file !== baseFile) draft.renamed.push({ file: baseFile, from: nameOfFile(baseFile), to: page })
-    if (text === baseText) continue
-    const come = pageOfArrived(gone, baseFile, read(text))
-    const changes = pageChanges(page, read(baseText), read(text), sender, come)
-    draft.edits.push(...changes.edits)
-    draft.notPlaceable.push(...changes.notPlaceable)
-    byHand.push(...changes.byHand)
+  const changes = Object.entries(base).map(([file, was]) => {
+    const here = fileNow(file) ?? ''
+    const text = now[here]
+    if (text === undefined) return removedPage(nameIn(copy, file), read(was).paragraphs, isJoined, sender)
+    if (text === was) return UNCHANGED
+    return pageChanges(nameIn(copy, here), read(was), read(text), sender, pageOfArrived(gone, file, read(text)))
+  })
+  const edits = changes.flatMap((page) => page.edits)
+  const byHand = changes.flatMap((page) => page.byHand)
+  const halves = halfMoves(edits, byHand, base)
+  const halvesSaid = [...halves].flatMap((edit) => halfMoveSaid(edit.page, edit, sender, 'to another page'))
+  return compact<ReviewDraft>({
+    edits: edits.filter((edit) => !halves.has(edit)),
+    notPlaceable: withinLimit(
+      [...changes.flatMap((page) => page.notPlaceable), ...halvesSaid],
+      (more) => `${more} more things to do by hand could not be listed. Ask ${sender} about them.`,
+    ),
+    pages: Object.keys(now).flatMap((file) => (fileBefore(file) ? [] : newPage(copy, file))),
+    renamed: Object.keys(base).flatMap((file) => {
+      const to = fileNow(file) ?? file
+      return to === file ? [] : { file, from: nameOfFile(file), to: nameIn(copy, to) }
+    }),
+    structure: structure && structureChangesFromCopy(chapters, structure, fileNow),
+  })
+}
+
+function nameOfFile(file: string): string {
+  return displayName(fileNameOf(file))
+}
+
+function nameIn({ chapters, notes }: EditedCopy, file: string): string {
+  return [...chapters, ...notes].find((page) => page.file === file)?.name ?? nameOfFile(file)
+}
+
+/** One that the editor has added. */
+function newPage(copy: EditedCopy, file: string): ReviewPage | [] {
+  const { chapters, notes, now } = copy
+  const [name, text] = [nameIn(copy, file), now[file] ?? '']
+  const isNote = notes.some((note) => note.file === file)
+  // The application wrote the letter, when a review was opened in the copy.
+  if (!text.trim() || (isNote && isReviewLetterPage(name))) return []
+  const section = isNote ? notes : chapters
+  const index = section.findIndex((entry) => entry.file === file)
+  const { kind = 'chapter', unnumbered } = (!isNote && section[index]) || {}
+  const after = section[index - 1]?.name ?? null
+  return compact<ReviewPage>({
+    section: isNote ? 'notes' : 'book',
+    name,
+    kind,
+    text,
+    after,
+    unnumbered: onlyTrue(unnumbered),
+  })
+}
+
+type PageChanges = ReturnType<typeof pageEditsFromCopy>
+
+const UNCHANGED: PageChanges = { edits: [], notPlaceable: [], byHand: [] }
+
+/** Of a page that the editor has removed, only what he has put on others is cut. */
+function removedPage(
+  name: string,
+  paragraphs: PageParagraph[],
+  isJoined: (paragraph: PageParagraph) => boolean,
+  sender: string,
+): PageChanges {
+  const left = paragraphs.filter((paragraph, index) => (index === 0 && paragraph.heading) || !isJoined(paragraph))
+  if (left.length === paragraphs.length) {
+    const said = `${capitalized(sender)} removed or renamed the page “${name}”. Ask them about it; it is not changed in your book.`
+    return { ...UNCHANGED, notPlaceable: [said] }
   }
-
-  for (const [file, text] of Object.entries(now)) {
-    if (fileBefore(file) || !text.trim()) continue
-    // The application wrote it, when a review was opened in the copy.
-    if (isNote(file) && isReviewLetterPage(nameOf(file))) continue
-    const section = isNote(file) ? notes : chapters
-    const index = section.findIndex((entry) => entry.file === file)
-    const entry = isNote(file) ? undefined : section[index]
-    const page: ReviewPage = {
-      section: isNote(file) ? 'notes' : 'book',
-      name: nameOf(file),
-      kind: entry?.kind ?? 'chapter',
-      text,
-      after: section[index - 1]?.name ?? null,
-    }
-    draft.pages.push(entry?.unnumbered ? { ...page, unnumbered: true } : page)
-  }
-
-  const halves = halfMoves(draft.edits, byHand, base)
-  draft.edits = draft.edits.filter((edit) => !halves.has(edit))
-  draft.notPlaceable = withinLimit(
-    [...draft.notPlaceable, ...[...halves].flatMap((edit) => halfMoveSaid(edit.page, edit, sender, 'to another page'))],
-    (more) => `${more} more things to do by hand could not be listed. Ask ${sender} about them.`,
-  )
-  const changes = structure && structureChangesFromCopy(chapters, structure, fileNow)
-  return changes ? { ...draft, structure: changes } : draft
+  const said = `${capitalized(sender)} put words of the page “${name}” on other pages and removed it. Once you have accepted that, take it off from its … menu if you do not want it.`
+  return { ...UNCHANGED, edits: pageEditsFromCopy(name, paragraphs, left, sender).edits, notPlaceable: [said] }
 }
 
 /** Tells the paragraphs of a removed page that the editor has put on others. */
@@ -176,14 +195,8 @@ function halfMoves(edits: readonly Edit[], byHand: readonly string[], base: Page
   return new Set([...halves, ...halfMoves(left, halves.flatMap(linesBrought), base)])
 }
 
-function pageChanges(
-  page: string,
-  was: ReadPage,
-  now: ReadPage,
-  sender: string,
-  takenFrom: CutPage[],
-): ReturnType<typeof pageEditsFromCopy> {
-  if (was.doc.eq(now.doc)) return { edits: [], notPlaceable: [], byHand: [] }
+function pageChanges(page: string, was: ReadPage, now: ReadPage, sender: string, takenFrom: CutPage[]): PageChanges {
+  if (was.doc.eq(now.doc)) return UNCHANGED
   const returned = struckTexts(now.doc).size > 0 ? pageParagraphs(now.doc, struckTexts(was.doc)) : now.paragraphs
   const changes = pageEditsFromCopy(page, paragraphsToCompare(was, now), returned, sender)
   const { edits, byHand } = changes
@@ -211,8 +224,4 @@ function paragraphsToCompare(was: ReadPage, is: ReadPage): PageParagraph[] {
   if (!spreadDesignBlock(is.doc)) return was.paragraphs
   const held = new Set(is.paragraphs.map(({ holds }) => holds))
   return was.paragraphs.filter(({ holds }) => !holds || held.has(holds))
-}
-
-function nameOfFile(file: string): string {
-  return displayName(fileNameOf(file))
 }
