@@ -8,11 +8,9 @@ import { pageReader } from '../editor/review/pageParagraphs'
 import { pairPages } from '../editor/review/pairedPages'
 import { acceptInDoc } from '../editor/review/placing'
 import { earlierWithout } from '../editor/review/putBack'
-import { type Change, isUndecided } from '../reviews/change'
+import { type Change, editsOf, isUndecided } from '../reviews/change'
 import { reviewsOf } from '../reviews/state'
 import type { Root } from '../root/store'
-
-const editsOf = (changes: Change[]) => changes.map(({ edit }) => edit)
 
 /** The house's changes that its author has not decided yet, and any others that wait on her pages. */
 export function openHouseChanges(root: Root): Change[] {

@@ -47,6 +47,7 @@ export function changesById(changes: Changes, ids: Iterable<string>): Change[] {
 /** Whether the words that it takes out stand on another page before it is made. */
 export const isLeaving = ({ waitsFor, edit }: Change) => waitsFor.length > 0 || edit.standsOn !== undefined
 
+export const editsOf = (changes: readonly Change[]) => changes.map(({ edit }) => edit)
 export const idsOf = (changes: readonly Change[]) => changes.map(({ edit }) => edit.id)
 
 export function withStatus(changes: Change[], status: EditStatus): Record<string, EditStatus> {

@@ -10,7 +10,7 @@ import { forPlatform } from '../design/platform'
 import { acceptInDoc, acceptOnOpenPage } from '../editor/review/placing'
 import { rejectSuggestions, withdrawSuggestions } from '../editor/review/suggestions'
 import { latest, type Root, sameBookOpen } from '../root/store'
-import { type Change, changesById, idsOf, isReady, isUndecided, recordable, withStatus } from './change'
+import { type Change, changesById, editsOf, idsOf, isReady, isUndecided, recordable, withStatus } from './change'
 import { changedSinceSentOf } from './changedSinceSent'
 import { changeClosedPage } from './closedPage'
 import { endHalfMoves, keepDeletedMoves, prepareMoves, stagesOf } from './movedParagraphs'
@@ -39,22 +39,16 @@ function decideOnOpenPage(root: Root, changes: Change[], decision: Decision): vo
   } else {
     withdrawSuggestions(root.editor, marksNotDue(root))
     placeChanges(root, changes)
-    acceptOnOpenPage(
-      root.editor,
-      current(root, changes)
-        .filter(isUndecided)
-        .map(({ edit }) => edit),
-    )
+    acceptOnOpenPage(root.editor, editsOf(current(root, changes).filter(isUndecided)))
   }
 }
 
 async function decideOnClosedPage(root: Root, api: BookApi, file: string, changes: Change[], decision: Decision) {
   const { setStatuses } = reviewsOf(root)
-  const edits = changes.map(({ edit }) => edit)
   if (decision === 'rejected') setStatuses(withStatus(changes, 'rejected'))
   else if (!root.project || !hasPage(root.project, file)) setStatuses(withStatus(changes, 'not_found'))
   else {
-    const { statuses } = await changeClosedPage(root, api, file, (doc) => acceptInDoc(doc, edits))
+    const { statuses } = await changeClosedPage(root, api, file, (doc) => acceptInDoc(doc, editsOf(changes)))
     // Where words stand several times, the page shows which of them each change is for.
     const unclear = changes.filter(({ edit }) => statuses[edit.id] === 'ambiguous')
     setStatuses({ ...recordable(statuses), ...withStatus(unclear, 'waiting') })

@@ -17,6 +17,7 @@ import {
   type Changes,
   changesById,
   dueChanges,
+  editsOf,
   idsOf,
   isLeaving,
   isOpen,
@@ -217,10 +218,7 @@ function madeIn(start: Node, stages: Change[][]): Set<string> {
   const made = new Set<string>()
   let doc = start
   for (const changes of stages) {
-    const result = acceptInDoc(
-      doc,
-      changes.map(({ edit }) => edit),
-    )
+    const result = acceptInDoc(doc, editsOf(changes))
     for (const { edit, waitsFor } of changes)
       if (waitsFor.length > 0 ? result.applied.includes(edit.id) : result.statuses[edit.id] === 'accepted')
         made.add(edit.id)

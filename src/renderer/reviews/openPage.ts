@@ -10,6 +10,7 @@ import {
   type Change,
   changesById,
   type EditStatus,
+  editsOf,
   idsOf,
   isHighlight,
   isLeaving,
@@ -42,8 +43,7 @@ export function placeChanges(root: Root, changes: Change[]): EditStatus[] {
   )
 
   const bold = new Set(idsOf(ordered.filter(({ bold }) => bold)))
-  const edits = ordered.map(({ edit }) => edit)
-  const statuses = recordable(placeOnOpenPage(editor, edits, (id) => bold.has(id)))
+  const statuses = recordable(placeOnOpenPage(editor, editsOf(ordered), (id) => bold.has(id)))
   const hidden = new Set(idsOf(changes.filter((change) => change.status === 'placed' && !isLive(change))))
   const ended = Object.entries(statuses).flatMap(([id, status]) =>
     hidden.has(id) && status !== 'placed' ? { id, outcome: status === 'accepted' ? status : ('gone' as const) } : [],
@@ -66,7 +66,7 @@ export async function placeWaiting(before: Root, { quietly = false } = {}): Prom
   const all = [...reviewsOf(root).changes.values()].filter(
     ({ file, status }) => status === 'waiting' && file === pageSession.openFile,
   )
-  const highlights = all.filter(isHighlight).map(({ edit }) => edit)
+  const highlights = editsOf(all.filter(isHighlight))
   if (highlights.length > 0) reviewsOf(root).setStatuses(placeAiMarks(root.editor, highlights))
   const waiting = undecidedWithoutMark(root)
   if (waiting.length === 0) return
@@ -104,8 +104,7 @@ export async function placeAgain(before: Root): Promise<void> {
       !change.edit.mark &&
       change.status !== 'rejected',
   )
-  const edits = ended.map(({ edit }) => edit)
-  const found = placeOnOpenPage(root.editor, edits)
+  const found = placeOnOpenPage(root.editor, editsOf(ended))
   const open = ended.filter(({ edit }) => found[edit.id] === 'placed')
   reviewsOf(root).setStatuses(withStatus(open, 'placed'))
   // A cut may have ended because its words are on no other page.

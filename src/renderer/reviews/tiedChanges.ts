@@ -4,7 +4,7 @@ import { joined } from '../../shared/reviews/moves'
 import { broughtWithout } from '../../shared/reviews/pageMoves'
 import { groupBy } from '../../shared/values'
 import type { PlaceableEdit } from '../editor/review/placing'
-import { type Change, type Changes, idsOf, isOpen } from './change'
+import { type Change, type Changes, editsOf, idsOf, isOpen } from './change'
 
 /** In groups, without those that were accepted. */
 export function tiedChanges(changes: Changes): (readonly Change[])[] {
@@ -31,7 +31,7 @@ function cutsByBringer(tied: readonly Change[]): Map<string | undefined, Placeab
       others.length === 0 && waitsFor.length === 1 && waitsFor[0] === bringer && !bringers.has(edit.id),
   )
   const byBringer = groupBy(cuts, ({ movesTo }) => movesTo[0])
-  return new Map([...byBringer].map(([id, changes]) => [id, changes.map(({ edit }) => edit)]))
+  return new Map([...byBringer].map(([id, changes]) => [id, editsOf(changes)]))
 }
 
 /**

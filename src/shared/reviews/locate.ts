@@ -45,7 +45,7 @@ export function locateChange(blocks: readonly TextBlock[], find: string): FindRe
 function isDoubtful(prose: Prose, find: string, { from, to }: FindPlace): boolean {
   if (!find.includes('\n')) return false
   const { paragraphs } = prose
-  const touched = paragraphsAt(prose, [from, to], (index) => paragraphs[index]?.pos ?? 0)
+  const touched = paragraphsAt(prose, [from, to])
   const [start, end] = [touched[0]?.index ?? 0, touched.at(-1)?.index ?? 0]
   const covered = paragraphs.slice(start, end + 1).map(({ trimmed }) => trimmed)
   const beside = [paragraphs[start - 1]?.trimmed, paragraphs[end + 1]?.trimmed]
@@ -112,7 +112,7 @@ export function paragraphsWith(blocks: readonly TextBlock[], words: string): num
   const prose = proseOf(blocks)
   return prose
     .search(words)
-    .flatMap((offset) => paragraphsAt(prose, [offset], (index) => prose.paragraphs[index]?.pos ?? 0))
+    .flatMap((offset) => paragraphsAt(prose, [offset]))
     .map(({ index }) => index)
 }
 
@@ -226,7 +226,11 @@ function withoutHeadingMarker({ text }: Prose, find: string): string {
 }
 
 /** The paragraphs in which these offsets lie. Both are in order, and `startOf` gives a paragraph's own offset. */
-function paragraphsAt({ paragraphs }: Prose, offsets: number[], startOf: (index: number) => number): Paragraph[] {
+function paragraphsAt(
+  { paragraphs }: Prose,
+  offsets: number[],
+  startOf = (index: number) => paragraphs[index]?.pos ?? 0,
+): Paragraph[] {
   const found: Paragraph[] = []
   let low = 0
   for (const offset of offsets) {
@@ -262,8 +266,7 @@ interface Anchor {
 function anchorOf(prose: Prose, lines: string[]): Anchor {
   for (const [line, text] of lines.entries()) {
     const exact = text.length >= LONG_PARAGRAPH ? prose.search(text) : []
-    if (exact.length > 0)
-      return { line, holders: paragraphsAt(prose, exact, (index) => prose.paragraphs[index]?.pos ?? 0) }
+    if (exact.length > 0) return { line, holders: paragraphsAt(prose, exact) }
   }
   const loose = lines.map(looseText)
   const longest = loose.reduce((best, text) => (text.length > best.length ? text : best), '')

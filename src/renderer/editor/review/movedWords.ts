@@ -62,11 +62,16 @@ export function movedWords([page, ...others]: readonly [CutPage, ...CutPage[]]):
   }
 }
 
+/** Of a paragraph. The cut may begin before it, and end behind it. */
+function phrasesCut(text: string, { from, to }: Range): string[] {
+  return phrasesOf(asWords(text.slice(Math.max(0, from), to)))
+}
+
 /** By the phrases that are cut. */
 function cutLines({ doc, cuts }: CutPage): [string, ResolvedPos][] {
   return cuts.flatMap(({ from, to }) =>
     wordBlocksOf(doc, from, to).flatMap(({ pos, text }) =>
-      phrasesOf(asWords(text.slice(Math.max(0, from - pos), to - pos))).map((phrase): [string, ResolvedPos] => [
+      phrasesCut(text, { from: from - pos, to: to - pos }).map((phrase): [string, ResolvedPos] => [
         phrase,
         doc.resolve(pos),
       ]),
@@ -108,9 +113,9 @@ function formattedSources({ doc, cuts }: CutPage, staying = (_: Node): number[] 
       if (node.children.every((child) => child.isText && child.marks.length === 0)) continue
       const source = sources.get(node) ?? { paragraph: node, cuts: [], taken: new Set(staying(node)) }
       sources.set(node, source)
-      source.cuts.push({ from: from - pos, to: to - pos })
-      for (const phrase of phrasesOf(asWords(text.slice(Math.max(0, from - pos), to - pos))))
-        byPhrase.push([phrase, source])
+      const cut = { from: from - pos, to: to - pos }
+      source.cuts.push(cut)
+      for (const phrase of phrasesCut(text, cut)) byPhrase.push([phrase, source])
     }
   return byPhrase
 }

@@ -10,7 +10,7 @@ import { isWordless } from '../../../shared/reviews/pageEdits'
 import type { PageParagraph } from '../../../shared/reviews/pageSteps'
 import { groupBy, plainCountText } from '../../../shared/values'
 import { is } from '../model/nodeQueries'
-import { pageParagraphs } from './pageParagraphs'
+import { isStruck, pageParagraphs } from './pageParagraphs'
 import { textBlocksOf, textWithObjects } from './textBlocks'
 
 /** A paragraph or an object, in the order of reading. */
@@ -87,9 +87,8 @@ export function formattingChange(page: string, base: Node, returned: Node, sende
   const byText = groupBy(textBlocksOf(base), ({ text }) => text)
   const [first, ...others] = textBlocksOf(returned).filter(({ node, holder, text }) => {
     const before = byText.get(text) ?? []
-    const isStruck = node.children.some(({ marks }) => marks.some(({ type }) => type.name === 'strike'))
     const isAsBefore = before.some((block) => block.node.eq(node) && block.holder?.type === holder?.type)
-    return !isWordless(text) && !isStruck && before.length > 0 && !isAsBefore
+    return !isWordless(text) && !node.children.some(isStruck) && before.length > 0 && !isAsBefore
   })
   if (!first) return []
   const more = others.length > 0 ? ` and ${plainCountText(others.length, 'other paragraph')}` : ''

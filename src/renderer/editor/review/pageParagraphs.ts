@@ -73,7 +73,7 @@ export function struckTexts(doc: Node): Set<string> {
   return texts
 }
 
-function isStruck({ marks }: Node): boolean {
+export function isStruck({ marks }: Node): boolean {
   return marks.some(({ type }) => type.name === 'strike')
 }
 

@@ -85,13 +85,7 @@ function acceptIn(tr: Transform, edits: readonly PlaceableEdit[]) {
   while (waiting.length > 0) {
     const { doc } = tr
     const items: SuggestionItem[] = []
-    const newLines = new Set<string>()
-    const buildOnEarlier = new Set<PlaceableEdit>()
-    for (const edit of waiting) {
-      const lines = new Set(edit.find.split(BREAK))
-      if ([...lines].some((line) => newLines.has(line))) buildOnEarlier.add(edit)
-      for (const line of edit.replace.split(BREAK)) if (!lines.has(line)) newLines.add(line)
-    }
+    const buildOnEarlier = new Set(waiting.filter(buildsOnEarlier()))
     const next = new Set<PlaceableEdit>()
     for (const together of settled(doc, waiting, placeEdits(textBlocksOf(doc), waiting, { inTurn: true }))) {
       const own = together.flatMap(({ item }) => item ?? [])
@@ -109,6 +103,17 @@ function acceptIn(tr: Transform, edits: readonly PlaceableEdit[]) {
     waiting = waiting.filter((edit) => next.has(edit))
   }
   return { tr, doc: tr.doc, statuses, applied }
+}
+
+/** For edits in order: whether one quotes a line that an earlier one has written. */
+function buildsOnEarlier(): (edit: PlaceableEdit) => boolean {
+  const newLines = new Set<string>()
+  return ({ find, replace }) => {
+    const lines = new Set(find.split(BREAK))
+    const builds = [...lines].some((line) => newLines.has(line))
+    for (const line of replace.split(BREAK)) if (!lines.has(line)) newLines.add(line)
+    return builds
+  }
 }
 
 /** Selects the words and brings them to the middle of the view. Returns false unless they occur exactly once. */

@@ -56,7 +56,7 @@ export function addSuggestions(editor: Editor, items: readonly SuggestionItem[])
   if (items.length === 0) return
   if (!suggestionsKey.get(editor.state))
     editor.registerPlugin(suggestions(editor), (own, others) => [undoOfRejections(editor), ...others, own])
-  editor.view.dispatch(withAction(editor.state.tr, { add: items }).setMeta('addToHistory', false))
+  act(editor, { add: items })
 }
 
 /** Makes edits that have no mark in the text that the accepted suggestions have left, and returns their outcomes. */
@@ -72,13 +72,13 @@ export function rejectSuggestions(editor: Editor, ids?: readonly string[]): bool
 }
 
 /** Takes them off the page without an outcome. */
-export function withdrawSuggestions({ state, view }: Editor, ids: Iterable<string>): void {
-  view.dispatch(withAction(state.tr, { withdraw: new Set(ids) }).setMeta('addToHistory', false))
+export function withdrawSuggestions(editor: Editor, ids: Iterable<string>): void {
+  act(editor, { withdraw: new Set(ids) })
 }
 
 /** For edits without a mark that the last change of the text has ended, or made as well. An undo brings them back too. */
-export function endWithLastChange({ state, view }: Editor, endedUnmarked: readonly SuggestionOutcome[]): void {
-  view.dispatch(withAction(state.tr, { endedUnmarked }).setMeta('addToHistory', false))
+export function endWithLastChange(editor: Editor, endedUnmarked: readonly SuggestionOutcome[]): void {
+  act(editor, { endedUnmarked })
 }
 
 /** The ids of the suggestions that this transaction accepts or rejects. */
@@ -92,8 +92,7 @@ export function showSuggestion(editor: Editor, id: string): boolean {
   const { state, view } = editor
   const item = suggestionItems(state).find((live) => live.id === id)
   if (!item) return false
-  const tr = state.tr.setSelection(TextSelection.create(state.doc, item.from))
-  view.dispatch(withAction(tr, { focus: id }).setMeta('addToHistory', false))
+  act(editor, { focus: id }, state.tr.setSelection(TextSelection.create(state.doc, item.from)))
   view.focus()
   scrollToMiddle(() => view.dom.querySelector('.sugg-actions.sugg-focus'))
   return true
@@ -108,8 +107,9 @@ export function scrollToMiddle(target: () => Element | null): void {
   })
 }
 
-function withAction(tr: Transaction, action: Action): Transaction {
-  return tr.setMeta(suggestionsKey, action)
+/** Changes no text, so there is nothing for the history. */
+function act({ state, view }: Editor, action: Action, tr = state.tr): void {
+  view.dispatch(tr.setMeta(suggestionsKey, action).setMeta('addToHistory', false))
 }
 
 /**
@@ -141,7 +141,8 @@ function decide(
   if (items.length === 0) return false
   const tr = outcome === 'accepted' ? closeHistory(applySuggestions(state.tr, items)) : state.tr
   const unmarked = then?.(tr)
-  view.dispatch(withAction(tr, { decide: { ids: new Set(items.map(({ id }) => id)), outcome, unmarked } }))
+  const action: Action = { decide: { ids: new Set(items.map(({ id }) => id)), outcome, unmarked } }
+  view.dispatch(tr.setMeta(suggestionsKey, action))
   return true
 }
 
