@@ -15,7 +15,7 @@ import { readsAsSpread } from '../../shared/spread/spreadText'
 import { loadProject } from '../book/loadProject'
 import { createPage, takeBackPage } from '../book/pages/pageOperations'
 import { notChanged, readPageText, replacePageText } from '../book/pages/pageStore'
-import { followSplit } from '../reviews/conversations'
+import { followSplit } from '../reviews/undecided'
 import type { DraftWork } from './draftWork'
 
 const MAX_SAMPLES = 6

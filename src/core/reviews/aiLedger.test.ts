@@ -6,8 +6,9 @@ import { tempFolder } from '../../../test/support/tempFolder'
 import { cleanReview } from '../../shared/reviews/review'
 import { disclosureOf } from './aiDisclosure'
 import { readLedger, recordWritten, wordsWritten } from './aiLedger'
-import { currentEditorReview, recordEditOutcomes } from './conversations'
+import { recordEditOutcomes } from './conversations'
 import { openEditorReview } from './openReview'
+import { currentEditorReview } from './undecided'
 
 const LEDGER = '.kvlettrow/assistant-ledger.json'
 

@@ -3,21 +3,16 @@
 import { createHash } from 'node:crypto'
 import { join } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
-import type { ProjectRecord } from '../../shared/book/project'
 import { refuse } from '../../shared/errors'
-import { isAuthorsHouseCopy } from '../../shared/house/houseHandoff'
 import { asId } from '../../shared/ids'
 import { makeQueues } from '../../shared/queue'
 import {
   type AssistantConversation,
   CONVERSATIONS_DIR,
-  type CurrentReview,
   cleanConversation,
   editsOf,
   type FromEditor,
-  twinKeys,
 } from '../../shared/reviews/conversation'
-import { looseText } from '../../shared/reviews/locate'
 import {
   AI_EDIT_OUTCOMES,
   type EditOutcome,
@@ -104,27 +99,6 @@ export async function recordEditOutcomes(root: string, id: string, outcomes: unk
   return written
 }
 
-const isUndecided = (edit: SuggestedEdit) => isChange(edit) && !edit.outcome
-const isNotMade = (edit: SuggestedEdit) => isChange(edit) && edit.outcome !== 'accepted'
-
-export async function undecidedChanges(root: string): Promise<SuggestedEdit[]> {
-  return (await listEditorReviews(root)).flatMap((review) => editsOf(review).filter(isUndecided))
-}
-
-/**
- * A newer text or newer changes have these, or all of the book's, whatever the author has decided. An AI app's are only
- * over: accepted, their words would count as its own in the book.
- */
-export async function endChanges(root: string, changes?: SuggestedEdit[]): Promise<void> {
-  const ids = changes && new Set(changes.map(({ id }) => id))
-  for (const review of await listEditorReviews(root)) {
-    const [ends, outcome] = review.fromEditor.sent ? [isNotMade, 'accepted'] : [isUndecided, 'gone']
-    const ended = editsOf(review).filter((edit) => ends(edit) && (ids?.has(edit.id) ?? true))
-    const outcomes = Object.fromEntries(ended.map(({ id }) => [id, outcome]))
-    if (ended.length > 0) await recordEditOutcomes(root, review.id, outcomes)
-  }
-}
-
 async function writeDecisions(root: string, id: string): Promise<void> {
   const conversation = await changeConversation(root, id, (withDecisions) => withDecisions)
   if (!conversation || conversation.fromEditor?.sent) return
@@ -172,71 +146,4 @@ export function isOfReview(
 export async function isLetterOfAnother(root: string, file: string, review: KeyedReview): Promise<boolean> {
   const reviews = (await listEditorReviews(root)).filter(({ fromEditor }) => fromEditor.letterFile === file)
   return reviews.length > 0 && !reviews.some((stored) => isOfReview(stored, review))
-}
-
-/**
- * After a page was split into `pieces`, moves each of its undecided edits to the one piece that has its words. Returns
- * the new files by edit id.
- */
-export async function followSplit(root: string, file: string, pieces: { file: string; text: string }[]) {
-  const waits = (edit: SuggestedEdit) => edit.file === file && !edit.outcome
-  const reviews = (await listEditorReviews(root)).filter((review) => editsOf(review).some(waits))
-  // Normalising a whole novel would hold up saves, so only when it has edits to move.
-  if (reviews.length === 0) return {}
-  const texts = pieces.map((piece) => ({ ...piece, text: looseText(piece.text) }))
-  const moved: Record<string, string> = {}
-  for (const review of reviews) {
-    await changeConversation(root, review.id, (conversation) => {
-      for (const edit of editsOf(conversation).filter(waits)) {
-        const find = looseText(edit.find)
-        const [piece, second] = texts.filter(({ text }) => text.includes(find))
-        if (!piece || second || piece.file === file) continue
-        edit.file = piece.file
-        moved[edit.id] = piece.file
-      }
-      return conversation
-    })
-  }
-  return moved
-}
-
-export async function currentEditorReview(project: ProjectRecord): Promise<CurrentReview | null> {
-  const reviews = await listEditorReviews(project.folder)
-  const [newest] = reviews
-  if (!newest) return null
-  const earlier = leftOpen(reviews, isAuthorsHouseCopy(project))
-  return { ...newest.fromEditor, conversationId: newest.id, edits: editsOf(newest), earlier }
-}
-
-/**
- * The undecided changes and the highlights of all but the newest review: a second editor or an AI app must not end the
- * work on the first one's. With them come the changes that bring their words to other pages, which must stand there
- * before they are cut. An editor's review is over once a later version has come back, which is compared anew. A house
- * sends only what it has changed since the last time, and its author may want a page back as it came: so the changes that
- * she has rejected or written over are returned too.
- */
-function leftOpen(reviews: ReviewConversation[], fromHouse: boolean): CurrentReview['earlier'] {
-  const lastVersion = Math.max(...reviews.map(({ fromEditor }) => fromEditor.version))
-  const known = new Set<string | undefined>()
-  const open = new Map<ReviewConversation, SuggestedEdit[]>()
-  // Of a review that was opened twice, the later opening has the decisions.
-  for (const review of reviews.toSorted((a, b) => b.createdAt - a.createdAt)) {
-    const changes = editsOf(review).filter(({ comment }) => !comment)
-    const keys = twinKeys(changes)
-    const isLeft = (edit: SuggestedEdit) => !edit.outcome || (fromHouse && isNotMade(edit))
-    const left = new Set(changes.filter((edit, index) => isLeft(edit) && edit.file && !known.has(keys[index])))
-    const leftIds = new Set([...left].map(({ id }) => id))
-    const awaited = new Set([...left].flatMap(({ movesTo = [] }) => movesTo))
-    // What ended leaves its paragraphs on their page, and so is needed by the change that would bring them.
-    const isTied = ({ id, movesTo = [] }: SuggestedEdit) =>
-      awaited.has(id) || movesTo.some((other) => leftIds.has(other))
-    const { sent, version } = review.fromEditor
-    if (review !== reviews[0] && left.size > 0 && (fromHouse || !sent || version === lastVersion))
-      open.set(
-        review,
-        changes.filter((edit) => left.has(edit) || isTied(edit)),
-      )
-    for (const key of keys) known.add(key)
-  }
-  return [...open].reverse().map(([{ id }, edits]) => ({ conversationId: id, edits }))
 }

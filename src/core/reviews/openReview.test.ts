@@ -11,9 +11,10 @@ import { gatherPack, packBook } from '../exchange/packBook'
 import { recordSending } from '../exchange/sendings'
 import { changesSince } from '../exchange/sentPages'
 import { disclosureOf } from './aiDisclosure'
-import { currentEditorReview, endChanges, recordEditOutcomes, undecidedChanges } from './conversations'
+import { recordEditOutcomes } from './conversations'
 import { applyStructure, openEditorReview, type ReviewArrival } from './openReview'
 import { addReviewPage } from './reviewPages'
+import { currentEditorReview, endChanges, undecidedChanges } from './undecided'
 
 const RETURNED = new Date(2026, 2, 7, 9, 5, 1).getTime()
 const LETTER = 'Production Notes/2026-03-07 Review from Ada - v1.md'

@@ -17,7 +17,7 @@ import {
   splitPart,
   withLocalKeys,
 } from '../../core/house/partFiles'
-import { currentEditorReview } from '../../core/reviews/conversations'
+import { currentEditorReview } from '../../core/reviews/undecided'
 import type { ProjectRecord } from '../../shared/book/project'
 import { safeFileName } from '../../shared/exchange/pack'
 import type { HouseCopy } from '../../shared/house/houseCopy'

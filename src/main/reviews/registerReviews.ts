@@ -2,9 +2,10 @@
 
 import { changePages } from '../../core/book/loadProject'
 import { disclosureOf } from '../../core/reviews/aiDisclosure'
-import { currentEditorReview, loadConversation, recordEditOutcomes } from '../../core/reviews/conversations'
+import { loadConversation, recordEditOutcomes } from '../../core/reviews/conversations'
 import { applyStructure, openEditorReview, type ReviewArrival } from '../../core/reviews/openReview'
 import { addReviewPage } from '../../core/reviews/reviewPages'
+import { currentEditorReview } from '../../core/reviews/undecided'
 import type { ProjectRecord } from '../../shared/book/project'
 import { changesFrom } from '../../shared/exchange/reviewCopy'
 import { editsOf, type OpenedReview } from '../../shared/reviews/conversation'
