@@ -10,7 +10,7 @@ import { recordStore } from '../files/recordStore'
 
 const LEDGER_FILE = 'assistant-ledger.json'
 
-export interface LedgerEntry {
+interface LedgerEntry {
   at: number
   /** "edit" for an accepted change, "draft" for a translation's draft. Earlier versions wrote other kinds. */
   kind: string

@@ -10,7 +10,7 @@ import { readPageText } from '../book/pages/pageStore'
 import { readRenamed, readSendings, textsAsSent } from '../exchange/sendings'
 import { readSent } from '../exchange/sentPages'
 
-export interface PageFinder {
+interface PageFinder {
   /** The files that a name may mean, the likeliest first. */
   filesOf(name: string): string[]
   /** The file that a file of the editor's copy is here. Empty when the page is gone. */

@@ -24,7 +24,7 @@ export interface FromEditor {
   sent?: boolean
 }
 
-export interface ConversationMessage {
+interface ConversationMessage {
   role: string
   text: string
   at: number

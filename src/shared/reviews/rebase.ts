@@ -15,7 +15,7 @@ import {
 } from './locate'
 import { keptShare, merged } from './merge'
 import { wordsIn } from './moves'
-import { BREAK, type Change, linesOf } from './suggestionEdits'
+import { BREAK, type Change, isSceneBreak, linesOf } from './suggestionEdits'
 
 /** No editor's change is longer, and a stranger's would take minutes. */
 const MOST_LINES = 300
@@ -34,7 +34,7 @@ export function rebased(blocks: readonly TextBlock[], { find, replace }: Change)
   const [lines, wanted] = [linesOf(find), linesOf(replace)]
   if (lines.length > MOST_LINES || wanted.length > MOST_LINES) return undefined
   // A scene break has no words by which to tell whether this one came or went already.
-  if (breaksIn(lines) !== breaksIn(wanted)) return 'changed'
+  if (lines.filter(isSceneBreak).length !== wanted.filter(isSceneBreak).length) return 'changed'
   const texts = proseOf(blocks).paragraphs.map(({ trimmed }) => trimmed)
   const [best, second] = stretchesLike(blocks, lines, Math.max(lines.length, wanted.length))
     .map((stretch) => ({ stretch, share: keptShare(lines, texts.slice(...stretch)) }))
@@ -101,7 +101,6 @@ function withSpace(prose: Prose, at: FindPlace, before: string, after: string): 
   return leads && !after ? placeIn(prose, at.from - 1, at.to) : at
 }
 
-const breaksIn = (lines: string[]) => lines.filter((line) => !/[\p{L}\p{N}]/u.test(line)).length
 const isLetter = (char: string) => /[\p{L}\p{N}]/u.test(char)
 
 /** In this stretch of her paragraphs. Undefined when none of the lines is there. */

@@ -23,6 +23,11 @@ export function linesOf(text: string): string[] {
   return text.split(BREAK).flatMap((line) => line.trim() || [])
 }
 
+/** Whether a line has signs but no words. */
+export function isSceneBreak(line: string): boolean {
+  return /^[^\p{L}\p{N}]+$/u.test(line)
+}
+
 /** A passage, and what it becomes. */
 export interface Change {
   find: string

@@ -4,7 +4,7 @@
 import type { Mark, Node, ResolvedPos, Schema } from '@tiptap/pm/model'
 import { OBJECT } from '../../../shared/reviews/locate'
 import { phrasesOf } from '../../../shared/reviews/moves'
-import { asWords } from '../../../shared/reviews/suggestionEdits'
+import { asWords, isSceneBreak } from '../../../shared/reviews/suggestionEdits'
 import { wordDiff } from '../../../shared/reviews/wordDiff'
 import { is } from '../model/nodeQueries'
 import { LETTER, textWithObjects, wordBlocksOf } from './textBlocks'
@@ -77,12 +77,6 @@ function cutLines({ doc, cuts }: CutPage): [string, ResolvedPos][] {
       ]),
     ),
   )
-}
-
-const SCENE_BREAK = /^[^\p{L}\p{N}]+$/u
-
-export function isSceneBreak(text: string): boolean {
-  return SCENE_BREAK.test(text)
 }
 
 function sceneBreakLike(words: string, doc: Node): ResolvedPos | undefined {
