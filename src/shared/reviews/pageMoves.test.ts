@@ -46,6 +46,15 @@ test('paragraphs that go to another page together are found without what is new 
   expect(parted[1]).toMatchObject({ page: 'A', find: `${KETTLE}\n\n${CHAPEL}`, replace: '' })
 })
 
+test('a short paragraph that goes to another page can do so once the line beside it is cut', () => {
+  const parted = partPageMoves([edit('A', '“No.”\n\nTom ran.', ''), edit('B', 'x', 'x\n\nTom ran.')], BOOK)
+  expect(parted.map(({ find, replace }) => [find, replace])).toEqual([
+    ['“No.”\n\nTom ran.', 'Tom ran.'],
+    ['Tom ran.', ''],
+    ['x', 'x\n\nTom ran.'],
+  ])
+})
+
 test('what comes from another page may repeat a line that stands there', () => {
   const edits = [edit('A', 'x', `x\n\nx\n\n${KETTLE}`), edit('B', KETTLE, '')]
   expect(partPageMoves(edits, BOOK)).toEqual(edits)

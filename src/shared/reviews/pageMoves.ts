@@ -109,9 +109,6 @@ export function broughtWithout(
   return areTold && !linesOf(find).some(isStaying) && wordsOf(brings) !== wordsOf(find) ? brings : undefined
 }
 
-/** So many words do not stand on a page twice by chance. */
-const TELLING_WORDS = 3
-
 /**
  * An edit that brings a paragraph from another page, or takes one there, may do other things besides, such as to exchange
  * the two. Each is parted from the rest, or all of it would have to wait for the other page, and end with its move. A line
@@ -168,11 +165,10 @@ export function partPageMoves(edits: readonly SuggestedEdit[], texts: PageTexts)
     const going = was.filter(isGoing)
     const first = was.findIndex(isGoing)
     const isTogether = was.slice(first, first + going.length).every(isGoing)
-    const isFoundAlone = isTogether && wordsIn(going.join(' ')).length >= TELLING_WORDS
     const parts = [
       { find: was, replace: withComing },
       { find: was, replace: withRest },
-      isFoundAlone ? { find: going, replace: [] } : { find: was, replace: was.filter((line) => !isGoing(line)) },
+      isTogether ? { find: going, replace: [] } : { find: was, replace: was.filter((line) => !isGoing(line)) },
     ]
       .map(({ find, replace }) => ({ find: find.join(PARAGRAPH_BREAK), replace: replace.join(PARAGRAPH_BREAK) }))
       .filter(({ find, replace }) => find !== replace)
