@@ -122,6 +122,8 @@ export const namesOf = areaState<Names>(({ root, get, set }) => {
         // Renamed later, the page would get another row, and the letters in its field would be lost.
         const presentFile = get().followPage(file)
         await get().syncNameToHeading()
+        // A page on its way takes the focus from an input method, which would end the name.
+        await root().pageSession.released()
         set({ renaming: await presentFile() })
       })
     },

@@ -121,3 +121,22 @@ test('of a single missing page it is not said that they fill themselves in', asy
   screen.getByText('This book has no Epigraph page yet.')
   button('Add This Page')
 })
+
+// The last one: the window remembers that the author has an input method.
+test('a name that is opened for typing stays open for an input method while its page is still on its way', async () => {
+  const { root, type, window } = await arranging()
+  fireEvent.compositionStart(document.body)
+  type('A')
+  const { request } = window.transport
+  let letSave = () => {}
+  const late = new Promise<void>((resolve) => (letSave = resolve))
+  const send = vi.spyOn(window.transport, 'request').mockImplementation(async (channel, args) => {
+    if (args[1] === 'save-chapter') await late
+    return request(channel, args)
+  })
+  await userEvent.dblClick(button('Flood'))
+  await waitFor(() => expect(send.mock.calls.map(([, args]) => args[1])).toContain('save-chapter'))
+  await act(async () => letSave())
+  await act(() => root().pageSession.released())
+  await waitFor(() => expect(screen.getByLabelText('Page name')).toHaveFocus())
+})
