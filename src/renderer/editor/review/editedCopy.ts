@@ -16,7 +16,6 @@ import { cleanReview, type ReviewDraft, type ReviewPage } from '../../../shared/
 import { type StructureInput, structureChangesFromCopy } from '../../../shared/reviews/structureChanges'
 import { linesBrought } from '../../../shared/reviews/suggestionEdits'
 import { capitalized, compact, groupBy, onlyTrue } from '../../../shared/values'
-import { findNode } from '../model/nodeQueries'
 import { spreadDesignBlock } from '../pageSpread'
 import type { CutPage } from './movedWords'
 import { formattingChange, lacksObjects, objectChanges, strayObjects } from './objectChanges'
@@ -201,21 +200,17 @@ function pageChanges(page: string, was: ReadPage, now: ReadPage, sender: string,
   const changes = pageEditsFromCopy(page, paragraphsToCompare(was, now), returned, sender)
   const { edits, byHand } = changes
   // What stood among words that were moved comes along.
-  const hasObjects = [was.doc, now.doc].some((doc) =>
-    findNode(doc, (node) => (node.isInline && !node.isText) || !!node.type.spec.code),
-  )
-  const placeable = () => cleanReview({ format: 1, edits }).edits.map((edit) => ({ ...edit, takenFrom }))
-  const made = hasObjects ? acceptInDoc(was.doc, placeable()).doc : was.doc
+  const placeable = cleanReview({ format: 1, edits }).edits.map((edit) => ({ ...edit, takenFrom }))
+  const made = acceptInDoc(was.doc, placeable).doc
   const missesObjects = lacksObjects(made, now.doc)
   const notPlaceable = changes.notPlaceable.filter((sentence) => missesObjects || !tellsOfNewObject(sentence))
-  if (hasObjects && !notPlaceable.some(tellsOfNewObject))
-    notPlaceable.push(...strayObjects(page, returned, made, sender))
+  if (!notPlaceable.some(tellsOfNewObject)) notPlaceable.push(...strayObjects(page, returned, made, sender))
   notPlaceable.push(...objectChanges(page, was.doc, now.doc, made, sender))
   if (edits.length + notPlaceable.length === 0)
     notPlaceable.push(
       `On “${page}”, only the formatting was changed (bold, italics, headings or layout). Ask ${sender} what they had in mind.`,
     )
-  else notPlaceable.push(...formattingChange(page, was.doc, now.doc, sender))
+  else notPlaceable.push(...formattingChange(page, made, now.doc, sender))
   return { edits, notPlaceable, byHand }
 }
 

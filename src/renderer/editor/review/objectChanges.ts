@@ -62,12 +62,13 @@ export function lacksObjects(doc: Node, wanted: Node): boolean {
 /** Objects go with the words around them, which may have gone to several places. `returned` is the editor's page. */
 export function strayObjects(page: string, returned: readonly PageParagraph[], made: Node, sender: string): string[] {
   const saying = ({ text }: PageParagraph) => wordsIn(text).join(' ')
-  const objectsIn = (text: string) => text.split(OBJECT).length
+  const objectsIn = (text: string) => text.split(OBJECT).length - 1
   const standing = groupBy(pageParagraphs(made), saying)
   return returned.flatMap((paragraph) => {
     const { text, note } = paragraph
     // One that has not come is told of otherwise.
-    const isRight = (there: PageParagraph) => there.text === text || objectsIn(there.text) < objectsIn(text)
+    const isRight = (there: PageParagraph) =>
+      there.text === text || objectsIn(there.text) < Math.max(objectsIn(text), 1)
     if (note || isWordless(text) || standing.get(saying(paragraph))?.some(isRight) !== false) return []
     return `On “${page}”, a line break, a field or a picture in ${quote(text)} is not where ${sender} has it. Put it right yourself.`
   })
@@ -82,12 +83,12 @@ function namelessObjects(doc: Node) {
   return groupBy(keys, (key) => key)
 }
 
-/** Only where the words stayed. What was struck through counts as cut. */
-export function formattingChange(page: string, base: Node, returned: Node, sender: string): string[] {
-  const byText = groupBy(textBlocksOf(base), ({ text }) => text)
+/** What was struck through counts as cut. */
+export function formattingChange(page: string, made: Node, returned: Node, sender: string): string[] {
+  const byText = groupBy(textBlocksOf(made), ({ text }) => text)
   const [first, ...others] = textBlocksOf(returned).filter(({ node, holder, text }) => {
     const before = byText.get(text) ?? []
-    const isAsBefore = before.some((block) => block.node.eq(node) && block.holder?.type === holder?.type)
+    const isAsBefore = before.some((block) => looksAs(block.node, node) && block.holder?.type === holder?.type)
     return !isWordless(text) && !node.children.some(isStruck) && before.length > 0 && !isAsBefore
   })
   if (!first) return []
@@ -95,6 +96,13 @@ export function formattingChange(page: string, base: Node, returned: Node, sende
   return [
     `On “${page}”, the formatting of ${quote(first.text, 60)}${more} was changed too (bold, italics, headings or layout). Ask ${sender} what they had in mind.`,
   ]
+}
+
+/** For blocks with the same words. What became of the pictures among them is told otherwise. */
+function looksAs(block: Node, other: Node): boolean {
+  return (
+    block.sameMarkup(other) && block.children.every((child, k) => is(child, 'image') || other.maybeChild(k)?.eq(child))
+  )
 }
 
 function isObject(node: Node): boolean {
