@@ -95,6 +95,13 @@ test.each<[string, string, string[], (string | number)[]]>([
     ['It sank slowly.\n\nShe ran far away.>It sank slowly. She ran far away.'],
     ['not_found'],
   ],
+  ['two paragraphs that the author has as one', 'Never. Yes.', ['Yes.\n\nYes.>Never.\n\nYes.'], ['not_found']],
+  [
+    'a change whose old words the author has put elsewhere',
+    'Blue harbour.|She took the lantern.',
+    ['Blue lantern.>Blue harbour.'],
+    ['not_found'],
+  ],
 ])('places %s', (_, text, changes, expected) => {
   const edits = changes.map((change) => change.split('>')).map(([find = '', replace = '']) => ({ find, replace }))
   const results = placeEdits(page(text), edits)

@@ -123,6 +123,13 @@ test.each([
     'Once two.|Three four five.',
     'Once two. four five.',
   ],
+  [
+    'words of which she has written one elsewhere in the line',
+    'six one.',
+    'six three four one.',
+    'three six one.',
+    'three six three four one.',
+  ],
   ['the same words', 'One two three four.', 'One two three.', 'One two three five.', undefined],
 ])('%s', (_, find, wanted, own, result) => {
   expect(merged(lines(find), lines(wanted), lines(own))).toEqual(result && lines(result))
