@@ -130,6 +130,18 @@ test('what the mouse presses at once after some words comes after them', async (
   await text().toMatch(/Dunes\.$/)
 })
 
+test('the mouse works on while the page that has been typed for does not come', async () => {
+  const { app, type, ahead, press, text } = await typist(1)
+  const fold = app.page.getByRole('button', { name: 'Chapters', exact: true })
+  await ahead(async () => {
+    await press('Flood')
+    await type('One ')
+    await fold.click()
+    await expect.poll(() => fold.getAttribute('aria-expanded')).toBe('false')
+  })
+  await text().toBe('One High water.')
+})
+
 test('what is cut, copied or pasted at once after a command takes its turn among the words', async () => {
   const { type, ahead, fileName, text } = await typist(1)
   const typeAhead = (keys: string) => ahead(() => type(keys))

@@ -16,11 +16,19 @@ import { composesLetters, isPartOfLetter, isWritingAhead, startWritingAhead } fr
 
 /** After this long new keys go through, or a disk that hangs would lock the keyboard. */
 const PATIENCE_MS = 10_000
+/** After this long a click overtakes the keys before it, or the same disk would take the mouse too. */
+const CLICK_PATIENCE_MS = 3000
+
+interface Step {
+  at: number
+  act: () => unknown
+  key?: WaitingKey
+}
 
 /** What is on its way, each with the element that had the focus when it was asked for. */
 const arrivals = new Set<{ from: Element | null }>()
 /** What the author has done meanwhile, in its order: keys, and commands between them. */
-const steps: { at: number; act: () => unknown; key?: WaitingKey }[] = []
+const steps: Step[] = []
 let firstStepAt = 0
 /** The window has lost the focus, and what the author has chosen elsewhere may still be on its way. */
 let isAway = false
@@ -48,25 +56,31 @@ function mustWait(): boolean {
 }
 
 /** What came without a key follows those that are here. */
-function addStep(act: () => unknown, key?: WaitingKey): void {
-  const at = key?.at ?? steps.at(-1)?.at ?? 0
+function addStep(act: () => unknown, key?: WaitingKey): Step {
+  const step = { at: key?.at ?? steps.at(-1)?.at ?? 0, act, key }
   if (steps.length === 0) firstStepAt = performance.now()
-  steps.splice(steps.findLastIndex((step) => step.at <= at) + 1, 0, { at, act, key })
+  steps.splice(steps.findLastIndex(({ at }) => at <= step.at) + 1, 0, step)
   tellWaiting()
+  return step
+}
+
+function take(step: Step): void {
+  steps.splice(steps.indexOf(step), 1)
+  isPressing = true
+  try {
+    step.act()
+  } catch (failure) {
+    reportError(failure)
+  }
+  isPressing = false
 }
 
 async function catchUp(): Promise<void> {
   if (catchingUp) return
   catchingUp = true
   if (!isAwaited()) fromWaitingField()
-  while (steps.length > 0 && !isAwaited()) {
-    isPressing = true
-    try {
-      steps.shift()?.act()
-    } catch (failure) {
-      reportError(failure)
-    }
-    isPressing = false
+  while (steps[0] && !isAwaited()) {
+    take(steps[0])
     // The editor and React take in what a key has changed before the next one comes.
     await null
   }
@@ -148,8 +162,12 @@ export function startHoldingKeys(tell: typeof onWaiting): () => void {
     event.preventDefault()
     if (event.type === 'mousedown') return
     event.stopImmediatePropagation()
-    addStep(() => clickAgain(event))
+    const step = addStep(() => clickAgain(event))
     setTimeout(catchUp)
+    setTimeout(() => {
+      if (steps.includes(step)) take(step)
+      void catchUp()
+    }, CLICK_PATIENCE_MS)
   }
 
   function onWritten(text: string, event: Event): void {
