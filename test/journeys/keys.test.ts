@@ -112,7 +112,8 @@ test('what the mouse presses at once after some words comes after them', async (
   const { app, type, ahead, press, text } = await typist(1)
   async function afterDialog(words: string, step: () => Promise<unknown>) {
     await type('{Control+o}')
-    await app.frame.getByRole('dialog').waitFor()
+    // Before it shows a folder it still asks the main process for the keys that wait.
+    await app.frame.getByRole('dialog').locator('.strong').waitFor()
     await ahead(() => type(`{Escape}${words}`).then(step))
   }
   const row = app.page.getByRole('button', { name: 'Flood', exact: true })
