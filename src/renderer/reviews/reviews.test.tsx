@@ -416,6 +416,26 @@ test('the author is told when only one of two pages gets its part of a paragraph
   expect(app.book.read(EBB)).toContain(second)
 })
 
+test('the author is told when she rejects a sentence on its new page that she has let go from its old one', async () => {
+  const [first, second] = ['Nell waited on the quay.', 'Tobias slept below deck.']
+  const app = await author({
+    files: { ...FILES, [EBB]: `# Ebb\n\nLow. ${first}\n`, [FLOOD]: `# Flood\n\nShe ran. ${second}\n` },
+  })
+  await app.openReview([
+    edit('Ebb', `Low. ${first}`, 'Low.'),
+    edit('Flood', `She ran. ${second}`, `She ran. ${first}`),
+    edit('Slack', 'Nothing moved.', `Nothing moved. ${second}`),
+  ])
+  await app.open(FLOOD)
+  await press('Accept All on Page')
+  await app.open(SLACK)
+  await press('Reject All on Page')
+  await shows('or they are on neither page.')
+  await app.menu('undo')
+  await press('Accept All on Page')
+  await waitFor(() => expect(app.book.read(SLACK)).toContain(second))
+})
+
 test('a moved paragraph leaves its old page only while it stands on the new one', async () => {
   const app = await author()
   const marks = (count: number) => waitFor(() => expect(suggestionItems(app.root().editor.state)).toHaveLength(count))
@@ -439,7 +459,7 @@ test('a moved paragraph leaves its old page only while it stands on the new one'
   await press('Accept All on Page')
   await app.open(FLOOD)
   await app.menu('undo')
-  await shows('Accept the change again, or it is on neither page.')
+  await shows('or they are on neither page.')
 })
 
 test.each(['page by page', 'in the book'])(

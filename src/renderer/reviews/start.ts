@@ -3,6 +3,8 @@ import type { Editor } from '@tiptap/core'
 import { changesFrom } from '../../shared/exchange/reviewCopy'
 import { isReadOnly } from '../../shared/house/houseCopy'
 import type { OpenedReview } from '../../shared/reviews/conversation'
+import { capitalized } from '../../shared/values'
+import { forPlatform } from '../design/platform'
 import { perArrival } from '../root/areaState'
 import { follow, followEditor } from '../root/follow'
 import type { Root, RootStore } from '../root/store'
@@ -49,10 +51,12 @@ export function startReviews(store: RootStore) {
       const staying = outcomes.filter(({ outcome }) => outcome === 'gone' || outcome === 'rejected')
       const doubled = staying.flatMap(({ id }) => reviews().changes.get(id) ?? []).find(isLeaving)
       if (doubled) tellDoubled(root(), doubled.edit)
-      const back = outcomes.filter(({ outcome }) => outcome === 'placed').map(({ id }) => id)
-      if (changes().some(({ status, waitsFor }) => status === 'accepted' && waitsFor.some((id) => back.includes(id))))
+      const notMade = outcomes.filter(({ outcome }) => outcome !== 'accepted').map(({ id }) => id)
+      if (changes().some(({ status, movesTo }) => status === 'accepted' && movesTo.some((id) => notMade.includes(id))))
         root().showRefusal(
-          `This takes back a paragraph that ${changesFrom(root().project).yours} moved here, and its old page does not have it any more. Accept the change again, or it is on neither page.`,
+          forPlatform(
+            `${capitalized(changesFrom(root().project).yours)} moved words here from a page that does not have them any more. Accept the change, or they are on neither page. ⌘Z brings a rejected one back.`,
+          ),
         )
     })
     editor.on('editWanted', async (id, words) => (await import('./editRequest')).copyEditRequest(root(), id, words))
