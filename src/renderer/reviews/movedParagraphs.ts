@@ -1,6 +1,7 @@
 // Paragraphs that the editor moved from one page to another: each goes there and leaves its old place, or neither.
 
 import type { Node } from '@tiptap/pm/model'
+import { hasPage } from '../../shared/book/project'
 import { changesFrom } from '../../shared/exchange/reviewCopy'
 import { makeQueue } from '../../shared/queue'
 import { phraseSearch, phrasesIn, phrasesOf, wordsIn } from '../../shared/reviews/moves'
@@ -175,9 +176,12 @@ export async function keepDeletedMoves(root: Root, { file = '', quietly = false 
   const due = dueChanges(reviews).filter((change) => isLeaving(change) && (!file || change.file === file))
   if (due.length === 0) return
   const pages = await phrasesOnPages(root)
+  const { project } = latest(root)
   const stillDue = changesById(reviewsOf(latest(root)).changes, idsOf(due)).filter(isUndecided)
   const deleted = stillDue.filter((change) => {
-    const isRead = change.waitsFor.every((id) => pages.has(reviews.changes.get(id)?.file ?? ''))
+    const files = changesById(reviews.changes, change.waitsFor).map(({ file = '' }) => file)
+    // In the Trash there is nothing to read.
+    const isRead = files.every((file) => pages.has(file) || (project && !hasPage(project, file)))
     const others = [...pages].flatMap(([file, has]) => (file === change.file ? [] : has))
     return isRead && partStanding(root, change, others) < LEAST_STANDING
   })

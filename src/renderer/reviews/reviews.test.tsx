@@ -485,6 +485,19 @@ test.each(['page by page', 'in the book'])(
   },
 )
 
+test('a moved paragraph stays on its old page when the author puts the new one into the Trash', async () => {
+  const app = await author()
+  await app.openReview(MOVE)
+  await app.open(FLOOD)
+  await press('Accept All on Page')
+  await app.save()
+  app.shell.boxAnswers.push('Move to Trash')
+  await act(() => app.root().bookSession.deleteChapter(FLOOD))
+  await app.open(EBB)
+  await shows('stays here, because it is not on that page now')
+  expect(suggestionItems(app.root().editor.state)).toEqual([])
+})
+
 test('a later review and a restart do not make a plain cut of half a move', async () => {
   const app = await author()
   await app.openReview(MOVE)
