@@ -3,12 +3,17 @@ import { expect, test } from 'vitest'
 import { blocksOf, pageEditsFromCopy } from './pageEdits'
 import { placeEdits } from './placeEdits'
 
-/** Paragraphs are parted by `|`. A Note starts with `@`, a paragraph below a picture with `^`. */
+/** Paragraphs are parted by `|`. A Note starts with `@`, a paragraph below a picture with `^`, a heading with `#`. */
 function paragraphs(page: string) {
   return page
     .split('|')
     .filter(Boolean)
-    .map((text) => ({ text: text.replace(/^[@^]/, ''), note: text.startsWith('@'), apart: text.startsWith('^') }))
+    .map((text) => ({
+      text: text.replace(/^[@^#]/, ''),
+      note: text.startsWith('@'),
+      apart: text.startsWith('^'),
+      heading: text.startsWith('#'),
+    }))
 }
 
 const review = (base: string, returned: string) => pageEditsFromCopy('P', paragraphs(base), paragraphs(returned))
@@ -20,6 +25,7 @@ test.each<[string, string, string, string[], unknown[]?]>([
   ['a cut', 'A|B|C', 'A|C', ['B> (Cut by your editor.)']],
   ['a split', 'One two. Three four.', 'One two.|Three four.', ['One two. Three four.>One two.|Three four.']],
   ['a merge', 'One two.|Three four.', 'One two. Three four.', ['One two.|Three four.>One two. Three four.']],
+  ['a repeated line that joined the title', '#One|No.|A|No.', '#One No.|A|No.', ['One|No.>One No.']],
   ['additions around a paragraph', 'A|B', 'X|A|Y|Z|B', ['A>X|A|Y|Z']],
   ['an addition after a repeated line', 'A|N|B|N', 'A|N|X|B|N', ['A|N>A|N|X']],
   ['an addition below a picture', 'A|^B', 'A|^X|B', ['B>X|B']],

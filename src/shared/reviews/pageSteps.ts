@@ -80,7 +80,9 @@ function newTitle(was: PageParagraph[], now: PageParagraph[]): string | undefine
   const [old, title] = [was[0], now[0]]
   if (!old?.heading || !title?.heading) return undefined
   const isMoved = now.some(({ text }) => text === old.text) || was.some(({ text }) => text === title.text)
-  return isMoved ? undefined : title.text
+  // Its next paragraph must not be cut by itself.
+  const isJoined = title.text === `${old.text} ${was[1]?.text}`
+  return isMoved || isJoined ? undefined : title.text
 }
 
 /**
