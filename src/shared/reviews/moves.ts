@@ -112,7 +112,7 @@ export function isNewTitle({ page, find, replace }: Edit & { page: string }): bo
   return linesOf(find).length === 1 && linesOf(replace).length === 1 && words(replace) === words(page)
 }
 
-/** Whether the find is only some words of a line. So an AI app quotes a page, but no editor's copy. */
+/** Whether the find is only some words of a line. So an AI app quotes a page; a copy's paragraph may since be joined. */
 function isPartOfLine(text: string, find: string): boolean {
   const at = find.trim() && !find.includes('\n') ? text.indexOf(find) : -1
   if (at < 0 || text.includes(`\n${find}\n`)) return false
@@ -130,7 +130,7 @@ export function passagesOf(edit: Edit, text: string) {
   const [find, replace] = [edit.find.toLowerCase(), edit.replace.toLowerCase()]
   const [out, back] = [new Set<string>(), new Set<string>()]
   if (edit.style !== undefined || find.length + replace.length > LONGEST) return { out, back }
-  const isPart = isPartOfLine(text, edit.find)
+  const isPart = !edit.replace.includes('\n') && isPartOfLine(text, edit.find)
   for (const { from, to, gone, insert } of suggestionEdits(find, replace)) {
     // But for punctuation.
     const startsLine = /(^|\n)[^\p{L}\p{N}\n]*$/u.test(find.slice(Math.max(0, from - NEAR), from))
