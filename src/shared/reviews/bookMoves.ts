@@ -2,7 +2,7 @@
 // all.
 
 import { cached, groupBy, uniqueBy } from '../values'
-import { isNewTitle, joined, LONG_RUN, passagesOf, phrasesIn, rarityOn, wordsIn } from './moves'
+import { isNewTitle, joined, LONG_RUN, partSearch, passagesOf, phrasesIn, rarityOn, wordsIn } from './moves'
 import { isChange, type SuggestedEdit } from './review'
 import { suggestionEdits } from './suggestionEdits'
 
@@ -14,10 +14,10 @@ const pageOf = ({ file = '', page }: SuggestedEdit) => `${page}\n${file}`
 
 /** Ties each edit that takes words out to those that bring them back. */
 export function withMoves(edits: readonly SuggestedEdit[], texts: PageTexts): SuggestedEdit[] {
-  const wordsOn = cached((file: string) => (texts.get(file) ?? '').replace(/<[^>]*>/g, ''))
+  const isPartOn = cached((file: string) => partSearch((texts.get(file) ?? '').replace(/<[^>]*>/g, '').split('\n')))
   const changes = edits
     .filter((edit) => isChange(edit) && !isNewTitle(edit))
-    .map((edit) => ({ edit, page: pageOf(edit), ...passagesOf(edit, wordsOn(edit.file ?? '')) }))
+    .map((edit) => ({ edit, page: pageOf(edit), ...passagesOf(edit, isPartOn(edit.file ?? '')) }))
   const cuts = changes.flatMap((taker) => [...taker.out].map((passage) => ({ taker, passage })))
   const takers = groupBy(cuts, ({ passage }) => passage)
   const takersOn = groupBy(cuts, ({ taker, passage }) => `${taker.page}\n${passage}`)

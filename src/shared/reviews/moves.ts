@@ -24,8 +24,8 @@ const LONGEST = 80_000
 /** For each edit that moves words to or from others, the index of the first of them. */
 export function movesOf(blocks: readonly TextBlock[], edits: readonly Edit[]): Map<number, number> {
   const isElsewhere = ({ standsOn, movesTo }: Edit) => standsOn !== undefined && !movesTo?.length
-  const text = edits.length > 1 ? blocks.map((block) => block.text).join('\n') : ''
-  const passages = edits.map((edit) => (isElsewhere(edit) ? { out: [], back: [] } : passagesOf(edit, text)))
+  const isPart = partSearch(edits.length > 1 ? blocks.map(({ text }) => text) : [])
+  const passages = edits.map((edit) => (isElsewhere(edit) ? { out: [], back: [] } : passagesOf(edit, isPart)))
   const takenBy = new Map<string, number[]>()
   for (const [index, { out }] of passages.entries())
     for (const key of out) {
@@ -112,25 +112,30 @@ export function isNewTitle({ page, find, replace }: Edit & { page: string }): bo
   return linesOf(find).length === 1 && linesOf(replace).length === 1 && words(replace) === words(page)
 }
 
-/** Whether the find is only some words of a line. So an AI app quotes a page; a copy's paragraph may since be joined. */
-function isPartOfLine(text: string, find: string): boolean {
-  const at = find.trim() && !find.includes('\n') ? text.indexOf(find) : -1
-  if (at < 0 || text.includes(`\n${find}\n`)) return false
-  const [end, lineEnd] = [at + find.length, text.indexOf('\n', at + find.length)]
-  const rest = [text.slice(text.lastIndexOf('\n', at) + 1, at), text.slice(end, lineEnd < 0 ? undefined : lineEnd)]
-  return rest.some((words) => /\p{L}/u.test(words))
+/**
+ * Returns whether an edit quotes and keeps only a part of a line. So an AI app quotes a page; a copy's paragraph may since
+ * be joined.
+ */
+export function partSearch(lines: readonly string[]): (edit: Edit) => boolean {
+  const [whole, text] = [new Set(lines), lines.join('\n')]
+  return ({ find, replace }) => {
+    if (!find.trim() || `${find}${replace}`.includes('\n') || whole.has(find)) return false
+    const at = text.indexOf(find)
+    if (at < 0) return false
+    const end = at + find.length
+    const lineEnd = text.indexOf('\n', end)
+    const rest = [text.slice(text.lastIndexOf('\n', at) + 1, at), text.slice(end, lineEnd < 0 ? undefined : lineEnd)]
+    return rest.some((words) => /\p{L}/u.test(words))
+  }
 }
 
-/**
- * What an edit takes out and what it brings back: lines, long runs of words, pairs and single words. `text` is that of
- * its page.
- */
-export function passagesOf(edit: Edit, text: string) {
+/** What an edit takes out and what it brings back: lines, long runs of words, pairs and single words. */
+export function passagesOf(edit: Edit, isPart: (edit: Edit) => boolean) {
   // The next word, which then begins the sentence, has not changed.
   const [find, replace] = [edit.find.toLowerCase(), edit.replace.toLowerCase()]
   const [out, back] = [new Set<string>(), new Set<string>()]
   if (edit.style !== undefined || find.length + replace.length > LONGEST) return { out, back }
-  const isPart = !edit.replace.includes('\n') && isPartOfLine(text, edit.find)
+  const hasLines = !isPart(edit)
   for (const { from, to, gone, insert } of suggestionEdits(find, replace)) {
     // But for punctuation.
     const startsLine = /(^|\n)[^\p{L}\p{N}\n]*$/u.test(find.slice(Math.max(0, from - NEAR), from))
@@ -142,7 +147,7 @@ export function passagesOf(edit: Edit, text: string) {
       const lines = text.split(BREAK)
       for (const [k, line] of lines.entries()) {
         const words = wordsIn(line)
-        const isWhole = !isPart && (k > 0 || startsLine) && (k < lines.length - 1 || endsLine)
+        const isWhole = hasLines && (k > 0 || startsLine) && (k < lines.length - 1 || endsLine)
         for (let end = LONG_RUN; end <= words.length; end++) keys.add(` ${words.slice(end - LONG_RUN, end).join(' ')}`)
         // What takes the place of other words may have been set there for their sake.
         const isAlone = isWhole || !other.trim()

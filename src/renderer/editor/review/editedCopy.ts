@@ -18,7 +18,7 @@ import { linesBrought } from '../../../shared/reviews/suggestionEdits'
 import { capitalized, compact, groupBy, onlyTrue } from '../../../shared/values'
 import { spreadDesignBlock } from '../pageSpread'
 import type { CutPage } from './movedWords'
-import { formattingChange, lacksObjects, objectChanges, strayObjects } from './objectChanges'
+import { formattingChange, lacksObjects, mayLoseMore, objectChanges, strayObjects } from './objectChanges'
 import { pageParagraphs, pageReader, type ReadPage, type ReadPages, struckTexts } from './pageParagraphs'
 import { type Pages, pairPages, SAME_PAGE } from './pairedPages'
 import { acceptInDoc } from './placing'
@@ -199,12 +199,13 @@ function pageChanges(page: string, was: ReadPage, now: ReadPage, sender: string,
   const returned = struckTexts(now.doc).size > 0 ? pageParagraphs(now.doc, struckTexts(was.doc)) : now.paragraphs
   const changes = pageEditsFromCopy(page, paragraphsToCompare(was, now), returned, sender)
   const { edits, byHand } = changes
-  // What stood among words that were moved comes along.
-  const placeable = cleanReview({ format: 1, edits }).edits.map((edit) => ({ ...edit, takenFrom }))
-  const made = acceptInDoc(was.doc, placeable).doc
+  // What stood among words that were moved comes along. To see how takes long, and most pages have nothing to lose.
+  const placeable = () => cleanReview({ format: 1, edits }).edits.map((edit) => ({ ...edit, takenFrom }))
+  const hasMore = mayLoseMore(was.doc, now.doc)
+  const made = hasMore ? acceptInDoc(was.doc, placeable()).doc : was.doc
   const missesObjects = lacksObjects(made, now.doc)
   const notPlaceable = changes.notPlaceable.filter((sentence) => missesObjects || !tellsOfNewObject(sentence))
-  if (!notPlaceable.some(tellsOfNewObject)) notPlaceable.push(...strayObjects(page, returned, made, sender))
+  if (hasMore && !notPlaceable.some(tellsOfNewObject)) notPlaceable.push(...strayObjects(page, returned, made, sender))
   notPlaceable.push(...objectChanges(page, was.doc, now.doc, made, sender))
   if (edits.length + notPlaceable.length === 0)
     notPlaceable.push(

@@ -9,7 +9,7 @@ import { wordsIn } from '../../../shared/reviews/moves'
 import { isWordless } from '../../../shared/reviews/pageEdits'
 import type { PageParagraph } from '../../../shared/reviews/pageSteps'
 import { groupBy, plainCountText } from '../../../shared/values'
-import { is } from '../model/nodeQueries'
+import { findNode, is } from '../model/nodeQueries'
 import { isStruck, pageParagraphs } from './pageParagraphs'
 import { textBlocksOf, textWithObjects } from './textBlocks'
 
@@ -81,6 +81,25 @@ function namelessObjects(doc: Node) {
     else if (is(node, 'codeBlock')) keys.push(...(node.textContent.match(/\n/g) ?? []))
   })
   return groupBy(keys, (key) => key)
+}
+
+/** Whether the pages have more than plain words: objects, or formatted words that are new. */
+export function mayLoseMore(base: Node, returned: Node): boolean {
+  const isMore = (node: Node) => (node.isInline && !node.isText) || !!node.type.spec.code
+  const known = formattedWords(base)
+  return (
+    [base, returned].some((doc) => findNode(doc, isMore)) ||
+    [...formattedWords(returned)].some((words) => !known.has(words))
+  )
+}
+
+function formattedWords(doc: Node): Set<string> {
+  const words = new Set<string>()
+  doc.descendants((node) => {
+    if (is(node, 'heading')) words.add(`heading ${node.textContent}`)
+    for (const { type } of node.marks) words.add(`${type.name} ${node.text}`)
+  })
+  return words
 }
 
 /** What was struck through counts as cut. */
