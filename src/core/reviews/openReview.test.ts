@@ -234,17 +234,39 @@ test('a highlight outlasts a later review until it is taken off', async () => {
   expect((await open(review)).edits).toMatchObject([{ outcome: 'gone' }])
 })
 
+const aiReview = (edit: object, letter = 'Dear author') => ({
+  handoffId: '',
+  letter,
+  edits: [{ ...change('A'), ...edit }],
+})
+
 test.each([
-  ['a change', { edits: [change('Diary', 'Mine', 'Yours')] }],
-  ['a change that was left out', { edits: [change('Diary', 'Mine', '**Mine**')] }],
-  ['a change under a name that no page has', { handoffId: '', edits: [change('My diary', 'Mine', 'Yours')] }],
-])('the letter of %s on a private page is private, so it never goes to an editor', async (_, review) => {
-  const { open, project } = await sentBook({ ...chapterFiles('A'), 'Journal/Diary.md': 'Mine' })
+  ['a change to it', { edits: [change('Diary', 'Mine', 'Yours')] }],
+  ['a change to it that was left out', { edits: [change('Diary', 'Mine', '**Mine**')] }],
+  ['a change under a name that no page has', aiReview({ page: 'My diary', find: 'Mine' })],
+  ['words that are quoted wrongly', aiReview({ page: 'Ideas', find: 'Tom had buried the old letters' })],
+  ['its words in the letter', aiReview({}, 'As you wrote, Tom buried the letters himself.')],
+  ['its words in a reason', aiReview({ reason: 'He buried the letters' })],
+  ['its words in new words', aiReview({ replace: 'text, and Tom buried the letters' })],
+  ['a name that only it has', aiReview({ reason: 'It was Wilhelmina’s idea' })],
+])('a letter that tells of a private page by %s is private, so it never goes to an editor', async (_, review) => {
+  const own = 'Mine\n\nTom buried the letters. His aunt Wilhelmina knew.'
+  const { open, project } = await sentBook({ ...chapterFiles('A'), 'Journal/Diary.md': own })
   const { letterFile } = await open(review)
   expect(letterFile).toBe(LETTER.replace('Production Notes', 'Journal'))
   expect((await open(review)).letterFile).toBe(letterFile)
   const { entries } = await gatherPack(await loadProject(project.folder))
-  expect(entries.filter(({ data }) => Buffer.from(data).includes('Mine'))).toEqual([])
+  expect(entries.filter(({ data }) => /Mine|letters|Wilhelmina/.test(Buffer.from(data).toString()))).toEqual([])
+})
+
+test('an AI app’s letter is a production note if all that it has of private pages is in the book', async () => {
+  const words = 'So Tom buried the letters in June.'
+  const { open, write } = await sentBook({ ...chapterFiles('A'), 'Journal/Diary.md': words })
+  const review = aiReview({}, 'I read how Tom buried the letters.')
+  const { letterFile } = await open(review)
+  write({ 'Chapters/A.md': `text. ${words}` })
+  expect((await open(review)).letterFile).toBe(letterFile)
+  expect((await open({ ...review, returnedAt: RETURNED + 60_000 })).letterFile).toContain('Production Notes/')
 })
 
 test.each(['Chapters/A_1.md', 'A_1.md', 'Chapters/A_1'])(

@@ -6,30 +6,23 @@ import { bookPage, inBookOrder, type ProjectRecord } from '../../shared/book/pro
 import { shownNames } from '../../shared/bookStyle/chapterNumbers'
 import { changesFrom } from '../../shared/exchange/reviewCopy'
 import { isLetterOf, letterPageName, letterPageText } from '../../shared/reviews/letter'
-import { looseText } from '../../shared/reviews/locate'
 import type { Review, SuggestedEdit } from '../../shared/reviews/review'
 import { createPage } from '../book/pages/pageOperations'
 import { readPageText } from '../book/pages/pageStore'
 import { markChangedSeen } from '../exchange/sentPages'
 import { isLetterOfAnother } from './conversations'
 import type { OpeningPlan } from './openingPlan'
+import { tellsPrivateWords } from './privateWords'
 import type { ArrivedReview } from './returnedAgain'
 import { pageFinder, samePageName, withFiles } from './reviewedFiles'
 
 /** The letter quotes the pages, and production notes go to the editor. Of an edit that was left out, a sentence does. */
-async function quotesPrivatePages(project: ProjectRecord, review: Review, edits: SuggestedEdit[]): Promise<boolean> {
-  const { folder, journal } = project
-  const isPrivate = (page: PageEntry) =>
-    edits.some(({ file }) => file === page.file) ||
-    review.notPlaceable.some((sentence) => sentence.includes(`“${page.name}”`))
-  if (journal.some(isPrivate)) return true
-  // Under a name that no page has, an AI app's words may be of any page. An editor never sees the private ones.
-  const words = edits.flatMap(({ file, find }) => (file || review.handoffId ? [] : looseText(find)))
-  for (const { file } of words.length > 0 ? journal : []) {
-    const text = looseText(await readPageText(folder, file).catch(() => ''))
-    if (words.some((find) => text.includes(find))) return true
-  }
-  return false
+async function quotesPrivatePages(project: ProjectRecord, review: Review): Promise<boolean> {
+  const { edits, notPlaceable, handoffId } = review
+  const isQuoted = (page: PageEntry) =>
+    edits.some(({ file }) => file === page.file) || notPlaceable.some((sentence) => sentence.includes(`“${page.name}”`))
+  // An editor never sees the private pages.
+  return project.journal.some(isQuoted) || (!handoffId && (await tellsPrivateWords(project, review)))
 }
 
 /** A number that is printed holds over a name that is only a number, as in the sidebar. */
@@ -42,9 +35,11 @@ function shownPageOf(project: ProjectRecord, { file, page: name }: SuggestedEdit
 /** Opening a review again finds its letter, which the author may have written in, and leaves it alone. */
 export async function keepLetter(project: ProjectRecord, review: ArrivedReview, plan: OpeningPlan, bold: boolean) {
   const edits = await withFiles(project.folder, review.edits, await pageFinder(project, review))
-  const section = (await quotesPrivatePages(project, review, edits)) ? 'journal' : 'notes'
+  const section = (await quotesPrivatePages(project, { ...review, edits })) ? 'journal' : 'notes'
   const name = nameForDisk(letterPageName(review))
-  for (const { file, name: noteName } of project[section]) {
+  // What made it private may stand in the book since.
+  const pages = section === 'notes' ? [...project.notes, ...project.journal] : project.journal
+  for (const { file, name: noteName } of pages) {
     if (!samePageName(noteName, name) && !samePageName(noteName.replace(/ \d+$/, ''), name)) continue
     const text = await readPageText(project.folder, file).catch(() => undefined)
     if (text === undefined || !isLetterOf(review, text)) continue
