@@ -16,7 +16,7 @@ export const PAGE_BREAK = '<w:r><w:br w:type="page"/></w:r>'
 
 /** Shows `word/media/<file>`. */
 export const drawing = (file: string, inches = 4.5, alt = '') =>
-  `<w:r><w:drawing><wp:inline><wp:extent cx="${inches * 914400}"/><wp:docPr descr="${alt}"/><a:blip r:embed="${file}"/></wp:inline></w:drawing></w:r>`
+  `<w:r><w:drawing><wp:inline><wp:extent cx="${inches * 914400}"/><wp:docPr name="Picture 1" descr="${alt}"/><pic:cNvPr name="${file}"/><a:blip r:embed="${file}"/></wp:inline></w:drawing></w:r>`
 
 /** No more of a PNG than its header. */
 export function pngHeader(width: number, height = 100): Buffer {

@@ -220,6 +220,14 @@ describe('what a page cannot show is said', () => {
       [`After “${CLEAR}”, Eve put a paragraph from elsewhere: “${RAIN}”. Move it yourself if you agree.`],
     ],
     [
+      'a move of a paragraph into which a picture was put',
+      [`[-${RAIN}]-¶`, `${CLEAR}+¶`, paragraph(`<w:ins w:author="Eve">${run(RAIN)}${drawing('a.png')}</w:ins>`)],
+      [
+        `After “${CLEAR}”, Eve put a paragraph from elsewhere: “${RAIN}”. Move it yourself if you agree.`,
+        `On “P”, after “${RAIN}”, Eve added a picture (“a.png”).`,
+      ],
+    ],
+    [
       'the title of a chapter that was moved to another',
       [`[+${CLEAR}]+¶`, `[-${RAIN}]-¶`, `[-${CLEAR}]-¶`],
       [
@@ -237,11 +245,6 @@ describe('what a page cannot show is said', () => {
       'a new line break',
       ['Then [+\n]it cleared.'],
       [expect.stringContaining('in “Then it cleared.”, your editor added a line break, a field,')],
-    ],
-    [
-      'a new picture',
-      [paragraph(`<w:ins w:author="Eve">${drawing('a.png')}</w:ins>`)],
-      ['At the start, Eve added a paragraph: “[Picture]”'],
     ],
     [
       'a deleted picture, and page breaks',
@@ -266,6 +269,20 @@ describe('what a page cannot show is said', () => {
     ],
   ])('%s', async (_, paragraphs, expected) => {
     expect(await review(BOOK, paragraphs)).toEqual(expected)
+  })
+
+  test.each([
+    ['between words', ['It rained.§ We stayed.'], 'after “It rained.”'],
+    ['with a space of its own', ['It[+ ]§ rained. We stayed.'], 'after “It”'],
+    ['in a word', ['It rai§ned. We stayed.'], 'after “It rai”'],
+    ['before a sign', ['It rained§. We stayed.'], 'after “It rained”'],
+    ['before a list item’s words', [`1. §${RAIN}`], `before “${RAIN}”`],
+    ['in a paragraph of its own', [RAIN, '§+¶', CLEAR], `after “${RAIN}”`],
+    ['at the start of the file', ['§+¶', RAIN], 'at the start', 'In the Word file'],
+  ])('a new picture %s, by its name, and no words change', async (_, paragraphs, where, on = 'On “P”') => {
+    const picture = `</w:t></w:r><w:ins w:author="Eve">${drawing('a.png', 1, 'A boat')}</w:ins><w:r><w:t>`
+    const body = paragraphs.map((text) => tracked(text).replace('§', picture))
+    expect(await review(BOOK, body)).toEqual([`${on}, ${where}, Eve added a picture (“a.png: A boat”).`])
   })
 
   test('a changed running head is told, and never lands on the title page', async () => {

@@ -1,11 +1,10 @@
 // Reads the tracked changes and the comments of a Word file: each paragraph as it was, and as it is now.
 
 import { refuse } from '../../shared/errors'
-import { OBJECT } from '../../shared/reviews/locate'
 import { squeeze } from '../../shared/values'
 import { plainHyphens } from '../../shared/word/asRead'
 import { withoutNonXml } from '../../shared/word/docxBook'
-import type { TrackedParagraph, WordReview } from '../../shared/word/wordReview'
+import type { NewPicture, TrackedParagraph, WordReview } from '../../shared/word/wordReview'
 import { openWordFile } from './wordFile'
 import { XmlScanner } from './xml'
 
@@ -28,6 +27,8 @@ const TRACKED = new Map<string, 'inserted' | 'deleted'>([
   ['w:del', 'deleted'],
   ['w:moveFrom', 'deleted'],
 ])
+
+const NAMELESS = { file: '', description: '' }
 
 /** The context of the element being read. */
 interface Place {
@@ -59,6 +60,9 @@ class ChangeReader {
   private readonly comments: { id?: string; author: string; text: string }[] = []
   private readonly margins: TrackedParagraph[] = []
   private readonly objects = { picturesDeleted: 0, pageBreaksInserted: 0, pageBreaksDeleted: 0 }
+  private readonly pictures: (Omit<NewPicture, 'paragraph'> & { holder?: TrackedParagraph })[] = []
+  /** Of the drawing that is being read. */
+  private names = NAMELESS
   private formatting = 0
   private readonly activity = new Map<string, number>()
   private readonly ranges = new Map<string | undefined, Range>()
@@ -124,6 +128,8 @@ class ChangeReader {
     if (name === 'w:t') this.add(words(), place)
     else if (name === 'w:delText') this.add(words(), { ...place, deleted: true })
     else if (name === 'w:br' && xml.attr('w:type') === 'page') this.notePageBreak(place)
+    else if (name === 'w:drawing' || name === 'w:pict') this.names = NAMELESS
+    else if (name === 'wp:docPr' || name === 'pic:cNvPr') this.readNames(xml)
     else if (name === 'a:blip' || name === 'v:imagedata') this.notePicture(place)
     else this.add(SIGNS.get(name) ?? '', place)
   }
@@ -132,12 +138,17 @@ class ChangeReader {
     if (inserted !== deleted) this.objects[inserted ? 'pageBreaksInserted' : 'pageBreaksDeleted']++
   }
 
-  private notePicture(place: Place): void {
-    if (place.inserted) this.add(OBJECT, place)
-    else if (place.deleted) {
-      this.objects.picturesDeleted++
-      this.taken++
-    }
+  /** The drawing's own come first, then those of each picture in it, often with the name of its file. */
+  private readNames(xml: XmlScanner): void {
+    const { file, description } = this.names
+    this.names = { file: xml.attr('name') || file, description: xml.attr('descr') || description }
+  }
+
+  private notePicture({ paragraph, inserted, deleted }: Place): void {
+    if (inserted === deleted) return
+    this.taken++
+    if (deleted) this.objects.picturesDeleted++
+    else this.pictures.push({ ...this.names, before: paragraph?.now ?? '', holder: paragraph })
   }
 
   /** Kept apart, since a running head has the words of the title page. */
@@ -202,13 +213,15 @@ class ChangeReader {
   review(): WordReview {
     const { paragraphs, formatting, margins, objects } = this
     const indexes = new Map<unknown, number>(paragraphs.map((paragraph, index) => [paragraph, index]))
+    const indexOf = (paragraph: unknown) => indexes.get(paragraph) ?? -1
+    const pictures = this.pictures.map(({ holder, ...picture }) => ({ ...picture, paragraph: indexOf(holder) }))
     const comments = this.comments.map(({ id, author, text }) => {
       const { start, end = start, paragraph }: Range = this.ranges.get(id) ?? { start: 0 }
       const anchor = squeeze(this.oldText.slice(start, Math.min(end, start + MAX_ANCHOR)))
-      return { author, text, anchor, paragraph: indexes.get(paragraph) ?? -1 }
+      return { author, text, anchor, paragraph: indexOf(paragraph) }
     })
     const authors = [...this.activity].sort(([, a], [, b]) => b - a).map(([name]) => name)
-    return { paragraphs, comments, authors, formatting, margins, objects }
+    return { paragraphs, comments, pictures, authors, formatting, margins, objects }
   }
 }
 

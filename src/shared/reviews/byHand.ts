@@ -32,6 +32,19 @@ export function placeAfter(text: string | undefined): string {
   return text === undefined ? 'at the start' : `after ${quote(text, 60)}`
 }
 
+/** Where a change stands in a text: behind its last words, or else before the first. */
+export function placeWithin(text: string, start: string): string {
+  const before = plainLine(start)
+  const end = before.length > 60 ? `…${before.slice(-60).replace(/^\S*\s/, '')}` : before
+  return end ? `after “${end}”` : `before ${quote(text, 60)}`
+}
+
+/** With what tells it from others: its file, and its caption or description. */
+export function pictureSaid(...names: (string | null | undefined)[]): string {
+  const said = names.filter(Boolean).join(': ')
+  return said ? `a picture (${quote(said, LONGEST_QUOTE)})` : 'a picture'
+}
+
 /** Words that may be nowhere else, in as many sentences as they need. */
 export function saidWhole(what: string, words: string, goesOn = 'This goes on'): string[] {
   return piecesOf(words, LONGEST_QUOTE).map((piece, index) => `${index === 0 ? what : goesOn}: “${piece}”`)

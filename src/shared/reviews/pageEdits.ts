@@ -1,7 +1,7 @@
 // Turns the difference between a page as it was sent and as the editor left it into suggested edits.
 
 import { PARAGRAPH_BREAK, type Span } from './align'
-import { halfMoveSaid, newObjectSentence, placeAfter, plainLine, quote, saidWhole, YOUR_EDITOR } from './byHand'
+import { halfMoveSaid, newObjectSentence, placeAfter, placeWithin, plainLine, saidWhole, YOUR_EDITOR } from './byHand'
 import { editSpans, FIT } from './editSpans'
 import { wouldBePlaced, wouldBeRepeated } from './findEdit'
 import { LONG_PARAGRAPH, OBJECT, type TextBlock, timesWritten } from './locate'
@@ -197,9 +197,7 @@ function placeOfNewObject(steps: readonly Step[], was: PageParagraph[], now: Pag
   if (made === wanted) return undefined
   let at = 0
   while (wanted[at] === made[at]) at++
-  const before = plainLine(wanted.slice(0, at))
-  const end = before.length > 60 ? `…${before.slice(-60).replace(/^\S*\s/, '')}` : before
-  return end ? `after “${end}”` : `before ${quote(wanted, 60)}`
+  return placeWithin(wanted, wanted.slice(0, at))
 }
 
 /** The paragraphs as the text blocks of a page that holds nothing else. */

@@ -2,7 +2,6 @@
 // what is hidden is gone. This translates a change of the one into a change of the other.
 
 import { lcsPairs } from '../reviews/lcs'
-import { OBJECT } from '../reviews/locate'
 import { wordTokens } from '../reviews/wordDiff'
 import { withoutNonXml } from './docxBook'
 
@@ -107,8 +106,8 @@ function changesOf(was: string, now: string): { stays: boolean[]; inserted: stri
 export interface PageChange {
   /** One for each text block that changes. `block` counts from the first that `was` touches. */
   edits: { block: number; find: string; replace: string }[]
-  /** The editor inserted a line break or a picture, and it has become a space. */
-  lostObject: boolean
+  /** The editor inserted a line break, and it has become a space. */
+  lostBreak: boolean
 }
 
 /**
@@ -119,8 +118,8 @@ export function changeOnPage(paragraph: Piece[], from: number, was: string, now:
   const spans = spansWithin(paragraph, from, was.length)
   if (!spans) return undefined
   const { stays, inserted } = changesOf(was, now)
-  const lostObject = inserted.some((text) => text.includes('\n') || text.includes(OBJECT))
-  const insertedAt = (at: number) => oneLine((inserted[at] ?? '').replaceAll(OBJECT, ' '))
+  const lostBreak = inserted.some((text) => text.includes('\n'))
+  const insertedAt = (at: number) => oneLine(inserted[at] ?? '')
 
   let [find, replace, passed] = ['', '', 0]
   for (const span of spans) {
@@ -143,5 +142,5 @@ export function changeOnPage(paragraph: Piece[], from: number, was: string, now:
     .split(BLOCK_END)
     .map((text, block) => ({ block, find: text.trim(), replace: replacements[block]?.trim() ?? '' }))
     .filter(({ find, replace }) => find !== replace)
-  return edits.every(({ find }) => find) ? { edits, lostObject } : undefined
+  return edits.every(({ find }) => find) ? { edits, lostBreak } : undefined
 }

@@ -1,7 +1,15 @@
 // Turns the tracked changes and comments of a Word file into a review. What no page can show becomes a sentence.
 
-import { LONGEST_QUOTE, newObjectSentence, saidWhole, withinLimit } from '../reviews/byHand'
-import { findPlaces, OBJECT, type TextBlock } from '../reviews/locate'
+import {
+  LONGEST_QUOTE,
+  newObjectSentence,
+  pictureSaid,
+  placeAfter,
+  placeWithin,
+  saidWhole,
+  withinLimit,
+} from '../reviews/byHand'
+import { findPlaces, type TextBlock } from '../reviews/locate'
 import { merged } from '../reviews/merge'
 import { blocksOf, editsOfParagraphs, isWordless } from '../reviews/pageEdits'
 import { changesNothing, rebased } from '../reviews/rebase'
@@ -13,7 +21,7 @@ import { asRead, changeOnPage, type ExportedPage, oneLine, type Piece, pageTexts
 export interface TrackedParagraph {
   /** Before the changes, trimmed. A run of white space is "\n" with a line break, "\t" between cells, else a space. */
   was: string
-  /** After them, likewise. An inserted picture is `OBJECT`. */
+  /** After them, likewise. */
   now: string
   /** Its end mark was inserted: before, it ran on into the next paragraph. */
   added: boolean
@@ -30,9 +38,20 @@ export interface WordComment {
   paragraph: number
 }
 
+/** One that the editor inserted. The names are empty where the file has none. */
+export interface NewPicture {
+  file: string
+  description: string
+  /** The words before it in its paragraph, after the changes. */
+  before: string
+  /** That paragraph's index, or -1. */
+  paragraph: number
+}
+
 export interface WordReview {
   paragraphs: TrackedParagraph[]
   comments: WordComment[]
+  pictures: NewPicture[]
   /** The most active first. */
   authors: string[]
   /** How many tracked changes are of formatting. */
@@ -74,8 +93,8 @@ const QUOTE_LENGTH = 70
 /** A text shorter than this may well occur in another chapter by chance. */
 const COMMON_LENGTH = 40
 
-export function hasChanges({ paragraphs, comments, margins, objects }: WordReview): boolean {
-  if (comments.length + margins.length > 0 || Object.values(objects).some(Boolean)) return true
+export function hasChanges({ paragraphs, comments, pictures, margins, objects }: WordReview): boolean {
+  if (comments.length + pictures.length + margins.length > 0 || Object.values(objects).some(Boolean)) return true
   return paragraphs.some(({ was, now, added, joined }) => was !== now || added !== joined)
 }
 
@@ -106,11 +125,7 @@ function withoutSameMarker(was: string, now: string): [string, string] {
 }
 
 function quote(text: string, most = QUOTE_LENGTH): string {
-  return `“${clipText(shown(text), most)}”`
-}
-
-function shown(text: string): string {
-  return oneLine(text).replaceAll(OBJECT, '[Picture]')
+  return `“${clipText(oneLine(text), most)}”`
 }
 
 function ending(text: string): string {
@@ -257,7 +272,7 @@ class ReviewBuilder {
       if (isMoved)
         byHand.push(`${where}, ${who} put a paragraph from elsewhere: ${quote(now)}. Move it yourself if you agree.`)
       else if (now && !this.isMade(was, now))
-        byHand.push(...saidWhole(`${where}, ${who} added a paragraph`, shown(now)))
+        byHand.push(...saidWhole(`${where}, ${who} added a paragraph`, oneLine(now)))
       return
     }
     // To accept its cut would lose it, since the other half of the move is left to the author.
@@ -331,7 +346,7 @@ class ReviewBuilder {
       else partEdits.push({ page, find, replace, reason: '' })
     }
     this.changedPages.add(found.page)
-    if (change.lostObject) this.byHand.push(newObjectSentence(page, `in ${quote(now)}`))
+    if (change.lostBreak) this.byHand.push(newObjectSentence(page, `in ${quote(now)}`))
     return true
   }
 
@@ -373,6 +388,19 @@ class ReviewBuilder {
       for (const piece of reasonsOf(reason))
         this.remarks.push({ page: found.page.name, find, replace: find, reason: piece, comment: true })
     else this.byHand.push(words ? `A comment on ${quote(words)}: ${reason}` : `A comment: ${reason}`)
+  }
+
+  addPicture({ file, description, before, paragraph: at }: NewPicture): void {
+    const { paragraphs } = this.word
+    const own = paragraphs[at]?.now
+    const where = own
+      ? placeWithin(withoutMarker(own), withoutMarker(before))
+      : placeAfter(paragraphs.findLast(({ now }, index) => index < at && now)?.now)
+    const known = paragraphs.findLastIndex(({ was }, index) => index <= at && was)
+    const { was = '', now = '' } = paragraphs[known] ?? {}
+    const page = (this.find(was, known) ?? this.find(now, known))?.page
+    const on = page ? `On “${page.name}”` : 'In the Word file'
+    this.byHand.push(`${on}, ${where}, ${this.who} added ${pictureSaid(file, description)}.`)
   }
 }
 
@@ -425,6 +453,7 @@ export function wordReviewOf(
 ): Omit<Review, 'edits'> & { edits: DraftEdit[] } {
   const builder = new ReviewBuilder(word, pages)
   for (const [at, paragraph] of word.paragraphs.entries()) builder.addParagraph(paragraph, at)
+  for (const picture of word.pictures) builder.addPicture(picture)
   for (const comment of word.comments) builder.addComment(comment)
 
   const { who } = builder

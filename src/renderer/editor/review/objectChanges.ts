@@ -3,7 +3,7 @@
 import type { Node } from '@tiptap/pm/model'
 import { CAPTION_LINE_BREAK, parseIllustration } from '../../../shared/book/text/illustrations'
 import { alignedStretches } from '../../../shared/reviews/align'
-import { LONGEST_QUOTE, placeAfter, quote } from '../../../shared/reviews/byHand'
+import { LONGEST_QUOTE, pictureSaid, placeAfter, quote } from '../../../shared/reviews/byHand'
 import { OBJECT } from '../../../shared/reviews/locate'
 import { wordsIn } from '../../../shared/reviews/moves'
 import { isWordless } from '../../../shared/reviews/pageEdits'
@@ -147,16 +147,15 @@ function itemsOf(doc: Node): Item[] {
 
 /** With the words that it holds, which are the editor's too. */
 function describe(object: Node): string {
-  const { raw = '', src = '', alt } = object.attrs
-  const quoted = (...words: (string | null)[]) => quote(words.filter(Boolean).join(': '), LONGEST_QUOTE)
-  if (is(object, 'image')) return `a picture (${quoted(src, alt)})`
+  const { raw = '', src, alt } = object.attrs
+  if (is(object, 'image')) return pictureSaid(src, alt)
   if (is(object, 'illustration')) {
     const { file, caption } = parseIllustration(raw)
-    return `a picture (${quoted(file, caption.replaceAll(CAPTION_LINE_BREAK, ' / '))})`
+    return pictureSaid(file, caption.replaceAll(CAPTION_LINE_BREAK, ' / '))
   }
   if (is(object, 'pageBreak')) return 'a page break'
   if (is(object, 'horizontalRule')) return 'a rule'
   if (is(object, 'writeLine')) return 'a line to write on'
-  if (is(object, 'classicTable')) return `a table (${quoted(raw)})`
-  return /^<!--\s*SPREAD:/i.test(raw) ? 'the layout of a spread' : `hidden text (${quoted(raw)})`
+  if (is(object, 'classicTable')) return `a table (${quote(raw, LONGEST_QUOTE)})`
+  return /^<!--\s*SPREAD:/i.test(raw) ? 'the layout of a spread' : `hidden text (${quote(raw, LONGEST_QUOTE)})`
 }
