@@ -81,11 +81,19 @@ export function withoutNewObjects(original: string, replace: string): string {
   if (!replace.includes(OBJECT)) return replace
   const edits = suggestionEdits(original, replace)
   if (!edits.some(({ insert }) => insert.includes(OBJECT))) return replace
-  const made = edits.reduceRight(
-    (text, { from, to, insert }) => text.slice(0, from) + insert.replaceAll(OBJECT, NEW_OBJECT) + text.slice(to),
-    original,
-  )
+  const made = edits
+    .filter((edit) => !bringsOnlyObjects(edit))
+    .reduceRight(
+      (text, { from, to, insert }) => text.slice(0, from) + insert.replaceAll(OBJECT, NEW_OBJECT) + text.slice(to),
+      original,
+    )
   return linesOf(asWords(made, NEW_OBJECT)).join(PARAGRAPH_BREAK)
+}
+
+/** As a footnote's mark before a closing quotation mark, or a picture in a word. The words around it stay as they are. */
+function bringsOnlyObjects({ gone, insert }: TextEdit): boolean {
+  const words = (text: string) => text.replace(/[^\S\n]|\ufffc/g, '')
+  return insert.includes(OBJECT) && words(gone) === words(insert)
 }
 
 function lineDiffs(before: string[], after: string[]): DiffPart[][] {
