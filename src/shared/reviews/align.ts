@@ -1,5 +1,6 @@
 // Which paragraphs of an edited page stand for which paragraphs of the page as it was.
 
+import { sum } from '../values'
 import { lcsPairs, type Pair } from './lcs'
 import { wordDiff } from './wordDiff'
 
@@ -166,9 +167,11 @@ function likeness(a?: Set<string>, b?: Set<string>): number {
   return shared >= Math.min(a.size, b.size) / 2 ? 0.001 + shared / Math.max(a.size, b.size) : 0
 }
 
-/** From 0 for the same words to 2 for a whole rewrite. */
+/** From 0 for the same letters, as of a word that was split, to 2 for a whole rewrite. */
 function changedShare(a: string, b: string): number {
-  const size = (text: string) => text.replace(/\s/g, '').length
-  const changed = wordDiff(a, b).reduce((sum, { type, text }) => (type === 'same' ? sum : sum + size(text)), 0)
-  return changed && changed / Math.max(size(a), size(b))
+  const lettersOf = (text: string) => text.replace(/\s/g, '')
+  const [was, now] = [lettersOf(a), lettersOf(b)]
+  if (was === now) return 0
+  const changed = wordDiff(a, b).filter(({ type }) => type !== 'same')
+  return sum(changed.map(({ text }) => lettersOf(text).length)) / Math.max(was.length, now.length)
 }

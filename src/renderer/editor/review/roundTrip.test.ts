@@ -118,6 +118,11 @@ test.each([
     'The *cold* sea[^1] rose ![](a.png) again.\n\nB.\n\nC.\n\n[^1]: Why?',
     'B.\n\nC.\n\nThe *cold* sea[^1] fell ![](a.png) again.\n\n[^1]: Why?',
   ],
+  [
+    'bold words that are split',
+    'The **buttonhole** is torn.\n\nNo **rainbow**',
+    'The **button**\n\n**hole** is torn.\n\nNo **rain**\n\n**bow**',
+  ],
   ['words that get asterisks', 'Damn this damn sea.', 'D\\*\\*n this d\\*\\*n sea.'],
 ])('corrections of %s give the editor’s page, formatting and all', (_, base, copy) => {
   const format = 'markdown'
@@ -125,6 +130,7 @@ test.each([
   const draft = reviewFromEditedCopy({ format, chapters: [], notes: [], base: { P: base }, now: { P: copy } })
   const { doc } = acceptInDoc(parse(base), cleanReview({ format: 1, ...draft }).edits)
   expect(serializePageText(doc, format)).toBe(serializePageText(parse(copy), format))
+  expect(draft.notPlaceable).toEqual([])
 })
 
 // The page as it was sent, as the author and as the editor left it, and what accepting all makes of the author's.
