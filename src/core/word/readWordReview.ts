@@ -28,7 +28,7 @@ const TRACKED = new Map<string, 'inserted' | 'deleted'>([
   ['w:moveFrom', 'deleted'],
 ])
 
-const NAMELESS = { file: '', description: '' }
+const NAMELESS = { name: '', description: '' }
 
 /** The context of the element being read. */
 interface Place {
@@ -140,8 +140,8 @@ class ChangeReader {
 
   /** The drawing's own come first, then those of each picture in it, often with the name of its file. */
   private readNames(xml: XmlScanner): void {
-    const { file, description } = this.names
-    this.names = { file: xml.attr('name') || file, description: xml.attr('descr') || description }
+    const { name, description } = this.names
+    this.names = { name: xml.attr('name') || name, description: xml.attr('descr') || description }
   }
 
   private notePicture({ paragraph, inserted, deleted }: Place): void {

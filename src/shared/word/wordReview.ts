@@ -38,9 +38,10 @@ export interface WordComment {
   paragraph: number
 }
 
-/** One that the editor inserted. The names are empty where the file has none. */
+/** One that the editor inserted. */
 export interface NewPicture {
-  file: string
+  /** Often that of its file. Empty, like the description, where the Word file has none. */
+  name: string
   description: string
   /** The words before it in its paragraph, after the changes. */
   before: string
@@ -390,7 +391,7 @@ class ReviewBuilder {
     else this.byHand.push(words ? `A comment on ${quote(words)}: ${reason}` : `A comment: ${reason}`)
   }
 
-  addPicture({ file, description, before, paragraph: at }: NewPicture): void {
+  addPicture({ name, description, before, paragraph: at }: NewPicture): void {
     const { paragraphs } = this.word
     const own = paragraphs[at]?.now
     const where = own
@@ -400,7 +401,7 @@ class ReviewBuilder {
     const { was = '', now = '' } = paragraphs[known] ?? {}
     const page = (this.find(was, known) ?? this.find(now, known))?.page
     const on = page ? `On “${page.name}”` : 'In the Word file'
-    this.byHand.push(`${on}, ${where}, ${this.who} added ${pictureSaid(file, description)}.`)
+    this.byHand.push(`${on}, ${where}, ${this.who} added ${pictureSaid(name, description)}.`)
   }
 }
 
