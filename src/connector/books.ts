@@ -9,6 +9,7 @@ import { bookName } from '../core/book/readProject'
 import { peekBookJson } from '../core/book/settings/bookJsonFile'
 import { isSetUp } from '../core/book/setUp'
 import { setTranslationKeyDirs } from '../core/book/translationLink'
+import { clearHalfMade } from '../core/files/buildBeside'
 import { realOf } from '../core/files/insideFolder'
 import { translationOf } from '../core/shelf/summary'
 import { cleanBookJson } from '../shared/book/cleanBookJson'
@@ -102,6 +103,7 @@ async function admitted({ folder, admits }: Candidate): Promise<ProjectRecord | 
 export async function readBooks(dataFolder: string): Promise<Books> {
   // Its own key alone: the connector trusts no link that another build has sealed.
   setTranslationKeyDirs(dataFolder)
+  void clearHalfMade(dataFolder)
   const prefs = await connectorPrefs(dataFolder)
   return {
     dataFolder,

@@ -1,4 +1,5 @@
 import { setJournalsRoot } from '../core/book/journals'
+import { clearHalfMade } from '../core/files/buildBeside'
 import type { Shell } from '../desktop/port'
 import { registerAccount, registerProfilePhoto } from './account/registerAccount'
 import { registerConnectorState } from './ai/connectorState'
@@ -40,6 +41,7 @@ import { registerWord } from './word/registerWord'
 /** Resolves when the main window's page has loaded. All channels are registered before the page can call them. */
 export async function startApp(shell: Shell, env: Environment, fetch = globalThis.fetch): Promise<Host> {
   setJournalsRoot(env.journalsRoot)
+  void clearHalfMade(env.dataFolder)
   const host = makeHost(shell, env, fetch)
   const { onInboxChange, tellHandedBack } = registerBook(host, registerDraft(host))
   registerSettings(host)

@@ -1,6 +1,6 @@
 // Makes a book of a pack: in a new folder, or over the author's own.
 
-import { mkdir, readFile, rmdir, writeFile } from 'node:fs/promises'
+import { mkdir, readFile, writeFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { BOOK_FILE, META_DIR } from '../../shared/book/folders'
 import { isAiGuide } from '../../shared/book/names'
@@ -20,7 +20,7 @@ import { freeName, MAX_NEW_NAME_BYTES, namesIn } from '../files/freeName'
 import { realPathInside } from '../files/insideFolder'
 import { readPlainFile } from '../files/readPlainFile'
 import { recordText } from '../files/recordStore'
-import { exists } from '../files/rename'
+import { exists, renameToFree } from '../files/rename'
 import { writeAtomic } from '../files/writeAtomic'
 import { placeOriginal } from './packedOriginal'
 import { type Privacy, privacyOf } from './privatePages'
@@ -82,16 +82,21 @@ export async function unpackPack(
   const home = own ? parent : join(beside, `${short} (editor’s copies)`)
   const tail = own ? suffix : ` v${version} (${fileStamp(sentAt)})`
   const folder = join(home, freeName(await namesIn(home), tail ? short + tail : title, ''))
-  async function fill(copy: string): Promise<void> {
+
+  async function fill(staging: string): Promise<void> {
     const files = filesOf(pack)
-    if (!own) await markAsReviewCopy(copy, house ? pack.handoff : { ...pack.handoff, house: undefined }, files)
-    for (const file of files) await createFile(copy, file)
-    await finish?.(copy, folder)
+    if (!own) await markAsReviewCopy(staging, house ? pack.handoff : { ...pack.handoff, house: undefined }, files)
+    for (const file of files) await createFile(staging, file)
+    await finish?.(staging, folder)
   }
-  await buildBeside(folder, fill).catch(async (failure) => {
-    if (!own) await rmdir(home).catch(() => {})
-    throw failure
-  })
+
+  async function place(staging: string): Promise<void> {
+    await mkdir(home, { recursive: true })
+    await renameToFree(staging, folder)
+  }
+
+  // Beside the home of the copies, which must not be left empty by a crash.
+  await buildBeside(own ? folder : home, fill, place)
   if (!own) await addExtras(folder, pack).catch(() => {})
   return folder
 }
