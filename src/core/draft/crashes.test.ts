@@ -1,16 +1,23 @@
 // The process dies before each lasting change that making a book or cleaning one up takes.
 
 import { cpSync, readdirSync, readFileSync } from 'node:fs'
-import { join } from 'node:path'
+import { join, relative } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { docx, drawing, heading, paragraph, pngHeader } from '../../../test/support/docx'
-import { tempBook } from '../../../test/support/tempBook'
+import { chapterFiles, tempBook } from '../../../test/support/tempBook'
 import { type FileTree, tempFolder } from '../../../test/support/tempFolder'
 import { finishWork } from '../book/finishWork'
 import { loadProject } from '../book/loadProject'
 import { numberChaptersAutomatically, renumberChapters, titleUntitledChapters } from '../book/pages/renumbering'
+import { setTranslationKeyDirs } from '../book/translationLink'
 import { unfinishedWork } from '../book/unfinishedWork'
+import { makeReviewCopy } from '../exchange/arrival'
+import { packBook } from '../exchange/packBook'
+import { bookEntries } from '../exchange/readPack'
 import { TEMP_SUFFIX } from '../files/tempName'
+import { packTemplate, unpackTemplate } from '../guided/templatePack'
+import { journalToBook } from '../shelf/journals'
+import { makeTranslation } from '../translation/makeTranslation'
 import { cleanBook } from './cleanBook'
 import { createBookIn, setUpBookInPlace } from './createBook'
 import { draftWork } from './draftWork'
@@ -42,7 +49,11 @@ async function dyingAfter(count: number, work: () => Promise<unknown>): Promise<
 }
 
 const visible = (folder: string) =>
-  readdirSync(folder, { recursive: true, encoding: 'utf8' }).filter((name) => !name.startsWith('.'))
+  readdirSync(folder, { recursive: true, withFileTypes: true })
+    .filter((entry) => entry.isFile())
+    .map(({ parentPath, name }) => relative(folder, join(parentPath, name)))
+    .filter((path) => !path.startsWith('.'))
+    .sort()
 
 async function orderWithDraft() {
   const body = ['Ebb', 'Flood', 'Slack'].flatMap((title) => [heading(title), paragraph(`${title} it was.`)])
@@ -51,15 +62,40 @@ async function orderWithDraft() {
   return { meta: { title: 'Tides' }, pages: [{ section: 'journal', name: 'Plan', text: 'Plan' }], draft: inspection }
 }
 
-test('a new book is there whole or not at all', async () => {
-  const order = await orderWithDraft()
+/** Each gives the function that makes the book in a folder, and the file that it writes last. */
+const NEW_BOOKS: Record<string, () => Promise<[make: (parent: string) => Promise<unknown>, last: RegExp]>> = {
+  'of a draft': async () => {
+    const order = await orderWithDraft()
+    return [(parent) => createBookIn(draftWork, parent, 'Tides', order), /book\.json$/]
+  },
+  'of a journal': async () => {
+    const files = { 'Journal/Monday.md': '![](../Illustrations/map.png)', 'Illustrations/map.png': 'map' }
+    const { project } = await tempBook(files, { format: 'markdown' })
+    return [(parent) => journalToBook(project, { parent, shelfTitles: [] }, 'Tides', 'Ada'), /map\.png$/]
+  },
+  'of a template': async () => {
+    const { data } = await packTemplate((await tempBook(chapterFiles('One'))).project, 1, 'Tides')
+    const template = { id: '', version: 1, title: 'Tides' }
+    return [(parent) => unpackTemplate(data, parent, template, 'Ada', 'Tides'), /template\.json$/]
+  },
+  'for an editor, with its original': async () => {
+    const { project } = await tempBook(chapterFiles('One'), { meta: { title: 'Tides', language: 'en' } })
+    setTranslationKeyDirs(tempFolder())
+    const translation = await loadProject(await makeTranslation(project, 'es'))
+    const pack = await bookEntries((await packBook(translation)).data)
+    return [(parent) => makeReviewCopy(pack, parent), /translation\.json$/]
+  },
+}
+
+test.each(Object.entries(NEW_BOOKS))('a new book %s is there whole or not at all', async (_, prepare) => {
+  const [make, last] = await prepare()
   const whole = tempFolder()
-  await createBookIn(draftWork, whole, 'Tides', order)
-  expect(visible(whole).filter((name) => /\.(md|png)$/.test(name))).toHaveLength(5)
+  await make(whole)
+  expect(visible(whole)).toContainEqual(expect.stringMatching(last))
 
   for (let count = 0, ended = false; !ended; count++) {
     const parent = tempFolder()
-    ended = await dyingAfter(count, () => createBookIn(draftWork, parent, 'Tides', order))
+    ended = await dyingAfter(count, () => make(parent))
     expect([[], visible(whole)]).toContainEqual(visible(parent))
   }
 })

@@ -46,6 +46,8 @@ export interface BookOrder {
   draft?: DraftInspection
   fixes?: DraftFixes | null
   plan?: ImportPlan
+  /** The last step, taken before a new book is in its place. */
+  finish?(root: string): Promise<unknown>
 }
 
 export interface MadeBook {
@@ -206,6 +208,7 @@ async function fill(root: string, { pages, sources }: Contents, order: BookOrder
     written.push({ ...page, file: await createPageFile(root, folders[page.section], page.name, page.text) })
   const pictures = order.draft && (await bringAlong(root, order.draft, order, sources))
   await writeBookJson(root, bookJsonOf(written, order))
+  await order.finish?.(root)
   return pictures
 }
 
@@ -290,5 +293,6 @@ export async function setUpBookInPlace(work: DraftWork, root: string, order: Boo
   }
   // Loading the folder begins to make a book of it.
   await writtenDown(root, task, async () => completeBook(await loadProject(root), task))
+  await order.finish?.(root)
   return { root }
 }

@@ -60,9 +60,9 @@ async function markAsReviewCopy(folder: string, handoff: Handoff, files: ZipEntr
 }
 
 /** The copy can be reviewed without these. */
-async function addExtras(folder: string, { handoff, entries }: Pack): Promise<void> {
-  await writeFile(join(folder, REVIEW_COPY_NOTE), reviewCopyNote(handoff)).catch(() => {})
-  for (const file of placeOriginal(folder, entries)) await createFile(folder, file)
+async function addExtras(staging: string, folder: string, { handoff, entries }: Pack): Promise<void> {
+  await writeFile(join(staging, REVIEW_COPY_NOTE), reviewCopyNote(handoff)).catch(() => {})
+  for (const file of placeOriginal(folder, entries)) await createFile(staging, file)
 }
 
 /** Whether a folder is the one that `unpackPack` makes for the copies of one book. */
@@ -87,6 +87,7 @@ export async function unpackPack(
     const files = filesOf(pack)
     if (!own) await markAsReviewCopy(staging, house ? pack.handoff : { ...pack.handoff, house: undefined }, files)
     for (const file of files) await createFile(staging, file)
+    if (!own) await addExtras(staging, folder, pack).catch(() => {})
     await finish?.(staging, folder)
   }
 
@@ -97,7 +98,6 @@ export async function unpackPack(
 
   // Beside the home of the copies, which must not be left empty by a crash.
   await buildBeside(own ? folder : home, fill, place)
-  if (!own) await addExtras(folder, pack).catch(() => {})
   return folder
 }
 

@@ -78,10 +78,11 @@ export async function unpackTemplate(
   const { handoff, entries } = await bookEntries(bytes)
   const details = { id: randomUUID(), author: author.slice(0, 200), title: name, cover: '', printCover: '' }
   const pack = { handoff: { ...handoff, title: name }, entries: withFreshRecord(entries, details) }
-  const folder = await unpackPack(pack, parent, { own: true })
-  await settlePrivateFolder(folder)
-  await replaceRecord(folder, TEMPLATE_FILE, recordText({ templateId: id, version, title, startedAt: Date.now() }))
-  return folder
+  async function finish(staging: string): Promise<void> {
+    await settlePrivateFolder(staging)
+    await replaceRecord(staging, TEMPLATE_FILE, recordText({ templateId: id, version, title, startedAt: Date.now() }))
+  }
+  return unpackPack(pack, parent, { own: true, finish })
 }
 
 /** Those of the books that came from a template, newest first. */

@@ -151,7 +151,7 @@ async function copyNamedPictures(journal: ProjectRecord, book: string, text: str
         await mkdir(dirname(to), { recursive: true })
         await copyFile(from, to, constants.COPYFILE_EXCL)
       } catch {
-        // The book exists by now. A picture that it lacks is reported when it opens.
+        // A picture that the book lacks is reported when it opens.
       }
     }
   }
@@ -167,12 +167,13 @@ export async function journalToBook(
   refuseIf(await bookNameProblem(place, name))
   if (journal.journal.length === 0)
     refuse('This journal has no entries yet. Write one first, then make it into a book.')
-  const pages = []
+  const pages: { name: string; text: string }[] = []
   for (const entry of journal.journal)
     pages.push({ name: nameOrUntitled(entry.name), text: await readPageText(journal.folder, entry.file) })
   const title = cleanJournalName(name)
-  const order = { meta: { title, author }, pages, format: journal.format }
-  const { root } = await createBookIn(draftWork, place.parent, title, order)
-  for (const { text } of pages) await copyNamedPictures(journal, root, text)
-  return root
+  async function finish(book: string): Promise<void> {
+    for (const { text } of pages) await copyNamedPictures(journal, book, text)
+  }
+  const order = { meta: { title, author }, pages, format: journal.format, finish }
+  return (await createBookIn(draftWork, place.parent, title, order)).root
 }

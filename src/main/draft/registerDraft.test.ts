@@ -1,4 +1,6 @@
+import { execFileSync } from 'node:child_process'
 import { mkdirSync, readdirSync, readFileSync, rmSync, symlinkSync, truncateSync } from 'node:fs'
+import { open } from 'node:fs/promises'
 import { join } from 'node:path'
 import { describe, expect, onTestFinished, test, vi } from 'vitest'
 import { docx, drawing, heading, PAGE_BREAK, paragraph, pngHeader, run } from '../../../test/support/docx'
@@ -424,6 +426,21 @@ describe('a fresh book', () => {
     expect(draftPicturesMessage(await api.draftPicturesReport())).toMatch(
       /^The book was made without its cover picture/,
     )
+  })
+
+  test('is not there before its cover is', async () => {
+    const { api, shell, folder, parent } = await withDraft({})
+    const cover = join(folder, 'cover.png')
+    execFileSync('mkfifo', [cover])
+    shell.openAnswers.push([cover])
+    await api.chooseImageFile()
+    const making = api.createBookIn(parent, 'Tides', META, PAGES, null, cover)
+    // Opens once the cover is being read.
+    const picture = await open(cover, 'w')
+    expect(readdirSync(parent)).not.toContain('Tides')
+    await picture.writeFile(pngHeader(9))
+    await picture.close()
+    expect(read(await making, 'Cover/cover.png')).toHaveLength(pngHeader(9).toString().length)
   })
 
   test.each([

@@ -98,7 +98,8 @@ export function registerDraft(host: Host): ImportOffer {
 
   async function makeAndOpen(
     cover: string | null,
-    make: (work: DraftWork) => Promise<MadeBook>,
+    order: BookOrder,
+    make: (work: DraftWork, order: BookOrder) => Promise<MadeBook>,
   ): Promise<ProjectRecord> {
     lastReport = null
     if (cover) {
@@ -106,9 +107,12 @@ export function registerDraft(host: Host): ImportOffer {
       if (!hasPictureName(cover)) refuse('Unsupported image type')
       if (!(await exists(cover))) refuse(`The cover picture ${baseName(cover)} is no longer there. Choose it again.`)
     }
-    const { root, pictures = null } = await withDraftWork(make)
-    // The book exists by now, and the author must not be told otherwise.
-    const coverFailure = cover && (await finishCover(root, cover).catch(errorText))
+    let coverFailure = ''
+    async function finish(root: string): Promise<void> {
+      // The author must not be told that there is no book.
+      if (cover) await finishCover(root, cover).catch((failure) => (coverFailure = errorText(failure)))
+    }
+    const { root, pictures = null } = await withDraftWork((work) => make(work, { ...order, finish }))
     lastReport = coverFailure ? { copied: 0, missing: [], left: [], ...pictures, coverFailure } : pictures
     return openProject(host, root)
   }
@@ -154,7 +158,7 @@ export function registerDraft(host: Host): ImportOffer {
     if (isJournalFolder(parent) || isJournalFolder(join(parent, 'book')))
       refuse('That is where your journals are kept. Choose another folder for a book.')
     const order = { meta, pages, ...draftOrderOf(draft, fixes, plan) }
-    return makeAndOpen(cover, (work) => createBookIn(work, parent, name, order))
+    return makeAndOpen(cover, order, (work, order) => createBookIn(work, parent, name, order))
   })
 
   handle('setUpBookInPlace', async (folder, meta, pages, cover, draft, fixes, plan) => {
@@ -163,7 +167,7 @@ export function registerDraft(host: Host): ImportOffer {
     const house = await readHouseCopy(folder)
     for (const part of HOUSE_PARTS) houseGuard({ house }, part)
     const order = { meta, pages, ...draftOrderOf(draft, fixes, plan) }
-    return makeAndOpen(cover, (work) => setUpBookInPlace(work, folder, order))
+    return makeAndOpen(cover, order, (work, order) => setUpBookInPlace(work, folder, order))
   })
 
   handle('draftPicturesReport', () => {

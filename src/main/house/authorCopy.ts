@@ -1,6 +1,5 @@
 // The author's copy of a house book: made at the first version that the house sends, and brought to each later one.
 
-import { rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { changePages, loadProject } from '../../core/book/loadProject'
 import { readPageText } from '../../core/book/pages/pageStore'
@@ -55,16 +54,12 @@ async function authorCopyOf(house: House, bookId: string): Promise<string | unde
 }
 
 async function makeAuthorCopy(house: House, { bookId, pack }: Fetched, houseName: string): Promise<string> {
-  const suffix = ` (${safeFileName(houseName)})`
-  const folder = await unpackPack(pack, await newBooksFolder(house.host), { own: true, suffix })
-  try {
-    await resetBase(folder, pack)
+  async function finish(staging: string, folder: string): Promise<void> {
+    await resetBase(staging, pack)
     await house.places.remember('author', bookId, folder)
-  } catch (failure) {
-    await rm(folder, { recursive: true, force: true })
-    throw failure
   }
-  return folder
+  const suffix = ` (${safeFileName(houseName)})`
+  return unpackPack(pack, await newBooksFolder(house.host), { own: true, suffix, finish })
 }
 
 async function buildIn(folder: string, pack: Pack): Promise<void> {

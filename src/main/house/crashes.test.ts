@@ -1,20 +1,24 @@
 // The process dies, or the disk fills, at each step of setting a copy aside and in a check-in.
 
-import { readdirSync, readFileSync, rmSync } from 'node:fs'
+import { existsSync, readdirSync, readFileSync, rmSync } from 'node:fs'
 import { basename, dirname, join } from 'node:path'
 import { expect, test, vi } from 'vitest'
-import { computerOf, EDITOR, importedBook } from '../../../test/support/house'
+import { AUTHOR, computerOf, EDITOR, importedBook } from '../../../test/support/house'
 import { readHouseCopy } from '../../core/book/readProject'
+import { cleanReview } from '../../shared/reviews/review'
 
 const ONE = 'Chapters/One.md'
 
 /** Every lasting change ends in a rename. From the one that `left` counts down to, all of them fail. */
-const renames = vi.hoisted(() => ({ left: Infinity }))
+const renames = vi.hoisted(() => ({ left: Infinity, done: (_to: string) => {} }))
 
 vi.mock('node:fs/promises', async (original) => {
   const fs = await original<typeof import('node:fs/promises')>()
-  const rename: typeof fs.rename = (from, to) =>
-    renames.left-- > 0 ? fs.rename(from, to) : Promise.reject(Object.assign(new Error('full'), { code: 'ENOSPC' }))
+  const rename: typeof fs.rename = async (from, to) => {
+    if (renames.left-- <= 0) throw Object.assign(new Error('full'), { code: 'ENOSPC' })
+    await fs.rename(from, to)
+    renames.done(String(to))
+  }
   return { ...fs, rename }
 })
 
@@ -57,4 +61,21 @@ test('a check-in that arrived from a full disk is followed by what was written o
   await eli.write(ONE, 'And an evening’s.')
   expect(await eli.open().houseCheckIn('text', '')).toMatchObject({ version: 3 })
   expect(await savedText()).toEqual({ [ONE]: 'And an evening’s.' })
+})
+
+test('the copy that a house sends its author is the house’s from the moment it is there', async () => {
+  const { house, maya, id } = await importedBook()
+  await maya.api.houseSend(
+    id,
+    'built_in',
+    cleanReview({ format: 2, editor: 'Maya', letter: 'Dear Ada', edits: [] }),
+    '',
+  )
+  const ada = await computerOf(house, AUTHOR)
+  const kept: boolean[] = []
+  renames.done = (to) => {
+    if (to.endsWith('(Gull Books)')) kept.push(existsSync(join(to, '.kvlettrow/handoff/handoff.json')))
+  }
+  await ada.api.houseOpenSend(house.state.sends.at(-1)!.id, id)
+  expect(kept).toEqual([true])
 })
