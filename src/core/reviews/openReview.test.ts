@@ -234,8 +234,9 @@ test('a highlight outlasts a later review until it is taken off', async () => {
   expect((await open(review)).edits).toMatchObject([{ outcome: 'gone' }])
 })
 
-const aiReview = (edit: object, letter = 'Dear author') => ({
-  handoffId: '',
+const aiReview = (edit: object, letter = 'Dear author', pages?: object[]) => ({
+  handoffId: 'made up',
+  pages,
   letter,
   edits: [{ ...change('A'), ...edit }],
 })
@@ -246,9 +247,11 @@ test.each([
   ['a change under a name that no page has', aiReview({ page: 'My diary', find: 'Mine' })],
   ['words that are quoted wrongly', aiReview({ page: 'Ideas', find: 'Tom had buried the old letters' })],
   ['its words in the letter', aiReview({}, 'As you wrote, Tom buried the letters himself.')],
-  ['its words in a reason', aiReview({ reason: 'He buried the letters' })],
+  ['its words in a reason', aiReview({ reason: 'In June “Tom buried the letters.”' })],
   ['its words in new words', aiReview({ replace: 'text, and Tom buried the letters' })],
   ['a name that only it has', aiReview({ reason: 'It was Wilhelmina’s idea' })],
+  ['its words in a remark', aiReview({ reason: 'Tom buried the letters', comment: true })],
+  ['its words after which a new page comes', aiReview({}, '', [newPage('B', 'How Tom buried the letters')])],
 ])('a letter that tells of a private page by %s is private, so it never goes to an editor', async (_, review) => {
   const own = 'Mine\n\nTom buried the letters. His aunt Wilhelmina knew.'
   const { open, project } = await sentBook({ ...chapterFiles('A'), 'Journal/Diary.md': own })

@@ -24,6 +24,7 @@ import { noteRenamed, readSendings } from '../exchange/sendings'
 import { changesSince, markChangedSeen } from '../exchange/sentPages'
 import { saveConversation } from './conversations'
 import { type OpeningPlan, type PlannedRename, planOpening, textsOf } from './openingPlan'
+import { privateWordsIn, withPrivateRemarks } from './privateWords'
 import type { ArrivedReview } from './returnedAgain'
 import { pageFinder, withFiles } from './reviewedFiles'
 import { keepLetter } from './reviewLetter'
@@ -188,13 +189,15 @@ export async function openEditorReview(
   let project = await loadProject(root)
   // It reads Markdown, and the application starts sooner without the parser.
   const { sinceEarlierReturns } = await import('./returnedAgain')
-  const arrived = await sinceEarlierReturns(project, received, arrival.fromWord)
-  const { confirmed, human } = await trustIn(project, arrived, arrival)
+  const since = await sinceEarlierReturns(project, received, arrival.fromWord)
+  const { confirmed, human } = await trustIn(project, since, arrival)
+  const privateWords = human ? [] : await privateWordsIn(project, since)
+  const arrived = withPrivateRemarks(since, privateWords)
   const plan = await planOpening(project, arrived, confirmed)
   const changesPages = plan.renames.length + plan.newPages.length > 0
   // Marking these as seen would hide the author's own changes to them.
   const ownChanges = changesPages ? (await changesSince(project))?.changed : undefined
-  const letter = await keepLetter(project, arrived, plan, bold).catch(ignore)
+  const letter = await keepLetter(project, arrived, plan, { bold, isPrivate: privateWords.length > 0 }).catch(ignore)
   const letterFile = letter?.file ?? ''
 
   // A book without a stored order goes by its pages' names, and a rename would move a chapter unasked.

@@ -4,56 +4,73 @@ import type { PageEntry } from '../../shared/book/pages/pages'
 import { allPages, type ProjectRecord } from '../../shared/book/project'
 import { mapFew } from '../../shared/queue'
 import { looseText } from '../../shared/reviews/locate'
-import { isTelling, phrasesIn, wordsIn } from '../../shared/reviews/moves'
+import { isTelling, phraseSearch, phrasesIn, wordsIn } from '../../shared/reviews/moves'
 import type { Review } from '../../shared/reviews/review'
 import { PAGES_AT_ONCE, readPageText } from '../book/pages/pageStore'
 import { listEditorReviews } from './conversations'
+import { pageFinder, withFiles } from './reviewedFiles'
 
-/** In the middle of a sentence, where other words have no capital. */
-const NAME = /(?<=[\p{L}\p{M},;] )\p{Lu}[\p{L}\p{M}]{2,}/gu
+/** Fewer words in a row than these are in many texts, unless they are a whole sentence. */
+const PHRASE = 4
+const SHORTEST_SENTENCE = 8
 
-const namesIn = (text: string): string[] => wordsIn((text.match(NAME) ?? []).join(' '))
-
-/** Three words in a row, or one that is a name. */
-function tellingWords(text: string, names: ReadonlySet<string>): Set<string> {
-  const words = wordsIn(text).map((word) => word.replace(/'s$/, ''))
-  const phrases = [...phrasesIn(words)].filter((phrase) => phrase.split(' ').some(isTelling))
-  return new Set([...phrases, ...words.filter((word) => names.has(word))])
+function phrasesOfSentences(text: string): string[] {
+  return text.split(/[.!?…。！？\n]+/).flatMap((sentence) => {
+    const words = wordsIn(sentence)
+    if (words.length >= PHRASE)
+      return [...phrasesIn(words, PHRASE)].filter((phrase) => phrase.split(' ').some(isTelling))
+    const whole = words.join(' ')
+    return whole.length < SHORTEST_SENTENCE ? [] : whole
+  })
 }
 
-function saidIn({ letter, edits, notPlaceable, pages = [], renamed = [] }: Review): string {
-  return [
-    letter,
-    ...edits.flatMap(({ page, find, replace, reason }) => [page, find, replace, reason]),
-    ...pages.flatMap(({ name, text }) => [name, text]),
-    ...renamed.map(({ to }) => to),
-    ...notPlaceable,
-  ].join('\n')
+/** The words that have a capital wherever they stand. */
+function namesIn(text: string): string[] {
+  const small = new Set(text.match(/(?<![\p{L}\p{M}])\p{Ll}[\p{L}\p{M}]*/gu))
+  const capital = text.match(/\p{Lu}[\p{L}\p{M}]+/gu) ?? []
+  return [...new Set(capital.map((word) => word.toLowerCase()))].filter((word) => !small.has(word))
 }
 
-/** Whether the review has words of a private page that stand on no page which an editor gets. */
-export async function tellsPrivateWords(project: ProjectRecord, review: Review): Promise<boolean> {
-  const { folder, journal } = project
-  if (journal.length === 0) return false
-  const textsOf = (pages: PageEntry[]) =>
-    mapFew(
-      pages,
-      PAGES_AT_ONCE,
-      async ({ name, file }) => `${name}\n${await readPageText(folder, file).catch(() => '')}`,
-    )
-  const sent = await textsOf(allPages(project).filter((page) => !journal.includes(page)))
-  // Quoted under a name that no page has, and not exactly, the words may be a private page's.
-  const unplaced = review.edits.flatMap(({ file, find }) => (file ? [] : looseText(find)))
-  const sentWords = unplaced.length > 0 ? sent.map(looseText) : []
-  if (unplaced.some((find) => !sentWords.some((text) => text.includes(find)))) return true
+/** The end of "Tom’s" must not hide his name. */
+const withoutApostrophes = (text: string) => text.replace(/['’]/g, ' ')
 
+/** The words of the review that stand on private pages, and on no page that an editor may get. */
+export async function privateWordsIn(project: ProjectRecord, review: Review): Promise<string[]> {
+  const { folder, journal, meta } = project
+  if (journal.length === 0) return []
   // Most letters of an AI app have some phrases in common.
   const letters = (await listEditorReviews(folder)).map(({ fromEditor }) => fromEditor.letterFile)
-  const own = (await textsOf(journal.filter(({ file }) => !letters.includes(file)))).join('\n')
-  const said = saidIn(review)
-  const names = new Set([...namesIn(own), ...namesIn(said)])
-  const inReview = tellingWords(said, names)
-  const shared = [...tellingWords(own, names)].filter((words) => inReview.has(words))
-  const inSent = shared.length > 0 ? sent.map((text) => tellingWords(text, names)) : []
-  return shared.some((words) => !inSent.some((page) => page.has(words)))
+  async function textOf(pages: PageEntry[]): Promise<string> {
+    const read = async ({ name, file }: PageEntry) => `${name}\n${await readPageText(folder, file).catch(() => '')}`
+    const ownWords = pages.filter(({ file }) => !letters.includes(file))
+    return withoutApostrophes((await mapFew(ownWords, PAGES_AT_ONCE, read)).join('\n'))
+  }
+  const own = await textOf(journal)
+  const sent = await textOf(allPages(project).filter((page) => !journal.includes(page)))
+
+  const { letter, edits, pages, renamed, structure, notPlaceable } = review
+  const said = JSON.stringify([letter, edits, pages, renamed, structure, notPlaceable]).replace(/\\[nrt]/g, '\n')
+  const words = wordsIn(withoutApostrophes(said))
+  const phrases = new Set([1, 2, 3, PHRASE].flatMap((length) => [...phrasesIn(words, length)]))
+  // German nouns all have a capital.
+  const names = /^de\b/.test(meta.language) ? [] : namesIn(`${own}\n${said}`).filter(phraseSearch(own))
+  const shared = [...phrasesOfSentences(own), ...names].filter((phrase) => phrases.has(phrase))
+  const isSent = phraseSearch(shared.length > 0 ? sent : '')
+
+  // Quoted under a name that no page has, and not exactly, the words may be a private page's.
+  const placed = await withFiles(folder, edits, await pageFinder(project, review))
+  const unplaced = placed.flatMap(({ file, find }) => (file ? [] : looseText(withoutApostrophes(find))))
+  const sentText = unplaced.length > 0 ? looseText(sent) : ''
+  return [...unplaced.filter((find) => !sentText.includes(find)), ...shared.filter((phrase) => !isSent(phrase))]
+}
+
+/** A remark becomes a note in its page's file, which an editor gets. As a highlight it stays in the review. */
+export function withPrivateRemarks<R extends Review>(review: R, privateWords: readonly string[]): R {
+  const isPrivate = (text: string) => privateWords.some(phraseSearch(withoutApostrophes(text)))
+  return {
+    ...review,
+    edits: review.edits.map((edit) =>
+      edit.comment && isPrivate(edit.reason) ? { ...edit, comment: undefined, mark: true } : edit,
+    ),
+  }
 }

@@ -1,7 +1,6 @@
 // The letter of a review, as a page of the author's book.
 
 import { nameForDisk } from '../../shared/book/names'
-import type { PageEntry } from '../../shared/book/pages/pages'
 import { bookPage, inBookOrder, type ProjectRecord } from '../../shared/book/project'
 import { shownNames } from '../../shared/bookStyle/chapterNumbers'
 import { changesFrom } from '../../shared/exchange/reviewCopy'
@@ -12,17 +11,16 @@ import { readPageText } from '../book/pages/pageStore'
 import { markChangedSeen } from '../exchange/sentPages'
 import { isLetterOfAnother } from './conversations'
 import type { OpeningPlan } from './openingPlan'
-import { tellsPrivateWords } from './privateWords'
 import type { ArrivedReview } from './returnedAgain'
 import { pageFinder, samePageName, withFiles } from './reviewedFiles'
 
 /** The letter quotes the pages, and production notes go to the editor. Of an edit that was left out, a sentence does. */
-async function quotesPrivatePages(project: ProjectRecord, review: Review): Promise<boolean> {
-  const { edits, notPlaceable, handoffId } = review
-  const isQuoted = (page: PageEntry) =>
-    edits.some(({ file }) => file === page.file) || notPlaceable.some((sentence) => sentence.includes(`“${page.name}”`))
-  // An editor never sees the private pages.
-  return project.journal.some(isQuoted) || (!handoffId && (await tellsPrivateWords(project, review)))
+function quotesPrivatePages({ journal }: ProjectRecord, { edits, notPlaceable }: Review): boolean {
+  return journal.some(
+    (page) =>
+      edits.some(({ file }) => file === page.file) ||
+      notPlaceable.some((sentence) => sentence.includes(`“${page.name}”`)),
+  )
 }
 
 /** A number that is printed holds over a name that is only a number, as in the sidebar. */
@@ -33,13 +31,15 @@ function shownPageOf(project: ProjectRecord, { file, page: name }: SuggestedEdit
 }
 
 /** Opening a review again finds its letter, which the author may have written in, and leaves it alone. */
-export async function keepLetter(project: ProjectRecord, review: ArrivedReview, plan: OpeningPlan, bold: boolean) {
+export async function keepLetter(
+  project: ProjectRecord,
+  review: ArrivedReview,
+  plan: OpeningPlan,
+  { bold, isPrivate }: { bold: boolean; isPrivate: boolean },
+) {
   const edits = await withFiles(project.folder, review.edits, await pageFinder(project, review))
-  const section = (await quotesPrivatePages(project, { ...review, edits })) ? 'journal' : 'notes'
   const name = nameForDisk(letterPageName(review))
-  // What made it private may stand in the book since.
-  const pages = section === 'notes' ? [...project.notes, ...project.journal] : project.journal
-  for (const { file, name: noteName } of pages) {
+  for (const { file, name: noteName } of [...project.notes, ...project.journal]) {
     if (!samePageName(noteName, name) && !samePageName(noteName.replace(/ \d+$/, ''), name)) continue
     const text = await readPageText(project.folder, file).catch(() => undefined)
     if (text === undefined || !isLetterOf(review, text)) continue
@@ -55,6 +55,7 @@ export async function keepLetter(project: ProjectRecord, review: ArrivedReview, 
   }
   const notDone = confirmed ? { clashingPages: clashing } : { heldPages: review.pages, heldRenames: review.renamed }
   const text = letterPageText(done, notDone, { bold, format: project.format, from: changesFrom(project) })
+  const section = isPrivate || quotesPrivatePages(project, { ...review, edits }) ? 'journal' : 'notes'
   const { file } = await createPage(project, { section, name, text })
   await markChangedSeen(project.folder, file).catch(() => {})
   return { file, text }
