@@ -13,6 +13,7 @@ const page = (title: string, ...more: string[]) =>
 const BASE = { 'C/Ash.md': page('Ash'), 'C/Birch.md': page('Birch'), 'C/Cedar.md': page('Cedar') }
 const BOAT = formatIllustration({ file: 'a.png', caption: 'A boat', full: false })
 const SPREAD = spreadComment(EMPTY_SPREAD)
+const LINES = Array.from({ length: 22 }, (_, n) => `L${n + 1}`)
 const NOTHING = { edits: [], notPlaceable: [], pages: [], renamed: [] }
 
 function draftOf(
@@ -51,8 +52,10 @@ test.each<[string, string, string[], string?]>([
   ['It was cold indeed.', 'It was cold ~~indeed~~.', ['It was cold.']],
   ['It ~~was~~ is so cold.', 'It ~~was~~ is ~~so~~ cold.', ['It was is cold.']],
   ['A.\n\nIt was cold.', 'A.\n\n~~It was cold.~~', ['']],
-  ['It was cold.', 'It was *cold*.', [], 'only the formatting was changed'],
-  ['A.\n\nB.\n\nC.\n\nD.', 'A!\n\n*B.*\n\n~~C.~~\n\n## D.', ['A!', ''], 'formatting of “B.” and 1 other paragraph was'],
+  ['It was cold.', 'It was *cold*.', [], 'only the formatting was changed (bold, italics, headings or layout).'],
+  ['A.\n\nB.', 'A.\n\n*B.*', [], 'Look at “B.”.'],
+  ['A.\n\nB.\n\nC.\n\nD.', 'A!\n\n*B.*\n\n~~C.~~\n\n## D.', ['A!', ''], 'formatting of “B.” and “D.” was'],
+  [LINES.join('\n\n'), LINES.map((line) => `*${line}*`).join('\n\n'), [], '“L20” and 2 other paragraphs.'],
   ['A.\n\nB.', 'A!\n\n- B.', ['A!'], 'formatting of “B.” was changed too'],
   ['It was *so* cold.', 'It was *so very* cold.', ['It was so very cold.'], 'formatting of “It was so very cold.” was'],
   ['A.', 'A.\n\n*Never*, she thought.', ['A.\n\nNever, she thought.'], 'formatting of “Never, she thought.” was'],
@@ -89,15 +92,16 @@ test.each<[string, string, string[], string?]>([
   expect(notPlaceable).toEqual(sentence ? [expect.stringContaining(sentence)] : [])
 })
 
-test('a picture in a line is told of once, also beside a footnote that has no name', () => {
+test('a picture in a line is told of once, also beside a footnote that has no name, and so is the formatting there', () => {
   const { notPlaceable } = draftOf(
-    { 'C/P.md': 'A ![](x.png)cat sat.\n\nB ![](y.png)big[^1] c.' },
+    { 'C/P.md': 'A c![](x.png)at *sat*.\n\nB ![](y.png)big[^1] c.' },
     { base: { 'C/P.md': 'A cat sat.\n\nB big c.' } },
   )
   expect(notPlaceable).toEqual([
     expect.stringContaining('after “B big”, your editor added a line break, a field, a footnote’s mark or'),
     expect.stringContaining('added a picture (“x.png”)'),
     expect.stringContaining('added a picture (“y.png”)'),
+    expect.stringContaining('the formatting of “A cat sat.” was changed too'),
   ])
 })
 

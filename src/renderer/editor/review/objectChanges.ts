@@ -4,14 +4,14 @@ import type { Node } from '@tiptap/pm/model'
 import { CAPTION_LINE_BREAK, parseIllustration } from '../../../shared/book/text/illustrations'
 import { alignedStretches } from '../../../shared/reviews/align'
 import { LONGEST_QUOTE, pictureSaid, placeAfter, quote } from '../../../shared/reviews/byHand'
-import { OBJECT } from '../../../shared/reviews/locate'
+import { OBJECT, type TextBlock } from '../../../shared/reviews/locate'
 import { wordsIn } from '../../../shared/reviews/moves'
 import { isWordless } from '../../../shared/reviews/pageEdits'
 import type { PageParagraph } from '../../../shared/reviews/pageSteps'
-import { groupBy, plainCountText } from '../../../shared/values'
+import { groupBy, listText, plainCountText } from '../../../shared/values'
 import { findNode, is } from '../model/nodeQueries'
 import { isStruck, pageParagraphs } from './pageParagraphs'
-import { textBlocksOf, textWithObjects } from './textBlocks'
+import { LETTER, textBlocksOf, textWithObjects } from './textBlocks'
 
 /** A paragraph or an object, in the order of reading. */
 interface Item {
@@ -102,26 +102,43 @@ function formattedWords(doc: Node): Set<string> {
   return words
 }
 
-/** What was struck through counts as cut. */
-export function formattingChange(page: string, made: Node, returned: Node, sender: string): string[] {
-  const byText = groupBy(textBlocksOf(made), ({ text }) => text)
-  const [first, ...others] = textBlocksOf(returned).filter(({ node, holder, text }) => {
-    const before = byText.get(text) ?? []
-    const isAsBefore = before.some((block) => looksAs(block.node, node) && block.holder?.type === holder?.type)
-    return !isWordless(text) && !node.children.some(isStruck) && before.length > 0 && !isAsBefore
+/** More would not go into one sentence. */
+const MOST_NAMED = 20
+
+/** What was struck through counts as cut. `isAll` when the editor has changed nothing else on the page. */
+export function formattingChange(page: string, made: Node, returned: Node, sender: string, isAll: boolean): string[] {
+  const blocks = textBlocksOf(returned)
+  const wordsOf = blocks.some(({ text }) => text.includes(OBJECT)) ? lettersOf : ({ text }: TextBlock) => text
+  const standing = groupBy(textBlocksOf(made), wordsOf)
+  const changed = blocks.flatMap((block) => {
+    const { node, holder, text } = block
+    const before = standing.get(wordsOf(block)) ?? []
+    const isAsBefore = before.some((old) => looksAs(old.node, node) && old.holder?.type === holder?.type)
+    return isWordless(text) || node.children.some(isStruck) || isAsBefore ? [] : before.slice(0, 1)
   })
-  if (!first) return []
-  const more = others.length > 0 ? ` and ${plainCountText(others.length, 'other paragraph')}` : ''
-  return [
-    `On “${page}”, the formatting of ${quote(first.text, 60)}${more} was changed too (bold, italics, headings or layout). Ask ${sender} what they had in mind.`,
-  ]
+  const named = changed.slice(0, MOST_NAMED).map(({ text }) => quote(text, 60))
+  const more = changed.length - named.length
+  const paragraphs = listText(more > 0 ? [...named, plainCountText(more, 'other paragraph')] : named)
+  const ask = `(bold, italics, headings or layout). Ask ${sender} what they had in mind.`
+  if (isAll) return [`On “${page}”, only the formatting was changed ${ask}${paragraphs && ` Look at ${paragraphs}.`}`]
+  return paragraphs ? [`On “${page}”, the formatting of ${paragraphs} was changed too ${ask}`] : []
 }
 
-/** For blocks with the same words. What became of the pictures among them is told otherwise. */
+/** Where the editor has a new object, `made` has a space or nothing. */
+function lettersOf({ text }: TextBlock): string {
+  return text.replace(/[\s\ufffc]+/g, '')
+}
+
+/** For blocks with the same words. What became of the pictures among them, and what else is new, is told otherwise. */
 function looksAs(block: Node, other: Node): boolean {
-  return (
-    block.sameMarkup(other) && block.children.every((child, k) => is(child, 'image') || other.maybeChild(k)?.eq(child))
-  )
+  if (block.eq(other)) return true
+  const isThere = (child: Node) => child.isText || is(child, 'image') || other.children.some((each) => each.eq(child))
+  return block.sameMarkup(other) && block.children.every(isThere) && markedLetters(block) === markedLetters(other)
+}
+
+function markedLetters({ children }: Node): string {
+  const marked = ({ text = '', marks }: Node) => text.match(LETTER)?.map((letter) => letter + JSON.stringify(marks))
+  return children.flatMap(marked).join('')
 }
 
 function isObject(node: Node): boolean {
