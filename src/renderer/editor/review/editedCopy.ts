@@ -207,7 +207,11 @@ function pageChanges(page: string, was: ReadPage, now: ReadPage, sender: string,
   const notPlaceable = changes.notPlaceable.filter((sentence) => missesObjects || !tellsOfNewObject(sentence))
   if (hasMore && !notPlaceable.some(tellsOfNewObject)) notPlaceable.push(...strayObjects(page, returned, made, sender))
   notPlaceable.push(...objectChanges(page, was.doc, now.doc, made, sender))
-  notPlaceable.push(...formattingChange(page, made, now.doc, sender, edits.length + notPlaceable.length === 0))
+  if (edits.length + notPlaceable.length === 0)
+    notPlaceable.push(
+      `On “${page}”, only the formatting was changed (bold, italics, headings or layout). Ask ${sender} what they had in mind.`,
+    )
+  else notPlaceable.push(...formattingChange(page, made, now.doc, sender))
   return { edits, notPlaceable, byHand }
 }
 

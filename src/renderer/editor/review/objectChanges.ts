@@ -105,8 +105,8 @@ function formattedWords(doc: Node): Set<string> {
 /** More would not go into one sentence. */
 const MOST_NAMED = 20
 
-/** What was struck through counts as cut. `isAll` when the editor has changed nothing else on the page. */
-export function formattingChange(page: string, made: Node, returned: Node, sender: string, isAll: boolean): string[] {
+/** What was struck through counts as cut. */
+export function formattingChange(page: string, made: Node, returned: Node, sender: string): string[] {
   const blocks = textBlocksOf(returned)
   const wordsOf = blocks.some(({ text }) => text.includes(OBJECT)) ? lettersOf : ({ text }: TextBlock) => text
   const standing = groupBy(textBlocksOf(made), wordsOf)
@@ -119,9 +119,11 @@ export function formattingChange(page: string, made: Node, returned: Node, sende
   const named = changed.slice(0, MOST_NAMED).map(({ text }) => quote(text, 60))
   const more = changed.length - named.length
   const paragraphs = listText(more > 0 ? [...named, plainCountText(more, 'other paragraph')] : named)
-  const ask = `(bold, italics, headings or layout). Ask ${sender} what they had in mind.`
-  if (isAll) return [`On “${page}”, only the formatting was changed ${ask}${paragraphs && ` Look at ${paragraphs}.`}`]
-  return paragraphs ? [`On “${page}”, the formatting of ${paragraphs} was changed too ${ask}`] : []
+  return paragraphs
+    ? [
+        `On “${page}”, the formatting of ${paragraphs} was changed too (bold, italics, headings or layout). Ask ${sender} what they had in mind.`,
+      ]
+    : []
 }
 
 /** Where the editor has a new object, `made` has a space or nothing. */
