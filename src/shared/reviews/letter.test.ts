@@ -58,6 +58,30 @@ test.each(['markdown', 'classic'] as const)('shows words that look like markup, 
   for (const each of words) expect(shown.join('\n')).toMatch(each)
 })
 
+test.each(['markdown', 'classic'] as const)('shows names as they are, on a %s page', (format) => {
+  const named = (what: string) => `${what} <b>*a*</b> &#8238;[x](y) ~~z~~ <u>u</u> #`
+  const [from, to, after] = ['from', 'to', 'after'].map(named)
+  const page = (name: string) => ({ section: 'book', name: named(name), text: 'So.', after })
+  const review = cleanReview({
+    format: 2,
+    editor: named('editor'),
+    edits: [{ page: named('edited'), find: 'A', replace: 'B' }],
+    pages: [page('new'), page('held')],
+    renamed: [{ file: 'a.md', from, to }],
+    structure: { numbered: [{ name: named('numbered'), numbered: true }] },
+  })
+  const notDone = { heldPages: review.pages?.slice(1), heldRenames: review.renamed }
+  const blocks = pageBlocks(
+    letterPageText({ ...review, pages: review.pages?.slice(0, 1) }, notDone, { format }),
+    format,
+  )
+  const shown = blocks
+    .map(({ text }) => text.replaceAll('∗', '*').replaceAll('∼', '~').replaceAll('< ', '<'))
+    .join('\n')
+  const names = ['editor', 'edited', 'new', 'held', 'from', 'to', 'after', 'numbered'].map(named)
+  expect(names.filter((name) => !shown.includes(name))).toEqual([])
+})
+
 test('shows the code in a letter as it was written', () => {
   const letter = 'Is `a < b` <so>? ``x ` <y>``\n\n```js\nif (a < b)\n\n  {{c}}\n```\n\nOne ` here.\n\nAnd <b> ` here.'
   const shown = pageBlocks(letterPageText(cleanReview({ format: 1, letter, edits: [] })), 'markdown').map(

@@ -1,7 +1,7 @@
 // What the author reads of a review: the letter among the production notes, and the message of its conversation.
 
 import type { BookFormat } from '../book/formats'
-import { escapeText } from '../book/text/markdownEscapes'
+import { escapeClosing, escapeText } from '../book/text/markdownEscapes'
 import { dayString } from '../days'
 import { FROM_EDITOR } from '../exchange/reviewCopy'
 import { clipText, piecesOf, plainCountText, squeeze } from '../values'
@@ -139,16 +139,13 @@ export function isLetterOf(review: Review, text: string): boolean {
 
 const IN_A_LINE = { startsLine: false, endsLine: false, keepsIndent: false, cautious: true }
 
-/** So that a page in this format shows the words: read as markup, tags, comments and footnote marks would be hidden. */
+/** So that a page in this format shows the words, and not what they mean as markup. */
 function asWords(text: string, format: BookFormat): string {
-  if (format === 'classic') {
-    // A scene break's stars would make the words between two of them italic.
-    const row = (stars: string) => stars.replaceAll('*', '∗')
-    return text.replace(/<(?=!--)|\{(?=\{)/g, '$& ').replace(/\*(?: \*)+/g, row)
-  }
+  // There, nothing can be escaped.
+  if (format === 'classic') return unhidden(text, format).replaceAll('*', '∗').replaceAll('~~', '∼∼')
   return text
     .split('\n')
-    .map((line) => escapeText(line, IN_A_LINE))
+    .map((line) => escapeClosing(escapeText(line, IN_A_LINE)))
     .join('\n')
 }
 
@@ -156,33 +153,30 @@ function asWords(text: string, format: BookFormat): string {
 const CODE_OR_HIDING =
   /^ {0,3}(`{3,}|~{3,})[^`\n]*\n.*?^ {0,3}\1|(?<!`)(`+)(?!`)(?:(?!\n\s*\n).)*?(?<!`)\2(?!`)|<(?!https?:)|\[(?=\^)|\{(?=\{)/gms
 
-/** A letter in Markdown with all its words shown. Code hides none, and would show the backslashes. */
-function unhidden(letter: string): string {
+/** A letter with all its words shown. Code hides none, and would show the backslashes. */
+function unhidden(letter: string, format: BookFormat): string {
+  if (format === 'classic') {
+    // A scene break's stars would make the words between two of them italic.
+    const row = (stars: string) => stars.replaceAll('*', '∗')
+    return letter.replace(/<(?=!--|\/?(?:u|mark|span)\b)|\{(?=\{)/g, '$& ').replace(/\*(?: \*)+/g, row)
+  }
   return letter.replace(CODE_OR_HIDING, (found) => (found.length === 1 ? `\\${found}` : found))
 }
 
-function inWords(review: Review, format: BookFormat): Review {
-  const shown = (text: string) => asWords(text, format)
-  return {
-    ...review,
-    letter: format === 'classic' ? shown(review.letter) : unhidden(review.letter),
-    edits: review.edits.map((edit) => ({
-      ...edit,
-      page: shown(edit.page),
-      find: shown(edit.find),
-      replace: shown(edit.replace),
-      reason: shown(edit.reason),
-    })),
-    notPlaceable: review.notPlaceable.map(shown),
-  }
+/** Whatever a stranger has written or named, but for his letter and the text of his pages, which may have markup. */
+function inWords<T extends object>(review: T, format: BookFormat): T {
+  return JSON.parse(JSON.stringify(review), (key, value) =>
+    typeof value === 'string' && key !== 'letter' && key !== 'text' ? asWords(value, format) : value,
+  )
 }
 
 export function letterPageText(
-  review: Review,
-  notDone: NotDone = {},
+  opened: Review,
+  skipped: NotDone = {},
   { bold = false, format = 'markdown' as BookFormat, from = FROM_EDITOR } = {},
 ): string {
-  const { edits, pages = [], renamed = [], notPlaceable, letter } = inWords(review, format)
+  const [review, notDone] = [inWords(opened, format), inWords(skipped, format)]
+  const { edits, pages = [], renamed = [], notPlaceable } = review
   const changes = edits.filter(isChange)
   const remarks = edits.filter((edit) => edit.comment)
   const highlights = edits.filter((edit) => edit.mark)
@@ -200,7 +194,7 @@ export function letterPageText(
   const text = paragraphs(
     `# Review of version ${review.bookVersion}`,
     `*From ${review.editor || 'Your editor'} · ${returnedSaid(review)} · ${counts.filter(Boolean).join(', ')}*`,
-    letter.trim(),
+    unhidden(review.letter, format).trim(),
     section('## Changes', howChangesCame, listed(changes.filter((edit) => !edit.outcome).map(changeLine))),
     section(
       '## Changes that are settled already',
