@@ -116,10 +116,10 @@ function formattedSources({ doc, cuts }: CutPage, staying = (_: Node): number[] 
 
 /** The editor may have corrected what he moved. An object goes with the word or sign that it touches. */
 function inNewWords({ paragraph, cuts, taken }: Source, words: string): (string | Node)[] {
-  const text = textWithObjects(paragraph)
-  const letters = [...text.matchAll(LETTER)].map(({ index }) => index)
   const isCut = (offset: number) => cuts.some(({ from, to }) => from <= offset && offset < to)
-  const canGo = (offset: number) => text[offset] === OBJECT && !taken.has(offset) && isCut(offset)
+  const text = textWithObjects(paragraph).replace(/./gs, (char, offset) => (isCut(offset) ? char : ' '))
+  const letters = [...text.matchAll(LETTER)].map(({ index }) => index)
+  const canGo = (offset: number) => text[offset] === OBJECT && !taken.has(offset)
   // At either end, the line was the old paragraph's.
   const goesAlong = (offset: number) => canGo(offset) && !is(paragraph.nodeAt(offset) as Node, 'hardBreak')
   const content: (string | Node)[] = []

@@ -46,6 +46,13 @@ describe('accepting', () => {
       'A *big blue* **cat**.',
     ],
     ['words after italics are upright', 'The *Swan* sank.', 'Swan', 'Swan nearly', 'The *Swan* nearly sank.'],
+    [
+      'a sentence parted after italics',
+      '*Now.* It rains so it is wet.',
+      'rains so',
+      'rains. So',
+      '*Now.* It rains. So it is wet.',
+    ],
     ['a cut leaves no hole', 'A|B|C', 'B', '', 'A|C'],
     ['a cut of the only paragraph', 'A', 'A', '', ''],
     ['a cut of a paragraph that the author has continued', 'A. B.', 'A.', '', 'B.'],
