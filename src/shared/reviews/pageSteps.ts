@@ -34,11 +34,11 @@ export const keysOf = (paragraphs: PageParagraph[]) => paragraphs.map(keyOf)
 
 /** The steps cover both pages from start to end. */
 export function stepsBetween(was: PageParagraph[], now: PageParagraph[]): Step[] {
-  const title = newTitle(was, now)
-  const base = title ? keysOf(was).with(0, title) : keysOf(was)
+  const reworded = newHeadings(was, now)
+  const base = keysOf(was).map((key, index) => reworded.get(index) ?? key)
   const isRewritten = rewriting(was, now)
   return stretchesBetween(was, now, base).flatMap(({ kind, gone, came }): Step[] => {
-    if (kind === 'same') return [{ kind: title && gone[0] === 0 ? 'change' : 'same', gone, came }]
+    if (kind === 'same') return [{ kind: reworded.has(gone[0]) ? 'change' : 'same', gone, came }]
     if (kind === 'changed') return [{ kind: 'change', gone, came }]
     const [[i, nextI], [j, nextJ]] = [gone, came]
     if (sameLayout(was.slice(i, nextI), now.slice(j, nextJ)) || isRewritten(gone, came)) {
@@ -75,14 +75,22 @@ function stretchesBetween(was: PageParagraph[], now: PageParagraph[], base: stri
   })
 }
 
-/** The page's title when the editor reworded it. It must replace the old one, however unlike, to stay the heading. */
-function newTitle(was: PageParagraph[], now: PageParagraph[]): string | undefined {
-  const [old, title] = [was[0], now[0]]
-  if (!old?.heading || !title?.heading) return undefined
-  const isMoved = now.some(({ text }) => text === old.text) || was.some(({ text }) => text === title.text)
-  // Its next paragraph must not be cut by itself.
-  const isJoined = title.text === `${old.text} ${was[1]?.text}`
-  return isMoved || isJoined ? undefined : title.text
+/** The headings that the editor reworded, by index. Each must replace the old one, however unlike, to stay a heading. */
+function newHeadings(was: PageParagraph[], now: PageParagraph[]): Map<number, string> {
+  const [old, current] = [headingsOnlyIn(was, now), headingsOnlyIn(now, was)]
+  return new Map(
+    old.flatMap((index, k) => {
+      const heading = now[current[k] ?? now.length]?.text
+      // Its next paragraph must not be cut by itself.
+      const isJoined = heading === `${was[index]?.text} ${was[index + 1]?.text}`
+      return heading === undefined || isJoined ? [] : [[index, heading] as const]
+    }),
+  )
+}
+
+function headingsOnlyIn(paragraphs: PageParagraph[], other: PageParagraph[]): number[] {
+  const texts = new Set(other.map(({ text }) => text))
+  return paragraphs.flatMap(({ heading, text }, index) => (heading && !texts.has(text) ? index : []))
 }
 
 /**

@@ -108,6 +108,8 @@ test.each([
   ['a title whose first paragraph goes', '# The Storm\n\nIt rained.\n\nSo.', '# Landfall\n\nSo.'],
   ['a title that gets a first paragraph', '# Strom\n\nSo.', '# Storm\n\nIt rained.\n\nSo.'],
   ['a title and the line below', '# The Storm\n\nRain.\n\nSo.', '# Landfall\n\nThe boats came.\n\nSo.'],
+  ['a heading below a new line', 'So.\n\n## Storm\n\nB.', 'So.\n\nThe boats came.\n\n## Landfall\n\nB.'],
+  ['a heading below a line that goes', 'So.\n\nIt rained.\n\n## Storm\n\nB.', 'So.\n\n## Landfall\n\nB.'],
   ['two lines of a quotation', 'So.\n\n> *Hullo.*\n>\n> Goodby.', 'So.\n\n> *Hello.*\n>\n> Goodbye.'],
   ['cells side by side', '| colour | flavour |\n|-|-|\n| grey | salt |', '| color | flavor |\n|-|-|\n| gray | salt |'],
   ['figures that go to the next cells', '|in|out|\n|-|-|\n|10|20|\n|30|40|', '|in|out|\n|-|-|\n|20|30|\n|40|50|'],
