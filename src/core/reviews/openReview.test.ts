@@ -249,17 +249,17 @@ test.each([
   ['its words in the letter', aiReview({}, 'As you wrote, Tom buried the letters himself.')],
   ['its words in a reason', aiReview({ reason: 'In June “Tom buried the letters.”' })],
   ['its words in new words', aiReview({ replace: 'text, and Tom buried the letters' })],
-  ['a name that only it has', aiReview({ reason: 'It was Wilhelmina’s idea' })],
+  ['a name that only it has', aiReview({ reason: 'It was Mark’s idea', mark: true })],
   ['its words in a remark', aiReview({ reason: 'Tom buried the letters', comment: true })],
   ['its words after which a new page comes', aiReview({}, '', [newPage('B', 'How Tom buried the letters')])],
 ])('a letter that tells of a private page by %s is private, so it never goes to an editor', async (_, review) => {
-  const own = 'Mine\n\nTom buried the letters. His aunt Wilhelmina knew.'
+  const own = 'Mine\n\nTom buried the letters. His uncle Mark knew.'
   const { open, project } = await sentBook({ ...chapterFiles('A'), 'Journal/Diary.md': own })
   const { letterFile } = await open(review)
   expect(letterFile).toBe(LETTER.replace('Production Notes', 'Journal'))
   expect((await open(review)).letterFile).toBe(letterFile)
   const { entries } = await gatherPack(await loadProject(project.folder))
-  expect(entries.filter(({ data }) => /Mine|letters|Wilhelmina/.test(Buffer.from(data).toString()))).toEqual([])
+  expect(entries.filter(({ data }) => /Mine|letters|Mark/.test(Buffer.from(data).toString()))).toEqual([])
 })
 
 test('an AI app’s letter is a production note if all that it has of private pages is in the book', async () => {

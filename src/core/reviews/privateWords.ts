@@ -3,7 +3,6 @@
 import type { PageEntry } from '../../shared/book/pages/pages'
 import { allPages, type ProjectRecord } from '../../shared/book/project'
 import { mapFew } from '../../shared/queue'
-import { looseText } from '../../shared/reviews/locate'
 import { isTelling, phraseSearch, phrasesIn, wordsIn } from '../../shared/reviews/moves'
 import type { Review } from '../../shared/reviews/review'
 import { PAGES_AT_ONCE, readPageText } from '../book/pages/pageStore'
@@ -13,6 +12,8 @@ import { pageFinder, withFiles } from './reviewedFiles'
 /** Fewer words in a row than these are in many texts, unless they are a whole sentence. */
 const PHRASE = 4
 const SHORTEST_SENTENCE = 8
+/** Letters without small and capital ones. Some of their languages write a sentence as one word. */
+const NO_CAPITALS = /\p{Lo}/u
 
 function phrasesOfSentences(text: string): string[] {
   return text.split(/[.!?…。！？\n]+/).flatMap((sentence) => {
@@ -20,7 +21,8 @@ function phrasesOfSentences(text: string): string[] {
     if (words.length >= PHRASE)
       return [...phrasesIn(words, PHRASE)].filter((phrase) => phrase.split(' ').some(isTelling))
     const whole = words.join(' ')
-    return whole.length < SHORTEST_SENTENCE ? [] : whole
+    const isSentence = words.length > 1 || NO_CAPITALS.test(whole)
+    return isSentence && whole.length >= SHORTEST_SENTENCE ? whole : []
   })
 }
 
@@ -49,19 +51,20 @@ export async function privateWordsIn(project: ProjectRecord, review: Review): Pr
   const sent = await textOf(allPages(project).filter((page) => !journal.includes(page)))
 
   const { letter, edits, pages, renamed, structure, notPlaceable } = review
-  const said = JSON.stringify([letter, edits, pages, renamed, structure, notPlaceable]).replace(/\\[nrt]/g, '\n')
+  const fields = JSON.stringify([letter, edits, pages, renamed, structure, notPlaceable])
+  const said = fields.replace(/"\w+":|\\[nrt]/g, '\n')
   const words = wordsIn(withoutApostrophes(said))
   const phrases = new Set([1, 2, 3, PHRASE].flatMap((length) => [...phrasesIn(words, length)]))
   // German nouns all have a capital.
   const names = /^de\b/.test(meta.language) ? [] : namesIn(`${own}\n${said}`).filter(phraseSearch(own))
   const shared = [...phrasesOfSentences(own), ...names].filter((phrase) => phrases.has(phrase))
-  const isSent = phraseSearch(shared.length > 0 ? sent : '')
 
   // Quoted under a name that no page has, and not exactly, the words may be a private page's.
   const placed = await withFiles(folder, edits, await pageFinder(project, review))
-  const unplaced = placed.flatMap(({ file, find }) => (file ? [] : looseText(withoutApostrophes(find))))
-  const sentText = unplaced.length > 0 ? looseText(sent) : ''
-  return [...unplaced.filter((find) => !sentText.includes(find)), ...shared.filter((phrase) => !isSent(phrase))]
+  const unplaced = placed.flatMap(({ file, find }) => (file ? [] : wordsIn(withoutApostrophes(find)).join(' ') || []))
+  const found = [...unplaced, ...shared]
+  const isSent = phraseSearch(found.length > 0 ? sent : '')
+  return found.filter((phrase) => !isSent(phrase))
 }
 
 /** A remark becomes a note in its page's file, which an editor gets. As a highlight it stays in the review. */
