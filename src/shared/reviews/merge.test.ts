@@ -65,6 +65,13 @@ test.each([
     'So. Ada sat down.',
   ],
   [
+    'a word in a sentence that she has taken out',
+    'He sat. So it was.',
+    'He now sat. So it was.',
+    'So it was.',
+    undefined,
+  ],
+  [
     'a sentence between changed words of two paragraphs',
     'He sat. He ran.|It rained.',
     'He sat. He ran. So.|It rained.',

@@ -120,7 +120,8 @@ export function merged(
   /** What she has taken out, too, must not come back elsewhere. */
   const lost = new Set<string>()
   const brought: Atom[] = []
-  const beside = withChangedEnds(f, t, heirs)
+  const beside = withChangedEnds(f, t, heirs, true)
+  const within = withChangedEnds(f, t, heirs)
 
   /** Returns false when she has changed the same words. */
   function make({ gone, came }: Gap): boolean {
@@ -139,7 +140,8 @@ export function merged(
     }
     if (old.length === 0) {
       brought.push(...words)
-      return insertWords(draft, f, beside, gone[0], words, r[came[1]]?.first ?? true)
+      const places = f[gone[0]]?.first === false ? within : beside
+      return insertWords(draft, f, places, gone[0], words, r[came[1]]?.first ?? true)
     }
     if (places.every((place, k) => place >= 0 && place === (places[0] ?? 0) + k)) {
       // Where a paragraph was joined to the one before, its first words may have gone too.
@@ -203,10 +205,11 @@ function followKept(
 /** As the second of two words with a dash between them does. */
 const touchesWord = (atoms: Atom[], at: number) => atoms[at]?.lead === '' && atoms[at - 1]?.text !== OBJECT
 
-/** The heirs. For a line's first or last word that she has changed, it is the word that begins or ends hers. */
-function withChangedEnds(find: readonly Atom[], own: readonly Atom[], heirs: readonly number[]): number[] {
+/** The heirs. For a line's first or last word that she has changed, or even cut, it is the word that begins or ends hers. */
+function withChangedEnds(find: readonly Atom[], own: readonly Atom[], heirs: readonly number[], orCut = false) {
   const inherited = new Set(heirs)
-  const isHers = (from: number, to: number) => own.slice(from, to).every((_, k) => !inherited.has(from + k))
+  const isHers = (from: number, to: number) =>
+    (orCut || from < to) && own.slice(from, to).every((_, k) => !inherited.has(from + k))
   const places = [...heirs]
   for (let start = 0; start < find.length; ) {
     const next = find.findIndex(({ first }, k) => first && k > start)
