@@ -10,6 +10,7 @@ const FILES = {
   [EBB]: '# Ebb\n\nThe tide went out *very* slowly.\n\nNell sat on the step and waited.\n',
   [FLOOD]: '# Flood\n\nThe water came back over the sand.\n\nShe ran for the road.\n',
 }
+const EDITOR = `Hugh Pallister-${'Ravensworth'.repeat(8)}`
 
 test('a book goes to an editor as a file, and her changes come back to be decided', { timeout: 240_000 }, async () => {
   const post = tempFolder()
@@ -42,7 +43,7 @@ test('a book goes to an editor as a file, and her changes come back to be decide
   await editor.page.locator(':focus').pressSequentially('Too sudden?')
   await editor.page.getByRole('button', { name: 'Return to Author…' }).click()
   await editor.page.getByText('3 changes and 1 remark on 2 pages').waitFor()
-  await editor.page.getByLabel('Your name').fill('Hugh Pallister')
+  await editor.page.getByLabel('Your name').fill(EDITOR)
   await editor.page.getByLabel('A letter to the author').fill('Nearly there.')
   expect(await axeFaults(editor.page)).toEqual([])
   await editor.page.getByRole('button', { name: 'Save Review…' }).click()
@@ -53,7 +54,10 @@ test('a book goes to an editor as a file, and her changes come back to be decide
   const { page } = author
   await author.chooseMenu('Editing', 'Open an Editor’s Review…')
   await author.answerFileDialog(join(post, 'Tides.kvreview'))
-  await page.getByText('2 changes from Hugh Pallister to review on this page.').waitFor()
+  await page.getByText(`2 changes from ${EDITOR} to review on this page.`).waitFor()
+  await author.resize(900, 640)
+  const runsOver = (says: Element[]) => says.some(({ scrollWidth, clientWidth }) => scrollWidth > clientWidth)
+  expect(await page.locator('.say').evaluateAll(runsOver), 'a long name runs over the buttons').toBe(false)
   expect(await axeFaults(page)).toEqual([])
   await page.locator('.sugg-accept').first().click()
   await page.locator('.sugg-reject').click()
