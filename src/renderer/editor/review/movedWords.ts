@@ -116,10 +116,10 @@ function formattedSources({ doc, cuts }: CutPage, staying = (_: Node): number[] 
 
 /** The editor may have corrected what he moved. An object goes with the word or sign that it touches. */
 function inNewWords({ paragraph, cuts, taken }: Source, words: string): (string | Node)[] {
-  const isCut = (offset: number) => cuts.some(({ from, to }) => from <= offset && offset < to)
-  const text = textWithObjects(paragraph).replace(/./gs, (char, offset) => (isCut(offset) ? char : ' '))
+  const text = textWithObjects(paragraph)
   const letters = [...text.matchAll(LETTER)].map(({ index }) => index)
-  const canGo = (offset: number) => text[offset] === OBJECT && !taken.has(offset)
+  const isCut = (offset: number) => cuts.some(({ from, to }) => from <= offset && offset < to)
+  const canGo = (offset: number) => text[offset] === OBJECT && !taken.has(offset) && isCut(offset)
   // At either end, the line was the old paragraph's.
   const goesAlong = (offset: number) => canGo(offset) && !is(paragraph.nodeAt(offset) as Node, 'hardBreak')
   const content: (string | Node)[] = []
@@ -149,15 +149,18 @@ function inNewWords({ paragraph, cuts, taken }: Source, words: string): (string 
     while (goesAlong(next)) next++
     behind = type === 'del' && !/\s/.test(part) ? [end, next] : [0, 0]
     if (type === 'del') continue
-    if (!first || !objectsIn(text, start, end).every(canGo)) {
-      add(part)
-      continue
-    }
     const alone = objectsIn(text, before, start).find(
       (offset) => goesAlong(offset) && !/\S/.test(text[offset - 1] ?? ''),
     )
+    const from = alone ?? start
+    // Words or signs like these may stay behind.
+    const isMoved = cuts.some((cut) => cut.from < next && from < cut.to)
+    if (!first || !isMoved || !objectsIn(text, start, end).every(canGo)) {
+      add(part)
+      continue
+    }
     add(lead)
-    take(alone ?? start, next)
+    take(from, next)
     add(/\s+$/.exec(part)?.[0])
   }
   return content

@@ -125,6 +125,11 @@ test.each([
     'The **buttonhole** is torn.\n\nNo **rainbow**',
     'The **button**\n\n**hole** is torn.\n\nNo **rain**\n\n**bow**',
   ],
+  [
+    'a joined paragraph whose words come again',
+    'She sat.\n\nHere is the {{title}} night lamp of old.\n\nNo.',
+    'She sat. Here is the {{title}} night lamp of old.\n\nA sea took the night old of old.\n\nNo.',
+  ],
   ['words that get asterisks', 'Damn this damn sea.', 'D\\*\\*n this d\\*\\*n sea.'],
 ])('corrections of %s give the editor’s page, formatting and all', (_, base, copy) => {
   const format = 'markdown'
