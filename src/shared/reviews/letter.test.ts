@@ -49,12 +49,18 @@ test.each(['markdown', 'classic'] as const)('shows words that look like markup, 
   const comment = { page: 'P', find: 'He', replace: '', comment: true, reason: 'Who is <he>?' }
   const review = cleanReview({
     format: 1,
-    letter: '**Good**, <grin>.',
+    letter: '**Good**, <grin>, &#x202E;\u202eolleh.',
     edits: [{ page: 'P', find: 'He', replace: 'He got <Message deleted>[^1]' }, comment],
     notPlaceable: ['Hidden text: “<!-- Who? -->”', 'Cut: “* * *”'],
   })
   const shown = pageBlocks(letterPageText(review, {}, { format }), format).map(({ text }) => text)
-  const words = ['Good, <grin>.', 'He got <Message deleted>[^1]', 'Who is <he>?', '!-- Who?', /“[*∗] [*∗] [*∗]”/]
+  const words = [
+    'Good, <grin>, &#x202E;olleh.',
+    'He got <Message deleted>[^1]',
+    'Who is <he>?',
+    '!-- Who?',
+    /“[*∗] [*∗] [*∗]”/,
+  ]
   for (const each of words) expect(shown.join('\n')).toMatch(each)
 })
 

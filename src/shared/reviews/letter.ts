@@ -149,9 +149,9 @@ function asWords(text: string, format: BookFormat): string {
     .join('\n')
 }
 
-/** Code, fenced or between backticks, or markup that would hide words. */
+/** Code, fenced or between backticks, or markup that would hide words or show them backwards. */
 const CODE_OR_HIDING =
-  /^ {0,3}(`{3,}|~{3,})[^`\n]*\n.*?^ {0,3}\1|(?<!`)(`+)(?!`)(?:(?!\n\s*\n).)*?(?<!`)\2(?!`)|<(?!https?:)|\[(?=\^)|\{(?=\{)/gms
+  /^ {0,3}(`{3,}|~{3,})[^`\n]*\n.*?^ {0,3}\1|(?<!`)(`+)(?!`)(?:(?!\n\s*\n).)*?(?<!`)\2(?!`)|<(?!https?:)|\[(?=\^)|\{(?=\{)|&(?=#(?:823[78]|x202[de]);)/gims
 
 /** A letter with all its words shown. Code hides none, and would show the backslashes. */
 function unhidden(letter: string, format: BookFormat): string {

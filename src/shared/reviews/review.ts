@@ -20,6 +20,7 @@ import {
   onlyTrue,
   plainText,
   uniqueBy,
+  withoutOverrides,
 } from '../values'
 import { MAX_BY_HAND } from './byHand'
 import { withoutBold } from './emphasis'
@@ -137,7 +138,7 @@ export function cleanReview(value: unknown, now = Date.now()): Review {
     title: cutPlainText(stored.title, 200) || 'Untitled',
     editor: connectorEditorName(cutPlainText(stored.editor, 120)),
     editorColor: cleanEditorColor(stored.editorColor),
-    letter: asText(stored.letter, MAX_TEXT),
+    letter: withoutOverrides(asText(stored.letter, MAX_TEXT)),
     returnedAt: returnedAt && Number.isFinite(returnedAt) ? returnedAt : now,
     edits,
     notPlaceable: [...byHand.filter(Boolean), ...sentences.slice(0, MAX_OWN_SENTENCES)],
