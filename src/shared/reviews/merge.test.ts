@@ -137,6 +137,35 @@ test.each([
     'three six one.',
     'three six three four one.',
   ],
+  [
+    'quotes of which she has changed the last word',
+    '“One two three.”',
+    '"One two three."',
+    '“One two six.”',
+    '"One two six."',
+  ],
+  [
+    'quotes of which she has changed the first word',
+    '“One two three.”',
+    '"One two three."',
+    '“Six two three.”',
+    '"Six two three."',
+  ],
+  [
+    'quotes within the line',
+    'So “one two,” he said.',
+    'So "one two," he said.',
+    'So “one six,” he said.',
+    'So "one six," he said.',
+  ],
+  [
+    'a comma behind a word that she has changed',
+    'One two three four.',
+    'One two, three four.',
+    'One six three four.',
+    'One six, three four.',
+  ],
+  ['a sign of a sentence that she has cut', 'He sat. He ran.', 'He sat. He ran!', 'He sat.', undefined],
   ['the same words', 'One two three four.', 'One two three.', 'One two three five.', undefined],
 ])('%s', (_, find, wanted, own, result) => {
   expect(merged(lines(find), lines(wanted), lines(own))).toEqual(result && lines(result))

@@ -86,6 +86,16 @@ function gapsBetween(kept: readonly number[], length: number): Gap[] {
   return gaps
 }
 
+/** Also the words of which he has only changed a sign, such as the comma behind them. */
+function withSigned(find: Atom[], wanted: Atom[], kept: readonly number[]): number[] {
+  const all = [...kept]
+  const wordsOf = (atoms: Atom[]) => atoms.map(bareWord).join(' ')
+  for (const { gone, came } of gapsBetween(kept, wanted.length))
+    if (wordsOf(find.slice(...gone)) === wordsOf(wanted.slice(...came)))
+      for (let k = gone[0]; k < gone[1]; k++) all[k] = came[0] + k - gone[0]
+  return all
+}
+
 /** The author's atoms, and what the editor's changes make of them. */
 interface Draft {
   atoms: Atom[]
@@ -109,7 +119,7 @@ export function merged(
   elsewhere: (word: string) => boolean = () => false,
 ): string[] | undefined {
   const [f, r, t] = [atomsOf(find), atomsOf(wanted), atomsOf(own)]
-  const [kept, heirs] = [heirsOf(find, wanted), heirsOf(find, own)]
+  const [kept, heirs] = [withSigned(f, r, heirsOf(find, wanted)), heirsOf(find, own)]
   if (!everyLineIsLeft(f, heirs)) return undefined
 
   const draft: Draft = { atoms: t, removed: new Set(), added: new Map() }
@@ -120,8 +130,8 @@ export function merged(
   /** What she has taken out, too, must not come back elsewhere. */
   const lost = new Set<string>()
   const brought: Atom[] = []
-  const beside = withChangedEnds(f, t, heirs, true)
-  const within = withChangedEnds(f, t, heirs)
+  const beside = withChangedWords(f, t, heirs, true)
+  const within = withChangedWords(f, t, heirs)
 
   /** Returns false when she has changed the same words. */
   function make({ gone, came }: Gap): boolean {
@@ -162,7 +172,7 @@ export function merged(
   if (!gapsBetween(kept, r.length).every(make)) return undefined
   if (brought.some((atom) => isTelling(bareWord(atom)) && lost.has(bareWord(atom)))) return undefined
 
-  return followKept(f, r, t, kept, beside) ? paragraphsOf(draft) : undefined
+  return followKept(f, r, t, kept, within) ? paragraphsOf(draft) : undefined
 }
 
 /**
@@ -192,21 +202,37 @@ function followKept(
     // A dash that joins two words cannot go where she has parted them.
     if (joins && !isBeside) return false
     if (was.text === is.text && !breaks && !joins) continue
-    if (!now || (was.text !== is.text && now.text !== was.text && now.text !== is.text)) return false
+    const text = now && textOfBoth(was.text, is.text, now.text)
+    if (!now || text === undefined) return false
     // She has joined this line to another than the editor has.
     if (breaks && !is.first && !now.first && isParted(own, before, place)) return false
-    const text = was.text === is.text ? now.text : is.text
     const { lead, first } = breaks || joins ? is : now
     own[place] = { ...now, text, lead, first }
   }
   return true
 }
 
+/** The signs before a word, the word, and the signs behind it. */
+const WORD_IN_SIGNS = /^([^\p{L}\p{N}]*)(.*?)([^\p{L}\p{N}\p{M}]*)$/su
+
+/** One side may have changed the word, and the other a sign that touches it. Undefined when both have changed the same. */
+function textOfBoth(was: string, is: string, now: string): string | undefined {
+  const [before = [], his = [], hers = []] = [was, is, now].map((text) => WORD_IN_SIGNS.exec(text)?.slice(1))
+  const parts = before.map((part, k) => {
+    if (part === his[k]) return hers[k]
+    return hers[k] === part || hers[k] === his[k] ? his[k] : undefined
+  })
+  return parts.includes(undefined) ? undefined : parts.join('')
+}
+
 /** As the second of two words with a dash between them does. */
 const touchesWord = (atoms: Atom[], at: number) => atoms[at]?.lead === '' && atoms[at - 1]?.text !== OBJECT
 
-/** The heirs. For a line's first or last word that she has changed, or even cut, it is the word that begins or ends hers. */
-function withChangedEnds(find: readonly Atom[], own: readonly Atom[], heirs: readonly number[], orCut = false) {
+/**
+ * The heirs. For a word that she has changed, it is the one in its place. For a line's first or last word that she has
+ * changed, or even cut, it is the word that begins or ends hers.
+ */
+function withChangedWords(find: readonly Atom[], own: readonly Atom[], heirs: readonly number[], orCut = false) {
   const inherited = new Set(heirs)
   const isHers = (from: number, to: number) =>
     (orCut || from < to) && own.slice(from, to).every((_, k) => !inherited.has(from + k))
@@ -225,7 +251,10 @@ function withChangedEnds(find: readonly Atom[], own: readonly Atom[], heirs: rea
     }
     start = end
   }
-  return places
+  return places.map((place, k) => {
+    const before = heirs[k - 1] ?? NONE
+    return place === NONE && before >= 0 && heirs[k + 1] === before + 2 ? before + 1 : place
+  })
 }
 
 const isParted = (atoms: Atom[], before: number, at: number) =>
