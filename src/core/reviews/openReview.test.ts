@@ -320,6 +320,20 @@ describe('of a copy that the editor has worked on again, only what is new is off
       [['A', 'Tom slept.', 'Tom slept on.']],
     ],
     [
+      'a cut of the line above which he has added one',
+      [below('A', 'It rained all night.', 'Tom slept.')],
+      'accepted',
+      { edits: [change('A', 'Nell waited.', 'Tom slept.')] },
+      [['A', 'Nell waited.', '']],
+    ],
+    [
+      'that a line which he added is joined to the next',
+      [below('A', 'It rained all night.', 'Tom slept.')],
+      'accepted',
+      { edits: [change('A', 'Nell waited.', 'Tom slept. Nell waited.')] },
+      [['A', 'Tom slept.\n\nNell waited.', 'Tom slept. Nell waited.']],
+    ],
+    [
       'the other word of a rejected change',
       [change('A', BADLY, WELL)],
       'rejected',

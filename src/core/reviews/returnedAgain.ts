@@ -64,10 +64,12 @@ function withDecisions(edits: SuggestedEdit[], decided: SuggestedEdit[]): Sugges
 
 /** Whether he went on in the copy of these returns. Where he has begun anew in another, he has taken nothing back. */
 function goesOn(returns: ReviewConversation[], { edits, pages = [] }: Review): boolean {
-  const wordsOf = (edit: SuggestedEdit) => linesOf(edit.find)
-  const changed = new Set(returns.flatMap(editsOf).flatMap(wordsOf))
+  const [earlier, wordsOf] = [returns.flatMap(editsOf), (edit: SuggestedEdit) => linesOf(edit.find)]
+  const changed = new Set(earlier.flatMap(wordsOf))
   return (
     edits.flatMap(wordsOf).some((line) => changed.has(line)) ||
+    // What he added may come beside another line now.
+    earlier.flatMap(linesBrought).some(hasMostOf(edits.map(({ replace }) => replace).join('\n'))) ||
     pagesThatCame(returns).some(({ name, text }) =>
       pages.some((page) => samePageName(page.name, name) || hasMostOf(page.text)(text)),
     )
