@@ -9,7 +9,7 @@ export const PARAGRAPH_BREAK = '\n\n'
 const ALIGN_CELL_LIMIT = 60_000
 const WINDOW = Math.floor(Math.sqrt(ALIGN_CELL_LIMIT))
 /** Paragraphs count as split or merged only when at most this share of their text changed too. */
-const MOST_CHANGED = 0.35
+const MOST_CHANGED = 0.5
 
 /** Indexes from the first up to, but not including, the second. */
 export type Span = [number, number]
@@ -79,7 +79,7 @@ function repeatedIn(texts: string[]): string[] {
 function alignRuns(base: string[], returned: string[]): AlignedRun[] {
   if (base.length === 0 || returned.length === 0) return []
   const distanceOf = ({ gone, came }: AlignedRun) =>
-    changedShare(base.slice(...gone).join(' '), returned.slice(...came).join(' '))
+    changedShare(base.slice(...gone).join(PARAGRAPH_BREAK), returned.slice(...came).join(PARAGRAPH_BREAK))
 
   function grown(pair: AlignedRun, side: keyof AlignedRun, [least, most]: Span): AlignedRun | undefined {
     if (least === pair[side][0] && most === pair[side][1]) return undefined
@@ -167,11 +167,9 @@ function likeness(a?: Set<string>, b?: Set<string>): number {
   return shared >= Math.min(a.size, b.size) / 2 ? 0.001 + shared / Math.max(a.size, b.size) : 0
 }
 
-/** From 0 for the same letters, as of a word that was split, to 2 for a whole rewrite. */
+/** From 0 for the same words to 2 for a whole rewrite. */
 function changedShare(a: string, b: string): number {
-  const lettersOf = (text: string) => text.replace(/\s/g, '')
-  const [was, now] = [lettersOf(a), lettersOf(b)]
-  if (was === now) return 0
-  const changed = wordDiff(a, b).filter(({ type }) => type !== 'same')
-  return sum(changed.map(({ text }) => lettersOf(text).length)) / Math.max(was.length, now.length)
+  const size = (text: string) => text.replace(/\s/g, '').length
+  const changed = sum(wordDiff(a, b).map(({ type, text }) => (type === 'same' ? 0 : size(text))))
+  return changed && changed / Math.max(size(a), size(b))
 }

@@ -1,7 +1,6 @@
 // The cuts and insertions that turn a passage into its replacement.
 
 import { alignedStretches, PARAGRAPH_BREAK } from './align'
-import { commonEnds } from './lcs'
 import { OBJECT } from './locate'
 import { type DiffPart, wordDiff } from './wordDiff'
 
@@ -130,19 +129,10 @@ function aroundObjects(start: number, old: string, words: string): TextEdit[] {
   const edits: TextEdit[] = []
   for (let index = 0, from = start; index <= last; index++) {
     const [gone, insert] = [piece(was, index), piece(now, index)]
-    if (gone !== insert) edits.push(onlyBreak({ from, to: from + gone.length, gone, insert }))
+    if (gone !== insert) edits.push({ from, to: from + gone.length, gone, insert })
     from += gone.length + OBJECT.length
   }
   return edits
-}
-
-/** The letters of a word that was only split or joined stay, and with them their formatting. */
-function onlyBreak(edit: TextEdit): TextEdit {
-  const { from, to, gone, insert } = edit
-  if (gone.replace(BREAK, '') !== insert.replace(BREAK, '')) return edit
-  const { head, tail } = commonEnds(gone.split(''), insert.split(''))
-  const middle = (text: string) => text.slice(head, text.length - tail)
-  return { from: from + head, to: to - tail, gone: middle(gone), insert: middle(insert) }
 }
 
 /** Maps an offset in the text with its breaks written as `PARAGRAPH_BREAK` to the text as it is. */

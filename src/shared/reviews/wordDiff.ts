@@ -17,8 +17,8 @@ export function wordTokens(text: string): string[] {
 }
 
 export function wordDiff(before: string, after: string): DiffPart[] {
-  const a = wordTokens(before)
-  const b = wordTokens(after)
+  const [was, now] = [wordTokens(before), wordTokens(after)]
+  const [a, b] = [partedAsIn(now, was), partedAsIn(was, now)]
   const { head, tail } = commonEnds(a, b)
   // What came or went may begin with a sentence, so many tokens earlier.
   const start = Math.max(0, 2 * head + tail - Math.max(a.length, b.length))
@@ -28,6 +28,16 @@ export function wordDiff(before: string, after: string): DiffPart[] {
     part('same', a.slice(a.length - tail)),
   ])
   return mergeDiffRuns(splitBlankBetweenChanges(parts))
+}
+
+/** With two tokens for each word that only a paragraph break parts in the other text, so that its letters are the same. */
+function partedAsIn(other: string[], tokens: string[]): string[] {
+  const parted = new Map<string, string[]>()
+  for (const [index, token] of other.entries()) {
+    const [head, tail] = [other[index - 1], other[index + 1]]
+    if (token.includes('\n') && head && tail) parted.set(head + tail, [head, tail])
+  }
+  return parted.size > 0 ? tokens.flatMap((token) => parted.get(token) ?? token) : tokens
 }
 
 /** Whether the change adds words and cuts nothing but white space. */

@@ -126,6 +126,11 @@ test.each([
     'The **button**\n\n**hole** is torn.\n\nNo **rain**\n\n**bow**',
   ],
   [
+    'words beside a bold one that is split or joined',
+    'All **unforgettable** days end. Rain fell.\n\nThe **light**\n\n**house** stood.',
+    'All **unfor**\n\n**gettable** days end. Rain came.\n\nThe **lighthouse** fell.',
+  ],
+  [
     'a joined paragraph whose words come again',
     'She sat.\n\nHere is the {{title}} night lamp of old.\n\nNo.',
     'She sat. Here is the {{title}} night lamp of old.\n\nA sea took the night old of old.\n\nNo.',
