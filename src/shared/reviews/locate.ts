@@ -11,6 +11,8 @@ export interface TextBlock {
 }
 
 export const OBJECT = '\ufffc'
+/** Words have no space in its place, as at a footnote's mark before a full stop. */
+export const OBJECT_AT_SIGN = /[^\S\n]?\ufffc+(?=[.,;:!?…”’»)\]])|(?<=[“‘«([])\ufffc+[^\S\n]?/g
 /** A text of this many characters does not occur a second time by chance. */
 export const LONG_PARAGRAPH = 80
 export const HEADING_MARKER = /^#{1,6}\s+/
@@ -104,7 +106,7 @@ export function findWordPlaces(blocks: readonly TextBlock[], words: string): Fin
 
 /** Of the same length: a loose search skips the stars. */
 function withoutObjects(text: string): string {
-  return text.replace(/\ufffc(?=\ufffc*[.,;:!?…])/g, '*').replaceAll(OBJECT, ' ')
+  return text.replace(OBJECT_AT_SIGN, ({ length }) => '*'.repeat(length)).replaceAll(OBJECT, ' ')
 }
 
 /** The indexes, among the page's paragraphs, of those that hold the words as written; one for each time. */

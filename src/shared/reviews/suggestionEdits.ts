@@ -1,8 +1,8 @@
 // The cuts and insertions that turn a passage into its replacement.
 
 import { alignedStretches, PARAGRAPH_BREAK } from './align'
-import { OBJECT } from './locate'
-import { type DiffPart, wordDiff } from './wordDiff'
+import { OBJECT, OBJECT_AT_SIGN } from './locate'
+import { type DiffPart, wordDiff, wordTokens } from './wordDiff'
 
 /** `from` and `to` are offsets in the original. Paragraph breaks in `gone` and `insert` are `PARAGRAPH_BREAK`. */
 export interface TextEdit {
@@ -68,32 +68,35 @@ export function suggestionEdits(original: string, replace: string, { inCells = f
   return edits.map((edit) => ({ ...edit, from: offsetOf(edit.from), to: offsetOf(edit.to) }))
 }
 
-const NEW_OBJECT = '\0'
-
-/** A space for each object, but none where it stands beside one or before a full stop, as a footnote's mark does. */
-export function asWords(text: string, object = OBJECT): string {
-  const besideSpace = new RegExp(`(^|\\s)${object}+[^\\S\\n]?|${object}+(?=[\\s.,;:!?…]|$)`, 'g')
-  return text.replace(besideSpace, '$1').replaceAll(object, ' ')
+/** A space for each object, but none where it stands beside one or at a sign. */
+export function asWords(text: string): string {
+  return text
+    .replace(OBJECT_AT_SIGN, '')
+    .replace(/(^|\s)\ufffc+[^\S\n]?|\ufffc+(?=\s|$)/g, '$1')
+    .replaceAll(OBJECT, ' ')
 }
+
+const KNOWN_OBJECT = '\0'
 
 /** The replacement as it will stand once accepted: only text travels, so a new line break or field is a space. */
 export function withoutNewObjects(original: string, replace: string): string {
   if (!replace.includes(OBJECT)) return replace
   const edits = suggestionEdits(original, replace)
   if (!edits.some(({ insert }) => insert.includes(OBJECT))) return replace
-  const made = edits
-    .filter((edit) => !bringsOnlyObjects(edit))
-    .reduceRight(
-      (text, { from, to, insert }) => text.slice(0, from) + insert.replaceAll(OBJECT, NEW_OBJECT) + text.slice(to),
-      original,
-    )
-  return linesOf(asWords(made, NEW_OBJECT)).join(PARAGRAPH_BREAK)
+  const made = edits.reduceRight(
+    (text, { from, to, insert }) => text.slice(0, from) + insert.replace(/\ufffc+/g, OBJECT) + text.slice(to),
+    original.replaceAll(OBJECT, KNOWN_OBJECT),
+  )
+  const words = asWords(withoutParting(original, made)).replaceAll(KNOWN_OBJECT, OBJECT)
+  return linesOf(words).join(PARAGRAPH_BREAK)
 }
 
-/** As a footnote's mark before a closing quotation mark, or a picture in a word. The words around it stay as they are. */
-function bringsOnlyObjects({ gone, insert }: TextEdit): boolean {
-  const words = (text: string) => text.replace(/[^\S\n]|\ufffc/g, '')
-  return insert.includes(OBJECT) && words(gone) === words(insert)
+/** What touches in the original still does where a picture has come into a word, or a footnote's mark before a sign. */
+function withoutParting(original: string, made: string): string {
+  const touching = new Set(wordTokens(original).flatMap((token, index, all) => [token, token + all[index + 1]]))
+  return wordTokens(made)
+    .filter((token, index, all) => token !== OBJECT || !touching.has(`${all[index - 1]}${all[index + 1]}`))
+    .join('')
 }
 
 function lineDiffs(before: string[], after: string[]): DiffPart[][] {

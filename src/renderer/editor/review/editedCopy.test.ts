@@ -72,6 +72,13 @@ test.each<[string, string, string[], string?]>([
   ['A.\n\nB c.', 'A.\n\nB[^1] c.', [], 'after “B”, your editor added a line break, a field, a footnote’s mark or'],
   ['“A cat.” B.', '“A cat.[^1]” B.', [], 'after ““A cat.”, your editor added a line break'],
   ['A buttonhole.', 'A button![](x.png)hole.', [], 'your editor added a picture (“x.png”)'],
+  ['A torn buttonhole.', 'Any button![](x.png)hole.', ['Any buttonhole.'], 'your editor added a picture (“x.png”)'],
+  [
+    'She saw the sea.',
+    '“[^1]We saw the [^2].',
+    ['“We saw the.'],
+    'your editor added a line break, a field, a footnote’s mark',
+  ],
   ['A cat ![](x.png)', 'A cat ![](x.png)\n\nA cat ![](x.png)', ['A cat \ufffc\n\nA cat'], 'added a picture (“x.png”)'],
   ['A.\n\n![](x.png)\n\nB.', 'A.\n\nC.\n\nB.\n\n![](x.png)', ['\ufffc\n\nC.'], 'stood elsewhere: “x.png”'],
   ['A. ![](x.png)', 'A! ![](y.png)', ['A! \ufffc'], 'changed a picture (“y.png”)'],
