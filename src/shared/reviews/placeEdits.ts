@@ -81,7 +81,7 @@ function foundTogether(blocks: readonly TextBlock[], ends: readonly End[], inTur
     return { edit, found: isSplitOff ? ifOpen : found }
   })
   const statuses = new Set((inTurn ? withoutLater(blocks, now) : now).map(({ found }) => found.status))
-  if (statuses.size === 1 && !losesMore(now)) return now.map(({ found }) => found)
+  if (statuses.size === 1 && !losesOrDoubles(now)) return now.map(({ found }) => found)
   // What looks made at one end only is like words that stood there before.
   const status = statuses.has('not_found') ? 'not_found' : 'ambiguous'
   return ends.map(() => ({ status }))
@@ -99,14 +99,18 @@ function withoutLater(blocks: readonly TextBlock[], ends: readonly End[]): End[]
 }
 
 /**
- * Whether the edits take words from her page that they leave on the editor's: where she has joined what he moves to the
- * place to which he moves it, it looks as if it had been brought there already.
+ * Whether the edits would lose or double words of her page that they only move on the editor's. Where she has joined what
+ * he moves to the place to which he moves it, it looks as if it had been brought there already; and where she has taken it
+ * out, his other changes beside it can still be made.
  */
-function losesMore(ends: readonly End[]): boolean {
+function losesOrDoubles(ends: readonly End[]): boolean {
   const placed = ends.flatMap(({ edit, found }) => (found.status === 'placed' ? { edit, found } : []))
   const lost = lostWords(placed.map(({ edit }) => edit))
   const lostHere = lostWords(placed.map(({ found: { at, replace } }) => ({ find: at.original, replace })))
-  return [...lostHere].some(([word, times]) => times > Math.max(0, lost.get(word) ?? 0))
+  return [...lostHere].some(([word, here]) => {
+    const times = lost.get(word) ?? 0
+    return here > Math.max(0, times) || here < Math.min(0, times)
+  })
 }
 
 /** How often each word goes. Below zero, it comes. */

@@ -324,9 +324,18 @@ describe('on the open page', () => {
     expect(placeOnOpenPage(editor, move)).toEqual({ 'A cat sat.': 'not_found', B: 'not_found' })
   })
 
-  test('words that the author has joined to the place where they are to go are not taken from there', () => {
-    const page = 'One|two. Three four.|Five. Six. Seven.'
-    const edits = [edit('One two. Three four.|Five.', 'One two. Three four. Five. Six.'), edit('Six. Seven.', 'Seven.')]
+  test.each([
+    [
+      'joined to the place where they are to go',
+      'One|two. Three four.|Five. Six. Seven.',
+      [edit('One two. Three four.|Five.', 'One two. Three four. Five. Six.'), edit('Six. Seven.', 'Seven.')],
+    ],
+    [
+      'taken out, beside another that is to change',
+      'The cat sat. It was late.|B',
+      [edit('The cat sat. Rain fell. It was late.', 'The dog sat. It was late.'), edit('B', 'B|Rain fell.')],
+    ],
+  ])('words are not moved that the author has %s', (_, page, edits) => {
     expect(saved(acceptInDoc(parse(page), edits).doc)).toBe(page)
   })
 
