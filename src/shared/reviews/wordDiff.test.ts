@@ -8,6 +8,7 @@ const shown = (a: string, b: string) => wordDiff(a, b).map(({ type, text }) => S
 test.each([
   ['The cat sat.', 'The dog sat.', ['=The ', '-cat', '+dog', '= sat.']],
   ['a b c', 'x y c', ['-a b', '+x y', '= c']],
+  ['The old grey sea', 'The very old sea', ['=The ', '+very ', '=old', '- grey', '= sea']],
   ['a\n\nb', 'x\n\ny', ['-a', '+x', '=\n\n', '-b', '+y']],
   ['I don’t 😀', 'I won’t 😁', ['=I ', '-don’t 😀', '+won’t 😁']],
   ['a,', ',a', ['-a', '=,', '+a']],

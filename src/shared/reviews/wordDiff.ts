@@ -22,12 +22,11 @@ export function wordDiff(before: string, after: string): DiffPart[] {
   const { head, tail } = commonEnds(a, b)
   // What came or went may begin with a sentence, so many tokens earlier.
   const start = Math.max(0, 2 * head + tail - Math.max(a.length, b.length))
-  const parts = mergeDiffRuns([
+  return mergeDiffRuns([
     part('same', a.slice(0, start)),
     ...middleDiff(a.slice(start, a.length - tail), b.slice(start, b.length - tail), head - start),
     part('same', a.slice(a.length - tail)),
   ])
-  return mergeDiffRuns(splitBlankBetweenChanges(parts))
 }
 
 /** With two tokens for each word that only a paragraph break parts in the other text, so that its letters are the same. */
@@ -73,10 +72,28 @@ function middleDiff(a: string[], b: string[], head: number): DiffPart[] {
 
 function pairsOf(a: string[], b: string[]): Pair[] {
   if (a.length * b.length > WORD_DIFF_CELL_LIMIT) return []
-  const pairs = lcsPairs(a, b)
+  const pairs = keptPairs(a, b)
   const words = Math.min(countWords(a), countWords(b))
   const isRewrite = words >= REWRITE_WORDS && countWords(pairs.map(([i]) => a[i] ?? '')) < words / 2
   return isRewrite ? [] : pairs
+}
+
+/** A space stays only beside a word that does. Compared as words are, it could be kept in the place of one. */
+function keptPairs(a: string[], b: string[]): Pair[] {
+  const [ofA, ofB] = [withoutSpaces(a), withoutSpaces(b)]
+  const pairs: Pair[] = []
+  for (const [k, l] of lcsPairs(ofA.words, ofB.words))
+    for (const by of [-1, 0, 1]) {
+      const [i, j] = [(ofA.indexes[k] ?? 0) + by, (ofB.indexes[l] ?? 0) + by]
+      const [lastI, lastJ] = pairs.at(-1) ?? [-1, -1]
+      if (i > lastI && j > lastJ && i < a.length && a[i] === b[j]) pairs.push([i, j])
+    }
+  return pairs
+}
+
+function withoutSpaces(tokens: string[]) {
+  const indexes = [...tokens.keys()].filter((index) => !/^[^\S\n]+$/.test(tokens[index] ?? ''))
+  return { indexes, words: indexes.map((index) => tokens[index]) }
 }
 
 /** Also before the space that leads to it. */
@@ -84,15 +101,6 @@ function startsSentence(tokens: readonly string[], index: number): boolean {
   const [before = '', token = ''] = [tokens[index - 1], tokens[index]]
   if (index > 0 && !/\s/.test(before + token)) return false
   return before.includes('\n') || endsSentence(tokens.slice(Math.max(0, index - 5), index).join(''))
-}
-
-/** Two changed words with only a space between them read as one change. Takes merged parts. */
-function splitBlankBetweenChanges(parts: DiffPart[]): DiffPart[] {
-  return parts.flatMap(({ type, text }, index): DiffPart[] =>
-    type === 'same' && index > 0 && index < parts.length - 1 && /^[^\S\n]+$/.test(text)
-      ? [part('del', [text]), part('ins', [text])]
-      : [{ type, text }],
-  )
 }
 
 /** Leaves at most one deletion and then one insertion between two unchanged parts. */

@@ -3,7 +3,7 @@
 
 import type { Mark, Node, ResolvedPos, Schema } from '@tiptap/pm/model'
 import { OBJECT } from '../../../shared/reviews/locate'
-import { phrasesOf } from '../../../shared/reviews/moves'
+import { phrasesIn, phrasesOf, wordsIn } from '../../../shared/reviews/moves'
 import { asWords, isSceneBreak } from '../../../shared/reviews/suggestionEdits'
 import { wordDiff } from '../../../shared/reviews/wordDiff'
 import { is } from '../model/nodeQueries'
@@ -67,6 +67,13 @@ function phrasesCut(text: string, { from, to }: Range): string[] {
   return phrasesOf(asWords(text.slice(Math.max(0, from), to)))
 }
 
+/** Those that have a cut word: some words of a moved line may seem to stay, as new ones in its place are the same. */
+function phrasesAround(text: string, { from, to }: Range): Set<string> {
+  const start = Math.max(0, from)
+  const [before, cut, after] = [text.slice(0, start), text.slice(start, to), text.slice(to)].map(wordsIn)
+  return phrasesIn([...(before?.slice(-2) ?? []), ...(cut ?? []), ...(after?.slice(0, 2) ?? [])])
+}
+
 /** By the phrases that are cut. */
 function cutLines({ doc, cuts }: CutPage): [string, ResolvedPos][] {
   return cuts.flatMap(({ from, to }) =>
@@ -109,7 +116,7 @@ function formattedSources({ doc, cuts }: CutPage, staying = (_: Node): number[] 
       sources.set(node, source)
       const cut = { from: from - pos, to: to - pos }
       source.cuts.push(cut)
-      for (const phrase of phrasesCut(text, cut)) byPhrase.push([phrase, source])
+      for (const phrase of [...phrasesAround(text, cut), ...phrasesCut(text, cut)]) byPhrase.push([phrase, source])
     }
   return byPhrase
 }
