@@ -72,7 +72,7 @@ export function suggestionEdits(original: string, replace: string, { inCells = f
 export function asWords(text: string): string {
   return text
     .replace(OBJECT_AT_SIGN, '')
-    .replace(/(^|\s)\ufffc+[^\S\n]?|\ufffc+(?=\s|$)/g, '$1')
+    .replace(/(^|\s)(?:\ufffc[^\S\n]?)+|\ufffc+(?=\s|$)/g, '$1')
     .replaceAll(OBJECT, ' ')
 }
 
@@ -83,20 +83,19 @@ export function withoutNewObjects(original: string, replace: string): string {
   if (!replace.includes(OBJECT)) return replace
   const edits = suggestionEdits(original, replace)
   if (!edits.some(({ insert }) => insert.includes(OBJECT))) return replace
-  const made = edits.reduceRight(
-    (text, { from, to, insert }) => text.slice(0, from) + insert.replace(/\ufffc+/g, OBJECT) + text.slice(to),
-    original.replaceAll(OBJECT, KNOWN_OBJECT),
-  )
-  const words = asWords(withoutParting(original, made)).replaceAll(KNOWN_OBJECT, OBJECT)
+  const known = original.replaceAll(OBJECT, KNOWN_OBJECT)
+  const made = edits.reduceRight((text, { from, to, insert }) => text.slice(0, from) + insert + text.slice(to), known)
+  const words = asWords(withoutParting(known, made)).replaceAll(KNOWN_OBJECT, OBJECT)
   return linesOf(words).join(PARAGRAPH_BREAK)
 }
 
 /** What touches in the original still does where a picture has come into a word, or a footnote's mark before a sign. */
 function withoutParting(original: string, made: string): string {
   const touching = new Set(wordTokens(original).flatMap((token, index, all) => [token, token + all[index + 1]]))
-  return wordTokens(made)
-    .filter((token, index, all) => token !== OBJECT || !touching.has(`${all[index - 1]}${all[index + 1]}`))
-    .join('')
+  const pieces = made.split(/([^\S\n]?\ufffc(?:[^\S\n]|\ufffc)*)/)
+  const tokens = pieces.map(wordTokens)
+  const parts = (index: number) => touching.has(`${tokens[index - 1]?.at(-1)}${tokens[index + 1]?.[0]}`)
+  return pieces.filter((_, index) => index % 2 === 0 || !parts(index)).join('')
 }
 
 function lineDiffs(before: string[], after: string[]): DiffPart[][] {
