@@ -98,6 +98,26 @@ function withoutParting(original: string, made: string): string {
   return pieces.filter((_, index) => index % 2 === 0 || !parts(index)).join('')
 }
 
+/** The replacement with every object where the original has it. */
+export function withOldObjects({ find, replace }: Change): string {
+  const made = suggestionEdits(find, asWords(replace)).reduceRight((text, edit) => {
+    const isSpaced = !find[edit.from - 1]?.trim()
+    const put = edit.gone.includes(OBJECT) ? besideObjects(edit, isSpaced) : edit.insert
+    return text.slice(0, edit.from) + put + text.slice(edit.to)
+  }, find)
+  const kept = linesOf(made).join(PARAGRAPH_BREAK)
+  // Where much has changed places, they could be taken for new ones.
+  return withoutNewObjects(find, kept) === kept ? kept : replace
+}
+
+/** What an edit puts in, beside the objects among the words that it takes out. */
+function besideObjects({ gone, insert }: TextEdit, isSpaced: boolean): string {
+  const objects = gone.replace(/\s?[^\s\ufffc]+/g, '')
+  if (/^[^\S\n]*$/.test(insert)) return /^\s/.test(gone) ? objects : objects.trimStart()
+  if (gone.startsWith(OBJECT)) return objects.trimEnd() + (isSpaced ? ' ' : '') + insert
+  return insert.replace(/[^\S\n]+$/, '') + objects
+}
+
 function lineDiffs(before: string[], after: string[]): DiffPart[][] {
   return before.map((line, index) => [
     ...(index > 0 ? [{ type: 'same', text: PARAGRAPH_BREAK } as const] : []),

@@ -18,7 +18,14 @@ import { linesBrought } from '../../../shared/reviews/suggestionEdits'
 import { capitalized, compact, groupBy, onlyTrue } from '../../../shared/values'
 import { spreadDesignBlock } from '../pageSpread'
 import type { CutPage } from './movedWords'
-import { formattingChange, lacksObjects, mayLoseMore, objectChanges, strayObjects } from './objectChanges'
+import {
+  formattingChange,
+  keepingObjects,
+  lacksObjects,
+  mayLoseMore,
+  objectChanges,
+  strayObjects,
+} from './objectChanges'
 import { pageParagraphs, pageReader, type ReadPage, type ReadPages, struckTexts } from './pageParagraphs'
 import { type Pages, pairPages, SAME_PAGE } from './pairedPages'
 import { acceptInDoc } from './placing'
@@ -198,21 +205,25 @@ function pageChanges(page: string, was: ReadPage, now: ReadPage, sender: string,
   if (was.doc.eq(now.doc)) return UNCHANGED
   const returned = struckTexts(now.doc).size > 0 ? pageParagraphs(now.doc, struckTexts(was.doc)) : now.paragraphs
   const changes = pageEditsFromCopy(page, paragraphsToCompare(was, now), returned, sender)
-  const { edits, byHand } = changes
   // What stood among words that were moved comes along. To see how takes long, and most pages have nothing to lose.
-  const placeable = () => cleanReview({ format: 1, edits }).edits.map((edit) => ({ ...edit, takenFrom }))
+  const accept = (edits: Edit[]) => {
+    const placeable = cleanReview({ format: 1, edits }).edits.map((edit) => ({ ...edit, takenFrom }))
+    return acceptInDoc(was.doc, placeable).doc
+  }
   const hasMore = mayLoseMore(was.doc, now.doc)
-  const made = hasMore ? acceptInDoc(was.doc, placeable()).doc : was.doc
+  const wanted = hasMore ? accept(changes.edits) : was.doc
+  const edits = keepingObjects(changes.edits, was.doc, now.doc, wanted)
+  const made = edits === changes.edits ? wanted : accept(edits)
   const missesObjects = lacksObjects(made, now.doc)
   const notPlaceable = changes.notPlaceable.filter((sentence) => missesObjects || !tellsOfNewObject(sentence))
-  if (hasMore && !notPlaceable.some(tellsOfNewObject)) notPlaceable.push(...strayObjects(page, returned, made, sender))
+  if (hasMore) notPlaceable.push(...strayObjects(page, was.doc, now.doc, made, sender))
   notPlaceable.push(...objectChanges(page, was.doc, now.doc, made, sender))
   if (edits.length + notPlaceable.length === 0)
     notPlaceable.push(
       `On “${page}”, only the formatting was changed (bold, italics, headings or layout). Ask ${sender} what they had in mind.`,
     )
   else notPlaceable.push(...formattingChange(page, made, now.doc, sender))
-  return { edits, notPlaceable, byHand }
+  return { edits, notPlaceable, byHand: changes.byHand }
 }
 
 /** The layout of a spread takes the page's pictures over. To the author, who gets no layout, they are not cut. */

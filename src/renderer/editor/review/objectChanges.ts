@@ -5,13 +5,13 @@ import { CAPTION_LINE_BREAK, parseIllustration } from '../../../shared/book/text
 import { alignedStretches } from '../../../shared/reviews/align'
 import { LONGEST_QUOTE, pictureSaid, placeAfter, quote } from '../../../shared/reviews/byHand'
 import { OBJECT, type TextBlock } from '../../../shared/reviews/locate'
-import { wordsIn } from '../../../shared/reviews/moves'
 import { isWordless } from '../../../shared/reviews/pageEdits'
-import type { PageParagraph } from '../../../shared/reviews/pageSteps'
+import type { ReviewDraft } from '../../../shared/reviews/review'
+import { linesOf, withOldObjects } from '../../../shared/reviews/suggestionEdits'
 import { groupBy, listText, plainCountText } from '../../../shared/values'
 import { findNode, is } from '../model/nodeQueries'
-import { isStruck, pageParagraphs } from './pageParagraphs'
-import { LETTER, textBlocksOf, textWithObjects } from './textBlocks'
+import { isStruck } from './pageParagraphs'
+import { LETTER, type PageBlock, textBlocksOf, textWithObjects } from './textBlocks'
 
 /** A paragraph or an object, in the order of reading. */
 interface Item {
@@ -53,25 +53,66 @@ export function objectChanges(page: string, base: Node, returned: Node, made: No
   return sentences
 }
 
+type Edit = ReviewDraft['edits'][number]
+
+/** By itself, an object cannot go elsewhere. What `made` has lost though the editor still has it stays where it was. */
+export function keepingObjects(edits: Edit[], base: Node, returned: Node, made: Node): Edit[] {
+  const [was, now, has] = [heldIn(base), heldIn(returned), heldIn(made)]
+  const count = (held: typeof was, key: string) => held.get(key)?.length ?? 0
+  const isLost = (key: string) => count(has, key) < Math.min(count(was, key), count(now, key))
+  const holders = textBlocksOf(base).filter(({ node }) => heldBy(node).some(isLost))
+  if (holders.length === 0) return edits
+  const lines = new Set(holders.map(({ text }) => text.trim()))
+  return edits.flatMap((edit) => {
+    if (edit.comment || !linesOf(edit.find).some((line) => lines.has(line))) return edit
+    const replace = withOldObjects(edit)
+    return replace === edit.find ? [] : { ...edit, replace }
+  })
+}
+
+function heldIn(doc: Node) {
+  return groupBy(
+    textBlocksOf(doc).flatMap(({ node }) => heldBy(node)),
+    (key) => key,
+  )
+}
+
+/** The pictures, fields and footnotes of a paragraph. A line break is no loss. */
+function heldBy({ children }: Node): string[] {
+  return children.flatMap((child) => (child.isText || is(child, 'hardBreak') ? [] : keyOf(child)))
+}
+
+function keyOf({ type, attrs }: Node): string {
+  return `\0${type.name}${JSON.stringify(attrs)}`
+}
+
 /** Whether it has fewer line breaks, fields or footnotes. They have no names by which to tell of them. */
 export function lacksObjects(doc: Node, wanted: Node): boolean {
   const [has, needs] = [namelessObjects(doc), namelessObjects(wanted)]
   return [...needs].some(([key, { length }]) => length > (has.get(key)?.length ?? 0))
 }
 
-/** Objects go with the words around them, which may have gone to several places. `returned` is the editor's page. */
-export function strayObjects(page: string, returned: readonly PageParagraph[], made: Node, sender: string): string[] {
-  const saying = ({ text }: PageParagraph) => wordsIn(text).join(' ')
-  const objectsIn = (text: string) => text.split(OBJECT).length - 1
-  const standing = groupBy(pageParagraphs(made), saying)
-  return returned.flatMap((paragraph) => {
-    const { text, note } = paragraph
-    // One that has not come is told of otherwise.
-    const isRight = (there: PageParagraph) =>
-      there.text === text || objectsIn(there.text) < Math.max(objectsIn(text), 1)
-    if (note || isWordless(text) || standing.get(saying(paragraph))?.some(isRight) !== false) return []
-    return `On “${page}”, a line break, a field or a picture in ${quote(text)} is not where ${sender} has it. Put it right yourself.`
+/** Objects stay where they were, or go with the words around them, which may have gone to several places. */
+export function strayObjects(page: string, base: Node, returned: Node, made: Node, sender: string): string[] {
+  const [was, now] = [heldIn(base), heldIn(returned)]
+  const withObjects = ({ node }: PageBlock) => spelled(node, (key) => was.has(key) && now.has(key))
+  const standing = groupBy(textBlocksOf(made), ({ node }) => spelled(node))
+  return textBlocksOf(returned).flatMap((block) => {
+    const { text, note, node } = block
+    const there = standing.get(spelled(node)) ?? []
+    const isRight = there.length === 0 || there.some((other) => withObjects(other) === withObjects(block))
+    if (note || isWordless(text) || isRight) return []
+    return `On “${page}”, a line break, a field, a footnote’s mark or a picture in ${quote(text)} is not where ${sender} has it. Put it right yourself.`
   })
+}
+
+/** A paragraph's letters, without those that are struck through, and the objects that are wanted among them. */
+function spelled({ children }: Node, isWanted = (_: string) => false): string {
+  const spell = (child: Node) => {
+    if (child.text) return isStruck(child) ? '' : child.text.replace(/\s+/g, '')
+    return isWanted(keyOf(child)) ? keyOf(child) : ''
+  }
+  return children.map(spell).join('')
 }
 
 function namelessObjects(doc: Node) {
@@ -155,7 +196,7 @@ function itemsOf(doc: Node): Item[] {
   const items: Item[] = []
   let after: string | undefined
   doc.descendants((node) => {
-    if (isObject(node)) items.push({ key: `\0${node.type.name}${JSON.stringify(node.attrs)}`, object: node, after })
+    if (isObject(node)) items.push({ key: keyOf(node), object: node, after })
     else if (node.isTextblock && !is(node, 'note') && node.textContent.trim()) {
       after = textWithObjects(node).trim()
       items.push({ key: after })
