@@ -72,7 +72,7 @@ export function suggestionEdits(original: string, replace: string, { inCells = f
 export function asWords(text: string): string {
   return text
     .replace(OBJECT_AT_SIGN, '')
-    .replace(/(^|\s)(?:\ufffc[^\S\n]?)+|\ufffc+(?=\s|$)/g, '$1')
+    .replace(/(^|\s)(?:\ufffc[^\S\n]?)+|\ufffc+(?=[\s—]|$)/g, '$1')
     .replaceAll(OBJECT, ' ')
 }
 

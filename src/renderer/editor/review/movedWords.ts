@@ -159,7 +159,9 @@ function inNewWords({ paragraph, cuts, taken }: Source, words: string): (string 
     const alone = objectsIn(text, before, start).find(
       (offset, index, all) => all.slice(index).every(goesAlong) && !/\S/.test(text[offset - 1] ?? ''),
     )
-    const from = alone ?? start
+    // Before a sign, the words lack the space at which it stands.
+    const isAtSign = alone && /^\S/.test(asWords(text.slice(alone - 1, start + 1)))
+    const from = isAtSign ? alone - 1 : (alone ?? start)
     // Words or signs like these may stay behind.
     const isMoved = cuts.some((cut) => cut.from < next && from < cut.to)
     if (!first || !isMoved || !objectsIn(text, start, end).every(canGo)) {
