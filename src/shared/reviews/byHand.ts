@@ -1,8 +1,7 @@
 // A review carries words alone. What else its author may want is told in sentences, for her to do by hand.
 
 import { clipText, piecesOf, squeeze } from '../values'
-import { OBJECT } from './locate'
-import type { Change } from './suggestionEdits'
+import { asWords, type Change } from './suggestionEdits'
 
 /** What the sentences call whoever has made the review. */
 export const YOUR_EDITOR = 'your editor'
@@ -20,7 +19,7 @@ export function withinLimit(byHand: string[], moreSaid: (count: number) => strin
 
 /** On one line, without its line breaks and fields. */
 export function plainLine(text: string): string {
-  return squeeze(text.replaceAll(OBJECT, ' '))
+  return squeeze(asWords(text))
 }
 
 export function quote(text: string, most?: number): string {

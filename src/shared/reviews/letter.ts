@@ -6,9 +6,8 @@ import { dayString } from '../days'
 import { FROM_EDITOR } from '../exchange/reviewCopy'
 import { clipText, piecesOf, plainCountText, squeeze } from '../values'
 import { structureSaid } from './arrangement'
-import { LONGEST_QUOTE } from './byHand'
+import { LONGEST_QUOTE, plainLine } from './byHand'
 import type { OpenedReview } from './conversation'
-import { OBJECT } from './locate'
 import { isChange, type RenamedPage, type Review, type ReviewPage, type SuggestedEdit } from './review'
 import { BREAK } from './suggestionEdits'
 import { wordDiff } from './wordDiff'
@@ -41,7 +40,7 @@ const SHORT_QUOTE = 120
 const CONTEXT = 40
 
 function flat(text: string): string {
-  return squeeze(text.replace(BREAK, ' ¶ ').replaceAll(OBJECT, ' '))
+  return plainLine(text.replace(BREAK, ' ¶ '))
 }
 
 function quote(text: string): string {

@@ -3,7 +3,7 @@
 import type { Node } from '@tiptap/pm/model'
 import { CAPTION_LINE_BREAK, parseIllustration } from '../../../shared/book/text/illustrations'
 import { alignedStretches } from '../../../shared/reviews/align'
-import { LONGEST_QUOTE, pictureSaid, placeAfter, quote } from '../../../shared/reviews/byHand'
+import { LONGEST_QUOTE, pictureSaid, placeAfter, placeWithin, quote } from '../../../shared/reviews/byHand'
 import { OBJECT, type TextBlock } from '../../../shared/reviews/locate'
 import { isWordless } from '../../../shared/reviews/pageEdits'
 import type { ReviewDraft } from '../../../shared/reviews/review'
@@ -17,8 +17,8 @@ import { LETTER, type PageBlock, textBlocksOf, textWithObjects } from './textBlo
 interface Item {
   key: string
   object?: Node
-  /** The words of the last paragraph before an object. */
-  after?: string
+  /** Of an object. */
+  where?: string
 }
 
 /** `made` is the base with the editor's changes of words. */
@@ -28,8 +28,8 @@ export function objectChanges(page: string, base: Node, returned: Node, made: No
   const keysOf = (items: Item[]) => items.map(({ key }) => key)
   const sentences: string[] = []
   const changed = new Set<Item>()
-  function tell({ object, after }: Item, did: string): void {
-    if (object) sentences.push(`On “${page}”, ${placeAfter(after)}, ${sender} ${did} ${describe(object)}.`)
+  function tell({ object, where }: Item, did: string): void {
+    if (object) sentences.push(`On “${page}”, ${where}, ${sender} ${did} ${describe(object)}.`)
   }
 
   for (const { kind, gone, came } of alignedStretches(keysOf(was), keysOf(now))) {
@@ -102,7 +102,7 @@ export function strayObjects(page: string, base: Node, returned: Node, made: Nod
     const there = standing.get(spelled(node)) ?? []
     const isRight = there.length === 0 || there.some((other) => withObjects(other) === withObjects(block))
     if (note || isWordless(text) || isRight) return []
-    return `On “${page}”, a line break, a field, a footnote’s mark or a picture in ${quote(text)} is not where ${sender} has it. Put it right yourself.`
+    return `On “${page}”, a line break, a field, a footnote’s mark or a picture in ${quote(wordsAmong(node.children))} is not where ${sender} has it. Put it right yourself.`
   })
 }
 
@@ -157,7 +157,7 @@ export function formattingChange(page: string, made: Node, returned: Node, sende
     const isAsBefore = before.some((old) => looksAs(old.node, node) && old.holder?.type === holder?.type)
     return isWordless(text) || node.children.some(isStruck) || isAsBefore ? [] : before.slice(0, 1)
   })
-  const named = changed.slice(0, MOST_NAMED).map(({ text }) => quote(text, 60))
+  const named = changed.slice(0, MOST_NAMED).map(({ node }) => quote(wordsAmong(node.children), 60))
   const more = changed.length - named.length
   const paragraphs = listText(more > 0 ? [...named, plainCountText(more, 'other paragraph')] : named)
   return paragraphs
@@ -194,15 +194,24 @@ function hasObjects(parent: Node): boolean {
 
 function itemsOf(doc: Node): Item[] {
   const items: Item[] = []
-  let after: string | undefined
-  doc.descendants((node) => {
-    if (isObject(node)) items.push({ key: keyOf(node), object: node, after })
-    else if (node.isTextblock && !is(node, 'note') && node.textContent.trim()) {
-      after = textWithObjects(node).trim()
-      items.push({ key: after })
+  let last: string | undefined
+  doc.descendants((node, _, parent, index) => {
+    if (isObject(node)) {
+      const around = node.isInline && parent ? wordsAmong(parent.children) : ''
+      const isWithin = parent && around.trim()
+      const where = isWithin ? placeWithin(around, wordsAmong(parent.children.slice(0, index))) : placeAfter(last)
+      items.push({ key: keyOf(node), object: node, where })
+    } else if (node.isTextblock && !is(node, 'note') && node.textContent.trim()) {
+      last = wordsAmong(node.children)
+      items.push({ key: textWithObjects(node).trim() })
     }
   })
   return items
+}
+
+/** As they read on the page, where a picture or a footnote's mark parts no word. */
+function wordsAmong(nodes: readonly Node[]): string {
+  return nodes.map((node) => node.text ?? (is(node, 'hardBreak') ? ' ' : '')).join('')
 }
 
 /** With the words that it holds, which are the editor's too. */
