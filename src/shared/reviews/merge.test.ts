@@ -35,6 +35,13 @@ test.each([
     'One three four.',
     undefined,
   ],
+  [
+    'a paragraph that he moved and she has parted',
+    'One two three. Four five six.|So.',
+    'So.|One two three. Four five six.',
+    'One two three.|Four five six.|So.',
+    undefined,
+  ],
   ['a cut word that she put elsewhere', 'One two three four.', 'One two four.', 'One two four. Three!', undefined],
   [
     'a cut sentence before her new paragraph',

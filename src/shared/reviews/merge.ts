@@ -86,6 +86,21 @@ function gapsBetween(kept: readonly number[], length: number): Gap[] {
   return gaps
 }
 
+/** Whether the author has parted or joined any of these words of `find`. */
+function areParted(find: readonly Atom[], own: readonly Atom[], heirs: readonly number[], [start, end]: Span): boolean {
+  return find.slice(start + 1, end).some(({ first }, k) => {
+    const [before = NONE, place] = heirs.slice(start + k, start + k + 2)
+    return before >= 0 && place === before + 1 && own[place]?.first !== first
+  })
+}
+
+/** Whether she has parted or joined words that the editor takes out. */
+export function partsTaken(find: readonly string[], wanted: readonly string[], own: readonly string[]): boolean {
+  const [f, r, t] = [atomsOf(find), atomsOf(wanted), atomsOf(own)]
+  const heirs = heirsOf(find, own)
+  return gapsBetween(heirsOf(find, wanted), r.length).some(({ gone }) => areParted(f, t, heirs, gone))
+}
+
 /** Also the words of which he has only changed a sign, such as the comma behind them. */
 function withSigned(find: Atom[], wanted: Atom[], kept: readonly number[]): number[] {
   const all = [...kept]
@@ -127,7 +142,7 @@ export function merged(
   const made = heirsOf(wanted, own).map((heir) => (inherited.has(heir) ? NONE : heir))
   const others = new Set(t.flatMap((atom, index) => (inherited.has(index) ? [] : bareWord(atom))))
   const isElsewhere = (word: string) => isTelling(word) && (others.has(word) || elsewhere(word))
-  /** What she has taken out, too, must not come back elsewhere. */
+  /** What she has taken out, too, or has parted, must not come back elsewhere. */
   const lost = new Set<string>()
   const brought: Atom[] = []
   const beside = withChangedWords(f, t, heirs, true)
@@ -154,6 +169,7 @@ export function merged(
       return insertWords(draft, f, places, gone[0], words, r[came[1]]?.first ?? true)
     }
     if (places.every((place, k) => place >= 0 && place === (places[0] ?? 0) + k)) {
+      if (areParted(f, t, heirs, gone)) for (const atom of old) lost.add(bareWord(atom))
       // Where a paragraph was joined to the one before, its first words may have gone too.
       const isJoined =
         old.some(({ first }) => first) &&

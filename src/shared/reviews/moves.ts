@@ -3,7 +3,7 @@
 import { looseText, type TextBlock } from './locate'
 import { BREAK, linesOf, suggestionEdits } from './suggestionEdits'
 
-interface Edit {
+export interface Edit {
   find: string
   replace: string
   style?: string

@@ -1,9 +1,10 @@
 // Which of a page's edits can be shown, and which are in the page already.
 
 import { groupBy, groupsOf } from '../values'
-import { type Edit, type Found, holds, judge, type Places, placesOf } from './findEdit'
+import { type Found, holds, judge, type Places, placesOf } from './findEdit'
 import { type FindPlace, findPlaces, locateFind, type TextBlock } from './locate'
-import { movesOf, wordsIn } from './moves'
+import { partsTaken } from './merge'
+import { type Edit, movesOf, wordsIn } from './moves'
 import { type Change, linesOf } from './suggestionEdits'
 
 /** `move` is the same for edits that move words between them. All of those are placed, or none. */
@@ -31,13 +32,21 @@ export function placeEdits(blocks: readonly TextBlock[], edits: readonly Edit[],
   const paired = pairDuplicateFinds(blocks, inTurn ? [] : edits)
   // One change is often made in thousands of places, and each search goes through the whole page.
   const places = new Map<string, Places>()
-  const found = edits.map((edit, index) => {
+  const moves = movesOf(blocks, edits)
+  const found = edits.map((edit, index): Found => {
     const key = JSON.stringify([edit.find, edit.replace, edit.style])
     const search = places.get(key) ?? placesOf(blocks, edit)
     places.set(key, search)
-    return judge(search, paired.get(index))
+    const own = judge(search, paired.get(index))
+    const isMove = moves.has(index) || !!edit.movesTo?.length
+    return isMove && own.status === 'placed' && hasParted(edit, own.at) ? { status: 'not_found' } : own
   })
-  return bothEndsOrNone(blocks, edits, found, inTurn)
+  return bothEndsOrNone(blocks, edits, found, moves, inTurn)
+}
+
+/** What moves would come back as the editor has parted it. */
+function hasParted({ find, replace }: Edit, { original }: FindPlace): boolean {
+  return partsTaken(linesOf(find), linesOf(replace), linesOf(original))
 }
 
 /** One of the edits that move words between them. */
@@ -51,9 +60,9 @@ function bothEndsOrNone(
   blocks: readonly TextBlock[],
   edits: readonly Edit[],
   found: readonly Found[],
+  moves: ReadonlyMap<number, number>,
   inTurn: boolean,
 ): Placement[] {
-  const moves = movesOf(blocks, edits)
   const placements: Placement[] = [...found]
   const moving = edits.flatMap((edit, index) => {
     const [own, move] = [found[index], moves.get(index)]

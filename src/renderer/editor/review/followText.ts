@@ -6,7 +6,7 @@ import type { Transaction } from '@tiptap/pm/state'
 import { PARAGRAPH_BREAK } from '../../../shared/reviews/align'
 import { italicRanges } from '../../../shared/reviews/emphasis'
 import { OBJECT } from '../../../shared/reviews/locate'
-import { merged } from '../../../shared/reviews/merge'
+import { merged, partsTaken } from '../../../shared/reviews/merge'
 import { BREAK, linesOf } from '../../../shared/reviews/suggestionEdits'
 import { editsAt, type SuggestionItem } from './applySuggestion'
 import { hasParagraphStyle } from './paragraphStyles'
@@ -103,6 +103,7 @@ function inChangedWords(tr: Transaction, item: SuggestionItem): SuggestionItem |
   if (isWritten && !item.emph?.length) return 'made'
   if (!original) return undefined
   if (sameWords(original, item.original)) return reread(doc, item, place)
+  if (item.move && partsTaken(linesOf(item.original), linesOf(item.replace), linesOf(original))) return undefined
   const madeIn = (one: SuggestionItem) =>
     merged(linesOf(one.original), linesOf(withMarkers(one)), linesOf(original))?.join(PARAGRAPH_BREAK)
   const both = madeIn(item) ?? madeIn(asPlaced)

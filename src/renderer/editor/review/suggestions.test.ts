@@ -1,5 +1,6 @@
 import type { Editor } from '@tiptap/core'
 import { closeHistory } from '@tiptap/pm/history'
+import type { Transaction } from '@tiptap/pm/state'
 import { describe, expect, test } from 'vitest'
 import { editorWith } from '../../../../test/support/editorWith'
 import type { BookFormat } from '../../../shared/book/formats'
@@ -322,6 +323,19 @@ describe('on the open page', () => {
     editor.view.dispatch(editor.state.tr.insertText('very, very, very old ', 3))
     expect([suggestionItems(editor.state), outcomes.slice(-2)]).toEqual([[], ['A cat sat. gone', 'B gone']])
     expect(placeOnOpenPage(editor, move)).toEqual({ 'A cat sat.': 'not_found', B: 'not_found' })
+  })
+
+  test.each<[string, string, string, (tr: Transaction) => Transaction]>([
+    ['parts', 'A cat sat. A dog ran.', 'A cat sat.|A dog ran.', (tr) => tr.delete(11, 12).split(11)],
+    ['joins', 'A cat sat.|A dog ran.', 'A cat sat. A dog ran.', (tr) => tr.join(12).insertText(' ', 11)],
+  ])('what the author %s is not moved, before or while it is offered', (_, was, own, change) => {
+    const [page, move] = [`${own}|B|C`, [edit(was, ''), edit('B', `B|${was}`)]]
+    expect(saved(acceptInDoc(parse(page), move).doc)).toBe(page)
+    const toOtherPage = edit(was, '', { movesTo: ['There'] })
+    expect(acceptInDoc(parse(page), [toOtherPage]).applied).toEqual([])
+    const { editor, outcomes, text } = pageWith(`${was}|B|C`, ...move)
+    editor.view.dispatch(change(editor.state.tr))
+    expect([text(), outcomes]).toEqual([page, [`${was} gone`, 'B gone']])
   })
 
   test.each([
