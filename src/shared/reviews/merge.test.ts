@@ -79,6 +79,13 @@ test.each([
     undefined,
   ],
   [
+    'a word in a sentence that she has rewritten',
+    'He sat. So it was.',
+    'He now sat. So it was.',
+    'Rain fell. So it was.',
+    undefined,
+  ],
+  [
     'a sentence between changed words of two paragraphs',
     'He sat. He ran.|It rained.',
     'He sat. He ran. So.|It rained.',

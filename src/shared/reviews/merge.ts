@@ -146,7 +146,6 @@ export function merged(
   const lost = new Set<string>()
   const brought: Atom[] = []
   const beside = withChangedWords(f, t, heirs, true)
-  const within = withChangedWords(f, t, heirs)
 
   /** Returns false when she has changed the same words. */
   function make({ gone, came }: Gap): boolean {
@@ -165,7 +164,7 @@ export function merged(
     }
     if (old.length === 0) {
       brought.push(...words)
-      const places = f[gone[0]]?.first === false ? within : beside
+      const places = f[gone[0]]?.first === false ? heirs : beside
       return insertWords(draft, f, places, gone[0], words, r[came[1]]?.first ?? true)
     }
     if (places.every((place, k) => place >= 0 && place === (places[0] ?? 0) + k)) {
@@ -188,7 +187,7 @@ export function merged(
   if (!gapsBetween(kept, r.length).every(make)) return undefined
   if (brought.some((atom) => isTelling(bareWord(atom)) && lost.has(bareWord(atom)))) return undefined
 
-  return followKept(f, r, t, kept, within) ? paragraphsOf(draft) : undefined
+  return followKept(f, r, t, kept, withChangedWords(f, t, heirs)) ? paragraphsOf(draft) : undefined
 }
 
 /**
