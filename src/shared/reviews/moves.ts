@@ -1,7 +1,7 @@
 // Words that one edit takes out and another brings back are one decision: made alone, either would lose or double them.
 
 import { looseText, type TextBlock } from './locate'
-import { BREAK, linesOf, suggestionEdits } from './suggestionEdits'
+import { BREAK, type Change, linesOf, suggestionEdits } from './suggestionEdits'
 
 export interface Edit {
   find: string
@@ -45,6 +45,32 @@ export function movesOf(blocks: readonly TextBlock[], edits: readonly Edit[]): M
     ),
   )
   return new Map([...joined(pairs)].map(([index, group]) => [index, Math.min(...group)]))
+}
+
+/**
+ * Whether edits that move words between them would lose or double some, made in the author's `own` words. Where she has
+ * joined what the editor moves to the place to which he moves it, it looks as if it had been brought there already; and where
+ * she has taken it out, his other changes beside it can still be made.
+ */
+export function losesOrDoubles(ends: readonly { edit: Change; own: Change }[]): boolean {
+  const lost = lostWords(ends.map(({ edit }) => edit))
+  return [...lostWords(ends.map(({ own }) => own))].some(([word, here]) => {
+    const times = lost.get(word) ?? 0
+    return here > Math.max(0, times) || here < Math.min(0, times)
+  })
+}
+
+/** How often each word goes. Below zero, it comes. */
+function lostWords(edits: readonly Change[]): Map<string, number> {
+  const lost = new Map<string, number>()
+  const count = (text: string, times: number) => {
+    for (const word of wordsIn(text)) lost.set(word, (lost.get(word) ?? 0) + times)
+  }
+  for (const { find, replace } of edits) {
+    count(find, 1)
+    count(replace, -1)
+  }
+  return lost
 }
 
 /** For each item of the pairs, all that are tied to it, be it by way of others. */

@@ -4,8 +4,8 @@ import { groupBy, groupsOf } from '../values'
 import { type Found, holds, judge, type Places, placesOf } from './findEdit'
 import { type FindPlace, findPlaces, locateFind, type TextBlock } from './locate'
 import { partsTaken } from './merge'
-import { type Edit, movesOf, wordsIn } from './moves'
-import { type Change, linesOf } from './suggestionEdits'
+import { type Edit, losesOrDoubles, movesOf } from './moves'
+import { linesOf } from './suggestionEdits'
 
 /** `move` is the same for edits that move words between them. All of those are placed, or none. */
 export type Placement = Found & { move?: number }
@@ -90,7 +90,10 @@ function foundTogether(blocks: readonly TextBlock[], ends: readonly End[], inTur
     return { edit, found: isSplitOff ? ifOpen : found }
   })
   const statuses = new Set((inTurn ? withoutLater(blocks, now) : now).map(({ found }) => found.status))
-  if (statuses.size === 1 && !losesOrDoubles(now)) return now.map(({ found }) => found)
+  const placed = now.flatMap(({ edit, found }) =>
+    found.status === 'placed' ? { edit, own: { find: found.at.original, replace: found.replace } } : [],
+  )
+  if (statuses.size === 1 && !losesOrDoubles(placed)) return now.map(({ found }) => found)
   // What looks made at one end only is like words that stood there before.
   const status = statuses.has('not_found') ? 'not_found' : 'ambiguous'
   return ends.map(() => ({ status }))
@@ -105,32 +108,4 @@ function withoutLater(blocks: readonly TextBlock[], ends: readonly End[]): End[]
     for (const line of linesOf(replace)) newLines.add(line)
     return !comesLater
   })
-}
-
-/**
- * Whether the edits would lose or double words of her page that they only move on the editor's. Where she has joined what
- * he moves to the place to which he moves it, it looks as if it had been brought there already; and where she has taken it
- * out, his other changes beside it can still be made.
- */
-function losesOrDoubles(ends: readonly End[]): boolean {
-  const placed = ends.flatMap(({ edit, found }) => (found.status === 'placed' ? { edit, found } : []))
-  const lost = lostWords(placed.map(({ edit }) => edit))
-  const lostHere = lostWords(placed.map(({ found: { at, replace } }) => ({ find: at.original, replace })))
-  return [...lostHere].some(([word, here]) => {
-    const times = lost.get(word) ?? 0
-    return here > Math.max(0, times) || here < Math.min(0, times)
-  })
-}
-
-/** How often each word goes. Below zero, it comes. */
-function lostWords(edits: readonly Change[]): Map<string, number> {
-  const lost = new Map<string, number>()
-  const count = (text: string, times: number) => {
-    for (const word of wordsIn(text)) lost.set(word, (lost.get(word) ?? 0) + times)
-  }
-  for (const { find, replace } of edits) {
-    count(find, 1)
-    count(replace, -1)
-  }
-  return lost
 }

@@ -7,7 +7,9 @@ import { PARAGRAPH_BREAK } from '../../../shared/reviews/align'
 import { italicRanges } from '../../../shared/reviews/emphasis'
 import { OBJECT } from '../../../shared/reviews/locate'
 import { merged, partsTaken } from '../../../shared/reviews/merge'
+import { losesOrDoubles } from '../../../shared/reviews/moves'
 import { BREAK, linesOf } from '../../../shared/reviews/suggestionEdits'
+import { groupsOf } from '../../../shared/values'
 import { editsAt, type SuggestionItem } from './applySuggestion'
 import { hasParagraphStyle } from './paragraphStyles'
 import { textBetweenBlocks } from './textBlocks'
@@ -35,21 +37,34 @@ export function followText(
     return from === item.from ? item : { ...item, from, to }
   })
 
-  // Where only one end of a move looks made, the author has put the words elsewhere.
-  const movesThat = (holds: (now: SuggestionItem | 'made' | undefined) => boolean) =>
-    new Set(items.flatMap(({ move }, index) => (move && holds(followed[index]) ? move : [])))
-  const [unmade, ended] = [movesThat((now) => now !== 'made'), movesThat((now) => !now || now === 'made')]
+  const moving = items.flatMap((item, index) => (item.move ? { item, now: followed[index] } : []))
+  const moves = groupsOf(moving, ({ item }) => item.move)
+  const ended = new Set(moves.filter(endsMove).map(([{ item }]) => item.move))
   const live: SuggestionItem[] = []
   const made: SuggestionItem[] = []
   const gone: SuggestionItem[] = []
   for (const [index, item] of items.entries()) {
     const now = followed[index]
-    const { move = '' } = item
-    if (!now || (unmade.has(move) && ended.has(move))) gone.push(item)
+    if (!now || ended.has(item.move)) gone.push(item)
     else if (now === 'made') made.push(item)
     else live.push(now)
   }
   return { live, made, gone, touched }
+}
+
+/** An end of a move, and what a change of the page has made of it. */
+interface Followed {
+  item: SuggestionItem
+  now: SuggestionItem | 'made' | undefined
+}
+
+/** Whether the author has put the words that move elsewhere, or has taken them out. */
+function endsMove(ends: readonly Followed[]): boolean {
+  const live = ends.flatMap(({ item, now }) => (now && now !== 'made' ? { was: item.asPlaced ?? item, now } : []))
+  if (live.length < ends.length) return ends.some(({ now }) => now !== 'made')
+  const changeOf = ({ original, replace }: SuggestionItem) => ({ find: original, replace })
+  const isChanged = live.some(({ was, now }) => was.original !== now.original)
+  return isChanged && losesOrDoubles(live.map(({ was, now }) => ({ edit: changeOf(was), own: changeOf(now) })))
 }
 
 export interface Range {

@@ -359,10 +359,25 @@ describe('on the open page', () => {
     expect(text()).toBe('He saw it.|B|Then it rained.')
   })
 
-  test('a paragraph that the author has put elsewhere herself is not brought in a second time', () => {
-    const { editor, outcomes } = pageWith('A|B|C|D', edit('A|B', 'A'), edit('D', 'D|B'))
-    editor.view.dispatch(editor.state.tr.insert(9, editor.state.doc.child(1)).delete(3, 6))
-    expect([saved(editor.state.doc), outcomes]).toEqual(['A|C|B|D', ['A|B gone', 'D gone']])
+  test.each<[string, string, SuggestedEdit[], (state: Editor['state']) => Transaction, string]>([
+    [
+      'has put them elsewhere',
+      'A|B|C|D',
+      [edit('A|B', 'A'), edit('D', 'D|B')],
+      ({ tr, doc }) => tr.insert(9, doc.child(1)).delete(3, 6),
+      'A|C|B|D',
+    ],
+    [
+      'has taken them out beside another that is to change',
+      'The cat sat. Rain fell.|B',
+      [edit('The cat sat. Rain fell.', 'The dog sat.'), edit('B', 'B|Rain fell.')],
+      ({ tr }) => tr.delete(13, 24),
+      'The cat sat.|B',
+    ],
+  ])('words that are to move do not come in once the author %s', (_, page, edits, change, now) => {
+    const { editor, outcomes } = pageWith(page, ...edits)
+    editor.view.dispatch(change(editor.state))
+    expect([saved(editor.state.doc), outcomes]).toEqual([now, edits.map(({ id }) => `${id} gone`)])
   })
 
   test('undo takes back a whole rejection, however many changes it decided', () => {
