@@ -105,6 +105,10 @@ function inChangedWords(tr: Transaction, item: SuggestionItem): SuggestionItem |
 
   if (item.style) return undefined
   const wide = widened(tr, { from: startsBlock ? $from.start() : item.from, to: endsBlock ? $to.end() : item.to })
+  // She may have joined another one to it.
+  const [$first, $last] = [doc.resolve(wide.from), doc.resolve(wide.to)]
+  if (startsBlock && $first.parent.isTextblock) wide.from = $first.start()
+  if (endsBlock && $last.parent.isTextblock) wide.to = $last.end()
   const range = { from: startsBlock ? wide.from : narrow.from, to: endsBlock ? wide.to : narrow.to }
   const text = range.from < range.to ? textBetweenBlocks(doc, range.from, range.to) : ''
   const original = text.trim()

@@ -402,6 +402,17 @@ describe('on the open page', () => {
     expect(outcomes).toEqual(['B gone', 'second accepted', 'second placed'])
   })
 
+  test.each([
+    ['a cut', edit('A.|B.', 'A.'), 'A.|C.'],
+    ['a paragraph after its first half', edit('B.', 'B.|X.'), 'A.|B. C.|X.'],
+    ['a paragraph before its second half', edit('C.', 'X.|C.'), 'A.|X.|B. C.'],
+  ])('a paragraph that the author joins to another is not parted or joined further by %s', (_, suggested, expected) => {
+    const { editor, text } = pageWith('A.|B.|C.', suggested)
+    editor.view.dispatch(editor.state.tr.insertText(' ', 7, 9))
+    acceptSuggestions(editor)
+    expect(text()).toBe(expected)
+  })
+
   test('a cut keeps its space when its line is broken beside it and joined again', () => {
     const { editor, text } = pageWith('One five two.', edit('five ', ''))
     const { doc } = editor.state
