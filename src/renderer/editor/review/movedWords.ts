@@ -157,7 +157,7 @@ function inNewWords({ paragraph, cuts, taken }: Source, words: string): (string 
     behind = type === 'del' && !/\s/.test(part) ? [end, next] : [0, 0]
     if (type === 'del') continue
     const alone = objectsIn(text, before, start).find(
-      (offset, index, all) => all.slice(index).every(goesAlong) && !/\S/.test(text[offset - 1] ?? ''),
+      (offset) => goesAlong(offset) && !/\S/.test(text[offset - 1] ?? ''),
     )
     // Before a sign, the words lack the space at which it stands.
     const isAtSign = alone && /^\S/.test(asWords(text.slice(alone - 1, start + 1)))

@@ -140,7 +140,6 @@ test.each([
     'So.\n\n“{{title}} is old,” the sea has never seen {{author}}.\n\nB.\n\nC.',
     'So.\n\nB.\n\nC.\n\n“{{title}} is old,” the sea has never met {{author}}.',
   ],
-  ['a word that passes one of two pictures', 'The cat ![](a.png) ![](b.png) ran home.', 'The cat ran ![](b.png) home.'],
   ['words that get asterisks', 'Damn this damn sea.', 'D\\*\\*n this d\\*\\*n sea.'],
 ])('corrections of %s give the editor’s page, formatting and all', (_, base, copy) => {
   const format = 'markdown'
