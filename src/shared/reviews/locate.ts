@@ -12,7 +12,7 @@ export interface TextBlock {
 
 export const OBJECT = '\ufffc'
 /** Words have no space in its place, as at a footnote's mark before a full stop. */
-export const OBJECT_AT_SIGN = /[^\S\n]?\ufffc+(?=[.,;:!?…”’»)\]])|(?<=[“‘«([—])\ufffc+/g
+export const OBJECT_AT_SIGN = /[^\S\n]?\ufffc+(?=[.,;:!?…”»)\]]|’(?!\p{L}))|(?<=[“‘«([—])\ufffc+/gu
 /** A text of this many characters does not occur a second time by chance. */
 export const LONG_PARAGRAPH = 80
 export const HEADING_MARKER = /^#{1,6}\s+/

@@ -91,7 +91,11 @@ export function withoutNewObjects(original: string, replace: string): string {
 
 /** What touches in the original still does where a picture has come into a word, or a footnote's mark before a sign. */
 function withoutParting(original: string, made: string): string {
-  const touching = new Set(wordTokens(original).flatMap((token, index, all) => [token, token + all[index + 1]]))
+  const all = wordTokens(original)
+  const touching = new Set(all.flatMap((token, index) => [token, token + all[index + 1]]))
+  // "In to" is not "into", though the line may have both.
+  for (const [index, token] of all.entries())
+    if (!token.trim() || token === KNOWN_OBJECT) touching.delete(`${all[index - 1]}${all[index + 1]}`)
   const pieces = made.split(/([^\S\n]?\ufffc(?:[^\S\n]|\ufffc)*)/)
   const tokens = pieces.map(wordTokens)
   const parts = (index: number) => touching.has(`${tokens[index - 1]?.at(-1)}${tokens[index + 1]?.[0]}`)
@@ -113,6 +117,8 @@ export function withOldObjects({ find, replace }: Change): string {
 /** What an edit puts in, beside the objects among the words that it takes out. */
 function besideObjects({ gone, insert }: TextEdit, isSpaced: boolean): string {
   const objects = gone.replace(/\s?[^\s\ufffc]+/g, '')
+  // A break that goes must not stay with them.
+  if (gone.includes('\n') && !insert.includes('\n')) return objects.replace(/\s*\n\s*/g, '') + insert
   if (/^[^\S\n]*$/.test(insert)) return /^\s/.test(gone) ? objects : objects.trimStart()
   if (gone.startsWith(OBJECT)) return objects.trimEnd() + (isSpaced ? ' ' : '') + insert
   return insert.replace(/[^\S\n]+$/, '') + objects

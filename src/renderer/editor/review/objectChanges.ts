@@ -63,8 +63,13 @@ export function keepingObjects(edits: Edit[], base: Node, returned: Node, made: 
   const holders = textBlocksOf(base).filter(({ node }) => heldBy(node).some(isLost))
   if (holders.length === 0) return edits
   const lines = new Set(holders.map(({ text }) => text.trim()))
+  // The line breaks of a verse that goes elsewhere go with its words.
+  const verses = new Set(
+    holders.flatMap(({ node, text }) => (node.children.some((child) => is(child, 'hardBreak')) ? text.trim() : [])),
+  )
   return edits.flatMap((edit) => {
-    if (edit.comment || !linesOf(edit.find).some((line) => lines.has(line))) return edit
+    const held = linesOf(edit.find).filter((line) => lines.has(line))
+    if (edit.comment || held.length === 0 || (!edit.replace && held.some((line) => verses.has(line)))) return edit
     const replace = withOldObjects(edit)
     return replace === edit.find ? [] : { ...edit, replace }
   })
