@@ -84,6 +84,7 @@ test.each<[string, string, string[], string?]>([
   ['Go in to bed, into it.', 'Go in![](x.png) to bed, into it.', [], 'after “Go in”, your editor added a picture'],
   ['Let ’em go.', 'Let ![](x.png)’em go now.', ['Let ’em go now.'], 'your editor added a picture'],
   ['It was wet.[^1]\n\nNell ran.', 'It[^1] was wet. Nell ran.', ['It was wet.\ufffc Nell ran.'], 'is not where'],
+  ['Wind,[^1]\\\nand rain.', 'Wind,\\\nand[^1] snow.', ['Wind,\ufffc\ufffcand snow.'], 'is not where'],
   ['Wind\\\nand rain.', 'Wind ![](x.png)\\\nand rain.', [], 'your editor added a picture (“x.png”)'],
   ['A cat ![](x.png)', 'A cat ![](x.png)\n\nA cat ![](x.png)', ['A cat \ufffc\n\nA cat'], 'added a picture (“x.png”)'],
   ['A.\n\n![](x.png)\n\nB.', 'A.\n\nC.\n\nB.\n\n![](x.png)', ['\ufffc\n\nC.'], 'stood elsewhere: “x.png”'],

@@ -82,9 +82,9 @@ function heldIn(doc: Node) {
   )
 }
 
-/** The pictures, fields and footnotes of a paragraph. A line break is no loss. */
+/** The pictures, fields, footnotes and line breaks of a paragraph. */
 function heldBy({ children }: Node): string[] {
-  return children.flatMap((child) => (child.isText || is(child, 'hardBreak') ? [] : keyOf(child)))
+  return children.flatMap((child) => (child.isText ? [] : keyOf(child)))
 }
 
 function keyOf({ type, attrs }: Node): string {
