@@ -71,7 +71,22 @@ export function editsAt(doc: Node, place: Pick<SuggestionItem, 'from' | 'to' | '
 
 /** Its changes, with positions in the document. */
 function changesOf({ from, edits }: SuggestionItem): TextEdit[] {
-  return edits.map((edit) => ({ ...edit, from: from + edit.from, to: from + edit.to }))
+  return edits.flatMap(partedFromSigns).map((edit) => ({ ...edit, from: from + edit.from, to: from + edit.to }))
+}
+
+const WORDS_IN_SIGNS = /^([^\s\p{L}\p{N}\ufffc]*)([^\n]*?)([^\s\p{L}\p{N}\ufffc]*)$/u
+
+/** The new words inherit the look of the old ones, which a quotation mark before or behind them may not have. */
+function partedFromSigns(edit: TextEdit): TextEdit[] {
+  const [, ...gone] = WORDS_IN_SIGNS.exec(edit.gone) ?? []
+  const [, ...insert] = WORDS_IN_SIGNS.exec(edit.insert) ?? []
+  if (!gone[1] || !insert[1]) return [edit]
+  let to = edit.from
+  return gone.flatMap((part, k) => {
+    const from = to
+    to += part.length
+    return part === insert[k] ? [] : { from, to, gone: part, insert: insert[k] ?? '' }
+  })
 }
 
 /** Whether two suggestions change the same words. Those that only share a paragraph do not. */

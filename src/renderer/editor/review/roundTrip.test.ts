@@ -140,6 +140,7 @@ test.each([
     'So.\n\n“{{title}} is old,” the sea has never seen {{author}}.\n\nB.\n\nC.',
     'So.\n\nB.\n\nC.\n\n“{{title}} is old,” the sea has never met {{author}}.',
   ],
+  ['quotation marks beside italics', '"*I\'m* up," he said. "Go, *don\'t*"', '“*I’m* up,” he said. “Go, *don’t*”'],
   ['words that get asterisks', 'Damn this damn sea.', 'D\\*\\*n this d\\*\\*n sea.'],
 ])('corrections of %s give the editor’s page, formatting and all', (_, base, copy) => {
   const format = 'markdown'
