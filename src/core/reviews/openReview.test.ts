@@ -249,7 +249,7 @@ test.each([
   ['its words in the letter', aiReview({}, 'As you wrote, Tom buried the letters himself.')],
   ['its words in a reason', aiReview({ reason: 'In June “Tom buried the letters.”' })],
   ['its words in new words', aiReview({ replace: 'text, and Tom buried the letters' })],
-  ['a name that only it has', aiReview({ reason: 'It was Mark’s idea', mark: true })],
+  ['a name that only it has', aiReview({ reason: 'Mark’s idea? I mark it.', mark: true })],
   ['its words in a remark', aiReview({ reason: 'Tom buried the letters', comment: true })],
   ['its words after which a new page comes', aiReview({}, '', [newPage('B', 'How Tom buried the letters')])],
 ])('a letter that tells of a private page by %s is private, so it never goes to an editor', async (_, review) => {
@@ -263,8 +263,9 @@ test.each([
 })
 
 test('an AI app’s letter is a production note if all that it has of private pages is in the book', async () => {
-  const words = 'So Tom buried the letters in June.'
+  const words = 'Then Tom buried the letters in June.'
   const { open, write } = await sentBook({ ...chapterFiles('A'), 'Journal/Diary.md': words })
+  expect((await open(aiReview({}, 'Then it is good.'))).letterFile).toBe(LETTER)
   const review = aiReview({}, 'I read how Tom buried the letters.')
   const { letterFile } = await open(review)
   write({ 'Chapters/A.md': `text. ${words}` })

@@ -26,15 +26,20 @@ function phrasesOfSentences(text: string): string[] {
   })
 }
 
-/** The words that have a capital wherever they stand. */
-function namesIn(text: string): string[] {
-  const small = new Set(text.match(/(?<![\p{L}\p{M}])\p{Ll}[\p{L}\p{M}]*/gu))
-  const capital = text.match(/\p{Lu}[\p{L}\p{M}]+/gu) ?? []
-  return [...new Set(capital.map((word) => word.toLowerCase()))].filter((word) => !small.has(word))
+const CAPITALIZED = /\p{Lu}[\p{L}\p{M}]+/gu
+const WITHIN_SENTENCE = /(?<=[\p{L}\p{M},;] )\p{Lu}[\p{L}\p{M}]+/gu
+const SMALL = /(?<![\p{L}\p{M}])\p{Ll}[\p{L}\p{M}]*/gu
+
+/** The names that both texts have: words that `own` has only with a capital, and that do not just begin a sentence. */
+function namesInBoth(own: string, said: string): string[] {
+  const wordsLike = (pattern: RegExp, text: string) => new Set(text.match(pattern)?.map((word) => word.toLowerCase()))
+  const [small, named] = [wordsLike(SMALL, own), wordsLike(CAPITALIZED, said)]
+  const names = wordsLike(WITHIN_SENTENCE, `${own}\n${said}`)
+  return [...wordsLike(CAPITALIZED, own)].filter((word) => !small.has(word) && named.has(word) && names.has(word))
 }
 
-/** The end of "Tom’s" must not hide his name. */
-const withoutApostrophes = (text: string) => text.replace(/['’]/g, ' ')
+/** The end of "Tom’s" must not hide his name, nor an accent that is a character of its own. */
+const comparable = (text: string) => text.normalize().replace(/['’]/g, ' ')
 
 /** The words of the review that stand on private pages, and on no page that an editor may get. */
 export async function privateWordsIn(project: ProjectRecord, review: Review): Promise<string[]> {
@@ -45,23 +50,23 @@ export async function privateWordsIn(project: ProjectRecord, review: Review): Pr
   async function textOf(pages: PageEntry[]): Promise<string> {
     const read = async ({ name, file }: PageEntry) => `${name}\n${await readPageText(folder, file).catch(() => '')}`
     const ownWords = pages.filter(({ file }) => !letters.includes(file))
-    return withoutApostrophes((await mapFew(ownWords, PAGES_AT_ONCE, read)).join('\n'))
+    return comparable((await mapFew(ownWords, PAGES_AT_ONCE, read)).join('\n'))
   }
   const own = await textOf(journal)
   const sent = await textOf(allPages(project).filter((page) => !journal.includes(page)))
 
   const { letter, edits, pages, renamed, structure, notPlaceable } = review
   const fields = JSON.stringify([letter, edits, pages, renamed, structure, notPlaceable])
-  const said = fields.replace(/"\w+":|\\[nrt]/g, '\n')
-  const words = wordsIn(withoutApostrophes(said))
+  const said = comparable(fields.replace(/"\w+":|\\[nrt]/g, '\n'))
+  const words = wordsIn(said)
   const phrases = new Set([1, 2, 3, PHRASE].flatMap((length) => [...phrasesIn(words, length)]))
   // German nouns all have a capital.
-  const names = /^de\b/.test(meta.language) ? [] : namesIn(`${own}\n${said}`).filter(phraseSearch(own))
+  const names = /^de\b/.test(meta.language) ? [] : namesInBoth(own, said)
   const shared = [...phrasesOfSentences(own), ...names].filter((phrase) => phrases.has(phrase))
 
   // Quoted under a name that no page has, and not exactly, the words may be a private page's.
   const placed = await withFiles(folder, edits, await pageFinder(project, review))
-  const unplaced = placed.flatMap(({ file, find }) => (file ? [] : wordsIn(withoutApostrophes(find)).join(' ') || []))
+  const unplaced = placed.flatMap(({ file, find }) => (file ? [] : wordsIn(comparable(find)).join(' ') || []))
   const found = [...unplaced, ...shared]
   const isSent = phraseSearch(found.length > 0 ? sent : '')
   return found.filter((phrase) => !isSent(phrase))
@@ -69,7 +74,7 @@ export async function privateWordsIn(project: ProjectRecord, review: Review): Pr
 
 /** A remark becomes a note in its page's file, which an editor gets. As a highlight it stays in the review. */
 export function withPrivateRemarks<R extends Review>(review: R, privateWords: readonly string[]): R {
-  const isPrivate = (text: string) => privateWords.some(phraseSearch(withoutApostrophes(text)))
+  const isPrivate = (text: string) => privateWords.some(phraseSearch(comparable(text)))
   return {
     ...review,
     edits: review.edits.map((edit) =>

@@ -18,7 +18,7 @@ export function wordTokens(text: string): string[] {
 
 export function wordDiff(before: string, after: string): DiffPart[] {
   const [was, now] = [wordTokens(before), wordTokens(after)]
-  const [a, b] = [partedAsIn(now, was), partedAsIn(was, now)]
+  const [a, b] = /\n/.test(before + after) ? [partedAsIn(now, was), partedAsIn(was, now)] : [was, now]
   const { head, tail } = commonEnds(a, b)
   // What came or went may begin with a sentence, so many tokens earlier.
   const start = Math.max(0, 2 * head + tail - Math.max(a.length, b.length))

@@ -212,7 +212,7 @@ function pageChanges(page: string, was: ReadPage, now: ReadPage, sender: string,
   }
   const hasMore = mayLoseMore(was.doc, now.doc)
   const wanted = hasMore ? accept(changes.edits) : was.doc
-  const edits = keepingObjects(changes.edits, was.doc, now.doc, wanted)
+  const edits = hasMore ? keepingObjects(changes.edits, was.doc, now.doc, wanted) : changes.edits
   const made = edits === changes.edits ? wanted : accept(edits)
   const missesObjects = lacksObjects(made, now.doc)
   const notPlaceable = changes.notPlaceable.filter((sentence) => missesObjects || !tellsOfNewObject(sentence))
