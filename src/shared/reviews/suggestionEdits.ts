@@ -98,7 +98,11 @@ function withoutParting(original: string, made: string): string {
     if (!token.trim() || token === KNOWN_OBJECT) touching.delete(`${all[index - 1]}${all[index + 1]}`)
   const pieces = made.split(/([^\S\n]?\ufffc(?:[^\S\n]|\ufffc)*)/)
   const tokens = pieces.map(wordTokens)
-  const parts = (index: number) => touching.has(`${tokens[index - 1]?.at(-1)}${tokens[index + 1]?.[0]}`)
+  function parts(index: number): boolean {
+    const last = tokens[index - 1]?.at(-1) ?? ''
+    const [whole] = wordTokens(last + pieces[index + 1])
+    return touching.has(whole && whole !== last ? whole : `${last}${tokens[index + 1]?.[0]}`)
+  }
   return pieces.filter((_, index) => index % 2 === 0 || !parts(index)).join('')
 }
 

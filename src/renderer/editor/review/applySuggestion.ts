@@ -71,16 +71,19 @@ export function editsAt(doc: Node, place: Pick<SuggestionItem, 'from' | 'to' | '
 
 /** Its changes, with positions in the document. */
 function changesOf({ from, edits }: SuggestionItem): TextEdit[] {
-  return edits.flatMap(partedFromSigns).map((edit) => ({ ...edit, from: from + edit.from, to: from + edit.to }))
+  return edits.flatMap(partByPart).map((edit) => ({ ...edit, from: from + edit.from, to: from + edit.to }))
 }
 
-const WORDS_IN_SIGNS = /^([^\s\p{L}\p{N}\ufffc]*)([^\n]*?)([^\s\p{L}\p{N}\ufffc]*)$/u
+/** More words may have come from elsewhere, with a look of their own. */
+const MOST_WORDS = 3
+const PARTS = /\s+|[\p{L}\p{N}\p{M}]+|./gsu
 
-/** The new words inherit the look of the old ones, which a quotation mark before or behind them may not have. */
-function partedFromSigns(edit: TextEdit): TextEdit[] {
-  const [, ...gone] = WORDS_IN_SIGNS.exec(edit.gone) ?? []
-  const [, ...insert] = WORDS_IN_SIGNS.exec(edit.insert) ?? []
-  if (!gone[1] || !insert[1]) return [edit]
+/** Of a few words that others replace one by one, each has its own look, as has a quotation mark beside italics. */
+function partByPart(edit: TextEdit): TextEdit[] {
+  const [gone, insert] = [edit.gone.match(PARTS) ?? [], edit.insert.match(PARTS) ?? []]
+  const kindOf = (part = '') => (/^[\p{L}\p{N}\p{M}]/u.test(part) ? 'word' : part.trim() ? 'sign' : part)
+  const isAlike = gone.length === insert.length && gone.every((part, k) => kindOf(part) === kindOf(insert[k]))
+  if (!isAlike || edit.gone.includes('\n') || edit.gone.split(' ').length > MOST_WORDS) return [edit]
   let to = edit.from
   return gone.flatMap((part, k) => {
     const from = to

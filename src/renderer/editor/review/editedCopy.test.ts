@@ -82,6 +82,7 @@ test.each<[string, string, string[], string?]>([
     'your editor added a line break, a field, a footnote’s mark',
   ],
   ['Go in to bed, into it.', 'Go in![](x.png) to bed, into it.', [], 'after “Go in”, your editor added a picture'],
+  ['The Major’s hat.', 'The Major[^1]’s hat.', [], 'your editor added a line break, a field, a footnote’s mark'],
   ['Let ’em go.', 'Let ![](x.png)’em go now.', ['Let ’em go now.'], 'your editor added a picture'],
   ['It was wet.[^1]\n\nNell ran.', 'It[^1] was wet. Nell ran.', ['It was wet.\ufffc Nell ran.'], 'is not where'],
   ['Wind,[^1]\\\nand rain.', 'Wind,\\\nand[^1] snow.', ['Wind,\ufffc\ufffcand snow.'], 'is not where'],

@@ -140,7 +140,16 @@ test.each([
     'So.\n\n“{{title}} is old,” the sea has never seen {{author}}.\n\nB.\n\nC.',
     'So.\n\nB.\n\nC.\n\n“{{title}} is old,” the sea has never met {{author}}.',
   ],
-  ['quotation marks beside italics', '"*I\'m* up," he said. "Go, *don\'t*"', '“*I’m* up,” he said. “Go, *don’t*”'],
+  [
+    'quotation marks beside italics',
+    `"*I'm* up," he said. "*I*'ll go to the *Hope*'s crew, and it's *Tom's* day, *don't*"`,
+    '“*I’m* up,” he said. “*I*’ll go to the *Hope*’s crew, and it’s *Tom’s* day, *don’t*”',
+  ],
+  [
+    'two words, one in italics',
+    `He loved *Pilgrim's Progress*, and read *Emma* then.`,
+    'He adored *Pilgrim’s Progress*, and reread *Evelina* then.',
+  ],
   ['words that get asterisks', 'Damn this damn sea.', 'D\\*\\*n this d\\*\\*n sea.'],
 ])('corrections of %s give the editor’s page, formatting and all', (_, base, copy) => {
   const format = 'markdown'
