@@ -253,7 +253,7 @@ test.each([
   ['its words in a remark', aiReview({ reason: 'Tom buried the letters', comment: true })],
   ['its words after which a new page comes', aiReview({}, '', [newPage('B', 'How Tom buried the letters')])],
 ])('a letter that tells of a private page by %s is private, so it never goes to an editor', async (_, review) => {
-  const own = 'Mine\n\nTom buried the letters. His uncle Mark knew.'
+  const own = 'Mine\n\nTom buried the letters. His uncle Mark knew, who left a mark.'
   const { open, project } = await sentBook({ ...chapterFiles('A'), 'Journal/Diary.md': own })
   const { letterFile } = await open(review)
   expect(letterFile).toBe(LETTER.replace('Production Notes', 'Journal'))

@@ -28,14 +28,13 @@ function phrasesOfSentences(text: string): string[] {
 
 const CAPITALIZED = /\p{Lu}[\p{L}\p{M}]+/gu
 const WITHIN_SENTENCE = /(?<=[\p{L}\p{M},;] )\p{Lu}[\p{L}\p{M}]+/gu
-const SMALL = /(?<![\p{L}\p{M}])\p{Ll}[\p{L}\p{M}]*/gu
 
-/** The names that both texts have: words that `own` has only with a capital, and that do not just begin a sentence. */
-function namesInBoth(own: string, said: string): string[] {
+/** The names that the private pages and the review have, and the pages that are sent have not. "Rose" is not "rose". */
+function privateNames(own: string, said: string, sent: string): string[] {
   const wordsLike = (pattern: RegExp, text: string) => new Set(text.match(pattern)?.map((word) => word.toLowerCase()))
-  const [small, named] = [wordsLike(SMALL, own), wordsLike(CAPITALIZED, said)]
+  const [named, known] = [wordsLike(CAPITALIZED, said), wordsLike(CAPITALIZED, sent)]
   const names = wordsLike(WITHIN_SENTENCE, `${own}\n${said}`)
-  return [...wordsLike(CAPITALIZED, own)].filter((word) => !small.has(word) && named.has(word) && names.has(word))
+  return [...wordsLike(CAPITALIZED, own)].filter((word) => named.has(word) && names.has(word) && !known.has(word))
 }
 
 /** The end of "Tom’s" must not hide his name, nor an accent that is a character of its own. */
@@ -61,15 +60,15 @@ export async function privateWordsIn(project: ProjectRecord, review: Review): Pr
   const words = wordsIn(said)
   const phrases = new Set([1, 2, 3, PHRASE].flatMap((length) => [...phrasesIn(words, length)]))
   // German nouns all have a capital.
-  const names = /^de\b/.test(meta.language) ? [] : namesInBoth(own, said)
-  const shared = [...phrasesOfSentences(own), ...names].filter((phrase) => phrases.has(phrase))
+  const names = /^de\b/.test(meta.language) ? [] : privateNames(own, said, sent)
+  const shared = phrasesOfSentences(own).filter((phrase) => phrases.has(phrase))
 
   // Quoted under a name that no page has, and not exactly, the words may be a private page's.
   const placed = await withFiles(folder, edits, await pageFinder(project, review))
   const unplaced = placed.flatMap(({ file, find }) => (file ? [] : wordsIn(comparable(find)).join(' ') || []))
   const found = [...unplaced, ...shared]
   const isSent = phraseSearch(found.length > 0 ? sent : '')
-  return found.filter((phrase) => !isSent(phrase))
+  return [...found.filter((phrase) => !isSent(phrase)), ...names]
 }
 
 /** A remark becomes a note in its page's file, which an editor gets. As a highlight it stays in the review. */
