@@ -4,6 +4,7 @@
 import { Mark, type Node, type ResolvedPos } from '@tiptap/pm/model'
 import { Transform } from '@tiptap/pm/transform'
 import { PARAGRAPH_BREAK } from '../../../shared/reviews/align'
+import { commonEnds } from '../../../shared/reviews/lcs'
 import { OBJECT } from '../../../shared/reviews/locate'
 import type { SuggestedEdit } from '../../../shared/reviews/review'
 import { isSceneBreak, suggestionEdits, type TextEdit } from '../../../shared/reviews/suggestionEdits'
@@ -78,17 +79,28 @@ function changesOf({ from, edits }: SuggestionItem): TextEdit[] {
 const MOST_WORDS = 3
 const PARTS = /\s+|[\p{L}\p{N}\p{M}]+|./gsu
 
-/** Of a few words that others replace one by one, each has its own look, as has a quotation mark beside italics. */
+/**
+ * Of a few words that others replace one by one, each has its own look, as has a quotation mark beside italics. So have words
+ * of which only the apostrophe is another, and what has come beside them.
+ */
 function partByPart(edit: TextEdit): TextEdit[] {
   const [gone, insert] = [edit.gone.match(PARTS) ?? [], edit.insert.match(PARTS) ?? []]
+  if ((edit.gone + edit.insert).includes('\n') || edit.gone.split(' ').length > MOST_WORDS) return [edit]
   const kindOf = (part = '') => (/^[\p{L}\p{N}\p{M}]/u.test(part) ? 'word' : part.trim() ? 'sign' : part)
   const isAlike = gone.length === insert.length && gone.every((part, k) => kindOf(part) === kindOf(insert[k]))
-  if (!isAlike || edit.gone.includes('\n') || edit.gone.split(' ').length > MOST_WORDS) return [edit]
+  const straight = (parts: string[]) => parts.map((part) => part.replace(/^['’‘"“”]$/, "'"))
+  const { head, tail } = isAlike ? { head: gone.length, tail: 0 } : commonEnds(straight(gone), straight(insert))
+  const [goneTo, insertTo] = [gone.length - tail, insert.length - tail]
+  const pairs = [
+    ...gone.slice(0, head).map((part, k) => [part, insert[k]]),
+    [gone.slice(head, goneTo).join(''), insert.slice(head, insertTo).join('')],
+    ...gone.slice(goneTo).map((part, k) => [part, insert[insertTo + k]]),
+  ]
   let to = edit.from
-  return gone.flatMap((part, k) => {
+  return pairs.flatMap(([part = '', now = '']) => {
     const from = to
     to += part.length
-    return part === insert[k] ? [] : { from, to, gone: part, insert: insert[k] ?? '' }
+    return part === now ? [] : { from, to, gone: part, insert: now }
   })
 }
 

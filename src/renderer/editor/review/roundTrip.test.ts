@@ -146,6 +146,11 @@ test.each([
     '“*I’m* up,” he said. “*I*’ll go to the *Hope*’s crew, and it’s *Tom’s* day, *don’t*”',
   ],
   [
+    'words beside italics whose apostrophe is curled',
+    `The *Hope*'s crew said *don't* and left. "I *don't* know."`,
+    'The *Hope*’s old crew said, *don’t* and left. “I *don’t* even know.”',
+  ],
+  [
     'two words, one in italics',
     `He loved *Pilgrim's Progress*, and read *Emma* then.`,
     'He adored *Pilgrim’s Progress*, and reread *Evelina* then.',
