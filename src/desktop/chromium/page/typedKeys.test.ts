@@ -1,9 +1,12 @@
 import { expect, test } from 'vitest'
 import { noteKey, noteText, takeShortcutTyped, takeTyped } from './typedKeys'
 
+const keyEvent = (type: string, key: string, timeStamp: number) =>
+  Object.defineProperty(new KeyboardEvent(type, { key }), 'timeStamp', { value: timeStamp })
+
 test('a dialog gets an accented letter once, and a plain one that is typed after it', () => {
-  const events = ['e', 't'].map((key) => new KeyboardEvent('keydown', { key }))
-  const [letter, plain] = ['é', 't'].map((key) => new KeyboardEvent('keypress', { key }))
+  const events = ['e', 't'].map((key) => keyEvent('keydown', key, 5))
+  const [letter, plain] = ['é', 't'].map((key) => keyEvent('keypress', key, 6))
   noteKey(events[0]!)
   noteText('é', letter!)
   noteKey(events[1]!)
@@ -14,8 +17,7 @@ test('a dialog gets an accented letter once, and a plain one that is typed after
 })
 
 test('of keys that came at one time, a dialog gets only those that still wait', () => {
-  for (const key of ['a', 'b', 'c', 'd'])
-    noteKey(Object.defineProperty(new KeyboardEvent('keydown', { key }), 'timeStamp', { value: 5 }))
+  for (const key of ['a', 'b', 'c', 'd']) noteKey(keyEvent('keydown', key, 5))
   expect(takeTyped([5, 5]).map(({ key }) => key)).toEqual(['c', 'd'])
 })
 

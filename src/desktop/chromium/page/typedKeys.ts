@@ -4,8 +4,13 @@ import type { SentKey } from '../calls'
 import { chordsOf } from '../chords'
 import { sentKeyOf } from './sentKey'
 
-/** In their order, each with the time by which the page knows its event. */
-const typed: { timeStamp: number; key: SentKey }[] = []
+interface TypedKey {
+  /** The page knows the key's event by it. */
+  timeStamp: number
+  key: SentKey
+}
+
+let typed: TypedKey[] = []
 let lastKey: SentKey | undefined
 /** More than anybody types while a page waits. */
 const MOST_TYPED = 200
@@ -33,14 +38,16 @@ export function noteText(text: string, event: Event): void {
 
 /** Returns the keys that the page knows by these times, and forgets them. */
 export function takeTyped(times: number[]): SentKey[] {
-  const taken: SentKey[] = []
-  // The page's clock may give several keys one time. Those that still wait are the last of them.
-  for (const time of times.toReversed()) {
-    const found = typed.findLastIndex(({ timeStamp }) => timeStamp === time)
-    if (found >= 0) taken.unshift(...typed.splice(found, 1).map(({ key }) => key))
+  const taken = new Set<TypedKey>()
+  for (const time of times) {
+    // The page's clock may give several keys one time. Those that still wait are the last of them.
+    const key = typed.findLast((one) => one.timeStamp === time && !taken.has(one))
+    if (key) taken.add(key)
   }
+  const keys = typed.filter((one) => taken.has(one)).map(({ key }) => key)
+  typed = typed.filter((one) => !taken.has(one))
   // Those that came by way of the frame are in this list too late.
-  return taken.sort((a, b) => a.at - b.at)
+  return keys.sort((a, b) => a.at - b.at)
 }
 
 /** Whether the author has pressed this shortcut, which is forgotten then: a page may not read the clipboard by itself. */
