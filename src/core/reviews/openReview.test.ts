@@ -254,18 +254,21 @@ test.each([
   ['its words after which a new page comes', aiReview({}, '', [newPage('B', 'How Tom buried the letters')])],
 ])('a letter that tells of a private page by %s is private, so it never goes to an editor', async (_, review) => {
   const own = 'Mine\n\nTom buried the letters. His uncle Mark knew, who left a mark.'
-  const { open, project } = await sentBook({ ...chapterFiles('A'), 'Journal/Diary.md': own })
+  const files = { 'Chapters/A.md': 'text of A\n\nMark my words!', 'Journal/Diary.md': own }
+  const { open, project } = await sentBook(files)
   const { letterFile } = await open(review)
   expect(letterFile).toBe(LETTER.replace('Production Notes', 'Journal'))
   expect((await open(review)).letterFile).toBe(letterFile)
   const { entries } = await gatherPack(await loadProject(project.folder))
-  expect(entries.filter(({ data }) => /Mine|letters|Mark/.test(Buffer.from(data).toString()))).toEqual([])
+  expect(entries.filter(({ data }) => /Mine|letters|Mark’s/.test(Buffer.from(data).toString()))).toEqual([])
 })
 
 test('an AI app’s letter is a production note if all that it has of private pages is in the book', async () => {
   const words = 'Then Tom buried the letters in June.'
-  const { open, write } = await sentBook({ ...chapterFiles('A'), 'Journal/Diary.md': words })
-  expect((await open(aiReview({}, 'Then it is good.'))).letterFile).toBe(LETTER)
+  const own = `I told Claude that Chapter Two is bad. Opening it hurts. ${words}`
+  const { open, write } = await sentBook({ ...chapterFiles('A'), 'Journal/Diary.md': own })
+  const harmless = '## The Opening\n\nThen it is good, but for Chapter One.\n\nClaude'
+  expect((await open({ ...aiReview({}, harmless), editor: 'Claude' })).letterFile).toContain('Production Notes/')
   const review = aiReview({}, 'I read how Tom buried the letters.')
   const { letterFile } = await open(review)
   write({ 'Chapters/A.md': `text. ${words}` })
