@@ -124,6 +124,21 @@ export function withUnmarked(endings: Endings, unmarked: readonly SuggestionOutc
   return { ...endings, all: [...endings.all.slice(0, -1), ending] }
 }
 
+/** The suggestions whose words the author has changed or taken out. */
+export function goneItems({ all }: Endings): SuggestionItem[] {
+  return all.flatMap(({ outcome, undone, items }) => (outcome === 'gone' && !undone ? items : []))
+}
+
+/** These are on the page again, and may be decided there. */
+export function withoutGone(endings: Endings, back: readonly SuggestionItem[]): Endings {
+  if (back.length === 0) return endings
+  const ids = new Set(back.map(({ id }) => id))
+  const all = endings.all.map((ending) =>
+    ending.outcome === 'gone' ? { ...ending, items: ending.items.filter(({ id }) => !ids.has(id)) } : ending,
+  )
+  return { ...endings, all }
+}
+
 /** The suggestions of an ending that is undone, where they are on the page again. */
 export function returnedItems({ from, items }: Ending): SuggestionItem[] {
   return items.map((item) => moved(item, from))

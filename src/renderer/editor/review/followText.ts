@@ -72,6 +72,32 @@ export interface Range {
   to: number
 }
 
+/** Shorter words may have been written anew. */
+const SHORTEST_PASTED = 20
+
+/** Of these, the suggestions whose words the change puts in, as when the author cuts a paragraph and pastes it elsewhere. */
+export function inPastedWords({ doc, mapping }: Transaction, items: readonly SuggestionItem[]): SuggestionItem[] {
+  const lengths = items.flatMap(({ original, move }) => (move ? [] : original.length))
+  const shortest = Math.max(SHORTEST_PASTED, Math.min(...lengths))
+  const pasted: (Range & { text: string })[] = []
+  for (const [index, map] of mapping.maps.entries())
+    map.forEach((_from, _to, start, end) => {
+      if (end - start < shortest) return
+      const later = mapping.slice(index + 1)
+      const [from, to] = [later.map(start, 1), later.map(end, -1)]
+      if (from < to) pasted.push({ from, to, text: textBetweenBlocks(doc, from, to) })
+    })
+  if (pasted.length === 0) return []
+  return items.flatMap((item) => {
+    const { original } = item
+    if (item.move || original.length < SHORTEST_PASTED) return []
+    const range = pasted.find(({ text }) => text.includes(original))
+    if (!range) return []
+    const from = range.from + range.text.indexOf(original)
+    return reread(doc, item, { from, to: from + original.length, original })
+  })
+}
+
 /** Where it is after the change, with what the change has put at its ends. */
 export function widened({ mapping }: Pick<Transaction, 'mapping'>, { from, to }: Range): Range {
   return { from: mapping.map(from, -1), to: mapping.map(to, 1) }

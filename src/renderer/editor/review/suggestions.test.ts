@@ -439,6 +439,26 @@ describe('on the open page', () => {
     expect(outcomes).toEqual(['cat gone', 'cat placed'])
   })
 
+  test.each([false, true])(
+    'a suggestion goes along with a paragraph that is cut and pasted, or dragged: %s',
+    (isDragged) => {
+      const SWORE = 'Aunt Damson swore in Welsh at the gulls.'
+      const { editor, outcomes, shown, text } = pageWith(`${SWORE}|B|C`, edit(SWORE, SWORE.replace('Welsh', 'Latin')))
+      const { state, schema, view } = editor
+      const paragraph = schema.node('paragraph', null, schema.text(SWORE))
+      const cut = state.tr.delete(0, SWORE.length + 2)
+      if (!isDragged) view.dispatch(cut)
+      const move = isDragged ? cut : view.state.tr
+      view.dispatch(move.insert(3, paragraph))
+      expect([shown('.sugg-del'), outcomes.at(-1)]).toEqual([['Welsh'], `${SWORE} placed`])
+      view.dispatch(view.state.tr.insert(0, paragraph))
+      acceptSuggestions(editor)
+      expect(text()).toBe(`${SWORE}|B|${SWORE.replace('Welsh', 'Latin')}|C`)
+      view.dispatch(view.state.tr.insert(0, paragraph))
+      expect(suggestionItems(editor.state)).toEqual([])
+    },
+  )
+
   test('redo accepts again where a list now ends the page, and an empty line follows it', () => {
     const { editor, text } = pageWith('A|- B|C', edit('A', 'A x'), edit('C', ''))
     acceptSuggestions(editor)

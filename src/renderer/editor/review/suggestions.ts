@@ -13,14 +13,16 @@ import {
   type Endings,
   followEndings,
   followHistory,
+  goneItems,
   itemsBeforeStep,
   NO_ENDINGS,
   returnedItems,
   withEnding,
+  withoutGone,
   withoutItems,
   withUnmarked,
 } from './endings'
-import { followText } from './followText'
+import { followText, inPastedWords } from './followText'
 import {
   type LiveSuggestions,
   restoreRejectedSuggestion,
@@ -260,11 +262,13 @@ function followChange(
   for (const id of [...touched, ...lost.map(({ id }) => id)]) next.redrawn.add(id)
   // The words that an undone decision had brought may come back with the next one, and are looked for then.
   const gone = returning.length > 0 && isHistoryTransaction(tr) ? [] : lost
+  const isWritten = accepted.length === 0 && !isHistoryTransaction(tr)
+  const pasted = isWritten ? inPastedWords(tr, [...gone, ...goneItems(endings)]) : []
   tell(next, made, 'accepted')
   tell(next, gone, 'gone')
-  bringBack(next, returning)
+  bringBack(next, [...returning, ...pasted])
   next.endings = withEnding(endings, tr, 'accepted', [...accepted, ...made], unmarked)
-  next.endings = withEnding(next.endings, tr, 'gone', gone)
+  next.endings = withoutGone(withEnding(next.endings, tr, 'gone', gone), pasted)
 }
 
 function tell(next: Draft, items: readonly SuggestionItem[], outcome: SuggestionOutcome['outcome']): void {

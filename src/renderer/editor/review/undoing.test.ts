@@ -14,8 +14,9 @@ import { acceptSuggestions } from './suggestions'
 
 const PAGES = {
   markdown:
-    'One two three four.\n\nSix seven, eight. Nine ten.\n\nKid lamb\n\n- Fox hare\n- Owl crow jay\n\nLast line.',
-  classic: 'One two three four.\nSix seven, eight. Nine ten.\nKid lamb\n1. Fox hare\n2. Owl crow jay\n\n: Last line.',
+    'One two three four.\n\nSix seven, eight. Nine ten.\n\nKid lamb\n\n- Fox hare\n- Owl crow jay\n\nThe old hen ran home late.\n\nLast line.',
+  classic:
+    'One two three four.\nSix seven, eight. Nine ten.\nKid lamb\n1. Fox hare\n2. Owl crow jay\n\nThe old hen ran home late.\n\n: Last line.',
 }
 const CHANGES = [
   ['two ', ''],
@@ -28,6 +29,7 @@ const CHANGES = [
   ['Kid lamb', 'Kid lamb\n\nNew.'],
   ['Fox hare', 'Fox\n\nhare'],
   ['Owl crow', 'Owl *crow*'],
+  ['The old hen ran home late.', 'The old hen came home late.'],
   ['Last line.', 'Last *line.*'],
 ].map(([find = '', replace = '']) => ({ id: `${find}→${replace}`, page: 'P', find, replace, reason: '' }))
 
@@ -44,6 +46,15 @@ function press(key: 'Enter' | 'Backspace' | 'Delete') {
   }
 }
 
+const HEN = '<p>The old hen ran home late.</p>'
+
+function cutHen({ state, view }: Editor): void {
+  state.doc.descendants((node, pos) => {
+    if (node.isTextblock && node.textContent.startsWith('The old hen') && view.state === state)
+      view.dispatch(state.tr.delete(pos, pos + node.nodeSize))
+  })
+}
+
 const STEPS: Record<string, (editor: Editor) => void> = {
   x: write('x'),
   space: write(' '),
@@ -51,6 +62,8 @@ const STEPS: Record<string, (editor: Editor) => void> = {
   backspace: press('Backspace'),
   delete: press('Delete'),
   paste: ({ view }) => view.pasteText('put.\n\nIn', new Event('paste') as ClipboardEvent),
+  cutHen,
+  pasteHen: ({ commands, state }) => commands.insertContentAt(state.selection.$head.after(1), HEN),
   pause: ({ view }) => view.dispatch(closeHistory(view.state.tr)),
   undo: ({ commands }) => commands.undo(),
   redo: ({ commands }) => commands.redo(),
