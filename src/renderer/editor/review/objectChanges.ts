@@ -62,14 +62,12 @@ export function keepingObjects(edits: Edit[], base: Node, returned: Node, made: 
   const isLost = (key: string) => count(has, key) < Math.min(count(was, key), count(now, key))
   const holders = textBlocksOf(base).filter(({ node }) => heldBy(node).some(isLost))
   if (holders.length === 0) return edits
-  const lines = new Set(holders.map(({ text }) => text.trim()))
-  // The line breaks of a verse that goes elsewhere go with its words.
-  const verses = new Set(
-    holders.flatMap(({ node, text }) => (node.children.some((child) => is(child, 'hardBreak')) ? text.trim() : [])),
-  )
+  const paragraphs = new Map(holders.map(({ text, node }) => [text.trim(), node]))
   return edits.flatMap((edit) => {
-    const held = linesOf(edit.find).filter((line) => lines.has(line))
-    if (edit.comment || held.length === 0 || (!edit.replace && held.some((line) => verses.has(line)))) return edit
+    const held = linesOf(edit.find).flatMap((line) => paragraphs.get(line) ?? [])
+    // The line breaks of a verse that goes elsewhere go with its words.
+    const isVerse = held.some(({ children }) => children.some((child) => is(child, 'hardBreak')))
+    if (edit.comment || held.length === 0 || (isVerse && !edit.replace)) return edit
     const replace = withOldObjects(edit)
     return replace === edit.find ? [] : { ...edit, replace }
   })
