@@ -17,15 +17,9 @@ import { type StructureInput, structureChangesFromCopy } from '../../../shared/r
 import { linesBrought } from '../../../shared/reviews/suggestionEdits'
 import { capitalized, compact, groupBy, onlyTrue } from '../../../shared/values'
 import { spreadDesignBlock } from '../pageSpread'
+import { formattingChange, mayLoseMore } from './formattingChange'
 import type { CutPage } from './movedWords'
-import {
-  formattingChange,
-  keepingObjects,
-  lacksObjects,
-  mayLoseMore,
-  objectChanges,
-  strayObjects,
-} from './objectChanges'
+import { keepingObjects, lacksObjects, objectChanges, strayObjects } from './objectChanges'
 import { pageParagraphs, pageReader, type ReadPage, type ReadPages, struckTexts } from './pageParagraphs'
 import { type Pages, pairPages, SAME_PAGE } from './pairedPages'
 import { acceptInDoc } from './placing'

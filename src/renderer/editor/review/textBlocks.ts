@@ -20,6 +20,11 @@ export function textWithObjects(block: Node): string {
   return block.type.spec.code ? text.replaceAll('\n', OBJECT) : text
 }
 
+/** As they read on the page, where a picture or a footnote's mark parts no word. */
+export function wordsAmong(nodes: readonly Node[]): string {
+  return nodes.map((node) => node.text ?? (is(node, 'hardBreak') ? ' ' : '')).join('')
+}
+
 /** The text blocks that the range touches, in order. */
 export function textBlocksOf(doc: Node, from = 0, to = doc.content.size): PageBlock[] {
   const blocks: PageBlock[] = []

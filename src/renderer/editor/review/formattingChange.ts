@@ -1,0 +1,70 @@
+// A review carries no formatting. Where the editor has changed it, the author is told.
+
+import type { Node } from '@tiptap/pm/model'
+import { quote } from '../../../shared/reviews/byHand'
+import { OBJECT, type TextBlock } from '../../../shared/reviews/locate'
+import { isWordless } from '../../../shared/reviews/pageEdits'
+import { groupBy, listText, plainCountText } from '../../../shared/values'
+import { findNode, is } from '../model/nodeQueries'
+import { isStruck } from './pageParagraphs'
+import { LETTER, textBlocksOf, wordsAmong } from './textBlocks'
+
+/** Whether the pages have more than plain words: objects, or formatted words that are new. */
+export function mayLoseMore(base: Node, returned: Node): boolean {
+  const isMore = (node: Node) => (node.isInline && !node.isText) || !!node.type.spec.code
+  const known = formattedWords(base)
+  return (
+    [base, returned].some((doc) => findNode(doc, isMore)) ||
+    [...formattedWords(returned)].some((words) => !known.has(words))
+  )
+}
+
+function formattedWords(doc: Node): Set<string> {
+  const words = new Set<string>()
+  doc.descendants((node) => {
+    if (is(node, 'heading')) words.add(`heading ${node.textContent}`)
+    for (const { type } of node.marks) words.add(`${type.name} ${node.text}`)
+  })
+  return words
+}
+
+/** More would not go into one sentence. */
+const MOST_NAMED = 20
+
+/** What was struck through counts as cut. */
+export function formattingChange(page: string, made: Node, returned: Node, sender: string): string[] {
+  const blocks = textBlocksOf(returned)
+  const wordsOf = blocks.some(({ text }) => text.includes(OBJECT)) ? lettersOf : ({ text }: TextBlock) => text
+  const standing = groupBy(textBlocksOf(made), wordsOf)
+  const changed = blocks.flatMap((block) => {
+    const { node, holder, text } = block
+    const before = standing.get(wordsOf(block)) ?? []
+    const isAsBefore = before.some((old) => looksAs(old.node, node) && old.holder?.type === holder?.type)
+    return isWordless(text) || node.children.some(isStruck) || isAsBefore ? [] : before.slice(0, 1)
+  })
+  const named = changed.slice(0, MOST_NAMED).map(({ node }) => quote(wordsAmong(node.children), 60))
+  const more = changed.length - named.length
+  const paragraphs = listText(more > 0 ? [...named, plainCountText(more, 'other paragraph')] : named)
+  return paragraphs
+    ? [
+        `On “${page}”, the formatting of ${paragraphs} was changed too (bold, italics, headings or layout). Ask ${sender} what they had in mind.`,
+      ]
+    : []
+}
+
+/** Where the editor has a new object, `made` has a space or nothing. */
+function lettersOf({ text }: TextBlock): string {
+  return text.replace(/[\s\ufffc]+/g, '')
+}
+
+/** For blocks with the same words. What became of the pictures among them, and what else is new, is told otherwise. */
+function looksAs(block: Node, other: Node): boolean {
+  if (block.eq(other)) return true
+  const isThere = (child: Node) => child.isText || is(child, 'image') || other.children.some((each) => each.eq(child))
+  return block.sameMarkup(other) && block.children.every(isThere) && markedLetters(block) === markedLetters(other)
+}
+
+function markedLetters({ children }: Node): string {
+  const marked = ({ text = '', marks }: Node) => text.match(LETTER)?.map((letter) => letter + JSON.stringify(marks))
+  return children.flatMap(marked).join('')
+}
