@@ -58,6 +58,13 @@ test.each([
     'One.|He ran.',
   ],
   [
+    'a cut word whose first part begins her paragraph, too',
+    'A well-known, well-liked man.',
+    'A well-liked man.',
+    'A well-known,|well-liked man.',
+    'A|well-liked man.',
+  ],
+  [
     'a sentence behind a last word that she has changed',
     'He sat. He ran.',
     'He sat. He ran. So.',

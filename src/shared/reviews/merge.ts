@@ -50,7 +50,10 @@ function heirsOf(before: readonly string[], after: readonly string[]): number[] 
       const [was, now] = [a, b].map((atoms) => atoms.map(({ key }) => key)) as [string[], string[]]
       const startsSentence = (keys: readonly string[], index: number) =>
         (keys === was ? a : b)[index]?.first === true || endsSentence(keys[index - 1] ?? '')
-      for (const [i, j] of leavingSentences(lcsPairs(was, now), was, now, startsSentence)) found[i] = at + j
+      // "Well-known, well-liked" has lost its first word, or "known, well-".
+      const startsWord = (keys: readonly string[], index: number) => (keys === was ? a : b)[index]?.lead !== ''
+      const pairs = leavingSentences(lcsPairs(was, now), was, now, startsWord)
+      for (const [i, j] of leavingSentences(pairs, was, now, startsSentence)) found[i] = at + j
     }
     // A word by itself may be there by chance, unless both have it once.
     const isOnce = (atoms: Atom[], { key }: Atom) => atoms.filter((other) => other.key === key).length === 1
