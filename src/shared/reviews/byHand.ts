@@ -38,6 +38,13 @@ export function placeWithin(text: string, start: string): string {
   return end ? `after “${end}”` : `before ${quote(text, 60)}`
 }
 
+/** Where a text begins to differ from another. */
+export function placeOfChange(text: string, other: string): string {
+  let at = 0
+  while (at < text.length && text[at] === other[at]) at++
+  return placeWithin(text, text.slice(0, at))
+}
+
 /** With what tells it from others: its file, and its caption or description. */
 export function pictureSaid(...names: (string | null | undefined)[]): string {
   const said = names.filter(Boolean).join(': ')
@@ -56,10 +63,13 @@ export function halfMoveSaid(page: string, { find, replace }: Change, sender: st
   return saidWhole(`${from}, and left here`, plainLine(replace), `On “${page}”, this goes on`)
 }
 
+/** What stands among a paragraph's words as an `OBJECT`, which does not tell what it is. */
+export const NAMELESS_OBJECT = 'a line break, a field, a footnote’s mark or a picture'
+
 const PUT_IN = 'Put it in yourself if you want it.'
 
 export const tellsOfNewObject = (sentence: string) => sentence.endsWith(PUT_IN)
 
 export function newObjectSentence(page: string, where: string, sender = YOUR_EDITOR): string {
-  return `On “${page}”, ${where}, ${sender} added a line break, a field, a footnote’s mark or a picture. ${PUT_IN}`
+  return `On “${page}”, ${where}, ${sender} added ${NAMELESS_OBJECT}. ${PUT_IN}`
 }

@@ -17,6 +17,12 @@ test.each([
     ' last”',
   ],
   ['a short change', 'A cat.', 'A dog.', '**P**: “A cat.” → “A dog.”'],
+  ['spaces', 'He  ran. He fell.', 'He ran. He fell.', '**P**: the spaces changed after “He”\n'],
+  ['late spaces', LONG.replace('w90', ' w90'), LONG, '**P**: the spaces changed after “…w80 w81', ' w89”\n'],
+  ['a joined line', 'Wind,\ufffcrain.', 'Wind, rain.', '**P**: a line break, a field, ', ' taken out after “Wind,”\n'],
+  ['a field cut with a word', 'By \ufffc and us.', 'By us.', '“By and us.” → “By us.”; a line break, a field'],
+  ['a field that became words', '\ufffc', 'Tides', '**P**: a line break, a field, ', 'picture → “Tides”\n'],
+  ['a cut field', '\ufffc', '', '**P**: cut a line break, a field'],
 ])('tells of %s', (_, find, replace, ...expected) => {
   const letter = letterPageText(cleanReview({ format: 1, edits: [{ page: 'P', find, replace }] }))
   for (const part of expected) expect(letter).toContain(part)

@@ -6,8 +6,9 @@ import { dayString } from '../days'
 import { FROM_EDITOR } from '../exchange/reviewCopy'
 import { clipText, piecesOf, plainCountText, squeeze } from '../values'
 import { structureSaid } from './arrangement'
-import { LONGEST_QUOTE, plainLine } from './byHand'
+import { LONGEST_QUOTE, NAMELESS_OBJECT, placeOfChange, plainLine } from './byHand'
 import type { OpenedReview } from './conversation'
+import { OBJECT } from './locate'
 import { isChange, type RenamedPage, type Review, type ReviewPage, type SuggestedEdit } from './review'
 import { BREAK } from './suggestionEdits'
 import { wordDiff } from './wordDiff'
@@ -39,12 +40,11 @@ const SHORT_QUOTE = 120
 /** How much of the unchanged words is shown on each side of a change. */
 const CONTEXT = 40
 
-function flat(text: string): string {
-  return plainLine(text.replace(BREAK, ' ¶ '))
-}
+const withBreaks = (text: string) => text.replace(BREAK, ' ¶ ')
 
 function quote(text: string): string {
-  return `“${clipText(flat(text), SHORT_QUOTE)}”`
+  const words = plainLine(withBreaks(text))
+  return words ? `“${clipText(words, SHORT_QUOTE)}”` : NAMELESS_OBJECT
 }
 
 /** The new words may be nowhere else, so they are quoted to the end. */
@@ -54,12 +54,17 @@ function wholeQuote(text: string): string {
     .join(' ')
 }
 
+interface Difference {
+  was: string
+  now: string
+}
+
 /** Of a long passage, only the words near each difference. */
-function differences(was: string, now: string): { was: string; now: string }[] {
-  if (Math.max(was.length, now.length) <= SHORT_QUOTE) return [{ was, now }]
-  const found: { was: string; now: string }[] = []
+function differences(was: string, now: string): Difference[] {
+  if (was === now || Math.max(was.length, now.length) <= SHORT_QUOTE) return [{ was, now }]
+  const found: Difference[] = []
   let lead = ''
-  let current: { was: string; now: string } | undefined
+  let current: Difference | undefined
   for (const { type, text } of wordDiff(was, now)) {
     if (type === 'same') {
       const isShort = text.length <= 2 * CONTEXT
@@ -82,10 +87,20 @@ function differences(was: string, now: string): { was: string; now: string }[] {
 }
 
 function changeSaid({ find, replace }: SuggestedEdit): string {
-  if (!replace.trim()) return `cut ${quote(find)}`
-  return differences(flat(find), flat(replace))
-    .map(({ was, now }) => `${quote(was)} → ${wholeQuote(now)}`)
-    .join('; ')
+  if (!plainLine(replace)) return `cut ${quote(find)}`
+  return differences(withBreaks(find), withBreaks(replace)).map(differenceSaid).join('; ')
+}
+
+/** What quotes do not show is told in words. */
+function differenceSaid({ was, now }: Difference): string {
+  const objectsIn = (text: string) => text.split(OBJECT).length
+  const [before, after] = [plainLine(was), plainLine(now)]
+  const where = placeOfChange(was, now)
+  const said = [
+    before !== after && `${quote(was)} → ${wholeQuote(after)}`,
+    before && objectsIn(was) > objectsIn(now) && `${NAMELESS_OBJECT} taken out ${where}`,
+  ]
+  return said.filter(Boolean).join('; ') || `the spaces changed ${where}`
 }
 
 function asQuote(text: string): string {
@@ -96,7 +111,7 @@ function asQuote(text: string): string {
 function breakOnly({ find, replace }: SuggestedEdit): string | undefined {
   const putIn = replace.includes('\n')
   if (squeeze(find) !== squeeze(replace) || putIn === find.includes('\n')) return undefined
-  const words = squeeze((putIn ? replace : find).trim().split('\n')[0] ?? '')
+  const words = plainLine((putIn ? replace : find).trim().split('\n')[0] ?? '')
   const end = words.length > 70 ? `…${words.slice(-70).trimStart()}` : words
   return `a paragraph break ${putIn ? 'put in' : 'taken out'} after “${end}”`
 }

@@ -1,7 +1,7 @@
 // Turns the difference between a page as it was sent and as the editor left it into suggested edits.
 
 import { PARAGRAPH_BREAK, type Span } from './align'
-import { halfMoveSaid, newObjectSentence, placeAfter, placeWithin, plainLine, saidWhole, YOUR_EDITOR } from './byHand'
+import { halfMoveSaid, newObjectSentence, placeAfter, placeOfChange, plainLine, saidWhole, YOUR_EDITOR } from './byHand'
 import { editSpans, FIT } from './editSpans'
 import { wouldBePlaced, wouldBeRepeated } from './findEdit'
 import { LONG_PARAGRAPH, OBJECT, type TextBlock, timesWritten } from './locate'
@@ -194,10 +194,7 @@ function placeOfNewObject(steps: readonly Step[], was: PageParagraph[], now: Pag
       .join(PARAGRAPH_BREAK)
   const wanted = textOf(now, steps[0]?.came, steps.at(-1)?.came)
   const made = withoutNewObjects(textOf(was, steps[0]?.gone, steps.at(-1)?.gone), wanted)
-  if (made === wanted) return undefined
-  let at = 0
-  while (wanted[at] === made[at]) at++
-  return placeWithin(wanted, wanted.slice(0, at))
+  return made === wanted ? undefined : placeOfChange(wanted, made)
 }
 
 /** The paragraphs as the text blocks of a page that holds nothing else. */

@@ -4,7 +4,14 @@
 import type { Node } from '@tiptap/pm/model'
 import { CAPTION_LINE_BREAK, parseIllustration } from '../../../shared/book/text/illustrations'
 import { alignedStretches } from '../../../shared/reviews/align'
-import { LONGEST_QUOTE, pictureSaid, placeAfter, placeWithin, quote } from '../../../shared/reviews/byHand'
+import {
+  LONGEST_QUOTE,
+  NAMELESS_OBJECT,
+  pictureSaid,
+  placeAfter,
+  placeWithin,
+  quote,
+} from '../../../shared/reviews/byHand'
 import { isWordless } from '../../../shared/reviews/pageEdits'
 import type { ReviewDraft } from '../../../shared/reviews/review'
 import { linesOf, withOldObjects } from '../../../shared/reviews/suggestionEdits'
@@ -105,7 +112,7 @@ export function strayObjects(page: string, base: Node, returned: Node, made: Nod
     const there = standing.get(spelled(node)) ?? []
     const isRight = there.length === 0 || there.some((other) => withObjects(other) === withObjects(block))
     if (note || isWordless(text) || isRight) return []
-    return `On “${page}”, a line break, a field, a footnote’s mark or a picture in ${quote(wordsAmong(node.children))} is not where ${sender} has it. Put it right yourself.`
+    return `On “${page}”, ${NAMELESS_OBJECT} in ${quote(wordsAmong(node.children))} is not where ${sender} has it. Put it right yourself.`
   })
 }
 
