@@ -1,5 +1,6 @@
 import { hasPage } from '../../shared/book/project'
 import { changesFrom } from '../../shared/exchange/reviewCopy'
+import { countsSaid } from '../../shared/reviews/conversation'
 import { countText } from '../../shared/values'
 import { Button } from '../design/Button'
 import type { Root } from '../root/store'
@@ -33,9 +34,7 @@ export function ReviewCard() {
   const gone = unplaced.length
   const isPageGone = unplaced.some(({ file }) => !file || !hasPage(project, file))
   const counts = [
-    countText(changes.length, 'change'),
-    remarks > 0 && countText(remarks, 'remark'),
-    highlights > 0 && countText(highlights, 'highlight'),
+    ...countsSaid({ changes: changes.length, remarks, highlights }),
     newPages > 0 && countText(newPages, 'new page'),
     byHand.length > 0 && `${byHand.length} to do by hand (in the letter)`,
   ]

@@ -16,9 +16,11 @@ test.each<[string, (EditOutcome | undefined)[], string]>([
   const review = {
     editor: 'Hugh',
     version: 1,
-    summary: { changes: 2, remarks: 0, pages: 1, newPages: 0 },
+    summary: { changes: 2, remarks: 0, highlights: 3, pages: 1, newPages: 0 },
     byHand: [],
     edits: outcomes.map((outcome) => ({ page: 'P', find: 'a', replace: 'b', outcome })),
   } as unknown as OpenedReview
-  expect(arrivalSays(review, { bold: false, notes: 1, byHandPages: 0 })).toContain(`on 1 page${says}`)
+  expect(arrivalSays(review, { bold: false, notes: 1, byHandPages: 0 })).toContain(
+    `: 2 changes and 3 highlights on 1 page${says}`,
+  )
 })

@@ -1,9 +1,9 @@
 // What the author is told when a review has come in.
 
 import { signerName } from '../../shared/ai/aiApps'
-import type { OpenedReview } from '../../shared/reviews/conversation'
+import { countsSaid, type OpenedReview } from '../../shared/reviews/conversation'
 import { isChange } from '../../shared/reviews/review'
-import { countText } from '../../shared/values'
+import { countText, listText } from '../../shared/values'
 import { forPlatform } from '../design/platform'
 import { letterPlace } from './reviewedPages'
 
@@ -45,13 +45,12 @@ function changesSay({ edits }: OpenedReview, who: string, bold: boolean): string
 }
 
 function summarySays({ version, summary }: OpenedReview, who: string): string {
-  const { changes, remarks, pages, newPages } = summary
-  const andRemarks = remarks > 0 ? ` and ${countText(remarks, 'remark')}` : ''
+  const { pages, newPages } = summary
   const andPages =
     newPages > 0
       ? `, and ${countText(newPages, 'new page')}, now in your book where ${who} had ${newPages === 1 ? 'it' : 'them'}`
       : ''
-  return `Review of version ${version} from ${who}: ${countText(changes, 'change')}${andRemarks} on ${countText(pages, 'page')}${andPages}.`
+  return `Review of version ${version} from ${who}: ${listText(countsSaid(summary))} on ${countText(pages, 'page')}${andPages}.`
 }
 
 function byHandSays(count: number, pages: number, who: string): string {

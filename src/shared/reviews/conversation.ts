@@ -3,7 +3,7 @@
 import type { PageMove } from '../book/pages/pages'
 import type { ProjectRecord } from '../book/project'
 import type { Numbering } from '../bookStyle/chapterNumbers'
-import { asFlag, asRecord, asText, asTextList, asTime, compact, isRecord, isWhole, oneOf } from '../values'
+import { asFlag, asRecord, asText, asTextList, asTime, compact, countText, isRecord, isWhole, oneOf } from '../values'
 import { AI_EDIT_OUTCOMES, cleanEditorColor, type RenamedPage, type ReviewPage, type SuggestedEdit } from './review'
 
 /** In the records folder. */
@@ -79,12 +79,30 @@ export interface StructureProposal {
   numbering?: Numbering
 }
 
+interface ReviewSummary {
+  changes: number
+  remarks: number
+  highlights: number
+  /** How many pages those are on. */
+  pages: number
+  newPages: number
+}
+
+/** "2 changes", "1 remark", "3 highlights". The changes are counted even if there are none. */
+export function countsSaid(
+  { changes, remarks, highlights }: Pick<ReviewSummary, 'changes' | 'remarks' | 'highlights'>,
+  said = countText,
+): string[] {
+  const others = [remarks > 0 && said(remarks, 'remark'), highlights > 0 && said(highlights, 'highlight')]
+  return [said(changes, 'change'), ...others.filter((other) => other !== false)]
+}
+
 export interface OpenedReview {
   conversationId: string
   /** The conversations of earlier returns of the same copy. What is left to decide of them is in this one too. */
   earlierReturns?: string[]
   edits: SuggestedEdit[]
-  summary: { changes: number; remarks: number; pages: number; newPages: number }
+  summary: ReviewSummary
   editor: string
   version: number
   letterFile: string

@@ -4,10 +4,10 @@ import type { BookFormat } from '../book/formats'
 import { escapeClosing, escapeText } from '../book/text/markdownEscapes'
 import { dayString } from '../days'
 import { FROM_EDITOR } from '../exchange/reviewCopy'
-import { clipText, piecesOf, plainCountText, squeeze } from '../values'
+import { clipText, listText, piecesOf, plainCountText, squeeze } from '../values'
 import { structureSaid } from './arrangement'
 import { LONGEST_QUOTE, NAMELESS_OBJECT, placeOfChange, plainLine } from './byHand'
-import type { OpenedReview } from './conversation'
+import { countsSaid, type OpenedReview } from './conversation'
 import { OBJECT } from './locate'
 import { isChange, type RenamedPage, type Review, type ReviewPage, type SuggestedEdit } from './review'
 import { BREAK } from './suggestionEdits'
@@ -195,9 +195,7 @@ export function letterPageText(
   const remarks = edits.filter((edit) => edit.comment)
   const highlights = edits.filter((edit) => edit.mark)
   const counts = [
-    plainCountText(changes.length, 'change'),
-    remarks.length && plainCountText(remarks.length, 'remark'),
-    highlights.length && plainCountText(highlights.length, 'highlight'),
+    ...countsSaid(reviewSummary(review), plainCountText),
     pages.length && plainCountText(pages.length, 'new page'),
     renamed.length && `${renamed.length} renamed`,
     notPlaceable.length && `${notPlaceable.length} to do by hand`,
@@ -259,19 +257,19 @@ export function letterPageText(
 
 /** A page that is marked as added already is no new page. */
 export function reviewSummary({ edits, pages = [] }: Review): OpenedReview['summary'] {
-  const remarks = edits.filter((edit) => edit.comment).length
   return {
     changes: edits.filter(isChange).length,
-    remarks,
+    remarks: edits.filter((edit) => edit.comment).length,
+    highlights: edits.filter((edit) => edit.mark).length,
     pages: new Set(edits.map(({ page }) => page)).size,
     newPages: pages.filter((page) => !page.added).length,
   }
 }
 
 export function reviewMessage(review: Review, sentVersion: number, bold: boolean): string {
-  const { changes, remarks, pages, newPages } = reviewSummary(review)
+  const summary = reviewSummary(review)
+  const { pages, newPages } = summary
   const who = review.editor || 'your editor'
-  const what = `${plainCountText(changes, 'change')}${remarks ? ` and ${plainCountText(remarks, 'remark')}` : ''}`
   const how = bold
     ? `${WENT_IN_BOLD} for ✓ or ✕.`
     : 'Each change is shown on its page: struck-through words go, underlined words come in. Nothing in your book changes until you accept it.'
@@ -281,7 +279,7 @@ export function reviewMessage(review: Review, sentVersion: number, bold: boolean
   const [theyAre, them] = newPages === 1 ? ['It is', 'it'] : ['They are', 'them']
   return paragraphs(
     review.letter.trim(),
-    `**Review of version ${review.bookVersion}: ${what} on ${plainCountText(pages, 'page')}**, from ${who}. ${how}`,
+    `**Review of version ${review.bookVersion}: ${listText(countsSaid(summary, plainCountText))} on ${plainCountText(pages, 'page')}**, from ${who}. ${how}`,
     sentVersion > review.bookVersion &&
       `You have sent version ${sentVersion} since this one was reviewed. Where you rewrote a paragraph in the meantime, the change to it reads “No longer applies”.`,
     newPages &&
