@@ -1,13 +1,16 @@
 // Which of an AI app's changes the author will see on her pages, and what becomes of the others.
 
 import { randomUUID } from 'node:crypto'
+import { waitingInInbox } from '../core/ai/waitingInInbox'
+import { currentEditorReview } from '../core/reviews/undecided'
 import type { PageEntry } from '../shared/book/pages/pages'
+import type { ProjectRecord } from '../shared/book/project'
 import { errorText, refuse } from '../shared/errors'
 import { fixedTexts, pageBlocks } from '../shared/pageHtml/pageBlocks'
 import { findPlaces, locateFind, OBJECT, type TextBlock } from '../shared/reviews/locate'
 import { type Placement, placeEdits } from '../shared/reviews/placeEdits'
-import type { SuggestedEdit } from '../shared/reviews/review'
-import { BREAK } from '../shared/reviews/suggestionEdits'
+import { cleanReview, isChange, type SuggestedEdit } from '../shared/reviews/review'
+import { BREAK, suggestionEdits } from '../shared/reviews/suggestionEdits'
 import { asRecord, asText, cached, clipText, cutPlainText, groupsOf, onlyTrue, squeeze } from '../shared/values'
 import { quoted, sameName } from './books'
 import { findPage, listedName, pagesOf, readInside } from './pages'
@@ -122,14 +125,33 @@ function whyNotPlaced(
   return `${quotedOn(edit)} ${why}. Give more of the words around it, so that they stand there once.${kept}`
 }
 
+/** Also of the suggestions that wait for the book to be opened. */
+async function undecidedIn(book: ProjectRecord): Promise<SuggestedEdit[]> {
+  const review = await currentEditorReview(book)
+  const taken = review ? [review, ...(review.earlier ?? [])] : []
+  return [...taken, ...(await waitingInInbox(book, 'review', cleanReview))]
+    .flatMap(({ edits }) => edits)
+    .filter((edit) => isChange(edit) && !edit.outcome)
+}
+
+/** Where on the page a change takes words out or puts some in. */
+function spansOf(placement?: Placement): { from: number; to: number }[] {
+  if (placement?.status !== 'placed') return []
+  const { at, replace } = placement
+  return suggestionEdits(at.original, replace).map(({ from, to }) => ({ from: at.from + from, to: at.from + to }))
+}
+
 interface Placed {
   edits: SuggestedEdit[]
   /** For the letter: the changes of words that no suggestion can change. */
   byHand: SuggestedEdit[]
+  /** Names those of `edits` that show only once an earlier change of the same words is decided. */
+  hidden: string[]
   misses: string[]
 }
 
-export function placeChanges(changes: unknown[], call: BookCall): Placed {
+export async function placeChanges(changes: unknown[], call: BookCall): Promise<Placed> {
+  const undecided = await undecidedIn(call.book)
   const reader = pageReader(call)
   const edits: SuggestedEdit[] = []
   const misses: string[] = []
@@ -145,6 +167,7 @@ export function placeChanges(changes: unknown[], call: BookCall): Placed {
   const plainNames = new Map<string, string>()
   const unplaced = new Map<SuggestedEdit, string>()
   const byHand = new Set<SuggestedEdit>()
+  const hidden = new Set<string>()
   for (const ofPage of groupsOf(edits, ({ page }) => page)) {
     const listed = ofPage[0].page
     const page = findPage(call.book, listed, call.withPrivate)
@@ -158,11 +181,21 @@ export function placeChanges(changes: unknown[], call: BookCall): Placed {
       const why = whyNotPlaced(edit, placements.get(edit) ?? locateFind(words, edit.find), words)
       if (why) unplaced.set(edit, why)
     }
+    // The window marks only one change of the same words at a time.
+    const earlier = undecided.filter((edit) => (edit.file ? edit.file === page.file : edit.page === page.name))
+    const taken = placeEdits(words, earlier).flatMap(spansOf)
+    for (const edit of changed) {
+      const own = spansOf(placements.get(edit))
+      const isTaken = own.some((one) => taken.some((other) => one.from <= other.to && other.from <= one.to))
+      if (isTaken) hidden.add(quotedOn(edit))
+      taken.push(...own)
+    }
   }
   const named = (edit: SuggestedEdit) => ({ ...edit, page: plainNames.get(edit.page) ?? edit.page })
   return {
     edits: edits.filter((edit) => !byHand.has(edit) && (edit.comment || !unplaced.has(edit))).map(named),
     byHand: [...byHand].map(named),
+    hidden: [...hidden],
     misses: [...misses, ...new Set(unplaced.values())],
   }
 }

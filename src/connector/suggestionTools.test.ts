@@ -5,8 +5,12 @@ import { grant, testConnector } from '../../test/support/connector'
 import { type BookFiles, houseCopy, translationOf, writeBooks } from '../../test/support/shelvedBooks'
 import { tempFolder, writeFiles } from '../../test/support/tempFolder'
 import type { ConnectorPrefs } from '../core/ai/connectorFile'
+import { loadProject } from '../core/book/loadProject'
+import { recordEditOutcomes } from '../core/reviews/conversations'
+import { openEditorReview } from '../core/reviews/openReview'
 import { fileStampNow, INBOX } from '../shared/ai/inbox'
 import { NEW_BOOK_FOLDERS } from '../shared/book/folders'
+import { cleanReview } from '../shared/reviews/review'
 
 const PAGE = '# Low Water\n\nThe **tide** came ***very*** late.\n\nNobody saw it.'
 const CHANGE = { page: 'one', find: 'Nobody', replace: 'No one', reason: 'Softer' }
@@ -130,6 +134,28 @@ test('a change that the page has already is no change for the author to find', a
   const { suggest } = await shelved()
   const made = suggest({ ...CHANGE, find: 'tide', replace: 'tide came very late' })
   await expect(made).rejects.toThrow('the new words are on the page already.')
+})
+
+test('the AI app is told which changes are hidden behind undecided ones of the same words', async () => {
+  const { book, suggest } = await shelved()
+  const edits = [
+    { page: 'One', find: 'The tide came', replace: 'The flood came' },
+    { page: 'One', find: 'very late', replace: 'too late' },
+  ]
+  const review = await openEditorReview(await loadProject(book), cleanReview({ format: 1, edits }))
+  await recordEditOutcomes(book, review.conversationId, { [review.edits[1]!.id]: 'rejected' })
+  expect(await suggest(CHANGE)).not.toContain('\n')
+  const answer = await suggest(
+    { ...CHANGE, find: 'tide', replace: 'sea' },
+    { ...CHANGE, find: 'came very', replace: 'came so' },
+    { ...CHANGE, replace: 'None' },
+  )
+  expect(answer.split('\n').slice(1)).toEqual([
+    '',
+    expect.stringMatching(/^2 will be shown only after an earlier change of the same words is decided/),
+    'One: “tide”',
+    'One: “Nobody”',
+  ])
 })
 
 test('in a classic book, underscores are words', async () => {

@@ -87,6 +87,10 @@ function editsSent({ house }: ProjectRecord, edits: SuggestedEdit[]): string {
   return `${sent} None of the book’s words have changed: the author sees them in Folvane on their pages (at once if the book is open, otherwise when they open it), and decides.${aboutRemarks}`
 }
 
+function counted(changes: string[], what: string): string[] {
+  return changes.length > 0 ? ['', `${changes.length} ${what}:`, ...changes] : []
+}
+
 async function suggest(call: BookCall): Promise<string> {
   const { book, books, args, client, now } = call
   if (book.house && !book.house.held.text) refuse(HOUSE_TEXT_NOT_HELD)
@@ -94,7 +98,7 @@ async function suggest(call: BookCall): Promise<string> {
   const most = books.prefs.editor ? MAX_EDITS_EDITOR : MAX_EDITS
   if (changes.length === 0) refuse('No changes were given.')
   if (changes.length > most) refuse(`At most ${most} changes at a time.`)
-  const { edits, byHand, misses } = placeChanges(changes, call)
+  const { edits, byHand, hidden, misses } = await placeChanges(changes, call)
   if (edits.length + byHand.length === 0) refuse(['None of the changes could be placed:', ...misses].join('\n'))
 
   await send(call, 'connector', REVIEW_EXT, {
@@ -117,7 +121,11 @@ async function suggest(call: BookCall): Promise<string> {
     edits.length > 0 && editsSent(book, edits),
     byHand.length > 0 &&
       `Sent in the letter alone, for the author to do by hand: ${byHand.length}. Captions, footnotes and other words that Folvane keeps as they are written take no suggestions.`,
-    ...(misses.length > 0 ? ['', `${misses.length} could not be placed:`, ...misses] : []),
+    ...counted(
+      hidden,
+      'will be shown only after an earlier change of the same words is decided, if those still stand then',
+    ),
+    ...counted(misses, 'could not be placed'),
   ]
     .filter((line) => line !== false)
     .join('\n')

@@ -7,7 +7,6 @@ import {
   type DetailsValues,
   MAX_COVER_WORDS,
 } from '../../shared/ai/detailsSuggestion'
-import { INBOX, inboxKindOf } from '../../shared/ai/inbox'
 import { MAX_LENGTHS, metaWithDefaults } from '../../shared/book/details/cleanMeta'
 import type { ProjectRecord } from '../../shared/book/project'
 import { shelfOf } from '../../shared/book/shelves'
@@ -16,17 +15,14 @@ import { boxTexts, coverWords, withNewerWords } from '../../shared/cover/words'
 import { translatedDetailsOf } from '../../shared/translation/original'
 import { asRecord, asTextList } from '../../shared/values'
 import { readDetails } from '../ai/keptDetails'
+import { waitingInInbox } from '../ai/waitingInInbox'
 import { ownDir, peekRecord } from '../book/recordsFolder'
 import { updateBookJson } from '../book/settings/bookJsonFile'
 import { readOriginal } from '../book/translationOriginal'
 import { changeDesign, loadDesign } from '../cover/coverFile'
-import { namesIn } from '../files/freeName'
-import { readPlainFile } from '../files/readPlainFile'
-import { parseRecord, recordStore } from '../files/recordStore'
+import { recordStore } from '../files/recordStore'
 
 const UNCHANGED_FILE = 'translation-unchanged.json'
-const MAX_WAITING_FILES = 50
-const MAX_WAITING_BYTES = 1024 ** 2
 
 /**
  * What an AI app sent back as it was, like a page that only says "Paris". It counts as translated, or it would be
@@ -59,15 +55,9 @@ export async function coverWordsOfBook(book: ProjectRecord): Promise<CoverWords>
 
 /** Those that the author has not decided on yet, taken in or still in the inbox. */
 async function waitingProposals(book: ProjectRecord): Promise<DetailsSuggestion[]> {
-  const inbox = join(book.folder, INBOX)
-  const names = (await namesIn(inbox).catch(() => [])).filter((name) => inboxKindOf(name) === 'details')
-  const read = (name: string) =>
-    readPlainFile(join(inbox, name), MAX_WAITING_BYTES).then(
-      (bytes) => cleanDetailsSuggestion(parseRecord(bytes), true),
-      () => null,
-    )
-  const all = await Promise.all([readDetails(book), ...names.slice(0, MAX_WAITING_FILES).map(read)])
-  return all.filter((suggestion) => suggestion !== null)
+  const kept = await readDetails(book)
+  const waiting = await waitingInInbox(book, 'details', (stored) => cleanDetailsSuggestion(stored, true))
+  return kept ? [kept, ...waiting] : waiting
 }
 
 const same = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other)
