@@ -4,16 +4,15 @@
 import { Mark, type Node, type ResolvedPos } from '@tiptap/pm/model'
 import { Transform } from '@tiptap/pm/transform'
 import { PARAGRAPH_BREAK } from '../../../shared/reviews/align'
-import { commonEnds } from '../../../shared/reviews/lcs'
 import { OBJECT } from '../../../shared/reviews/locate'
 import type { SuggestedEdit } from '../../../shared/reviews/review'
 import { isSceneBreak, suggestionEdits, type TextEdit } from '../../../shared/reviews/suggestionEdits'
 import { cached, groupBy } from '../../../shared/values'
-import { isWrapMark } from '../model/foreignMarkdown'
 import { is, isEmptyTextblock } from '../model/nodeQueries'
 import { type CutPage, type MovedWords, movedWords } from './movedWords'
 import { addParagraphs, holderOf, type NewParagraph, splitBlock } from './newParagraphs'
 import { applyParagraphStyle } from './paragraphStyles'
+import { inheritedMarks, partByPart } from './replacedWords'
 import { LETTER, wordBlocksOf } from './textBlocks'
 
 export interface SuggestionItem extends Pick<SuggestedEdit, 'id' | 'reason' | 'by' | 'color' | 'style'> {
@@ -73,35 +72,6 @@ export function editsAt(doc: Node, place: Pick<SuggestionItem, 'from' | 'to' | '
 /** Its changes, with positions in the document. */
 function changesOf({ from, edits }: SuggestionItem): TextEdit[] {
   return edits.flatMap(partByPart).map((edit) => ({ ...edit, from: from + edit.from, to: from + edit.to }))
-}
-
-/** More words may have come from elsewhere, with a look of their own. */
-const MOST_WORDS = 3
-const PARTS = /\s+|[\p{L}\p{N}\p{M}]+|./gsu
-
-/**
- * Of a few words that others replace one by one, each has its own look, as has a quotation mark beside italics. So have words
- * of which only the apostrophe is another, and what has come beside them.
- */
-function partByPart(edit: TextEdit): TextEdit[] {
-  const [gone, insert] = [edit.gone.match(PARTS) ?? [], edit.insert.match(PARTS) ?? []]
-  if ((edit.gone + edit.insert).includes('\n') || edit.gone.split(' ').length > MOST_WORDS) return [edit]
-  const kindOf = (part = '') => (/^[\p{L}\p{N}\p{M}]/u.test(part) ? 'word' : part.trim() ? 'sign' : part)
-  const isAlike = gone.length === insert.length && gone.every((part, k) => kindOf(part) === kindOf(insert[k]))
-  const straight = (parts: string[]) => parts.map((part) => part.replace(/^['’‘"“”]$/, "'"))
-  const { head, tail } = isAlike ? { head: gone.length, tail: 0 } : commonEnds(straight(gone), straight(insert))
-  const [goneTo, insertTo] = [gone.length - tail, insert.length - tail]
-  const pairs = [
-    ...gone.slice(0, head).map((part, k) => [part, insert[k]]),
-    [gone.slice(head, goneTo).join(''), insert.slice(head, insertTo).join('')],
-    ...gone.slice(goneTo).map((part, k) => [part, insert[insertTo + k]]),
-  ]
-  let to = edit.from
-  return pairs.flatMap(([part = '', now = '']) => {
-    const from = to
-    to += part.length
-    return part === now ? [] : { from, to, gone: part, insert: now }
-  })
 }
 
 /** Whether two suggestions change the same words. Those that only share a paragraph do not. */
@@ -244,19 +214,6 @@ function applyAcrossBlocks(tr: Transform, edit: ResolvedEdit): void {
     if (nothingBefore && edit.blank) removeBlock(tr, tr.doc.resolve(from))
     else tr.replaceWith(from, $from.end(), [...first, ...rest])
   }
-}
-
-/** The marks common to all replaced words, or to both neighbours of an insertion, so that italics do not spread. */
-function inheritedMarks($from: ResolvedPos, $to: ResolvedPos): readonly Mark[] {
-  const end = $from.sameParent($to) ? $to.parentOffset : undefined
-  const replaced = $from.parent.content.cut($from.parentOffset, end).content.filter(({ text }) => text?.trim())
-  const sources = replaced.length > 0 ? replaced : [$from.nodeBefore, $to.nodeAfter].flatMap((node) => node ?? [])
-  const atEdge = replaced.length === 0 && sources.length === 1
-  return (sources[0]?.marks ?? Mark.none).filter(
-    (mark) =>
-      !isWrapMark(mark) &&
-      (atEdge ? $from.parent.children : sources).every((node) => !node.isText || mark.isInSet(node.marks)),
-  )
 }
 
 /** Bold leaves out the white space at both ends. */

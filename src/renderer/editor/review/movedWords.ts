@@ -4,10 +4,13 @@
 import type { Mark, Node, ResolvedPos, Schema } from '@tiptap/pm/model'
 import { OBJECT } from '../../../shared/reviews/locate'
 import { phrasesIn, phrasesOf, wordsIn } from '../../../shared/reviews/moves'
-import { asWords, isSceneBreak } from '../../../shared/reviews/suggestionEdits'
-import { wordDiff } from '../../../shared/reviews/wordDiff'
+import { asWords, isSceneBreak, suggestionEdits } from '../../../shared/reviews/suggestionEdits'
 import { is } from '../model/nodeQueries'
-import { LETTER, textWithObjects, wordBlocksOf } from './textBlocks'
+import { inheritedMarks, partByPart } from './replacedWords'
+import { textWithObjects, wordBlocksOf } from './textBlocks'
+
+/** An object that does not go along. */
+const STAYING = '\0'
 
 interface Range {
   from: number
@@ -15,7 +18,7 @@ interface Range {
 }
 
 export interface MovedWords {
-  /** The content for words that are put in, if they come from elsewhere with more than text. New ones get `marks`. */
+  /** The content for words that are put in, if they come from elsewhere with more than text. New ones beside them get `marks`. */
   contentFor(words: string, marks: readonly Mark[]): Node[] | undefined
   /** In the line from which words that are put in come, or in any scene break like this one. */
   lineOf(words: string): ResolvedPos | undefined
@@ -69,8 +72,7 @@ function phrasesCut(text: string, { from, to }: Range): string[] {
 
 /** Those that have a cut word: some words of a moved line may seem to stay, as new ones in its place are the same. */
 function phrasesAround(text: string, { from, to }: Range): Set<string> {
-  const start = Math.max(0, from)
-  const [before, cut, after] = [text.slice(0, start), text.slice(start, to), text.slice(to)].map(wordsIn)
+  const [before, cut, after] = [text.slice(0, from), text.slice(from, to), text.slice(to)].map(wordsIn)
   return phrasesIn([...(before?.slice(-2) ?? []), ...(cut ?? []), ...(after?.slice(0, 2) ?? [])])
 }
 
@@ -114,68 +116,49 @@ function formattedSources({ doc, cuts }: CutPage, staying = (_: Node): number[] 
       if (node.children.every((child) => child.isText && child.marks.length === 0)) continue
       const source = sources.get(node) ?? { paragraph: node, cuts: [], taken: new Set(staying(node)) }
       sources.set(node, source)
-      const cut = { from: from - pos, to: to - pos }
+      const cut = { from: Math.max(0, from - pos), to: Math.min(text.length, to - pos) }
       source.cuts.push(cut)
       for (const phrase of [...phrasesAround(text, cut), ...phrasesCut(text, cut)]) byPhrase.push([phrase, source])
     }
   return byPhrase
 }
 
-/** The editor may have corrected what he moved. An object goes with the word or sign that it touches. */
+/** The editor may have corrected what he moved. */
 function inNewWords({ paragraph, cuts, taken }: Source, words: string): (string | Node)[] {
-  const text = textWithObjects(paragraph)
-  const letters = [...text.matchAll(LETTER)].map(({ index }) => index)
-  const isCut = (offset: number) => cuts.some(({ from, to }) => from <= offset && offset < to)
-  const canGo = (offset: number) => text[offset] === OBJECT && !taken.has(offset) && isCut(offset)
-  // At either end, the line was the old paragraph's.
-  const goesAlong = (offset: number) => canGo(offset) && !is(paragraph.nodeAt(offset) as Node, 'hardBreak')
+  // Words or signs like these may stay behind.
+  const isMoved = (from: number, to: number) => cuts.some((cut) => cut.from < to && from < cut.to)
+  const text = textWithObjects(paragraph).replaceAll(OBJECT, (object, offset) =>
+    isMoved(offset, offset + 1) && !taken.has(offset) ? object : STAYING,
+  )
   const content: (string | Node)[] = []
-  const add = (plain = '') => plain && content.push(plain)
-  function take(from: number, to: number) {
-    for (const offset of objectsIn(text, from, to)) taken.add(offset)
-    content.push(...paragraph.cut(from, to).children)
+  let at = 0
+  function keepTo(end: number) {
+    for (let offset = at; offset < end; offset++) if (text[offset] === OBJECT) taken.add(offset)
+    content.push(...(isMoved(at, end) ? paragraph.cut(at, end).children : [text.slice(at, end)]))
   }
-
-  let passed = 0
-  /** Behind a word or sign that gives way to another. */
-  let behind: [number, number] = [0, 0]
-  for (const { type, text: part } of wordDiff(asWords(text), words)) {
-    const [lead = '', first = ''] = /^(\s*)(\S*)/.exec(part)?.slice(1) ?? []
-    if (type === 'ins') {
-      add(lead + first)
-      take(...behind)
-      add(part.slice(lead.length + first.length))
-      behind = [0, 0]
-      continue
-    }
-    const before = (letters[passed - 1] ?? -1) + 1
-    const start = letters[passed] ?? text.length
-    passed += part.match(LETTER)?.length ?? 0
-    const end = (letters[passed - 1] ?? -1) + 1
-    let next = end
-    while (goesAlong(next)) next++
-    behind = type === 'del' && !/\s/.test(part) ? [end, next] : [0, 0]
-    if (type === 'del') continue
-    const alone = objectsIn(text, before, start).find(
-      (offset) => goesAlong(offset) && !/\S/.test(text[offset - 1] ?? ''),
-    )
-    // Before a sign, the words lack the space at which it stands.
-    const isAtSign = alone && /^\S/.test(asWords(text.slice(alone - 1, start + 1)))
-    const from = isAtSign ? alone - 1 : (alone ?? start)
-    // Words or signs like these may stay behind.
-    const isMoved = cuts.some((cut) => cut.from < next && from < cut.to)
-    if (!first || !isMoved || !objectsIn(text, start, end).every(canGo)) {
-      add(part)
-      continue
-    }
-    add(lead)
-    take(from, next)
-    add(/\s+$/.exec(part)?.[0])
+  const [lead = '', core = '', trail = ''] = words.split(/(\S.*\S|\S)/s)
+  for (const { from, to, gone, insert } of suggestionEdits(text, core).flatMap(partByPart)) {
+    const { before, put, behind } = betweenObjects(gone, insert)
+    keepTo(from + before.length)
+    const marks = inheritedMarks(paragraph.resolve(from), paragraph.resolve(to))
+    content.push(put && isMoved(from, to) ? paragraph.type.schema.text(put, marks) : put)
+    at = to - behind.length
   }
-  return content
+  keepTo(text.length)
+  // At either end, the line was the old paragraph's.
+  const isInside = (part: string | Node) => (typeof part === 'string' ? part !== '' : !is(part, 'hardBreak'))
+  const inside = content.slice(content.findIndex(isInside), content.findLastIndex(isInside) + 1)
+  return [lead, ...inside, trail].filter((part) => part !== '')
 }
 
-/** Their offsets. */
-function objectsIn(text: string, from: number, to: number): number[] {
-  return [...text.slice(from, to).matchAll(/\ufffc/g)].map(({ index }) => from + index)
+/** Objects stay at both ends of what goes: with the word or sign that they touch, or else with the next. */
+function betweenObjects(gone: string, insert: string): { before: string; put: string; behind: string } {
+  const isCut = !insert.trim() && /[^\s\ufffc]/.test(gone)
+  const [before = ''] = (isCut ? /^\ufffc+/ : /^\s*\ufffc[\s\ufffc]*/).exec(gone) ?? []
+  const atEnd = isCut ? /(?<=\s)\ufffc\s*$/ : /(?<![\s\ufffc])\s*\ufffc[\s\ufffc]*$/
+  const [behind = ''] = atEnd.exec(gone.slice(before.length)) ?? []
+  let put = before + behind && !insert.trim() ? '' : insert
+  if (/\s$/.test(before)) put = put.trimStart()
+  if (/^\s/.test(behind)) put = put.trimEnd()
+  return { before, put, behind }
 }

@@ -155,6 +155,16 @@ test.each([
     `He loved *Pilgrim's Progress*, and read *Emma* then.`,
     'He adored *Pilgrim’s Progress*, and reread *Evelina* then.',
   ],
+  [
+    'words beside and in italics, bold and a link that move',
+    `The *Swan*'s mate saw "*Emma*" **now**, by [the quay](a.md) of old.\n\nB.\n\nC.`,
+    'B.\n\nThe *Swann*’s mate saw “*Emma*” **now**; by [the key](a.md) of old.\n\nC.',
+  ],
+  [
+    'a letter in italics that moves',
+    '*My dear Nell, the old sea rose again today.*\n\nB.\n\nC.',
+    'B.\n\n*My dear Nell, the old grey sea fell again today.*\n\nC.',
+  ],
   ['words that get asterisks', 'Damn this damn sea.', 'D\\*\\*n this d\\*\\*n sea.'],
 ])('corrections of %s give the editor’s page, formatting and all', (_, base, copy) => {
   const format = 'markdown'
