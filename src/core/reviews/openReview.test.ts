@@ -247,13 +247,14 @@ test.each([
   ['a change under a name that no page has', aiReview({ page: 'My diary', find: 'Mine' })],
   ['words that are quoted wrongly', aiReview({ page: 'Ideas', find: 'Tom had buried the old letters' })],
   ['its words in the letter', aiReview({}, 'As you wrote, Tom buried the letters himself.')],
+  ['a short sentence of a day', aiReview({}, 'I see: he hit me.')],
   ['its words in a reason', aiReview({ reason: 'In June “Tom buried the letters.”' })],
   ['its words in new words', aiReview({ replace: 'text, and Tom buried the letters' })],
   ['a name that only it has', aiReview({ reason: 'Mark’s idea? I mark it.', mark: true })],
   ['its words in a remark', aiReview({ reason: 'Tom buried the letters', comment: true })],
   ['its words after which a new page comes', aiReview({}, '', [newPage('B', 'How Tom buried the letters')])],
 ])('a letter that tells of a private page by %s is private, so it never goes to an editor', async (_, review) => {
-  const own = 'Mine\n\nTom buried the letters. His uncle Mark knew, who left a mark.'
+  const own = 'Mine\n\nTom buried the letters. His uncle Mark knew, who left a mark.\n\n2 May: He hit me. I read.'
   const files = { 'Chapters/A.md': 'text of A\n\nMark my words!', 'Journal/Diary.md': own }
   const { open, project } = await sentBook(files)
   const { letterFile } = await open(review)

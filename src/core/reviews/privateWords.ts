@@ -14,17 +14,27 @@ import { pageFinder, withFiles } from './reviewedFiles'
 const PHRASE = 4
 const LEAST_TELLING = 2
 const SHORTEST_SENTENCE = 8
+/** In words. Any part of a longer one has telling words. */
+const LONGEST_SENTENCE = 12
 /** Letters without small and capital ones. Some of their languages write a sentence as one word. */
 const NO_CAPITALS = /\p{Lo}/u
 
+const BETWEEN_SENTENCES = /(?<=[.!?…。！？])|\n+/
+/** A date, behind which a diary's first sentence stands. */
+const DATE = /^.{0,20}\d.{0,20}?(?:[:–—-]|\*\*) /
+
 function phrasesOfSentences(text: string): string[] {
-  return text.split(/(?<=[.!?…。！？])|\n+/).flatMap((sentence) => {
+  const sentences = text.split(BETWEEN_SENTENCES)
+  return [...sentences, ...sentences.flatMap((sentence) => sentence.split(DATE).slice(1))].flatMap((sentence) => {
     const words = wordsIn(sentence)
     const whole = words.join(' ')
     // Headings and items of lists, such as "Loose ends", are in many texts.
     const isSentence = NO_CAPITALS.test(whole) || (words.length > 1 && /[.!?…]$/.test(sentence))
-    if (words.length <= PHRASE && isSentence && whole.length >= SHORTEST_SENTENCE) return whole
-    return [...phrasesIn(words, PHRASE)].filter((phrase) => phrase.split(' ').filter(isTelling).length >= LEAST_TELLING)
+    const isTold = isSentence && words.length <= LONGEST_SENTENCE && whole.length >= SHORTEST_SENTENCE
+    const phrases = [...phrasesIn(words, PHRASE)].filter(
+      (phrase) => phrase.split(' ').filter(isTelling).length >= LEAST_TELLING,
+    )
+    return isTold ? [whole, ...phrases] : phrases
   })
 }
 
@@ -53,7 +63,8 @@ export async function privateWordsIn(project: ProjectRecord, review: Review): Pr
   const fields = JSON.stringify({ letter, edits, pages, renamed, structure, notPlaceable })
   const said = comparable(fields.replace(/"\w+":"?|\\[nrt]/g, '\n'))
   const words = wordsIn(said)
-  const phrases = new Set([1, 2, 3, PHRASE].flatMap((length) => [...phrasesIn(words, length)]))
+  const lengths = Array.from({ length: LONGEST_SENTENCE }, (_, index) => index + 1)
+  const phrases = new Set(lengths.flatMap((length) => [...phrasesIn(words, length)]))
   // German nouns all have a capital.
   const names = /^de\b/.test(meta.language) ? [] : privateNames(own, said, sent)
   // The AI app may sign its letter, and greet the author.
