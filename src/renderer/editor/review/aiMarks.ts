@@ -1,6 +1,7 @@
 // The highlights of an AI app on the open page, each with its remark. They change no words.
 
 import type { Editor } from '@tiptap/core'
+import { isHistoryTransaction } from '@tiptap/pm/history'
 import { Plugin, PluginKey, TextSelection, type Transaction } from '@tiptap/pm/state'
 import { Decoration, DecorationSet } from '@tiptap/pm/view'
 import { type FindResult, locateFind } from '../../../shared/reviews/locate'
@@ -14,8 +15,10 @@ import './review.css'
 
 interface AiMark {
   id: string
+  /** Empty while its words are not on the page. */
   from: number
   to: number
+  words: string
   /** The AI app's remark. */
   note: string
 }
@@ -46,7 +49,9 @@ export function placeAiMarks(editor: Editor, edits: readonly SuggestedEdit[]): R
   for (const { id, find, reason } of edits) {
     const found = locateFind(blocks, find)
     statuses[id] = found.status
-    if (found.status === 'placed') add.push({ id, from: found.at.from, to: found.at.to, note: reason })
+    if (found.status !== 'placed') continue
+    const { from, to, original } = found.at
+    add.push({ id, from, to, words: original, note: reason })
   }
   if (add.length > 0) {
     if (!aiMarksKey.get(editor.state)) editor.registerPlugin(aiMarks(editor))
@@ -59,7 +64,7 @@ export function placeAiMarks(editor: Editor, edits: readonly SuggestedEdit[]): R
 export function showAiMark(editor: Editor, id: string): boolean {
   const { state, view } = editor
   const mark = aiMarksKey.getState(state)?.items.find((item) => item.id === id)
-  if (!mark) return false
+  if (!mark || !isShown(mark)) return false
   act(editor, state.tr.setSelection(TextSelection.create(state.doc, mark.from)), { focus: id })
   view.focus()
   scrollToMiddle(() => view.dom.querySelector('.ai-mark-focus'))
@@ -68,6 +73,20 @@ export function showAiMark(editor: Editor, id: string): boolean {
 
 function act({ view }: Editor, tr: Transaction, action: Action): void {
   view.dispatch(tr.setMeta(aiMarksKey, action).setMeta('addToHistory', false))
+}
+
+const isShown = ({ from, to }: AiMark) => from < to
+
+/** A cut takes its words off the page, and an undo or a paste brings them back, there or elsewhere. */
+function followed(tr: Transaction, mark: AiMark): AiMark {
+  const { doc, mapping } = tr
+  const { words } = mark
+  const moved = { ...mark, from: mapping.map(mark.from, 1), to: mapping.map(mark.to, -1) }
+  // An undo may bring back only what was missing of them. What is typed letter by letter is written anew.
+  const range = isHistoryTransaction(tr) ? { from: 0, to: doc.content.size } : tr.changedRange()
+  if (!range || textBetweenBlocks(doc, moved.from, moved.to) === words) return moved
+  const at = textBetweenBlocks(doc, range.from, range.to).indexOf(words)
+  return at < 0 ? moved : { ...mark, from: range.from + at, to: range.from + at + words.length }
 }
 
 function aiMarks(editor: Editor): Plugin<State> {
@@ -85,13 +104,8 @@ function aiMarks(editor: Editor): Plugin<State> {
           ({ id, from, to }) => id === remove || changes.some((change) => change.from < to && from < change.to),
         )
         const kept = old.items.filter((item) => !off.includes(item) && !add.some(({ id }) => id === item.id))
-        const moved = kept.map((item) => ({
-          ...item,
-          from: tr.mapping.map(item.from, 1),
-          to: tr.mapping.map(item.to, -1),
-        }))
-        const items = [...moved, ...add].filter(({ from, to }) => from < to)
-        const decorations = items.flatMap((item) => aiMarkDecorations(editor, item, item.id === focus))
+        const items = [...kept.map((item) => followed(tr, item)), ...add]
+        const decorations = items.filter(isShown).flatMap((item) => aiMarkDecorations(editor, item, item.id === focus))
         return {
           items,
           focus,
