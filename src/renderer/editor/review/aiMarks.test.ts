@@ -39,3 +39,17 @@ test('a highlight goes along with words that are cut and pasted elsewhere, but n
   editor.commands.insertContentAt(1, 'So Anna counted the boats.')
   expect(marked(editor)).toEqual(['counted the boats'])
 })
+
+test('where highlights overlap, each remark can be read, and the buttons stand in their order', () => {
+  const sentence = 'counted the boats'
+  const editor = pageWith(
+    { find: sentence, reason: 'Why?' },
+    { find: 'boats', reason: 'Which?' },
+    { find: sentence, reason: 'How?' },
+  )
+  const { dom } = editor.view
+  const remarks = () => [...dom.querySelectorAll<HTMLElement>('.ai-mark')].map(({ dataset }) => dataset.tip)
+  expect(remarks()).toEqual(['Why?\n\nHow?', 'Why?\n\nWhich?\n\nHow?'])
+  dom.querySelectorAll<HTMLElement>('.ai-mark-clear')[1]?.click()
+  expect(remarks()).toEqual(['Why?\n\nHow?'])
+})

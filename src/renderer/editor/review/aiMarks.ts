@@ -105,7 +105,11 @@ function aiMarks(editor: Editor): Plugin<State> {
         )
         const kept = old.items.filter((item) => !off.includes(item) && !add.some(({ id }) => id === item.id))
         const items = [...kept.map((item) => followed(tr, item)), ...add]
-        const decorations = items.filter(isShown).flatMap((item) => aiMarkDecorations(editor, item, item.id === focus))
+        const shown = items.filter(isShown)
+        const decorations = [
+          ...shown.flatMap((item) => aiMarkDecorations(editor, item, item.id === focus)),
+          ...remarkDecorations(shown),
+        ]
         return {
           items,
           focus,
@@ -119,7 +123,21 @@ function aiMarks(editor: Editor): Plugin<State> {
   })
 }
 
-function aiMarkDecorations(editor: Editor, { id, from, to, note }: AiMark, shown: boolean): Decoration[] {
+/** Where highlights overlap, the words have the remarks of all, in the order of their buttons. */
+function remarkDecorations(marks: readonly AiMark[]): Decoration[] {
+  const decorations: Decoration[] = []
+  let from = 0
+  for (const to of new Set(marks.flatMap((mark) => [mark.from, mark.to]).sort((a, b) => a - b))) {
+    const here = marks.filter((mark) => mark.from < to && to <= mark.to)
+    const remarks = here.map(({ note }) => note).join('\n\n')
+    // No `title`: the tooltip would take it off, and the editor would draw the span again, without end.
+    if (remarks) decorations.push(Decoration.inline(from, to, { 'data-tip': remarks, 'aria-description': remarks }))
+    from = to
+  }
+  return decorations
+}
+
+function aiMarkDecorations(editor: Editor, { id, from, to }: AiMark, shown: boolean): Decoration[] {
   function askForEdit(): void {
     const mark = aiMarksKey.getState(editor.state)?.items.find((item) => item.id === id)
     if (mark) editor.emit('editWanted', id, textBetweenBlocks(editor.state.doc, mark.from, mark.to))
@@ -151,10 +169,8 @@ function aiMarkDecorations(editor: Editor, { id, from, to, note }: AiMark, shown
     return span
   }
   const classes = shown ? 'ai-mark ai-mark-focus' : 'ai-mark'
-  // No `title`: the tooltip would take it off, and the editor would draw the span again, without end.
-  const tip = { 'data-tip': note, 'aria-description': note }
   return [
-    Decoration.inline(from, to, { class: classes, 'data-ai-mark': id, ...tip }),
+    Decoration.inline(from, to, { class: classes, 'data-ai-mark': id }),
     Decoration.widget(to, tools, { key: id, side: 3, ignoreSelection: true, marks: [], stopEvent: isOnButton }),
   ]
 }
