@@ -5,15 +5,17 @@ import { countText } from '../../shared/values'
 import { Button } from '../design/Button'
 import type { Root } from '../root/store'
 import { useGetRoot, useRoot } from '../root/useRoot'
-import { isHighlight, isUndecided } from './change'
+import { type EditStatus, isHighlight, isUndecided } from './change'
 import { letterPlace } from './reviewedPages'
-import { changesOfReview, highlightsOfReview, owedRemarks, reviewsOf } from './state'
+import { changesOfReview, highlightsOfReview, ofReview, owedRemarks, reviewsOf } from './state'
 
 async function openReviewLetter({ project, selectPage, showRefusal }: Root, file: string): Promise<void> {
   if (!project) return
   if (hasPage(project, file)) await selectPage(file)
   else showRefusal(`The letter page is no longer in ${letterPlace(project, file)}.`)
 }
+
+const isNotPlaced = (status: EditStatus) => status === 'not_found' || status === 'ambiguous'
 
 /** In the sidebar: how far the author is with the book's newest review. */
 export function ReviewCard() {
@@ -26,11 +28,12 @@ export function ReviewCard() {
   const changes = changesOfReview(reviews)
   const remarks = edits.filter(({ comment }) => comment).length
   const highlights = highlightsOfReview(reviews).length
+  const unmarked = ofReview(reviews).filter(({ edit, status }) => edit.mark && isNotPlaced(status)).length
   const owed = owedRemarks(reviews)
   const open = changes.filter(isUndecided).length
   const all = [...reviews.changes.values()]
   const earlier = all.filter(isUndecided).length - open
-  const unplaced = changes.filter(({ status }) => ['gone', 'not_found', 'ambiguous'].includes(status))
+  const unplaced = changes.filter(({ status }) => status === 'gone' || isNotPlaced(status))
   const gone = unplaced.length
   const isPageGone = unplaced.some(({ file }) => !file || !hasPage(project, file))
   const counts = [
@@ -48,6 +51,13 @@ export function ReviewCard() {
             title={`You have rewritten the words these changes were about since the version went, ${isPageGone ? 'or their page is no longer in the book, ' : ''}so they are not on the page to accept or reject. The ${noun}’s letter still lists them.`}
           >
             {` · ${gone.toLocaleString()} ${gone === 1 ? 'no longer applies' : 'no longer apply'}`}
+          </span>
+        )}
+        {unmarked > 0 && (
+          <span
+            title={`The words they are about are not in the text of their page, or stand there more than once. The ${noun}’s letter still lists them.`}
+          >
+            {` · ${countText(unmarked, 'highlight')} could not be placed`}
           </span>
         )}
       </p>

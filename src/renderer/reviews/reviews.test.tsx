@@ -1062,11 +1062,12 @@ test('an undo gives back another editor’s move to the place that the accepted 
   await shows('2 still to decide')
 })
 
+const highlight = (page: string, find: string, reason: string): Edit => ({ page, find, reason, mark: true })
+
 test('a highlight waits for its page, is no change to decide, and stays off once it is taken off', async () => {
   // With a clipboard.
   userEvent.setup()
   const app = await author()
-  const highlight = (page: string, find: string, reason: string): Edit => ({ page, find, reason, mark: true })
   await app.openReview([
     highlight('Ebb', 'Nell waited', 'For whom?'),
     highlight('Flood', 'The water', 'Which?'),
@@ -1095,6 +1096,12 @@ test('a highlight waits for its page, is no change to decide, and stays off once
   await app.save()
   await expect.poll(app.outcomes).toEqual(['gone', undefined, 'gone', 'accepted'])
   expect(app.book.read(FLOOD)).toContain('The water came back.\n\nShe fled.')
+})
+
+test('the card tells of highlights whose words are not on their page, or stand there twice', async () => {
+  const app = await author({ files: { ...FILES, [EBB]: 'No.\n\nWhy?\n\nNo.\n' } })
+  await app.openReview(['Why?', 'No.', 'Yes.'].map((find) => highlight('Ebb', find, 'Hm.')))
+  await shows('0 changes, 1 highlight · 2 highlights could not be placed')
 })
 
 test('an AI app’s changes of an editor’s copy are still there after a restart', async () => {
