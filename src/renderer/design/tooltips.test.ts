@@ -68,3 +68,16 @@ test.each([
   const { left, top } = screen.getByRole('tooltip', { hidden: true }).style
   expect([left, top]).toEqual(place)
 })
+
+test('a text that would run out of the window stands in columns', () => {
+  vi.spyOn(Element.prototype, 'getBoundingClientRect').mockImplementation(function (this: Element) {
+    const isLong = this.textContent === 'A long remark'
+    return new DOMRect(0, 0, 100, isLong && !this.matches('.long') ? 900 : 30)
+  })
+  const tip = (text: string) => {
+    showTip(element('bold'), text)
+    return screen.getByRole('tooltip', { hidden: true })
+  }
+  expect(tip('A long remark')).toHaveClass('long')
+  expect(tip('Bold')).not.toHaveClass('long')
+})

@@ -29,7 +29,10 @@ export function showTip(element: Element, text: string): void {
   tip.textContent = text
   // Measured in the corner: at the last tip's place, near the right edge, its words would wrap early.
   tip.style.inset = '0 auto auto 0'
+  tip.classList.remove('long')
   document.body.append(tip)
+  // It cannot be scrolled, so a long text stands in columns.
+  tip.classList.toggle('long', tip.getBoundingClientRect().height > innerHeight / 2)
 
   const { width, height } = tip.getBoundingClientRect()
   const target = element.getBoundingClientRect()
