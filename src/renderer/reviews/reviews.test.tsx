@@ -1086,6 +1086,7 @@ test('a highlight waits for its page, is no change to decide, and stays off once
   await press('Clear this highlight')
   await press('Next Highlight')
   await waitFor(() => expect(marked()).toEqual(['Which?', 'Where to?']))
+  expect(await screen.findByRole('tooltip', { hidden: true })).toHaveTextContent('Which?')
 
   // Her decision on a change settles the passage, and the other highlight outlasts it.
   await press('Accept All on Page')

@@ -6,10 +6,11 @@ import { Plugin, PluginKey, TextSelection, type Transaction } from '@tiptap/pm/s
 import { Decoration, DecorationSet } from '@tiptap/pm/view'
 import { type FindResult, locateFind } from '../../../shared/reviews/locate'
 import type { SuggestedEdit } from '../../../shared/reviews/review'
+import { showTip } from '../../design/tooltips'
 import { buttonInText, isOnButton } from '../look/buttonInText'
 import { element } from '../look/element'
 import { type SuggestionOutcome, suggestionItems } from './liveSuggestions'
-import { decidedIn, outcomesView, scrollToMiddle } from './suggestions'
+import { decidedIn, outcomesView } from './suggestions'
 import { textBetweenBlocks, textBlocksOf } from './textBlocks'
 import './review.css'
 
@@ -60,14 +61,19 @@ export function placeAiMarks(editor: Editor, edits: readonly SuggestedEdit[]): R
   return statuses
 }
 
-/** Puts the caret at its start and brings it to the middle of the view. Returns false when it is not on the page. */
+/** Puts the caret at its start and shows it with its remark. Returns false when it is not on the page. */
 export function showAiMark(editor: Editor, id: string): boolean {
   const { state, view } = editor
   const mark = aiMarksKey.getState(state)?.items.find((item) => item.id === id)
   if (!mark || !isShown(mark)) return false
   act(editor, state.tr.setSelection(TextSelection.create(state.doc, mark.from)), { focus: id })
   view.focus()
-  scrollToMiddle(() => view.dom.querySelector('.ai-mark-focus'))
+  requestAnimationFrame(() => {
+    const words = view.dom.querySelector<HTMLElement>('.ai-mark-focus')
+    // At once, as the tip does not scroll along.
+    words?.scrollIntoView({ block: 'center' })
+    if (words?.dataset.tip) showTip(words, words.dataset.tip)
+  })
   return true
 }
 
