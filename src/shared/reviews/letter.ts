@@ -220,7 +220,7 @@ export function letterPageText(
     ),
     section(
       '## Highlights',
-      'Each marks its words on the page, until you take it off there with ✕.',
+      'Each marks its words on the page, if they stand there just once, until you take it off there with ✕.',
       listed(highlights.map(remarkLine)),
     ),
     section(
