@@ -339,6 +339,13 @@ describe('of a copy that the editor has worked on again, only what is new is off
       [['A', 'Tom slept.\n\nNell waited.', 'Tom slept. Nell waited.']],
     ],
     [
+      'a correction of a line that he repeated',
+      [below('A', 'It rained all night.', 'It rained all night.')],
+      'accepted',
+      { edits: [below('A', BADLY, 'It rained all night long.')] },
+      [['A', `${BADLY}\n\nIt rained all night.`, `${BADLY}\n\nIt rained all night long.`]],
+    ],
+    [
       'the other word of a rejected change',
       [change('A', BADLY, WELL)],
       'rejected',

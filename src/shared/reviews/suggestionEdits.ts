@@ -1,5 +1,6 @@
 // The cuts and insertions that turn a passage into its replacement.
 
+import { groupBy } from '../values'
 import { alignedStretches, PARAGRAPH_BREAK } from './align'
 import { OBJECT, OBJECT_AT_SIGN } from './locate'
 import { type DiffPart, wordDiff, wordTokens } from './wordDiff'
@@ -34,9 +35,10 @@ export interface Change {
   replace: string
 }
 
+/** One that stood twice may have gone once. */
 export function linesTaken({ find, replace }: Change): string[] {
-  const left = new Set(linesOf(replace))
-  return linesOf(find).filter((line) => !left.has(line))
+  const left = groupBy(linesOf(replace), (line) => line)
+  return linesOf(find).filter((line) => !left.get(line)?.pop())
 }
 
 export function linesBrought({ find, replace }: Change): string[] {
