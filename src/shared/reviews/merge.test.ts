@@ -14,6 +14,20 @@ test.each([
     'One/and three four.',
   ],
   [
+    'a cut word behind a line break',
+    'One two/three four five.',
+    'One two/four five.',
+    'One two/three four six.',
+    'One two/four six.',
+  ],
+  [
+    'a cut word between a line break and one that she has put there',
+    'One two/three four five.',
+    'One two/four five.',
+    'One two/so, three four five.',
+    undefined,
+  ],
+  [
     'a line break that went',
     'One two/Three four.',
     'One two three four.',

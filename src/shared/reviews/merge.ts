@@ -212,10 +212,10 @@ function followKept(
     const [before, isNextTo] = [heirs[last] ?? 0, next === (kept[last] ?? NONE) + 1]
     // Where only the words at the start of a paragraph went, the next one begins it now.
     const breaks = was.first !== is.first && !(is.first && isNextTo && isParted(find, last, index))
-    last = index
     const place = heirs[index] ?? NONE
     const now = own[place]
-    const isBeside = now?.first === false && heirs[index - 1] === place - 1
+    const isBeside = now?.first === false && heirs[index - 1] === place - 1 && place - before === index - last
+    last = index
     const joins = was.first === is.first && touchesWord(find, index) !== touchesWord(wanted, next)
     // A dash that joins two words cannot go where she has parted them.
     if (joins && !isBeside) return false
@@ -244,7 +244,7 @@ function textOfBoth(was: string, is: string, now: string): string | undefined {
 }
 
 /** As the second of two words with a dash between them does. */
-const touchesWord = (atoms: Atom[], at: number) => atoms[at]?.lead === '' && atoms[at - 1]?.text !== OBJECT
+const touchesWord = (atoms: Atom[], at: number) => atoms[at]?.lead === ''
 
 /**
  * The heirs. For a word that she has changed, it is the one in its place. For a line's first or last word that she has
