@@ -57,6 +57,11 @@ test.each<[string, SuggestedEdit[], [number, number[]][]]>([
   ],
   ['phrase in the place of another', [edit('E', 'Rain and fog', 'Mist'), edit('F', 'Mud', 'Rain and fog')], []],
   ['line that the book has twice', [edit('A', 'She slept.', ''), edit('C', 'x', 'x\n\nShe slept.')], []],
+  [
+    'line that moves on another page',
+    [edit('A', KETTLE, ''), edit('E', KETTLE, ''), edit('E', 'x', `x\n\n${KETTLE}`)],
+    [],
+  ],
   ['paragraph on its page', [edit('A', KETTLE, ''), edit('A', 'She slept.', `She slept.\n\n${KETTLE}`)], []],
   [
     'paragraph, and with it the words that went into it',

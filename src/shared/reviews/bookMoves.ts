@@ -36,8 +36,10 @@ export function withMoves(edits: readonly SuggestedEdit[], texts: PageTexts): Su
     const { edit, page, back } = bringer
     const others = [...back].flatMap((passage) => {
       if (!takers.has(passage)) return []
-      if (isRareInBook(passage)) return takers.get(passage) ?? []
-      return (isRareOn(edit.file)(passage) && takersOn.get(`${page}\n${passage}`)) || []
+      // A line that moves on its page does not come from another one that loses it too.
+      const near = takersOn.get(`${page}\n${passage}`)
+      if (near && isRareOn(edit.file)(passage)) return near
+      return (isRareInBook(passage) && takers.get(passage)) || []
     })
     return [...groupBy(others, ({ taker }) => taker)].flatMap(([taker, telling]) => {
       const passages = telling.map(({ passage }) => passage)
