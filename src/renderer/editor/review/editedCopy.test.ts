@@ -56,6 +56,8 @@ test.each<[string, string, string[], string?]>([
   ['A.\n\nB.\n\nC.\n\nD.', 'A!\n\n*B.*\n\n~~C.~~\n\n## D.', ['A!', ''], 'formatting of “B.” and “D.” was'],
   [`A.\n\n${LINES.join('\n\n')}`, `A!\n\n*${LINES.join('*\n\n*')}*`, ['A!'], '“L20” and 2 other paragraphs was'],
   ['A.\n\nB.', 'A!\n\n- B.', ['A!'], 'formatting of “B.” was changed too'],
+  ['He was **very** tired.', 'He was very sleepy.', ['He was very sleepy.'], 'formatting of “He was very sleepy.” was'],
+  ['A.\n\n## The long pier', 'A.\n\nThe old pier', ['The old pier'], 'formatting of “The old pier” was'],
   ['It was *so* cold.', 'It was *so very* cold.', ['It was so very cold.'], 'formatting of “It was so very cold.” was'],
   ['A.', 'A.\n\n*Never*, she thought.', ['A.\n\nNever, she thought.'], 'formatting of “Never, she thought.” was'],
   ['A ![](x.png) b.\n\nC.', 'A ![](y.png) b.\n\nC!', ['C!'], 'changed a picture (“y.png”)'],

@@ -9,13 +9,14 @@ import { findNode, is } from '../model/nodeQueries'
 import { isStruck } from './pageParagraphs'
 import { LETTER, textBlocksOf, wordsAmong } from './textBlocks'
 
-/** Whether the pages have more than plain words: objects, or formatted words that are new. */
+/** Whether the pages have more than plain words: objects, or formatted words that only one of them has. */
 export function mayLoseMore(base: Node, returned: Node): boolean {
   const isMore = (node: Node) => (node.isInline && !node.isText) || !!node.type.spec.code
-  const known = formattedWords(base)
+  const [was, now] = [formattedWords(base), formattedWords(returned)]
   return (
     [base, returned].some((doc) => findNode(doc, isMore)) ||
-    [...formattedWords(returned)].some((words) => !known.has(words))
+    was.size !== now.size ||
+    [...now].some((words) => !was.has(words))
   )
 }
 
