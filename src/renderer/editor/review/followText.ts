@@ -72,27 +72,31 @@ export interface Range {
   to: number
 }
 
+/** Where the change has put something in. */
+export function insertedRanges({ mapping }: Pick<Transaction, 'mapping'>): Range[] {
+  const ranges: Range[] = []
+  for (const [index, map] of mapping.maps.entries())
+    map.forEach((_from, _to, start, end) => {
+      const later = mapping.slice(index + 1)
+      const [from, to] = [later.map(start, 1), later.map(end, -1)]
+      if (from < to) ranges.push({ from, to })
+    })
+  return ranges
+}
+
 /** Shorter words may have been written anew. */
 const SHORTEST_PASTED = 20
 
 /** Of these, the suggestions whose words the change puts in, as when the author cuts a paragraph and pastes it elsewhere. */
-export function inPastedWords({ doc, mapping }: Transaction, items: readonly SuggestionItem[]): SuggestionItem[] {
-  const lengths = items.flatMap(({ original, move }) => (move ? [] : original.length))
-  const shortest = Math.max(SHORTEST_PASTED, Math.min(...lengths))
-  const pasted: (Range & { text: string })[] = []
-  for (const [index, map] of mapping.maps.entries())
-    map.forEach((_from, _to, start, end) => {
-      if (end - start < shortest) return
-      const later = mapping.slice(index + 1)
-      const [from, to] = [later.map(start, 1), later.map(end, -1)]
-      if (from < to) pasted.push({ from, to, text: textBetweenBlocks(doc, from, to) })
-    })
-  if (pasted.length === 0) return []
+export function inPastedWords(tr: Transaction, items: readonly SuggestionItem[]): SuggestionItem[] {
+  const { doc } = tr
+  const pasted = insertedRanges(tr).flatMap(({ from, to }) =>
+    to - from < SHORTEST_PASTED ? [] : { from, text: textBetweenBlocks(doc, from, to) },
+  )
   return items.flatMap((item) => {
     const { original } = item
-    if (item.move || original.length < SHORTEST_PASTED) return []
     const range = pasted.find(({ text }) => text.includes(original))
-    if (!range) return []
+    if (!range || item.move || original.length < SHORTEST_PASTED) return []
     const from = range.from + range.text.indexOf(original)
     return reread(doc, item, { from, to: from + original.length, original })
   })
