@@ -42,9 +42,11 @@ export interface Endings {
   steps: number
   /** The one that was made, undone or redone last. */
   step: number
+  /** Rejected or withdrawn suggestions. They do not come back with an earlier page, nor with their words. */
+  settled: ReadonlySet<string>
 }
 
-export const NO_ENDINGS: Endings = { all: [], pages: [], steps: 0, step: 0 }
+export const NO_ENDINGS: Endings = { all: [], pages: [], steps: 0, step: 0, settled: new Set() }
 
 /** Counts the undo steps. `after` must have the history's new state. */
 export function followHistory(endings: Endings, tr: Transaction, before: EditorState, after: EditorState): Endings {
@@ -58,7 +60,7 @@ export function followHistory(endings: Endings, tr: Transaction, before: EditorS
   const all = endings.all.filter((ending) => ending.outcome === 'gone' || ending.step < step)
   const pages = endings.pages.filter((page) => page.step < step).slice(1 - MOST_STEPS)
   const page = { step, doc: before.doc, items: suggestionItems(before) }
-  return { all, pages: [...pages, page], steps: step, step }
+  return { ...endings, all, pages: [...pages, page], steps: step, step }
 }
 
 /** The suggestions that the page had before the step that this undoes, by id. */
@@ -67,10 +69,16 @@ export function itemsBeforeStep({ pages, step }: Endings, tr: Transaction): Read
   return new Map(page?.doc.eq(tr.doc) ? page.items.map((item) => [item.id, item]) : [])
 }
 
-/** What was rejected or withdrawn does not come back with an earlier page. */
-export function withoutItems(endings: Endings, ids: ReadonlySet<string>): Endings {
-  const pages = endings.pages.map((page) => ({ ...page, items: page.items.filter(({ id }) => !ids.has(id)) }))
-  return { ...endings, pages }
+export function withSettled(endings: Endings, ids: Iterable<string>): Endings {
+  return { ...endings, settled: new Set([...endings.settled, ...ids]) }
+}
+
+/** These can be decided once more. */
+export function withoutSettled(endings: Endings, items: readonly SuggestionItem[]): Endings {
+  if (!items.some(({ id }) => endings.settled.has(id))) return endings
+  const settled = new Set(endings.settled)
+  for (const { id } of items) settled.delete(id)
+  return { ...endings, settled }
 }
 
 /** The endings after a change of the page, and those of them that it has undone or redone. */
@@ -124,19 +132,12 @@ export function withUnmarked(endings: Endings, unmarked: readonly SuggestionOutc
   return { ...endings, all: [...endings.all.slice(0, -1), ending] }
 }
 
-/** The suggestions whose words the author has changed or taken out. */
+/** The suggestions that ended with a change of their words, but for those that were accepted after an undo of it. */
 export function goneItems({ all }: Endings): SuggestionItem[] {
-  return all.flatMap(({ outcome, undone, items }) => (outcome === 'gone' && !undone ? items : []))
-}
-
-/** These are on the page again, and may be decided there. */
-export function withoutGone(endings: Endings, back: readonly SuggestionItem[]): Endings {
-  if (back.length === 0) return endings
-  const ids = new Set(back.map(({ id }) => id))
-  const all = endings.all.map((ending) =>
-    ending.outcome === 'gone' ? { ...ending, items: ending.items.filter(({ id }) => !ids.has(id)) } : ending,
-  )
-  return { ...endings, all }
+  const last = new Map<string, SuggestionItem | undefined>()
+  for (const { outcome, undone, items } of all)
+    if (!undone) for (const item of items) last.set(item.id, outcome === 'gone' ? item : undefined)
+  return [...last.values()].flatMap((item) => item ?? [])
 }
 
 /** The suggestions of an ending that is undone, where they are on the page again. */

@@ -18,8 +18,8 @@ import {
   NO_ENDINGS,
   returnedItems,
   withEnding,
-  withoutGone,
-  withoutItems,
+  withoutSettled,
+  withSettled,
   withUnmarked,
 } from './endings'
 import { followText, inPastedWords } from './followText'
@@ -218,13 +218,15 @@ function nextState(tr: Transaction, old: State, action: Action): Draft {
   if (decide?.outcome === 'rejected') next.rejected = [...rejected, decided]
   if (withdraw) for (const { id } of take(next, withdraw)) next.redrawn.add(id)
   const ended = withdraw ?? decide?.ids
-  if (ended && !tr.docChanged) next.endings = withoutItems(endings, ended)
+  if (ended && !tr.docChanged) next.endings = withSettled(endings, ended)
   if (restore) {
+    next.endings = withoutSettled(endings, rejected.at(-1) ?? [])
     bringBack(next, rejected.at(-1) ?? [])
     next.rejected = rejected.slice(0, -1)
   }
   if (endedUnmarked) next.endings = withUnmarked(endings, endedUnmarked)
   if (tr.docChanged) followChange(next, tr, decided, decide?.unmarked)
+  next.endings = withoutSettled(next.endings, add)
   for (const { id } of put(next, add)) next.redrawn.add(id)
 
   next.focus = action.focus ?? (tr.docChanged || tr.selectionSet ? undefined : old.focus)
@@ -257,18 +259,18 @@ function followChange(
 
   const { live, made, gone: lost, touched } = followText(tr, next.items, before)
   const stay = new Set(live.map(({ id }) => id))
-  returning.unshift(...[...before.values()].filter(({ id }) => !stay.has(id)))
+  returning.unshift(...before.values())
   next.items = live
   for (const id of [...touched, ...lost.map(({ id }) => id)]) next.redrawn.add(id)
   // The words that an undone decision had brought may come back with the next one, and are looked for then.
   const gone = returning.length > 0 && isHistoryTransaction(tr) ? [] : lost
-  const isWritten = accepted.length === 0 && !isHistoryTransaction(tr)
-  const pasted = isWritten ? inPastedWords(tr, [...gone, ...goneItems(endings)]) : []
+  const isAway = ({ id }: SuggestionItem) => !stay.has(id) && !endings.settled.has(id)
+  const pasted = accepted.length === 0 ? inPastedWords(tr, [...gone, ...goneItems(endings)].filter(isAway)) : []
   tell(next, made, 'accepted')
   tell(next, gone, 'gone')
-  bringBack(next, [...returning, ...pasted])
+  bringBack(next, [...returning.filter(isAway), ...pasted])
   next.endings = withEnding(endings, tr, 'accepted', [...accepted, ...made], unmarked)
-  next.endings = withoutGone(withEnding(next.endings, tr, 'gone', gone), pasted)
+  next.endings = withEnding(next.endings, tr, 'gone', gone)
 }
 
 function tell(next: Draft, items: readonly SuggestionItem[], outcome: SuggestionOutcome['outcome']): void {
