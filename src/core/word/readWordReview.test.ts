@@ -271,6 +271,47 @@ describe('what a page cannot show is said', () => {
     expect(await review(BOOK, paragraphs)).toEqual(expected)
   })
 
+  const [CLICK, PRESS] = ['click', 'press'].map((word) => `When you ${word} Online Video.`) as [string, string]
+  const [OAR, SAIL] = ['oar', 'sail'].map((word) => `Mary took the old ${word} up to the chapel.`) as [string, string]
+  const [RED, BLUE] = [SAIL.replace('old', 'red'), OAR.replace('old', 'blue')]
+  const cut = (text: string) => `[-${text}]-¶`
+  const added = (text: string) => `[+${text}]+¶`
+
+  /** With the changes on the page, and what the author is told to move. */
+  test.each([
+    ['corrected', [cut(CLICK), RAIN, added(PRESS)], [`${CLICK} → ${PRESS}`], [PRESS]],
+    [
+      'corrected, and another one like it',
+      [cut(OAR), cut(SAIL), RAIN, added(RED), added(BLUE)],
+      [`${OAR} → ${BLUE}`, `${SAIL} → ${RED}`],
+      [RED, BLUE],
+    ],
+    [
+      'between two equal ones',
+      [...['* * *', OAR, '* * *'].map(cut), RAIN, ...['* * *', OAR, '* * *'].map(added)],
+      [],
+      ['* * *', OAR, '* * *'],
+    ],
+    [
+      'split',
+      [cut(OAR), RAIN, added('Mary took the old oar.'), added('She went up to the chapel.')],
+      [`${OAR} → Mary took the old oar. She went up to the chapel.`],
+      ['Mary took the old oar.', 'She went up to the chapel.'],
+    ],
+    [
+      'nowhere, but written anew',
+      [cut(OAR), cut(CLICK), added(BLUE), added(PRESS), RAIN],
+      [`${OAR} → ${BLUE}`, `${CLICK} → ${PRESS}`],
+      [],
+    ],
+    ['nowhere, but cut', [cut('“Yes,” she said.'), RAIN, added('“No,” she said.')], ['“Yes,” she said. → '], []],
+  ])('a paragraph that was moved, %s', async (_, paragraphs, changes, moves) => {
+    const page = paragraphs.flatMap((text) => (text.startsWith('[+') ? [] : text.replace(/^\[-|\]-¶$/g, '')))
+    const said = await review({ P: page }, paragraphs)
+    expect(said.flatMap((line) => /^P: (.*)/.exec(line)?.[1] ?? [])).toEqual(changes)
+    expect(said.flatMap((line) => /put a paragraph from elsewhere: “(.*)”\. Move/.exec(line)?.[1] ?? [])).toEqual(moves)
+  })
+
   test.each([
     ['between words', ['It rained.§ We stayed.'], 'after “It rained.”'],
     ['with a space of its own', ['It[+ ]§ rained. We stayed.'], 'after “It”'],

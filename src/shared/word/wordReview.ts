@@ -11,6 +11,7 @@ import {
 } from '../reviews/byHand'
 import { findPlaces, type TextBlock } from '../reviews/locate'
 import { merged } from '../reviews/merge'
+import { isTelling, wordsIn } from '../reviews/moves'
 import { blocksOf, editsOfParagraphs, isWordless } from '../reviews/pageEdits'
 import { changesNothing, rebased } from '../reviews/rebase'
 import { reasonsOf, remarkFind } from '../reviews/remarks'
@@ -118,6 +119,9 @@ function withoutMarker(text: string): string {
   return text.replace(/^(?:•|\d+[.)])\s/, '')
 }
 
+/** The words by which a paragraph is known. */
+const keyOf = (text: string) => withoutMarker(oneLine(text))
+
 /** Without it, where it is the same in both. A cut has it on one side only. */
 function withoutSameMarker(was: string, now: string): [string, string] {
   const bare = [withoutMarker(was), withoutMarker(now)] as [string, string]
@@ -151,7 +155,6 @@ function quoteChange(was: string, now: string): string {
  * paragraphs that occur exactly once in both the book and the Word file.
  */
 function paragraphFinder(paragraphs: readonly TrackedParagraph[], book: BookParagraph[]) {
-  const keyOf = (text: string) => withoutMarker(oneLine(text))
   const inBook = groupBy(book, ({ read }) => keyOf(read))
   const inWord = groupBy([...paragraphs.keys()], (at) => keyOf(paragraphs[at]?.was ?? ''))
 
@@ -214,17 +217,51 @@ function continuation(paragraphs: readonly TrackedParagraph[], at: number, mark:
   return paragraphs.slice(at + 1, last + 1)
 }
 
-/** The texts of which one paragraph was cut and an equal one added. */
-function movedTexts(paragraphs: readonly TrackedParagraph[]): Set<string> {
-  const cut = groupBy(
-    paragraphs.filter(({ was, now }) => was && !now),
-    ({ was }) => oneLine(was),
-  )
-  const added = groupBy(
-    paragraphs.filter(({ was, now }) => now && !was),
-    ({ now }) => oneLine(now),
-  )
-  return new Set([...cut].flatMap(([text, { length }]) => (length === 1 && added.get(text)?.length === 1 ? text : [])))
+/** A paragraph that the editor cut in one place and added in another, where he may have corrected or split it. */
+interface Move {
+  /** The index of the paragraph that he cut. */
+  from: number
+  /** Its words where he added it. */
+  now: string
+}
+
+/** With fewer telling words in common, such as those of “she said quietly”, two paragraphs may be alike by chance. */
+const LEAST_SHARED = 3
+
+function isLike(text: string, other: string): boolean {
+  const words = new Set(wordsIn(other))
+  return wordsIn(text).filter((word) => isTelling(word) && words.has(word)).length >= LEAST_SHARED
+}
+
+/** By the paragraphs that were cut, and by those that were added. */
+function movesIn(paragraphs: readonly TrackedParagraph[]): Map<TrackedParagraph | undefined, Move> {
+  const moves = new Map<TrackedParagraph | undefined, Move>()
+  function add(cut: TrackedParagraph, added: TrackedParagraph[]): void {
+    const move = { from: paragraphs.indexOf(cut), now: added.map(({ now }) => now).join(' ') }
+    for (const paragraph of [cut, ...added]) moves.set(paragraph, move)
+  }
+  const cut = paragraphs.filter(({ was, now }) => was && !now)
+  const added = paragraphs.filter(({ was, now }) => now && !was)
+  const addedAs = groupBy(added, ({ now }) => keyOf(now))
+  for (const [key, equals] of groupBy(cut, ({ was }) => keyOf(was))) {
+    const others = addedAs.get(key) ?? []
+    if (others.length === equals.length)
+      for (const [k, paragraph] of equals.entries()) add(paragraph, others.slice(k, k + 1))
+  }
+
+  // A corrected one is found as on a page in which the author has written since.
+  const changed = added.filter((paragraph) => !moves.has(paragraph))
+  const blocks = blocksOf(changed.map(({ now }) => keyOf(now)))
+  for (const paragraph of cut) {
+    if (moves.has(paragraph)) continue
+    const key = keyOf(paragraph.was)
+    const found = rebased(blocks, { find: key, replace: key })
+    if (!found || found === 'changed' || !isLike(key, found.at.original)) continue
+    const { from, to } = found.at
+    const others = blocks.flatMap(({ pos }, k) => (from <= pos && pos < to ? (changed[k] ?? []) : []))
+    if (!others.some((other) => moves.has(other))) add(paragraph, others)
+  }
+  return moves
 }
 
 class ReviewBuilder {
@@ -236,8 +273,10 @@ class ReviewBuilder {
   /** Pieces of a split paragraph that are dealt with, and the book's paragraph that they came from. */
   private readonly splitFrom = new Map<TrackedParagraph | undefined, BookParagraph>()
   private previous = ''
-  private readonly moved
-  /** The texts of the paragraphs that were cut, be it to stand elsewhere. */
+  private readonly moves
+  /** The last paragraph that was cut and added again in its place. */
+  private lastReplaced = -1
+  /** The paragraphs that were cut, be it to stand elsewhere, by their texts. */
   private readonly cut
   private readonly book
   private readonly pages
@@ -250,8 +289,9 @@ class ReviewBuilder {
     this.book = bookParagraphs(pages)
     this.pages = [...new Set(this.book.map(({ page }) => page))]
     this.find = paragraphFinder(word.paragraphs, this.book)
-    this.cut = new Set(word.paragraphs.flatMap(({ was, now }) => (now ? [] : withoutMarker(oneLine(was)))))
-    this.moved = movedTexts(word.paragraphs)
+    const cut = word.paragraphs.filter(({ now }) => !now)
+    this.cut = new Map(cut.map((paragraph) => [keyOf(paragraph.was), paragraph]))
+    this.moves = movesIn(word.paragraphs)
   }
 
   /** Made for a whole page at once, since the find of a repeated line such as "Yes." must include its neighbours. */
@@ -267,17 +307,21 @@ class ReviewBuilder {
     const { who, byHand, previous } = this
     const { was, now, added, joined } = paragraph
     this.previous = now || previous
-    const isMoved = this.moved.has(oneLine(was || now))
+    const move = this.moves.get(paragraph)
     if (!was) {
+      if (move && this.isInPlace(move, at)) return
       const where = previous ? `After ${quote(previous)}` : 'At the start'
-      if (isMoved)
+      if (move)
         byHand.push(`${where}, ${who} put a paragraph from elsewhere: ${quote(now)}. Move it yourself if you agree.`)
       else if (now && !this.isMade(was, now))
         byHand.push(...saidWhole(`${where}, ${who} added a paragraph`, oneLine(now)))
       return
     }
     // To accept its cut would lose it, since the other half of the move is left to the author.
-    if (isMoved && !now) return
+    if (move) {
+      this.change(was, move.now, at)
+      return
+    }
     const splitOff = continuation(this.word.paragraphs, at, 'added').filter(({ was }) => was)
     if (!joined && splitOff.length > 0) byHand.push(`${who} split a paragraph after ${ending(now || was)}.`)
     if (!added && now && continuation(this.word.paragraphs, at, 'joined').some(({ now }) => now))
@@ -285,6 +329,19 @@ class ReviewBuilder {
 
     if (this.splitFrom.has(paragraph)) return
     if (splitOff.length > 0 && this.addSplit([paragraph, ...splitOff], at)) return
+    this.change(was, now, at)
+  }
+
+  /** Whether the editor has only written it anew, and moved it past nothing. */
+  private isInPlace({ from }: Move, at: number): boolean {
+    const between = this.word.paragraphs.slice(Math.min(from, at) + 1, Math.max(from, at))
+    if (from <= this.lastReplaced || between.some((other) => other.was && !this.moves.has(other))) return false
+    this.lastReplaced = from
+    return true
+  }
+
+  private change(was: string, now: string, at: number): void {
+    const { who, byHand } = this
     if (was === now) return
     const found = this.find(was, at, now)
     if (!now && found && this.headsMoved(found)) {
@@ -298,11 +355,11 @@ class ReviewBuilder {
   /** Whether the author has made it when the file was opened before. A short text may stand there by chance. */
   private isMade(was: string, now: string): boolean {
     if (!now) {
-      const stands = this.book.some(({ read }) => read.includes(withoutMarker(oneLine(was))))
+      const stands = this.book.some(({ read }) => read.includes(keyOf(was)))
       return !stands && !this.pages.some(({ blocks }) => rebased(blocks, { find: withoutMarker(was), replace: now }))
     }
-    const text = withoutMarker(oneLine(now))
-    const isThis = (other: string) => withoutMarker(oneLine(other)) === text
+    const text = keyOf(now)
+    const isThis = (other: string) => keyOf(other) === text
     return (
       text.length >= COMMON_LENGTH &&
       this.book.filter(({ read }) => isThis(read)).length === 1 &&
@@ -313,8 +370,8 @@ class ReviewBuilder {
   /** Whether it begins a page that the editor has emptied. What he moved from there stays, and would have no title. */
   private headsMoved({ page, blocks }: BookParagraph): boolean {
     const others = blocks.includes(0) ? this.book.filter((one) => one.page === page && !one.blocks.includes(0)) : []
-    const isCut = ({ read }: BookParagraph) => this.cut.has(withoutMarker(read))
-    return others.some(({ read }) => this.moved.has(read)) && others.every(isCut)
+    const cut = others.map(({ read }) => this.cut.get(withoutMarker(read)))
+    return cut.some((paragraph) => this.moves.has(paragraph)) && cut.every(Boolean)
   }
 
   /** The pieces make one edit, since a piece alone may be short enough to stand in many places. */
