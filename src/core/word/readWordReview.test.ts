@@ -101,6 +101,13 @@ describe('a changed paragraph goes to its own page', () => {
     expect(await review({ P: [`Yes, ${REFRAIN}`, 'Ready?', `No, ${REFRAIN}`] }, paragraphs)).toEqual([])
   })
 
+  test('a copy of a line is told, though the book has the line, which he changed where it stood', async () => {
+    expect(await review({ P: [REFRAIN] }, [`[+So ]${REFRAIN}`, `[+${REFRAIN}]`])).toEqual([
+      `P: ${REFRAIN} → So ${REFRAIN}`,
+      `After “So ${REFRAIN}”, Eve added a paragraph: “${REFRAIN}”`,
+    ])
+  })
+
   test('nor does a cut at the end of a chapter go to the next one', async () => {
     const book = { One: ['First.', 'The end.'], Two: ['Second.', 'Yes.', 'Third.'] }
     expect(await review(book, ['First.', 'The end.', '[-Yes.]-¶', 'Second.', 'Yes.', 'Third.'])).toEqual([

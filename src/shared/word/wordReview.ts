@@ -149,15 +149,23 @@ function quoteChange(was: string, now: string): string {
   return `${quote(before)} to ${quote(after, LONGEST_QUOTE)}`
 }
 
+/** The book's paragraphs by their words, and the indexes of the Word file's by those before and after the changes. */
+function paragraphsByWords(paragraphs: readonly TrackedParagraph[], book: BookParagraph[]) {
+  const indexesBy = (side: 'was' | 'now') =>
+    groupBy([...paragraphs.keys()], (at) => keyOf(paragraphs[at]?.[side] ?? ''))
+  return { inBook: groupBy(book, ({ read }) => keyOf(read)), inWord: indexesBy('was'), edited: indexesBy('now') }
+}
+
 /**
  * Returns a function that finds the book's paragraph for some words of the Word paragraph `at`. A paragraph that equals
  * the words is preferred to one that contains them. Ties are broken by the nearest landmarks above and below, which are
  * paragraphs that occur exactly once in both the book and the Word file.
  */
-function paragraphFinder(paragraphs: readonly TrackedParagraph[], book: BookParagraph[]) {
-  const inBook = groupBy(book, ({ read }) => keyOf(read))
-  const inWord = groupBy([...paragraphs.keys()], (at) => keyOf(paragraphs[at]?.was ?? ''))
-
+function paragraphFinder(
+  paragraphs: readonly TrackedParagraph[],
+  book: BookParagraph[],
+  { inBook, inWord, edited }: ReturnType<typeof paragraphsByWords>,
+) {
   /** For each Word paragraph, the book's `twin` of the landmark before it in `list`, and its own `expected` index. */
   function landmarks(list: readonly TrackedParagraph[], step: number) {
     let last: { twin: BookParagraph; expected: number } | undefined
@@ -172,8 +180,6 @@ function paragraphFinder(paragraphs: readonly TrackedParagraph[], book: BookPara
     })
   }
   const [above, below] = [landmarks(paragraphs, 1), landmarks(paragraphs.toReversed(), -1).reverse()]
-
-  const edited = new Set(paragraphs.map(({ now }) => keyOf(now)))
 
   /** `becomes` is the changed text. When a likelier paragraph has it already, the change is made and nothing is found. */
   return (words: string, at: number, becomes = ''): BookParagraph | undefined => {
@@ -279,6 +285,7 @@ class ReviewBuilder {
   /** The paragraphs that were cut, be it to stand elsewhere, by their texts. */
   private readonly cut
   private readonly book
+  private readonly byWords
   private readonly pages
 
   constructor(
@@ -288,7 +295,8 @@ class ReviewBuilder {
     this.who = word.authors[0] ?? 'Your editor'
     this.book = bookParagraphs(pages)
     this.pages = [...new Set(this.book.map(({ page }) => page))]
-    this.find = paragraphFinder(word.paragraphs, this.book)
+    this.byWords = paragraphsByWords(word.paragraphs, this.book)
+    this.find = paragraphFinder(word.paragraphs, this.book, this.byWords)
     const cut = word.paragraphs.filter(({ now }) => !now)
     this.cut = new Map(cut.map((paragraph) => [keyOf(paragraph.was), paragraph]))
     this.moves = movesIn(word.paragraphs)
@@ -358,13 +366,11 @@ class ReviewBuilder {
       const stands = this.book.some(({ read }) => read.includes(keyOf(was)))
       return !stands && !this.pages.some(({ blocks }) => rebased(blocks, { find: withoutMarker(was), replace: now }))
     }
-    const text = keyOf(now)
-    const isThis = (other: string) => keyOf(other) === text
-    return (
-      text.length >= COMMON_LENGTH &&
-      this.book.filter(({ read }) => isThis(read)).length === 1 &&
-      this.word.paragraphs.filter((paragraph) => isThis(paragraph.now)).length === 1
-    )
+    const key = keyOf(now)
+    const { inBook, inWord, edited } = this.byWords
+    // What stood there before the changes is no sign of one.
+    const isNew = !inWord.has(key) && edited.get(key)?.length === 1
+    return key.length >= COMMON_LENGTH && isNew && inBook.get(key)?.length === 1
   }
 
   /** Whether it begins a page that the editor has emptied. What he moved from there stays, and would have no title. */
