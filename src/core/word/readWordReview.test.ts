@@ -281,6 +281,7 @@ describe('what a page cannot show is said', () => {
   const [CLICK, PRESS] = ['click', 'press'].map((word) => `When you ${word} Online Video.`) as [string, string]
   const [OAR, SAIL] = ['oar', 'sail'].map((word) => `Mary took the old ${word} up to the chapel.`) as [string, string]
   const [RED, BLUE] = [SAIL.replace('old', 'red'), OAR.replace('old', 'blue')]
+  const LONG = `Then ${OAR}`
   const cut = (text: string) => `[-${text}]-¶`
   const added = (text: string) => `[+${text}]+¶`
 
@@ -305,6 +306,7 @@ describe('what a page cannot show is said', () => {
       [`${OAR} → Mary took the old oar. She went up to the chapel.`],
       ['Mary took the old oar.', 'She went up to the chapel.'],
     ],
+    ['while another was written in its place', [`[-${LONG}][+Gone.]`, RAIN, added(LONG)], [], [LONG]],
     [
       'nowhere, but written anew',
       [cut(OAR), cut(CLICK), added(BLUE), added(PRESS), RAIN],
@@ -313,7 +315,7 @@ describe('what a page cannot show is said', () => {
     ],
     ['nowhere, but cut', [cut('“Yes,” she said.'), RAIN, added('“No,” she said.')], ['“Yes,” she said. → '], []],
   ])('a paragraph that was moved, %s', async (_, paragraphs, changes, moves) => {
-    const page = paragraphs.flatMap((text) => (text.startsWith('[+') ? [] : text.replace(/^\[-|\]-¶$/g, '')))
+    const page = paragraphs.flatMap((text) => (text.startsWith('[+') ? [] : text.replace(/^\[-|\].*/g, '')))
     const said = await review({ P: page }, paragraphs)
     expect(said.flatMap((line) => /^P: (.*)/.exec(line)?.[1] ?? [])).toEqual(changes)
     expect(said.flatMap((line) => /put a paragraph from elsewhere: “(.*)”\. Move/.exec(line)?.[1] ?? [])).toEqual(moves)

@@ -246,7 +246,10 @@ function movesIn(paragraphs: readonly TrackedParagraph[]): Map<TrackedParagraph 
     const move = { from: paragraphs.indexOf(cut), now: added.map(({ now }) => now).join(' ') }
     for (const paragraph of [cut, ...added]) moves.set(paragraph, move)
   }
-  const cut = paragraphs.filter(({ was, now }) => was && !now)
+  // He may have written another one in the place of a cut one.
+  const cut = paragraphs.filter(
+    ({ was, now }) => was && (!now || (keyOf(was).length >= COMMON_LENGTH && !isLike(was, now))),
+  )
   const added = paragraphs.filter(({ was, now }) => now && !was)
   const addedAs = groupBy(added, ({ now }) => keyOf(now))
   for (const [key, equals] of groupBy(cut, ({ was }) => keyOf(was))) {
@@ -316,18 +319,16 @@ class ReviewBuilder {
     const { was, now, added, joined } = paragraph
     this.previous = now || previous
     const move = this.moves.get(paragraph)
-    if (!was) {
-      if (move && this.isInPlace(move, at)) return
-      const where = previous ? `After ${quote(previous)}` : 'At the start'
-      if (move)
+    const where = previous ? `After ${quote(previous)}` : 'At the start'
+    if (move && !was) {
+      if (!this.isInPlace(move, at))
         byHand.push(`${where}, ${who} put a paragraph from elsewhere: ${quote(now)}. Move it yourself if you agree.`)
-      else if (now && !this.isMade(was, now))
-        byHand.push(...saidWhole(`${where}, ${who} added a paragraph`, oneLine(now)))
       return
     }
     // To accept its cut would lose it, since the other half of the move is left to the author.
-    if (move) {
-      this.change(was, move.now, at)
+    if (move) this.change(was, move.now, at)
+    if (move || !was) {
+      if (now && !this.isMade(was, now)) byHand.push(...saidWhole(`${where}, ${who} added a paragraph`, oneLine(now)))
       return
     }
     const splitOff = continuation(this.word.paragraphs, at, 'added').filter(({ was }) => was)
