@@ -1,4 +1,5 @@
 import type { Editor } from '@tiptap/core'
+import { closeHistory } from '@tiptap/pm/history'
 import { expect, test } from 'vitest'
 import { editorWith } from '../../../../test/support/editorWith'
 import { findPlaces } from '../../../shared/reviews/locate'
@@ -6,7 +7,9 @@ import { placeAiMarks } from './aiMarks'
 import { textBlocksOf } from './textBlocks'
 
 function pageWith(...highlights: { find: string; reason: string }[]): Editor {
-  const editor = editorWith('<p>The lamp burned low.</p><p>Anna counted the boats.</p><p>Nobody came.</p>')
+  const editor = editorWith(
+    '<p>The lamp burned low.</p><p>Anna counted the boats.</p><p>Nobody came. A dog barked.</p>',
+  )
   placeAiMarks(
     editor,
     highlights.map((highlight, id) => ({ ...highlight, id: `${id}`, page: 'P', replace: highlight.find })),
@@ -14,30 +17,78 @@ function pageWith(...highlights: { find: string; reason: string }[]): Editor {
   return editor
 }
 
-const marked = ({ view }: Editor) => [...view.dom.querySelectorAll('.ai-mark')].map(({ textContent }) => textContent)
-
-function cut({ state, view }: Editor, words: string): void {
-  for (const { from, to } of findPlaces(textBlocksOf(state.doc), words)) view.dispatch(state.tr.delete(from, to))
+/** The paragraphs that have a highlight, with it in brackets. */
+function marked({ view }: Editor): string[] {
+  return [...view.dom.querySelectorAll('p:has(.ai-mark)')].map((paragraph) => {
+    const shown = paragraph.cloneNode(true) as Element
+    for (const tools of shown.querySelectorAll('.ai-mark-tools')) tools.remove()
+    for (const words of shown.querySelectorAll('.ai-mark')) words.replaceWith(`[${words.textContent}]`)
+    return shown.textContent
+  })
 }
 
-test.each(['Anna counted the boats.', ' the boats'])(
-  'a highlight comes back whole with the undo of a cut of “%s”',
-  (words) => {
-    const editor = pageWith({ find: 'counted the boats', reason: 'Why?' })
-    cut(editor, words)
-    expect(marked(editor)).not.toContain('counted the boats')
-    editor.commands.undo()
-    expect(marked(editor)).toEqual(['counted the boats'])
+/** Types each text over these words, in an undo step of its own. */
+function write({ view }: Editor, changes: Record<string, string>): void {
+  for (const [over, [first = '', ...letters]] of Object.entries(changes)) {
+    const [place] = findPlaces(textBlocksOf(view.state.doc), over)
+    if (!place) throw new Error(`“${over}” is not on the page`)
+    view.dispatch(closeHistory(view.state.tr.insertText(first, place.from, place.to)))
+    for (const [index, letter] of letters.entries())
+      view.dispatch(view.state.tr.insertText(letter, place.from + 1 + index))
+  }
+}
+
+test.each([
+  [{ 'Anna counted the boats.': '' }, ['Anna [counted the boats].']],
+  [{ 'the boats': '' }, ['Anna [counted the boats].']],
+  [{ 'counted the boats': 'slept' }, ['Anna [counted the boats].']],
+  [{ the: 'all the', 'Anna counted all the boats.': '' }, ['Anna [counted all the boats].']],
+  [{ low: 'low as she counted the boats', 'Anna counted the boats.': '' }, ['Anna [counted the boats].']],
+  [{ boats: 'ships', low: 'low as she counted the boats', Nobody: 'No one' }, ['Anna [counted the ]ships.']],
+  [{ 'counted the boats': 'slept', low: 'low as she counted the boats', Nobody: 'No one' }, []],
+  [{ 'counted the boats': 'slept', low: 'counted the boats' }, []],
+])('undo and redo of the last of %o put a highlight where it was', (changes, expected) => {
+  const editor = pageWith({ find: 'counted the boats', reason: 'Why?' })
+  write(editor, changes)
+  const last = marked(editor)
+  editor.commands.undo()
+  expect(marked(editor)).toEqual(expected)
+  editor.commands.redo()
+  expect(marked(editor)).toEqual(last)
+})
+
+test('a highlight is found again also when the history has forgotten its oldest steps', () => {
+  const editor = pageWith({ find: 'counted the boats', reason: 'Why?' })
+  const change = (times: number) => {
+    for (let time = 0; time < times; time++) write(editor, { lamp: 'lamp still' })
+  }
+  change(40)
+  write(editor, { 'the boats': '' })
+  change(90)
+  for (let time = 0; time <= 90; time++) editor.commands.undo()
+  expect(marked(editor)).toEqual(['Anna [counted the boats].'])
+})
+
+test.each([
+  ['boats', 'Anna counted the boats.', 'Anna counted the boats.', ['Anna counted the [boats].The lamp burned low.']],
+  ['boats', 'boats', 'Houseboats. ', []],
+  ['A', 'A', 'A', []],
+])(
+  'the highlight of “%s”, cut with “%s”, goes along only where all that is put in again',
+  (find, cut, put, expected) => {
+    const editor = pageWith({ find, reason: 'Why?' })
+    write(editor, { [cut]: '' })
+    editor.commands.insertContentAt(1, put)
+    expect(marked(editor)).toEqual(expected)
   },
 )
 
-test('a highlight goes along with words that are cut and pasted elsewhere, but not to those that are typed there', () => {
-  const editor = pageWith({ find: 'counted the boats', reason: 'Why?' })
-  cut(editor, 'Anna counted the boats.')
-  for (const [index, letter] of [...'counted the boats, '].entries()) editor.commands.insertContentAt(1 + index, letter)
+test('a highlighted name that is replaced on all the page, and put back, has its highlight on no other place', () => {
+  const editor = pageWith({ find: 'Anna', reason: 'Who?' })
+  write(editor, { Nobody: 'Anna' })
+  editor.chain().setFindTerm('Anna').replaceAll('Mary').run()
+  editor.chain().setFindTerm('Mary').replaceAll('Anna').run()
   expect(marked(editor)).toEqual([])
-  editor.commands.insertContentAt(1, 'So Anna counted the boats.')
-  expect(marked(editor)).toEqual(['counted the boats'])
 })
 
 test('where highlights overlap, each remark can be read, and the buttons stand in their order', () => {

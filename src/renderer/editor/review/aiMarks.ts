@@ -1,14 +1,16 @@
 // The highlights of an AI app on the open page, each with its remark. They change no words.
 
 import type { Editor } from '@tiptap/core'
-import { isHistoryTransaction } from '@tiptap/pm/history'
-import { Plugin, PluginKey, TextSelection, type Transaction } from '@tiptap/pm/state'
+import { isHistoryTransaction, undoDepth } from '@tiptap/pm/history'
+import type { Node } from '@tiptap/pm/model'
+import { type EditorState, Plugin, PluginKey, TextSelection, type Transaction } from '@tiptap/pm/state'
 import { Decoration, DecorationSet } from '@tiptap/pm/view'
 import { type FindResult, locateFind } from '../../../shared/reviews/locate'
 import type { SuggestedEdit } from '../../../shared/reviews/review'
 import { showTip } from '../../design/tooltips'
 import { buttonInText, isOnButton } from '../look/buttonInText'
 import { element } from '../look/element'
+import { insertedRanges, type Range, widened } from './followText'
 import { type SuggestionOutcome, suggestionItems } from './liveSuggestions'
 import { decidedIn, outcomesView } from './suggestions'
 import { textBetweenBlocks, textBlocksOf } from './textBlocks'
@@ -19,13 +21,22 @@ interface AiMark {
   /** Empty while its words are not on the page. */
   from: number
   to: number
-  words: string
   /** The AI app's remark. */
   note: string
+  /** What its words were last cut with, and where they stood in it. */
+  cut?: Range & { text: string }
+}
+
+/** As it was before an undo step, or before that was undone. */
+interface Page {
+  doc: Node
+  items: readonly AiMark[]
 }
 
 interface State {
   items: readonly AiMark[]
+  /** The pages to which undo and redo lead, by the number of undo steps behind them. */
+  pages: readonly Page[]
   /** The one that was last gone to. */
   focus?: string
   /** Those that the last transaction took off for good. */
@@ -40,7 +51,7 @@ interface Action {
 }
 
 const aiMarksKey = new PluginKey<State>('aiMarks')
-const EMPTY: State = { items: [], news: [], decorations: DecorationSet.empty }
+const EMPTY: State = { items: [], pages: [], news: [], decorations: DecorationSet.empty }
 
 /** Returns how each one's words were found. One that is on the page already takes its new place. */
 export function placeAiMarks(editor: Editor, edits: readonly SuggestedEdit[]): Record<string, FindResult['status']> {
@@ -50,9 +61,7 @@ export function placeAiMarks(editor: Editor, edits: readonly SuggestedEdit[]): R
   for (const { id, find, reason } of edits) {
     const found = locateFind(blocks, find)
     statuses[id] = found.status
-    if (found.status !== 'placed') continue
-    const { from, to, original } = found.at
-    add.push({ id, from, to, words: original, note: reason })
+    if (found.status === 'placed') add.push({ id, from: found.at.from, to: found.at.to, note: reason })
   }
   if (add.length > 0) {
     if (!aiMarksKey.get(editor.state)) editor.registerPlugin(aiMarks(editor))
@@ -83,16 +92,41 @@ function act({ view }: Editor, tr: Transaction, action: Action): void {
 
 const isShown = ({ from, to }: AiMark) => from < to
 
-/** A cut takes its words off the page, and an undo or a paste brings them back, there or elsewhere. */
+/** `after` must have the history's new state. */
+function pagesAfter({ pages, items }: State, tr: Transaction, before: EditorState, after: EditorState) {
+  const [was, now] = [undoDepth(before), undoDepth(after)]
+  if (now === was) return pages
+  const next = [...pages]
+  next[was] = { doc: before.doc, items }
+  // At a new step, the history may forget its oldest ones.
+  return isHistoryTransaction(tr) ? next : next.slice(was + 1 - now, was + 1)
+}
+
+/** Words that are cut are marked again where all that was cut with them is put in. */
 function followed(tr: Transaction, mark: AiMark): AiMark {
   const { doc, mapping } = tr
-  const { words } = mark
-  const moved = { ...mark, from: mapping.map(mark.from, 1), to: mapping.map(mark.to, -1) }
-  // An undo may bring back only what was missing of them. What is typed letter by letter is written anew.
-  const range = isHistoryTransaction(tr) ? { from: 0, to: doc.content.size } : tr.changedRange()
-  if (!range || textBetweenBlocks(doc, moved.from, moved.to) === words) return moved
-  const at = textBetweenBlocks(doc, range.from, range.to).indexOf(words)
-  return at < 0 ? moved : { ...mark, from: range.from + at, to: range.from + at + words.length }
+  // Of what is typed over its last word, it would have the first letter.
+  const end = mapping.mapResult(mark.to, -1).deleted ? mark.to - 1 : mark.to
+  const moved = { ...mark, from: mapping.map(mark.from, 1), to: mapping.map(end, -1) }
+  if (isShown(moved)) return moved
+  if (isShown(mark)) {
+    const { text, start } = textIn(tr.before, widened({ mapping: mapping.invert() }, widened(tr, mark)))
+    moved.cut = { text, from: mark.from - start, to: mark.to - start }
+  }
+  const { cut } = moved
+  const [place, other] = insertedRanges(tr)
+    .map((range) => textIn(doc, range))
+    // A single letter may have been typed.
+    .filter(({ text }) => text.length > 1 && text === cut?.text)
+  if (!cut || !place || other) return moved
+  return { ...mark, from: place.start + cut.from, to: place.start + cut.to }
+}
+
+/** Whether the ends of its paragraphs are cut or pasted along makes no difference. */
+function textIn(doc: Node, { from, to }: Range) {
+  const all = textBetweenBlocks(doc, from, to)
+  const text = all.trim()
+  return { text, start: from + all.indexOf(text) }
 }
 
 function aiMarks(editor: Editor): Plugin<State> {
@@ -100,7 +134,7 @@ function aiMarks(editor: Editor): Plugin<State> {
     key: aiMarksKey,
     state: {
       init: () => EMPTY,
-      apply(tr, old, before) {
+      apply(tr, old, before, after) {
         const { add = [], remove, focus = old.focus }: Action = tr.getMeta(aiMarksKey) ?? {}
         const decided = decidedIn(tr)
         if (!tr.docChanged && !decided && !tr.getMeta(aiMarksKey)) return old
@@ -110,7 +144,10 @@ function aiMarks(editor: Editor): Plugin<State> {
           ({ id, from, to }) => id === remove || changes.some((change) => change.from < to && from < change.to),
         )
         const kept = old.items.filter((item) => !off.includes(item) && !add.some(({ id }) => id === item.id))
-        const items = [...kept.map((item) => followed(tr, item)), ...add]
+        const pages = pagesAfter(old, tr, before, after)
+        const page = isHistoryTransaction(tr) ? pages[undoDepth(after)] : undefined
+        const known = page?.doc.eq(tr.doc) ? page.items : []
+        const items = [...kept.map((item) => known.find(({ id }) => id === item.id) ?? followed(tr, item)), ...add]
         const shown = items.filter(isShown)
         const decorations = [
           ...shown.flatMap((item) => aiMarkDecorations(editor, item, item.id === focus)),
@@ -118,6 +155,7 @@ function aiMarks(editor: Editor): Plugin<State> {
         ]
         return {
           items,
+          pages,
           focus,
           news: off.map(({ id }) => ({ id, outcome: 'gone' })),
           decorations: DecorationSet.create(tr.doc, decorations),
