@@ -70,6 +70,14 @@ test('a highlight is found again also when the history has forgotten its oldest 
 })
 
 test.each([
+  ['Anna slowly counted the boats.', ['[Anna counted the boats.]']],
+  ['A small dog barked.', ['[Nobody came. A dog barked.]']],
+  ['Sing to me.', []],
+])('“%s” is found where the author has changed a word of it', (find, expected) => {
+  expect(marked(pageWith({ find, reason: 'Why?' }))).toEqual(expected)
+})
+
+test.each([
   ['boats', 'Anna counted the boats.', 'Anna counted the boats.', ['Anna counted the [boats].The lamp burned low.']],
   ['boats', 'boats', 'Houseboats. ', []],
   ['A', 'A', 'A', []],

@@ -6,6 +6,7 @@ import type { Node } from '@tiptap/pm/model'
 import { type EditorState, Plugin, PluginKey, TextSelection, type Transaction } from '@tiptap/pm/state'
 import { Decoration, DecorationSet } from '@tiptap/pm/view'
 import { type FindResult, locateFind } from '../../../shared/reviews/locate'
+import { rebased } from '../../../shared/reviews/rebase'
 import type { SuggestedEdit } from '../../../shared/reviews/review'
 import { showTip } from '../../design/tooltips'
 import { buttonInText, isOnButton } from '../look/buttonInText'
@@ -60,8 +61,11 @@ export function placeAiMarks(editor: Editor, edits: readonly SuggestedEdit[]): R
   const add: AiMark[] = []
   for (const { id, find, reason } of edits) {
     const found = locateFind(blocks, find)
-    statuses[id] = found.status
-    if (found.status === 'placed') add.push({ id, from: found.at.from, to: found.at.to, note: reason })
+    // She may have followed the remark, and come back to it. Then the whole paragraph has it.
+    const changed = found.status === 'not_found' ? rebased(blocks, { find, replace: find }) : undefined
+    const at = found.status === 'placed' ? found.at : changed !== 'changed' && changed?.at
+    statuses[id] = at ? 'placed' : found.status
+    if (at) add.push({ id, from: at.from, to: at.to, note: reason })
   }
   if (add.length > 0) {
     if (!aiMarksKey.get(editor.state)) editor.registerPlugin(aiMarks(editor))

@@ -84,8 +84,8 @@ export function insertedRanges({ mapping }: Pick<Transaction, 'mapping'>): Range
   return ranges
 }
 
-/** Shorter words may have been written anew. */
-const SHORTEST_PASTED = 20
+/** Shorter words, and a single one, may have been written anew. */
+const SHORTEST_PASTED = 8
 
 /** Of these, the suggestions whose words the change puts in, as when the author cuts a paragraph and pastes it elsewhere. */
 export function inPastedWords(tr: Transaction, items: readonly SuggestionItem[]): SuggestionItem[] {
@@ -96,7 +96,7 @@ export function inPastedWords(tr: Transaction, items: readonly SuggestionItem[])
   return items.flatMap((item) => {
     const { original } = item
     const range = pasted.find(({ text }) => text.includes(original))
-    if (!range || item.move || original.length < SHORTEST_PASTED) return []
+    if (!range || item.move || original.length < SHORTEST_PASTED || !/\S\s+\S/.test(original)) return []
     const from = range.from + range.text.indexOf(original)
     return reread(doc, item, { from, to: from + original.length, original })
   })
