@@ -33,6 +33,7 @@ interface PageBefore {
   step: number
   doc: Node
   items: readonly SuggestionItem[]
+  endings: readonly Ending[]
 }
 
 export interface Endings {
@@ -59,14 +60,18 @@ export function followHistory(endings: Endings, tr: Transaction, before: EditorS
   // The history shrinks here, too, when it forgets its oldest steps. What was undone can no longer be redone.
   const all = endings.all.filter((ending) => ending.outcome === 'gone' || ending.step < step)
   const pages = endings.pages.filter((page) => page.step < step).slice(1 - MOST_STEPS)
-  const page = { step, doc: before.doc, items: suggestionItems(before) }
+  const page = { step, doc: before.doc, items: suggestionItems(before), endings: endings.all }
   return { ...endings, all, pages: [...pages, page], steps: step, step }
 }
 
+/** The page before the step that this undoes. */
+function pageBeforeStep({ pages, step }: Endings, tr: Transaction): PageBefore | undefined {
+  return isHistoryTransaction(tr) ? pages.find((page) => page.step === step && page.doc.eq(tr.doc)) : undefined
+}
+
 /** The suggestions that the page had before the step that this undoes, by id. */
-export function itemsBeforeStep({ pages, step }: Endings, tr: Transaction): ReadonlyMap<string, SuggestionItem> {
-  const page = isHistoryTransaction(tr) ? pages.find((page) => page.step === step) : undefined
-  return new Map(page?.doc.eq(tr.doc) ? page.items.map((item) => [item.id, item]) : [])
+export function itemsBeforeStep(endings: Endings, tr: Transaction): ReadonlyMap<string, SuggestionItem> {
+  return new Map(pageBeforeStep(endings, tr)?.items.map((item) => [item.id, item]))
 }
 
 export function withSettled(endings: Endings, ids: Iterable<string>): Endings {
@@ -85,10 +90,12 @@ export function withoutSettled(endings: Endings, items: readonly SuggestionItem[
 export function followEndings(endings: Endings, tr: Transaction) {
   const changed = tr.changedRange()
   const replayed: Ending[] = []
+  // The place of what was cut and is back cannot be told from where it is now.
+  const placesBefore = new Map(pageBeforeStep(endings, tr)?.endings.map(({ items, from, to }) => [items, { from, to }]))
   const all = endings.all.map((earlier) => {
-    const { outcome, before, undone, step } = earlier
-    const ending = { ...earlier, ...widened(tr, earlier) }
-    const { from, to } = ending
+    const { outcome, before, undone, step, items } = earlier
+    const { from, to } = placesBefore.get(items) ?? widened(tr, earlier)
+    const ending = { ...earlier, from, to }
     // What was typed into a suggestion's words is often taken back with Backspace. A decision is taken back only by the
     // history: an earlier text of the page brings the same words, too.
     const isReplayed = isHistoryTransaction(tr) && step === endings.step

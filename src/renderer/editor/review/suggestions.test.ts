@@ -459,6 +459,14 @@ describe('on the open page', () => {
     },
   )
 
+  test('redo accepts again, also after the undo of a cut of those words', () => {
+    const { editor, text } = pageWith('A|It rained. B.|C', edit('It rained', 'It rained all night'))
+    acceptSuggestions(editor)
+    editor.view.dispatch(closeHistory(editor.state.tr).delete(3, 27))
+    for (const step of ['undo', 'undo', 'redo'] as const) editor.commands[step]()
+    expect([text(), suggestionItems(editor.state)]).toEqual(['A|It rained all night. B.|C', []])
+  })
+
   test('redo accepts again where a list now ends the page, and an empty line follows it', () => {
     const { editor, text } = pageWith('A|- B|C', edit('A', 'A x'), edit('C', ''))
     acceptSuggestions(editor)
