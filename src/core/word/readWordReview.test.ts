@@ -306,6 +306,32 @@ describe('what a page cannot show is said', () => {
       [`${OAR} → Mary took the old oar. She went up to the chapel.`],
       ['Mary took the old oar.', 'She went up to the chapel.'],
     ],
+    [
+      'as in another chapter, from which the same line was cut',
+      [cut(OAR), RAIN, CLEAR, cut(OAR), LONG, added(BLUE)],
+      [`${OAR}\n\n${RAIN} → ${RAIN}`, `${CLEAR}\n\n${OAR} → ${CLEAR}\n\n${BLUE}`],
+      [BLUE],
+    ],
+    [
+      'on two pages, on both with the same correction, and on a third without it',
+      [
+        cut(OAR),
+        RAIN,
+        added(BLUE),
+        CLICK,
+        PRESS,
+        cut(OAR),
+        CLEAR,
+        added(BLUE),
+        LONG,
+        'One.',
+        cut(OAR),
+        'Two.',
+        added(OAR),
+      ],
+      [`${OAR}\n\n${RAIN} → ${BLUE}\n\n${RAIN}`, `${PRESS}\n\n${OAR} → ${PRESS}\n\n${BLUE}`],
+      [BLUE, BLUE, OAR],
+    ],
     ['while another was written in its place', [`[-${LONG}][+Gone.]`, RAIN, added(LONG)], [], [LONG]],
     [
       'nowhere, but written anew',
@@ -317,7 +343,7 @@ describe('what a page cannot show is said', () => {
   ])('a paragraph that was moved, %s', async (_, paragraphs, changes, moves) => {
     const page = paragraphs.flatMap((text) => (text.startsWith('[+') ? [] : text.replace(/^\[-|\].*/g, '')))
     const said = await review({ P: page }, paragraphs)
-    expect(said.flatMap((line) => /^P: (.*)/.exec(line)?.[1] ?? [])).toEqual(changes)
+    expect(said.flatMap((line) => /^P: (.*)/s.exec(line)?.[1] ?? [])).toEqual(changes)
     expect(said.flatMap((line) => /put a paragraph from elsewhere: “(.*)”\. Move/.exec(line)?.[1] ?? [])).toEqual(moves)
   })
 

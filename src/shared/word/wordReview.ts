@@ -16,7 +16,7 @@ import { blocksOf, editsOfParagraphs, isWordless } from '../reviews/pageEdits'
 import { changesNothing, rebased } from '../reviews/rebase'
 import { reasonsOf, remarkFind } from '../reviews/remarks'
 import { type DraftEdit, REVIEW_FORMAT, type Review } from '../reviews/review'
-import { clipText, countText, groupBy } from '../values'
+import { clipText, countText, groupBy, uniqueBy } from '../values'
 import { asRead, changeOnPage, type ExportedPage, oneLine, type Piece, pageTexts, pageWords } from './asRead'
 
 export interface TrackedParagraph {
@@ -242,34 +242,58 @@ function isLike(text: string, other: string): boolean {
 /** By the paragraphs that were cut, and by those that were added. */
 function movesIn(paragraphs: readonly TrackedParagraph[]): Map<TrackedParagraph | undefined, Move> {
   const moves = new Map<TrackedParagraph | undefined, Move>()
+  const indexes = new Map(paragraphs.map((paragraph, index) => [paragraph, index]))
+  const indexOf = (paragraph?: TrackedParagraph) => (paragraph && indexes.get(paragraph)) ?? 0
   function add(cut: TrackedParagraph, added: TrackedParagraph[]): void {
-    const move = { from: paragraphs.indexOf(cut), now: added.map(({ now }) => now).join(' ') }
+    const move = { from: indexOf(cut), now: added.map(({ now }) => now).join(' ') }
     for (const paragraph of [cut, ...added]) moves.set(paragraph, move)
   }
+  const distance = (cut: TrackedParagraph, [first]: TrackedParagraph[]) => Math.abs(indexOf(cut) - indexOf(first))
+  /** Other chapters may have the line as well, and have lost it or changed it otherwise. */
+  function addNearest(pairs: [TrackedParagraph, TrackedParagraph[]][]): void {
+    for (const [cut, added] of pairs.sort((a, b) => distance(...a) - distance(...b)))
+      if (![cut, ...added].some((paragraph) => moves.has(paragraph))) add(cut, added)
+  }
+
   // He may have written another one in the place of a cut one.
   const cut = paragraphs.filter(
     ({ was, now }) => was && (!now || (keyOf(was).length >= COMMON_LENGTH && !isLike(was, now))),
   )
   const added = paragraphs.filter(({ was, now }) => now && !was)
   const addedAs = groupBy(added, ({ now }) => keyOf(now))
+
   for (const [key, equals] of groupBy(cut, ({ was }) => keyOf(was))) {
     const others = addedAs.get(key) ?? []
     if (others.length === equals.length)
       for (const [k, paragraph] of equals.entries()) add(paragraph, others.slice(k, k + 1))
+    else
+      addNearest(
+        others.map((other) => [
+          equals.reduce((a, b) => (distance(b, [other]) < distance(a, [other]) ? b : a)),
+          [other],
+        ]),
+      )
   }
 
   // A corrected one is found as on a page in which the author has written since.
-  const changed = added.filter((paragraph) => !moves.has(paragraph))
+  const changed = uniqueBy(
+    added.filter((paragraph) => !moves.has(paragraph)),
+    ({ now }) => keyOf(now),
+  )
   const blocks = blocksOf(changed.map(({ now }) => keyOf(now)))
-  for (const paragraph of cut) {
-    if (moves.has(paragraph)) continue
-    const key = keyOf(paragraph.was)
-    const found = rebased(blocks, { find: key, replace: key })
-    if (!found || found === 'changed' || !isLike(key, found.at.original)) continue
-    const { from, to } = found.at
-    const others = blocks.flatMap(({ pos }, k) => (from <= pos && pos < to ? (changed[k] ?? []) : []))
-    if (!others.some((other) => moves.has(other))) add(paragraph, others)
-  }
+  addNearest(
+    cut.flatMap((paragraph): [TrackedParagraph, TrackedParagraph[]][] => {
+      const key = keyOf(paragraph.was)
+      const found = moves.has(paragraph) ? undefined : rebased(blocks, { find: key, replace: key })
+      if (!found || found === 'changed' || !isLike(key, found.at.original)) return []
+      const { from, to } = found.at
+      const others = blocks.flatMap(({ pos }, k) => (from <= pos && pos < to ? (changed[k] ?? []) : []))
+      const [only, more] = others
+      return only && !more
+        ? (addedAs.get(keyOf(only.now)) ?? []).map((one) => [paragraph, [one]])
+        : [[paragraph, others]]
+    }),
+  )
   return moves
 }
 
