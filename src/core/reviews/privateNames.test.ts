@@ -25,3 +25,8 @@ test.each([
 ])('%s', (_, own, said, names) => {
   expect(privateNames(own, said, SENT)).toEqual(names)
 })
+
+test('a person whom the private pages name once, at the start of a line, is known where the book has enough words', () => {
+  const namesWith = (sent: string) => privateNames('## Tobias Wren\nA cook.', 'Tobias comes late.', sent)
+  expect([namesWith(SENT), namesWith(SENT.repeat(40))]).toEqual([[], ['tobias']])
+})

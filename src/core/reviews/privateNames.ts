@@ -8,8 +8,8 @@ import { groupBy } from '../../shared/values'
 const CAPITALIZED = /\p{Lu}[\p{L}\p{M}]+/gu
 const WITHIN_SENTENCE = /(?<=[\p{L}\p{M},;] [(*_]*)\p{Lu}[\p{L}\p{M}]+/gu
 const SMALL = /(?<![\p{L}\p{M}])\p{Ll}[\p{L}\p{M}]+/gu
-/** Somewhere in so many characters, any word but a name is small. */
-const LONG = 20_000
+/** In so many characters, a word that begins many sentences is small somewhere, unless it is a name. */
+const LONG = 4000
 /** All their words may have a capital. */
 const HEADINGS = /^#.*/gm
 
