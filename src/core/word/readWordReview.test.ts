@@ -332,6 +332,12 @@ describe('what a page cannot show is said', () => {
       [`${OAR}\n\n${RAIN} → ${BLUE}\n\n${RAIN}`, `${PRESS}\n\n${OAR} → ${PRESS}\n\n${BLUE}`],
       [BLUE, BLUE, OAR],
     ],
+    [
+      'on two pages, each with another correction',
+      [cut(OAR), RAIN, added(BLUE), CLICK, PRESS, cut(OAR), CLEAR, added(SAIL)],
+      [`${OAR}\n\n${RAIN} → ${BLUE}\n\n${RAIN}`, `${PRESS}\n\n${OAR} → ${PRESS}\n\n${SAIL}`],
+      [BLUE, SAIL],
+    ],
     ['while another was written in its place', [`[-${LONG}][+Gone.]`, RAIN, added(LONG)], [], [LONG]],
     [
       'nowhere, but written anew',

@@ -276,24 +276,32 @@ function movesIn(paragraphs: readonly TrackedParagraph[]): Map<TrackedParagraph 
   }
 
   // A corrected one is found as on a page in which the author has written since.
-  const changed = uniqueBy(
-    added.filter((paragraph) => !moves.has(paragraph)),
-    ({ now }) => keyOf(now),
-  )
-  const blocks = blocksOf(changed.map(({ now }) => keyOf(now)))
-  addNearest(
-    cut.flatMap((paragraph): [TrackedParagraph, TrackedParagraph[]][] => {
-      const key = keyOf(paragraph.was)
-      const found = moves.has(paragraph) ? undefined : rebased(blocks, { find: key, replace: key })
-      if (!found || found === 'changed' || !isLike(key, found.at.original)) return []
-      const { from, to } = found.at
-      const others = blocks.flatMap(({ pos }, k) => (from <= pos && pos < to ? (changed[k] ?? []) : []))
-      const [only, more] = others
-      return only && !more
-        ? (addedAs.get(keyOf(only.now)) ?? []).map((one) => [paragraph, [one]])
-        : [[paragraph, others]]
-    }),
-  )
+  function addCorrected(): void {
+    const changed = uniqueBy(
+      added.filter((paragraph) => !moves.has(paragraph)),
+      ({ now }) => keyOf(now),
+    )
+    const blocks = blocksOf(changed.map(({ now }) => keyOf(now)))
+    addNearest(
+      cut.flatMap((paragraph): [TrackedParagraph, TrackedParagraph[]][] => {
+        const key = keyOf(paragraph.was)
+        const found = moves.has(paragraph) ? undefined : rebased(blocks, { find: key, replace: key })
+        if (!found || found === 'changed' || !isLike(key, found.at.original)) return []
+        const { from, to } = found.at
+        const others = blocks.flatMap(({ pos }, k) => (from <= pos && pos < to ? (changed[k] ?? []) : []))
+        const [only, more] = others
+        return only && !more
+          ? (addedAs.get(keyOf(only.now)) ?? []).map((one) => [paragraph, [one]])
+          : [[paragraph, others]]
+      }),
+    )
+  }
+  // Of two that were alike, the second is found once the first is.
+  let found: number
+  do {
+    found = moves.size
+    addCorrected()
+  } while (moves.size > found)
   return moves
 }
 
