@@ -8,7 +8,7 @@ import { italicRanges } from '../../../shared/reviews/emphasis'
 import { OBJECT } from '../../../shared/reviews/locate'
 import { merged, partsTaken } from '../../../shared/reviews/merge'
 import { losesOrDoubles } from '../../../shared/reviews/moves'
-import { BREAK, linesOf } from '../../../shared/reviews/suggestionEdits'
+import { BREAK, linesOf, type TextEdit } from '../../../shared/reviews/suggestionEdits'
 import { groupsOf } from '../../../shared/values'
 import { editsAt, type SuggestionItem } from './applySuggestion'
 import { hasParagraphStyle } from './paragraphStyles'
@@ -119,8 +119,32 @@ function touches(doc: Node, changed: Range, { from, to }: Range): boolean {
   return changed.from <= to || !doc.textBetween(to, changed.from, OBJECT, OBJECT).trim()
 }
 
+/**
+ * With what the author has typed beside the words that it takes out: until she types a space, hers make one word with those.
+ */
+function besideTyped(tr: Transaction, item: SuggestionItem): SuggestionItem | undefined {
+  const { doc, mapping, before } = tr
+  const [from, to] = [mapping.map(item.from, 1), mapping.map(item.to, -1)]
+  const [typed, other] = insertedRanges(tr)
+  const isTyped = typed && !other && doc.content.size - before.content.size === typed.to - typed.from
+  const isInside = isTyped && from < typed.from && typed.to < to
+  if (!isInside || item.move || item.style || item.emph?.length) return undefined
+  const original = textBetweenBlocks(doc, from, to)
+  const edits = item.edits.map((edit) => ({
+    ...edit,
+    from: mapping.map(item.from + edit.from, 1) - from,
+    to: mapping.map(item.from + edit.to, -1) - from,
+  }))
+  if (edits.some(({ from, to, gone }) => !gone || original.slice(from, to) !== gone)) return undefined
+  const put = (text: string, { from, to, insert }: TextEdit) => text.slice(0, from) + insert + text.slice(to)
+  const replace = edits.reduceRight(put, original)
+  return { ...item, from, to, original, replace, edits, asPlaced: item.asPlaced ?? item }
+}
+
 /** The suggestion after a change in or beside its passage. Undefined when what it changes was itself changed. */
 function inChangedWords(tr: Transaction, item: SuggestionItem): SuggestionItem | 'made' | undefined {
+  const beside = besideTyped(tr, item)
+  if (beside) return beside
   const { doc, mapping, before } = tr
   const [$from, $to] = [before.resolve(item.from), before.resolve(item.to)]
   // What is written at either end of a whole paragraph belongs to it.
