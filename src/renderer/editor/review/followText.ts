@@ -123,11 +123,10 @@ function touches(doc: Node, changed: Range, { from, to }: Range): boolean {
  * With what the author has typed beside the words that it takes out: until she types a space, hers make one word with those.
  */
 function besideTyped(tr: Transaction, item: SuggestionItem): SuggestionItem | undefined {
-  const { doc, mapping, before } = tr
+  const { doc, mapping } = tr
   const [from, to] = [mapping.map(item.from, 1), mapping.map(item.to, -1)]
-  const [typed, other] = insertedRanges(tr)
-  const isTyped = typed && !other && doc.content.size - before.content.size === typed.to - typed.from
-  const isInside = isTyped && from < typed.from && typed.to < to
+  const changed = tr.changedRange()
+  const isInside = changed && from < changed.from && changed.to < to
   if (!isInside || item.move || item.style || item.emph?.length) return undefined
   const original = textBetweenBlocks(doc, from, to)
   const edits = item.edits.map((edit) => ({

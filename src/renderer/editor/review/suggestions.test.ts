@@ -463,14 +463,17 @@ describe('on the open page', () => {
     ['a small plank', 'a plank', 3, 'very ', 'a very plank'],
     ['She sold ribbons there', 'She sold mirrors there', 10, 'fine ', 'She sold fine mirrors there'],
     ['She sold ribbons there', 'She sold mirrors there', 17, ', too,', 'She sold mirrors, too, there'],
-  ])('in “%s”, a change to “%s” outlasts letters that are typed against its word', (find, replace, at, typed, made) => {
-    const { editor, outcomes, text } = pageWith(`${find}, then.`, edit(find, replace))
-    for (const [index, letter] of [...typed].entries())
-      editor.view.dispatch(editor.state.tr.insertText(letter, at + index))
-    expect(outcomes).toEqual([])
-    acceptSuggestions(editor)
-    expect(text()).toBe(`${made}, then.`)
-  })
+  ])(
+    'in “%s”, a change to “%s” outlasts letters that are typed and rubbed out against its word',
+    (find, replace, at, typed, made) => {
+      const { editor, outcomes, text } = pageWith(`${find}, then.`, edit(find, replace))
+      for (const [index, letter] of [...typed].entries())
+        editor.view.dispatch(editor.state.tr.insertText(letter, at + index))
+      expect(outcomes).toEqual([])
+      acceptSuggestions(editor)
+      expect(text()).toBe(`${made}, then.`)
+    },
+  )
 
   test('redo accepts again, also after the undo of a cut of those words', () => {
     const { editor, text } = pageWith('A|It rained. B.|C', edit('It rained', 'It rained all night'))
