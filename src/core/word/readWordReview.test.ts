@@ -115,6 +115,21 @@ describe('a changed paragraph goes to its own page', () => {
     ])
   })
 
+  test('nor does the cut of a line, when he moved the same line within the next one', async () => {
+    const book = {
+      One: ['First.', 'Yes.', REFRAIN],
+      Two: ['Second.', 'No.', 'So?', REFRAIN],
+      Three: ['Third.', REFRAIN],
+    }
+    const [cut, added] = [`[-${REFRAIN}]-¶`, `[+${REFRAIN}]`]
+    const paragraphs = ['First.', 'Yes.', cut, 'Second.', added, 'No.', 'So?', cut, 'Third.', cut]
+    expect(await review(book, paragraphs)).toEqual([
+      `One: ${REFRAIN} → `,
+      `Three: ${REFRAIN} → `,
+      `After “Second.”, Eve put a paragraph from elsewhere: “${REFRAIN}”. Move it yourself if you agree.`,
+    ])
+  })
+
   test('also where the author has written in it since, unless it is made there', async () => {
     const book = { ...BOOK, Two: ['Second.', 'Slowly the old boat came in, at last.', 'End of two.'] }
     expect(await review(book, ['Second.', 'The old boat came in [-at dusk][+at dawn], at last.'])).toEqual([

@@ -156,31 +156,41 @@ function paragraphsByWords(paragraphs: readonly TrackedParagraph[], book: BookPa
   return { inBook: groupBy(book, ({ read }) => keyOf(read)), inWord: indexesBy('was'), edited: indexesBy('now') }
 }
 
+/** For each Word paragraph, the book's `twin` of the landmark before it in `list`, and its own `expected` index. */
+function landmarksBefore(
+  list: readonly TrackedParagraph[],
+  step: number,
+  { inBook, inWord }: ReturnType<typeof paragraphsByWords>,
+) {
+  let last: { twin: BookParagraph; expected: number } | undefined
+  return list.map(({ was, now }) => {
+    if (last && was) last = { ...last, expected: last.expected + step }
+    const nearest = last
+    // A change that was accepted when the file was opened before.
+    const isMade = was && !inWord.has(keyOf(now)) && inBook.has(keyOf(now))
+    const [twin, second] = inBook.get(keyOf(isMade ? now : was)) ?? []
+    if (twin && !second && (isMade || inWord.get(keyOf(was))?.length === 1)) last = { twin, expected: twin.index }
+    return nearest
+  })
+}
+
+/** For each Word paragraph, the nearest ones above and below that occur exactly once in both the book and the file. */
+function landmarksOf(paragraphs: readonly TrackedParagraph[], byWords: ReturnType<typeof paragraphsByWords>) {
+  return {
+    above: landmarksBefore(paragraphs, 1, byWords),
+    below: landmarksBefore(paragraphs.toReversed(), -1, byWords).reverse(),
+  }
+}
+
 /**
  * Returns a function that finds the book's paragraph for some words of the Word paragraph `at`. A paragraph that equals
- * the words is preferred to one that contains them. Ties are broken by the nearest landmarks above and below, which are
- * paragraphs that occur exactly once in both the book and the Word file.
+ * the words is preferred to one that contains them. Ties are broken by the landmarks.
  */
 function paragraphFinder(
-  paragraphs: readonly TrackedParagraph[],
   book: BookParagraph[],
   { inBook, inWord, edited }: ReturnType<typeof paragraphsByWords>,
+  { above, below }: ReturnType<typeof landmarksOf>,
 ) {
-  /** For each Word paragraph, the book's `twin` of the landmark before it in `list`, and its own `expected` index. */
-  function landmarks(list: readonly TrackedParagraph[], step: number) {
-    let last: { twin: BookParagraph; expected: number } | undefined
-    return list.map(({ was, now }) => {
-      if (last && was) last = { ...last, expected: last.expected + step }
-      const nearest = last
-      // A change that was accepted when the file was opened before.
-      const isMade = was && !inWord.has(keyOf(now)) && inBook.has(keyOf(now))
-      const [twin, second] = inBook.get(keyOf(isMade ? now : was)) ?? []
-      if (twin && !second && (isMade || inWord.get(keyOf(was))?.length === 1)) last = { twin, expected: twin.index }
-      return nearest
-    })
-  }
-  const [above, below] = [landmarks(paragraphs, 1), landmarks(paragraphs.toReversed(), -1).reverse()]
-
   /** `becomes` is the changed text. When a likelier paragraph has it already, the change is made and nothing is found. */
   return (words: string, at: number, becomes = ''): BookParagraph | undefined => {
     const key = keyOf(words)
@@ -239,8 +249,11 @@ function isLike(text: string, other: string): boolean {
   return wordsIn(text).filter((word) => isTelling(word) && words.has(word)).length >= LEAST_SHARED
 }
 
-/** By the paragraphs that were cut, and by those that were added. */
-function movesIn(paragraphs: readonly TrackedParagraph[]): Map<TrackedParagraph | undefined, Move> {
+/** By the paragraphs that were cut, and by those that were added. `pageAt` takes an index. */
+function movesIn(
+  paragraphs: readonly TrackedParagraph[],
+  pageAt: (at: number) => BookPage | undefined,
+): Map<TrackedParagraph | undefined, Move> {
   const moves = new Map<TrackedParagraph | undefined, Move>()
   const indexes = new Map(paragraphs.map((paragraph, index) => [paragraph, index]))
   const indexOf = (paragraph?: TrackedParagraph) => (paragraph && indexes.get(paragraph)) ?? 0
@@ -248,7 +261,10 @@ function movesIn(paragraphs: readonly TrackedParagraph[]): Map<TrackedParagraph 
     const move = { from: indexOf(cut), now: added.map(({ now }) => now).join(' ') }
     for (const paragraph of [cut, ...added]) moves.set(paragraph, move)
   }
-  const distance = (cut: TrackedParagraph, [first]: TrackedParagraph[]) => Math.abs(indexOf(cut) - indexOf(first))
+  function distance(cut: TrackedParagraph, [first]: TrackedParagraph[]): number {
+    const [from, to] = [indexOf(cut), indexOf(first)]
+    return Math.abs(from - to) + (pageAt(from) === pageAt(to) ? 0 : paragraphs.length)
+  }
   /** Other chapters may have the line as well, and have lost it or changed it otherwise. */
   function addNearest(pairs: [TrackedParagraph, TrackedParagraph[]][]): void {
     for (const [cut, added] of pairs.sort((a, b) => distance(...a) - distance(...b)))
@@ -262,18 +278,8 @@ function movesIn(paragraphs: readonly TrackedParagraph[]): Map<TrackedParagraph 
   const added = paragraphs.filter(({ was, now }) => now && !was)
   const addedAs = groupBy(added, ({ now }) => keyOf(now))
 
-  for (const [key, equals] of groupBy(cut, ({ was }) => keyOf(was))) {
-    const others = addedAs.get(key) ?? []
-    if (others.length === equals.length)
-      for (const [k, paragraph] of equals.entries()) add(paragraph, others.slice(k, k + 1))
-    else
-      addNearest(
-        others.map((other) => [
-          equals.reduce((a, b) => (distance(b, [other]) < distance(a, [other]) ? b : a)),
-          [other],
-        ]),
-      )
-  }
+  for (const [key, equals] of groupBy(cut, ({ was }) => keyOf(was)))
+    addNearest(equals.flatMap((one) => (addedAs.get(key) ?? []).map((other) => [one, [other]])))
 
   // A corrected one is found as on a page in which the author has written since.
   function addCorrected(): void {
@@ -331,10 +337,11 @@ class ReviewBuilder {
     this.book = bookParagraphs(pages)
     this.pages = [...new Set(this.book.map(({ page }) => page))]
     this.byWords = paragraphsByWords(word.paragraphs, this.book)
-    this.find = paragraphFinder(word.paragraphs, this.book, this.byWords)
+    const landmarks = landmarksOf(word.paragraphs, this.byWords)
+    this.find = paragraphFinder(this.book, this.byWords, landmarks)
     const cut = word.paragraphs.filter(({ now }) => !now)
     this.cut = new Map(cut.map((paragraph) => [keyOf(paragraph.was), paragraph]))
-    this.moves = movesIn(word.paragraphs)
+    this.moves = movesIn(word.paragraphs, (at) => (landmarks.above[at] ?? landmarks.below[at])?.twin.page)
   }
 
   /** Made for a whole page at once, since the find of a repeated line such as "Yes." must include its neighbours. */
