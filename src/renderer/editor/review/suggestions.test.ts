@@ -502,6 +502,17 @@ describe('on the open page', () => {
     expect(placeOnOpenPage(editor, [other])).toEqual({ 'went out': 'placed' })
   })
 
+  test('undo of a paste takes off the change of its words, and redo brings it back, also beside another change', () => {
+    const { editor, outcomes } = pageWith('It rained.|B', edit('It rained', 'It snowed'), edit('B', 'C'))
+    const paragraph = editor.state.doc.child(0)
+    editor.view.dispatch(editor.state.tr.delete(0, paragraph.nodeSize))
+    editor.view.dispatch(closeHistory(editor.state.tr).insert(3, paragraph))
+    outcomes.length = 0
+    editor.commands.undo()
+    editor.commands.redo()
+    expect(outcomes).toEqual(['It rained gone', 'It rained placed'])
+  })
+
   test('undo brings back all of a long page’s suggestions', () => {
     const lines = Array.from({ length: 150 }, (_, index) => `Line ${index}.`)
     const { editor } = pageWith(lines.join('|'), ...lines.map((line) => edit(line, `New ${line}`)))

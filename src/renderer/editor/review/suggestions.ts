@@ -259,11 +259,11 @@ function followChange(
 
   const { live, made, gone: lost, touched } = followText(tr, next.items, before)
   const stay = new Set(live.map(({ id }) => id))
-  returning.unshift(...before.values())
   next.items = live
   for (const id of [...touched, ...lost.map(({ id }) => id)]) next.redrawn.add(id)
   // The words that an undone decision had brought may come back with the next one, and are looked for then.
   const gone = returning.length > 0 && isHistoryTransaction(tr) ? [] : lost
+  returning.unshift(...before.values())
   const isAway = ({ id }: SuggestionItem) => !stay.has(id) && !endings.settled.has(id)
   const pasted = accepted.length === 0 ? inPastedWords(tr, [...gone, ...goneItems(endings)].filter(isAway)) : []
   tell(next, made, 'accepted')
