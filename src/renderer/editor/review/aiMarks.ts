@@ -1,9 +1,8 @@
 // The highlights of an AI app on the open page, each with its remark. They change no words.
 
 import type { Editor } from '@tiptap/core'
-import { isHistoryTransaction, undoDepth } from '@tiptap/pm/history'
 import type { Node } from '@tiptap/pm/model'
-import { type EditorState, Plugin, PluginKey, TextSelection, type Transaction } from '@tiptap/pm/state'
+import { Plugin, PluginKey, TextSelection, type Transaction } from '@tiptap/pm/state'
 import { Decoration, DecorationSet } from '@tiptap/pm/view'
 import { type FindResult, locateFind } from '../../../shared/reviews/locate'
 import { rebased } from '../../../shared/reviews/rebase'
@@ -15,6 +14,7 @@ import { insertedRanges, type Range, widened } from './followText'
 import { type SuggestionOutcome, suggestionItems } from './liveSuggestions'
 import { decidedIn, outcomesView } from './suggestions'
 import { textBetweenBlocks, textBlocksOf } from './textBlocks'
+import { followHistory, type UndoPages } from './undoPages'
 import './review.css'
 
 interface AiMark {
@@ -28,16 +28,9 @@ interface AiMark {
   cut?: Range & { text: string }
 }
 
-/** As it was before an undo step, or before that was undone. */
-interface Page {
-  doc: Node
-  items: readonly AiMark[]
-}
-
 interface State {
   items: readonly AiMark[]
-  /** The pages to which undo and redo lead, by the number of undo steps behind them. */
-  pages: readonly Page[]
+  pages: UndoPages<{ doc: Node; items: readonly AiMark[] }>
   /** The one that was last gone to. */
   focus?: string
   /** Those that the last transaction took off for good. */
@@ -52,7 +45,7 @@ interface Action {
 }
 
 const aiMarksKey = new PluginKey<State>('aiMarks')
-const EMPTY: State = { items: [], pages: [], news: [], decorations: DecorationSet.empty }
+const EMPTY: State = { items: [], pages: { all: [] }, news: [], decorations: DecorationSet.empty }
 
 /** Returns how each one's words were found. One that is on the page already takes its new place. */
 export function placeAiMarks(editor: Editor, edits: readonly SuggestedEdit[]): Record<string, FindResult['status']> {
@@ -96,16 +89,6 @@ function act({ view }: Editor, tr: Transaction, action: Action): void {
 
 const isShown = ({ from, to }: AiMark) => from < to
 
-/** `after` must have the history's new state. */
-function pagesAfter({ pages, items }: State, tr: Transaction, before: EditorState, after: EditorState) {
-  const [was, now] = [undoDepth(before), undoDepth(after)]
-  if (now === was) return pages
-  const next = [...pages]
-  next[was] = { doc: before.doc, items }
-  // At a new step, the history may forget its oldest ones.
-  return isHistoryTransaction(tr) ? next : next.slice(was + 1 - now, was + 1)
-}
-
 /** Words that are cut are marked again where all that was cut with them is put in. */
 function followed(tr: Transaction, mark: AiMark): AiMark {
   const { doc, mapping } = tr
@@ -148,9 +131,8 @@ function aiMarks(editor: Editor): Plugin<State> {
           ({ id, from, to }) => id === remove || changes.some((change) => change.from < to && from < change.to),
         )
         const kept = old.items.filter((item) => !off.includes(item) && !add.some(({ id }) => id === item.id))
-        const pages = pagesAfter(old, tr, before, after)
-        const page = isHistoryTransaction(tr) ? pages[undoDepth(after)] : undefined
-        const known = page?.doc.eq(tr.doc) ? page.items : []
+        const pages = followHistory(old.pages, { doc: before.doc, items: old.items }, tr, before, after)
+        const known = pages.reached?.doc.eq(tr.doc) ? pages.reached.items : []
         const items = [...kept.map((item) => known.find(({ id }) => id === item.id) ?? followed(tr, item)), ...add]
         const shown = items.filter(isShown)
         const decorations = [

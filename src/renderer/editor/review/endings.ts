@@ -1,22 +1,18 @@
 // Which changes of the page ended suggestions. The history knows only text, so this is how undo brings suggestions back
 // and redo takes them off again.
 
-import { isHistoryTransaction, undoDepth } from '@tiptap/pm/history'
+import { isHistoryTransaction } from '@tiptap/pm/history'
 import type { Node, Slice } from '@tiptap/pm/model'
-import type { EditorState, Transaction } from '@tiptap/pm/state'
+import type { Transaction } from '@tiptap/pm/state'
 import type { SuggestionItem } from './applySuggestion'
 import { widened } from './followText'
-import { type SuggestionOutcome, suggestionItems } from './liveSuggestions'
+import type { SuggestionOutcome } from './liveSuggestions'
 
 const MOST_ENDINGS = 100
-/** As many as the history keeps. */
-const MOST_STEPS = 120
 
 /** A change that ended some suggestions, remembered so that undo brings them back and redo takes them off again. */
 interface Ending {
   outcome: 'accepted' | 'gone'
-  /** The undo step that it is part of. */
-  step: number
   from: number
   to: number
   before: Slice
@@ -28,51 +24,13 @@ interface Ending {
   unmarked: readonly SuggestionOutcome[]
 }
 
-/** The page before an undo step was made. */
-interface PageBefore {
-  step: number
-  doc: Node
-  items: readonly SuggestionItem[]
-  endings: readonly Ending[]
-}
-
 export interface Endings {
   all: readonly Ending[]
-  pages: readonly PageBefore[]
-  /** How many undo steps lie behind the page, with those that the history has forgotten. */
-  steps: number
-  /** The one that was made, undone or redone last. */
-  step: number
   /** Rejected or withdrawn suggestions. They do not come back with an earlier page, nor with their words. */
   settled: ReadonlySet<string>
 }
 
-export const NO_ENDINGS: Endings = { all: [], pages: [], steps: 0, step: 0, settled: new Set() }
-
-/** Counts the undo steps. `after` must have the history's new state. */
-export function followHistory(endings: Endings, tr: Transaction, before: EditorState, after: EditorState): Endings {
-  const growth = undoDepth(after) - undoDepth(before)
-  if (growth === 0) return endings
-  const { steps } = endings
-  if (isHistoryTransaction(tr) && growth < 0) return { ...endings, steps: steps - 1, step: steps }
-  const step = steps + 1
-  if (isHistoryTransaction(tr)) return { ...endings, steps: step, step }
-  // The history shrinks here, too, when it forgets its oldest steps. What was undone can no longer be redone.
-  const all = endings.all.filter((ending) => ending.outcome === 'gone' || ending.step < step)
-  const pages = endings.pages.filter((page) => page.step < step).slice(1 - MOST_STEPS)
-  const page = { step, doc: before.doc, items: suggestionItems(before), endings: endings.all }
-  return { ...endings, all, pages: [...pages, page], steps: step, step }
-}
-
-/** The page before the step that this undoes. */
-function pageBeforeStep({ pages, step }: Endings, tr: Transaction): PageBefore | undefined {
-  return isHistoryTransaction(tr) ? pages.find((page) => page.step === step && page.doc.eq(tr.doc)) : undefined
-}
-
-/** The suggestions that the page had before the step that this undoes, by id. */
-export function itemsBeforeStep(endings: Endings, tr: Transaction): ReadonlyMap<string, SuggestionItem> {
-  return new Map(pageBeforeStep(endings, tr)?.items.map((item) => [item.id, item]))
-}
+export const NO_ENDINGS: Endings = { all: [], settled: new Set() }
 
 export function withSettled(endings: Endings, ids: Iterable<string>): Endings {
   return { ...endings, settled: new Set([...endings.settled, ...ids]) }
@@ -86,19 +44,25 @@ export function withoutSettled(endings: Endings, items: readonly SuggestionItem[
   return { ...endings, settled }
 }
 
-/** The endings after a change of the page, and those of them that it has undone or redone. */
-export function followEndings(endings: Endings, tr: Transaction) {
+/**
+ * The endings after a change of the page, and those of them that it has undone or redone. `reached` is the page to which
+ * undo or redo has led.
+ */
+export function followEndings(endings: Endings, tr: Transaction, reached?: { doc: Node; endings: Endings }) {
   const changed = tr.changedRange()
   const replayed: Ending[] = []
-  // The place of what was cut and is back cannot be told from where it is now.
-  const placesBefore = new Map(pageBeforeStep(endings, tr)?.endings.map(({ items, from, to }) => [items, { from, to }]))
+  const there = new Map(reached?.endings.all.map((ending) => [ending.items, ending]))
+  const isSamePage = reached?.doc.eq(tr.doc)
   const all = endings.all.map((earlier) => {
-    const { outcome, before, undone, step, items } = earlier
-    const { from, to } = placesBefore.get(items) ?? widened(tr, earlier)
+    const { outcome, before, undone, items } = earlier
+    const known = there.get(items)
+    const isMadeThere = known !== undefined && !known.undone
+    // The place of what was cut and is back cannot be told from where it is now.
+    const { from, to } = (isSamePage && known) || widened(tr, earlier)
     const ending = { ...earlier, from, to }
     // What was typed into a suggestion's words is often taken back with Backspace. A decision is taken back only by the
     // history: an earlier text of the page brings the same words, too.
-    const isReplayed = isHistoryTransaction(tr) && step === endings.step
+    const isReplayed = isHistoryTransaction(tr) && isMadeThere === Boolean(undone)
     const isRetyped = outcome === 'gone' && changed && changed.from <= to && from <= changed.to
     if (!isReplayed && !isRetyped) return ending
     const text = tr.doc.slice(from, to, true)
@@ -127,7 +91,7 @@ export function withEnding(
   const { from, to } = widened({ mapping: tr.mapping.invert() }, range)
   const before = tr.before.slice(from, to, true)
   const counted = items.map((item) => moved(item, -from))
-  const ending = { outcome, step: endings.step, ...range, before, items: counted, unmarked }
+  const ending = { outcome, ...range, before, items: counted, unmarked }
   return { ...endings, all: [...endings.all, ending].slice(-MOST_ENDINGS) }
 }
 

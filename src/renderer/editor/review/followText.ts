@@ -16,7 +16,7 @@ import { textBetweenBlocks } from './textBlocks'
 
 /**
  * What a change of the document does to the live items. Only those that it touches are read again. `before` has those of
- * the page to which an undo leads back: there they are what they were.
+ * the page to which undo or redo leads back: there they are what they were.
  */
 export function followText(
   tr: Transaction,

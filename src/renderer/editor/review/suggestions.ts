@@ -12,9 +12,7 @@ import { applySuggestions, clash, type SuggestionItem } from './applySuggestion'
 import {
   type Endings,
   followEndings,
-  followHistory,
   goneItems,
-  itemsBeforeStep,
   NO_ENDINGS,
   returnedItems,
   withEnding,
@@ -31,9 +29,11 @@ import {
   suggestionsKey,
 } from './liveSuggestions'
 import { suggestionDecorations } from './suggestionDecorations'
+import { followHistory, type UndoPages } from './undoPages'
 
 interface State extends LiveSuggestions {
   endings: Endings
+  pages: UndoPages<{ doc: Node; items: readonly SuggestionItem[]; endings: Endings }>
   focus?: string
   /** The outcomes of the last transaction and of those appended to it. */
   news: readonly SuggestionOutcome[]
@@ -51,7 +51,14 @@ interface Action {
 
 /** From this many suggestions on, the page has the class `sugg-many`. See review.css. */
 const MANY = 100
-const EMPTY: State = { items: [], rejected: [], endings: NO_ENDINGS, news: [], decorations: DecorationSet.empty }
+const EMPTY: State = {
+  items: [],
+  rejected: [],
+  endings: NO_ENDINGS,
+  pages: { all: [] },
+  news: [],
+  decorations: DecorationSet.empty,
+}
 
 /** An item is skipped, without an outcome, when a live one has its id or overlaps it. */
 export function addSuggestions(editor: Editor, items: readonly SuggestionItem[]): void {
@@ -167,8 +174,8 @@ function suggestions(editor: Editor): Plugin<State> {
     state: {
       init: () => EMPTY,
       apply(tr, last, before, after) {
-        const endings = followHistory(last.endings, tr, before, after)
-        const old = endings === last.endings ? last : { ...last, endings }
+        const page = { doc: before.doc, items: last.items, endings: last.endings }
+        const old = { ...last, pages: followHistory(last.pages, page, tr, before, after) }
         const action: Action | undefined = tr.getMeta(suggestionsKey)
         if (!action && !tr.docChanged && !(tr.selectionSet && old.focus)) return old
         const { redrawn, ...next } = nextState(tr, old, action ?? {})
@@ -208,8 +215,8 @@ interface Draft extends Omit<State, 'decorations'> {
 }
 
 function nextState(tr: Transaction, old: State, action: Action): Draft {
-  const { items, rejected, endings } = old
-  const next: Draft = { items, rejected, endings, news: [...newsBefore(tr, old)], redrawn: new Set() }
+  const { items, rejected, endings, pages } = old
+  const next: Draft = { items, rejected, endings, pages, news: [...newsBefore(tr, old)], redrawn: new Set() }
   const { decide, withdraw, restore, endedUnmarked, add = [] } = action
 
   const decided = decide ? take(next, decide.ids) : []
@@ -247,8 +254,9 @@ function followChange(
   unmarked?: readonly SuggestionOutcome[],
 ): void {
   next.rejected = []
-  const before = itemsBeforeStep(next.endings, tr)
-  const { endings, replayed } = followEndings(next.endings, tr)
+  const { reached } = next.pages
+  const before = new Map(reached?.doc.eq(tr.doc) ? reached.items.map((item) => [item.id, item]) : [])
+  const { endings, replayed } = followEndings(next.endings, tr, reached)
   /** The latest first: of two that clash, it had the mark. */
   const returning: SuggestionItem[] = []
   for (const ending of replayed) {
