@@ -41,7 +41,15 @@ test.each([
     'One/Six three.',
     'One/and Six three.',
   ],
-  ['a cut first word that she has replaced', 'One two three.', 'two three.', 'Six two three.', 'Six two three.'],
+  ['a cut first word that she has replaced', 'One two three.', 'two three.', 'Six two three.', undefined],
+  ['a cut word that she has corrected', 'One twwo three four.', 'One three four.', 'One two three four.', undefined],
+  [
+    'a cut word of several that she has replaced',
+    'One two three four.',
+    'One three four.',
+    'One six four.',
+    'One six four.',
+  ],
   [
     'a word that he moved and she took out',
     'One seven three four.',

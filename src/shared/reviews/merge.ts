@@ -149,6 +149,7 @@ export function merged(
   const lost = new Set<string>()
   const brought: Atom[] = []
   const beside = withChangedWords(f, t, heirs, true)
+  const ownGaps = gapsBetween(heirs, t.length)
 
   /** Returns false when she has changed the same words. */
   function make({ gone, came }: Gap): boolean {
@@ -185,7 +186,10 @@ export function merged(
     // With the words on both sides: "had had" says little of where the sentence is.
     const around = f.slice(Math.max(0, gone[0] - 1), gone[1] + 1).map(bareWord)
     for (const atom of old) lost.add(bareWord(atom))
-    return words.length === 0 && places.every((place) => place === NONE) && !around.some(isElsewhere)
+    /** Her own change that took them out. Where it took no others, her words there are what she has made of them. */
+    const own = ownGaps.find(({ gone: [start, end] }) => start <= gone[0] && gone[1] <= end)
+    const isReplaced = own && own.came[0] < own.came[1] && own.gone[1] - own.gone[0] === old.length
+    return words.length === 0 && own !== undefined && !isReplaced && !around.some(isElsewhere)
   }
   if (!gapsBetween(kept, r.length).every(make)) return undefined
   if (brought.some((atom) => isTelling(bareWord(atom)) && lost.has(bareWord(atom)))) return undefined
