@@ -13,6 +13,8 @@ const MOST_ENDINGS = 100
 /** A change that ended some suggestions, remembered so that undo brings them back and redo takes them off again. */
 interface Ending {
   outcome: 'accepted' | 'gone'
+  /** By a decision, not by what the author has written. */
+  isDecided: boolean
   from: number
   to: number
   before: Slice
@@ -54,7 +56,7 @@ export function followEndings(endings: Endings, tr: Transaction, reached?: { doc
   const there = new Map(reached?.endings.all.map((ending) => [ending.items, ending]))
   const isSamePage = reached?.doc.eq(tr.doc)
   const all = endings.all.map((earlier) => {
-    const { outcome, before, undone, items } = earlier
+    const { isDecided, before, undone, items } = earlier
     const known = there.get(items)
     const isMadeThere = known !== undefined && !known.undone
     // The place of what was cut and is back cannot be told from where it is now.
@@ -63,7 +65,7 @@ export function followEndings(endings: Endings, tr: Transaction, reached?: { doc
     // What was typed into a suggestion's words is often taken back with Backspace. A decision is taken back only by the
     // history: an earlier text of the page brings the same words, too.
     const isReplayed = isHistoryTransaction(tr) && isMadeThere === Boolean(undone)
-    const isRetyped = outcome === 'gone' && changed && changed.from <= to && from <= changed.to
+    const isRetyped = !isDecided && changed && changed.from <= to && from <= changed.to
     if (!isReplayed && !isRetyped) return ending
     const text = tr.doc.slice(from, to, true)
     if (!text.eq(undone ?? before)) return ending
@@ -80,6 +82,7 @@ export function withEnding(
   tr: Transaction,
   outcome: Ending['outcome'],
   items: readonly SuggestionItem[],
+  isDecided = false,
   unmarked: readonly SuggestionOutcome[] = [],
 ): Endings {
   if (items.length === 0) return endings
@@ -91,7 +94,7 @@ export function withEnding(
   const { from, to } = widened({ mapping: tr.mapping.invert() }, range)
   const before = tr.before.slice(from, to, true)
   const counted = items.map((item) => moved(item, -from))
-  const ending = { outcome, ...range, before, items: counted, unmarked }
+  const ending = { outcome, isDecided, ...range, before, items: counted, unmarked }
   return { ...endings, all: [...endings.all, ending].slice(-MOST_ENDINGS) }
 }
 
@@ -103,11 +106,14 @@ export function withUnmarked(endings: Endings, unmarked: readonly SuggestionOutc
   return { ...endings, all: [...endings.all.slice(0, -1), ending] }
 }
 
-/** The suggestions that ended with a change of their words, but for those that were accepted after an undo of it. */
+/** The suggestions that ended as the author changed or cut their words, but for those that were accepted after an undo. */
 export function goneItems({ all }: Endings): SuggestionItem[] {
   const last = new Map<string, SuggestionItem | undefined>()
-  for (const { outcome, undone, items } of all)
-    if (!undone) for (const item of items) last.set(item.id, outcome === 'gone' ? item : undefined)
+  for (const { outcome, isDecided, undone, items } of all) {
+    // With a cut that she has made, she may have taken the words elsewhere.
+    const isGone = ({ replace }: SuggestionItem) => outcome === 'gone' || (!isDecided && !replace)
+    if (!undone) for (const item of items) last.set(item.id, isGone(item) ? item : undefined)
+  }
   return [...last.values()].flatMap((item) => item ?? [])
 }
 

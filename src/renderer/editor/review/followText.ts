@@ -111,39 +111,31 @@ function sameWords(a: string, b: string): boolean {
   return a === b || a.replace(BREAK, '\n') === b.replace(BREAK, '\n')
 }
 
-/** Behind a space at its end, an author goes on with a paragraph. */
+/** Behind a space at its end, an author goes on with a paragraph, and before one she writes its first word anew. */
 const MOST_SPACES = 4
 
 function touches(doc: Node, changed: Range, { from, to }: Range): boolean {
-  if (changed.to < from || changed.from - to > MOST_SPACES) return false
-  return changed.from <= to || !doc.textBetween(to, changed.from, OBJECT, OBJECT).trim()
+  const [end, start] = changed.from > to ? [to, changed.from] : [changed.to, from]
+  return end >= start || (start - end <= MOST_SPACES && !doc.textBetween(end, start, OBJECT, OBJECT).trim())
 }
 
-/**
- * With what the author has typed beside the words that it takes out: until she types a space, hers make one word with those.
- */
-function besideTyped(tr: Transaction, item: SuggestionItem): SuggestionItem | undefined {
-  const { doc, mapping } = tr
-  const [from, to] = [mapping.map(item.from, 1), mapping.map(item.to, -1)]
-  const changed = tr.changedRange()
-  const isInside = changed && from < changed.from && changed.to < to
-  if (!isInside || item.move || item.style || item.emph?.length) return undefined
-  const original = textBetweenBlocks(doc, from, to)
-  const edits = item.edits.map((edit) => ({
-    ...edit,
-    from: mapping.map(item.from + edit.from, 1) - from,
-    to: mapping.map(item.from + edit.to, -1) - from,
-  }))
-  if (edits.some(({ from, to, gone }) => !gone || original.slice(from, to) !== gone)) return undefined
+/** With what the author has typed around the words that it takes out and those that it puts in. */
+function aroundTyped(tr: Transaction, item: SuggestionItem, place: Place): SuggestionItem | undefined {
+  if (item.move || item.emph?.length) return undefined
+  const { from, original } = place
+  const edits = item.edits.map((edit) => {
+    const start = tr.mapping.map(item.from + edit.from, 1) - from
+    const end = tr.mapping.map(item.from + edit.to, -1) - from
+    return { ...edit, from: start, to: Math.max(start, end) }
+  })
+  const isChanged = ({ from, to, gone }: TextEdit) => to - from !== gone.length || original.slice(from, to) !== gone
+  if (edits.some(isChanged)) return undefined
   const put = (text: string, { from, to, insert }: TextEdit) => text.slice(0, from) + insert + text.slice(to)
-  const replace = edits.reduceRight(put, original)
-  return { ...item, from, to, original, replace, edits, asPlaced: item.asPlaced ?? item }
+  return { ...item, ...place, replace: edits.reduceRight(put, original), edits, asPlaced: item.asPlaced ?? item }
 }
 
 /** The suggestion after a change in or beside its passage. Undefined when what it changes was itself changed. */
 function inChangedWords(tr: Transaction, item: SuggestionItem): SuggestionItem | 'made' | undefined {
-  const beside = besideTyped(tr, item)
-  if (beside) return beside
   const { doc, mapping, before } = tr
   const [$from, $to] = [before.resolve(item.from), before.resolve(item.to)]
   // What is written at either end of a whole paragraph belongs to it.
@@ -171,15 +163,16 @@ function inChangedWords(tr: Transaction, item: SuggestionItem): SuggestionItem |
   const placed = original && placedAround(doc, asPlaced, place)
   if (placed) return placed
   // The words do not tell whether they are in italics.
-  const isWritten = sameWords(textBetweenBlocks(doc, wide.from, wide.to).trim(), item.replace.trim())
+  const written = textBetweenBlocks(doc, wide.from, wide.to).trim()
+  const isWritten = [item, asPlaced].some(({ replace }) => sameWords(written, replace.trim()))
   if (isWritten && !item.emph?.length) return 'made'
   if (!original) return undefined
   if (sameWords(original, item.original)) return reread(doc, item, place)
   if (item.move && partsTaken(linesOf(item.original), linesOf(item.replace), linesOf(original))) return undefined
   const madeIn = (one: SuggestionItem) =>
     merged(linesOf(one.original), linesOf(withMarkers(one)), linesOf(original))?.join(PARAGRAPH_BREAK)
-  const both = madeIn(item) ?? madeIn(asPlaced)
-  if (both === undefined) return undefined
+  const both = madeIn(asPlaced) ?? madeIn(item)
+  if (both === undefined) return aroundTyped(tr, item, place)
   const { text: replace, ranges } = item.emph?.length ? italicRanges(both) : { text: both, ranges: item.emph }
   if (!ranges?.length && sameWords(replace, original)) return 'made'
   return { ...item, ...place, replace, emph: ranges, edits: editsAt(doc, place, replace), asPlaced }

@@ -439,21 +439,29 @@ describe('on the open page', () => {
     expect(outcomes).toEqual(['cat gone', 'cat placed'])
   })
 
-  test.each([false, true])(
-    'a suggestion goes along with a paragraph that is cut and pasted, or dragged: %s',
-    (isDragged) => {
-      const SWORE = 'Aunt Damson swore in Welsh at the gulls.'
-      const { editor, outcomes, shown, text } = pageWith(`${SWORE}|B|C`, edit(SWORE, SWORE.replace('Welsh', 'Latin')))
+  const SWORE = 'Aunt Damson swore in Welsh at the gulls.'
+
+  test.each([
+    [SWORE, SWORE.replace('Welsh', 'Latin'), false],
+    [SWORE, SWORE.replace('Welsh', 'Latin'), true],
+    ['in Welsh ', '', false],
+    ['in Welsh ', '', true],
+  ])(
+    'the change of “%s” to “%s” goes along with a paragraph that is cut and pasted, or dragged: %s',
+    (...suggested) => {
+      const [find, replace, isDragged] = suggested
+      const { editor, outcomes, shown, text } = pageWith(`${SWORE}|B|C`, edit(find, replace))
+      const marked = shown('.sugg-del')
       const { state, schema, view } = editor
       const paragraph = schema.node('paragraph', null, schema.text(SWORE))
       const cut = state.tr.delete(0, SWORE.length + 2)
       if (!isDragged) view.dispatch(cut)
       const move = isDragged ? cut : view.state.tr
       view.dispatch(move.insert(3, paragraph))
-      expect([shown('.sugg-del'), outcomes.at(-1)]).toEqual([['Welsh'], `${SWORE} placed`])
+      expect([shown('.sugg-del'), outcomes.at(-1)]).toEqual([marked, `${find} placed`])
       view.dispatch(view.state.tr.insert(0, paragraph))
       acceptSuggestions(editor)
-      expect(text()).toBe(`${SWORE}|B|${SWORE.replace('Welsh', 'Latin')}|C`)
+      expect(text()).toBe(`${SWORE}|B|${SWORE.replace(find, replace)}|C`)
       view.dispatch(view.state.tr.insert(0, paragraph))
       expect(suggestionItems(editor.state)).toEqual([])
     },
@@ -463,6 +471,9 @@ describe('on the open page', () => {
     ['a small plank', 'a plank', 3, 'very ', 'a very plank'],
     ['She sold ribbons there', 'She sold mirrors there', 10, 'fine ', 'She sold fine mirrors there'],
     ['She sold ribbons there', 'She sold mirrors there', 17, ', too,', 'She sold mirrors, too, there'],
+    ['She sold ribbons', 'Ann sold ribbons', 1, 'Later ', 'Later Ann sold ribbons'],
+    ['under the mat', 'under the mat by the stove', 11, 'old ', 'under the old mat by the stove'],
+    ['under the mat, by', 'under the mat in there, by', 14, 's', 'under the mats in there, by'],
   ])(
     'in “%s”, a change to “%s” outlasts letters that are typed and rubbed out against its word',
     (find, replace, at, typed, made) => {
@@ -474,6 +485,20 @@ describe('on the open page', () => {
       expect(text()).toBe(`${made}, then.`)
     },
   )
+
+  test.each([
+    ['It was very cold', 'It was cold', 'very'],
+    ['They had all gone home', 'They all went home', 'had'],
+  ])('in “%s”, a change to “%s” comes back whole when “%s” is typed anew', (find, replace, word) => {
+    const at = find.indexOf(word) + 1
+    for (const typed of [`${word}k`, word.slice(0, -1), '']) {
+      const { editor, text } = pageWith(find, edit(find, replace))
+      editor.view.dispatch(editor.state.tr.insertText(typed, at, at + word.length))
+      editor.view.dispatch(editor.state.tr.insertText(word, at, at + typed.length))
+      acceptSuggestions(editor)
+      expect(text()).toBe(replace)
+    }
+  })
 
   test('redo accepts again, also after the undo of a cut of those words', () => {
     const { editor, text } = pageWith('A|It rained. B.|C', edit('It rained', 'It rained all night'))

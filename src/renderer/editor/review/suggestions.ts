@@ -272,13 +272,13 @@ function followChange(
   // The words that an undone decision had brought may come back with the next one, and are looked for then.
   const gone = returning.length > 0 && isHistoryTransaction(tr) ? [] : lost
   returning.unshift(...before.values())
+  next.endings = withEnding(endings, tr, 'accepted', [...accepted, ...made], accepted.length > 0, unmarked)
+  next.endings = withEnding(next.endings, tr, 'gone', gone)
   const isAway = ({ id }: SuggestionItem) => !stay.has(id) && !endings.settled.has(id)
-  const pasted = accepted.length === 0 ? inPastedWords(tr, [...gone, ...goneItems(endings)].filter(isAway)) : []
+  const pasted = accepted.length === 0 ? inPastedWords(tr, goneItems(next.endings).filter(isAway)) : []
   tell(next, made, 'accepted')
   tell(next, gone, 'gone')
   bringBack(next, [...returning.filter(isAway), ...pasted])
-  next.endings = withEnding(endings, tr, 'accepted', [...accepted, ...made], unmarked)
-  next.endings = withEnding(next.endings, tr, 'gone', gone)
 }
 
 function tell(next: Draft, items: readonly SuggestionItem[], outcome: SuggestionOutcome['outcome']): void {
@@ -306,17 +306,11 @@ function put(next: Draft, wanted: readonly SuggestionItem[]): SuggestionItem[] {
 }
 
 /** What has taken the place of one that returns has no mark until that is decided again. */
-function bringBack(next: Draft, returning: readonly SuggestionItem[]): void {
+function bringBack(next: Draft, items: readonly SuggestionItem[]): void {
+  // Decided twice, it comes back with each of the two decisions.
+  const returning = uniqueBy(items, ({ id }) => id)
   const isReplaced = (item: SuggestionItem) => returning.some((other) => clash(item, other))
   const replaced = groupsOf(next.items, ({ id, move }) => move ?? id).filter((together) => together.some(isReplaced))
   for (const { id } of take(next, new Set(replaced.flat().map(({ id }) => id)))) next.redrawn.add(id)
-  // Decided twice, it comes back with each of the two decisions.
-  tell(
-    next,
-    put(
-      next,
-      uniqueBy(returning, ({ id }) => id),
-    ),
-    'placed',
-  )
+  tell(next, put(next, returning), 'placed')
 }
