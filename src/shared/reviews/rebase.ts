@@ -20,8 +20,10 @@ import { BREAK, type Change, isSceneBreak, linesOf } from './suggestionEdits'
 /** No editor's change is longer, and a stranger's would take minutes. */
 const MOST_LINES = 300
 
-/** With less of its words left, a passage may be another one. */
-const LEAST_KEPT = 0.6
+/** With less in common, a passage may be another one. */
+const LEAST_SHARED = 0.6
+/** She may have cut the rest, but with less of its words, another paragraph may quote them. */
+const LEAST_LEFT = 0.25
 
 /** An edit in the author's words: what it replaces, and by what. */
 export interface Rebased {
@@ -37,12 +39,18 @@ export function rebased(blocks: readonly TextBlock[], { find, replace }: Change)
   if (lines.filter(isSceneBreak).length !== wanted.filter(isSceneBreak).length) return 'changed'
   const texts = proseOf(blocks).paragraphs.map(({ trimmed }) => trimmed)
   const [best, second] = stretchesLike(blocks, lines, Math.max(lines.length, wanted.length))
-    .map((stretch) => ({ stretch, share: keptShare(lines, texts.slice(...stretch)) }))
+    .map((stretch) => ({ stretch, share: shareOf(lines, texts.slice(...stretch)) }))
     .sort((a, b) => b.share - a.share)
-  if (!best || best.share < LEAST_KEPT) return undefined
+  if (!best || best.share < LEAST_SHARED) return undefined
   if (best.share === second?.share) return 'changed'
   const stretch = withPartedEnds(lines, wanted, texts, best.stretch)
   return stretch ? mergedIn(blocks, lines, wanted, stretch) : 'changed'
+}
+
+/** How much of the passage is left, or how much of hers comes from it. */
+function shareOf(lines: string[], own: string[]): number {
+  const left = keptShare(lines, own)
+  return left < LEAST_LEFT ? left : Math.max(left, keptShare(own, lines))
 }
 
 /** Fewer words than this may have been a paragraph before. */

@@ -203,8 +203,8 @@ test.each([
     'He had had enough. It rained on the old boats until morning.|A|B|C',
     'He had had enough.|A|B|C. It rained on the old boats until morning.',
     'He had enough. It rained on the old boats until morning.|A|B|C',
-    'He had had enough.|A|B|C. It rained on the old boats until morning.',
-    1,
+    'He had enough.|A|B|C. It rained on the old boats until morning.',
+    0,
   ],
   ['changes one of two that a cut joins elsewhere', 'A|B|C|D|A|C', 'A|B|C|D|E|C', 'A|C|D|A|C|X', 'A|C|D|E|C', 1],
   [

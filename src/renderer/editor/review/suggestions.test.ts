@@ -119,6 +119,13 @@ describe('accepting', () => {
     ['a paragraph that the author has joined to the next', '# A|B. C.', 'A|B.', 'A', '# A|C.'],
     ['a word behind a dash, behind which she has written, too', 'No —so', 'No —', 'No —why', 'No —why so'],
     [
+      'a word in a paragraph from which she has cut the longer sentence',
+      'The cat sat on the mat.',
+      'The cat sat on the mat. Nobody saw it there until the lamp was lit.',
+      'The dog sat on the mat. Nobody saw it there until the lamp was lit.',
+      'The dog sat on the mat.',
+    ],
+    [
       'a split inside a word that she has written on behind',
       'A seaside. B.',
       'A seaside.',
