@@ -1050,7 +1050,7 @@ test.each(['Accept', 'Reject this change'])(
 
 test('an undo gives back another editor’s move to the place that the accepted change had rewritten', async () => {
   const app = await author()
-  await app.openReview([edit('Flood', 'She ran.', 'They both walked on.')])
+  await app.openReview([edit('Flood', 'She ran.', 'They both walked on!')])
   await app.openReview(MOVE, { editor: 'Vera' })
   await app.open(FLOOD)
   const onPage = () => [...reviewsOf(app.root()).changes.values()].filter(({ file }) => file === FLOOD)

@@ -119,17 +119,20 @@ function touches(doc: Node, changed: Range, { from, to }: Range): boolean {
   return end >= start || (start - end <= MOST_SPACES && !doc.textBetween(end, start, OBJECT, OBJECT).trim())
 }
 
-/** With what the author has typed around the words that it takes out and those that it puts in. */
+/** With what the author has typed around the words that it takes out and the places where it puts some in. */
 function aroundTyped(tr: Transaction, item: SuggestionItem, place: Place): SuggestionItem | undefined {
   if (item.move || item.emph?.length) return undefined
   const { from, original } = place
-  const edits = item.edits.map((edit) => {
-    const start = tr.mapping.map(item.from + edit.from, 1) - from
-    const end = tr.mapping.map(item.from + edit.to, -1) - from
-    return { ...edit, from: start, to: Math.max(start, end) }
+  const edits = item.edits.flatMap((edit) => {
+    const start = tr.mapping.mapResult(item.from + edit.from, 1)
+    const end = Math.max(start.pos, tr.mapping.map(item.from + edit.to, -1))
+    const now = { ...edit, from: start.pos - from, to: end - from }
+    const isLeft = edit.gone
+      ? original.slice(now.from, now.to) === edit.gone
+      : !start.deletedBefore && !start.deletedAfter
+    return isLeft ? now : []
   })
-  const isChanged = ({ from, to, gone }: TextEdit) => to - from !== gone.length || original.slice(from, to) !== gone
-  if (edits.some(isChanged)) return undefined
+  if (edits.length < item.edits.length) return undefined
   const put = (text: string, { from, to, insert }: TextEdit) => text.slice(0, from) + insert + text.slice(to)
   return { ...item, ...place, replace: edits.reduceRight(put, original), edits, asPlaced: item.asPlaced ?? item }
 }
