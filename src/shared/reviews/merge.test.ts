@@ -209,6 +209,34 @@ test.each([
     'One six, three four.',
   ],
   ['a sign of a sentence that she has cut', 'He sat. He ran.', 'He sat. He ran!', 'He sat.', undefined],
+  [
+    'a last word behind which she has written',
+    'One two three.',
+    'One two four.',
+    'One two three six.',
+    'One two four six.',
+  ],
+  [
+    'a last word and its sign, between which she has written',
+    'One two three.',
+    'One two four!',
+    'One two three six.',
+    undefined,
+  ],
+  [
+    'a word behind which she has written with a comma',
+    'One two three.',
+    'One four three.',
+    'One two, six, three.',
+    'One four, six, three.',
+  ],
+  [
+    'sentences for a last word behind which she has written',
+    'One two three.',
+    'One two four. Five.',
+    'One two three six.',
+    undefined,
+  ],
   ['the same words', 'One two three four.', 'One two three.', 'One two three five.', undefined],
 ])('%s', (_, find, wanted, own, result) => {
   expect(merged(lines(find), lines(wanted), lines(own))).toEqual(result && lines(result))

@@ -1,7 +1,7 @@
 // The author and her editor have both changed a passage: the editor's changes, made in her words.
 
 import { alignedStretches, PARAGRAPH_BREAK, type Span } from './align'
-import { lcsPairs } from './lcs'
+import { commonEnds, lcsPairs } from './lcs'
 import { looseText, OBJECT } from './locate'
 import { isTelling } from './moves'
 import { endsSentence, leavingSentences } from './sentenceGaps'
@@ -104,13 +104,19 @@ export function partsTaken(find: readonly string[], wanted: readonly string[], o
   return gapsBetween(heirsOf(find, wanted), r.length).some(({ gone }) => areParted(f, t, heirs, gone))
 }
 
-/** Also the words of which he has only changed a sign, such as the comma behind them. */
-function withSigned(find: Atom[], wanted: Atom[], kept: readonly number[]): number[] {
+/**
+ * Also the words of which only a sign has changed, such as the comma behind them. With `orBeside`, others may have come
+ * beside them, and taken the sign: "grey." is in "grey now."
+ */
+function withSigned(find: Atom[], now: Atom[], kept: readonly number[], orBeside = false): number[] {
   const all = [...kept]
-  const wordsOf = (atoms: Atom[]) => atoms.map(bareWord).join(' ')
-  for (const { gone, came } of gapsBetween(kept, wanted.length))
-    if (wordsOf(find.slice(...gone)) === wordsOf(wanted.slice(...came)))
-      for (let k = gone[0]; k < gone[1]; k++) all[k] = came[0] + k - gone[0]
+  for (const { gone, came } of gapsBetween(kept, now.length)) {
+    const [was, is] = [find.slice(...gone).map(bareWord), now.slice(...came).map(bareWord)]
+    const { head, tail } = commonEnds(was, is)
+    if (!orBeside && head < Math.max(was.length, is.length)) continue
+    for (let k = 0; k < head; k++) all[gone[0] + k] = came[0] + k
+    for (let k = 1; k <= tail; k++) all[gone[1] - k] = came[1] - k
+  }
   return all
 }
 
@@ -149,6 +155,7 @@ export function merged(
   const lost = new Set<string>()
   const brought: Atom[] = []
   const beside = withChangedWords(f, t, heirs, true)
+  const signed = withSigned(f, t, heirs, true)
   const ownGaps = gapsBetween(heirs, t.length)
 
   /** Returns false when she has changed the same words. */
@@ -171,15 +178,19 @@ export function merged(
       const places = f[gone[0]]?.first === false ? heirs : beside
       return insertWords(draft, f, places, gone[0], words, r[came[1]]?.first ?? true)
     }
-    if (places.every((place, k) => place >= 0 && place === (places[0] ?? 0) + k)) {
-      if (areParted(f, t, heirs, gone)) for (const atom of old) lost.add(bareWord(atom))
+    const standing = signed.slice(...gone)
+    if (standing.every((place, k) => place >= 0 && place === (standing[0] ?? 0) + k)) {
+      const now = standing.flatMap((place) => t[place] ?? [])
+      const inSigns = places.includes(NONE) ? inHerSigns(old, words, now) : words
+      if (!inSigns) return false
+      if (areParted(f, t, signed, gone)) for (const atom of old) lost.add(bareWord(atom))
       // Where a paragraph was joined to the one before, its first words may have gone too.
       const isJoined =
         old.some(({ first }) => first) &&
         !r.slice(came[0], came[1] + 1).some(({ first }) => first) &&
         came[1] < r.length
-      if (isJoined) for (const place of places) t[place] = { ...(t[place] as Atom), first: false }
-      replaceWords(draft, places, words, old[0])
+      if (isJoined) for (const place of standing) t[place] = { ...(t[place] as Atom), first: false }
+      replaceWords(draft, standing, inSigns, old[0])
       brought.push(...words)
       return true
     }
@@ -245,6 +256,15 @@ function textOfBoth(was: string, is: string, now: string): string | undefined {
     return hers[k] === part || hers[k] === his[k] ? his[k] : undefined
   })
   return parts.includes(undefined) ? undefined : parts.join('')
+}
+
+/** The editor's words, with the signs that hers have there. Undefined when he has changed one, too, or their number. */
+function inHerSigns(was: Atom[], is: Atom[], now: Atom[]): Atom[] | undefined {
+  const words = is.flatMap((atom, k) => {
+    const text = textOfBoth(was[k]?.text ?? '', atom.text, now[k]?.text ?? '')
+    return text === undefined ? [] : { ...atom, text }
+  })
+  return words.length === is.length && is.length === was.length ? words : undefined
 }
 
 /** As the second of two words with a dash between them does. */
