@@ -208,6 +208,8 @@ test.each([
     'One six three four.',
     'One six, three four.',
   ],
+  ['words at the start, where she has written others', 'One two.', 'Six One two.', 'Seven One two.', undefined],
+  ['a word behind a first one that she has cut', 'One two three.', 'One six two three.', 'two three.', undefined],
   ['a sign of a sentence that she has cut', 'He sat. He ran.', 'He sat. He ran!', 'He sat.', undefined],
   [
     'a last word behind which she has written',

@@ -374,7 +374,8 @@ function insertWords(
     return beside >= 0 || after >= 0
   }
   if (before >= 0 && !words[0]?.first) put(draft, before + 1, words)
-  else if (after >= 0) put(draft, after, words)
+  // Otherwise her paragraph would be parted between them.
+  else if (after >= 0 && words[0]?.first === atoms[after]?.first) put(draft, after, words)
   else return false
   return true
 }
