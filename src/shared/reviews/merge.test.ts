@@ -174,6 +174,13 @@ test.each([
     'Once two. four five.',
   ],
   [
+    'the words on both sides of a paragraph break',
+    'One two.|Three four five.',
+    'One six.|Seven four five.',
+    'Once two.|Three four five.',
+    'Once six.|Seven four five.',
+  ],
+  [
     'words of which she has written one elsewhere in the line',
     'six one.',
     'six three four one.',

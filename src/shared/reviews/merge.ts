@@ -184,12 +184,10 @@ export function merged(
       const inSigns = places.includes(NONE) ? inHerSigns(old, words, now) : words
       if (!inSigns) return false
       if (areParted(f, t, signed, gone)) for (const atom of old) lost.add(bareWord(atom))
-      // Where a paragraph was joined to the one before, its first words may have gone too.
-      const isJoined =
-        old.some(({ first }) => first) &&
-        !r.slice(came[0], came[1] + 1).some(({ first }) => first) &&
-        came[1] < r.length
-      if (isJoined) for (const place of standing) t[place] = { ...(t[place] as Atom), first: false }
+      // The first word of a paragraph may have gone, and the next one not begin it.
+      const endsLine = r[came[1]]?.first ?? words.length === 0
+      if (!endsLine && old.some(({ first }) => first))
+        for (const place of standing) t[place] = { ...(t[place] as Atom), first: false }
       replaceWords(draft, standing, inSigns, old[0])
       brought.push(...words)
       return true
