@@ -7,11 +7,23 @@ import type { PageEntry } from '../shared/book/pages/pages'
 import type { ProjectRecord } from '../shared/book/project'
 import { errorText, refuse } from '../shared/errors'
 import { fixedTexts, pageBlocks } from '../shared/pageHtml/pageBlocks'
+import { withMoves } from '../shared/reviews/bookMoves'
 import { findPlaces, locateFind, OBJECT, type TextBlock } from '../shared/reviews/locate'
+import { joined } from '../shared/reviews/moves'
 import { type Placement, placeEdits } from '../shared/reviews/placeEdits'
 import { cleanReview, isChange, type SuggestedEdit } from '../shared/reviews/review'
-import { BREAK, suggestionEdits } from '../shared/reviews/suggestionEdits'
-import { asRecord, asText, cached, clipText, cutPlainText, groupsOf, onlyTrue, squeeze } from '../shared/values'
+import { BREAK, type Change, suggestionEdits } from '../shared/reviews/suggestionEdits'
+import {
+  asRecord,
+  asText,
+  cached,
+  clipText,
+  cutPlainText,
+  groupsOf,
+  onlyTrue,
+  plainText,
+  squeeze,
+} from '../shared/values'
 import { quoted, sameName } from './books'
 import { findPage, listedName, pagesOf, readInside } from './pages'
 import type { BookCall } from './tool'
@@ -76,25 +88,39 @@ const LEAVE_OUT =
 const PARTED =
   ' A line break, a footnote’s mark or a tag stands between these words. Send the words on each side of it as a change of their own.'
 
-/** Refuses with the reason why the change is none for this page. Its page has the listed name. */
-function editOf(
-  change: Record<string, unknown>,
-  call: BookCall,
-  { wordsOf, isFixed, hintFor }: PageReader,
-): SuggestedEdit {
-  const { translation } = call.book
+/** As the AI app sent it. Its page may not be one of the book's. */
+function editOf(change: Record<string, unknown>): SuggestedEdit {
   const comment = onlyTrue(change.comment)
   const find = asText(change.find)
   const replace = comment ? find : asText(change.replace)
-  const page = findPage(call.book, change.page, call.withPrivate)
-  const most = translation ? MAX_LENGTHS_TRANSLATION : MAX_LENGTHS
-  const name = listedName(call.book, page)
-  const where = quotedOn({ page: name, find })
+  const reason = cutPlainText(change.reason, MAX_REASON)
+  return { id: randomUUID(), page: plainText(change.page), find, replace, reason, comment }
+}
 
-  if (find.length > most.find || replace.length > most.replace)
-    refuse(`${name}: a change of more than ${most.find} characters is too long; split it into smaller ones.`)
+/** Without the white space that was copied from around the words. The new words have it too. */
+function withoutEdges(words: PageWords, { find, replace }: Change): Change {
+  const bare = find.trim()
+  if (bare === find || quotes(words, find) || !quotes(words, bare)) return { find, replace }
+  const begun = /^\s/.test(find) ? replace.trimStart() : replace
+  return { find: bare, replace: /\s$/.test(find) ? begun.trimEnd() : begun }
+}
+
+/** Gives the edit its file and its page's listed name. Refuses with the reason why it is none for that page. */
+function putOnPage(edit: SuggestedEdit, call: BookCall, { wordsOf, isFixed, hintFor }: PageReader): void {
+  const { translation } = call.book
+  const page = findPage(call.book, edit.page, call.withPrivate)
+  edit.page = listedName(call.book, page)
+  edit.file = page.file
+  const most = translation ? MAX_LENGTHS_TRANSLATION : MAX_LENGTHS
+  if (edit.find.length > most.find || edit.replace.length > most.replace)
+    refuse(`${edit.page}: a change of more than ${most.find} characters is too long; split it into smaller ones.`)
+
+  const words = wordsOf(page)
+  Object.assign(edit, withoutEdges(words, edit))
+  const { find, replace, comment } = edit
+  const where = quotedOn(edit)
   // The window would find them without regard to marks and quotes, and put the new words in with the marks.
-  if (!quotes(wordsOf(page), find) && (findPlaces(wordsOf(page), find).length > 0 || !isFixed(page, find)))
+  if (!quotes(words, find) && (findPlaces(words, find).length > 0 || !isFixed(page, find)))
     refuse(
       `${where} is not on the page as written (match the words exactly, without Markdown marks).${hintFor(page, find)}`,
     )
@@ -108,7 +134,6 @@ function editOf(
   const namesakes = pages.slice(0, pages.indexOf(page)).filter((other) => sameName(other.name, page.name))
   const other = namesakes.find((other) => findPlaces(wordsOf(other), find).length > 0)
   if (other) refuse(`${where} stands on ${quoted(listedName(call.book, other))} too. Give more of the words around it.`)
-  return { id: randomUUID(), page: name, find, replace, reason: cutPlainText(change.reason, MAX_REASON), comment }
 }
 
 /** Undefined for an edit that will show on its page. */
@@ -124,6 +149,9 @@ function whyNotPlaced(
   const kept = edit.comment ? ' The remark is in the letter alone.' : ''
   return `${quotedOn(edit)} ${why}. Give more of the words around it, so that they stand there once.${kept}`
 }
+
+const otherEndSaid = (edit: SuggestedEdit, missed: SuggestedEdit) =>
+  `${quotedOn(edit)} moves words together with a change that could not be placed (${quotedOn(missed)}), so neither was sent. Send both again.`
 
 /** Also of the suggestions that wait for the book to be opened. */
 async function undecidedIn(book: ProjectRecord): Promise<SuggestedEdit[]> {
@@ -141,6 +169,31 @@ function spansOf(placement?: Placement): { from: number; to: number }[] {
   return suggestionEdits(at.original, replace).map(({ from, to }) => ({ from: at.from + from, to: at.from + to }))
 }
 
+/** Those whose words an earlier change, or one of these, changes too: the window marks only one of them at a time. */
+function hiddenAmong(
+  words: PageWords,
+  edits: SuggestedEdit[],
+  placements: ReadonlyMap<SuggestedEdit, Placement>,
+  earlier: SuggestedEdit[],
+): SuggestedEdit[] {
+  const taken = placeEdits(words, earlier).flatMap(spansOf)
+  return edits.filter((edit) => {
+    const own = spansOf(placements.get(edit))
+    const isTaken = own.some((one) => taken.some((other) => one.from <= other.to && other.from <= one.to))
+    taken.push(...own)
+    return isTaken
+  })
+}
+
+/** The changes that move words between them, on whatever pages of the book. */
+function movesAmong(edits: SuggestedEdit[], { book, withPrivate }: BookCall): SuggestedEdit[][] {
+  const texts = new Map(pagesOf(book, withPrivate).map((page) => [page.file, readInside(book, page) ?? '']))
+  const ends = withMoves(edits, texts).flatMap(({ id, movesTo = [] }) => movesTo.map((other) => [id, other] as const))
+  const moves = joined(ends)
+  const moving = edits.filter(({ id }) => moves.has(id))
+  return groupsOf(moving, ({ id }) => moves.get(id))
+}
+
 interface Placed {
   edits: SuggestedEdit[]
   /** For the letter: the changes of words that no suggestion can change. */
@@ -153,49 +206,62 @@ interface Placed {
 export async function placeChanges(changes: unknown[], call: BookCall): Promise<Placed> {
   const undecided = await undecidedIn(call.book)
   const reader = pageReader(call)
-  const edits: SuggestedEdit[] = []
-  const misses: string[] = []
-  for (const change of changes) {
+  const pageOf = cached((name: string) => findPage(call.book, name, call.withPrivate))
+  const wordsOf = ({ page }: SuggestedEdit) => reader.wordsOf(pageOf(page))
+  const timesOnPage = (edit: SuggestedEdit) => findPlaces(wordsOf(edit), edit.find).length
+
+  const refused = new Map<SuggestedEdit, string>()
+  const edits = changes.map((change) => {
+    const edit = editOf(asRecord(change))
     try {
-      edits.push(editOf(asRecord(change), call, reader))
+      putOnPage(edit, call, reader)
     } catch (failure) {
-      misses.push(errorText(failure))
+      refused.set(edit, errorText(failure))
+    }
+    return edit
+  })
+  const byHand = new Set(edits.filter((edit) => !refused.has(edit) && timesOnPage(edit) === 0))
+
+  // As the window will place them: changes that share their words take one place each.
+  const placements = new Map<SuggestedEdit, Placement>()
+  const unplaced = new Map<SuggestedEdit, string>()
+  const onPages = edits.filter((edit) => !refused.has(edit) && !byHand.has(edit))
+  for (const ofPage of groupsOf(onPages, ({ page }) => page)) {
+    const words = wordsOf(ofPage[0])
+    const changed = ofPage.filter(isChange)
+    const found = new Map(placeEdits(words, changed).map((placement, index) => [changed[index], placement]))
+    for (const edit of ofPage) {
+      const placement = found.get(edit)
+      if (placement) placements.set(edit, placement)
+      const why = whyNotPlaced(edit, placement ?? locateFind(words, edit.find), words)
+      if (why) unplaced.set(edit, why)
     }
   }
 
-  // As the window will place them: changes that share their words take one place each.
-  const plainNames = new Map<string, string>()
-  const unplaced = new Map<SuggestedEdit, string>()
-  const byHand = new Set<SuggestedEdit>()
-  const hidden = new Set<string>()
-  for (const ofPage of groupsOf(edits, ({ page }) => page)) {
-    const listed = ofPage[0].page
-    const page = findPage(call.book, listed, call.withPrivate)
-    plainNames.set(listed, page.name)
-    const words = reader.wordsOf(page)
-    for (const edit of ofPage) if (findPlaces(words, edit.find).length === 0) byHand.add(edit)
-    const shown = ofPage.filter((edit) => !byHand.has(edit))
-    const changed = shown.filter(({ comment }) => !comment)
-    const placements = new Map(placeEdits(words, changed).map((placement, index) => [changed[index], placement]))
-    for (const edit of shown) {
-      const why = whyNotPlaced(edit, placements.get(edit) ?? locateFind(words, edit.find), words)
-      if (why) unplaced.set(edit, why)
-    }
-    // The window marks only one change of the same words at a time.
-    const earlier = undecided.filter((edit) => (edit.file ? edit.file === page.file : edit.page === page.name))
-    const taken = placeEdits(words, earlier).flatMap(spansOf)
-    for (const edit of changed) {
-      const own = spansOf(placements.get(edit))
-      const isTaken = own.some((one) => taken.some((other) => one.from <= other.to && other.from <= one.to))
-      if (isTaken) hidden.add(quotedOn(edit))
-      taken.push(...own)
+  // One end of a move alone would lose or double its words.
+  const isAtFault = (edit: SuggestedEdit) => refused.has(edit) || (unplaced.has(edit) && timesOnPage(edit) > 1)
+  const isWhole = refused.size + unplaced.size + byHand.size === 0
+  for (const ends of isWhole ? [] : movesAmong(edits, call)) {
+    const missed = ends.find(isAtFault) ?? ends.find((edit) => unplaced.has(edit))
+    const isForHand = !missed && ends.some((edit) => byHand.has(edit))
+    for (const edit of ends) {
+      if (isForHand) byHand.add(edit)
+      else if (missed && missed !== edit && !isAtFault(edit)) unplaced.set(edit, otherEndSaid(edit, missed))
     }
   }
-  const named = (edit: SuggestedEdit) => ({ ...edit, page: plainNames.get(edit.page) ?? edit.page })
+
+  const sent = edits.filter((edit) => !refused.has(edit) && (edit.comment || !unplaced.has(edit)))
+  const suggested = sent.filter((edit) => !byHand.has(edit))
+  const hidden = groupsOf(suggested.filter(isChange), ({ page }) => page).flatMap((ofPage) => {
+    const { file, name } = pageOf(ofPage[0].page)
+    const earlier = undecided.filter((edit) => (edit.file ? edit.file === file : edit.page === name))
+    return hiddenAmong(wordsOf(ofPage[0]), ofPage, placements, earlier)
+  })
+  const named = (edit: SuggestedEdit) => ({ ...edit, page: pageOf(edit.page).name, file: undefined })
   return {
-    edits: edits.filter((edit) => !byHand.has(edit) && (edit.comment || !unplaced.has(edit))).map(named),
-    byHand: [...byHand].map(named),
-    hidden: [...hidden],
-    misses: [...misses, ...new Set(unplaced.values())],
+    edits: suggested.map(named),
+    byHand: sent.filter((edit) => byHand.has(edit)).map(named),
+    hidden: [...new Set(hidden.map(quotedOn))],
+    misses: [...refused.values(), ...new Set(unplaced.values())],
   }
 }

@@ -112,20 +112,67 @@ test.each([
   await expect(suggest({ ...CHANGE, find })).rejects.toThrow(hint)
 })
 
+const MOVED = 'Nell waited by the harbour wall until dawn.'
+const CUT = { page: 'One', find: MOVED, replace: '' }
+
+test.each([
+  ['stands twice', [CUT, { page: 'Two', find: 'Rain.', replace: `Rain.\n\n${MOVED}` }], 'Two: “Rain.” stands 2 times'],
+  ['is on no page', [CUT, { page: 'Tow', find: 'Ebb.', replace: `Ebb.\n\n${MOVED}` }], '“Tow” is not a page'],
+  [
+    'has marks',
+    [
+      { ...CUT, find: `**${MOVED}**` },
+      { page: 'One', find: 'Gulls came.', replace: `Gulls came.\n\n${MOVED}` },
+    ],
+    'wall until dawn.**” is not on the page as written',
+  ],
+  [
+    'stands twice on the same page',
+    [CUT, { page: 'One', find: 'Low', replace: `${MOVED} Low` }],
+    'One: “Low” stands 2 times',
+  ],
+])('of a moved paragraph, nothing is sent if one end %s', async (_, ends, why) => {
+  const files = {
+    'Chapters/One.md': `Low.\n\n${MOVED}\n\nGulls came. Low.`,
+    'Chapters/Two.md': 'Rain.\n\nEbb.\n\nRain.',
+  }
+  const { suggest, sent } = await shelved({ files })
+  const answer = await suggest(...ends, { page: 'Two', find: 'Ebb.', replace: 'Flood.' })
+  expect(answer).toMatch(/^Sent to Folvane: 1 change and .*\n\n2 could not be placed:\n/)
+  expect(answer).toContain(why)
+  expect(answer).toContain('so neither was sent. Send both again.')
+  expect(sent()).toMatchObject([{ edits: [{ find: 'Ebb.' }] }])
+})
+
+test('white space that was copied from around a paragraph is left out', async () => {
+  const { suggest, sent } = await shelved()
+  await suggest(
+    { page: 'One', find: 'Low Water\n\n', replace: 'High Water\n\n' },
+    { page: 'One', find: '\n\nNobody saw it. ', replace: '' },
+  )
+  expect(sent()).toMatchObject([{ edits: [{ find: 'Low Water', replace: 'High Water' }, { find: 'Nobody saw it.' }] }])
+})
+
 test('a change of a caption or a footnote goes into the letter, for the author to do by hand', async () => {
-  const text = 'It came.[^1]\n\n<!-- ILLUS: a.png | The old harbor -->\n\n[^1]: At dawn,\nor before.'
+  const text =
+    'It came before anyone in the harbour woke.[^1]\n\n<!-- ILLUS: a.png | The old harbor -->\n\n[^1]: At dawn,\nor before.'
   const { suggest, sent } = await shelved({ files: { 'Chapters/One.md': text } })
   const answer = await suggest(
     { ...CHANGE, find: 'harbor', replace: 'harbour' },
     { ...CHANGE, find: 'At dawn, or', replace: '' },
     { ...CHANGE, find: 'The old', comment: true },
     { ...CHANGE, find: 'The new' },
+    // It goes into the footnote.
+    { ...CHANGE, find: ' before anyone in the harbour woke', replace: '' },
+    { ...CHANGE, find: 'or before', replace: 'or before anyone in the harbour woke' },
   )
-  expect(answer).toMatch(/^Sent in the letter alone, for the author to do by hand: 3\..*\n\n1 could not be placed/)
+  expect(answer).toMatch(/^Sent in the letter alone, for the author to do by hand: 5\..*\n\n1 could not be placed/)
   const notPlaceable = [
     'On “One”, change “harbor” (Softer) to: “harbour”',
     'On “One”, take out “At dawn, or” (Softer)',
     'On “One”, a remark on “The old”: “Softer”',
+    'On “One”, take out “ before anyone in the harbour woke” (Softer)',
+    'On “One”, change “or before” (Softer) to: “or before anyone in the harbour woke”',
   ]
   expect(sent()).toMatchObject([{ edits: [], notPlaceable }])
 })
