@@ -34,6 +34,8 @@ export interface ReviewArrival {
   /** Through the exchange server or from a publishing house. */
   throughServer?: boolean
   fromWord?: boolean
+  /** It may quote no more than the words that it changes. */
+  fromAiApp?: boolean
   /** The author chose the file in a dialog; no other program put it there. */
   pickedByHand?: boolean
   /** Whether the server knows of a review of this hand-off. Null when it cannot tell. */
@@ -207,7 +209,8 @@ export async function openEditorReview(
   project = await loadProject(root)
 
   const copy = arrived.copy.map((page) => ({ ...page, file: fileAfter(renames, page.file) }))
-  const review = await reviewInBook(project, { ...arrived, copy }, plan, letter)
+  const toPlace = arrival.fromAiApp ? await (await import('./widerQuotes')).withWiderQuotes(project, arrived) : arrived
+  const review = await reviewInBook(project, { ...toPlace, copy }, plan, letter)
   if (bold || direct) await snapshotPages(root, review.edits)
   const conversationId = await adoptReview(project, review, {
     letterFile,

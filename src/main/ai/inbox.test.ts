@@ -18,7 +18,7 @@ vi.mock('./openInboxFile', { spy: true })
 vi.mock('../../core/reviews/openReview', { spy: true })
 
 const DAY = 86_400_000
-const EDIT = { page: 'Ebb', find: 'Low', replace: 'Slack', reason: 'Truer' }
+const EDIT = { page: 'Ebb', find: 'Low water', replace: 'Slack water', reason: 'Truer' }
 const REVIEW = JSON.stringify({ format: 2, editor: 'Claude', edits: [EDIT] })
 const details = (fields: object, from = 'Claude') => JSON.stringify({ format: 'folvane.details/1', from, fields })
 
@@ -55,20 +55,37 @@ test('an inbox that is made later is watched, and is no change of the book', asy
   expect(read('Chapters/Ebb.md')).toBe('Low water')
 })
 
-test('a paragraph that is added behind a quoted sentence parts the sentences there', async () => {
-  const text = 'The *water* fell. Gulls came. Night.'
-  const added = [
-    ['water fell.', 'water fell.\n\nNobody spoke.', 'The water fell.\n\nNobody spoke. Gulls came. Night.'],
-    ['Gulls came', 'Nobody spoke.\n\nGulls came', 'The water fell. Nobody spoke.\n\nGulls came. Night.'],
-    ['Night.', 'Night.\n\nDawn.', 'The water fell. Gulls came. Night.\n\nDawn.'],
-  ]
-  const edits = added.map(([find, replace]) => ({ page: 'Ebb', find, replace }))
+test.each([
+  {
+    what: 'a paragraph that is added behind a quoted sentence parts the sentences there',
+    text: 'The *water* fell. Gulls came. Night.',
+    changes: [
+      ['water fell.', 'water fell.\n\nNobody spoke.', 'The water fell.\n\nNobody spoke. Gulls came. Night.'],
+      ['Gulls came', 'Nobody spoke.\n\nGulls came', 'The water fell. Nobody spoke.\n\nGulls came. Night.'],
+      ['Night.', 'Night.\n\nDawn.', 'The water fell. Gulls came. Night.\n\nDawn.'],
+    ],
+  },
+  {
+    what: 'a word that is quoted alone is still found when the author has written it once more',
+    text: 'Jon rang, and nobody came for Jon. It was *late*.\n\n“Jon!”\n\n“Jon!”\n\n“Yes?”',
+    typed: '\n\nLater, Jon was late.',
+    changes: [
+      ['Jon', 'John', 'John rang, and nobody came for'],
+      ['Jon', 'John', 'rang, and nobody came for John. It was'],
+      ['Jon', 'John', 'Jon rang, and nobody came for Jon. It was late.\n\n“John!”\n\n“Jon!”'],
+      ['Jon', 'John', '“Jon!”\n\n“John!”\n\n“Yes?”'],
+      ['late', 'dark', '. It was dark.'],
+    ],
+  },
+])('$what', async ({ text, typed = '', changes }) => {
+  const edits = changes.map(([find, replace]) => ({ page: 'Ebb', find, replace }))
   const file = inInbox({ 'a.kvreview': JSON.stringify({ format: 2, edits }) })
   const { window } = await opened({ 'Chapters/Ebb.md': text, ...file })
   await expect.poll(() => window.events('review-arrived')).toHaveLength(1)
   const [review] = window.events('review-arrived') as [OpenedReview]
-  const become = review.edits.map((edit) => placeEdits(pageBlocks(text, 'markdown'), [edit])[0])
-  expect(become).toMatchObject(added.map(([, , replace]) => ({ status: 'placed', replace })))
+  const blocks = pageBlocks(text + typed, 'markdown')
+  const become = review.edits.map((edit) => placeEdits(blocks, [edit])[0])
+  expect(become).toMatchObject(changes.map(([, , replace]) => ({ status: 'placed', replace })))
 })
 
 test('a page that is renamed while a review of it is opened keeps its changes', async () => {

@@ -6,7 +6,6 @@ import { loadProject } from '../../core/book/loadProject'
 import { setBookMeta } from '../../core/book/settings/bookSettings'
 import { parseRecord } from '../../core/files/recordStore'
 import { markAiWork } from '../../core/house/copyRecord'
-import { quotingParagraphs } from '../../core/reviews/quotedParagraphs'
 import { signerName } from '../../shared/ai/aiApps'
 import { cleanDetailsSuggestion } from '../../shared/ai/detailsSuggestion'
 import { inboxKindOf } from '../../shared/ai/inbox'
@@ -48,11 +47,11 @@ async function openDetails(host: Host, project: ProjectRecord, stored: unknown):
 }
 
 async function openReview(host: Host, project: ProjectRecord, stored: unknown): Promise<void> {
-  const review = await quotingParagraphs(project, cleanReview(stored))
-  const vouch = (id: string) => serverVouches(host, id)
+  const review = cleanReview(stored)
+  const arrival = { vouch: (id: string) => serverVouches(host, id), fromAiApp: true }
   const direct = project.house && true
   if (direct) await markAiWork(project.folder, ['text'])
-  const opened = await takeReview(host, project, review, direct ? { vouch, direct, bold: false } : { vouch })
+  const opened = await takeReview(host, project, review, direct ? { ...arrival, direct, bold: false } : arrival)
   // Else it waits in the book's records until the book is opened again.
   if (isOpen(host, project)) host.window.send('onReviewArrived', opened)
 }

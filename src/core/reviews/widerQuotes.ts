@@ -1,0 +1,99 @@
+// An AI app quotes only the words that it changes, and the author may write the same words again before she decides. An
+// editor's edit quotes whole paragraphs. So an AI app's takes in some of the words around.
+
+import type { ProjectRecord } from '../../shared/book/project'
+import { pageBlocks } from '../../shared/pageHtml/pageBlocks'
+import { PARAGRAPH_BREAK } from '../../shared/reviews/align'
+import { type FindPlace, findPlaces, type TextBlock } from '../../shared/reviews/locate'
+import { wordsIn } from '../../shared/reviews/moves'
+import { placeEdits } from '../../shared/reviews/placeEdits'
+import { isChange, type Review, type SuggestedEdit } from '../../shared/reviews/review'
+import { type Change, linesOf } from '../../shared/reviews/suggestionEdits'
+import { groupBy } from '../../shared/values'
+import { readPageText } from '../book/pages/pageStore'
+import { pageFinder, withFiles } from './reviewedFiles'
+
+/** A passage of so many words is found again although she has changed some of them. */
+const ENOUGH = 12
+
+export async function withWiderQuotes<T extends Review>(project: ProjectRecord, review: T): Promise<T> {
+  const changes = review.edits.filter((edit) => isChange(edit) && !edit.outcome)
+  const named = await withFiles(project.folder, changes, await pageFinder(project, review))
+  const wider = new Map<string, Change>()
+  for (const [file = '', edits] of groupBy(named, ({ file }) => file)) {
+    const blocks = pageBlocks(await readPageText(project.folder, file).catch(() => ''), project.format)
+    for (const [id, change] of widerOn(blocks, edits)) wider.set(id, change)
+  }
+  return { ...review, edits: review.edits.map((edit) => ({ ...edit, ...wider.get(edit.id) })) }
+}
+
+/** By id. */
+function widerOn(blocks: readonly TextBlock[], edits: readonly SuggestedEdit[]): [string, Change][] {
+  const found = placeEdits(blocks, edits)
+  const places = found.flatMap((placement) => (placement.status === 'placed' ? placement.at : []))
+  // Where one of two passages has italics, they may not overlap, or the page shows only one of them.
+  const enough = edits.some(({ replace }) => replace.includes('*')) ? 1 : ENOUGH
+  return edits.flatMap((edit, index) => {
+    const [placement, lines] = [found[index], linesOf(edit.find)]
+    // Words that are found only loosely may have marks.
+    const isInLine = placement?.status === 'placed' && placement.at.original.trim() === edit.find.trim() && !lines[1]
+    const addsParagraph = linesOf(edit.replace).length > lines.length
+    const wider = addsParagraph
+      ? inWholeParagraphs(blocks, edit)
+      : isInLine && inContext(blocks, placement, places, enough)
+    return wider ? [[edit.id, wider]] : []
+  })
+}
+
+function around(before: string, { find, replace }: Change, after: string): Change {
+  return { find: before + find + after, replace: before + replace + after }
+}
+
+/**
+ * A change whose words stand on the page only once: with `enough` of its paragraph that no other edit changes, or else with
+ * whole paragraphs.
+ */
+function inContext(
+  blocks: readonly TextBlock[],
+  { at: { from, to, original }, replace }: { at: FindPlace; replace: string },
+  places: readonly FindPlace[],
+  enough: number,
+): Change | undefined {
+  const index = blocks.findLastIndex(({ pos }) => pos <= from)
+  const { pos = 0, text = '' } = blocks[index] ?? {}
+  const [before, after] = [text.slice(0, from - pos), text.slice(to - pos)]
+  const start = places.reduce((last, other) => (other.to <= from ? Math.max(last, other.to) : last), pos)
+  const end = places.reduce((next, other) => (other.from >= to ? Math.min(next, other.from) : next), pos + text.length)
+
+  /** With as few of them as will do. */
+  function withPieces(ahead: string[], behind: string[], least = 1): Change | undefined {
+    const all = Math.max(ahead.length, behind.length)
+    for (let count = 0; count <= all; count++) {
+      const lead = ahead.slice(Math.max(0, ahead.length - count)).join('')
+      const trail = behind.slice(0, count).join('')
+      const change = around(lead.trimStart(), { find: original, replace }, trail.trimEnd())
+      const isEnough = count === all || wordsIn(change.find).length >= least
+      if (isEnough && findPlaces(blocks, change.find).length === 1) return change
+    }
+  }
+  const wordsAhead = before.slice(start - pos).split(/(?<=\s)(?=\S)/)
+  const wordsBehind = after.slice(0, end - to).split(/(?<=\S)(?=\s)/)
+  return (
+    withPieces(wordsAhead, wordsBehind, enough) ??
+    withPieces(
+      [...blocks.slice(0, index).map(({ text }) => text + PARAGRAPH_BREAK), before],
+      [after, ...blocks.slice(index + 1).map(({ text }) => PARAGRAPH_BREAK + text)],
+    )
+  )
+}
+
+/** So that a new one goes beside them, and never into what the author has joined since. */
+function inWholeParagraphs(blocks: readonly TextBlock[], edit: SuggestedEdit): Change | undefined {
+  const [at, second] = /^\n|\n$/.test(edit.find) ? [] : findPlaces(blocks, edit.find)
+  const first = blocks.findLast(({ pos }) => at && pos <= at.from)
+  const last = blocks.findLast(({ pos }) => at && pos <= at.to)
+  if (!at || second || !first || !last) return undefined
+  const before = first.text.slice(0, at.from - first.pos).trimStart()
+  const after = last.text.slice(at.to - last.pos).trimEnd()
+  return around(before, edit, after)
+}
