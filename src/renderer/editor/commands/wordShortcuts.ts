@@ -1,4 +1,5 @@
 import { type ChainedCommands, type Editor, Extension } from '@tiptap/core'
+import { readsAsSceneBreak } from '../../../shared/book/text/ornaments'
 import { is } from '../model/nodeQueries'
 import { indentBlock, outdentBlock } from './blockFormat'
 import { setLineSpacing, stepTextSize, toggleAlignment } from './formatByHand'
@@ -86,12 +87,9 @@ function leaveHeading(editor: Editor): boolean {
   return caretEnds(editor, 'heading') && goOnInPlainParagraph(editor.chain())
 }
 
-/** What writers type between two scenes. Left as it is, it would be indented in print like a line of prose. */
-const TYPED_SCENE_BREAK = /^(#|([*~] ?){3,})$/
-
 function centreSceneBreak(editor: Editor): boolean {
   if (!caretEnds(editor, 'paragraph') || editor.isActive('listItem') || editor.isActive('table')) return false
-  if (!TYPED_SCENE_BREAK.test(editor.state.selection.$from.parent.textContent)) return false
+  if (!readsAsSceneBreak(editor.state.selection.$from.parent.textContent)) return false
   return goOnInPlainParagraph(editor.chain().setTextAlign('center'))
 }
 

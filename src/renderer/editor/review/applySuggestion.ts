@@ -3,11 +3,13 @@
 
 import { Mark, type Node, type ResolvedPos } from '@tiptap/pm/model'
 import { Transform } from '@tiptap/pm/transform'
+import { readsAsSceneBreak } from '../../../shared/book/text/ornaments'
 import { PARAGRAPH_BREAK } from '../../../shared/reviews/align'
 import { OBJECT } from '../../../shared/reviews/locate'
 import type { SuggestedEdit } from '../../../shared/reviews/review'
 import { isSceneBreak, suggestionEdits, type TextEdit } from '../../../shared/reviews/suggestionEdits'
 import { cached, groupBy } from '../../../shared/values'
+import { leadingTabs } from '../look/blockClasses'
 import { is, isEmptyTextblock } from '../model/nodeQueries'
 import { type CutPage, type MovedWords, movedWords } from './movedWords'
 import { addParagraphs, holderOf, type NewParagraph, splitBlock } from './newParagraphs'
@@ -157,10 +159,13 @@ function applyEdit(tr: Transform, { from, to, insert }: TextEdit, { bold, moved 
     nothingBefore: isEmptyTextblock($from.parent.cut(0, $from.parentOffset)),
     nothingAfter: isEmptyTextblock($to.parent.cut($to.parentOffset)),
   })
-  // The words that take the place of a centred scene break are an ordinary paragraph.
-  const now = insert.trim() && isSceneBreak($from.parent.textContent) ? tr.doc.nodeAt($from.before()) : null
-  if (now?.attrs.textAlign === 'center' && !isSceneBreak(now.textContent))
-    tr.setNodeAttribute($from.before(), 'textAlign', null)
+  // A scene break is centred, and the words that take its place are an ordinary paragraph.
+  const [start, was] = [$from.start(), isSceneBreak($from.parent.textContent)]
+  const now = insert.trim() ? tr.doc.nodeAt(start - 1) : null
+  if (was && now?.attrs.textAlign === 'center' && !isSceneBreak(now.textContent))
+    tr.setNodeAttribute(start - 1, 'textAlign', null)
+  else if (!was && $from.depth === 1 && now && is(now, 'paragraph') && readsAsSceneBreak(now.textContent.trim()))
+    tr.delete(start, start + leadingTabs(now)).setNodeAttribute(start - 1, 'textAlign', 'center')
 }
 
 function applyInBlock(tr: Transform, edit: ResolvedEdit): void {

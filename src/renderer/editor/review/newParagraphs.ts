@@ -3,6 +3,7 @@
 import { type Attrs, Fragment, type Node, type ResolvedPos, type Schema } from '@tiptap/pm/model'
 import { canSplit, type Transform } from '@tiptap/pm/transform'
 import { nextListMarker } from '../../../shared/book/text/classicLines'
+import { readsAsSceneBreak } from '../../../shared/book/text/ornaments'
 import { squeeze } from '../../../shared/values'
 import { leadingTabs } from '../look/blockClasses'
 import { is } from '../model/nodeQueries'
@@ -39,9 +40,10 @@ function typedIndent(block: Node): Node[] {
   return tabs ? [block.type.schema.text(tabs)] : []
 }
 
-/** With the style, and in the list or quotation, that it had elsewhere. */
+/** With the style, and in the list or quotation, that it had elsewhere. Of new ones, only a scene break has a style. */
 function asItWas({ content, $was }: NewParagraph, schema: Schema): Node {
   const plain = schema.node('paragraph', null, content)
+  if (!$was && readsAsSceneBreak(plain.textContent)) return schema.node('paragraph', { textAlign: 'center' }, content)
   if (!$was || is($was.node(1), 'table')) return plain
   const { parent } = $was
   // The words that came lack its line ends.
@@ -64,9 +66,9 @@ function withJoinedHolders(blocks: Node[]): Node[] {
 }
 
 /**
- * New paragraphs are like their neighbour, but never headings or centred, and those that come from elsewhere are as they
- * were. In a list each is an item, unless it comes from outside one: a chapter that is joined to one that ends with a list
- * follows that.
+ * New paragraphs are like their neighbour, but never headings, nor centred unless they are scene breaks, and those that
+ * come from elsewhere are as they were. In a list each is an item, unless it comes from outside one: a chapter that is
+ * joined to one that ends with a list follows that.
  */
 export function addParagraphs(
   tr: Transform,
@@ -85,7 +87,8 @@ export function addParagraphs(
   let model = is($beside.parent, 'paragraph') ? $beside.parent : schema.node('paragraph')
   const isFree = $beside.depth === 1 && !holderOf($beside)
   const paragraphs = beside.map((paragraph) => {
-    if (isFree && paragraph.$was) return asItWas(paragraph, schema)
+    const styled = asItWas(paragraph, schema)
+    if (isFree && (paragraph.$was || styled.attrs.textAlign)) return styled
     const { textAlign, role, marker } = model.attrs
     const attrs = {
       ...attrsOfNext(model),

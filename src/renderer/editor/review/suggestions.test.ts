@@ -67,6 +67,8 @@ describe('accepting', () => {
     ['a paragraph below a scene break that becomes one', `A|${CENTRED}|D`, '~', 'B|C', 'A|B|C|D'],
     ['a paragraph after a centred line', CENTRED, '~', '~|B', `${CENTRED}|B`],
     ['a scene break like the others', `A|${CENTRED}|B`, 'B', 'B|~', `A|${CENTRED}|B|${CENTRED}`],
+    ['the first scene break', 'A|B', 'B', '* * *|B', `A|${CENTRED.replace('~', '* * *')}|B`],
+    ['a scene break for a line', 'A\n\tB', 'B', '◇', 'A\n:c: ◇', 'classic'],
     ['a paragraph after a Note', `A|${NOTE}`, 'A', 'A|B', `A|${NOTE}|B`],
     ['a sentence and a paragraph', 'A.|C', 'A.', 'A. More.|B', 'A. More.|B|C'],
     ['a paragraph after one that the author has continued', 'A. More.|C', 'A.', 'A.|B', 'A. More.|B|C'],
@@ -95,7 +97,7 @@ describe('accepting', () => {
     ['a merge over a Note', `One two.|${NOTE}|Three four.`, 'two.|Three', 'two. Three', `One two. Three four.|${NOTE}`],
     ['italics, but no bold', 'a b c', 'a b c', 'a *x* **y**|*z* c', 'a *x* y|*z* c'],
     ['italics alone', 'a b c', 'b c', 'b *c*', 'a b *c*'],
-    ['a scene break is no italics', 'A', 'A', 'A|* * *', 'A\n* * *', 'classic'],
+    ['a scene break is centred, and no italics', 'A\n\tB', 'B', 'B|* * *|C', 'A\n\tB\n:c: * * *\n\tC', 'classic'],
     [
       'the page’s own asterisks',
       'D\\*mn this d\\*mn sea',

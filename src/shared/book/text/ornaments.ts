@@ -24,6 +24,11 @@ export const SCENE_BREAK_MARKS: Readonly<Record<SceneBreak, string>> = {
   rule: '———',
 }
 
+/** Whether a line is one of these, or typed like one. Uncentred, it would be indented in print like a line of prose. */
+export function readsAsSceneBreak(line: string): boolean {
+  return Object.values(SCENE_BREAK_MARKS).includes(line) || /^(#|([*~] ?){3,})$/.test(line)
+}
+
 export const SCENE_BREAK_LABELS: Readonly<Record<SceneBreak, string>> = {
   diamond: 'Diamond ◇',
   ruleDiamond: 'Rule, diamond, rule ―――― ◇ ――――',
