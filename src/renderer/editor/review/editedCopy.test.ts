@@ -59,6 +59,8 @@ test.each<[string, string, string[], string?]>([
   ['He was **very** tired.', 'He was very sleepy.', ['He was very sleepy.'], 'formatting of “He was very sleepy.” was'],
   ['A.\n\n## The long pier', 'A.\n\nThe old pier', ['The old pier'], 'formatting of “The old pier” was'],
   ['It was *so* cold.', 'It was *so very* cold.', ['It was so very cold.'], 'formatting of “It was so very cold.” was'],
+  ['A.', 'A.\n\n<p style="text-align: center">The End</p>', ['A.\n\nThe End'], 'formatting of “The End” was changed'],
+  ['A.', 'A.\n\n> Dear Nell', ['A.\n\nDear Nell'], 'formatting of “Dear Nell” was changed'],
   ['A.', 'A.\n\n*Never*, she thought.', ['A.\n\nNever, she thought.'], 'formatting of “Never, she thought.” was'],
   ['A ![](x.png) b.\n\nC.', 'A ![](y.png) b.\n\nC!', ['C!'], 'changed a picture (“y.png”)'],
   ['A.\n\n<!-- NOTE (Ada): B? -->', 'A!\n\n<!-- NOTE (Saltmarsh, editor, #aa3355): B? -->', ['A!']],
@@ -109,6 +111,12 @@ test.each<[string, string, string[], string?]>([
   const { edits, notPlaceable } = draftOf({ 'C/P.md': is }, { base: { 'C/P.md': was } })
   expect(edits.map(({ replace }) => replace)).toEqual(replacements)
   expect(notPlaceable).toEqual(sentence ? [expect.stringContaining(sentence)] : [])
+})
+
+test('the layout of a new line is told of also where the lines around it are indented with tabs', () => {
+  const [base, now] = [{ P: '\tA.' }, { P: '\tA.\n:c: The End' }]
+  const { notPlaceable } = reviewFromEditedCopy({ format: 'classic', chapters: [], notes: [], base, now })
+  expect(notPlaceable).toEqual([expect.stringContaining('the formatting of “The End” was changed too')])
 })
 
 test('a picture in a line is told of once, also beside a footnote that has no name, and so is the formatting there', () => {

@@ -9,7 +9,7 @@ import { findNode, is } from '../model/nodeQueries'
 import { isStruck } from './pageParagraphs'
 import { LETTER, textBlocksOf, wordsAmong } from './textBlocks'
 
-/** Whether the pages have more than plain words: objects, or formatted words that only one of them has. */
+/** Whether the pages have more than plain words: objects, or words that only one of them has so formatted. */
 export function mayLoseMore(base: Node, returned: Node): boolean {
   const isMore = (node: Node) => (node.isInline && !node.isText) || !!node.type.spec.code
   const [was, now] = [formattedWords(base), formattedWords(returned)]
@@ -22,8 +22,10 @@ export function mayLoseMore(base: Node, returned: Node): boolean {
 
 function formattedWords(doc: Node): Set<string> {
   const words = new Set<string>()
-  doc.descendants((node) => {
-    if (is(node, 'heading')) words.add(`heading ${node.textContent}`)
+  doc.descendants((node, _, holder) => {
+    const isPlain = holder === doc && is(node, 'paragraph') && node.hasMarkup(node.type)
+    if (is(node, 'paragraph', 'heading') && !isPlain)
+      words.add(JSON.stringify([holder?.type.name, node.attrs, node.textContent]))
     for (const { type } of node.marks) words.add(`${type.name} ${node.text}`)
   })
   return words
@@ -35,7 +37,7 @@ const MOST_NAMED = 20
 /** What was struck through counts as cut. */
 export function formattingChange(page: string, made: Node, returned: Node, sender: string): string[] {
   const blocks = textBlocksOf(returned)
-  const wordsOf = blocks.some(({ text }) => text.includes(OBJECT)) ? lettersOf : ({ text }: TextBlock) => text
+  const wordsOf = blocks.some(({ text }) => text.includes(OBJECT)) ? lettersOf : ({ text }: TextBlock) => text.trim()
   const standing = groupBy(textBlocksOf(made), wordsOf)
   const changed = blocks.flatMap((block) => {
     const { node, holder, text } = block
