@@ -70,7 +70,7 @@ test.each<[string, string, string[], string?]>([
   ['A.\n\nB.', `A!\n\n${PAGE_BREAK}\n\nB.`, ['A!'], 'after “A!”, your editor added a page break'],
   [`${BOAT}\n\nB.`, 'B!', ['B!'], 'at the start, your editor removed a picture (“a.png: A boat”)'],
   [`A.\n\n${BOAT}`, `A!\n\n${BOAT.replace('boat', 'ship // at sea')}`, ['A!'], 'picture (“a.png: A ship / at sea”)'],
-  ['A.\n\n---\n\nB.\n\n---\n\nC.', 'A!\n\n---\n\nB!\n\nC.', ['A!', 'B!'], 'after “B.”, your editor removed a rule'],
+  ['A.\n\n---\n\nB.\n\n---\n\nC.', 'A!\n\n---\n\nB!\n\nC.', ['A!', 'B!'], 'after “B!”, your editor removed a rule'],
   ['A cat sat.', 'A ![](x.png)cat sat.', [], 'after “A”, your editor added a picture (“x.png”)'],
   ['No—never.', '![](x.png)No—never.', [], 'before “No—never.”, your editor added a picture (“x.png”)'],
   ['No[^1]—not now.', 'No[^1]—not[^2] now.', [], 'after “No—not”, your editor added a line break, a field'],
@@ -111,6 +111,17 @@ test.each<[string, string, string[], string?]>([
   const { edits, notPlaceable } = draftOf({ 'C/P.md': is }, { base: { 'C/P.md': was } })
   expect(edits.map(({ replace }) => replace)).toEqual(replacements)
   expect(notPlaceable).toEqual(sentence ? [expect.stringContaining(sentence)] : [])
+})
+
+test.each([
+  ['a line that passed it', 'A.\n\nC.\n\nB.\n\n---\n\nD.', 'removed', 'added'],
+  ['its own move', 'A.\n\n---\n\nB.\n\nC.\n\nD.', 'added', 'removed'],
+])('where a rule stands otherwise once all is accepted, by %s, the author is told', (_, is, afterA, afterB) => {
+  const { notPlaceable } = draftOf({ 'C/P.md': is }, { base: { 'C/P.md': 'A.\n\nB.\n\n---\n\nC.\n\nD.' } })
+  expect(notPlaceable).toEqual([
+    `On “P”, after “A.”, your editor ${afterA} a rule.`,
+    `On “P”, after “B.”, your editor ${afterB} a rule.`,
+  ])
 })
 
 test('the layout of a new line is told of also where the lines around it are indented with tabs', () => {

@@ -211,7 +211,7 @@ function pageChanges(page: string, was: ReadPage, now: ReadPage, sender: string,
   const missesObjects = lacksObjects(made, now.doc)
   const notPlaceable = changes.notPlaceable.filter((sentence) => missesObjects || !tellsOfNewObject(sentence))
   if (hasMore) notPlaceable.push(...strayObjects(page, was.doc, now.doc, made, sender))
-  notPlaceable.push(...objectChanges(page, was.doc, now.doc, made, sender))
+  notPlaceable.push(...objectChanges(page, made, now.doc, sender))
   if (edits.length + notPlaceable.length === 0)
     notPlaceable.push(
       `On “${page}”, only the formatting was changed (bold, italics, headings or layout). Ask ${sender} what they had in mind.`,

@@ -11,7 +11,7 @@ import { LETTER, textBlocksOf, wordsAmong } from './textBlocks'
 
 /** Whether the pages have more than plain words: objects, or words that only one of them has so formatted. */
 export function mayLoseMore(base: Node, returned: Node): boolean {
-  const isMore = (node: Node) => (node.isInline && !node.isText) || !!node.type.spec.code
+  const isMore = (node: Node) => (node.isAtom && !node.isText) || !!node.type.spec.code
   const [was, now] = [formattedWords(base), formattedWords(returned)]
   return (
     [base, returned].some((doc) => findNode(doc, isMore)) ||

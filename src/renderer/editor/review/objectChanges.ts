@@ -3,7 +3,6 @@
 
 import type { Node } from '@tiptap/pm/model'
 import { CAPTION_LINE_BREAK, parseIllustration } from '../../../shared/book/text/illustrations'
-import { alignedStretches } from '../../../shared/reviews/align'
 import {
   LONGEST_QUOTE,
   NAMELESS_OBJECT,
@@ -12,52 +11,66 @@ import {
   placeWithin,
   quote,
 } from '../../../shared/reviews/byHand'
+import { lcsPairs } from '../../../shared/reviews/lcs'
 import { isWordless } from '../../../shared/reviews/pageEdits'
 import type { ReviewDraft } from '../../../shared/reviews/review'
 import { linesOf, withOldObjects } from '../../../shared/reviews/suggestionEdits'
 import { groupBy } from '../../../shared/values'
 import { is } from '../model/nodeQueries'
 import { isStruck } from './pageParagraphs'
-import { type PageBlock, textBlocksOf, textWithObjects, wordsAmong } from './textBlocks'
+import { type PageBlock, textBlocksOf, wordsAmong } from './textBlocks'
 
-/** A paragraph or an object, in the order of reading. */
-interface Item {
+interface PageObject {
   key: string
-  object?: Node
-  /** Of an object. */
-  where?: string
+  node: Node
+  where: string
 }
 
-/** `made` is the base with the editor's changes of words. */
-export function objectChanges(page: string, base: Node, returned: Node, made: Node, sender: string): string[] {
-  if (!hasObjects(base) && !hasObjects(returned)) return []
-  const [was, now] = [itemsOf(base), itemsOf(returned)]
-  const keysOf = (items: Item[]) => items.map(({ key }) => key)
-  const sentences: string[] = []
-  const changed = new Set<Item>()
-  function tell({ object, where }: Item, did: string): void {
-    if (object) sentences.push(`On “${page}”, ${where}, ${sender} ${did} ${describe(object)}.`)
-  }
+/** A paragraph, with the objects in it and after it. The first one is the start of the page. */
+interface Line {
+  text: string
+  objects: PageObject[]
+}
 
-  for (const { kind, gone, came } of alignedStretches(keysOf(was), keysOf(now))) {
-    if (kind === 'same') continue
-    const lost = was.slice(...gone).filter(({ object }) => object)
-    for (const item of now.slice(...came).filter(({ object }) => object)) {
-      const old = lost.findIndex(({ object }) => object?.type === item.object?.type)
+/** `made` is the page with the editor's changes of words, which pass over the rules, the page breaks and the like. */
+export function objectChanges(page: string, made: Node, returned: Node, sender: string): string[] {
+  if (!hasObjects(made) && !hasObjects(returned)) return []
+  const places = differingPlaces(linesWithObjects(made), linesWithObjects(returned))
+  const left = groupBy(
+    places.flatMap(({ lost }) => lost),
+    ({ key }) => key,
+  )
+  return places.flatMap(({ lost, came }) => {
+    const sentences: string[] = []
+    const tell = ({ node, where }: PageObject, did: string) =>
+      sentences.push(`On “${page}”, ${where}, ${sender} ${did} ${describe(node)}.`)
+    for (const object of came) {
+      // One among words that only stands elsewhere is told of with them.
+      if (object.node.isInline && left.get(object.key)?.pop()) continue
+      const old = lost.findIndex(({ node }) => node.type === object.node.type)
       if (old >= 0) lost.splice(old, 1)
-      if (old >= 0 || item.object?.isBlock) tell(item, old >= 0 ? 'changed' : 'added')
-      if (old >= 0) changed.add(item)
+      tell(object, old >= 0 ? 'changed' : 'added')
     }
-    for (const item of lost) if (item.object?.isBlock) tell(item, 'removed')
-  }
-  // A picture in a paragraph may have come from elsewhere with its words.
-  const standing = keysOf(itemsOf(made))
-  for (const item of now.filter(({ object }) => object?.isInline)) {
-    const place = standing.indexOf(item.key)
-    if (place >= 0) standing.splice(place, 1)
-    else if (!changed.has(item)) tell(item, 'added')
-  }
-  return sentences
+    for (const object of lost) if (object.node.isBlock) tell(object, 'removed')
+    return sentences
+  })
+}
+
+/** The objects that only one page has between the same two paragraphs. */
+function differingPlaces(was: Line[], now: Line[]) {
+  const textsOf = (lines: Line[]) => lines.map(({ text }) => text)
+  const objectsOf = (lines: Line[]) => lines.flatMap(({ objects }) => objects)
+  const keysOf = (objects: PageObject[]) => objects.map(({ key }) => key)
+  const paragraphs = lcsPairs(textsOf(was), textsOf(now))
+  return paragraphs.map(([i, j], index) => {
+    const [nextI, nextJ] = paragraphs[index + 1] ?? []
+    const [old, current] = [objectsOf(was.slice(i, nextI)), objectsOf(now.slice(j, nextJ))]
+    const staying = lcsPairs(keysOf(old), keysOf(current))
+    return {
+      lost: old.filter((_, index) => !staying.some(([i]) => i === index)),
+      came: current.filter((_, index) => !staying.some(([, j]) => j === index)),
+    }
+  })
 }
 
 type Edit = ReviewDraft['edits'][number]
@@ -142,21 +155,23 @@ function hasObjects(parent: Node): boolean {
   return parent.children.some((node) => isObject(node) || (!node.isLeaf && hasObjects(node)))
 }
 
-function itemsOf(doc: Node): Item[] {
-  const items: Item[] = []
+function linesWithObjects(doc: Node): Line[] {
+  const lines: Line[] = [{ text: '', objects: [] }]
   let last: string | undefined
   doc.descendants((node, _, parent, index) => {
     if (isObject(node)) {
       const around = node.isInline && parent ? wordsAmong(parent.children) : ''
       const isWithin = parent && around.trim()
       const where = isWithin ? placeWithin(around, wordsAmong(parent.children.slice(0, index))) : placeAfter(last)
-      items.push({ key: keyOf(node), object: node, where })
-    } else if (node.isTextblock && !is(node, 'note') && node.textContent.trim()) {
+      lines.at(-1)?.objects.push({ key: keyOf(node), node, where })
+    } else if (node.isTextblock && !is(node, 'note')) {
+      const text = spelled(node)
+      if (!text) return
       last = wordsAmong(node.children)
-      items.push({ key: textWithObjects(node).trim() })
+      lines.push({ text, objects: [] })
     }
   })
-  return items
+  return lines
 }
 
 /** With the words that it holds, which are the editor's too. */

@@ -37,6 +37,7 @@ function pageIn(format: BookFormat) {
     lines(classic ? ': ' : '', classic ? '\n' : '\\\n'),
     words().map((text) => `## ${text}`),
     fc.constant(classic ? ':c: * * *' : '<p style="text-align: center">* * *</p>'),
+    fc.constant(classic ? PAGE_BREAK : '---'),
     fc.constantFrom(PAGE_BREAK, '<!-- NOTE (Ada): No. -->', classic ? '' : '| No. | rain |\n|---|---|\n| a | sea |'),
   )
   return fc
@@ -56,9 +57,17 @@ const KINDS = [
   'split',
   'merge',
   'note',
+  'shift',
 ] as const
 const change = fc.record({ kind: fc.constantFrom(...KINDS), at: fc.nat(999), to: fc.nat(999), word, text: plain })
 type Change = typeof change extends fc.Arbitrary<infer T> ? T : never
+
+/** The positions of the rules and page breaks. */
+function breaksOf(doc: Node): number[] {
+  const breaks: number[] = []
+  doc.forEach((node, pos) => void (node.isAtom && breaks.push(pos)))
+  return breaks
+}
 
 /** As the editor would do it at the keyboard. */
 function edited(doc: Node, { kind, at, to, word, text }: Change): Node {
@@ -77,7 +86,11 @@ function edited(doc: Node, { kind, at, to, word, text }: Change): Node {
   else if (kind === 'strike') tr.addMark(from, upTo, schema.mark('strike'))
   else if (kind === 'extend') tr.insert(end, schema.text(` ${text}`))
   else if (kind === 'rewrite') tr.replaceWith(block.pos, end, schema.text(text))
-  else if (inCell(block.pos) || inCell(other.pos)) return doc
+  else if (kind === 'shift') {
+    const pos = breaksOf(doc)[at % breaksOf(doc).length] ?? 0
+    const rule = doc.nodeAt(pos)
+    if (rule?.isAtom) tr.delete(pos, pos + 1).insert(tr.mapping.map(doc.resolve(other.pos).after(1)), rule)
+  } else if (inCell(block.pos) || inCell(other.pos)) return doc
   else if (kind === 'cut') tr.deleteRange($start.before(), $start.after())
   else if (kind === 'note') tr.insert($start.after(), schema.node('note', { role: 'editor' }, schema.text(`${to}?`)))
   else if (kind === 'add')
@@ -94,11 +107,16 @@ function edited(doc: Node, { kind, at, to, word, text }: Change): Node {
 const proseOf = (doc: Node, struck?: Set<string>) =>
   pageParagraphs(doc, struck).flatMap(({ text, note }) => (note ? [] : text))
 
+/** After how many paragraphs the page has them. */
+const placesOfBreaks = (doc: Node, struck?: Set<string>) =>
+  breaksOf(doc).map((pos) => `${doc.nodeAt(pos)?.type.name} ${proseOf(doc.cut(0, pos), struck).length}`)
+
 /** Whatever is no prose: accepting must neither lose nor move past each other any of these. */
 function furnitureOf(doc: Node): string[] {
   const found: string[] = []
   doc.descendants((node) => {
-    if (['pageBreak', 'note', 'tableCell', 'tableHeader'].includes(node.type.name)) found.push(node.type.name)
+    if (['pageBreak', 'horizontalRule', 'note', 'tableCell', 'tableHeader'].includes(node.type.name))
+      found.push(node.type.name)
   })
   return found
 }
@@ -241,16 +259,19 @@ test.each<BookFormat>(['markdown', 'classic'])(
       const review = cleanReview({ format: 1, ...draft })
       const edits = review.edits.filter(({ comment }) => !comment)
       const remarks = review.edits.filter(({ comment }) => comment)
-      const told = review.notPlaceable.filter((sentence) => !/formatting|a remark|a page break/.test(sentence))
+      const told = review.notPlaceable.filter((sentence) => !/formatting|a remark|a page break|a rule/.test(sentence))
       const about = JSON.stringify({ base, copy, ...draft }, null, 1)
 
       const noted = insertNoteBlocks(parse(base), remarks, 'Ed')
       expect(noted.placed, about).toBe(remarks.length)
       const closed = acceptInDoc(parse(save(noted.doc)), edits)
       const accepted = parse(save(closed.doc))
-      const isExact = proseOf(accepted).join('\n') === proseOf(parse(copy), struckTexts(parse(base))).join('\n')
+      const [his, struck] = [parse(copy), struckTexts(parse(base))]
+      const isExact = proseOf(accepted).join('\n') === proseOf(his, struck).join('\n')
       if (isExact) exact++
       else expect(told.length + edits.length - closed.applied.length, about + save(accepted)).toBeGreaterThan(0)
+      const hasMovedBreak = `${placesOfBreaks(accepted)}` !== `${placesOfBreaks(his, struck)}`
+      if (isExact) expect(/(a page break|a rule)\.$/m.test(review.notPlaceable.join('\n')), about).toBe(hasMovedBreak)
       expect(furnitureOf(accepted), about).toEqual(furnitureOf(noted.doc))
       if (isExact) expect(acceptInDoc(accepted, edits).applied, about).toEqual([])
       expect(insertNoteBlocks(parse(save(noted.doc)), remarks, 'Ed').placed, about).toBe(0)
