@@ -157,7 +157,9 @@ function betweenObjects(gone: string, insert: string): { before: string; put: st
   const [before = ''] = (isCut ? /^\ufffc+/ : /^\s*\ufffc[\s\ufffc]*/).exec(gone) ?? []
   const atEnd = isCut ? /(?<=\s)\ufffc\s*$/ : /(?<![\s\ufffc])\s*\ufffc[\s\ufffc]*$/
   const [behind = ''] = atEnd.exec(gone.slice(before.length)) ?? []
-  let put = before + behind && !insert.trim() ? '' : insert
+  // Of the white space on both sides of words that are cut behind an object, one stays.
+  const isSpaced = isCut && before && /^\s.*\s$/s.test(gone.slice(before.length))
+  let put = isSpaced ? ' ' : before + behind && !insert.trim() ? '' : insert
   if (/\s$/.test(before)) put = put.trimStart()
   if (/^\s/.test(behind)) put = put.trimEnd()
   return { before, put, behind }

@@ -159,6 +159,11 @@ test.each([
     'So.\n\nB.\n\nC.\n\n“{{title}} is old,” the sea has never met {{author}}.',
   ],
   [
+    'a line that moves without the word behind its field',
+    'So.\n\nIn {{title}} still the old sea rose.\n\nB.\n\nC.',
+    'So.\n\nB.\n\nC.\n\nIn {{title}} the old sea rose.',
+  ],
+  [
     'quotation marks beside italics',
     `"*I'm* up," he said. "*I*'ll go to the *Hope*'s crew, and it's *Tom's* day, *don't*"`,
     '“*I’m* up,” he said. “*I*’ll go to the *Hope*’s crew, and it’s *Tom’s* day, *don’t*”',
