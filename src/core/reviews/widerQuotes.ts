@@ -33,15 +33,19 @@ function widerOn(blocks: readonly TextBlock[], edits: readonly SuggestedEdit[]):
   const places = found.flatMap((placement) => (placement.status === 'placed' ? placement.at : []))
   // Where one of two passages has italics, they may not overlap, or the page shows only one of them.
   const enough = edits.some(({ replace }) => replace.includes('*')) ? 1 : ENOUGH
-  return edits.flatMap((edit, index) => {
+  const wider = edits.map((edit, index) => {
     const [placement, lines] = [found[index], linesOf(edit.find)]
     // Words that are found only loosely may have marks.
     const isInLine = placement?.status === 'placed' && placement.at.original.trim() === edit.find.trim() && !lines[1]
     const addsParagraph = linesOf(edit.replace).length > lines.length
-    const wider = addsParagraph
-      ? inWholeParagraphs(blocks, edit)
-      : isInLine && inContext(blocks, placement, places, enough)
-    return wider ? [[edit.id, wider]] : []
+    if (addsParagraph) return inWholeParagraphs(blocks, edit)
+    return isInLine ? inContext(blocks, placement, places, enough) : undefined
+  })
+  // Edits with the same words are told apart by their number, so they are all widened or none.
+  const asSent = new Set(edits.flatMap(({ find }, index) => (wider[index] ? [] : find)))
+  return edits.flatMap(({ id, find }, index) => {
+    const change = wider[index]
+    return change && !asSent.has(find) ? [[id, change]] : []
   })
 }
 
@@ -51,7 +55,7 @@ function around(before: string, { find, replace }: Change, after: string): Chang
 
 /**
  * A change whose words stand on the page only once: with `enough` of its paragraph that no other edit changes, or else with
- * whole paragraphs.
+ * whole paragraphs. Undefined where the next word is changed, too: in "knock knock knock", one would be taken for another.
  */
 function inContext(
   blocks: readonly TextBlock[],
@@ -78,12 +82,17 @@ function inContext(
   }
   const wordsAhead = before.slice(start - pos).split(/(?<=\s)(?=\S)/)
   const wordsBehind = after.slice(0, end - to).split(/(?<=\S)(?=\s)/)
-  return (
-    withPieces(wordsAhead, wordsBehind, enough) ??
-    withPieces(
-      [...blocks.slice(0, index).map(({ text }) => text + PARAGRAPH_BREAK), before],
-      [after, ...blocks.slice(index + 1).map(({ text }) => PARAGRAPH_BREAK + text)],
-    )
+  const inLine = withPieces(wordsAhead, wordsBehind, enough)
+  const isNextTo = (words: string, isOther: boolean) => isOther && !words.trim()
+  if (
+    inLine ||
+    isNextTo(before.slice(start - pos), start > pos) ||
+    isNextTo(after.slice(0, end - to), end < pos + text.length)
+  )
+    return inLine
+  return withPieces(
+    [...blocks.slice(0, index).map(({ text }) => text + PARAGRAPH_BREAK), before],
+    [after, ...blocks.slice(index + 1).map(({ text }) => PARAGRAPH_BREAK + text)],
   )
 }
 

@@ -88,6 +88,13 @@ test.each([
   expect(become).toMatchObject(changes.map(([, , replace]) => ({ status: 'placed', replace })))
 })
 
+test('of equal words in a row, none is quoted with the others, since accepting one would change the next', async () => {
+  const edit = { page: 'Ebb', find: 'knock', replace: 'tap' }
+  const file = inInbox({ 'a.kvreview': JSON.stringify({ format: 2, edits: [edit, edit, edit] }) })
+  const { window } = await opened({ 'Chapters/Ebb.md': 'She heard it, knock knock knock, and rose.', ...file })
+  await expect.poll(() => window.events('review-arrived')).toMatchObject([{ edits: [edit, edit, edit] }])
+})
+
 test('a page that is renamed while a review of it is opened keeps its changes', async () => {
   const { root, write, host, api, window } = await opened()
   const { openEditorReview: open } = await vi.importActual<typeof import('../../core/reviews/openReview')>(
