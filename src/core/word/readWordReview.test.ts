@@ -115,18 +115,21 @@ describe('a changed paragraph goes to its own page', () => {
     ])
   })
 
-  test('nor does the cut of a line, when he moved the same line within the next one', async () => {
+  test.each([
+    ['Second.', 'Second.'],
+    ['Chapter 2', 'Chapter 3'],
+  ])('nor does the cut of a line, when he moved the same line within the next one: %s, now %s', async (was, now) => {
     const book = {
       One: ['First.', 'Yes.', REFRAIN],
-      Two: ['Second.', 'No.', 'So?', REFRAIN],
+      Two: [now, 'No.', 'So?', REFRAIN],
       Three: ['Third.', REFRAIN],
     }
     const [cut, added] = [`[-${REFRAIN}]-¶`, `[+${REFRAIN}]`]
-    const paragraphs = ['First.', 'Yes.', cut, 'Second.', added, 'No.', 'So?', cut, 'Third.', cut]
+    const paragraphs = ['First.', 'Yes.', cut, was, added, 'No.', 'So?', cut, 'Third.', cut]
     expect(await review(book, paragraphs)).toEqual([
       `One: ${REFRAIN} → `,
       `Three: ${REFRAIN} → `,
-      `After “Second.”, Eve put a paragraph from elsewhere: “${REFRAIN}”. Move it yourself if you agree.`,
+      `After “${was}”, Eve put a paragraph from elsewhere: “${REFRAIN}”. Move it yourself if you agree.`,
     ])
   })
 

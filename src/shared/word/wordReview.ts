@@ -226,6 +226,18 @@ function mayBeBetween({ page, index }: BookParagraph, top?: BookParagraph, botto
   return start < index && index < end
 }
 
+/** For each Word paragraph, the page on which it stands. One that is not where the landmarks expect it has none. */
+function pagesOf(
+  paragraphs: readonly TrackedParagraph[],
+  book: BookParagraph[],
+  { above, below }: ReturnType<typeof landmarksOf>,
+): (BookPage | undefined)[] {
+  return paragraphs.map(({ was }, at) => {
+    const places = [above[at], below[at]].flatMap((landmark) => book[landmark?.expected ?? -1] ?? [])
+    return places.find(({ read }) => !was || keyOf(read) === keyOf(was))?.page
+  })
+}
+
 /** The paragraphs after `at` that formed one paragraph with it before the changes, or do after them. */
 function continuation(paragraphs: readonly TrackedParagraph[], at: number, mark: 'added' | 'joined') {
   let last = at
@@ -249,10 +261,10 @@ function isLike(text: string, other: string): boolean {
   return wordsIn(text).filter((word) => isTelling(word) && words.has(word)).length >= LEAST_SHARED
 }
 
-/** By the paragraphs that were cut, and by those that were added. `pageAt` takes an index. */
+/** By the paragraphs that were cut, and by those that were added. `pages` has the page of each paragraph. */
 function movesIn(
   paragraphs: readonly TrackedParagraph[],
-  pageAt: (at: number) => BookPage | undefined,
+  pages: (BookPage | undefined)[],
 ): Map<TrackedParagraph | undefined, Move> {
   const moves = new Map<TrackedParagraph | undefined, Move>()
   const indexes = new Map(paragraphs.map((paragraph, index) => [paragraph, index]))
@@ -263,7 +275,7 @@ function movesIn(
   }
   function distance(cut: TrackedParagraph, [first]: TrackedParagraph[]): number {
     const [from, to] = [indexOf(cut), indexOf(first)]
-    return Math.abs(from - to) + (pageAt(from) === pageAt(to) ? 0 : paragraphs.length)
+    return Math.abs(from - to) + (pages[from] === pages[to] ? 0 : paragraphs.length)
   }
   /** Other chapters may have the line as well, and have lost it or changed it otherwise. */
   function addNearest(pairs: [TrackedParagraph, TrackedParagraph[]][]): void {
@@ -341,7 +353,7 @@ class ReviewBuilder {
     this.find = paragraphFinder(this.book, this.byWords, landmarks)
     const cut = word.paragraphs.filter(({ now }) => !now)
     this.cut = new Map(cut.map((paragraph) => [keyOf(paragraph.was), paragraph]))
-    this.moves = movesIn(word.paragraphs, (at) => (landmarks.above[at] ?? landmarks.below[at])?.twin.page)
+    this.moves = movesIn(word.paragraphs, pagesOf(word.paragraphs, this.book, landmarks))
   }
 
   /** Made for a whole page at once, since the find of a repeated line such as "Yes." must include its neighbours. */
