@@ -77,6 +77,16 @@ describe('a changed paragraph goes to its own page', () => {
     expect(await review(BOOK, paragraphs)).toEqual([edit])
   })
 
+  test('also where a new chapter has since changed the numbers of the others', async () => {
+    const book = {
+      New: ['Chapter 1', 'Once.'],
+      One: ['Chapter 2', 'He nodded.', 'First.'],
+      Two: ['Chapter 3', 'He nodded.', 'Second.'],
+    }
+    const paragraphs = ['Chapter 1', 'He nodded.', 'First.', 'Chapter 2', '[-He nodded.]-¶', 'Second.']
+    expect(await review(book, paragraphs)).toEqual(['Two: He nodded. → '])
+  })
+
   test('a line that stands twice on its page takes in a neighbour, and so does a comment on it', async () => {
     const book = { P: ['Ready?', 'Yes.', 'Sure?', 'Yes.', 'Good.'] }
     const paragraphs = ['Ready?', '[(1]Yes.[)1]', 'Sure?', '[-Yes][+No].', 'Good.']

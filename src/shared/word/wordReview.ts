@@ -1,5 +1,6 @@
 // Turns the tracked changes and comments of a Word file into a review. What no page can show becomes a sentence.
 
+import { isNumberOnlyName } from '../book/numbering/typedNumbers'
 import {
   LONGEST_QUOTE,
   newObjectSentence,
@@ -168,8 +169,11 @@ function landmarksBefore(
     const nearest = last
     // A change that was accepted when the file was opened before.
     const isMade = was && !inWord.has(keyOf(now)) && inBook.has(keyOf(now))
-    const [twin, second] = inBook.get(keyOf(isMade ? now : was)) ?? []
-    if (twin && !second && (isMade || inWord.get(keyOf(was))?.length === 1)) last = { twin, expected: twin.index }
+    const key = keyOf(isMade ? now : was)
+    const [twin, second] = inBook.get(key) ?? []
+    const isUnique = twin && !second && (isMade || inWord.get(key)?.length === 1)
+    // “Chapter 3” may head another chapter by now.
+    if (isUnique && !isNumberOnlyName(key)) last = { twin, expected: twin.index }
     return nearest
   })
 }
