@@ -111,6 +111,20 @@ describe('a changed paragraph goes to its own page', () => {
     expect(await review({ P: [`Yes, ${REFRAIN}`, 'Ready?', `No, ${REFRAIN}`] }, paragraphs)).toEqual([])
   })
 
+  test('a change of a refrain goes to its own chapter, also where the author has changed it in another', async () => {
+    const withBell = (bell: string) => REFRAIN.replace('bell', bell)
+    const toBlue = withBell('[+blue ]bell')
+    const book = { One: ['First.', withBell('red bell')], Two: ['Second.', REFRAIN] }
+    expect(await review(book, ['First.', REFRAIN, 'Second.', toBlue])).toEqual([
+      `Two: ${REFRAIN} → ${withBell('blue bell')}`,
+    ])
+
+    const accepted = { One: ['First.'], Two: ['Second.', withBell('blue bell')] }
+    expect(await review(accepted, ['First.', REFRAIN.replace('bar', 'bar[+s]'), 'Second.', toBlue])).toEqual([
+      expect.stringContaining('could not find those words'),
+    ])
+  })
+
   test('a copy of a line is told, though the book has the line, which he changed where it stood', async () => {
     expect(await review({ P: [REFRAIN] }, [`[+So ]${REFRAIN}`, `[+${REFRAIN}]`])).toEqual([
       `P: ${REFRAIN} → So ${REFRAIN}`,

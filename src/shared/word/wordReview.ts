@@ -201,15 +201,16 @@ function paragraphFinder(
     if (key.length < 2) return undefined
     const around = [above[at], below[at]].flatMap((landmark) => landmark ?? [])
     const [top, bottom] = [above[at]?.twin, below[at]?.twin]
-    // Short words are looked for only between their landmarks.
-    const isShort = key.length < COMMON_LENGTH
-    const isInside = (one: BookParagraph) => !isShort || mayBeBetween(one, top, bottom)
+    const isBetween = (one: BookParagraph) => mayBeBetween(one, top, bottom)
+    // Short words are looked for only between their landmarks, and longer ones first there.
+    const isNear = key.length < COMMON_LENGTH || inBook.get(key)?.some(isBetween)
+    const isInside = (one: BookParagraph) => !isNear || isBetween(one)
     const distance = ({ index }: BookParagraph) =>
       Math.min(book.length, ...around.map(({ expected }) => Math.abs(index - expected)))
     const nearest = (candidates: BookParagraph[]) => candidates.sort((a, b) => distance(a) - distance(b))[0]
     const equals = (inBook.get(key) ?? []).filter(isInside)
     // The book has fewer of these equal lines than the file, so this one's change may have been accepted already.
-    const rivals = (inWord.get(key) ?? []).filter((other) => !isShort || above[other]?.twin === top).length
+    const rivals = (inWord.get(key) ?? []).filter((other) => !isNear || above[other]?.twin === top).length
     if (equals.length > 0 && equals.length < rivals) return undefined
     // A paragraph that contains the words is no match when the Word file has it in its own right.
     const isAnother = (text: string) => inWord.has(text) || (edited.has(text) && text !== keyOf(becomes))
@@ -486,6 +487,8 @@ class ReviewBuilder {
     if (!first || second) return false
     if (changesNothing(first)) return true
     const { page, at } = first
+    // It belongs to another paragraph of the Word file, whose own change is made.
+    if (this.byWords.edited.has(keyOf(at.original))) return false
     const isTaken = ({ pos, text }: TextBlock, index: number) =>
       page.wanted.has(index) && pos <= at.to && at.from <= pos + text.length
     if (page.blocks.some(isTaken)) return false
