@@ -9,3 +9,15 @@ test('a line moves also to before a paragraph that the author has joined to anot
   ]
   expect(movesOf(blocks, edits).get(1)).toBe(0)
 })
+
+test('a scene break that goes is tied to the nearest that comes, and one for which none comes is left to itself', () => {
+  const goes = (find: string) => ({ find: `${find}\n\n* * *`, replace: find })
+  const comes = (find: string) => ({ find, replace: `${find}\n\n* * *` })
+  const edits = [goes('One.'), comes('Two.'), goes('Three.'), comes('Four.'), goes('Five.')]
+  expect([...movesOf([], edits)]).toEqual([
+    [0, 0],
+    [1, 0],
+    [2, 2],
+    [3, 2],
+  ])
+})

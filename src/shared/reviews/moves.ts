@@ -1,7 +1,8 @@
 // Words that one edit takes out and another brings back are one decision: made alone, either would lose or double them.
 
+import { groupsOf } from '../values'
 import { looseText, type TextBlock } from './locate'
-import { BREAK, type Change, linesOf, suggestionEdits } from './suggestionEdits'
+import { BREAK, type Change, isSceneBreak, linesBrought, linesOf, linesTaken, suggestionEdits } from './suggestionEdits'
 
 export interface Edit {
   find: string
@@ -21,9 +22,10 @@ const NEAR = 10
 /** Anything longer is a stranger's, and would take minutes. */
 const LONGEST = 80_000
 
+const isElsewhere = ({ standsOn, movesTo }: Edit) => standsOn !== undefined && !movesTo?.length
+
 /** For each edit that moves words to or from others, the index of the first of them. */
 export function movesOf(blocks: readonly TextBlock[], edits: readonly Edit[]): Map<number, number> {
-  const isElsewhere = ({ standsOn, movesTo }: Edit) => standsOn !== undefined && !movesTo?.length
   const isPart = partSearch(edits.length > 1 ? blocks.map(({ text }) => text) : [])
   const passages = edits.map((edit) => (isElsewhere(edit) ? { out: [], back: [] } : passagesOf(edit, isPart)))
   const takenBy = new Map<string, number[]>()
@@ -44,7 +46,30 @@ export function movesOf(blocks: readonly TextBlock[], edits: readonly Edit[]): M
       }),
     ),
   )
-  return new Map([...joined(pairs)].map(([index, group]) => [index, Math.min(...group)]))
+  return new Map([...joined([...pairs, ...movedBreaks(edits)])].map(([index, group]) => [index, Math.min(...group)]))
+}
+
+/** A page's scene breaks are alike. One that goes is taken for the nearest that comes, be it before or after. */
+function movedBreaks(edits: readonly Edit[]): [number, number][] {
+  const ends = edits.flatMap((edit, index) => {
+    if (edit.style !== undefined || isElsewhere(edit)) return []
+    const breaksIn = (lines: string[], comes: boolean) =>
+      lines.filter(isSceneBreak).map((line) => ({ index, line, comes }))
+    return [...breaksIn(linesTaken(edit), false), ...breaksIn(linesBrought(edit), true)]
+  })
+  const pairs: [number, number][] = []
+  for (const alike of groupsOf(ends, ({ index, line }) => `${edits[index]?.by}\n${line}`)) {
+    const single: typeof ends = []
+    for (const end of alike) {
+      const last = single.at(-1)
+      if (!last || last.comes === end.comes) single.push(end)
+      else {
+        single.pop()
+        pairs.push([last.index, end.index])
+      }
+    }
+  }
+  return pairs
 }
 
 /**

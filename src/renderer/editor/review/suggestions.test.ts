@@ -322,16 +322,16 @@ describe('on the open page', () => {
     expect(text()).toBe('The dog sat down quietly.')
   })
 
-  test('both ends of a move are one decision', () => {
-    const move = [edit('A cat sat.', ''), edit('B', 'B|A cat sat.')]
-    const { editor, outcomes, text } = pageWith('A cat sat.|B|C', ...move)
+  test.each(['A cat sat.', '◇ ◇ ◇'])('both ends of a move of “%s” are one decision', (line) => {
+    const move = [edit(line, ''), edit('B', `B|${line}`)]
+    const { editor, outcomes, text } = pageWith(`${line}|B|C`, ...move)
     acceptSuggestions(editor, ['B'])
-    expect([text(), outcomes]).toEqual(['B|A cat sat.|C', ['A cat sat. accepted', 'B accepted']])
+    expect([text(), outcomes]).toEqual([`B|${line}|C`, [`${line} accepted`, 'B accepted']])
     editor.commands.undo()
     expect(suggestionItems(editor.state)).toHaveLength(2)
     editor.view.dispatch(editor.state.tr.insertText('very, very, very old ', 3))
-    expect([suggestionItems(editor.state), outcomes.slice(-2)]).toEqual([[], ['A cat sat. gone', 'B gone']])
-    expect(placeOnOpenPage(editor, move)).toEqual({ 'A cat sat.': 'not_found', B: 'not_found' })
+    expect([suggestionItems(editor.state), outcomes.slice(-2)]).toEqual([[], [`${line} gone`, 'B gone']])
+    expect(placeOnOpenPage(editor, move)).toEqual({ [line]: 'not_found', B: 'not_found' })
   })
 
   test.each<[string, string, string, (tr: Transaction) => Transaction]>([
