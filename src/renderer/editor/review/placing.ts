@@ -10,7 +10,7 @@ import { italicRanges } from '../../../shared/reviews/emphasis'
 import { type FindPlace, HEADING_MARKER, locateFind } from '../../../shared/reviews/locate'
 import { type Placement, placeEdits } from '../../../shared/reviews/placeEdits'
 import { type SuggestedEdit, shortEditorName } from '../../../shared/reviews/review'
-import { BREAK, withoutNewObjects } from '../../../shared/reviews/suggestionEdits'
+import { BREAK, isSceneBreak, withoutNewObjects } from '../../../shared/reviews/suggestionEdits'
 import { onlyInserts } from '../../../shared/reviews/wordDiff'
 import { groupsOf } from '../../../shared/values'
 import { is } from '../model/nodeQueries'
@@ -105,12 +105,12 @@ function acceptIn(tr: Transform, edits: readonly PlaceableEdit[]) {
   return { tr, doc: tr.doc, statuses, applied }
 }
 
-/** For edits in order: whether one quotes a line that an earlier one has written. */
+/** For edits in order: whether one quotes a line that an earlier one has written. Scene breaks are all alike. */
 function buildsOnEarlier(): (edit: PlaceableEdit) => boolean {
   const newLines = new Set<string>()
   return ({ find, replace }) => {
     const lines = new Set(find.split(BREAK))
-    const builds = [...lines].some((line) => newLines.has(line))
+    const builds = [...lines].some((line) => newLines.has(line) && !isSceneBreak(line))
     for (const line of replace.split(BREAK)) if (!lines.has(line)) newLines.add(line)
     return builds
   }

@@ -187,6 +187,11 @@ describe('accepting', () => {
     expect(statuses).toMatchObject({ twin: 'accepted', 'No.': 'ambiguous', second: 'ambiguous' })
   })
 
+  test('a scene break that the author has cut already is not cut where the editor brings another', () => {
+    const edits = [edit('A', 'A|◇'), edit('B', 'B|◇'), edit('◇', '')]
+    expect(saved(acceptInDoc(parse('A|B|C'), edits).doc)).toBe(`A|${CENTRED.replace('~', '◇')}|B|C`)
+  })
+
   test('what stands on a new page is cut, whatever becomes of an addition that has a word of it', () => {
     const addition = edit('C', 'C|The harbour froze.')
     const cut = edit('Nell saw the harbour.', '', { standsOn: 'New' })
