@@ -15,7 +15,7 @@ import {
 } from './locate'
 import { keptShare, merged } from './merge'
 import { wordsIn } from './moves'
-import { BREAK, type Change, isSceneBreak, linesOf } from './suggestionEdits'
+import { BREAK, type Change, linesOf } from './suggestionEdits'
 
 /** No editor's change is longer, and a stranger's would take minutes. */
 const MOST_LINES = 300
@@ -35,8 +35,6 @@ export interface Rebased {
 export function rebased(blocks: readonly TextBlock[], { find, replace }: Change): Rebased | 'changed' | undefined {
   const [lines, wanted] = [linesOf(find), linesOf(replace)]
   if (lines.length > MOST_LINES || wanted.length > MOST_LINES) return undefined
-  // A scene break has no words by which to tell whether this one came or went already.
-  if (lines.filter(isSceneBreak).length !== wanted.filter(isSceneBreak).length) return 'changed'
   const texts = proseOf(blocks).paragraphs.map(({ trimmed }) => trimmed)
   const [best, second] = stretchesLike(blocks, lines, Math.max(lines.length, wanted.length))
     .map((stretch) => ({ stretch, share: shareOf(lines, texts.slice(...stretch)) }))
