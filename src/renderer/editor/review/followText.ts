@@ -172,10 +172,13 @@ function inChangedWords(tr: Transaction, item: SuggestionItem): SuggestionItem |
   if (!original) return undefined
   if (sameWords(original, item.original)) return reread(doc, item, place)
   if (item.move && partsTaken(linesOf(item.original), linesOf(item.replace), linesOf(original))) return undefined
+  const around = aroundTyped(tr, item, place)
+  // What it only puts in, she may be writing herself, and its paragraphs may be hers now.
+  if (around?.edits.every(({ gone, insert }) => gone && !(gone + insert).includes('\n'))) return around
   const madeIn = (one: SuggestionItem) =>
     merged(linesOf(one.original), linesOf(withMarkers(one)), linesOf(original))?.join(PARAGRAPH_BREAK)
   const both = madeIn(asPlaced) ?? madeIn(item)
-  if (both === undefined) return aroundTyped(tr, item, place)
+  if (both === undefined) return around
   const { text: replace, ranges } = item.emph?.length ? italicRanges(both) : { text: both, ranges: item.emph }
   if (!ranges?.length && sameWords(replace, original)) return 'made'
   return { ...item, ...place, replace, emph: ranges, edits: editsAt(doc, place, replace), asPlaced }

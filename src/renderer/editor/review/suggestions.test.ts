@@ -486,6 +486,7 @@ describe('on the open page', () => {
     ['She sold ribbons there', 'She sold mirrors there', 10, 'fine ', 'She sold fine mirrors there'],
     ['She sold ribbons there', 'She sold mirrors there', 17, ', too,', 'She sold mirrors, too, there'],
     ['She sold ribbons', 'Ann sold ribbons', 1, 'Later ', 'Later Ann sold ribbons'],
+    ['It was old', 'It was ancient', 11, ', old as Nell', 'It was ancient, old as Nell'],
     ['under the mat', 'under the mat by the stove', 11, 'old ', 'under the old mat by the stove'],
     ['under the mat, by', 'under the mat in there, by', 14, 's', 'under the mats in there, by'],
   ])(
