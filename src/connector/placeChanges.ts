@@ -186,8 +186,9 @@ function hiddenAmong(
 }
 
 /** The changes that move words between them, on whatever pages of the book. */
-function movesAmong(edits: SuggestedEdit[], { book, withPrivate }: BookCall): SuggestedEdit[][] {
-  const texts = new Map(pagesOf(book, withPrivate).map((page) => [page.file, readInside(book, page) ?? '']))
+function movesAmong(edits: SuggestedEdit[], { book }: BookCall): SuggestedEdit[][] {
+  // As the book will read them. The letters of earlier reviews may quote the same words.
+  const texts = new Map(book.chapters.map((page) => [page.file, readInside(book, page) ?? '']))
   const ends = withMoves(edits, texts).flatMap(({ id, movesTo = [] }) => movesTo.map((other) => [id, other] as const))
   const moves = joined(ends)
   const moving = edits.filter(({ id }) => moves.has(id))

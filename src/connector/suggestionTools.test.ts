@@ -135,6 +135,7 @@ test.each([
   const files = {
     'Chapters/One.md': `Low.\n\n${MOVED}\n\nGulls came. Low.`,
     'Chapters/Two.md': 'Rain.\n\nEbb.\n\nRain.',
+    'Production Notes/Review.md': `Cut “${MOVED}”`,
   }
   const { suggest, sent } = await shelved({ files })
   const answer = await suggest(...ends, { page: 'Two', find: 'Ebb.', replace: 'Flood.' })
