@@ -120,6 +120,7 @@ describe('accepting', () => {
     ['the last sentence', 'A b. C d.', 'C d.', '', 'A b.'],
     ['a paragraph that the author has joined to the next', '# A|B. C.', 'A|B.', 'A', '# A|C.'],
     ['a word behind a dash, behind which she has written, too', 'No —so', 'No —', 'No —why', 'No —why so'],
+    ['a cut scene break below a line that she has corrected', 'He sat so.|◇|B', 'He sat.|◇', 'He sat.', 'He sat so.|B'],
     [
       'a word in a paragraph from which she has cut the longer sentence',
       'The cat sat on the mat.',
