@@ -76,6 +76,12 @@ function changesOf({ from, edits }: SuggestionItem): TextEdit[] {
   return edits.flatMap(partByPart).map((edit) => ({ ...edit, from: from + edit.from, to: from + edit.to }))
 }
 
+/** Whether two suggestions take out the same words, and so cannot be applied together. */
+export function overlap(a: SuggestionItem, b: SuggestionItem): boolean {
+  if (a.to <= b.from || b.to <= a.from) return false
+  return changesOf(a).some((one) => changesOf(b).some((other) => one.from < other.to && other.from < one.to))
+}
+
 /** Whether two suggestions change the same words. Those that only share a paragraph do not. */
 export function clash(a: SuggestionItem, b: SuggestionItem): boolean {
   if (a.id === b.id) return true

@@ -10,7 +10,7 @@ import { merged, partsTaken } from '../../../shared/reviews/merge'
 import { losesOrDoubles } from '../../../shared/reviews/moves'
 import { BREAK, linesOf, type TextEdit } from '../../../shared/reviews/suggestionEdits'
 import { groupsOf } from '../../../shared/values'
-import { editsAt, type SuggestionItem } from './applySuggestion'
+import { editsAt, overlap, type SuggestionItem } from './applySuggestion'
 import { hasParagraphStyle } from './paragraphStyles'
 import { textBetweenBlocks } from './textBlocks'
 
@@ -26,6 +26,7 @@ export function followText(
   const { mapping } = tr
   const changed = tr.changedRange()
   const touched: string[] = []
+  const reworded: SuggestionItem[] = []
   const followed = items.map((item): SuggestionItem | 'made' | undefined => {
     const [from, to] = [mapping.map(item.from, 1), mapping.map(item.to, -1)]
     const isTouched = from >= to || (changed && touches(tr.doc, changed, { from, to }))
@@ -33,7 +34,14 @@ export function followText(
     if (isTouched || (was && (was.from !== from || was.to !== to))) touched.push(item.id)
     if (was) return was
     if (item.style && from < to && hasParagraphStyle(tr.doc, from, item.style)) return 'made'
-    if (isTouched) return inChangedWords(tr, item)
+    if (isTouched) {
+      const now = inChangedWords(tr, item)
+      if (!now || now === 'made') return now
+      // The author may have joined the paragraphs that two of them cut.
+      if (reworded.some((other) => overlap(other, now))) return undefined
+      reworded.push(now)
+      return now
+    }
     return from === item.from ? item : { ...item, from, to }
   })
 

@@ -428,6 +428,17 @@ describe('on the open page', () => {
     expect(text()).toBe(expected)
   })
 
+  test('two paragraphs that are to move stay where they are once the author has joined them', () => {
+    const cuts = [edit('One cat sat.', ''), edit('Two dogs ran.', '')]
+    const { editor, outcomes } = pageWith(
+      'One cat sat.|Two dogs ran.|C',
+      ...cuts,
+      edit('C', 'C|One cat sat.|Two dogs ran.'),
+    )
+    editor.view.dispatch(editor.state.tr.insertText(' ', 13, 15))
+    expect([outcomes.length, acceptSuggestions(editor)]).toEqual([3, false])
+  })
+
   test('a cut keeps its space when its line is broken beside it and joined again', () => {
     const { editor, text } = pageWith('One five two.', edit('five ', ''))
     const { doc } = editor.state
