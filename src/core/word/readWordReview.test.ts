@@ -119,6 +119,11 @@ describe('a changed paragraph goes to its own page', () => {
       `Two: ${REFRAIN} → ${withBell('blue bell')}`,
     ])
 
+    const added = { One: ['First.', `Well, ${REFRAIN}`], Two: ['Second.', REFRAIN], New: ['Third.', REFRAIN] }
+    expect(await review(added, ['First.', toBlue, 'Second.', REFRAIN])).toEqual([
+      expect.stringMatching(/^One: .* → .*blue bell/),
+    ])
+
     const accepted = { One: ['First.'], Two: ['Second.', withBell('blue bell')] }
     expect(await review(accepted, ['First.', REFRAIN.replace('bar', 'bar[+s]'), 'Second.', toBlue])).toEqual([
       expect.stringContaining('could not find those words'),

@@ -202,8 +202,9 @@ function paragraphFinder(
     const around = [above[at], below[at]].flatMap((landmark) => landmark ?? [])
     const [top, bottom] = [above[at]?.twin, below[at]?.twin]
     const isBetween = (one: BookParagraph) => mayBeBetween(one, top, bottom)
-    // Short words are looked for only between their landmarks, and longer ones first there.
-    const isNear = key.length < COMMON_LENGTH || inBook.get(key)?.some(isBetween)
+    // Short words, and a line that several chapters have, are looked for only between their landmarks, and others first there.
+    const isRepeated = key.length < COMMON_LENGTH || (inWord.get(key) ?? []).length > 1
+    const isNear = isRepeated || inBook.get(key)?.some(isBetween)
     const isInside = (one: BookParagraph) => !isNear || isBetween(one)
     const distance = ({ index }: BookParagraph) =>
       Math.min(book.length, ...around.map(({ expected }) => Math.abs(index - expected)))
