@@ -145,6 +145,8 @@ function aroundTyped(tr: Transaction, item: SuggestionItem, place: Place): Sugge
   return { ...item, ...place, replace: edits.reduceRight(put, original), edits, asPlaced: item.asPlaced ?? item }
 }
 
+const takesOut = (edits: readonly TextEdit[]) => edits.some(({ gone }) => gone.trim())
+
 /** The suggestion after a change in or beside its passage. Undefined when what it changes was itself changed. */
 function inChangedWords(tr: Transaction, item: SuggestionItem): SuggestionItem | 'made' | undefined {
   const { doc, mapping, before } = tr
@@ -189,7 +191,10 @@ function inChangedWords(tr: Transaction, item: SuggestionItem): SuggestionItem |
   if (both === undefined) return around
   const { text: replace, ranges } = item.emph?.length ? italicRanges(both) : { text: both, ranges: item.emph }
   if (!ranges?.length && sameWords(replace, original)) return 'made'
-  return { ...item, ...place, replace, emph: ranges, edits: editsAt(doc, place, replace), asPlaced }
+  const edits = editsAt(doc, place, replace)
+  // A word that she writes twice could be taken for the one beside which others go.
+  if (around && takesOut(edits) && !takesOut(around.edits)) return around
+  return { ...item, ...place, replace, emph: ranges, edits, asPlaced }
 }
 
 /**

@@ -24,7 +24,7 @@ export function suggestionDecorations(doc: Node, item: SuggestionItem, shown: bo
     ...(color && { style: `--sugg-human: ${color}` }),
   })
   const decorations: Decoration[] = []
-  function widget(at: number, side: number, classes: string, fill: (span: HTMLElement) => void) {
+  function widget(at: number, side: number, classes: string, fill: (span: HTMLElement) => void, words = '') {
     const toDOM = () => {
       const span = element('span', {})
       for (const [name, value] of Object.entries(attributes(classes))) span.setAttribute(name, value)
@@ -32,7 +32,7 @@ export function suggestionDecorations(doc: Node, item: SuggestionItem, shown: bo
       return span
     }
     // The key holds no position, so that typing above a suggestion does not draw it again.
-    const key = `${id} ${decorations.length} ${classes} ${shown}`
+    const key = `${id} ${decorations.length} ${classes} ${shown} ${words}`
     const spec = { id, key, side, ignoreSelection: true, marks: [], stopEvent: isOnButton }
     decorations.push(Decoration.widget(at, toDOM, spec))
   }
@@ -46,7 +46,7 @@ export function suggestionDecorations(doc: Node, item: SuggestionItem, shown: bo
     }
     if (gone.includes('\n'))
       widget(start + from + cut.indexOf('\n'), 0, 'sugg-del sugg-para', (span) => span.append('¶'))
-    if (insert) widget(start + to, 1, 'sugg-ins', (span) => span.append(...insertedWords(insert)))
+    if (insert) widget(start + to, 1, 'sugg-ins', (span) => span.append(...insertedWords(insert)), insert)
   }
   if (item.style) {
     const $block = doc.resolve(start)

@@ -499,6 +499,8 @@ describe('on the open page', () => {
     ['She sold ribbons there', 'She sold mirrors there', 17, ', too,', 'She sold mirrors, too, there'],
     ['She sold ribbons', 'Ann sold ribbons', 1, 'Later ', 'Later Ann sold ribbons'],
     ['It was old', 'It was ancient', 11, ', old as Nell', 'It was ancient, old as Nell'],
+    ['It ran for hours', 'It ran for hours and hours', 12, 'hours, ', 'It ran for hours, hours and hours'],
+    ['for hours, she said', 'for hours on end, she said', 5, 'hours and ', 'for hours and hours on end, she said'],
     ['under the mat', 'under the mat by the stove', 11, 'old ', 'under the old mat by the stove'],
     ['under the mat, by', 'under the mat in there, by', 14, 's', 'under the mats in there, by'],
   ])(
