@@ -127,6 +127,14 @@ function touches(doc: Node, changed: Range, { from, to }: Range): boolean {
   return end >= start || (start - end <= MOST_SPACES && !doc.textBetween(end, start, OBJECT, OBJECT).trim())
 }
 
+const LONGEST_WORD = 40
+
+/** Whether it takes out more than a word. */
+function takesOutWords(tr: Transaction): boolean {
+  const { from, to } = widened({ mapping: tr.mapping.invert() }, tr.changedRange() ?? { from: 0, to: 0 })
+  return to - from > LONGEST_WORD || /\s/.test(textBetweenBlocks(tr.before, from, to).trim())
+}
+
 /** With what the author has typed around the words that it takes out and the places where it puts some in. */
 function aroundTyped(tr: Transaction, item: SuggestionItem, place: Place): SuggestionItem | undefined {
   if (item.move || item.emph?.length) return undefined
@@ -135,10 +143,11 @@ function aroundTyped(tr: Transaction, item: SuggestionItem, place: Place): Sugge
     const start = tr.mapping.mapResult(item.from + edit.from, 1)
     const end = Math.max(start.pos, tr.mapping.map(item.from + edit.to, -1))
     const now = { ...edit, from: start.pos - from, to: end - from }
+    // A passage that she writes anew has no place for words that were to go between the old ones.
     const isLeft = edit.gone
       ? original.slice(now.from, now.to) === edit.gone
-      : !start.deletedBefore && !start.deletedAfter
-    return isLeft ? now : []
+      : !((start.deletedBefore || start.deletedAfter) && takesOutWords(tr))
+    return isLeft && now.from >= 0 && now.to <= original.length ? now : []
   })
   if (edits.length < item.edits.length) return undefined
   const put = (text: string, { from, to, insert }: TextEdit) => text.slice(0, from) + insert + text.slice(to)

@@ -518,6 +518,7 @@ describe('on the open page', () => {
   test.each([
     ['It was very cold', 'It was cold', 'very'],
     ['They had all gone home', 'They all went home', 'had'],
+    ['It rained for days, then', 'It rained for days on end, then', 'days'],
   ])('in “%s”, a change to “%s” comes back whole when “%s” is typed anew', (find, replace, word) => {
     const at = find.indexOf(word) + 1
     for (const typed of [`${word}k`, word.slice(0, -1), '']) {
