@@ -129,32 +129,61 @@ function touches(doc: Node, changed: Range, { from, to }: Range): boolean {
 
 const LONGEST_WORD = 40
 
-/** Whether it takes out more than a word. */
-function takesOutWords(tr: Transaction): boolean {
+/** Whether it takes out white space, and so more than a word. */
+function takesOutSpace(tr: Transaction): boolean {
   const { from, to } = widened({ mapping: tr.mapping.invert() }, tr.changedRange() ?? { from: 0, to: 0 })
-  return to - from > LONGEST_WORD || /\s/.test(textBetweenBlocks(tr.before, from, to).trim())
+  return to - from > LONGEST_WORD || /\s/.test(textBetweenBlocks(tr.before, from, to))
+}
+
+/** What may follow a word without a space. */
+const CLOSING = /^[\s.,;:!?…)\]”’»]/
+
+/**
+ * Where words that go between others go now: behind what the author has written there. Those that follow a word stay before
+ * her comma or full stop, and before a word of hers.
+ */
+function placeBetween({ doc, mapping }: Transaction, at: number, insert: string): number {
+  const [from, to] = [mapping.map(at, -1), mapping.map(at, 1)]
+  if (from === to || !/^\s/.test(insert)) return to
+  const [typed, next] = [textBetweenBlocks(doc, from, to), textBetweenBlocks(doc, to, doc.resolve(to).end())]
+  return /^\S/.test(typed) && CLOSING.test(typed) ? from : !next || CLOSING.test(next) ? to : from
+}
+
+/** Whether the author has taken out the word beside which some were to go. */
+function losesPlace(tr: Transaction, item: SuggestionItem): boolean {
+  const { asPlaced = item } = item
+  return item.edits.some(({ from, gone, insert }) => {
+    const at = tr.mapping.mapResult(item.from + from)
+    if (gone || insert.includes('\n') || !(at.deletedBefore || at.deletedAfter) || !takesOutSpace(tr)) return false
+    const before = textBetweenBlocks(tr.doc, tr.doc.resolve(at.pos).start(), at.pos)
+    return !asPlaced.replace.includes(/\S*\s*$/.exec(before)?.[0] + insert)
+  })
 }
 
 /** With what the author has typed around the words that it takes out and the places where it puts some in. */
 function aroundTyped(tr: Transaction, item: SuggestionItem, place: Place): SuggestionItem | undefined {
   if (item.move || item.emph?.length) return undefined
-  const { from, original } = place
-  const edits = item.edits.flatMap((edit) => {
-    const start = tr.mapping.mapResult(item.from + edit.from, 1)
-    const end = Math.max(start.pos, tr.mapping.map(item.from + edit.to, -1))
-    const now = { ...edit, from: start.pos - from, to: end - from }
-    // A passage that she writes anew has no place for words that were to go between the old ones.
-    const isLeft = edit.gone
-      ? original.slice(now.from, now.to) === edit.gone
-      : !((start.deletedBefore || start.deletedAfter) && takesOutWords(tr))
-    return isLeft && now.from >= 0 && now.to <= original.length ? now : []
+  const placed = item.edits.map(({ from, to, gone, insert }): [number, number] => {
+    const [start, end] = [item.from + from, item.from + to]
+    if (gone) return [tr.mapping.map(start, 1), tr.mapping.map(end, -1)]
+    const at = placeBetween(tr, start, insert)
+    return [at, at]
   })
-  if (edits.length < item.edits.length) return undefined
+  // A space at the end of a paragraph is not hers for long.
+  const from = Math.min(place.from, ...placed.map(([start]) => start))
+  const to = Math.max(place.to, ...placed.map(([, end]) => end))
+  const original = textBetweenBlocks(tr.doc, from, to)
+  const isInBlocks = original.length === to - from && !/^\s*\n|\n\s*$/.test(original)
+  if (!isInBlocks || original.trim() !== place.original) return undefined
+  const edits = item.edits.map((edit, index) => {
+    const [start, end] = placed[index] ?? [from, from]
+    return { ...edit, from: start - from, to: end - from }
+  })
+  if (edits.some(({ from, to, gone }) => original.slice(from, to) !== gone)) return undefined
   const put = (text: string, { from, to, insert }: TextEdit) => text.slice(0, from) + insert + text.slice(to)
-  return { ...item, ...place, replace: edits.reduceRight(put, original), edits, asPlaced: item.asPlaced ?? item }
+  const replace = edits.reduceRight(put, original)
+  return { ...item, from, to, original, replace, edits, asPlaced: item.asPlaced ?? item }
 }
-
-const takesOut = (edits: readonly TextEdit[]) => edits.some(({ gone }) => gone.trim())
 
 /** The suggestion after a change in or beside its passage. Undefined when what it changes was itself changed. */
 function inChangedWords(tr: Transaction, item: SuggestionItem): SuggestionItem | 'made' | undefined {
@@ -191,19 +220,18 @@ function inChangedWords(tr: Transaction, item: SuggestionItem): SuggestionItem |
   if (!original) return undefined
   if (sameWords(original, item.original)) return reread(doc, item, place)
   if (item.move && partsTaken(linesOf(item.original), linesOf(item.replace), linesOf(original))) return undefined
+  if (losesPlace(tr, item)) return undefined
   const around = aroundTyped(tr, item, place)
-  // What it only puts in, she may be writing herself, and its paragraphs may be hers now.
-  if (around?.edits.every(({ gone, insert }) => gone && !(gone + insert).includes('\n'))) return around
+  const isWithinLines = !item.edits.some(({ gone, insert }) => (gone + insert).includes('\n'))
+  if (isWithinLines && around?.edits.every(({ gone }) => gone)) return around
   const madeIn = (one: SuggestionItem) =>
     merged(linesOf(one.original), linesOf(withMarkers(one)), linesOf(original))?.join(PARAGRAPH_BREAK)
   const both = madeIn(asPlaced) ?? madeIn(item)
   if (both === undefined) return around
   const { text: replace, ranges } = item.emph?.length ? italicRanges(both) : { text: both, ranges: item.emph }
   if (!ranges?.length && sameWords(replace, original)) return 'made'
-  const edits = editsAt(doc, place, replace)
-  // A word that she writes twice could be taken for the one beside which others go.
-  if (around && takesOut(edits) && !takesOut(around.edits)) return around
-  return { ...item, ...place, replace, emph: ranges, edits, asPlaced }
+  if (around && isWithinLines) return around
+  return { ...item, ...place, replace, emph: ranges, edits: editsAt(doc, place, replace), asPlaced }
 }
 
 /**

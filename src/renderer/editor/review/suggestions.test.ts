@@ -530,6 +530,22 @@ describe('on the open page', () => {
     }
   })
 
+  const RAINED = 'It rained for days. A boy sang.'
+
+  test.each([
+    ['days.', 'weeks, and then it snowed.', 'It rained for weeks on end, and then it snowed. A boy sang.'],
+    ['for days.', 'again.', 'It rained again. A boy sang.'],
+    ['boy', 'child', 'It rained for days on end. A child sang.'],
+  ])('“on end” follows “days” when the author rubs out “%s” and writes “%s”', (old, written, expected) => {
+    const { editor, text } = pageWith(RAINED, edit(RAINED, RAINED.replace('days', 'days on end')))
+    const start = RAINED.indexOf(old) + 1
+    for (let at = start + old.length; at > start; at--) editor.view.dispatch(editor.state.tr.delete(at - 1, at))
+    for (const [index, letter] of [...written].entries())
+      editor.view.dispatch(editor.state.tr.insertText(letter, start + index))
+    acceptSuggestions(editor)
+    expect(text()).toBe(expected)
+  })
+
   test('redo accepts again, also after the undo of a cut of those words', () => {
     const { editor, text } = pageWith('A|It rained. B.|C', edit('It rained', 'It rained all night'))
     acceptSuggestions(editor)
