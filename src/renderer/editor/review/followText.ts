@@ -137,16 +137,21 @@ function takesOutSpace(tr: Transaction): boolean {
 
 /** What may follow a word without a space. */
 const CLOSING = /^[\s.,;:!?…)\]”’»]/
+const ENDS_SENTENCE = /[.!?…][”’»)]*$/
 
 /**
- * Where words that go between others go now: behind what the author has written there. Those that follow a word stay before
- * her comma or full stop, and before a word of hers.
+ * Where words that go between others go now: behind what the author has written there, if they fit between it and the rest.
+ * Those that follow a word stay before her comma or full stop.
  */
 function placeBetween({ doc, mapping }: Transaction, at: number, insert: string): number {
   const [from, to] = [mapping.map(at, -1), mapping.map(at, 1)]
-  if (from === to || !/^\s/.test(insert)) return to
+  const [followsWord, leadsWord] = [/^\s/.test(insert), /\s$/.test(insert)]
+  if (from === to || followsWord === leadsWord) return to
   const [typed, next] = [textBetweenBlocks(doc, from, to), textBetweenBlocks(doc, to, doc.resolve(to).end())]
-  return /^\S/.test(typed) && CLOSING.test(typed) ? from : !next || CLOSING.test(next) ? to : from
+  const endsWord = !next || CLOSING.test(next)
+  if (leadsWord) return endsWord && /^\S/.test(typed) ? from : to
+  const isSign = typed.trim() !== '' && CLOSING.test(typed)
+  return endsWord && !(isSign && !ENDS_SENTENCE.test(insert)) ? to : from
 }
 
 /** Whether the author has taken out the word beside which some were to go. */

@@ -536,8 +536,11 @@ describe('on the open page', () => {
     ['days.', 'weeks, and then it snowed.', 'It rained for weeks on end, and then it snowed. A boy sang.'],
     ['for days.', 'again.', 'It rained again. A boy sang.'],
     ['boy', 'child', 'It rained for days on end. A child sang.'],
-  ])('“on end” follows “days” when the author rubs out “%s” and writes “%s”', (old, written, expected) => {
-    const { editor, text } = pageWith(RAINED, edit(RAINED, RAINED.replace('days', 'days on end')))
+    ['boy', 'child', 'It rained for days. A small child sang.', 'A', 'A small'],
+    ['days.', 'hours!', 'It rained for hours! Nobody slept. A boy sang.', 'days.', 'days. Nobody slept.'],
+  ])('when the author rubs out “%s” and writes “%s”, the page becomes “%s”', (old, written, expected, ...his) => {
+    const [was = 'days', becomes = 'days on end'] = his
+    const { editor, text } = pageWith(RAINED, edit(RAINED, RAINED.replace(was, becomes)))
     const start = RAINED.indexOf(old) + 1
     for (let at = start + old.length; at > start; at--) editor.view.dispatch(editor.state.tr.delete(at - 1, at))
     for (const [index, letter] of [...written].entries())
