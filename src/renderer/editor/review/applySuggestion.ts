@@ -11,6 +11,7 @@ import { isSceneBreak, suggestionEdits, type TextEdit } from '../../../shared/re
 import { cached, groupBy } from '../../../shared/values'
 import { leadingTabs } from '../look/blockClasses'
 import { is, isEmptyTextblock } from '../model/nodeQueries'
+import type { AddedWords } from './addedWords'
 import { type CutPage, type MovedWords, movedWords } from './movedWords'
 import { addParagraphs, holderOf, type NewParagraph, splitBlock } from './newParagraphs'
 import { applyParagraphStyle } from './paragraphStyles'
@@ -38,6 +39,8 @@ export interface SuggestionItem extends Pick<SuggestedEdit, 'id' | 'reason' | 'b
   emph?: { start: number; end: number }[]
   /** Before the author wrote in its passage, if she has. */
   asPlaced?: SuggestionItem
+  /** Where each of its edits is now. The offsets count from `from`. */
+  places?: readonly (TextEdit | AddedWords)[]
 }
 
 export function applySuggestionsToDoc(doc: Node, items: readonly SuggestionItem[]): Node {
@@ -74,12 +77,6 @@ export function editsAt(doc: Node, place: Pick<SuggestionItem, 'from' | 'to' | '
 /** Its changes, with positions in the document. */
 function changesOf({ from, edits }: SuggestionItem): TextEdit[] {
   return edits.flatMap(partByPart).map((edit) => ({ ...edit, from: from + edit.from, to: from + edit.to }))
-}
-
-/** Whether two suggestions take out the same words, and so cannot be applied together. */
-export function overlap(a: SuggestionItem, b: SuggestionItem): boolean {
-  if (a.to <= b.from || b.to <= a.from) return false
-  return changesOf(a).some((one) => changesOf(b).some((other) => one.from < other.to && other.from < one.to))
 }
 
 /** Whether two suggestions change the same words. Those that only share a paragraph do not. */

@@ -5,8 +5,8 @@ import { isHistoryTransaction } from '@tiptap/pm/history'
 import type { Node, Slice } from '@tiptap/pm/model'
 import type { Transaction } from '@tiptap/pm/state'
 import type { SuggestionItem } from './applySuggestion'
-import { widened } from './followText'
 import type { SuggestionOutcome } from './liveSuggestions'
+import { widened } from './ranges'
 
 const MOST_ENDINGS = 100
 

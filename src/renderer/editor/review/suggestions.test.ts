@@ -428,15 +428,16 @@ describe('on the open page', () => {
     expect(text()).toBe(expected)
   })
 
-  test('two paragraphs that are to move stay where they are once the author has joined them', () => {
+  test('two paragraphs move as the editor has them, though the author has joined them', () => {
     const cuts = [edit('One cat sat.', ''), edit('Two dogs ran.', '')]
-    const { editor, outcomes } = pageWith(
+    const { editor, text } = pageWith(
       'One cat sat.|Two dogs ran.|C',
       ...cuts,
       edit('C', 'C|One cat sat.|Two dogs ran.'),
     )
     editor.view.dispatch(editor.state.tr.insertText(' ', 13, 15))
-    expect([outcomes.length, acceptSuggestions(editor)]).toEqual([3, false])
+    acceptSuggestions(editor)
+    expect(text()).toBe('C|One cat sat.|Two dogs ran.')
   })
 
   test('a cut keeps its space when its line is broken beside it and joined again', () => {
@@ -531,6 +532,7 @@ describe('on the open page', () => {
   })
 
   const RAINED = 'It rained for days. A boy sang.'
+  const SMALL_BOY = 'It rained for days. A small boy sang.|B'
 
   test.each([
     ['days.', 'weeks, and then it snowed.', 'It rained for weeks on end, and then it snowed. A boy sang.'],
@@ -538,15 +540,21 @@ describe('on the open page', () => {
     ['boy', 'child', 'It rained for days on end. A child sang.'],
     ['boy', 'child', 'It rained for days. A small child sang.', 'A', 'A small'],
     ['days.', 'hours!', 'It rained for hours! Nobody slept. A boy sang.', 'days.', 'days. Nobody slept.'],
+    ['.', ', and how.', 'It rained for days, and how. Nobody slept. A boy sang.', 'days.', 'days. Nobody slept.'],
+    ['days.', 'hours (two).', 'It rained for hours *on end* (two). A boy sang.', 'days', 'days *on end*'],
+    ['boy', 'girl, now old,', 'It rained for days. A small girl, now old, sang.|B', RAINED, SMALL_BOY],
+    ['days. A', 'hours. The', 'It rained for hours on end. The boy sang.'],
   ])('when the author rubs out “%s” and writes “%s”, the page becomes “%s”', (old, written, expected, ...his) => {
     const [was = 'days', becomes = 'days on end'] = his
-    const { editor, text } = pageWith(RAINED, edit(RAINED, RAINED.replace(was, becomes)))
-    const start = RAINED.indexOf(old) + 1
-    for (let at = start + old.length; at > start; at--) editor.view.dispatch(editor.state.tr.delete(at - 1, at))
-    for (const [index, letter] of [...written].entries())
-      editor.view.dispatch(editor.state.tr.insertText(letter, start + index))
-    acceptSuggestions(editor)
-    expect(text()).toBe(expected)
+    for (const find of [RAINED, was]) {
+      const { editor, text } = pageWith(RAINED, edit(find, find.replace(was, becomes)))
+      const start = RAINED.indexOf(old) + 1
+      for (let at = start + old.length; at > start; at--) editor.view.dispatch(editor.state.tr.delete(at - 1, at))
+      for (const [index, letter] of [...written].entries())
+        editor.view.dispatch(editor.state.tr.insertText(letter, start + index))
+      acceptSuggestions(editor)
+      expect(text()).toBe(expected)
+    }
   })
 
   test('redo accepts again, also after the undo of a cut of those words', () => {

@@ -47,3 +47,12 @@ export function textBetweenBlocks(doc: Node, from: number, to: number): string {
   const start = Math.min(from, blocks[0]?.pos ?? from)
   return positionalText(blocks, start).slice(from - start, to - start)
 }
+
+/** Of its paragraph, what is before a place and what is behind. */
+export function textsAround(doc: Node, { from, to }: { from: number; to: number }): [string, string] {
+  const [$from, $to] = [doc.resolve(from), doc.resolve(to)]
+  return [
+    $from.parent.isTextblock ? textBetweenBlocks(doc, $from.start(), from) : '',
+    $to.parent.isTextblock ? textBetweenBlocks(doc, to, $to.end()) : '',
+  ]
+}
