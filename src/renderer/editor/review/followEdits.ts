@@ -27,7 +27,7 @@ export function followEdits(tr: Transaction, item: SuggestionItem): SuggestionIt
     const edit = now && ('gone' in now ? cutAt(doc, now) : insertionOf(doc, now))
     if (!now || !edit) return undefined
     places.push(now)
-    if (edit.gone || edit.insert) edits.push(edit)
+    if (edit.gone !== edit.insert) edits.push(edit)
   }
   if (edits.length === 0) return 'made'
   const from = Math.min(mapping.map(item.from, 1), ...edits.map((edit) => edit.from))
@@ -79,15 +79,16 @@ function spacesAround(text: string): [number, number] {
 }
 
 function followCut({ mapping }: Transaction, cut: TextEdit): TextEdit {
-  return { ...cut, from: mapping.map(cut.from, 1), to: mapping.map(cut.to, -1) }
+  const [from, to] = [mapping.map(cut.from, 1), mapping.map(cut.to, -1)]
+  return { ...cut, from: Math.min(from, to), to: Math.max(from, to) }
 }
 
 /** The edit where its words are now, with the space on their other side where the one that it took along is gone. */
 function cutAt(doc: Node, cut: TextEdit): TextEdit | undefined {
   const { from, to } = cut
-  if (from >= to) return undefined
-  const [lead, trail] = spacesAround(cut.gone)
   const [before, behind] = textsAround(doc, cut)
+  if (!cut.gone.trim()) return spaceAt(doc, cut, before, behind)
+  const [lead, trail] = spacesAround(cut.gone)
   const isJoined = cut.gone.startsWith('\n') ? behind.trim() : cut.gone.endsWith('\n') && before.trim()
   // Of a paragraph that the author has joined to another, only the words go.
   const sides = isJoined
@@ -105,4 +106,18 @@ function cutAt(doc: Node, cut: TextEdit): TextEdit | undefined {
     if (!isOver && sameWords(gone.trim(), cut.gone.trim())) return { ...cut, ...place, gone }
   }
   return undefined
+}
+
+/** The space or break between two words may be another one now. It is nothing where she has taken it out herself. */
+function spaceAt(doc: Node, cut: TextEdit, before: string, behind: string): TextEdit | undefined {
+  const place = {
+    from: cut.from - (before.length - before.trimEnd().length),
+    to: cut.to + (behind.length - behind.trimStart().length),
+  }
+  const gone = textBetweenBlocks(doc, place.from, place.to)
+  if (gone.trim()) return undefined
+  const isMade = cut.insert.includes('\n')
+    ? !before.trim() || !behind.trim()
+    : cut.gone.includes('\n') && !gone.includes('\n')
+  return { ...cut, ...place, gone, insert: isMade ? gone : cut.insert }
 }
