@@ -15,6 +15,7 @@ test.each([
   ['I sat. I ran.', 'I ran.', ['-I sat. ', '=I ran.']],
   ['Oh. If I sat. I ran.', 'Oh. I ran.', ['=Oh. ', '-If I sat. ', '=I ran.']],
   ['Oh! He ran.', 'Oh! He sat. He ran.', ['=Oh! ', '+He sat. ', '=He ran.']],
+  ['I sat there. He ran.', 'I sat. He ran. It hurt.', ['=I sat', '- there', '=. He ran.', '+ It hurt.']],
   ['', '', []],
 ])('diffs %j and %j', (a, b, parts) => expect(shown(a, b)).toEqual(parts))
 

@@ -19,7 +19,11 @@ export function wordTokens(text: string): string[] {
 export function wordDiff(before: string, after: string): DiffPart[] {
   const [was, now] = [wordTokens(before), wordTokens(after)]
   const [a, b] = /\n/.test(before + after) ? [partedAsIn(now, was), partedAsIn(was, now)] : [was, now]
-  const { head, tail } = commonEnds(a, b)
+  const ends = commonEnds(a, b)
+  const { head } = ends
+  // A full stop belongs to the words before it, and they may have changed.
+  let { tail } = ends
+  while (tail > 0 && /^[^\p{L}\p{N}\s]$/u.test(a[a.length - tail] ?? '')) tail--
   // What came or went may begin with a sentence, so many tokens earlier.
   const start = Math.max(0, 2 * head + tail - Math.max(a.length, b.length))
   return mergeDiffRuns([
