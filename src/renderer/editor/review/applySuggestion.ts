@@ -12,6 +12,7 @@ import { cached, groupBy } from '../../../shared/values'
 import { leadingTabs } from '../look/blockClasses'
 import { is, isEmptyTextblock } from '../model/nodeQueries'
 import type { AddedWords } from './addedWords'
+import type { CutWords } from './cutWords'
 import { type CutPage, type MovedWords, movedWords } from './movedWords'
 import { addParagraphs, holderOf, type NewParagraph, splitBlock } from './newParagraphs'
 import { applyParagraphStyle } from './paragraphStyles'
@@ -40,7 +41,7 @@ export interface SuggestionItem extends Pick<SuggestedEdit, 'id' | 'reason' | 'b
   /** Before the author wrote in its passage, if she has. */
   asPlaced?: SuggestionItem
   /** Where each of its edits is now. The offsets count from `from`. */
-  places?: readonly (TextEdit | AddedWords)[]
+  places?: readonly (CutWords | AddedWords)[]
 }
 
 export function applySuggestionsToDoc(doc: Node, items: readonly SuggestionItem[]): Node {
@@ -56,14 +57,14 @@ export function applySuggestions<T extends Transform>(tr: T, items: readonly Sug
     const own = together.get(decision) ?? []
     return movedWords([{ doc, cuts: own.flatMap(changesOf) }, ...own.flatMap(({ takenFrom = [] }) => takenFrom)])
   })
-  const steps = items.flatMap((item): { from: number; apply(): void }[] => {
-    const { from, style, emph } = item
+  const steps = items.flatMap((item): { from: number; to: number; apply(): void }[] => {
+    const { from, to, style, emph } = item
     const look = item.bold ? { bold: doc.type.schema.mark('bold') } : { moved: movedBy(item.move ?? item.id) }
-    if (style) return [{ from, apply: () => applyParagraphStyle(tr, from, style) }]
-    if (emph?.length) return [{ from, apply: () => applyWithItalics(tr, item, emph, look) }]
-    return changesOf(item).map((edit) => ({ from: edit.from, apply: () => applyEdit(tr, edit, look) }))
+    if (style) return [{ from, to, apply: () => applyParagraphStyle(tr, from, style) }]
+    if (emph?.length) return [{ from, to, apply: () => applyWithItalics(tr, item, emph, look) }]
+    return changesOf(item).map((edit) => ({ ...edit, apply: () => applyEdit(tr, edit, look) }))
   })
-  for (const { apply } of steps.reverse().sort((a, b) => b.from - a.from)) apply()
+  for (const { apply } of steps.reverse().sort((a, b) => b.from - a.from || b.to - a.to)) apply()
   return tr
 }
 

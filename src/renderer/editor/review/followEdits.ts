@@ -3,11 +3,13 @@
 
 import type { Node } from '@tiptap/pm/model'
 import type { Transaction } from '@tiptap/pm/state'
-import { BREAK, suggestionEdits, type TextEdit } from '../../../shared/reviews/suggestionEdits'
-import { type AddedWords, addedWords, followAdded, insertionOf } from './addedWords'
+import { suggestionEdits, type TextEdit } from '../../../shared/reviews/suggestionEdits'
+import { type AddedWords, addedWords, LETTER, measured, neighbours } from './addedWords'
 import type { SuggestionItem } from './applySuggestion'
+import { type CutWords, cutAt, cutWords, followCut, sameWords } from './cutWords'
+import { CLAUSE_SIGN, insertionOf } from './insertion'
 import { italicsIn, withEnds, withoutEnds } from './italicEnds'
-import { type Range, widened } from './ranges'
+import { inside, type Range, widened, withReplaced } from './ranges'
 import { textBetweenBlocks, textsAround } from './textBlocks'
 
 /** Undefined when the author has changed what it takes out, or has taken out the words to which it adds some. */
@@ -19,42 +21,49 @@ export function followEdits(tr: Transaction, item: SuggestionItem): SuggestionIt
   // The words do not tell whether they are in italics.
   if (!emph?.length && [item, asPlaced].some(({ replace }) => sameWords(written, replace.trim()))) return 'made'
 
-  const places: (TextEdit | AddedWords)[] = []
+  const places: (CutWords | AddedWords)[] = []
   const edits: TextEdit[] = []
+  const waiting: AddedWords[] = []
   for (const was of item.places ?? placesOf(tr.before, item)) {
     const place = shifted(was, item.from)
     const now = 'gone' in place ? followCut(tr, place) : followAdded(tr, place)
     const edit = now && ('gone' in now ? cutAt(doc, now) : insertionOf(doc, now))
-    if (!now || !edit) return undefined
+    if (!now || (!edit && 'gone' in now)) return undefined
     places.push(now)
-    if (edit.gone !== edit.insert) edits.push(edit)
+    if (!edit) waiting.push(place as AddedWords)
+    else if (edit.gone !== edit.insert) edits.push(edit)
   }
-  if (edits.length === 0) return 'made'
-  const from = Math.min(mapping.map(item.from, 1), ...edits.map((edit) => edit.from))
-  const to = Math.max(mapping.map(item.to, -1), ...edits.map((edit) => edit.to))
+  if (edits.length === 0 && waiting.length === 0) return 'made'
+  // The author may be writing their word anew.
+  if (edits.length === 0 && !waiting.some((place) => isWritingThere(tr, place))) return undefined
+  // A quotation mark does not go without the other.
+  const isUnpaired = waiting.some(({ words }) => !CLAUSE_SIGN.test(words))
+  const isMark = ({ gone, insert }: TextEdit) => !gone && /^[^\p{L}\p{N},;:.!?…]+$/u.test(withoutEnds(insert))
+  const fitting = isUnpaired ? edits.filter((edit) => !isMark(edit)) : edits
+  const from = Math.min(mapping.map(item.from, 1), ...fitting.map((edit) => edit.from))
+  const to = Math.max(mapping.map(item.to, -1), ...fitting.map((edit) => edit.to))
   const original = textBetweenBlocks(doc, from, to)
-  const counted = edits.map((edit) => shifted(edit, -from))
+  const counted = fitting.map((edit) => shifted(edit, -from))
   const put = (text: string, edit: TextEdit) => text.slice(0, edit.from) + edit.insert + text.slice(edit.to)
   const replace = counted.reduceRight(put, original)
+  const [plain, italics] = [counted.flatMap(withoutItalics), emph && italicsIn(replace)]
+  if (plain.length === 0 && !italics?.length && waiting.length === 0) return undefined
   return {
     ...item,
     from,
     to,
     original,
     replace: withoutEnds(replace),
-    emph: emph && italicsIn(replace),
-    edits: counted.flatMap(withoutItalics),
+    emph: italics,
+    edits: plain,
     asPlaced,
     places: places.map((place) => shifted(place, -from)),
   }
 }
 
-function sameWords(a: string, b: string): boolean {
-  return a === b || a.replace(BREAK, '\n') === b.replace(BREAK, '\n')
-}
-
-function shifted<T extends Range>(range: T, by: number): T {
-  return { ...range, from: range.from + by, to: range.to + by }
+function shifted<T extends Range & { beside?: readonly Range[] }>(range: T, by: number): T {
+  const now = { ...range, from: range.from + by, to: range.to + by }
+  return range.beside ? { ...now, beside: range.beside.map((one) => shifted(one, by)) } : now
 }
 
 function withoutItalics(edit: TextEdit): TextEdit[] {
@@ -62,62 +71,62 @@ function withoutItalics(edit: TextEdit): TextEdit[] {
   return insert === edit.gone ? [] : [{ ...edit, insert }]
 }
 
-/** Before the author has written there. Of what an edit takes out, only the words: she may write beside their space. */
-function placesOf(doc: Node, item: SuggestionItem): (TextEdit | AddedWords)[] {
-  const { original, replace, emph } = item
+/** Before the author has written there. */
+function placesOf(doc: Node, item: SuggestionItem): (CutWords | AddedWords)[] {
+  const { from, original, replace, emph } = item
   const edits = emph?.length ? suggestionEdits(original, withEnds(replace, emph)) : item.edits
-  return edits.map((edit) => {
-    const [lead, trail] = spacesAround(edit.gone)
-    if (edit.gone) return { ...edit, from: edit.from + lead, to: edit.to - trail }
-    return shifted(addedWords(doc, item.from + edit.from, edit.insert), -item.from)
+  return touching(edits).map((edit) => {
+    const place = shifted(edit, from)
+    return shifted(edit.gone ? cutWords(doc, place) : addedWords(doc, place.from, edit.insert), -from)
   })
 }
 
-/** How many of its first and last characters are white space. */
-function spacesAround(text: string): [number, number] {
-  return text.trim() ? [text.length - text.trimStart().length, text.length - text.trimEnd().length] : [0, 0]
-}
-
-function followCut({ mapping }: Transaction, cut: TextEdit): TextEdit {
-  const [from, to] = [mapping.map(cut.from, 1), mapping.map(cut.to, -1)]
-  return { ...cut, from: Math.min(from, to), to: Math.max(from, to) }
-}
-
-/** The edit where its words are now, with the space on their other side where the one that it took along is gone. */
-function cutAt(doc: Node, cut: TextEdit): TextEdit | undefined {
-  const { from, to } = cut
-  const [before, behind] = textsAround(doc, cut)
-  if (!cut.gone.trim()) return spaceAt(doc, cut, before, behind)
-  const [lead, trail] = spacesAround(cut.gone)
-  const isJoined = cut.gone.startsWith('\n') ? behind.trim() : cut.gone.endsWith('\n') && before.trim()
-  // Of a paragraph that the author has joined to another, only the words go.
-  const sides = isJoined
-    ? [[0, spacesAround(behind)[0]]]
-    : [
-        [lead, trail],
-        [trail, lead],
-        [0, 0],
-      ]
-  for (const [left = 0, right = 0] of sides) {
-    const place = { from: from - left, to: to + right }
-    const gone = textBetweenBlocks(doc, place.from, place.to)
-    // She may have parted the paragraph before the words, which then begin one.
-    const isOver = gone.includes('\n') && !cut.gone.includes('\n')
-    if (!isOver && sameWords(gone.trim(), cut.gone.trim())) return { ...cut, ...place, gone }
+/** Words that are taken out side by side are one stretch: what the author writes in it changes them. */
+function touching(edits: readonly TextEdit[]): TextEdit[] {
+  const all: TextEdit[] = []
+  for (const edit of edits) {
+    const last = all.at(-1)
+    const isOne = last?.gone && edit.gone && last.to === edit.from
+    if (isOne)
+      all[all.length - 1] = {
+        from: last.from,
+        to: edit.to,
+        gone: last.gone + edit.gone,
+        insert: last.insert + edit.insert,
+      }
+    else all.push(edit)
   }
-  return undefined
+  return all
 }
 
-/** The space or break between two words may be another one now. It is nothing where she has taken it out herself. */
-function spaceAt(doc: Node, cut: TextEdit, before: string, behind: string): TextEdit | undefined {
-  const place = {
-    from: cut.from - (before.length - before.trimEnd().length),
-    to: cut.to + (behind.length - behind.trimStart().length),
+/** Whether the change puts something in where they go, or takes out something beside it. */
+function isWritingThere(tr: Transaction, { from, to }: Range): boolean {
+  const now = withReplaced(tr, { from, to })
+  const ends = [tr.mapping.mapResult(from, -1), tr.mapping.mapResult(to, 1)]
+  return now.to - now.from !== to - from || ends.some(({ deleted }) => deleted)
+}
+
+/** After a change of the page. Undefined when the author has taken out what they belong to. */
+function followAdded(tr: Transaction, added: AddedWords): AddedWords | undefined {
+  const { doc } = tr
+  const beside = added.beside.map((one) => ({ ...one, ...inside(tr, one) }))
+  const now = { ...added, ...withReplaced(tr, added), beside }
+  if (isWritingThere(tr, added)) {
+    // Of the word that she writes anew, a part may be left.
+    const [own, next] = beside
+    const isLeft = !own || own.from < own.to || (next && next.to - next.from === next.length)
+    return isLeft && !isStray(doc, now) ? now : undefined
   }
-  const gone = textBetweenBlocks(doc, place.from, place.to)
-  if (gone.trim()) return undefined
-  const isMade = cut.insert.includes('\n')
-    ? !before.trim() || !behind.trim()
-    : cut.gone.includes('\n') && !gone.includes('\n')
-  return { ...cut, ...place, gone, insert: isMade ? gone : cut.insert }
+  // She writes elsewhere now, and what she has left here stands.
+  const edit = insertionOf(doc, now)
+  if (!edit?.insert) return now
+  const settled = { ...now, from: edit.from, to: edit.from }
+  const left = measured(beside)
+  return { ...settled, beside: left.length < beside.length ? neighbours(doc, settled, false) : left }
+}
+
+/** A comma whose word has gone, with the space behind it. */
+function isStray(doc: Node, { from, to, unit, leads }: AddedWords): boolean {
+  const [before, behind] = textsAround(doc, { from, to })
+  return unit === 'sign' && !leads && from === to && !/\S$/.test(before) && LETTER.test(behind[0] ?? '')
 }

@@ -3,7 +3,6 @@
 
 import type { Node } from '@tiptap/pm/model'
 import type { Transaction } from '@tiptap/pm/state'
-import { OBJECT } from '../../../shared/reviews/locate'
 import { losesOrDoubles } from '../../../shared/reviews/moves'
 import { groupsOf } from '../../../shared/values'
 import type { SuggestionItem } from './applySuggestion'
@@ -22,11 +21,12 @@ export function followText(
   before: ReadonlyMap<string, SuggestionItem>,
 ) {
   const { mapping } = tr
-  const changed = tr.changedRange()
+  const range = tr.changedRange()
+  const changed = range && blocksAround(tr.doc, range)
   const touched: string[] = []
   const followed = items.map((item): SuggestionItem | 'made' | undefined => {
     const [from, to] = [mapping.map(item.from, 1), mapping.map(item.to, -1)]
-    const isTouched = from >= to || (changed && touches(tr.doc, changed, { from, to }))
+    const isTouched = from >= to || (changed && from <= changed.to && changed.from <= to)
     const was = before.get(item.id)
     if (isTouched || (was && (was.from !== from || was.to !== to))) touched.push(item.id)
     if (was) return was
@@ -84,10 +84,8 @@ export function inPastedWords(tr: Transaction, items: readonly SuggestionItem[])
   })
 }
 
-/** Behind a space at its end, an author goes on with a paragraph, and before one she writes its first word anew. */
-const MOST_SPACES = 4
-
-function touches(doc: Node, changed: Range, { from, to }: Range): boolean {
-  const [end, start] = changed.from > to ? [to, changed.from] : [changed.to, from]
-  return end >= start || (start - end <= MOST_SPACES && !doc.textBetween(end, start, OBJECT, OBJECT).trim())
+/** The paragraphs in which the change is. */
+function blocksAround(doc: Node, { from, to }: Range): Range {
+  const [$from, $to] = [doc.resolve(from), doc.resolve(to)]
+  return { from: $from.parent.isTextblock ? $from.start() : from, to: $to.parent.isTextblock ? $to.end() : to }
 }

@@ -532,30 +532,65 @@ describe('on the open page', () => {
   })
 
   const RAINED = 'It rained for days. A boy sang.'
-  const SMALL_BOY = 'It rained for days. A small boy sang.|B'
 
   test.each([
-    ['days.', 'weeks, and then it snowed.', 'It rained for weeks on end, and then it snowed. A boy sang.'],
-    ['for days.', 'again.', 'It rained again. A boy sang.'],
-    ['boy', 'child', 'It rained for days on end. A child sang.'],
-    ['boy', 'child', 'It rained for days. A small child sang.', 'A', 'A small'],
-    ['days.', 'hours!', 'It rained for hours! Nobody slept. A boy sang.', 'days.', 'days. Nobody slept.'],
-    ['.', ', and how.', 'It rained for days, and how. Nobody slept. A boy sang.', 'days.', 'days. Nobody slept.'],
-    ['days.', 'hours (two).', 'It rained for hours *on end* (two). A boy sang.', 'days', 'days *on end*'],
-    ['boy', 'girl, now old,', 'It rained for days. A small girl, now old, sang.|B', RAINED, SMALL_BOY],
-    ['days. A', 'hours. The', 'It rained for hours on end. The boy sang.'],
-  ])('when the author rubs out “%s” and writes “%s”, the page becomes “%s”', (old, written, expected, ...his) => {
-    const [was = 'days', becomes = 'days on end'] = his
-    for (const find of [RAINED, was]) {
-      const { editor, text } = pageWith(RAINED, edit(find, find.replace(was, becomes)))
-      const start = RAINED.indexOf(old) + 1
-      for (let at = start + old.length; at > start; at--) editor.view.dispatch(editor.state.tr.delete(at - 1, at))
-      for (const [index, letter] of [...written].entries())
-        editor.view.dispatch(editor.state.tr.insertText(letter, start + index))
-      acceptSuggestions(editor)
-      expect(text()).toBe(expected)
-    }
-  })
+    [
+      RAINED,
+      'days',
+      'days on end',
+      'days.',
+      'weeks, and then it snowed.',
+      'It rained for weeks on end, and then it snowed. A boy sang.',
+    ],
+    [RAINED, 'days', 'days on end', 'for days.', 'again.', 'It rained again. A boy sang.'],
+    [RAINED, 'days', 'days *on end*', 'days.', 'hours (two).', 'It rained for hours *on end* (two). A boy sang.'],
+    [RAINED, 'days', 'days on end', 'boy', 'child', 'It rained for days on end. A child sang.'],
+    [RAINED, 'A', 'A small', 'boy', 'girl, now old,', 'It rained for days. A small girl, now old, sang.'],
+    [RAINED, 'boy', 'small boy', 'A boy', 'The girl', 'It rained for days. The girl sang.'],
+    [RAINED, 'rained', 'rained hard', 'It rained for days. ', '', 'A boy sang.'],
+    [RAINED, 'days.', 'days. Nobody slept.', 'days.', 'hours!', 'It rained for hours! Nobody slept. A boy sang.'],
+    [
+      RAINED,
+      'days.',
+      'days. Nobody slept.',
+      '.',
+      ', and how.',
+      'It rained for days, and how. Nobody slept. A boy sang.',
+    ],
+    [RAINED, 'A', 'Nobody slept. A', '. A', ', and a', 'It rained for days, and a boy sang. Nobody slept.'],
+    [RAINED, 'A boy sang.', '“A boy sang.”', 'sang.', 'ran!', 'It rained for days. “A boy ran!”'],
+    ['Da lag ein Brief, und er las.', 'Brief', '„Brief“', 'Brief', 'Zettel', 'Da lag ein „Zettel“, und er las.'],
+    ['It was late but we ran.', 'late', 'late,', ' but we', '. We', 'It was late. We ran.'],
+    ['It was late but we ran.', 'late', 'late,', 'late', 'late again', 'It was late again, but we ran.'],
+    ['They went home.', 'home', 'home slowly', 'home', 'to St. Ives', 'They went to St. Ives slowly.'],
+    ['Outside, the dog barked.', 'dog', 'dog, a pug,', 'the dog', 'a fox', 'Outside, a fox, a pug, barked.'],
+    ['She saw us and smiled.', ' and smiled', '', 'us', 'us,', 'She saw us.'],
+    [
+      'It hissed.|Nell had heard it.',
+      'hissed.|Nell',
+      'hissed, but Nell',
+      'heard',
+      'known',
+      'It hissed, but Nell had known it.',
+    ],
+  ])(
+    'on “%s”, a change of “%s” to “%s” and the author’s of “%s” to “%s” give “%s”',
+    (page, was, becomes, old, written, expected) => {
+      for (const find of [page, was])
+        for (const isByKey of [true, false]) {
+          const { editor, text } = pageWith(page, edit(find, find.replace(was, becomes)))
+          const start = expand(page).indexOf(old) + 1
+          const { view } = editor
+          if (isByKey)
+            for (let at = start + old.length; at > start; at--) view.dispatch(view.state.tr.delete(at - 1, at))
+          else view.dispatch(view.state.tr.insertText(written.slice(0, 1), start, start + old.length))
+          for (const [index, letter] of [...written].entries())
+            if (isByKey || index > 0) view.dispatch(view.state.tr.insertText(letter, start + index))
+          acceptSuggestions(editor)
+          expect(text()).toBe(expected)
+        }
+    },
+  )
 
   test('redo accepts again, also after the undo of a cut of those words', () => {
     const { editor, text } = pageWith('A|It rained. B.|C', edit('It rained', 'It rained all night'))

@@ -1,0 +1,89 @@
+// Where a suggestion's added words go now, among those that the author has written in their place.
+
+import type { Node } from '@tiptap/pm/model'
+import type { TextEdit } from '../../../shared/reviews/suggestionEdits'
+import { type AddedWords, ENDS_SENTENCE, LETTER, STARTS_WORD } from './addedWords'
+import { withoutEnds } from './italicEnds'
+import { textBetweenBlocks, textsAround } from './textBlocks'
+
+export const CLAUSE_SIGN = /^[,;:.!?…]$/
+const SENTENCE_END = /[.!?…]["”’“»)\]]*(?=\s|$)/
+/** What ends a word or clause. */
+const SIGN = String.raw`(?:(?<!\b(?:Mrs?|Ms|Dr|St|Prof|Mme|Mlle|Hr|Fr))[.,:](?![\p{L}\p{N}])|[;!?…—–()\]”’»])`
+
+/** Nothing to put in where the author has written the same words herself. Undefined while they have no word to go with. */
+export function insertionOf(doc: Node, added: AddedWords): TextEdit | undefined {
+  const { from, to, words, unit, leads, spaces } = added
+  const written = textBetweenBlocks(doc, from, to)
+  const isMade = written.trim() === withoutEnds(words) && (!leads || /\s$/.test(written))
+  if (written.trim() && isMade) return { from, to: from, gone: '', insert: '' }
+  if (unit === 'paragraph') {
+    const at = besideBlock(doc, added)
+    return { from: at, to: at, gone: '', insert: spaces[0] + words + spaces[1] }
+  }
+  const offset = offsetAmong(doc, added, written)
+  const at = from + (offset ?? 0)
+  const [before, behind] = textsAround(doc, { from: at, to: at })
+  const isSign = unit === 'sign' && withoutEnds(words) !== ''
+  const hasLostWord = isSign && (leads ? !STARTS_WORD.test(behind) : !/\S$/.test(before))
+  const fitting = besideSigns(added, before, behind)
+  if (offset === undefined || hasLostWord || !fitting) return undefined
+  const space = LETTER.test(fitting[0] ?? '') ? ' ' : ''
+  const lead = /\S$/.test(before) ? spaces[0] || (fitting === words ? '' : space) : ''
+  const trail = STARTS_WORD.test(behind) ? spaces[1] : ''
+  return { from: at, to: at, gone: '', insert: lead + fitting + trail }
+}
+
+/** Without the comma or stop that the author has put there herself. */
+function besideSigns({ words, spaces }: AddedWords, before: string, behind: string): string {
+  const fitting = spaces[1] && /^[.,;:!?…—–]/.test(behind) ? words.replace(/[.,;:!?…]$/, '') : words
+  return /[.,;:!?…—–]$/.test(before) ? fitting.replace(/^[.,;:!?…]\s*/, '') : fitting
+}
+
+/** She may have written on there, or joined another paragraph to it. */
+function besideBlock(doc: Node, { from, to, leads }: AddedWords): number {
+  return leads ? doc.resolve(to).start() : doc.resolve(from).end()
+}
+
+/** Where they go among those that the author has `written` in their place. Undefined where nothing holds them. */
+function offsetAmong(doc: Node, { words, unit, leads, ...place }: AddedWords, written: string): number | undefined {
+  const [before, behind] = textsAround(doc, place)
+  // She may have parted the paragraph there.
+  const first = written.split('\n', 1)[0] ?? ''
+  const last = written.slice(written.lastIndexOf('\n') + 1)
+  if (unit === 'sentence') {
+    const at = leads ? beforeSentence(before, last) : behindSentence(before, first)
+    if (at !== undefined) return leads ? written.length - last.length + at : at
+    if (first !== written || !/^\s*\p{Ll}/u.test(behind)) return first.trimEnd().length
+    // She has joined the sentences between which it was.
+    const end = LETTER.test(words) && SENTENCE_END.exec(behind)
+    return end ? written.length + end.index + end[0].length : undefined
+  }
+  if (leads) return written.length - last.length + beforeWord(last, behind)
+  if (!/^[,;:]$/.test(words)) return behindWord(before, first)
+  if (/[.!?…]/.test(first)) return undefined
+  // A comma goes behind all that she has added to the clause, but not into the word that follows.
+  return first.slice(0, LETTER.test(behind[0] ?? '') ? first.search(/\S*$/) : undefined).trimEnd().length
+}
+
+function behindSentence(before: string, written: string): number | undefined {
+  if (/^(\s|$)/.test(written) && ENDS_SENTENCE.test(before)) return 0
+  const end = SENTENCE_END.exec(written)
+  return end ? end.index + end[0].length : undefined
+}
+
+function beforeSentence(before: string, written: string): number | undefined {
+  const end = /.*[.!?…]["”’“»)\]]*\s+/s.exec(written)
+  return end ? end[0].length : ENDS_SENTENCE.test(before) ? 0 : undefined
+}
+
+/** Of a word that she writes anew, nothing is left before it. */
+function behindWord(before: string, written: string): number {
+  const end = /\S$/.test(before) ? String.raw`\s|${SIGN}` : String.raw`\s*(\(|${SIGN}|$)`
+  return new RegExp(end, 'u').exec(written)?.index ?? written.length
+}
+
+function beforeWord(written: string, behind: string): number {
+  if (STARTS_WORD.test(behind)) return /\S*$/.exec(written)?.index ?? 0
+  return /^[\s.,;:!?…—–)\]”’»]*(?=[^\s.,;:!?…—–)\]”’»])/.exec(written)?.[0].length ?? 0
+}
