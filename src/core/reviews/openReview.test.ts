@@ -252,16 +252,21 @@ test.each([
   ['its words in new words', aiReview({ replace: 'text, and Tom buried the letters' })],
   ['a name that only it has', aiReview({ reason: 'Mark’s idea? I mark it.', mark: true })],
   ['its words in a remark', aiReview({ reason: 'Tom buried the letters', comment: true })],
+  ['its words in another person', aiReview({ reason: 'You say you were never on the ice.', comment: true })],
+  ['its name in a remark', aiReview({ reason: 'Your private page has another end.', comment: true })],
   ['its words after which a new page comes', aiReview({}, '', [newPage('B', 'How Tom buried the letters')])],
 ])('a letter that tells of a private page by %s is private, so it never goes to an editor', async (_, review) => {
-  const own = 'Mine\n\nTom buried the letters. His uncle Mark knew, who left a mark.\n\n2 May: He hit me. I read.'
+  const own =
+    'Mine\n\nTom buried the letters. His uncle Mark knew, who left a mark.\n\n2 May: He hit me. I read. I was never on the ice.'
   const files = { 'Chapters/A.md': 'text of A\n\nMark my words!', 'Journal/Diary.md': own }
   const { open, project } = await sentBook(files)
-  const { letterFile } = await open(review)
+  const { letterFile, edits } = await open(review)
   expect(letterFile).toBe(LETTER.replace('Production Notes', 'Journal'))
+  // It would become a note on a page that goes to the editor.
+  expect(edits.filter(({ comment }) => comment)).toEqual([])
   expect((await open(review)).letterFile).toBe(letterFile)
   const { entries } = await gatherPack(await loadProject(project.folder))
-  expect(entries.filter(({ data }) => /Mine|letters|Mark’s/.test(Buffer.from(data).toString()))).toEqual([])
+  expect(entries.filter(({ data }) => /Mine|letters|Mark’s|never/.test(Buffer.from(data).toString()))).toEqual([])
 })
 
 test('an AI app’s letter is a production note if all that it has of private pages is in the book', async () => {

@@ -14,10 +14,15 @@ import { pageFinder, withFiles } from './reviewedFiles'
 const PHRASE = 4
 const LEAST_TELLING = 2
 const SHORTEST_SENTENCE = 8
+/** In words, with the verb. */
+const SUBJECT = 2
 /** In words. Any part of a longer one has telling words. */
 const LONGEST_SENTENCE = 12
 /** Letters without small and capital ones. Some of their languages write a sentence as one word. */
 const NO_CAPITALS = /\p{Lo}/u
+
+/** What the application calls them. A remark that does so may tell of them in words of its own. */
+const CALLED = ['private page', 'private pages']
 
 const BETWEEN_SENTENCES = /(?<=[.!?…。！？])|\n+/
 /** A date, behind which a diary's first sentence stands. */
@@ -34,7 +39,9 @@ function phrasesOfSentences(text: string): string[] {
     const phrases = [...phrasesIn(words, PHRASE)].filter(
       (phrase) => phrase.split(' ').filter(isTelling).length >= LEAST_TELLING,
     )
-    return isTold ? [whole, ...phrases] : phrases
+    // To the author, "I was never there" is "you were never there".
+    const afterSubject = words.slice(-Math.max(PHRASE, words.length - SUBJECT)).join(' ')
+    return isTold ? [whole, afterSubject, ...phrases] : phrases
   })
 }
 
@@ -74,7 +81,8 @@ export async function privateWordsIn(project: ProjectRecord, review: Review): Pr
   // Quoted under a name that no page has, and not exactly, the words may be a private page's.
   const placed = await withFiles(folder, edits, await pageFinder(project, review))
   const unplaced = placed.flatMap(({ file, find }) => (file ? [] : wordsIn(comparable(find)).join(' ') || []))
-  const found = [...unplaced, ...shared]
+  const called = CALLED.filter(phraseSearch(edits.map(({ reason }) => reason).join('\n')))
+  const found = [...unplaced, ...shared, ...called]
   const isSent = phraseSearch(found.length > 0 ? sent : '')
   return [...found.filter((phrase) => !isSent(phrase)), ...names.filter((name) => !isOpen(name))]
 }
