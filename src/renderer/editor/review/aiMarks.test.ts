@@ -4,16 +4,27 @@ import { expect, test } from 'vitest'
 import { editorWith } from '../../../../test/support/editorWith'
 import { findPlaces } from '../../../shared/reviews/locate'
 import { placeAiMarks } from './aiMarks'
+import { placeOnOpenPage } from './placing'
+import { acceptSuggestions, rejectSuggestions } from './suggestions'
 import { textBlocksOf } from './textBlocks'
 
-function pageWith(...highlights: { find: string; reason: string }[]): Editor {
-  const editor = editorWith(
-    '<p>The lamp burned low.</p><p>Anna counted the boats.</p><p>Nobody came. A dog barked.</p>',
-  )
-  placeAiMarks(
+interface Highlight {
+  find: string
+  reason: string
+}
+
+function place(editor: Editor, highlights: Highlight[]) {
+  return placeAiMarks(
     editor,
     highlights.map((highlight, id) => ({ ...highlight, id: `${id}`, page: 'P', replace: highlight.find })),
   )
+}
+
+function pageWith(...highlights: Highlight[]): Editor {
+  const editor = editorWith(
+    '<p>The lamp burned low.</p><p>Anna counted the boats.</p><p>Nobody came. A dog barked.</p>',
+  )
+  place(editor, highlights)
   return editor
 }
 
@@ -55,6 +66,24 @@ test.each([
   expect(marked(editor)).toEqual(expected)
   editor.commands.redo()
   expect(marked(editor)).toEqual(last)
+})
+
+test('a highlight outlasts the decision on a change in it, on what that leaves of its words', () => {
+  const editor = pageWith({ find: 'counted the boats', reason: 'Why?' })
+  placeOnOpenPage(editor, [{ id: 'c', page: 'P', find: 'Anna counted', replace: 'Anna saw', reason: '' }])
+  acceptSuggestions(editor)
+  expect(marked(editor)).toEqual(['Anna [saw the boats].'])
+  editor.commands.undo()
+  rejectSuggestions(editor)
+  expect(marked(editor)).toEqual(['Anna [counted the boats].'])
+})
+
+test('a highlight stays on its own words when its page is shown again', () => {
+  const highlight = { find: 'the boats', reason: 'Why?' }
+  const editor = pageWith(highlight)
+  write(editor, { boats: 'ships' })
+  expect(place(editor, [highlight])).toEqual({ 0: 'placed' })
+  expect(marked(editor)).toEqual(['Anna counted [the ]ships.'])
 })
 
 test('a highlight is found again also when the history has forgotten its oldest steps', () => {

@@ -10,9 +10,9 @@ import type { SuggestedEdit } from '../../../shared/reviews/review'
 import { showTip } from '../../design/tooltips'
 import { buttonInText, isOnButton } from '../look/buttonInText'
 import { element } from '../look/element'
-import { type SuggestionOutcome, suggestionItems } from './liveSuggestions'
+import type { SuggestionOutcome } from './liveSuggestions'
 import { insertedRanges, type Range, widened } from './ranges'
-import { decidedIn, outcomesView } from './suggestions'
+import { outcomesView } from './suggestions'
 import { textBetweenBlocks, textBlocksOf } from './textBlocks'
 import { followHistory, type UndoPages } from './undoPages'
 import './review.css'
@@ -33,7 +33,7 @@ interface State {
   pages: UndoPages<{ doc: Node; items: readonly AiMark[] }>
   /** The one that was last gone to. */
   focus?: string
-  /** Those that the last transaction took off for good. */
+  /** The one that the last transaction took off for good. */
   news: readonly SuggestionOutcome[]
   decorations: DecorationSet
 }
@@ -47,12 +47,17 @@ interface Action {
 const aiMarksKey = new PluginKey<State>('aiMarks')
 const EMPTY: State = { items: [], pages: { all: [] }, news: [], decorations: DecorationSet.empty }
 
-/** Returns how each one's words were found. One that is on the page already takes its new place. */
+/** Returns how each one's words were found. One that is on the page already stays on what she has made of its words. */
 export function placeAiMarks(editor: Editor, edits: readonly SuggestedEdit[]): Record<string, FindResult['status']> {
   const blocks = textBlocksOf(editor.state.doc)
+  const shown = new Set(aiMarksKey.getState(editor.state)?.items.flatMap((mark) => (isShown(mark) ? mark.id : [])))
   const statuses: Record<string, FindResult['status']> = {}
   const add: AiMark[] = []
   for (const { id, find, reason } of edits) {
+    if (shown.has(id)) {
+      statuses[id] = 'placed'
+      continue
+    }
     const found = locateFind(blocks, find)
     // She may have followed the remark, and come back to it. Then the whole paragraph has it.
     const changed = found.status === 'not_found' ? rebased(blocks, { find, replace: find }) : undefined
@@ -123,14 +128,8 @@ function aiMarks(editor: Editor): Plugin<State> {
       init: () => EMPTY,
       apply(tr, old, before, after) {
         const { add = [], remove, focus = old.focus }: Action = tr.getMeta(aiMarksKey) ?? {}
-        const decided = decidedIn(tr)
-        if (!tr.docChanged && !decided && !tr.getMeta(aiMarksKey)) return old
-        // Who decides on a change has dealt with the passage.
-        const changes = suggestionItems(before).filter(({ id }) => decided?.has(id))
-        const off = old.items.filter(
-          ({ id, from, to }) => id === remove || changes.some((change) => change.from < to && from < change.to),
-        )
-        const kept = old.items.filter((item) => !off.includes(item) && !add.some(({ id }) => id === item.id))
+        if (!tr.docChanged && !tr.getMeta(aiMarksKey)) return old
+        const kept = old.items.filter((item) => item.id !== remove && !add.some(({ id }) => id === item.id))
         const pages = followHistory(old.pages, { doc: before.doc, items: old.items }, tr, before, after)
         const known = pages.reached?.doc.eq(tr.doc) ? pages.reached.items : []
         const items = [...kept.map((item) => known.find(({ id }) => id === item.id) ?? followed(tr, item)), ...add]
@@ -143,7 +142,7 @@ function aiMarks(editor: Editor): Plugin<State> {
           items,
           pages,
           focus,
-          news: off.map(({ id }) => ({ id, outcome: 'gone' })),
+          news: remove ? [{ id: remove, outcome: 'gone' }] : [],
           decorations: DecorationSet.create(tr.doc, decorations),
         }
       },
