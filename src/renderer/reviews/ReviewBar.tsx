@@ -1,17 +1,29 @@
-import { useState } from 'react'
 import { countText } from '../../shared/values'
 import { Button } from '../design/Button'
-import { BarUnfold } from '../design/messages'
+import { Bar, BarUnfold } from '../design/messages'
 import { suggestionItems } from '../editor/review/liveSuggestions'
 import { useEditorValue } from '../root/useEditorValue'
 import { useGetRoot, useRoot } from '../root/useRoot'
 import { spreadShown } from '../spread/state'
 import { isUndecided } from './change'
-import { reviewsOf } from './state'
+import { type Decision, reviewsOf } from './state'
 
-/** Over a page that has tracked changes. */
+/** Over a page that has tracked changes, and over every page while all in the book are being decided. */
 export function ReviewBar() {
   const count = useEditorValue((state) => suggestionItems(state).length)
+  const decidingAll = useRoot((root) => reviewsOf(root).decidingAll)
+  if (decidingAll) {
+    const says = `${decidingAll === 'accepted' ? 'Accepting' : 'Rejecting'} every change in the book…`
+    return (
+      <Bar
+        says={
+          <>
+            {says} <progress aria-label={says} />
+          </>
+        }
+      />
+    )
+  }
   return count > 0 && <Decisions count={count} />
 }
 
@@ -23,7 +35,6 @@ function Decisions({ count }: { count: number }) {
     changes: reviewsOf(root).changes,
   }))
   const underSpread = useRoot(spreadShown)
-  const [busy, setBusy] = useState(false)
   const names = [...new Set(suggestionItems(editor.state).flatMap(({ by }) => by || []))].join(' and ')
   const elsewhere = [...changes.values()].filter((change) => isUndecided(change) && change.file !== current).length
 
@@ -32,15 +43,13 @@ function Decisions({ count }: { count: number }) {
     if (editor.isEditable) suggestions[decide](editor)
   }
 
-  async function inBook(decision: 'accepted' | 'rejected'): Promise<void> {
-    setBusy(true)
-    await import('./decideAll')
-      .then(({ decideAllInBook }) => decideAllInBook(root(), decision))
-      .finally(() => setBusy(false))
+  async function inBook(decision: Decision): Promise<void> {
+    const { decideAllInBook } = await import('./decideAll')
+    await decideAllInBook(root(), decision)
   }
 
   const button = (label: string, title: string, onClick: () => unknown) => (
-    <Button look="quiet" title={title} disabled={busy} onClick={onClick}>
+    <Button look="quiet" title={title} onClick={onClick}>
       {label}
     </Button>
   )

@@ -5,6 +5,7 @@ import { displayName } from '../../shared/book/names'
 import { hasPage } from '../../shared/book/project'
 import type { BookApi } from '../../shared/channels/mainWindow'
 import { errorText } from '../../shared/errors'
+import { makeQueue } from '../../shared/queue'
 import { countText, groupsOf } from '../../shared/values'
 import { forPlatform } from '../design/platform'
 import { acceptInDoc, acceptOnOpenPage } from '../editor/review/placing'
@@ -15,15 +16,13 @@ import { changedSinceSentOf } from './changedSinceSent'
 import { changeClosedPage } from './closedPage'
 import { endHalfMoves, keepDeletedMoves, prepareMoves, stagesOf } from './movedParagraphs'
 import { placeChanges } from './openPage'
-import { marksNotDue, reviewsOf } from './state'
-
-type Decision = 'accepted' | 'rejected'
+import { type Decision, marksNotDue, reviewsOf } from './state'
 
 interface Decided {
   done: number
   pages: number
-  /** Some were decided in the editor, where they can be undone. */
-  onOpenPage: boolean
+  /** The page that was decided in the editor, where it can be undone. */
+  inEditor?: string
   notPlaced: number
   /** A page's name and the reason, for each page that could not be changed. */
   notDone: string[]
@@ -57,13 +56,20 @@ async function decideOnClosedPage(root: Root, api: BookApi, file: string, change
   await root.pageSession.rewritten(file)
 }
 
+/** Two at once would each look for words that the other has just changed. */
+const oneByOne = makeQueue()
+
 /** Decides those of `changes` that are still open, page after page. The open page takes input meanwhile. */
-export async function decideChanges(root: Root, changes: Change[], decision: Decision): Promise<Decided> {
+export function decideChanges(root: Root, changes: Change[], decision: Decision): Promise<Decided> {
+  return oneByOne(() => decidePageByPage(root, changes, decision))
+}
+
+async function decidePageByPage(root: Root, changes: Change[], decision: Decision): Promise<Decided> {
   const { api } = root.bookSession
   const changedSinceSent = changedSinceSentOf(root)
-  const open = changes.filter(isUndecided)
+  const open = current(root, changes).filter(isUndecided)
   const notDone: string[] = []
-  let onOpenPage = false
+  let inEditor: string | undefined
   let unclear = 0
 
   await changedSinceSent.reload()
@@ -90,7 +96,7 @@ export async function decideChanges(root: Root, changes: Change[], decision: Dec
         unclear += current(now, ofPage).filter(isUndecided).length
       } else {
         decideOnOpenPage(now, ofPage, decision)
-        onOpenPage = true
+        inEditor = file
       }
     } catch (failure) {
       notDone.push(`“${displayName(fileNameOf(file))}”: ${errorText(failure).replace(/\.$/, '')}`)
@@ -101,15 +107,19 @@ export async function decideChanges(root: Root, changes: Change[], decision: Dec
   const after = current(root, open)
   const done = after.filter(({ status }) => status === decision)
   const notPlaced = unclear + after.filter((change) => change.status !== decision && !isUndecided(change)).length
-  return { done: done.length, pages: new Set(done.map(({ file }) => file)).size, onOpenPage, notPlaced, notDone }
+  return { done: done.length, pages: new Set(done.map(({ file }) => file)).size, inEditor, notPlaced, notDone }
 }
 
 export async function decideAllInBook(root: Root, decision: Decision): Promise<void> {
-  const changes = [...reviewsOf(root).changes.values()]
-  const { done, pages, onOpenPage, notPlaced, notDone } = await decideChanges(root, changes, decision)
+  const { changes, decidingAll, setDecidingAll } = reviewsOf(root)
+  if (decidingAll) return
+  setDecidingAll(decision)
+  const deciding = decideChanges(root, [...changes.values()], decision)
+  const { done, pages, inEditor, notPlaced, notDone } = await deciding.finally(() => setDecidingAll())
   if (!sameBookOpen(root)) return
   const summary = `${countText(done, 'change')} ${decision} on ${countText(pages, 'page')}.`
-  const undo = decision === 'accepted' && onOpenPage ? forPlatform(' On this page, ⌘Z puts them back.') : ''
+  const isShown = inEditor !== undefined && inEditor === root.pageSession.openFile
+  const undo = decision === 'accepted' && isShown ? forPlatform(' On this page, ⌘Z puts them back.') : ''
   if (notDone.length > 0) root.showRefusal(`${summary} Not done: ${notDone.join('; ')}.`)
   else if (notPlaced > 0) root.showRefusal(`${summary} ${notPlaced} could not be placed: the words have changed since.`)
   else root.showGoodNews(summary + undo)

@@ -179,6 +179,21 @@ test('a change that an earlier text of its page has already is none to decide', 
   await shows('all decided')
 })
 
+test('while all changes in the book are being accepted, every page says so, and nothing can start it again', async () => {
+  const app = await author()
+  await app.openReview(EDITS)
+  let accepted: Promise<unknown> | undefined
+  act(() => {
+    accepted = decideAllInBook(app.root(), 'accepted')
+    void decideAllInBook(app.root(), 'rejected')
+  })
+  screen.getByRole('progressbar', { name: 'Accepting every change in the book…' })
+  expect(screen.queryByText('Accept All in Book')).toBeNull()
+  await act(() => accepted)
+  await shows('2 changes accepted on 2 pages.')
+  expect(screen.queryByRole('progressbar')).toBeNull()
+})
+
 test.each([
   ['goes there with Accept All in Book', 'She ran.', ['accepted', 'accepted'], [0, 1]],
   ['stays where the author has changed its new place', 'He hid.', ['gone', 'gone'], [1, 0]],

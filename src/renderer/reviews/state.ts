@@ -27,6 +27,8 @@ import { changesToTake } from './changesToTake'
 import { fileOfEdit } from './reviewedPages'
 import { settled, tiedChanges } from './tiedChanges'
 
+export type Decision = 'accepted' | 'rejected'
+
 interface Reviews {
   /** The newest. Earlier ones still have their `changes`. */
   review: CurrentReview | null
@@ -38,6 +40,9 @@ interface Reviews {
   /** Resolves when the review that the book was opened with has been taken. */
   loading?: Promise<unknown>
   setLoading(loading: Promise<unknown>): void
+  /** Set while every change of the book is being decided, page after page. */
+  decidingAll?: Decision
+  setDecidingAll(decision?: Decision): void
   /** The review whose remarks are not Notes yet, as in a house copy without its Text. It outlasts the session. */
   notesOwedBy: string
   oweNotes(conversationId: string): void
@@ -168,6 +173,7 @@ export const reviewsOf = areaState<Reviews>(({ root, get, set }) => {
     changes: new Map(),
     noteGoneTo: (goneTo) => set({ goneTo }),
     setLoading: (loading) => set({ loading }),
+    setDecidingAll: (decidingAll) => set({ decidingAll }),
     notesOwedBy: readLocal(owedKey) ?? '',
     oweNotes(notesOwedBy) {
       writeLocal(owedKey, notesOwedBy)
