@@ -33,9 +33,9 @@ export function asTexts(value: unknown): Record<string, string> {
   return Object.fromEntries(entries.filter((entry): entry is [string, string] => typeof entry[1] === 'string'))
 }
 
-/** Without the characters that show all that follows them backwards, also behind the name or title that has them. */
+/** Without the characters that turn the direction of all that follows, also behind the name or title that has them. */
 export function withoutOverrides(text: string): string {
-  return text.replace(/[\u202d\u202e]/g, '')
+  return text.replace(/[\u202a-\u202e\u2066-\u2069]/g, '')
 }
 
 /** A text, number or truth value as text, without control characters other than tabs and line breaks. */

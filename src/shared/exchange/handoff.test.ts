@@ -66,8 +66,8 @@ test('only a listed account that is signed in may publish, and never from a hous
   expect(mayPublishCopy({ ...copy, house: { bookId: id, as: 'author', basedOn: 0 } }, ed)).toBe(false)
 })
 
-test('a name or title from a stranger cannot show the words behind it backwards', () => {
-  const name = 'Tides\u202e by \u202dAda'
+test('a name or title from a stranger cannot turn the direction of the words behind it', () => {
+  const name = 'Tides\u202e\u202c by \u202d\u202a\u2067Ada\u2069'
   const { title, author, publishBy } = cleanHandoff({
     id,
     title: name,
