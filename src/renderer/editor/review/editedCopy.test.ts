@@ -95,6 +95,8 @@ test.each<[string, string, string[], string?]>([
   ['A.\n\n![](x.png)\n\nB.', 'A.\n\nC.\n\nB.\n\n![](x.png)', ['\ufffc\n\nC.'], 'stood elsewhere: “x.png”'],
   ['A cat ![](x.png) sat.', 'A dog sat ![](x.png).', ['A dog \ufffc sat.'], 'is not where your editor has it'],
   ['A cat ![](x.png) sat.', 'A cat sat ![](x.png).', [], 'is not where your editor has it'],
+  ['No.[^1][^2] So.', 'No.[^1] So.', [], 'is not where your editor has it'],
+  ['No.[^1] So.[^2]', 'No. So.[^1]', [], 'is not where your editor has it'],
   ['A cat[^1] sat.\n\nB.', 'B[^1].', ['\ufffc'], 'is not where your editor has it'],
   ['A. ![](x.png)', 'A! ![](y.png)', ['A! \ufffc'], 'changed a picture (“y.png”)'],
   [`A.\n\n${BOAT}\n\nB.`, `A!\n\n${BOAT}\n\nB!`, ['A!', 'B!']],

@@ -60,11 +60,9 @@ function lettersOf({ text }: TextBlock): string {
   return text.replace(/[\s\ufffc]+/g, '')
 }
 
-/** For blocks with the same words. What became of the pictures among them, and what else is new, is told otherwise. */
+/** For blocks with the same words. What became of the objects among them is told otherwise. */
 function looksAs(block: Node, other: Node): boolean {
-  if (block.eq(other)) return true
-  const isThere = (child: Node) => child.isText || is(child, 'image') || other.children.some((each) => each.eq(child))
-  return block.sameMarkup(other) && block.children.every(isThere) && markedLetters(block) === markedLetters(other)
+  return block.eq(other) || (block.sameMarkup(other) && markedLetters(block) === markedLetters(other))
 }
 
 function markedLetters({ children }: Node): string {

@@ -115,10 +115,15 @@ export function lacksObjects(doc: Node, wanted: Node): boolean {
   return [...needs].some(([key, { length }]) => length > (has.get(key)?.length ?? 0))
 }
 
-/** Objects stay where they were, or go with the words around them, which may have gone to several places. */
+/**
+ * Objects stay where they were, or go with the words around them, which may have gone to several places. Of two side by
+ * side, a change of words cannot tell which one is cut.
+ */
 export function strayObjects(page: string, base: Node, returned: Node, made: Node, sender: string): string[] {
   const [was, now] = [heldIn(base), heldIn(returned)]
-  const withObjects = ({ node }: PageBlock) => spelled(node, (key) => was.has(key) && now.has(key))
+  // What became of a picture is told otherwise.
+  const isMeant = (object: Node) => was.has(keyOf(object)) && (now.has(keyOf(object)) || !is(object, 'image'))
+  const withObjects = ({ node }: PageBlock) => spelled(node, isMeant)
   const standing = groupBy(textBlocksOf(made), ({ node }) => spelled(node))
   return textBlocksOf(returned).flatMap((block) => {
     const { text, note, node } = block
@@ -130,10 +135,10 @@ export function strayObjects(page: string, base: Node, returned: Node, made: Nod
 }
 
 /** A paragraph's letters, without those that are struck through, and the objects that are wanted among them. */
-function spelled({ children }: Node, isWanted = (_: string) => false): string {
+function spelled({ children }: Node, isWanted = (_: Node) => false): string {
   const spell = (child: Node) => {
     if (child.text) return isStruck(child) ? '' : child.text.replace(/\s+/g, '')
-    return isWanted(keyOf(child)) ? keyOf(child) : ''
+    return isWanted(child) ? keyOf(child) : ''
   }
   return children.map(spell).join('')
 }
