@@ -1103,13 +1103,14 @@ test('a highlight waits for its page, is no change to decide, and stays off once
   await waitFor(() => expect(marked()).toEqual(['Which?', 'Where to?']))
   expect(await screen.findByRole('tooltip', { hidden: true })).toHaveTextContent('Which?')
 
+  // Her decision on a change settles the passage, and the other highlight outlasts it.
   await press('Accept All on Page')
-  expect(marked()).toEqual(['Which?', 'Where to?'])
+  expect(marked()).toEqual(['Which?'])
   await app.open(EBB)
   await app.open(FLOOD)
-  expect(marked()).toEqual(['Which?', 'Where to?'])
+  expect(marked()).toEqual(['Which?'])
   await app.save()
-  await expect.poll(app.outcomes).toEqual(['gone', undefined, undefined, 'accepted'])
+  await expect.poll(app.outcomes).toEqual(['gone', undefined, 'gone', 'accepted'])
   expect(app.book.read(FLOOD)).toContain('The water came back.\n\nShe fled.')
 })
 

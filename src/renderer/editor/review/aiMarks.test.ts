@@ -4,8 +4,6 @@ import { expect, test } from 'vitest'
 import { editorWith } from '../../../../test/support/editorWith'
 import { findPlaces } from '../../../shared/reviews/locate'
 import { placeAiMarks } from './aiMarks'
-import { placeOnOpenPage } from './placing'
-import { acceptSuggestions, rejectSuggestions } from './suggestions'
 import { textBlocksOf } from './textBlocks'
 
 interface Highlight {
@@ -66,16 +64,6 @@ test.each([
   expect(marked(editor)).toEqual(expected)
   editor.commands.redo()
   expect(marked(editor)).toEqual(last)
-})
-
-test('a highlight outlasts the decision on a change in it, on what that leaves of its words', () => {
-  const editor = pageWith({ find: 'counted the boats', reason: 'Why?' })
-  placeOnOpenPage(editor, [{ id: 'c', page: 'P', find: 'Anna counted', replace: 'Anna saw', reason: '' }])
-  acceptSuggestions(editor)
-  expect(marked(editor)).toEqual(['Anna [saw the boats].'])
-  editor.commands.undo()
-  rejectSuggestions(editor)
-  expect(marked(editor)).toEqual(['Anna [counted the boats].'])
 })
 
 test('a highlight stays on its own words when its page is shown again', () => {

@@ -10,9 +10,9 @@ import type { SuggestedEdit } from '../../../shared/reviews/review'
 import { showTip } from '../../design/tooltips'
 import { buttonInText, isOnButton } from '../look/buttonInText'
 import { element } from '../look/element'
-import type { SuggestionOutcome } from './liveSuggestions'
+import { type SuggestionOutcome, suggestionItems } from './liveSuggestions'
 import { insertedRanges, type Range, widened } from './ranges'
-import { outcomesView } from './suggestions'
+import { decidedIn, outcomesView } from './suggestions'
 import { textBetweenBlocks, textBlocksOf } from './textBlocks'
 import { followHistory, type UndoPages } from './undoPages'
 import './review.css'
@@ -33,7 +33,7 @@ interface State {
   pages: UndoPages<{ doc: Node; items: readonly AiMark[] }>
   /** The one that was last gone to. */
   focus?: string
-  /** The one that the last transaction took off for good. */
+  /** Those that the last transaction took off for good. */
   news: readonly SuggestionOutcome[]
   decorations: DecorationSet
 }
@@ -128,8 +128,14 @@ function aiMarks(editor: Editor): Plugin<State> {
       init: () => EMPTY,
       apply(tr, old, before, after) {
         const { add = [], remove, focus = old.focus }: Action = tr.getMeta(aiMarksKey) ?? {}
-        if (!tr.docChanged && !tr.getMeta(aiMarksKey)) return old
-        const kept = old.items.filter((item) => item.id !== remove && !add.some(({ id }) => id === item.id))
+        const decided = decidedIn(tr)
+        if (!tr.docChanged && !decided && !tr.getMeta(aiMarksKey)) return old
+        // Who decides on a change has dealt with the passage.
+        const changes = suggestionItems(before).filter(({ id }) => decided?.has(id))
+        const off = old.items.filter(
+          ({ id, from, to }) => id === remove || changes.some((change) => change.from < to && from < change.to),
+        )
+        const kept = old.items.filter((item) => !off.includes(item) && !add.some(({ id }) => id === item.id))
         const pages = followHistory(old.pages, { doc: before.doc, items: old.items }, tr, before, after)
         const known = pages.reached?.doc.eq(tr.doc) ? pages.reached.items : []
         const items = [...kept.map((item) => known.find(({ id }) => id === item.id) ?? followed(tr, item)), ...add]
@@ -142,7 +148,7 @@ function aiMarks(editor: Editor): Plugin<State> {
           items,
           pages,
           focus,
-          news: remove ? [{ id: remove, outcome: 'gone' }] : [],
+          news: off.map(({ id }) => ({ id, outcome: 'gone' })),
           decorations: DecorationSet.create(tr.doc, decorations),
         }
       },

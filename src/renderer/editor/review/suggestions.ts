@@ -90,6 +90,12 @@ export function endWithLastChange(editor: Editor, endedUnmarked: readonly Sugges
   act(editor, { endedUnmarked })
 }
 
+/** The ids of the suggestions that this transaction accepts or rejects. */
+export function decidedIn(tr: Transaction): ReadonlySet<string> | undefined {
+  const action: Action | undefined = tr.getMeta(suggestionsKey)
+  return action?.decide?.ids
+}
+
 /** Puts the caret at its start and brings it to the middle of the view. Returns false when it is not live. */
 export function showSuggestion(editor: Editor, id: string): boolean {
   const { state, view } = editor
