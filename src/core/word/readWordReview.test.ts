@@ -434,6 +434,30 @@ describe('what a page cannot show is said', () => {
   })
 })
 
+describe('what the editor moved is made at both ends or at neither', () => {
+  const [TIDE, SLEPT, RAIN] = ['The tide went out.', 'He slept all day.', 'It rained.']
+  const NELL = 'Nell waited on the quay for the last boat.'
+  const joined = [TIDE, `[-${NELL}]-¶`, `${SLEPT}[+ ${NELL}]`, RAIN]
+  const neither = expect.stringMatching(/, which moves words to or from another change in this list\./)
+
+  test.each<[string, Book, string[], string[]]>([
+    [
+      'a sentence that becomes a paragraph, which only the author can add',
+      { P: [TIDE, `${SLEPT} ${NELL}`, RAIN] },
+      [TIDE, `[-${SLEPT} ]${NELL}`, 'It [-rained][+poured].', `[+${SLEPT}]`],
+      [`P: ${RAIN} → It poured.`, `After “It poured.”, Eve added a paragraph: “${SLEPT}”`, neither],
+    ],
+    [
+      'a paragraph that was joined to another, and that the author has corrected',
+      { Ebb: [TIDE, NELL.replace('last', 'next')], Flood: [SLEPT, RAIN] },
+      joined,
+      [expect.stringContaining('could not find those words'), neither],
+    ],
+  ])('%s', async (_, book, paragraphs, expected) => {
+    expect(await review(book, paragraphs)).toEqual(expected)
+  })
+})
+
 test('a comment is about its words in its own paragraph, or else about that paragraph', async () => {
   const book = { One: ['The red door.'], Two: ['A red door, a lamp.', 'No lamp at all.'] }
   const paragraphs = ['A [(1]red door[)1], a [(2]lamp[)2].', 'No lamp [(3]at[)3] all.', '[(4]Gone.[)4]']

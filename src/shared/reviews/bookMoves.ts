@@ -3,8 +3,8 @@
 
 import { cached, groupBy, uniqueBy } from '../values'
 import { isNewTitle, joined, LONG_RUN, partSearch, passagesOf, phrasesIn, rarityOn, wordsIn } from './moves'
-import { isChange, type SuggestedEdit } from './review'
-import { suggestionEdits } from './suggestionEdits'
+import { type DraftEdit, isChange, type SuggestedEdit } from './review'
+import { type Change, suggestionEdits } from './suggestionEdits'
 
 /** The book's pages, by file. */
 export type PageTexts = ReadonlyMap<string, string>
@@ -67,6 +67,23 @@ export function withMoves(edits: readonly SuggestedEdit[], texts: PageTexts): Su
     const ids = movesTo.get(edit)
     return ids ? { ...edit, movesTo: ids } : edit
   })
+}
+
+/** The edits that move words to or from changes which only the author can make. Made alone, they would lose or double them. */
+export function halfMoves(edits: readonly DraftEdit[], byHand: readonly Change[], texts: PageTexts): Set<DraftEdit> {
+  if (byHand.length === 0) return new Set()
+  const changes = [...edits, ...byHand.map(({ find, replace }) => ({ find, replace, page: '', reason: '' }))]
+  const tied = withMoves(
+    changes.map((change, index) => ({ ...change, id: `${index}` })),
+    texts,
+  )
+  const isByHand = (id: string) => Number(id) >= edits.length
+  const comesFromHand = new Set(tied.slice(edits.length).flatMap(({ movesTo = [] }) => movesTo))
+  const isHalf = (_: unknown, index: number) => !!tied[index]?.movesTo?.some(isByHand) || comesFromHand.has(`${index}`)
+  const halves = edits.filter(isHalf)
+  const left = edits.filter((edit) => !halves.includes(edit))
+  // What moves between those and others is to do by hand, too.
+  return new Set([...halves, ...halfMoves(left, halves, texts)])
 }
 
 /**

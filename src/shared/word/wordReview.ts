@@ -1,12 +1,14 @@
 // Turns the tracked changes and comments of a Word file into a review. What no page can show becomes a sentence.
 
 import { isNumberOnlyName } from '../book/numbering/typedNumbers'
+import { halfMoves } from '../reviews/bookMoves'
 import {
   LONGEST_QUOTE,
   newObjectSentence,
   pictureSaid,
   placeAfter,
   placeWithin,
+  plainLine,
   saidWhole,
   withinLimit,
 } from '../reviews/byHand'
@@ -17,6 +19,7 @@ import { blocksOf, editsOfParagraphs, isWordless } from '../reviews/pageEdits'
 import { changesNothing, rebased } from '../reviews/rebase'
 import { reasonsOf, remarkFind } from '../reviews/remarks'
 import { type DraftEdit, REVIEW_FORMAT, type Review } from '../reviews/review'
+import type { Change } from '../reviews/suggestionEdits'
 import { clipText, countText, groupBy, uniqueBy } from '../values'
 import { asRead, changeOnPage, type ExportedPage, oneLine, type Piece, pageTexts, pageWords } from './asRead'
 
@@ -333,6 +336,8 @@ class ReviewBuilder {
   private readonly remarks: DraftEdit[] = []
   private readonly changedPages = new Set<BookPage>()
   readonly byHand: string[] = []
+  /** What only the author can change. */
+  private readonly left: Change[] = []
   readonly who: string
   private readonly find
   /** Pieces of a split paragraph that are dealt with, and the book's paragraph that they came from. */
@@ -364,11 +369,20 @@ class ReviewBuilder {
 
   /** Made for a whole page at once, since the find of a repeated line such as "Yes." must include its neighbours. */
   edits(): DraftEdit[] {
+    const { who, byHand, left } = this
     const changes = [...this.changedPages].flatMap(({ name, blocks, wanted, partEdits }) => [
       ...editsOfParagraphs(name, blocks, wanted).edits.map((edit) => ({ ...edit, reason: '' })),
       ...partEdits,
     ])
-    return [...changes, ...this.remarks]
+    const texts = this.pages.map(({ name, blocks }) => [name, blocks.map(({ text }) => text).join('\n')] as const)
+    const halves = halfMoves(changes, left, new Map(texts))
+    for (const { page, find, replace } of halves) {
+      const change = quoteChange(plainLine(find), plainLine(replace))
+      byHand.push(
+        `On “${page}”, ${who} changed ${change}, which moves words to or from another change in this list. Make both yourself, or neither.`,
+      )
+    }
+    return [...changes.filter((edit) => !halves.has(edit)), ...this.remarks]
   }
 
   addParagraph(paragraph: TrackedParagraph, at: number): void {
@@ -385,7 +399,10 @@ class ReviewBuilder {
     // To accept its cut would lose it, since the other half of the move is left to the author.
     if (move) this.change(was, move.now, at)
     if (move || !was) {
-      if (now && !this.isMade(was, now)) byHand.push(...saidWhole(`${where}, ${who} added a paragraph`, oneLine(now)))
+      if (now && !this.isMade(was, now)) {
+        byHand.push(...saidWhole(`${where}, ${who} added a paragraph`, oneLine(now)))
+        this.left.push({ find: '', replace: now })
+      }
       return
     }
     const splitOff = continuation(this.word.paragraphs, at, 'added').filter(({ was }) => was)
@@ -416,6 +433,7 @@ class ReviewBuilder {
     }
     if (this.addChange(found, was, now) || this.addAmongOwnWords(was, now) || this.isMade(was, now)) return
     byHand.push(`${who} changed ${quoteChange(was, now)}, and Folvane could not find those words on any page.`)
+    this.left.push({ find: was, replace: now })
   }
 
   /** Whether the author has made it when the file was opened before. A short text may stand there by chance. */
@@ -581,6 +599,7 @@ export function wordReviewOf(
   for (const comment of word.comments) builder.addComment(comment)
 
   const { who } = builder
+  const edits = builder.edits()
   const byHand = [...notOnPages(word, who), ...builder.byHand]
   if (word.formatting > 0) {
     const [changes, are] = word.formatting === 1 ? ['change', 'is'] : ['changes', 'are']
@@ -596,7 +615,7 @@ export function wordReviewOf(
     editor: `${who} (Word)`,
     letter: `${who}’s tracked changes and comments, from the Word file “${fileName}”.`,
     returnedAt: now,
-    edits: builder.edits(),
+    edits,
     notPlaceable: withinLimit(
       byHand,
       (more) => `${more} more changes and comments could not be placed or listed. They are in the Word file.`,

@@ -5,7 +5,7 @@ import { fileNameOf } from '../../../shared/book/folders'
 import type { BookFormat } from '../../../shared/book/formats'
 import { displayName } from '../../../shared/book/names'
 import type { PageEntry } from '../../../shared/book/pages/pages'
-import { withMoves } from '../../../shared/reviews/bookMoves'
+import { halfMoves } from '../../../shared/reviews/bookMoves'
 import { halfMoveSaid, tellsOfNewObject, withinLimit, YOUR_EDITOR } from '../../../shared/reviews/byHand'
 import { isReviewLetterPage } from '../../../shared/reviews/conversation'
 import { OBJECT } from '../../../shared/reviews/locate'
@@ -14,7 +14,6 @@ import { pageEditsFromCopy } from '../../../shared/reviews/pageEdits'
 import type { PageParagraph } from '../../../shared/reviews/pageSteps'
 import { cleanReview, type ReviewDraft, type ReviewPage } from '../../../shared/reviews/review'
 import { type StructureInput, structureChangesFromCopy } from '../../../shared/reviews/structureChanges'
-import { linesBrought } from '../../../shared/reviews/suggestionEdits'
 import { capitalized, compact, groupBy, onlyTrue } from '../../../shared/values'
 import { spreadDesignBlock } from '../pageSpread'
 import { formattingChange, mayLoseMore } from './formattingChange'
@@ -54,7 +53,11 @@ export function reviewFromEditedCopy(copy: EditedCopy): ReviewDraft {
   })
   const edits = changes.flatMap((page) => page.edits)
   const byHand = changes.flatMap((page) => page.byHand)
-  const halves = halfMoves(edits, byHand, base)
+  const halves = halfMoves(
+    edits,
+    byHand.map((replace) => ({ find: '', replace })),
+    new Map(Object.entries(base)),
+  )
   const halvesSaid = [...halves].flatMap((edit) => halfMoveSaid(edit.page, edit, sender, 'to another page'))
   return compact<ReviewDraft>({
     edits: edits.filter((edit) => !halves.has(edit)),
@@ -180,20 +183,6 @@ function pageOfArrived(gone: readonly GoneParagraph[], baseFile: string, { parag
 }
 
 type Edit = ReviewDraft['edits'][number]
-
-/** The edits that take a paragraph from its page which the author must put on another by hand: it would be lost. */
-function halfMoves(edits: readonly Edit[], byHand: readonly string[], base: Pages): Set<Edit> {
-  if (byHand.length === 0) return new Set()
-  const changes = [
-    ...edits.map((edit) => ({ ...edit, id: '' })),
-    ...byHand.map((replace) => ({ id: 'by hand', page: '', find: '', replace, reason: '' })),
-  ]
-  const tied = withMoves(changes, new Map(Object.entries(base)))
-  const halves = edits.filter((_, index) => tied[index]?.movesTo?.includes('by hand'))
-  const left = edits.filter((edit) => !halves.includes(edit))
-  // What those bring from elsewhere is to do by hand, too.
-  return new Set([...halves, ...halfMoves(left, halves.flatMap(linesBrought), base)])
-}
 
 function pageChanges(page: string, was: ReadPage, now: ReadPage, sender: string, takenFrom: CutPage[]): PageChanges {
   if (was.doc.eq(now.doc)) return UNCHANGED
