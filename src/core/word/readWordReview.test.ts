@@ -437,6 +437,7 @@ describe('what a page cannot show is said', () => {
 describe('what the editor moved is made at both ends or at neither', () => {
   const [TIDE, SLEPT, RAIN] = ['The tide went out.', 'He slept all day.', 'It rained.']
   const NELL = 'Nell waited on the quay for the last boat.'
+  const instead = [TIDE, `[-${NELL}]-¶`, `[-${SLEPT}][+${NELL}]`, RAIN]
   const joined = [TIDE, `[-${NELL}]-¶`, `${SLEPT}[+ ${NELL}]`, RAIN]
   const neither = expect.stringMatching(/, which moves words to or from another change in this list\./)
 
@@ -453,8 +454,15 @@ describe('what the editor moved is made at both ends or at neither', () => {
       joined,
       [expect.stringContaining('could not find those words'), neither],
     ],
+    ['made already, in the place of another', { Ebb: [TIDE], Flood: [NELL, RAIN] }, instead, []],
+    ['made already, and joined to another', { Ebb: [TIDE], Flood: [`${SLEPT} ${NELL}`, RAIN] }, joined, []],
   ])('%s', async (_, book, paragraphs, expected) => {
     expect(await review(book, paragraphs)).toEqual(expected)
+  })
+
+  test('a correction that is made already does not go to a copy of the old words', async () => {
+    const book = { P: [NELL.replace('last', 'next'), NELL, RAIN] }
+    expect(await review(book, [NELL.replace('last', '[-last][+next]'), RAIN])).toEqual([])
   })
 })
 

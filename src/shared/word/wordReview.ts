@@ -155,9 +155,15 @@ function quoteChange(was: string, now: string): string {
 
 /** The book's paragraphs by their words, and the indexes of the Word file's by those before and after the changes. */
 function paragraphsByWords(paragraphs: readonly TrackedParagraph[], book: BookParagraph[]) {
-  const indexesBy = (side: 'was' | 'now') =>
-    groupBy([...paragraphs.keys()], (at) => keyOf(paragraphs[at]?.[side] ?? ''))
-  return { inBook: groupBy(book, ({ read }) => keyOf(read)), inWord: indexesBy('was'), edited: indexesBy('now') }
+  const indexesBy = (textOf: (at: number) => string | undefined) =>
+    groupBy([...paragraphs.keys()], (at) => keyOf(textOf(at) ?? ''))
+  // A page has the pieces of a split paragraph as one, until the author splits it too.
+  const unsplit = indexesBy((at) => wholeOf(piecesOf(paragraphs, at), 'now'))
+  return {
+    inBook: groupBy(book, ({ read }) => keyOf(read)),
+    inWord: indexesBy((at) => paragraphs[at]?.was),
+    edited: new Map([...unsplit, ...indexesBy((at) => paragraphs[at]?.now)]),
+  }
 }
 
 /** For each Word paragraph, the book's `twin` of the landmark before it in `list`, and its own `expected` index. */
@@ -183,10 +189,12 @@ function landmarksBefore(
 
 /** For each Word paragraph, the nearest ones above and below that occur exactly once in both the book and the file. */
 function landmarksOf(paragraphs: readonly TrackedParagraph[], byWords: ReturnType<typeof paragraphsByWords>) {
-  return {
-    above: landmarksBefore(paragraphs, 1, byWords),
-    below: landmarksBefore(paragraphs.toReversed(), -1, byWords).reverse(),
-  }
+  const above = landmarksBefore(paragraphs, 1, byWords)
+  const below = landmarksBefore(paragraphs.toReversed(), -1, byWords).reverse()
+  /** From where they expect the Word paragraph `at`. */
+  const distance = (at: number, { index }: BookParagraph) =>
+    Math.min(...[above[at], below[at]].map((one) => (one ? Math.abs(index - one.expected) : Number.MAX_SAFE_INTEGER)))
+  return { above, below, distance }
 }
 
 /**
@@ -196,22 +204,19 @@ function landmarksOf(paragraphs: readonly TrackedParagraph[], byWords: ReturnTyp
 function paragraphFinder(
   book: BookParagraph[],
   { inBook, inWord, edited }: ReturnType<typeof paragraphsByWords>,
-  { above, below }: ReturnType<typeof landmarksOf>,
+  { above, below, distance }: ReturnType<typeof landmarksOf>,
 ) {
   /** `becomes` is the changed text. When a likelier paragraph has it already, the change is made and nothing is found. */
   return (words: string, at: number, becomes = ''): BookParagraph | undefined => {
     const key = keyOf(words)
     if (key.length < 2) return undefined
-    const around = [above[at], below[at]].flatMap((landmark) => landmark ?? [])
     const [top, bottom] = [above[at]?.twin, below[at]?.twin]
     const isBetween = (one: BookParagraph) => mayBeBetween(one, top, bottom)
     // Short words, and a line that several chapters have, are looked for only between their landmarks, and others first there.
     const isRepeated = key.length < COMMON_LENGTH || (inWord.get(key) ?? []).length > 1
     const isNear = isRepeated || inBook.get(key)?.some(isBetween)
     const isInside = (one: BookParagraph) => !isNear || isBetween(one)
-    const distance = ({ index }: BookParagraph) =>
-      Math.min(book.length, ...around.map(({ expected }) => Math.abs(index - expected)))
-    const nearest = (candidates: BookParagraph[]) => candidates.sort((a, b) => distance(a) - distance(b))[0]
+    const nearest = (candidates: BookParagraph[]) => candidates.sort((a, b) => distance(at, a) - distance(at, b))[0]
     const equals = (inBook.get(key) ?? []).filter(isInside)
     // The book has fewer of these equal lines than the file, so this one's change may have been accepted already.
     const rivals = (inWord.get(key) ?? []).filter((other) => !isNear || above[other]?.twin === top).length
@@ -222,7 +227,7 @@ function paragraphFinder(
       nearest(equals) ??
       nearest(book.filter((one) => one.read.includes(key) && isInside(one) && !isAnother(keyOf(one.read))))
     const made = nearest((inBook.get(keyOf(becomes)) ?? []).filter(isInside))
-    return found && made && distance(made) < distance(found) ? undefined : found
+    return found && made && distance(at, made) < distance(at, found) ? undefined : found
   }
 }
 
@@ -253,6 +258,14 @@ function continuation(paragraphs: readonly TrackedParagraph[], at: number, mark:
   while (paragraphs[last]?.[mark]) last++
   return paragraphs.slice(at + 1, last + 1)
 }
+
+/** Those into which the editor has split one. */
+function piecesOf(paragraphs: readonly TrackedParagraph[], at: number): TrackedParagraph[] {
+  return [...paragraphs.slice(at, at + 1), ...continuation(paragraphs, at, 'added').filter(({ was }) => was)]
+}
+
+const wholeOf = (pieces: TrackedParagraph[], side: 'was' | 'now') =>
+  pieces.flatMap((piece) => piece[side] || []).join(' ')
 
 /** A paragraph that the editor cut in one place and added in another, where he may have corrected or split it. */
 interface Move {
@@ -339,6 +352,7 @@ class ReviewBuilder {
   /** What only the author can change. */
   private readonly left: Change[] = []
   readonly who: string
+  private readonly distance
   private readonly find
   /** Pieces of a split paragraph that are dealt with, and the book's paragraph that they came from. */
   private readonly splitFrom = new Map<TrackedParagraph | undefined, BookParagraph>()
@@ -361,6 +375,7 @@ class ReviewBuilder {
     this.pages = [...new Set(this.book.map(({ page }) => page))]
     this.byWords = paragraphsByWords(word.paragraphs, this.book)
     const landmarks = landmarksOf(word.paragraphs, this.byWords)
+    this.distance = landmarks.distance
     this.find = paragraphFinder(this.book, this.byWords, landmarks)
     const cut = word.paragraphs.filter(({ now }) => !now)
     this.cut = new Map(cut.map((paragraph) => [keyOf(paragraph.was), paragraph]))
@@ -399,19 +414,19 @@ class ReviewBuilder {
     // To accept its cut would lose it, since the other half of the move is left to the author.
     if (move) this.change(was, move.now, at)
     if (move || !was) {
-      if (now && !this.isMade(was, now)) {
+      if (now && !this.isMade(was, now, at)) {
         byHand.push(...saidWhole(`${where}, ${who} added a paragraph`, oneLine(now)))
         this.left.push({ find: '', replace: now })
       }
       return
     }
-    const splitOff = continuation(this.word.paragraphs, at, 'added').filter(({ was }) => was)
-    if (!joined && splitOff.length > 0) byHand.push(`${who} split a paragraph after ${ending(now || was)}.`)
+    const pieces = piecesOf(this.word.paragraphs, at)
+    if (!joined && pieces.length > 1) byHand.push(`${who} split a paragraph after ${ending(now || was)}.`)
     if (!added && now && continuation(this.word.paragraphs, at, 'joined').some(({ now }) => now))
       byHand.push(`${who} joined the paragraph ending ${ending(was)} to the one after it.`)
 
     if (this.splitFrom.has(paragraph)) return
-    if (splitOff.length > 0 && this.addSplit([paragraph, ...splitOff], at)) return
+    if (pieces.length > 1 && this.addSplit(pieces, at)) return
     this.change(was, now, at)
   }
 
@@ -425,28 +440,45 @@ class ReviewBuilder {
 
   private change(was: string, now: string, at: number): void {
     const { who, byHand } = this
-    if (was === now) return
+    // Words like the old ones may stand elsewhere, such as in a copy of the author's.
+    if (was === now || this.isMade(was, now, at)) return
     const found = this.find(was, at, now)
     if (!now && found && this.headsMoved(found)) {
       byHand.push(`${who} cut ${quote(was)}, and put what followed it elsewhere. Cut it once you have moved that.`)
       return
     }
-    if (this.addChange(found, was, now) || this.addAmongOwnWords(was, now) || this.isMade(was, now)) return
+    if (this.addChange(found, was, now) || this.addAmongOwnWords(was, now)) return
     byHand.push(`${who} changed ${quoteChange(was, now)}, and Folvane could not find those words on any page.`)
     this.left.push({ find: was, replace: now })
   }
 
   /** Whether the author has made it when the file was opened before. A short text may stand there by chance. */
-  private isMade(was: string, now: string): boolean {
+  private isMade(was: string, now: string, at: number): boolean {
+    const { inBook, inWord, edited } = this.byWords
     if (!now) {
-      const stands = this.book.some(({ read }) => read.includes(keyOf(was)))
-      return !stands && !this.pages.some(({ blocks }) => rebased(blocks, { find: withoutMarker(was), replace: now }))
+      const stands = this.book.some((one) => one.read.includes(keyOf(was)) && !this.isBrought(one, at))
+      const isLeftOn = ({ blocks }: BookPage) => {
+        const own = rebased(blocks, { find: withoutMarker(was), replace: now })
+        return own === 'changed' || (own && !edited.has(keyOf(own.at.original)))
+      }
+      return !stands && !this.pages.some(isLeftOn)
     }
     const key = keyOf(now)
-    const { inBook, inWord, edited } = this.byWords
+    const [stands, second] = inBook.get(key) ?? []
+    if (key.length < COMMON_LENGTH || !stands || second || edited.get(key)?.length !== 1) return false
     // What stood there before the changes is no sign of one.
-    const isNew = !inWord.has(key) && edited.get(key)?.length === 1
-    return key.length >= COMMON_LENGTH && isNew && inBook.get(key)?.length === 1
+    return (inWord.get(key) ?? []).every((other) => this.isBrought(stands, other))
+  }
+
+  /** Whether the book's paragraph has its words from another change than that of the Word paragraph `at`. */
+  private isBrought(one: BookParagraph, at: number): boolean {
+    const { inBook, inWord, edited } = this.byWords
+    const key = keyOf(one.read)
+    return (edited.get(key) ?? []).some((other) => {
+      const was = keyOf(this.word.paragraphs[other]?.was ?? '')
+      const isMade = other !== at && was && !inBook.has(was)
+      return isMade && (!inWord.has(key) || this.distance(other, one) <= this.distance(at, one))
+    })
   }
 
   /** Whether it begins a page that the editor has emptied. What he moved from there stays, and would have no title. */
@@ -458,9 +490,10 @@ class ReviewBuilder {
 
   /** The pieces make one edit, since a piece alone may be short enough to stand in many places. */
   private addSplit(pieces: TrackedParagraph[], at: number): boolean {
-    const whole = (side: 'was' | 'now') => pieces.flatMap((piece) => piece[side] || []).join(' ')
-    const found = this.find(whole('was'), at, whole('now'))
-    if (!found || !this.addChange(found, whole('was'), whole('now'))) return false
+    const [was, now] = [wholeOf(pieces, 'was'), wholeOf(pieces, 'now')]
+    const [made] = this.isMade(was, now, at) ? (this.byWords.inBook.get(keyOf(now)) ?? []) : []
+    const found = made ?? this.find(was, at, now)
+    if (!found || !(made || this.addChange(found, was, now))) return false
     for (const piece of pieces) this.splitFrom.set(piece, found)
     return true
   }
