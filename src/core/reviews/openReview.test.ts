@@ -726,6 +726,20 @@ test('opened again, a move that had no place is left to decide only if both of i
   expect(await outcomes()).toEqual([undefined, undefined])
 })
 
+test.each<[string, EditOutcome | undefined]>([
+  ['Nell waited on the quay, as she had on every other night of that long and rainy autumn.', 'accepted'],
+  // He may have cut another one.
+  ['* * *', undefined],
+])('a Word file that comes again cuts no copy of a paragraph whose cut was accepted: %s', async (line, outcome) => {
+  const { open, root, write } = await sentBook({ 'Chapters/A.md': `${line}\n\n${line}\n\nShe slept.\n` })
+  const word = (edit: object, at: number) =>
+    open({ handoffId: '', returnedAt: RETURNED + at, edits: [edit] }, { fromWord: true })
+  const { edits, conversationId } = await word(change('A', `${line}\n\n${line}`, line), 0)
+  await recordEditOutcomes(root, conversationId, { [edits[0]!.id]: 'accepted' })
+  write({ 'Chapters/A.md': `${line}\n\nShe slept.\n` })
+  expect((await word(change('A', line, ''), 1)).edits[0]?.outcome).toBe(outcome)
+})
+
 test('a newer text ends the changes of an AI app, and none of their words counts as accepted', async () => {
   const { open, root, project } = await sentBook()
   await open({ handoffId: '', edits: [change('A')] })

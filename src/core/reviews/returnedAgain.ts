@@ -5,6 +5,7 @@
 import type { ProjectRecord } from '../../shared/book/project'
 import type { PageTexts } from '../../shared/reviews/bookMoves'
 import { editsOf } from '../../shared/reviews/conversation'
+import { LONG_PARAGRAPH } from '../../shared/reviews/locate'
 import { wordsIn } from '../../shared/reviews/moves'
 import { blocksOf, pageEditsFromCopy } from '../../shared/reviews/pageEdits'
 import { partPageMoves } from '../../shared/reviews/pageMoves'
@@ -53,11 +54,18 @@ function withNamesBack(review: Review, before?: ReviewConversation): Review {
   return { ...review, renamed }
 }
 
+/** The cut of a long paragraph, by that alone. What tells it from a copy of the author's is another line once it is made. */
+function keyOfCut(edit: SuggestedEdit): string {
+  const taken = linesTaken(edit).join('\n')
+  const isCut = taken.length >= LONG_PARAGRAPH && linesBrought(edit).length === 0
+  return isCut ? JSON.stringify([edit.page, taken]) : keyOf(edit)
+}
+
 /** What comes again as it was `decided` stays so. It keeps the id by which it was counted. */
 function withDecisions(edits: SuggestedEdit[], decided: SuggestedEdit[]): SuggestedEdit[] {
-  const known = new Map(decided.map((edit) => [keyOf(edit), edit]))
+  const known = new Map([keyOfCut, keyOf].flatMap((key) => decided.map((edit) => [key(edit), edit] as const)))
   return edits.map((edit) => {
-    const { id, outcome } = known.get(keyOf(edit)) ?? edit
+    const { id, outcome } = known.get(keyOf(edit)) ?? known.get(keyOfCut(edit)) ?? edit
     return compact({ ...edit, id, outcome })
   })
 }
