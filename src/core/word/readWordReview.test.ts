@@ -456,6 +456,12 @@ describe('what the editor moved is made at both ends or at neither', () => {
     ],
     ['made already, in the place of another', { Ebb: [TIDE], Flood: [NELL, RAIN] }, instead, []],
     ['made already, and joined to another', { Ebb: [TIDE], Flood: [`${SLEPT} ${NELL}`, RAIN] }, joined, []],
+    [
+      'made already, from a paragraph of which little is left',
+      { P: [TIDE, SLEPT, `${RAIN} ${NELL}`] },
+      [TIDE, `${SLEPT}[- ${NELL}]`, `${RAIN}[+ ${NELL}]`],
+      [],
+    ],
   ])('%s', async (_, book, paragraphs, expected) => {
     expect(await review(book, paragraphs)).toEqual(expected)
   })

@@ -452,7 +452,7 @@ class ReviewBuilder {
     this.left.push({ find: was, replace: now })
   }
 
-  /** Whether the author has made it when the file was opened before. A short text may stand there by chance. */
+  /** Whether the author has made it when the file was opened before. A short text may stand elsewhere by chance. */
   private isMade(was: string, now: string, at: number): boolean {
     const { inBook, inWord, edited } = this.byWords
     if (!now) {
@@ -465,7 +465,8 @@ class ReviewBuilder {
     }
     const key = keyOf(now)
     const [stands, second] = inBook.get(key) ?? []
-    if (key.length < COMMON_LENGTH || !stands || second || edited.get(key)?.length !== 1) return false
+    if (!stands || second || edited.get(key)?.length !== 1) return false
+    if (key.length < COMMON_LENGTH && this.distance(at, stands) > 0) return false
     // What stood there before the changes is no sign of one.
     return (inWord.get(key) ?? []).every((other) => this.isBrought(stands, other))
   }
