@@ -455,6 +455,7 @@ describe('what the editor moved is made at both ends or at neither', () => {
       [expect.stringContaining('could not find those words'), neither],
     ],
     ['made already, in the place of another', { Ebb: [TIDE], Flood: [NELL, RAIN] }, instead, []],
+    ['of which only the cut is left', { Ebb: [TIDE, NELL], Flood: [NELL, RAIN] }, instead, [`Ebb: ${NELL} → `]],
     ['made already, and joined to another', { Ebb: [TIDE], Flood: [`${SLEPT} ${NELL}`, RAIN] }, joined, []],
     [
       'made already, from a paragraph of which little is left',

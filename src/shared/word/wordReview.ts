@@ -464,11 +464,11 @@ class ReviewBuilder {
       return !stands && !this.pages.some(isLeftOn)
     }
     const key = keyOf(now)
-    const [stands, second] = inBook.get(key) ?? []
-    if (!stands || second || edited.get(key)?.length !== 1) return false
-    if (key.length < COMMON_LENGTH && this.distance(at, stands) > 0) return false
     // What stood there before the changes is no sign of one.
-    return (inWord.get(key) ?? []).every((other) => this.isBrought(stands, other))
+    const isNew = (one: BookParagraph) => (inWord.get(key) ?? []).every((other) => this.isBrought(one, other))
+    const [made, second] = (inBook.get(key) ?? []).filter(isNew)
+    if (!made || second || edited.get(key)?.length !== 1) return false
+    return key.length >= COMMON_LENGTH || this.distance(at, made) === 0
   }
 
   /** Whether the book's paragraph has its words from another change than that of the Word paragraph `at`. */
