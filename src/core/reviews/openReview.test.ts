@@ -253,6 +253,7 @@ test.each([
   ['a name that only it has', aiReview({ reason: 'Mark’s idea? I mark it.', mark: true })],
   ['its words in a remark', aiReview({ reason: 'Tom buried the letters', comment: true })],
   ['its words in another person', aiReview({ reason: 'You say you were never on the ice.', comment: true })],
+  ['its short words in another person', aiReview({ reason: 'Is this where he hit you?', comment: true })],
   ['its name in a remark', aiReview({ reason: 'Your private page has another end.', comment: true })],
   ['its words after which a new page comes', aiReview({}, '', [newPage('B', 'How Tom buried the letters')])],
 ])('a letter that tells of a private page by %s is private, so it never goes to an editor', async (_, review) => {

@@ -14,8 +14,6 @@ import { pageFinder, withFiles } from './reviewedFiles'
 const PHRASE = 4
 const LEAST_TELLING = 2
 const SHORTEST_SENTENCE = 8
-/** In words, with the verb. */
-const SUBJECT = 2
 /** In words. Any part of a longer one has telling words. */
 const LONGEST_SENTENCE = 12
 /** Letters without small and capital ones. Some of their languages write a sentence as one word. */
@@ -39,11 +37,12 @@ function phrasesOfSentences(text: string): string[] {
     const phrases = [...phrasesIn(words, PHRASE)].filter(
       (phrase) => phrase.split(' ').filter(isTelling).length >= LEAST_TELLING,
     )
-    // To the author, "I was never there" is "you were never there".
-    const afterSubject = words.slice(-Math.max(PHRASE, words.length - SUBJECT)).join(' ')
-    return isTold ? [whole, afterSubject, ...phrases] : phrases
+    return isTold ? [whole, ...phrases] : phrases
   })
 }
+
+/** To the author, an AI app tells her "I was never there" as "you were never there". */
+const TO_HER: Record<string, string> = { i: 'you', me: 'you', my: 'your', mine: 'yours', am: 'are', was: 'were' }
 
 /** The end of "Tom’s" must not hide his name, nor an accent that is a character of its own. "Don’t" is one word. */
 const comparable = (text: string) =>
@@ -51,6 +50,7 @@ const comparable = (text: string) =>
     .normalize()
     .replace(/['’]\p{Ll}(?!\p{L})/gu, '')
     .replace(/['’]/g, ' ')
+    .replace(/\b(?:i|me|my|mine|am|was)\b/gi, (word) => TO_HER[word.toLowerCase()] ?? word)
 
 /** The words of the review that stand on private pages, and on no page that an editor may get. */
 export async function privateWordsIn(project: ProjectRecord, review: Review): Promise<string[]> {

@@ -1,6 +1,5 @@
 // Inserting a picture, and what brings the picture panel to the front.
 import { type EditorState, NodeSelection } from '@tiptap/pm/state'
-import { refuse } from '../../shared/errors'
 import { keysWaitFor } from '../design/keysWait'
 import { pictureInserted } from '../editor/commands/blocks'
 import { areaState, perBook } from '../root/areaState'
@@ -19,19 +18,15 @@ interface PicturesState {
 
 export const picturesOf = areaState<PicturesState>(({ set }) => ({ pictureEditAsked: 0, saving: false, set }), perBook)
 
-const SAVING = 'edited-picture'
-
-/** Until the returned function is called, neither the window nor the book closes: the edit would be lost unsaid. */
+/** Until the returned function is called. If the book closed, the edit would be lost unsaid. */
 export function savingPicture(root: Root): () => void {
   const { unsavedWork, project } = root
   const { set } = picturesOf(root)
-  const refuseToLeave = async () => refuse('The edited picture is still being saved. Wait a moment, then try again.')
-  const letGo = unsavedWork.registerFlush(SAVING, refuseToLeave, project?.folder)
-  unsavedWork.markUnsaved(SAVING, true)
+  const why = 'The edited picture is still being saved. Wait a moment, then try again.'
+  const letGo = unsavedWork.hold('edited-picture', why, project?.folder)
   set({ saving: true })
   return () => {
     letGo()
-    unsavedWork.markUnsaved(SAVING, false)
     set({ saving: false })
   }
 }

@@ -114,8 +114,14 @@ export async function decideAllInBook(root: Root, decision: Decision): Promise<v
   const { changes, decidingAll, setDecidingAll } = reviewsOf(root)
   if (decidingAll) return
   setDecidingAll(decision)
-  const deciding = decideChanges(root, [...changes.values()], decision)
-  const { done, pages, inEditor, notPlaced, notDone } = await deciding.finally(() => setDecidingAll())
+  // Half of it would leave moved paragraphs on two pages.
+  const why = `The changes in this book are still being ${decision}. Wait a moment, then try again.`
+  const letGo = root.unsavedWork.hold('decide-all', why, root.project?.folder)
+  const deciding = decideChanges(root, [...changes.values()], decision).finally(() => {
+    letGo()
+    setDecidingAll()
+  })
+  const { done, pages, inEditor, notPlaced, notDone } = await deciding
   if (!sameBookOpen(root)) return
   const summary = `${countText(done, 'change')} ${decision} on ${countText(pages, 'page')}.`
   const isShown = inEditor !== undefined && inEditor === root.pageSession.openFile

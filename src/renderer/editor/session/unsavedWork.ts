@@ -1,6 +1,6 @@
 // What the window has not saved yet, besides the open page: the registry, and a debounced save that registers itself.
 import type { Api, BookApi } from '../../../shared/channels/mainWindow'
-import { errorText } from '../../../shared/errors'
+import { errorText, refuse } from '../../../shared/errors'
 import { makeQueue } from '../../../shared/queue'
 import { SaveTimer } from './timer'
 
@@ -29,6 +29,16 @@ export class UnsavedWork {
     this.flushes.set(key, entry)
     return () => {
       if (this.flushes.get(key) === entry) this.flushes.delete(key)
+    }
+  }
+
+  /** Until the returned function is called, neither the window nor the book closes, and the author reads why. */
+  hold(key: string, why: string, folder?: string): () => void {
+    const letGo = this.registerFlush(key, async () => refuse(why), folder)
+    this.markUnsaved(key, true)
+    return () => {
+      letGo()
+      this.markUnsaved(key, false)
     }
   }
 
