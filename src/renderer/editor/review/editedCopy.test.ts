@@ -205,6 +205,15 @@ test('a joined page gives up also the lines that the other page had already', ()
   expect(edits.flatMap(({ page, find }) => (page === 'Elm' ? find : []))).toEqual(['It rained.', 'Nobody answered.'])
 })
 
+test('a removed letter keeps the lines that a new one has, too, when others begin and end with them', () => {
+  const letter = (...lines: string[]) => ['Dear Tobias,', ...lines, 'Your A.'].join('\n\n')
+  const base = { 'C/One.md': letter('I am well.'), 'C/Two.md': letter('The hat is found.', 'It is wet.') }
+  const pages = { 'C/One.md': 'C/One.md' }
+  const now = { 'C/One.md': base['C/One.md'], 'C/Four.md': letter('I am married.', 'He has a hat.') }
+  const { edits, notPlaceable } = draftOf(now, { base, pages })
+  expect([edits, notPlaceable]).toEqual([[], [expect.stringContaining('removed or renamed the page “Two”')]])
+})
+
 test('verse and a picture that go to another page take their lines along, and nobody is asked to put them in', () => {
   const [song, picture] = ['Go down,\\\nmy dear.', 'A boat ![](x.png) came.']
   const base = { 'C/Ash.md': page('Ash'), 'C/Elm.md': page('Elm', song, picture) }

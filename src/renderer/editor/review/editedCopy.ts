@@ -47,7 +47,7 @@ export function reviewFromEditedCopy(copy: EditedCopy): ReviewDraft {
   const changes = Object.entries(base).map(([file, was]) => {
     const here = fileNow(file) ?? ''
     const text = now[here]
-    if (text === undefined) return removedPage(nameIn(copy, file), read(was).paragraphs, isJoined, sender)
+    if (text === undefined) return removedPage(nameIn(copy, file), read(was).paragraphs, isJoined, copy)
     if (text === was) return UNCHANGED
     return pageChanges(nameIn(copy, here), read(was), read(text), sender, pageOfArrived(gone, file, read(text)))
   })
@@ -112,14 +112,17 @@ function removedPage(
   name: string,
   paragraphs: PageParagraph[],
   isJoined: (paragraph: PageParagraph) => boolean,
-  sender: string,
+  { base, sender = YOUR_EDITOR }: EditedCopy,
 ): PageChanges {
-  const left = paragraphs.filter((paragraph, index) => (index === 0 && paragraph.heading) || !isJoined(paragraph))
-  if (left.length === paragraphs.length) {
+  const joined = paragraphs.filter((paragraph, index) => (index > 0 || !paragraph.heading) && isJoined(paragraph))
+  // Any letter may begin and end like another.
+  const isOnlyHere = ({ text }: PageParagraph) => Object.values(base).filter((page) => page.includes(text)).length < 2
+  if (!joined.some(isOnlyHere)) {
     const said = `${capitalized(sender)} removed or renamed the page “${name}”. Ask them about it; it is not changed in your book.`
     return { ...UNCHANGED, notPlaceable: [said] }
   }
   const said = `${capitalized(sender)} put words of the page “${name}” on other pages and removed it. Once you have accepted that, take it off from its … menu if you do not want it.`
+  const left = paragraphs.filter((paragraph) => !joined.includes(paragraph))
   return { ...UNCHANGED, edits: pageEditsFromCopy(name, paragraphs, left, sender).edits, notPlaceable: [said] }
 }
 
