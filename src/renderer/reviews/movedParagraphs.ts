@@ -154,8 +154,13 @@ export async function endHalfMoves(root: Root, changes: readonly Change[]): Prom
   for (let half = changes; half.length > 0 && sameBookOpen(root); ) {
     const reviews = reviewsOf(latest(root))
     const open = changesById(reviews.changes, idsOf(changes)).filter(isUndecided)
-    const bringers = new Set(open.flatMap(({ movesTo }) => movesTo))
-    const isMoving = ({ edit, movesTo }: Change) => movesTo.length > 0 || bringers.has(edit.id)
+    // What moves on its page is made at both ends or at none, also where an end of it is not known here.
+    const betweenPages = open.flatMap((change) => {
+      const others = changesById(reviews.changes, change.movesTo).filter(({ file }) => file !== change.file)
+      return others.length > 0 ? [change, ...others] : []
+    })
+    const moving = new Set(idsOf(betweenPages))
+    const isMoving = ({ edit }: Change) => moving.has(edit.id)
     const failed: Change[] = []
     for (const [file = '', ofPage] of groupBy(open, (change) => change.file)) {
       const doc = ofPage.some(isMoving) ? await documents(file) : undefined

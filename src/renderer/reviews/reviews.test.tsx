@@ -513,6 +513,21 @@ test('a moved paragraph stays on its old page when the author puts the new one i
   expect(suggestionItems(app.root().editor.state)).toEqual([])
 })
 
+test('Accept All in Book leaves the lines of a refrain on a closed page where one end of their move cannot be made', async () => {
+  const flood = (first: string) =>
+    `# Flood\n\nIt was hot.\n\n${first}\n\nSomeone called.\n\nHe slept.\n\nHe slept.\n\nI did no work.\n`
+  const app = await author({ files: { ...FILES, [FLOOD]: flood('He slept.') } })
+  app.book.write({ [FLOOD]: flood('He slept on.') })
+  await app.openReview([
+    edit('Ebb', 'slowly', 'at once'),
+    edit('Flood', 'It was hot.\n\nHe slept.', 'It was hot.'),
+    edit('Flood', 'Someone called.\n\nHe slept.\n\nHe slept.', 'Someone called.\n\nHe slept.'),
+    edit('Flood', 'I did no work.', 'I did no work.\n\nHe slept.\n\nHe slept.'),
+  ])
+  await act(() => decideAllInBook(app.root(), 'accepted'))
+  expect(app.book.read(FLOOD)).toBe(flood('He slept on.'))
+})
+
 test('a later review and a restart do not make a plain cut of half a move', async () => {
   const app = await author()
   await app.openReview(MOVE)
