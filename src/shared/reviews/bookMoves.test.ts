@@ -64,6 +64,16 @@ test.each<[string, SuggestedEdit[], [number, number[]][]]>([
   ],
   ['paragraph on its page', [edit('A', KETTLE, ''), edit('A', 'She slept.', `She slept.\n\n${KETTLE}`)], []],
   [
+    'paragraph on its page, where another page moves the same',
+    [
+      edit('E', KETTLE, 'She said nothing.'),
+      edit('E', 'x', `x\n\n${KETTLE}`),
+      edit('A', 'She slept.', `She slept.\n\n${KETTLE}`),
+      edit('A', KETTLE, ''),
+    ],
+    [],
+  ],
+  [
     'paragraph, and with it the words that went into it',
     [edit('A', KETTLE, ''), edit('A', 'She slept.', 'She.'), edit('C', 'x', `${KETTLE}\n\nx`)],
     [[0, [2]]],

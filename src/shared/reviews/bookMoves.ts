@@ -53,7 +53,9 @@ export function withMoves(edits: readonly SuggestedEdit[], texts: PageTexts): Su
   const movesTo = new Map<SuggestedEdit, string[]>()
   // An editor may move a paragraph on that the author has taken from its first page already, or removed with it.
   const isOver = ({ taker: { edit } }: (typeof pairs)[number]) => Number(!!edit.outcome || !edit.file)
-  pairs.sort((a, b) => isOver(a) - isOver(b) || b.shared.length - a.shared.length)
+  // Two pages may have the same paragraph, and each move its own.
+  const isFar = ({ taker, bringer }: (typeof pairs)[number]) => Number(taker.page !== bringer.page)
+  pairs.sort((a, b) => isOver(a) - isOver(b) || b.shared.length - a.shared.length || isFar(a) - isFar(b))
   for (const { taker, bringer, telling, shared } of pairs) {
     const [out, back] = [moved.get(taker)?.out, moved.get(bringer)?.back]
     if (telling.every(({ passage }) => out?.has(passage) || back?.has(passage))) continue
