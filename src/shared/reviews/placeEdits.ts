@@ -1,6 +1,7 @@
 // Which of a page's edits can be shown, and which are in the page already.
 
 import { groupBy, groupsOf } from '../values'
+import { additionsTo } from './additions'
 import { type Found, holds, judge, type Places, placesOf } from './findEdit'
 import { type FindPlace, findPlaces, locateFind, type TextBlock } from './locate'
 import { partsTaken } from './merge'
@@ -28,7 +29,12 @@ function pairDuplicateFinds(blocks: readonly TextBlock[], edits: readonly Edit[]
  * Pass all of the page's edits together: only then is a moved paragraph not cut again when a review is reopened.
  * Edits that are made `inTurn` may build on each other.
  */
-export function placeEdits(blocks: readonly TextBlock[], edits: readonly Edit[], { inTurn = false } = {}): Placement[] {
+export function placeEdits(
+  blocks: readonly TextBlock[],
+  suggested: readonly Edit[],
+  { inTurn = false } = {},
+): Placement[] {
+  const { edits, areLeftBy } = additionsTo(blocks, suggested)
   const paired = pairDuplicateFinds(blocks, inTurn ? [] : edits)
   // One change is often made in thousands of places, and each search goes through the whole page.
   const places = new Map<string, Places>()
@@ -39,7 +45,8 @@ export function placeEdits(blocks: readonly TextBlock[], edits: readonly Edit[],
     places.set(key, search)
     const own = judge(search, paired.get(index))
     const isMove = moves.has(index) || !!edit.movesTo?.length
-    return isMove && own.status === 'placed' && hasParted(edit, own.at) ? { status: 'not_found' } : own
+    const isChanged = own.status === 'placed' && (areLeftBy(edit, own) || (isMove && hasParted(edit, own.at)))
+    return isChanged ? { status: 'not_found' } : own
   })
   return bothEndsOrNone(blocks, edits, found, moves, inTurn)
 }

@@ -353,6 +353,32 @@ describe('on the open page', () => {
     expect([text(), outcomes]).toEqual([page, [`${was} gone`, 'B gone']])
   })
 
+  test.each<[string, string, [string, string][], string]>([
+    [
+      'goes with the paragraph that he moves',
+      'A cat sat. It purred.|B|C',
+      [
+        ['A cat sat.', ''],
+        ['B', 'B|A cat sat.'],
+      ],
+      'B|A cat sat. It purred.|C',
+    ],
+    [
+      'stays when it is another paragraph, which she has joined to that one',
+      'A cat sat. B|C',
+      [
+        ['A cat sat.', ''],
+        ['B', 'B|A cat sat.'],
+      ],
+      'B|A cat sat.|C',
+    ],
+    ['keeps the speech that it tells of', '“Who?” said Ann.|B', [['“Who?”', '']], '“Who?” said Ann.|B'],
+    ['keeps the sentence that it begins', 'By then It rained. B.', [['It rained. B.', 'B.']], 'By then It rained. B.'],
+  ])('what the author has added to a paragraph of an editor’s %s', (_, page, changes, expected) => {
+    const edits = changes.map(([find, replace]) => edit(find, replace, { by: 'Ed' }))
+    expect(saved(acceptInDoc(parse(page), edits).doc)).toBe(expected)
+  })
+
   test.each([
     [
       'joined to the place where they are to go',

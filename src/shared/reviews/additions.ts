@@ -1,0 +1,81 @@
+// What the author has added to the paragraphs that an editor quotes.
+
+import { CONNECTOR_SIGNATURE } from '../ai/aiApps'
+import { cached, groupBy } from '../values'
+import { PARAGRAPH_BREAK } from './align'
+import { findPlaces, proseOf, type TextBlock } from './locate'
+import type { Edit } from './moves'
+import type { Rebased } from './rebase'
+import { endsSentence } from './sentenceGaps'
+import {
+  BREAK,
+  linesBrought,
+  linesOf,
+  linesTaken,
+  suggestionEdits,
+  type TextEdit,
+  withoutNewObjects,
+} from './suggestionEdits'
+
+/** The edits of a page with what she has added to each paragraph that they keep, be it at another place. */
+export function additionsTo(blocks: readonly TextBlock[], edits: readonly Edit[]) {
+  const continuedBy = cached((by: string | undefined) => {
+    const own = edits.filter((edit) => edit.by === by)
+    const continued = quotesParagraphs({ by }) ? continuedLines(blocks, own) : new Map<string, string>()
+    const kept = linesIn(own.map(({ replace }) => replace))
+    return { continued, moving: new Map([...continued].filter(([line]) => kept.get(line)?.length === 1)) }
+  })
+  return {
+    edits: edits.map((edit) => {
+      const { moving } = continuedBy(edit.by)
+      if (moving.size === 0) return edit
+      const inHerWords = (text: string) => text.split(BREAK).map((line) => moving.get(line) ?? line)
+      const find = inHerWords(edit.find).join(PARAGRAPH_BREAK)
+      return { ...edit, find, replace: withoutNewObjects(find, inHerWords(edit.replace).join(PARAGRAPH_BREAK)) }
+    }),
+    /** Whether one of them, made at this place, would leave some behind, of which it moves or cuts the rest. */
+    areLeftBy(edit: Edit, own: Rebased): boolean {
+      const isTakenAway = !!edit.movesTo?.length && linesBrought(edit).length === 0
+      const { continued } = continuedBy(edit.by)
+      if (isTakenAway && linesTaken(edit).some((line) => continued.has(line))) return true
+      return quotesParagraphs(edit) && cutsHerSentence(blocks, edit, own)
+    },
+  }
+}
+
+/** An AI app may quote only a part of one. */
+const quotesParagraphs = ({ by }: Pick<Edit, 'by'>) => !!by && !by.endsWith(CONNECTOR_SIGNATURE)
+
+const linesIn = (texts: string[]) => groupBy(texts.flatMap(linesOf), (line) => line)
+
+/** By the paragraphs that the edits quote, what she has made of them. */
+function continuedLines(blocks: readonly TextBlock[], edits: readonly Edit[]): Map<string, string> {
+  const quoted = linesIn(edits.map(({ find }) => find))
+  const isJoined = (line: string, own: string) => {
+    const added = ` ${own.replace(line, '').trim()} `
+    return [...quoted.keys()].some((other) => added.startsWith(` ${other} `) || added.endsWith(` ${other} `))
+  }
+  return new Map(
+    [...quoted].flatMap(([line, { length }]): [string, string][] => {
+      const [at, second] = length === 1 ? findPlaces(blocks, line) : []
+      const own = at && !second && proseOf(blocks).paragraphs.findLast(({ pos }) => pos <= at.from)?.trimmed
+      return own && own !== at.original && !isJoined(line, own) ? [[line, own]] : []
+    }),
+  )
+}
+
+/** Whether a sentence goes that she has written on, so that only her “said Agnes”, say, would be left of it. */
+function cutsHerSentence(blocks: readonly TextBlock[], { find, replace }: Edit, own: Rebased): boolean {
+  const leavesPart = (text: string, start: number, edits: TextEdit[]) =>
+    edits.some(({ from, to, gone, insert }) => {
+      if (insert.trim() || !gone.trim() || !startsSentence(gone) || !endsSentence(gone)) return false
+      const [first, last] = [start + from + gone.search(/\S/), start + to - (gone.length - gone.trimEnd().length)]
+      const before = text.slice(text.lastIndexOf('\n', first - 1) + 1, first)
+      const [after = ''] = /.*/.exec(text.slice(last)) ?? []
+      return !endsSentence(before) || !startsSentence(after)
+    })
+  const edits = suggestionEdits(own.at.original, own.replace)
+  return leavesPart(proseOf(blocks).text, own.at.from, edits) && !leavesPart(find, 0, suggestionEdits(find, replace))
+}
+
+const startsSentence = (text: string) => !/^[^\p{L}\p{N}]*\p{Ll}/u.test(text)
