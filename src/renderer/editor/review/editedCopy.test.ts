@@ -207,9 +207,9 @@ test('a joined page gives up also the lines that the other page had already', ()
 
 test('a removed letter keeps the lines that a new one has, too, when others begin and end with them', () => {
   const letter = (...lines: string[]) => ['Dear Tobias,', ...lines, 'Your A.'].join('\n\n')
-  const base = { 'C/One.md': letter('I am well.'), 'C/Two.md': letter('The hat is found.', 'It is wet.') }
+  const base = { 'C/One.md': letter('The hat is lost.'), 'C/Two.md': letter('The hat is found.', 'It is wet.') }
   const pages = { 'C/One.md': 'C/One.md' }
-  const now = { 'C/One.md': base['C/One.md'], 'C/Four.md': letter('I am married.', 'He has a hat.') }
+  const now = { 'C/One.md': base['C/One.md'], 'C/Four.md': letter('I am married.', 'The hat is his.') }
   const { edits, notPlaceable } = draftOf(now, { base, pages })
   expect([edits, notPlaceable]).toEqual([[], [expect.stringContaining('removed or renamed the page “Two”')]])
 })

@@ -9,7 +9,7 @@ import { halfMoves } from '../../../shared/reviews/bookMoves'
 import { halfMoveSaid, tellsOfNewObject, withinLimit, YOUR_EDITOR } from '../../../shared/reviews/byHand'
 import { isReviewLetterPage } from '../../../shared/reviews/conversation'
 import { OBJECT } from '../../../shared/reviews/locate'
-import { phrasesOf } from '../../../shared/reviews/moves'
+import { phraseSearch, phrasesOf } from '../../../shared/reviews/moves'
 import { pageEditsFromCopy } from '../../../shared/reviews/pageEdits'
 import type { PageParagraph } from '../../../shared/reviews/pageSteps'
 import { cleanReview, type ReviewDraft, type ReviewPage } from '../../../shared/reviews/review'
@@ -41,13 +41,16 @@ export function reviewFromEditedCopy(copy: EditedCopy): ReviewDraft {
   const { fileNow, fileBefore } = pairPages(read, base, now, structure?.arrived.pages)
   // Unless the copy knows its pages, that may be a removed one under another name.
   const isNewPage = (file: string) => !!structure?.arrived.pages && !notes.some((note) => note.file === file)
-  const isJoined = paragraphsJoined(read, base, now, fileBefore, isNewPage)
+  const joinedOf = paragraphsJoined(read, base, now, fileBefore, isNewPage)
   const gone = goneWithObjects(read, base, (file) => now[fileNow(file) ?? ''])
 
   const changes = Object.entries(base).map(([file, was]) => {
     const here = fileNow(file) ?? ''
     const text = now[here]
-    if (text === undefined) return removedPage(nameIn(copy, file), read(was).paragraphs, isJoined, copy)
+    if (text === undefined) {
+      const { paragraphs } = read(was)
+      return removedPage(nameIn(copy, file), paragraphs, joinedOf(paragraphs), sender)
+    }
     if (text === was) return UNCHANGED
     return pageChanges(nameIn(copy, here), read(was), read(text), sender, pageOfArrived(gone, file, read(text)))
   })
@@ -111,13 +114,10 @@ const UNCHANGED: PageChanges = { edits: [], notPlaceable: [], byHand: [] }
 function removedPage(
   name: string,
   paragraphs: PageParagraph[],
-  isJoined: (paragraph: PageParagraph) => boolean,
-  { base, sender = YOUR_EDITOR }: EditedCopy,
+  joined: readonly PageParagraph[],
+  sender: string,
 ): PageChanges {
-  const joined = paragraphs.filter((paragraph, index) => (index > 0 || !paragraph.heading) && isJoined(paragraph))
-  // Any letter may begin and end like another.
-  const isOnlyHere = ({ text }: PageParagraph) => Object.values(base).filter((page) => page.includes(text)).length < 2
-  if (!joined.some(isOnlyHere)) {
+  if (joined.length === 0) {
     const said = `${capitalized(sender)} removed or renamed the page “${name}”. Ask them about it; it is not changed in your book.`
     return { ...UNCHANGED, notPlaceable: [said] }
   }
@@ -126,7 +126,7 @@ function removedPage(
   return { ...UNCHANGED, edits: pageEditsFromCopy(name, paragraphs, left, sender).edits, notPlaceable: [said] }
 }
 
-/** Tells the paragraphs of a removed page that the editor has put on others. */
+/** Finds the paragraphs of a removed page that the editor has put on others. */
 function paragraphsJoined(
   read: ReadPages,
   base: Pages,
@@ -152,11 +152,21 @@ function paragraphsJoined(
     return new Set(phrases)
   }
   let added: Set<string> | undefined
-  return ({ text }: PageParagraph): boolean => {
+  let pages: ReturnType<typeof phraseSearch>[] | undefined
+  const phrasesJoined = ({ text }: PageParagraph) => phrasesOf(text).filter((phrase) => added?.has(phrase))
+  // Any letter may begin and end like another.
+  const isTelling = (phrase: string) => {
+    pages ??= Object.values(base).map(phraseSearch)
+    return pages.filter((has) => has(phrase)).length < 2
+  }
+  return (paragraphs: readonly PageParagraph[]) => {
     added ??= phrasesAdded()
-    const phrases = phrasesOf(text)
-    const joined = phrases.filter((phrase) => added?.has(phrase))
-    return joined.length > 0 && joined.length >= phrases.length * SAME_PAGE
+    const joined = paragraphs.filter((paragraph, index) => {
+      const count = phrasesJoined(paragraph).length
+      const isTitle = index === 0 && paragraph.heading
+      return !isTitle && count > 0 && count >= phrasesOf(paragraph.text).length * SAME_PAGE
+    })
+    return joined.flatMap(phrasesJoined).some(isTelling) ? joined : []
   }
 }
 
