@@ -55,7 +55,7 @@ export function addedWords(doc: Node, at: number, insert: string): AddedWords {
 const WORD = /[\p{L}\p{N}'’]+/gu
 
 /** For a word, the one to which it belongs and the next one of the sentence. */
-export function neighbours(doc: Node, { from, to, unit, leads }: AddedWords, onBothSides = true): Neighbour[] {
+export function neighbours(doc: Node, { from, to, words, unit, leads }: AddedWords, onBothSides = true): Neighbour[] {
   const $at = doc.resolve(leads ? to : from)
   if (unit === 'paragraph') return measured([{ from: $at.before(), to: $at.after() }])
   const [before, behind] = textsAround(doc, { from, to })
@@ -70,6 +70,9 @@ export function neighbours(doc: Node, { from, to, unit, leads }: AddedWords, onB
     return measured(leads ? sentences.reverse() : sentences)
   }
   const [last = '', next = ''] = [before.split(/[.!?…]/).at(-1), behind.split(/[.!?…]/, 1)[0]]
+  // What a comma or bracket sets off at its end belongs to the whole sentence.
+  if (unit === 'word' && /^[,;(—–]/.test(words) && !next.trim())
+    return measured([{ from: from - last.trim().length, to: from }])
   const wordsIn = (text: string, offset: number): Range[] =>
     [...text.matchAll(WORD)].map(({ 0: { length }, index }) => ({ from: offset + index, to: offset + index + length }))
   const [ahead, after] = [wordsIn(last, from - last.length).reverse(), wordsIn(next, to)]

@@ -57,15 +57,39 @@ export function applySuggestions<T extends Transform>(tr: T, items: readonly Sug
     const own = together.get(decision) ?? []
     return movedWords([{ doc, cuts: own.flatMap(changesOf) }, ...own.flatMap(({ takenFrom = [] }) => takenFrom)])
   })
-  const steps = items.flatMap((item): { from: number; to: number; apply(): void }[] => {
+  const steps = items.flatMap((item): Step[] => {
     const { from, to, style, emph } = item
     const look = item.bold ? { bold: doc.type.schema.mark('bold') } : { moved: movedBy(item.move ?? item.id) }
     if (style) return [{ from, to, apply: () => applyParagraphStyle(tr, from, style) }]
     if (emph?.length) return [{ from, to, apply: () => applyWithItalics(tr, item, emph, look) }]
-    return changesOf(item).map((edit) => ({ ...edit, apply: () => applyEdit(tr, edit, look) }))
+    return changesOf(item).map((edit) => ({ ...edit, apply: (place) => applyEdit(tr, { ...edit, ...place }, look) }))
   })
-  for (const { apply } of steps.reverse().sort((a, b) => b.from - a.from || b.to - a.to)) apply()
+  for (const { from, to, apply } of apart(steps).reverse()) apply({ from, to })
   return tr
+}
+
+interface Step {
+  from: number
+  to: number
+  apply(place: { from: number; to: number }): void
+}
+
+/** In order. Two that take out words side by side may both take the space between them, or one in which words are added. */
+function apart(steps: readonly Step[]): Step[] {
+  const added = steps.flatMap(({ from, to }) => (from === to ? from : []))
+  let end = 0
+  return steps
+    .toSorted((a, b) => a.from - b.from || a.to - b.to)
+    .map((step) => {
+      const from = Math.max(step.from, end, ...added.filter((at) => step.from < at && at < step.to))
+      end = Math.max(step.to, from)
+      return { ...step, from, to: end }
+    })
+}
+
+/** Not while the author is writing another word in the place of those that it changes. */
+export function isShown({ style, emph, edits }: SuggestionItem): boolean {
+  return style !== undefined || edits.length > 0 || !!emph?.length
 }
 
 /** What turns the words at a place into their replacement. */

@@ -3,22 +3,29 @@
 import type { Node } from '@tiptap/pm/model'
 import type { Transaction } from '@tiptap/pm/state'
 import { BREAK, type TextEdit } from '../../../shared/reviews/suggestionEdits'
-import { inside } from './ranges'
+import { ENDS_SENTENCE, LETTER } from './addedWords'
+import { inside, type Range, withReplaced } from './ranges'
 import { textBetweenBlocks, textsAround } from './textBlocks'
 
 /** The range is that of the words alone: she may write between them and the space that goes along. */
 export interface CutWords extends TextEdit {
   /** They are whole paragraphs. */
   isBlock: boolean
+  /** They are the space between two sentences. */
+  partsSentences: boolean
 }
 
 /** `from` and `to` are positions. */
 export function cutWords(doc: Node, edit: TextEdit): CutWords {
   const [lead, trail] = spacesAround(edit.gone)
   const words = { ...edit, from: edit.from + lead, to: edit.to - trail }
-  const isBlock = textsAround(doc, words).every((text) => !text.trim())
+  const [before, behind] = textsAround(doc, words)
+  const about = {
+    isBlock: !before.trim() && !behind.trim(),
+    partsSentences: !edit.gone.trim() && ENDS_SENTENCE.test(before),
+  }
   // A break that joins two paragraphs must stay between the same words.
-  return isBlock || !edit.gone.includes('\n') ? { ...words, isBlock } : { ...edit, isBlock }
+  return about.isBlock || !edit.gone.includes('\n') ? { ...words, ...about } : { ...edit, ...about }
 }
 
 /** How many of its first and last characters are white space. */
@@ -26,8 +33,10 @@ function spacesAround(text: string): [number, number] {
   return text.trim() ? [text.length - text.trimStart().length, text.length - text.trimEnd().length] : [0, 0]
 }
 
+/** With what the author writes in them, so that they are known again once she has taken that back. */
 export function followCut(tr: Transaction, cut: CutWords): CutWords {
-  const { from, to } = inside(tr, cut)
+  const isWhole = isSame(cut, textBetweenBlocks(tr.before, cut.from, cut.to))
+  const { from, to } = isWhole ? inside(tr, cut) : withReplaced(tr, cut)
   return { ...cut, from: Math.min(from, to), to: Math.max(from, to) }
 }
 
@@ -35,16 +44,41 @@ export function sameWords(a: string, b: string): boolean {
   return a === b || a.replace(BREAK, '\n') === b.replace(BREAK, '\n')
 }
 
+function isSame({ gone, isBlock }: CutWords, text: string): boolean {
+  // A join needs its break.
+  return isBlock || !gone.includes('\n') ? sameWords(text.trim(), gone.trim()) : sameWords(text, gone)
+}
+
+/** With the letters that touch it. */
+function wordAround(doc: Node, { from, to }: Range): Range {
+  const [before, behind] = textsAround(doc, { from, to })
+  const head = /[\p{L}\p{N}]*$/u.exec(before)?.[0] ?? ''
+  return { from: from - head.length, to: to + (/^[\p{L}\p{N}]*/u.exec(behind)?.[0].length ?? 0) }
+}
+
+/** Whether the author is writing another word there that begins or ends with his. */
+export function isInWord(doc: Node, cut: TextEdit): boolean {
+  const [own, text] = [wordAround(doc, cut), cut.gone.trim()]
+  const isLetter = (edge = '') => LETTER.test(edge)
+  return (own.from < cut.from && isLetter(text[0])) || (own.to > cut.to && isLetter(text.at(-1)))
+}
+
 /** The edit as it is now. Undefined where the author has changed the words. */
-export function cutAt(doc: Node, { isBlock, ...cut }: CutWords): TextEdit | undefined {
-  if (!cut.gone.trim()) return spaceAt(doc, cut)
+export function cutAt(doc: Node, words: CutWords): TextEdit | undefined {
+  const { isBlock, partsSentences, ...cut } = words
+  if (!cut.gone.trim()) return spaceAt(doc, cut, partsSentences)
   const [before, behind] = textsAround(doc, cut)
+  const own = wordAround(doc, cut)
+  const written = textBetweenBlocks(doc, own.from, own.to)
+  // She has corrected the word as he did.
+  if (cut.insert && written === cut.insert.trim()) return { ...own, gone: written, insert: written }
+  if (isInWord(doc, cut)) return undefined
   for (const [left, right] of sidesOf(cut, isBlock, before, behind)) {
     const [from, to] = [cut.from - left, cut.to + right]
     const gone = textBetweenBlocks(doc, from, to)
     // She may have parted the paragraph before the words, which then begin one.
     const isOver = gone.includes('\n') && !cut.gone.includes('\n')
-    if (isOver || !sameWords(gone.trim(), cut.gone.trim())) continue
+    if (isOver || !isSame(words, gone)) continue
     // Her comma before them would meet the full stop behind.
     const comma = !cut.insert && /^\s*[.!?…]/.test(behind) ? (/[,;:]\s*$/.exec(before)?.[0] ?? '') : ''
     const start = comma ? cut.from - comma.length : from
@@ -55,7 +89,7 @@ export function cutAt(doc: Node, { isBlock, ...cut }: CutWords): TextEdit | unde
 
 /** How much white space may go along, before the words and behind. */
 function sidesOf({ gone, insert }: TextEdit, isBlock: boolean, before: string, behind: string): [number, number][] {
-  if (!isBlock && gone.includes('\n')) return [[0, 0]]
+  if (!isBlock && gone.includes('\n')) return before.trim() && behind.trim() ? [[0, 0]] : []
   const [lead, trail] = spacesAround(gone)
   const [ahead, after] = [before.length - before.trimEnd().length, behind.length - behind.trimStart().length]
   const joined = gone.startsWith('\n') ? behind : gone.endsWith('\n') ? before : ''
@@ -73,8 +107,10 @@ function sidesOf({ gone, insert }: TextEdit, isBlock: boolean, before: string, b
 }
 
 /** The space or break between two words may be another one now. Nothing happens where she has taken it out herself. */
-function spaceAt(doc: Node, cut: TextEdit): TextEdit | undefined {
+function spaceAt(doc: Node, cut: TextEdit, partsSentences: boolean): TextEdit | undefined {
   const [before, behind] = textsAround(doc, cut)
+  // She has made one of the two sentences that were to be two paragraphs.
+  if (partsSentences && /^\s*\p{Ll}/u.test(behind) && !ENDS_SENTENCE.test(before)) return undefined
   const place = {
     from: cut.from - (before.length - before.trimEnd().length),
     to: cut.to + (behind.length - behind.trimStart().length),

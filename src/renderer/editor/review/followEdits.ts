@@ -6,7 +6,7 @@ import type { Transaction } from '@tiptap/pm/state'
 import { suggestionEdits, type TextEdit } from '../../../shared/reviews/suggestionEdits'
 import { type AddedWords, addedWords, LETTER, measured, neighbours } from './addedWords'
 import type { SuggestionItem } from './applySuggestion'
-import { type CutWords, cutAt, cutWords, followCut, sameWords } from './cutWords'
+import { type CutWords, cutAt, cutWords, followCut, isInWord, sameWords } from './cutWords'
 import { CLAUSE_SIGN, insertionOf } from './insertion'
 import { italicsIn, withEnds, withoutEnds } from './italicEnds'
 import { inside, type Range, widened, withReplaced } from './ranges'
@@ -17,37 +17,38 @@ export function followEdits(tr: Transaction, item: SuggestionItem): SuggestionIt
   const { doc, mapping } = tr
   const { asPlaced = item, emph } = item
   const wide = widened(tr, item)
-  const written = textBetweenBlocks(doc, wide.from, wide.to).trim()
+  const text = textBetweenBlocks(doc, wide.from, wide.to)
+  const written = text.trim()
+  // The author has put back the words to which some belonged.
+  const start = text.indexOf(asPlaced.original)
+  if (start >= 0 && item.places && item.places.length < editsOf(asPlaced).length)
+    return { ...asPlaced, from: wide.from + start, to: wide.from + start + asPlaced.original.length }
   // The words do not tell whether they are in italics.
-  if (!emph?.length && [item, asPlaced].some(({ replace }) => sameWords(written, replace.trim()))) return 'made'
+  const isMade = ({ edits, replace }: SuggestionItem) => edits.length > 0 && sameWords(written, replace.trim())
+  if (!emph?.length && (isMade(item) || isMade(asPlaced))) return 'made'
 
-  const places: (CutWords | AddedWords)[] = []
-  const edits: TextEdit[] = []
-  const waiting: AddedWords[] = []
-  for (const was of item.places ?? placesOf(tr.before, item)) {
-    const place = shifted(was, item.from)
-    const now = 'gone' in place ? followCut(tr, place) : followAdded(tr, place)
-    const edit = now && ('gone' in now ? cutAt(doc, now) : insertionOf(doc, now))
-    if (!now || (!edit && 'gone' in now)) return undefined
-    places.push(now)
-    if (!edit) waiting.push(place as AddedWords)
-    else if (edit.gone !== edit.insert) edits.push(edit)
-  }
-  if (edits.length === 0 && waiting.length === 0) return 'made'
-  // The author may be writing their word anew.
-  if (edits.length === 0 && !waiting.some((place) => isWritingThere(tr, place))) return undefined
-  // A quotation mark does not go without the other.
-  const isUnpaired = waiting.some(({ words }) => !CLAUSE_SIGN.test(words))
-  const isMark = ({ gone, insert }: TextEdit) => !gone && /^[^\p{L}\p{N},;:.!?…]+$/u.test(withoutEnds(insert))
-  const fitting = isUnpaired ? edits.filter((edit) => !isMark(edit)) : edits
-  const from = Math.min(mapping.map(item.from, 1), ...fitting.map((edit) => edit.from))
-  const to = Math.max(mapping.map(item.to, -1), ...fitting.map((edit) => edit.to))
+  const followed = (item.places ?? placesOf(tr.before, item)).map((was) => follow(tr, was, item.from))
+  const lost = followed.filter(({ isLost }) => isLost)
+  const waiting = followed.filter(({ edit, isLost }) => !edit && !isLost)
+  if (lost.some((one) => item.move || followed.some((other) => one !== other && isSameMove(one.was, other.was))))
+    return undefined
+  const isUnpaired = [...waiting, ...lost].some(({ was }) => isMark(wordsOf(was)))
+  const edits = followed.flatMap(({ edit }) => {
+    const isLeftOut = !edit || edit.gone === edit.insert || (isUnpaired && !edit.gone && isMark(edit.insert))
+    return isLeftOut ? [] : edit
+  })
+  if (edits.length === 0 && !waiting.some(({ was }) => isWritingThere(tr, shifted(was, item.from))))
+    return lost.length + waiting.length > 0 ? undefined : 'made'
+
+  const from = Math.min(mapping.map(item.from, 1), ...edits.map((edit) => edit.from))
+  const to = Math.max(mapping.map(item.to, -1), ...edits.map((edit) => edit.to))
   const original = textBetweenBlocks(doc, from, to)
-  const counted = fitting.map((edit) => shifted(edit, -from))
+  const counted = edits.map((edit) => shifted(edit, -from))
   const put = (text: string, edit: TextEdit) => text.slice(0, edit.from) + edit.insert + text.slice(edit.to)
   const replace = counted.reduceRight(put, original)
   const [plain, italics] = [counted.flatMap(withoutItalics), emph && italicsIn(replace)]
-  if (plain.length === 0 && !italics?.length && waiting.length === 0) return undefined
+  if (plain.length + waiting.length === 0 && !italics?.length) return undefined
+  const isKept = (place: Place) => !lost.some(({ was }) => isMark(wordsOf(was))) || !isMark(wordsOf(place))
   return {
     ...item,
     from,
@@ -57,8 +58,47 @@ export function followEdits(tr: Transaction, item: SuggestionItem): SuggestionIt
     emph: italics,
     edits: plain,
     asPlaced,
-    places: places.map((place) => shifted(place, -from)),
+    places: followed.flatMap(({ now }) => (now && isKept(now) ? shifted(now, -from) : [])),
   }
+}
+
+type Place = CutWords | AddedWords
+
+interface Followed {
+  was: Place
+  now?: Place
+  /** None while the author is writing another word there. */
+  edit?: TextEdit
+  /** Her own words stand there. */
+  isLost: boolean
+}
+
+function follow(tr: Transaction, was: Place, start: number): Followed {
+  const place = shifted(was, start)
+  if ('gone' in place) {
+    const now = followCut(tr, place)
+    const edit = cutAt(tr.doc, now)
+    return { was, now, edit, isLost: !edit && !isInWord(tr.doc, now) }
+  }
+  const now = followAdded(tr, place)
+  return { was, now, edit: now && insertionOf(tr.doc, now), isLost: !now }
+}
+
+const wordsOf = (place: Place) => ('words' in place ? withoutEnds(place.words) : '')
+
+/** A quotation mark or bracket, which does not go without the other. */
+function isMark(insert: string): boolean {
+  const sign = withoutEnds(insert).trim()
+  return sign !== '' && !LETTER.test(sign) && !CLAUSE_SIGN.test(sign)
+}
+
+/** Whether one takes out a phrase that the other puts in. */
+function isSameMove(one: Place, other: Place): boolean {
+  const [a, b] = [one, other].map((place) =>
+    'gone' in place ? { out: place.gone.trim(), put: place.insert } : { out: '', put: place.words },
+  ) as [{ out: string; put: string }, { out: string; put: string }]
+  const isPhrase = (text: string) => /\S\s+\S+\s+\S/.test(text)
+  return (isPhrase(a.out) && b.put.includes(a.out)) || (isPhrase(b.out) && a.put.includes(b.out))
 }
 
 function shifted<T extends Range & { beside?: readonly Range[] }>(range: T, by: number): T {
@@ -73,18 +113,17 @@ function withoutItalics(edit: TextEdit): TextEdit[] {
 
 /** Before the author has written there. */
 function placesOf(doc: Node, item: SuggestionItem): (CutWords | AddedWords)[] {
-  const { from, original, replace, emph } = item
-  const edits = emph?.length ? suggestionEdits(original, withEnds(replace, emph)) : item.edits
-  return touching(edits).map((edit) => {
+  const { from } = item
+  return editsOf(item).map((edit) => {
     const place = shifted(edit, from)
     return shifted(edit.gone ? cutWords(doc, place) : addedWords(doc, place.from, edit.insert), -from)
   })
 }
 
 /** Words that are taken out side by side are one stretch: what the author writes in it changes them. */
-function touching(edits: readonly TextEdit[]): TextEdit[] {
+function editsOf({ original, replace, emph, edits }: SuggestionItem): TextEdit[] {
   const all: TextEdit[] = []
-  for (const edit of edits) {
+  for (const edit of emph?.length ? suggestionEdits(original, withEnds(replace, emph)) : edits) {
     const last = all.at(-1)
     const isOne = last?.gone && edit.gone && last.to === edit.from
     if (isOne)

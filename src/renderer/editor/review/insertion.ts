@@ -15,8 +15,7 @@ const SIGN = String.raw`(?:(?<!\b(?:Mrs?|Ms|Dr|St|Prof|Mme|Mlle|Hr|Fr))[.,:](?![
 export function insertionOf(doc: Node, added: AddedWords): TextEdit | undefined {
   const { from, to, words, unit, leads, spaces } = added
   const written = textBetweenBlocks(doc, from, to)
-  const isMade = written.trim() === withoutEnds(words) && (!leads || /\s$/.test(written))
-  if (written.trim() && isMade) return { from, to: from, gone: '', insert: '' }
+  if (isWritten(doc, added, written)) return { from, to: from, gone: '', insert: '' }
   if (unit === 'paragraph') {
     const at = besideBlock(doc, added)
     return { from: at, to: at, gone: '', insert: spaces[0] + words + spaces[1] }
@@ -32,6 +31,18 @@ export function insertionOf(doc: Node, added: AddedWords): TextEdit | undefined 
   const lead = /\S$/.test(before) ? spaces[0] || (fitting === words ? '' : space) : ''
   const trail = STARTS_WORD.test(behind) ? spaces[1] : ''
   return { from: at, to: at, gone: '', insert: lead + fitting + trail }
+}
+
+/** Whether the author has written the same words there, or on the other side of the space. */
+function isWritten(doc: Node, { from, to, words, leads, beside }: AddedWords, written: string): boolean {
+  const text = withoutEnds(words)
+  if (!LETTER.test(text)) return false
+  const [before, behind] = beside.toSorted((a, b) => a.from - b.from)
+  const isBetween = before && behind && before.to <= from && to <= behind.from
+  if (isBetween && textBetweenBlocks(doc, before.to, behind.from) === ` ${text} `) return true
+  const isWhole = (edge = '') => !LETTER.test(edge)
+  if (leads) return written.startsWith(text) && isWhole(written[text.length] ?? 'x')
+  return written.endsWith(text) && isWhole(written.at(-text.length - 1))
 }
 
 /** Without the comma or stop that the author has put there herself. */
@@ -60,7 +71,7 @@ function offsetAmong(doc: Node, { words, unit, leads, ...place }: AddedWords, wr
     return end ? written.length + end.index + end[0].length : undefined
   }
   if (leads) return written.length - last.length + beforeWord(last, behind)
-  if (!/^[,;:]$/.test(words)) return behindWord(before, first)
+  if (!/^[,;:]$/.test(words)) return behindWord(before, first, /^[,;:(—–]/.test(words))
   if (/[.!?…]/.test(first)) return undefined
   // A comma goes behind all that she has added to the clause, but not into the word that follows.
   return first.slice(0, LETTER.test(behind[0] ?? '') ? first.search(/\S*$/) : undefined).trimEnd().length
@@ -77,9 +88,9 @@ function beforeSentence(before: string, written: string): number | undefined {
   return end ? end[0].length : ENDS_SENTENCE.test(before) ? 0 : undefined
 }
 
-/** Of a word that she writes anew, nothing is left before it. */
-function behindWord(before: string, written: string): number {
-  const end = /\S$/.test(before) ? String.raw`\s|${SIGN}` : String.raw`\s*(\(|${SIGN}|$)`
+/** Of a word that she writes anew, nothing is left before it. A clause is not added to the word alone. */
+function behindWord(before: string, written: string, isClause: boolean): number {
+  const end = /\S$/.test(before) && !isClause ? String.raw`\s|${SIGN}` : String.raw`\s*(\(|${SIGN}|$)`
   return new RegExp(end, 'u').exec(written)?.index ?? written.length
 }
 

@@ -8,7 +8,7 @@ import { OBJECT } from '../../../shared/reviews/locate'
 import { shortEditorName } from '../../../shared/reviews/review'
 import { buttonInText, isOnButton } from '../look/buttonInText'
 import { element } from '../look/element'
-import type { SuggestionItem } from './applySuggestion'
+import { isShown, type SuggestionItem } from './applySuggestion'
 import { PARAGRAPH_STYLE_LABELS } from './paragraphStyles'
 import './review.css'
 
@@ -16,6 +16,7 @@ type Decide = (outcome: 'accepted' | 'rejected') => void
 
 /** Each decoration's spec has the item's `id`. */
 export function suggestionDecorations(doc: Node, item: SuggestionItem, shown: boolean, decide: Decide): Decoration[] {
+  if (!isShown(item)) return []
   const { id, from: start, original } = item
   const color = noteColor(item.color)
   const attributes = (classes: string) => ({

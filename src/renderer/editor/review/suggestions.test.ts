@@ -245,7 +245,7 @@ describe('on the open page', () => {
 
   test.each<[string, number, number, string, string[]]>([
     ['before its words', 1, 1, 'x', []],
-    ['right after its words', 8, 8, 'x', []],
+    ['right after its words', 8, 8, ' x', []],
     ['inside its words', 6, 6, 'x', ['cat gone']],
     ['the suggested words over its own', 5, 8, 'dog', ['cat accepted']],
   ])('typing %s', (_, from, to, typed, expected) => {
@@ -588,6 +588,7 @@ describe('on the open page', () => {
     ['Da lag ein Brief, und er las.', 'Brief', '„Brief“', 'Brief', 'Zettel', 'Da lag ein „Zettel“, und er las.'],
     ['It was late but we ran.', 'late', 'late,', ' but we', '. We', 'It was late. We ran.'],
     ['It was late but we ran.', 'late', 'late,', 'late', 'late again', 'It was late again, but we ran.'],
+    ['They went in.', 'in', 'out', 'in', 'inside', 'They went inside.'],
     ['They went home.', 'home', 'home slowly', 'home', 'to St. Ives', 'They went to St. Ives slowly.'],
     ['Outside, the dog barked.', 'dog', 'dog, a pug,', 'the dog', 'a fox', 'Outside, a fox, a pug, barked.'],
     ['She saw us and smiled.', ' and smiled', '', 'us', 'us,', 'She saw us.'],

@@ -8,7 +8,7 @@ import type { Node } from '@tiptap/pm/model'
 import { type EditorState, Plugin, TextSelection, type Transaction } from '@tiptap/pm/state'
 import { DecorationSet, type EditorView } from '@tiptap/pm/view'
 import { groupsOf, uniqueBy } from '../../../shared/values'
-import { applySuggestions, clash, type SuggestionItem } from './applySuggestion'
+import { applySuggestions, clash, isShown, type SuggestionItem } from './applySuggestion'
 import {
   type Endings,
   followEndings,
@@ -146,7 +146,10 @@ function decide(
   const named = ids && new Set(ids)
   const live = suggestionItems(state)
   const moves = new Set(live.flatMap(({ id, move }) => (named?.has(id) && move) || []))
-  const items = live.filter(({ id, move = '' }) => (named?.has(id) ?? true) || moves.has(move))
+  const items = live.filter(
+    (item) =>
+      ((named?.has(item.id) ?? true) || moves.has(item.move ?? '')) && (outcome === 'rejected' || isShown(item)),
+  )
   if (items.length === 0) return false
   const tr = outcome === 'accepted' ? closeHistory(applySuggestions(state.tr, items)) : state.tr
   const unmarked = then?.(tr)
