@@ -64,7 +64,7 @@ export function applySuggestions<T extends Transform>(tr: T, items: readonly Sug
     if (emph?.length) return [{ from, to, apply: () => applyWithItalics(tr, item, emph, look) }]
     return changesOf(item).map((edit) => ({ ...edit, apply: (place) => applyEdit(tr, { ...edit, ...place }, look) }))
   })
-  for (const { from, to, apply } of apart(steps).reverse()) apply({ from, to })
+  for (const { from, to, apply } of apart(doc, steps).reverse()) apply({ from, to })
   return tr
 }
 
@@ -75,15 +75,19 @@ interface Step {
 }
 
 /** In order. Two that take out words side by side may both take the space between them, or one in which words are added. */
-function apart(steps: readonly Step[]): Step[] {
+function apart(doc: Node, steps: readonly Step[]): Step[] {
   const added = steps.flatMap(({ from, to }) => (from === to ? from : []))
   let end = 0
   return steps
     .toSorted((a, b) => a.from - b.from || a.to - b.to)
     .map((step) => {
-      const from = Math.max(step.from, end, ...added.filter((at) => step.from < at && at < step.to))
-      end = Math.max(step.to, from)
-      return { ...step, from, to: end }
+      const inside = added.filter((at) => step.from < at && at < step.to)
+      const isBlankUpTo = (at: number) => !doc.textBetween(step.from, at, ' ', OBJECT).trim()
+      const from = Math.max(step.from, end, ...inside.filter(isBlankUpTo))
+      end = Math.max(from, Math.min(step.to, ...inside.filter((at) => !isBlankUpTo(at))))
+      // Without the space behind, the one before goes.
+      const isSpaced = end < step.to && doc.textBetween(from - 1, from, ' ', OBJECT) === ' '
+      return { ...step, from: isSpaced ? from - 1 : from, to: end }
     })
 }
 
@@ -201,7 +205,8 @@ function applyInBlock(tr: Transform, edit: ResolvedEdit): void {
   const [from, to] = [$from.pos, edit.$to.pos]
   if (!edit.hasBreak) {
     if (edit.blank && nothingBefore && nothingAfter) removeBlock(tr, $from)
-    else tr.replaceWith(from, nothingBefore && first.length === 0 ? afterSpaces(edit.$to) : to, first)
+    else if (first.length > 0) tr.replaceWith(from, to, first)
+    else tr.delete(nothingAfter ? beforeSpaces($from) : from, nothingBefore ? afterSpaces(edit.$to) : to)
   } else if (nothingAfter) {
     addParagraphs(tr, $from, 'after', paragraphs(1))
     tr.replaceWith(from, to, first)
@@ -219,6 +224,11 @@ function applyInBlock(tr: Transform, edit: ResolvedEdit): void {
 /** What the author has written behind a cut sentence may begin its paragraph now. */
 function afterSpaces({ pos, nodeAfter }: ResolvedPos): number {
   return pos + (/^ */.exec(nodeAfter?.text ?? '')?.[0].length ?? 0)
+}
+
+/** What she has written before a cut sentence may end its paragraph. */
+function beforeSpaces({ pos, nodeBefore }: ResolvedPos): number {
+  return pos - (/ *$/.exec(nodeBefore?.text ?? '')?.[0].length ?? 0)
 }
 
 /** Works from the last block to the first, so that the earlier positions stay valid. */

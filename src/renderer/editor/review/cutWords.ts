@@ -57,7 +57,8 @@ function wordAround(doc: Node, { from, to }: Range): Range {
 }
 
 /** Whether the author is writing another word there that begins or ends with his. */
-export function isInWord(doc: Node, cut: TextEdit): boolean {
+export function isInWord(doc: Node, cut: CutWords): boolean {
+  if (!isSame(cut, textBetweenBlocks(doc, cut.from, cut.to))) return false
   const [own, text] = [wordAround(doc, cut), cut.gone.trim()]
   const isLetter = (edge = '') => LETTER.test(edge)
   return (own.from < cut.from && isLetter(text[0])) || (own.to > cut.to && isLetter(text.at(-1)))
@@ -68,19 +69,22 @@ export function cutAt(doc: Node, words: CutWords): TextEdit | undefined {
   const { isBlock, partsSentences, ...cut } = words
   if (!cut.gone.trim()) return spaceAt(doc, cut, partsSentences)
   const [before, behind] = textsAround(doc, cut)
+  // She has taken them out herself.
+  if (!cut.insert.trim() && !textBetweenBlocks(doc, cut.from, cut.to).trim()) return { ...cut, gone: '', insert: '' }
   const own = wordAround(doc, cut)
   const written = textBetweenBlocks(doc, own.from, own.to)
   // She has corrected the word as he did.
   if (cut.insert && written === cut.insert.trim()) return { ...own, gone: written, insert: written }
-  if (isInWord(doc, cut)) return undefined
+  if (isInWord(doc, words)) return undefined
   for (const [left, right] of sidesOf(cut, isBlock, before, behind)) {
-    const [from, to] = [cut.from - left, cut.to + right]
+    const [from, to] = [Math.max(0, cut.from - left), Math.min(cut.to + right, doc.content.size)]
     const gone = textBetweenBlocks(doc, from, to)
     // She may have parted the paragraph before the words, which then begin one.
     const isOver = gone.includes('\n') && !cut.gone.includes('\n')
     if (isOver || !isSame(words, gone)) continue
-    // Her comma before them would meet the full stop behind.
-    const comma = !cut.insert && /^\s*[.!?…]/.test(behind) ? (/[,;:]\s*$/.exec(before)?.[0] ?? '') : ''
+    // Her comma before them would meet another sign.
+    const isBeforeSign = /^\s*[.,;:!?…]/.test(cut.insert || behind)
+    const comma = isBeforeSign ? (/[,;:]\s*$/.exec(before)?.[0] ?? '') : ''
     const start = comma ? cut.from - comma.length : from
     return { ...cut, from: start, to, gone: textBetweenBlocks(doc, start, to) }
   }

@@ -17,29 +17,31 @@ export function followEdits(tr: Transaction, item: SuggestionItem): SuggestionIt
   const { doc, mapping } = tr
   const { asPlaced = item, emph } = item
   const wide = widened(tr, item)
-  const text = textBetweenBlocks(doc, wide.from, wide.to)
-  const written = text.trim()
-  // The author has put back the words to which some belonged.
-  const start = text.indexOf(asPlaced.original)
-  if (start >= 0 && item.places && item.places.length < editsOf(asPlaced).length)
-    return { ...asPlaced, from: wide.from + start, to: wide.from + start + asPlaced.original.length }
+  const written = textBetweenBlocks(doc, wide.from, wide.to).trim()
   // The words do not tell whether they are in italics.
   const isMade = ({ edits, replace }: SuggestionItem) => edits.length > 0 && sameWords(written, replace.trim())
   if (!emph?.length && (isMade(item) || isMade(asPlaced))) return 'made'
 
-  const followed = (item.places ?? placesOf(tr.before, item)).map((was) => follow(tr, was, item.from))
-  const lost = followed.filter(({ isLost }) => isLost)
-  const waiting = followed.filter(({ edit, isLost }) => !edit && !isLost)
-  if (lost.some((one) => item.move || followed.some((other) => one !== other && isSameMove(one.was, other.was))))
-    return undefined
-  const isUnpaired = [...waiting, ...lost].some(({ was }) => isMark(wordsOf(was)))
-  const edits = followed.flatMap(({ edit }) => {
-    const isLeftOut = !edit || edit.gone === edit.insert || (isUnpaired && !edit.gone && isMark(edit.insert))
-    return isLeftOut ? [] : edit
-  })
-  if (edits.length === 0 && !waiting.some(({ was }) => isWritingThere(tr, shifted(was, item.from))))
-    return lost.length + waiting.length > 0 ? undefined : 'made'
-
+  const places: Place[] = []
+  const edits: TextEdit[] = []
+  let isWaiting = false
+  const all = item.places ?? placesOf(tr.before, item)
+  for (const was of all) {
+    const place = shifted(was, item.from)
+    const now = 'gone' in place ? followCut(tr, place) : followAdded(tr, place)
+    if (!now) return undefined
+    places.push(now)
+    const edit = 'gone' in now ? cutAt(doc, now) : insertionOf(doc, now)
+    if (edit && edit.gone !== edit.insert) edits.push(edit)
+    const isLeftOut = 'words' in now && CLAUSE_SIGN.test(now.words) && all.length > 1
+    if (edit || isLeftOut) continue
+    // She may be writing what he wrote, or the old words anew. Until then none of it is shown.
+    const mayFit = all.length > 1 || 'words' in now || isInWord(doc, now)
+    if (!mayFit || !isWritingThere(tr, place)) return undefined
+    isWaiting = true
+  }
+  if (isWaiting) edits.length = 0
+  else if (edits.length === 0) return 'made'
   const from = Math.min(mapping.map(item.from, 1), ...edits.map((edit) => edit.from))
   const to = Math.max(mapping.map(item.to, -1), ...edits.map((edit) => edit.to))
   const original = textBetweenBlocks(doc, from, to)
@@ -47,8 +49,7 @@ export function followEdits(tr: Transaction, item: SuggestionItem): SuggestionIt
   const put = (text: string, edit: TextEdit) => text.slice(0, edit.from) + edit.insert + text.slice(edit.to)
   const replace = counted.reduceRight(put, original)
   const [plain, italics] = [counted.flatMap(withoutItalics), emph && italicsIn(replace)]
-  if (plain.length + waiting.length === 0 && !italics?.length) return undefined
-  const isKept = (place: Place) => !lost.some(({ was }) => isMark(wordsOf(was))) || !isMark(wordsOf(place))
+  if (plain.length === 0 && !italics?.length && !isWaiting) return undefined
   return {
     ...item,
     from,
@@ -58,48 +59,11 @@ export function followEdits(tr: Transaction, item: SuggestionItem): SuggestionIt
     emph: italics,
     edits: plain,
     asPlaced,
-    places: followed.flatMap(({ now }) => (now && isKept(now) ? shifted(now, -from) : [])),
+    places: places.map((place) => shifted(place, -from)),
   }
 }
 
 type Place = CutWords | AddedWords
-
-interface Followed {
-  was: Place
-  now?: Place
-  /** None while the author is writing another word there. */
-  edit?: TextEdit
-  /** Her own words stand there. */
-  isLost: boolean
-}
-
-function follow(tr: Transaction, was: Place, start: number): Followed {
-  const place = shifted(was, start)
-  if ('gone' in place) {
-    const now = followCut(tr, place)
-    const edit = cutAt(tr.doc, now)
-    return { was, now, edit, isLost: !edit && !isInWord(tr.doc, now) }
-  }
-  const now = followAdded(tr, place)
-  return { was, now, edit: now && insertionOf(tr.doc, now), isLost: !now }
-}
-
-const wordsOf = (place: Place) => ('words' in place ? withoutEnds(place.words) : '')
-
-/** A quotation mark or bracket, which does not go without the other. */
-function isMark(insert: string): boolean {
-  const sign = withoutEnds(insert).trim()
-  return sign !== '' && !LETTER.test(sign) && !CLAUSE_SIGN.test(sign)
-}
-
-/** Whether one takes out a phrase that the other puts in. */
-function isSameMove(one: Place, other: Place): boolean {
-  const [a, b] = [one, other].map((place) =>
-    'gone' in place ? { out: place.gone.trim(), put: place.insert } : { out: '', put: place.words },
-  ) as [{ out: string; put: string }, { out: string; put: string }]
-  const isPhrase = (text: string) => /\S\s+\S+\s+\S/.test(text)
-  return (isPhrase(a.out) && b.put.includes(a.out)) || (isPhrase(b.out) && a.put.includes(b.out))
-}
 
 function shifted<T extends Range & { beside?: readonly Range[] }>(range: T, by: number): T {
   const now = { ...range, from: range.from + by, to: range.to + by }

@@ -5,7 +5,7 @@ import type { Node } from '@tiptap/pm/model'
 import type { Transaction } from '@tiptap/pm/state'
 import { losesOrDoubles } from '../../../shared/reviews/moves'
 import { groupsOf } from '../../../shared/values'
-import type { SuggestionItem } from './applySuggestion'
+import { isShown, type SuggestionItem } from './applySuggestion'
 import { followEdits } from './followEdits'
 import { hasParagraphStyle } from './paragraphStyles'
 import { insertedRanges, type Range } from './ranges'
@@ -33,6 +33,7 @@ export function followText(
     if (item.style && from < to && hasParagraphStyle(tr.doc, from, item.style)) return 'made'
     if (isTouched && !item.style) return followEdits(tr, item)
     if (isTouched && !(from < to && textBetweenBlocks(tr.doc, from, to) === item.original)) return undefined
+    if (!isShown(item)) return undefined
     return from === item.from ? item : { ...item, from, to }
   })
 

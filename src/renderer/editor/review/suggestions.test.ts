@@ -619,6 +619,44 @@ describe('on the open page', () => {
     },
   )
 
+  test.each([
+    [
+      'an addition and a cut',
+      [edit('fell.', 'fell. It was noon.'), edit(' A cat slept.', '')],
+      'Rain fell. It was noon.',
+    ],
+    ['two splits', [edit('fell. Orla', 'fell.|Orla'), edit('ring. A', 'ring.|A')], 'Rain fell.|A cat slept.'],
+  ])('%s are both made once the author has cut the sentence between them', (_, edits, expected) => {
+    const { editor, text } = pageWith('Rain fell. Orla took the ring. A cat slept.', ...edits)
+    editor.view.dispatch(editor.state.tr.delete(12, 32))
+    acceptSuggestions(editor)
+    expect(text().replace(/&#32;$/, '')).toBe(expected)
+  })
+
+  test('while the author writes a word that was corrected, the paragraph’s changes wait, and are not accepted', () => {
+    const { editor, outcomes, shown, text } = pageWith(
+      'They talk. He met us.',
+      edit('They talk. He met us.', 'They talked. He saw us.'),
+    )
+    editor.view.dispatch(editor.state.tr.insertText('e', 10))
+    expect([shown('[data-sugg]'), outcomes]).toEqual([[], []])
+    editor.view.dispatch(editor.state.tr.insertText('d', 11))
+    expect(shown('.sugg-ins')).toEqual(['saw'])
+    editor.view.dispatch(editor.state.tr.delete(10, 12).insertText('s', 10))
+    acceptSuggestions(editor)
+    expect([text(), outcomes, suggestionItems(editor.state)]).toEqual([
+      'They talks. He met us.',
+      [expect.stringContaining('gone')],
+      [],
+    ])
+  })
+
+  test('a change ends with its sentence, and leaves nothing to decide', () => {
+    const { editor, outcomes } = pageWith('It rained. Ann felt it. Bob left.', edit('felt', 'held'))
+    editor.view.dispatch(editor.state.tr.delete(12, 25))
+    expect([outcomes, suggestionItems(editor.state)]).toEqual([['felt gone'], []])
+  })
+
   test('redo accepts again, also after the undo of a cut of those words', () => {
     const { editor, text } = pageWith('A|It rained. B.|C', edit('It rained', 'It rained all night'))
     acceptSuggestions(editor)

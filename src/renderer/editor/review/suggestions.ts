@@ -146,10 +146,7 @@ function decide(
   const named = ids && new Set(ids)
   const live = suggestionItems(state)
   const moves = new Set(live.flatMap(({ id, move }) => (named?.has(id) && move) || []))
-  const items = live.filter(
-    (item) =>
-      ((named?.has(item.id) ?? true) || moves.has(item.move ?? '')) && (outcome === 'rejected' || isShown(item)),
-  )
+  const items = live.filter(({ id, move = '' }) => (named?.has(id) ?? true) || moves.has(move))
   if (items.length === 0) return false
   const tr = outcome === 'accepted' ? closeHistory(applySuggestions(state.tr, items)) : state.tr
   const unmarked = then?.(tr)
@@ -223,11 +220,13 @@ function nextState(tr: Transaction, old: State, action: Action): Draft {
   const { decide, withdraw, restore, endedUnmarked, add = [] } = action
 
   const decided = decide ? take(next, decide.ids) : []
-  if (decide) tell(next, decided, decide.outcome)
+  // She cannot accept what she has not seen.
+  const settled = decided.filter((item) => decide?.outcome === 'rejected' || isShown(item))
+  for (const item of decided) tell(next, [item], (settled.includes(item) && decide?.outcome) || 'gone')
   next.news.push(...(decide?.unmarked ?? []))
   if (decide?.outcome === 'rejected') next.rejected = [...rejected, decided]
   if (withdraw) for (const { id } of take(next, withdraw)) next.redrawn.add(id)
-  const ended = withdraw ?? decide?.ids
+  const ended = withdraw ?? (decide && settled.map(({ id }) => id))
   if (ended && !tr.docChanged) next.endings = withSettled(endings, ended)
   if (restore) {
     next.endings = withoutSettled(endings, rejected.at(-1) ?? [])
