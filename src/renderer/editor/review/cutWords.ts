@@ -96,12 +96,12 @@ function sidesOf({ gone, insert }: TextEdit, isBlock: boolean, before: string, b
   if (!isBlock && gone.includes('\n')) return before.trim() && behind.trim() ? [[0, 0]] : []
   const [lead, trail] = spacesAround(gone)
   const [ahead, after] = [before.length - before.trimEnd().length, behind.length - behind.trimStart().length]
-  const joined = gone.startsWith('\n') ? behind : gone.endsWith('\n') ? before : ''
-  // Of a paragraph that she has joined to another, only the words go.
-  if (joined.trim()) return [[0, after]]
   if (!insert && before.trim() && !behind.trim()) return [[ahead, after]]
+  // Of a paragraph that she has joined to another, or continued, only the words go.
+  if (isBlock && (before + behind).trim()) return [[0, after]]
   // The author has put them in brackets, or in quotation marks.
   if (!insert && /["“‘«„‚([]$/.test(before) && /^["”’“»)\]]/.test(behind)) return []
+  if (gone.includes('\n')) return [[lead, trail]]
   // The space on their other side goes where theirs is no longer there.
   return [
     [lead, trail],
@@ -125,4 +125,9 @@ function spaceAt(doc: Node, cut: TextEdit, partsSentences: boolean): TextEdit | 
     ? !before.trim() || !behind.trim()
     : cut.gone.includes('\n') && !gone.includes('\n')
   return { ...cut, ...place, gone, insert: isMade ? gone : cut.insert }
+}
+
+/** Whether the author has written on in a paragraph that goes. */
+export function isContinued(doc: Node, cut: CutWords): boolean {
+  return cut.isBlock && textsAround(doc, cut).join('').trim() !== ''
 }

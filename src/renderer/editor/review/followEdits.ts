@@ -6,7 +6,7 @@ import type { Transaction } from '@tiptap/pm/state'
 import { suggestionEdits, type TextEdit } from '../../../shared/reviews/suggestionEdits'
 import { type AddedWords, addedWords, LETTER, measured, neighbours } from './addedWords'
 import type { SuggestionItem } from './applySuggestion'
-import { type CutWords, cutAt, cutWords, followCut, isInWord, sameWords } from './cutWords'
+import { type CutWords, cutAt, cutWords, followCut, isContinued, isInWord, sameWords } from './cutWords'
 import { CLAUSE_SIGN, insertionOf } from './insertion'
 import { italicsIn, withEnds, withoutEnds } from './italicEnds'
 import { inside, type Range, widened, withReplaced } from './ranges'
@@ -30,8 +30,13 @@ export function followEdits(tr: Transaction, item: SuggestionItem): SuggestionIt
     const place = shifted(was, item.from)
     const now = 'gone' in place ? followCut(tr, place) : followAdded(tr, place)
     if (!now) return undefined
+    // What she has added to a paragraph that moves would stay behind.
+    if ('gone' in now && isContinued(doc, now) && (item.move || all.some((other) => brings(other, now))))
+      return undefined
     places.push(now)
     const edit = 'gone' in now ? cutAt(doc, now) : insertionOf(doc, now)
+    // She has taken out the paragraph.
+    if (edit && [edit.from, edit.to].some((at) => !doc.resolve(at).parent.isTextblock)) return undefined
     if (edit && edit.gone !== edit.insert) edits.push(edit)
     const isLeftOut = 'words' in now && CLAUSE_SIGN.test(now.words) && all.length > 1
     if (edit || isLeftOut) continue
@@ -64,6 +69,10 @@ export function followEdits(tr: Transaction, item: SuggestionItem): SuggestionIt
 }
 
 type Place = CutWords | AddedWords
+
+function brings(place: Place, { gone }: CutWords): boolean {
+  return ('gone' in place ? place.insert : place.words).includes(gone.trim())
+}
 
 function shifted<T extends Range & { beside?: readonly Range[] }>(range: T, by: number): T {
   const now = { ...range, from: range.from + by, to: range.to + by }

@@ -71,10 +71,14 @@ function offsetAmong(doc: Node, { words, unit, leads, ...place }: AddedWords, wr
     return end ? written.length + end.index + end[0].length : undefined
   }
   if (leads) return written.length - last.length + beforeWord(last, behind)
-  if (!/^[,;:]$/.test(words)) return behindWord(before, first, /^[,;:(—–]/.test(words))
-  if (/[.!?…]/.test(first)) return undefined
-  // A comma goes behind all that she has added to the clause, but not into the word that follows.
-  return first.slice(0, LETTER.test(behind[0] ?? '') ? first.search(/\S*$/) : undefined).trimEnd().length
+  // The word that she is writing may go on behind.
+  const whole = first.slice(0, LETTER.test(behind[0] ?? '') ? first.search(/\S*$/) : undefined).trimEnd()
+  const isOnlySign = /^[,;:]$/.test(words)
+  // At its end, she may have gone on with the sentence.
+  const isClause = /^[,;:(—–]/.test(words) && (/[,)—–]$/.test(words) || !/^\s*\p{Ll}/u.test(behind))
+  if (!isOnlySign) return Math.min(behindWord(before, first, isClause), whole.length)
+  // A comma goes behind all that she has added to the clause.
+  return /[.!?…]/.test(first) ? undefined : whole.length
 }
 
 function behindSentence(before: string, written: string): number | undefined {

@@ -454,16 +454,15 @@ describe('on the open page', () => {
     expect(text()).toBe(expected)
   })
 
-  test('two paragraphs move as the editor has them, though the author has joined them', () => {
+  test('two paragraphs that are to move stay where they are once the author has joined them', () => {
     const cuts = [edit('One cat sat.', ''), edit('Two dogs ran.', '')]
-    const { editor, text } = pageWith(
+    const { editor, outcomes } = pageWith(
       'One cat sat.|Two dogs ran.|C',
       ...cuts,
       edit('C', 'C|One cat sat.|Two dogs ran.'),
     )
     editor.view.dispatch(editor.state.tr.insertText(' ', 13, 15))
-    acceptSuggestions(editor)
-    expect(text()).toBe('C|One cat sat.|Two dogs ran.')
+    expect([outcomes.length, acceptSuggestions(editor)]).toEqual([3, false])
   })
 
   test('a cut keeps its space when its line is broken beside it and joined again', () => {
@@ -586,6 +585,7 @@ describe('on the open page', () => {
     [RAINED, 'A', 'Nobody slept. A', '. A', ', and a', 'It rained for days, and a boy sang. Nobody slept.'],
     [RAINED, 'A boy sang.', '“A boy sang.”', 'sang.', 'ran!', 'It rained for days. “A boy ran!”'],
     ['Da lag ein Brief, und er las.', 'Brief', '„Brief“', 'Brief', 'Zettel', 'Da lag ein „Zettel“, und er las.'],
+    ['It was dry. A dog ran.', 'dry', 'dry, at last', '. A', ' and a', 'It was dry, at last and a dog ran.'],
     ['It was late but we ran.', 'late', 'late,', ' but we', '. We', 'It was late. We ran.'],
     ['It was late but we ran.', 'late', 'late,', 'late', 'late again', 'It was late again, but we ran.'],
     ['They went in.', 'in', 'out', 'in', 'inside', 'They went inside.'],
@@ -649,6 +649,15 @@ describe('on the open page', () => {
       [expect.stringContaining('gone')],
       [],
     ])
+  })
+
+  test('a paragraph that the editor moves stays where it is once the author has written on in it', () => {
+    const { editor, text, outcomes } = pageWith(
+      'One cat sat.|B two.',
+      edit('One cat sat.|B two.', 'B two.|One cat sat.'),
+    )
+    editor.view.dispatch(editor.state.tr.insertText(' It purred.', 13))
+    expect([outcomes.length, acceptSuggestions(editor), text()]).toEqual([1, false, 'One cat sat. It purred.|B two.'])
   })
 
   test('a change ends with its sentence, and leaves nothing to decide', () => {
