@@ -2,7 +2,18 @@
 // all.
 
 import { cached, groupBy, uniqueBy } from '../values'
-import { isNewTitle, joined, LONG_RUN, partSearch, passagesOf, phrasesIn, rarityOn, wordsIn } from './moves'
+import {
+  isNewTitle,
+  joined,
+  LONG_RUN,
+  likestFirst,
+  partSearch,
+  passagesOf,
+  phrasesIn,
+  rarityOn,
+  withoutChance,
+  wordsIn,
+} from './moves'
 import { type DraftEdit, isChange, type SuggestedEdit } from './review'
 import { type Change, suggestionEdits } from './suggestionEdits'
 
@@ -43,28 +54,19 @@ export function withMoves(edits: readonly SuggestedEdit[], texts: PageTexts): Su
     })
     return [...groupBy(others, ({ taker }) => taker)].flatMap(([taker, telling]) => {
       const passages = telling.map(({ passage }) => passage)
-      const isTied = taker !== bringer && (taker.edit.page === edit.page || tellsMove(passages, [taker.edit, edit]))
+      const isTied = taker.edit.page === edit.page || tellsMove(passages, [taker.edit, edit])
       const shared = [...taker.out].filter((passage) => back.has(passage))
-      return isTied ? { taker, bringer, telling, shared } : []
+      return isTied ? { taker, bringer, telling: passages, shared } : []
     })
   })
-  // Two passages may have a few words in common. Each goes with the one that is most like it.
-  const moved = new Map(changes.map((change) => [change, { out: new Set<string>(), back: new Set<string>() }]))
   const movesTo = new Map<SuggestedEdit, string[]>()
   // An editor may move a paragraph on that the author has taken from its first page already, or removed with it.
   const isOver = ({ taker: { edit } }: (typeof pairs)[number]) => Number(!!edit.outcome || !edit.file)
   // Two pages may have the same paragraph, and each move its own.
   const isFar = ({ taker, bringer }: (typeof pairs)[number]) => Number(taker.page !== bringer.page)
-  pairs.sort((a, b) => isOver(a) - isOver(b) || b.shared.length - a.shared.length || isFar(a) - isFar(b))
-  for (const { taker, bringer, telling, shared } of pairs) {
-    const [out, back] = [moved.get(taker)?.out, moved.get(bringer)?.back]
-    if (telling.every(({ passage }) => out?.has(passage) || back?.has(passage))) continue
+  pairs.sort((a, b) => isOver(a) - isOver(b) || likestFirst(a, b) || isFar(a) - isFar(b))
+  for (const { taker, bringer } of withoutChance(pairs))
     movesTo.set(taker.edit, [...(movesTo.get(taker.edit) ?? []), bringer.edit.id])
-    for (const passage of shared) {
-      out?.add(passage)
-      back?.add(passage)
-    }
-  }
   return edits.map((edit) => {
     const ids = movesTo.get(edit)
     return ids ? { ...edit, movesTo: ids } : edit

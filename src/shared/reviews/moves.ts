@@ -1,6 +1,6 @@
 // Words that one edit takes out and another brings back are one decision: made alone, either would lose or double them.
 
-import { groupsOf } from '../values'
+import { cached, groupsOf } from '../values'
 import { looseText, type TextBlock } from './locate'
 import { BREAK, type Change, isSceneBreak, linesBrought, linesOf, linesTaken, suggestionEdits } from './suggestionEdits'
 
@@ -38,15 +38,47 @@ export function movesOf(blocks: readonly TextBlock[], edits: readonly Edit[]): M
   const moved = passages.map(({ back }) => [...back].filter((key) => takenBy.has(key)))
   const isRare = rarityOn(blocks, moved.flat())
 
-  const pairs = moved.flatMap((keys, index) =>
-    keys.filter(isRare).flatMap((key) =>
-      (takenBy.get(key) ?? []).flatMap((other): [number, number][] => {
-        const isApart = edits[other]?.by !== edits[index]?.by || edits[other]?.find === edits[index]?.find
-        return other === index || isApart ? [] : [[index, other]]
-      }),
-    ),
+  const ties = moved.flatMap((keys, bringer) => {
+    const takers = new Set(keys.filter(isRare).flatMap((key) => takenBy.get(key) ?? []))
+    return [...takers].flatMap((taker): Tie<number>[] => {
+      const isApart = edits[taker]?.by !== edits[bringer]?.by || edits[taker]?.find === edits[bringer]?.find
+      const shared = keys.filter((key) => takenBy.get(key)?.includes(taker))
+      return taker !== bringer && isApart ? [] : [{ taker, bringer, shared, telling: shared.filter(isRare) }]
+    })
+  })
+  // A whole line may be brought twice.
+  const lines = ties.filter(
+    ({ taker, bringer, telling }) => taker !== bringer && telling.some((key) => key.startsWith(' ')),
   )
+  const pairs = [...lines, ...withoutChance(ties.sort(likestFirst))].map((tie) => [tie.taker, tie.bringer] as const)
   return new Map([...joined([...pairs, ...movedBreaks(edits)])].map(([index, group]) => [index, Math.min(...group)]))
+}
+
+/** Two edits, or one, that take out words and bring them back. */
+export interface Tie<T> {
+  taker: T
+  bringer: T
+  shared: readonly string[]
+  /** Those of the passages that they share which tell a move. */
+  telling: readonly string[]
+}
+
+export const likestFirst = <T>(a: Tie<T>, b: Tie<T>) => b.shared.length - a.shared.length
+
+/** Two passages may have a few words in common. Each goes with the first that has them. */
+export function withoutChance<T>(ties: readonly Tie<T>[]): Tie<T>[] {
+  const settled = cached((_: T) => ({ out: new Set<string>(), back: new Set<string>() }))
+  const kept: Tie<T>[] = []
+  for (const tie of ties) {
+    const [{ out }, { back }] = [settled(tie.taker), settled(tie.bringer)]
+    if (tie.telling.every((passage) => out.has(passage) || back.has(passage))) continue
+    if (tie.taker !== tie.bringer) kept.push(tie)
+    for (const passage of tie.shared) {
+      out.add(passage)
+      back.add(passage)
+    }
+  }
+  return kept
 }
 
 /** A page's scene breaks are alike. One that goes is taken for the nearest that comes, be it before or after. */

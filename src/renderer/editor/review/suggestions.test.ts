@@ -651,13 +651,18 @@ describe('on the open page', () => {
     ])
   })
 
-  test('a paragraph that the editor moves stays where it is once the author has written on in it', () => {
+  test('a paragraph that the editor moves stays where it is once the author has written on in it, and no other change ends', () => {
     const { editor, text, outcomes } = pageWith(
-      'One cat sat.|B two.',
-      edit('One cat sat.|B two.', 'B two.|One cat sat.'),
+      'One cat stopped.|B two.|They slept.',
+      edit('One cat stopped.|B two.', 'B two.|One cat stopped.'),
+      edit('slept', 'stopped and slept'),
     )
-    editor.view.dispatch(editor.state.tr.insertText(' It purred.', 13))
-    expect([outcomes.length, acceptSuggestions(editor), text()]).toEqual([1, false, 'One cat sat. It purred.|B two.'])
+    editor.view.dispatch(editor.state.tr.insertText(' It purred.', 17))
+    expect([outcomes.length, acceptSuggestions(editor), text()]).toEqual([
+      1,
+      true,
+      'One cat stopped. It purred.|B two.|They stopped and slept.',
+    ])
   })
 
   test('a change ends with its sentence, and leaves nothing to decide', () => {
