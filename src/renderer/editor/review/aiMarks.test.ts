@@ -4,6 +4,8 @@ import { expect, test } from 'vitest'
 import { editorWith } from '../../../../test/support/editorWith'
 import { findPlaces } from '../../../shared/reviews/locate'
 import { placeAiMarks } from './aiMarks'
+import { placeOnOpenPage } from './placing'
+import { acceptSuggestions } from './suggestions'
 import { textBlocksOf } from './textBlocks'
 
 interface Highlight {
@@ -114,6 +116,14 @@ test('a highlighted name that is replaced on all the page, and put back, has its
   editor.chain().setFindTerm('Anna').replaceAll('Mary').run()
   editor.chain().setFindTerm('Mary').replaceAll('Anna').run()
   expect(marked(editor)).toEqual([])
+})
+
+test('a change that is decided takes off the highlight of the words that it changes, and no other', () => {
+  const editor = pageWith({ find: 'Nobody came.', reason: 'Who?' }, { find: 'A dog', reason: 'Which?' })
+  const [find, replace] = ['Nobody came. A dog barked.', 'Nobody came. A dogfish barked.']
+  placeOnOpenPage(editor, [{ id: 'x', page: 'P', find, replace, reason: '' }])
+  acceptSuggestions(editor)
+  expect(marked(editor)).toEqual(['[Nobody came.] A dogfish barked.'])
 })
 
 test('where highlights overlap, each remark can be read, and the buttons stand in their order', () => {

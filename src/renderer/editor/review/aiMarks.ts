@@ -10,6 +10,7 @@ import type { SuggestedEdit } from '../../../shared/reviews/review'
 import { showTip } from '../../design/tooltips'
 import { buttonInText, isOnButton } from '../look/buttonInText'
 import { element } from '../look/element'
+import { changesWithin } from './applySuggestion'
 import { type SuggestionOutcome, suggestionItems } from './liveSuggestions'
 import { insertedRanges, type Range, widened } from './ranges'
 import { decidedIn, outcomesView } from './suggestions'
@@ -133,7 +134,7 @@ function aiMarks(editor: Editor): Plugin<State> {
         // Who decides on a change has dealt with the passage.
         const changes = suggestionItems(before).filter(({ id }) => decided?.has(id))
         const off = old.items.filter(
-          ({ id, from, to }) => id === remove || changes.some((change) => change.from < to && from < change.to),
+          (mark) => mark.id === remove || changes.some((change) => changesWithin(change, mark)),
         )
         const kept = old.items.filter((item) => !off.includes(item) && !add.some(({ id }) => id === item.id))
         const pages = followHistory(old.pages, { doc: before.doc, items: old.items }, tr, before, after)

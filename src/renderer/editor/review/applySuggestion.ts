@@ -116,6 +116,12 @@ export function clash(a: SuggestionItem, b: SuggestionItem): boolean {
   return changesOf(a).some((one) => changesOf(b).some((other) => one.from <= other.to && other.from <= one.to))
 }
 
+/** Whether it changes words there, or the look of a paragraph that is there. */
+export function changesWithin(item: SuggestionItem, { from, to }: { from: number; to: number }): boolean {
+  const changes = item.edits.length > 0 ? changesOf(item) : [item]
+  return changes.some((change) => change.from < to && from < change.to)
+}
+
 /** What the new words look like, besides what they inherit. */
 interface Look {
   bold?: Mark
