@@ -392,7 +392,12 @@ describe('what a page cannot show is said', () => {
       [`${OAR} → ${BLUE}`, `${CLICK} → ${PRESS}`],
       [],
     ],
-    ['nowhere, but cut', [cut('“Yes,” she said.'), RAIN, added('“No,” she said.')], ['“Yes,” she said. → '], []],
+    [
+      'nowhere, but cut',
+      [cut('“Yes,” she said.'), 'So they said.', added('“No,” she said.')],
+      ['“Yes,” she said. → '],
+      [],
+    ],
   ])('a paragraph that was moved, %s', async (_, paragraphs, changes, moves) => {
     const page = paragraphs.flatMap((text) => (text.startsWith('[+') ? [] : text.replace(/^\[-|\].*/g, '')))
     const said = await review({ P: page }, paragraphs)
@@ -453,6 +458,22 @@ describe('what the editor moved is made at both ends or at neither', () => {
       { Ebb: [TIDE, NELL.replace('last', 'next')], Flood: [SLEPT, RAIN] },
       joined,
       [expect.stringContaining('could not find those words'), neither],
+    ],
+    [
+      'a short line that he has corrected, by a word which the book has only there',
+      { P: [TIDE, 'The kettle sang.', RAIN] },
+      [TIDE, '[-The kettle sang.]-¶', RAIN, '[+Her kettle hissed.]'],
+      [`After “${RAIN}”, Eve added a paragraph: “Her kettle hissed.”`, neither],
+    ],
+    [
+      'a sentence that goes to another paragraph, of which he has also added a copy',
+      { P: [`${SLEPT} ${NELL}`, RAIN] },
+      [`[-${SLEPT} ]${NELL}`, `${RAIN}[+ ${SLEPT}]`, `[+${RAIN} ${SLEPT}]`],
+      [
+        `P: ${SLEPT} ${NELL} → ${NELL}`,
+        `P: ${RAIN} → ${RAIN} ${SLEPT}`,
+        `After “${RAIN} ${SLEPT}”, Eve added a paragraph: “${RAIN} ${SLEPT}”`,
+      ],
     ],
     ['made already, in the place of another', { Ebb: [TIDE], Flood: [NELL, RAIN] }, instead, []],
     ['of which only the cut is left', { Ebb: [TIDE, NELL], Flood: [NELL, RAIN] }, instead, [`Ebb: ${NELL} → `]],

@@ -14,7 +14,7 @@ import {
 } from '../reviews/byHand'
 import { findPlaces, type TextBlock } from '../reviews/locate'
 import { merged } from '../reviews/merge'
-import { isTelling, wordsIn } from '../reviews/moves'
+import { isTelling, rarityOn, wordsIn } from '../reviews/moves'
 import { blocksOf, editsOfParagraphs, isWordless } from '../reviews/pageEdits'
 import { changesNothing, rebased } from '../reviews/rebase'
 import { reasonsOf, remarkFind } from '../reviews/remarks'
@@ -283,6 +283,16 @@ function isLike(text: string, other: string): boolean {
   return wordsIn(text).filter((word) => isTelling(word) && words.has(word)).length >= LEAST_SHARED
 }
 
+/** The telling ones, as often as they go. */
+function wordsTaken({ find, replace }: Change): string[] {
+  const left = groupBy(wordsIn(replace), (word) => word)
+  return wordsIn(find).filter((word) => isTelling(word) && !left.get(word)?.pop())
+}
+
+function wordsBrought({ find, replace }: Change): string[] {
+  return wordsTaken({ find: replace, replace: find })
+}
+
 /** By the paragraphs that were cut, and by those that were added. `pages` has the page of each paragraph. */
 function movesIn(
   paragraphs: readonly TrackedParagraph[],
@@ -389,15 +399,31 @@ class ReviewBuilder {
       ...editsOfParagraphs(name, blocks, wanted).edits.map((edit) => ({ ...edit, reason: '' })),
       ...partEdits,
     ])
-    const texts = this.pages.map(({ name, blocks }) => [name, blocks.map(({ text }) => text).join('\n')] as const)
-    const halves = halfMoves(changes, left, new Map(texts))
+    const texts = new Map(this.pages.map(({ name, blocks }) => [name, blocks.map(({ text }) => text).join('\n')]))
+    const losing = this.losingWords(changes)
+    const others = changes.filter((edit) => !losing.includes(edit))
+    const halves = new Set([...losing, ...halfMoves(others, [...left, ...losing], texts)])
     for (const { page, find, replace } of halves) {
       const change = quoteChange(plainLine(find), plainLine(replace))
       byHand.push(
         `On “${page}”, ${who} changed ${change}, which moves words to or from another change in this list. Make both yourself, or neither.`,
       )
     }
-    return [...changes.filter((edit) => !halves.has(edit)), ...this.remarks]
+    return [...others.filter((edit) => !halves.has(edit)), ...this.remarks]
+  }
+
+  /**
+   * Those that take out a word which the book has nowhere else, and which comes only with what the author must put in
+   * herself: a short line that was moved and corrected has few others in common.
+   */
+  private losingWords(edits: readonly DraftEdit[]): DraftEdit[] {
+    const [byHand, onPages] = [this.left, edits].map((changes) => new Set(changes.flatMap(wordsBrought)))
+    const taken = edits.map((edit) => wordsTaken(edit).filter((word) => byHand?.has(word) && !onPages?.has(word)))
+    const isRare = rarityOn(
+      this.pages.flatMap(({ blocks }) => blocks),
+      taken.flat(),
+    )
+    return edits.filter((_, index) => taken[index]?.some(isRare))
   }
 
   addParagraph(paragraph: TrackedParagraph, at: number): void {
