@@ -475,6 +475,15 @@ describe('what the editor moved is made at both ends or at neither', () => {
         `After “${RAIN} ${SLEPT}”, Eve added a paragraph: “${RAIN} ${SLEPT}”`,
       ],
     ],
+    [
+      'a paragraph that he has moved with another one, joined to it, and that the author has cut',
+      { P: [TIDE, NELL, RAIN] },
+      [TIDE, `[-${SLEPT}]-¶`, `[-${NELL}]-¶`, RAIN, `[+${SLEPT} ${NELL}]`],
+      [
+        `After “${RAIN}”, Eve put a paragraph from elsewhere: “${SLEPT} ${NELL}”. Move it yourself if you agree.`,
+        expect.stringMatching(/, which brings back words that you have cut\./),
+      ],
+    ],
     ['made already, in the place of another', { Ebb: [TIDE], Flood: [NELL, RAIN] }, instead, []],
     ['of which only the cut is left', { Ebb: [TIDE, NELL], Flood: [NELL, RAIN] }, instead, [`Ebb: ${NELL} → `]],
     ['made already, and joined to another', { Ebb: [TIDE], Flood: [`${SLEPT} ${NELL}`, RAIN] }, joined, []],

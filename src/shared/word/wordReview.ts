@@ -361,6 +361,8 @@ class ReviewBuilder {
   readonly byHand: string[] = []
   /** What only the author can change. */
   private readonly left: Change[] = []
+  /** The cuts of words that the book has no more. */
+  private readonly gone: Change[] = []
   readonly who: string
   private readonly distance
   private readonly find
@@ -403,13 +405,16 @@ class ReviewBuilder {
     const losing = this.losingWords(changes)
     const others = changes.filter((edit) => !losing.includes(edit))
     const halves = new Set([...losing, ...halfMoves(others, [...left, ...losing], texts)])
-    for (const { page, find, replace } of halves) {
-      const change = quoteChange(plainLine(find), plainLine(replace))
-      byHand.push(
-        `On “${page}”, ${who} changed ${change}, which moves words to or from another change in this list. Make both yourself, or neither.`,
-      )
+    const whole = others.filter((edit) => !halves.has(edit))
+    const returning = halfMoves(whole, this.gone, texts)
+    for (const edit of [...halves, ...returning]) {
+      const change = quoteChange(plainLine(edit.find), plainLine(edit.replace))
+      const why = returning.has(edit)
+        ? 'which brings back words that you have cut. Make it yourself if you agree.'
+        : 'which moves words to or from another change in this list. Make both yourself, or neither.'
+      byHand.push(`On “${edit.page}”, ${who} changed ${change}, ${why}`)
     }
-    return [...others.filter((edit) => !halves.has(edit)), ...this.remarks]
+    return [...whole.filter((edit) => !returning.has(edit)), ...this.remarks]
   }
 
   /**
@@ -466,8 +471,12 @@ class ReviewBuilder {
 
   private change(was: string, now: string, at: number): void {
     const { who, byHand } = this
+    if (was === now) return
     // Words like the old ones may stand elsewhere, such as in a copy of the author's.
-    if (was === now || this.isMade(was, now, at)) return
+    if (this.isMade(was, now, at)) {
+      if (!now) this.gone.push({ find: was, replace: now })
+      return
+    }
     const found = this.find(was, at, now)
     if (!now && found && this.headsMoved(found)) {
       byHand.push(`${who} cut ${quote(was)}, and put what followed it elsewhere. Cut it once you have moved that.`)
