@@ -741,6 +741,18 @@ test.each<[string, EditOutcome | undefined]>([
   expect((await word(change('A', line, ''), 1)).edits[0]?.outcome).toBe(outcome)
 })
 
+test('nor does it offer her copy on another page a change that was decided, unless it had that before', async () => {
+  const line = 'Nell waited on the quay, as she had on every other night of that long and rainy autumn.'
+  const { open, root, write } = await sentBook({ 'Chapters/A.md': `${line}\n`, 'Chapters/B.md': `${line}\n` })
+  const edits = ['A', 'B', 'C'].map((page) => change(page, line, line.replace('long', 'short')))
+  const word = (list: object[], at: number) =>
+    open({ handoffId: '', returnedAt: RETURNED + at, edits: list }, { fromWord: true })
+  const first = await word(edits.slice(0, 2), 0)
+  await recordEditOutcomes(root, first.conversationId, { [first.edits[0]!.id]: 'accepted' })
+  write({ 'Chapters/A.md': 'Gone.\n', 'Chapters/C.md': `${line}\n` })
+  expect((await word(edits.slice(1), 1)).edits.map(({ page, outcome }) => [page, outcome])).toEqual([['B', undefined]])
+})
+
 test('a newer text ends the changes of an AI app, and none of their words counts as accepted', async () => {
   const { open, root, project } = await sentBook()
   await open({ handoffId: '', edits: [change('A')] })

@@ -70,6 +70,19 @@ function withDecisions(edits: SuggestedEdit[], decided: SuggestedEdit[]): Sugges
   })
 }
 
+/**
+ * For a Word file, which has all its tracked changes whenever it is opened. One that was decided is no change of a copy
+ * that the author has of its paragraph on another page, unless that was offered before.
+ */
+function withoutCopies(edits: SuggestedEdit[], earlier: SuggestedEdit[], decided: SuggestedEdit[]): SuggestedEdit[] {
+  const wordsOf = ({ find, replace }: SuggestedEdit) => JSON.stringify([find, replace])
+  const [offered, again] = [earlier, edits].map((list) => new Set(list.map(keyOf)))
+  const over = new Set(decided.filter((edit) => !again?.has(keyOf(edit))).map(wordsOf))
+  return edits.filter(
+    (edit) => edit.find.length < LONG_PARAGRAPH || offered?.has(keyOf(edit)) || !over.has(wordsOf(edit)),
+  )
+}
+
 /** Whether he went on in the copy of these returns. Where he has begun anew in another, he has taken nothing back. */
 function goesOn(returns: ReviewConversation[], { edits, pages = [] }: Review): boolean {
   const [earlier, wordsOf] = [returns.flatMap(editsOf), (edit: SuggestedEdit) => linesOf(edit.find)]
@@ -237,6 +250,10 @@ export async function sinceEarlierReturns(
       edits: review.edits.map((edit) => (isChange(edit) && !edit.outcome ? { ...edit, outcome: 'gone' } : edit)),
     }
   // A Word file has all its tracked changes whenever it is opened.
-  if (fromWord && !last) return { ...review, edits: withDecisions(review.edits, ofEditor.flatMap(settledEdits)) }
+  if (fromWord && !last) {
+    const settled = ofEditor.flatMap(settledEdits)
+    const edits = withoutCopies(review.edits, ofEditor.flatMap(editsOf), settled)
+    return { ...review, edits: withDecisions(edits, settled) }
+  }
   return last || earlier.length === 0 ? review : sinceDecided(project, texts, review, decided)
 }
