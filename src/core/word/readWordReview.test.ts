@@ -317,6 +317,11 @@ describe('what a page cannot show is said', () => {
       [expect.stringMatching(/^Eve changed “….* It was dark\.” to “….* It was light( and warm){20}\.”, and/)],
     ],
     [
+      'words that he cut there, far behind another change',
+      [`[-Long][+Not long] ago. ${'On and on. '.repeat(9)}It was dark[- and cold].`],
+      [expect.stringMatching(/^Eve changed “Long .* dark and cold\.” to “Not long .* dark\.”, and/)],
+    ],
+    [
       'formatting',
       [paragraph(run(RAIN, '<w:rPrChange/>'), '<w:pPrChange><w:pPr/></w:pPrChange>')],
       [expect.stringMatching(/^2 formatting changes \(bold, italics, styles\) are in the Word file\./)],

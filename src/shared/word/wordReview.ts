@@ -143,14 +143,14 @@ function ending(text: string): string {
 
 /**
  * Starts near the first difference, or the clipped quotes of a long paragraph would read alike. The new words may be
- * nowhere else, so they are not clipped.
+ * nowhere else, so they are not clipped, and the old ones get the room that is left: what goes may be far into them.
  */
 function quoteChange(was: string, now: string): string {
   let same = 0
   while (same < was.length && was[same] === now[same]) same++
   const start = same < QUOTE_LENGTH - 20 ? 0 : was.lastIndexOf(' ', same - 20) + 1
   const [before, after] = [was, now].map((text) => (start ? `…${text.slice(start)}` : text)) as [string, string]
-  return `${quote(before)} to ${quote(after, LONGEST_QUOTE)}`
+  return `${quote(before, Math.max(QUOTE_LENGTH, LONGEST_QUOTE - after.length))} to ${quote(after, LONGEST_QUOTE)}`
 }
 
 /** The book's paragraphs by their words, and the indexes of the Word file's by those before and after the changes. */
