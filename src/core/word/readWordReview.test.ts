@@ -471,6 +471,12 @@ describe('what the editor moved is made at both ends or at neither', () => {
       [`After “${RAIN}”, Eve added a paragraph: “Her kettle hissed.”`, neither],
     ],
     [
+      'one that he has joined to another paragraph, and that the author has corrected too',
+      { P: [TIDE, 'The kettle sang.', RAIN] },
+      [TIDE, '[-The old kettle sang.]-¶', `${RAIN}[+ Her kettle hissed.]`],
+      [expect.stringContaining('could not find those words'), neither],
+    ],
+    [
       'a sentence that goes to another paragraph, of which he has also added a copy',
       { P: [`${SLEPT} ${NELL}`, RAIN] },
       [`[-${SLEPT} ]${NELL}`, `${RAIN}[+ ${SLEPT}]`, `[+${RAIN} ${SLEPT}]`],

@@ -402,9 +402,9 @@ class ReviewBuilder {
       ...partEdits,
     ])
     const texts = new Map(this.pages.map(({ name, blocks }) => [name, blocks.map(({ text }) => text).join('\n')]))
-    const losing = this.losingWords(changes)
-    const others = changes.filter((edit) => !losing.includes(edit))
-    const halves = new Set([...losing, ...halfMoves(others, [...left, ...losing], texts)])
+    const byWords = this.halvesByWords(changes)
+    const others = changes.filter((edit) => !byWords.includes(edit))
+    const halves = new Set([...byWords, ...halfMoves(others, [...left, ...byWords], texts)])
     const whole = others.filter((edit) => !halves.has(edit))
     const returning = halfMoves(whole, this.gone, texts)
     for (const edit of [...halves, ...returning]) {
@@ -419,16 +419,23 @@ class ReviewBuilder {
 
   /**
    * Those that take out a word which the book has nowhere else, and which comes only with what the author must put in
-   * herself: a short line that was moved and corrected has few others in common.
+   * herself, or that bring one which she must take out: a short line that was moved and corrected has few others in common.
    */
-  private losingWords(edits: readonly DraftEdit[]): DraftEdit[] {
-    const [byHand, onPages] = [this.left, edits].map((changes) => new Set(changes.flatMap(wordsBrought)))
-    const taken = edits.map((edit) => wordsTaken(edit).filter((word) => byHand?.has(word) && !onPages?.has(word)))
+  private halvesByWords(edits: readonly DraftEdit[]): DraftEdit[] {
+    const wordsOf = (side: typeof wordsTaken) => {
+      const others = new Set(edits.flatMap(side))
+      return new Set(this.left.flatMap(side).filter((word) => !others.has(word)))
+    }
+    const [taken, brought] = [wordsOf(wordsTaken), wordsOf(wordsBrought)]
+    const shared = edits.map((edit) => [
+      ...wordsTaken(edit).filter((word) => brought.has(word)),
+      ...wordsBrought(edit).filter((word) => taken.has(word)),
+    ])
     const isRare = rarityOn(
       this.pages.flatMap(({ blocks }) => blocks),
-      taken.flat(),
+      shared.flat(),
     )
-    return edits.filter((_, index) => taken[index]?.some(isRare))
+    return edits.filter((_, index) => shared[index]?.some(isRare))
   }
 
   addParagraph(paragraph: TrackedParagraph, at: number): void {
