@@ -742,7 +742,7 @@ test.each<[string, EditOutcome | undefined]>([
 })
 
 test('nor does it offer her copy on another page a change that was decided, unless it had that before', async () => {
-  const line = 'Nell waited on the quay, as she had on every other night of that long and rainy autumn.'
+  const line = 'Nell waited on the quay for the last long boat.'
   const { open, root, write } = await sentBook({ 'Chapters/A.md': `${line}\n`, 'Chapters/B.md': `${line}\n` })
   const edits = ['A', 'B', 'C'].map((page) => change(page, line, line.replace('long', 'short')))
   const word = (list: object[], at: number) =>

@@ -5,7 +5,7 @@
 import type { ProjectRecord } from '../../shared/book/project'
 import type { PageTexts } from '../../shared/reviews/bookMoves'
 import { editsOf } from '../../shared/reviews/conversation'
-import { LONG_PARAGRAPH } from '../../shared/reviews/locate'
+import { COMMON_LENGTH, LONG_PARAGRAPH } from '../../shared/reviews/locate'
 import { wordsIn } from '../../shared/reviews/moves'
 import { blocksOf, pageEditsFromCopy } from '../../shared/reviews/pageEdits'
 import { partPageMoves } from '../../shared/reviews/pageMoves'
@@ -79,7 +79,7 @@ function withoutCopies(edits: SuggestedEdit[], earlier: SuggestedEdit[], decided
   const [offered, again] = [earlier, edits].map((list) => new Set(list.map(keyOf)))
   const over = new Set(decided.filter((edit) => !again?.has(keyOf(edit))).map(wordsOf))
   return edits.filter(
-    (edit) => edit.find.length < LONG_PARAGRAPH || offered?.has(keyOf(edit)) || !over.has(wordsOf(edit)),
+    (edit) => edit.find.length < COMMON_LENGTH || offered?.has(keyOf(edit)) || !over.has(wordsOf(edit)),
   )
 }
 
