@@ -477,6 +477,12 @@ describe('what the editor moved is made at both ends or at neither', () => {
       [expect.stringContaining('could not find those words'), neither],
     ],
     [
+      'a refrain that goes to a paragraph from which he has moved a sentence',
+      { P: [`${SLEPT} ${NELL}`, 'Heave away.', RAIN, 'Heave away.'] },
+      [`[-${SLEPT} ]${NELL}[+ Heave away.]`, '[-Heave away.]-¶', RAIN, 'Heave away.', `[+${SLEPT}]`],
+      [`After “Heave away.”, Eve added a paragraph: “${SLEPT}”`, neither, neither],
+    ],
+    [
       'a sentence that goes to another paragraph, of which he has also added a copy',
       { P: [`${SLEPT} ${NELL}`, RAIN] },
       [`[-${SLEPT} ]${NELL}`, `${RAIN}[+ ${SLEPT}]`, `[+${RAIN} ${SLEPT}]`],
@@ -494,6 +500,12 @@ describe('what the editor moved is made at both ends or at neither', () => {
         `After “${RAIN}”, Eve put a paragraph from elsewhere: “${SLEPT} ${NELL}”. Move it yourself if you agree.`,
         expect.stringMatching(/, which brings back words that you have cut\./),
       ],
+    ],
+    [
+      'a sentence that goes to another paragraph, and that the author has cut',
+      { P: [TIDE, SLEPT, RAIN] },
+      [TIDE, `${SLEPT}[- ${NELL}]`, `${RAIN}[+ ${NELL}]`],
+      [expect.stringMatching(/, which brings back words that you have cut\./)],
     ],
     ['made already, in the place of another', { Ebb: [TIDE], Flood: [NELL, RAIN] }, instead, []],
     ['of which only the cut is left', { Ebb: [TIDE, NELL], Flood: [NELL, RAIN] }, instead, [`Ebb: ${NELL} → `]],

@@ -12,7 +12,7 @@ import {
   saidWhole,
   withinLimit,
 } from '../reviews/byHand'
-import { findPlaces, type TextBlock } from '../reviews/locate'
+import { COMMON_LENGTH, findPlaces, type TextBlock } from '../reviews/locate'
 import { merged } from '../reviews/merge'
 import { isTelling, rarityOn, wordsIn } from '../reviews/moves'
 import { blocksOf, editsOfParagraphs, isWordless } from '../reviews/pageEdits'
@@ -96,8 +96,6 @@ interface BookParagraph {
 }
 
 const QUOTE_LENGTH = 70
-/** A text shorter than this may well occur in another chapter by chance. */
-const COMMON_LENGTH = 40
 
 export function hasChanges({ paragraphs, comments, pictures, margins, objects }: WordReview): boolean {
   if (comments.length + pictures.length + margins.length > 0 || Object.values(objects).some(Boolean)) return true
@@ -377,6 +375,7 @@ class ReviewBuilder {
   private readonly book
   private readonly byWords
   private readonly pages
+  private readonly texts
 
   constructor(
     private readonly word: WordReview,
@@ -385,6 +384,7 @@ class ReviewBuilder {
     this.who = word.authors[0] ?? 'Your editor'
     this.book = bookParagraphs(pages)
     this.pages = [...new Set(this.book.map(({ page }) => page))]
+    this.texts = new Map(this.pages.map(({ name, blocks }) => [name, blocks.map(({ text }) => text).join('\n')]))
     this.byWords = paragraphsByWords(word.paragraphs, this.book)
     const landmarks = landmarksOf(word.paragraphs, this.byWords)
     this.distance = landmarks.distance
@@ -396,35 +396,40 @@ class ReviewBuilder {
 
   /** Made for a whole page at once, since the find of a repeated line such as "Yes." must include its neighbours. */
   edits(): DraftEdit[] {
-    const { who, byHand, left } = this
+    const { who, byHand, left, gone } = this
     const changes = [...this.changedPages].flatMap(({ name, blocks, wanted, partEdits }) => [
       ...editsOfParagraphs(name, blocks, wanted).edits.map((edit) => ({ ...edit, reason: '' })),
       ...partEdits,
     ])
-    const texts = new Map(this.pages.map(({ name, blocks }) => [name, blocks.map(({ text }) => text).join('\n')]))
-    const byWords = this.halvesByWords(changes)
-    const others = changes.filter((edit) => !byWords.includes(edit))
-    const halves = new Set([...byWords, ...halfMoves(others, [...left, ...byWords], texts)])
-    const whole = others.filter((edit) => !halves.has(edit))
-    const returning = halfMoves(whole, this.gone, texts)
-    for (const edit of [...halves, ...returning]) {
+    const halves = this.halvesAmong(changes, left)
+    for (const edit of halves) {
       const change = quoteChange(plainLine(edit.find), plainLine(edit.replace))
-      const why = returning.has(edit)
+      const why = halfMoves([edit], gone, this.texts).has(edit)
         ? 'which brings back words that you have cut. Make it yourself if you agree.'
         : 'which moves words to or from another change in this list. Make both yourself, or neither.'
       byHand.push(`On “${edit.page}”, ${who} changed ${change}, ${why}`)
     }
-    return [...whole.filter((edit) => !returning.has(edit)), ...this.remarks]
+    return [...changes.filter((edit) => !halves.includes(edit)), ...this.remarks]
+  }
+
+  /** The edits that would lose or double words without these changes, which only the author can make. */
+  private halvesAmong(edits: readonly DraftEdit[], byHand: readonly Change[]): DraftEdit[] {
+    const byWords = this.sharingWords(edits, byHand)
+    const others = edits.filter((edit) => !byWords.includes(edit))
+    const halves = [...byWords, ...halfMoves(others, [...byHand, ...byWords, ...this.gone], this.texts)]
+    if (halves.length === 0) return []
+    const left = others.filter((edit) => !halves.includes(edit))
+    return [...halves, ...this.halvesAmong(left, halves)]
   }
 
   /**
    * Those that take out a word which the book has nowhere else, and which comes only with what the author must put in
    * herself, or that bring one which she must take out: a short line that was moved and corrected has few others in common.
    */
-  private halvesByWords(edits: readonly DraftEdit[]): DraftEdit[] {
+  private sharingWords(edits: readonly DraftEdit[], byHand: readonly Change[]): DraftEdit[] {
     const wordsOf = (side: typeof wordsTaken) => {
       const others = new Set(edits.flatMap(side))
-      return new Set(this.left.flatMap(side).filter((word) => !others.has(word)))
+      return new Set(byHand.flatMap(side).filter((word) => !others.has(word)))
     }
     const [taken, brought] = [wordsOf(wordsTaken), wordsOf(wordsBrought)]
     const shared = edits.map((edit) => [
@@ -481,7 +486,7 @@ class ReviewBuilder {
     if (was === now) return
     // Words like the old ones may stand elsewhere, such as in a copy of the author's.
     if (this.isMade(was, now, at)) {
-      if (!now) this.gone.push({ find: was, replace: now })
+      if (wordsBrought({ find: was, replace: now }).length === 0) this.gone.push({ find: was, replace: now })
       return
     }
     const found = this.find(was, at, now)
