@@ -2,8 +2,10 @@
 // sent, as by splitting a chapter or joining two, and the editor to pages that she has by now.
 
 import type { ProjectRecord } from '../../shared/book/project'
+import { pageBlocks } from '../../shared/pageHtml/pageBlocks'
 import { withMoves } from '../../shared/reviews/bookMoves'
 import { looseText } from '../../shared/reviews/locate'
+import { placeEdits } from '../../shared/reviews/placeEdits'
 import { isChange, type SuggestedEdit } from '../../shared/reviews/review'
 import { linesBrought, linesOf, linesTaken } from '../../shared/reviews/suggestionEdits'
 import { cached } from '../../shared/values'
@@ -96,6 +98,34 @@ function withNewPlaces(edits: SuggestedEdit[], copy: readonly CopyPage[]): Sugge
   })
 }
 
+/**
+ * Ends the edits whose paragraph she has cut or rewritten while another, much like it, still stands as it was sent: that
+ * would be changed in its place.
+ */
+function withoutLookalikes(
+  project: ProjectRecord,
+  texts: ReadonlyMap<string, string>,
+  edits: SuggestedEdit[],
+  copy: readonly CopyPage[],
+): SuggestedEdit[] {
+  const open = edits.filter((edit) => isChange(edit) && !edit.outcome)
+  const misled = copy.flatMap(({ file, sent, accepted }): SuggestedEdit[] => {
+    const own = file ? open.filter((edit) => edit.file === file) : []
+    if (own.length === 0 || sent.length === 0) return []
+    const blocks = pageBlocks(texts.get(file) ?? '', project.format)
+    const asSent = new Set(looseLines(accepted))
+    return placeEdits(blocks, own).flatMap((placement, index) => {
+      const edit = own[index]
+      if (!edit || placement.status !== 'placed') return []
+      const quoted = new Set(looseLines(linesOf(edit.find)))
+      const changed = linesTaken({ find: placement.at.original, replace: placement.replace })
+      return looseLines(changed).some((line) => asSent.has(line) && !quoted.has(line)) ? edit : []
+    })
+  })
+  const ended = new Set(misled)
+  return edits.map((edit) => (ended.has(edit) ? { ...edit, outcome: 'gone' } : edit))
+}
+
 /** The edits where their paragraphs are now, each tied to what it must wait for. `texts` are the book's, by file. */
 export function placedInBook(
   project: ProjectRecord,
@@ -103,5 +133,6 @@ export function placedInBook(
   edits: SuggestedEdit[],
   copy: readonly CopyPage[],
 ): SuggestedEdit[] {
-  return withNewPlaces(withMoves(afterMovedParagraphs(project, texts, edits, copy), texts), copy)
+  const placed = withNewPlaces(withMoves(afterMovedParagraphs(project, texts, edits, copy), texts), copy)
+  return withoutLookalikes(project, texts, placed, copy)
 }

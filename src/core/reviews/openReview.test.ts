@@ -75,6 +75,17 @@ test('a line that several pages have is followed by those beside it', async () =
   expect(edits.map(({ file }) => file)).toEqual(['Chapters/Split.md', 'Chapters/B.md'])
 })
 
+test.each([
+  ['“I do not know,” said Tom.', 'gone'],
+  ['“I did not know,” said Agnes.', undefined],
+])('a correction of “said Agnes” in a page that is now %s', async (text, outcome) => {
+  const [hers, his] = ['“I do not know,” said Agnes.', '“I do not know,” said Tom.']
+  const { open, write } = await sentBook({ 'Chapters/A.md': `${hers}\n\n${his}\n` })
+  write({ 'Chapters/A.md': `${text}\n` })
+  const { edits } = await open({ edits: [change('A', hers, '“I do not know,” cried Agnes.')] })
+  expect(edits.map((edit) => edit.outcome)).toEqual([outcome])
+})
+
 test('the author is told of a paragraph that the editor put on a new page and that she has changed since', async () => {
   const { open, write } = await sentBook({ 'Chapters/A.md': 'It rained.\n\nNell waited.\n\nGo down,\\\nmy dear.\n' })
   write({ 'Chapters/A.md': 'It rained.\n\nNell waited long.\n\nGo down,\\\nmy dear.\n' })
