@@ -4,6 +4,7 @@
 import { isHistoryTransaction } from '@tiptap/pm/history'
 import type { Node, Slice } from '@tiptap/pm/model'
 import type { Transaction } from '@tiptap/pm/state'
+import { LONG_RUN, wordsIn } from '../../../shared/reviews/moves'
 import type { SuggestionItem } from './applySuggestion'
 import type { SuggestionOutcome } from './liveSuggestions'
 import { widened } from './ranges'
@@ -108,13 +109,28 @@ export function withUnmarked(endings: Endings, unmarked: readonly SuggestionOutc
 
 /** The suggestions that ended as the author changed or cut their words, but for those that were accepted after an undo. */
 export function goneItems({ all }: Endings): SuggestionItem[] {
-  const last = new Map<string, SuggestionItem | undefined>()
+  const last = new Map<string, SuggestionItem[]>()
   for (const { outcome, isDecided, undone, items } of all) {
     // With a cut that she has made, she may have taken the words elsewhere.
-    const isGone = ({ replace }: SuggestionItem) => outcome === 'gone' || (!isDecided && !replace)
-    if (!undone) for (const item of items) last.set(item.id, isGone(item) ? item : undefined)
+    const goneOf = (item: SuggestionItem) => {
+      if (outcome === 'gone') return [item]
+      return isDecided || item.edits.some(({ insert }) => insert.trim()) ? [] : [item, ...cutsOf(item)]
+    }
+    if (!undone) for (const item of items) last.set(item.id, goneOf(item))
   }
-  return [...last.values()].flatMap((item) => item ?? [])
+  return [...last.values()].flat()
+}
+
+/** Of a suggestion that cuts one passage, that alone: with the space on either side, or without. */
+function cutsOf(item: SuggestionItem): SuggestionItem[] {
+  const [cut, another] = item.edits
+  const words = cut?.gone.trim() ?? ''
+  if (!cut || another || wordsIn(words).length < LONG_RUN) return []
+  return [`${words} `, ` ${words}`, words].map((gone) => {
+    const [from, to] = [item.from + cut.from, item.from + cut.from + gone.length]
+    const edits = [{ from: 0, to: gone.length, gone, insert: '' }]
+    return { ...item, from, to, original: gone, replace: '', edits, asPlaced: undefined, places: undefined }
+  })
 }
 
 /** The suggestions of an ending that is undone, where they are on the page again. */

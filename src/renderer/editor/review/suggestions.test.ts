@@ -520,6 +520,22 @@ describe('on the open page', () => {
   )
 
   test.each([
+    ['She had never liked gulls. ', 13],
+    [' She had never liked gulls.', 15],
+    [' She had never liked gulls.', 18],
+  ])('“%s”, which the editor cuts, is still to be cut where the author pastes it: at %i', (sentence, at) => {
+    const { editor, outcomes, text } = pageWith(
+      'It rained. She had never liked gulls.|B. C.',
+      edit('It rained. She had never liked gulls.', 'It rained.', { id: 'x' }),
+    )
+    editor.view.dispatch(editor.state.tr.delete(11, 38))
+    editor.view.dispatch(editor.state.tr.insertText(sentence, at))
+    expect(outcomes).toEqual(['x accepted', 'x placed'])
+    acceptSuggestions(editor)
+    expect(text()).toBe('It rained.|B. C.')
+  })
+
+  test.each([
     ['a small plank', 'a plank', 3, 'very ', 'a very plank'],
     ['She sold ribbons there', 'She sold mirrors there', 10, 'fine ', 'She sold fine mirrors there'],
     ['She sold ribbons there', 'She sold mirrors there', 17, ', too,', 'She sold mirrors, too, there'],
