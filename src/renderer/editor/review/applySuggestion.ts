@@ -64,14 +64,27 @@ export function applySuggestions<T extends Transform>(tr: T, items: readonly Sug
     if (emph?.length) return [{ from, to, apply: () => applyWithItalics(tr, item, emph, look) }]
     return changesOf(item).map((edit) => ({ ...edit, apply: (place) => applyEdit(tr, { ...edit, ...place }, look) }))
   })
-  for (const { from, to, apply } of apart(doc, steps).reverse()) apply({ from, to })
+  const ordered = apart(doc, steps)
+  for (const [index, { from, to, apply }] of [...ordered.entries()].reverse()) {
+    const next = ordered[index - 1]
+    // A cut at the end of the paragraph has taken the space before it along.
+    const end = doc.resolve(from).sameParent(doc.resolve(to)) ? Math.min(to, tr.doc.resolve(from).end()) : to
+    apply({ from, to: end, isFilled: next?.from === from && next.to === from })
+  }
   return tr
 }
 
 interface Step {
   from: number
   to: number
-  apply(place: { from: number; to: number }): void
+  apply(place: Place): void
+}
+
+interface Place {
+  from: number
+  to: number
+  /** New words come to its start next, so the paragraph stays even if it is left without any. */
+  isFilled: boolean
 }
 
 /** In order. Two that take out words side by side may both take the space between them, or one in which words are added. */
@@ -164,13 +177,18 @@ interface ResolvedEdit {
   hasBreak: boolean
   /** The first piece has no words. */
   blank: boolean
+  isFilled: boolean
   /** Whether the edit reaches the start of its first block, and the end of its last. */
   nothingBefore: boolean
   nothingAfter: boolean
 }
 
 /** `from` and `to` are positions here. */
-function applyEdit(tr: Transform, { from, to, insert }: TextEdit, { bold, moved }: Look): void {
+function applyEdit(
+  tr: Transform,
+  { from, to, insert, isFilled = false }: TextEdit & Partial<Place>,
+  { bold, moved }: Look,
+): void {
   const { doc } = tr
   const [$from, $to] = [doc.resolve(from), doc.resolve(to)]
   const inherited = inheritedMarks($from, $to)
@@ -194,6 +212,7 @@ function applyEdit(tr: Transform, { from, to, insert }: TextEdit, { bold, moved 
       pieces.slice(start, end).flatMap((text) => (text.match(LETTER) ? newParagraph(text) : [])),
     hasBreak: pieces.length > 1,
     blank: !pieces[0]?.trim(),
+    isFilled,
     nothingBefore: isEmptyTextblock($from.parent.cut(0, $from.parentOffset)),
     nothingAfter: isEmptyTextblock($to.parent.cut($to.parentOffset)),
   })
@@ -210,7 +229,7 @@ function applyInBlock(tr: Transform, edit: ResolvedEdit): void {
   const { $from, first, last, paragraphs, nothingBefore, nothingAfter } = edit
   const [from, to] = [$from.pos, edit.$to.pos]
   if (!edit.hasBreak) {
-    if (edit.blank && nothingBefore && nothingAfter) removeBlock(tr, $from)
+    if (edit.blank && nothingBefore && nothingAfter && !edit.isFilled) removeBlock(tr, $from)
     else if (first.length > 0) tr.replaceWith(from, to, first)
     else tr.delete(nothingAfter ? beforeSpaces($from) : from, nothingBefore ? afterSpaces(edit.$to) : to)
   } else if (nothingAfter) {

@@ -535,6 +535,17 @@ describe('on the open page', () => {
     expect(text()).toBe('It rained.|B. C.')
   })
 
+  test('what the editor has put before a sentence that the author has taken out since can be accepted', () => {
+    const sentence = 'She had never liked gulls, not even when she was a child. '
+    const { editor, text } = pageWith(
+      `It was so. ${sentence}Without him she slept.|B`,
+      edit(`It was so. ${sentence}Without him she slept.`, `It was so. Without him she slept.|${sentence.trim()}`),
+    )
+    editor.view.dispatch(editor.state.tr.delete(12, 12 + sentence.length))
+    acceptSuggestions(editor)
+    expect(text()).toBe('It was so. Without him she slept.|B')
+  })
+
   test.each([
     ['a small plank', 'a plank', 3, 'very ', 'a very plank'],
     ['She sold ribbons there', 'She sold mirrors there', 10, 'fine ', 'She sold fine mirrors there'],
