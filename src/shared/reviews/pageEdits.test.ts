@@ -17,6 +17,7 @@ function paragraphs(page: string) {
 }
 
 const review = (base: string, returned: string) => pageEditsFromCopy('P', paragraphs(base), paragraphs(returned))
+const LONG = 'The lamp had gone out long ago, and nobody in the house knew who had last seen it burn.'
 const added = (where: string, text: string) => `On “P”, ${where}, your editor added a paragraph: “${text}”`
 
 test.each<[string, string, string, string[], unknown[]?]>([
@@ -46,6 +47,12 @@ test.each<[string, string, string, string[], unknown[]?]>([
   ],
   ['a swap', 'A|B|C|D|E|F', 'A|E|C|D|B|F', ['A|B>A|E', 'D|E>D|B']],
   ['a line rewritten as two', 'A|The end.|B', 'A|It stops.|Rain fell.|B', ['The end.>It stops.|Rain fell.']],
+  [
+    'a line for which the one above came again',
+    `A|${LONG}|Yes.`,
+    `A|${LONG}|${LONG}`,
+    [`${LONG}|Yes.>${LONG}|${LONG}`],
+  ],
   ['a word beside a field', 'a \ufffc cat', 'a \ufffc dog', ['a \ufffc cat>a \ufffc dog']],
   ['a new line break', 'a b', 'a b\ufffcc', ['a b>a b c'], [expect.stringContaining('a line break')]],
   ['a new field between two words', 'a b', 'a \ufffc b', [], [expect.stringContaining('a field')]],

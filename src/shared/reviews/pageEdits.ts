@@ -119,7 +119,7 @@ function editsOfSteps(
 ): PageEdits & { unplaced: Unplaced[] } {
   const [was, texts] = [textsOf(blocks), textsOf(now)]
   const pages = { was: blocks, now: blocksOf(texts) }
-  const stillThere = new Set(texts)
+  const [stoodBefore, stillThere] = [new Set(was), new Set(texts)]
   const result = { edits: [] as PageEdits['edits'], notPlaceable: [] as string[], unplaced: [] as Unplaced[] }
 
   function editOf([start, end]: Span) {
@@ -135,8 +135,9 @@ function editsOfSteps(
     if (!wouldBePlaced(pages.was, edit) || couldCutTwin(edit)) return FIT.none
     if (isRepeatable(span, edit)) return FIT.placed
     const { find, replace, reason } = edit
-    const standsElsewhere =
-      !reason && replace.length < LONG_PARAGRAPH && timesWritten(pages.was, replace) > (find.includes(replace) ? 1 : 0)
+    // A long paragraph stands there only if the editor has copied it.
+    const times = replace.length < LONG_PARAGRAPH ? timesWritten(pages.was, replace) : Number(stoodBefore.has(replace))
+    const standsElsewhere = !reason && times > (find.includes(replace) ? 1 : 0)
     return standsElsewhere ? FIT.idempotent : FIT.distinct
   }
 
