@@ -3,9 +3,9 @@
 import { groupBy, groupsOf } from '../values'
 import { additionsTo } from './additions'
 import { type Found, holds, judge, type Places, placesOf } from './findEdit'
-import { type FindPlace, findPlaces, locateFind, type TextBlock } from './locate'
+import { type FindPlace, findPlaces, locateFind, proseOf, type TextBlock } from './locate'
 import { partsTaken } from './merge'
-import { type Edit, losesOrDoubles, movesOf } from './moves'
+import { type Edit, losesOrDoubles, movesOf, phraseSearch, phrasesOf } from './moves'
 import { linesOf } from './suggestionEdits'
 
 /** `move` is the same for edits that move words between them. All of those are placed, or none. */
@@ -109,10 +109,17 @@ function foundTogether(blocks: readonly TextBlock[], ends: readonly End[], inTur
 /** Without the ends whose words only come with an earlier one. Nobody writes a line in order to cut it. */
 function withoutLater(blocks: readonly TextBlock[], ends: readonly End[]): End[] {
   const newLines = new Set<string>()
-  const isNew = (line: string) => newLines.has(line) && findPlaces(blocks, line).length === 0
+  const isNew = (line: string) =>
+    newLines.has(line) && findPlaces(blocks, line).length === 0 && !hasMostOf(blocks, line)
   return ends.filter(({ edit: { find, replace }, found }) => {
     const comesLater = found.status === 'not_found' && replace !== '' && linesOf(find).every(isNew)
     for (const line of linesOf(replace)) newLines.add(line)
     return !comesLater
   })
+}
+
+/** Whether a line stands there with the author's corrections. One of a few words may be there by chance. */
+function hasMostOf(blocks: readonly TextBlock[], line: string): boolean {
+  const phrases = phrasesOf(line)
+  return phrases.length > 1 && phrases.filter(phraseSearch(proseOf(blocks).text)).length * 2 >= phrases.length
 }

@@ -390,6 +390,11 @@ describe('on the open page', () => {
       'The cat sat. It was late.|B',
       [edit('The cat sat. Rain fell. It was late.', 'The dog sat. It was late.'), edit('B', 'B|Rain fell.')],
     ],
+    [
+      'corrected, from a place where others are to stand',
+      'A|B|Nobody saw him go that evening.',
+      [edit('A', 'A|Nobody saw him go that night.'), edit('Nobody saw him go that night.', 'It purred.')],
+    ],
   ])('words are not moved that the author has %s', (_, page, edits) => {
     expect(saved(acceptInDoc(parse(page), edits).doc)).toBe(page)
   })
