@@ -17,7 +17,7 @@ import type { ReviewDraft } from '../../../shared/reviews/review'
 import { linesOf, withOldObjects } from '../../../shared/reviews/suggestionEdits'
 import { groupBy } from '../../../shared/values'
 import { is } from '../model/nodeQueries'
-import { isStruck } from './pageParagraphs'
+import { isStruck, pictureName } from './pageParagraphs'
 import { type PageBlock, textBlocksOf, wordsAmong } from './textBlocks'
 
 interface PageObject {
@@ -182,7 +182,7 @@ function linesWithObjects(doc: Node): Line[] {
 /** With the words that it holds, which are the editor's too. */
 function describe(object: Node): string {
   const { raw = '', src, alt } = object.attrs
-  if (is(object, 'image')) return pictureSaid(src, alt)
+  if (is(object, 'image')) return pictureSaid(pictureName(src), alt)
   if (is(object, 'illustration')) {
     const { file, caption } = parseIllustration(raw)
     return pictureSaid(file, caption.replaceAll(CAPTION_LINE_BREAK, ' / '))

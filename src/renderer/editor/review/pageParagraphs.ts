@@ -3,11 +3,12 @@
 import { Fragment, type Node } from '@tiptap/pm/model'
 import { Transform } from '@tiptap/pm/transform'
 import { fieldText } from '../../../shared/book/details/fields'
+import { fileNameOf } from '../../../shared/book/folders'
 import type { BookFormat } from '../../../shared/book/formats'
 import { isWordless } from '../../../shared/reviews/pageEdits'
 import type { PageParagraph } from '../../../shared/reviews/pageSteps'
 import type { TableCell } from '../../../shared/reviews/tableCells'
-import { cached } from '../../../shared/values'
+import { cached, decoded } from '../../../shared/values'
 import { parsePageText } from '../formats/pageText'
 import { is } from '../model/nodeQueries'
 import { schemaFor } from '../model/schema'
@@ -58,8 +59,15 @@ export function pageParagraphs(doc: Node, struckBefore?: ReadonlySet<string>): P
   return paragraphs
 }
 
+/** As a reader would write it, without the folder that it is in. */
+export function pictureName(src: string | null | undefined): string {
+  return fileNameOf(decoded(src ?? ''))
+}
+
 function objectsIn(block: Node): string {
-  return block.children.map(({ type, attrs }) => (type.name === 'field' ? fieldText(attrs.name) : attrs.src)).join('')
+  return block.children
+    .map(({ type, attrs }) => (type.name === 'field' ? fieldText(attrs.name) : pictureName(attrs.src)))
+    .join('')
 }
 
 export function struckTexts(doc: Node): Set<string> {
