@@ -40,3 +40,13 @@ export function reasonsOf(remark: string): string[] {
   const pieces = piecesOf(remark, MAX_REASON - 20)
   return pieces.map((piece, index) => `(${index + 1} of ${pieces.length}) ${piece}`)
 }
+
+/** The remarks in their order, but for the pieces of a long one. */
+export function piecesLastFirst<T extends { reason: string }>(remarks: readonly T[]): T[] {
+  const ordered: T[] = []
+  for (const remark of remarks) {
+    const number = Number(/^\((\d+) of \d+\) /.exec(remark.reason)?.[1] ?? 1)
+    ordered.splice(Math.max(0, ordered.length - number + 1), 0, remark)
+  }
+  return ordered
+}

@@ -9,6 +9,7 @@ import { formatNote, noteColor } from '../../../shared/book/text/notes'
 import { italicRanges } from '../../../shared/reviews/emphasis'
 import { type FindPlace, HEADING_MARKER, locateFind } from '../../../shared/reviews/locate'
 import { type Placement, placeEdits } from '../../../shared/reviews/placeEdits'
+import { piecesLastFirst } from '../../../shared/reviews/remarks'
 import { type SuggestedEdit, shortEditorName } from '../../../shared/reviews/review'
 import { BREAK, isSceneBreak, withoutNewObjects } from '../../../shared/reviews/suggestionEdits'
 import { onlyInserts } from '../../../shared/reviews/wordDiff'
@@ -194,7 +195,8 @@ export function insertNoteBlocks(doc: Node, remarks: readonly SuggestedEdit[], e
 
 function insertNotes(tr: Transform, remarks: readonly SuggestedEdit[], editorName: string): number {
   const blocks = textBlocksOf(tr.doc)
-  const notes = remarks.flatMap((remark) => remarkNoteFor(tr.doc, blocks, remark, editorName) ?? [])
+  // Of those at one place, each goes above the one before.
+  const notes = piecesLastFirst(remarks).flatMap((remark) => remarkNoteFor(tr.doc, blocks, remark, editorName) ?? [])
   for (const { pos, node } of notes.sort((a, b) => b.pos - a.pos)) tr.insert(pos, node)
   return notes.length
 }

@@ -5,6 +5,7 @@ import { describe, expect, test } from 'vitest'
 import { editorWith } from '../../../../test/support/editorWith'
 import type { BookFormat } from '../../../shared/book/formats'
 import { PAGE_BREAK } from '../../../shared/book/text/pageBreaks'
+import { reasonsOf } from '../../../shared/reviews/remarks'
 import type { SuggestedEdit } from '../../../shared/reviews/review'
 import { parsePageText, replaceEditorText, serializePageText } from '../formats/pageText'
 import { schemaFor } from '../model/schema'
@@ -845,6 +846,12 @@ describe('on the open page', () => {
     editor.view.updateState(parked)
     expect(outcomes).toEqual(['cat rejected'])
   })
+})
+
+test('the pieces of a long remark are read from the first', () => {
+  const remarks = ['First', ...reasonsOf('word '.repeat(2000)), 'Last'].map((reason) => edit('cat', 'cat', { reason }))
+  const { doc } = insertNoteBlocks(parse('The cat sat.'), remarks, 'Ed')
+  expect(saved(doc).match(/First|Last|\d of \d/g)).toEqual(['Last', '1 of 3', '2 of 3', '3 of 3', 'First'])
 })
 
 test('remarks become Notes after their paragraph, and only once', () => {
