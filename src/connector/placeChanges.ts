@@ -189,7 +189,9 @@ function hiddenAmong(
 function movesAmong(edits: SuggestedEdit[], { book }: BookCall): SuggestedEdit[][] {
   // As the book will read them. The letters of earlier reviews may quote the same words.
   const texts = new Map(book.chapters.map((page) => [page.file, readInside(book, page) ?? '']))
-  const ends = withMoves(edits, texts).flatMap(({ id, movesTo = [] }) => movesTo.map((other) => [id, other] as const))
+  // A word such as “twice” comes and goes by chance, and would keep a change from being sent.
+  const tied = withMoves(edits, texts, { loneWord: false })
+  const ends = tied.flatMap(({ id, movesTo = [] }) => movesTo.map((other) => [id, other] as const))
   const moves = joined(ends)
   const moving = edits.filter(({ id }) => moves.has(id))
   return groupsOf(moving, ({ id }) => moves.get(id))

@@ -145,6 +145,18 @@ test.each([
   expect(sent()).toMatchObject([{ edits: [{ find: 'Ebb.' }] }])
 })
 
+test('a word that goes here and comes there is no move, and keeps no change from being sent', async () => {
+  const { suggest, sent } = await shelved({
+    files: { 'Chapters/One.md': 'Cast off\\\nand count.\n\nRing twice, then go.' },
+  })
+  const answer = await suggest(
+    { ...CHANGE, find: 'off\nand count', replace: 'off\nand count twice' },
+    { ...CHANGE, find: 'Ring twice', replace: 'Ring three times' },
+  )
+  expect(answer).toMatch(/^Sent to Folvane: 1 change and .*\n\n1 could not be placed:\n/)
+  expect(sent()).toMatchObject([{ edits: [{ find: 'Ring twice' }] }])
+})
+
 test('white space that was copied from around a paragraph is left out', async () => {
   const { suggest, sent } = await shelved()
   await suggest(

@@ -23,8 +23,12 @@ export type PageTexts = ReadonlyMap<string, string>
 /** The author may since have put a paragraph on another page, or on the one to which the editor has moved it. */
 const pageOf = ({ file = '', page }: SuggestedEdit) => `${page}\n${file}`
 
-/** Ties each edit that takes words out to those that bring them back. */
-export function withMoves(edits: readonly SuggestedEdit[], texts: PageTexts): SuggestedEdit[] {
+/** Ties each edit that takes words out to those that bring them back, be it a `loneWord` that stays on its page. */
+export function withMoves(
+  edits: readonly SuggestedEdit[],
+  texts: PageTexts,
+  { loneWord = true } = {},
+): SuggestedEdit[] {
   const isPartOn = cached((file: string) => partSearch((texts.get(file) ?? '').replace(/<[^>]*>/g, '').split('\n')))
   const changes = edits
     .filter((edit) => isChange(edit) && !isNewTitle(edit))
@@ -54,7 +58,8 @@ export function withMoves(edits: readonly SuggestedEdit[], texts: PageTexts): Su
     })
     return [...groupBy(others, ({ taker }) => taker)].flatMap(([taker, telling]) => {
       const passages = telling.map(({ passage }) => passage)
-      const isTied = taker.edit.page === edit.page || tellsMove(passages, [taker.edit, edit])
+      const isOnPage = taker.edit.page === edit.page && (loneWord || passages.some((key) => key.includes(' ')))
+      const isTied = isOnPage || tellsMove(passages, [taker.edit, edit])
       const shared = [...taker.out].filter((passage) => back.has(passage))
       return isTied ? { taker, bringer, telling: passages, shared } : []
     })
