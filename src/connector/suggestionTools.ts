@@ -24,6 +24,7 @@ import { fileStampNow, hourLimit, INBOX_DIR, inboxKindOf, OPENED_DIR, takenLatel
 import { type ProjectRecord, titleOf } from '../shared/book/project'
 import { refuse } from '../shared/errors'
 import { saidWhole, withinLimit } from '../shared/reviews/byHand'
+import { remarkSaid } from '../shared/reviews/remarks'
 import { REVIEW_EXT, REVIEW_FORMAT, type Review, type SuggestedEdit } from '../shared/reviews/review'
 import { asList, clipText, cutPlainText, plainCountText } from '../shared/values'
 import { placeChanges } from './placeChanges'
@@ -67,10 +68,11 @@ async function send(call: BookCall, word: string, extension: string, content: Re
 }
 
 /** What the letter says of a change that no page can show. */
-function saidByHand({ page, find, replace, reason, comment }: SuggestedEdit): string[] {
+function saidByHand(edit: SuggestedEdit): string[] {
+  const { page, find, replace, reason } = edit
   const words = `“${clipText(find)}”`
   const why = reason && ` (${reason})`
-  if (comment) return saidWhole(`On “${page}”, a remark on ${words}`, reason)
+  if (edit.comment) return remarkSaid(edit)
   if (!replace.trim()) return [`On “${page}”, take out ${words}${why}`]
   return saidWhole(`On “${page}”, change ${words}${why} to`, replace)
 }

@@ -4,12 +4,14 @@
 import type { ProjectRecord } from '../../shared/book/project'
 import { pageBlocks } from '../../shared/pageHtml/pageBlocks'
 import { withMoves } from '../../shared/reviews/bookMoves'
-import { looseText } from '../../shared/reviews/locate'
+import { locateFind, looseText } from '../../shared/reviews/locate'
 import { placeEdits } from '../../shared/reviews/placeEdits'
-import { isChange, type SuggestedEdit } from '../../shared/reviews/review'
+import { isChange, type ReviewPage, type SuggestedEdit } from '../../shared/reviews/review'
 import { linesBrought, linesOf, linesTaken } from '../../shared/reviews/suggestionEdits'
 import { cached } from '../../shared/values'
+import { readPageText } from '../book/pages/pageStore'
 import { type CopyPage, paragraphsOf } from './copyPages'
+import { textsOf } from './openingPlan'
 import { samePageName } from './reviewedFiles'
 import { LEAST_STANDING, shareOn } from './reviewPages'
 
@@ -75,6 +77,29 @@ function afterMovedParagraphs(
       other.file === file && linesBrought(other).some((line) => taken.includes(line))
     return edits.some(isHis) ? edit : { ...edit, file }
   })
+}
+
+/** The ids of the remarks that get no Note: their words do not stand just once on the page where they are now. */
+export async function remarksWithoutNote(
+  project: ProjectRecord,
+  edits: SuggestedEdit[],
+  copy: readonly CopyPage[],
+  newPages: readonly ReviewPage[],
+): Promise<Set<string>> {
+  const textOf = cached((file: string) => readPageText(project.folder, file).catch(() => ''))
+  const blocksOf = cached((text: string) => pageBlocks(text, project.format))
+  async function withoutPlace(remarks: SuggestedEdit[]): Promise<SuggestedEdit[]> {
+    const left: SuggestedEdit[] = []
+    for (const remark of remarks) {
+      const newPage = newPages.find(({ name }) => samePageName(name, remark.page))
+      const text = remark.file ? await textOf(remark.file) : (newPage?.text ?? '')
+      if (locateFind(blocksOf(text), remark.find).status !== 'placed') left.push(remark)
+    }
+    return left
+  }
+  const left = await withoutPlace(edits.filter(({ comment }) => comment))
+  const now = left.length > 0 ? afterMovedParagraphs(project, await textsOf(project), left, copy) : []
+  return new Set((await withoutPlace(now)).map(({ id }) => id))
 }
 
 /** Notes with each edit that only cuts paragraphs which page of the copy has come with them. */

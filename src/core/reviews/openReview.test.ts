@@ -212,6 +212,23 @@ test('the letter calls a page that is named only by a number as the sidebar does
     expect(read(LETTER)).toContain(line)
 })
 
+test('the letter says only of remarks that get a Note that they have one', async () => {
+  const { open, write, read } = await sentBook({ 'Chapters/A.md': 'One.\n\nTwo.\n\nThree.\n\nNell waited.\n' })
+  write({ 'Chapters/A.md': 'One.\n\nOne.\n\nTwo.\n', 'Chapters/B.md': 'Nell waited.\n' })
+  const remarks = ['One', 'Two', 'Three', 'waited'].map((find) => ({
+    ...change('A', find),
+    comment: true,
+    reason: 'Why?',
+  }))
+  const { letterFile } = await open({
+    edits: [...remarks, { ...remarks[0], page: 'New' }],
+    pages: [newPage('New', 'A', 'One day.')],
+  })
+  const [, noted, byHand] = read(letterFile).split(/## (?:Remarks|To do by hand)/)
+  expect(noted?.match(/on “.*”/g)).toEqual(['on “One”', 'on “Two”', 'on “waited”'])
+  expect(byHand?.match(/a remark on .*/g)).toEqual(['a remark on “One”: “Why?”', 'a remark on “Three”: “Why?”'])
+})
+
 test('the letter lists the changes in the order of the book', async () => {
   const { open, read } = await sentBook()
   const { letterFile } = await open({ edits: [change('C'), change('A'), change('B')] })

@@ -5,6 +5,7 @@ import { bookPage, inBookOrder, type ProjectRecord } from '../../shared/book/pro
 import { shownNames } from '../../shared/bookStyle/chapterNumbers'
 import { changesFrom } from '../../shared/exchange/reviewCopy'
 import { isLetterOf, letterPageName, letterPageText } from '../../shared/reviews/letter'
+import { remarkSaid } from '../../shared/reviews/remarks'
 import type { Review, SuggestedEdit } from '../../shared/reviews/review'
 import { createPage } from '../book/pages/pageOperations'
 import { readPageText } from '../book/pages/pageStore'
@@ -46,12 +47,16 @@ export async function keepLetter(
     if (!(await isLetterOfAnother(project.folder, file, review))) return { file, text }
   }
   const { confirmed, missed, newPages, clashing, byHand, clashesSaid } = plan
+  // It reads Markdown, and the application starts sooner without the parser.
+  const { remarksWithoutNote } = await import('./movedSince')
+  const withoutNote = await remarksWithoutNote(project, edits, review.copy, newPages)
+  const inOrder = inBookOrder(project, edits).map((edit) => ({ ...edit, page: shownPageOf(project, edit) }))
   const done = {
     ...review,
-    edits: inBookOrder(project, edits).map((edit) => ({ ...edit, page: shownPageOf(project, edit) })),
+    edits: inOrder.filter(({ id }) => !withoutNote.has(id)),
     pages: newPages.filter((page) => !clashing.includes(page)),
     renamed: confirmed ? review.renamed?.filter((rename) => !missed.includes(rename)) : [],
-    notPlaceable: [...byHand, ...clashesSaid],
+    notPlaceable: [...byHand, ...clashesSaid, ...inOrder.filter(({ id }) => withoutNote.has(id)).flatMap(remarkSaid)],
   }
   const notDone = confirmed ? { clashingPages: clashing } : { heldPages: review.pages, heldRenames: review.renamed }
   const text = letterPageText(done, notDone, { bold, format: project.format, from: changesFrom(project) })

@@ -2,10 +2,11 @@
 
 import { piecesOf } from '../values'
 import { PARAGRAPH_BREAK } from './align'
+import { quote, saidWhole } from './byHand'
 import { MAX_CONTEXT } from './editSpans'
 import { findPlaces, type TextBlock } from './locate'
 import type { PageParagraph, Step } from './pageSteps'
-import { MAX_REASON } from './review'
+import { MAX_REASON, type SuggestedEdit } from './review'
 
 /** Each new Note, with the index of the last paragraph before it that the author's page has too. */
 export function newNotes(base: PageParagraph[], returned: PageParagraph[], steps: Step[]) {
@@ -49,4 +50,9 @@ export function piecesLastFirst<T extends { reason: string }>(remarks: readonly 
     ordered.splice(Math.max(0, ordered.length - number + 1), 0, remark)
   }
   return ordered
+}
+
+/** Of a remark that gets no Note, since its page has no one place for it. */
+export function remarkSaid({ page, find, reason }: Pick<SuggestedEdit, 'page' | 'find' | 'reason'>): string[] {
+  return saidWhole(`On “${page}”, a remark on ${quote(find)}`, reason)
 }
