@@ -190,6 +190,18 @@ test('a change of a caption or a footnote goes into the letter, for the author t
   expect(sent()).toMatchObject([{ edits: [], notPlaceable }])
 })
 
+test('of a long change to do by hand, neither the new words nor the reason are cut', async () => {
+  const { suggest, sent } = await shelved({ files: { 'Chapters/One.md': 'It came.[^1]\n\n[^1]: At dawn.' } })
+  const [replace, reason] = ['new', 'why'].map((word) => `${`${word} `.repeat(480)}${word} end`)
+  await suggest({ ...CHANGE, find: 'At dawn.', replace, reason })
+  const [review] = sent()
+  expect(
+    cleanReview(review)
+      .notPlaceable.join('\n')
+      .match(/\w+ end/g),
+  ).toEqual(['new end', 'why end'])
+})
+
 test('a change that the page has already is no change for the author to find', async () => {
   const { suggest } = await shelved()
   const made = suggest({ ...CHANGE, find: 'tide', replace: 'tide came very late' })

@@ -33,6 +33,7 @@ import { asJson, BOOK_ARG, type BookCall, objectOf, onBook, type Tool, WRITE } f
 const MAX_EDITS = 500
 const MAX_EDITS_EDITOR = 5000
 const MAX_LETTER = 20_000
+const MAX_REASON_WITHIN = 200
 const AI_COLOR = '#6b5bd6'
 
 const HOUSE_TEXT_NOT_HELD =
@@ -71,10 +72,14 @@ async function send(call: BookCall, word: string, extension: string, content: Re
 function saidByHand(edit: SuggestedEdit): string[] {
   const { page, find, replace, reason } = edit
   const words = `“${clipText(find)}”`
-  const why = reason && ` (${reason})`
   if (edit.comment) return remarkSaid(edit)
-  if (!replace.trim()) return [`On “${page}”, take out ${words}${why}`]
-  return saidWhole(`On “${page}”, change ${words}${why} to`, replace)
+  // A long one would leave no room for the new words.
+  const isShort = reason.length <= MAX_REASON_WITHIN
+  const why = isShort && reason ? ` (${reason})` : ''
+  const said = replace.trim()
+    ? saidWhole(`On “${page}”, change ${words}${why} to`, replace)
+    : [`On “${page}”, take out ${words}${why}`]
+  return isShort ? said : [...said, ...saidWhole('The reason for this', reason)]
 }
 
 function editsSent({ house }: ProjectRecord, edits: SuggestedEdit[]): string {

@@ -322,6 +322,15 @@ describe('what a page cannot show is said', () => {
       [expect.stringMatching(/^Eve changed “Long .* dark and cold\.” to “Not long .* dark\.”, and/)],
     ],
     [
+      'a long paragraph that is gone, changed at both ends',
+      [`[+First. ]${'Long ago. '.repeat(300)}[+Last.]`],
+      [
+        expect.stringMatching(/^Eve changed “Long .* to “First\. Long .*”, and Folvane could not find/),
+        expect.stringMatching(/^This goes on: “/),
+        expect.stringMatching(/^This goes on: “.* Last\.”$/),
+      ],
+    ],
+    [
       'formatting',
       [paragraph(run(RAIN, '<w:rPrChange/>'), '<w:pPrChange><w:pPr/></w:pPrChange>')],
       [expect.stringMatching(/^2 formatting changes \(bold, italics, styles\) are in the Word file\./)],
@@ -540,4 +549,8 @@ test('a comment is about its words in its own paragraph, or else about that para
     'A comment on “Gone.”: Lost',
     'A comment: Loose',
   ])
+  const long = await review(book, ['[(1]Gone.[)1]'], ['Eve', `${'Why? '.repeat(500)}Well.`])
+  expect(long).toEqual(
+    [/^A comment on “Gone\.”: \(1 of 2\) Why/, /: \(2 of 2\) .* Well\.$/].map((part) => expect.stringMatching(part)),
+  )
 })

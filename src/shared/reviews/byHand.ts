@@ -45,15 +45,20 @@ export function placeOfChange(text: string, other: string): string {
   return placeWithin(text, text.slice(0, at))
 }
 
-/** With what tells it from others: its file, and its caption or description. */
-export function pictureSaid(...names: (string | null | undefined)[]): string {
-  const said = names.filter(Boolean).join(': ')
-  return said ? `a picture (${quote(said, LONGEST_QUOTE)})` : 'a picture'
+/** Words that may be nowhere else, within a sentence. What has no room there comes in as many more as it needs. */
+export function saidWithin(start: string, words: string, end: string, goesOn = 'This goes on'): string[] {
+  const [first, ...rest] = piecesOf(words, LONGEST_QUOTE)
+  return [`${start}“${first}”${end}`, ...rest.map((piece) => `${goesOn}: “${piece}”`)]
 }
 
-/** Words that may be nowhere else, in as many sentences as they need. */
-export function saidWhole(what: string, words: string, goesOn = 'This goes on'): string[] {
-  return piecesOf(words, LONGEST_QUOTE).map((piece, index) => `${index === 0 ? what : goesOn}: “${piece}”`)
+export function saidWhole(what: string, words: string, goesOn?: string): string[] {
+  return saidWithin(`${what}: `, words, '', goesOn)
+}
+
+/** Of a picture or the like, with the words that it holds or that tell it from others. */
+export function objectSaid(did: string, what: string, ...words: (string | null | undefined)[]): string[] {
+  const said = plainLine(words.filter(Boolean).join(': '))
+  return said ? saidWithin(`${did} ${what} (`, said, ').') : [`${did} ${what}.`]
 }
 
 /** Of an edit whose words went to where only the author can put them. Made alone, it would lose them. */

@@ -41,7 +41,7 @@ export function pageEditsFromCopy(
   const result = proseEdits({ name: page, paragraphs: was, blocks, sender }, now, steps)
   for (const { text, about } of newNotes(base, returned, steps)) {
     const find = remarkFind(blocks, about)
-    if (!find) result.notPlaceable.push(`On “${page}”, a remark from ${sender}: “${text}”`)
+    if (!find) result.notPlaceable.push(...saidWhole(`On “${page}”, a remark from ${sender}`, text))
     else for (const reason of reasonsOf(text)) result.edits.push({ page, find, replace: find, reason, comment: true })
   }
   return result

@@ -36,9 +36,9 @@ export function remarkFind(blocks: TextBlock[], about: number): string | undefin
 }
 
 /** A remark that is longer than a review allows goes in numbered pieces, so that its end is not cut off. */
-export function reasonsOf(remark: string): string[] {
-  if (remark.length <= MAX_REASON) return [remark]
-  const pieces = piecesOf(remark, MAX_REASON - 20)
+export function reasonsOf(remark: string, most = MAX_REASON): string[] {
+  if (remark.length <= most) return [remark]
+  const pieces = piecesOf(remark, most - 20)
   return pieces.map((piece, index) => `(${index + 1} of ${pieces.length}) ${piece}`)
 }
 

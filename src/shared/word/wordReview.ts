@@ -5,11 +5,12 @@ import { halfMoves } from '../reviews/bookMoves'
 import {
   LONGEST_QUOTE,
   newObjectSentence,
-  pictureSaid,
+  objectSaid,
   placeAfter,
   placeWithin,
   plainLine,
   saidWhole,
+  saidWithin,
   withinLimit,
 } from '../reviews/byHand'
 import { COMMON_LENGTH, findPlaces, type TextBlock } from '../reviews/locate'
@@ -143,12 +144,13 @@ function ending(text: string): string {
  * Starts near the first difference, or the clipped quotes of a long paragraph would read alike. The new words may be
  * nowhere else, so they are not clipped, and the old ones get the room that is left: what goes may be far into them.
  */
-function quoteChange(was: string, now: string): string {
+function changeSaid(did: string, was: string, now: string, end: string): string[] {
   let same = 0
   while (same < was.length && was[same] === now[same]) same++
   const start = same < QUOTE_LENGTH - 20 ? 0 : was.lastIndexOf(' ', same - 20) + 1
   const [before, after] = [was, now].map((text) => (start ? `…${text.slice(start)}` : text)) as [string, string]
-  return `${quote(before, Math.max(QUOTE_LENGTH, LONGEST_QUOTE - after.length))} to ${quote(after, LONGEST_QUOTE)}`
+  const old = quote(before, Math.max(QUOTE_LENGTH, LONGEST_QUOTE - after.length))
+  return saidWithin(`${did} ${old} to `, oneLine(after), end)
 }
 
 /** The book's paragraphs by their words, and the indexes of the Word file's by those before and after the changes. */
@@ -403,11 +405,11 @@ class ReviewBuilder {
     ])
     const halves = this.halvesAmong(changes, left)
     for (const edit of halves) {
-      const change = quoteChange(plainLine(edit.find), plainLine(edit.replace))
       const why = halfMoves([edit], gone, this.texts).has(edit)
         ? 'which brings back words that you have cut. Make it yourself if you agree.'
         : 'which moves words to or from another change in this list. Make both yourself, or neither.'
-      byHand.push(`On “${edit.page}”, ${who} changed ${change}, ${why}`)
+      const did = `On “${edit.page}”, ${who} changed`
+      byHand.push(...changeSaid(did, plainLine(edit.find), plainLine(edit.replace), `, ${why}`))
     }
     return [...changes.filter((edit) => !halves.includes(edit)), ...this.remarks]
   }
@@ -495,7 +497,7 @@ class ReviewBuilder {
       return
     }
     if (this.addChange(found, was, now) || this.addAmongOwnWords(was, now)) return
-    byHand.push(`${who} changed ${quoteChange(was, now)}, and Folvane could not find those words on any page.`)
+    byHand.push(...changeSaid(`${who} changed`, was, now, ', and Folvane could not find those words on any page.'))
     this.left.push({ find: was, replace: now })
   }
 
@@ -610,7 +612,9 @@ class ReviewBuilder {
     if (found && find)
       for (const piece of reasonsOf(reason))
         this.remarks.push({ page: found.page.name, find, replace: find, reason: piece, comment: true })
-    else this.byHand.push(words ? `A comment on ${quote(words)}: ${reason}` : `A comment: ${reason}`)
+    else
+      for (const piece of reasonsOf(reason, LONGEST_QUOTE))
+        this.byHand.push(words ? `A comment on ${quote(words)}: ${piece}` : `A comment: ${piece}`)
   }
 
   addPicture({ name, description, before, paragraph: at }: NewPicture): void {
@@ -623,7 +627,7 @@ class ReviewBuilder {
     const { was = '', now = '' } = paragraphs[known] ?? {}
     const page = (this.find(was, known) ?? this.find(now, known))?.page
     const on = page ? `On “${page.name}”` : 'In the Word file'
-    this.byHand.push(`${on}, ${where}, ${this.who} added ${pictureSaid(name, description)}.`)
+    this.byHand.push(...objectSaid(`${on}, ${where}, ${this.who} added`, 'a picture', name, description))
   }
 }
 
@@ -661,7 +665,7 @@ function notOnPages({ margins, objects }: WordReview, who: string): string[] {
   const counted = (did: string, count: number, what: string) =>
     count > 0 ? `${who} ${did} ${countText(count, what)} in the Word file. Do the same yourself if you agree.` : []
   return [
-    ...new Set(margins.map(({ was, now }) => `In a header or footer, ${who} changed ${quoteChange(was, now)}.`)),
+    ...new Set(margins.flatMap(({ was, now }) => changeSaid(`In a header or footer, ${who} changed`, was, now, '.'))),
     counted('deleted', objects.picturesDeleted, 'picture'),
     counted('inserted', objects.pageBreaksInserted, 'page break'),
     counted('deleted', objects.pageBreaksDeleted, 'page break'),

@@ -145,6 +145,18 @@ test('a picture in a line is told of once, also beside a footnote that has no na
   ])
 })
 
+const LONG = `${'word '.repeat(700)}end`
+
+test.each([
+  ['a caption', (words: string) => formatIllustration({ file: 'a.png', caption: words, full: false })],
+  ['a footnote', (words: string) => `A.[^1]\n\n[^1]: ${words}`],
+  ['a picture’s description', (words: string) => `A ![${words}](x.png) b.`],
+])('of %s that is changed at both ends, no new word is cut', (_, pageWith) => {
+  const draft = draftOf({ 'C/P.md': pageWith(`first ${LONG} last`) }, { base: { 'C/P.md': pageWith(LONG) } })
+  const { notPlaceable } = cleanReview({ format: 1, ...draft })
+  expect(notPlaceable.join('\n').match(/first|last|end|word/g)).toHaveLength(703)
+})
+
 test('a renamed page has its edits under the new name, also when another page took its file', () => {
   const now = { 'C/Alder.md': page('Alder'), 'C/Ash.md': page('Birch'), 'C/Cedar.md': page('Cedar') }
   expect(draftOf(now)).toEqual({

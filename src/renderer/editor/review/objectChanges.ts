@@ -3,19 +3,12 @@
 
 import type { Node } from '@tiptap/pm/model'
 import { CAPTION_LINE_BREAK, parseIllustration } from '../../../shared/book/text/illustrations'
-import {
-  LONGEST_QUOTE,
-  NAMELESS_OBJECT,
-  pictureSaid,
-  placeAfter,
-  placeWithin,
-  quote,
-} from '../../../shared/reviews/byHand'
+import { NAMELESS_OBJECT, objectSaid, placeAfter, placeWithin, quote } from '../../../shared/reviews/byHand'
 import { lcsPairs } from '../../../shared/reviews/lcs'
 import { isWordless } from '../../../shared/reviews/pageEdits'
 import type { ReviewDraft } from '../../../shared/reviews/review'
 import { linesOf, withOldObjects } from '../../../shared/reviews/suggestionEdits'
-import { groupBy } from '../../../shared/values'
+import { clipText, groupBy } from '../../../shared/values'
 import { is } from '../model/nodeQueries'
 import { isStruck, pictureName } from './pageParagraphs'
 import { type PageBlock, textBlocksOf, wordsAmong } from './textBlocks'
@@ -42,8 +35,12 @@ export function objectChanges(page: string, made: Node, returned: Node, sender: 
   )
   return places.flatMap(({ lost, came }) => {
     const sentences: string[] = []
-    const tell = ({ node, where }: PageObject, did: string) =>
-      sentences.push(`On “${page}”, ${where}, ${sender} ${did} ${describe(node)}.`)
+    function tell({ node, where }: PageObject, did: string): void {
+      const [what, ...words] = describe(node)
+      // Those of a removed one can be read on her page.
+      const said = did === 'removed' ? words.map((text) => clipText(text, 200)) : words
+      sentences.push(...objectSaid(`On “${page}”, ${where}, ${sender} ${did}`, what, ...said))
+    }
     for (const object of came) {
       // One among words that only stands elsewhere is told of with them.
       if (object.node.isInline && left.get(object.key)?.pop()) continue
@@ -180,16 +177,16 @@ function linesWithObjects(doc: Node): Line[] {
 }
 
 /** With the words that it holds, which are the editor's too. */
-function describe(object: Node): string {
+function describe(object: Node): [what: string, ...words: string[]] {
   const { raw = '', src, alt } = object.attrs
-  if (is(object, 'image')) return pictureSaid(pictureName(src), alt)
+  if (is(object, 'image')) return ['a picture', pictureName(src), alt]
   if (is(object, 'illustration')) {
     const { file, caption } = parseIllustration(raw)
-    return pictureSaid(file, caption.replaceAll(CAPTION_LINE_BREAK, ' / '))
+    return ['a picture', file, caption.replaceAll(CAPTION_LINE_BREAK, ' / ')]
   }
-  if (is(object, 'pageBreak')) return 'a page break'
-  if (is(object, 'horizontalRule')) return 'a rule'
-  if (is(object, 'writeLine')) return 'a line to write on'
-  if (is(object, 'classicTable')) return `a table (${quote(raw, LONGEST_QUOTE)})`
-  return /^<!--\s*SPREAD:/i.test(raw) ? 'the layout of a spread' : `hidden text (${quote(raw, LONGEST_QUOTE)})`
+  if (is(object, 'pageBreak')) return ['a page break']
+  if (is(object, 'horizontalRule')) return ['a rule']
+  if (is(object, 'writeLine')) return ['a line to write on']
+  if (is(object, 'classicTable')) return ['a table', raw]
+  return /^<!--\s*SPREAD:/i.test(raw) ? ['the layout of a spread'] : ['hidden text', raw]
 }
