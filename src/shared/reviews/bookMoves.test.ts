@@ -37,6 +37,36 @@ test.each<[string, SuggestedEdit[], [number, number[]][]]>([
     [edit('B', 'x', `Down to the quay Nell carried a kettle.\n\nx`), edit('A', KETTLE, '')],
     [[1, [0]]],
   ],
+  [
+    'short paragraph that was corrected',
+    [edit('E', 'Tom waited there alone.', ''), edit('C', 'x', 'x\n\nTom waited, quite alone.')],
+    [[0, [1]]],
+  ],
+  [
+    'first words of a paragraph, where others come before them',
+    [edit('E', 'Tom sat down. He wept.', 'down. He wept.'), edit('C', 'x', 'x\n\nPoor Tom sat')],
+    [[0, [1]]],
+  ],
+  [
+    'short paragraph that comes in the place of a sentence',
+    [edit('E', 'Tom wept.', ''), edit('C', 'He never slept. She did.', 'Tom wept. She did.\n\nx')],
+    [[0, [1]]],
+  ],
+  [
+    'short paragraph that is joined to new words',
+    [edit('E', 'Tom wept.', ''), edit('C', 'x', 'x\n\nIt had rained since noon, and the boat was gone. Tom wept.')],
+    [[0, [1]]],
+  ],
+  [
+    'short paragraph that gives way to one and comes in the place of another',
+    [edit('E', 'Tom wept.', 'Ada lit the lamp.'), edit('F', 'Nobody spoke.', 'Poor Tom wept.')],
+    [[0, [1]]],
+  ],
+  [
+    'paragraph that has little in common with another',
+    [edit('E', 'Tom waited there alone.', ''), edit('C', 'x', 'x\n\nThere was Ada, and the boat had come.')],
+    [],
+  ],
   ['single word', [edit('A', KETTLE, KETTLE.replace('quay', 'sea')), edit('C', 'x', 'quay x')], []],
   [
     'clause',

@@ -2,6 +2,7 @@
 // all.
 
 import { cached, groupBy, uniqueBy } from '../values'
+import { lcsPairs } from './lcs'
 import {
   isNewTitle,
   joined,
@@ -15,6 +16,7 @@ import {
   wordsIn,
 } from './moves'
 import { type DraftEdit, isChange, type SuggestedEdit } from './review'
+import { endsSentence } from './sentenceGaps'
 import { type Change, suggestionEdits } from './suggestionEdits'
 
 /** The book's pages, by file. */
@@ -47,6 +49,23 @@ export function withMoves(
     ),
   )
 
+  const longestIn = cached(longestByWord)
+  const replacesPhrase = cached((edit: SuggestedEdit) => onlyReplaces(edit) && !endsSentence(edit.find))
+  type Side = (typeof changes)[number]
+  /** Whether a short passage has gone to another page and was corrected: at least half of it is left. */
+  function isCorrected(taker: Side, bringer: Side, passages: readonly string[]): boolean {
+    if (replacesPhrase(taker.edit) && replacesPhrase(bringer.edit)) return false
+    return passages.some((passage) => {
+      if (takers.get(passage)?.length !== 1) return false
+      const words = passage.trim().split(' ')
+      // Either may stand in the place of other words.
+      const [was, now] = [taker.out, bringer.back].map((keys) => longestIn(keys).get(words[0] ?? ''))
+      const whole = was ?? now
+      if (whole && words.length > 1 && words.length * 2 >= whole.length) return true
+      return !!was && !!now && lcsPairs(was, now).length * 2 >= Math.max(was.length, now.length)
+    })
+  }
+
   const pairs = changes.flatMap((bringer) => {
     const { edit, page, back } = bringer
     const others = [...back].flatMap((passage) => {
@@ -59,7 +78,10 @@ export function withMoves(
     return [...groupBy(others, ({ taker }) => taker)].flatMap(([taker, telling]) => {
       const passages = telling.map(({ passage }) => passage)
       const isOnPage = taker.edit.page === edit.page && (loneWord || passages.some((key) => key.includes(' ')))
-      const isTied = isOnPage || tellsMove(passages, [taker.edit, edit])
+      const isTied =
+        isOnPage ||
+        tellsMove(passages, [taker.edit, edit]) ||
+        (taker.edit.page !== edit.page && isCorrected(taker, bringer, passages))
       const shared = [...taker.out].filter((passage) => back.has(passage))
       return isTied ? { taker, bringer, telling: passages, shared } : []
     })
@@ -104,6 +126,17 @@ export function tellsMove(passages: readonly string[], ends: readonly SuggestedE
   if (whole.some((key) => key.split(' ').length > LONG_RUN)) return true
   const isTold = whole.length > 0 || passages.filter((key) => key.includes(' ')).length > 1
   return isTold && !ends.every(onlyReplaces)
+}
+
+/** For each word of these passages, the longest with it. */
+function longestByWord(passages: ReadonlySet<string>): Map<string, readonly string[]> {
+  const whole = [...passages].filter((key) => key.startsWith(' ')).sort((a, b) => a.length - b.length)
+  return new Map(
+    whole.flatMap((key) => {
+      const words = key.trim().split(' ')
+      return words.map((word) => [word, words] as const)
+    }),
+  )
 }
 
 function onlyReplaces({ find, replace }: SuggestedEdit): boolean {
