@@ -131,7 +131,9 @@ async function placedOn(root: Root, file: string): Promise<Map<string, CutPage>>
   const isLeft = placed.filter(
     ({ change, at }) =>
       change.waitsFor.length === 0 ||
-      !leaving.some((other) => other.change !== change && other.at.from < at.to && at.from < other.at.to),
+      !leaving.some(
+        (other) => other.change.edit.by !== change.edit.by && other.at.from < at.to && at.from < other.at.to,
+      ),
   )
   // The author may have put the paragraph there herself.
   const made = changes.filter(({ waitsFor }, index) => !waitsFor.length && placements[index]?.status === 'accepted')

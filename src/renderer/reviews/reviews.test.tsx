@@ -403,6 +403,23 @@ test('a paragraph that one editor has corrected, and another has put on a new pa
   await shows('1 change accepted on 1 page. 1 could not be placed')
 })
 
+test('of two paragraphs that go to two pages, the second still does once the first has gone from beside it', async () => {
+  const [first, second] = ['Nell waited on the quay.', 'Tobias slept below deck.']
+  const app = await author({ files: { ...FILES, [EBB]: `# Ebb\n\nLow.\n\n${first}\n\n${second}\n` } })
+  await app.openReview([
+    edit('Ebb', `${first}\n\n${second}`, first),
+    edit('Ebb', first, ''),
+    edit('Flood', 'She ran.', `She ran.\n\n${first}`),
+    edit('Slack', 'Nothing moved.', `Nothing moved.\n\n${second}`),
+  ])
+  for (const file of [FLOOD, SLACK]) {
+    await app.open(file)
+    await press('Accept All on Page')
+  }
+  await app.save()
+  expect(app.book.read(SLACK)).toContain(second)
+})
+
 test('a paragraph that the editor shared out between two pages goes to neither when one has changed', async () => {
   const [first, second] = ['Nell waited on the quay.', 'Tobias slept below deck.']
   const app = await author({ files: { ...FILES, [EBB]: `# Ebb\n\nLow.\n\n${first} ${second}\n` } })

@@ -88,6 +88,14 @@ test.each<[string, SuggestedEdit[], [number, number[]][]]>([
   ['phrase in the place of another', [edit('E', 'Rain and fog', 'Mist'), edit('F', 'Mud', 'Rain and fog')], []],
   ['line that the book has twice', [edit('A', 'She slept.', ''), edit('C', 'x', 'x\n\nShe slept.')], []],
   [
+    'line that the book has twice, beside a paragraph that goes too',
+    [edit('A', KETTLE, ''), edit('A', 'She slept.', ''), edit('C', 'x', `x\n\n${KETTLE}\n\nShe slept.`)],
+    [
+      [0, [2]],
+      [1, [2]],
+    ],
+  ],
+  [
     'line that moves on another page',
     [edit('A', KETTLE, ''), edit('E', KETTLE, ''), edit('E', 'x', `x\n\n${KETTLE}`)],
     [],

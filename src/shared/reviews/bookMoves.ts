@@ -12,18 +12,27 @@ import {
   passagesOf,
   phrasesIn,
   rarityOn,
+  type Tie,
   withoutChance,
   wordsIn,
 } from './moves'
 import { type DraftEdit, isChange, type SuggestedEdit } from './review'
 import { endsSentence } from './sentenceGaps'
-import { type Change, suggestionEdits } from './suggestionEdits'
+import { type Change, linesBrought, linesTaken, suggestionEdits } from './suggestionEdits'
 
 /** The book's pages, by file. */
 export type PageTexts = ReadonlyMap<string, string>
 
 /** The author may since have put a paragraph on another page, or on the one to which the editor has moved it. */
 const pageOf = ({ file = '', page }: SuggestedEdit) => `${page}\n${file}`
+
+interface Side {
+  edit: SuggestedEdit
+  page: string
+  /** What it takes out, and what it brings back. */
+  out: ReadonlySet<string>
+  back: ReadonlySet<string>
+}
 
 /** Ties each edit that takes words out to those that bring them back, be it a `loneWord` that stays on its page. */
 export function withMoves(
@@ -51,11 +60,11 @@ export function withMoves(
 
   const longestIn = cached(longestByWord)
   const replacesPhrase = cached((edit: SuggestedEdit) => onlyReplaces(edit) && !endsSentence(edit.find))
-  type Side = (typeof changes)[number]
   /** Whether a short passage has gone to another page and was corrected: at least half of it is left. */
   function isCorrected(taker: Side, bringer: Side, passages: readonly string[]): boolean {
     if (replacesPhrase(taker.edit) && replacesPhrase(bringer.edit)) return false
     return passages.some((passage) => {
+      // What several edits take out tells of none.
       if (takers.get(passage)?.length !== 1) return false
       const words = passage.trim().split(' ')
       // Either may stand in the place of other words.
@@ -92,12 +101,41 @@ export function withMoves(
   // Two pages may have the same paragraph, and each move its own.
   const isFar = ({ taker, bringer }: (typeof pairs)[number]) => Number(taker.page !== bringer.page)
   pairs.sort((a, b) => isOver(a) - isOver(b) || likestFirst(a, b) || isFar(a) - isFar(b))
-  for (const { taker, bringer } of withoutChance(pairs))
-    movesTo.set(taker.edit, [...(movesTo.get(taker.edit) ?? []), bringer.edit.id])
+  const ties = withoutChance(pairs)
+  for (const { taker, bringer } of [...ties, ...linesAlong(changes, ties)])
+    movesTo.set(taker.edit, [...new Set([...(movesTo.get(taker.edit) ?? []), bringer.edit.id])])
   return edits.map((edit) => {
     const ids = movesTo.get(edit)
     return ids ? { ...edit, movesTo: ids } : edit
   })
+}
+
+/**
+ * What goes along with paragraphs that move from one page to another: the lines that the book has elsewhere too, such as
+ * “Yes.”. By themselves, they would be cut from a dialogue that has stayed.
+ */
+function linesAlong(changes: readonly Side[], ties: readonly Tie<Side>[]) {
+  const between = ties.filter(({ taker, bringer }) => taker.page !== bringer.page)
+  if (between.length === 0) return []
+  const byLine = (linesOf: (edit: SuggestedEdit) => string[]) => {
+    const lines = changes.flatMap((change) => linesOf(change.edit).map((line) => ({ change, line, page: change.page })))
+    return groupBy(lines, ({ page, line }) => `${page}\n${line}`)
+  }
+  const going = byLine((edit) => (linesBrought(edit).length > 0 ? [] : linesTaken(edit)))
+  const coming = byLine(linesBrought)
+  const tied = new Set(between.map(({ taker }) => taker))
+  return uniqueBy(between, ({ taker, bringer }) => `${taker.page}\n${bringer.page}`).flatMap(({ taker, bringer }) =>
+    [...going].flatMap(([key, cuts]) => {
+      const [{ page, line }] = cuts
+      // One that moves on its page does not go to another.
+      if (page !== taker.page || coming.has(key)) return []
+      const places = coming.get(`${bringer.page}\n${line}`) ?? []
+      return cuts.flatMap(({ change }) => {
+        const place = places.shift()
+        return place && !tied.has(change) ? { taker: change, bringer: place.change } : []
+      })
+    }),
+  )
 }
 
 /** The edits that move words to or from changes which only the author can make. Made alone, they would lose or double them. */
