@@ -76,6 +76,11 @@ test('a paragraph that is longer now has not gone to the page on which another l
   expect(partPageMoves(edits, BOOK)).toEqual(edits)
 })
 
+test('a paragraph that was corrected has not gone to the page on which a copy of it comes', () => {
+  const edits = [edit('A', KETTLE, KETTLE.replace('copper ', '')), edit('B', 'x', `x\n\n${KETTLE}`)]
+  expect(partPageMoves(edits, BOOK)).toEqual(edits)
+})
+
 test('titles that two pages exchange stay headings, each a change of its own', () => {
   const edits = [edit('Rain', 'Salt', 'Rain'), edit('Salt', 'Rain', 'Salt')]
   expect(partPageMoves(edits, BOOK)).toEqual(edits)

@@ -146,7 +146,9 @@ export function partPageMoves(edits: readonly SuggestedEdit[], texts: PageTexts)
     const isJoined = stretches.some(({ kind, old, others, coming }) => {
       const isCorrected = (line: string) => corrected.has(wordsOf(line))
       const isReplaced = coming.length > 0 && !old.every(isGoing)
-      return kind === 'changed' && (isReplaced || [...others, ...old].some(isCorrected))
+      // The other page has only got a copy of it.
+      const isKept = coming.length === 0 && old.some(isGoing)
+      return kind === 'changed' && (isReplaced || isKept || [...others, ...old].some(isCorrected))
     })
     // One that moves on this page too would be taken away by one part and brought by another.
     const leaving = new Set(stretches.flatMap(({ old, others }) => old.filter((line) => !others.includes(line))))
