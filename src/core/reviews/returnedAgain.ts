@@ -3,7 +3,6 @@
 // between his text as it was then and his text now is left to decide.
 
 import type { ProjectRecord } from '../../shared/book/project'
-import type { PageTexts } from '../../shared/reviews/bookMoves'
 import { editsOf } from '../../shared/reviews/conversation'
 import { COMMON_LENGTH, LONG_PARAGRAPH } from '../../shared/reviews/locate'
 import { wordsIn } from '../../shared/reviews/moves'
@@ -12,6 +11,7 @@ import { partPageMoves } from '../../shared/reviews/pageMoves'
 import { placeEdits } from '../../shared/reviews/placeEdits'
 import { type DraftEdit, isChange, type Review, type SuggestedEdit } from '../../shared/reviews/review'
 import { linesBrought, linesOf, linesTaken } from '../../shared/reviews/suggestionEdits'
+import type { PageTexts } from '../../shared/reviews/tellingPassages'
 import { cached, compact, groupBy, groupsOf, uniqueBy } from '../../shared/values'
 import { isOfReview, keyOfReview, listEditorReviews, type ReviewConversation } from './conversations'
 import { addedPages, type CopyPage, made, paragraphsOf, sentPages } from './copyPages'

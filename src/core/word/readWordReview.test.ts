@@ -408,7 +408,7 @@ describe('what a page cannot show is said', () => {
     ],
     [
       'nowhere, but cut',
-      [cut('“Yes,” she said.'), 'So they said.', added('“No,” she said.')],
+      [cut('“Yes,” she said.'), 'So she said to him.', added('“No,” she said.')],
       ['“Yes,” she said. → '],
       [],
     ],

@@ -2,36 +2,16 @@
 // all.
 
 import { cached, groupBy, uniqueBy } from '../values'
-import { lcsPairs } from './lcs'
-import {
-  isNewTitle,
-  joined,
-  LONG_RUN,
-  likestFirst,
-  partSearch,
-  passagesOf,
-  phrasesIn,
-  rarityOn,
-  type Tie,
-  withoutChance,
-  wordsIn,
-} from './moves'
+import { isNewTitle, joined, likestFirst, partSearch, passagesOf, rarityOn, type Tie, withoutChance } from './moves'
 import { type DraftEdit, isChange, type SuggestedEdit } from './review'
-import { endsSentence } from './sentenceGaps'
-import { type Change, linesBrought, linesTaken, suggestionEdits } from './suggestionEdits'
-
-/** The book's pages, by file. */
-export type PageTexts = ReadonlyMap<string, string>
+import { type Change, linesBrought, linesTaken } from './suggestionEdits'
+import { correctionSearch, type PageTexts, type Passages, rarityInBook, tellsMove } from './tellingPassages'
 
 /** The author may since have put a paragraph on another page, or on the one to which the editor has moved it. */
 const pageOf = ({ file = '', page }: SuggestedEdit) => `${page}\n${file}`
 
-interface Side {
-  edit: SuggestedEdit
+interface Side extends Passages {
   page: string
-  /** What it takes out, and what it brings back. */
-  out: ReadonlySet<string>
-  back: ReadonlySet<string>
 }
 
 /** Ties each edit that takes words out to those that bring them back, be it a `loneWord` that stays on its page. */
@@ -58,23 +38,7 @@ export function withMoves(
     ),
   )
 
-  const longestIn = cached(longestByWord)
-  const replacesPhrase = cached((edit: SuggestedEdit) => onlyReplaces(edit) && !endsSentence(edit.find))
-  /** Whether a short passage has gone to another page and was corrected: at least half of it is left. */
-  function isCorrected(taker: Side, bringer: Side, passages: readonly string[]): boolean {
-    if (replacesPhrase(taker.edit) && replacesPhrase(bringer.edit)) return false
-    return passages.some((passage) => {
-      // What several edits take out tells of none.
-      if (takers.get(passage)?.length !== 1) return false
-      const words = passage.trim().split(' ')
-      // Either may stand in the place of other words.
-      const [was, now] = [taker.out, bringer.back].map((keys) => longestIn(keys).get(words[0] ?? ''))
-      const whole = was ?? now
-      if (whole && words.length > 1 && words.length * 2 >= whole.length) return true
-      return !!was && !!now && lcsPairs(was, now).length * 2 >= Math.max(was.length, now.length)
-    })
-  }
-
+  const isCorrected = correctionSearch(changes)
   const pairs = changes.flatMap((bringer) => {
     const { edit, page, back } = bringer
     const others = [...back].flatMap((passage) => {
@@ -86,11 +50,10 @@ export function withMoves(
     })
     return [...groupBy(others, ({ taker }) => taker)].flatMap(([taker, telling]) => {
       const passages = telling.map(({ passage }) => passage)
-      const isOnPage = taker.edit.page === edit.page && (loneWord || passages.some((key) => key.includes(' ')))
       const isTied =
-        isOnPage ||
-        tellsMove(passages, [taker.edit, edit]) ||
-        (taker.edit.page !== edit.page && isCorrected(taker, bringer, passages))
+        taker.edit.page === edit.page
+          ? loneWord || passages.some((key) => key.includes(' '))
+          : tellsMove(passages, [taker.edit, edit]) || isCorrected(taker, bringer, passages)
       const shared = [...taker.out].filter((passage) => back.has(passage))
       return isTied ? { taker, bringer, telling: passages, shared } : []
     })
@@ -138,70 +101,28 @@ function linesAlong(changes: readonly Side[], ties: readonly Tie<Side>[]) {
   )
 }
 
-/** The edits that move words to or from changes which only the author can make. Made alone, they would lose or double them. */
-export function halfMoves(edits: readonly DraftEdit[], byHand: readonly Change[], texts: PageTexts): Set<DraftEdit> {
-  if (byHand.length === 0) return new Set()
-  const changes = [...edits, ...byHand.map(({ find, replace }) => ({ find, replace, page: '', reason: '' }))]
+/** The edits that move words to or from other changes. */
+export function tiedTo(edits: readonly DraftEdit[], others: readonly Change[], texts: PageTexts): DraftEdit[] {
+  if (others.length === 0) return []
+  const changes = [...edits, ...others.map(({ find, replace }) => ({ find, replace, page: '', reason: '' }))]
   const tied = withMoves(
     changes.map((change, index) => ({ ...change, id: `${index}` })),
     texts,
   )
-  const isByHand = (id: string) => Number(id) >= edits.length
-  const comesFromHand = new Set(tied.slice(edits.length).flatMap(({ movesTo = [] }) => movesTo))
-  const isHalf = (_: unknown, index: number) => !!tied[index]?.movesTo?.some(isByHand) || comesFromHand.has(`${index}`)
-  const halves = edits.filter(isHalf)
-  const left = edits.filter((edit) => !halves.includes(edit))
-  // What moves between those and others is to do by hand, too.
-  return new Set([...halves, ...halfMoves(left, halves, texts)])
+  const isOther = (id: string) => Number(id) >= edits.length
+  const comesFromOther = new Set(tied.slice(edits.length).flatMap(({ movesTo = [] }) => movesTo))
+  return edits.filter((_, index) => !!tied[index]?.movesTo?.some(isOther) || comesFromOther.has(`${index}`))
 }
 
 /**
- * Of an editor's many changes in a book, two may well have a word or a pair of words in common. Those that only put words in
- * the place of others may have more, as where each date becomes the next one.
+ * The edits that move words to or from changes which only the author can make, and those that do so to or from them. Made
+ * alone, they would lose or double them.
  */
-export function tellsMove(passages: readonly string[], ends: readonly SuggestedEdit[]): boolean {
-  const whole = passages.filter((key) => key.startsWith(' '))
-  if (whole.some((key) => key.split(' ').length > LONG_RUN)) return true
-  const isTold = whole.length > 0 || passages.filter((key) => key.includes(' ')).length > 1
-  return isTold && !ends.every(onlyReplaces)
-}
-
-/** For each word of these passages, the longest with it. */
-function longestByWord(passages: ReadonlySet<string>): Map<string, readonly string[]> {
-  const whole = [...passages].filter((key) => key.startsWith(' ')).sort((a, b) => a.length - b.length)
-  return new Map(
-    whole.flatMap((key) => {
-      const words = key.trim().split(' ')
-      return words.map((word) => [word, words] as const)
-    }),
-  )
-}
-
-function onlyReplaces({ find, replace }: SuggestedEdit): boolean {
-  return suggestionEdits(find, replace).every(({ gone, insert }) => gone.trim() && insert.trim())
-}
-
-/** Whether the book has a passage at most once. A long line and its copies count as one. */
-export function rarityInBook(texts: PageTexts, passages: readonly string[]): (passage: string) => boolean {
-  if (passages.length === 0) return () => true
-  // Longer ones are told by the runs of words in them.
-  const runsOf = (passage: string) => {
-    const words = passage.trim().split(' ')
-    return words.length > LONG_RUN ? [...phrasesIn(words, LONG_RUN)] : [words.join(' ')]
-  }
-  const counts = new Map(passages.flatMap(runsOf).map((run) => [run, 0]))
-  const firstWords = new Set([...counts.keys()].map((run) => run.replace(/ .*/, '')))
-  const lines = [...texts.values()].flatMap((text) => text.split('\n')).map(wordsIn)
-  for (const words of uniqueBy(lines, (words) => (words.length < LONG_RUN ? words : words.join(' '))))
-    for (const [start, first] of words.entries()) {
-      if (!firstWords.has(first)) continue
-      const most = Math.min(words.length, start + LONG_RUN)
-      for (let end = start + 1, run = first; end <= most; run += ` ${words[end++]}`) {
-        const count = counts.get(run)
-        if (count !== undefined) counts.set(run, count + 1)
-      }
-    }
-  return (passage) => runsOf(passage).some((run) => (counts.get(run) ?? 0) <= 1)
+export function halfMoves(edits: readonly DraftEdit[], byHand: readonly Change[], texts: PageTexts): Set<DraftEdit> {
+  const halves = tiedTo(edits, byHand, texts)
+  if (halves.length === 0) return new Set()
+  const left = edits.filter((edit) => !halves.includes(edit))
+  return new Set([...halves, ...halfMoves(left, halves, texts)])
 }
 
 /**

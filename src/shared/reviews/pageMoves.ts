@@ -2,10 +2,10 @@
 
 import { groupBy } from '../values'
 import { alignedStretches, PARAGRAPH_BREAK } from './align'
-import { type PageTexts, rarityInBook, tellsMove } from './bookMoves'
 import { isNewTitle, phraseSearch, phrasesOf, wordsIn } from './moves'
 import type { SuggestedEdit } from './review'
 import { BREAK, linesOf, linesTaken } from './suggestionEdits'
+import { type PageTexts, rarityInBook, tellsMove } from './tellingPassages'
 
 type Edit = Pick<SuggestedEdit, 'page' | 'file' | 'find' | 'replace' | 'style'>
 

@@ -1,7 +1,7 @@
 // Turns the tracked changes and comments of a Word file into a review. What no page can show becomes a sentence.
 
 import { isNumberOnlyName } from '../book/numbering/typedNumbers'
-import { halfMoves } from '../reviews/bookMoves'
+import { halfMoves, tiedTo } from '../reviews/bookMoves'
 import {
   LONGEST_QUOTE,
   newObjectSentence,
@@ -404,8 +404,9 @@ class ReviewBuilder {
       ...partEdits,
     ])
     const halves = this.halvesAmong(changes, left)
+    const returning = new Set(tiedTo(halves, gone, this.texts))
     for (const edit of halves) {
-      const why = halfMoves([edit], gone, this.texts).has(edit)
+      const why = returning.has(edit)
         ? 'which brings back words that you have cut. Make it yourself if you agree.'
         : 'which moves words to or from another change in this list. Make both yourself, or neither.'
       const did = `On “${edit.page}”, ${who} changed`
