@@ -1,6 +1,6 @@
 import type { Pair } from './lcs'
 
-const ENDS_SENTENCE = /[.!?…]["”’»')\]]*$/
+const ENDS_SENTENCE = /[.!?…]["”’“»')\]]*$/
 
 /** Whether a sentence ends with these words, or none is before them. */
 export function endsSentence(before: string): boolean {

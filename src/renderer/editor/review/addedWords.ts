@@ -1,6 +1,7 @@
 // Words that a suggestion adds, and what they belong to.
 
 import type { Node } from '@tiptap/pm/model'
+import { endsSentence } from '../../../shared/reviews/sentenceGaps'
 import { beginsItalics, withoutEnds } from './italicEnds'
 import type { Range } from './ranges'
 import { textsAround } from './textBlocks'
@@ -24,8 +25,6 @@ interface Neighbour extends Range {
 
 export const LETTER = /[\p{L}\p{N}]/u
 export const STARTS_WORD = /^[\p{L}\p{N}“‘«„‚([]/u
-/** Or before the first one. */
-export const ENDS_SENTENCE = /(^|[.!?…]["”’“»)\]]*\s*)$/
 
 export function addedWords(doc: Node, at: number, insert: string): AddedWords {
   const words = insert.trim() || insert
@@ -38,7 +37,7 @@ export function addedWords(doc: Node, at: number, insert: string): AddedWords {
   const place = { from: isBeforeSign ? at - 1 : at, to: isBeforeSign ? at - 1 : at }
   const touchesNext = beginsItalics(words) || (LETTER.test(behind[0] ?? '') && !LETTER.test(before.at(-1) ?? ''))
   const leads = !lead && (trail !== '' || touchesNext)
-  const isSentence = LETTER.test(text) ? /[.!?…]["”’“»)\]]*$/.test(text) : ENDS_SENTENCE.test(before)
+  const isSentence = endsSentence(LETTER.test(text) ? text : before)
   const unit: AddedWords['unit'] = (lead + trail).includes('\n')
     ? 'paragraph'
     : isSentence

@@ -2,8 +2,9 @@
 
 import type { Node } from '@tiptap/pm/model'
 import type { Transaction } from '@tiptap/pm/state'
+import { endsSentence } from '../../../shared/reviews/sentenceGaps'
 import { BREAK, type TextEdit } from '../../../shared/reviews/suggestionEdits'
-import { ENDS_SENTENCE, LETTER } from './addedWords'
+import { LETTER } from './addedWords'
 import { inside, type Range, withReplaced } from './ranges'
 import { textBetweenBlocks, textsAround } from './textBlocks'
 
@@ -22,7 +23,7 @@ export function cutWords(doc: Node, edit: TextEdit): CutWords {
   const [before, behind] = textsAround(doc, words)
   const about = {
     isBlock: !before.trim() && !behind.trim(),
-    partsSentences: !edit.gone.trim() && ENDS_SENTENCE.test(before),
+    partsSentences: !edit.gone.trim() && endsSentence(before),
   }
   // A break that joins two paragraphs must stay between the same words.
   return about.isBlock || !edit.gone.includes('\n') ? { ...words, ...about } : { ...edit, ...about }
@@ -114,7 +115,7 @@ function sidesOf({ gone, insert }: TextEdit, isBlock: boolean, before: string, b
 function spaceAt(doc: Node, cut: TextEdit, partsSentences: boolean): TextEdit | undefined {
   const [before, behind] = textsAround(doc, cut)
   // She has made one of the two sentences that were to be two paragraphs.
-  if (partsSentences && /^\s*\p{Ll}/u.test(behind) && !ENDS_SENTENCE.test(before)) return undefined
+  if (partsSentences && /^\s*\p{Ll}/u.test(behind) && !endsSentence(before)) return undefined
   const place = {
     from: cut.from - (before.length - before.trimEnd().length),
     to: cut.to + (behind.length - behind.trimStart().length),

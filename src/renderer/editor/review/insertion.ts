@@ -1,8 +1,9 @@
 // Where a suggestion's added words go now, among those that the author has written in their place.
 
 import type { Node } from '@tiptap/pm/model'
+import { endsSentence } from '../../../shared/reviews/sentenceGaps'
 import type { TextEdit } from '../../../shared/reviews/suggestionEdits'
-import { type AddedWords, ENDS_SENTENCE, LETTER, STARTS_WORD } from './addedWords'
+import { type AddedWords, LETTER, STARTS_WORD } from './addedWords'
 import { withoutEnds } from './italicEnds'
 import { textBetweenBlocks, textsAround } from './textBlocks'
 
@@ -82,14 +83,14 @@ function offsetAmong(doc: Node, { words, unit, leads, ...place }: AddedWords, wr
 }
 
 function behindSentence(before: string, written: string): number | undefined {
-  if (/^(\s|$)/.test(written) && ENDS_SENTENCE.test(before)) return 0
+  if (/^(\s|$)/.test(written) && endsSentence(before)) return 0
   const end = SENTENCE_END.exec(written)
   return end ? end.index + end[0].length : undefined
 }
 
 function beforeSentence(before: string, written: string): number | undefined {
   const end = /.*[.!?…]["”’“»)\]]*\s+/s.exec(written)
-  return end ? end[0].length : ENDS_SENTENCE.test(before) ? 0 : undefined
+  return end ? end[0].length : endsSentence(before) ? 0 : undefined
 }
 
 /** Of a word that she writes anew, nothing is left before it. A clause is not added to the word alone. */
