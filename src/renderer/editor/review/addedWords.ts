@@ -9,8 +9,8 @@ import { textsAround } from './textBlocks'
 /** With the place where they go, and what the author has written there since she came to it. */
 export interface AddedWords extends Range {
   words: string
-  /** Signs by themselves go with the word or sentence that they touch. */
-  unit: 'sign' | 'word' | 'sentence' | 'paragraph'
+  /** Signs by themselves go with the word or sentence that they touch. A clause is set off, and no word follows. */
+  unit: 'sign' | 'word' | 'clause' | 'sentence' | 'paragraph'
   /** They belong to what is behind them, as an adjective does, and not to what is before. */
   leads: boolean
   /** What parts them from other words before and behind. Nothing where they touch one, as a comma does. */
@@ -42,9 +42,11 @@ export function addedWords(doc: Node, at: number, insert: string): AddedWords {
     ? 'paragraph'
     : isSentence
       ? 'sentence'
-      : LETTER.test(text)
-        ? 'word'
-        : 'sign'
+      : !LETTER.test(text)
+        ? 'sign'
+        : /^[,;:(—–]/.test(words) && !STARTS_WORD.test(behind.trimStart())
+          ? 'clause'
+          : 'word'
   const space = text && unit !== 'paragraph' ? ' ' : ''
   const spaces = [lead || (/\S$/.test(before) ? '' : space), trail || (/^\S/.test(behind) ? '' : space)] as const
   const added: AddedWords = { ...place, words, unit, leads, spaces, beside: [] }
@@ -54,7 +56,7 @@ export function addedWords(doc: Node, at: number, insert: string): AddedWords {
 const WORD = /[\p{L}\p{N}'’]+/gu
 
 /** For a word, the one to which it belongs and the next one of the sentence. */
-export function neighbours(doc: Node, { from, to, words, unit, leads }: AddedWords, onBothSides = true): Neighbour[] {
+export function neighbours(doc: Node, { from, to, unit, leads }: AddedWords, onBothSides = true): Neighbour[] {
   const $at = doc.resolve(leads ? to : from)
   if (unit === 'paragraph') return measured([{ from: $at.before(), to: $at.after() }])
   const [before, behind] = textsAround(doc, { from, to })
@@ -69,9 +71,8 @@ export function neighbours(doc: Node, { from, to, words, unit, leads }: AddedWor
     return measured(leads ? sentences.reverse() : sentences)
   }
   const [last = '', next = ''] = [before.split(/[.!?…]/).at(-1), behind.split(/[.!?…]/, 1)[0]]
-  // What a comma or bracket sets off at its end belongs to the whole sentence.
-  if (unit === 'word' && /^[,;(—–]/.test(words) && !next.trim())
-    return measured([{ from: from - last.trim().length, to: from }])
+  // At the end of a sentence, it belongs to all of it.
+  if (unit === 'clause' && !next.trim()) return measured([{ from: from - last.trim().length, to: from }])
   const wordsIn = (text: string, offset: number): Range[] =>
     [...text.matchAll(WORD)].map(({ 0: { length }, index }) => ({ from: offset + index, to: offset + index + length }))
   const [ahead, after] = [wordsIn(last, from - last.length).reverse(), wordsIn(next, to)]

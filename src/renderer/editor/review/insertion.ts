@@ -75,9 +75,11 @@ function offsetAmong(doc: Node, { words, unit, leads, ...place }: AddedWords, wr
   // The word that she is writing may go on behind.
   const whole = first.slice(0, LETTER.test(behind[0] ?? '') ? first.search(/\S*$/) : undefined).trimEnd()
   const isOnlySign = /^[,;:]$/.test(words)
-  // At its end, she may have gone on with the sentence.
-  const isClause = /^[,;:(—–]/.test(words) && (/[,)—–]$/.test(words) || !/^\s*\p{Ll}/u.test(behind))
-  if (!isOnlySign) return Math.min(behindWord(before, first, isClause), whole.length)
+  // She may have joined the next sentence to the one that the clause ends, and rewritten its last word at once.
+  const isJoined = first === written && !/[.!?…]/.test(first) && STARTS_WORD.test(behind.trimStart())
+  if (unit === 'clause' && isJoined && !/\S$/.test(before)) return undefined
+  const isBehindAll = unit === 'clause' ? !isJoined : /^[,;:(—–]/.test(words) && /[,)—–]$/.test(words)
+  if (!isOnlySign) return Math.min(behindWord(before, first, isBehindAll), whole.length)
   // A comma goes behind all that she has added to the clause.
   return /[.!?…]/.test(first) ? undefined : whole.length
 }
@@ -94,8 +96,8 @@ function beforeSentence(before: string, written: string): number | undefined {
 }
 
 /** Of a word that she writes anew, nothing is left before it. A clause is not added to the word alone. */
-function behindWord(before: string, written: string, isClause: boolean): number {
-  const end = /\S$/.test(before) && !isClause ? String.raw`\s|${SIGN}` : String.raw`\s*(\(|${SIGN}|$)`
+function behindWord(before: string, written: string, isBehindAll: boolean): number {
+  const end = /\S$/.test(before) && !isBehindAll ? String.raw`\s|${SIGN}` : String.raw`\s*(\(|${SIGN}|$)`
   return new RegExp(end, 'u').exec(written)?.index ?? written.length
 }
 

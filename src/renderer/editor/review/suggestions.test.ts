@@ -619,6 +619,8 @@ describe('on the open page', () => {
     [RAINED, 'A boy sang.', '“A boy sang.”', 'sang.', 'ran!', 'It rained for days. “A boy ran!”'],
     ['Da lag ein Brief, und er las.', 'Brief', '„Brief“', 'Brief', 'Zettel', 'Da lag ein „Zettel“, und er las.'],
     ['It was dry. A dog ran.', 'dry', 'dry, at last', '. A', ' and a', 'It was dry, at last and a dog ran.'],
+    ['It was dry. Ann ran.', 'dry', 'dry, at last', '.', ' as', 'It was dry, at last as Ann ran.'],
+    ['It was dry. Ann ran.', 'dry', 'dry (at last)', '.', ' and hot.', 'It was dry and hot (at last). Ann ran.'],
     ['It was late but we ran.', 'late', 'late,', ' but we', '. We', 'It was late. We ran.'],
     ['It was late but we ran.', 'late', 'late,', 'late', 'late again', 'It was late again, but we ran.'],
     ['They went in.', 'in', 'out', 'in', 'inside', 'They went inside.'],
