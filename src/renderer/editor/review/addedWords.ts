@@ -4,7 +4,7 @@ import type { Node } from '@tiptap/pm/model'
 import { endsSentence } from '../../../shared/reviews/sentenceGaps'
 import { beginsItalics, withoutEnds } from './italicEnds'
 import type { Range } from './ranges'
-import { textsAround } from './textBlocks'
+import { textBetweenBlocks, textsAround } from './textBlocks'
 
 /** With the place where they go, and what the author has written there since she came to it. */
 export interface AddedWords extends Range {
@@ -51,6 +51,16 @@ export function addedWords(doc: Node, at: number, insert: string): AddedWords {
   const spaces = [lead || (/\S$/.test(before) ? '' : space), trail || (/^\S/.test(behind) ? '' : space)] as const
   const added: AddedWords = { ...place, words, unit, leads, spaces, beside: [] }
   return { ...added, beside: neighbours(doc, added) }
+}
+
+/** Whether these words stand there, and not only as parts of others. */
+export function areIn(doc: Node, { from, to }: Range, words: string): boolean {
+  const [before, behind] = textsAround(doc, { from, to })
+  const isApart = (a = '', b = '') => !LETTER.test(a) || !LETTER.test(b)
+  const pieces = `${before.slice(-1)}${textBetweenBlocks(doc, from, to)}${behind.slice(0, 1)}`.split(words)
+  const isWhole = (piece: string, index: number) =>
+    index > 0 && isApart(pieces[index - 1]?.at(-1), words[0]) && isApart(words.at(-1), piece[0])
+  return LETTER.test(words) && pieces.some(isWhole)
 }
 
 const WORD = /[\p{L}\p{N}'’]+/gu

@@ -4,7 +4,7 @@ import type { Node } from '@tiptap/pm/model'
 import type { Transaction } from '@tiptap/pm/state'
 import { endsSentence } from '../../../shared/reviews/sentenceGaps'
 import { BREAK, type TextEdit } from '../../../shared/reviews/suggestionEdits'
-import { LETTER } from './addedWords'
+import { areIn, LETTER } from './addedWords'
 import { inside, type Range, withReplaced } from './ranges'
 import { textBetweenBlocks, textsAround } from './textBlocks'
 
@@ -70,12 +70,14 @@ export function cutAt(doc: Node, words: CutWords): TextEdit | undefined {
   const { isBlock, partsSentences, ...cut } = words
   if (!cut.gone.trim()) return spaceAt(doc, cut, partsSentences)
   const [before, behind] = textsAround(doc, cut)
+  const [text, insert] = [textBetweenBlocks(doc, cut.from, cut.to), cut.insert.trim()]
   // She has taken them out herself.
-  if (!cut.insert.trim() && !textBetweenBlocks(doc, cut.from, cut.to).trim()) return { ...cut, gone: '', insert: '' }
+  if (!insert && !text.trim()) return { ...cut, gone: '', insert: '' }
   const own = wordAround(doc, cut)
   const written = textBetweenBlocks(doc, own.from, own.to)
   // She has corrected the word as he did.
-  if (cut.insert && written === cut.insert.trim()) return { ...own, gone: written, insert: written }
+  const isHis = written === insert || (!isSame(words, text) && areIn(doc, cut, insert))
+  if (isHis) return { ...own, gone: written, insert: written }
   if (isInWord(doc, words)) return undefined
   for (const [left, right] of sidesOf(cut, isBlock, before, behind)) {
     const [from, to] = [Math.max(0, cut.from - left), Math.min(cut.to + right, doc.content.size)]

@@ -3,7 +3,7 @@
 import type { Node } from '@tiptap/pm/model'
 import { endsSentence } from '../../../shared/reviews/sentenceGaps'
 import type { TextEdit } from '../../../shared/reviews/suggestionEdits'
-import { type AddedWords, LETTER, STARTS_WORD } from './addedWords'
+import { type AddedWords, areIn, LETTER, STARTS_WORD } from './addedWords'
 import { withoutEnds } from './italicEnds'
 import { textBetweenBlocks, textsAround } from './textBlocks'
 
@@ -16,7 +16,7 @@ const SIGN = String.raw`(?:(?<!\b(?:Mrs?|Ms|Dr|St|Prof|Mme|Mlle|Hr|Fr))[.,:](?![
 export function insertionOf(doc: Node, added: AddedWords): TextEdit | undefined {
   const { from, to, words, unit, leads, spaces } = added
   const written = textBetweenBlocks(doc, from, to)
-  if (isWritten(doc, added, written)) return { from, to: from, gone: '', insert: '' }
+  if (isWritten(doc, added)) return { from, to: from, gone: '', insert: '' }
   if (unit === 'paragraph') {
     const at = besideBlock(doc, added)
     return { from: at, to: at, gone: '', insert: spaces[0] + words + spaces[1] }
@@ -35,15 +35,11 @@ export function insertionOf(doc: Node, added: AddedWords): TextEdit | undefined 
 }
 
 /** Whether the author has written the same words there, or on the other side of the space. */
-function isWritten(doc: Node, { from, to, words, leads, beside }: AddedWords, written: string): boolean {
+function isWritten(doc: Node, { from, to, words, beside }: AddedWords): boolean {
   const text = withoutEnds(words)
-  if (!LETTER.test(text)) return false
   const [before, behind] = beside.toSorted((a, b) => a.from - b.from)
   const isBetween = before && behind && before.to <= from && to <= behind.from
-  if (isBetween && textBetweenBlocks(doc, before.to, behind.from) === ` ${text} `) return true
-  const isWhole = (edge = '') => !LETTER.test(edge)
-  if (leads) return written.startsWith(text) && isWhole(written[text.length] ?? 'x')
-  return written.endsWith(text) && isWhole(written.at(-text.length - 1))
+  return areIn(doc, isBetween ? { from: before.to, to: behind.from } : { from, to }, text)
 }
 
 /** Without the comma or stop that the author has put there herself. */

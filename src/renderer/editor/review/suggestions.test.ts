@@ -621,6 +621,7 @@ describe('on the open page', () => {
     ['It was dry. A dog ran.', 'dry', 'dry, at last', '. A', ' and a', 'It was dry, at last and a dog ran.'],
     ['It was dry. Ann ran.', 'dry', 'dry, at last', '.', ' as', 'It was dry, at last as Ann ran.'],
     ['It was dry. Ann ran.', 'dry', 'dry (at last)', '.', ' and hot.', 'It was dry and hot (at last). Ann ran.'],
+    ['One boat sank.', 'One boat', 'One small boat', ' ', ' very small ', 'One very small boat sank.'],
     ['It was late but we ran.', 'late', 'late,', ' but we', '. We', 'It was late. We ran.'],
     ['It was late but we ran.', 'late', 'late,', 'late', 'late again', 'It was late again, but we ran.'],
     ['They went in.', 'in', 'out', 'in', 'inside', 'They went inside.'],
