@@ -14,6 +14,8 @@ export interface CutWords extends TextEdit {
   isBlock: boolean
   /** They are the space between two sentences. */
   partsSentences: boolean
+  /** The rest of their sentence, before them and behind. */
+  beside: readonly Range[]
 }
 
 /** `from` and `to` are positions. */
@@ -21,9 +23,14 @@ export function cutWords(doc: Node, edit: TextEdit): CutWords {
   const [lead, trail] = spacesAround(edit.gone)
   const words = { ...edit, from: edit.from + lead, to: edit.to - trail }
   const [before, behind] = textsAround(doc, words)
+  const [last = '', next = ''] = [before.split(/[.!?…]/).at(-1), behind.split(/[.!?…]/, 1)[0]]
   const about = {
     isBlock: !before.trim() && !behind.trim(),
     partsSentences: !edit.gone.trim() && endsSentence(before),
+    beside: [
+      { from: words.from - last.length, to: words.from },
+      { from: words.to, to: words.to + next.length },
+    ],
   }
   // A break that joins two paragraphs must stay between the same words.
   return about.isBlock || !edit.gone.includes('\n') ? { ...words, ...about } : { ...edit, ...about }
@@ -38,7 +45,14 @@ function spacesAround(text: string): [number, number] {
 export function followCut(tr: Transaction, cut: CutWords): CutWords {
   const isWhole = isSame(cut, textBetweenBlocks(tr.before, cut.from, cut.to))
   const { from, to } = isWhole ? inside(tr, cut) : withReplaced(tr, cut)
-  return { ...cut, from: Math.min(from, to), to: Math.max(from, to) }
+  const beside = cut.beside.map((one) => inside(tr, one))
+  return { ...cut, from: Math.min(from, to), to: Math.max(from, to), beside }
+}
+
+/** Whether the author has taken them out, or the rest of their sentence with them. */
+export function isCutOff(doc: Node, cut: CutWords): boolean {
+  const isEmpty = ({ from, to }: Range) => from >= to || !textBetweenBlocks(doc, from, to).trim()
+  return isEmpty(cut) || cut.beside.every(isEmpty)
 }
 
 export function sameWords(a: string, b: string): boolean {
@@ -67,7 +81,7 @@ export function isInWord(doc: Node, cut: CutWords): boolean {
 
 /** The edit as it is now. Undefined where the author has changed the words. */
 export function cutAt(doc: Node, words: CutWords): TextEdit | undefined {
-  const { isBlock, partsSentences, ...cut } = words
+  const { isBlock, partsSentences, beside: _, ...cut } = words
   if (!cut.gone.trim()) return spaceAt(doc, cut, partsSentences)
   const [before, behind] = textsAround(doc, cut)
   const [text, insert] = [textBetweenBlocks(doc, cut.from, cut.to), cut.insert.trim()]

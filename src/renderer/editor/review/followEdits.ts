@@ -3,10 +3,11 @@
 
 import type { Node } from '@tiptap/pm/model'
 import type { Transaction } from '@tiptap/pm/state'
+import { isTelling, losesOrDoubles, wordsIn } from '../../../shared/reviews/moves'
 import { suggestionEdits, type TextEdit } from '../../../shared/reviews/suggestionEdits'
 import { type AddedWords, addedWords, LETTER, measured, neighbours } from './addedWords'
 import type { SuggestionItem } from './applySuggestion'
-import { type CutWords, cutAt, cutWords, followCut, isContinued, isInWord, sameWords } from './cutWords'
+import { type CutWords, cutAt, cutWords, followCut, isContinued, isCutOff, isInWord, sameWords } from './cutWords'
 import { CLAUSE_SIGN, insertionOf } from './insertion'
 import { italicsIn, withEnds, withoutEnds } from './italicEnds'
 import { inside, type Range, widened, withReplaced } from './ranges'
@@ -17,36 +18,27 @@ export function followEdits(tr: Transaction, item: SuggestionItem): SuggestionIt
   const { doc, mapping } = tr
   const { asPlaced = item, emph } = item
   const wide = widened(tr, item)
-  const written = textBetweenBlocks(doc, wide.from, wide.to).trim()
+  const text = textBetweenBlocks(doc, wide.from, wide.to)
+  const written = text.trim()
   // The words do not tell whether they are in italics.
   const isMade = ({ edits, replace }: SuggestionItem) => edits.length > 0 && sameWords(written, replace.trim())
   if (!emph?.length && (isMade(item) || isMade(asPlaced))) return 'made'
+  // The author has put back the words to which some belonged.
+  if (asPlaced.edits.length > 1 && item.original !== text && text === asPlaced.original) return { ...asPlaced, ...wide }
 
-  const places: Place[] = []
-  const edits: TextEdit[] = []
-  let isWaiting = false
   const all = item.places ?? placesOf(tr.before, item)
-  for (const was of all) {
-    const place = shifted(was, item.from)
-    const now = 'gone' in place ? followCut(tr, place) : followAdded(tr, place)
-    if (!now) return undefined
-    // What she has added to a paragraph that moves would stay behind.
-    if ('gone' in now && isContinued(doc, now) && (item.move || all.some((other) => brings(other, now))))
-      return undefined
-    places.push(now)
-    const edit = 'gone' in now ? cutAt(doc, now) : insertionOf(doc, now)
-    // She has taken out the paragraph.
-    if (edit && [edit.from, edit.to].some((at) => !doc.resolve(at).parent.isTextblock)) return undefined
-    if (edit && edit.gone !== edit.insert) edits.push(edit)
-    const isLeftOut = 'words' in now && CLAUSE_SIGN.test(now.words) && all.length > 1
-    if (edit || isLeftOut) continue
-    // She may be writing what he wrote, or the old words anew. Until then none of it is shown.
-    const mayFit = all.length > 1 || 'words' in now || isInWord(doc, now)
-    if (!mayFit || !isWritingThere(tr, place)) return undefined
-    isWaiting = true
-  }
-  if (isWaiting) edits.length = 0
-  else if (edits.length === 0) return 'made'
+  const followed = all.map((place) => follow(tr, shifted(place, item.from), all.length === 1))
+  // What she has added to a paragraph that moves would stay behind.
+  const staysBehind = (now?: Place) =>
+    now && 'gone' in now && isContinued(doc, now) && (item.move || all.some((other) => brings(other, now)))
+  if (followed.some(({ now, fate }) => fate === 'changed' || staysBehind(now))) return undefined
+  const lost = followed.filter(({ fate }) => fate === 'lost')
+  const left = followed.filter(({ fate }) => fate === 'open' || fate === 'waiting')
+  const isTorn = lost.length > 0 && (left.length === 0 || tears(followed, left, lost))
+  if (isTorn && !lost.some(({ now }) => now)) return undefined
+  const isWaiting = isTorn || left.some(({ fate }) => fate === 'waiting')
+  const edits = isWaiting ? [] : left.flatMap(({ edit }) => edit ?? [])
+  if (!isWaiting && edits.length === 0) return all.length < editsOf(asPlaced).length ? undefined : 'made'
   const from = Math.min(mapping.map(item.from, 1), ...edits.map((edit) => edit.from))
   const to = Math.max(mapping.map(item.to, -1), ...edits.map((edit) => edit.to))
   const original = textBetweenBlocks(doc, from, to)
@@ -64,14 +56,53 @@ export function followEdits(tr: Transaction, item: SuggestionItem): SuggestionIt
     emph: italics,
     edits: plain,
     asPlaced,
-    places: places.map((place) => shifted(place, -from)),
+    places: followed.flatMap(({ now }) => (now ? shifted(now, -from) : [])),
   }
 }
 
 type Place = CutWords | AddedWords
 
+interface Followed {
+  was: Place
+  /** None once it cannot fit again. */
+  now?: Place
+  edit?: TextEdit
+  /** `lost` with what it belonged to, `changed` where the author's own words stand. Until she writes on elsewhere, it waits. */
+  fate: 'open' | 'made' | 'waiting' | 'lost' | 'changed'
+}
+
+function follow(tr: Transaction, was: Place, isAlone: boolean): Followed {
+  const { doc } = tr
+  const now = 'gone' in was ? followCut(tr, was) : followAdded(tr, was)
+  if (!now) return { was, fate: 'lost' }
+  const edit = 'gone' in now ? cutAt(doc, now) : insertionOf(doc, now)
+  if (edit) {
+    // She may have taken out the paragraph.
+    const isThere = [edit.from, edit.to].every((at) => doc.resolve(at).parent.isTextblock)
+    if (!isThere) return { was, fate: 'lost' }
+    return { was, now, edit, fate: edit.gone === edit.insert ? 'made' : 'open' }
+  }
+  // She may be writing what he wrote, or the old words anew.
+  const isWriting = isWritingThere(tr, was)
+  const mayFit = isWriting && (!isAlone || 'words' in now || isInWord(doc, now))
+  const isLost = 'gone' in now ? isCutOff(doc, now) : !isWriting || CLAUSE_SIGN.test(now.words)
+  return { was, now: mayFit ? now : undefined, fate: isLost ? 'lost' : mayFit ? 'waiting' : 'changed' }
+}
+
 function brings(place: Place, { gone }: CutWords): boolean {
   return ('gone' in place ? place.insert : place.words).includes(gone.trim())
+}
+
+/** Whether those that are left move words to or from one that is lost, or open what that would have closed. */
+function tears(all: readonly Followed[], left: readonly Followed[], lost: readonly Followed[]): boolean {
+  const telling = (text: string) => wordsIn(text).filter(isTelling).join(' ')
+  const ends = all.map((one) => {
+    const [gone, insert] = 'gone' in one.was ? [one.was.gone, one.was.insert] : ['', one.was.words]
+    const edit = { find: telling(gone), replace: telling(insert) }
+    return { edit, own: left.includes(one) ? edit : { find: '', replace: '' } }
+  })
+  const isMark = ({ was }: Followed) => 'words' in was && !/[\p{L}\p{N},;:.!?…]/u.test(was.words)
+  return losesOrDoubles(ends) || (left.some(isMark) && lost.some(isMark))
 }
 
 function shifted<T extends Range & { beside?: readonly Range[] }>(range: T, by: number): T {

@@ -622,6 +622,46 @@ describe('on the open page', () => {
     ['It was dry. Ann ran.', 'dry', 'dry, at last', '.', ' as', 'It was dry, at last as Ann ran.'],
     ['It was dry. Ann ran.', 'dry', 'dry (at last)', '.', ' and hot.', 'It was dry and hot (at last). Ann ran.'],
     ['One boat sank.', 'One boat', 'One small boat', ' ', ' very small ', 'One very small boat sank.'],
+    [
+      'The harbor road. I walk.',
+      'harbor road. I walk',
+      'harbour road. I walked',
+      'harbor road',
+      'harbour road',
+      'The harbour road. I walked.',
+    ],
+    [
+      'I walk. He met us. It rains.',
+      'walk. He met us. It rains',
+      'walked. He saw us. It rained',
+      'He met us. ',
+      '',
+      'I walked. It rained.',
+    ],
+    [
+      'I walk. He met us. It rains.',
+      'walk. He met us. It rains',
+      'walked. He saw us. It rained',
+      'He met us',
+      'Ann came',
+      'I walked. Ann came. It rained.',
+    ],
+    [
+      'Cats and dogs ran. I walk.',
+      'Cats and dogs ran. I walk',
+      'Dogs and cats ran. I walked',
+      ' and dogs',
+      '',
+      'Cats ran. I walk.',
+    ],
+    [
+      'I sat. I ran. It rains.',
+      'I sat. I ran. It rains',
+      '“I sat. I ran.” It rained',
+      'I sat. ',
+      '',
+      'I ran. It rains.',
+    ],
     ['It was late but we ran.', 'late', 'late,', ' but we', '. We', 'It was late. We ran.'],
     ['It was late but we ran.', 'late', 'late,', 'late', 'late again', 'It was late again, but we ran.'],
     ['They went in.', 'in', 'out', 'in', 'inside', 'They went inside.'],
@@ -701,10 +741,16 @@ describe('on the open page', () => {
     ])
   })
 
-  test('a change ends with its sentence, and leaves nothing to decide', () => {
-    const { editor, outcomes } = pageWith('It rained. Ann felt it. Bob left.', edit('felt', 'held'))
-    editor.view.dispatch(editor.state.tr.delete(12, 25))
-    expect([outcomes, suggestionItems(editor.state)]).toEqual([['felt gone'], []])
+  test.each([
+    ['its sentence', 'It rained. Ann felt it. Bob left.', edit('felt', 'held'), 12, 25],
+    ['the sentence of its two words', 'It rained. Ann felt it. Bob left.', edit('Ann felt', 'Anna held'), 12, 25],
+  ])('a change ends with %s, and leaves nothing to decide', (_, page, suggested, from, to) => {
+    const { editor, outcomes } = pageWith(page, suggested)
+    editor.view.dispatch(editor.state.tr.delete(from, to))
+    const { doc } = editor.state
+    acceptSuggestions(editor)
+    expect([outcomes, suggestionItems(editor.state)]).toEqual([[`${suggested.id} gone`], []])
+    expect(editor.state.doc.eq(doc)).toBe(true)
   })
 
   test('redo accepts again, also after the undo of a cut of those words', () => {
