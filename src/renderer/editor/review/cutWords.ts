@@ -138,9 +138,10 @@ function spaceAt(doc: Node, cut: TextEdit, partsSentences: boolean): TextEdit | 
   }
   const gone = textBetweenBlocks(doc, place.from, place.to)
   if (gone.trim()) return undefined
-  const isMade = cut.insert.includes('\n')
-    ? !before.trim() || !behind.trim()
-    : cut.gone.includes('\n') && !gone.includes('\n')
+  const isAlone = !before.trim() || !behind.trim()
+  // One of the two paragraphs that were to be joined has no words any more.
+  if (isAlone && cut.gone.includes('\n')) return undefined
+  const isMade = cut.insert.includes('\n') ? isAlone : cut.gone.includes('\n') && !gone.includes('\n')
   return { ...cut, ...place, gone, insert: isMade ? gone : cut.insert }
 }
 

@@ -744,6 +744,13 @@ describe('on the open page', () => {
   test.each([
     ['its sentence', 'It rained. Ann felt it. Bob left.', edit('felt', 'held'), 12, 25],
     ['the sentence of its two words', 'It rained. Ann felt it. Bob left.', edit('Ann felt', 'Anna held'), 12, 25],
+    [
+      'the text of a paragraph that was to be joined',
+      'It rained.|Bob left.',
+      edit('rained.|Bob', 'rained. Bob'),
+      1,
+      11,
+    ],
   ])('a change ends with %s, and leaves nothing to decide', (_, page, suggested, from, to) => {
     const { editor, outcomes } = pageWith(page, suggested)
     editor.view.dispatch(editor.state.tr.delete(from, to))
