@@ -13,7 +13,7 @@ import { italicsIn, withEnds, withoutEnds } from './italicEnds'
 import { inside, type Range, widened, withReplaced } from './ranges'
 import { textBetweenBlocks, textsAround } from './textBlocks'
 
-/** Undefined when the author has changed what it takes out, or has taken out the words to which it adds some. */
+/** Undefined when the author has changed what it takes out, or has taken out all to which it belongs. */
 export function followEdits(tr: Transaction, item: SuggestionItem): SuggestionItem | 'made' | undefined {
   const { doc, mapping } = tr
   const { asPlaced = item, emph } = item
