@@ -31,7 +31,14 @@ export function followEdits(tr: Transaction, item: SuggestionItem): SuggestionIt
   // What she has added to a paragraph that moves would stay behind.
   const staysBehind = (now?: Place) =>
     now && 'gone' in now && isContinued(doc, now) && (item.move || all.some((other) => brings(other, now)))
-  if (followed.some(({ now, fate }) => fate === 'changed' || staysBehind(now))) return undefined
+  // What she has taken out would come back where he moves it.
+  const comesBack = ({ was, fate, edit }: Followed) =>
+    fate === 'made' &&
+    !edit?.gone &&
+    'gone' in was &&
+    /\S\s+\S/.test(was.gone) &&
+    all.some((other) => brings(other, was))
+  if (followed.some((one) => one.fate === 'changed' || staysBehind(one.now) || comesBack(one))) return undefined
   const lost = followed.filter(({ fate }) => fate === 'lost')
   const left = followed.filter(({ fate }) => fate === 'open' || fate === 'waiting')
   const isTorn = lost.length > 0 && (left.length === 0 || tears(followed, left, lost))
