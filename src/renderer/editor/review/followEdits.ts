@@ -109,7 +109,11 @@ function tears(all: readonly Followed[], left: readonly Followed[], lost: readon
     return { edit, own: left.includes(one) ? edit : { find: '', replace: '' } }
   })
   const isMark = ({ was }: Followed) => 'words' in was && !/[\p{L}\p{N},;:.!?…]/u.test(was.words)
-  return losesOrDoubles(ends) || (left.some(isMark) && lost.some(isMark))
+  // A cut beside added words, also where a paragraph ends, makes room for them.
+  const makesRoom = ({ was: cut }: Followed, { was: added }: Followed) =>
+    'gone' in cut && !cut.insert && 'words' in added && cut.from <= added.to + 2 && added.from <= cut.to + 2
+  const isPair = left.some((one) => lost.some((other) => makesRoom(one, other)))
+  return isPair || losesOrDoubles(ends) || (left.some(isMark) && lost.some(isMark))
 }
 
 function shifted<T extends Range & { beside?: readonly Range[] }>(range: T, by: number): T {
