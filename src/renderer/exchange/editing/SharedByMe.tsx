@@ -130,10 +130,12 @@ function Details({ book, people }: BookProps) {
 function Versions({ book }: { book: ExchangeBook }) {
   const { versions } = book
   const [showAll, setShowAll] = useState(false)
-  const folded = versions.length - VERSIONS_SHOWN
+  const waiting = new Set(reviewsBack(book).map(({ version }) => version))
+  const inSight = versions.filter(({ version }, index) => index < VERSIONS_SHOWN || waiting.has(version))
+  const folded = versions.length - inSight.length
   return (
     <ul className="entries">
-      {(showAll ? versions : versions.slice(0, VERSIONS_SHOWN)).map((version) => (
+      {(showAll ? versions : inSight).map((version) => (
         <VersionEntry key={version.id} version={version} book={book} />
       ))}
       {folded > 0 && (

@@ -153,6 +153,22 @@ test('a review that is back shows on the shelf, and opens its book from there', 
   await shows('Review opened')
 })
 
+test('a card folds no version away whose review is still unopened', async () => {
+  const { ada, ed, sendAndOpen } = await sharedBook()
+  await sendAndOpen()
+  await ed.api.exchangeReturn({ format: 1, editor: 'Ed Quill', letter: 'Nearly there.', edits: [] })
+  for (let version = 2; version <= 4; version++) await ada.api.exchangeSend('')
+
+  const { root } = await windowOf(ada)
+  await goTo(/^Editing/, /^Shared by Me 1/)
+  await userEvent.click(await screen.findByRole('radio', { name: 'Cards' }))
+  await shows('Show 1 earlier version')
+  await press('Open Review')
+  await waitFor(() => expect(root().area).toBeNull())
+  await goTo(/^Editing$/, /^Shared by Me$/)
+  await shows('Show 2 earlier versions')
+})
+
 test('a publisher gives a book from the shelf, and the author takes it from a notice', async () => {
   const server = substituteServer()
   const [ada, pat] = [await server.signIn(ADA), await server.signIn('pat@house.example', 'publisher')]
