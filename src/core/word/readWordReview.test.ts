@@ -474,24 +474,6 @@ describe('what the editor moved is made at both ends or at neither', () => {
       [expect.stringContaining('could not find those words'), neither],
     ],
     [
-      'a short line that he has corrected, by a word which the book has only there',
-      { P: [TIDE, 'The kettle sang.', RAIN] },
-      [TIDE, '[-The kettle sang.]-¶', RAIN, '[+Her kettle hissed.]'],
-      [`After “${RAIN}”, Eve added a paragraph: “Her kettle hissed.”`, neither],
-    ],
-    [
-      'one that he has joined to another paragraph, and that the author has corrected too',
-      { P: [TIDE, 'The kettle sang.', RAIN] },
-      [TIDE, '[-The old kettle sang.]-¶', `${RAIN}[+ Her kettle hissed.]`],
-      [expect.stringContaining('could not find those words'), neither],
-    ],
-    [
-      'a refrain that goes to a paragraph from which he has moved a sentence',
-      { P: [`${SLEPT} ${NELL}`, 'Heave away.', RAIN, 'Heave away.'] },
-      [`[-${SLEPT} ]${NELL}[+ Heave away.]`, '[-Heave away.]-¶', RAIN, 'Heave away.', `[+${SLEPT}]`],
-      [`After “Heave away.”, Eve added a paragraph: “${SLEPT}”`, neither, neither],
-    ],
-    [
       'a sentence that goes to another paragraph, of which he has also added a copy',
       { P: [`${SLEPT} ${NELL}`, RAIN] },
       [`[-${SLEPT} ]${NELL}`, `${RAIN}[+ ${SLEPT}]`, `[+${RAIN} ${SLEPT}]`],

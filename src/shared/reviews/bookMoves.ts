@@ -2,15 +2,27 @@
 // all.
 
 import { cached, groupBy, uniqueBy } from '../values'
-import { isNewTitle, joined, likestFirst, partSearch, passagesOf, rarityOn, type Tie, withoutChance } from './moves'
+import {
+  isMostMoved,
+  isNewTitle,
+  joined,
+  likestFirst,
+  type Passages,
+  partSearch,
+  passagesOf,
+  rarityOn,
+  type Tie,
+  withoutChance,
+} from './moves'
 import { type DraftEdit, isChange, type SuggestedEdit } from './review'
 import { type Change, linesBrought, linesTaken } from './suggestionEdits'
-import { correctionSearch, type PageTexts, type Passages, rarityInBook, tellsMove } from './tellingPassages'
+import { correctionSearch, type PageTexts, rarityInBook, tellsMove } from './tellingPassages'
 
 /** The author may since have put a paragraph on another page, or on the one to which the editor has moved it. */
 const pageOf = ({ file = '', page }: SuggestedEdit) => `${page}\n${file}`
 
 interface Side extends Passages {
+  edit: SuggestedEdit
   page: string
 }
 
@@ -24,24 +36,24 @@ export function withMoves(
   const changes = edits
     .filter((edit) => isChange(edit) && !isNewTitle(edit))
     .map((edit) => ({ edit, page: pageOf(edit), ...passagesOf(edit, isPartOn(edit.file ?? '')) }))
-  const cuts = changes.flatMap((taker) => [...taker.out].map((passage) => ({ taker, passage })))
+  const cuts = changes.flatMap((taker) => [...taker.out.keys()].map((passage) => ({ taker, passage })))
   const takers = groupBy(cuts, ({ passage }) => passage)
   const takersOn = groupBy(cuts, ({ taker, passage }) => `${taker.page}\n${passage}`)
   const isRareInBook = rarityInBook(
     texts,
-    changes.flatMap(({ back }) => [...back].filter((passage) => takers.has(passage))),
+    changes.flatMap(({ back }) => [...back.keys()].filter((passage) => takers.has(passage))),
   )
   const isRareOn = cached((file: string | undefined) =>
     rarityOn(
       (texts.get(file ?? '') ?? '').split('\n').map((text) => ({ pos: 0, text })),
-      changes.flatMap(({ edit, back }) => (edit.file === file ? [...back] : [])),
+      changes.flatMap(({ edit, back }) => (edit.file === file ? [...back.keys()] : [])),
     ),
   )
 
   const isCorrected = correctionSearch(changes)
   const pairs = changes.flatMap((bringer) => {
     const { edit, page, back } = bringer
-    const others = [...back].flatMap((passage) => {
+    const others = [...back.keys()].flatMap((passage) => {
       if (!takers.has(passage)) return []
       // A line that moves on its page does not come from another one that loses it too.
       const near = takersOn.get(`${page}\n${passage}`)
@@ -52,9 +64,9 @@ export function withMoves(
       const passages = telling.map(({ passage }) => passage)
       const isTied =
         taker.edit.page === edit.page
-          ? loneWord || passages.some((key) => key.includes(' '))
+          ? passages.some((key) => (loneWord || key.includes(' ')) && isMostMoved(taker, bringer, key))
           : tellsMove(passages, [taker.edit, edit]) || isCorrected(taker, bringer, passages)
-      const shared = [...taker.out].filter((passage) => back.has(passage))
+      const shared = [...taker.out.keys()].filter((passage) => back.has(passage))
       return isTied ? { taker, bringer, telling: passages, shared } : []
     })
   })

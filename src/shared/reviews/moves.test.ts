@@ -10,6 +10,15 @@ test('a line moves also to before a paragraph that the author has joined to anot
   expect(movesOf(blocks, edits).get(1)).toBe(0)
 })
 
+test('a paragraph that goes is not tied to a new one by a rare word that both have', () => {
+  const edits = [
+    { find: 'Greta leaned her umbrella against the railing, where it dripped.', replace: '' },
+    { find: 'A gull sang.', replace: 'A gull sang.\n\nThe captain had lost his umbrella again.' },
+  ]
+  const blocks = edits.map(({ find }, pos) => ({ text: find, pos }))
+  expect([...movesOf(blocks, edits)]).toEqual([])
+})
+
 test('a scene break that goes is tied to the nearest that comes, and one for which none comes is left to itself', () => {
   const goes = (find: string) => ({ find: `${find}\n\n* * *`, replace: find })
   const comes = (find: string) => ({ find, replace: `${find}\n\n* * *` })

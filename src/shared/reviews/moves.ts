@@ -1,6 +1,7 @@
 // Words that one edit takes out and another brings back are one decision: made alone, either would lose or double them.
 
 import { cached, groupsOf } from '../values'
+import { lcsPairs } from './lcs'
 import { looseText, type TextBlock } from './locate'
 import { BREAK, type Change, isSceneBreak, linesBrought, linesOf, linesTaken, suggestionEdits } from './suggestionEdits'
 
@@ -27,15 +28,15 @@ const isElsewhere = ({ standsOn, movesTo }: Edit) => standsOn !== undefined && !
 /** For each edit that moves words to or from others, the index of the first of them. */
 export function movesOf(blocks: readonly TextBlock[], edits: readonly Edit[]): Map<number, number> {
   const isPart = partSearch(edits.length > 1 ? blocks.map(({ text }) => text) : [])
-  const passages = edits.map((edit) => (isElsewhere(edit) ? { out: [], back: [] } : passagesOf(edit, isPart)))
+  const passages = edits.map((edit) => (isElsewhere(edit) ? NONE : passagesOf(edit, isPart)))
   const takenBy = new Map<string, number[]>()
   for (const [index, { out }] of passages.entries())
-    for (const key of out) {
+    for (const key of out.keys()) {
       const takers = takenBy.get(key)
       if (takers) takers.push(index)
       else takenBy.set(key, [index])
     }
-  const moved = passages.map(({ back }) => [...back].filter((key) => takenBy.has(key)))
+  const moved = passages.map(({ back }) => [...back.keys()].filter((key) => takenBy.has(key)))
   const isRare = rarityOn(blocks, moved.flat())
 
   const ties = moved.flatMap((keys, bringer) => {
@@ -43,7 +44,9 @@ export function movesOf(blocks: readonly TextBlock[], edits: readonly Edit[]): M
     return [...takers].flatMap((taker): Tie<number>[] => {
       const isApart = edits[taker]?.by !== edits[bringer]?.by || edits[taker]?.find === edits[bringer]?.find
       const shared = keys.filter((key) => takenBy.get(key)?.includes(taker))
-      return taker !== bringer && isApart ? [] : [{ taker, bringer, shared, telling: shared.filter(isRare) }]
+      const [from = NONE, to = NONE] = [passages[taker], passages[bringer]]
+      const telling = shared.filter((key) => isRare(key) && isMostMoved(from, to, key))
+      return taker !== bringer && isApart ? [] : [{ taker, bringer, shared, telling }]
     })
   })
   // A whole line may be brought twice.
@@ -52,6 +55,15 @@ export function movesOf(blocks: readonly TextBlock[], edits: readonly Edit[]): M
   )
   const pairs = [...lines, ...withoutChance(ties.sort(likestFirst))].map((tie) => [tie.taker, tie.bringer] as const)
   return new Map([...joined([...pairs, ...movedBreaks(edits)])].map(([index, group]) => [index, Math.min(...group)]))
+}
+
+/**
+ * A paragraph that goes, and a new one, may have a rare word in common by chance. What moved may have been a part of its
+ * paragraph, or be one now, but most of it is left.
+ */
+export function isMostMoved(taker: Passages, bringer: Passages, passage: string): boolean {
+  const [was = [], now = []] = [taker.out.get(passage), bringer.back.get(passage)]
+  return passage.startsWith(' ') || 2 * lcsPairs(was, now).length >= Math.min(was.length, now.length)
 }
 
 /** Two edits, or one, that take out words and bring them back. */
@@ -212,11 +224,21 @@ export function partSearch(lines: readonly string[]): (edit: Edit) => boolean {
   }
 }
 
-/** What an edit takes out and what it brings back: lines, long runs of words, pairs and single words. */
-export function passagesOf(edit: Edit, isPart: (edit: Edit) => boolean) {
+/**
+ * What an edit takes out and what it brings back: lines, long runs of words, pairs and single words. Each has the words that
+ * go or come with it.
+ */
+export interface Passages {
+  out: ReadonlyMap<string, readonly string[]>
+  back: ReadonlyMap<string, readonly string[]>
+}
+
+const NONE: Passages = { out: new Map(), back: new Map() }
+
+export function passagesOf(edit: Edit, isPart: (edit: Edit) => boolean): Passages {
   // The next word, which then begins the sentence, has not changed.
   const [find, replace] = [edit.find.toLowerCase(), edit.replace.toLowerCase()]
-  const [out, back] = [new Set<string>(), new Set<string>()]
+  const [out, back] = [new Map<string, string[]>(), new Map<string, string[]>()]
   if (edit.style !== undefined || find.length + replace.length > LONGEST) return { out, back }
   const hasLines = !isPart(edit)
   for (const { from, to, gone, insert } of suggestionEdits(find, replace)) {
@@ -230,14 +252,17 @@ export function passagesOf(edit: Edit, isPart: (edit: Edit) => boolean) {
       const lines = text.split(BREAK)
       for (const [k, line] of lines.entries()) {
         const words = wordsIn(line)
+        const add = (key: string) => {
+          const other = keys.get(key)
+          if (!other || words.length < other.length) keys.set(key, words)
+        }
         const isWhole = hasLines && (k > 0 || startsLine) && (k < lines.length - 1 || endsLine)
-        for (let end = LONG_RUN; end <= words.length; end++) keys.add(` ${words.slice(end - LONG_RUN, end).join(' ')}`)
+        for (let end = LONG_RUN; end <= words.length; end++) add(` ${words.slice(end - LONG_RUN, end).join(' ')}`)
         // What takes the place of other words may have been set there for their sake.
         const isAlone = isWhole || !other.trim()
-        if (words.length >= (isWhole ? 1 : 2) && isAlone) keys.add(` ${words.join(' ')}`)
-        for (const word of words)
-          if ((isAlone && words.length === 1) || keys === back || isTelling(word)) keys.add(word)
-        for (let k = 1; k < words.length; k++) keys.add(`${words[k - 1]} ${words[k]}`)
+        if (words.length >= (isWhole ? 1 : 2) && isAlone) add(` ${words.join(' ')}`)
+        for (const word of words) if ((isAlone && words.length === 1) || keys === back || isTelling(word)) add(word)
+        for (let k = 1; k < words.length; k++) add(`${words[k - 1]} ${words[k]}`)
       }
     }
   }

@@ -2,7 +2,7 @@
 
 import { cached, uniqueBy } from '../values'
 import { lcsPairs } from './lcs'
-import { LONG_RUN, phrasesIn, wordsIn } from './moves'
+import { LONG_RUN, type Passages, phrasesIn, wordsIn } from './moves'
 import type { SuggestedEdit } from './review'
 import { endsSentence } from './sentenceGaps'
 import { suggestionEdits } from './suggestionEdits'
@@ -10,11 +10,8 @@ import { suggestionEdits } from './suggestionEdits'
 /** The book's pages, by file. */
 export type PageTexts = ReadonlyMap<string, string>
 
-/** An edit, with what it takes out and what it brings back. */
-export interface Passages {
+interface Side extends Passages {
   edit: SuggestedEdit
-  out: ReadonlySet<string>
-  back: ReadonlySet<string>
 }
 
 /**
@@ -29,12 +26,12 @@ export function tellsMove(passages: readonly string[], ends: readonly SuggestedE
 }
 
 /** Returns whether a short passage has gone from one edit to another and was corrected: at least half of it is left. */
-export function correctionSearch(changes: readonly Passages[]) {
+export function correctionSearch(changes: readonly Side[]) {
   const times = new Map<string, number>()
-  for (const { out } of changes) for (const passage of out) times.set(passage, (times.get(passage) ?? 0) + 1)
+  for (const { out } of changes) for (const passage of out.keys()) times.set(passage, (times.get(passage) ?? 0) + 1)
   const longestIn = cached(longestByWord)
   const replacesPhrase = cached((edit: SuggestedEdit) => onlyReplaces(edit) && !endsSentence(edit.find))
-  return (taker: Passages, bringer: Passages, shared: readonly string[]): boolean => {
+  return (taker: Side, bringer: Side, shared: readonly string[]): boolean => {
     if (replacesPhrase(taker.edit) && replacesPhrase(bringer.edit)) return false
     return shared.some((passage) => {
       // What several edits take out tells of none.
@@ -50,8 +47,8 @@ export function correctionSearch(changes: readonly Passages[]) {
 }
 
 /** For each word of these passages, the longest with it. */
-function longestByWord(passages: ReadonlySet<string>): Map<string, readonly string[]> {
-  const whole = [...passages].filter((key) => key.startsWith(' ')).sort((a, b) => a.length - b.length)
+function longestByWord(passages: Passages['out']): Map<string, readonly string[]> {
+  const whole = [...passages.keys()].filter((key) => key.startsWith(' ')).sort((a, b) => a.length - b.length)
   return new Map(
     whole.flatMap((key) => {
       const words = key.trim().split(' ')

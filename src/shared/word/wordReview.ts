@@ -15,7 +15,7 @@ import {
 } from '../reviews/byHand'
 import { COMMON_LENGTH, findPlaces, type TextBlock } from '../reviews/locate'
 import { merged } from '../reviews/merge'
-import { isTelling, rarityOn, wordsIn } from '../reviews/moves'
+import { isTelling, wordsIn } from '../reviews/moves'
 import { blocksOf, editsOfParagraphs, isWordless } from '../reviews/pageEdits'
 import { changesNothing, rebased } from '../reviews/rebase'
 import { reasonsOf, remarkFind } from '../reviews/remarks'
@@ -283,14 +283,10 @@ function isLike(text: string, other: string): boolean {
   return wordsIn(text).filter((word) => isTelling(word) && words.has(word)).length >= LEAST_SHARED
 }
 
-/** The telling ones, as often as they go. */
-function wordsTaken({ find, replace }: Change): string[] {
-  const left = groupBy(wordsIn(replace), (word) => word)
-  return wordsIn(find).filter((word) => isTelling(word) && !left.get(word)?.pop())
-}
-
-function wordsBrought({ find, replace }: Change): string[] {
-  return wordsTaken({ find: replace, replace: find })
+/** Whether the change brings no new words, but for those such as "the". */
+function onlyCuts({ find, replace }: Change): boolean {
+  const words = new Set(wordsIn(find))
+  return wordsIn(replace).every((word) => words.has(word) || !isTelling(word))
 }
 
 /** By the paragraphs that were cut, and by those that were added. `pages` has the page of each paragraph. */
@@ -403,7 +399,7 @@ class ReviewBuilder {
       ...editsOfParagraphs(name, blocks, wanted).edits.map((edit) => ({ ...edit, reason: '' })),
       ...partEdits,
     ])
-    const halves = this.halvesAmong(changes, left)
+    const halves = [...halfMoves(changes, [...left, ...gone], this.texts)]
     const returning = new Set(tiedTo(halves, gone, this.texts))
     for (const edit of halves) {
       const why = returning.has(edit)
@@ -413,37 +409,6 @@ class ReviewBuilder {
       byHand.push(...changeSaid(did, plainLine(edit.find), plainLine(edit.replace), `, ${why}`))
     }
     return [...changes.filter((edit) => !halves.includes(edit)), ...this.remarks]
-  }
-
-  /** The edits that would lose or double words without these changes, which only the author can make. */
-  private halvesAmong(edits: readonly DraftEdit[], byHand: readonly Change[]): DraftEdit[] {
-    const byWords = this.sharingWords(edits, byHand)
-    const others = edits.filter((edit) => !byWords.includes(edit))
-    const halves = [...byWords, ...halfMoves(others, [...byHand, ...byWords, ...this.gone], this.texts)]
-    if (halves.length === 0) return []
-    const left = others.filter((edit) => !halves.includes(edit))
-    return [...halves, ...this.halvesAmong(left, halves)]
-  }
-
-  /**
-   * Those that take out a word which the book has nowhere else, and which comes only with what the author must put in
-   * herself, or that bring one which she must take out: a short line that was moved and corrected has few others in common.
-   */
-  private sharingWords(edits: readonly DraftEdit[], byHand: readonly Change[]): DraftEdit[] {
-    const wordsOf = (side: typeof wordsTaken) => {
-      const others = new Set(edits.flatMap(side))
-      return new Set(byHand.flatMap(side).filter((word) => !others.has(word)))
-    }
-    const [taken, brought] = [wordsOf(wordsTaken), wordsOf(wordsBrought)]
-    const shared = edits.map((edit) => [
-      ...wordsTaken(edit).filter((word) => brought.has(word)),
-      ...wordsBrought(edit).filter((word) => taken.has(word)),
-    ])
-    const isRare = rarityOn(
-      this.pages.flatMap(({ blocks }) => blocks),
-      shared.flat(),
-    )
-    return edits.filter((_, index) => shared[index]?.some(isRare))
   }
 
   addParagraph(paragraph: TrackedParagraph, at: number): void {
@@ -489,7 +454,8 @@ class ReviewBuilder {
     if (was === now) return
     // Words like the old ones may stand elsewhere, such as in a copy of the author's.
     if (this.isMade(was, now, at)) {
-      if (wordsBrought({ find: was, replace: now }).length === 0) this.gone.push({ find: was, replace: now })
+      const made = { find: was, replace: now }
+      if (onlyCuts(made)) this.gone.push(made)
       return
     }
     const found = this.find(was, at, now)
