@@ -16,6 +16,7 @@ import type { CutWords } from './cutWords'
 import { type CutPage, type MovedWords, movedWords } from './movedWords'
 import { addParagraphs, holderOf, type NewParagraph, splitBlock } from './newParagraphs'
 import { applyParagraphStyle } from './paragraphStyles'
+import type { Range } from './ranges'
 import { inheritedMarks, partByPart } from './replacedWords'
 import { LETTER, wordBlocksOf } from './textBlocks'
 
@@ -107,6 +108,15 @@ function apart(doc: Node, steps: readonly Step[]): Step[] {
 /** Not while the author is writing another word in the place of those that it changes. */
 export function isShown({ style, emph, edits }: SuggestionItem): boolean {
   return style !== undefined || edits.length > 0 || !!emph?.length
+}
+
+/** Its range, and that of the words around it by which it finds its places again. */
+export function reachOf({ from, to, places = [] }: SuggestionItem): Range {
+  const around = places.flatMap((place) => [place, ...place.beside])
+  return {
+    from: Math.min(from, ...around.map((range) => from + range.from)),
+    to: Math.max(to, ...around.map((range) => from + range.to)),
+  }
 }
 
 /** What turns the words at a place into their replacement. */

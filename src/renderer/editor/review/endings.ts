@@ -5,7 +5,7 @@ import { isHistoryTransaction } from '@tiptap/pm/history'
 import type { Node, Slice } from '@tiptap/pm/model'
 import type { Transaction } from '@tiptap/pm/state'
 import { LONG_RUN, wordsIn } from '../../../shared/reviews/moves'
-import type { SuggestionItem } from './applySuggestion'
+import { reachOf, type SuggestionItem } from './applySuggestion'
 import type { SuggestionOutcome } from './liveSuggestions'
 import { widened } from './ranges'
 
@@ -87,7 +87,8 @@ export function withEnding(
   unmarked: readonly SuggestionOutcome[] = [],
 ): Endings {
   if (items.length === 0) return endings
-  const all = { from: Math.min(...items.map(({ from }) => from)), to: Math.max(...items.map(({ to }) => to)) }
+  const reached = items.map(reachOf)
+  const all = { from: Math.min(...reached.map(({ from }) => from)), to: Math.max(...reached.map(({ to }) => to)) }
   const own = widened(tr, all)
   // Whole paragraphs come and go outside the items' own ranges.
   const changed = tr.changedRange() ?? own

@@ -15,7 +15,7 @@ import { textBetweenBlocks, textsAround } from './textBlocks'
 
 /** Undefined when the author has changed what it takes out, or has taken out all to which it belongs. */
 export function followEdits(tr: Transaction, item: SuggestionItem): SuggestionItem | 'made' | undefined {
-  const { doc, mapping } = tr
+  const { doc } = tr
   const { asPlaced = item, emph } = item
   const wide = widened(tr, item)
   const text = textBetweenBlocks(doc, wide.from, wide.to)
@@ -46,8 +46,9 @@ export function followEdits(tr: Transaction, item: SuggestionItem): SuggestionIt
   const isWaiting = isTorn || left.some(({ fate }) => fate === 'waiting')
   const edits = isWaiting ? [] : left.flatMap(({ edit }) => edit ?? [])
   if (!isWaiting && edits.length === 0) return all.length < editsOf(asPlaced).length ? undefined : 'made'
-  const from = Math.min(mapping.map(item.from, 1), ...edits.map((edit) => edit.from))
-  const to = Math.max(mapping.map(item.to, -1), ...edits.map((edit) => edit.to))
+  // Of words that she has taken out and others put in, the end may come before the start.
+  const ends = [inside(tr, item), ...edits].flatMap((range) => [range.from, range.to])
+  const [from, to] = [Math.min(...ends), Math.max(...ends)]
   const original = textBetweenBlocks(doc, from, to)
   const counted = edits.map((edit) => shifted(edit, -from))
   const put = (text: string, edit: TextEdit) => text.slice(0, edit.from) + edit.insert + text.slice(edit.to)

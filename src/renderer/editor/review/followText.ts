@@ -5,10 +5,10 @@ import type { Node } from '@tiptap/pm/model'
 import type { Transaction } from '@tiptap/pm/state'
 import { losesOrDoubles } from '../../../shared/reviews/moves'
 import { groupsOf } from '../../../shared/values'
-import { isShown, type SuggestionItem } from './applySuggestion'
+import { isShown, reachOf, type SuggestionItem } from './applySuggestion'
 import { followEdits } from './followEdits'
 import { hasParagraphStyle } from './paragraphStyles'
-import { insertedRanges, type Range } from './ranges'
+import { insertedRanges, type Range, widened } from './ranges'
 import { textBetweenBlocks } from './textBlocks'
 
 /**
@@ -26,7 +26,8 @@ export function followText(
   const touched: string[] = []
   const followed = items.map((item): SuggestionItem | 'made' | undefined => {
     const [from, to] = [mapping.map(item.from, 1), mapping.map(item.to, -1)]
-    const isTouched = from >= to || (changed && from <= changed.to && changed.from <= to)
+    const reach = widened(tr, reachOf(item))
+    const isTouched = from >= to || (changed && reach.from <= changed.to && changed.from <= reach.to)
     const was = before.get(item.id)
     if (isTouched || (was && (was.from !== from || was.to !== to))) touched.push(item.id)
     if (was) return was
@@ -81,7 +82,7 @@ export function inPastedWords(tr: Transaction, items: readonly SuggestionItem[])
     const range = pasted.find(({ text }) => text.includes(original))
     if (!range || item.move || original.length < SHORTEST_PASTED || !/\S\s+\S/.test(original)) return []
     const from = range.from + range.text.indexOf(original)
-    return { ...item, from, to: from + original.length }
+    return { ...item, from, to: from + original.length, places: undefined }
   })
 }
 

@@ -769,6 +769,15 @@ describe('on the open page', () => {
     expect(editor.state.doc.eq(doc)).toBe(true)
   })
 
+  test('a paragraph is added below its own, also after what the author pastes over both ends and cuts there', () => {
+    const { editor, text } = pageWith('A d.|B c.|E', edit('A d.', 'A d.|X'))
+    editor.view.dispatch(editor.state.tr.replace(4, 11, editor.state.doc.slice(4, 11)))
+    editor.view.dispatch(editor.state.tr.delete(8, 14))
+    editor.view.dispatch(editor.state.tr.delete(2, 4))
+    acceptSuggestions(editor)
+    expect(text()).toBe('A.|X|B')
+  })
+
   test('redo accepts again, also after the undo of a cut of those words', () => {
     const { editor, text } = pageWith('A|It rained. B.|C', edit('It rained', 'It rained all night'))
     acceptSuggestions(editor)
