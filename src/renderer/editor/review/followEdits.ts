@@ -3,7 +3,7 @@
 
 import type { Node } from '@tiptap/pm/model'
 import type { Transaction } from '@tiptap/pm/state'
-import { isTelling, losesOrDoubles, wordsIn } from '../../../shared/reviews/moves'
+import { isTelling, LONG_RUN, losesOrDoubles, phraseSearch, phrasesIn, wordsIn } from '../../../shared/reviews/moves'
 import { suggestionEdits, type TextEdit } from '../../../shared/reviews/suggestionEdits'
 import { type AddedWords, addedWords, LETTER, measured, neighbours } from './addedWords'
 import type { SuggestionItem } from './applySuggestion'
@@ -97,8 +97,10 @@ function follow(tr: Transaction, was: Place, isAlone: boolean): Followed {
   return { was, now: mayFit ? now : undefined, fate: isLost ? 'lost' : mayFit ? 'waiting' : 'changed' }
 }
 
+/** Also when he corrects them there. */
 function brings(place: Place, { gone }: CutWords): boolean {
-  return ('gone' in place ? place.insert : place.words).includes(gone.trim())
+  const brought = 'gone' in place ? place.insert : place.words
+  return brought.includes(gone.trim()) || [...phrasesIn(wordsIn(gone), LONG_RUN)].some(phraseSearch(brought))
 }
 
 /** Whether those that are left move words to or from one that is lost, or open what that would have closed. */

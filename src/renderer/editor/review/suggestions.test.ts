@@ -421,6 +421,18 @@ describe('on the open page', () => {
       ({ tr }) => tr.delete(13, 24),
       'The cat sat.|B',
     ],
+    [
+      'has taken them out, and they are to be corrected as well',
+      'Then a cat sat by us. It rained on the old roof all night.|B',
+      [
+        edit(
+          'Then a cat sat by us. It rained on the old roof all night.',
+          'It rained on the old roof all night.|Once a cat sat by us.',
+        ),
+      ],
+      ({ tr }) => tr.delete(1, 23),
+      'It rained on the old roof all night.|B',
+    ],
   ])('words that are to move do not come in once the author %s', (_, page, edits, change, now) => {
     const { editor, outcomes } = pageWith(page, ...edits)
     editor.view.dispatch(change(editor.state))
