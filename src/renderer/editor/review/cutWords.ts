@@ -141,7 +141,9 @@ function spaceAt(doc: Node, cut: TextEdit, partsSentences: boolean): TextEdit | 
   const isAlone = !before.trim() || !behind.trim()
   // One of the two paragraphs that were to be joined has no words any more.
   if (isAlone && cut.gone.includes('\n')) return undefined
-  const isMade = cut.insert.includes('\n') ? isAlone : cut.gone.includes('\n') && !gone.includes('\n')
+  const isJoined = cut.gone.includes('\n') && !gone.includes('\n')
+  // Words that he puts between the two are still to come.
+  const isMade = !cut.insert.trim() && (cut.insert.includes('\n') ? isAlone : isJoined)
   return { ...cut, ...place, gone, insert: isMade ? gone : cut.insert }
 }
 
