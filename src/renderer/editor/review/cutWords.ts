@@ -115,7 +115,7 @@ function sidesOf({ gone, insert }: TextEdit, isBlock: boolean, before: string, b
   const [ahead, after] = [before.length - before.trimEnd().length, behind.length - behind.trimStart().length]
   if (!insert && before.trim() && !behind.trim()) return [[ahead, after]]
   // Of a paragraph that she has joined to another, or continued, only the words go.
-  if (isBlock && (before + behind).trim()) return [[0, after]]
+  if (isBlock && (before + behind).trim()) return [[0, insert ? 0 : after]]
   // The author has put them in brackets, or in quotation marks.
   if (!insert && /["“‘«„‚([]$/.test(before) && /^["”’“»)\]]/.test(behind)) return []
   if (gone.includes('\n')) return [[lead, trail]]

@@ -684,6 +684,7 @@ describe('on the open page', () => {
       'I sat.|It rains.',
     ],
     ['I sat. He ran.|It rains.', 'ran.|It rains.', 'ran. It rained.', ' He ran.', '', 'I sat.|It rains.'],
+    ['“Yes.”', '“Yes.”', 'She laughed!', '”', '” Bob sat.', 'She laughed! Bob sat.'],
     ['It was late but we ran.', 'late', 'late,', ' but we', '. We', 'It was late. We ran.'],
     ['It was late but we ran.', 'late', 'late,', 'late', 'late again', 'It was late again, but we ran.'],
     ['They went in.', 'in', 'out', 'in', 'inside', 'They went inside.'],
