@@ -25,9 +25,20 @@ export function withReplaced({ mapping }: Pick<Transaction, 'mapping'>, range: R
   return { from, to }
 }
 
-/** Where it is after the change, without what the change has put at its ends. Empty when nothing of it is left. */
-export function inside({ mapping }: Pick<Transaction, 'mapping'>, { from, to }: Range): Range {
-  return { from: mapping.map(from, 1), to: mapping.map(to, -1) }
+/**
+ * Where it is after the change, without what the change has put at its ends. When nothing of it is left, it ends before
+ * what has taken its place, and starts behind.
+ */
+export function inside({ mapping }: Pick<Transaction, 'mapping'>, range: Range): Range {
+  let { from, to } = range
+  for (const map of mapping.maps) {
+    let now = { from: map.map(from, 1), to: map.map(to, -1) }
+    map.forEach((oldStart, oldEnd, start, end) => {
+      if (oldStart === from && oldEnd === to) now = { from: end, to: start }
+    })
+    ;({ from, to } = now)
+  }
+  return { from, to }
 }
 
 /** Where the change has put something in. */

@@ -688,6 +688,7 @@ describe('on the open page', () => {
     ['It was late but we ran.', 'late', 'late,', ' but we', '. We', 'It was late. We ran.'],
     ['It was late but we ran.', 'late', 'late,', 'late', 'late again', 'It was late again, but we ran.'],
     ['They went in.', 'in', 'out', 'in', 'inside', 'They went inside.'],
+    ['He nodded. A boy sang.', 'nodded', 'nodded, said Ann', 'He nodded', 'It rained', 'It rained. A boy sang.'],
     ['They went home.', 'home', 'home slowly', 'home', 'to St. Ives', 'They went to St. Ives slowly.'],
     ['Outside, the dog barked.', 'dog', 'dog, a pug,', 'the dog', 'a fox', 'Outside, a fox, a pug, barked.'],
     ['She saw us and smiled.', ' and smiled', '', 'us', 'us,', 'She saw us.'],
