@@ -115,7 +115,7 @@ export function goneItems({ all }: Endings): SuggestionItem[] {
     // With a cut that she has made, she may have taken the words elsewhere.
     const goneOf = (item: SuggestionItem) => {
       if (outcome === 'gone') return [item]
-      return isDecided || item.edits.some(({ insert }) => insert.trim()) ? [] : [item, ...cutsOf(item)]
+      return isDecided || item.edits.some(({ insert }) => insert.trim()) ? [] : [...cutsOf(item), item]
     }
     if (!undone) for (const item of items) last.set(item.id, goneOf(item))
   }

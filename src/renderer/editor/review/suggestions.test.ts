@@ -539,15 +539,15 @@ describe('on the open page', () => {
   )
 
   test.each([
-    ['She had never liked gulls. ', 13],
-    [' She had never liked gulls.', 15],
-    [' She had never liked gulls.', 18],
-  ])('“%s”, which the editor cuts, is still to be cut where the author pastes it: at %i', (sentence, at) => {
-    const { editor, outcomes, text } = pageWith(
-      'It rained. She had never liked gulls.|B. C.',
-      edit('It rained. She had never liked gulls.', 'It rained.', { id: 'x' }),
-    )
-    editor.view.dispatch(editor.state.tr.delete(11, 38))
+    ['She had never liked gulls. ', 13, ' '],
+    [' She had never liked gulls.', 15, ' '],
+    [' She had never liked gulls.', 18, ' '],
+    ['She had never liked gulls. ', 16, '|'],
+  ])('“%s”, which the editor cuts, is still to be cut where the author pastes it: at %i', (sentence, at, gap) => {
+    const [page, cut] = [`It rained.${gap}${sentence.trim()}`, expand(gap) + sentence.trim()]
+    const suggested = gap === '|' ? edit(sentence.trim(), '', { id: 'x' }) : edit(page, 'It rained.', { id: 'x' })
+    const { editor, outcomes, text } = pageWith(`${page}|B. C.`, suggested)
+    editor.view.dispatch(editor.state.tr.delete(11, 11 + cut.length))
     editor.view.dispatch(editor.state.tr.insertText(sentence, at))
     expect(outcomes).toEqual(['x accepted', 'x placed'])
     acceptSuggestions(editor)
