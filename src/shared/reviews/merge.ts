@@ -12,6 +12,8 @@ const ATOM = new RegExp(
   String.raw`${OBJECT}|[^\s\p{L}\p{N}${OBJECT}]*[\p{L}\p{N}\p{M}]+(?:['’][\p{L}\p{N}\p{M}]+)*[^\s\p{L}\p{N}${OBJECT}]*|[^\s${OBJECT}]+`,
   'gu',
 )
+/** Each sign by itself, so that words can come between a word and its sign. */
+const ATOM_OR_SIGN = /[\p{L}\p{N}\p{M}]+(?:['’][\p{L}\p{N}\p{M}]+)*|\.+|\S/gu
 const MOST_CELLS = 400_000
 
 interface Atom {
@@ -24,10 +26,10 @@ interface Atom {
   first: boolean
 }
 
-function atomsOf(lines: readonly string[]): Atom[] {
+function atomsOf(lines: readonly string[], pattern = ATOM): Atom[] {
   return lines.flatMap((line) => {
     let end = 0
-    return [...line.matchAll(ATOM)].map(({ 0: text, index }, k) => {
+    return [...line.matchAll(pattern)].map(({ 0: text, index }, k) => {
       const lead = k === 0 ? PARAGRAPH_BREAK : line.slice(end, index)
       end = index + text.length
       return { text, key: looseText(text) || text, lead, first: k === 0 }
@@ -40,11 +42,11 @@ const bareWord = ({ key }: Atom) => key.replace(/[^\p{L}\p{N}\p{M}']/gu, '').toL
 const NONE = -1
 
 /** For each atom of the first lines, the index of the one that it is among those of the second, or `NONE`. */
-function heirsOf(before: readonly string[], after: readonly string[]): number[] {
+function heirsOf(before: readonly string[], after: readonly string[], pattern = ATOM): number[] {
   const heirs: number[] = []
   let at = 0
   for (const { kind, gone, came } of alignedStretches([...before], [...after])) {
-    const [a, b] = [atomsOf(before.slice(...gone)), atomsOf(after.slice(...came))]
+    const [a, b] = [atomsOf(before.slice(...gone), pattern), atomsOf(after.slice(...came), pattern)]
     const found = new Array<number>(a.length).fill(NONE)
     if (kind !== 'unaligned' && a.length * b.length <= MOST_CELLS) {
       const [was, now] = [a, b].map((atoms) => atoms.map(({ key }) => key)) as [string[], string[]]
@@ -120,6 +122,23 @@ function withSigned(find: Atom[], now: Atom[], kept: readonly number[], orBeside
   return all
 }
 
+/** Also the signs that end a stretch, and its only stop. One by itself was taken for another that is there by chance. */
+function withStops(find: Atom[], now: Atom[], kept: readonly number[]): number[] {
+  const all = [...kept]
+  for (const { gone, came } of gapsBetween(kept, now.length)) {
+    const nextLine = now.findIndex(({ first }, k) => first && k > came[0])
+    const was = find.slice(...gone)
+    const is = now.slice(came[0], nextLine < 0 ? came[1] : Math.min(nextLine, came[1]))
+    for (let k = 1; isSign(was.at(-k)) && was.at(-k)?.text === is.at(-k)?.text; k++)
+      all[gone[1] - k] = came[0] + is.length - k
+    const [at, last] = [was.findIndex(isStop), is.findLastIndex(isStop)]
+    const isOnly = at >= 0 && was.findLastIndex(isStop) === at
+    const isAtEnd = [at === was.length - 1, last === is.length - 1]
+    if (isOnly && isAtEnd[0] === isAtEnd[1] && was[at]?.text === is[last]?.text) all[gone[0] + at] = came[0] + last
+  }
+  return all
+}
+
 /** The author's atoms, and what the editor's changes make of them. */
 interface Draft {
   atoms: Atom[]
@@ -142,13 +161,29 @@ export function merged(
   own: readonly string[],
   elsewhere: (word: string) => boolean = () => false,
 ): string[] | undefined {
-  const [f, r, t] = [atomsOf(find), atomsOf(wanted), atomsOf(own)]
-  const [kept, heirs] = [withSigned(f, r, heirsOf(find, wanted)), heirsOf(find, own)]
+  const result = mergedBy(ATOM, find, wanted, own, elsewhere)
+  if (result) return result
+  const beside = mergedBy(ATOM_OR_SIGN, find, wanted, own, elsewhere)
+  // Each of them may have put a sign there.
+  const isKnown = (signs: string) => [...wanted, ...own].some((line) => line.includes(signs))
+  return beside?.every((line) => (line.match(/[,;:.!?…—–]{2,}/g) ?? []).every(isKnown)) ? beside : undefined
+}
+
+function mergedBy(
+  pattern: RegExp,
+  find: readonly string[],
+  wanted: readonly string[],
+  own: readonly string[],
+  elsewhere: (word: string) => boolean,
+): string[] | undefined {
+  const [f, r, t] = [atomsOf(find, pattern), atomsOf(wanted, pattern), atomsOf(own, pattern)]
+  const kept = withSigned(f, r, withStops(f, r, heirsOf(find, wanted, pattern)))
+  const heirs = withStops(f, t, heirsOf(find, own, pattern))
   if (!everyLineIsLeft(f, heirs)) return undefined
 
   const draft: Draft = { atoms: t, removed: new Set(), added: new Map() }
   const inherited = new Set(heirs)
-  const made = heirsOf(wanted, own).map((heir) => (inherited.has(heir) ? NONE : heir))
+  const made = heirsOf(wanted, own, pattern).map((heir) => (inherited.has(heir) ? NONE : heir))
   const others = new Set(t.flatMap((atom, index) => (inherited.has(index) ? [] : bareWord(atom))))
   const isElsewhere = (word: string) => isTelling(word) && (others.has(word) || elsewhere(word))
   /** What she has taken out, too, or has parted, must not come back elsewhere. */
@@ -175,11 +210,19 @@ export function merged(
     }
     if (old.length === 0) {
       brought.push(...words)
+      if (pattern === ATOM_OR_SIGN && !words[0]?.first) {
+        const place = placeBeside(f, t, heirs, gone[0], words)
+        if (place !== undefined) put(draft, place, words)
+        return place !== undefined
+      }
       const places = f[gone[0]]?.first === false ? heirs : beside
       return insertWords(draft, f, places, gone[0], words, r[came[1]]?.first ?? true)
     }
     const standing = signed.slice(...gone)
     if (standing.every((place, k) => place >= 0 && place === (standing[0] ?? 0) + k)) {
+      // She has gone on with a sentence that he takes out, or ends.
+      const isContinued = pattern === ATOM_OR_SIGN && !inherited.has((standing.at(-1) ?? 0) + 1)
+      if (isContinued && old.some(isStop) !== words.some(isStop)) return false
       const now = standing.flatMap((place) => t[place] ?? [])
       const inSigns = places.includes(NONE) ? inHerSigns(old, words, now) : words
       if (!inSigns) return false
@@ -344,6 +387,35 @@ function replaceWords(draft: Draft, places: readonly number[], words: Atom[], wa
   const inPlace =
     head.first === was?.first && head.lead === was.lead ? { ...head, lead: now.lead, first: now.first } : head
   put(draft, start, [inPlace, ...words.slice(1)])
+}
+
+const isSign = (atom?: Atom) => !!atom && /^[^\p{L}\p{N}]+$/u.test(atom.text)
+const isStop = (atom?: Atom) => !!atom && isSign(atom) && endsSentence(atom.text)
+
+/**
+ * The atom of hers before which the words go that the editor put in before the atom `at` of `find`, when she may have
+ * written there, too. Undefined when what they belong to has gone.
+ */
+function placeBeside(find: Atom[], own: Atom[], heirs: readonly number[], at: number, words: Atom[]) {
+  const [before, after] = [withChangedWords(find, own, heirs)[at - 1] ?? NONE, heirs[at] ?? NONE]
+  const inherited = new Set(heirs)
+  const isSignNext = !find[at] || find[at].first || isSign(find[at])
+  if (before < 0) {
+    // A comma needs a word before it.
+    const isLoose = words[0]?.lead !== '' || !inherited.has(after - 1)
+    return after >= 0 && !isSignNext && !own[after]?.first && isLoose ? after : undefined
+  }
+  // A sentence is not added to one that goes on.
+  if (isStop(find[at - 1]) && !isStop(own[before])) return undefined
+  // The word may be there by chance when she has changed those on both sides of it.
+  const isFirst = find[at - 1]?.first && inherited.has(before)
+  if (!isFirst && after !== before + 1 && heirs[at - 2] !== before - 1) return undefined
+  const isClause = /^[,;:(—–]/.test(words[0]?.text ?? '') && (isSignNext || isSign(words.at(-1)))
+  if (!isClause) return before + 1
+  // It goes behind all that she has added to the word.
+  const end = own.findIndex((atom, k) => k > before && (atom.first || isSign(atom) || inherited.has(k)))
+  if (end < 0) return own.length
+  return isSignNext && !own[end]?.first && !isSign(own[end]) ? undefined : end
 }
 
 /** Before the atom `at` of `find`. Returns false when she has left nothing beside which the words could go. */
