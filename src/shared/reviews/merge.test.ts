@@ -296,6 +296,20 @@ test.each([
     'She had left it that morning, under the clock.',
   ],
   [
+    'a comma behind a word to which she has added another',
+    'It was late but warm.',
+    'It was late, but warm.',
+    'It was late again but warm.',
+    'It was late again, but warm.',
+  ],
+  [
+    'a comma before a word that she has replaced',
+    'She hates noise but she loves rain.',
+    'She hates noise, but loves rain.',
+    'She hates noise and she loves rain.',
+    'She hates noise, and loves rain.',
+  ],
+  [
     'a comma where she has put a dash',
     'It was late but warm.',
     'It was late, but warm.',

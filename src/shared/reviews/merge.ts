@@ -153,7 +153,7 @@ function put({ added }: Draft, at: number, atoms: Atom[]): void {
 
 /**
  * What both sides have made of `find`: `own` the author, and `wanted` the editor. All are paragraphs. Undefined when she
- * has changed words that the editor takes out, has written others where his go, or has put his `elsewhere` on the page.
+ * has changed words that the editor takes out, or to which his belong, or has put his `elsewhere` on the page.
  */
 export function merged(
   find: readonly string[],
@@ -190,6 +190,7 @@ function mergedBy(
   const lost = new Set<string>()
   const brought: Atom[] = []
   const beside = withChangedWords(f, t, heirs, true)
+  const changed = withChangedWords(f, t, heirs)
   const signed = withSigned(f, t, heirs, true)
   const ownGaps = gapsBetween(heirs, t.length)
 
@@ -211,7 +212,7 @@ function mergedBy(
     if (old.length === 0) {
       brought.push(...words)
       if (pattern === ATOM_OR_SIGN && !words[0]?.first) {
-        const place = placeBeside(f, t, heirs, gone[0], words)
+        const place = placeBeside(f, t, heirs, changed, gone[0], words)
         if (place !== undefined) put(draft, place, words)
         return place !== undefined
       }
@@ -278,6 +279,9 @@ function followKept(
     if (was.text === is.text && !breaks && !joins) continue
     const text = now && textOfBoth(was.text, is.text, now.text)
     if (!now || text === undefined) return false
+    // A comma goes behind what she has added to the word.
+    const isContinued = (heirs[index + 1] ?? NONE) > place + 1 && !heirs.includes(place + 1)
+    if (isContinued && /[,;:]$/.test(text) && !/[,;:]$/.test(now.text)) return false
     // She has joined this line to another than the editor has.
     if (breaks && !is.first && !now.first && isParted(own, before, place)) return false
     const { lead, first } = breaks || joins ? is : now
@@ -394,26 +398,34 @@ const isStop = (atom?: Atom) => !!atom && isSign(atom) && endsSentence(atom.text
 
 /**
  * The atom of hers before which the words go that the editor put in before the atom `at` of `find`, when she may have
- * written there, too. Undefined when what they belong to has gone.
+ * written there, too. `places` are the heirs, with those of words that she has changed. Undefined when what they belong
+ * to has gone.
  */
-function placeBeside(find: Atom[], own: Atom[], heirs: readonly number[], at: number, words: Atom[]) {
-  const [before, after] = [withChangedWords(find, own, heirs)[at - 1] ?? NONE, heirs[at] ?? NONE]
-  const inherited = new Set(heirs)
+function placeBeside(
+  find: Atom[],
+  own: Atom[],
+  heirs: readonly number[],
+  places: readonly number[],
+  at: number,
+  words: Atom[],
+) {
+  const [before, after] = [places[at - 1] ?? NONE, heirs[at] ?? NONE]
   const isSignNext = !find[at] || find[at].first || isSign(find[at])
   if (before < 0) {
     // A comma needs a word before it.
-    const isLoose = words[0]?.lead !== '' || !inherited.has(after - 1)
+    const isLoose = words[0]?.lead !== '' || !heirs.includes(after - 1)
     return after >= 0 && !isSignNext && !own[after]?.first && isLoose ? after : undefined
   }
   // A sentence is not added to one that goes on.
   if (isStop(find[at - 1]) && !isStop(own[before])) return undefined
   // The word may be there by chance when she has changed those on both sides of it.
-  const isFirst = find[at - 1]?.first && inherited.has(before)
+  const isFirst = find[at - 1]?.first && heirs[at - 1] === before
   if (!isFirst && after !== before + 1 && heirs[at - 2] !== before - 1) return undefined
   const isClause = /^[,;:(—–]/.test(words[0]?.text ?? '') && (isSignNext || isSign(words.at(-1)))
   if (!isClause) return before + 1
   // It goes behind all that she has added to the word.
-  const end = own.findIndex((atom, k) => k > before && (atom.first || isSign(atom) || inherited.has(k)))
+  const next = places.find((place, k) => k >= at && place > before)
+  const end = own.findIndex((atom, k) => k > before && (atom.first || isSign(atom) || k === next))
   if (end < 0) return own.length
   return isSignNext && !own[end]?.first && !isSign(own[end]) ? undefined : end
 }
