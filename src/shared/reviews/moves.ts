@@ -6,6 +6,7 @@ import { looseText, type TextBlock } from './locate'
 import { BREAK, type Change, isSceneBreak, linesBrought, linesOf, linesTaken, suggestionEdits } from './suggestionEdits'
 
 export interface Edit {
+  id?: string
   find: string
   replace: string
   style?: string
@@ -54,7 +55,19 @@ export function movesOf(blocks: readonly TextBlock[], edits: readonly Edit[]): M
     ({ taker, bringer, telling }) => taker !== bringer && telling.some((key) => key.startsWith(' ')),
   )
   const pairs = [...lines, ...withoutChance(ties.sort(likestFirst))].map((tie) => [tie.taker, tie.bringer] as const)
-  return new Map([...joined([...pairs, ...movedBreaks(edits)])].map(([index, group]) => [index, Math.min(...group)]))
+  const all = [...pairs, ...movedBreaks(edits), ...tiedInBook(edits)]
+  return new Map([...joined(all)].map(([index, group]) => [index, Math.min(...group)]))
+}
+
+/** What the page has too often to tell a move may tell one in the book, where both are decided together. */
+function tiedInBook(edits: readonly Edit[]): [number, number][] {
+  const indexes = new Map(edits.map(({ id }, index) => [id, index]))
+  return edits.flatMap(({ movesTo = [] }, taker) =>
+    movesTo.flatMap((id): [number, number][] => {
+      const bringer = indexes.get(id)
+      return bringer === undefined || bringer === taker ? [] : [[taker, bringer]]
+    }),
+  )
 }
 
 /**

@@ -433,6 +433,13 @@ describe('on the open page', () => {
       ({ tr }) => tr.delete(1, 23),
       'It rained on the old roof all night.|B',
     ],
+    [
+      'has taken out a paragraph that only the book tells from others',
+      'He is home.|Was home far?|Go home now.|B',
+      [edit('He is home.', '', { movesTo: ['B'] }), edit('B', 'B|He’s home.')],
+      ({ tr }) => tr.delete(0, 13),
+      'Was home far?|Go home now.|B',
+    ],
   ])('words that are to move do not come in once the author %s', (_, page, edits, change, now) => {
     const { editor, outcomes } = pageWith(page, ...edits)
     editor.view.dispatch(change(editor.state))
