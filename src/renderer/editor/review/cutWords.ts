@@ -14,6 +14,8 @@ export interface CutWords extends TextEdit {
   isBlock: boolean
   /** They are the space between two sentences. */
   partsSentences: boolean
+  /** What is before them in their paragraph, when they are whole sentences and nothing takes their place. */
+  previous?: Range
   /** The rest of their sentence, before them and behind. */
   beside: readonly Range[]
 }
@@ -24,9 +26,12 @@ export function cutWords(doc: Node, edit: TextEdit): CutWords {
   const words = { ...edit, from: edit.from + lead, to: edit.to - trail }
   const [before, behind] = textsAround(doc, words)
   const [last = '', next = ''] = [before.split(/[.!?…]/).at(-1), behind.split(/[.!?…]/, 1)[0]]
+  const isSentence = !edit.insert.trim() && endsSentence(edit.gone) && endsSentence(before)
+  const lastSpace = before.length - before.trimEnd().length
   const about = {
     isBlock: !before.trim() && !behind.trim(),
     partsSentences: !edit.gone.trim() && endsSentence(before),
+    previous: isSentence ? { from: words.from - before.length, to: words.from - lastSpace } : undefined,
     beside: [
       { from: words.from - last.length, to: words.from },
       { from: words.to, to: words.to + next.length },
@@ -46,7 +51,11 @@ export function followCut(tr: Transaction, cut: CutWords): CutWords {
   const isWhole = isSame(cut, textBetweenBlocks(tr.before, cut.from, cut.to))
   const { from, to } = isWhole ? inside(tr, cut) : withReplaced(tr, cut)
   const beside = cut.beside.map((one) => inside(tr, one))
-  return { ...cut, from: Math.min(from, to), to: Math.max(from, to), beside }
+  const previous = cut.previous && {
+    from: tr.mapping.map(cut.previous.from, -1),
+    to: tr.mapping.map(cut.previous.to, -1),
+  }
+  return { ...cut, from: Math.min(from, to), to: Math.max(from, to), beside, previous }
 }
 
 /** Whether the author has taken them out, or the rest of their sentence with them. */
@@ -79,9 +88,23 @@ export function isInWord(doc: Node, cut: CutWords): boolean {
   return (own.from < cut.from && isLetter(text[0])) || (own.to > cut.to && isLetter(text.at(-1)))
 }
 
+/** Whether the author is writing another sentence there that ends with his: “Then, it rained.” */
+export function isInSentence(doc: Node, { previous, from }: CutWords): boolean {
+  if (!previous) return false
+  // She may have parted the paragraph there.
+  const textUpTo = (to: number) => textBetweenBlocks(doc, previous.from, to).split('\n').at(-1) ?? ''
+  return endsSentence(textUpTo(previous.to)) && !endsSentence(textUpTo(from))
+}
+
+/** With what she has begun to write before it. */
+export function withBegun(doc: Node, { from, to }: Range): Range {
+  const [before, behind] = textsAround(doc, { from, to })
+  return { from: from - (/[^.!?…]*$/.exec(before)?.[0].length ?? 0), to: to + (/^\s*/.exec(behind)?.[0].length ?? 0) }
+}
+
 /** The edit as it is now. Undefined where the author has changed the words. */
 export function cutAt(doc: Node, words: CutWords): TextEdit | undefined {
-  const { isBlock, partsSentences, beside: _, ...cut } = words
+  const { isBlock, partsSentences, beside: _, previous: _previous, ...cut } = words
   if (!cut.gone.trim()) return spaceAt(doc, cut, partsSentences)
   const [before, behind] = textsAround(doc, cut)
   const [text, insert] = [textBetweenBlocks(doc, cut.from, cut.to), cut.insert.trim()]
@@ -92,7 +115,7 @@ export function cutAt(doc: Node, words: CutWords): TextEdit | undefined {
   // She has corrected the word as he did.
   const isHis = written === insert || (!isSame(words, text) && areIn(doc, cut, insert))
   if (isHis) return { ...own, gone: written, insert: written }
-  if (isInWord(doc, words)) return undefined
+  if (isInWord(doc, words) || isInSentence(doc, words)) return undefined
   for (const [left, right] of sidesOf(cut, isBlock, before, behind)) {
     const [from, to] = [Math.max(0, cut.from - left), Math.min(cut.to + right, doc.content.size)]
     const gone = textBetweenBlocks(doc, from, to)

@@ -7,7 +7,18 @@ import { isTelling, LONG_RUN, losesOrDoubles, phraseSearch, phrasesIn, wordsIn }
 import { suggestionEdits, type TextEdit } from '../../../shared/reviews/suggestionEdits'
 import { type AddedWords, addedWords, LETTER, measured, neighbours } from './addedWords'
 import type { SuggestionItem } from './applySuggestion'
-import { type CutWords, cutAt, cutWords, followCut, isContinued, isCutOff, isInWord, sameWords } from './cutWords'
+import {
+  type CutWords,
+  cutAt,
+  cutWords,
+  followCut,
+  isContinued,
+  isCutOff,
+  isInSentence,
+  isInWord,
+  sameWords,
+  withBegun,
+} from './cutWords'
 import { CLAUSE_SIGN, insertionOf } from './insertion'
 import { italicsIn, withEnds, withoutEnds } from './italicEnds'
 import { inside, type Range, widened, withReplaced } from './ranges'
@@ -91,8 +102,9 @@ function follow(tr: Transaction, was: Place, isAlone: boolean): Followed {
     return { was, now, edit, fate: edit.gone === edit.insert ? 'made' : 'open' }
   }
   // She may be writing what he wrote, or the old words anew.
-  const isWriting = isWritingThere(tr, was)
-  const mayFit = isWriting && (!isAlone || 'words' in now || isInWord(doc, now))
+  const isBegun = 'gone' in now && isInSentence(doc, now)
+  const isWriting = isWritingThere(tr, isBegun ? withBegun(tr.before, was) : was)
+  const mayFit = isWriting && (!isAlone || isBegun || 'words' in now || isInWord(doc, now))
   const isLost = 'gone' in now ? isCutOff(doc, now) : !isWriting || CLAUSE_SIGN.test(now.words)
   return { was, now: mayFit ? now : undefined, fate: isLost ? 'lost' : mayFit ? 'waiting' : 'changed' }
 }
@@ -119,8 +131,9 @@ function tears(all: readonly Followed[], left: readonly Followed[], lost: readon
   return isPair || losesOrDoubles(ends) || (left.some(isMark) && lost.some(isMark))
 }
 
-function shifted<T extends Range & { beside?: readonly Range[] }>(range: T, by: number): T {
+function shifted<T extends Range & { beside?: readonly Range[]; previous?: Range }>(range: T, by: number): T {
   const now = { ...range, from: range.from + by, to: range.to + by }
+  if (range.previous) now.previous = shifted(range.previous, by)
   return range.beside ? { ...now, beside: range.beside.map((one) => shifted(one, by)) } : now
 }
 
@@ -131,10 +144,13 @@ function withoutItalics(edit: TextEdit): TextEdit[] {
 
 /** Before the author has written there. */
 function placesOf(doc: Node, item: SuggestionItem): (CutWords | AddedWords)[] {
-  const { from } = item
+  const { from, move } = item
   return editsOf(item).map((edit) => {
     const place = shifted(edit, from)
-    return shifted(edit.gone ? cutWords(doc, place) : addedWords(doc, place.from, edit.insert), -from)
+    if (!edit.gone) return shifted(addedWords(doc, place.from, edit.insert), -from)
+    const cut = cutWords(doc, place)
+    // The other end of a move cannot wait until she has written her sentence.
+    return shifted(move ? { ...cut, previous: undefined } : cut, -from)
   })
 }
 

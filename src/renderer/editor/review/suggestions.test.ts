@@ -699,6 +699,9 @@ describe('on the open page', () => {
     ['They went home.', 'home', 'home slowly', 'home', 'to St. Ives', 'They went to St. Ives slowly.'],
     ['Outside, the dog barked.', 'dog', 'dog, a pug,', 'the dog', 'a fox', 'Outside, a fox, a pug, barked.'],
     ['She saw us and smiled.', ' and smiled', '', 'us', 'us,', 'She saw us.'],
+    ['It rained. A boy sang. Ann left.', ' A boy sang.', '', 'A', 'Then, A', 'It rained. Then, A boy sang. Ann left.'],
+    ['It rained.|A boy sang.|Ann left.', 'A boy sang.', '', 'A', 'So A', 'It rained.|So A boy sang.|Ann left.'],
+    ['It rained. A boy sang. Ann left.', ' A boy sang.', '', 'd. ', 'd. He ran. ', 'It rained. He ran. Ann left.'],
     [
       'It hissed.|Nell had heard it.',
       'hissed.|Nell',
