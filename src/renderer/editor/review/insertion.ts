@@ -1,6 +1,7 @@
 // Where a suggestion's added words go now, among those that the author has written in their place.
 
 import type { Node } from '@tiptap/pm/model'
+import { PARAGRAPH_BREAK } from '../../../shared/reviews/align'
 import { endsSentence } from '../../../shared/reviews/sentenceGaps'
 import type { TextEdit } from '../../../shared/reviews/suggestionEdits'
 import { type AddedWords, areIn, LETTER, STARTS_WORD } from './addedWords'
@@ -18,6 +19,8 @@ export function insertionOf(doc: Node, added: AddedWords): TextEdit | undefined 
   const written = textBetweenBlocks(doc, from, to)
   if (isWritten(doc, added)) return { from, to: from, gone: '', insert: '' }
   if (unit === 'paragraph') {
+    const joint = jointIn(doc, added)
+    if (joint) return { ...joint, insert: PARAGRAPH_BREAK + words + PARAGRAPH_BREAK }
     const at = besideBlock(doc, added)
     return { from: at, to: at, gone: '', insert: spaces[0] + words + spaces[1] }
   }
@@ -46,6 +49,17 @@ function isWritten(doc: Node, { from, to, words, beside }: AddedWords): boolean 
 function besideSigns({ words, spaces }: AddedWords, before: string, behind: string): string {
   const fitting = spaces[1] && /^[.,;:!?…—–]/.test(behind) ? words.replace(/[.,;:!?…]$/, '') : words
   return /[.,;:!?…—–]$/.test(before) ? fitting.replace(/^[.,;:!?…]\s*/, '') : fitting
+}
+
+/** The space between the sentences where she has joined the two paragraphs that it parts. */
+function jointIn(doc: Node, { from, to }: AddedWords): Omit<TextEdit, 'insert'> | undefined {
+  const [before, behind] = textsAround(doc, { from, to })
+  const written = before + textBetweenBlocks(doc, from, to)
+  const isJoint = before.trim() && /^\s*[^\s\p{Ll}]/u.test(behind) && endsSentence(written) && !written.includes('\n')
+  if (!isJoint) return undefined
+  const start = to - (written.length - written.trimEnd().length)
+  const end = to + (behind.length - behind.trimStart().length)
+  return { from: start, to: end, gone: textBetweenBlocks(doc, start, end) }
 }
 
 /** She may have written on there, or joined another paragraph to it. */

@@ -470,10 +470,10 @@ describe('on the open page', () => {
 
   test.each([
     ['a cut', edit('A.|B.', 'A.'), 'A.|C.'],
-    ['a paragraph after its first half', edit('B.', 'B.|X.'), 'A.|B. C.|X.'],
-    ['a paragraph before its second half', edit('C.', 'X.|C.'), 'A.|X.|B. C.'],
+    ['a paragraph after the first', edit('B.', 'B.|X.'), 'A.|B.|X.|C.'],
+    ['a paragraph before the second', edit('C.', 'X.|C.'), 'A.|B.|X.|C.'],
     ['words that were to come between the two', edit('B.|C.', 'B. X. C.'), 'A.|B. X. C.'],
-  ])('a paragraph that the author joins to another is not parted or joined further by %s', (_, suggested, expected) => {
+  ])('%s keeps its place when the author joins its paragraph to another', (_, suggested, expected) => {
     const { editor, text } = pageWith('A.|B.|C.', suggested)
     editor.view.dispatch(editor.state.tr.insertText(' ', 7, 9))
     acceptSuggestions(editor)
