@@ -10,10 +10,13 @@ test('a line moves also to before a paragraph that the author has joined to anot
   expect(movesOf(blocks, edits).get(1)).toBe(0)
 })
 
-test('a paragraph that goes is not tied to a new one by a rare word that both have', () => {
+test.each([
+  ['Greta leaned her umbrella against the railing, where it dripped.', 'The captain had lost his umbrella again.'],
+  ['The train stopped between two stations, and the lights went out. A man began to sing.', 'The train was late.'],
+])('“%s” goes, and is not tied to the new “%s” by a rare word that both have', (find, line) => {
   const edits = [
-    { find: 'Greta leaned her umbrella against the railing, where it dripped.', replace: '' },
-    { find: 'A gull sang.', replace: 'A gull sang.\n\nThe captain had lost his umbrella again.' },
+    { find, replace: '' },
+    { find: 'A gull sang.', replace: `A gull sang.\n\n${line}` },
   ]
   const blocks = edits.map(({ find }, pos) => ({ text: find, pos }))
   expect([...movesOf(blocks, edits)]).toEqual([])

@@ -71,12 +71,15 @@ function tiedInBook(edits: readonly Edit[]): [number, number][] {
 }
 
 /**
- * A paragraph that goes, and a new one, may have a rare word in common by chance. What moved may have been a part of its
- * paragraph, or be one now, but most of it is left.
+ * A paragraph that goes, and a new one, may have a rare word in common by chance. Of one that moves, half is left. It may
+ * have been a part of another, or be one now: then most of its words still stand side by side.
  */
 export function isMostMoved(taker: Passages, bringer: Passages, passage: string): boolean {
   const [was = [], now = []] = [taker.out.get(passage), bringer.back.get(passage)]
-  return passage.startsWith(' ') || 2 * lcsPairs(was, now).length >= Math.min(was.length, now.length)
+  const [least, most] = [Math.min(was.length, now.length), Math.max(was.length, now.length)]
+  if (passage.startsWith(' ') || 2 * lcsPairs(was, now).length >= most) return true
+  const runs = phrasesIn(was, Math.ceil((2 * least) / 3))
+  return [...phrasesIn(now, Math.ceil((2 * least) / 3))].some((run) => runs.has(run))
 }
 
 /** Two edits, or one, that take out words and bring them back. */
