@@ -3,7 +3,8 @@ import { docx, drawing, PAGE_BREAK, paragraph, run } from '../../../test/support
 import { comments, deleted, inserted, tracked } from '../../../test/support/trackedChanges'
 import { cleanReview } from '../../shared/reviews/review'
 import type { Piece } from '../../shared/word/asRead'
-import { hasChanges, wordReviewOf } from '../../shared/word/wordReview'
+import { hasChanges } from '../../shared/word/trackedChanges'
+import { wordReviewOf } from '../../shared/word/wordReview'
 import { readWordReview } from './readWordReview'
 
 type Book = Record<string, (string | Piece[])[]>

@@ -4,7 +4,7 @@ import { refuse } from '../../shared/errors'
 import { squeeze } from '../../shared/values'
 import { plainHyphens } from '../../shared/word/asRead'
 import { withoutNonXml } from '../../shared/word/docxBook'
-import type { NewPicture, TrackedParagraph, WordReview } from '../../shared/word/wordReview'
+import type { NewPicture, TrackedChanges, TrackedParagraph } from '../../shared/word/trackedChanges'
 import { openWordFile } from './wordFile'
 import { XmlScanner } from './xml'
 
@@ -210,7 +210,7 @@ class ChangeReader {
     }
   }
 
-  review(): WordReview {
+  review(): TrackedChanges {
     const { paragraphs, formatting, margins, objects } = this
     const indexes = new Map<unknown, number>(paragraphs.map((paragraph, index) => [paragraph, index]))
     const indexOf = (paragraph: unknown) => indexes.get(paragraph) ?? -1
@@ -225,7 +225,7 @@ class ChangeReader {
   }
 }
 
-export async function readWordReview(bytes: Uint8Array): Promise<WordReview> {
+export async function readWordReview(bytes: Uint8Array): Promise<TrackedChanges> {
   const file = await openWordFile(bytes).catch(() => refuse(NOT_WORD))
   const reader = new ChangeReader()
   reader.readComments(new XmlScanner(file.related('comments')))

@@ -33,6 +33,14 @@ export function oneLine(text: string): string {
   return text.replace(/\s+/g, ' ')
 }
 
+/** The export types a list's markers, and the page has none. */
+export function withoutMarker(text: string): string {
+  return text.replace(/^(?:•|\d+[.)])\s/, '')
+}
+
+/** The words by which a paragraph is known. */
+export const keyOf = (text: string) => withoutMarker(oneLine(text))
+
 function shown(text: string): string {
   return oneLine(plainHyphens(withoutNonXml(text)))
 }
