@@ -755,32 +755,6 @@ test('opened again, a move that had no place is left to decide only if both of i
   expect(await outcomes()).toEqual([undefined, undefined])
 })
 
-test.each<[string, EditOutcome | undefined]>([
-  ['Nell waited on the quay, as she had on every other night of that long and rainy autumn.', 'accepted'],
-  // He may have cut another one.
-  ['* * *', undefined],
-])('a Word file that comes again cuts no copy of a paragraph whose cut was accepted: %s', async (line, outcome) => {
-  const { open, root, write } = await sentBook({ 'Chapters/A.md': `${line}\n\n${line}\n\nShe slept.\n` })
-  const word = (edit: object, at: number) =>
-    open({ handoffId: '', returnedAt: RETURNED + at, edits: [edit] }, { fromWord: true })
-  const { edits, conversationId } = await word(change('A', `${line}\n\n${line}`, line), 0)
-  await recordEditOutcomes(root, conversationId, { [edits[0]!.id]: 'accepted' })
-  write({ 'Chapters/A.md': `${line}\n\nShe slept.\n` })
-  expect((await word(change('A', line, ''), 1)).edits[0]?.outcome).toBe(outcome)
-})
-
-test('nor does it offer her copy on another page a change that was decided, unless it had that before', async () => {
-  const line = 'Nell waited on the quay for the last long boat.'
-  const { open, root, write } = await sentBook({ 'Chapters/A.md': `${line}\n`, 'Chapters/B.md': `${line}\n` })
-  const edits = ['A', 'B', 'C'].map((page) => change(page, line, line.replace('long', 'short')))
-  const word = (list: object[], at: number) =>
-    open({ handoffId: '', returnedAt: RETURNED + at, edits: list }, { fromWord: true })
-  const first = await word(edits.slice(0, 2), 0)
-  await recordEditOutcomes(root, first.conversationId, { [first.edits[0]!.id]: 'accepted' })
-  write({ 'Chapters/A.md': 'Gone.\n', 'Chapters/C.md': `${line}\n` })
-  expect((await word(edits.slice(1), 1)).edits.map(({ page, outcome }) => [page, outcome])).toEqual([['B', undefined]])
-})
-
 test('a newer text ends the changes of an AI app, and none of their words counts as accepted', async () => {
   const { open, root, project } = await sentBook()
   await open({ handoffId: '', edits: [change('A')] })

@@ -4,7 +4,6 @@
 
 import type { ProjectRecord } from '../../shared/book/project'
 import { editsOf } from '../../shared/reviews/conversation'
-import { COMMON_LENGTH, LONG_PARAGRAPH } from '../../shared/reviews/locate'
 import { wordsIn } from '../../shared/reviews/moves'
 import { blocksOf, pageEditsFromCopy } from '../../shared/reviews/pageEdits'
 import { partPageMoves } from '../../shared/reviews/pageMoves'
@@ -54,33 +53,13 @@ function withNamesBack(review: Review, before?: ReviewConversation): Review {
   return { ...review, renamed }
 }
 
-/** The cut of a long paragraph, by that alone. What tells it from a copy of the author's is another line once it is made. */
-function keyOfCut(edit: SuggestedEdit): string {
-  const taken = linesTaken(edit).join('\n')
-  const isCut = taken.length >= LONG_PARAGRAPH && linesBrought(edit).length === 0
-  return isCut ? JSON.stringify([edit.page, taken]) : keyOf(edit)
-}
-
 /** What comes again as it was `decided` stays so. It keeps the id by which it was counted. */
 function withDecisions(edits: SuggestedEdit[], decided: SuggestedEdit[]): SuggestedEdit[] {
-  const known = new Map([keyOfCut, keyOf].flatMap((key) => decided.map((edit) => [key(edit), edit] as const)))
+  const known = new Map(decided.map((edit) => [keyOf(edit), edit]))
   return edits.map((edit) => {
-    const { id, outcome } = known.get(keyOf(edit)) ?? known.get(keyOfCut(edit)) ?? edit
+    const { id, outcome } = known.get(keyOf(edit)) ?? edit
     return compact({ ...edit, id, outcome })
   })
-}
-
-/**
- * For a Word file, which has all its tracked changes whenever it is opened. One that was decided is no change of a copy
- * that the author has of its paragraph on another page, unless that was offered before.
- */
-function withoutCopies(edits: SuggestedEdit[], earlier: SuggestedEdit[], decided: SuggestedEdit[]): SuggestedEdit[] {
-  const wordsOf = ({ find, replace }: SuggestedEdit) => JSON.stringify([find, replace])
-  const [offered, again] = [earlier, edits].map((list) => new Set(list.map(keyOf)))
-  const over = new Set(decided.filter((edit) => !again?.has(keyOf(edit))).map(wordsOf))
-  return edits.filter(
-    (edit) => edit.find.length < COMMON_LENGTH || offered?.has(keyOf(edit)) || !over.has(wordsOf(edit)),
-  )
 }
 
 /** Whether he went on in the copy of these returns. Where he has begun anew in another, he has taken nothing back. */
@@ -249,11 +228,6 @@ export async function sinceEarlierReturns(
       ...review,
       edits: review.edits.map((edit) => (isChange(edit) && !edit.outcome ? { ...edit, outcome: 'gone' } : edit)),
     }
-  // A Word file has all its tracked changes whenever it is opened.
-  if (fromWord && !last) {
-    const settled = ofEditor.flatMap(settledEdits)
-    const edits = withoutCopies(review.edits, ofEditor.flatMap(editsOf), settled)
-    return { ...review, edits: withDecisions(edits, settled) }
-  }
+  if (fromWord && !last) return { ...review, edits: withDecisions(review.edits, ofEditor.flatMap(settledEdits)) }
   return last || earlier.length === 0 ? review : sinceDecided(project, texts, review, decided)
 }

@@ -1,24 +1,36 @@
 import { describe, expect, test } from 'vitest'
 import { docx, drawing, PAGE_BREAK, paragraph, run } from '../../../test/support/docx'
 import { comments, deleted, inserted, tracked } from '../../../test/support/trackedChanges'
-import { cleanReview } from '../../shared/reviews/review'
+import { cleanReview, type EditOutcome, type Review } from '../../shared/reviews/review'
 import type { Piece } from '../../shared/word/asRead'
 import { hasChanges } from '../../shared/word/trackedChanges'
-import { wordReviewOf } from '../../shared/word/wordReview'
+import { type WordReviewMeta, wordReviewOf } from '../../shared/word/wordReview'
 import { readWordReview } from './readWordReview'
 
 type Book = Record<string, (string | Piece[])[]>
 
-/** Each edit as "page: find → replace", each remark as "page: find ? text", then what is to do by hand. */
-async function review(book: Book, paragraphs: string[], ...remarks: [string, string][]): Promise<string[]> {
+async function opened(
+  book: Book,
+  paragraphs: string[],
+  earlier?: WordReviewMeta['opened'],
+  remarks: [string, string][] = [],
+): Promise<Review> {
   const body = paragraphs.map((text) => (text.startsWith('<') ? text : tracked(text)))
   const word = await readWordReview(await docx(body, { more: { 'word/comments.xml': comments(...remarks) } }))
   const pages = Object.entries(book).map(([name, list]) => ({ name, paragraphs: list.map((one) => [one].flat()) }))
-  const { edits, notPlaceable } = cleanReview(wordReviewOf(word, pages, { title: '', fileName: '', version: 1 }))
+  return cleanReview(wordReviewOf(word, pages, { title: '', fileName: '', version: 1, opened: earlier }))
+}
+
+/** Each edit as "page: find → replace", each remark as "page: find ? text", then what is to do by hand. */
+function said({ edits, notPlaceable }: Review): string[] {
   return [
     ...edits.map(({ page, find, replace, reason }) => `${page}: ${find} ${reason ? `? ${reason}` : `→ ${replace}`}`),
     ...notPlaceable,
   ].map((line) => line.replaceAll('\ufffc', '§'))
+}
+
+async function review(book: Book, paragraphs: string[], ...remarks: [string, string][]): Promise<string[]> {
+  return said(await opened(book, paragraphs, [], remarks))
 }
 
 describe('reading', () => {
@@ -250,6 +262,69 @@ describe('only what the editor changed is changed', () => {
       'P: §\n\n§\n\n§ → §\n\n§ Lane\n\n§',
       'Eve changed “Ebb” to “”, and Folvane could not find those words on any page.',
       'Eve changed “Harbour Press” to “Quay Press”, and Folvane could not find those words on any page.',
+    ])
+  })
+})
+
+describe('what the author has decided is none to decide or to tell when the file is opened again', () => {
+  const FIRST = ['Ready?', 'Yes.', 'Sure?', 'Yes.']
+  const NELL = 'Nell waited on the quay for the last boat, as she had on every other night of that autumn.'
+
+  test.each<[string, string[], string[], (EditOutcome | undefined)[], Book, string[]?]>([
+    [
+      'one of two equal lines was cut',
+      FIRST,
+      ['Ready?', '[-Yes.]-¶', 'Sure?', 'Yes.'],
+      ['accepted'],
+      { P: ['Ready?', 'Sure?', 'Yes.'] },
+    ],
+    [
+      'one was changed, and the lines around it are gone',
+      FIRST,
+      ['[-Ready?]-¶', '[-Yes][+No].', '[-Sure?]-¶', 'Yes.'],
+      ['accepted', 'accepted'],
+      { P: ['No.', 'Yes.'] },
+    ],
+    [
+      'one was to stay as it is, and the other is gone',
+      FIRST,
+      ['Ready?', 'Yes[+, sir].', 'Sure?', '[-Yes.]-¶'],
+      ['rejected', 'accepted'],
+      { P: ['Ready?', 'Yes.', 'Sure?'] },
+    ],
+    [
+      'of two equal changes, the second is left',
+      FIRST,
+      ['Ready?', '[-Yes][+No].', 'Sure?', '[-Yes][+No].'],
+      ['accepted', undefined],
+      { P: ['Ready?', 'No.', 'Sure?', 'Yes.'] },
+      ['P: Sure?\n\nYes. → Sure?\n\nNo.'],
+    ],
+    [
+      'the author has a copy of the paragraph on another page',
+      ['Ready?', NELL],
+      ['Ready?', `[-${NELL}]-¶`],
+      ['accepted'],
+      { P: ['Ready?'], Q: [NELL] },
+    ],
+  ])('%s', async (_, before, paragraphs, outcomes, book, expected = []) => {
+    const first = await opened({ P: before }, paragraphs)
+    expect(first.edits).toHaveLength(outcomes.length)
+    const edits = first.edits.map((edit, index) => ({ ...edit, outcome: outcomes[index] }))
+    const again = await opened(book, paragraphs, [{ editor: first.editor, edits }])
+    expect(said(again)).toEqual(expected)
+    const anothers = await opened(book, paragraphs, [{ editor: 'Bo (Word)', edits }])
+    expect(said(anothers)).not.toEqual(expected)
+  })
+
+  test('and a comment is on the words that were accepted', async () => {
+    const paragraphs = ['“Yes,” he [(1][-said][+cried][)1].', '[(2][-Sure?][)2]-¶']
+    const remarks: [string, string][] = ['Loud', 'Why'].map((text) => ['Eve', text])
+    const { editor, edits } = await opened({ P: ['“Yes,” he said.', 'Sure?'] }, paragraphs)
+    const accepted = [{ editor, edits: edits.map((edit) => ({ ...edit, outcome: 'accepted' as const })) }]
+    expect(said(await opened({ P: ['“Yes,” he cried.'] }, paragraphs, accepted, remarks))).toEqual([
+      'P: “Yes,” he cried. ? Loud',
+      'A comment on “Sure?”: Why',
     ])
   })
 })

@@ -12,6 +12,7 @@ import type { ProjectRecord } from '../../shared/book/project'
 import type { Handoff } from '../../shared/exchange/handoff'
 import { REVIEW_COPY_NO_OUTPUT } from '../../shared/exchange/reviewCopy'
 import { JOURNAL_PRIVATE } from '../../shared/shelf/journals'
+import { BLOCK_END, type Piece } from '../../shared/word/asRead'
 import type { DocxBook } from '../../shared/word/docxBook'
 import { openProject } from '../book/openBook'
 
@@ -25,9 +26,9 @@ async function opened(record: Partial<ProjectRecord> = {}) {
   await openProject(app.host, root)
   app.host.book.set({ ...app.host.book.current(), ...record })
   const file = join(tempFolder(), 'From Eve.docx')
-  function openReview() {
+  function openReview(paragraphs: Piece[][] = [['It rained.']]) {
     app.shell.openAnswers.push([file])
-    return app.api.forBook(root).openWordReview([{ name: 'One', paragraphs: [['It rained.']] }])
+    return app.api.forBook(root).openWordReview([{ name: 'One', paragraphs }])
   }
   return { ...app, file, openReview }
 }
@@ -104,12 +105,16 @@ test('a Word file opens as a review with its letter', async () => {
   expect(readFileSync(join(folder, notes[0]!.file), 'utf8')).toContain('from the Word file “From Eve.docx”.')
 })
 
-test('a change that was rejected stays so when the Word file is opened again', async () => {
+test('a change that was rejected is not offered when the Word file is opened again, nor is one of a table’s cell', async () => {
   const { api, host, file, openReview } = await opened()
-  writeFileSync(file, await docx(tracked('It [-rained][+poured].')))
-  const { conversationId, edits } = (await openReview())!
-  await api.forBook(host.book.current().folder).reviewOutcomes(conversationId, { [edits[0]!.id]: 'rejected' })
-  expect((await openReview())?.edits).toMatchObject([{ id: edits[0]!.id, outcome: 'rejected' }])
+  writeFileSync(file, await docx(tracked('It [-rained][+poured].') + tracked('ab    [-cd][+ef]')))
+  const paragraphs = [['It rained.'], ['ab', { page: BLOCK_END, word: ' ' }, 'cd']]
+  const { conversationId, edits } = (await openReview(paragraphs))!
+  expect(edits).toHaveLength(2)
+  const outcomes = Object.fromEntries(edits.map(({ id }) => [id, 'rejected' as const]))
+  await api.forBook(host.book.current().folder).reviewOutcomes(conversationId, outcomes)
+  const again = (await openReview(paragraphs))!
+  expect([again.edits.filter(({ outcome }) => outcome !== 'rejected'), again.byHand]).toEqual([[], []])
 })
 
 test('a file without changes, or too large, is named and leaves the book alone', async () => {

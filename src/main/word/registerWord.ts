@@ -1,11 +1,13 @@
 import { basename } from 'node:path'
 import { writeAtomic } from '../../core/files/writeAtomic'
+import { listEditorReviews } from '../../core/reviews/conversations'
 import { reviewWork } from '../../core/word/reviewWork'
 import { writeDocx } from '../../core/word/writeDocx'
 import { withWorkerIfBuilt, workerFile } from '../../core/workers'
 import { refuse } from '../../shared/errors'
 import { notYoursToSend, REVIEW_COPY_NO_OUTPUT } from '../../shared/exchange/reviewCopy'
 import { shortTitle } from '../../shared/exportName'
+import { editsOf } from '../../shared/reviews/conversation'
 import { JOURNAL_PRIVATE } from '../../shared/shelf/journals'
 import { cleanDocxBook } from '../../shared/word/docxBook'
 import { askForFile, askWhereToSave, plainFileOk } from '../exchange/plainFiles'
@@ -41,8 +43,14 @@ export function registerWord(host: Host): void {
     if (handoff) refuse(notYoursToSend(handoff))
     const file = await askForFile(host, 'Open an Editor’s Word File', WORD_FILE)
     if (!file) return null
-    const { meta, title, sentVersion = 1 } = current()
-    const about = { title: meta.title || title, fileName: basename(file), version: sentVersion }
+    const { folder, meta, title, sentVersion = 1 } = current()
+    const opened = (await listEditorReviews(folder)).filter(({ fromEditor }) => fromEditor.version === sentVersion)
+    const about = {
+      title: meta.title || title,
+      fileName: basename(file),
+      version: sentVersion,
+      opened: opened.reverse().map((review) => ({ editor: review.fromEditor.name, edits: editsOf(review) })),
+    }
     const worker = workerFile(host.env.outFolder, 'wordReview')
     const review = await withWorkerIfBuilt(worker, reviewWork, (work) => work.reviewInFile(file, pages, about))
     return takeReview(host, current(), review, { fromWord: true })

@@ -149,6 +149,21 @@ test('a Word file’s tracked change comes in on its page', async () => {
   expect(app.book.read(SLACK)).toBe('# Slack\n\nNothing stirred.\n')
 })
 
+test('a Word file that is opened again neither offers nor tells the cut that was accepted, though the line stands twice', async () => {
+  const app = await author({ files: { [EBB]: '# Ebb\n\nNell waited.\n\nIt rained.\n\nNell waited.\n' } })
+  const body = [deleted('Nell waited.'), run('It rained.'), run('Nell waited.')].map((text) => paragraph(text)).join('')
+  const file = join(tempFolder({ 'Book.docx': await docx(body) }), 'Book.docx')
+  app.shell.openAnswers.push([file], [file])
+  await app.menu('open-word-review')
+  await press('Accept All on Page')
+  await shows('all decided')
+  await app.menu('open-word-review')
+  await shows('0 changes')
+  expect(await app.api.reviewCurrent()).toMatchObject({ edits: [], earlier: [] })
+  expect((await app.api.reviewCurrent())?.byHand).toBeUndefined()
+  expect(app.book.read(EBB)).toBe('# Ebb\n\nIt rained.\n\nNell waited.\n')
+})
+
 test('a text from History brings back the changes that had been made or lost since', async () => {
   const app = await author()
   await app.openReview([EDITS[0]!, edit('Ebb', 'Nell waited.', 'Nell sang.'), edit('Ebb', 'The tide', 'A tide')])

@@ -9,6 +9,8 @@ export interface TrackedParagraph {
   added: boolean
   /** Its end mark was deleted: now it runs on into the next paragraph. */
   joined: boolean
+  /** The author has rejected its change when the file was opened before. */
+  refused?: true
 }
 
 export interface WordComment {

@@ -15,11 +15,12 @@ import {
 import { findPlaces } from '../reviews/locate'
 import { isTelling, wordsIn } from '../reviews/moves'
 import { reasonsOf, remarkFind } from '../reviews/remarks'
-import { type DraftEdit, REVIEW_FORMAT, type Review } from '../reviews/review'
+import { type DraftEdit, REVIEW_FORMAT, type Review, type SuggestedEdit } from '../reviews/review'
 import type { Change } from '../reviews/suggestionEdits'
 import { clipText, countText } from '../values'
 import { type ExportedPage, keyOf, oneLine, pageWords, withoutMarker } from './asRead'
 import { type BookParagraph, bookParagraphs } from './bookParagraphs'
+import { asDecided } from './decidedChanges'
 import { PageChanges } from './pageChanges'
 import { ParagraphFinder } from './paragraphFinder'
 import {
@@ -37,6 +38,8 @@ export interface WordReviewMeta {
   title: string
   fileName: string
   version: number
+  /** The reviews that the author has opened before, the oldest first. */
+  opened?: { editor: string; edits: SuggestedEdit[] }[]
   now?: number
 }
 
@@ -70,7 +73,6 @@ function onlyCuts({ find, replace }: Change): boolean {
 }
 
 class ReviewBuilder {
-  readonly who: string
   readonly byHand: string[] = []
   private readonly remarks: DraftEdit[] = []
   /** What only the author can change. */
@@ -91,8 +93,8 @@ class ReviewBuilder {
   constructor(
     private readonly word: TrackedChanges,
     pages: readonly ExportedPage[],
+    private readonly who: string,
   ) {
-    this.who = word.authors[0] ?? 'Your editor'
     this.book = bookParagraphs(pages)
     this.pages = [...new Set(this.book.map(({ page }) => page))]
     this.finder = new ParagraphFinder(word.paragraphs, this.book, this.pages)
@@ -141,7 +143,7 @@ class ReviewBuilder {
     if (!added && now && continuation(this.word.paragraphs, at, 'joined').some(({ now }) => now))
       byHand.push(`${who} joined the paragraph ending ${ending(was)} to the one after it.`)
 
-    if (this.splitFrom.has(paragraph)) return
+    if (paragraph.refused || this.splitFrom.has(paragraph)) return
     if (pieces.length > 1 && this.addSplit(pieces, at)) return
     this.change(was, now, at)
   }
@@ -202,7 +204,7 @@ class ReviewBuilder {
 
   addComment({ author, text, anchor, paragraph: at }: WordComment): void {
     const paragraph = this.word.paragraphs[at]
-    const around = oneLine(paragraph?.was ?? anchor)
+    const around = oneLine(paragraph?.was || anchor)
     const words = anchor.length >= 3 && around.includes(anchor) ? anchor : around
     const reason = author && author !== this.who ? `${author}: ${text}` : text
     const found = this.splitFrom.get(paragraph) ?? this.finder.find(around, at) ?? this.finder.find(words, at)
@@ -250,16 +252,19 @@ function notOnPages({ margins, objects }: TrackedChanges, who: string): string[]
 
 /** It has yet to pass `cleanReview`, which gives the edits their ids. */
 export function wordReviewOf(
-  word: TrackedChanges,
+  received: TrackedChanges,
   pages: readonly ExportedPage[],
-  { title, fileName, version, now = Date.now() }: WordReviewMeta,
+  { title, fileName, version, opened = [], now = Date.now() }: WordReviewMeta,
 ): Omit<Review, 'edits'> & { edits: DraftEdit[] } {
-  const builder = new ReviewBuilder(word, pages)
+  const who = received.authors[0] ?? 'Your editor'
+  const editor = `${who} (Word)`
+  const earlier = opened.flatMap((review) => (review.editor === editor ? [review.edits] : []))
+  const word = { ...received, paragraphs: asDecided(received.paragraphs, earlier) }
+  const builder = new ReviewBuilder(word, pages, who)
   for (const [at, paragraph] of word.paragraphs.entries()) builder.addParagraph(paragraph, at)
   for (const picture of word.pictures) builder.addPicture(picture)
   for (const comment of word.comments) builder.addComment(comment)
 
-  const { who } = builder
   const edits = builder.edits()
   const byHand = [...notOnPages(word, who), ...builder.byHand]
   if (word.formatting > 0) {
@@ -273,7 +278,7 @@ export function wordReviewOf(
     handoffId: '',
     bookVersion: Math.max(1, version),
     title,
-    editor: `${who} (Word)`,
+    editor,
     letter: `${who}’s tracked changes and comments, from the Word file “${fileName}”.`,
     returnedAt: now,
     edits,
