@@ -16,6 +16,17 @@ test.each([
   ['Oh. If I sat. I ran.', 'Oh. I ran.', ['=Oh. ', '-If I sat. ', '=I ran.']],
   ['Oh! He ran.', 'Oh! He sat. He ran.', ['=Oh! ', '+He sat. ', '=He ran.']],
   ['I sat there. He ran.', 'I sat. He ran. It hurt.', ['=I sat', '- there', '=. He ran.', '+ It hurt.']],
+  [
+    'It was hot and dry. A cat slept. I ran.',
+    'It was hot. I ran.',
+    ['=It was hot', '- and dry', '=.', '- A cat slept.', '= I ran.'],
+  ],
+  [
+    'I sat.” “He ran.”',
+    'I sat there.” “Oh, Mr. Po.” “He ran.”',
+    ['=I sat', '+ there', '=.”', '+ “Oh, Mr. Po.”', '= “He ran.”'],
+  ],
+  ['I sat with Mr. Po. He ran.', 'I sat. He ran.', ['=I sat', '- with Mr. Po', '=. He ran.']],
   ['', '', []],
 ])('diffs %j and %j', (a, b, parts) => expect(shown(a, b)).toEqual(parts))
 

@@ -1,5 +1,5 @@
 import { commonEnds, lcsPairs, type Pair } from './lcs'
-import { endsSentence, leavingSentences } from './sentenceGaps'
+import { endsSentence, leavingSentences, NO_TITLE } from './sentenceGaps'
 
 /** The `same` and `del` parts of a diff join to the old text, the `same` and `ins` parts to the new one. */
 export interface DiffPart {
@@ -26,11 +26,12 @@ export function wordDiff(before: string, after: string): DiffPart[] {
   while (tail > 0 && /^[^\p{L}\p{N}\s]$/u.test(a[a.length - tail] ?? '')) tail--
   // What came or went may begin with a sentence, so many tokens earlier.
   const start = Math.max(0, 2 * head + tail - Math.max(a.length, b.length))
-  return mergeDiffRuns([
+  const parts = mergeDiffRuns([
     part('same', a.slice(0, start)),
     ...middleDiff(a.slice(start, a.length - tail), b.slice(start, b.length - tail), head - start),
     part('same', a.slice(a.length - tail)),
   ])
+  return mergeDiffRuns(withWholeSentences(parts))
 }
 
 /** With two tokens for each word that only a paragraph break parts in the other text, so that its letters are the same. */
@@ -105,6 +106,32 @@ function startsSentence(tokens: readonly string[], index: number): boolean {
   const [before = '', token = ''] = [tokens[index - 1], tokens[index]]
   if (index > 0 && !/\s/.test(before + token)) return false
   return before.includes('\n') || endsSentence(tokens.slice(Math.max(0, index - 5), index).join(''))
+}
+
+/** What ends a sentence before another. */
+const STOPS = new RegExp(String.raw`(?<=[\p{L}\p{N}]{2})${NO_TITLE}[.!?…]["”’“»')\]]*(?=\s+[^\s\p{Ll}])`, 'gu')
+
+/**
+ * "It was hot[ and dry. A cat slept]." has lost the end of a sentence and a whole one, "[ and dry].[ A cat slept.]": each
+ * is a change of its own.
+ */
+function withWholeSentences(parts: readonly DiffPart[]): DiffPart[] {
+  let taken = 0
+  return parts.flatMap(({ type, text }, index): DiffPart[] => {
+    const own = text.slice(taken)
+    taken = 0
+    const [before, behind] = [parts[index - 1], parts[index + 1]]
+    const isAlone = type !== 'same' && behind?.type === 'same' && (!before || before.type === 'same')
+    const last = isAlone && /^[.!?…]["”’“»')\]]*(?=\s|$)/.exec(behind.text)?.[0]
+    const first = last ? [...own.matchAll(STOPS)].find(([stop]) => stop === last) : undefined
+    if (!last || !first) return [{ type, text: own }]
+    taken = last.length
+    return [
+      { type, text: own.slice(0, first.index) },
+      { type: 'same', text: last },
+      { type, text: own.slice(first.index + taken) + last },
+    ]
+  })
 }
 
 /** Leaves at most one deletion and then one insertion between two unchanged parts. */

@@ -2,7 +2,7 @@
 
 import type { Node } from '@tiptap/pm/model'
 import { PARAGRAPH_BREAK } from '../../../shared/reviews/align'
-import { endsSentence } from '../../../shared/reviews/sentenceGaps'
+import { endsSentence, NO_TITLE } from '../../../shared/reviews/sentenceGaps'
 import type { TextEdit } from '../../../shared/reviews/suggestionEdits'
 import { type AddedWords, areIn, LETTER, STARTS_WORD } from './addedWords'
 import { withoutEnds } from './italicEnds'
@@ -11,7 +11,7 @@ import { textBetweenBlocks, textsAround } from './textBlocks'
 export const CLAUSE_SIGN = /^[,;:.!?…]$/
 const SENTENCE_END = /[.!?…]["”’“»)\]]*(?=\s|$)/
 /** What ends a word or clause. */
-const SIGN = String.raw`(?:(?<!\b(?:Mrs?|Ms|Dr|St|Prof|Mme|Mlle|Hr|Fr))[.,:](?![\p{L}\p{N}])|[;!?…—–()\]”’»])`
+const SIGN = String.raw`(?:${NO_TITLE}[.,:](?![\p{L}\p{N}])|[;!?…—–()\]”’»])`
 
 /** Nothing to put in where the author has written the same words herself. Undefined while they have no word to go with. */
 export function insertionOf(doc: Node, added: AddedWords): TextEdit | undefined {

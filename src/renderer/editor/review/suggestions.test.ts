@@ -700,6 +700,22 @@ describe('on the open page', () => {
     ['Outside, the dog barked.', 'dog', 'dog, a pug,', 'the dog', 'a fox', 'Outside, a fox, a pug, barked.'],
     ['She saw us and smiled.', ' and smiled', '', 'us', 'us,', 'She saw us.'],
     ['It rained. A boy sang. Ann left.', ' A boy sang.', '', 'A', 'Then, A', 'It rained. Then, A boy sang. Ann left.'],
+    [
+      'It was dry dry. A boy sang. Ann left.',
+      'dry dry. A boy sang.',
+      'dry.',
+      ' A boy sang.',
+      '',
+      'It was dry. Ann left.',
+    ],
+    [
+      'It was dry and hot. A boy sang. Ann left.',
+      'dry and hot. A boy sang.',
+      'dry.',
+      '. ',
+      '. He ran. ',
+      'It was dry. He ran. Ann left.',
+    ],
     ['It rained.|A boy sang.|Ann left.', 'A boy sang.', '', 'A', 'So A', 'It rained.|So A boy sang.|Ann left.'],
     ['It rained. A boy sang. Ann left.', ' A boy sang.', '', 'd. ', 'd. He ran. ', 'It rained. He ran. Ann left.'],
     [
