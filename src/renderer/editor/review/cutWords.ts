@@ -5,7 +5,7 @@ import type { Transaction } from '@tiptap/pm/state'
 import { endsSentence } from '../../../shared/reviews/sentenceGaps'
 import { BREAK, type TextEdit } from '../../../shared/reviews/suggestionEdits'
 import { areIn, LETTER } from './addedWords'
-import { inside, type Range, withReplaced } from './ranges'
+import { inside, type Range, widened, withReplaced } from './ranges'
 import { textBetweenBlocks, textsAround } from './textBlocks'
 
 /** The range is that of the words alone: she may write between them and the space that goes along. */
@@ -14,10 +14,10 @@ export interface CutWords extends TextEdit {
   isBlock: boolean
   /** They are the space between two sentences. */
   partsSentences: boolean
-  /** What is before them in their paragraph, when they are whole sentences and nothing takes their place. */
-  previous?: Range
-  /** The rest of their sentence, before them and behind. */
-  beside: readonly Range[]
+  /** They are whole sentences, and nothing takes their place. */
+  isSentence: boolean
+  /** The rest of their sentence, before them and behind. Before whole sentences, what the author begins them with. */
+  beside: readonly [Range, Range]
 }
 
 /** `from` and `to` are positions. */
@@ -25,13 +25,13 @@ export function cutWords(doc: Node, edit: TextEdit): CutWords {
   const [lead, trail] = spacesAround(edit.gone)
   const words = { ...edit, from: edit.from + lead, to: edit.to - trail }
   const [before, behind] = textsAround(doc, words)
-  const [last = '', next = ''] = [before.split(/[.!?…]/).at(-1), behind.split(/[.!?…]/, 1)[0]]
   const isSentence = !edit.insert.trim() && endsSentence(edit.gone) && endsSentence(before)
-  const lastSpace = before.length - before.trimEnd().length
-  const about = {
+  const last = (isSentence ? /\s*$/ : /[^.!?…]*$/).exec(before)?.[0] ?? ''
+  const next = behind.split(/[.!?…]/, 1)[0] ?? ''
+  const about: Pick<CutWords, 'isBlock' | 'partsSentences' | 'isSentence' | 'beside'> = {
     isBlock: !before.trim() && !behind.trim(),
     partsSentences: !edit.gone.trim() && endsSentence(before),
-    previous: isSentence ? { from: words.from - before.length, to: words.from - lastSpace } : undefined,
+    isSentence,
     beside: [
       { from: words.from - last.length, to: words.from },
       { from: words.to, to: words.to + next.length },
@@ -50,12 +50,9 @@ function spacesAround(text: string): [number, number] {
 export function followCut(tr: Transaction, cut: CutWords): CutWords {
   const isWhole = isSame(cut, textBetweenBlocks(tr.before, cut.from, cut.to))
   const { from, to } = isWhole ? inside(tr, cut) : withReplaced(tr, cut)
-  const beside = cut.beside.map((one) => inside(tr, one))
-  const previous = cut.previous && {
-    from: tr.mapping.map(cut.previous.from, -1),
-    to: tr.mapping.map(cut.previous.to, -1),
-  }
-  return { ...cut, from: Math.min(from, to), to: Math.max(from, to), beside, previous }
+  const [last, next] = cut.beside
+  const beside = [cut.isSentence ? widened(tr, last) : inside(tr, last), inside(tr, next)] as const
+  return { ...cut, from: Math.min(from, to), to: Math.max(from, to), beside }
 }
 
 /** Whether the author has taken them out, or the rest of their sentence with them. */
@@ -89,22 +86,20 @@ export function isInWord(doc: Node, cut: CutWords): boolean {
 }
 
 /** Whether the author is writing another sentence there that ends with his: “Then, it rained.” */
-export function isInSentence(doc: Node, { previous, from }: CutWords): boolean {
-  if (!previous) return false
-  // She may have parted the paragraph there.
-  const textUpTo = (to: number) => textBetweenBlocks(doc, previous.from, to).split('\n').at(-1) ?? ''
-  return endsSentence(textUpTo(previous.to)) && !endsSentence(textUpTo(from))
+export function isInSentence(doc: Node, { isSentence, beside, from, to }: CutWords): boolean {
+  const [before] = textsAround(doc, { from, to })
+  const previous = before.slice(0, Math.max(0, before.length - (from - beside[0].from)))
+  return isSentence && endsSentence(previous) && !endsSentence(before)
 }
 
 /** With what she has begun to write before it. */
-export function withBegun(doc: Node, { from, to }: Range): Range {
-  const [before, behind] = textsAround(doc, { from, to })
-  return { from: from - (/[^.!?…]*$/.exec(before)?.[0].length ?? 0), to: to + (/^\s*/.exec(behind)?.[0].length ?? 0) }
+export function withBegun({ isSentence, beside, from, to }: CutWords): Range {
+  return { from: isSentence ? beside[0].from : from, to }
 }
 
 /** The edit as it is now. Undefined where the author has changed the words. */
 export function cutAt(doc: Node, words: CutWords): TextEdit | undefined {
-  const { isBlock, partsSentences, beside: _, previous: _previous, ...cut } = words
+  const { isBlock, partsSentences, isSentence: _, beside: _beside, ...cut } = words
   if (!cut.gone.trim()) return spaceAt(doc, cut, partsSentences)
   const [before, behind] = textsAround(doc, cut)
   const [text, insert] = [textBetweenBlocks(doc, cut.from, cut.to), cut.insert.trim()]

@@ -103,7 +103,7 @@ function follow(tr: Transaction, was: Place, isAlone: boolean): Followed {
   }
   // She may be writing what he wrote, or the old words anew.
   const isBegun = 'gone' in now && isInSentence(doc, now)
-  const isWriting = isWritingThere(tr, isBegun ? withBegun(tr.before, was) : was)
+  const isWriting = isWritingThere(tr, isBegun && 'gone' in was ? withBegun(was) : was)
   const mayFit = isWriting && (!isAlone || isBegun || 'words' in now || isInWord(doc, now))
   const isLost = 'gone' in now ? isCutOff(doc, now) : !isWriting || CLAUSE_SIGN.test(now.words)
   return { was, now: mayFit ? now : undefined, fate: isLost ? 'lost' : mayFit ? 'waiting' : 'changed' }
@@ -131,9 +131,8 @@ function tears(all: readonly Followed[], left: readonly Followed[], lost: readon
   return isPair || losesOrDoubles(ends) || (left.some(isMark) && lost.some(isMark))
 }
 
-function shifted<T extends Range & { beside?: readonly Range[]; previous?: Range }>(range: T, by: number): T {
+function shifted<T extends Range & { beside?: readonly Range[] }>(range: T, by: number): T {
   const now = { ...range, from: range.from + by, to: range.to + by }
-  if (range.previous) now.previous = shifted(range.previous, by)
   return range.beside ? { ...now, beside: range.beside.map((one) => shifted(one, by)) } : now
 }
 
@@ -150,7 +149,7 @@ function placesOf(doc: Node, item: SuggestionItem): (CutWords | AddedWords)[] {
     if (!edit.gone) return shifted(addedWords(doc, place.from, edit.insert), -from)
     const cut = cutWords(doc, place)
     // The other end of a move cannot wait until she has written her sentence.
-    return shifted(move ? { ...cut, previous: undefined } : cut, -from)
+    return shifted(move ? { ...cut, isSentence: false } : cut, -from)
   })
 }
 
