@@ -105,7 +105,7 @@ function follow(tr: Transaction, was: Place, isAlone: boolean): Followed {
   const isBegun = 'gone' in now && isInSentence(doc, now)
   const isWriting = isWritingThere(tr, isBegun && 'gone' in was ? withBegun(was) : was)
   const mayFit = isWriting && (!isAlone || isBegun || 'words' in now || isInWord(doc, now))
-  const isLost = 'gone' in now ? isCutOff(doc, now) : !isWriting || CLAUSE_SIGN.test(now.words)
+  const isLost = 'gone' in now ? now.isSentence || isCutOff(doc, now) : !isWriting || CLAUSE_SIGN.test(now.words)
   return { was, now: mayFit ? now : undefined, fate: isLost ? 'lost' : mayFit ? 'waiting' : 'changed' }
 }
 

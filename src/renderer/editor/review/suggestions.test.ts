@@ -709,6 +709,14 @@ describe('on the open page', () => {
       'It was dry. Ann left.',
     ],
     [
+      'It was very dark. A boy sang. Ann left.',
+      'very dark. A boy sang.',
+      'dark.',
+      'A',
+      'Then, A',
+      'It was dark. Then, A boy sang. Ann left.',
+    ],
+    [
       'It was dry and hot. A boy sang. Ann left.',
       'dry and hot. A boy sang.',
       'dry.',
