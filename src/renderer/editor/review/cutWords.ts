@@ -12,9 +12,7 @@ import { textBetweenBlocks, textsAround } from './textBlocks'
 export interface CutWords extends TextEdit {
   /** They are whole paragraphs. */
   isBlock: boolean
-  /** They are the space between two sentences. */
-  partsSentences: boolean
-  /** They are whole sentences, and nothing takes their place. */
+  /** They are whole sentences, or the space between two. */
   isSentence: boolean
   /** The rest of their sentence, before them and behind. Before whole sentences, what the author begins them with. */
   beside: readonly [Range, Range]
@@ -25,12 +23,11 @@ export function cutWords(doc: Node, edit: TextEdit): CutWords {
   const [lead, trail] = spacesAround(edit.gone)
   const words = { ...edit, from: edit.from + lead, to: edit.to - trail }
   const [before, behind] = textsAround(doc, words)
-  const isSentence = !edit.insert.trim() && endsSentence(edit.gone) && endsSentence(before)
+  const isSentence = endsSentence(edit.gone) && endsSentence(before)
   const last = (isSentence ? /\s*$/ : /[^.!?…]*$/).exec(before)?.[0] ?? ''
   const next = behind.split(/[.!?…]/, 1)[0] ?? ''
-  const about: Pick<CutWords, 'isBlock' | 'partsSentences' | 'isSentence' | 'beside'> = {
+  const about: Omit<CutWords, keyof TextEdit> = {
     isBlock: !before.trim() && !behind.trim(),
-    partsSentences: !edit.gone.trim() && endsSentence(before),
     isSentence,
     beside: [
       { from: words.from - last.length, to: words.from },
@@ -53,6 +50,11 @@ export function followCut(tr: Transaction, cut: CutWords): CutWords {
   const [last, next] = cut.beside
   const beside = [cut.isSentence ? widened(tr, last) : inside(tr, last), inside(tr, next)] as const
   return { ...cut, from: Math.min(from, to), to: Math.max(from, to), beside }
+}
+
+/** Whether sentences go, and nothing takes their place. */
+export function isLeftOut({ isSentence, insert }: CutWords): boolean {
+  return isSentence && !insert.trim()
 }
 
 /** Whether the author has taken them out, or the rest of their sentence with them. */
@@ -78,7 +80,7 @@ function wordAround(doc: Node, { from, to }: Range): Range {
 }
 
 /** Whether the author is writing another word there that begins or ends with his. */
-export function isInWord(doc: Node, cut: CutWords): boolean {
+function isInWord(doc: Node, cut: CutWords): boolean {
   if (!isSame(cut, textBetweenBlocks(doc, cut.from, cut.to))) return false
   const [own, text] = [wordAround(doc, cut), cut.gone.trim()]
   const isLetter = (edge = '') => LETTER.test(edge)
@@ -86,21 +88,26 @@ export function isInWord(doc: Node, cut: CutWords): boolean {
 }
 
 /** Whether the author is writing another sentence there that ends with his: “Then, it rained.” */
-export function isInSentence(doc: Node, { isSentence, beside, from, to }: CutWords): boolean {
-  const [before] = textsAround(doc, { from, to })
-  const previous = before.slice(0, Math.max(0, before.length - (from - beside[0].from)))
-  return isSentence && endsSentence(previous) && !endsSentence(before)
+function isInSentence(doc: Node, cut: CutWords): boolean {
+  const [before] = textsAround(doc, cut)
+  const previous = before.slice(0, Math.max(0, before.length - (cut.from - cut.beside[0].from)))
+  return isLeftOut(cut) && endsSentence(previous) && !endsSentence(before)
 }
 
-/** With what she has begun to write before it. */
-export function withBegun({ isSentence, beside, from, to }: CutWords): Range {
-  return { from: isSentence ? beside[0].from : from, to }
+/** Whether they have become a part of what she is writing. */
+export function isInAnother(doc: Node, cut: CutWords): boolean {
+  return isInWord(doc, cut) || isInSentence(doc, cut)
+}
+
+/** With what she has begun to write before them. */
+export function withBegun(cut: CutWords): Range {
+  return { from: isLeftOut(cut) ? cut.beside[0].from : cut.from, to: cut.to }
 }
 
 /** The edit as it is now. Undefined where the author has changed the words. */
 export function cutAt(doc: Node, words: CutWords): TextEdit | undefined {
-  const { isBlock, partsSentences, isSentence: _, beside: _beside, ...cut } = words
-  if (!cut.gone.trim()) return spaceAt(doc, cut, partsSentences)
+  const { isBlock, isSentence, beside: _, ...cut } = words
+  if (!cut.gone.trim()) return spaceAt(doc, cut, isSentence)
   const [before, behind] = textsAround(doc, cut)
   const [text, insert] = [textBetweenBlocks(doc, cut.from, cut.to), cut.insert.trim()]
   // She has taken them out herself.
@@ -110,7 +117,7 @@ export function cutAt(doc: Node, words: CutWords): TextEdit | undefined {
   // She has corrected the word as he did.
   const isHis = written === insert || (!isSame(words, text) && areIn(doc, cut, insert))
   if (isHis) return { ...own, gone: written, insert: written }
-  if (isInWord(doc, words) || isInSentence(doc, words)) return undefined
+  if (isInAnother(doc, words)) return undefined
   for (const [left, right] of sidesOf(cut, isBlock, before, behind)) {
     const [from, to] = [Math.max(0, cut.from - left), Math.min(cut.to + right, doc.content.size)]
     const gone = textBetweenBlocks(doc, from, to)

@@ -6,7 +6,7 @@ import type { Transaction } from '@tiptap/pm/state'
 import { isTelling, LONG_RUN, losesOrDoubles, phraseSearch, phrasesIn, wordsIn } from '../../../shared/reviews/moves'
 import { suggestionEdits, type TextEdit } from '../../../shared/reviews/suggestionEdits'
 import { type AddedWords, addedWords, LETTER, measured, neighbours } from './addedWords'
-import type { SuggestionItem } from './applySuggestion'
+import { isShown, type SuggestionItem } from './applySuggestion'
 import {
   type CutWords,
   cutAt,
@@ -14,8 +14,8 @@ import {
   followCut,
   isContinued,
   isCutOff,
-  isInSentence,
-  isInWord,
+  isInAnother,
+  isLeftOut,
   sameWords,
   withBegun,
 } from './cutWords'
@@ -30,26 +30,15 @@ export function followEdits(tr: Transaction, item: SuggestionItem): SuggestionIt
   const { asPlaced = item, emph } = item
   const wide = widened(tr, item)
   const text = textBetweenBlocks(doc, wide.from, wide.to)
-  const written = text.trim()
   // The words do not tell whether they are in italics.
-  const isMade = ({ edits, replace }: SuggestionItem) => edits.length > 0 && sameWords(written, replace.trim())
+  const isMade = ({ edits, replace }: SuggestionItem) => edits.length > 0 && sameWords(text.trim(), replace.trim())
   if (!emph?.length && (isMade(item) || isMade(asPlaced))) return 'made'
   // The author has put back the words to which some belonged.
   if (asPlaced.edits.length > 1 && item.original !== text && text === asPlaced.original) return { ...asPlaced, ...wide }
 
   const all = item.places ?? placesOf(tr.before, item)
   const followed = all.map((place) => follow(tr, shifted(place, item.from), all.length === 1))
-  // What she has added to a paragraph that moves would stay behind.
-  const staysBehind = (now?: Place) =>
-    now && 'gone' in now && isContinued(doc, now) && (item.move || all.some((other) => brings(other, now)))
-  // What she has taken out would come back where he moves it.
-  const comesBack = ({ was, fate, edit }: Followed) =>
-    fate === 'made' &&
-    !edit?.gone &&
-    'gone' in was &&
-    /\S\s+\S/.test(was.gone) &&
-    all.some((other) => brings(other, was))
-  if (followed.some((one) => one.fate === 'changed' || staysBehind(one.now) || comesBack(one))) return undefined
+  if (followed.some(({ fate }) => fate === 'changed') || movesHerWords(doc, item, followed)) return undefined
   const lost = followed.filter(({ fate }) => fate === 'lost')
   const left = followed.filter(({ fate }) => fate === 'open' || fate === 'waiting')
   const isTorn = lost.length > 0 && (left.length === 0 || tears(followed, left, lost))
@@ -57,26 +46,21 @@ export function followEdits(tr: Transaction, item: SuggestionItem): SuggestionIt
   const isWaiting = isTorn || left.some(({ fate }) => fate === 'waiting')
   const edits = isWaiting ? [] : left.flatMap(({ edit }) => edit ?? [])
   if (!isWaiting && edits.length === 0) return all.length < editsOf(asPlaced).length ? undefined : 'made'
+  const now = withEdits(tr, item, edits)
+  if (!isWaiting && !isShown(now)) return undefined
+  return { ...now, asPlaced, places: followed.flatMap(({ now: place }) => (place ? shifted(place, -now.from) : [])) }
+}
+
+function withEdits(tr: Transaction, item: SuggestionItem, edits: readonly TextEdit[]): SuggestionItem {
   // Of words that she has taken out and others put in, the end may come before the start.
   const ends = [inside(tr, item), ...edits].flatMap((range) => [range.from, range.to])
   const [from, to] = [Math.min(...ends), Math.max(...ends)]
-  const original = textBetweenBlocks(doc, from, to)
+  const original = textBetweenBlocks(tr.doc, from, to)
   const counted = edits.map((edit) => shifted(edit, -from))
   const put = (text: string, edit: TextEdit) => text.slice(0, edit.from) + edit.insert + text.slice(edit.to)
   const replace = counted.reduceRight(put, original)
-  const [plain, italics] = [counted.flatMap(withoutItalics), emph && italicsIn(replace)]
-  if (plain.length === 0 && !italics?.length && !isWaiting) return undefined
-  return {
-    ...item,
-    from,
-    to,
-    original,
-    replace: withoutEnds(replace),
-    emph: italics,
-    edits: plain,
-    asPlaced,
-    places: followed.flatMap(({ now }) => (now ? shifted(now, -from) : [])),
-  }
+  const emph = item.emph && italicsIn(replace)
+  return { ...item, from, to, original, replace: withoutEnds(replace), emph, edits: counted.flatMap(withoutItalics) }
 }
 
 type Place = CutWords | AddedWords
@@ -102,11 +86,21 @@ function follow(tr: Transaction, was: Place, isAlone: boolean): Followed {
     return { was, now, edit, fate: edit.gone === edit.insert ? 'made' : 'open' }
   }
   // She may be writing what he wrote, or the old words anew.
-  const isBegun = 'gone' in now && isInSentence(doc, now)
-  const isWriting = isWritingThere(tr, isBegun && 'gone' in was ? withBegun(was) : was)
-  const mayFit = isWriting && (!isAlone || isBegun || 'words' in now || isInWord(doc, now))
-  const isLost = 'gone' in now ? now.isSentence || isCutOff(doc, now) : !isWriting || CLAUSE_SIGN.test(now.words)
+  const isWriting = isWritingThere(tr, 'gone' in was ? withBegun(was) : was)
+  const mayFit = isWriting && (!isAlone || 'words' in now || isInAnother(doc, now))
+  const isLost = 'gone' in now ? isLeftOut(now) || isCutOff(doc, now) : !isWriting || CLAUSE_SIGN.test(now.words)
   return { was, now: mayFit ? now : undefined, fate: isLost ? 'lost' : mayFit ? 'waiting' : 'changed' }
+}
+
+/** What she has written in a paragraph that he moves would stay behind, and what she has taken out would come back. */
+function movesHerWords(doc: Node, { move }: SuggestionItem, all: readonly Followed[]): boolean {
+  const isBrought = (cut: CutWords) => all.some(({ was }) => brings(was, cut))
+  return all.some(({ was, now, edit, fate }) => {
+    if (!now || 'words' in was || 'words' in now) return false
+    const staysBehind = isContinued(doc, now) && (move || isBrought(was))
+    const isTakenOut = fate === 'made' && !edit?.gone && /\S\s+\S/.test(was.gone)
+    return staysBehind || (isTakenOut && isBrought(was))
+  })
 }
 
 /** Also when he corrects them there. */
@@ -149,7 +143,7 @@ function placesOf(doc: Node, item: SuggestionItem): (CutWords | AddedWords)[] {
     if (!edit.gone) return shifted(addedWords(doc, place.from, edit.insert), -from)
     const cut = cutWords(doc, place)
     // The other end of a move cannot wait until she has written her sentence.
-    return shifted(move ? { ...cut, isSentence: false } : cut, -from)
+    return shifted(move && cut.gone.trim() ? { ...cut, isSentence: false } : cut, -from)
   })
 }
 
