@@ -49,12 +49,29 @@ export function followCut(tr: Transaction, cut: CutWords): CutWords {
   const { from, to } = isWhole ? inside(tr, cut) : withReplaced(tr, cut)
   const [last, next] = cut.beside
   const beside = [cut.isSentence ? widened(tr, last) : inside(tr, last), inside(tr, next)] as const
-  return { ...cut, from: Math.min(from, to), to: Math.max(from, to), beside }
+  return leftOf(tr.doc, { ...cut, from: Math.min(from, to), to: Math.max(from, to), beside })
 }
 
 /** Whether sentences go, and nothing takes their place. */
 export function isLeftOut({ isSentence, insert }: CutWords): boolean {
   return isSentence && !insert.trim()
+}
+
+/** Without the sentences among them that the author has taken out herself. */
+function leftOf(doc: Node, cut: CutWords): CutWords {
+  const [text, taken] = [textBetweenBlocks(doc, cut.from, cut.to), takenFrom(doc, cut)]
+  const left = text.trim()
+  // What somebody says may go on behind it: “Sit down!” Ann said.
+  if (!taken || !endsSentence(taken) || !/[.!?…]$/.test(left)) return cut
+  const [lead, trail] = spacesAround(text)
+  return { ...cut, from: cut.from + lead, to: cut.to - trail, gone: cut.gone.replace(cut.gone.trim(), () => left) }
+}
+
+/** What she has taken out of whole sentences, at their start or end, if she has done nothing else. */
+function takenFrom(doc: Node, cut: CutWords): string {
+  const [left, all] = [textBetweenBlocks(doc, cut.from, cut.to).trim(), cut.gone.trim()]
+  if (!left || !isLeftOut(cut)) return ''
+  return all.startsWith(left) ? all.slice(left.length) : all.endsWith(left) ? all.slice(0, -left.length) : ''
 }
 
 /** Whether the author has taken them out, or the rest of their sentence with them. */
@@ -94,9 +111,9 @@ function isInSentence(doc: Node, cut: CutWords): boolean {
   return isLeftOut(cut) && endsSentence(previous) && !endsSentence(before)
 }
 
-/** Whether they have become a part of what she is writing. */
-export function isInAnother(doc: Node, cut: CutWords): boolean {
-  return isInWord(doc, cut) || isInSentence(doc, cut)
+/** Whether she may not be done: they are a part of what she is writing, or she is taking them out letter by letter. */
+export function isUnfinished(doc: Node, cut: CutWords): boolean {
+  return isInWord(doc, cut) || isInSentence(doc, cut) || takenFrom(doc, cut) !== ''
 }
 
 /** With what she has begun to write before them. */
@@ -117,7 +134,7 @@ export function cutAt(doc: Node, words: CutWords): TextEdit | undefined {
   // She has corrected the word as he did.
   const isHis = written === insert || (!isSame(words, text) && areIn(doc, cut, insert))
   if (isHis) return { ...own, gone: written, insert: written }
-  if (isInAnother(doc, words)) return undefined
+  if (isUnfinished(doc, words)) return undefined
   for (const [left, right] of sidesOf(cut, isBlock, before, behind)) {
     const [from, to] = [Math.max(0, cut.from - left), Math.min(cut.to + right, doc.content.size)]
     const gone = textBetweenBlocks(doc, from, to)

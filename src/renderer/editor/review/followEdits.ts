@@ -14,8 +14,8 @@ import {
   followCut,
   isContinued,
   isCutOff,
-  isInAnother,
   isLeftOut,
+  isUnfinished,
   sameWords,
   withBegun,
 } from './cutWords'
@@ -87,7 +87,7 @@ function follow(tr: Transaction, was: Place, isAlone: boolean): Followed {
   }
   // She may be writing what he wrote, or the old words anew.
   const isWriting = isWritingThere(tr, 'gone' in was ? withBegun(was) : was)
-  const mayFit = isWriting && (!isAlone || 'words' in now || isInAnother(doc, now))
+  const mayFit = isWriting && (!isAlone || 'words' in now || isUnfinished(doc, now))
   const isLost = 'gone' in now ? isLeftOut(now) || isCutOff(doc, now) : !isWriting || CLAUSE_SIGN.test(now.words)
   return { was, now: mayFit ? now : undefined, fate: isLost ? 'lost' : mayFit ? 'waiting' : 'changed' }
 }
@@ -98,7 +98,7 @@ function movesHerWords(doc: Node, { move }: SuggestionItem, all: readonly Follow
   return all.some(({ was, now, edit, fate }) => {
     if (!now || 'words' in was || 'words' in now) return false
     const staysBehind = isContinued(doc, now) && (move || isBrought(was))
-    const isTakenOut = fate === 'made' && !edit?.gone && /\S\s+\S/.test(was.gone)
+    const isTakenOut = now.gone !== was.gone || (fate === 'made' && !edit?.gone && /\S\s+\S/.test(was.gone))
     return staysBehind || (isTakenOut && isBrought(was))
   })
 }

@@ -716,6 +716,15 @@ describe('on the open page', () => {
       'Then, A',
       'It was dark. Then, A boy sang. Ann left.',
     ],
+    ['It rained. A boy sang. He ran. Ann left.', ' A boy sang. He ran.', '', ' He ran.', '', 'It rained. Ann left.'],
+    [
+      'It was very dark. A boy sang. He ran. Ann left.',
+      'very dark. A boy sang. He ran.',
+      'dark.',
+      ' He ran.',
+      '',
+      'It was dark. Ann left.',
+    ],
     [
       'It was dry and hot. A boy sang. Ann left.',
       'dry and hot. A boy sang.',
