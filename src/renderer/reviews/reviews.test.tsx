@@ -1110,9 +1110,9 @@ test.each(['Accept', 'Reject this change'])(
   },
 )
 
-test('an undo gives back another editor’s move to the place that the accepted change had rewritten', async () => {
+test('an undo gives back another editor’s move to the place that the accepted change had cut', async () => {
   const app = await author()
-  await app.openReview([edit('Flood', 'She ran.', 'They both walked on!')])
+  await app.openReview([edit('Flood', 'She ran.', '')])
   await app.openReview(MOVE, { editor: 'Vera' })
   await app.open(FLOOD)
   const onPage = () => [...reviewsOf(app.root()).changes.values()].filter(({ file }) => file === FLOOD)

@@ -75,7 +75,7 @@ export function applySuggestions<T extends Transform>(tr: T, items: readonly Sug
   return tr
 }
 
-interface Step {
+interface Step extends Partial<TextEdit> {
   from: number
   to: number
   apply(place: Place): void
@@ -93,7 +93,7 @@ function apart(doc: Node, steps: readonly Step[]): Step[] {
   const added = steps.flatMap(({ from, to }) => (from === to ? from : []))
   let end = 0
   return steps
-    .toSorted((a, b) => a.from - b.from || a.to - b.to)
+    .toSorted((a, b) => a.from - b.from || a.to - b.to || sideOf(a) - sideOf(b))
     .map((step) => {
       const inside = added.filter((at) => step.from < at && at < step.to)
       const isBlankUpTo = (at: number) => !doc.textBetween(step.from, at, ' ', OBJECT).trim()
@@ -136,7 +136,18 @@ export function clash(a: SuggestionItem, b: SuggestionItem): boolean {
   if (a.id === b.id) return true
   if (a.to < b.from || b.to < a.from) return false
   if (a.style || b.style || a.emph?.length || b.emph?.length) return a.from < b.to && b.from < a.to
-  return changesOf(a).some((one) => changesOf(b).some((other) => one.from <= other.to && other.from <= one.to))
+  // Beside a paragraph that has gone, none could come any more.
+  const aside = (edit: TextEdit) => (a.replace && b.replace ? sideOf(edit) / 2 : 0)
+  const isBefore = (one: TextEdit, other: TextEdit) => one.to + aside(one) < other.from + aside(other)
+  return changesOf(a).some((one) => changesOf(b).some((other) => !isBefore(one, other) && !isBefore(other, one)))
+}
+
+/**
+ * New paragraphs come behind (1) what else changes at the end of the one beside them, or before (-1) what does at its
+ * start. All else is 0.
+ */
+export function sideOf({ gone, insert = '' }: Partial<TextEdit>): number {
+  return gone ? 0 : Number(insert.startsWith(PARAGRAPH_BREAK)) - Number(insert.endsWith(PARAGRAPH_BREAK))
 }
 
 /** Whether it changes words there, or the look of a paragraph that is there. */

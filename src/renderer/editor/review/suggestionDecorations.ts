@@ -8,7 +8,7 @@ import { OBJECT } from '../../../shared/reviews/locate'
 import { shortEditorName } from '../../../shared/reviews/review'
 import { buttonInText, isOnButton } from '../look/buttonInText'
 import { element } from '../look/element'
-import { isShown, type SuggestionItem } from './applySuggestion'
+import { isShown, type SuggestionItem, sideOf } from './applySuggestion'
 import { PARAGRAPH_STYLE_LABELS } from './paragraphStyles'
 import './review.css'
 
@@ -39,7 +39,8 @@ export function suggestionDecorations(doc: Node, item: SuggestionItem, shown: bo
   }
 
   const { edits } = item
-  for (const { from, to, gone, insert } of edits) {
+  for (const edit of edits) {
+    const { from, to, gone, insert } = edit
     const cut = original.slice(from, to)
     for (const { 0: words, index } of cut.matchAll(/[^\n]+/g)) {
       const at = start + from + index
@@ -47,7 +48,8 @@ export function suggestionDecorations(doc: Node, item: SuggestionItem, shown: bo
     }
     if (gone.includes('\n'))
       widget(start + from + cut.indexOf('\n'), 0, 'sugg-del sugg-para', (span) => span.append('¶'))
-    if (insert) widget(start + to, 1, 'sugg-ins', (span) => span.append(...insertedWords(insert)), insert)
+    if (insert)
+      widget(start + to, 2 + 2 * sideOf(edit), 'sugg-ins', (span) => span.append(...insertedWords(insert)), insert)
   }
   if (item.style) {
     const $block = doc.resolve(start)
@@ -64,7 +66,7 @@ export function suggestionDecorations(doc: Node, item: SuggestionItem, shown: bo
   // Behind a break that goes, the buttons would stand in front of the next paragraph's words.
   const endsInBreak = last?.gone.endsWith('\n') && !last.insert
   const at = !last ? item.to : start + (endsInBreak ? original.slice(0, last.to).trimEnd().length : last.to)
-  widget(at, 2, 'sugg-actions', (span) => fillActions(span, item, decide))
+  widget(at, 2.5 + 2 * sideOf(last ?? {}), 'sugg-actions', (span) => fillActions(span, item, decide))
   return decorations
 }
 

@@ -329,6 +329,33 @@ describe('on the open page', () => {
     expect(text()).toBe('The dog sat down quietly.')
   })
 
+  test.each([
+    ['It rained.', 'It rained. Ann ran.|New.', 'It rained. Ann ran.✓✕¶New.✓✕', 'It rained.|New.'],
+    [
+      'It rained. Ann ran. So?',
+      'It rained. Ann ran.|New.',
+      'It rained. Ann ran. So?✓✕¶New.✓✕',
+      'It rained. Ann ran. So?|New.',
+    ],
+    [
+      'So? It rained. Ann ran.',
+      'New.|It rained. Ann ran.',
+      'New.¶✓✕So? ✓✕It rained. Ann ran.',
+      'New.|So? It rained. Ann ran.',
+    ],
+  ])('“%s” and the new paragraph of “%s” can be accepted at once or one by one', (corrected, added, marks, both) => {
+    const line = 'It rained. Ann ran.'
+    const edits = [edit(line, corrected, { id: 'corrected' }), edit(line, added, { id: 'added' })]
+    for (const ordered of [edits, edits.toReversed()])
+      for (const first of [undefined, 'corrected', 'added']) {
+        const { editor, text } = pageWith(line, ...ordered)
+        expect(editor.view.dom.textContent).toBe(marks)
+        if (first) acceptSuggestions(editor, [first])
+        acceptSuggestions(editor)
+        expect(text()).toBe(both)
+      }
+  })
+
   test.each(['A cat sat.', '◇ ◇ ◇'])('both ends of a move of “%s” are one decision', (line) => {
     const move = [edit(line, ''), edit('B', `B|${line}`)]
     const { editor, outcomes, text } = pageWith(`${line}|B|C`, ...move)
