@@ -46,6 +46,25 @@ test('paragraphs that go to another page together are found without what is new 
   expect(parted[1]).toMatchObject({ page: 'A', find: `${KETTLE}\n\n${CHAPEL}`, replace: '' })
 })
 
+test('a paragraph that moves on its page comes by a change of its own, beside a correction of the one before', () => {
+  const [was, now] = ['Tom ran home in the rain.', 'Tom ran home in the snow.']
+  const cut = edit('A', `${KETTLE}\n\nx`, 'x')
+  const parted = partPageMoves([edit('A', was, `${now}\n\n${KETTLE}`), cut], BOOK)
+  expect(parted.map(({ find, replace }) => [find, replace])).toEqual([
+    [was, `${was}\n\n${KETTLE}`],
+    [was, now],
+    [cut.find, cut.replace],
+  ])
+})
+
+test.each([
+  ['joined to one that moves on its page', `${CHAPEL}\n\nx`, `x\n\n${KETTLE} ${CHAPEL}`],
+  ['put between the two halves of one', `${CHAPEL} She ran home.`, `${CHAPEL}\n\n${KETTLE}\n\nShe ran home.`],
+])('a paragraph from another page that is %s is one change with it', (_, find, replace) => {
+  const edits = [edit('A', find, replace), edit('B', KETTLE, '')]
+  expect(partPageMoves(edits, BOOK)).toEqual(edits)
+})
+
 test('a short paragraph that goes to another page can do so once the line beside it is cut', () => {
   const parted = partPageMoves([edit('A', '“No.”\n\nTom ran.', ''), edit('B', 'x', 'x\n\nTom ran.')], BOOK)
   expect(parted.map(({ find, replace }) => [find, replace])).toEqual([

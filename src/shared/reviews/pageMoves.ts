@@ -1,10 +1,10 @@
-// Paragraphs that one edit takes from its page and another brings to its own. Those on one page are in `moves.ts`.
+// Paragraphs that one edit takes out and another brings, on whatever pages.
 
 import { groupBy } from '../values'
 import { alignedStretches, PARAGRAPH_BREAK } from './align'
 import { isNewTitle, phraseSearch, phrasesOf, wordsIn } from './moves'
 import type { SuggestedEdit } from './review'
-import { BREAK, linesOf, linesTaken } from './suggestionEdits'
+import { BREAK, type Change, linesBrought, linesOf, linesTaken } from './suggestionEdits'
 import { type PageTexts, rarityInBook, tellsMove } from './tellingPassages'
 
 type Edit = Pick<SuggestedEdit, 'page' | 'file' | 'find' | 'replace' | 'style'>
@@ -109,13 +109,28 @@ export function broughtWithout(
   return areTold && !linesOf(find).some(isStaying) && wordsOf(brings) !== wordsOf(find) ? brings : undefined
 }
 
+/** Whether most of one of these paragraphs stands in the others, be it as a part of one. */
+function areAmong(lines: readonly string[], others: readonly string[]): boolean {
+  const stands = phraseSearch(others.join('\n'))
+  return lines.some((line) => {
+    const phrases = phrasesOf(line)
+    return others.includes(line) || phrases.filter(stands).length * 2 > phrases.length
+  })
+}
+
+/** Whether one change brings words that the other takes out. */
+function isMoveBetween(taker: Change, bringer: Change): boolean {
+  const [taken, brought] = [linesTaken(taker), linesBrought(bringer)]
+  return areAmong(taken, brought) || areAmong(brought, taken)
+}
+
 /**
- * An edit that brings a paragraph from another page, or takes one there, may do other things besides, such as to exchange
- * the two. Each is parted from the rest, or all of it would have to wait for the other page, and end with its move. A line
- * such as “Yes.”, which several of the book's pages have, comes and goes by itself.
+ * An edit that brings a paragraph from elsewhere, or takes one to another page, may do other things besides, such as to
+ * correct the one beside it. Each is parted from the rest, or all of it would have to wait for the other page, and end with
+ * its move. A line such as “Yes.”, which several of the book's pages have, comes and goes by itself.
  */
 export function partPageMoves(edits: readonly SuggestedEdit[], texts: PageTexts): SuggestedEdit[] {
-  const found = movesOfParagraphs(edits).filter(isBetweenPages(edits))
+  const found = movesOfParagraphs(edits)
   const isRare = rarityInBook(
     texts,
     found.map(({ taken }) => taken.words),
@@ -128,7 +143,10 @@ export function partPageMoves(edits: readonly SuggestedEdit[], texts: PageTexts)
   const corrected = new Set(
     moves.flatMap(({ taken, brought }) => (taken.words === brought.words ? [] : [taken.words, brought.words])),
   )
-  const [comings, goings] = [groupBy(moves, ({ brought }) => brought.edit), groupBy(moves, ({ taken }) => taken.edit)]
+  const [comings, goings] = [
+    groupBy(moves, ({ brought }) => brought.edit),
+    groupBy(moves.filter(isBetweenPages(edits)), ({ taken }) => taken.edit),
+  ]
   return edits.flatMap((edit, index) => {
     const comes = new Set(comings.get(index)?.map(({ brought }) => brought.words))
     const goes = new Set(goings.get(index)?.map(({ taken }) => taken.words))
@@ -150,12 +168,9 @@ export function partPageMoves(edits: readonly SuggestedEdit[], texts: PageTexts)
       const isKept = coming.length === 0 && old.some(isGoing)
       return kind === 'changed' && (isReplaced || isKept || [...others, ...old].some(isCorrected))
     })
-    // One that moves on this page too would be taken away by one part and brought by another.
-    const leaving = new Set(stretches.flatMap(({ old, others }) => old.filter((line) => !others.includes(line))))
-    const isMovedHere = stretches.some(({ coming }) => coming.some((line) => leaving.has(line)))
-    if (isJoined || isMovedHere) return edit
+    if (isJoined) return edit
 
-    // What gives way to a paragraph from another page goes as that comes, by one decision.
+    // What gives way to a paragraph from elsewhere goes as that comes, by one decision.
     const withComing = stretches.flatMap(({ old, coming }) => [
       ...coming,
       ...(coming.length > 0 ? old.filter(isGoing) : old),
@@ -174,7 +189,8 @@ export function partPageMoves(edits: readonly SuggestedEdit[], texts: PageTexts)
     ]
       .map(({ find, replace }) => ({ find: find.join(PARAGRAPH_BREAK), replace: replace.join(PARAGRAPH_BREAK) }))
       .filter(({ find, replace }) => find !== replace)
-    if (parts.length === 1) return edit
+    const isTorn = parts.some((one) => parts.some((other) => one !== other && isMoveBetween(one, other)))
+    if (parts.length === 1 || isTorn) return edit
     return parts.map((part, k) => ({ ...edit, id: k === 0 ? edit.id : crypto.randomUUID(), ...part }))
   })
 }
