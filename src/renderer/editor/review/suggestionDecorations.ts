@@ -74,9 +74,11 @@ function insertedWords(insert: string): (string | HTMLElement)[] {
   return insert
     .replaceAll(OBJECT, ' ')
     .split(PARAGRAPH_BREAK)
-    .flatMap((words, index) =>
-      index === 0 ? words : [element('span', { className: 'sugg-para', textContent: '¶' }), element('br', {}), words],
-    )
+    .flatMap((words, index): (string | HTMLElement)[] => {
+      if (index === 0) return [words]
+      const paragraph = element('span', { className: 'sugg-new', textContent: words })
+      return [element('span', { className: 'sugg-para', textContent: '¶' }), element('br', {}), paragraph]
+    })
 }
 
 function fillActions(span: HTMLElement, { by, reason, style }: SuggestionItem, decide: Decide): void {
