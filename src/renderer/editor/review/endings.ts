@@ -74,7 +74,9 @@ export function followEndings(endings: Endings, tr: Transaction, reached?: { doc
     replayed.push(now)
     return now
   })
-  return { endings: { ...endings, all }, replayed }
+  // A redo also puts in what she has rejected since the undo.
+  const remade = replayed.flatMap(({ undone, outcome, items }) => (!undone && outcome === 'accepted' ? items : []))
+  return { endings: withoutSettled({ ...endings, all }, remade), replayed }
 }
 
 /** `items` have their positions from before the transaction. Without any, there is nothing to remember. */

@@ -871,6 +871,17 @@ describe('on the open page', () => {
     expect([text(), suggestionItems(editor.state)]).toEqual(['A|It rained all night. B.|C', []])
   })
 
+  test('redo accepts again what was rejected after the undo, and undo brings it back', () => {
+    const { editor, outcomes, text } = pageWith('The cat sat.', edit('cat', 'dog'))
+    acceptSuggestions(editor)
+    editor.commands.undo()
+    rejectSuggestions(editor)
+    editor.commands.redo()
+    expect([text(), outcomes.at(-1)]).toEqual(['The dog sat.', 'cat accepted'])
+    editor.commands.undo()
+    expect([text(), outcomes.at(-1), suggestionItems(editor.state).length]).toEqual(['The cat sat.', 'cat placed', 1])
+  })
+
   test('redo accepts again where a list now ends the page, and an empty line follows it', () => {
     const { editor, text } = pageWith('A|- B|C', edit('A', 'A x'), edit('C', ''))
     acceptSuggestions(editor)

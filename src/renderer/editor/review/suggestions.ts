@@ -263,7 +263,10 @@ function followChange(
   const returning: SuggestionItem[] = []
   for (const ending of replayed) {
     if (ending.undone) returning.unshift(...returnedItems(ending))
-    else tell(next, take(next, new Set(ending.items.map(({ id }) => id))), ending.outcome)
+    else {
+      const live = take(next, new Set(ending.items.map(({ id }) => id)))
+      tell(next, ending.outcome === 'accepted' ? ending.items : live, ending.outcome)
+    }
     for (const { id, outcome } of ending.unmarked) next.news.push({ id, outcome: ending.undone ? 'placed' : outcome })
   }
 
