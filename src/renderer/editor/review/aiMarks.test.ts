@@ -89,11 +89,18 @@ test('a highlight is found again also when the history has forgotten its oldest 
 })
 
 test.each([
-  ['Anna slowly counted the boats.', ['[Anna counted the boats.]']],
-  ['A small dog barked.', ['[Nobody came. A dog barked.]']],
-  ['Sing to me.', []],
-])('“%s” is found where the author has changed a word of it', (find, expected) => {
-  expect(marked(pageWith({ find, reason: 'Why?' }))).toEqual(expected)
+  ['She left. The old cat slept on the rug. The end.', ['She left. [The old cat slept on the rug.] The end.']],
+  ['The sun set. The old cat sat on the mat.', ['The sun set. [The old cat sat on the mat.]']],
+  [
+    'The end. So the old cat slept on the wet mat, and then it left the house.',
+    ['The end. So the [old cat slept on the wet mat], and then it left the house.'],
+  ],
+  ['The old cat slept on the rug. The old cat slept on the bed.', []],
+  ['The old cat left. Nobody slept because on that night the wind took the mat.', []],
+])('a highlight of “The old cat slept on the mat.” covers what is left of it in “%s”', (text, expected) => {
+  const editor = editorWith(`<p>Nobody came.</p><p>${text}</p>`)
+  place(editor, [{ find: 'The old cat slept on the mat.', reason: 'Why?' }])
+  expect(marked(editor)).toEqual(expected)
 })
 
 test.each([

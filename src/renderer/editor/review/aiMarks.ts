@@ -4,7 +4,8 @@ import type { Editor } from '@tiptap/core'
 import type { Node } from '@tiptap/pm/model'
 import { Plugin, PluginKey, TextSelection, type Transaction } from '@tiptap/pm/state'
 import { Decoration, DecorationSet } from '@tiptap/pm/view'
-import { type FindResult, locateFind } from '../../../shared/reviews/locate'
+import { likestPart } from '../../../shared/reviews/likestPart'
+import { type FindResult, locateFind, type TextBlock } from '../../../shared/reviews/locate'
 import { rebased } from '../../../shared/reviews/rebase'
 import type { SuggestedEdit } from '../../../shared/reviews/review'
 import { showTip } from '../../design/tooltips'
@@ -60,9 +61,9 @@ export function placeAiMarks(editor: Editor, edits: readonly SuggestedEdit[]): R
       continue
     }
     const found = locateFind(blocks, find)
-    // She may have followed the remark, and come back to it. Then the whole paragraph has it.
-    const changed = found.status === 'not_found' ? rebased(blocks, { find, replace: find }) : undefined
-    const at = found.status === 'placed' ? found.at : changed !== 'changed' && changed?.at
+    // She may have followed the remark, and come back to it.
+    const changed = found.status === 'not_found' ? changedWords(blocks, find) : undefined
+    const at = found.status === 'placed' ? found.at : changed
     statuses[id] = at ? 'placed' : found.status
     if (at) add.push({ id, from: at.from, to: at.to, note: reason })
   }
@@ -71,6 +72,14 @@ export function placeAiMarks(editor: Editor, edits: readonly SuggestedEdit[]): R
     act(editor, editor.state.tr, { add })
   }
   return statuses
+}
+
+function changedWords(blocks: readonly TextBlock[], find: string): Range | undefined {
+  const own = rebased(blocks, { find, replace: find })
+  if (!own || own === 'changed') return undefined
+  const { from, original } = own.at
+  const part = likestPart(original, find)
+  return part && { from: from + part[0], to: from + part[1] }
 }
 
 /** Puts the caret at its start and shows it with its remark. Returns false when it is not on the page. */
