@@ -22,6 +22,25 @@ test.each([
   expect([...movesOf(blocks, edits)]).toEqual([])
 })
 
+test('a short paragraph that moves and is corrected is told by its other words, though all of them stand elsewhere', () => {
+  const page = [
+    'Ida shut the window.',
+    'Ida shut the door.',
+    'By the window, Ida lay.',
+    'The window was as Ida left it.',
+  ]
+  const edits = [
+    { find: 'Ida shut the door.', replace: '' },
+    { find: 'Ida shut the window.', replace: '' },
+    { find: 'By the window, Ida lay.', replace: 'By the window, Ida lay.\n\nIda closed the window.' },
+  ]
+  const blocks = page.map((text, pos) => ({ text, pos }))
+  expect([...movesOf(blocks, edits)]).toEqual([
+    [1, 1],
+    [2, 1],
+  ])
+})
+
 test('a scene break that goes is tied to the nearest that comes, and one for which none comes is left to itself', () => {
   const goes = (find: string) => ({ find: `${find}\n\n* * *`, replace: find })
   const comes = (find: string) => ({ find, replace: `${find}\n\n* * *` })

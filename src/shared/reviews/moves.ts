@@ -3,6 +3,7 @@
 import { cached, groupsOf } from '../values'
 import { lcsPairs } from './lcs'
 import { looseText, type TextBlock } from './locate'
+import { endsSentence } from './sentenceGaps'
 import { BREAK, type Change, isSceneBreak, linesBrought, linesOf, linesTaken, suggestionEdits } from './suggestionEdits'
 
 export interface Edit {
@@ -19,6 +20,8 @@ export interface Edit {
 
 /** So many words in a row do not come and go by chance. */
 export const LONG_RUN = 5
+/** Nor do so many of a short line that are all but one of its words. */
+const LEAST_LEFT = 3
 /** How much punctuation may stand between a change and the end of its line. */
 const NEAR = 10
 /** Anything longer is a stranger's, and would take minutes. */
@@ -52,7 +55,7 @@ export function movesOf(blocks: readonly TextBlock[], edits: readonly Edit[]): M
   })
   // A whole line may be brought twice.
   const lines = ties.filter(
-    ({ taker, bringer, telling }) => taker !== bringer && telling.some((key) => key.startsWith(' ')),
+    ({ taker, bringer, telling }) => taker !== bringer && telling.some((key) => /^ \S/.test(key)),
   )
   const pairs = [...lines, ...withoutChance(ties.sort(likestFirst))].map((tie) => [tie.taker, tie.bringer] as const)
   const all = [...pairs, ...movedBreaks(edits), ...tiedInBook(edits)]
@@ -242,7 +245,7 @@ export function partSearch(lines: readonly string[]): (edit: Edit) => boolean {
 
 /**
  * What an edit takes out and what it brings back: lines, long runs of words, pairs and single words. Each has the words that
- * go or come with it.
+ * go or come with it. The key of a line or a long run begins with a space, and with two if a word may be missing from it.
  */
 export interface Passages {
   out: ReadonlyMap<string, readonly string[]>
@@ -277,6 +280,10 @@ export function passagesOf(edit: Edit, isPart: (edit: Edit) => boolean): Passage
         // What takes the place of other words may have been set there for their sake.
         const isAlone = isWhole || !other.trim()
         if (words.length >= (isWhole ? 1 : 2) && isAlone) add(` ${words.join(' ')}`)
+        // With one corrected, the others still tell the line. If they are many, they have a long run.
+        if ((isWhole || (isAlone && endsSentence(line))) && words.length < 2 * LONG_RUN)
+          for (const left of [words, ...words.map((_, k) => words.toSpliced(k, 1))])
+            if (left.length >= LEAST_LEFT) add(`  ${left.join(' ')}`)
         for (const word of words) if ((isAlone && words.length === 1) || keys === back || isTelling(word)) add(word)
         for (let k = 1; k < words.length; k++) add(`${words[k - 1]} ${words[k]}`)
       }

@@ -20,7 +20,7 @@ interface Side extends Passages {
  */
 export function tellsMove(passages: readonly string[], ends: readonly SuggestedEdit[]): boolean {
   const whole = passages.filter((key) => key.startsWith(' '))
-  if (whole.some((key) => key.split(' ').length > LONG_RUN)) return true
+  if (whole.some((key) => key.trim().split(' ').length >= LONG_RUN)) return true
   const isTold = whole.length > 0 || passages.filter((key) => key.includes(' ')).length > 1
   return isTold && !ends.every(onlyReplaces)
 }
