@@ -1,12 +1,16 @@
 // Edits of a review that move words between them, on whatever pages of the book. Each is made with the others or not at
 // all.
 
-import { cached, groupBy, uniqueBy } from '../values'
+import { cached, groupBy, groupsOf, uniqueBy } from '../values'
+import type { TextBlock } from './locate'
 import {
+  type Edit,
+  isElsewhere,
   isMostMoved,
   isNewTitle,
   joined,
   likestFirst,
+  movedBreaks,
   type Passages,
   partSearch,
   passagesOf,
@@ -26,13 +30,28 @@ interface Side extends Passages {
   page: string
 }
 
+/** For each edit of a page that moves words to or from others, the index of the first of them. */
+export function movesOf(blocks: readonly TextBlock[], edits: readonly Edit[]): Map<number, number> {
+  const page = new Map([['', blocks.flatMap(({ text, note }) => (note ? [] : text)).join('\n')]])
+  const all = edits.map((edit, index) => ({ ...edit, id: edit.id ?? `${index}`, page: '', file: '', reason: '' }))
+  const indexes = new Map(all.map(({ id }, index) => [id, index]))
+  const here = all.filter((edit) => !isElsewhere(edit))
+  const found = groupsOf(here, ({ by }) => by).flatMap((own) => withMoves(own, page))
+  // What the page has too often to tell a move may tell one in the book, where both are decided together.
+  const pairs = [...all, ...found].flatMap(({ id, movesTo = [] }) =>
+    movesTo.filter((to) => indexes.has(to)).map((to) => [indexes.get(id) ?? 0, indexes.get(to) ?? 0] as const),
+  )
+  const groups = joined([...pairs, ...movedBreaks(edits)])
+  return new Map([...groups].map(([index, group]) => [index, Math.min(...group)]))
+}
+
 /** Ties each edit that takes words out to those that bring them back, be it a `loneWord` that stays on its page. */
 export function withMoves(
   edits: readonly SuggestedEdit[],
   texts: PageTexts,
   { loneWord = true } = {},
 ): SuggestedEdit[] {
-  const isPartOn = cached((file: string) => partSearch((texts.get(file) ?? '').replace(/<[^>]*>/g, '').split('\n')))
+  const isPartOn = cached((file: string) => partSearch((texts.get(file) ?? '').replace(/<[^<>]*>/g, '').split('\n')))
   const changes = edits
     .filter((edit) => isChange(edit) && !isNewTitle(edit))
     .map((edit) => ({ edit, page: pageOf(edit), ...passagesOf(edit, isPartOn(edit.file ?? '')) }))
@@ -57,14 +76,15 @@ export function withMoves(
       if (!takers.has(passage)) return []
       // A line that moves on its page does not come from another one that loses it too.
       const near = takersOn.get(`${page}\n${passage}`)
-      if (near && isRareOn(edit.file)(passage)) return near
+      if (near) return isRareOn(edit.file)(passage) ? near : []
       return (isRareInBook(passage) && takers.get(passage)) || []
     })
     return [...groupBy(others, ({ taker }) => taker)].flatMap(([taker, telling]) => {
       const passages = telling.map(({ passage }) => passage)
       const isTied =
         taker.edit.page === edit.page
-          ? passages.some((key) => (loneWord || key.includes(' ')) && isMostMoved(taker, bringer, key))
+          ? (taker === bringer || taker.edit.find !== edit.find) &&
+            passages.some((key) => (loneWord || key.includes(' ')) && isMostMoved(taker, bringer, key))
           : tellsMove(passages, [taker.edit, edit]) || isCorrected(taker, bringer, passages)
       const shared = [...taker.out.keys()].filter((passage) => back.has(passage))
       return isTied ? { taker, bringer, telling: passages, shared } : []
@@ -76,7 +96,12 @@ export function withMoves(
   // Two pages may have the same paragraph, and each move its own.
   const isFar = ({ taker, bringer }: (typeof pairs)[number]) => Number(taker.page !== bringer.page)
   pairs.sort((a, b) => isOver(a) - isOver(b) || likestFirst(a, b) || isFar(a) - isFar(b))
-  const ties = withoutChance(pairs)
+  // On its page, a whole line may be brought twice.
+  const lines = pairs.filter(
+    ({ taker, bringer, telling }) =>
+      taker !== bringer && taker.page === bringer.page && telling.some((key) => /^ \S/.test(key)),
+  )
+  const ties = [...lines, ...withoutChance(pairs)]
   for (const { taker, bringer } of [...ties, ...linesAlong(changes, ties)])
     movesTo.set(taker.edit, [...new Set([...(movesTo.get(taker.edit) ?? []), bringer.edit.id])])
   return edits.map((edit) => {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { movesOf } from './moves'
+import { movesOf } from './bookMoves'
 
 test('a line moves also to before a paragraph that the author has joined to another', () => {
   const blocks = ['“Yes.”', '“Yes.”', 'She slept. “No.”'].map((text, pos) => ({ text, pos }))

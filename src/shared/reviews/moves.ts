@@ -15,7 +15,7 @@ export interface Edit {
   by?: string
   /** What stands on a new page, and by `movesTo` nowhere else, has only words in common with what comes in here. */
   standsOn?: string
-  movesTo?: readonly string[]
+  movesTo?: string[]
 }
 
 /** So many words in a row do not come and go by chance. */
@@ -27,51 +27,7 @@ const NEAR = 10
 /** Anything longer is a stranger's, and would take minutes. */
 const LONGEST = 80_000
 
-const isElsewhere = ({ standsOn, movesTo }: Edit) => standsOn !== undefined && !movesTo?.length
-
-/** For each edit that moves words to or from others, the index of the first of them. */
-export function movesOf(blocks: readonly TextBlock[], edits: readonly Edit[]): Map<number, number> {
-  const isPart = partSearch(edits.length > 1 ? blocks.map(({ text }) => text) : [])
-  const passages = edits.map((edit) => (isElsewhere(edit) ? NONE : passagesOf(edit, isPart)))
-  const takenBy = new Map<string, number[]>()
-  for (const [index, { out }] of passages.entries())
-    for (const key of out.keys()) {
-      const takers = takenBy.get(key)
-      if (takers) takers.push(index)
-      else takenBy.set(key, [index])
-    }
-  const moved = passages.map(({ back }) => [...back.keys()].filter((key) => takenBy.has(key)))
-  const isRare = rarityOn(blocks, moved.flat())
-
-  const ties = moved.flatMap((keys, bringer) => {
-    const takers = new Set(keys.filter(isRare).flatMap((key) => takenBy.get(key) ?? []))
-    return [...takers].flatMap((taker): Tie<number>[] => {
-      const isApart = edits[taker]?.by !== edits[bringer]?.by || edits[taker]?.find === edits[bringer]?.find
-      const shared = keys.filter((key) => takenBy.get(key)?.includes(taker))
-      const [from = NONE, to = NONE] = [passages[taker], passages[bringer]]
-      const telling = shared.filter((key) => isRare(key) && isMostMoved(from, to, key))
-      return taker !== bringer && isApart ? [] : [{ taker, bringer, shared, telling }]
-    })
-  })
-  // A whole line may be brought twice.
-  const lines = ties.filter(
-    ({ taker, bringer, telling }) => taker !== bringer && telling.some((key) => /^ \S/.test(key)),
-  )
-  const pairs = [...lines, ...withoutChance(ties.sort(likestFirst))].map((tie) => [tie.taker, tie.bringer] as const)
-  const all = [...pairs, ...movedBreaks(edits), ...tiedInBook(edits)]
-  return new Map([...joined(all)].map(([index, group]) => [index, Math.min(...group)]))
-}
-
-/** What the page has too often to tell a move may tell one in the book, where both are decided together. */
-function tiedInBook(edits: readonly Edit[]): [number, number][] {
-  const indexes = new Map(edits.map(({ id }, index) => [id, index]))
-  return edits.flatMap(({ movesTo = [] }, taker) =>
-    movesTo.flatMap((id): [number, number][] => {
-      const bringer = indexes.get(id)
-      return bringer === undefined || bringer === taker ? [] : [[taker, bringer]]
-    }),
-  )
-}
+export const isElsewhere = ({ standsOn, movesTo }: Edit) => standsOn !== undefined && !movesTo?.length
 
 /**
  * A paragraph that goes, and a new one, may have a rare word in common by chance. Of one that moves, half is left. It may
@@ -113,7 +69,7 @@ export function withoutChance<T>(ties: readonly Tie<T>[]): Tie<T>[] {
 }
 
 /** A page's scene breaks are alike. One that goes is taken for the nearest that comes, be it before or after. */
-function movedBreaks(edits: readonly Edit[]): [number, number][] {
+export function movedBreaks(edits: readonly Edit[]): [number, number][] {
   const ends = edits.flatMap((edit, index) => {
     if (edit.style !== undefined || isElsewhere(edit)) return []
     const breaksIn = (lines: string[], comes: boolean) =>
@@ -251,8 +207,6 @@ export interface Passages {
   out: ReadonlyMap<string, readonly string[]>
   back: ReadonlyMap<string, readonly string[]>
 }
-
-const NONE: Passages = { out: new Map(), back: new Map() }
 
 export function passagesOf(edit: Edit, isPart: (edit: Edit) => boolean): Passages {
   // The next word, which then begins the sentence, has not changed.

@@ -1,11 +1,11 @@
 // Turns the difference between a page as it was sent and as the editor left it into suggested edits.
 
 import { PARAGRAPH_BREAK, type Span } from './align'
+import { movesOf } from './bookMoves'
 import { halfMoveSaid, newObjectSentence, placeAfter, placeOfChange, plainLine, saidWhole, YOUR_EDITOR } from './byHand'
 import { editSpans, FIT } from './editSpans'
 import { wouldBePlaced, wouldBeRepeated } from './findEdit'
 import { LONG_PARAGRAPH, OBJECT, type TextBlock, timesWritten } from './locate'
-import { movesOf } from './moves'
 import { keyOf, keysOf, type PageParagraph, type Step, stepsBetween } from './pageSteps'
 import { newNotes, reasonsOf, remarkFind } from './remarks'
 import type { ReviewDraft } from './review'

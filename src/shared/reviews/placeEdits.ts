@@ -2,10 +2,11 @@
 
 import { groupBy, groupsOf } from '../values'
 import { additionsTo } from './additions'
+import { movesOf } from './bookMoves'
 import { type Found, holds, judge, type Places, placesOf } from './findEdit'
 import { type FindPlace, findPlaces, locateFind, proseOf, type TextBlock } from './locate'
 import { partsTaken } from './merge'
-import { type Edit, losesOrDoubles, movesOf, phraseSearch, phrasesOf } from './moves'
+import { type Edit, losesOrDoubles, phraseSearch, phrasesOf } from './moves'
 import { linesOf } from './suggestionEdits'
 
 /** `move` is the same for edits that move words between them. All of those are placed, or none. */
