@@ -323,7 +323,56 @@ test.each([
     'They went one by one with lamps. Then it rained.',
     'They went one after the other with lamps. Only then did it rain.',
   ],
+  [
+    'the rest where she has taken out a sentence',
+    'A mann sat. It rained hrd. He slept on.',
+    'A man sat. It rained hard. He slept soundly on.',
+    'A mann sat. He slept on.',
+    'A man sat. He slept soundly on.',
+  ],
+  [
+    'the rest where she has rewritten a sentence',
+    'A mann sat. It rained hrd all day. He slept.',
+    'A man sat. It rained hard all day. He slept.',
+    'A mann sat. Snow fell. He slept.',
+    'A man sat. Snow fell. He slept.',
+  ],
+  [
+    'no cut of words that he moved to a sentence that she has taken out',
+    'The small boat sank. Nobody saw it.',
+    'The boat sank. Nobody saw it, a small one.',
+    'The small boat sank.',
+    undefined,
+  ],
+  [
+    'no quotation mark without the other',
+    'He came. The rain had stopped. So they went.',
+    'He came. “The rain had stopped. So they went.”',
+    'He came. The rain had stopped.',
+    undefined,
+  ],
+  [
+    'quotation marks where she has written before them',
+    'He came. The rain had stopped.',
+    'He came. “The rain had stopped.”',
+    'He came. Nobody spoke. The rain had stopped.',
+    'He came. Nobody spoke. “The rain had stopped.”',
+  ],
+  [
+    'a sentence behind one that she has put in quotation marks',
+    'It was late. Ada slept.',
+    'It was late. He knew. Ada slept.',
+    '“It was late.” Ada slept.',
+    '“It was late.” He knew. Ada slept.',
+  ],
+  [
+    'a paragraph between two that she has joined',
+    'He sat. It rained.|It was late. Ada slept.',
+    'He sat. It rained.|A dog barked.|It was late. Ada slept.',
+    'He sat. It rained. It was late. Ada slept.',
+    'He sat. It rained.|A dog barked.|It was late. Ada slept.',
+  ],
   ['the same words', 'One two three four.', 'One two three.', 'One two three five.', undefined],
 ])('%s', (_, find, wanted, own, result) => {
-  expect(merged(lines(find), lines(wanted), lines(own))).toEqual(result && lines(result))
+  expect(merged(lines(find), lines(wanted), lines(own))?.lines).toEqual(result && lines(result))
 })

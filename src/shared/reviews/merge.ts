@@ -2,18 +2,14 @@
 
 import { alignedStretches, PARAGRAPH_BREAK, type Span } from './align'
 import { commonEnds, lcsPairs } from './lcs'
-import { looseText, OBJECT } from './locate'
+import { looseText } from './locate'
 import { isTelling } from './moves'
+import { areTorn } from './partsOfChange'
 import { endsSentence, leavingSentences } from './sentenceGaps'
 import { linesOf } from './suggestionEdits'
 
-/** A word with the punctuation that touches it, or a line break or field. */
-const ATOM = new RegExp(
-  String.raw`${OBJECT}|[^\s\p{L}\p{N}${OBJECT}]*[\p{L}\p{N}\p{M}]+(?:['’][\p{L}\p{N}\p{M}]+)*[^\s\p{L}\p{N}${OBJECT}]*|[^\s${OBJECT}]+`,
-  'gu',
-)
-/** Each sign by itself, so that words can come between a word and its sign. */
-const ATOM_OR_SIGN = /[\p{L}\p{N}\p{M}]+(?:['’][\p{L}\p{N}\p{M}]+)*|\.+|\S/gu
+/** A word, a sign, a line break or a field: words can come between a word and its sign. */
+const ATOM = /[\p{L}\p{N}\p{M}]+(?:['’][\p{L}\p{N}\p{M}]+)*|\.+|\S/gu
 const MOST_CELLS = 400_000
 
 interface Atom {
@@ -26,10 +22,10 @@ interface Atom {
   first: boolean
 }
 
-function atomsOf(lines: readonly string[], pattern = ATOM): Atom[] {
+function atomsOf(lines: readonly string[]): Atom[] {
   return lines.flatMap((line) => {
     let end = 0
-    return [...line.matchAll(pattern)].map(({ 0: text, index }, k) => {
+    return [...line.matchAll(ATOM)].map(({ 0: text, index }, k) => {
       const lead = k === 0 ? PARAGRAPH_BREAK : line.slice(end, index)
       end = index + text.length
       return { text, key: looseText(text) || text, lead, first: k === 0 }
@@ -42,11 +38,11 @@ const bareWord = ({ key }: Atom) => key.replace(/[^\p{L}\p{N}\p{M}']/gu, '').toL
 const NONE = -1
 
 /** For each atom of the first lines, the index of the one that it is among those of the second, or `NONE`. */
-function heirsOf(before: readonly string[], after: readonly string[], pattern = ATOM): number[] {
+function heirsOf(before: readonly string[], after: readonly string[]): number[] {
   const heirs: number[] = []
   let at = 0
   for (const { kind, gone, came } of alignedStretches([...before], [...after])) {
-    const [a, b] = [atomsOf(before.slice(...gone), pattern), atomsOf(after.slice(...came), pattern)]
+    const [a, b] = [atomsOf(before.slice(...gone)), atomsOf(after.slice(...came))]
     const found = new Array<number>(a.length).fill(NONE)
     if (kind !== 'unaligned' && a.length * b.length <= MOST_CELLS) {
       const [was, now] = [a, b].map((atoms) => atoms.map(({ key }) => key)) as [string[], string[]]
@@ -152,102 +148,113 @@ function put({ added }: Draft, at: number, atoms: Atom[]): void {
 }
 
 /**
+ * What becomes of one of the editor's changes. It is `made` when the author has the same, `lost` when she has taken out the
+ * words to which it belongs, and `changed` when her own stand in their place.
+ */
+type Fate = 'open' | 'made' | 'lost' | 'changed'
+
+export interface Merged {
+  lines: string[]
+  /** Some of the editor's changes are lost. */
+  inPart: boolean
+}
+
+/**
  * What both sides have made of `find`: `own` the author, and `wanted` the editor. All are paragraphs. Undefined when she
- * has changed words that the editor takes out, or to which his belong, or has put his `elsewhere` on the page.
+ * has changed words that the editor changes, or has taken out all to which his belong.
  */
 export function merged(
   find: readonly string[],
   wanted: readonly string[],
   own: readonly string[],
   elsewhere: (word: string) => boolean = () => false,
-): string[] | undefined {
-  const result = mergedBy(ATOM, find, wanted, own, elsewhere)
-  if (result) return result
-  const beside = mergedBy(ATOM_OR_SIGN, find, wanted, own, elsewhere)
-  // Each of them may have put a sign there.
-  const isKnown = (signs: string) => [...wanted, ...own].some((line) => line.includes(signs))
-  return beside?.every((line) => (line.match(/[,;:.!?…—–]{2,}/g) ?? []).every(isKnown)) ? beside : undefined
-}
-
-function mergedBy(
-  pattern: RegExp,
-  find: readonly string[],
-  wanted: readonly string[],
-  own: readonly string[],
-  elsewhere: (word: string) => boolean,
-): string[] | undefined {
-  const [f, r, t] = [atomsOf(find, pattern), atomsOf(wanted, pattern), atomsOf(own, pattern)]
-  const kept = withSigned(f, r, withStops(f, r, heirsOf(find, wanted, pattern)))
-  const heirs = withStops(f, t, heirsOf(find, own, pattern))
+): Merged | undefined {
+  const [f, r, t] = [atomsOf(find), atomsOf(wanted), atomsOf(own)]
+  const kept = withSigned(f, r, withStops(f, r, heirsOf(find, wanted)))
+  const heirs = withStops(f, t, heirsOf(find, own))
   if (!everyLineIsLeft(f, heirs)) return undefined
 
   const draft: Draft = { atoms: t, removed: new Set(), added: new Map() }
   const inherited = new Set(heirs)
-  const made = heirsOf(wanted, own, pattern).map((heir) => (inherited.has(heir) ? NONE : heir))
+  const made = heirsOf(wanted, own).map((heir) => (inherited.has(heir) ? NONE : heir))
   const others = new Set(t.flatMap((atom, index) => (inherited.has(index) ? [] : bareWord(atom))))
   const isElsewhere = (word: string) => isTelling(word) && (others.has(word) || elsewhere(word))
   /** What she has taken out, too, or has parted, must not come back elsewhere. */
-  const lost = new Set<string>()
+  const taken = new Set<string>()
   const brought: Atom[] = []
   const beside = withChangedWords(f, t, heirs, true)
   const changed = withChangedWords(f, t, heirs)
   const signed = withSigned(f, t, heirs, true)
   const ownGaps = gapsBetween(heirs, t.length)
 
-  /** Returns false when she has changed the same words. */
-  function make({ gone, came }: Gap): boolean {
+  function fateOf({ gone, came }: Gap): Fate {
     const [old, words] = [f.slice(...gone), r.slice(...came)]
     const [places, ownMade] = [heirs.slice(...gone), made.slice(...came)]
     const part = words.length > 0 ? stretchMade(t, words, ownMade, heirs, gone) : undefined
     if (part) {
       const stays = new Set(words.map(bareWord))
       const left = old.filter((_, k) => places[k] === NONE).map(bareWord)
-      const taken = left.filter((word) => !stays.has(word))
-      if (taken.some(isElsewhere)) return false
-      for (const word of taken) lost.add(word)
+      const out = left.filter((word) => !stays.has(word))
+      if (out.some(isElsewhere)) return 'changed'
+      for (const word of out) taken.add(word)
       if (part.length > 0) replaceWords(draft, part, words)
       brought.push(...words.filter((_, k) => ownMade[k] === NONE))
-      return true
+      return part.length > 0 ? 'open' : 'made'
     }
     if (old.length === 0) {
+      const place = words[0]?.first
+        ? placeOfLine(f, t, f[gone[0]]?.first === false ? heirs : beside, gone[0], r[came[1]]?.first ?? true)
+        : opensNext(r, came)
+          ? startOfWord(t, changed[gone[0]])
+          : placeBeside(f, t, heirs, changed, gone[0], words)
+      if (place === undefined) return 'lost'
+      put(draft, place, words)
       brought.push(...words)
-      if (pattern === ATOM_OR_SIGN && !words[0]?.first) {
-        const place = placeBeside(f, t, heirs, changed, gone[0], words)
-        if (place !== undefined) put(draft, place, words)
-        return place !== undefined
-      }
-      const places = f[gone[0]]?.first === false ? heirs : beside
-      return insertWords(draft, f, places, gone[0], words, r[came[1]]?.first ?? true)
+      return 'open'
     }
     const standing = signed.slice(...gone)
     if (standing.every((place, k) => place >= 0 && place === (standing[0] ?? 0) + k)) {
-      // She has gone on with a sentence that he takes out, or ends.
-      const isContinued = pattern === ATOM_OR_SIGN && !inherited.has((standing.at(-1) ?? 0) + 1)
-      if (isContinued && old.some(isStop) !== words.some(isStop)) return false
-      const now = standing.flatMap((place) => t[place] ?? [])
-      const inSigns = places.includes(NONE) ? inHerSigns(old, words, now) : words
-      if (!inSigns) return false
-      if (areParted(f, t, signed, gone)) for (const atom of old) lost.add(bareWord(atom))
+      if (old.some(({ key }, k) => key !== t[standing[k] ?? NONE]?.key)) return 'changed'
+      // She has gone on with a sentence that he ends.
+      const isContinued = isStop(f[gone[1]]) && !inherited.has((standing.at(-1) ?? 0) + 1)
+      if (isContinued && words.some(isStop)) return 'changed'
+      if (areParted(f, t, signed, gone)) for (const atom of old) taken.add(bareWord(atom))
       // The first word of a paragraph may have gone, and the next one not begin it.
       const endsLine = r[came[1]]?.first ?? words.length === 0
       if (!endsLine && old.some(({ first }) => first))
         for (const place of standing) t[place] = { ...(t[place] as Atom), first: false }
-      replaceWords(draft, standing, inSigns, old[0])
+      replaceWords(draft, standing, words, old[0])
       brought.push(...words)
-      return true
+      return 'open'
     }
-    // With the words on both sides: "had had" says little of where the sentence is.
-    const around = f.slice(Math.max(0, gone[0] - 1), gone[1] + 1).map(bareWord)
-    for (const atom of old) lost.add(bareWord(atom))
     /** Her own change that took them out. Where it took no others, her words there are what she has made of them. */
     const own = ownGaps.find(({ gone: [start, end] }) => start <= gone[0] && gone[1] <= end)
-    const isReplaced = own && own.came[0] < own.came[1] && own.gone[1] - own.gone[0] === old.length
-    return words.length === 0 && own !== undefined && !isReplaced && !around.some(isElsewhere)
+    if (!own || (own.came[0] < own.came[1] && own.gone[1] - own.gone[0] === old.length)) return 'changed'
+    if (words.length > 0) return 'lost'
+    for (const atom of old) taken.add(bareWord(atom))
+    // With the words on both sides: "had had" says little of where the sentence is.
+    const around = f.slice(Math.max(0, gone[0] - 1), gone[1] + 1).map(bareWord)
+    return around.some(isElsewhere) ? 'changed' : 'made'
   }
-  if (!gapsBetween(kept, r.length).every(make)) return undefined
-  if (brought.some((atom) => isTelling(bareWord(atom)) && lost.has(bareWord(atom)))) return undefined
-
-  return followKept(f, r, t, kept, withChangedWords(f, t, heirs)) ? paragraphsOf(draft) : undefined
+  const parts = gapsBetween(kept, r.length).map((gap) => {
+    const [gone, insert] = [f.slice(...gap.gone), r.slice(...gap.came)].map((atoms) =>
+      atoms.map(({ text }) => text).join(' '),
+    )
+    const fate = fateOf(gap)
+    return { gone: gone ?? '', insert: insert ?? '', fate, isOpen: fate === 'open', isLost: fate === 'lost' }
+  })
+  if (parts.some(({ fate }) => fate === 'changed')) return undefined
+  if (brought.some((atom) => isTelling(bareWord(atom)) && taken.has(bareWord(atom)))) return undefined
+  const inPart = parts.some(({ isLost }) => isLost)
+  if (inPart && areTorn(parts)) return undefined
+  if (!followKept(f, r, t, kept, withChangedWords(f, t, heirs))) return undefined
+  const lines = paragraphsOf(draft)
+  // What she has made herself is not all that he had changed.
+  if (inPart && lines.join(PARAGRAPH_BREAK) === own.join(PARAGRAPH_BREAK)) return undefined
+  // Each of them may have put a sign there.
+  const isKnown = (signs: string) => [...wanted, ...own].some((line) => line.includes(signs))
+  const areKnown = lines.every((line) => (line.match(/[,;:.!?…—–]{2,}/g) ?? []).every(isKnown))
+  return areKnown ? { lines, inPart } : undefined
 }
 
 /**
@@ -273,10 +280,11 @@ function followKept(
     const now = own[place]
     const isBeside = now?.first === false && heirs[index - 1] === place - 1 && place - before === index - last
     last = index
-    const joins = was.first === is.first && touchesWord(find, index) !== touchesWord(wanted, next)
+    const isOpened = !isNextTo && opensNext(wanted, [next - 1, next])
+    const joins = !isOpened && was.first === is.first && touchesWord(find, index) !== touchesWord(wanted, next)
     // A dash that joins two words cannot go where she has parted them.
     if (joins && !isBeside) return false
-    if (was.text === is.text && !breaks && !joins) continue
+    if (was.text === is.text && !breaks && !joins && !isOpened) continue
     const text = now && textOfBoth(was.text, is.text, now.text)
     if (!now || text === undefined) return false
     // A comma goes behind what she has added to the word.
@@ -284,8 +292,11 @@ function followKept(
     if (isContinued && /[,;:]$/.test(text) && !/[,;:]$/.test(now.text)) return false
     // She has joined this line to another than the editor has.
     if (breaks && !is.first && !now.first && isParted(own, before, place)) return false
-    const { lead, first } = breaks || joins ? is : now
-    own[place] = { ...now, text, lead, first }
+    own[place] = { ...now, text }
+    if (isOpened && !breaks) own[place] = { ...now, text, lead: '' }
+    if (!breaks && !joins) continue
+    const start = startOfWord(own, place) ?? place
+    own[start] = { ...(own[start] as Atom), lead: is.lead, first: is.first }
   }
   return true
 }
@@ -303,13 +314,19 @@ function textOfBoth(was: string, is: string, now: string): string | undefined {
   return parts.includes(undefined) ? undefined : parts.join('')
 }
 
-/** The editor's words, with the signs that hers have there. Undefined when he has changed one, too, or their number. */
-function inHerSigns(was: Atom[], is: Atom[], now: Atom[]): Atom[] | undefined {
-  const words = is.flatMap((atom, k) => {
-    const text = textOfBoth(was[k]?.text ?? '', atom.text, now[k]?.text ?? '')
-    return text === undefined ? [] : { ...atom, text }
-  })
-  return words.length === is.length && is.length === was.length ? words : undefined
+const OPENING = /^["“‘«„‚([]$/
+const CLOSING = /^["”’“»)\]]$/
+
+/** Whether what stands there is a quotation mark or bracket that opens what follows. */
+function opensNext(atoms: Atom[], [start, end]: Span): boolean {
+  const [mark, next] = [atoms[start], atoms[end]]
+  return end === start + 1 && OPENING.test(mark?.text ?? '') && mark?.lead !== '' && next?.lead === ''
+}
+
+/** The place of a word, or of the mark that the author has put right before it. */
+function startOfWord(own: Atom[], place = NONE): number | undefined {
+  if (place < 0) return undefined
+  return opensNext(own, [place - 1, place]) ? place - 1 : place
 }
 
 /** As the second of two words with a dash between them does. */
@@ -420,9 +437,11 @@ function placeBeside(
   if (isStop(find[at - 1]) && !isStop(own[before])) return undefined
   // The word may be there by chance when she has changed those on both sides of it.
   const isFirst = find[at - 1]?.first && heirs[at - 1] === before
-  if (!isFirst && after !== before + 1 && heirs[at - 2] !== before - 1) return undefined
+  if (!isFirst && !isStop(find[at - 1]) && after !== before + 1 && heirs[at - 2] !== before - 1) return undefined
   const isClause = /^[,;:(—–]/.test(words[0]?.text ?? '') && (isSignNext || isSign(words.at(-1)))
-  if (!isClause) return before + 1
+  // She may have put the sentence in quotation marks.
+  const isQuoted = isStop(find[at - 1]) && own[before + 1]?.lead === '' && CLOSING.test(own[before + 1]?.text ?? '')
+  if (!isClause) return isQuoted && !heirs.includes(before + 1) ? before + 2 : before + 1
   // It goes behind all that she has added to the word.
   const next = places.find((place, k) => k >= at && place > before)
   const end = own.findIndex((atom, k) => k > before && (atom.first || isSign(atom) || k === next))
@@ -430,36 +449,26 @@ function placeBeside(
   return isSignNext && !own[end]?.first && !isSign(own[end]) ? undefined : end
 }
 
-/** Before the atom `at` of `find`. Returns false when she has left nothing beside which the words could go. */
-function insertWords(
-  draft: Draft,
-  find: Atom[],
-  heirs: readonly number[],
-  at: number,
-  words: Atom[],
-  endsLine: boolean,
-) {
-  const { atoms } = draft
+/** Whether she has made one paragraph of the two that meet there, and changed neither's sentence. */
+function isJoint(find: Atom[], own: Atom[], heirs: readonly number[], at: number): boolean {
   const [before, after] = [heirs[at - 1] ?? NONE, heirs[at] ?? NONE]
-  if (words[0]?.first && endsLine) {
-    // New paragraphs must not part hers.
-    const line = find.slice(0, at).findLastIndex(({ first }) => first)
-    const beside = line < 0 ? NONE : Math.max(...heirs.slice(line, at))
-    const next = atoms.findIndex(({ first }, k) => first && k > beside)
-    if (beside >= 0) put(draft, next < 0 ? atoms.length : next, words)
-    else if (after >= 0)
-      put(
-        draft,
-        atoms.findLastIndex(({ first }, k) => first && k <= after),
-        words,
-      )
-    return beside >= 0 || after >= 0
+  return !!find[at]?.first && before >= 0 && after === before + 1 && !own[after]?.first && isStop(own[before])
+}
+
+/** The same for words that begin a paragraph. With `endsLine`, they are whole ones, which must not part hers. */
+function placeOfLine(find: Atom[], own: Atom[], heirs: readonly number[], at: number, endsLine: boolean) {
+  const after = heirs[at] ?? NONE
+  // Where she has joined the two paragraphs that it parts, they are parted again.
+  if (endsLine && isJoint(find, own, heirs, at)) {
+    own[after] = { ...(own[after] as Atom), lead: PARAGRAPH_BREAK, first: true }
+    return after
   }
-  if (before >= 0 && !words[0]?.first) put(draft, before + 1, words)
-  // Otherwise her paragraph would be parted between them.
-  else if (after >= 0 && words[0]?.first === atoms[after]?.first) put(draft, after, words)
-  else return false
-  return true
+  if (!endsLine) return after >= 0 && own[after]?.first ? after : undefined
+  const line = find.slice(0, at).findLastIndex(({ first }) => first)
+  const beside = line < 0 ? NONE : Math.max(...heirs.slice(line, at))
+  const next = own.findIndex(({ first }, k) => first && k > beside)
+  if (beside >= 0) return next < 0 ? own.length : next
+  return after >= 0 ? own.findLastIndex(({ first }, k) => first && k <= after) : undefined
 }
 
 function paragraphsOf({ atoms, removed, added }: Draft): string[] {

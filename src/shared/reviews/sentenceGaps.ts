@@ -31,8 +31,15 @@ export function leavingSentences<T>(
     const isSettled = (by: number) => isStart(list, start - by) || (by > 0 && !isPaired(by + 1))
     let by = 0
     while (list[start - by - 1] === list[end - by - 1] && isPaired(by + 1) && !isSettled(by)) by++
-    if (by === 0 || !isSettled(by)) continue
-    for (let k = 1; k <= by; k++) result[next - k] = isCut ? [end - k, j + 1 - k] : [i + 1 - k, end - k]
+    if (by > 0 && isSettled(by))
+      for (let k = 1; k <= by; k++) result[next - k] = isCut ? [end - k, j + 1 - k] : [i + 1 - k, end - k]
+    if (isSettled(by)) continue
+    // "He sat! He ran!" without its last sentence, where signs stand alone.
+    const follows = (k: number) => result[next + k]?.[0] === toA + k && result[next + k]?.[1] === toB + k
+    let on = 0
+    while (list[start + on] === list[end + on] && follows(on) && !isStart(list, start + on)) on++
+    if (!isStart(list, start + on)) continue
+    for (let k = 0; k < on; k++) result[next + k] = isCut ? [start + k, toB + k] : [toA + k, start + k]
   }
   return result
 }
