@@ -345,6 +345,13 @@ test.each([
     undefined,
   ],
   [
+    'nothing without a new sentence that has no place any more',
+    'When it was dark, her aunt left. She said nothing.',
+    'When it was late, her aunt left. She said nothing. She slept.|That evening it rained.',
+    'She said nothing. When it was dark, her aunt left.',
+    undefined,
+  ],
+  [
     'no quotation mark without the other',
     'He came. The rain had stopped. So they went.',
     'He came. “The rain had stopped. So they went.”',
@@ -357,6 +364,20 @@ test.each([
     'He came. “The rain had stopped.”',
     'He came. Nobody spoke. The rain had stopped.',
     'He came. Nobody spoke. “The rain had stopped.”',
+  ],
+  [
+    'a clause behind a sentence of which she has rewritten the end',
+    'They spent it at the lake. So.',
+    'They spent it at the lake, as always. So.',
+    'They spent it by a wide river. So.',
+    'They spent it by a wide river, as always. So.',
+  ],
+  [
+    'a comma before words that she has replaced by fewer',
+    'Ada hates noise but she loves rain.',
+    'Ada hates noise, but loves rain.',
+    'Ada hates noise and loves rain.',
+    'Ada hates noise, and loves rain.',
   ],
   [
     'a sentence behind one that she has put in quotation marks',

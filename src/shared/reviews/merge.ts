@@ -176,7 +176,9 @@ export function merged(
 
   const draft: Draft = { atoms: t, removed: new Set(), added: new Map() }
   const inherited = new Set(heirs)
-  const made = heirsOf(wanted, own).map((heir) => (inherited.has(heir) ? NONE : heir))
+  // A quotation mark that opens is not one that closes.
+  const isOther = (heir: number, k: number) => isSign(r[k]) && touchesWord(t, heir) !== touchesWord(r, k)
+  const made = heirsOf(wanted, own).map((heir, k) => (inherited.has(heir) || isOther(heir, k) ? NONE : heir))
   const others = new Set(t.flatMap((atom, index) => (inherited.has(index) ? [] : bareWord(atom))))
   const isElsewhere = (word: string) => isTelling(word) && (others.has(word) || elsewhere(word))
   /** What she has taken out, too, or has parted, must not come back elsewhere. */
@@ -207,7 +209,8 @@ export function merged(
         : opensNext(r, came)
           ? startOfWord(t, changed[gone[0]])
           : placeBeside(f, t, heirs, changed, gone[0], words)
-      if (place === undefined) return 'lost'
+      // A new sentence has a meaning of its own, and must not be left out unsaid.
+      if (place === undefined) return words.some((atom) => atom.first || isStop(atom)) ? 'changed' : 'lost'
       put(draft, place, words)
       brought.push(...words)
       return 'open'
@@ -428,7 +431,13 @@ function placeBeside(
 ) {
   const [before, after] = [places[at - 1] ?? NONE, heirs[at] ?? NONE]
   const isSignNext = !find[at] || find[at].first || isSign(find[at])
+  const isClause = /^[,;:(—–]/.test(words[0]?.text ?? '') && (isSignNext || isSign(words.at(-1)))
   if (before < 0) {
+    const start = find.slice(0, at - 1).findLastIndex((atom) => isStop(atom) || atom.first)
+    const last = heirs.slice(0, at).findLast((heir) => heir >= 0) ?? NONE
+    // It belongs to the whole sentence, of which she has rewritten the end.
+    if (isClause && isStop(find[at]) && heirs.slice(start + 1, at).includes(last) && last >= 0 && after > last + 1)
+      return after
     // A comma needs a word before it.
     const isLoose = words[0]?.lead !== '' || !heirs.includes(after - 1)
     return after >= 0 && !isSignNext && !own[after]?.first && isLoose ? after : undefined
@@ -438,10 +447,11 @@ function placeBeside(
   // The word may be there by chance when she has changed those on both sides of it.
   const isFirst = find[at - 1]?.first && heirs[at - 1] === before
   if (!isFirst && !isStop(find[at - 1]) && after !== before + 1 && heirs[at - 2] !== before - 1) return undefined
-  const isClause = /^[,;:(—–]/.test(words[0]?.text ?? '') && (isSignNext || isSign(words.at(-1)))
   // She may have put the sentence in quotation marks.
   const isQuoted = isStop(find[at - 1]) && own[before + 1]?.lead === '' && CLOSING.test(own[before + 1]?.text ?? '')
   if (!isClause) return isQuoted && !heirs.includes(before + 1) ? before + 2 : before + 1
+  // She has replaced the words before which it goes.
+  if (!isSignNext && after < 0) return before + 1
   // It goes behind all that she has added to the word.
   const next = places.find((place, k) => k >= at && place > before)
   const end = own.findIndex((atom, k) => k > before && (atom.first || isSign(atom) || k === next))
