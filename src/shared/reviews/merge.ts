@@ -63,10 +63,12 @@ function heirsOf(before: readonly string[], after: readonly string[]): number[] 
   return heirs
 }
 
-/** How much of the first lines is still there, from 0 to 1. */
+/** How much of the first lines is still there, from 0 to 1. A full stop says little, unless they have no words. */
 export function keptShare(before: readonly string[], after: readonly string[]): number {
-  const heirs = heirsOf(before, after)
-  return heirs.filter((heir) => heir >= 0).length / (heirs.length || 1)
+  const [atoms, heirs] = [atomsOf(before), heirsOf(before, after)]
+  const ofWords = heirs.filter((_, index) => !isSign(atoms[index]))
+  const counted = ofWords.length > 0 ? ofWords : heirs
+  return counted.filter((heir) => heir >= 0).length / (counted.length || 1)
 }
 
 /** What the editor took out between two words that he kept, and what he put there. The spans index atoms. */
