@@ -292,9 +292,6 @@ function followKept(
     if (was.text === is.text && !breaks && !joins && !isOpened) continue
     const text = now && textOfBoth(was.text, is.text, now.text)
     if (!now || text === undefined) return false
-    // A comma goes behind what she has added to the word.
-    const isContinued = (heirs[index + 1] ?? NONE) > place + 1 && !heirs.includes(place + 1)
-    if (isContinued && /[,;:]$/.test(text) && !/[,;:]$/.test(now.text)) return false
     // She has joined this line to another than the editor has.
     if (breaks && !is.first && !now.first && isParted(own, before, place)) return false
     own[place] = { ...now, text }
@@ -306,17 +303,10 @@ function followKept(
   return true
 }
 
-/** The signs before a word, the word, and the signs behind it. */
-const WORD_IN_SIGNS = /^([^\p{L}\p{N}]*)(.*?)([^\p{L}\p{N}\p{M}]*)$/su
-
-/** One side may have changed the word, and the other a sign that touches it. Undefined when both have changed the same. */
+/** One side may have other quotation marks. Undefined when both have changed the same. */
 function textOfBoth(was: string, is: string, now: string): string | undefined {
-  const [before = [], his = [], hers = []] = [was, is, now].map((text) => WORD_IN_SIGNS.exec(text)?.slice(1))
-  const parts = before.map((part, k) => {
-    if (part === his[k]) return hers[k]
-    return hers[k] === part || hers[k] === his[k] ? his[k] : undefined
-  })
-  return parts.includes(undefined) ? undefined : parts.join('')
+  if (was === is) return now
+  return now === was || now === is ? is : undefined
 }
 
 const OPENING = /^["“‘«„‚([]$/
