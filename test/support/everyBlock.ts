@@ -136,6 +136,13 @@ const MARKDOWN: Pages = {
     three: '@ <img src="images/wide.png" width="20%"> @',
   },
   'Wide Picture': { one: '@', wide: '![](images/wide.png)', two: '@' },
+  'Begun by Pictures': {
+    one: '@30',
+    two: '@',
+    wide: '![](images/wide.png)@ @',
+    small: '<img src="images/wide.png" width="20%">@ @',
+    three: '@',
+  },
   Illustrations: { one: '@', captioned: CAPTIONED, two: '@', framed: FRAMED, three: '@' },
   'Tall Picture': { tall: '![](images/tall.png)', after: '@' },
   'Tall Illustration': { tall: '<!-- ILLUS: tall.png | @ -->', after: '@' },

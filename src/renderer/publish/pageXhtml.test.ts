@@ -84,6 +84,12 @@ test.each<[string, string, Options, string]>([
   ['a picture alone', picture('data-alone'), { print }, printed('picture alone keep-next')],
   ['a filling picture', picture('data-size="page"'), { print }, printed('picture fills-page', ' class="size-page"')],
   [
+    'a picture that begins a paragraph',
+    '![](a.png)b ![](a.png)',
+    {},
+    '<p><wbr/><img src="../Chapters/a.png" alt=""/>b <img src="../Chapters/a.png" alt=""/></p>',
+  ],
+  [
     'a prompt with its lines',
     `a\n\nb\n\n${LINE}\n\n${LINE}`,
     { print },

@@ -17,6 +17,7 @@ import {
   is,
   isEmptyTextblock,
   isField,
+  isPictureLine,
   isPrivate,
   leadingPageBreaks,
 } from '../editor/model/nodeQueries'
@@ -60,7 +61,7 @@ export function pageXhtml(page: IncludedPage, book: BookContext): string {
       return isPrivate(node) || leftOut.has(node) || isUnfilled(node)
     },
 
-    render(node) {
+    render(node, parent) {
       if (node.text) {
         // In print the paragraph's class is enough.
         const opensText = book.target === 'ebook' && node === opening.dropCapParagraph?.firstChild
@@ -69,6 +70,7 @@ export function pageXhtml(page: IncludedPage, book: BookContext): string {
       if (number && node === opening.titleHeading) return numberedHeading(node, number, book, options)
       if (node.children.some((child) => isField(child, 'contents'))) return aroundContents(node, book, options)
       if (node.attrs.marker) return classicListLine(node, options)
+      if (is(node, 'image') && opensLongerLine(node, parent)) return element('wbr', {}) + nodeHtml(node, options)
       return leftToRight(node, book, options) ?? atomXhtml(node, book)
     },
   }
@@ -84,6 +86,15 @@ function withDropCap(text: string): string {
   return (
     element('span', { class: CLASS.dropCap }, escapeHtml(lead)) + escapeHtml(text.slice(space.length + lead.length))
   )
+}
+
+/**
+ * Whether this picture begins a paragraph that goes on after it. With its indent, a wide one would stick out at the other
+ * side, as a line can't end before what it begins with. On screen ProseMirror's separator lets it.
+ */
+function opensLongerLine(picture: Node, parent: Node): boolean {
+  const first = parent.children.find((child) => !isPrivate(child))
+  return is(parent, 'paragraph') && !isPictureLine(parent) && first === picture
 }
 
 /** The block's own element, with `lead` before its words. */

@@ -17,7 +17,7 @@ export interface HtmlOptions {
   emptyTextblock?: string
   skip?: (node: Node) => boolean
   /** HTML in the place of a node, or nothing for its usual form. Its marks still wrap it. */
-  render?: (node: Node) => string | null | undefined
+  render?: (node: Node, parent: Node) => string | null | undefined
   /** The attributes to write for an element. */
   attrs?: (tag: string, attrs: Attrs, source: Node | Mark | undefined) => Attrs
 }
@@ -53,7 +53,7 @@ export function inlineHtml(node: Node, options: HtmlOptions = {}): string {
   node.forEach((child, _, index) => {
     if (options.skip?.(child)) return
     const html =
-      options.render?.(child) ??
+      options.render?.(child, node) ??
       (child.text ? escapeHtml(options.text?.(child.text, node, index) ?? child.text) : nodeHtml(child, options))
     // Where the lines of a file end is no part of the book, and does not cut a text in two.
     const marks = child.marks.filter((mark) => !isWrapMark(mark))
