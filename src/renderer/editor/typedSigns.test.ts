@@ -19,10 +19,28 @@ test.each(CASES)('typed or pasted as plain text, %j becomes %j', (text, html) =>
   expect([typed.getHTML(), pasted.getHTML()]).toEqual([`<p>${html}</p>`, `<p>${html}</p>`])
 })
 
-test('a dash still starts a list', () => {
+test.each([
+  ['- a', '<ul><li><p>a</p></li></ul><p></p>'],
+  ['1. a', '<ol><li><p>a</p></li></ol><p></p>'],
+  ['12. a', '<ol start="12"><li><p>a</p></li></ol><p></p>'],
+  ['1984. We moved.', '<p>1984. We moved.</p>'],
+])('typed at the start of a line, %j becomes %j', (text, html) => {
   const editor = editorWith('')
-  typeInto(editor, '- a')
-  expect(editor.getHTML()).toContain('<ul><li><p>a</p></li></ul>')
+  typeInto(editor, text)
+  expect(editor.getHTML()).toBe(html)
+})
+
+test.each([
+  ['1. a\n2. b', '<ol><li><p>a</p></li><li><p>b</p></li></ol><p></p>'],
+  ['a) b\nb) c', '<ol type="a"><li><p>b</p></li><li><p>c</p></li></ol><p></p>'],
+  ['1984. We moved.\n1985. He died.', '<p>1984. We moved.</p><p>1985. He died.</p>'],
+  ['M. Renard smiled.', '<p>M. Renard smiled.</p>'],
+])('from another program’s clipboard, %j becomes %j', (text, html) => {
+  const editor = editorWith('')
+  const clipboardData = { getData: (type: string) => (type === 'text/plain' ? text : ''), files: [] }
+  const paste = Object.assign(new Event('paste', { cancelable: true }), { clipboardData })
+  editor.view.dom.dispatchEvent(paste)
+  expect(editor.getHTML()).toBe(html)
 })
 
 test.each([

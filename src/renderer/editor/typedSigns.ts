@@ -1,5 +1,6 @@
 // Markdown's signs as shortcuts: `*word*` turns italic as it is typed or pasted. Tiptap's own rules are too eager for
-// prose. They take the asterisks out of "2 * 3 * 4", and make a list of the scene break "* * *" and of a line "1.".
+// prose. They take the asterisks out of "2 * 3 * 4", and make a list of the scene break "* * *", of a line "1." and of
+// a sentence that begins with a year.
 
 import {
   type AnyExtension,
@@ -11,6 +12,7 @@ import {
   nodeInputRule,
   wrappingInputRule,
 } from '@tiptap/core'
+import { Plugin } from '@tiptap/pm/state'
 import { StarterKit } from '@tiptap/starter-kit'
 
 const SIGNS: Readonly<Record<string, string[]>> = {
@@ -53,14 +55,36 @@ function withoutAsteriskRule(bulletList: Node): Node {
   })
 }
 
-/** Enter ends a line like "1." or "#", as a section's number or a scene break, and does not begin a block with it. */
-function withoutEnterRule(block: Node): Node {
+/**
+ * Enter ends a line like "1." or "#", as a section's number or a scene break, and does not begin a block with it. Nor
+ * does the year in "1984. We moved to Cork."
+ */
+function withStrictRules(block: Node): Node {
   return block.extend({
     addInputRules() {
       const rules = this.parent?.() ?? []
       return rules.map(
-        (rule) => new InputRule({ ...rule, find: new RegExp(`(?!.*\n)${(rule.find as RegExp).source}`) }),
+        (rule) => new InputRule({ ...rule, find: new RegExp(`(?!\\d{3}|.*\n)${(rule.find as RegExp).source}`) }),
       )
+    },
+  })
+}
+
+/** A year, or one line that begins with an initial: "M. Renard smiled." */
+const PASTED_SENTENCE = /^(?:\d{3}|[a-z]+[.)].*$)/i
+
+/** Tiptap makes a list of pasted lines that have numbers or letters before them, also of a single one. */
+function withStrictPaste(orderedList: Node): Node {
+  return orderedList.extend({
+    addProseMirrorPlugins() {
+      const plugins = this.parent?.() ?? []
+      return plugins.map(({ spec, props }) => {
+        const handlePaste: typeof props.handlePaste = function (view, event, slice) {
+          const isSentence = PASTED_SENTENCE.test(event.clipboardData?.getData('text/plain').trim() ?? '')
+          return !isSentence && props.handlePaste?.call(this, view, event, slice)
+        }
+        return new Plugin({ ...spec, props: { ...props, handlePaste } })
+      })
     },
   })
 }
@@ -78,7 +102,8 @@ function ruledByEnter(horizontalRule: Node): Node {
 function withOurRules(extension: AnyExtension): AnyExtension {
   if (extension.name === 'bulletList') return withoutAsteriskRule(extension as Node)
   if (extension.name === 'horizontalRule') return ruledByEnter(extension as Node)
-  if (['heading', 'blockquote', 'orderedList'].includes(extension.name)) return withoutEnterRule(extension as Node)
+  if (extension.name === 'orderedList') return withStrictPaste(withStrictRules(extension as Node))
+  if (['heading', 'blockquote'].includes(extension.name)) return withStrictRules(extension as Node)
   return extension.name in SIGNS ? withStrictSigns(extension as Mark) : extension
 }
 
