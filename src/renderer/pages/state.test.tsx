@@ -44,12 +44,24 @@ test.each([
   ['The Storm', 'The Storm', 'the storm!', {}, 'The Storm'],
   ['The Storm', 'Never Alike', 'The Gale', {}, 'The Storm'],
   ['Untitled', 'Untitled 3', 'The Gale', NUMBERED, 'The Gale'],
+  ['EitherOr', 'Either/Or', 'The Gale', {}, 'The Gale'],
+  ['02 The 315 to Cork', 'The 3:15 to Cork', 'The Gale', {}, '02 The Gale'],
+  ['Ebb '.repeat(30).trimEnd(), 'Ebb '.repeat(40).trimEnd(), 'The Gale', {}, 'The Gale'],
 ])('“%s” with its heading “%s” changed to “%s”', async (name, heading, typed, keys, after) => {
   const { root, retype, names } = await writing(name, `# ${heading}\n\nRain\n`, keys)
   retype(typed)
   await act(() => root().selectPage('Chapters/Zed.md'))
   expect(names()).toEqual([after, 'Zed'])
   expect(root().current).toBe('Chapters/Zed.md')
+})
+
+test.each(['Gale', 'Wind/Rain'])('a page that was renamed “%s” gets its old name back with Undo', async (name) => {
+  const { root, names } = await writing('Storm', '# Storm\n')
+  await act(() => namesOf(root()).renameWithHeading('Chapters/Storm.md', name))
+  expect(names()).toEqual([name.replace('/', ''), 'Zed'])
+  act(() => void root().editor.commands.undo())
+  await act(() => root().selectPage('Chapters/Zed.md'))
+  expect(names()).toEqual(['Storm', 'Zed'])
 })
 
 test('a name that is refused leaves the heading alone too', async () => {

@@ -1,7 +1,7 @@
 // A chapter's heading follows its name, as far as the author had kept the two alike.
 
 import { numbersOn } from '../../bookStyle/chapterNumbers'
-import { spacedName } from '../names'
+import { nameForDisk, spacedName } from '../names'
 import { isNumberOnlyName } from '../numbering/typedNumbers'
 import type { PageEntry } from '../pages/pages'
 import type { ProjectRecord } from '../project'
@@ -37,8 +37,11 @@ export function orderPrefixOf(name: string): string {
   return ORDER_NUMBER.exec(spacedName(name))?.[0] ?? ''
 }
 
+/** Whether a heading says what a page's name does, if need be without the signs that no file name can have. */
 export function readsAs(text: string, name: string): boolean {
-  return loose(text) !== '' && [name, withoutOrderNumber(name)].map(loose).includes(loose(text))
+  const forms = [name, withoutOrderNumber(name)].map(loose)
+  // "Either/Or" is in the file "EitherOr".
+  return loose(text) !== '' && [text, nameForDisk(text)].some((heading) => forms.includes(loose(heading)))
 }
 
 /** A number that only keeps the files in order stays out of the heading. */
