@@ -360,6 +360,16 @@ test('a byline in the contents runs on after a long title, and the number stands
   expect(number?.right).toBeCloseTo(5.25 * 72, 0)
 })
 
+test('a part in the contents stands above its chapters, and not alone at a page’s foot', async () => {
+  const entry = (title: string) => ({ id: 'a', title, part: title === 'Ebb' })
+  const parts = Array(30).fill(['Ebb', 'Salt', 'Kelp']).flat().map(entry)
+  const lists = [0, 1, 2].map((more) => contents([...Array(more).fill(entry('Sand')), ...parts]))
+  const { printed } = await press().print(lists.join('') + chapter('a', 'A', '', 'first-chapter'))
+  const titles = printed.map(({ runs }) => runs.map(({ text }) => text).filter((text) => text !== '1'))
+  expect(titles.flat().filter((title) => title === 'Ebb')).toHaveLength(90)
+  expect(titles.filter((page) => page.at(-1) === 'Ebb')).toEqual([])
+})
+
 test.each([
   ['p.png', []],
   ['gone.png', [expect.stringMatching(/^PICTURES MISSING: 1 picture .*\(gone\.png\)/)]],

@@ -41,9 +41,10 @@ export function frontPage(kind: string, body: string): string {
   return `<section class="chapter front-matter front-${kind}">\n${body}\n</section>`
 }
 
-export function contents(entries: { id: string; title: string }[]): string {
+export function contents(entries: { id: string; title: string; part?: boolean }[]): string {
   const items = entries.map(
-    ({ id, title }) => `<li><a href="#${id}">${title}<span class="toc-page">000</span></a></li>`,
+    ({ id, title, part }) =>
+      `<li${part ? ' class="toc-part"' : ''}><a href="#${id}">${title}<span class="toc-page">000</span></a></li>`,
   )
   return frontPage('contents', `<ol class="toc-list">${items.join('')}</ol>`)
 }
