@@ -1,6 +1,7 @@
 import { mkdirSync, readdirSync, readFileSync, renameSync, rmSync, symlinkSync } from 'node:fs'
 import { join } from 'node:path'
 import { describe, expect, test } from 'vitest'
+import { pngHeader } from '../../../test/support/docx'
 import { openedBook } from '../../../test/support/openedBook'
 import { chapterFiles, historyOf, pageNames } from '../../../test/support/tempBook'
 import { tempFolder, writeFiles } from '../../../test/support/tempFolder'
@@ -134,7 +135,7 @@ describe('pictures', () => {
 
   test('a chosen picture is copied in and can be edited, and the next dialog starts where it lay', async () => {
     const { api, shell, host } = await openedBook()
-    const photos = tempFolder({ 'sea.png': 'a photo of the sea' })
+    const photos = tempFolder({ 'sea.png': pngHeader(9) })
     shell.openAnswers.push([join(photos, 'sea.png')], [join(photos, 'sea.png')])
     expect([await api.importImage('illustrations'), await api.importCoverFile()]).toEqual(['sea.png', 'Cover/sea.png'])
     expect(await api.importImage('cover')).toBeNull()

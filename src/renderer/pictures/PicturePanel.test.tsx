@@ -1,6 +1,7 @@
 import { act, fireEvent, screen, waitFor } from '@testing-library/react'
 import { userEvent } from '@testing-library/user-event'
 import { expect, test } from 'vitest'
+import { pngHeader } from '../../../test/support/docx'
 import { renderApp } from '../../../test/support/renderApp'
 // Compiled now, not while a test waits for the lazy pane.
 import './PicturePanel'
@@ -9,7 +10,12 @@ import { savingPicture } from './state'
 const PAGE = 'Chapters/Tide.md'
 
 async function panelFor(text: string, keys?: object) {
-  const files = { [PAGE]: text, 'Chapters/images/a map.svg': '<svg/>', '../new.png': 'new', '../words.txt': 'words' }
+  const files = {
+    [PAGE]: text,
+    'Chapters/images/a map.svg': '<svg/>',
+    '../new.png': pngHeader(9),
+    '../words.txt': 'words',
+  }
   const app = await renderApp({ files, keys })
   const saved = async () => {
     await act(() => app.root().pageSession.flush())

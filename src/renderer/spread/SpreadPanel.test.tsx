@@ -1,6 +1,7 @@
 import { act, fireEvent, screen, waitFor, within } from '@testing-library/react'
 import { userEvent } from '@testing-library/user-event'
 import { expect, test, vi } from 'vitest'
+import { pngHeader } from '../../../test/support/docx'
 import { renderApp } from '../../../test/support/renderApp'
 import { press } from '../../../test/support/screenSteps'
 import { numbersFrom, readSpreadComment } from '../../shared/spread/design'
@@ -21,7 +22,7 @@ const TEXT = '![](../a.png)\n\nOne\n\n<!-- PAGEBREAK -->\n\nTwo\n'
 
 async function inLayout(text: string) {
   const app = await renderApp({
-    files: { [PAGE]: text, '../new.png': 'new' },
+    files: { [PAGE]: text, '../new.png': pngHeader(9) },
     keys: { meta: { bookType: 'children' } },
   })
   act(() => {

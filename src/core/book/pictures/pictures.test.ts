@@ -1,10 +1,12 @@
 import { existsSync, readdirSync, renameSync, rmSync, symlinkSync, truncateSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { describe, expect, test } from 'vitest'
+import { pngHeader } from '../../../../test/support/docx'
 import { tempBook } from '../../../../test/support/tempBook'
 import { type FileTree, tempFolder, writeFiles } from '../../../../test/support/tempFolder'
 import { FOLDER_GONE } from '../../../shared/book/folders'
 import type { PictureHome } from '../../../shared/book/pictures/pictures'
+import { errorText } from '../../../shared/errors'
 import { loadProject } from '../loadProject'
 import { bookAbove, checkPictures } from './checkPictures'
 import { importCoverFile, importImage } from './importPicture'
@@ -13,7 +15,9 @@ import { readPagePicture, savePagePicture } from './pictureEdits'
 const NOT_OURS = 'That picture is not one of this book’s.'
 const EDITED = Buffer.from('edited bytes')
 
-const source = (name: string) => join(tempFolder({ [name]: `bytes of ${name}` }), name)
+const PNG = pngHeader(9)
+
+const source = (name: string, bytes: string | Buffer = PNG) => join(tempFolder({ [name]: bytes }), name)
 
 describe('copying a picture in', () => {
   test.each([
@@ -24,7 +28,26 @@ describe('copying a picture in', () => {
   ] as const)('%s for %s', async (name, target, path, folder) => {
     const { project, read } = await tempBook()
     expect(await importImage(project, source(name), target)).toBe(path)
-    expect(read(folder + path)).toBe(`bytes of ${name}`)
+    expect(read(folder + path)).toBe(PNG.toString())
+  })
+
+  test.each([
+    ['a JPEG.jpg', '\xff\xd8\xff\xe1', true],
+    ['a PNG.jpg', PNG.toString('latin1'), true],
+    ['a drawing.svg', '<svg>', true],
+    ['a drawing.png', '<svg>', false],
+    ['a PNG.svg', PNG.toString('latin1'), false],
+    ['a phone’s photo.jpg', '\0\0\0\x24ftypheic\0\0\0\0mif1heic', false],
+    ['a letter.png', 'Dear Liv', false],
+    ['nothing.png', '', false],
+  ])('%s is taken only if a page can show it', async (name, bytes, isTaken) => {
+    const { project, root } = await tempBook()
+    const file = source(name, Buffer.from(bytes, 'latin1'))
+    const outcomes = [importImage(project, file, 'images'), importCoverFile(project, file)]
+    expect(await Promise.all(outcomes.map((outcome) => outcome.then(() => '', errorText)))).toEqual(
+      isTaken ? ['', ''] : ['Unsupported image type', 'A printed cover is a PDF, JPEG or PNG file'],
+    )
+    expect(readdirSync(root)).toHaveLength(isTaken ? 3 : 1)
   })
 
   test('nothing is overwritten, in any letter case, also when two arrive at once', async () => {
