@@ -681,6 +681,30 @@ test('a second review does not end the first at a restart, and what was rejected
   await expect.poll(() => root().project?.chapters.flatMap(({ status }) => status ?? [])).toEqual([])
 })
 
+test.each([
+  ['while they were open', 'The tide went out at once. Somebody came.'],
+  ['before they came', 'The tide went out slowly. Nobody came.'],
+])('of corrections in a paragraph, the others stay if the author cut the sentence of one %s', async (when, result) => {
+  const sentences = ['The tide went out slowly. ', 'Nell waited by the old harbour wall. ', 'Nobody came.']
+  const [line, left] = [sentences.join(''), sentences.toSpliced(1, 1).join('')]
+  const wasOpen = when === 'while they were open'
+  const app = await author({ files: { ...FILES, [EBB]: `# Ebb\n\n${wasOpen ? line : left}\n` } })
+  const corrected = line.replace('slowly', 'at once').replace('old', 'new').replace('Nobody', 'Somebody')
+  await app.openReview([edit('Ebb', line, corrected)])
+  if (wasOpen) {
+    const { view } = app.root().editor
+    const start = view.state.doc.content.size - 1 - line.length + sentences[0]!.length
+    act(() => view.dispatch(view.state.tr.delete(start, start + sentences[1]!.length)))
+  }
+  await app.save()
+  const { root } = await windowOf(app)
+  if (wasOpen) await press('Accept All on Page')
+  await act(() => root().beforeLeave())
+  expect(app.book.read(EBB)).toBe(`# Ebb\n\n${result}\n`)
+  // The letter tells all of them.
+  expect(await app.outcomes()).toEqual([wasOpen ? 'accepted' : 'gone'])
+})
+
 test('a page is unmarked at a restart when a later version’s review has replaced its own', async () => {
   const app = await author()
   await app.openReview(EDITS)

@@ -134,6 +134,7 @@ function cleanEdit(edit: Record<string, unknown>): SuggestedEdit {
     file: optional(edit.file),
     by: optional(edit.by),
     standsOn: optional(edit.standsOn),
+    hadPlace: edit.hadPlace === true || undefined,
     movesTo: Array.isArray(edit.movesTo) ? asTextList(edit.movesTo) : undefined,
     color: cleanEditorColor(edit.color),
     outcome: oneOf(AI_EDIT_OUTCOMES, edit.outcome),

@@ -17,6 +17,8 @@ import { BREAK, type Change, suggestionEdits } from './suggestionEdits'
 
 export interface Edit extends Change {
   style?: string
+  /** Only then may a part of it be made without the rest. */
+  hadPlace?: true
 }
 
 /** `replace` is what the words there become: the replacement in the author's own words. */
@@ -66,7 +68,7 @@ export function placesOf(blocks: readonly TextBlock[], edit: Edit): Places {
 /** The author has changed the words that the edit quotes, has made the edit herself, or has cut them. */
 function placesAmongOwnWords(blocks: readonly TextBlock[], edit: Edit): Places {
   const own = rebased(blocks, edit)
-  if (own === 'changed') return { edit, ...NOT_FOUND }
+  if (own === 'changed' || (own?.inPart && !edit.hadPlace)) return { edit, ...NOT_FOUND }
   const made = replacementPlaces(blocks, edit.replace)
   // The edit was made, and `own` is only another passage with like words.
   if (own && made.length > 0 && made.every(({ from, to }) => to < own.at.from || own.at.to < from))

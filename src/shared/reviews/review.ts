@@ -60,6 +60,8 @@ export interface SuggestedEdit {
   movesTo?: string[]
   /** The page, new with the review, to which the editor has taken what the edit cuts. It may not be in the book. */
   standsOn?: string
+  /** It had its place when the review came. What the author has taken out since ends only the part of it that was there. */
+  hadPlace?: true
   outcome?: EditOutcome
 }
 
