@@ -84,7 +84,7 @@ export function withMoves(
       const isTied =
         taker.edit.page === edit.page
           ? (taker === bringer || taker.edit.find !== edit.find) &&
-            passages.some((key) => (loneWord || key.includes(' ')) && isMostMoved(taker, bringer, key))
+            passages.some((key) => (loneWord || key.includes(' ')) && isMostMoved(taker, bringer, key, passages))
           : tellsMove(passages, [taker.edit, edit]) || isCorrected(taker, bringer, passages)
       const shared = [...taker.out.keys()].filter((passage) => back.has(passage))
       return isTied ? { taker, bringer, telling: passages, shared } : []

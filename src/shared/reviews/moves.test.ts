@@ -41,6 +41,15 @@ test('a short paragraph that moves and is corrected is told by its other words, 
   ])
 })
 
+test('a short line that moves and is rewritten is told by two rare words', () => {
+  const edits = [
+    { find: 'A gull sang.', replace: 'A gull sang.\n\nOne warm blanket, one good lantern, both borrowed' },
+    { find: 'A lantern and a blanket', replace: '' },
+  ]
+  const blocks = edits.map(({ find }, pos) => ({ text: find, pos }))
+  expect(movesOf(blocks, edits).get(1)).toBe(0)
+})
+
 test('a scene break that goes is tied to the nearest that comes, and one for which none comes is left to itself', () => {
   const goes = (find: string) => ({ find: `${find}\n\n* * *`, replace: find })
   const comes = (find: string) => ({ find, replace: `${find}\n\n* * *` })
