@@ -9,17 +9,12 @@ import { makeQueues } from '../../shared/queue'
 import {
   type AssistantConversation,
   CONVERSATIONS_DIR,
+  cleanChange,
   cleanConversation,
   editsOf,
   type FromEditor,
 } from '../../shared/reviews/conversation'
-import {
-  AI_EDIT_OUTCOMES,
-  type EditOutcome,
-  isChange,
-  type Review,
-  type SuggestedEdit,
-} from '../../shared/reviews/review'
+import { AI_EDIT_OUTCOMES, isChange, type Review, type SuggestedEdit } from '../../shared/reviews/review'
 import { compact, isRecord, oneOf } from '../../shared/values'
 import { ownDir, ownDirIfThere, peekRecord } from '../book/recordsFolder'
 import { namesIn } from '../files/freeName'
@@ -29,17 +24,16 @@ import { recordAccepted } from './aiLedger'
 
 const INVALID = 'Invalid conversation'
 
-/** By edit id, for all books. The window reports a decision once, so one whose write failed goes with the next. */
-const decisions = new Map<string, EditOutcome | undefined>()
+/** By edit id, for all books. The window reports each once, so one whose write failed goes with the next. */
+const reported = new Map<string, Pick<SuggestedEdit, 'outcome' | 'rebased'>>()
 
-/** The stored conversation with the decisions in memory applied. Undefined when it is not the one of this id. */
+/** The stored conversation with what is in memory applied. Undefined when it is not the one of this id. */
 function decided(stored: unknown, id: string): AssistantConversation | undefined {
   const conversation = cleanConversation(stored)
   if (conversation?.id !== id) return undefined
-  const withDecision = (edit: SuggestedEdit) =>
-    decisions.has(edit.id) ? compact({ ...edit, outcome: decisions.get(edit.id) }) : edit
+  const asReported = (edit: SuggestedEdit) => compact({ ...edit, ...reported.get(edit.id) })
   const messages = conversation.messages.map((message) =>
-    compact({ ...message, edits: message.edits?.map(withDecision) }),
+    compact({ ...message, edits: message.edits?.map(asReported) }),
   )
   return { ...conversation, messages }
 }
@@ -79,14 +73,30 @@ const inTurn = makeQueues()
 /** By conversation, the write that has not begun. It will hold every decision that is made until it does. */
 const nextWrites = new Map<string, Promise<void>>()
 
-/**
- * Anything but an outcome takes the decision on that edit back. Accept All in Book calls this for each page, and to
- * write a long review takes longer than the page: so the calls of a second share one write.
- */
+/** Anything but an outcome takes the decision on that edit back. */
 export async function recordEditOutcomes(root: string, id: string, outcomes: unknown): Promise<void> {
   if (!asId(id) || !isRecord(outcomes)) refuse(INVALID)
   for (const [editId, outcome] of Object.entries(outcomes))
-    if (asId(editId)) decisions.set(editId, oneOf(AI_EDIT_OUTCOMES, outcome))
+    report(editId, { outcome: oneOf(AI_EDIT_OUTCOMES, outcome) })
+  return writeSoon(root, id)
+}
+
+/** How edits read among the author's own words since she has written there. */
+export async function recordRebased(root: string, id: string, edits: unknown): Promise<void> {
+  if (!asId(id) || !isRecord(edits)) refuse(INVALID)
+  for (const [editId, rebased] of Object.entries(edits)) report(editId, { rebased: cleanChange(rebased) })
+  return writeSoon(root, id)
+}
+
+function report(editId: string, news: Pick<SuggestedEdit, 'outcome' | 'rebased'>): void {
+  if (asId(editId)) reported.set(editId, { ...reported.get(editId), ...news })
+}
+
+/**
+ * Accept All in Book asks for this at each page, and to write a long review takes longer than the page: so the calls of a
+ * second share one write.
+ */
+function writeSoon(root: string, id: string): Promise<void> {
   const key = join(root, id)
   const waiting = nextWrites.get(key)
   if (waiting) return waiting

@@ -8,7 +8,7 @@ import { locateFind, looseText } from '../../shared/reviews/locate'
 import { placeEdits } from '../../shared/reviews/placeEdits'
 import { isChange, type ReviewPage, type SuggestedEdit } from '../../shared/reviews/review'
 import { linesBrought, linesOf, linesTaken } from '../../shared/reviews/suggestionEdits'
-import { cached, groupBy } from '../../shared/values'
+import { cached } from '../../shared/values'
 import { readPageText } from '../book/pages/pageStore'
 import { type CopyPage, paragraphsOf } from './copyPages'
 import { textsOf } from './openingPlan'
@@ -124,31 +124,31 @@ function withNewPlaces(edits: SuggestedEdit[], copy: readonly CopyPage[]): Sugge
 }
 
 /**
- * Marks the edits that have their place now, and ends those whose paragraph she has cut or rewritten while another, much
- * like it, still stands as it was sent: that would be changed in its place.
+ * Ends the edits whose paragraph she has cut or rewritten while another, much like it, still stands as it was sent: that
+ * would be changed in its place.
  */
-function withPlaces(
+function withoutLookalikes(
   project: ProjectRecord,
   texts: ReadonlyMap<string, string>,
   edits: SuggestedEdit[],
   copy: readonly CopyPage[],
 ): SuggestedEdit[] {
-  const open = edits.filter((edit) => edit.file && isChange(edit) && !edit.outcome)
-  const placed = new Map<SuggestedEdit, Partial<SuggestedEdit>>()
-  for (const [file = '', own] of groupBy(open, (edit) => edit.file)) {
+  const open = edits.filter((edit) => isChange(edit) && !edit.outcome)
+  const misled = copy.flatMap(({ file, sent, accepted }): SuggestedEdit[] => {
+    const own = file ? open.filter((edit) => edit.file === file) : []
+    if (own.length === 0 || sent.length === 0) return []
     const blocks = pageBlocks(texts.get(file) ?? '', project.format)
-    const sent = copy.find((page) => page.file === file && page.sent.length > 0)
-    const asSent = new Set(looseLines(sent?.accepted ?? []))
-    for (const [index, placement] of placeEdits(blocks, own).entries()) {
+    const asSent = new Set(looseLines(accepted))
+    return placeEdits(blocks, own).flatMap((placement, index) => {
       const edit = own[index]
-      if (!edit || placement.status !== 'placed') continue
+      if (!edit || placement.status !== 'placed') return []
       const quoted = new Set(looseLines(linesOf(edit.find)))
       const changed = linesTaken({ find: placement.at.original, replace: placement.replace })
-      const isMisled = looseLines(changed).some((line) => asSent.has(line) && !quoted.has(line))
-      placed.set(edit, isMisled ? { outcome: 'gone' } : { hadPlace: true })
-    }
-  }
-  return edits.map((edit) => ({ ...edit, ...placed.get(edit) }))
+      return looseLines(changed).some((line) => asSent.has(line) && !quoted.has(line)) ? edit : []
+    })
+  })
+  const ended = new Set(misled)
+  return edits.map((edit) => (ended.has(edit) ? { ...edit, outcome: 'gone' } : edit))
 }
 
 /** The edits where their paragraphs are now, each tied to what it must wait for. `texts` are the book's, by file. */
@@ -159,5 +159,5 @@ export function placedInBook(
   copy: readonly CopyPage[],
 ): SuggestedEdit[] {
   const placed = withNewPlaces(withMoves(afterMovedParagraphs(project, texts, edits, copy), texts), copy)
-  return withPlaces(project, texts, placed, copy)
+  return withoutLookalikes(project, texts, placed, copy)
 }

@@ -102,6 +102,7 @@ const PART_OF: Record<BookChanges<MainChannels>, Rule> & Partial<Record<keyof Re
   dismissDetailsSuggested: free,
   checkTranslationPage: free,
   reviewOutcomes: free,
+  reviewRebased: free,
   changedSeen: free,
   authorChangesSeen: free,
   saveReview: free,

@@ -2,7 +2,7 @@
 
 import { changePages } from '../../core/book/loadProject'
 import { disclosureOf } from '../../core/reviews/aiDisclosure'
-import { loadConversation, recordEditOutcomes } from '../../core/reviews/conversations'
+import { loadConversation, recordEditOutcomes, recordRebased } from '../../core/reviews/conversations'
 import { applyStructure, openEditorReview, type ReviewArrival } from '../../core/reviews/openReview'
 import { addReviewPage } from '../../core/reviews/reviewPages'
 import { currentEditorReview } from '../../core/reviews/undecided'
@@ -49,6 +49,7 @@ export async function offerStructure(host: Host, opened: OpenedReview): Promise<
 export function registerReviews({ book, handle }: Host): void {
   handle('reviewCurrent', () => currentEditorReview(book.current()))
   handle('reviewOutcomes', (id, outcomes) => recordEditOutcomes(book.folder(), id, outcomes))
+  handle('reviewRebased', (id, edits) => recordRebased(book.folder(), id, edits))
   handle('reviewAddPage', async (id, index) => {
     const placed = await addReviewPage(book.current(), asText(id), index)
     book.adoptIfCurrent(placed.project)

@@ -1,10 +1,12 @@
 // Ties the reviews to the open book and its editor. The engine is loaded only once a book has a review.
 import type { Editor } from '@tiptap/core'
+import type { EditorState } from '@tiptap/pm/state'
 import { changesFrom } from '../../shared/exchange/reviewCopy'
 import { isReadOnly } from '../../shared/house/houseCopy'
 import type { OpenedReview } from '../../shared/reviews/conversation'
 import { capitalized } from '../../shared/values'
 import { forPlatform } from '../design/platform'
+import { suggestionItems } from '../editor/review/liveSuggestions'
 import { perArrival } from '../root/areaState'
 import { follow, followEditor } from '../root/follow'
 import type { Root, RootStore } from '../root/store'
@@ -74,11 +76,19 @@ export function startReviews(store: RootStore) {
     if (project?.folder === review.project.folder) await takeIn(root(), { ...review, project }, true)
   }
 
+  function noteRebased(state: EditorState): void {
+    if (suggestionItems(state).length === 0) return
+    void import('../editor/review/rebasedEdits').then(({ rebasedEdits }) => reviews().noteRebased(rebasedEdits(state)))
+  }
+
   let placedIn = 0
   function onPage({ loadedToken, takesInput, saveState, pageSession }: Root): void {
     // A text that was read anew has no suggestions. One from the cache has, and placing leaves those as they are.
     if (loadedToken !== placedIn) reviews().pageLoaded()
-    else if (saveState === 'saved') reviews().pageSaved()
+    else if (saveState === 'saved') {
+      reviews().pageSaved()
+      noteRebased(root().editor.state)
+    }
     placedIn = loadedToken
     const waits = changes().some(({ file, status }) => status === 'waiting' && file === pageSession.openFile)
     if (takesInput && (waits || marksNotDue(root()).length > 0)) placeSoon()

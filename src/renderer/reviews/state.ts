@@ -6,7 +6,8 @@ import { allPages } from '../../shared/book/project'
 import { changesFrom } from '../../shared/exchange/reviewCopy'
 import type { CurrentReview } from '../../shared/reviews/conversation'
 import { AI_EDIT_OUTCOMES, type EditOutcome, type SuggestedEdit } from '../../shared/reviews/review'
-import { oneOf } from '../../shared/values'
+import type { Change as Rebased } from '../../shared/reviews/suggestionEdits'
+import { groupBy, oneOf } from '../../shared/values'
 import { readLocal, writeLocal } from '../design/localStorage'
 import { liveIds, suggestionItems } from '../editor/review/liveSuggestions'
 import type { PlaceableEdit } from '../editor/review/placing'
@@ -56,6 +57,8 @@ interface Reviews {
   drop(overtaken: Change[]): void
   /** Records the decisions that have waited for the open page to be saved. */
   pageSaved(): void
+  /** Notes how changes read among the author's own words, by their ids. */
+  noteRebased(edits: ReadonlyMap<string, Rebased>): void
   /** A text was loaded into the editor: it has no suggestions, and none of the accepted words that were not saved. */
   pageLoaded(): void
   noteMissingPages(): void
@@ -243,6 +246,21 @@ export const reviewsOf = areaState<Reviews>(({ root, get, set }) => {
       const saved = unsavedChanges().filter(({ file }) => file === pageSession.openFile)
       for (const { edit } of saved) unsaved.delete(edit.id)
       record(saved)
+    },
+
+    noteRebased(edits) {
+      const { changes } = get()
+      const rebased = [...edits].flatMap(([id, rebased]) => {
+        const change = changes.get(id)
+        const known = change?.edit.rebased
+        const isKnown = known?.find === rebased.find && known.replace === rebased.replace
+        return change && !isKnown ? { ...change, edit: { ...change.edit, rebased } } : []
+      })
+      put(rebased)
+      for (const [id, ofReview] of groupBy(rebased, ({ record }) => record.conversationId))
+        api
+          .reviewRebased(id, Object.fromEntries(ofReview.map(({ record, edit }) => [record.id, edit.rebased])))
+          .catch(() => {})
     },
 
     pageLoaded() {

@@ -8,6 +8,7 @@ import type { Arrival, ChangesSinceSent, SentCopy } from '../exchange/records'
 import type { CopyPicture, StoredPicture } from '../exchange/watermark'
 import type { CurrentReview, OpenedReview } from '../reviews/conversation'
 import type { EditOutcome, Review } from '../reviews/review'
+import type { Change } from '../reviews/suggestionEdits'
 import type { ExportedPage } from '../word/asRead'
 import type { DocxBook } from '../word/docxBook'
 import type { PlacedPage } from './book'
@@ -71,6 +72,8 @@ export const requests = {
   reviewCurrent: request<() => CurrentReview | null>(),
   /** By edit id. Null takes a decision back. */
   reviewOutcomes: bookChange<(conversationId: string, outcomes: Record<string, EditOutcome | null>) => void>(),
+  /** How changes read among the words that the author has written around them, by edit id. */
+  reviewRebased: bookChange<(conversationId: string, edits: Record<string, Change | undefined>) => void>(),
   aiDisclosure: request<() => AiDisclosure>(),
   watermarkPictureChoose: request<() => StoredPicture | null>(),
   watermarkPictureSeal: request<() => StoredPicture>(),

@@ -5,6 +5,7 @@ import type { ProjectRecord } from '../book/project'
 import type { Numbering } from '../bookStyle/chapterNumbers'
 import { asFlag, asRecord, asText, asTextList, asTime, compact, countText, isRecord, isWhole, oneOf } from '../values'
 import { AI_EDIT_OUTCOMES, cleanEditorColor, type RenamedPage, type ReviewPage, type SuggestedEdit } from './review'
+import type { Change } from './suggestionEdits'
 
 /** In the records folder. */
 export const CONVERSATIONS_DIR = 'assistant'
@@ -122,6 +123,10 @@ export interface OpenedReview {
   direct?: boolean
 }
 
+export function cleanChange(change: unknown): Change | undefined {
+  return isRecord(change) ? { find: asText(change.find), replace: asText(change.replace) } : undefined
+}
+
 function cleanEdit(edit: Record<string, unknown>): SuggestedEdit {
   const optional = (value: unknown) => (typeof value === 'string' ? value : undefined)
   return compact({
@@ -134,7 +139,7 @@ function cleanEdit(edit: Record<string, unknown>): SuggestedEdit {
     file: optional(edit.file),
     by: optional(edit.by),
     standsOn: optional(edit.standsOn),
-    hadPlace: edit.hadPlace === true || undefined,
+    rebased: cleanChange(edit.rebased),
     movesTo: Array.isArray(edit.movesTo) ? asTextList(edit.movesTo) : undefined,
     color: cleanEditorColor(edit.color),
     outcome: oneOf(AI_EDIT_OUTCOMES, edit.outcome),

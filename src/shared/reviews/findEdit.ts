@@ -17,8 +17,8 @@ import { BREAK, type Change, suggestionEdits } from './suggestionEdits'
 
 export interface Edit extends Change {
   style?: string
-  /** Only then may a part of it be made without the rest. */
-  hadPlace?: true
+  /** The same change among the words that the author had around it on the open page. */
+  rebased?: Change
 }
 
 /** `replace` is what the words there become: the replacement in the author's own words. */
@@ -59,6 +59,8 @@ const NOT_FOUND = { result: { status: 'not_found' }, made: [] } as const
 
 export function placesOf(blocks: readonly TextBlock[], edit: Edit): Places {
   if (edit.style) return { edit, result: locateParagraph(blocks, edit.find), made: [] }
+  const [own, second] = edit.rebased ? findPlaces(blocks, edit.rebased.find) : []
+  if (edit.rebased && own && !second) return placesIn(blocks, edit, { at: own, replace: edit.rebased.replace })
   const result = locateChange(blocks, edit.find)
   if (result.status === 'placed') return placesIn(blocks, edit, inOwnWords(blocks, edit, result.at))
   if (result.status === 'not_found') return placesAmongOwnWords(blocks, edit)
@@ -68,7 +70,7 @@ export function placesOf(blocks: readonly TextBlock[], edit: Edit): Places {
 /** The author has changed the words that the edit quotes, has made the edit herself, or has cut them. */
 function placesAmongOwnWords(blocks: readonly TextBlock[], edit: Edit): Places {
   const own = rebased(blocks, edit)
-  if (own === 'changed' || (own?.inPart && !edit.hadPlace)) return { edit, ...NOT_FOUND }
+  if (own === 'changed' || own?.inPart) return { edit, ...NOT_FOUND }
   const made = replacementPlaces(blocks, edit.replace)
   // The edit was made, and `own` is only another passage with like words.
   if (own && made.length > 0 && made.every(({ from, to }) => to < own.at.from || own.at.to < from))

@@ -16,7 +16,7 @@ export interface Edit {
   /** What stands on a new page, and by `movesTo` nowhere else, has only words in common with what comes in here. */
   standsOn?: string
   movesTo?: string[]
-  hadPlace?: true
+  rebased?: Change
 }
 
 /** So many words in a row do not come and go by chance. */

@@ -41,7 +41,7 @@ export function placeEdits(
   const places = new Map<string, Places>()
   const moves = movesOf(blocks, edits)
   const found = edits.map((edit, index): Found => {
-    const key = JSON.stringify([edit.find, edit.replace, edit.style, edit.hadPlace])
+    const key = JSON.stringify([edit.find, edit.replace, edit.style, edit.rebased])
     const search = places.get(key) ?? placesOf(blocks, edit)
     places.set(key, search)
     const own = judge(search, paired.get(index))

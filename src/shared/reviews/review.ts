@@ -24,6 +24,7 @@ import {
 } from '../values'
 import { MAX_BY_HAND } from './byHand'
 import { withoutBold } from './emphasis'
+import type { Change } from './suggestionEdits'
 
 export const REVIEW_EXT = 'kvreview'
 export const REVIEW_FORMAT = 2
@@ -60,8 +61,8 @@ export interface SuggestedEdit {
   movesTo?: string[]
   /** The page, new with the review, to which the editor has taken what the edit cuts. It may not be in the book. */
   standsOn?: string
-  /** It had its place when the review came. What the author has taken out since ends only the part of it that was there. */
-  hadPlace?: true
+  /** The find and the replacement in whole paragraphs of the author's, as she had written around the change when saving. */
+  rebased?: Change
   outcome?: EditOutcome
 }
 
