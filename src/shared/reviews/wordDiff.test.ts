@@ -26,6 +26,11 @@ test.each([
     'I sat there.” “Oh, Mr. Po.” “He ran.”',
     ['=I sat', '+ there', '=.”', '+ “Oh, Mr. Po.”', '= “He ran.”'],
   ],
+  [
+    'He paid ten. It was too much. I ran.',
+    'He paid six. I ran.',
+    ['=He paid ', '-ten', '+six', '=.', '- It was too much.', '= I ran.'],
+  ],
   ['I sat with Mr. Po. He ran.', 'I sat. He ran.', ['=I sat', '- with Mr. Po', '=. He ran.']],
   ['', '', []],
 ])('diffs %j and %j', (a, b, parts) => expect(shown(a, b)).toEqual(parts))

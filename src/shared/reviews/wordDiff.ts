@@ -113,25 +113,28 @@ const STOPS = new RegExp(String.raw`(?<=[\p{L}\p{N}]{2})${NO_TITLE}[.!?…]["”
 
 /**
  * "It was hot[ and dry. A cat slept]." has lost the end of a sentence and a whole one, "[ and dry].[ A cat slept.]": each
- * is a change of its own.
+ * is a change of its own. Another word may have taken the place of that end.
  */
 function withWholeSentences(parts: readonly DiffPart[]): DiffPart[] {
-  let taken = 0
-  return parts.flatMap(({ type, text }, index): DiffPart[] => {
-    const own = text.slice(taken)
-    taken = 0
-    const [before, behind] = [parts[index - 1], parts[index + 1]]
-    const isAlone = type !== 'same' && behind?.type === 'same' && (!before || before.type === 'same')
-    const last = isAlone && /^[.!?…]["”’“»')\]]*(?=\s|$)/.exec(behind.text)?.[0]
-    const first = last ? [...own.matchAll(STOPS)].find(([stop]) => stop === last) : undefined
-    if (!last || !first) return [{ type, text: own }]
-    taken = last.length
-    return [
-      { type, text: own.slice(0, first.index) },
+  const result: DiffPart[] = []
+  for (const part of parts) {
+    const changed = part.type === 'same' ? result.splice(result.findLastIndex(({ type }) => type === 'same') + 1) : []
+    const last = changed.length > 0 && /^[.!?…]["”’“»')\]]*(?=\s|$)/.exec(part.text)?.[0]
+    const [longer, other] = changed.filter(({ text }) => text.search(STOPS) >= 0)
+    const first = last && !other ? [...(longer?.text.matchAll(STOPS) ?? [])].find(([stop]) => stop === last) : undefined
+    if (!last || !longer || !first) {
+      result.push(...changed, part)
+      continue
+    }
+    const { type, text } = longer
+    result.push(
+      ...changed.map((one) => (one === longer ? { type, text: text.slice(0, first.index) } : one)),
       { type: 'same', text: last },
-      { type, text: own.slice(first.index + taken) + last },
-    ]
-  })
+      { type, text: text.slice(first.index + last.length) + last },
+      { type: 'same', text: part.text.slice(last.length) },
+    )
+  }
+  return result
 }
 
 /** Leaves at most one deletion and then one insertion between two unchanged parts. */
