@@ -77,7 +77,9 @@ export function inPastedWords(tr: Transaction, items: readonly SuggestionItem[])
   const pasted = insertedRanges(tr).flatMap(({ from, to }) =>
     to - from < SHORTEST_PASTED ? [] : { from, text: textBetweenBlocks(doc, from, to) },
   )
-  return items.flatMap((item) => {
+  return items.flatMap((last) => {
+    // It may have been waiting for what she would write in the place of its words.
+    const item = isShown(last) ? last : (last.asPlaced ?? last)
     const { original } = item
     const range = pasted.find(({ text }) => text.includes(original))
     if (!range || item.move || original.length < SHORTEST_PASTED || !/\S\s+\S/.test(original)) return []

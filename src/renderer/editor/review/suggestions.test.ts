@@ -572,6 +572,18 @@ describe('on the open page', () => {
     },
   )
 
+  test('several corrections go along with a paragraph whose words are cut and pasted into a new one', () => {
+    const line = 'He had a wooden leg. He sang. Nobody minded. It rained for days.'
+    const corrected = 'He had a golden leg. He sang. It rained for days on end.'
+    const { editor, text } = pageWith(`${line}|B`, edit(line, corrected))
+    const { view, schema } = editor
+    view.dispatch(view.state.tr.delete(1, 1 + line.length))
+    view.dispatch(view.state.tr.split(4))
+    view.dispatch(view.state.tr.replaceWith(6, 6, schema.text(line)))
+    acceptSuggestions(editor)
+    expect(text()).toBe(`<p></p>|B|${corrected}`)
+  })
+
   test.each([
     ['She had never liked gulls. ', 13, ' '],
     [' She had never liked gulls.', 15, ' '],

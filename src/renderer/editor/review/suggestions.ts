@@ -280,7 +280,8 @@ function followChange(
   next.endings = withEnding(endings, tr, 'accepted', [...accepted, ...made], accepted.length > 0, unmarked)
   next.endings = withEnding(next.endings, tr, 'gone', gone)
   const isAway = ({ id }: SuggestionItem) => !stay.has(id) && !endings.settled.has(id)
-  const pasted = accepted.length === 0 ? inPastedWords(tr, goneItems(next.endings).filter(isAway)) : []
+  const away = [...goneItems(next.endings).filter(isAway), ...live.filter((item) => !isShown(item))]
+  const pasted = accepted.length === 0 ? inPastedWords(tr, away) : []
   tell(next, made, 'accepted')
   tell(next, gone, 'gone')
   bringBack(next, [...returning.filter(isAway), ...pasted])
