@@ -1,12 +1,10 @@
 // Ties the reviews to the open book and its editor. The engine is loaded only once a book has a review.
 import type { Editor } from '@tiptap/core'
-import type { EditorState } from '@tiptap/pm/state'
 import { changesFrom } from '../../shared/exchange/reviewCopy'
 import { isReadOnly } from '../../shared/house/houseCopy'
 import type { OpenedReview } from '../../shared/reviews/conversation'
 import { capitalized } from '../../shared/values'
 import { forPlatform } from '../design/platform'
-import { suggestionItems } from '../editor/review/liveSuggestions'
 import { perArrival } from '../root/areaState'
 import { follow, followEditor } from '../root/follow'
 import type { Root, RootStore } from '../root/store'
@@ -76,8 +74,8 @@ export function startReviews(store: RootStore) {
     if (project?.folder === review.project.folder) await takeIn(root(), { ...review, project }, true)
   }
 
-  function noteRebased(state: EditorState): void {
-    if (suggestionItems(state).length === 0) return
+  function noteRebased({ editor: { state }, pageSession }: Root): void {
+    if (!changes().some(({ file, status }) => status === 'placed' && file === pageSession.openFile)) return
     void import('../editor/review/rebasedEdits').then(({ rebasedEdits }) => reviews().noteRebased(rebasedEdits(state)))
   }
 
@@ -87,7 +85,7 @@ export function startReviews(store: RootStore) {
     if (loadedToken !== placedIn) reviews().pageLoaded()
     else if (saveState === 'saved') {
       reviews().pageSaved()
-      noteRebased(root().editor.state)
+      noteRebased(root())
     }
     placedIn = loadedToken
     const waits = changes().some(({ file, status }) => status === 'waiting' && file === pageSession.openFile)

@@ -252,7 +252,7 @@ export const reviewsOf = areaState<Reviews>(({ root, get, set }) => {
       const { changes } = get()
       const rebased = [...edits].flatMap(([id, rebased]) => {
         const change = changes.get(id)
-        const known = change?.edit.rebased
+        const known = change?.edit.rebased ?? change?.edit
         const isKnown = known?.find === rebased.find && known.replace === rebased.replace
         return change && !isKnown ? { ...change, edit: { ...change.edit, rebased } } : []
       })

@@ -17,7 +17,7 @@ import { BREAK, type Change, suggestionEdits } from './suggestionEdits'
 
 export interface Edit extends Change {
   style?: string
-  /** The same change among the words that the author had around it on the open page. */
+  /** The same among the words that the author had around it. */
   rebased?: Change
 }
 

@@ -61,7 +61,7 @@ export interface SuggestedEdit {
   movesTo?: string[]
   /** The page, new with the review, to which the editor has taken what the edit cuts. It may not be in the book. */
   standsOn?: string
-  /** The find and the replacement in whole paragraphs of the author's, as she had written around the change when saving. */
+  /** The same among the words that the author had around it when she last saved its page. */
   rebased?: Change
   outcome?: EditOutcome
 }

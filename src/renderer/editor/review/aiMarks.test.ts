@@ -5,6 +5,7 @@ import { editorWith } from '../../../../test/support/editorWith'
 import { findPlaces } from '../../../shared/reviews/locate'
 import { placeAiMarks } from './aiMarks'
 import { placeOnOpenPage } from './placing'
+import { rebasedEdits } from './rebasedEdits'
 import { acceptSuggestions } from './suggestions'
 import { textBlocksOf } from './textBlocks'
 
@@ -68,6 +69,19 @@ test.each([
   expect(marked(editor)).toEqual(last)
 })
 
+test('a highlight of two words is on them when the page is opened anew, though one of them has changed', () => {
+  const highlight = { find: 'the boats', reason: 'Why?' }
+  const editor = pageWith(highlight)
+  write(editor, { boats: 'big ships' })
+  write(editor, { the: 'these' })
+  const anew = editorWith(editor.getHTML())
+  placeAiMarks(anew, [
+    { ...highlight, id: '0', page: 'P', replace: 'the boats', rebased: rebasedEdits(editor.state).get('0') },
+  ])
+  expect(marked(anew)).toEqual(marked(editor))
+  expect(marked(anew)).toHaveLength(1)
+})
+
 test('a highlight stays on its own words when its page is shown again', () => {
   const highlight = { find: 'the boats', reason: 'Why?' }
   const editor = pageWith(highlight)
@@ -89,18 +103,11 @@ test('a highlight is found again also when the history has forgotten its oldest 
 })
 
 test.each([
-  ['She left. The old cat slept on the rug. The end.', ['She left. [The old cat slept on the rug.] The end.']],
-  ['The sun set. The old cat sat on the mat.', ['The sun set. [The old cat sat on the mat.]']],
-  [
-    'The end. So the old cat slept on the wet mat, and then it left the house.',
-    ['The end. So the [old cat slept on the wet mat], and then it left the house.'],
-  ],
-  ['The old cat slept on the rug. The old cat slept on the bed.', []],
-  ['The old cat left. Nobody slept because on that night the wind took the mat.', []],
-])('a highlight of “The old cat slept on the mat.” covers what is left of it in “%s”', (text, expected) => {
-  const editor = editorWith(`<p>Nobody came.</p><p>${text}</p>`)
-  place(editor, [{ find: 'The old cat slept on the mat.', reason: 'Why?' }])
-  expect(marked(editor)).toEqual(expected)
+  ['Anna slowly counted the boats.', ['[Anna counted the boats.]']],
+  ['A small dog barked.', ['[Nobody came. A dog barked.]']],
+  ['Sing to me.', []],
+])('“%s” is found where the author has changed a word of it', (find, expected) => {
+  expect(marked(pageWith({ find, reason: 'Why?' }))).toEqual(expected)
 })
 
 test.each([

@@ -2,10 +2,9 @@
 
 import type { Editor } from '@tiptap/core'
 import type { Node } from '@tiptap/pm/model'
-import { Plugin, PluginKey, TextSelection, type Transaction } from '@tiptap/pm/state'
+import { type EditorState, Plugin, PluginKey, TextSelection, type Transaction } from '@tiptap/pm/state'
 import { Decoration, DecorationSet } from '@tiptap/pm/view'
-import { likestPart } from '../../../shared/reviews/likestPart'
-import { type FindResult, locateFind, type TextBlock } from '../../../shared/reviews/locate'
+import { type FindResult, locateFind } from '../../../shared/reviews/locate'
 import { rebased } from '../../../shared/reviews/rebase'
 import type { SuggestedEdit } from '../../../shared/reviews/review'
 import { showTip } from '../../design/tooltips'
@@ -55,15 +54,16 @@ export function placeAiMarks(editor: Editor, edits: readonly SuggestedEdit[]): R
   const shown = new Set(aiMarksKey.getState(editor.state)?.items.flatMap((mark) => (isShown(mark) ? mark.id : [])))
   const statuses: Record<string, FindResult['status']> = {}
   const add: AiMark[] = []
-  for (const { id, find, reason } of edits) {
+  for (const { id, find: quoted, reason, rebased: own } of edits) {
     if (shown.has(id)) {
       statuses[id] = 'placed'
       continue
     }
+    const find = own && locateFind(blocks, own.find).status === 'placed' ? own.find : quoted
     const found = locateFind(blocks, find)
-    // She may have followed the remark, and come back to it.
-    const changed = found.status === 'not_found' ? changedWords(blocks, find) : undefined
-    const at = found.status === 'placed' ? found.at : changed
+    // She may have followed the remark, and come back to it. Then the whole paragraph has it.
+    const changed = found.status === 'not_found' ? rebased(blocks, { find, replace: find }) : undefined
+    const at = found.status === 'placed' ? found.at : changed !== 'changed' && changed?.at
     statuses[id] = at ? 'placed' : found.status
     if (at) add.push({ id, from: at.from, to: at.to, note: reason })
   }
@@ -74,12 +74,10 @@ export function placeAiMarks(editor: Editor, edits: readonly SuggestedEdit[]): R
   return statuses
 }
 
-function changedWords(blocks: readonly TextBlock[], find: string): Range | undefined {
-  const own = rebased(blocks, { find, replace: find })
-  if (!own || own === 'changed') return undefined
-  const { from, original } = own.at
-  const part = likestPart(original, find)
-  return part && { from: from + part[0], to: from + part[1] }
+/** What the author has made of the words of each, by id. */
+export function markedWords(state: EditorState): [string, string][] {
+  const shown = aiMarksKey.getState(state)?.items.filter(isShown) ?? []
+  return shown.map(({ id, from, to }) => [id, textBetweenBlocks(state.doc, from, to)])
 }
 
 /** Puts the caret at its start and shows it with its remark. Returns false when it is not on the page. */
