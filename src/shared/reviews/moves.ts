@@ -31,7 +31,7 @@ const LONGEST = 80_000
 export const isElsewhere = ({ standsOn, movesTo }: Edit) => standsOn !== undefined && !movesTo?.length
 
 /**
- * A paragraph that goes, and a new one, may have a rare word in common by chance. Of one that moves, half is left, or half
+ * A paragraph that goes, and a new one, may have a rare word in common by chance. Of one that moves, most is left, or half
  * of its telling words, if several are `rare`. It may have been a part of another, or be one now: then most of its words
  * still stand side by side.
  */
@@ -41,7 +41,7 @@ export function isMostMoved(taker: Passages, bringer: Passages, passage: string,
   const telling = Math.min(...[was, now].map((words) => words.filter(isTelling).length))
   if (shared > 1 && 2 * shared >= telling) return true
   const [least, most] = [Math.min(was.length, now.length), Math.max(was.length, now.length)]
-  if (passage.startsWith(' ') || 2 * lcsPairs(was, now).length >= most) return true
+  if (passage.startsWith(' ') || 2 * lcsPairs(was, now).length > most) return true
   const runs = phrasesIn(was, Math.ceil((2 * least) / 3))
   return [...phrasesIn(now, Math.ceil((2 * least) / 3))].some((run) => runs.has(run))
 }
