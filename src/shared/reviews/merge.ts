@@ -120,19 +120,23 @@ function withSigned(find: Atom[], now: Atom[], kept: readonly number[], orBeside
   return all
 }
 
-/** Also the signs that end a stretch, and its only stop. One by itself was taken for another that is there by chance. */
+/** Also the signs that end a stretch, and its stops. One by itself was taken for another that is there by chance. */
 function withStops(find: Atom[], now: Atom[], kept: readonly number[]): number[] {
   const all = [...kept]
   for (const { gone, came } of gapsBetween(kept, now.length)) {
     const nextLine = now.findIndex(({ first }, k) => first && k > came[0])
-    const was = find.slice(...gone)
-    const is = now.slice(came[0], nextLine < 0 ? came[1] : Math.min(nextLine, came[1]))
-    for (let k = 1; isSign(was.at(-k)) && was.at(-k)?.text === is.at(-k)?.text; k++)
-      all[gone[1] - k] = came[0] + is.length - k
-    const [at, last] = [was.findIndex(isStop), is.findLastIndex(isStop)]
-    const isOnly = at >= 0 && was.findLastIndex(isStop) === at
-    const isAtEnd = [at === was.length - 1, last === is.length - 1]
-    if (isOnly && isAtEnd[0] === isAtEnd[1] && was[at]?.text === is[last]?.text) all[gone[0] + at] = came[0] + last
+    const endsLine = nextLine < 0 || nextLine > came[1] || (now[came[1]]?.first ?? true)
+    const [was, is] = [find.slice(...gone), now.slice(came[0], endsLine ? came[1] : nextLine)]
+    const pair = (k: number, at: number) => {
+      const isSame = isSign(was[k]) && was[k]?.text === is[at]?.text
+      if (isSame) all[gone[0] + k] = came[0] + at
+      return isSame
+    }
+    while (pair(was.length - 1, is.length - 1)) [was, is].map((atoms) => atoms.pop())
+    // Words behind the last stop go on with the next sentence.
+    if (!isStop(was.at(-1)) && isStop(is.at(-1))) continue
+    const [old, stops] = [was, is].map((atoms) => [...atoms.keys()].filter((k) => isStop(atoms[k])).reverse())
+    for (const [k, at] of (old ?? []).entries()) pair(at, stops?.[k] ?? NONE)
   }
   return all
 }
@@ -206,11 +210,14 @@ export function merged(
       return part.length > 0 ? 'open' : 'made'
     }
     if (old.length === 0) {
-      const place = words[0]?.first
-        ? placeOfLine(f, t, f[gone[0]]?.first === false ? heirs : beside, gone[0], r[came[1]]?.first ?? true)
-        : opensNext(r, came)
-          ? startOfWord(t, changed[gone[0]])
-          : placeBeside(f, t, heirs, changed, gone[0], words)
+      const beginsNext = startsSentence(f, gone[0]) && startsSentence(r, came[0]) && !startsSentence(r, came[1])
+      const place = beginsNext
+        ? startOfSentence(f, t, changed, gone[0], words)
+        : words[0]?.first
+          ? placeOfLine(f, t, f[gone[0]]?.first === false ? heirs : beside, gone[0], r[came[1]]?.first ?? true)
+          : opensNext(r, came)
+            ? startOfWord(t, changed[gone[0]])
+            : placeBeside(f, t, heirs, changed, gone[0], words)
       // A new sentence has a meaning of its own, and must not be left out unsaid.
       if (place === undefined) return words.some((atom) => atom.first || isStop(atom)) ? 'changed' : 'lost'
       put(draft, place, words)
@@ -223,7 +230,13 @@ export function merged(
       // She has gone on with a sentence that he ends.
       const isContinued = isStop(f[gone[1]]) && !inherited.has((standing.at(-1) ?? 0) + 1)
       if (isContinued && words.some(isStop)) return 'changed'
-      if (areParted(f, t, signed, gone)) for (const atom of old) taken.add(bareWord(atom))
+      // He makes one sentence of two between which she has written or put a paragraph break.
+      const next = (standing.at(-1) ?? 0) + 1
+      const joinsNext = startsSentence(f, gone[1]) && !startsSentence(r, came[1])
+      if (joinsNext && (changed[gone[1]] !== next || t[next]?.first !== f[gone[1]]?.first)) return 'changed'
+      const isParted = areParted(f, t, signed, gone)
+      if (isParted && words.length > 0) return 'changed'
+      if (isParted) for (const atom of old) taken.add(bareWord(atom))
       // The first word of a paragraph may have gone, and the next one not begin it.
       const endsLine = r[came[1]]?.first ?? words.length === 0
       if (!endsLine && old.some(({ first }) => first))
@@ -289,18 +302,33 @@ function followKept(
     const joins = !isOpened && was.first === is.first && touchesWord(find, index) !== touchesWord(wanted, next)
     // A dash that joins two words cannot go where she has parted them.
     if (joins && !isBeside) return false
-    if (was.text === is.text && !breaks && !joins && !isOpened) continue
-    const text = now && textOfBoth(was.text, is.text, now.text)
-    if (!now || text === undefined) return false
-    // She has joined this line to another than the editor has.
-    if (breaks && !is.first && !now.first && isParted(own, before, place)) return false
-    own[place] = { ...now, text }
-    if (isOpened && !breaks) own[place] = { ...now, text, lead: '' }
+    if (was.text !== is.text || joins || isOpened) {
+      const text = now && textOfBoth(was.text, is.text, now.text)
+      if (!now || text === undefined) return false
+      own[place] = { ...now, text, lead: isOpened && !breaks ? '' : now.lead }
+    }
     if (!breaks && !joins) continue
-    const start = startOfWord(own, place) ?? place
-    own[start] = { ...(own[start] as Atom), lead: is.lead, first: is.first }
+    const start = breaks && is.first ? placeOfBreak(find, own, heirs, index) : startOfWord(own, place)
+    const head = own[start ?? NONE]
+    if (start === undefined || !head) return false
+    // She has joined this line to another than the editor has.
+    if (breaks && !is.first && !head.first && isParted(own, before, place)) return false
+    own[start] = { ...head, lead: is.lead, first: is.first }
   }
   return true
+}
+
+/**
+ * The atom of hers before which a paragraph break goes that the editor has put before the atom `at` of `find`. Where that
+ * begins a sentence, hers may have other words there. Undefined when there is no such sentence any more.
+ */
+function placeOfBreak(find: Atom[], own: Atom[], heirs: readonly number[], at: number): number | undefined {
+  const [before, after] = [heirs[at - 1] ?? NONE, startOfWord(own, heirs[at])]
+  if (!startsSentence(find, at)) return after
+  const isRewritten = before >= 0 && !heirs.includes(before + 1)
+  let start = after ?? (isRewritten ? before + 1 : own.length)
+  while (start > 0 && !heirs.includes(start - 1) && !startsSentence(own, start)) start--
+  return startsSentence(own, start) ? start : undefined
 }
 
 /** One side may have other quotation marks. Undefined when both have changed the same. */
@@ -386,6 +414,8 @@ function stretchMade(
   const standing = new Set(places.filter((place) => place >= 0))
   const left = new Set(heirs.slice(start, end).filter((heir) => heir >= 0))
   if (standing.size === 0 || [...standing].some((place) => place <= before || place >= after)) return undefined
+  // A full stop alone may be hers by chance.
+  if ([...standing].every((place) => isSign(own[place])) && !words.every(isSign)) return undefined
   const beginsAlike = own[Math.min(...standing)]?.first === words[0]?.first
   if (standing.size === words.length && left.size === 0) return beginsAlike ? [] : undefined
   const stretch = [...own.keys()].slice(before + 1, after)
@@ -403,6 +433,22 @@ function replaceWords(draft: Draft, places: readonly number[], words: Atom[], wa
   const inPlace =
     head.first === was?.first && head.lead === was.lead ? { ...head, lead: now.lead, first: now.first } : head
   put(draft, start, [inPlace, ...words.slice(1)])
+}
+
+/** Where words go that begin the sentence `at` for the editor. Where it begins a paragraph of hers, so do they now. */
+function startOfSentence(find: Atom[], own: Atom[], places: readonly number[], at: number, words: Atom[]) {
+  const start = startOfWord(own, places[at])
+  const [next, head] = [own[start ?? NONE], words[0]]
+  if (start === undefined || !next || !head || !startsSentence(own, start)) return undefined
+  if (head.first === find[at]?.first) words[0] = { ...head, lead: next.lead, first: next.first }
+  own[start] = { ...next, lead: ' ', first: false }
+  return start
+}
+
+/** Whether a sentence starts there, or all ends. */
+function startsSentence(atoms: readonly Atom[], at: number): boolean {
+  const [atom, before] = [atoms[at], atoms.slice(Math.max(0, at - 3), at)]
+  return !atom || atom.first || (atom.lead !== '' && endsSentence(before.map(({ text }) => text).join('')))
 }
 
 const isSign = (atom?: Atom) => !!atom && /^[^\p{L}\p{N}]+$/u.test(atom.text)
