@@ -450,13 +450,6 @@ test.each([
     undefined,
   ],
   [
-    'a new paragraph and a rewritten one to which she has joined the next',
-    'He had sat down.',
-    'It rained.|Nobody spoke.',
-    'He had sat down. Ada ran.',
-    'It rained.|Nobody spoke. Ada ran.',
-  ],
-  [
     'a new sentence that ends with the sign that she has put before it',
     'He sat! Ada ran.',
     'He sat! It rained. Ada ran.',

@@ -125,8 +125,7 @@ function withStops(find: Atom[], now: Atom[], kept: readonly number[]): number[]
   const all = [...kept]
   for (const { gone, came } of gapsBetween(kept, now.length)) {
     const nextLine = now.findIndex(({ first }, k) => first && k > came[0])
-    const endsLine = nextLine < 0 || nextLine > came[1] || (now[came[1]]?.first ?? true)
-    const [was, is] = [find.slice(...gone), now.slice(came[0], endsLine ? came[1] : nextLine)]
+    const [was, is] = [find.slice(...gone), now.slice(came[0], nextLine < 0 ? came[1] : Math.min(nextLine, came[1]))]
     const pair = (k: number, at: number) => {
       const isSame = isSign(was[k]) && was[k]?.text === is[at]?.text
       if (isSame) all[gone[0] + k] = came[0] + at
