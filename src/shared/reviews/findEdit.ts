@@ -70,7 +70,7 @@ export function placesOf(blocks: readonly TextBlock[], edit: Edit): Places {
 /** The author has changed the words that the edit quotes, has made the edit herself, or has cut them. */
 function placesAmongOwnWords(blocks: readonly TextBlock[], edit: Edit): Places {
   const own = rebased(blocks, edit)
-  if (own === 'changed' || own?.inPart) return { edit, ...NOT_FOUND }
+  if (own === 'changed') return { edit, ...NOT_FOUND }
   const made = replacementPlaces(blocks, edit.replace)
   // The edit was made, and `own` is only another passage with like words.
   if (own && made.length > 0 && made.every(({ from, to }) => to < own.at.from || own.at.to < from))

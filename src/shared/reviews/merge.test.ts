@@ -324,18 +324,11 @@ test.each([
     'They went one after the other with lamps. Only then did it rain.',
   ],
   [
-    'the rest where she has taken out a sentence',
+    'no part of it where she has taken out a sentence that he corrected',
     'A mann sat. It rained hrd. He slept on.',
     'A man sat. It rained hard. He slept soundly on.',
     'A mann sat. He slept on.',
-    'A man sat. He slept soundly on.',
-  ],
-  [
-    'the rest where she has rewritten a sentence',
-    'A mann sat. It rained hrd all day. He slept.',
-    'A man sat. It rained hard all day. He slept.',
-    'A mann sat. Snow fell. He slept.',
-    'A man sat. Snow fell. He slept.',
+    undefined,
   ],
   [
     'no cut of words that he moved to a sentence that she has taken out',
@@ -458,5 +451,5 @@ test.each([
   ],
   ['the same words', 'One two three four.', 'One two three.', 'One two three five.', undefined],
 ])('%s', (_, find, wanted, own, result) => {
-  expect(merged(lines(find), lines(wanted), lines(own))?.lines).toEqual(result && lines(result))
+  expect(merged(lines(find), lines(wanted), lines(own))).toEqual(result && lines(result))
 })

@@ -4,7 +4,6 @@ import { alignedStretches, PARAGRAPH_BREAK, type Span } from './align'
 import { commonEnds, lcsPairs } from './lcs'
 import { looseText } from './locate'
 import { isTelling } from './moves'
-import { areTorn } from './partsOfChange'
 import { endsSentence, leavingSentences } from './sentenceGaps'
 import { linesOf } from './suggestionEdits'
 
@@ -153,27 +152,15 @@ function put({ added }: Draft, at: number, atoms: Atom[]): void {
 }
 
 /**
- * What becomes of one of the editor's changes. It is `made` when the author has the same, `lost` when she has taken out the
- * words to which it belongs, and `changed` when her own stand in their place.
- */
-type Fate = 'open' | 'made' | 'lost' | 'changed'
-
-export interface Merged {
-  lines: string[]
-  /** Some of the editor's changes are lost. */
-  inPart: boolean
-}
-
-/**
  * What both sides have made of `find`: `own` the author, and `wanted` the editor. All are paragraphs. Undefined when she
- * has changed words that the editor changes, or has taken out all to which his belong.
+ * has changed words that the editor changes, or has taken out those to which his belong.
  */
 export function merged(
   find: readonly string[],
   wanted: readonly string[],
   own: readonly string[],
   elsewhere: (word: string) => boolean = () => false,
-): Merged | undefined {
+): string[] | undefined {
   const [f, r, t] = [atomsOf(find), atomsOf(wanted), atomsOf(own)]
   const kept = withSigned(f, r, withStops(f, r, heirsOf(find, wanted)))
   const heirs = withStops(f, t, heirsOf(find, own))
@@ -194,7 +181,8 @@ export function merged(
   const signed = withSigned(f, t, heirs, true)
   const ownGaps = gapsBetween(heirs, t.length)
 
-  function fateOf({ gone, came }: Gap): Fate {
+  /** Returns false when she has changed the same words, or taken out those to which his belong. */
+  function make({ gone, came }: Gap): boolean {
     const [old, words] = [f.slice(...gone), r.slice(...came)]
     const [places, ownMade] = [heirs.slice(...gone), made.slice(...came)]
     const part = words.length > 0 ? stretchMade(t, words, ownMade, heirs, gone) : undefined
@@ -202,11 +190,11 @@ export function merged(
       const stays = new Set(words.map(bareWord))
       const left = old.filter((_, k) => places[k] === NONE).map(bareWord)
       const out = left.filter((word) => !stays.has(word))
-      if (out.some(isElsewhere)) return 'changed'
+      if (out.some(isElsewhere)) return false
       for (const word of out) taken.add(word)
       if (part.length > 0) replaceWords(draft, part, words)
       brought.push(...words.filter((_, k) => ownMade[k] === NONE))
-      return part.length > 0 ? 'open' : 'made'
+      return true
     }
     if (old.length === 0) {
       const beginsNext = startsSentence(f, gone[0]) && startsSentence(r, came[0]) && !startsSentence(r, came[1])
@@ -217,24 +205,23 @@ export function merged(
           : opensNext(r, came)
             ? startOfWord(t, changed[gone[0]])
             : placeBeside(f, t, heirs, changed, gone[0], words)
-      // A new sentence has a meaning of its own, and must not be left out unsaid.
-      if (place === undefined) return words.some((atom) => atom.first || isStop(atom)) ? 'changed' : 'lost'
+      if (place === undefined) return false
       put(draft, place, words)
       brought.push(...words)
-      return 'open'
+      return true
     }
     const standing = signed.slice(...gone)
     if (standing.every((place, k) => place >= 0 && place === (standing[0] ?? 0) + k)) {
-      if (old.some(({ key }, k) => key !== t[standing[k] ?? NONE]?.key)) return 'changed'
+      if (old.some(({ key }, k) => key !== t[standing[k] ?? NONE]?.key)) return false
       // She has gone on with a sentence that he ends.
       const isContinued = isStop(f[gone[1]]) && !inherited.has((standing.at(-1) ?? 0) + 1)
-      if (isContinued && words.some(isStop)) return 'changed'
+      if (isContinued && words.some(isStop)) return false
       // He makes one sentence of two between which she has written or put a paragraph break.
       const next = (standing.at(-1) ?? 0) + 1
       const joinsNext = startsSentence(f, gone[1]) && !startsSentence(r, came[1])
-      if (joinsNext && (changed[gone[1]] !== next || t[next]?.first !== f[gone[1]]?.first)) return 'changed'
+      if (joinsNext && (changed[gone[1]] !== next || t[next]?.first !== f[gone[1]]?.first)) return false
       const isParted = areParted(f, t, signed, gone)
-      if (isParted && words.length > 0) return 'changed'
+      if (isParted && words.length > 0) return false
       if (isParted) for (const atom of old) taken.add(bareWord(atom))
       // The first word of a paragraph may have gone, and the next one not begin it.
       const endsLine = r[came[1]]?.first ?? words.length === 0
@@ -242,36 +229,24 @@ export function merged(
         for (const place of standing) t[place] = { ...(t[place] as Atom), first: false }
       replaceWords(draft, standing, words, old[0])
       brought.push(...words)
-      return 'open'
+      return true
     }
     /** Her own change that took them out. Where it took no others, her words there are what she has made of them. */
     const own = ownGaps.find(({ gone: [start, end] }) => start <= gone[0] && gone[1] <= end)
-    if (!own || (own.came[0] < own.came[1] && own.gone[1] - own.gone[0] === old.length)) return 'changed'
-    if (words.length > 0) return 'lost'
+    const isReplaced = own && own.came[0] < own.came[1] && own.gone[1] - own.gone[0] === old.length
+    if (!own || isReplaced || words.length > 0) return false
     for (const atom of old) taken.add(bareWord(atom))
     // With the words on both sides: "had had" says little of where the sentence is.
     const around = f.slice(Math.max(0, gone[0] - 1), gone[1] + 1).map(bareWord)
-    return around.some(isElsewhere) ? 'changed' : 'made'
+    return !around.some(isElsewhere)
   }
-  const parts = gapsBetween(kept, r.length).map((gap) => {
-    const [gone, insert] = [f.slice(...gap.gone), r.slice(...gap.came)].map((atoms) =>
-      atoms.map(({ text }) => text).join(' '),
-    )
-    const fate = fateOf(gap)
-    return { gone: gone ?? '', insert: insert ?? '', fate, isOpen: fate === 'open', isLost: fate === 'lost' }
-  })
-  if (parts.some(({ fate }) => fate === 'changed')) return undefined
+  if (!gapsBetween(kept, r.length).every(make)) return undefined
   if (brought.some((atom) => isTelling(bareWord(atom)) && taken.has(bareWord(atom)))) return undefined
-  const inPart = parts.some(({ isLost }) => isLost)
-  if (inPart && areTorn(parts)) return undefined
   if (!followKept(f, r, t, kept, withChangedWords(f, t, heirs))) return undefined
   const lines = paragraphsOf(draft)
-  // What she has made herself is not all that he had changed.
-  if (inPart && lines.join(PARAGRAPH_BREAK) === own.join(PARAGRAPH_BREAK)) return undefined
   // Each of them may have put a sign there.
   const isKnown = (signs: string) => [...wanted, ...own].some((line) => line.includes(signs))
-  const areKnown = lines.every((line) => (line.match(/[,;:.!?…—–]{2,}/g) ?? []).every(isKnown))
-  return areKnown ? { lines, inPart } : undefined
+  return lines.every((line) => (line.match(/[,;:.!?…—–]{2,}/g) ?? []).every(isKnown)) ? lines : undefined
 }
 
 /**

@@ -29,8 +29,6 @@ const LEAST_LEFT = 0.25
 export interface Rebased {
   at: FindPlace
   replace: string
-  /** Some of what it changes has gone. */
-  inPart?: boolean
 }
 
 /** For an edit whose own words are not there. `changed` when she has changed what it changes. */
@@ -93,7 +91,7 @@ export function inOwnWords(
     if (result && !(result === 'changed' && partsWord)) return result
   }
   const isExact = own.join('\n') === lines.join('\n')
-  const words = (isExact ? undefined : merged(lines, wanted, own)?.lines.join(PARAGRAPH_BREAK)) ?? replace
+  const words = (isExact ? undefined : merged(lines, wanted, own)?.join(PARAGRAPH_BREAK)) ?? replace
   if (!words) return { at: withSpace(proseOf(blocks), at, before, after), replace }
   // Both may have written right behind a sign, such as a scene break's last star.
   const meets = (sign = '', next = '', word = '') => !isLetter(sign) && isLetter(next) && isLetter(word)
@@ -132,7 +130,7 @@ function mergedIn(
     const isElsewhere = (word: string) => !words.has(word) && timesSaid(blocks, word) === 1
     const both = merged(lines, wanted, own, isElsewhere)
     const [from, to] = [first.pos + first.text.indexOf(first.trimmed), last.pos + last.text.trimEnd().length]
-    return both && { at: placeIn(prose, from, to), replace: both.lines.join(PARAGRAPH_BREAK), inPart: both.inPart }
+    return both && { at: placeIn(prose, from, to), replace: both.join(PARAGRAPH_BREAK) }
   }
 
   const own = placesOf(lines)

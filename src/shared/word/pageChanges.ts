@@ -71,8 +71,7 @@ export class PageChanges {
     if (this.pages.some(({ blocks }) => findPlaces(blocks, find).length > 0)) return false
     const found = this.pages.flatMap((page) => {
       const own = rebased(page.blocks, edit)
-      // What could not be made of it would be told nowhere.
-      return own && own !== 'changed' && !own.inPart ? { page, ...own } : []
+      return own && own !== 'changed' ? { page, ...own } : []
     })
     const [first, second] = found
     if (!first || second) return false
@@ -106,9 +105,8 @@ function withoutSameMarker(was: string, now: string): [string, string] {
 function besideAccepted(read: string, was: string, now: string): [string, string] | undefined {
   const [old, wished] = [oneLine(was), oneLine(now)]
   if (read === old) return [was, now]
-  const result = merged([old], [wished], [read])
-  if (!result || result.inPart) return undefined
-  const both = result.lines.join(' ')
+  const both = merged([old], [wished], [read])?.join(' ')
+  if (both === undefined) return undefined
   return both === oneLine(read.replace(old, () => wished)).trim() ? [was, now] : [read, both]
 }
 

@@ -3,8 +3,7 @@
 
 import type { Node } from '@tiptap/pm/model'
 import type { Transaction } from '@tiptap/pm/state'
-import { LONG_RUN, phraseSearch, phrasesIn, wordsIn } from '../../../shared/reviews/moves'
-import { areTorn } from '../../../shared/reviews/partsOfChange'
+import { isTelling, LONG_RUN, losesOrDoubles, phraseSearch, phrasesIn, wordsIn } from '../../../shared/reviews/moves'
 import { suggestionEdits, type TextEdit } from '../../../shared/reviews/suggestionEdits'
 import { type AddedWords, addedWords, LETTER, measured, neighbours } from './addedWords'
 import { isShown, type SuggestionItem } from './applySuggestion'
@@ -112,15 +111,18 @@ function brings(place: Place, { gone }: CutWords): boolean {
 
 /** Whether those that are left move words to or from one that is lost, or open what that would have closed. */
 function tears(all: readonly Followed[], left: readonly Followed[], lost: readonly Followed[]): boolean {
-  const parts = all.map((one) => {
+  const telling = (text: string) => wordsIn(text).filter(isTelling).join(' ')
+  const ends = all.map((one) => {
     const [gone, insert] = 'gone' in one.was ? [one.was.gone, one.was.insert] : ['', one.was.words]
-    return { gone, insert, isOpen: left.includes(one), isLost: lost.includes(one) }
+    const edit = { find: telling(gone), replace: telling(insert) }
+    return { edit, own: left.includes(one) ? edit : { find: '', replace: '' } }
   })
+  const isMark = ({ was }: Followed) => 'words' in was && !/[\p{L}\p{N},;:.!?…]/u.test(was.words)
   // A cut beside added words, also where a paragraph ends, makes room for them.
   const makesRoom = ({ was: cut }: Followed, { was: added }: Followed) =>
     'gone' in cut && !cut.insert && 'words' in added && cut.from <= added.to + 2 && added.from <= cut.to + 2
   const isPair = left.some((one) => lost.some((other) => makesRoom(one, other)))
-  return isPair || areTorn(parts)
+  return isPair || losesOrDoubles(ends) || (left.some(isMark) && lost.some(isMark))
 }
 
 function shifted<T extends Range & { beside?: readonly Range[] }>(range: T, by: number): T {
