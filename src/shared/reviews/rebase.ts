@@ -3,6 +3,7 @@
 
 import { countLeading } from '../values'
 import { alignedStretches, PARAGRAPH_BREAK, type Span } from './align'
+import { keptShare } from './heirs'
 import {
   type FindPlace,
   looseText,
@@ -13,7 +14,7 @@ import {
   type TextBlock,
   timesSaid,
 } from './locate'
-import { keptShare, merged } from './merge'
+import { merged } from './merge'
 import { wordsIn } from './moves'
 import { BREAK, type Change, linesOf } from './suggestionEdits'
 

@@ -1,0 +1,175 @@
+// Which words of a passage are still there in a later one, as the editor or the author has left it.
+
+import { alignedStretches, PARAGRAPH_BREAK, type Span } from './align'
+import { commonEnds, lcsPairs } from './lcs'
+import { looseText } from './locate'
+import { endsSentence, leavingSentences } from './sentenceGaps'
+
+/** A word, a sign, a line break or a field: words can come between a word and its sign. */
+const ATOM = /[\p{L}\p{N}\p{M}]+(?:['’][\p{L}\p{N}\p{M}]+)*|\.+|\S/gu
+const MOST_CELLS = 400_000
+
+export interface Atom {
+  text: string
+  /** How it is compared: quotes and emphasis aside. */
+  key: string
+  /** The white space before it. */
+  lead: string
+  /** It begins a paragraph. */
+  first: boolean
+}
+
+export function atomsOf(lines: readonly string[]): Atom[] {
+  return lines.flatMap((line) => {
+    let end = 0
+    return [...line.matchAll(ATOM)].map(({ 0: text, index }, k) => {
+      const lead = k === 0 ? PARAGRAPH_BREAK : line.slice(end, index)
+      end = index + text.length
+      return { text, key: looseText(text) || text, lead, first: k === 0 }
+    })
+  })
+}
+
+export const bareWord = ({ key }: Atom) => key.replace(/[^\p{L}\p{N}\p{M}']/gu, '').toLowerCase() || key
+
+export const isSign = (atom?: Atom) => !!atom && /^[^\p{L}\p{N}]+$/u.test(atom.text)
+export const isStop = (atom?: Atom) => !!atom && isSign(atom) && endsSentence(atom.text)
+
+export const NONE = -1
+
+/** For each atom of the first lines, the index of the one that it is among those of the second, or `NONE`. */
+export function heirsOf(before: readonly string[], after: readonly string[]): number[] {
+  const heirs: number[] = []
+  let at = 0
+  for (const { kind, gone, came } of alignedStretches([...before], [...after])) {
+    const [a, b] = [atomsOf(before.slice(...gone)), atomsOf(after.slice(...came))]
+    const found = new Array<number>(a.length).fill(NONE)
+    if (kind !== 'unaligned' && a.length * b.length <= MOST_CELLS) {
+      const [was, now] = [a, b].map((atoms) => atoms.map(({ key }) => key)) as [string[], string[]]
+      const startsSentence = (keys: readonly string[], index: number) =>
+        (keys === was ? a : b)[index]?.first === true || endsSentence(keys[index - 1] ?? '')
+      // "Well-known, well-liked" has lost its first word, or "known, well-".
+      const startsWord = (keys: readonly string[], index: number) => (keys === was ? a : b)[index]?.lead !== ''
+      const pairs = leavingSentences(lcsPairs(was, now), was, now, startsWord)
+      for (const [i, j] of leavingSentences(pairs, was, now, startsSentence)) found[i] = at + j
+    }
+    // A word by itself may be there by chance, unless both have it once.
+    const isOnce = (atoms: Atom[], { key }: Atom) => atoms.filter((other) => other.key === key).length === 1
+    const isChance = (heir: number, k: number, atom: Atom) =>
+      found[k - 1] !== heir - 1 && found[k + 1] !== heir + 1 && !(isOnce(a, atom) && isOnce(b, atom))
+    heirs.push(...a.map((atom, k) => (isChance(found[k] ?? NONE, k, atom) ? NONE : (found[k] ?? NONE))))
+    at += b.length
+  }
+  return heirs
+}
+
+/** How much of the first lines is still there, from 0 to 1. A full stop says little, unless they have no words. */
+export function keptShare(before: readonly string[], after: readonly string[]): number {
+  const [atoms, heirs] = [atomsOf(before), heirsOf(before, after)]
+  const ofWords = heirs.filter((_, index) => !isSign(atoms[index]))
+  const counted = ofWords.length > 0 ? ofWords : heirs
+  return counted.filter((heir) => heir >= 0).length / (counted.length || 1)
+}
+
+/** What the editor took out between two words that he kept, and what he put there. The spans index atoms. */
+export interface Gap {
+  gone: Span
+  came: Span
+}
+
+export function gapsBetween(kept: readonly number[], length: number): Gap[] {
+  const gaps: Gap[] = []
+  let [i, j] = [0, 0]
+  for (const [index, next] of [...kept, length].entries()) {
+    if (next < 0) continue
+    if (i < index || j < next) gaps.push({ gone: [i, index], came: [j, next] })
+    i = index + 1
+    j = next + 1
+  }
+  return gaps
+}
+
+/** Whether the author has parted or joined any of these words of `find`. */
+export function areParted(
+  find: readonly Atom[],
+  own: readonly Atom[],
+  heirs: readonly number[],
+  [start, end]: Span,
+): boolean {
+  return find.slice(start + 1, end).some(({ first }, k) => {
+    const [before = NONE, place] = heirs.slice(start + k, start + k + 2)
+    return before >= 0 && place === before + 1 && own[place]?.first !== first
+  })
+}
+
+/** Whether she has parted or joined words that the editor takes out. */
+export function partsTaken(find: readonly string[], wanted: readonly string[], own: readonly string[]): boolean {
+  const [f, r, t] = [atomsOf(find), atomsOf(wanted), atomsOf(own)]
+  const heirs = heirsOf(find, own)
+  return gapsBetween(heirsOf(find, wanted), r.length).some(({ gone }) => areParted(f, t, heirs, gone))
+}
+
+/**
+ * Also the words of which only a sign has changed, such as the comma behind them. With `orBeside`, others may have come
+ * beside them, and taken the sign: "grey." is in "grey now."
+ */
+export function withSigned(find: Atom[], now: Atom[], kept: readonly number[], orBeside = false): number[] {
+  const all = [...kept]
+  for (const { gone, came } of gapsBetween(kept, now.length)) {
+    const [was, is] = [find.slice(...gone).map(bareWord), now.slice(...came).map(bareWord)]
+    const { head, tail } = commonEnds(was, is)
+    if (!orBeside && head < Math.max(was.length, is.length)) continue
+    for (let k = 0; k < head; k++) all[gone[0] + k] = came[0] + k
+    for (let k = 1; k <= tail; k++) all[gone[1] - k] = came[1] - k
+  }
+  return all
+}
+
+/** Also the signs that end a stretch, and its stops. One by itself was taken for another that is there by chance. */
+export function withStops(find: Atom[], now: Atom[], kept: readonly number[]): number[] {
+  const all = [...kept]
+  for (const { gone, came } of gapsBetween(kept, now.length)) {
+    const nextLine = now.findIndex(({ first }, k) => first && k > came[0])
+    const [was, is] = [find.slice(...gone), now.slice(came[0], nextLine < 0 ? came[1] : Math.min(nextLine, came[1]))]
+    const pair = (k: number, at: number) => {
+      const isSame = isSign(was[k]) && was[k]?.text === is[at]?.text
+      if (isSame) all[gone[0] + k] = came[0] + at
+      return isSame
+    }
+    while (pair(was.length - 1, is.length - 1)) [was, is].map((atoms) => atoms.pop())
+    // Words behind the last stop go on with the next sentence.
+    if (!isStop(was.at(-1)) && isStop(is.at(-1))) continue
+    const [old, stops] = [was, is].map((atoms) => [...atoms.keys()].filter((k) => isStop(atoms[k])).reverse())
+    for (const [k, at] of (old ?? []).entries()) pair(at, stops?.[k] ?? NONE)
+  }
+  return all
+}
+
+/**
+ * The heirs. For a word that she has changed, it is the one in its place. For a line's first or last word that she has
+ * changed, or even cut, it is the word that begins or ends hers.
+ */
+export function withChangedWords(find: readonly Atom[], own: readonly Atom[], heirs: readonly number[], orCut = false) {
+  const inherited = new Set(heirs)
+  const isHers = (from: number, to: number) =>
+    (orCut || from < to) && own.slice(from, to).every((_, k) => !inherited.has(from + k))
+  const places = [...heirs]
+  for (let start = 0; start < find.length; ) {
+    const next = find.findIndex(({ first }, k) => first && k > start)
+    const end = next < 0 ? find.length : next
+    const left = heirs.slice(start, end).filter((heir) => heir >= 0)
+    const [head, tail] = [left[0] ?? NONE, left.at(-1) ?? NONE]
+    if (left.length > 0) {
+      const begins = own.findLastIndex(({ first }, k) => first && k <= head)
+      const after = own.findIndex(({ first }, k) => first && k > tail)
+      const ends = (after < 0 ? own.length : after) - 1
+      if (heirs[start] === NONE && isHers(begins, head)) places[start] = begins
+      if (heirs[end - 1] === NONE && isHers(tail + 1, ends + 1)) places[end - 1] = ends
+    }
+    start = end
+  }
+  return places.map((place, k) => {
+    const before = heirs[k - 1] ?? NONE
+    return place === NONE && before >= 0 && heirs[k + 1] === before + 2 ? before + 1 : place
+  })
+}
