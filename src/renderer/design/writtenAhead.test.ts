@@ -35,5 +35,8 @@ test('what comes meanwhile gets the focus in the pause after a word', () => {
   waitingField.blur()
   vi.advanceTimersByTime(200)
   expect(isWritingAhead()).toBe(false)
+  toWaitingField()
+  expect(isWritingAhead()).toBe(true)
   stop.abort()
+  expect(isWritingAhead()).toBe(false)
 })

@@ -95,6 +95,12 @@ export function startWritingAhead({ mustWait, onWritten, onPause }: Keys, signal
     awaitPause()
   }
 
+  function stop(): void {
+    clearTimeout(pause)
+    pause = undefined
+  }
+
+  signal.addEventListener('abort', stop)
   const first = { capture: true, signal }
   window.addEventListener('compositionstart', onStart, first)
   window.addEventListener('keypress', onKeyPress, first)

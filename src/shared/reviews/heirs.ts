@@ -63,12 +63,16 @@ export function heirsOf(before: readonly string[], after: readonly string[]): nu
   return heirs
 }
 
-/** How much of the first lines is still there, from 0 to 1. A full stop says little, unless they have no words. */
-export function keptShare(before: readonly string[], after: readonly string[]): number {
-  const [atoms, heirs] = [atomsOf(before), heirsOf(before, after)]
+/** Those of the words among these atoms. A stop says little of where they are, unless they are nothing but signs. */
+export function heirsOfWords(atoms: readonly Atom[], heirs: readonly number[]): readonly number[] {
   const ofWords = heirs.filter((_, index) => !isSign(atoms[index]))
-  const counted = ofWords.length > 0 ? ofWords : heirs
-  return counted.filter((heir) => heir >= 0).length / (counted.length || 1)
+  return ofWords.length > 0 ? ofWords : heirs
+}
+
+/** How much of the first lines is still there, from 0 to 1. */
+export function keptShare(before: readonly string[], after: readonly string[]): number {
+  const heirs = heirsOfWords(atomsOf(before), heirsOf(before, after))
+  return heirs.filter((heir) => heir >= 0).length / (heirs.length || 1)
 }
 
 /** What the editor took out between two words that he kept, and what he put there. The spans index atoms. */

@@ -345,6 +345,13 @@ test.each([
     undefined,
   ],
   [
+    'no line behind one that she has cut, of which another has the signs',
+    'Two men slept in the corner.|“No,” he said.',
+    '“No,” he said.|Two men slept in the corner.',
+    'Two men slept in the corner.|The lamps went by below, and then a river.',
+    undefined,
+  ],
+  [
     'no quotation mark without the other',
     'He came. The rain had stopped. So they went.',
     'He came. “The rain had stopped. So they went.”',

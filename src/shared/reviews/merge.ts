@@ -9,6 +9,7 @@ import {
   type Gap,
   gapsBetween,
   heirsOf,
+  heirsOfWords,
   isSign,
   isStop,
   NONE,
@@ -215,12 +216,11 @@ const isParted = (atoms: Atom[], before: number, at: number) =>
 
 /** A line that is only quoted tells which of several like ones beside it is meant. */
 function everyLineIsLeft(atoms: Atom[], heirs: readonly number[]): boolean {
-  let isLeft = true
-  for (const [index, { first }] of atoms.entries()) {
-    if (first && !isLeft) return false
-    isLeft = (!first && isLeft) || (heirs[index] ?? NONE) >= 0
-  }
-  return isLeft
+  const starts = [...atoms.keys()].filter((index) => atoms[index]?.first)
+  return starts.slice(1).every((end, k) => {
+    const line = [starts[k], end] as const
+    return heirsOfWords(atoms.slice(...line), heirs.slice(...line)).some((heir) => heir >= 0)
+  })
 }
 
 /**
@@ -336,7 +336,7 @@ function placeOfLine(find: Atom[], own: Atom[], heirs: readonly number[], at: nu
   }
   if (!endsLine) return after >= 0 && own[after]?.first ? after : undefined
   const line = find.slice(0, at).findLastIndex(({ first }) => first)
-  const beside = line < 0 ? NONE : Math.max(...heirs.slice(line, at))
+  const beside = line < 0 ? NONE : Math.max(...heirsOfWords(find.slice(line, at), heirs.slice(line, at)))
   const next = own.findIndex(({ first }, k) => first && k > beside)
   if (beside >= 0) return next < 0 ? own.length : next
   return after >= 0 ? own.findLastIndex(({ first }, k) => first && k <= after) : undefined
