@@ -23,6 +23,8 @@ export interface Edit {
 export const LONG_RUN = 5
 /** Nor do so many of a short line that are all but one of its words. */
 const LEAST_LEFT = 3
+/** What parts two sentences. */
+const SENTENCE_GAP = /(?<=[.!?…]["”’“»')\]]*)\s+/
 /** How much punctuation may stand between a change and the end of its line. */
 const NEAR = 10
 /** Anything longer is a stranger's, and would take minutes. */
@@ -31,7 +33,7 @@ const LONGEST = 80_000
 export const isElsewhere = ({ standsOn, movesTo }: Edit) => standsOn !== undefined && !movesTo?.length
 
 /**
- * A paragraph that goes, and a new one, may have a rare word in common by chance. Of one that moves, most is left, or half
+ * A sentence that goes, and a new one, may have a rare word in common by chance. Of one that moves, most is left, or half
  * of its telling words, if several are `rare`. It may have been a part of another, or be one now: then most of its words
  * still stand side by side.
  */
@@ -205,8 +207,9 @@ export function partSearch(lines: readonly string[]): (edit: Edit) => boolean {
 }
 
 /**
- * What an edit takes out and what it brings back: lines, long runs of words, pairs and single words. Each has the words that
- * go or come with it. The key of a line or a long run begins with a space, and with two if a word may be missing from it.
+ * What an edit takes out and what it brings back: lines, long runs of words, pairs and single words. Each has the words
+ * that go or come with it: a line's, or a sentence's. The key of a line or a long run begins with a space, and with two if
+ * a word may be missing from it.
  */
 export interface Passages {
   out: ReadonlyMap<string, readonly string[]>
@@ -230,9 +233,9 @@ export function passagesOf(edit: Edit, isPart: (edit: Edit) => boolean): Passage
       const lines = text.split(BREAK)
       for (const [k, line] of lines.entries()) {
         const words = wordsIn(line)
-        const add = (key: string) => {
+        const add = (key: string, around = words) => {
           const other = keys.get(key)
-          if (!other || words.length < other.length) keys.set(key, words)
+          if (!other || around.length < other.length) keys.set(key, around)
         }
         const isWhole = hasLines && (k > 0 || startsLine) && (k < lines.length - 1 || endsLine)
         for (let end = LONG_RUN; end <= words.length; end++) add(` ${words.slice(end - LONG_RUN, end).join(' ')}`)
@@ -243,8 +246,11 @@ export function passagesOf(edit: Edit, isPart: (edit: Edit) => boolean): Passage
         if ((isWhole || (isAlone && endsSentence(line))) && words.length < 2 * LONG_RUN)
           for (const left of [words, ...words.map((_, k) => words.toSpliced(k, 1))])
             if (left.length >= LEAST_LEFT) add(`  ${left.join(' ')}`)
-        for (const word of words) if ((isAlone && words.length === 1) || keys === back || isTelling(word)) add(word)
-        for (let k = 1; k < words.length; k++) add(`${words[k - 1]} ${words[k]}`)
+        for (const sentence of line.split(SENTENCE_GAP).map(wordsIn)) {
+          for (const word of sentence)
+            if ((isAlone && words.length === 1) || keys === back || isTelling(word)) add(word, sentence)
+          for (let k = 1; k < sentence.length; k++) add(`${sentence[k - 1]} ${sentence[k]}`, sentence)
+        }
       }
     }
   }
