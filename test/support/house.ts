@@ -123,7 +123,7 @@ export function newBook(id: string, details: Partial<NewHouseBook> = {}): NewHou
   return { id, title: 'Low Water', author: 'Ada Marsh', authorEmail: '', mode: 'notes', house: HOUSE_ID, ...details }
 }
 
-/** A book with version 1 of every part, to list and plan. It cannot be opened: `house-import` makes one that can. */
+/** A book with version 1 of every part, to list and plan. It cannot be opened: `houseImport` makes one that can. */
 export async function listedBook(
   house: TestHouse,
   { title = 'Low Water', authorEmail = AUTHOR } = {},

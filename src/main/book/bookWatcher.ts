@@ -13,7 +13,7 @@ function isOnlyHousekeeping(path: string): boolean {
   return path.endsWith(TEMP_SUFFIX) || isInRecords(path) || fileNameOf(path) === '.DS_Store'
 }
 
-/** Sends `book-changed`, debounced, with the files of the open book that changed, whoever changed them. */
+/** Sends `onBookChanged`, debounced, with the files of the open book that changed, whoever changed them. */
 export function makeBookWatcher(
   { window }: Pick<Host, 'window'>,
   onBookJson: () => void,

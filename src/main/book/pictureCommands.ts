@@ -54,7 +54,7 @@ function specialPlace(where: unknown): 'illustrations' | 'cover' | undefined {
 
 export function registerPictureCommands(host: Host): void {
   const { book, handle } = host
-  /** The absolute path of the only file that `discard-cover-import` may delete. */
+  /** The absolute path of the only file that `discardCoverImport` may delete. */
   let lastImport: string | undefined
 
   async function remembered({ folder }: ProjectRecord, copying: Promise<string>): Promise<string> {

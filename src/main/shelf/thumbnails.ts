@@ -17,7 +17,7 @@ import { pictureUrl } from '../pictureUrl'
 
 const COVER_HEIGHT = 420
 const QUALITY = 82
-/** How long a listing waits for covers that are not cached. The rest follow with `shelf-changed`. */
+/** How long a listing waits for covers that are not cached. The rest follow with `onShelfChanged`. */
 const WAIT_MS = 1500
 
 export function makeThumbnailer({ shell, env, window }: Host): Thumbnailer {

@@ -27,7 +27,7 @@ export interface CloseProtocol {
   setDirty(dirty: boolean): void
   mayClose(): boolean
   reload(): void
-  /** The page's answer to `flush-and-close`. */
+  /** The page's answer to `onFlushAndClose`. */
   closeReady(ok: boolean, error: string): void
   /** The window has closed. */
   end(): void
@@ -37,7 +37,7 @@ export function closeProtocol(shell: Shell, window: ShellWindow, onStay: () => v
   let dirty = false
   let closing = false
   /**
-   * What the pending flush is for. Once this is cleared, a late `close-ready` is ignored: the author may be typing
+   * What the pending flush is for. Once this is cleared, a late `closeReady` is ignored: the author may be typing
    * again.
    */
   let pending: Purpose | undefined

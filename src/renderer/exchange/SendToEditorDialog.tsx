@@ -38,7 +38,7 @@ export default function SendToEditorDialog({ initialNote, onAnswer }: Props) {
   const original = useAwaited(() => api.originalGoing(), [api]).value
   const { value: publisher, problem: outage } = useAwaited(() => api.exchangePublisher(), [api])
   const editors = people.value?.filter(({ role }) => role === 'editor') ?? []
-  // Offline, `exchange-people` returns nobody and no error, which would read as if the editors were gone.
+  // Offline, `exchangePeople` returns nobody and no error, which would read as if the editors were gone.
   const loadProblem = people.problem ?? (editors.length === 0 ? outage : null)
 
   const addressField = useRef<HTMLInputElement>(null)

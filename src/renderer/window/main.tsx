@@ -22,7 +22,7 @@ const store = createRootStore(api)
 startRoot(store, lastBook)
 
 void whenStarted(store, FIRST_DRAW_MS).then(() =>
-  // At once, because `book-drawn` is sent in the next task.
+  // At once, because `bookDrawn` is sent in the next task.
   flushSync(() =>
     createRoot(document.getElementById('root') as HTMLElement).render(
       <StrictMode>

@@ -16,7 +16,7 @@ export const requests = {
         quantity?: number,
       ) => { pages: number; price: PrintQuote; problems: string[]; shipTo: ShipTo | null }
     >(),
-  /** Of the open book, for `print-order-make`. */
+  /** Of the open book, for `printOrderMake`. */
   printOrderVersion: request<() => BookVersion>(),
   /** Returns once the preview is open. The files go to the server after that. */
   printOrderMake: request<(request: OrderRequest) => Verdict>(),

@@ -3,7 +3,7 @@ import { event, message } from './kinds'
 
 export const messages = {
   setDirty: message<(dirty: boolean) => void>(),
-  /** The answer to `flush-and-close`. Only false is a failure. */
+  /** The answer to `onFlushAndClose`. Only false is a failure. */
   closeReady: message<(ok?: boolean, error?: string) => void>(),
   setMenuView: message<(view: Partial<MenuView>) => void>(),
   openSite: message<(address: string) => void>(),
@@ -11,6 +11,6 @@ export const messages = {
 
 export const events = {
   onMenu: event<MenuCommand>(),
-  /** The window is about to close or reload: save everything, then say `close-ready`. It may stay after all. */
+  /** The window is about to close or reload: save everything, then say `closeReady`. It may stay after all. */
   onFlushAndClose: event<void>(),
 }

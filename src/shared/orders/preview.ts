@@ -17,7 +17,7 @@ export interface OrderForm {
 export interface OrderRequest {
   quantity: number
   shipTo: ShipTo
-  /** The PDF that `publish-print` has just saved, and its page count. */
+  /** The PDF that `publishPrint` has just saved, and its page count. */
   interiorFile: string
   pages: number
   /** What that has found wrong with its words. */

@@ -85,7 +85,7 @@ export class BookSession {
     return answer && 'importDraft' in answer ? answer.importDraft : undefined
   }
 
-  /** Only the window's copy: the caller sends `close-book`. */
+  /** Only the window's copy: the caller sends `closeBook`. */
   closeBook(): void {
     this.publish({ project: null, current: null })
   }
