@@ -1,6 +1,7 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { PDFDocument } from '@cantoo/pdf-lib'
+import type { Locator } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { imageLayer, textLayer } from '../../src/shared/cover/layers'
 import { axeFaults } from '../support/axe'
@@ -68,6 +69,22 @@ test('boxes are dragged, sized, turned, nudged and typed in, and the last change
     await page.locator('[data-layer="picture"] img').evaluate((image: HTMLImageElement) => image.naturalWidth),
   ).toBe(40)
   expect(await axeFaults(page)).toEqual([])
+
+  async function dragRow(name: string, target: Locator) {
+    const [from, to] = [page.locator('.cover-layers li', { hasText: name }), target]
+    const [start, end] = [(await from.boundingBox())!, (await to.boundingBox())!]
+    await mouse.move(start.x + 5, start.y + 5)
+    await mouse.down()
+    await mouse.move(start.x + 9, start.y + 9, { steps: 3 })
+    await mouse.move(end.x + 20, end.y + end.height / 2, { steps: 5 })
+    await mouse.up()
+  }
+  await title.click()
+  const words = page.getByLabel('The words in this box')
+  await dragRow('Image box', words)
+  await dragRow('Image box', page.locator('.cover-layers li', { hasText: 'Title' }))
+  await expect.poll(() => page.locator('.cover-layers li').allInnerTexts()).toEqual(['Image box', 'Title'])
+  expect(await words.inputValue()).toBe('Low Tide')
 
   await title.dblclick()
   await keyboard.type('ss')

@@ -20,6 +20,8 @@ import { useBusy, useCover, useDesigner } from './useDesigner'
 
 const GROUPS = ['front', 'spine', 'back', 'whole'] as const
 const LEAST_LIST_HEIGHT = 120
+/** For the drag of a row. No text field takes it, or the layer's id would stand among the cover's words. */
+const LAYER_TYPE = 'application/x-cover-layer'
 const GRIP_KEYS: Record<string, number> = { ArrowUp: -28, ArrowDown: 28 }
 
 function layerName(design: CoverDesign, layer: CoverLayer): string {
@@ -199,7 +201,7 @@ const LayerRow = memo(function LayerRow({ id, name, hidden, onFront, isTop, isBo
   function onDrop(event: DragEvent): void {
     event.preventDefault()
     setDrag('')
-    designer.commit(dropLayer(designer.design, event.dataTransfer.getData('text/plain'), id))
+    designer.commit(dropLayer(designer.design, event.dataTransfer.getData(LAYER_TYPE), id))
   }
 
   const tool = (
@@ -226,7 +228,7 @@ const LayerRow = memo(function LayerRow({ id, name, hidden, onFront, isTop, isBo
       aria-current={selected || undefined}
       draggable
       onDragStart={(event) => {
-        event.dataTransfer.setData('text/plain', id)
+        event.dataTransfer.setData(LAYER_TYPE, id)
         setDrag('is-dragging')
       }}
       onDragOver={onDragOver}
