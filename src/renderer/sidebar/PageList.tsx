@@ -1,32 +1,24 @@
-// One list of pages: which rows show, the keys that move among them, and dragging them into a new order.
+// One list of pages: which rows show, and the keys that move among them.
 
-import { type DragEvent, type KeyboardEvent, useEffect, useMemo, useState } from 'react'
+import { type KeyboardEvent, useEffect, useMemo, useState } from 'react'
 import { flushSync } from 'react-dom'
 import type { PageEntry } from '../../shared/book/pages/pages'
 import type { ProjectRecord } from '../../shared/book/project'
 import { shownNames } from '../../shared/bookStyle/chapterNumbers'
 import type { IconName } from '../../shared/icons'
 import { bringIntoView } from '../design/bringIntoView'
-import { focusPage } from '../editor/session/caret'
 import { namesOf } from '../pages/state'
 import { changedSinceSentOf } from '../reviews/changedSinceSent'
 import { reviewsOf } from '../reviews/state'
 import { pageShown } from '../root/book'
 import { useFoldedParts } from '../root/sidebarFolds'
 import { useGetRoot, useRoot } from '../root/useRoot'
-import { textShown } from '../spread/state'
 import { PageRow } from './PageRow'
+import { rowAt, usePageDrag } from './usePageDrag'
 import { useRowsInSight } from './useRowsInSight'
 
 /** Only the lists of the `book` can be reordered. */
 export type ListKind = 'book' | 'private' | 'notes' | 'extra'
-
-interface Drag {
-  file: string
-  /** The row that it would land beside. */
-  over?: string
-  after?: boolean
-}
 
 function iconOf(list: ListKind, { kind, file }: PageEntry): IconName {
   if (list === 'private') return /(^|\/)_[^/]*$/.test(file) ? 'pin' : 'page-private'
@@ -44,15 +36,6 @@ function underParts(pages: PageEntry[]) {
   })
 }
 
-function reordered(files: string[], { file, over, after }: Drag): string[] {
-  const rest = files.filter((other) => other !== file)
-  const at = over === undefined ? -1 : rest.indexOf(over)
-  return at < 0 || !files.includes(file) ? files : rest.toSpliced(after ? at + 1 : at, 0, file)
-}
-
-const rowAt = (event: { target: EventTarget }) =>
-  event.target instanceof Element ? event.target.closest<HTMLElement>('[data-file]') : null
-
 interface Props {
   label: string
   kind: ListKind
@@ -66,9 +49,7 @@ export function PageList({ label, kind, project, pages }: Props) {
   const renaming = useRoot((root) => namesOf(root).renaming)
   const sent = useRoot(changedSinceSentOf)
   const [folded, onFold] = useFoldedParts(project.folder)
-  const [started, setDrag] = useState<Drag | null>(null)
-  // A page that is renamed during its drag loses its row, and with it the `dragend`.
-  const drag = started && pages.some(({ file }) => file === started.file) ? started : null
+  const { drag, handlers } = usePageDrag(project, pages)
   const [focused, setFocused] = useState<string>()
 
   const dragged = drag?.file
@@ -93,46 +74,6 @@ export function PageList({ label, kind, project, pages }: Props) {
   useEffect(() => {
     if (hasReview) bringIntoView(list.current?.querySelector('[aria-current]') ?? null)
   }, [hasReview, list])
-
-  function onDragStart(event: DragEvent): void {
-    const file = rowAt(event)?.dataset.file
-    if (!file || file === renaming) return
-    event.dataTransfer.effectAllowed = 'move'
-    // Not text/plain, which the page would take as a drop.
-    event.dataTransfer.setData('application/x-penmark-page', file)
-    setDrag({ file })
-  }
-
-  // The drag belongs to the list that it started in, so the other lists refuse it.
-  function onDragOver(event: DragEvent): void {
-    if (!drag) return
-    event.preventDefault()
-    const row = rowAt(event)
-    if (!row) return
-    const { top, height } = row.getBoundingClientRect()
-    const place = { over: row.dataset.file, after: event.clientY >= top + height / 2 }
-    if (place.over !== drag.over || place.after !== drag.after) setDrag({ ...drag, ...place })
-  }
-
-  /** Let go out there, the page stays where it is. */
-  function onDragLeave({ currentTarget, relatedTarget }: DragEvent): void {
-    if (drag?.over && !currentTarget.contains(relatedTarget as Element | null)) setDrag({ file: drag.file })
-  }
-
-  function onDrop(event: DragEvent): void {
-    if (!drag) return
-    event.preventDefault()
-    setDrag(null)
-    const files = project.chapters.map(({ file }) => file)
-    const order = reordered(files, drag)
-    if (order.some((file, index) => file !== files[index])) void root().bookSession.reorder(order)
-  }
-
-  /** The press has taken the focus to the row, where the next words would be lost. */
-  function onDragEnd(): void {
-    setDrag(null)
-    if (textShown(root())) focusPage(root().editor)
-  }
 
   function onKeyDown(event: KeyboardEvent<HTMLElement>): void {
     const row = rowAt(event)
@@ -159,12 +100,7 @@ export function PageList({ label, kind, project, pages }: Props) {
       onFocus={(event) => setFocused(rowAt(event)?.dataset.file)}
       onBlur={(event) => event.currentTarget.contains(event.relatedTarget) || setFocused(undefined)}
       onKeyDown={onKeyDown}
-      onDragStart={onDragStart}
-      onDragEnter={onDragOver}
-      onDragOver={onDragOver}
-      onDragLeave={onDragLeave}
-      onDrop={onDrop}
-      onDragEnd={onDragEnd}
+      {...handlers}
     >
       {rendered.map(({ page, pagesUnder, index }, place) => {
         const { file } = page
