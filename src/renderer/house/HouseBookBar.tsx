@@ -8,7 +8,6 @@ import { answerSaid, myRequestOpen, type PartAccess } from '../../shared/house/m
 import { notHeld, offBookSaid, takenBackSaid } from '../../shared/house/refusals'
 import { PART_LABELS } from '../../shared/house/vocabulary'
 import { clockOrDay, dueSaid, partsSaid, roleListText } from '../../shared/house/wording'
-import { Button } from '../design/Button'
 import { topModal } from '../design/Modal'
 import { BarUnfold } from '../design/messages'
 import { textFieldFocused } from '../design/textFieldFocused'
@@ -18,17 +17,14 @@ import { pageReadOnly } from '../root/book'
 import { listen } from '../root/follow'
 import { sameBookOpen } from '../root/store'
 import { useGetRoot, useRoot } from '../root/useRoot'
+import { type Action, BarButtons, type Form } from './BarButtons'
 import * as actions from './barActions'
 import { CheckInForm, RequestAnswerForm, ReturnForm } from './barForms'
-import { suggestChanges } from './openCopy'
-import { accessRequestOf, houseAiLine, namesSaid, type Standing, standingOf, versionsSaid } from './standing'
+import { houseAiLine, namesSaid, type Standing, standingOf, versionsSaid } from './standing'
 import { flashesOf, reloadHouseAccess } from './state'
 import { useLoaded } from './useLoaded'
 
 const HOUSE_BAR_REFRESH_MS = 60_000
-
-type Form = 'checkin' | 'return' | 'denied' | 'message'
-type Action = Form | 'refresh' | 'checkout' | 'save' | 'request' | 'suggest' | 'ai'
 
 /** What the server says of the book. A failed load leaves the last answer. */
 function useBookOnServer({ bookId, house = '' }: HouseCopy) {
@@ -93,7 +89,7 @@ export default function HouseBookBar({ copy, folder }: { copy: HouseCopy; folder
   const [said, setSaid] = useState('')
 
   const standing = standingOf(copy, record, offBook)
-  const { holding, asking, askers, heldByOthers, free, closed, onlySuggests } = standing
+  const { holding, asking, askers } = standing
   const isHolding = holding.length > 0
   const form = isHolding ? wantedForm : null
   const parts = partsSaid(holding)
@@ -151,89 +147,7 @@ export default function HouseBookBar({ copy, folder }: { copy: HouseCopy; folder
   useFlashes(bookId)
   useReadOnlyHint(!!copy.held.text)
 
-  const request = accessRequestOf(heldByOthers)
-  const opens = (form: Form) => ({ disabled: busy, onClick: () => setForm(form) })
-  const runs = (action: Action, step: () => Promise<string>) => ({ disabled: busy, onClick: () => run(action, step) })
   const inForm = { parts: holding, houseName: house, busy, onCancel: closeForm }
-
-  const buttons = [
-    isHolding && !form && asking.length > 0 && (
-      <Fragment key="asked">
-        <Button
-          look="primary"
-          title="What you typed is saved first; then it becomes the newest version, and your checkout ends"
-          {...opens('checkin')}
-        >
-          Check In the {parts}
-        </Button>
-        <Button {...opens('denied')}>Deny Request</Button>
-        <Button {...opens('message')}>Send Message</Button>
-      </Fragment>
-    ),
-    isHolding && !form && (
-      <Fragment key="editing">
-        <Button
-          look="quiet"
-          title={`Your work on the ${parts} becomes its next version at ${house}; it stays checked out to you`}
-          {...runs('save', () => actions.saveVersion(root(), bookId))}
-        >
-          {running === 'save' ? 'Saving…' : 'Save Version'}
-        </Button>
-        {asking.length === 0 && (
-          <Button
-            look="primary"
-            title={`Your work becomes ${house}’s newest version, and your checkout ends`}
-            {...opens('checkin')}
-          >
-            Check In
-          </Button>
-        )}
-        <Button look="quiet" {...opens('return')}>
-          Return Without Changes
-        </Button>
-      </Fragment>
-    ),
-    !isHolding && !closed && !onlySuggests && heldByOthers.length > 0 && (
-      <Button
-        key="request"
-        look={free.length > 0 ? undefined : 'primary'}
-        title={`Asks ${request.names} to check it in; you are told when it is free`}
-        {...runs('request', () => actions.requestAccess(root(), bookId, standing))}
-        disabled={busy || request.pending}
-      >
-        {running === 'request' ? 'Asking…' : request.label}
-      </Button>
-    ),
-    !form && free.length > 0 && (
-      <Button
-        key="checkout"
-        look={isHolding ? 'quiet' : 'primary'}
-        title="Nobody else can edit it while it is checked out to you"
-        {...runs('checkout', () => actions.checkOut(root(), bookId, standing))}
-      >
-        {running === 'checkout' ? 'Checking out…' : isHolding ? `Check Out the ${partsSaid(free)}` : 'Check Out'}
-      </Button>
-    ),
-    !isHolding && !closed && onlySuggests && (
-      <Button
-        key="suggest"
-        look="primary"
-        {...runs('suggest', () => suggestChanges(root(), bookId, 'proofreader', house).then(() => ''))}
-      >
-        Suggest Changes
-      </Button>
-    ),
-    aiSays.action && !closed && (
-      <Button
-        key="ai"
-        look="quiet"
-        title="Asks the book’s project managers to let your own AI app work on it"
-        {...runs('ai', () => actions.requestAi(root(), bookId))}
-      >
-        {running === 'ai' ? 'Asking…' : aiSays.action}
-      </Button>
-    ),
-  ].filter(Boolean)
 
   return (
     <section className="bar" aria-label={`House book: ${house}`} aria-busy={busy}>
@@ -255,7 +169,16 @@ export default function HouseBookBar({ copy, folder }: { copy: HouseCopy; folder
         </span>
       </p>
       <BarUnfold label="What the house allows, and when it is due" />
-      {buttons.length > 0 && <div className="actions">{buttons}</div>}
+      <BarButtons
+        copy={copy}
+        standing={standing}
+        form={form}
+        aiAction={aiSays.action}
+        busy={busy}
+        running={running}
+        onForm={setForm}
+        onRun={run}
+      />
       {form === 'checkin' && (
         <CheckInForm {...inForm} onCheckIn={(note) => run(form, () => actions.checkIn(root(), bookId, note))} />
       )}
