@@ -22,7 +22,7 @@ const ROOT_CHARS = 8000
 const TAG_STOP = /["'<>]|$/g
 const ATTRIBUTE = /(?<=\s)([^\s=]+)\s*=\s*(?:"([^"]*)"|'([^']*)')/g
 
-export function decodeReferences(text: string): string {
+function decodeReferences(text: string): string {
   return text.replace(REFERENCE, (reference, decimal, hex, name) => {
     if (name) return ENTITIES[name] ?? reference
     const code = decimal ? Number(decimal) : Number.parseInt(hex, 16)

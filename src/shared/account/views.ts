@@ -1,6 +1,6 @@
 import type { AccountStatus } from './status'
 
-export const VIEWS = ['author', 'editor', 'publisher'] as const
+const VIEWS = ['author', 'editor', 'publisher'] as const
 export type View = (typeof VIEWS)[number]
 
 export const VIEW_LABELS: Readonly<Record<View, string>> = {

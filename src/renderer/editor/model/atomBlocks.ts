@@ -7,7 +7,7 @@ import { PAGE_BREAK, PAGE_BREAK_LABELS, pageBreakSide } from '../../../shared/bo
 import { classicTableView, illustrationView, pageBreakView, rawBlockView, writeLineView } from '../look/blockViews'
 import { textAttribute } from './attributes'
 
-export const WRITE_LINE = '_'.repeat(47)
+const WRITE_LINE = '_'.repeat(47)
 
 function atomBlock(htmlName: string, raw = '') {
   return {

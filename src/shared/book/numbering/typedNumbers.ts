@@ -97,7 +97,7 @@ function formOf({ before, token, after }: TypedNumber, alone: boolean): NumberFo
 }
 
 /** The number, written like the token that it replaces. */
-export function padded(n: number, token: string): string {
+function padded(n: number, token: string): string {
   if (/^[ivxlc]+$/.test(token)) return toRoman(n).toLowerCase()
   if (/^[IVXLC]+$/.test(token)) return toRoman(n)
   return String(n).padStart(token.startsWith('0') ? token.length : 0, '0')
