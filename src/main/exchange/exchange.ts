@@ -6,7 +6,7 @@ import { cleanEmail } from '../../shared/account/profile'
 import type { ProjectRecord } from '../../shared/book/project'
 import { Refusal, refuse } from '../../shared/errors'
 import { BOOK_STAGES, type BookStage } from '../../shared/exchange/dashboard'
-import { HANDOFF_EXT, MAX_EXCHANGE_BYTES, MAX_SENDERS_NOTE } from '../../shared/exchange/pack'
+import { assertStorable, HANDOFF_EXT, MAX_SENDERS_NOTE } from '../../shared/exchange/pack'
 import { isUuid } from '../../shared/ids'
 import { asText, oneOf } from '../../shared/values'
 import { openProject } from '../book/openBook'
@@ -98,9 +98,6 @@ export function cleanNote(note: unknown): string {
 
 /** A pack as a file of the bucket. `advice` ends the refusal of one that is too large. */
 export function packFile(bookId: string, id: string, data: Buffer, advice: string) {
-  if (data.length > MAX_EXCHANGE_BYTES) {
-    const size = Math.ceil(data.length / 1024 ** 2)
-    refuse(`This book is ${size} MB, and the server takes 50 MB for one file (pictures are usually why). ${advice}`)
-  }
+  assertStorable(data, advice)
   return { path: `${bookId}/${id}.${HANDOFF_EXT}`, data, type: 'application/zip' }
 }

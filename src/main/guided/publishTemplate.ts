@@ -6,7 +6,7 @@ import { packTemplate } from '../../core/guided/templatePack'
 import { PICTURE_KINDS } from '../../shared/book/pictures/pictureKind'
 import type { ProjectRecord } from '../../shared/book/project'
 import { refuse } from '../../shared/errors'
-import { MAX_EXCHANGE_BYTES } from '../../shared/exchange/pack'
+import { assertStorable } from '../../shared/exchange/pack'
 import { type BookTemplate, cleanTemplate, type TemplateDraft } from '../../shared/guided/templates'
 import type { TemplateBackend, TemplateRow } from './templateBackend'
 import { coverKind, packName } from './templateCache'
@@ -61,10 +61,7 @@ async function send(
 
 async function prepare(project: ProjectRecord, words: Words, id: string, version: number) {
   const { data, chapters } = await packTemplate(project, version, words.title)
-  if (data.length > MAX_EXCHANGE_BYTES)
-    refuse(
-      `This book is ${Math.ceil(data.length / 1024 ** 2)} MB, and the server takes 50 MB for one file (pictures are usually why).`,
-    )
+  assertStorable(data)
   const pack = { path: `${id}/${packName(version)}`, data, type: 'application/zip' }
   const cover = await coverUpload(project, `${id}/cover-v${version}`)
   const row: TemplateRow = {

@@ -2,6 +2,7 @@
 
 import { type BookFolders, fileNameOf, folderOf, partFolders } from '../book/folders'
 import { isWorkingName, nameForDisk, nameKey, withoutForbiddenSigns } from '../book/names'
+import { refuse } from '../errors'
 import { stamp } from '../exportName'
 import { squeeze } from '../values'
 
@@ -12,6 +13,15 @@ export const MAX_EXCHANGE_BYTES = 50 * 1024 ** 2
 export const MAX_SENDERS_NOTE = 2000
 /** The folder of a pack that holds a translation's original. */
 export const ORIGINAL_DIR = 'Translation Original'
+
+/** Refuses a pack that the backend would not store. `advice` tells what to do instead. */
+export function assertStorable({ length }: Uint8Array, advice = ''): void {
+  if (length <= MAX_EXCHANGE_BYTES) return
+  const size = Math.ceil(length / 1024 ** 2)
+  refuse(
+    `This book is ${size} MB, and the server takes 50 MB for one file (pictures are usually why). ${advice}`.trim(),
+  )
+}
 
 /** Without a dot at the end: Windows cannot open a folder whose name ends in one. */
 export function safeFileName(title: string): string {
