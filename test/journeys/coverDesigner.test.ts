@@ -87,6 +87,12 @@ test('boxes are dragged, sized, turned, nudged and typed in, and the last change
   expect(await words.inputValue()).toBe('Low Tide')
 
   await title.dblclick()
+  const inputMethod = await app.frame.context().newCDPSession(page)
+  const compose = (text: string) =>
+    inputMethod.send('Input.imeSetComposition', { text, selectionStart: text.length, selectionEnd: text.length })
+  await compose('しお')
+  await keyboard.press('Escape')
+  await compose('')
   await keyboard.type('ss')
   await keyboard.press('Backspace')
   await app.chooseMenu('Edit', 'Select All')

@@ -247,8 +247,8 @@ function TypingField({ layer }: { layer: TextLayer }) {
       aria-label={label}
       {...field}
       onBlur={onBlur}
-      onKeyDown={({ key, currentTarget }) =>
-        key === 'Escape' && currentTarget.closest<HTMLElement>('.cover-canvas')?.focus()
+      onKeyDown={({ key, nativeEvent, currentTarget }) =>
+        key === 'Escape' && !nativeEvent.isComposing && currentTarget.closest<HTMLElement>('.cover-canvas')?.focus()
       }
     />
   )

@@ -54,7 +54,7 @@ export function Modal({ onClose, begun = false, whole = false, below, ...box }: 
   useLayoutEffect(() => {
     function onKeyDown(event: KeyboardEvent) {
       const box = boxRef.current
-      if (!box || event.defaultPrevented || box !== topModal()) return
+      if (!box || event.defaultPrevented || event.isComposing || box !== topModal()) return
       if (event.key === 'Escape') {
         // Marked as taken, or the dialog below would find itself on top and close on the same key.
         event.preventDefault()

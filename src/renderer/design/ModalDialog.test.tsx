@@ -69,6 +69,20 @@ test('Escape closes a dialog as soon as that has the focus', async () => {
   vi.unstubAllGlobals()
 })
 
+test('the keys of an input method neither close a dialog nor leave the field', async () => {
+  render(
+    <Opener title="Journal">
+      <input />
+      <button type="button">Start</button>
+    </Opener>,
+  )
+  await userEvent.click(button('Journal'))
+  const field = screen.getByRole('textbox')
+  field.focus()
+  for (const key of ['Tab', 'Escape']) fireEvent.keyDown(field, { key, isComposing: true })
+  expect(field).toHaveFocus()
+})
+
 test('Tab stays in the box and passes over what cannot be used', async () => {
   render(
     <Opener title="Form">

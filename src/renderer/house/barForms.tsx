@@ -28,7 +28,7 @@ function InlineForm({ label, says, busy, ready = true, onSubmit, onCancel, child
         event.preventDefault()
         if (ready && !busy) onSubmit()
       }}
-      onKeyDown={({ key }) => key === 'Escape' && !busy && onCancel()}
+      onKeyDown={({ key, nativeEvent }) => key === 'Escape' && !nativeEvent.isComposing && !busy && onCancel()}
     >
       <p>{says}</p>
       {children}

@@ -1,5 +1,5 @@
 import { join } from 'node:path'
-import { act, screen, waitFor, within } from '@testing-library/react'
+import { act, fireEvent, screen, waitFor, within } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { describe, expect, test, vi } from 'vitest'
 import {
@@ -95,7 +95,9 @@ describe('the bar', () => {
     type('Kept. ')
     await press('Check In')
     backend.failCall(1, 'before', ({ path }) => path.endsWith('house_check_in'))
-    await userEvent.type(screen.getByLabelText('What changed'), 'A line{Enter}')
+    await userEvent.type(screen.getByLabelText('What changed'), 'A line')
+    fireEvent.keyDown(screen.getByLabelText('What changed'), { key: 'Escape', isComposing: true })
+    await userEvent.keyboard('{Enter}')
     await shows(UNREACHABLE)
     expect(screen.getByLabelText('What changed')).toHaveValue('A line')
     await press('Check In')

@@ -1,6 +1,6 @@
 import { readFileSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
-import { screen, waitFor, within } from '@testing-library/react'
+import { fireEvent, screen, waitFor, within } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { describe, expect, test, vi } from 'vitest'
 import { renderApp } from '../../../test/support/renderApp'
@@ -175,7 +175,9 @@ describe('series', () => {
     await goTo(/^Series/)
     await screen.findByText('2 books · 1 cover template')
     await edit('Sea', 'Rename…')
-    await userEvent.keyboard('Ocean{Enter}')
+    await userEvent.keyboard('Ocean')
+    fireEvent.keyDown(document.activeElement!, { key: 'Escape', isComposing: true })
+    await userEvent.keyboard('{Enter}')
     await screen.findByText(/^Renamed “Ocean”, but not on one book: New: Open this book once first/)
     expect(metaOf(folders.Salt)).toMatchObject({ seriesName: 'Ocean', seriesNumber: '2' })
     expect(await api.coverSeriesLooks()).toMatchObject([{ name: 'sea', forSeries: 'Ocean' }])

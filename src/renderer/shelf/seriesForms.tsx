@@ -28,7 +28,7 @@ function CardForm({ yes, busy, onSubmit, onCancel, children }: CardFormProps) {
         event.preventDefault()
         if (onSubmit && !busy) onSubmit()
       }}
-      onKeyDown={(event) => event.key === 'Escape' && !busy && onCancel()}
+      onKeyDown={({ key, nativeEvent }) => key === 'Escape' && !nativeEvent.isComposing && !busy && onCancel()}
     >
       {children}
       <span className="spacer" />
