@@ -1,5 +1,5 @@
 import { posix } from 'node:path'
-import { screen } from '@testing-library/dom'
+import { fireEvent, screen } from '@testing-library/dom'
 import user from '@testing-library/user-event'
 import { afterEach, beforeAll, expect, test } from 'vitest'
 import type { OpenDialog } from '../../../port'
@@ -71,4 +71,12 @@ test('saving adds the ending, and asks before it replaces a file', async () => {
   expect(screen.queryByRole('alert')).toBeNull()
   await user.keyboard('{Enter}')
   expect(await answer).toBe('/home/a2.png')
+})
+
+test('the arrows by which an input method offers its words leave the name alone', async () => {
+  void showSaveDialog({ title: 'Save', path: '/home/new.png', filters }, disk)
+  await screen.findByText('Book 10')
+  const name = screen.getByLabelText('Name')
+  for (const key of ['ArrowDown', 'Enter']) fireEvent.keyDown(name, { key, isComposing: true })
+  expect(name).toHaveFocus()
 })

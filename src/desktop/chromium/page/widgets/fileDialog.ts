@@ -148,7 +148,8 @@ function chooserContent(chooser: Chooser, disk: Disk, answer: (paths: string[]) 
     list.clearSelection()
   }
   name.onkeydown = (event) => {
-    if (event.key === 'Enter' && !event.isComposing) {
+    if (event.isComposing) return
+    if (event.key === 'Enter') {
       event.preventDefault()
       attempt(accept)
     }
