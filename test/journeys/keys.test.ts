@@ -185,6 +185,12 @@ test('a page’s new name is taken whole though its heading was just changed, an
   await type('{Control+f}{Escape}{Control+Home}My ')
   await rename('Neap', 'Tide tables{Enter}')
   await text().toBe('Tide tables\n\nOne Low water.')
+
+  // The menu has the focus in between, and the field must still be there for what it pastes.
+  await rename('Tide tables', 'Ebb {Control+a}{Control+c}{End}')
+  await app.chooseMenu('Edit', 'Paste')
+  await type('tide{Enter}')
+  await text().toBe('Ebb Ebb tide\n\nOne Low water.')
 })
 
 test('words of an input method and accented letters go where the keys go', async () => {

@@ -1,6 +1,6 @@
 // The design at the size of the stage, with the printer's guides, where boxes are picked, dragged and typed in.
 
-import { type CSSProperties, type FocusEvent, type KeyboardEvent, type PointerEvent, useState } from 'react'
+import { type CSSProperties, type KeyboardEvent, type PointerEvent, useState } from 'react'
 import { PIXELS_PER_INCH } from '../../shared/book/paper/pageSizes'
 import { bookFileUrl } from '../../shared/book/pictures/assetUrl'
 import { backdrop, layerColor } from '../../shared/cover/colors'
@@ -12,8 +12,8 @@ import { imageFile, photoLayerOf, shownImage } from '../../shared/cover/photos'
 import { printerOf } from '../../shared/cover/printedCover'
 import { layerText, placeholderText } from '../../shared/cover/words'
 import { SAFE } from '../../shared/print/targets'
-import { WINDOW_BLUR_MS } from '../../shared/shell/keys'
 import { Board, Guide, PickedFrame, pressedLayerId, scaleToFit, useBoxDrag, useStageSize } from '../design/Board'
+import { whenLeft } from '../design/focusPlace'
 import { writeLocal } from '../design/localStorage'
 import { useWordsField } from './BoxSettings'
 import { type Designer, designOf, isLocked, STORAGE_KEYS, selectedLayer, sizeOf, uploadUrl, viewOf } from './designer'
@@ -235,18 +235,12 @@ function TypingField({ layer }: { layer: TextLayer }) {
   const { label, ...field } = useWordsField(layer)
   const close = () => designer.state.typingId === layer.id && designer.set({ typingId: null })
 
-  function onBlur({ currentTarget, relatedTarget }: FocusEvent): void {
-    if (relatedTarget) close()
-    // A menu takes the focus from the whole window, and gives it back.
-    else setTimeout(() => document.hasFocus() && document.activeElement !== currentTarget && close(), WINDOW_BLUR_MS)
-  }
-
   return (
     <textarea
       ref={focusAtEnd}
       aria-label={label}
       {...field}
-      onBlur={onBlur}
+      onBlur={(event) => whenLeft(event, close)}
       onKeyDown={({ key, nativeEvent, currentTarget }) =>
         key === 'Escape' && !nativeEvent.isComposing && currentTarget.closest<HTMLElement>('.cover-canvas')?.focus()
       }

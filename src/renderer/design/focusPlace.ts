@@ -1,5 +1,8 @@
 // Where the author is with the keyboard, for those who take the focus and give it back.
 
+import type { FocusEvent } from 'react'
+import { WINDOW_BLUR_MS } from '../../shared/shell/keys'
+
 export interface FocusPlace {
   element: Element | null
   selected?: Range
@@ -28,6 +31,15 @@ export const focusPlace = () => (left && document.activeElement === waitingField
 export function focusIsNowhere(): boolean {
   const { activeElement } = document
   return !activeElement || activeElement === document.body || activeElement === waitingField
+}
+
+/**
+ * For the `blur` of a field that closes when it is left. A menu takes the focus from the whole window, and gives it back:
+ * a field that had closed by then could not take what is pasted by that menu.
+ */
+export function whenLeft({ currentTarget, relatedTarget }: FocusEvent, close: () => void): void {
+  if (relatedTarget) close()
+  else setTimeout(() => document.hasFocus() && document.activeElement !== currentTarget && close(), WINDOW_BLUR_MS)
 }
 
 /** Gives the focus back, unless something else has it by now. */

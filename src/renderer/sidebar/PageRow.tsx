@@ -5,7 +5,7 @@ import type { IconName } from '../../shared/icons'
 import { isReviewLetterPage } from '../../shared/reviews/conversation'
 import { countText } from '../../shared/values'
 import { IconButton } from '../design/Button'
-import { focusIsNowhere } from '../design/focusPlace'
+import { focusIsNowhere, whenLeft } from '../design/focusPlace'
 import { Icon } from '../design/Icon'
 import { keysWaitFor } from '../design/keysWait'
 import { FloatingMenu } from '../design/Popover'
@@ -154,6 +154,11 @@ function FoldButton({ file, name, pagesUnder, folded, onFold }: Props) {
   )
 }
 
+/** Once, and not whenever a menu gives the focus back. */
+function selectAll(field: HTMLInputElement | null): void {
+  field?.setSelectionRange(0, field.value.length)
+}
+
 function NameField({ file, name }: { file: string; name: string }) {
   const root = useGetRoot()
   const ended = useRef(false)
@@ -185,8 +190,8 @@ function NameField({ file, name }: { file: string; name: string }) {
       defaultValue={name}
       // biome-ignore lint/a11y/noAutofocus: it appears because the author asked to type here
       autoFocus
-      onFocus={({ target }) => target.select()}
-      onBlur={({ target }) => end(target, target.value.trim())}
+      ref={selectAll}
+      onBlur={(event) => whenLeft(event, () => end(event.target, event.target.value.trim()))}
       onKeyDown={(event) => {
         if ((event.key !== 'Enter' && event.key !== 'Escape') || event.nativeEvent.isComposing) return
         event.preventDefault()
