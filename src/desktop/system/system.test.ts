@@ -1,6 +1,15 @@
-import { chmodSync, existsSync, readdirSync, readFileSync, symlinkSync } from 'node:fs'
-import { delimiter, join } from 'node:path'
-import { afterEach, describe, expect, test, vi } from 'vitest'
+import {
+  chmodSync,
+  existsSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs'
+import { basename, delimiter, join } from 'node:path'
+import { afterEach, describe, expect, onTestFinished, test, vi } from 'vitest'
 import { tempFolder } from '../../../test/support/tempFolder'
 import { platform } from '../paths'
 import { openAddress, showInFolder } from './open'
@@ -33,6 +42,24 @@ describe.runIf(platform === 'linux')('on Linux', () => {
     expect(readdirSync(join(home, 'Trash/info'))).toHaveLength(3)
     expect(['a/Tide 1.md', 'Book/book.json'].map((path) => existsSync(join(home, path)))).toEqual([false, true])
   })
+
+  test.runIf(existsSync('/dev/shm'))(
+    'the trash of another disk says where a file was on that disk, which may get another place',
+    async () => {
+      const folder = mkdtempSync('/dev/shm/penmark-')
+      const can = `/dev/shm/.Trash-${process.getuid?.()}`
+      const name = `${basename(folder)}.md`
+      const files = [folder, join(can, 'files', name), join(can, 'info', `${name}.trashinfo`)]
+      onTestFinished(() => {
+        for (const file of files) rmSync(file, { recursive: true })
+      })
+      writeFileSync(join(folder, name), '')
+      await trash(join(folder, name))
+      expect(readFileSync(join(can, 'info', `${name}.trashinfo`), 'utf8')).toContain(
+        `\nPath=${basename(folder)}/${name}\n`,
+      )
+    },
+  )
 
   test('a secret is read back in a later run, and not once it was tampered with', async () => {
     withPrograms({ 'secret-tool': 'if [ "$1" = store ]; then cat > "$0.kept"; else cat "$0.kept" 2>/dev/null; fi' })

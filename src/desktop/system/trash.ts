@@ -1,6 +1,6 @@
 import { lstat, mkdir, realpath, rename, rm, stat, writeFile } from 'node:fs/promises'
 import { homedir } from 'node:os'
-import { basename, dirname, extname, join, resolve } from 'node:path'
+import { basename, dirname, extname, join, relative, resolve } from 'node:path'
 import { refuse } from '../../shared/errors'
 import { platform } from '../paths'
 import { run, runPowerShell } from './run'
@@ -29,10 +29,12 @@ export async function trash(given: string): Promise<void> {
 
 /** By the freedesktop.org rules, which need no desktop installed and which every file manager can restore from. */
 async function trashAsFreedesktop(path: string): Promise<void> {
-  const can = await canFor(path)
+  const { can, top } = await canFor(path)
+  // A disk may be elsewhere by the time that the file is restored.
+  const origin = top ? relative(top, path) : path
   for (const folder of ['files', 'info']) await mkdir(join(can, folder), { recursive: true, mode: 0o700 })
   const localTime = new Date(Date.now() - new Date().getTimezoneOffset() * 60_000).toISOString().slice(0, 19)
-  const note = `[Trash Info]\nPath=${path.split('/').map(encodeURIComponent).join('/')}\nDeletionDate=${localTime}\n`
+  const note = `[Trash Info]\nPath=${origin.split('/').map(encodeURIComponent).join('/')}\nDeletionDate=${localTime}\n`
 
   for (let count = 1; ; count++) {
     const name = count === 1 ? basename(path) : `${basename(path, extname(path))}.${count}${extname(path)}`
@@ -45,12 +47,12 @@ async function trashAsFreedesktop(path: string): Promise<void> {
   }
 }
 
-/** The user's own trash, or the one at the top of the disk that the file is on. */
-async function canFor(path: string): Promise<string> {
+/** The user's own trash, or the one at the `top` of the disk that the file is on. */
+async function canFor(path: string): Promise<{ can: string; top?: string }> {
   const { dev: disk } = await stat(dirname(path))
   const own = join(process.env.XDG_DATA_HOME || join(homedir(), '.local', 'share'), 'Trash')
   await mkdir(own, { recursive: true, mode: 0o700 })
-  if ((await stat(own)).dev === disk) return own
+  if ((await stat(own)).dev === disk) return { can: own }
 
   let top = dirname(path)
   while (top !== dirname(top) && (await stat(dirname(top))).dev === disk) top = dirname(top)
@@ -59,7 +61,7 @@ async function canFor(path: string): Promise<string> {
   // On a shared disk another user may have created it.
   const found = await lstat(can)
   if (!found.isDirectory() || found.uid !== process.getuid?.()) throw new Error('Not our trash')
-  return can
+  return { can, top }
 }
 
 /** Creating the info file exclusively is what reserves a name in the trash. */
