@@ -84,6 +84,16 @@ test.each([
   expect(root().current).toBe(`Chapters/${name}.md`)
 })
 
+test.each(['new-section', 'dashboard'] as const)('a name half typed is taken as “%s” is chosen', async (command) => {
+  const { root, menu } = await arranging()
+  await userEvent.dblClick(button('Flood'))
+  await waitFor(() => expect(screen.getByLabelText('Page name')).toHaveFocus())
+  await userEvent.keyboard('Neap')
+  await menu(command)
+  await waitFor(() => expect(root().project?.chapters.map(({ name }) => name)).toContain('Neap'))
+  if (command === 'new-section') await waitFor(() => expect(screen.getByLabelText('Page name')).toHaveFocus())
+})
+
 test('a new section stands before the open chapter with its name ready to type, also in a folded sidebar', async () => {
   const { root, menu } = await arranging('{"printed":true}')
   await menu('new-section')
