@@ -63,6 +63,18 @@ test('Replace All is one step to undo, apart from the typing just before it', ()
   expect(editor.state.doc.textContent).toBe('cat cat')
 })
 
+test.each([
+  ['replaceAll', 'cat, cat', 'lion, lion'],
+  ['replaceCurrent', 'a cat', 'a lion'],
+] as const)('after the last %s the author goes on where she was, not over the new word', (command, text, replaced) => {
+  const editor = editorWith(`<p>${text}</p><p>End</p>`)
+  editor.commands.setTextSelection(text.length + 6)
+  editor.commands.setFindTerm('cat')
+  editor.commands[command]('lion')
+  editor.commands.insertContent('.')
+  expect(editor.getText()).toBe(`${replaced}\n\nEnd.`)
+})
+
 test('after any edits, the matches are those of a fresh search', () => {
   const editor = editorWith('')
   const edits = {

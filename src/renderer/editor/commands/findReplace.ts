@@ -146,6 +146,17 @@ function step(by: number): Command {
   }
 }
 
+/** The author's next key would replace a match that is selected. */
+function isMatchSelected({ selection }: Transaction, { matches, current }: FindState): boolean {
+  const match = matches[current]
+  return match?.from === selection.from && match.to === selection.to
+}
+
+/** Puts the caret back where the author was writing before the search. */
+function leaveMatch(tr: Transaction, start: number): void {
+  tr.setSelection(Selection.near(tr.doc.resolve(start)))
+}
+
 /** The new text takes the marks of the first letter that it replaces. */
 function replace(tr: Transaction, { from, to }: Range, text: string): void {
   tr.replaceWith(from, to, text ? tr.doc.type.schema.text(text, tr.doc.nodeAt(from)?.marks) : [])
@@ -160,12 +171,9 @@ export const findReplace = Extension.create({
       ({ state, tr }) => {
         const found = search(tr.doc, term, caseSensitive)
         const old = findState(state)
-        const { from, to } = tr.selection
-        const start = old.term ? old.start : from
-        const match = old.matches[old.current]
+        const start = old.term ? old.start : tr.selection.from
         // The author would go on writing where the first letters of her term were found.
-        if (term && found.matches.length === 0 && match?.from === from && match.to === to)
-          tr.setSelection(Selection.near(tr.doc.resolve(start)))
+        if (term && found.matches.length === 0 && isMatchSelected(tr, old)) leaveMatch(tr, start)
         return jumpTo(tr, { ...found, start }, firstMatchFrom(found.matches, tr.selection.from))
       },
     markMatches:
@@ -183,19 +191,26 @@ export const findReplace = Extension.create({
         const old = findState(state)
         const match = old.matches[old.current]
         if (!match) return false
+        const wasSelected = isMatchSelected(tr, old)
         replace(closeHistory(tr), match, text)
         const found = searchAgain(old, tr)
+        if (wasSelected && found.matches.length === 0) leaveMatch(tr, tr.mapping.map(old.start))
         // Behind the new text, which may contain the term itself.
         return jumpTo(tr, found, firstMatchFrom(found.matches, match.from + text.length))
       },
     replaceAll:
       (text) =>
       ({ state, tr }) => {
-        const { matches } = findState(state)
+        const old = findState(state)
+        if (old.matches.length === 0) return false
+        const wasSelected = isMatchSelected(tr, old)
         // Looking for addresses to link takes the square of the time.
         closeHistory(tr).setMeta('preventAutolink', true)
-        for (const match of matches.toReversed()) replace(tr, match, text)
-        return matches.length > 0
+        for (const match of old.matches.toReversed()) replace(tr, match, text)
+        if (wasSelected) leaveMatch(tr, tr.mapping.map(old.start))
+        const found = search(tr.doc, old.term, old.caseSensitive)
+        update(tr, { ...found, current: firstMatchFrom(found.matches, tr.selection.from) })
+        return true
       },
     clearFind:
       () =>
