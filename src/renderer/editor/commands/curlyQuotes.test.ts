@@ -10,6 +10,7 @@ test.each([
   ['<p><code>a</code></p>', `'b`, `a'b`],
   ['<p>„Ja</p>', `" und "Nein"`, '„Ja“ und “Nein”'],
   ['<p></p>', `"צה"ל"`, '“צה"ל”'],
+  ['<p></p>', `"I don't—" he said—"no, 'I can't—'"`, '“I don’t—” he said—“no, ‘I can’t—’”'],
 ])('typing at the end of %s: %s', (html, typed, expected) => {
   const editor = editorWith(html)
   editor.commands.setTextSelection(editor.state.doc.firstChild!.nodeSize - 1)
@@ -22,6 +23,7 @@ test.each([
   [`<p>the '<b>best</b>' one</p>`, 'the ‘best’ one'],
   [`<p>"'Go,' he said."</p>`, '“‘Go,’ he said.”'],
   [`<p>"Wait—" he said.</p>`, '“Wait—” he said.'],
+  [`<p>"'Wait--'" he said--"Stop!"</p>`, '“‘Wait--’” he said--“Stop!”'],
   [`<p>„Ja", "Nein" und „Doch"</p>`, '„Ja“, “Nein” und „Doch“'],
   [`<p>"<b>צה</b>"ל"</p>`, '“צה"ל”'],
   [`<ul><li>"a" <code>"b"</code></li></ul><pre>'c'</pre>`, `“a” "b"'c'`],

@@ -2,16 +2,26 @@
 
 /** A hyphen is not among these: a quote after one closes speech that broke off. */
 const OPENS_AFTER = /^[\s([{\u2013-\u2018“]?$/
-const BROKEN_OFF = /^[\u2013-\u2015]$/
+/** After a dash, speech may begin or break off. Many authors type it as two hyphens. */
+const ENDS_IN_DASH = /(?:[\u2013-\u2015]|--)$/
+const NOTHING_FOLLOWS = /^["']?($|[\s,.;:!?)])/
+/** „Ja“ and the apostrophe of a word. */
+const CLOSED = /„[^“]*“|(?<=\p{L})’(?=\p{L})/gu
 const LETTER_OR_DIGIT = /^[\p{L}\p{N}]/u
 const HEBREW = /^\p{Script=Hebrew}/u
-const CLOSING_SINGLE = /(?<=[\p{L}\p{N}.,!?…”"])'(?![\p{L}\p{N}])/gu
+const CLOSING_SINGLE = /(?<=[\p{L}\p{N}.,!?…”"\u2013-\u2015-])'(?![\p{L}\p{N}])/gu
+
+function isSpeechOpen(before: string, opening: string, closing: string): boolean {
+  const quotes = before.replace(CLOSED, '')
+  return quotes.lastIndexOf(opening) > quotes.lastIndexOf(closing)
+}
 
 /** The quote for a key press, when only the text before it is known. */
 export function typedQuote(before: string, quote: string): string {
-  const opens = OPENS_AFTER.test(before.slice(-1))
-  if (quote === "'") return opens ? '‘' : '’'
-  return opens || before.lastIndexOf('„') > before.lastIndexOf('“') ? '“' : '”'
+  const [opening, closing] = quote === "'" ? (['‘', '’'] as const) : (['“', '”'] as const)
+  const opens = ENDS_IN_DASH.test(before) ? !isSpeechOpen(before, opening, closing) : OPENS_AFTER.test(before.slice(-1))
+  const endsLow = quote === '"' && before.lastIndexOf('„') > before.lastIndexOf('“')
+  return opens || endsLow ? opening : closing
 }
 
 /** Whether a straight double quote with these letters beside it is part of a Hebrew word, such as צה"ל. */
@@ -34,7 +44,8 @@ export function curlQuotes(text: string): string {
     const before = last.at === at - 1 ? last.curled : (text[at - 1] ?? '')
     const after = text.slice(at + 1, at + 3)
     if (mark === '"' && isWithinHebrew(before, after)) return mark
-    const opens = OPENS_AFTER.test(before) && !(BROKEN_OFF.test(before) && /^($|[\s,.;:!?)])/.test(after))
+    const isDashed = ENDS_IN_DASH.test(text.slice(Math.max(0, at - 2), at))
+    const opens = isDashed ? !NOTHING_FOLLOWS.test(after) : OPENS_AFTER.test(before)
     let curled = opens || isLow ? '“' : '”'
     if (mark === "'") {
       const startsWord = after.startsWith('"') || (LETTER_OR_DIGIT.test(after) && !/^\p{N}/u.test(after))
