@@ -14,6 +14,7 @@ const ESCAPE_CODE_OR_COMMENT = /\\.|(?<!`)(`+)(?!`).*?(?<!`)\1(?!`)|<!(?=--).*?(
 const OPEN_COMMENT = /^<!--.*(?<!-->)$/s
 const COMMENT_END = /-->/
 const CODE_INDENT = 4
+const YEAR = /^(\d{4})[.)]\s/
 // markdown-it silently drops content nested deeper than its `maxNesting` of 100.
 const DEEPEST = 80
 
@@ -101,13 +102,34 @@ function startsWithTab(state: StateBlock, line: number): boolean {
   return state.level === 0 && state.src[state.bMarks[line] ?? 0] === '\t'
 }
 
+function yearAt(state: StateBlock, line: number): number {
+  return Number(YEAR.exec(textAt(state, line))?.[1] ?? 0)
+}
+
+/** "1826. Born in Cork." above "1832. At sea." A list would count on from its first year, and change the others. */
+function isChronicle(state: StateBlock, line: number, end: number): boolean {
+  let year = yearAt(state, line)
+  if (!year || state.level > 0 || indentAt(state, line) >= CODE_INDENT) return false
+  const [above, closing] = state.tokens.slice(-2)
+  if (closing?.type === 'paragraph_close' && YEAR.test(above?.content ?? '')) return true
+  for (let at = line + 1; at < end; at++) {
+    const next = yearAt(state, at)
+    if (next && next !== year + 1) return true
+    year = next || year
+    if (!next && !state.isEmpty(at) && state.isEmpty(at - 1) && indentAt(state, at) === 0) return false
+  }
+  return false
+}
+
 /** Pushes the three tokens of the paragraph that starts on `line`. */
 function readParagraph(state: StateBlock, line: number, end: number): void {
   let next = line + 1
+  const isYear = yearAt(state, line) > 0
   // The standard rule looks no further than `next`, and would miss the end of a comment that holds a blank line.
   const goesOn = (at: number) =>
     !state.isEmpty(at) &&
     !startsWithTab(state, at) &&
+    !(isYear && yearAt(state, at)) &&
     !comment(state, at, end, true) &&
     !htmlBlock(state, at, end, true)
   while (state.level === 0 && next < end && goesOn(next)) next++
@@ -149,7 +171,8 @@ const paragraph: Rule = (state, line, end) => {
 
 /** Lines that are a paragraph whatever else they look like. */
 const prose: Rule = (state, line, end) =>
-  (startsWithTab(state, line) || state.level > DEEPEST) && paragraph(state, line, end, false)
+  (startsWithTab(state, line) || state.level > DEEPEST || isChronicle(state, line, end)) &&
+  paragraph(state, line, end, false)
 
 /** The line on which a comment that opens on `line` closes, or -1. */
 function closingLine(state: StateBlock, line: number, end: number): number {

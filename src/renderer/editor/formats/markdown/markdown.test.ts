@@ -133,6 +133,8 @@ describe('what another program wrote', () => {
     ['A\n<style>\n\nb {}\n</style>', 'A\n\n<style>\n\nb {}\n</style>\n'],
     ['A <!-- b\n\nC\n\n<!-- d -->', 'A \\<!-- b\n\nC\n\n<!-- d -->\n'],
     ['<!-- never closed\n\nA', '\\<!-- never closed\n\nA\n'],
+    ['1826. A\n1827. B\n\n1832. C\n\n1833. D', '1826\\. A\n\n1827\\. B\n\n1832\\. C\n\n1833\\. D\n'],
+    ['1826. A\n1827. B\n\nC\n\n1832. D', '1826. A\n1827. B\n\nC\n\n1832. D\n'],
     ['<ul>\n  <li><b>A</b> <i>b</i></li>\n</ul>\n<p>\n  C\n  d\n</p>', '- **A** *b*\n\nC\nd\n'],
   ])('%j is saved as %j', (text, saved) => {
     expect(write(read(text))).toBe(saved)
