@@ -6,21 +6,20 @@ import type { TextBlock } from './locate'
 import {
   type Edit,
   isElsewhere,
-  isMostMoved,
   isNewTitle,
   joined,
   likestFirst,
   movedBreaks,
+  type Passage,
   type Passages,
   partSearch,
   passagesOf,
-  rarityOn,
   type Tie,
   withoutChance,
 } from './moves'
 import { type DraftEdit, isChange, type SuggestedEdit } from './review'
 import { type Change, linesBrought, linesTaken } from './suggestionEdits'
-import { correctionSearch, type PageTexts, rarityInBook, tellsMove } from './tellingPassages'
+import { correctionSearch, isMostMoved, type PageTexts, rarityInBook, rarityOnPage, tellsMove } from './tellingPassages'
 
 /** The author may since have put a paragraph on another page, or on the one to which the editor has moved it. */
 const pageOf = ({ file = '', page }: SuggestedEdit) => `${page}\n${file}`
@@ -55,39 +54,38 @@ export function withMoves(
   const changes = edits
     .filter((edit) => isChange(edit) && !isNewTitle(edit))
     .map((edit) => ({ edit, page: pageOf(edit), ...passagesOf(edit, isPartOn(edit.file ?? '')) }))
-  const cuts = changes.flatMap((taker) => [...taker.out.keys()].map((passage) => ({ taker, passage })))
-  const takers = groupBy(cuts, ({ passage }) => passage)
-  const takersOn = groupBy(cuts, ({ taker, passage }) => `${taker.page}\n${passage}`)
+  const cuts = changes.flatMap((taker) => [...taker.out].map(([key, { around }]) => ({ taker, key, was: around })))
+  const takers = groupBy(cuts, ({ key }) => key)
+  const takersOn = groupBy(cuts, ({ taker, key }) => `${taker.page}\n${key}`)
   const isRareInBook = rarityInBook(
     texts,
-    changes.flatMap(({ back }) => [...back.keys()].filter((passage) => takers.has(passage))),
+    changes.flatMap(({ back }) => [...back].flatMap(([key, { text }]) => (takers.has(key) ? text : []))),
   )
   const isRareOn = cached((file: string | undefined) =>
-    rarityOn(
-      (texts.get(file ?? '') ?? '').split('\n').map((text) => ({ pos: 0, text })),
-      changes.flatMap(({ edit, back }) => (edit.file === file ? [...back.keys()] : [])),
+    rarityOnPage(
+      texts.get(file ?? '') ?? '',
+      changes.flatMap(({ edit, back }) => (edit.file === file ? [...back.values()] : [])),
     ),
   )
 
   const isCorrected = correctionSearch(changes)
   const pairs = changes.flatMap((bringer) => {
     const { edit, page, back } = bringer
-    const others = [...back.keys()].flatMap((passage) => {
-      if (!takers.has(passage)) return []
+    const others = [...back].flatMap(([key, passage]) => {
       // A line that moves on its page does not come from another one that loses it too.
-      const near = takersOn.get(`${page}\n${passage}`)
-      if (near) return isRareOn(edit.file)(passage) ? near : []
-      return (isRareInBook(passage) && takers.get(passage)) || []
+      const near = takersOn.get(`${page}\n${key}`)
+      const isRare = near ? isRareOn(edit.file) : ({ text }: Passage) => isRareInBook(text)
+      const from = near ?? takers.get(key) ?? []
+      return from.length > 0 && isRare(passage) ? from.map((cut) => ({ ...cut, ...passage, now: passage.around })) : []
     })
     return [...groupBy(others, ({ taker }) => taker)].flatMap(([taker, telling]) => {
-      const passages = telling.map(({ passage }) => passage)
       const isTied =
         taker.edit.page === edit.page
           ? (taker === bringer || taker.edit.find !== edit.find) &&
-            passages.some((key) => (loneWord || key.includes(' ')) && isMostMoved(taker, bringer, key, passages))
-          : tellsMove(passages, [taker.edit, edit]) || isCorrected(taker, bringer, passages)
-      const shared = [...taker.out.keys()].filter((passage) => back.has(passage))
-      return isTied ? { taker, bringer, telling: passages, shared } : []
+            telling.some((passage) => (loneWord || passage.kind !== 'word') && isMostMoved(passage, telling))
+          : tellsMove(telling, [taker.edit, edit]) || isCorrected(taker, bringer, telling)
+      const shared = [...taker.out.keys()].filter((key) => back.has(key))
+      return isTied ? { taker, bringer, telling, shared } : []
     })
   })
   const movesTo = new Map<SuggestedEdit, string[]>()
@@ -99,7 +97,7 @@ export function withMoves(
   // On its page, a whole line may be brought twice.
   const lines = pairs.filter(
     ({ taker, bringer, telling }) =>
-      taker !== bringer && taker.page === bringer.page && telling.some((key) => /^ \S/.test(key)),
+      taker !== bringer && taker.page === bringer.page && telling.some(({ kind }) => kind === 'line'),
   )
   const ties = [...lines, ...withoutChance(pairs)]
   for (const { taker, bringer } of [...ties, ...linesAlong(changes, ties)])

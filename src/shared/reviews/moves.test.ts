@@ -41,19 +41,21 @@ test('a short paragraph that moves and is corrected is told by its other words, 
   ])
 })
 
-test('a sentence that moves with a correction is told from the new one beside it', () => {
+test.each([
+  [
+    'a sentence with a correction from the new one beside it',
+    'The children took what was left of the soup. It was not the lantern.',
+    'He said no more that evening. It was not quite the lantern.',
+  ],
+  [
+    'a short line that is rewritten by two rare words',
+    'A lantern and a blanket',
+    'One warm blanket, one good lantern, both borrowed',
+  ],
+])('what moves is told: %s', (_, find, line) => {
   const edits = [
-    { find: 'A gull sang.', replace: 'A gull sang.\n\nHe said no more that evening. It was not quite the lantern.' },
-    { find: 'The children took what was left of the soup. It was not the lantern.', replace: '' },
-  ]
-  const blocks = edits.map(({ find }, pos) => ({ text: find, pos }))
-  expect(movesOf(blocks, edits).get(1)).toBe(0)
-})
-
-test('a short line that moves and is rewritten is told by two rare words', () => {
-  const edits = [
-    { find: 'A gull sang.', replace: 'A gull sang.\n\nOne warm blanket, one good lantern, both borrowed' },
-    { find: 'A lantern and a blanket', replace: '' },
+    { find: 'A gull sang.', replace: `A gull sang.\n\n${line}` },
+    { find, replace: '' },
   ]
   const blocks = edits.map(({ find }, pos) => ({ text: find, pos }))
   expect(movesOf(blocks, edits).get(1)).toBe(0)

@@ -1,8 +1,7 @@
 // Words that one edit takes out and another brings back are one decision: made alone, either would lose or double them.
 
 import { cached, groupsOf } from '../values'
-import { lcsPairs } from './lcs'
-import { looseText, type TextBlock } from './locate'
+import { looseText } from './locate'
 import { endsSentence } from './sentenceGaps'
 import { BREAK, type Change, isSceneBreak, linesBrought, linesOf, linesTaken, suggestionEdits } from './suggestionEdits'
 
@@ -32,29 +31,21 @@ const LONGEST = 80_000
 
 export const isElsewhere = ({ standsOn, movesTo }: Edit) => standsOn !== undefined && !movesTo?.length
 
-/**
- * A sentence that goes, and a new one, may have a rare word in common by chance. Of one that moves, most is left, or half
- * of its telling words, if several are `rare`. It may have been a part of another, or be one now: then most of its words
- * still stand side by side.
- */
-export function isMostMoved(taker: Passages, bringer: Passages, passage: string, rare: readonly string[]): boolean {
-  const [was = [], now = []] = [taker.out.get(passage), bringer.back.get(passage)]
-  const shared = was.filter((word) => rare.includes(word) && now.includes(word)).length
-  const telling = Math.min(...[was, now].map((words) => words.filter(isTelling).length))
-  if (shared > 1 && 2 * shared >= telling) return true
-  const [least, most] = [Math.min(was.length, now.length), Math.max(was.length, now.length)]
-  if (passage.startsWith(' ') || 2 * lcsPairs(was, now).length > most) return true
-  const runs = phrasesIn(was, Math.ceil((2 * least) / 3))
-  return [...phrasesIn(now, Math.ceil((2 * least) / 3))].some((run) => runs.has(run))
+/** A passage that goes and comes. `was` and `now` are the words that do so with it. */
+export interface Shared extends Omit<Passage, 'around'> {
+  key: string
+  was: readonly string[]
+  now: readonly string[]
 }
 
 /** Two edits, or one, that take out words and bring them back. */
 export interface Tie<T> {
   taker: T
   bringer: T
+  /** The keys of all passages that they share. */
   shared: readonly string[]
-  /** Those of the passages that they share which tell a move. */
-  telling: readonly string[]
+  /** Those that tell a move. */
+  telling: readonly Shared[]
 }
 
 export const likestFirst = <T>(a: Tie<T>, b: Tie<T>) => b.shared.length - a.shared.length
@@ -65,11 +56,11 @@ export function withoutChance<T>(ties: readonly Tie<T>[]): Tie<T>[] {
   const kept: Tie<T>[] = []
   for (const tie of ties) {
     const [{ out }, { back }] = [settled(tie.taker), settled(tie.bringer)]
-    if (tie.telling.every((passage) => out.has(passage) || back.has(passage))) continue
+    if (tie.telling.every(({ key }) => out.has(key) || back.has(key))) continue
     if (tie.taker !== tie.bringer) kept.push(tie)
-    for (const passage of tie.shared) {
-      out.add(passage)
-      back.add(passage)
+    for (const key of tie.shared) {
+      out.add(key)
+      back.add(key)
     }
   }
   return kept
@@ -162,27 +153,6 @@ export function phraseSearch(text: string): (phrase: string) => boolean {
   return (phrase) => words.includes(` ${phrase} `)
 }
 
-/**
- * A few words tell a passage only where the page has them no second time, but for a copy of the same words. Its key
- * begins with a space.
- */
-export function rarityOn(blocks: readonly TextBlock[], keys: string[]): (key: string) => boolean {
-  const neighbours = new Map(
-    keys
-      .filter((key) => !key.startsWith(' '))
-      .flatMap((key) => key.split(' ').map((word) => [word, new Set<string>()])),
-  )
-  if (neighbours.size > 0)
-    for (const { text, note } of blocks) {
-      const words = note ? [] : wordsIn(text)
-      for (const [k, word] of words.entries()) {
-        const found = neighbours.get(word)
-        if (found && found.size < 2) found.add(`${words[k - 1]} ${words[k + 1]}`)
-      }
-    }
-  return (key) => key.startsWith(' ') || key.split(' ').some((word) => (neighbours.get(word)?.size ?? 0) <= 1)
-}
-
 /** A page is named after its title. Two that exchange theirs move no words between them. */
 export function isNewTitle({ page, find, replace }: Edit & { page: string }): boolean {
   const words = (text: string) => wordsIn(text).join(' ')
@@ -206,55 +176,63 @@ export function partSearch(lines: readonly string[]): (edit: Edit) => boolean {
   }
 }
 
-/**
- * What an edit takes out and what it brings back: lines, long runs of words, pairs and single words. Each has the words
- * that go or come with it: a line's, or a sentence's. The key of a line or a long run begins with a space, and with two if
- * a word may be missing from it.
- */
-export interface Passages {
-  out: ReadonlyMap<string, readonly string[]>
-  back: ReadonlyMap<string, readonly string[]>
+/** Words that an edit takes out or brings. */
+export interface Passage {
+  /** Many words in a row are like a whole line, and so are all but one of a `corrected` one. */
+  kind: 'line' | 'corrected' | 'pair' | 'word'
+  text: string
+  /** The words of its line or sentence that go or come with it. */
+  around: readonly string[]
 }
+
+/** By keys that are the same for the same words of one kind. */
+export interface Passages {
+  out: ReadonlyMap<string, Passage>
+  back: ReadonlyMap<string, Passage>
+}
+
+export const isLine = ({ kind }: Pick<Passage, 'kind'>) => kind === 'line' || kind === 'corrected'
 
 export function passagesOf(edit: Edit, isPart: (edit: Edit) => boolean): Passages {
   // The next word, which then begins the sentence, has not changed.
   const [find, replace] = [edit.find.toLowerCase(), edit.replace.toLowerCase()]
-  const [out, back] = [new Map<string, string[]>(), new Map<string, string[]>()]
+  const [out, back] = [new Map<string, Passage>(), new Map<string, Passage>()]
   if (edit.style !== undefined || find.length + replace.length > LONGEST) return { out, back }
   const hasLines = !isPart(edit)
   for (const { from, to, gone, insert } of suggestionEdits(find, replace)) {
     // But for punctuation.
     const startsLine = /(^|\n)[^\p{L}\p{N}\n]*$/u.test(find.slice(Math.max(0, from - NEAR), from))
     const endsLine = /^[^\p{L}\p{N}\n]*($|\n)/u.test(find.slice(to, to + NEAR))
-    for (const [text, keys, other] of [
+    for (const [text, passages, other] of [
       [gone, out, insert],
       [insert, back, gone],
     ] as const) {
+      function add(kind: Passage['kind'], words: readonly string[], around: readonly string[]) {
+        const text = words.join(' ')
+        const key = `${kind} ${text}`
+        // A scene break has no words, and comes and goes by itself.
+        if (text && around.length < (passages.get(key)?.around.length ?? Infinity))
+          passages.set(key, { kind, text, around })
+      }
       const lines = text.split(BREAK)
       for (const [k, line] of lines.entries()) {
         const words = wordsIn(line)
-        const add = (key: string, around = words) => {
-          const other = keys.get(key)
-          if (!other || around.length < other.length) keys.set(key, around)
-        }
         const isWhole = hasLines && (k > 0 || startsLine) && (k < lines.length - 1 || endsLine)
-        for (let end = LONG_RUN; end <= words.length; end++) add(` ${words.slice(end - LONG_RUN, end).join(' ')}`)
+        for (let end = LONG_RUN; end <= words.length; end++) add('line', words.slice(end - LONG_RUN, end), words)
         // What takes the place of other words may have been set there for their sake.
         const isAlone = isWhole || !other.trim()
-        if (words.length >= (isWhole ? 1 : 2) && isAlone) add(` ${words.join(' ')}`)
+        if (isAlone && (isWhole || words.length > 1)) add('line', words, words)
         // With one corrected, the others still tell the line. If they are many, they have a long run.
         if ((isWhole || (isAlone && endsSentence(line))) && words.length < 2 * LONG_RUN)
           for (const left of [words, ...words.map((_, k) => words.toSpliced(k, 1))])
-            if (left.length >= LEAST_LEFT) add(`  ${left.join(' ')}`)
-        for (const sentence of line.split(SENTENCE_GAP).map(wordsIn)) {
-          for (const word of sentence)
-            if ((isAlone && words.length === 1) || keys === back || isTelling(word)) add(word, sentence)
-          for (let k = 1; k < sentence.length; k++) add(`${sentence[k - 1]} ${sentence[k]}`, sentence)
-        }
+            if (left.length >= LEAST_LEFT) add('corrected', left, words)
+        for (const sentence of line.split(SENTENCE_GAP).map(wordsIn))
+          for (const [k, word] of sentence.entries()) {
+            if ((isAlone && words.length === 1) || passages === back || isTelling(word)) add('word', [word], sentence)
+            if (k > 0) add('pair', sentence.slice(k - 1, k + 1), sentence)
+          }
       }
     }
   }
-  // A scene break has no words, and comes and goes by itself.
-  for (const keys of [out, back]) keys.delete(' ')
   return { out, back }
 }

@@ -137,7 +137,7 @@ export function partPageMoves(edits: readonly SuggestedEdit[], texts: PageTexts)
   )
   const isMove = ({ taken, brought }: Move) => {
     const ends = [edits[taken.edit], edits[brought.edit]].flatMap((edit) => edit ?? [])
-    return isRare(taken.words) && tellsMove([` ${taken.words}`], ends)
+    return isRare(taken.words) && tellsMove([{ kind: 'line', text: taken.words }], ends)
   }
   const moves = found.filter(isMove)
   const corrected = new Set(

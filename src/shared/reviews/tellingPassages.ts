@@ -1,8 +1,8 @@
-// Which passages tell that words have moved from one page of the book to another, and which are there by chance.
+// Which passages tell that words have moved, and which an edit has in common with another by chance.
 
 import { cached, uniqueBy } from '../values'
 import { lcsPairs } from './lcs'
-import { LONG_RUN, type Passages, phrasesIn, wordsIn } from './moves'
+import { isLine, isTelling, LONG_RUN, type Passage, type Passages, phrasesIn, type Shared, wordsIn } from './moves'
 import type { SuggestedEdit } from './review'
 import { endsSentence } from './sentenceGaps'
 import { suggestionEdits } from './suggestionEdits'
@@ -15,28 +15,61 @@ interface Side extends Passages {
 }
 
 /**
+ * A sentence that goes, and a new one, may have a rare word in common by chance. Of one that moves, most is left, or half
+ * of its telling words, if several are `rare`. It may have been a part of another, or be one now: then most of its words
+ * still stand side by side.
+ */
+export function isMostMoved(passage: Shared, rare: readonly Shared[]): boolean {
+  const { was, now } = passage
+  const shared = rare.filter(({ kind, text }) => kind === 'word' && was.includes(text) && now.includes(text)).length
+  const telling = Math.min(...[was, now].map((words) => words.filter(isTelling).length))
+  if (shared > 1 && 2 * shared >= telling) return true
+  const [least, most] = [Math.min(was.length, now.length), Math.max(was.length, now.length)]
+  if (isLine(passage) || 2 * lcsPairs(was, now).length > most) return true
+  const runs = phrasesIn(was, Math.ceil((2 * least) / 3))
+  return [...phrasesIn(now, Math.ceil((2 * least) / 3))].some((run) => runs.has(run))
+}
+
+/** A few words tell a passage only where the page has them no second time, but for a copy of the same words. */
+export function rarityOnPage(page: string, passages: Passage[]): (passage: Passage) => boolean {
+  const few = passages.filter((passage) => !isLine(passage))
+  const neighbours = new Map(few.flatMap(({ text }) => text.split(' ')).map((word) => [word, new Set<string>()]))
+  for (const line of neighbours.size > 0 ? page.split('\n') : []) {
+    const words = wordsIn(line)
+    for (const [k, word] of words.entries()) {
+      const found = neighbours.get(word)
+      if (found && found.size < 2) found.add(`${words[k - 1]} ${words[k + 1]}`)
+    }
+  }
+  return (passage) => isLine(passage) || passage.text.split(' ').some((word) => (neighbours.get(word)?.size ?? 0) <= 1)
+}
+
+/**
  * Of an editor's many changes in a book, two may well have a word or a pair of words in common. Those that only put words in
  * the place of others may have more, as where each date becomes the next one.
  */
-export function tellsMove(passages: readonly string[], ends: readonly SuggestedEdit[]): boolean {
-  const whole = passages.filter((key) => key.startsWith(' '))
-  if (whole.some((key) => key.trim().split(' ').length >= LONG_RUN)) return true
-  const isTold = whole.length > 0 || passages.filter((key) => key.includes(' ')).length > 1
+export function tellsMove(
+  passages: readonly Pick<Passage, 'kind' | 'text'>[],
+  ends: readonly SuggestedEdit[],
+): boolean {
+  const whole = passages.filter(isLine)
+  if (whole.some(({ text }) => text.split(' ').length >= LONG_RUN)) return true
+  const isTold = whole.length > 0 || passages.filter(({ kind }) => kind === 'pair').length > 1
   return isTold && !ends.every(onlyReplaces)
 }
 
 /** Returns whether a short passage has gone from one edit to another and was corrected: at least half of it is left. */
 export function correctionSearch(changes: readonly Side[]) {
   const times = new Map<string, number>()
-  for (const { out } of changes) for (const passage of out.keys()) times.set(passage, (times.get(passage) ?? 0) + 1)
+  for (const { out } of changes) for (const key of out.keys()) times.set(key, (times.get(key) ?? 0) + 1)
   const longestIn = cached(longestByWord)
   const replacesPhrase = cached((edit: SuggestedEdit) => onlyReplaces(edit) && !endsSentence(edit.find))
-  return (taker: Side, bringer: Side, shared: readonly string[]): boolean => {
+  return (taker: Side, bringer: Side, shared: readonly Shared[]): boolean => {
     if (replacesPhrase(taker.edit) && replacesPhrase(bringer.edit)) return false
-    return shared.some((passage) => {
+    return shared.some(({ key, text }) => {
       // What several edits take out tells of none.
-      if (times.get(passage) !== 1) return false
-      const words = passage.trim().split(' ')
+      if (times.get(key) !== 1) return false
+      const words = text.split(' ')
       // Either may stand in the place of other words.
       const [was, now] = [taker.out, bringer.back].map((keys) => longestIn(keys).get(words[0] ?? ''))
       const whole = was ?? now
@@ -48,12 +81,14 @@ export function correctionSearch(changes: readonly Side[]) {
 
 /** For each word of these passages, the longest with it. */
 function longestByWord(passages: Passages['out']): Map<string, readonly string[]> {
-  const whole = [...passages.keys()].filter((key) => key.startsWith(' ')).sort((a, b) => a.length - b.length)
+  const whole = [...passages.values()].filter(isLine)
   return new Map(
-    whole.flatMap((key) => {
-      const words = key.trim().split(' ')
-      return words.map((word) => [word, words] as const)
-    }),
+    whole
+      .sort((a, b) => a.text.length - b.text.length)
+      .flatMap(({ text }) => {
+        const words = text.split(' ')
+        return words.map((word) => [word, words] as const)
+      }),
   )
 }
 
@@ -66,8 +101,8 @@ export function rarityInBook(texts: PageTexts, passages: readonly string[]): (pa
   if (passages.length === 0) return () => true
   // Longer ones are told by the runs of words in them.
   const runsOf = (passage: string) => {
-    const words = passage.trim().split(' ')
-    return words.length > LONG_RUN ? [...phrasesIn(words, LONG_RUN)] : [words.join(' ')]
+    const words = passage.split(' ')
+    return words.length > LONG_RUN ? [...phrasesIn(words, LONG_RUN)] : [passage]
   }
   const counts = new Map(passages.flatMap(runsOf).map((run) => [run, 0]))
   const firstWords = new Set([...counts.keys()].map((run) => run.replace(/ .*/, '')))
