@@ -46,10 +46,14 @@ test('paragraphs that go to another page together are found without what is new 
   expect(parted[1]).toMatchObject({ page: 'A', find: `${KETTLE}\n\n${CHAPEL}`, replace: '' })
 })
 
-test('a paragraph that moves on its page comes by a change of its own, beside a correction of the one before', () => {
+test('a paragraph that moves on its page comes by a change of its own, beside a correction of the one before, though other pages have it too', () => {
   const [was, now] = ['Tom ran home in the rain.', 'Tom ran home in the snow.']
   const cut = edit('A', `${KETTLE}\n\nx`, 'x')
-  const parted = partPageMoves([edit('A', was, `${now}\n\n${KETTLE}`), cut], BOOK)
+  const book = new Map([
+    ['A', `${KETTLE.replace('.', ', at last.')}\n\nx\n\n${was}`],
+    ['B', KETTLE],
+  ])
+  const parted = partPageMoves([edit('A', was, `${now}\n\n${KETTLE}`), cut], book)
   expect(parted.map(({ find, replace }) => [find, replace])).toEqual([
     [was, `${was}\n\n${KETTLE}`],
     [was, now],

@@ -135,9 +135,11 @@ export function partPageMoves(edits: readonly SuggestedEdit[], texts: PageTexts)
     texts,
     found.map(({ taken }) => taken.words),
   )
-  const isMove = ({ taken, brought }: Move) => {
+  const isFar = isBetweenPages(edits)
+  const isMove = (move: Move) => {
+    const { taken, brought } = move
     const ends = [edits[taken.edit], edits[brought.edit]].flatMap((edit) => edit ?? [])
-    return isRare(taken.words) && tellsMove([{ kind: 'line', text: taken.words }], ends)
+    return (!isFar(move) || isRare(taken.words)) && tellsMove([{ kind: 'line', text: taken.words }], ends)
   }
   const moves = found.filter(isMove)
   const corrected = new Set(
@@ -145,7 +147,7 @@ export function partPageMoves(edits: readonly SuggestedEdit[], texts: PageTexts)
   )
   const [comings, goings] = [
     groupBy(moves, ({ brought }) => brought.edit),
-    groupBy(moves.filter(isBetweenPages(edits)), ({ taken }) => taken.edit),
+    groupBy(moves.filter(isFar), ({ taken }) => taken.edit),
   ]
   return edits.flatMap((edit, index) => {
     const comes = new Set(comings.get(index)?.map(({ brought }) => brought.words))
