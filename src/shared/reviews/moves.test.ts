@@ -41,21 +41,28 @@ test('a short paragraph that moves and is corrected is told by its other words, 
   ])
 })
 
+const GULL = 'A gull sang.'
+
 test.each([
   [
     'a sentence with a correction from the new one beside it',
     'The children took what was left of the soup. It was not the lantern.',
-    'He said no more that evening. It was not quite the lantern.',
+    [GULL, `${GULL}\n\nHe said no more that evening. It was not quite the lantern.`],
   ],
   [
     'a short line that is rewritten by two rare words',
     'A lantern and a blanket',
-    'One warm blanket, one good lantern, both borrowed',
+    [GULL, `${GULL}\n\nOne warm blanket, one good lantern, both borrowed`],
   ],
-])('what moves is told: %s', (_, find, line) => {
+  [
+    'a rewritten line in the place of one that has its short words, too',
+    'A lantern and a blanket',
+    ['A jug and a bowl', 'A lantern, borrowed, and a warm blanket'],
+  ],
+])('what moves is told: %s', (_, line, [find = '', replace = '']) => {
   const edits = [
-    { find: 'A gull sang.', replace: `A gull sang.\n\n${line}` },
-    { find, replace: '' },
+    { find, replace },
+    { find: line, replace: '' },
   ]
   const blocks = edits.map(({ find }, pos) => ({ text: find, pos }))
   expect(movesOf(blocks, edits).get(1)).toBe(0)

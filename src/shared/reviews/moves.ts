@@ -3,7 +3,16 @@
 import { cached, groupsOf } from '../values'
 import { looseText } from './locate'
 import { endsSentence } from './sentenceGaps'
-import { BREAK, type Change, isSceneBreak, linesBrought, linesOf, linesTaken, suggestionEdits } from './suggestionEdits'
+import {
+  BREAK,
+  type Change,
+  isSceneBreak,
+  linesBrought,
+  linesOf,
+  linesTaken,
+  suggestionEdits,
+  type TextEdit,
+} from './suggestionEdits'
 
 export interface Edit {
   id?: string
@@ -199,7 +208,7 @@ export function passagesOf(edit: Edit, isPart: (edit: Edit) => boolean): Passage
   const [out, back] = [new Map<string, Passage>(), new Map<string, Passage>()]
   if (edit.style !== undefined || find.length + replace.length > LONGEST) return { out, back }
   const hasLines = !isPart(edit)
-  for (const { from, to, gone, insert } of suggestionEdits(find, replace)) {
+  for (const { from, to, gone, insert } of wholeEdits(find, replace)) {
     // But for punctuation.
     const startsLine = /(^|\n)[^\p{L}\p{N}\n]*$/u.test(find.slice(Math.max(0, from - NEAR), from))
     const endsLine = /^[^\p{L}\p{N}\n]*($|\n)/u.test(find.slice(to, to + NEAR))
@@ -235,4 +244,22 @@ export function passagesOf(edit: Edit, isPart: (edit: Edit) => boolean): Passage
     }
   }
   return { out, back }
+}
+
+export const isReplacement = ({ gone, insert }: TextEdit) => gone.trim() !== '' && insert.trim() !== ''
+
+/** Where most of a sentence is replaced, the short words that it had and has again do not part it. */
+function wholeEdits(find: string, replace: string): TextEdit[] {
+  const edits: TextEdit[] = []
+  for (const edit of suggestionEdits(find, replace)) {
+    const last = edits.at(-1)
+    const kept = find.slice(last?.to, edit.from)
+    const isParted = /[.!?…\n]/.test(kept) || wordsIn(kept).some(isTelling)
+    if (!last || isParted || ![last, edit].every(isReplacement)) edits.push(edit)
+    else {
+      const [gone, insert] = [last.gone + kept + edit.gone, last.insert + kept + edit.insert]
+      edits[edits.length - 1] = { from: last.from, to: edit.to, gone, insert }
+    }
+  }
+  return edits
 }
