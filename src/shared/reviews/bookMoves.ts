@@ -30,12 +30,16 @@ interface Side extends Passages {
 }
 
 /** For each edit of a page that moves words to or from others, the index of the first of them. */
-export function movesOf(blocks: readonly TextBlock[], edits: readonly Edit[]): Map<number, number> {
+export function movesOf(
+  blocks: readonly TextBlock[],
+  edits: readonly Edit[],
+  isMove = isMostMoved,
+): Map<number, number> {
   const page = new Map([['', blocks.flatMap(({ text, note }) => (note ? [] : text)).join('\n')]])
   const all = edits.map((edit, index) => ({ ...edit, id: edit.id ?? `${index}`, page: '', file: '', reason: '' }))
   const indexes = new Map(all.map(({ id }, index) => [id, index]))
   const here = all.filter((edit) => !isElsewhere(edit))
-  const found = groupsOf(here, ({ by }) => by).flatMap((own) => withMoves(own, page))
+  const found = groupsOf(here, ({ by }) => by).flatMap((own) => withMoves(own, page, isMove))
   // What the page has too often to tell a move may tell one in the book, where both are decided together.
   const pairs = [...all, ...found].flatMap(({ id, movesTo = [] }) =>
     movesTo.filter((to) => indexes.has(to)).map((to) => [indexes.get(id) ?? 0, indexes.get(to) ?? 0] as const),
@@ -44,12 +48,8 @@ export function movesOf(blocks: readonly TextBlock[], edits: readonly Edit[]): M
   return new Map([...groups].map(([index, group]) => [index, Math.min(...group)]))
 }
 
-/** Ties each edit that takes words out to those that bring them back, be it a `loneWord` that stays on its page. */
-export function withMoves(
-  edits: readonly SuggestedEdit[],
-  texts: PageTexts,
-  { loneWord = true } = {},
-): SuggestedEdit[] {
+/** Ties each edit that takes words out to those that bring them back. `isMove` tells what moves on its page. */
+export function withMoves(edits: readonly SuggestedEdit[], texts: PageTexts, isMove = isMostMoved): SuggestedEdit[] {
   const isPartOn = cached((file: string) => partSearch((texts.get(file) ?? '').replace(/<[^<>]*>/g, '').split('\n')))
   const changes = edits
     .filter((edit) => isChange(edit) && !isNewTitle(edit))
@@ -81,8 +81,7 @@ export function withMoves(
     return [...groupBy(others, ({ taker }) => taker)].flatMap(([taker, telling]) => {
       const isTied =
         taker.edit.page === edit.page
-          ? (taker === bringer || taker.edit.find !== edit.find) &&
-            telling.some((passage) => (loneWord || passage.kind !== 'word') && isMostMoved(passage, telling))
+          ? (taker === bringer || taker.edit.find !== edit.find) && telling.some((passage) => isMove(passage, telling))
           : tellsMove(telling, [taker.edit, edit]) || isCorrected(taker, bringer, telling)
       const shared = [...taker.out.keys()].filter((key) => back.has(key))
       return isTied ? { taker, bringer, telling, shared } : []

@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest'
 import { movesOf } from './bookMoves'
+import { blocksOf } from './pageEdits'
+import { placeEdits } from './placeEdits'
 
 test('a line moves also to before a paragraph that the author has joined to another', () => {
   const blocks = ['“Yes.”', '“Yes.”', 'She slept. “No.”'].map((text, pos) => ({ text, pos }))
@@ -66,6 +68,17 @@ test.each([
   ]
   const blocks = edits.map(({ find }, pos) => ({ text: find, pos }))
   expect(movesOf(blocks, edits).get(1)).toBe(0)
+})
+
+test('a sentence that may be another one, largely rewritten, is decided by itself, but does not come beside what she has made of that', () => {
+  const edits = [
+    { find: '“Honest,” he said. Marta did not think so.', replace: '“Honest,” he said.' },
+    { find: GULL, replace: `${GULL}\n\nMarta had never thought so.` },
+  ]
+  const placed = (first: string) =>
+    placeEdits(blocksOf([first, GULL]), edits).map((one) => [one.status, one.move ?? []].flat())
+  expect(placed('“Honest,” he said. Marta did not think so.')).toEqual([['placed'], ['placed']])
+  expect(placed('“Honest,” he said. Marta did not say so.')).toEqual([['not_found'], ['not_found']])
 })
 
 test('a scene break that goes is tied to the nearest that comes, and one for which none comes is left to itself', () => {

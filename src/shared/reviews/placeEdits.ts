@@ -8,6 +8,7 @@ import { partsTaken } from './heirs'
 import { type FindPlace, findPlaces, locateFind, proseOf, type TextBlock } from './locate'
 import { type Edit, losesOrDoubles, phraseSearch, phrasesOf } from './moves'
 import { linesOf } from './suggestionEdits'
+import { mayBeMoved } from './tellingPassages'
 
 /** `move` is the same for edits that move words between them. All of those are placed, or none. */
 export type Placement = Found & { move?: number }
@@ -40,16 +41,36 @@ export function placeEdits(
   // One change is often made in thousands of places, and each search goes through the whole page.
   const places = new Map<string, Places>()
   const moves = movesOf(blocks, edits)
-  const found = edits.map((edit, index): Found => {
+  const ends = edits.map((edit, index): End => {
     const key = JSON.stringify([edit.find, edit.replace, edit.style, edit.rebased])
     const search = places.get(key) ?? placesOf(blocks, edit)
     places.set(key, search)
     const own = judge(search, paired.get(index))
     const isMove = moves.has(index) || !!edit.movesTo?.length
     const isChanged = own.status === 'placed' && (areLeftBy(edit, own) || (isMove && hasParted(edit, own.at)))
-    return isChanged ? { status: 'not_found' } : own
+    return { edit, found: isChanged ? { status: 'not_found' } : own }
   })
-  return bothEndsOrNone(blocks, edits, found, moves, inTurn)
+  return bothEndsOrNone(blocks, edits, withoutLikelyHalves(blocks, ends, moves, inTurn), moves, inTurn)
+}
+
+/**
+ * Two changes that may move a sentence are decided one by one. But where the author has changed what one of them needs, the
+ * other would lose or double it.
+ */
+function withoutLikelyHalves(
+  blocks: readonly TextBlock[],
+  ends: readonly End[],
+  moves: ReadonlyMap<number, number>,
+  inTurn: boolean,
+): Found[] {
+  const lost = (inTurn ? withoutLater(blocks, ends) : ends).filter(({ found }) => found.status === 'not_found')
+  const edits = ends.map(({ edit }) => edit)
+  const likely = lost.length > 0 ? movesOf(blocks, edits, mayBeMoved) : new Map<number, number>()
+  const halves = new Set(lost.flatMap((end) => likely.get(ends.indexOf(end)) ?? []))
+  return ends.map(({ found }, index) => {
+    const isHalf = found.status === 'placed' && !moves.has(index) && halves.has(likely.get(index) ?? -1)
+    return isHalf ? { status: 'not_found' } : found
+  })
 }
 
 /** What moves would come back as the editor has parted it. */

@@ -2,7 +2,17 @@
 
 import { cached, uniqueBy } from '../values'
 import { lcsPairs } from './lcs'
-import { isLine, isTelling, LONG_RUN, type Passage, type Passages, phrasesIn, type Shared, wordsIn } from './moves'
+import {
+  isLine,
+  isReplacement,
+  isTelling,
+  LONG_RUN,
+  type Passage,
+  type Passages,
+  phrasesIn,
+  type Shared,
+  wordsIn,
+} from './moves'
 import type { SuggestedEdit } from './review'
 import { endsSentence } from './sentenceGaps'
 import { suggestionEdits } from './suggestionEdits'
@@ -21,13 +31,27 @@ interface Side extends Passages {
  */
 export function isMostMoved(passage: Shared, rare: readonly Shared[]): boolean {
   const { was, now } = passage
-  const shared = rare.filter(({ kind, text }) => kind === 'word' && was.includes(text) && now.includes(text)).length
-  const telling = Math.min(...[was, now].map((words) => words.filter(isTelling).length))
-  if (shared > 1 && 2 * shared >= telling) return true
+  if (rareIn(passage, rare) > 1 && isHalfTold(passage, rare)) return true
   const [least, most] = [Math.min(was.length, now.length), Math.max(was.length, now.length)]
   if (isLine(passage) || 2 * lcsPairs(was, now).length > most) return true
   const runs = phrasesIn(was, Math.ceil((2 * least) / 3))
   return [...phrasesIn(now, Math.ceil((2 * least) / 3))].some((run) => runs.has(run))
+}
+
+/** Whether a sentence may be one that goes, largely rewritten, or a new one. */
+export function mayBeMoved(passage: Shared, rare: readonly Shared[]): boolean {
+  const { was, now } = passage
+  if (isLine(passage)) return true
+  const left = isHalfTold(passage, rare) ? lcsPairs(was, now).length : 0
+  return left > 1 && 3 * left >= Math.max(was.length, now.length)
+}
+
+const rareIn = ({ was, now }: Shared, rare: readonly Shared[]) =>
+  rare.filter(({ kind, text }) => kind === 'word' && was.includes(text) && now.includes(text)).length
+
+function isHalfTold(passage: Shared, rare: readonly Shared[]): boolean {
+  const telling = [passage.was, passage.now].map((words) => words.filter(isTelling).length)
+  return 2 * rareIn(passage, rare) >= Math.min(...telling)
 }
 
 /** A few words tell a passage only where the page has them no second time, but for a copy of the same words. */
@@ -93,7 +117,7 @@ function longestByWord(passages: Passages['out']): Map<string, readonly string[]
 }
 
 function onlyReplaces({ find, replace }: SuggestedEdit): boolean {
-  return suggestionEdits(find, replace).every(({ gone, insert }) => gone.trim() && insert.trim())
+  return suggestionEdits(find, replace).every(isReplacement)
 }
 
 /** Whether the book has a passage at most once. A long line and its copies count as one. */
