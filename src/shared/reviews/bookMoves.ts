@@ -3,20 +3,8 @@
 
 import { cached, groupBy, groupsOf, uniqueBy } from '../values'
 import type { TextBlock } from './locate'
-import {
-  type Edit,
-  isElsewhere,
-  isNewTitle,
-  joined,
-  likestFirst,
-  movedBreaks,
-  type Passage,
-  type Passages,
-  partSearch,
-  passagesOf,
-  type Tie,
-  withoutChance,
-} from './moves'
+import { type Edit, isElsewhere, isNewTitle, joined, movedBreaks } from './moves'
+import { likestFirst, type Passage, type Passages, partSearch, passagesOf, type Tie, withoutChance } from './passages'
 import { type DraftEdit, isChange, type SuggestedEdit } from './review'
 import { type Change, linesBrought, linesTaken } from './suggestionEdits'
 import { correctionSearch, isMostMoved, type PageTexts, rarityInBook, rarityOnPage, tellsMove } from './tellingPassages'

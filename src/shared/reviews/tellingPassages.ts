@@ -2,17 +2,8 @@
 
 import { cached, uniqueBy } from '../values'
 import { lcsPairs } from './lcs'
-import {
-  isLine,
-  isReplacement,
-  isTelling,
-  LONG_RUN,
-  type Passage,
-  type Passages,
-  phrasesIn,
-  type Shared,
-  wordsIn,
-} from './moves'
+import { isTelling, LONG_RUN, phrasesIn, wordsIn } from './moves'
+import { isLine, isReplacement, type Passage, type Passages, type Shared } from './passages'
 import type { SuggestedEdit } from './review'
 import { endsSentence } from './sentenceGaps'
 import { suggestionEdits } from './suggestionEdits'

@@ -1,0 +1,161 @@
+// What an edit takes out and brings, in passages by which another edit that brings or takes out the same is told.
+
+import { cached } from '../values'
+import { type Edit, isTelling, LONG_RUN, wordsIn } from './moves'
+import { endsSentence } from './sentenceGaps'
+import { BREAK, suggestionEdits, type TextEdit } from './suggestionEdits'
+
+/** So many words of a short line, if they are all but one, do not come and go by chance. */
+const LEAST_LEFT = 3
+/** What parts two sentences. */
+const SENTENCE_GAP = /(?<=[.!?…]["”’“»')\]]*)\s+/
+/** How much punctuation may stand between a change and the end of its line. */
+const NEAR = 10
+/** Anything longer is a stranger's, and would take minutes. */
+const LONGEST = 80_000
+
+/** Words that an edit takes out or brings. */
+export interface Passage {
+  /** Many words in a row are like a whole line, and so are all but one of a `corrected` one. */
+  kind: 'line' | 'corrected' | 'pair' | 'word'
+  text: string
+  /** The words of its line or sentence that go or come with it. */
+  around: readonly string[]
+}
+
+/** By keys that are the same for the same words of one kind. */
+export interface Passages {
+  out: ReadonlyMap<string, Passage>
+  back: ReadonlyMap<string, Passage>
+}
+
+export const isLine = ({ kind }: Pick<Passage, 'kind'>) => kind === 'line' || kind === 'corrected'
+
+export function passagesOf(edit: Edit, isPart: (edit: Edit) => boolean): Passages {
+  // The next word, which then begins the sentence, has not changed.
+  const [find, replace] = [edit.find.toLowerCase(), edit.replace.toLowerCase()]
+  const [out, back] = [new Map<string, Passage>(), new Map<string, Passage>()]
+  if (edit.style !== undefined || find.length + replace.length > LONGEST) return { out, back }
+  const hasLines = !isPart(edit)
+  for (const { from, to, gone, insert } of wholeEdits(find, replace)) {
+    // But for punctuation.
+    const startsLine = /(^|\n)[^\p{L}\p{N}\n]*$/u.test(find.slice(Math.max(0, from - NEAR), from))
+    const endsLine = /^[^\p{L}\p{N}\n]*($|\n)/u.test(find.slice(to, to + NEAR))
+    for (const [text, passages, other] of [
+      [gone, out, insert],
+      [insert, back, gone],
+    ] as const) {
+      const lines = text.split(BREAK)
+      for (const [k, line] of lines.entries()) {
+        const isWhole = hasLines && (k > 0 || startsLine) && (k < lines.length - 1 || endsLine)
+        // What takes the place of other words may have been set there for their sake.
+        const isAlone = isWhole || !other.trim()
+        for (const passage of passagesIn(line, { isWhole, isAlone, isNew: passages === back })) {
+          const key = `${passage.kind} ${passage.text}`
+          const known = passages.get(key)
+          if (!known || passage.around.length < known.around.length) passages.set(key, passage)
+        }
+      }
+    }
+  }
+  return { out, back }
+}
+
+interface Line {
+  /** With no other words of its paragraph beside it. */
+  isWhole: boolean
+  /** Or not in the place of others. */
+  isAlone: boolean
+  isNew: boolean
+}
+
+function* passagesIn(line: string, { isWhole, isAlone, isNew }: Line): Generator<Passage> {
+  const words = wordsIn(line)
+  const passage = (kind: Passage['kind'], words: readonly string[], around: readonly string[]) => ({
+    kind,
+    text: words.join(' '),
+    around,
+  })
+  for (let end = LONG_RUN; end <= words.length; end++) yield passage('line', words.slice(end - LONG_RUN, end), words)
+  // A scene break has no words, and comes and goes by itself.
+  if (words.length > (isWhole ? 0 : 1) && isAlone) yield passage('line', words, words)
+  // With one corrected, the others still tell the line. If they are many, they have a long run.
+  if ((isWhole || (isAlone && endsSentence(line))) && words.length < 2 * LONG_RUN)
+    for (const left of [words, ...words.map((_, k) => words.toSpliced(k, 1))])
+      if (left.length >= LEAST_LEFT) yield passage('corrected', left, words)
+  for (const sentence of line.split(SENTENCE_GAP).map(wordsIn))
+    for (const [k, word] of sentence.entries()) {
+      if (isNew || isTelling(word) || (isAlone && words.length === 1)) yield passage('word', [word], sentence)
+      if (k > 0) yield passage('pair', sentence.slice(k - 1, k + 1), sentence)
+    }
+}
+
+export const isReplacement = ({ gone, insert }: TextEdit) => gone.trim() !== '' && insert.trim() !== ''
+
+/** Where most of a sentence is replaced, the short words that it had and has again do not part it. */
+function wholeEdits(find: string, replace: string): TextEdit[] {
+  const edits: TextEdit[] = []
+  for (const edit of suggestionEdits(find, replace)) {
+    const last = edits.at(-1)
+    const kept = find.slice(last?.to, edit.from)
+    const isParted = /[.!?…\n]/.test(kept) || wordsIn(kept).some(isTelling)
+    if (!last || isParted || ![last, edit].every(isReplacement)) edits.push(edit)
+    else {
+      const [gone, insert] = [last.gone + kept + edit.gone, last.insert + kept + edit.insert]
+      edits[edits.length - 1] = { from: last.from, to: edit.to, gone, insert }
+    }
+  }
+  return edits
+}
+
+/**
+ * Returns whether an edit quotes and keeps only a part of a line. So an AI app quotes a page; a copy's paragraph may since
+ * be joined.
+ */
+export function partSearch(lines: readonly string[]): (edit: Edit) => boolean {
+  const [whole, text] = [new Set(lines), lines.join('\n')]
+  return ({ find, replace }) => {
+    if (!find.trim() || `${find}${replace}`.includes('\n') || whole.has(find)) return false
+    const at = text.indexOf(find)
+    if (at < 0) return false
+    const end = at + find.length
+    const lineEnd = text.indexOf('\n', end)
+    const rest = [text.slice(text.lastIndexOf('\n', at) + 1, at), text.slice(end, lineEnd < 0 ? undefined : lineEnd)]
+    return rest.some((words) => /\p{L}/u.test(words))
+  }
+}
+
+/** A passage that goes and comes. `was` and `now` are the words that do so with it. */
+export interface Shared extends Omit<Passage, 'around'> {
+  key: string
+  was: readonly string[]
+  now: readonly string[]
+}
+
+/** Two edits, or one, that take out words and bring them back. */
+export interface Tie<T> {
+  taker: T
+  bringer: T
+  /** The keys of all passages that they share. */
+  shared: readonly string[]
+  /** Those that tell a move. */
+  telling: readonly Shared[]
+}
+
+export const likestFirst = <T>(a: Tie<T>, b: Tie<T>) => b.shared.length - a.shared.length
+
+/** Two passages may have a few words in common. Each goes with the first that has them. */
+export function withoutChance<T>(ties: readonly Tie<T>[]): Tie<T>[] {
+  const settled = cached((_: T) => ({ out: new Set<string>(), back: new Set<string>() }))
+  const kept: Tie<T>[] = []
+  for (const tie of ties) {
+    const [{ out }, { back }] = [settled(tie.taker), settled(tie.bringer)]
+    if (tie.telling.every(({ key }) => out.has(key) || back.has(key))) continue
+    if (tie.taker !== tie.bringer) kept.push(tie)
+    for (const key of tie.shared) {
+      out.add(key)
+      back.add(key)
+    }
+  }
+  return kept
+}
