@@ -59,8 +59,10 @@ const NOT_FOUND = { result: { status: 'not_found' }, made: [] } as const
 
 export function placesOf(blocks: readonly TextBlock[], edit: Edit): Places {
   if (edit.style) return { edit, result: locateParagraph(blocks, edit.find), made: [] }
-  const [own, second] = edit.rebased ? findPlaces(blocks, edit.rebased.find) : []
-  if (edit.rebased && own && !second) return placesIn(blocks, edit, { at: own, replace: edit.rebased.replace })
+  if (edit.rebased) {
+    const own = placesOf(blocks, { ...edit, ...edit.rebased, rebased: undefined })
+    if (own.result.status === 'placed') return own
+  }
   const result = locateChange(blocks, edit.find)
   if (result.status === 'placed') return placesIn(blocks, edit, inOwnWords(blocks, edit, result.at))
   if (result.status === 'not_found') return placesAmongOwnWords(blocks, edit)

@@ -20,7 +20,7 @@ import type { Range } from './ranges'
 import { inheritedMarks, partByPart } from './replacedWords'
 import { LETTER, wordBlocksOf } from './textBlocks'
 
-export interface SuggestionItem extends Pick<SuggestedEdit, 'id' | 'reason' | 'by' | 'color' | 'style'> {
+export interface SuggestionItem extends Pick<SuggestedEdit, 'id' | 'reason' | 'by' | 'color' | 'style' | 'rebased'> {
   from: number
   to: number
   /** `textBetweenBlocks` of its range. */
@@ -131,14 +131,21 @@ function changesOf({ from, edits }: SuggestionItem): TextEdit[] {
   return edits.flatMap(partByPart).map((edit) => ({ ...edit, from: from + edit.from, to: from + edit.to }))
 }
 
-/** Whether two suggestions change the same words. Those that only share a paragraph do not. */
+/**
+ * Whether two suggestions change the same words. Those that only share a paragraph do not, nor do those between which the
+ * author has taken out all words.
+ */
 export function clash(a: SuggestionItem, b: SuggestionItem): boolean {
   if (a.id === b.id) return true
   if (a.to < b.from || b.to < a.from) return false
   if (a.style || b.style || a.emph?.length || b.emph?.length) return a.from < b.to && b.from < a.to
   // Beside a paragraph that has gone, none could come any more.
   const aside = (edit: TextEdit) => (a.replace && b.replace ? sideOf(edit) / 2 : 0)
-  const isBefore = (one: TextEdit, other: TextEdit) => one.to + aside(one) < other.from + aside(other)
+  const mayMeet = [a, b].every(({ asPlaced, rebased }) => asPlaced || rebased)
+  function isBefore(one: TextEdit, other: TextEdit): boolean {
+    const gap = other.from + aside(other) - one.to - aside(one)
+    return gap > 0 || (mayMeet && gap === 0)
+  }
   return changesOf(a).some((one) => changesOf(b).some((other) => !isBefore(one, other) && !isBefore(other, one)))
 }
 

@@ -1,0 +1,60 @@
+import { expect, test } from 'vitest'
+import { editorWith } from '../../../../test/support/editorWith'
+import { findPlaces } from '../../../shared/reviews/locate'
+import { placeOnOpenPage } from './placing'
+import { rebasedEdits } from './rebasedEdits'
+import { acceptSuggestions } from './suggestions'
+import { textBlocksOf } from './textBlocks'
+
+const OWL = 'On the shelf sat a stuffed owl. '
+const NEW_AT_OWL = { 'owl. In': 'owl. Children feared it. In' }
+
+test.each([
+  {
+    name: 'a cut and a new sentence between which the author has taken out all',
+    edits: { 'She never smiled.': '', ...NEW_AT_OWL },
+    over: OWL,
+    written: '',
+  },
+  {
+    name: 'two new sentences between which she has taken out all',
+    edits: { 'smiled. On': 'smiled. Her teeth were bad. On', ...NEW_AT_OWL },
+    over: OWL,
+    written: '',
+  },
+  {
+    name: 'a comma beside which she has written',
+    edits: { buttons: 'ribbons', 'evenings she': 'evenings, she' },
+    over: 'she counted',
+    written: 'she always counted',
+  },
+])('a page that is opened anew shows $name', ({ edits, over, written }) => {
+  const editor = editorWith(
+    `<p>Mrs. Lund sold buttons. She never smiled. ${OWL}In the evenings she counted her coins.</p>`,
+  )
+  const changes = Object.entries(edits).map(([find, replace], index) => {
+    return { id: `${index}`, page: 'P', find, replace, reason: '' }
+  })
+  placeOnOpenPage(editor, changes)
+  const [place] = findPlaces(textBlocksOf(editor.state.doc), over)
+  if (!place) throw new Error(`“${over}” is not on the page`)
+  editor.view.dispatch(editor.state.tr.insertText(written, place.from, place.to))
+
+  function openedAnew(page: string) {
+    const rebased = rebasedEdits(editor.state)
+    const anew = editorWith(page)
+    placeOnOpenPage(
+      anew,
+      changes.flatMap((change) => (rebased.has(change.id) ? { ...change, rebased: rebased.get(change.id) } : [])),
+    )
+    return anew.view.dom.textContent
+  }
+  const shown = () => editor.view.dom.textContent
+  expect(openedAnew(editor.getHTML())).toBe(shown())
+  acceptSuggestions(editor, ['0'])
+  expect(shown()).toContain('✓')
+  expect(openedAnew(editor.getHTML())).toBe(shown())
+  // As when words are replaced on all pages.
+  const renamed = (text: string) => text.replace('Lund', 'Berg')
+  expect(openedAnew(renamed(editor.getHTML()))).toBe(renamed(shown()))
+})
