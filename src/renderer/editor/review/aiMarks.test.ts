@@ -69,17 +69,21 @@ test.each([
   expect(marked(editor)).toEqual(last)
 })
 
-test('a highlight of two words is on them when the page is opened anew, though one of them has changed', () => {
-  const highlight = { find: 'the boats', reason: 'Why?' }
+test.each<[string, Record<string, string>[], string]>([
+  ['the boats', [{ boats: 'big ships' }, { the: 'these' }], 'Anna counted [these ]big ships.'],
+  // What is left of it stands elsewhere, too.
+  ['the boats', [{ boats: 'ships' }, { low: 'low in the hall' }], 'Anna counted [the ]ships.'],
+  ['Nobody came', [{ ' came': ' slept' }, { low: 'low. Nobody saw it' }], '[Nobody] slept. A dog barked.'],
+])('the highlight of “%s” is where it was when the page is opened anew', (find, changes, expected) => {
+  const highlight = { find, reason: 'Why?' }
   const editor = pageWith(highlight)
-  write(editor, { boats: 'big ships' })
-  write(editor, { the: 'these' })
+  for (const change of changes) write(editor, change)
   const anew = editorWith(editor.getHTML())
   placeAiMarks(anew, [
-    { ...highlight, id: '0', page: 'P', replace: 'the boats', rebased: rebasedEdits(editor.state).get('0') },
+    { ...highlight, id: '0', page: 'P', replace: find, rebased: rebasedEdits(editor.state).get('0') },
   ])
-  expect(marked(anew)).toEqual(marked(editor))
-  expect(marked(anew)).toHaveLength(1)
+  expect(marked(editor)).toEqual([expected])
+  expect(marked(anew)).toEqual([expected])
 })
 
 test('a highlight stays on its own words when its page is shown again', () => {

@@ -4,9 +4,10 @@ import type { Editor } from '@tiptap/core'
 import type { Node } from '@tiptap/pm/model'
 import { type EditorState, Plugin, PluginKey, TextSelection, type Transaction } from '@tiptap/pm/state'
 import { Decoration, DecorationSet } from '@tiptap/pm/view'
-import { type FindResult, locateFind } from '../../../shared/reviews/locate'
+import { type FindResult, locateFind, type TextBlock } from '../../../shared/reviews/locate'
 import { rebased } from '../../../shared/reviews/rebase'
 import type { SuggestedEdit } from '../../../shared/reviews/review'
+import type { Change } from '../../../shared/reviews/suggestionEdits'
 import { showTip } from '../../design/tooltips'
 import { buttonInText, isOnButton } from '../look/buttonInText'
 import { element } from '../look/element'
@@ -14,7 +15,7 @@ import { changesWithin } from './applySuggestion'
 import { type SuggestionOutcome, suggestionItems } from './liveSuggestions'
 import { insertedRanges, type Range, widened } from './ranges'
 import { decidedIn, outcomesView } from './suggestions'
-import { textBetweenBlocks, textBlocksOf } from './textBlocks'
+import { textBetweenBlocks, textBlocksOf, wordBlocksOf } from './textBlocks'
 import { followHistory, type UndoPages } from './undoPages'
 import './review.css'
 
@@ -54,18 +55,11 @@ export function placeAiMarks(editor: Editor, edits: readonly SuggestedEdit[]): R
   const shown = new Set(aiMarksKey.getState(editor.state)?.items.flatMap((mark) => (isShown(mark) ? mark.id : [])))
   const statuses: Record<string, FindResult['status']> = {}
   const add: AiMark[] = []
-  for (const { id, find: quoted, reason, rebased: own } of edits) {
-    if (shown.has(id)) {
-      statuses[id] = 'placed'
-      continue
-    }
-    const find = own && locateFind(blocks, own.find).status === 'placed' ? own.find : quoted
-    const found = locateFind(blocks, find)
-    // She may have followed the remark, and come back to it. Then the whole paragraph has it.
-    const changed = found.status === 'not_found' ? rebased(blocks, { find, replace: find }) : undefined
-    const at = found.status === 'placed' ? found.at : changed !== 'changed' && changed?.at
-    statuses[id] = at ? 'placed' : found.status
-    if (at) add.push({ id, from: at.from, to: at.to, note: reason })
+  for (const edit of edits) {
+    const { id, reason } = edit
+    const found = shown.has(id) ? undefined : foundWords(blocks, edit)
+    statuses[id] = found?.status ?? 'placed'
+    if (found?.status === 'placed') add.push({ id, from: found.at.from, to: found.at.to, note: reason })
   }
   if (add.length > 0) {
     if (!aiMarksKey.get(editor.state)) editor.registerPlugin(aiMarks(editor))
@@ -74,10 +68,32 @@ export function placeAiMarks(editor: Editor, edits: readonly SuggestedEdit[]): R
   return statuses
 }
 
-/** What the author has made of the words of each, by id. */
-export function markedWords(state: EditorState): [string, string][] {
+function foundWords(blocks: readonly TextBlock[], { find, rebased: own }: SuggestedEdit): FindResult {
+  const since = own && locateFind(blocks, own.find)
+  if (own && since?.status === 'placed') {
+    const from = since.at.from + own.find.length - own.replace.length
+    return { status: 'placed', at: { ...since.at, from } }
+  }
+  const found = locateFind(blocks, find)
+  // She may have followed the remark, and come back to it. Then the whole paragraph has it.
+  const changed = found.status === 'not_found' ? rebased(blocks, { find, replace: find }) : undefined
+  return changed && changed !== 'changed' ? { status: 'placed', at: changed.at } : found
+}
+
+/**
+ * By id, what the author has made of the words of each: `replace`, at the end of `find`. Words that the page has again
+ * elsewhere are told by those before them.
+ */
+export function markedWords(state: EditorState): [string, Change][] {
+  const { doc } = state
   const shown = aiMarksKey.getState(state)?.items.filter(isShown) ?? []
-  return shown.map(({ id, from, to }) => [id, textBetweenBlocks(state.doc, from, to)])
+  const blocks = shown.length > 0 ? textBlocksOf(doc) : []
+  return shown.map(({ id, from, to }) => {
+    const replace = textBetweenBlocks(doc, from, to)
+    const paragraphs = wordBlocksOf(doc, 0, from).map(({ pos }) => pos)
+    const finds = [from, ...paragraphs.slice(-2).reverse()].map((start) => textBetweenBlocks(doc, start, to))
+    return [id, { find: finds.find((find) => locateFind(blocks, find).status === 'placed') ?? replace, replace }]
+  })
 }
 
 /** Puts the caret at its start and shows it with its remark. Returns false when it is not on the page. */

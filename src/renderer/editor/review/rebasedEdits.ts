@@ -18,6 +18,5 @@ export function rebasedEdits(state: EditorState): Map<string, Change> {
     const inParagraphs = (words: string) => (before + words + behind).replace(BREAK, PARAGRAPH_BREAK)
     return [[id, { find: inParagraphs(original), replace: inParagraphs(replace) }]]
   })
-  const highlights = markedWords(state).map(([id, words]): [string, Change] => [id, { find: words, replace: words }])
-  return new Map([...changes, ...highlights])
+  return new Map([...changes, ...markedWords(state)])
 }
