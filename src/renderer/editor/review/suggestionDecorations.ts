@@ -1,6 +1,6 @@
 // How a suggestion is drawn. Its words, names and colour come from strangers, so they only ever go in as text.
 
-import type { Node } from '@tiptap/pm/model'
+import type { Node, ResolvedPos } from '@tiptap/pm/model'
 import { Decoration } from '@tiptap/pm/view'
 import { noteColor } from '../../../shared/book/text/notes'
 import { PARAGRAPH_BREAK } from '../../../shared/reviews/align'
@@ -24,21 +24,33 @@ export function suggestionDecorations(doc: Node, item: SuggestionItem, shown: bo
     'data-sugg': id,
     ...(color && { style: `--sugg-human: ${color}` }),
   })
+  function marked(classes: string, ...content: (string | HTMLElement)[]): HTMLElement {
+    const span = element('span', {})
+    for (const [name, value] of Object.entries(attributes(classes))) span.setAttribute(name, value)
+    span.append(...content)
+    return span
+  }
   const decorations: Decoration[] = []
-  function widget(at: number, side: number, classes: string, fill: (span: HTMLElement) => void, words = '') {
-    const toDOM = () => {
-      const span = element('span', {})
-      for (const [name, value] of Object.entries(attributes(classes))) span.setAttribute(name, value)
-      fill(span)
-      return span
+  function widget(at: number, side: number, key: string, toDOM: () => HTMLElement) {
+    const spec = {
+      id,
+      // It holds no position, so that typing above a suggestion does not draw it again.
+      key: `${id} ${decorations.length} ${shown} ${key}`,
+      side,
+      ignoreSelection: true,
+      marks: [],
+      stopEvent: isOnButton,
     }
-    // The key holds no position, so that typing above a suggestion does not draw it again.
-    const key = `${id} ${decorations.length} ${classes} ${shown} ${words}`
-    const spec = { id, key, side, ignoreSelection: true, marks: [], stopEvent: isOnButton }
     decorations.push(Decoration.widget(at, toDOM, spec))
   }
 
   const { edits } = item
+  const last = edits.at(-1)
+  const actions = () => {
+    const span = marked('sugg-actions')
+    fillActions(span, item, decide)
+    return span
+  }
   for (const edit of edits) {
     const { from, to, gone, insert } = edit
     const cut = original.slice(from, to)
@@ -47,9 +59,18 @@ export function suggestionDecorations(doc: Node, item: SuggestionItem, shown: bo
       decorations.push(Decoration.inline(at, at + words.length, attributes('sugg-del'), { id }))
     }
     if (gone.includes('\n'))
-      widget(start + from + cut.indexOf('\n'), 0, 'sugg-del sugg-para', (span) => span.append('¶'))
-    if (insert)
-      widget(start + to, 2 + 2 * sideOf(edit), 'sugg-ins', (span) => span.append(...insertedWords(insert)), insert)
+      widget(start + from + cut.indexOf('\n'), 0, 'break', () => marked('sugg-del sugg-para', '¶'))
+    if (!insert) continue
+    // What takes the place of words comes before what is added behind them.
+    const side = (gone ? 1.9 : 2) + 2 * sideOf(edit)
+    const [inLine, paragraphs] = partsOf(insert, doc.resolve(start + to))
+    widget(start + to, side, inLine, () => marked('sugg-ins', ...insertedWords(inLine)))
+    if (!paragraphs) continue
+    const isLast = edit === last
+    widget(start + to, side, `${paragraphs} ${isLast}`, () =>
+      marked('sugg-new', marked('sugg-ins', ...insertedWords(paragraphs)), isLast ? actions() : ''),
+    )
+    if (isLast) return decorations
   }
   if (item.style) {
     const $block = doc.resolve(start)
@@ -62,23 +83,27 @@ export function suggestionDecorations(doc: Node, item: SuggestionItem, shown: bo
       )
   }
 
-  const last = edits.at(-1)
   // Behind a break that goes, the buttons would stand in front of the next paragraph's words.
   const endsInBreak = last?.gone.endsWith('\n') && !last.insert
   const at = !last ? item.to : start + (endsInBreak ? original.slice(0, last.to).trimEnd().length : last.to)
-  widget(at, 2.5 + 2 * sideOf(last ?? {}), 'sugg-actions', (span) => fillActions(span, item, decide))
+  widget(at, 2.5 + 2 * sideOf(last ?? {}), 'actions', actions)
   return decorations
+}
+
+/** Apart from the paragraphs that come behind the one at whose end it is. They have a look of their own. */
+function partsOf(insert: string, $at: ResolvedPos): [string, string?] {
+  const end = insert.indexOf(PARAGRAPH_BREAK) + PARAGRAPH_BREAK.length
+  const hasParagraphs = insert.slice(end).trim() && insert.includes(PARAGRAPH_BREAK)
+  return hasParagraphs && $at.pos === $at.end() ? [insert.slice(0, end), insert.slice(end)] : [insert]
 }
 
 function insertedWords(insert: string): (string | HTMLElement)[] {
   return insert
     .replaceAll(OBJECT, ' ')
     .split(PARAGRAPH_BREAK)
-    .flatMap((words, index): (string | HTMLElement)[] => {
-      if (index === 0) return [words]
-      const paragraph = element('span', { className: 'sugg-new', textContent: words })
-      return [element('span', { className: 'sugg-para', textContent: '¶' }), element('br', {}), paragraph]
-    })
+    .flatMap((words, index) =>
+      index === 0 ? words : [element('span', { className: 'sugg-para', textContent: '¶' }), element('br', {}), words],
+    )
 }
 
 function fillActions(span: HTMLElement, { by, reason, style }: SuggestionItem, decide: Decide): void {

@@ -356,6 +356,15 @@ describe('on the open page', () => {
       }
   })
 
+  test.each([
+    ['## Noon', '## Noon|New.', ['New.✓✕']],
+    ['It rained.', 'It poured.|New.|Newer.', ['New.¶Newer.✓✕']],
+    // What follows belongs to the second paragraph.
+    ['It rained. Ann ran.', 'It rained.|New. Ann ran.', []],
+  ])('the new paragraphs that make “%s” “%s” are set as such, with their buttons', (page, replace, paragraphs) => {
+    expect(pageWith(page, edit(page, replace)).shown('.sugg-new')).toEqual(paragraphs)
+  })
+
   test.each(['A cat sat.', '◇ ◇ ◇'])('both ends of a move of “%s” are one decision', (line) => {
     const move = [edit(line, ''), edit('B', `B|${line}`)]
     const { editor, outcomes, text } = pageWith(`${line}|B|C`, ...move)
