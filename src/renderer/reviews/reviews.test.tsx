@@ -683,14 +683,16 @@ test('a second review does not end the first at a restart, and what was rejected
 
 test.each([
   ['while they were open', 'The tide went out at once. Somebody came.'],
+  ['when she was back on their page', 'The tide went out at once. Somebody came.'],
   ['before they came', 'The tide went out slowly. Nobody came.'],
 ])('of corrections in a paragraph, the others stay if the author cut the sentence of one %s', async (when, result) => {
   const sentences = ['The tide went out slowly. ', 'Nell waited by the old harbour wall. ', 'Nobody came.']
   const [line, left] = [sentences.join(''), sentences.toSpliced(1, 1).join('')]
-  const wasOpen = when === 'while they were open'
+  const wasOpen = when !== 'before they came'
   const app = await author({ files: { ...FILES, [EBB]: `# Ebb\n\n${wasOpen ? line : left}\n` } })
   const corrected = line.replace('slowly', 'at once').replace('old', 'new').replace('Nobody', 'Somebody')
   await app.openReview([edit('Ebb', line, corrected)])
+  if (when === 'when she was back on their page') for (const file of [FLOOD, EBB]) await app.open(file)
   if (wasOpen) {
     const { view } = app.root().editor
     const start = view.state.doc.content.size - 1 - line.length + sentences[0]!.length

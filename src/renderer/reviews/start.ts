@@ -8,7 +8,7 @@ import { forPlatform } from '../design/platform'
 import { perArrival } from '../root/areaState'
 import { follow, followEditor } from '../root/follow'
 import type { Root, RootStore } from '../root/store'
-import { isLeaving } from './change'
+import { isLeaving, isOpen } from './change'
 import { startChangedSinceSent } from './changedSinceSent'
 import { pageMarksOf } from './pageMarks'
 import { adoptBook, followPages } from './reviewedPages'
@@ -75,7 +75,7 @@ export function startReviews(store: RootStore) {
   }
 
   function noteRebased({ editor: { state }, pageSession }: Root): void {
-    if (!changes().some(({ file, status }) => status === 'placed' && file === pageSession.openFile)) return
+    if (!changes().some((change) => isOpen(change) && change.file === pageSession.openFile)) return
     void import('../editor/review/rebasedEdits').then(({ rebasedEdits }) => reviews().noteRebased(rebasedEdits(state)))
   }
 
