@@ -146,7 +146,16 @@ export function clash(a: SuggestionItem, b: SuggestionItem): boolean {
     const gap = other.from + aside(other) - one.to - aside(one)
     return gap > 0 || (mayMeet && gap === 0)
   }
-  return changesOf(a).some((one) => changesOf(b).some((other) => !isBefore(one, other) && !isBefore(other, one)))
+  const changesIn = (item: SuggestionItem) => changesOf(item).map((edit) => (mayMeet ? withoutSpaces(edit) : edit))
+  const others = changesIn(b)
+  return changesIn(a).some((one) => others.some((other) => !isBefore(one, other) && !isBefore(other, one)))
+}
+
+/** Each of two that meet may take the space between them. */
+function withoutSpaces(edit: TextEdit): TextEdit {
+  const { from, to, gone } = edit
+  if (!gone.trim()) return edit
+  return { ...edit, from: from + gone.length - gone.trimStart().length, to: to - gone.length + gone.trimEnd().length }
 }
 
 /**

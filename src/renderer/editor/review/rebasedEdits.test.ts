@@ -1,3 +1,4 @@
+import type { Editor } from '@tiptap/core'
 import { expect, test } from 'vitest'
 import { editorWith } from '../../../../test/support/editorWith'
 import { findPlaces } from '../../../shared/reviews/locate'
@@ -8,6 +9,9 @@ import { textBlocksOf } from './textBlocks'
 
 const OWL = 'On the shelf sat a stuffed owl. '
 const NEW_AT_OWL = { 'owl. In': 'owl. Children feared it. In' }
+
+/** Which of two that meet has the space between them makes no difference. */
+const wordsOf = ({ view }: Editor) => view.dom.textContent.replace(/\s/g, '')
 
 test.each([
   {
@@ -23,6 +27,12 @@ test.each([
     written: '',
   },
   {
+    name: 'a new sentence and a cut at the end between which she has taken out all',
+    edits: { 'owl. In': 'owl. Children feared it. In', 'coins. Her son was gone.': 'coins.' },
+    over: ' In the evenings she counted her coins.',
+    written: '',
+  },
+  {
     name: 'a comma beside which she has written',
     edits: { buttons: 'ribbons', 'evenings she': 'evenings, she' },
     over: 'she counted',
@@ -30,7 +40,7 @@ test.each([
   },
 ])('a page that is opened anew shows $name', ({ edits, over, written }) => {
   const editor = editorWith(
-    `<p>Mrs. Lund sold buttons. She never smiled. ${OWL}In the evenings she counted her coins.</p>`,
+    `<p>Mrs. Lund sold buttons. She never smiled. ${OWL}In the evenings she counted her coins. Her son was gone.</p>`,
   )
   const changes = Object.entries(edits).map(([find, replace], index) => {
     return { id: `${index}`, page: 'P', find, replace, reason: '' }
@@ -47,9 +57,9 @@ test.each([
       anew,
       changes.flatMap((change) => (rebased.has(change.id) ? { ...change, rebased: rebased.get(change.id) } : [])),
     )
-    return anew.view.dom.textContent
+    return wordsOf(anew)
   }
-  const shown = () => editor.view.dom.textContent
+  const shown = () => wordsOf(editor)
   expect(openedAnew(editor.getHTML())).toBe(shown())
   acceptSuggestions(editor, ['0'])
   expect(shown()).toContain('✓')
