@@ -65,12 +65,16 @@ export function applySuggestions<T extends Transform>(tr: T, items: readonly Sug
     if (emph?.length) return [{ from, to, apply: () => applyWithItalics(tr, item, emph, look) }]
     return changesOf(item).map((edit) => ({ ...edit, apply: (place) => applyEdit(tr, { ...edit, ...place }, look) }))
   })
-  const ordered = apart(doc, steps)
-  for (const [index, { from, to, apply }] of [...ordered.entries()].reverse()) {
-    const next = ordered[index - 1]
+  const left = apart(doc, steps)
+  for (let step = left.pop(); step; step = left.pop()) {
+    const [$from, $to] = [doc.resolve(step.from), doc.resolve(step.to)]
+    const done = tr.mapping.maps.length
+    // With a paragraph that is cut, the place of the words that come to its start may go.
+    if ($from.parentOffset === 0 && $from.pos < $to.pos)
+      while (left.at(-1)?.from === $from.pos) left.pop()?.apply({ from: $from.pos, to: $from.pos })
+    const [from, to] = [$from, $to].map(({ pos }) => tr.mapping.slice(done).map(pos)) as [number, number]
     // A cut at the end of the paragraph has taken the space before it along.
-    const end = doc.resolve(from).sameParent(doc.resolve(to)) ? Math.min(to, tr.doc.resolve(from).end()) : to
-    apply({ from, to: end, isFilled: next?.from === from && next.to === from })
+    step.apply({ from, to: $from.sameParent($to) ? Math.min(to, tr.doc.resolve(from).end()) : to })
   }
   return tr
 }
@@ -78,14 +82,7 @@ export function applySuggestions<T extends Transform>(tr: T, items: readonly Sug
 interface Step extends Partial<TextEdit> {
   from: number
   to: number
-  apply(place: Place): void
-}
-
-interface Place {
-  from: number
-  to: number
-  /** New words come to its start next, so the paragraph stays even if it is left without any. */
-  isFilled: boolean
+  apply(place: Range): void
 }
 
 /** In order. Two that take out words side by side may both take the space between them, or one in which words are added. */
@@ -214,18 +211,13 @@ interface ResolvedEdit {
   hasBreak: boolean
   /** The first piece has no words. */
   blank: boolean
-  isFilled: boolean
   /** Whether the edit reaches the start of its first block, and the end of its last. */
   nothingBefore: boolean
   nothingAfter: boolean
 }
 
 /** `from` and `to` are positions here. */
-function applyEdit(
-  tr: Transform,
-  { from, to, insert, isFilled = false }: TextEdit & Partial<Place>,
-  { bold, moved }: Look,
-): void {
+function applyEdit(tr: Transform, { from, to, insert }: TextEdit, { bold, moved }: Look): void {
   const { doc } = tr
   const [$from, $to] = [doc.resolve(from), doc.resolve(to)]
   const inherited = inheritedMarks($from, $to)
@@ -249,7 +241,6 @@ function applyEdit(
       pieces.slice(start, end).flatMap((text) => (text.match(LETTER) ? newParagraph(text) : [])),
     hasBreak: pieces.length > 1,
     blank: !pieces[0]?.trim(),
-    isFilled,
     nothingBefore: isEmptyTextblock($from.parent.cut(0, $from.parentOffset)),
     nothingAfter: isEmptyTextblock($to.parent.cut($to.parentOffset)),
   })
@@ -266,7 +257,7 @@ function applyInBlock(tr: Transform, edit: ResolvedEdit): void {
   const { $from, first, last, paragraphs, nothingBefore, nothingAfter } = edit
   const [from, to] = [$from.pos, edit.$to.pos]
   if (!edit.hasBreak) {
-    if (edit.blank && nothingBefore && nothingAfter && !edit.isFilled) removeBlock(tr, $from)
+    if (edit.blank && nothingBefore && nothingAfter) removeBlock(tr, $from)
     else if (first.length > 0) tr.replaceWith(from, to, first)
     else tr.delete(nothingAfter ? beforeSpaces($from) : from, nothingBefore ? afterSpaces(edit.$to) : to)
   } else if (nothingAfter) {

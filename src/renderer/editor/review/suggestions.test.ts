@@ -436,6 +436,14 @@ describe('on the open page', () => {
     expect(saved(acceptInDoc(parse(page), edits).doc)).toBe(page)
   })
 
+  test('a new paragraph stands before one that is cut, once the author has taken out all between them', () => {
+    const edits = [edit('Ann woke.', 'A new day.|Ann woke.'), edit('Bob left.|Rain fell.', 'Rain fell.')]
+    const { editor, text } = pageWith('- Ann woke.\n- Bob left.|Rain fell.', ...edits)
+    editor.view.dispatch(editor.state.tr.delete(3, 16))
+    acceptSuggestions(editor)
+    expect(text()).toBe('- A new day.|Rain fell.')
+  })
+
   test('a cut and an addition that only share a short word are two decisions', () => {
     const { editor, text } = pageWith('He saw it.|B', edit('He saw it.', ''), edit('B', 'B|Then it rained.'))
     acceptSuggestions(editor, ['B'])
