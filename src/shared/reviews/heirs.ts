@@ -1,39 +1,11 @@
 // Which words of a passage are still there in a later one, as the editor or the author has left it.
 
-import { alignedStretches, PARAGRAPH_BREAK, type Span } from './align'
+import { alignedStretches, type Span } from './align'
+import { type Atom, atomsOf, bareWord, isSign, isStop } from './atoms'
 import { commonEnds, lcsPairs } from './lcs'
-import { looseText } from './locate'
 import { endsSentence, leavingSentences } from './sentenceGaps'
 
-/** A word, a sign, a line break or a field: words can come between a word and its sign. */
-const ATOM = /[\p{L}\p{N}\p{M}]+(?:['’][\p{L}\p{N}\p{M}]+)*|\.+|\S/gu
 const MOST_CELLS = 400_000
-
-export interface Atom {
-  text: string
-  /** How it is compared: quotes and emphasis aside. */
-  key: string
-  /** The white space before it. */
-  lead: string
-  /** It begins a paragraph. */
-  first: boolean
-}
-
-export function atomsOf(lines: readonly string[]): Atom[] {
-  return lines.flatMap((line) => {
-    let end = 0
-    return [...line.matchAll(ATOM)].map(({ 0: text, index }, k) => {
-      const lead = k === 0 ? PARAGRAPH_BREAK : line.slice(end, index)
-      end = index + text.length
-      return { text, key: looseText(text) || text, lead, first: k === 0 }
-    })
-  })
-}
-
-export const bareWord = ({ key }: Atom) => key.replace(/[^\p{L}\p{N}\p{M}']/gu, '').toLowerCase() || key
-
-export const isSign = (atom?: Atom) => !!atom && /^[^\p{L}\p{N}]+$/u.test(atom.text)
-export const isStop = (atom?: Atom) => !!atom && isSign(atom) && endsSentence(atom.text)
 
 export const NONE = -1
 
@@ -117,7 +89,12 @@ export function partsTaken(find: readonly string[], wanted: readonly string[], o
  * Also the words of which only a sign has changed, such as the comma behind them. With `orBeside`, others may have come
  * beside them, and taken the sign: "grey." is in "grey now."
  */
-export function withSigned(find: Atom[], now: Atom[], kept: readonly number[], orBeside = false): number[] {
+export function withSigned(
+  find: readonly Atom[],
+  now: readonly Atom[],
+  kept: readonly number[],
+  orBeside = false,
+): number[] {
   const all = [...kept]
   for (const { gone, came } of gapsBetween(kept, now.length)) {
     const [was, is] = [find.slice(...gone).map(bareWord), now.slice(...came).map(bareWord)]
@@ -130,7 +107,7 @@ export function withSigned(find: Atom[], now: Atom[], kept: readonly number[], o
 }
 
 /** Also the signs that end a stretch, and its stops. One by itself was taken for another that is there by chance. */
-export function withStops(find: Atom[], now: Atom[], kept: readonly number[]): number[] {
+export function withStops(find: readonly Atom[], now: readonly Atom[], kept: readonly number[]): number[] {
   const all = [...kept]
   for (const { gone, came } of gapsBetween(kept, now.length)) {
     const nextLine = now.findIndex(({ first }, k) => first && k > came[0])

@@ -1,0 +1,52 @@
+// The words and signs of a passage: what an editor and an author may each have changed.
+
+import { PARAGRAPH_BREAK, type Span } from './align'
+import { looseText } from './locate'
+import { endsSentence } from './sentenceGaps'
+
+/** A word, a sign, a line break or a field: words can come between a word and its sign. */
+const ATOM = /[\p{L}\p{N}\p{M}]+(?:['’][\p{L}\p{N}\p{M}]+)*|\.+|\S/gu
+
+export interface Atom {
+  text: string
+  /** How it is compared: quotes and emphasis aside. */
+  key: string
+  /** The white space before it. */
+  lead: string
+  /** It begins a paragraph. */
+  first: boolean
+}
+
+export function atomsOf(lines: readonly string[]): Atom[] {
+  return lines.flatMap((line) => {
+    let end = 0
+    return [...line.matchAll(ATOM)].map(({ 0: text, index }, k) => {
+      const lead = k === 0 ? PARAGRAPH_BREAK : line.slice(end, index)
+      end = index + text.length
+      return { text, key: looseText(text) || text, lead, first: k === 0 }
+    })
+  })
+}
+
+export const bareWord = ({ key }: Atom) => key.replace(/[^\p{L}\p{N}\p{M}']/gu, '').toLowerCase() || key
+
+export const isSign = (atom?: Atom) => !!atom && /^[^\p{L}\p{N}]+$/u.test(atom.text)
+export const isStop = (atom?: Atom) => !!atom && isSign(atom) && endsSentence(atom.text)
+
+/** Whether a sentence starts there, or all ends. */
+export function startsSentence(atoms: readonly Atom[], at: number): boolean {
+  const [atom, before] = [atoms[at], atoms.slice(Math.max(0, at - 3), at)]
+  return !atom || atom.first || (atom.lead !== '' && endsSentence(before.map(({ text }) => text).join('')))
+}
+
+const OPENING = /^["“‘«„‚([]$/
+export const CLOSING = /^["”’“»)\]]$/
+
+/** Whether what stands there is a quotation mark or bracket that opens what follows. */
+export function opensNext(atoms: readonly Atom[], [start, end]: Span): boolean {
+  const [mark, next] = [atoms[start], atoms[end]]
+  return end === start + 1 && OPENING.test(mark?.text ?? '') && mark?.lead !== '' && next?.lead === ''
+}
+
+/** As the second of two words with a dash between them does. */
+export const touchesWord = (atoms: readonly Atom[], at: number) => atoms[at]?.lead === ''

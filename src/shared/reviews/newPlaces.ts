@@ -1,0 +1,112 @@
+// Where the words go that an editor adds to a passage, and his paragraph breaks, when the author has written there, too.
+
+import { PARAGRAPH_BREAK } from './align'
+import { type Atom, CLOSING, isSign, isStop, opensNext, startsSentence } from './atoms'
+import { type Gap, heirsOfWords, NONE, withChangedWords } from './heirs'
+
+/** A passage as the editor got it, as he wants it and as the author has it. */
+export interface Passage {
+  find: readonly Atom[]
+  wanted: readonly Atom[]
+  /** They take the signs and the paragraph breaks that he has given them. */
+  own: Atom[]
+  /** For each atom of `find`, the one of `own` that it is. */
+  heirs: readonly number[]
+  /** The same, with the words that she has put in the place of his. */
+  changed: readonly number[]
+}
+
+/** The atom of hers before which new words go. Undefined when what they belong to has gone. */
+export function placeOfNew(passage: Passage, { gone: [at], came }: Gap, words: Atom[]): number | undefined {
+  const { find, wanted, own, changed } = passage
+  const [start, end] = came
+  const beginsNext = startsSentence(find, at) && startsSentence(wanted, start) && !startsSentence(wanted, end)
+  if (beginsNext) return startOfSentence(passage, at, words)
+  if (words[0]?.first) return placeOfLine(passage, at, wanted[end]?.first ?? true)
+  return opensNext(wanted, came) ? startOfWord(own, changed[at]) : placeBeside(passage, at, words)
+}
+
+/** The place of a word, or of the mark that the author has put right before it. */
+export function startOfWord(own: readonly Atom[], place = NONE): number | undefined {
+  if (place < 0) return undefined
+  return opensNext(own, [place - 1, place]) ? place - 1 : place
+}
+
+/** Where words go that begin the sentence `at` for the editor. Where it begins a paragraph of hers, so do they now. */
+function startOfSentence({ find, own, changed }: Passage, at: number, words: Atom[]): number | undefined {
+  const start = startOfWord(own, changed[at])
+  const [next, head] = [own[start ?? NONE], words[0]]
+  if (start === undefined || !next || !head || !startsSentence(own, start)) return undefined
+  if (head.first === find[at]?.first) words[0] = { ...head, lead: next.lead, first: next.first }
+  own[start] = { ...next, lead: ' ', first: false }
+  return start
+}
+
+/** Where words go that neither begin a sentence or paragraph nor open one: she may have written there, too. */
+function placeBeside({ find, own, heirs, changed }: Passage, at: number, words: Atom[]): number | undefined {
+  const [before, after] = [changed[at - 1] ?? NONE, heirs[at] ?? NONE]
+  const isSignNext = !find[at] || find[at].first || isSign(find[at])
+  const isClause = /^[,;:(—–]/.test(words[0]?.text ?? '') && (isSignNext || isSign(words.at(-1)))
+  if (before < 0) {
+    const start = find.slice(0, at - 1).findLastIndex((atom) => isStop(atom) || atom.first)
+    const last = heirs.slice(0, at).findLast((heir) => heir >= 0) ?? NONE
+    // It belongs to the whole sentence, of which she has rewritten the end.
+    if (isClause && isStop(find[at]) && heirs.slice(start + 1, at).includes(last) && last >= 0 && after > last + 1)
+      return after
+    // A comma needs a word before it.
+    const isLoose = words[0]?.lead !== '' || !heirs.includes(after - 1)
+    return after >= 0 && !isSignNext && !own[after]?.first && isLoose ? after : undefined
+  }
+  // A sentence is not added to one that goes on.
+  if (isStop(find[at - 1]) && !isStop(own[before])) return undefined
+  // The word may be there by chance when she has changed those on both sides of it.
+  const isFirst = find[at - 1]?.first && heirs[at - 1] === before
+  if (!isFirst && !isStop(find[at - 1]) && after !== before + 1 && heirs[at - 2] !== before - 1) return undefined
+  // She may have put the sentence in quotation marks.
+  const isQuoted = isStop(find[at - 1]) && own[before + 1]?.lead === '' && CLOSING.test(own[before + 1]?.text ?? '')
+  if (!isClause) return isQuoted && !heirs.includes(before + 1) ? before + 2 : before + 1
+  // She has replaced the words before which it goes.
+  if (!isSignNext && after < 0) return before + 1
+  // It goes behind all that she has added to the word.
+  const next = changed.find((place, k) => k >= at && place > before)
+  const end = own.findIndex((atom, k) => k > before && (atom.first || isSign(atom) || k === next))
+  if (end < 0) return own.length
+  return isSignNext && !own[end]?.first && !isSign(own[end]) ? undefined : end
+}
+
+/** Whether she has made one paragraph of the two that meet there, and changed neither's sentence. */
+function isJoint({ find, own, heirs }: Passage, at: number): boolean {
+  const [before, after] = [heirs[at - 1] ?? NONE, heirs[at] ?? NONE]
+  return !!find[at]?.first && before >= 0 && after === before + 1 && !own[after]?.first && isStop(own[before])
+}
+
+/** Where words go that begin a paragraph. With `endsLine`, they are whole ones, which must not part hers. */
+function placeOfLine(passage: Passage, at: number, endsLine: boolean): number | undefined {
+  const { find, own } = passage
+  const heirs = find[at]?.first === false ? passage.heirs : withChangedWords(find, own, passage.heirs, true)
+  const after = heirs[at] ?? NONE
+  // Where she has joined the two paragraphs that it parts, they are parted again.
+  if (endsLine && isJoint({ ...passage, heirs }, at)) {
+    own[after] = { ...(own[after] as Atom), lead: PARAGRAPH_BREAK, first: true }
+    return after
+  }
+  if (!endsLine) return after >= 0 && own[after]?.first ? after : undefined
+  const line = find.slice(0, at).findLastIndex(({ first }) => first)
+  const beside = line < 0 ? NONE : Math.max(...heirsOfWords(find.slice(line, at), heirs.slice(line, at)))
+  const next = own.findIndex(({ first }, k) => first && k > beside)
+  if (beside >= 0) return next < 0 ? own.length : next
+  return after >= 0 ? own.findLastIndex(({ first }, k) => first && k <= after) : undefined
+}
+
+/**
+ * The atom of hers before which a paragraph break goes that the editor has put before the atom `at` of `find`. Where that
+ * begins a sentence, hers may have other words there. Undefined when there is no such sentence any more.
+ */
+export function placeOfBreak({ find, own, changed: heirs }: Passage, at: number): number | undefined {
+  const [before, after] = [heirs[at - 1] ?? NONE, startOfWord(own, heirs[at])]
+  if (!startsSentence(find, at)) return after
+  const isRewritten = before >= 0 && !heirs.includes(before + 1)
+  let start = after ?? (isRewritten ? before + 1 : own.length)
+  while (start > 0 && !heirs.includes(start - 1) && !startsSentence(own, start)) start--
+  return startsSentence(own, start) ? start : undefined
+}
