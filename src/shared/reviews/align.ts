@@ -54,6 +54,9 @@ export function alignedStretches(base: string[], returned: string[], { pairLone 
   return stretches
 }
 
+/** As many paragraphs as can be stay, and of two that have changed places, the longer. */
+const weightOf = (text: string) => 1e9 + text.length
+
 /**
  * The untouched paragraphs. A passage of nothing but repeated lines, such as a lone scene break, is left out: it may be
  * paired with the wrong one, and whatever lies between the two would be cut and added again.
@@ -61,7 +64,7 @@ export function alignedStretches(base: string[], returned: string[], { pairLone 
 function anchorsOf(base: string[], returned: string[]): Pair[] {
   const repeated = new Set([...repeatedIn(base), ...repeatedIn(returned)])
   const passages: Pair[][] = []
-  for (const [i, j] of lcsPairs(base, returned)) {
+  for (const [i, j] of lcsPairs(base, returned, weightOf)) {
     const passage = passages.at(-1)
     const [lastI, lastJ] = passage?.at(-1) ?? []
     if (lastI === i - 1 && lastJ === j - 1) passage?.push([i, j])

@@ -3,14 +3,15 @@ export type Pair = [number, number]
 const LARGE_TABLE = 2500
 
 /**
- * The index pairs of a longest common subsequence, in order. On a tie the first list's item is skipped.
+ * The index pairs of the common subsequence with the most items, or the most weight, in order. On a tie the first list's
+ * item is skipped.
  * Memory is linear (Hirschberg's method): a draft that was never split into chapters has thousands of paragraphs.
  */
-export function lcsPairs<T>(first: readonly T[], second: readonly T[]): Pair[] {
-  if (first.length * second.length < LARGE_TABLE) return longestCommon(first, second)
+export function lcsPairs<T>(first: readonly T[], second: readonly T[], weightOf = (_: T) => 1): Pair[] {
+  if (first.length * second.length < LARGE_TABLE) return longestCommon(first, second, weightOf)
   // A changed paragraph is in one list only. Without those, what is left is mostly common ends.
   const [a, b] = [sharedWith(first, second), sharedWith(second, first)]
-  return longestCommon(a.items, b.items).map(([i, j]) => [a.indexes[i] ?? 0, b.indexes[j] ?? 0])
+  return longestCommon(a.items, b.items, weightOf).map(([i, j]) => [a.indexes[i] ?? 0, b.indexes[j] ?? 0])
 }
 
 function sharedWith<T>(list: readonly T[], other: readonly T[]) {
@@ -19,12 +20,13 @@ function sharedWith<T>(list: readonly T[], other: readonly T[]) {
   return { items: indexes.map((index) => list[index] as T), indexes }
 }
 
-function longestCommon<T>(first: readonly T[], second: readonly T[]): Pair[] {
+function longestCommon<T>(first: readonly T[], second: readonly T[], weightOf: (item: T) => number): Pair[] {
   const { head, tail } = commonEnds(first, second)
   const ids = new Map<T, number>()
   const idOf = (item: T) => ids.get(item) ?? ids.set(item, ids.size).size - 1
   const middleOf = (list: readonly T[]) => Int32Array.from(list.slice(head, list.length - tail), idOf)
   const [a, b] = [middleOf(first), middleOf(second)]
+  const weights = Float64Array.from(first.slice(head, first.length - tail), weightOf)
   const pairs: Pair[] = []
 
   function solve(top: number, bottom: number, left: number, right: number) {
@@ -35,7 +37,8 @@ function longestCommon<T>(first: readonly T[], second: readonly T[]): Pair[] {
       return
     }
     const middle = (top + bottom) >> 1
-    const column = left + crossing(a.subarray(top, bottom), b.subarray(left, right), middle - top)
+    const column =
+      left + crossing(a.subarray(top, bottom), b.subarray(left, right), middle - top, weights.subarray(top, bottom))
     solve(top, middle, left, column)
     solve(middle, bottom, column, right)
   }
@@ -57,17 +60,18 @@ export function commonEnds<T>(a: readonly T[], b: readonly T[]): { head: number;
 }
 
 /** The column in which the best path through the LCS table reaches row `middle`. Only one row is held at a time. */
-function crossing(a: Int32Array, b: Int32Array, middle: number): number {
-  const lengths = new Int32Array(b.length + 1)
-  const columns = lengths.map((_, column) => column)
+function crossing(a: Int32Array, b: Int32Array, middle: number, weights: Float64Array): number {
+  const lengths = new Float64Array(b.length + 1)
+  const columns = Int32Array.from(lengths, (_, column) => column)
   for (let i = a.length - 1; i >= 0; i--) {
+    const weight = weights[i] ?? 0
     let diagonalLength = 0
     let diagonalColumn = b.length
     for (let j = b.length - 1; j >= 0; j--) {
       const length = lengths[j] ?? 0
       const column = columns[j] ?? 0
       if (a[i] === b[j]) {
-        lengths[j] = diagonalLength + 1
+        lengths[j] = diagonalLength + weight
         if (i < middle) columns[j] = diagonalColumn
       } else if (length < (lengths[j + 1] ?? 0)) {
         lengths[j] = lengths[j + 1] ?? 0

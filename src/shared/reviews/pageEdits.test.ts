@@ -46,6 +46,12 @@ test.each<[string, string, string, string[], unknown[]?]>([
     ['Yes.|We sailed home.>We sailed home. Yes.'],
   ],
   ['a swap', 'A|B|C|D|E|F', 'A|E|C|D|B|F', ['A|B>A|E', 'D|E>D|B']],
+  [
+    'a short line that passed a long one',
+    `A|${LONG}|No.|B`,
+    `A|No.|${LONG}|B`,
+    ['A>A|No.', `${LONG}|No.>${LONG} (Cut by your editor.)`],
+  ],
   ['a line rewritten as two', 'A|The end.|B', 'A|It stops.|Rain fell.|B', ['The end.>It stops.|Rain fell.']],
   [
     'a line for which the one above came again',

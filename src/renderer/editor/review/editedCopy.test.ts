@@ -13,6 +13,7 @@ const page = (title: string, ...more: string[]) =>
 const BASE = { 'C/Ash.md': page('Ash'), 'C/Birch.md': page('Birch'), 'C/Cedar.md': page('Cedar') }
 const BOAT = formatIllustration({ file: 'a.png', caption: 'A boat', full: false })
 const SPREAD = spreadComment(EMPTY_SPREAD)
+const LONG = `${'word '.repeat(700)}end`
 const LINES = Array.from({ length: 22 }, (_, n) => `L${n + 1}`)
 const NOTHING = { edits: [], notPlaceable: [], pages: [], renamed: [] }
 
@@ -99,7 +100,12 @@ test.each<[string, string, string[], string?]>([
   ['Wind,[^1]\\\nand rain.', 'Wind,\\\nand[^1] snow.', ['Wind,\ufffc\ufffcand snow.'], 'is not where'],
   ['Wind\\\nand rain.', 'Wind ![](x.png)\\\nand rain.', [], 'your editor added a picture (“x.png”)'],
   ['A cat ![](x.png)', 'A cat ![](x.png)\n\nA cat ![](x.png)', ['A cat \ufffc\n\nA cat'], 'added a picture (“x.png”)'],
-  ['A.\n\n![](a/%20x.png)\n\nB.', 'A.\n\nC.\n\nB.\n\n![](a/%20x.png)', ['\ufffc\n\nC.'], 'stood elsewhere: “x.png”'],
+  [
+    `A.\n\n![](a/%20x.png)\n\n${LONG}`,
+    `A.\n\nC.\n\n${LONG}\n\n![](a/%20x.png)`,
+    ['\ufffc\n\nC.'],
+    'stood elsewhere: “x.png”',
+  ],
   ['A cat ![](x.png) sat.', 'A dog sat ![](x.png).', ['A dog \ufffc sat.'], 'is not where your editor has it'],
   ['A cat ![](x.png) sat.', 'A cat sat ![](x.png).', [], 'is not where your editor has it'],
   ['No.[^1][^2] So.', 'No.[^1] So.', [], 'is not where your editor has it'],
@@ -108,9 +114,9 @@ test.each<[string, string, string[], string?]>([
   ['A. ![](x.png)', 'A! ![](y.png)', ['A! \ufffc'], 'changed a picture (“y.png”)'],
   [`A.\n\n${BOAT}\n\nB.`, `A!\n\n${BOAT}\n\nB!`, ['A!', 'B!']],
   [
-    'A.\n\nOf {{title}} she said no word.\n\nB.\n\nIn {{title}} he slept.',
-    'A.\n\nB.\n\nOf {{title}} she said no word.',
-    ['A.', 'B.\n\nOf \ufffc she said no word.'],
+    `A.\n\nOf {{title}} she said no word.\n\n${LONG}\n\nIn {{title}} he slept.`,
+    `A.\n\n${LONG}\n\nOf {{title}} she said no word.`,
+    ['A.', `${LONG}\n\nOf \ufffc she said no word.`],
     'a footnote’s mark or a picture in “Of she said no word.” is not where your editor has it',
   ],
   ['{{title}}\n\n{{author}}\n\n{{isbn}}', '{{title}}\n\n{{isbn}}', [], 'your editor cut the line “{{author}}”'],
@@ -151,8 +157,6 @@ test('a picture in a line is told of once, also beside a footnote that has no na
     expect.stringContaining('the formatting of “A cat sat.” was changed too'),
   ])
 })
-
-const LONG = `${'word '.repeat(700)}end`
 
 test.each([
   ['a caption', (words: string) => formatIllustration({ file: 'a.png', caption: words, full: false })],

@@ -852,15 +852,15 @@ describe('on the open page', () => {
 
   test('a paragraph that the editor moves stays where it is once the author has written on in it, and no other change ends', () => {
     const { editor, text, outcomes } = pageWith(
-      'One cat stopped.|B two.|They slept.',
-      edit('One cat stopped.|B two.', 'B two.|One cat stopped.'),
+      'One cat stopped.|Two dogs went on barking.|They slept.',
+      edit('One cat stopped.|Two dogs went on barking.', 'Two dogs went on barking.|One cat stopped.'),
       edit('slept', 'stopped and slept'),
     )
     editor.view.dispatch(editor.state.tr.insertText(' It purred.', 17))
     expect([outcomes.length, acceptSuggestions(editor), text()]).toEqual([
       1,
       true,
-      'One cat stopped. It purred.|B two.|They stopped and slept.',
+      'One cat stopped. It purred.|Two dogs went on barking.|They stopped and slept.',
     ])
   })
 
