@@ -1,9 +1,9 @@
 // Which words of a passage are still there in a later one, as the editor or the author has left it.
 
 import { alignedStretches, type Span } from './align'
-import { type Atom, atomsOf, bareWord, isSign, isStop } from './atoms'
+import { type Atom, atomsOf, bareWord, isSign, isStop, startsSentence, touchesWord } from './atoms'
 import { commonEnds, lcsPairs } from './lcs'
-import { endsSentence, leavingSentences } from './sentenceGaps'
+import { leavingSentences } from './sentenceGaps'
 
 const MOST_CELLS = 400_000
 
@@ -11,28 +11,37 @@ export const NONE = -1
 
 /** For each atom of the first lines, the index of the one that it is among those of the second, or `NONE`. */
 export function heirsOf(before: readonly string[], after: readonly string[]): number[] {
-  const heirs: number[] = []
-  let at = 0
-  for (const { kind, gone, came } of alignedStretches([...before], [...after])) {
-    const [a, b] = [atomsOf(before.slice(...gone)), atomsOf(after.slice(...came))]
-    const found = new Array<number>(a.length).fill(NONE)
-    if (kind !== 'unaligned' && a.length * b.length <= MOST_CELLS) {
-      const [was, now] = [a, b].map((atoms) => atoms.map(({ key }) => key)) as [string[], string[]]
-      const startsSentence = (keys: readonly string[], index: number) =>
-        (keys === was ? a : b)[index]?.first === true || endsSentence(keys[index - 1] ?? '')
-      // "Well-known, well-liked" has lost its first word, or "known, well-".
-      const startsWord = (keys: readonly string[], index: number) => (keys === was ? a : b)[index]?.lead !== ''
-      const pairs = leavingSentences(lcsPairs(was, now), was, now, startsWord)
-      for (const [i, j] of leavingSentences(pairs, was, now, startsSentence)) found[i] = at + j
-    }
-    // A word by itself may be there by chance, unless both have it once.
-    const isOnce = (atoms: Atom[], { key }: Atom) => atoms.filter((other) => other.key === key).length === 1
-    const isChance = (heir: number, k: number, atom: Atom) =>
-      found[k - 1] !== heir - 1 && found[k + 1] !== heir + 1 && !(isOnce(a, atom) && isOnce(b, atom))
-    heirs.push(...a.map((atom, k) => (isChance(found[k] ?? NONE, k, atom) ? NONE : (found[k] ?? NONE))))
-    at += b.length
-  }
-  return heirs
+  const [was, now] = [before, after].map((lines) => lines.map((line) => atomsOf([line]))) as [Atom[][], Atom[][]]
+  // A word of one sentence is not one of another: both may have "as if it were".
+  return heirsWithin(was, now, (a, b) => heirsWithin(sentencesOf(a), sentencesOf(b), heirsOfEach))
+}
+
+/** Of two lists of passages, those that stand for each other have `heirsIn` them. */
+function heirsWithin(before: Atom[][], after: Atom[][], heirsIn: (a: Atom[], b: Atom[]) => number[]): number[] {
+  const textsOf = (passages: Atom[][]) => passages.map((atoms) => keysOf(atoms).join(' '))
+  let end = 0
+  return alignedStretches(textsOf(before), textsOf(after)).flatMap(({ kind, gone, came }) => {
+    const [a, b, start] = [before.slice(...gone).flat(), after.slice(...came).flat(), end]
+    end += b.length
+    if (kind === 'same') return a.map((_, index) => start + index)
+    const isLike = kind !== 'unaligned' && a.length * b.length <= MOST_CELLS
+    return isLike ? heirsIn(a, b).map((heir) => (heir < 0 ? NONE : start + heir)) : a.map(() => NONE)
+  })
+}
+
+const keysOf = (atoms: readonly Atom[]) => atoms.map(({ key }) => key)
+
+function sentencesOf(atoms: Atom[]): Atom[][] {
+  const starts = [...atoms.keys()].filter((index) => startsSentence(atoms, index))
+  return starts.map((start, k) => atoms.slice(start, starts[k + 1]))
+}
+
+function heirsOfEach(a: Atom[], b: Atom[]): number[] {
+  const [was, now] = [keysOf(a), keysOf(b)]
+  // "Well-known, well-liked" has lost its first word, and not "known, well-".
+  const startsWord = (keys: readonly string[], index: number) => !touchesWord(keys === was ? a : b, index)
+  const heirs = new Map(leavingSentences(lcsPairs(was, now), was, now, startsWord))
+  return a.map((_, index) => heirs.get(index) ?? NONE)
 }
 
 /** Those of the words among these atoms. A stop says little of where they are, unless they are nothing but signs. */

@@ -244,7 +244,7 @@ test.each([
     'One two three.',
     'One two four. Five.',
     'One two three six.',
-    undefined,
+    'One two four six. Five.',
   ],
   [
     'a phrase where she has added one, too',
@@ -462,6 +462,34 @@ test.each([
     'He sat! It rained. Ada ran.',
     'He sat. Ada ran.',
     'He sat. It rained. Ada ran.',
+  ],
+  [
+    'nothing in a sentence that she has written for his, with one of its words',
+    'It was late. He put down his hat.',
+    'It was late. He put away his hat.',
+    'It was late. The road went down to the shore, and there it ended.',
+    undefined,
+  ],
+  [
+    'a sentence of which her next one has words, too',
+    'He ran as if the barn were on fire.',
+    'He ran as if the barn. Were on fire.',
+    'He ran as barn were on fire. The bells rang as if the church were on fire.',
+    'He ran as barn. Were on fire. The bells rang as if the church were on fire.',
+  ],
+  [
+    'what she has written herself for a line',
+    'It was late.|He sat.',
+    'Nobody spoke.|He sat.',
+    'Nobody spoke.|He sat.',
+    'Nobody spoke.|He sat.',
+  ],
+  [
+    'no paragraph of hers joined for one that she has cut',
+    'He sat down.|Ada left.',
+    'He sat down. Ada left.',
+    'He sat down.|The lamps went by below.',
+    undefined,
   ],
   ['the same words', 'One two three four.', 'One two three.', 'One two three five.', undefined],
 ])('%s', (_, find, wanted, own, result) => {

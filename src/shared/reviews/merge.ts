@@ -1,7 +1,7 @@
 // The author and her editor have both changed a passage: the editor's changes, made in her words.
 
 import { PARAGRAPH_BREAK } from './align'
-import { type Atom, atomsOf, bareWord, isSign, isStop, opensNext, startsSentence, touchesWord } from './atoms'
+import { type Atom, atomsOf, bareWord, isSign, opensNext, startsSentence, touchesWord } from './atoms'
 import {
   areParted,
   type Gap,
@@ -43,9 +43,11 @@ export function merged(
   own: readonly string[],
   elsewhere: (word: string) => boolean = () => false,
 ): string[] | undefined {
+  if (own.join('\n') === wanted.join('\n')) return [...own]
+
   const [f, r, t] = [atomsOf(find), atomsOf(wanted), atomsOf(own)]
   const kept = withSigned(f, r, withStops(f, r, heirsOf(find, wanted)))
-  const heirs = withStops(f, t, heirsOf(find, own))
+  const heirs = heirsOf(find, own)
   if (!everyLineIsLeft(f, heirs)) return undefined
 
   const inherited = new Set(heirs)
@@ -113,12 +115,10 @@ function add(merge: Merge, gap: Gap): boolean {
 
 /** Takes out words that she has left at these places, or replaces them. */
 function change(merge: Merge, { gone, came }: Gap, places: readonly number[]): boolean {
-  const { find, wanted, own, heirs, changed, taken, brought } = merge
+  const { find, wanted, own, changed, taken, brought } = merge
   const [old, words] = [find.slice(...gone), wanted.slice(...came)]
   if (old.some(({ key }, k) => key !== own[places[k] ?? NONE]?.key)) return false
   const next = (places.at(-1) ?? 0) + 1
-  // She has gone on with a sentence that he ends.
-  if (isStop(find[gone[1]]) && !heirs.includes(next) && words.some(isStop)) return false
   // He makes one sentence of two between which she has written or put a paragraph break.
   const joinsNext = startsSentence(find, gone[1]) && !startsSentence(wanted, came[1])
   if (joinsNext && (changed[gone[1]] !== next || own[next]?.first !== find[gone[1]]?.first)) return false
