@@ -12,13 +12,31 @@ test('a line moves also to before a paragraph that the author has joined to anot
   expect(movesOf(blocks, edits).get(1)).toBe(0)
 })
 
+const GULL = 'A gull sang.'
+
 test.each([
-  ['Greta leaned her umbrella against the railing, where it dripped.', 'The captain had lost his umbrella again.'],
-  ['The train stopped between two stations, and the lights went out. A man began to sing.', 'The train was late.'],
-])('“%s” goes, and is not tied to the new “%s” by a rare word that both have', (find, line) => {
+  [
+    'a rare word',
+    'Greta leaned her umbrella against the railing, where it dripped.',
+    '',
+    `${GULL}\n\nThe captain had lost his umbrella again.`,
+  ],
+  [
+    'a word of a shorter one',
+    'The train stopped between two stations, and the lights went out. A man began to sing.',
+    '',
+    `${GULL}\n\nThe train was late.`,
+  ],
+  [
+    'the beginning of a clause',
+    'He went to the door and listened.',
+    'He listened.',
+    'A gull sang and went to the window.',
+  ],
+])('what goes is not tied to what comes by %s', (_, find, replace, now) => {
   const edits = [
-    { find, replace: '' },
-    { find: 'A gull sang.', replace: `A gull sang.\n\n${line}` },
+    { find, replace },
+    { find: GULL, replace: now },
   ]
   const blocks = edits.map(({ find }, pos) => ({ text: find, pos }))
   expect([...movesOf(blocks, edits)]).toEqual([])
@@ -42,8 +60,6 @@ test('a short paragraph that moves and is corrected is told by its other words, 
     [2, 1],
   ])
 })
-
-const GULL = 'A gull sang.'
 
 test.each([
   [

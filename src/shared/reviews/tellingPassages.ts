@@ -23,8 +23,13 @@ interface Side extends Passages {
 export function isMostMoved(passage: Shared, rare: readonly Shared[]): boolean {
   const { was, now } = passage
   if (rareIn(passage, rare) > 1 && isHalfTold(passage, rare)) return true
+  if (isLine(passage)) return true
+  // Two clauses may both begin with "and went to the".
+  const telling = [was, now].map((words) => words.filter(isTelling)) as [string[], string[]]
+  const fewest = Math.min(...telling.map(({ length }) => length))
+  if (fewest > 0 && 2 * lcsPairs(...telling).length <= fewest) return false
   const [least, most] = [Math.min(was.length, now.length), Math.max(was.length, now.length)]
-  if (isLine(passage) || 2 * lcsPairs(was, now).length > most) return true
+  if (2 * lcsPairs(was, now).length > most) return true
   const runs = phrasesIn(was, Math.ceil((2 * least) / 3))
   return [...phrasesIn(now, Math.ceil((2 * least) / 3))].some((run) => runs.has(run))
 }
