@@ -14,6 +14,8 @@ export interface CutWords extends TextEdit {
   isBlock: boolean
   /** They are whole sentences, or the space between two. */
   isSentence: boolean
+  /** Their sentence has other words. */
+  isPart: boolean
   /** The rest of their sentence, before them and behind. Before whole sentences, what the author begins them with. */
   beside: readonly [Range, Range]
 }
@@ -25,10 +27,11 @@ export function cutWords(doc: Node, edit: TextEdit): CutWords {
   const [before, behind] = textsAround(doc, words)
   const isSentence = endsSentence(edit.gone) && endsSentence(before)
   const last = (isSentence ? /\s*$/ : /[^.!?…]*$/).exec(before)?.[0] ?? ''
-  const next = behind.split(/[.!?…]/, 1)[0] ?? ''
+  const next = endsSentence(edit.gone) ? '' : (behind.split(/[.!?…]/, 1)[0] ?? '')
   const about: Omit<CutWords, keyof TextEdit> = {
     isBlock: !before.trim() && !behind.trim(),
     isSentence,
+    isPart: LETTER.test(last + next),
     beside: [
       { from: words.from - last.length, to: words.from },
       { from: words.to, to: words.to + next.length },
@@ -77,7 +80,7 @@ function takenFrom(doc: Node, cut: CutWords): string {
 /** Whether the author has taken them out, or the rest of their sentence with them. */
 export function isCutOff(doc: Node, cut: CutWords): boolean {
   const isEmpty = ({ from, to }: Range) => from >= to || !textBetweenBlocks(doc, from, to).trim()
-  return isEmpty(cut) || cut.beside.every(isEmpty)
+  return isEmpty(cut) || (cut.isPart && cut.beside.every(isEmpty))
 }
 
 export function sameWords(a: string, b: string): boolean {
@@ -123,7 +126,7 @@ export function withBegun(cut: CutWords): Range {
 
 /** The edit as it is now. Undefined where the author has changed the words. */
 export function cutAt(doc: Node, words: CutWords): TextEdit | undefined {
-  const { isBlock, isSentence, beside: _, ...cut } = words
+  const { isBlock, isSentence, isPart: _, beside: __, ...cut } = words
   if (!cut.gone.trim()) return spaceAt(doc, cut, isSentence)
   const [before, behind] = textsAround(doc, cut)
   const [text, insert] = [textBetweenBlocks(doc, cut.from, cut.to), cut.insert.trim()]

@@ -41,7 +41,7 @@ export function followEdits(tr: Transaction, item: SuggestionItem): SuggestionIt
   if (followed.some(({ fate }) => fate === 'changed') || movesHerWords(doc, item, followed)) return undefined
   const lost = followed.filter(({ fate }) => fate === 'lost')
   const left = followed.filter(({ fate }) => fate === 'open' || fate === 'waiting')
-  const isTorn = lost.length > 0 && (left.length === 0 || tears(followed, left, lost))
+  const isTorn = lost.length > 0 && (left.length === 0 || tears(tr.before, followed, left, lost))
   if (isTorn && !lost.some(({ now }) => now)) return undefined
   const isWaiting = isTorn || left.some(({ fate }) => fate === 'waiting')
   const edits = isWaiting ? [] : left.flatMap(({ edit }) => edit ?? [])
@@ -110,7 +110,7 @@ function brings(place: Place, { gone }: CutWords): boolean {
 }
 
 /** Whether those that are left move words to or from one that is lost, or open what that would have closed. */
-function tears(all: readonly Followed[], left: readonly Followed[], lost: readonly Followed[]): boolean {
+function tears(doc: Node, all: readonly Followed[], left: readonly Followed[], lost: readonly Followed[]): boolean {
   const telling = (text: string) => wordsIn(text).filter(isTelling).join(' ')
   const ends = all.map((one) => {
     const [gone, insert] = 'gone' in one.was ? [one.was.gone, one.was.insert] : ['', one.was.words]
@@ -118,11 +118,26 @@ function tears(all: readonly Followed[], left: readonly Followed[], lost: readon
     return { edit, own: left.includes(one) ? edit : { find: '', replace: '' } }
   })
   const isMark = ({ was }: Followed) => 'words' in was && !/[\p{L}\p{N},;:.!?…]/u.test(was.words)
-  // A cut beside added words, also where a paragraph ends, makes room for them.
-  const makesRoom = ({ was: cut }: Followed, { was: added }: Followed) =>
-    'gone' in cut && !cut.insert && 'words' in added && cut.from <= added.to + 2 && added.from <= cut.to + 2
-  const isPair = left.some((one) => lost.some((other) => makesRoom(one, other)))
+  const areBeside = (one: Place, other: Place) => {
+    const [from, to] = [Math.min(one.to, other.to), Math.max(one.from, other.from)]
+    return from >= to || !LETTER.test(textBetweenBlocks(doc, from, to))
+  }
+  const isPair = left.some(({ was: one }) =>
+    lost.some(({ was: other }) => (makesRoom(one, other) || isOneRewrite(one, other)) && areBeside(one, other)),
+  )
   return isPair || losesOrDoubles(ends) || (left.some(isMark) && lost.some(isMark))
+}
+
+/** Whether a cut lets words in beside it. */
+function makesRoom(cut: Place, added: Place): boolean {
+  return 'gone' in cut && !cut.insert && 'words' in added
+}
+
+/** Whether a sentence gives way to more than one, or to one with its neighbour. */
+function isOneRewrite(...places: [Place, Place]): boolean {
+  const isRewritten = (place: Place) => 'gone' in place && !place.isPart && place.insert.trim() !== ''
+  const isWhole = (place: Place) => ('gone' in place ? isLeftOut(place) : /^(sentence|paragraph)$/.test(place.unit))
+  return places.some(isRewritten) && places.some(isWhole)
 }
 
 function shifted<T extends Range & { beside?: readonly Range[] }>(range: T, by: number): T {

@@ -799,6 +799,17 @@ describe('on the open page', () => {
       'known',
       'It hissed, but Nell had known it.',
     ],
+    ['Ann woke.|Rain fell.', 'Ann woke.|Rain fell.', 'A storm broke out.', 'woke', 'rose', 'Ann rose.|Rain fell.'],
+    ['Ann woke.|Rain fell.', 'Ann woke.|Rain fell.', 'A storm broke out.', 'fell', 'poured', 'Ann woke.|Rain poured.'],
+    ['Ann woke. So?', 'Ann woke.', 'A storm broke. Nobody slept.', 'woke', 'rose', 'Ann rose. So?'],
+    [
+      'So it was very dark. Ann woke.',
+      'very dark. Ann woke',
+      'dark. A storm broke',
+      'woke',
+      'rose',
+      'So it was very dark. Ann rose.',
+    ],
   ])(
     'on “%s”, a change of “%s” to “%s” and the author’s of “%s” to “%s” give “%s”',
     (page, was, becomes, old, written, expected) => {
