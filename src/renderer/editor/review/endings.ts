@@ -5,6 +5,7 @@ import { isHistoryTransaction } from '@tiptap/pm/history'
 import type { Node, Slice } from '@tiptap/pm/model'
 import type { Transaction } from '@tiptap/pm/state'
 import { LONG_RUN, wordsIn } from '../../../shared/reviews/moves'
+import { endsSentence } from '../../../shared/reviews/sentenceGaps'
 import { reachOf, type SuggestionItem } from './applySuggestion'
 import type { SuggestionOutcome } from './liveSuggestions'
 import { widened } from './ranges'
@@ -124,11 +125,14 @@ export function goneItems({ all }: Endings): SuggestionItem[] {
   return [...last.values()].flat()
 }
 
+const isSentence = (words: string) => /^[^\p{L}\p{N}]*\p{Lu}/u.test(words) && endsSentence(words)
+
 /** Of a suggestion that cuts one passage, that alone: with the space on either side, or without. */
 function cutsOf(item: SuggestionItem): SuggestionItem[] {
   const [cut, another] = item.edits
   const words = cut?.gone.trim() ?? ''
-  if (!cut || another || wordsIn(words).length < LONG_RUN) return []
+  const isTelling = wordsIn(words).length >= LONG_RUN || isSentence(words)
+  if (!cut || another || !isTelling) return []
   return [`${words} `, ` ${words}`, words].map((gone) => {
     const [from, to] = [item.from + cut.from, item.from + cut.from + gone.length]
     const edits = [{ from: 0, to: gone.length, gone, insert: '' }]

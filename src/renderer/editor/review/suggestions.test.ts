@@ -603,6 +603,7 @@ describe('on the open page', () => {
 
   test.each([
     ['She had never liked gulls. ', 13, ' '],
+    ['Bob left. ', 13, ' '],
     [' She had never liked gulls.', 15, ' '],
     [' She had never liked gulls.', 18, ' '],
     ['She had never liked gulls. ', 16, '|'],
