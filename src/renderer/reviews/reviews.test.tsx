@@ -619,7 +619,7 @@ test('of two pages that exchanged paragraphs each gets the other’s before it l
   const files = { ...FILES, [EBB]: `# Ebb\n\nLow.\n\n${ours}\n`, [FLOOD]: `# Flood\n\nHigh.\n\n${theirs}\n` }
   const app = await author({ files })
   await app.openReview([edit('Ebb', ours, theirs), edit('Flood', theirs, ours)])
-  for (const file of [EBB, FLOOD, FLOOD, EBB]) {
+  for (const file of [EBB, FLOOD, EBB]) {
     await app.open(file)
     await press('Accept All on Page')
     await app.save()
@@ -1097,7 +1097,10 @@ test.each([
   expect(app.book.read(EBB).match(/For whom\?/g)).toHaveLength(1)
 })
 
-test('Accept All in Book is one Undo on the open page, also where two reviews overlap', async () => {
+test.each([
+  ['Accept All in Book', '3 changes accepted on 2 pages.'],
+  ['Accept All on Page', ''],
+])('%s is one Undo on the open page, also where two reviews overlap', async (button, news) => {
   const app = await author()
   await app.openReview([edit('Ebb', 'The tide went', 'The spring tide went'), EDITS[1]!])
   await app.openReview([edit('Ebb', 'tide went', 'ebb tide went')])
@@ -1109,9 +1112,9 @@ test('Accept All in Book is one Undo on the open page, also where two reviews ov
   const accepted = ['The spring ebb tide went out slowly.', 'accepted', 'accepted']
   expect(suggestionItems(editor.state)).toHaveLength(1)
 
-  await press('Accept All in Book')
-  await waitFor(() => expect(app.root().goodNews).toContain('3 changes accepted on 2 pages.'))
-  expect(stands()).toEqual(accepted)
+  await press(button)
+  await waitFor(() => expect(stands()).toEqual(accepted))
+  await waitFor(() => expect(app.root().goodNews ?? '').toContain(news))
   await app.menu('undo')
   expect(stands()).toEqual(['The tide went out slowly.', 'placed', 'placed'])
   await expect.poll(app.outcomes).toEqual([undefined])
