@@ -77,8 +77,12 @@ function takenFrom(doc: Node, cut: CutWords): string {
   return all.startsWith(left) ? all.slice(left.length) : all.endsWith(left) ? all.slice(0, -left.length) : ''
 }
 
-/** Whether the author has taken them out, or the rest of their sentence with them. */
+/**
+ * Whether the author has taken them out, or the rest of their sentence with them. Where she has made one of two sentences,
+ * nothing is left to part or to join.
+ */
 export function isCutOff(doc: Node, cut: CutWords): boolean {
+  if (isLeftOut(cut) && !cut.gone.trim()) return true
   const isEmpty = ({ from, to }: Range) => from >= to || !textBetweenBlocks(doc, from, to).trim()
   return isEmpty(cut) || (cut.isPart && cut.beside.every(isEmpty))
 }

@@ -88,7 +88,7 @@ function follow(tr: Transaction, was: Place, isAlone: boolean): Followed {
   // She may be writing what he wrote, or the old words anew.
   const isWriting = isWritingThere(tr, 'gone' in was ? withBegun(was) : was)
   const mayFit = isWriting && (!isAlone || 'words' in now || isUnfinished(doc, now))
-  const isLost = 'gone' in now ? isLeftOut(now) || isCutOff(doc, now) : !isWriting || CLAUSE_SIGN.test(now.words)
+  const isLost = 'gone' in now ? isCutOff(doc, now) : !isWriting || CLAUSE_SIGN.test(now.words)
   return { was, now: mayFit ? now : undefined, fate: isLost ? 'lost' : mayFit ? 'waiting' : 'changed' }
 }
 

@@ -771,7 +771,7 @@ describe('on the open page', () => {
       'dark.',
       'A',
       'Then, A',
-      'It was dark. Then, A boy sang. Ann left.',
+      'It was very dark. Then, A boy sang. Ann left.',
     ],
     ['It rained. A boy sang. He ran. Ann left.', ' A boy sang. He ran.', '', ' He ran.', '', 'It rained. Ann left.'],
     [
