@@ -27,7 +27,7 @@ export function cutWords(doc: Node, edit: TextEdit): CutWords {
   const [before, behind] = textsAround(doc, words)
   const isSentence = endsSentence(edit.gone) && endsSentence(before)
   const last = (isSentence ? /\s*$/ : /[^.!?…]*$/).exec(before)?.[0] ?? ''
-  const next = endsSentence(edit.gone) ? '' : (behind.split(/[.!?…]/, 1)[0] ?? '')
+  const next = edit.gone.trim() && endsSentence(edit.gone) ? '' : (behind.split(/[.!?…]/, 1)[0] ?? '')
   const about: Omit<CutWords, keyof TextEdit> = {
     isBlock: !before.trim() && !behind.trim(),
     isSentence,

@@ -14,7 +14,6 @@ import {
   followCut,
   isContinued,
   isCutOff,
-  isLeftOut,
   isUnfinished,
   sameWords,
   withBegun,
@@ -118,26 +117,15 @@ function tears(doc: Node, all: readonly Followed[], left: readonly Followed[], l
     return { edit, own: left.includes(one) ? edit : { find: '', replace: '' } }
   })
   const isMark = ({ was }: Followed) => 'words' in was && !/[\p{L}\p{N},;:.!?…]/u.test(was.words)
-  const areBeside = (one: Place, other: Place) => {
-    const [from, to] = [Math.min(one.to, other.to), Math.max(one.from, other.from)]
-    return from >= to || !LETTER.test(textBetweenBlocks(doc, from, to))
+  const areBeside = (...places: [Place, Place]) => {
+    const [from, to] = [Math.min(...places.map(({ to }) => to)), Math.max(...places.map(({ from }) => from))]
+    return !LETTER.test(textBetweenBlocks(doc, Math.min(from, to), to))
   }
-  const isPair = left.some(({ was: one }) =>
-    lost.some(({ was: other }) => (makesRoom(one, other) || isOneRewrite(one, other)) && areBeside(one, other)),
-  )
+  // A cut makes room for what is added beside it, or put in the place of a sentence there.
+  const makesRoom = ({ was: cut }: Followed, { was: added }: Followed) =>
+    'gone' in cut && !cut.insert && ('words' in added || !added.isPart) && areBeside(cut, added)
+  const isPair = left.some((one) => lost.some((other) => makesRoom(one, other)))
   return isPair || losesOrDoubles(ends) || (left.some(isMark) && lost.some(isMark))
-}
-
-/** Whether a cut lets words in beside it. */
-function makesRoom(cut: Place, added: Place): boolean {
-  return 'gone' in cut && !cut.insert && 'words' in added
-}
-
-/** Whether a sentence gives way to more than one, or to one with its neighbour. */
-function isOneRewrite(...places: [Place, Place]): boolean {
-  const isRewritten = (place: Place) => 'gone' in place && !place.isPart && place.insert.trim() !== ''
-  const isWhole = (place: Place) => ('gone' in place ? isLeftOut(place) : /^(sentence|paragraph)$/.test(place.unit))
-  return places.some(isRewritten) && places.some(isWhole)
 }
 
 function shifted<T extends Range & { beside?: readonly Range[] }>(range: T, by: number): T {

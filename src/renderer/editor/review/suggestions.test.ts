@@ -802,6 +802,7 @@ describe('on the open page', () => {
     ],
     ['Ann woke.|Rain fell.', 'Ann woke.|Rain fell.', 'A storm broke out.', 'woke', 'rose', 'Ann rose.|Rain fell.'],
     ['Ann woke.|Rain fell.', 'Ann woke.|Rain fell.', 'A storm broke out.', 'fell', 'poured', 'Ann woke.|Rain poured.'],
+    ['Ann woke. Rain fell. So?', 'Ann woke. Rain fell.', 'A storm broke out.', 'Ann woke. ', '', 'Rain fell. So?'],
     ['Ann woke. So?', 'Ann woke.', 'A storm broke. Nobody slept.', 'woke', 'rose', 'Ann rose. So?'],
     [
       'So it was very dark. Ann woke.',
