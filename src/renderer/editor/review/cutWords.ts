@@ -27,7 +27,7 @@ export function cutWords(doc: Node, edit: TextEdit): CutWords {
   const [before, behind] = textsAround(doc, words)
   const isSentence = endsSentence(edit.gone) && endsSentence(before)
   const last = (isSentence ? /\s*$/ : /[^.!?…]*$/).exec(before)?.[0] ?? ''
-  const next = edit.gone.trim() && endsSentence(edit.gone) ? '' : (behind.split(/[.!?…]/, 1)[0] ?? '')
+  const next = !edit.gone.trim() ? behind : endsSentence(edit.gone) ? '' : (behind.split(/[.!?…]/, 1)[0] ?? '')
   const about: Omit<CutWords, keyof TextEdit> = {
     isBlock: !before.trim() && !behind.trim(),
     isSentence,
@@ -51,7 +51,10 @@ export function followCut(tr: Transaction, cut: CutWords): CutWords {
   const isWhole = isSame(cut, textBetweenBlocks(tr.before, cut.from, cut.to))
   const { from, to } = isWhole ? inside(tr, cut) : withReplaced(tr, cut)
   const [last, next] = cut.beside
-  const beside = [cut.isSentence ? widened(tr, last) : inside(tr, last), inside(tr, next)] as const
+  const beside = [
+    cut.isSentence ? widened(tr, last) : inside(tr, last),
+    cut.gone.trim() ? inside(tr, next) : widened(tr, next),
+  ] as const
   return leftOf(tr.doc, { ...cut, from: Math.min(from, to), to: Math.max(from, to), beside })
 }
 
@@ -130,8 +133,8 @@ export function withBegun(cut: CutWords): Range {
 
 /** The edit as it is now. Undefined where the author has changed the words. */
 export function cutAt(doc: Node, words: CutWords): TextEdit | undefined {
-  const { isBlock, isSentence, isPart: _, beside: __, ...cut } = words
-  if (!cut.gone.trim()) return spaceAt(doc, cut, isSentence)
+  const { isBlock, isSentence, isPart: _, beside, ...cut } = words
+  if (!cut.gone.trim()) return spaceAt(doc, cut, isSentence, beside[1])
   const [before, behind] = textsAround(doc, cut)
   const [text, insert] = [textBetweenBlocks(doc, cut.from, cut.to), cut.insert.trim()]
   // She has taken them out herself.
@@ -177,7 +180,7 @@ function sidesOf({ gone, insert }: TextEdit, isBlock: boolean, before: string, b
 }
 
 /** The space or break between two words may be another one now. Nothing happens where she has taken it out herself. */
-function spaceAt(doc: Node, cut: TextEdit, partsSentences: boolean): TextEdit | undefined {
+function spaceAt(doc: Node, cut: TextEdit, partsSentences: boolean, next: Range): TextEdit | undefined {
   const [before, behind] = textsAround(doc, cut)
   // She has made one of the two sentences that were to be two paragraphs.
   if (partsSentences && /^\s*\p{Ll}/u.test(behind) && !endsSentence(before)) return undefined
@@ -188,8 +191,8 @@ function spaceAt(doc: Node, cut: TextEdit, partsSentences: boolean): TextEdit | 
   const gone = textBetweenBlocks(doc, place.from, place.to)
   if (gone.trim()) return undefined
   const isAlone = !before.trim() || !behind.trim()
-  // One of the two paragraphs that were to be joined has no words any more.
-  if (isAlone && cut.gone.includes('\n')) return undefined
+  // One of the two paragraphs that were to be joined has no words any more, or has gone.
+  if ((isAlone || next.from === next.to) && cut.gone.includes('\n')) return undefined
   const isJoined = cut.gone.includes('\n') && !gone.includes('\n')
   // Words that he puts between the two are still to come.
   const isMade = !cut.insert.trim() && (cut.insert.includes('\n') ? isAlone : isJoined)

@@ -887,6 +887,7 @@ describe('on the open page', () => {
       1,
       11,
     ],
+    ['a paragraph that was to be joined', 'It rained.|Bob left.|B', edit('rained.|Bob', 'rained. Bob'), 13, 24],
   ])('a change ends with %s, and leaves nothing to decide', (_, page, suggested, from, to) => {
     const { editor, outcomes } = pageWith(page, suggested)
     editor.view.dispatch(editor.state.tr.delete(from, to))
