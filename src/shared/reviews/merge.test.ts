@@ -387,6 +387,13 @@ test.each([
     'Ada hates noise, and loves rain.',
   ],
   [
+    'words with which a speech begins',
+    '“I have a lamp,” he said.',
+    '“Look, I have a lamp,” he said.',
+    '“I have a lantern,” he said.',
+    '“Look, I have a lantern,” he said.',
+  ],
+  [
     'a sentence behind one that she has put in quotation marks',
     'It was late. Ada slept.',
     'It was late. He knew. Ada slept.',

@@ -175,7 +175,7 @@ function followKept(passage: Passage, kept: readonly number[]): boolean {
       own[place] = { ...now, text, lead: isOpened && !breaks ? '' : now.lead }
     }
     if (!breaks && !joins) continue
-    const start = breaks && is.first ? placeOfBreak(passage, index) : startOfWord(own, place)
+    const start = !breaks ? place : is.first ? placeOfBreak(passage, index) : startOfWord(own, place)
     const head = own[start ?? NONE]
     if (start === undefined || !head) return false
     // She has joined this line to another than the editor has.
