@@ -34,6 +34,12 @@ test.each<[string, string, string, string[], unknown[]?]>([
   ['an addition beside its twin', 'A|No. Never.', 'A|No.|No. Never.', ['No. Never.>No.|No. Never.']],
   ['a cut of a repeated line', 'A|N|B|N', 'A|N|B', ['B|N>B (Cut by your editor.)']],
   [
+    'a line behind a short one with whose words another begins',
+    'A|He coughed.|B|He coughed again, and left.',
+    'A|He coughed.|New|B|He coughed again, and left.',
+    ['A|He coughed.>A|He coughed.|New'],
+  ],
+  [
     'a cut line whose word the next one has',
     'A|sea|The old sea|B',
     'A|The old sea|B',

@@ -6,6 +6,7 @@ import { halfMoveSaid, newObjectSentence, placeAfter, placeOfChange, plainLine, 
 import { editSpans, FIT } from './editSpans'
 import { wouldBePlaced, wouldBeRepeated } from './findEdit'
 import { LONG_PARAGRAPH, OBJECT, type TextBlock, timesWritten } from './locate'
+import { LONG_RUN, wordsIn } from './moves'
 import { keyOf, keysOf, type PageParagraph, type Step, stepsBetween } from './pageSteps'
 import { newNotes, reasonsOf, remarkFind } from './remarks'
 import type { ReviewDraft } from './review'
@@ -120,6 +121,7 @@ function editsOfSteps(
   const [was, texts] = [textsOf(blocks), textsOf(now)]
   const pages = { was: blocks, now: blocksOf(texts) }
   const [stoodBefore, stillThere] = [new Set(was), new Set(texts)]
+  let lineWords: string[][] | undefined
   const result = { edits: [] as PageEdits['edits'], notPlaceable: [] as string[], unplaced: [] as Unplaced[] }
 
   function editOf([start, end]: Span) {
@@ -138,7 +140,15 @@ function editsOfSteps(
     // A long paragraph stands there only if the editor has copied it.
     const times = replace.length < LONG_PARAGRAPH ? timesWritten(pages.was, replace) : Number(stoodBefore.has(replace))
     const standsElsewhere = !reason && times > (find.includes(replace) ? 1 : 0)
-    return standsElsewhere ? FIT.idempotent : FIT.distinct
+    return standsElsewhere || beginsOther(find) ? FIT.idempotent : FIT.distinct
+  }
+
+  /** Once the author has cut "He coughed.", she would seem to have gone on with it in "He coughed again, and left." */
+  function beginsOther(find: string): boolean {
+    const words = wordsIn(find)
+    if (words.length >= LONG_RUN) return false
+    lineWords ??= was.map(wordsIn)
+    return lineWords.filter((line) => words.every((word, k) => word === line[k])).length > 1
   }
 
   function isRepeatable([start, end]: Span, edit: ReturnType<typeof editOf>): boolean {
