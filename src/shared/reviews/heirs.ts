@@ -1,5 +1,6 @@
 // Which words of a passage are still there in a later one, as the editor or the author has left it.
 
+import { sum } from '../values'
 import { alignedStretches, type Span } from './align'
 import { type Atom, atomsOf, bareWord, isSign, isStop, startsSentence, touchesWord } from './atoms'
 import { commonEnds, lcsPairs } from './lcs'
@@ -36,11 +37,17 @@ function sentencesOf(atoms: Atom[]): Atom[][] {
   return starts.map((start, k) => atoms.slice(start, starts[k + 1]))
 }
 
+const lengthOfWords = (atoms: readonly Atom[]) => sum(atoms.map((atom) => (isSign(atom) ? 0 : atom.text.length)))
+
 function heirsOfEach(a: Atom[], b: Atom[]): number[] {
   const [was, now] = [keysOf(a), keysOf(b)]
   // "Well-known, well-liked" has lost its first word, and not "known, well-".
   const startsWord = (keys: readonly string[], index: number) => !touchesWord(keys === was ? a : b, index)
-  const heirs = new Map(leavingSentences(lcsPairs(was, now), was, now, startsWord))
+  const pairs = leavingSentences(lcsPairs(was, now), was, now, startsWord)
+  // With less in common it is another sentence: "it" and "the" are in every one.
+  const kept = lengthOfWords(pairs.flatMap(([index]) => a[index] ?? []))
+  const isOther = kept < Math.min(lengthOfWords(a), lengthOfWords(b)) / 2
+  const heirs = new Map(isOther ? [] : pairs)
   return a.map((_, index) => heirs.get(index) ?? NONE)
 }
 
@@ -108,8 +115,11 @@ export function withSigned(
   for (const { gone, came } of gapsBetween(kept, now.length)) {
     const [was, is] = [find.slice(...gone).map(bareWord), now.slice(...came).map(bareWord)]
     const { head, tail } = commonEnds(was, is)
-    if (!orBeside && head < Math.max(was.length, is.length)) continue
+    const isSame = head === Math.max(was.length, is.length)
+    if (!orBeside && !isSame) continue
     for (let k = 0; k < head; k++) all[gone[0] + k] = came[0] + k
+    // A stop by itself may be another sentence's.
+    if (!isSame && find.slice(gone[1] - tail, gone[1]).every(isSign)) continue
     for (let k = 1; k <= tail; k++) all[gone[1] - k] = came[1] - k
   }
   return all
@@ -127,8 +137,6 @@ export function withStops(find: readonly Atom[], now: readonly Atom[], kept: rea
       return isSame
     }
     while (pair(was.length - 1, is.length - 1)) [was, is].map((atoms) => atoms.pop())
-    // Words behind the last stop go on with the next sentence.
-    if (!isStop(was.at(-1)) && isStop(is.at(-1))) continue
     const [old, stops] = [was, is].map((atoms) => [...atoms.keys()].filter((k) => isStop(atoms[k])).reverse())
     for (const [k, at] of (old ?? []).entries()) pair(at, stops?.[k] ?? NONE)
   }

@@ -498,6 +498,27 @@ test.each([
     'He sat down.|The lamps went by below.',
     undefined,
   ],
+  [
+    'a cut sentence in quotation marks that begins her paragraph',
+    '“Come here.” “Why now?”',
+    '“Come here.”',
+    '“Come here.”|“Why now?”',
+    '“Come here.”',
+  ],
+  [
+    'no word in another sentence that has like ones',
+    'Ada slept. Then the ferry went down to the harbour.',
+    'Ada slept. Then the ferry sailed down to the harbour.',
+    'Ada slept. The road went down to the shore, and there it ended.',
+    undefined,
+  ],
+  [
+    'no question mark for a sentence of which she has made another',
+    'Ada woke. He saw it.',
+    'Ada woke. He saw it?',
+    'Ada woke. It was late.',
+    undefined,
+  ],
   ['the same words', 'One two three four.', 'One two three.', 'One two three five.', undefined],
 ])('%s', (_, find, wanted, own, result) => {
   expect(merged(lines(find), lines(wanted), lines(own))).toEqual(result && lines(result))

@@ -215,8 +215,6 @@ function stretchMade({ own, wanted, heirs, hers }: Merge, { gone: [start, end], 
   const standing = new Set(hers.slice(...came).filter((place) => place >= 0))
   const left = new Set(heirs.slice(start, end).filter((heir) => heir >= 0))
   if (standing.size === 0 || [...standing].some((place) => place <= before || place >= after)) return undefined
-  // A full stop alone may be hers by chance.
-  if ([...standing].every((place) => isSign(own[place])) && !words.every(isSign)) return undefined
   const beginsAlike = own[Math.min(...standing)]?.first === words[0]?.first
   if (standing.size === words.length && left.size === 0) return beginsAlike ? [] : undefined
   const stretch = [...own.keys()].slice(before + 1, after)
