@@ -54,8 +54,7 @@ function spansAround(index: number, steps: Step[], earlier: Span[]): Span[] {
     // An earlier edit is taken in whole or not at all.
     const start = earlier.find(([from, to]) => from <= index - back && index - back < to)?.[0] ?? index - back
     for (let on = 0; back + on <= MAX_CONTEXT && index + on < steps.length; on++) {
-      const joinsOpenEdit = isAddition && covered === index && back === 1
-      const takesEarlier = start < covered && !joinsOpenEdit
+      const takesEarlier = start < covered
       const takesLater = steps.slice(index + 1, index + on + 1).some(({ kind }) => kind !== 'same')
       // An addition is tied to what comes before it whenever it can be.
       const rank = takesEarlier || takesLater ? 2 : isAddition && on > 0 ? 1 : 0
