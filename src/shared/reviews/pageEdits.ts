@@ -146,7 +146,7 @@ function editsOfSteps(
   /** Once the author has cut "He coughed.", she would seem to have gone on with it in "He coughed again, and left." */
   function beginsOther(find: string): boolean {
     const words = wordsIn(find)
-    if (words.length >= LONG_RUN) return false
+    if (words.length === 0 || words.length >= LONG_RUN) return false
     lineWords ??= was.map(wordsIn)
     return lineWords.filter((line) => words.every((word, k) => word === line[k])).length > 1
   }
