@@ -86,16 +86,32 @@ test.each([
   expect(movesOf(blocks, edits).get(1)).toBe(0)
 })
 
-test('a sentence that may be another one, largely rewritten, is decided by itself, but does not come beside what she has made of that', () => {
-  const edits = [
-    { find: '“Honest,” he said. Marta did not think so.', replace: '“Honest,” he said.' },
-    { find: GULL, replace: `${GULL}\n\nMarta had never thought so.` },
-  ]
-  const placed = (first: string) =>
-    placeEdits(blocksOf([first, GULL]), edits).map((one) => [one.status, one.move ?? []].flat())
-  expect(placed('“Honest,” he said. Marta did not think so.')).toEqual([['placed'], ['placed']])
-  expect(placed('“Honest,” he said. Marta did not say so.')).toEqual([['not_found'], ['not_found']])
-})
+test.each([
+  ['she reworded it', 'Marta did not think so.', 'Marta had never thought so.', ['Marta did not say so.', GULL], false],
+  ['she reworded it, and one of its words is left', 'Marta woke.', 'Marta rose.', ['Marta slept.', GULL], false],
+  ['she wrote the line beside it twice', 'Marta woke.', 'Marta rose.', ['Marta woke.', GULL, GULL], false],
+  [
+    'it is another',
+    'Marta lost her umbrella on the way.',
+    'Near the umbrella lay a cat.',
+    ['Marta lost the umbrella on the way.', GULL],
+    true,
+  ],
+])(
+  'a sentence that may be one that goes is decided by itself, but not made alone: %s',
+  (_, line, come, own, isMade) => {
+    const edits = [
+      { find: line, replace: '' },
+      { find: GULL, replace: `${GULL}\n\n${come}` },
+    ]
+    const placed = (lines: string[]) => placeEdits(blocksOf(lines), edits)
+    expect(placed([line, GULL]).map(({ status, move }) => [status, move])).toEqual([
+      ['placed', undefined],
+      ['placed', undefined],
+    ])
+    expect(placed(own).some(({ status }) => status === 'placed')).toBe(isMade)
+  },
+)
 
 test('a scene break that goes is tied to the nearest that comes, and one for which none comes is left to itself', () => {
   const goes = (find: string) => ({ find: `${find}\n\n* * *`, replace: find })

@@ -76,6 +76,13 @@ test.each<[string, string, string, string[], unknown[]?]>([
     [],
     [added('at the start', 'Two'), expect.stringContaining('took words of “One two.” elsewhere')],
   ],
+  [
+    'a reworded line that went where nothing can be put',
+    'N|N|N|N|Marta woke.',
+    'Marta rose.|N|N|N|N',
+    [],
+    [added('at the start', 'Marta rose.'), expect.stringContaining('took words of “Marta woke.” elsewhere')],
+  ],
   ['a line that gave way to a field', 'A|B', 'A|\ufffc', ['B>'], [expect.stringContaining('a field')]],
   ['remarks', 'A|a cat', '@x|A|a dog|@y', ['a cat>a dog', 'A>A (x)', 'a cat>a cat (y)']],
   ['a remark on an empty page', '', '@x', [], ['On “P”, a remark from your editor: “x”']],

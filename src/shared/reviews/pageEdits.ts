@@ -11,6 +11,7 @@ import { keyOf, keysOf, type PageParagraph, type Step, stepsBetween } from './pa
 import { newNotes, reasonsOf, remarkFind } from './remarks'
 import type { ReviewDraft } from './review'
 import { linesBrought, withoutNewObjects } from './suggestionEdits'
+import { mayBeMoved } from './tellingPassages'
 
 type PageEdits = Pick<ReviewDraft, 'edits' | 'notPlaceable'>
 
@@ -80,7 +81,8 @@ function withoutHalfMoves(
   unplaced: Unplaced[],
 ): CopyEdits {
   if (unplaced.length === 0) return { edits, notPlaceable, byHand: [] }
-  const moves = movesOf(blocks, [...edits, ...unplaced.map(({ text }) => ({ find: '', replace: text }))])
+  const added = unplaced.map(({ text }) => ({ find: '', replace: text }))
+  const moves = movesOf(blocks, [...edits, ...added], mayBeMoved)
   const halves = new Set(unplaced.flatMap((_, index) => moves.get(edits.length + index) ?? []))
   const isHalf = (_: unknown, index: number) => halves.has(moves.get(index) ?? -1)
   const half = edits.filter(isHalf)

@@ -85,7 +85,7 @@ function* passagesIn(line: string, { isWhole, isAlone, isNew }: Line): Generator
       if (left.length >= LEAST_LEFT) yield passage('corrected', left, words)
   for (const sentence of line.split(SENTENCE_GAP).map(wordsIn))
     for (const [k, word] of sentence.entries()) {
-      if (isNew || isTelling(word) || (isAlone && words.length === 1)) yield passage('word', [word], sentence)
+      if (isNew || isTelling(word) || (isAlone && words.length <= LEAST_LEFT)) yield passage('word', [word], sentence)
       if (k > 0) yield passage('pair', sentence.slice(k - 1, k + 1), sentence)
     }
 }

@@ -50,28 +50,25 @@ export function placeEdits(
     const isChanged = own.status === 'placed' && (areLeftBy(edit, own) || (isMove && hasParted(edit, own.at)))
     return { edit, found: isChanged ? { status: 'not_found' } : own }
   })
-  return bothEndsOrNone(blocks, edits, withoutLikelyHalves(blocks, ends, moves, inTurn), moves, inTurn)
+  return bothEndsOrNone(blocks, edits, withoutLikelyHalves(blocks, ends, inTurn), moves, inTurn)
 }
 
 /**
  * Two changes that may move a sentence are decided one by one. But where the author has changed what one of them needs, the
  * other would lose or double it.
  */
-function withoutLikelyHalves(
-  blocks: readonly TextBlock[],
-  ends: readonly End[],
-  moves: ReadonlyMap<number, number>,
-  inTurn: boolean,
-): Found[] {
-  const lost = (inTurn ? withoutLater(blocks, ends) : ends).filter(({ found }) => found.status === 'not_found')
+function withoutLikelyHalves(blocks: readonly TextBlock[], ends: readonly End[], inTurn: boolean): Found[] {
+  const lost = (inTurn ? withoutLater(blocks, ends) : ends).filter(({ found }) => isLost(found))
   const edits = ends.map(({ edit }) => edit)
   const likely = lost.length > 0 ? movesOf(blocks, edits, mayBeMoved) : new Map<number, number>()
   const halves = new Set(lost.flatMap((end) => likely.get(ends.indexOf(end)) ?? []))
   return ends.map(({ found }, index) => {
-    const isHalf = found.status === 'placed' && !moves.has(index) && halves.has(likely.get(index) ?? -1)
+    const isHalf = found.status === 'placed' && halves.has(likely.get(index) ?? -1)
     return isHalf ? { status: 'not_found' } : found
   })
 }
+
+const isLost = ({ status }: Found) => status === 'not_found' || status === 'ambiguous'
 
 /** What moves would come back as the editor has parted it. */
 function hasParted({ find, replace }: Edit, { original }: FindPlace): boolean {

@@ -22,11 +22,12 @@ interface Side extends Passages {
  */
 export function isMostMoved(passage: Shared, rare: readonly Shared[]): boolean {
   const { was, now } = passage
-  if (rareIn(passage, rare) > 1 && isHalfTold(passage, rare)) return true
   if (isLine(passage)) return true
-  // Two clauses may both begin with "and went to the".
   const telling = [was, now].map((words) => words.filter(isTelling)) as [string[], string[]]
   const fewest = Math.min(...telling.map(({ length }) => length))
+  const left = rareIn(passage, rare)
+  if (left > 1 && 2 * left >= fewest) return true
+  // Two clauses may both begin with "and went to the".
   if (fewest > 0 && 2 * lcsPairs(...telling).length <= fewest) return false
   const [least, most] = [Math.min(was.length, now.length), Math.max(was.length, now.length)]
   if (2 * lcsPairs(was, now).length > most) return true
@@ -34,21 +35,16 @@ export function isMostMoved(passage: Shared, rare: readonly Shared[]): boolean {
   return [...phrasesIn(now, Math.ceil((2 * least) / 3))].some((run) => runs.has(run))
 }
 
-/** Whether a sentence may be one that goes, largely rewritten, or a new one. */
+/**
+ * Whether a sentence may be one that goes, largely rewritten, or a new one. In novels, one of 150 unrelated pairs has as
+ * much in common.
+ */
 export function mayBeMoved(passage: Shared, rare: readonly Shared[]): boolean {
-  const { was, now } = passage
-  if (isLine(passage)) return true
-  const left = isHalfTold(passage, rare) ? lcsPairs(was, now).length : 0
-  return left > 1 && 3 * left >= Math.max(was.length, now.length)
+  return isMostMoved(passage, rare) || 5 * rareIn(passage, rare) >= Math.min(passage.was.length, passage.now.length)
 }
 
 const rareIn = ({ was, now }: Shared, rare: readonly Shared[]) =>
   rare.filter(({ kind, text }) => kind === 'word' && was.includes(text) && now.includes(text)).length
-
-function isHalfTold(passage: Shared, rare: readonly Shared[]): boolean {
-  const telling = [passage.was, passage.now].map((words) => words.filter(isTelling).length)
-  return 2 * rareIn(passage, rare) >= Math.min(...telling)
-}
 
 /** A few words tell a passage only where the page has them no second time, but for a copy of the same words. */
 export function rarityOnPage(page: string, passages: Passage[]): (passage: Passage) => boolean {
