@@ -1,7 +1,5 @@
 import { expect, test } from 'vitest'
-import { judge, placesOf } from './findEdit'
 import { merged } from './merge'
-import { blocksOf } from './pageEdits'
 
 /** Paragraphs are parted by `|`, and `/` is a line break. */
 const lines = (text: string) => text.replaceAll('/', '\ufffc').split('|')
@@ -501,20 +499,6 @@ test.each([
     undefined,
   ],
   [
-    'no part of a cut heading to which she has added',
-    'Old Town|Rain fell.',
-    'Rain fell.',
-    'Old Town Hall|Rain fell.',
-    undefined,
-  ],
-  [
-    'a cut line behind which she has written a sentence',
-    'Bob left.|Rain fell.',
-    'Rain fell.',
-    'Bob left. It was late.|Rain fell.',
-    'It was late.|Rain fell.',
-  ],
-  [
     'a cut sentence in quotation marks that begins her paragraph',
     '“Come here.” “Why now?”',
     '“Come here.”',
@@ -538,13 +522,4 @@ test.each([
   ['the same words', 'One two three four.', 'One two three.', 'One two three five.', undefined],
 ])('%s', (_, find, wanted, own, result) => {
   expect(merged(lines(find), lines(wanted), lines(own))).toEqual(result && lines(result))
-})
-
-test.each([
-  ['Old Town', 'Old Town Hall', 'not_found'],
-  ['Old Town', 'Old Town, once', 'not_found'],
-  ['Bob left.', 'Then Bob left.', 'not_found'],
-  ['Bob left.', 'Bob left. It was late.', 'placed'],
-])('a cut of the line “%s” that is “%s” now is %s', (find, own, status) => {
-  expect(judge(placesOf(blocksOf([own]), { find, replace: '' })).status).toBe(status)
 })

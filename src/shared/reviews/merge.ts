@@ -1,7 +1,7 @@
 // The author and her editor have both changed a passage: the editor's changes, made in her words.
 
-import { PARAGRAPH_BREAK, type Span } from './align'
-import { type Atom, atomsOf, bareWord, isSign, isStop, opensNext, startsSentence, touchesWord } from './atoms'
+import { PARAGRAPH_BREAK } from './align'
+import { type Atom, atomsOf, bareWord, isSign, opensNext, startsSentence, touchesWord } from './atoms'
 import {
   areParted,
   type Gap,
@@ -118,9 +118,7 @@ function change(merge: Merge, { gone, came }: Gap, places: readonly number[]): b
   const { find, wanted, own, changed, taken, brought } = merge
   const [old, words] = [find.slice(...gone), wanted.slice(...came)]
   if (old.some(({ key }, k) => key !== own[places[k] ?? NONE]?.key)) return false
-  const [start = 0, next] = [places[0], (places.at(-1) ?? 0) + 1]
-  // She has gone on with a sentence that he cuts, or has begun it with other words.
-  if (words.length === 0 && isWhole(find, gone) && !isWhole(own, [start, next])) return false
+  const next = (places.at(-1) ?? 0) + 1
   // He makes one sentence of two between which she has written or put a paragraph break.
   const joinsNext = startsSentence(find, gone[1]) && !startsSentence(wanted, came[1])
   if (joinsNext && (changed[gone[1]] !== next || own[next]?.first !== find[gone[1]]?.first)) return false
@@ -136,10 +134,6 @@ function change(merge: Merge, { gone, came }: Gap, places: readonly number[]): b
   brought.push(...words)
   return true
 }
-
-/** Whether these are whole sentences, be it without the last stop. */
-const isWhole = (atoms: readonly Atom[], [start, end]: Span) =>
-  startsSentence(atoms, start) && (startsSentence(atoms, end) || (isStop(atoms[end]) && startsSentence(atoms, end + 1)))
 
 /** Whether she has taken out what the editor takes out, and he puts nothing there. */
 function isTakenOut({ find, own, heirs, taken, isElsewhere }: Merge, { gone, came }: Gap): boolean {

@@ -44,7 +44,7 @@ test.each<[string, string, string, string[], unknown[]?]>([
     'a cut line whose word the next one has',
     'A|sea|The old sea|B',
     'A|The old sea|B',
-    ['A|sea>A (Cut by your editor.)'],
+    ['sea|The old sea>The old sea (Cut by your editor.)'],
   ],
   [
     'a line that joined the next',

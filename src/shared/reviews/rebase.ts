@@ -85,12 +85,11 @@ export function inOwnWords(
   if (!start || !end || lines.length > MOST_LINES || wanted.length > MOST_LINES) return { at, replace }
 
   const [before, after] = [start.text.slice(0, at.from - start.pos), end.text.slice(at.to - end.pos)]
-  // A cut of some words of a line quotes the space beside them.
-  const cutsLines = !replace && find === find.trim()
-  if ((cutsLines || (find + replace).includes('\n')) && (before.trim() || after.trim())) {
+  const partsWord = /\S$/.test(before) || /^\S/.test(after)
+  if ((find + replace).includes('\n') && (before.trim() || after.trim())) {
     const more = Math.max(0, wanted.length - lines.length)
     const result = mergedIn(blocks, lines, wanted, [Math.max(0, first - more), last + 1 + more])
-    if (result) return result
+    if (result && !(result === 'changed' && partsWord)) return result
   }
   const isExact = own.join('\n') === lines.join('\n')
   const words = (isExact ? undefined : merged(lines, wanted, own)?.join(PARAGRAPH_BREAK)) ?? replace
