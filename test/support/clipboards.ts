@@ -1,6 +1,6 @@
 // Short texts in the HTML that word processors put on the clipboard.
 
-export function wordItem(list: string, level: number, marker: string, text: string): string {
+function wordItem(list: string, level: number, marker: string, text: string): string {
   return `<p class=MsoListParagraph style='margin-left:${level / 2}in;text-indent:-.25in;mso-list:
 ${list} level${level} lfo1'><![if !supportLists]><span style='font-family:Symbol'><span
 style='mso-list:Ignore'>${marker}<span style='font:7.0pt "Times New Roman"'>&nbsp;&nbsp;

@@ -1,7 +1,6 @@
 // The numbers that Word writes before headings by itself, such as "Chapter IV."
 
 import { numberInWords, toRoman } from '../../shared/book/numbering/numerals'
-import { isDash } from '../../shared/draft/dashedSpeech'
 import { XmlScanner } from './xml'
 
 interface Level {
@@ -15,6 +14,10 @@ interface Level {
 
 /** The paragraph's number is the next in its list. Where that has dashes, it is the dash; with other bullets it is empty. */
 export type NumberParagraph = (list: string | undefined, level: number | undefined, style: string | undefined) => string
+
+export function isDash(bullet: string): boolean {
+  return /^\p{Pd}$/u.test(bullet)
+}
 
 function numeral(n: number, format: string): string {
   if (format === 'upperRoman') return toRoman(n)

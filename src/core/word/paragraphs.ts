@@ -3,9 +3,8 @@
 
 import { extname } from 'node:path'
 import { canBeShifted, SHIFTS, type Shift, shiftedSigns } from '../../shared/book/text/shiftedSigns'
-import { hasDashedSpeech, isDash } from '../../shared/draft/dashedSpeech'
 import { oneOf, squeeze } from '../../shared/values'
-import { type NumberParagraph, readNumbering } from './numbering'
+import { isDash, type NumberParagraph, readNumbering } from './numbering'
 import { type Align, alignAt, type Emphasis, type Look, levelOfOutline, lookAt, readStyles, type Style } from './styles'
 import type { WordFile } from './wordFile'
 import { XmlScanner } from './xml'
@@ -75,6 +74,8 @@ const EMU_PER_INCH = 914400
 const PICTURE_EXTS = ['.png', '.jpg', '.jpeg', '.gif', '.webp']
 /** Alternatives may be nested without end. */
 const MAX_NESTING = 16
+/** A book of advice may have a few lists of whole sentences. */
+const LEAST_SPEECHES = 5
 
 const OMITTED = new Map<string, Omission>([
   ['w:footnoteReference', 'footnote'],
@@ -392,10 +393,15 @@ class BodyReader {
   }
 }
 
+/** Word makes a list of lines that are typed with a dash before them. In a story these are speech, between its sentences. */
 function speechIn(paragraphs: readonly WordParagraph[]): WordParagraph[] {
   const filled = paragraphs.filter(hasText)
-  const shown = filled.map((each) => ({ text: plainOf(each), isDashed: !!each.dash, isHeading: each.heading > 0 }))
-  return hasDashedSpeech(shown) ? filled.filter(({ dash, heading }) => dash && !heading) : []
+  const lines = filled.filter(({ dash, heading }) => dash && !heading)
+  const endsSentence = (paragraph: WordParagraph) => /[.!?…]["”’»]?$/.test(plainOf(paragraph))
+  const above = filled.filter((each, at) => !each.dash && filled[at + 1]?.dash)
+  const afterSentences = above.filter((each) => !each.heading && endsSentence(each))
+  const isSpeech = lines.filter(endsSentence).length > 0.9 * lines.length && afterSentences.length > above.length / 2
+  return isSpeech && above.length >= LEAST_SPEECHES ? lines : []
 }
 
 export function readParagraphs(file: WordFile): Pick<BodyReader, 'paragraphs' | 'omitted' | 'changed'> {

@@ -1,7 +1,6 @@
 // Tidies the HTML that word processors and browsers put on the clipboard, before the schema reads it.
 
 import { canBeShifted, SHIFTS, shiftedSigns } from '../../shared/book/text/shiftedSigns'
-import { hasDashedSpeech, isDash } from '../../shared/draft/dashedSpeech'
 import { type CellAttributes, isSaneTable } from '../../shared/pageHtml/saneTable'
 import { oneOf } from '../../shared/values'
 
@@ -84,33 +83,12 @@ function dropWhatIsNotTheText(root: DocumentFragment): void {
   }
 }
 
-function wordMarkerOf(paragraph: Element): HTMLElement | undefined {
-  return [...paragraph.querySelectorAll('span')].find((span) => /mso-list:\s*ignore/i.test(styleOf(span)))
-}
-
-function keepDashedSpeech(root: DocumentFragment): void {
-  const blocks = [...root.querySelectorAll('p, h1, h2, h3, h4, h5, h6')].filter((each) => each.textContent.trim())
-  const shown = blocks.map((block) => {
-    const bullet = wordMarkerOf(block)?.textContent.trim() ?? ''
-    return { block, text: block.textContent, bullet, isDashed: isDash(bullet), isHeading: !block.matches('p') }
-  })
-  if (!hasDashedSpeech(shown)) return
-  for (const { block, bullet, isDashed } of shown) {
-    if (!isDashed) continue
-    wordMarkerOf(block)?.remove()
-    block.prepend(`${bullet} `)
-    // It has the list's indent.
-    block.removeAttribute('style')
-  }
-}
-
 /** Word writes a list as paragraphs, each with its level in its style and its bullet or number as text. */
 function rebuildWordLists(root: DocumentFragment): void {
-  keepDashedSpeech(root)
   let open: { list: HTMLElement; level: number; id: string }[] = []
   for (const paragraph of root.querySelectorAll('p')) {
     const [, id = '', depth] = /mso-list:\s*(l\d+)\s+level(\d+)/i.exec(styleOf(paragraph)) ?? []
-    const marker = wordMarkerOf(paragraph)
+    const marker = [...paragraph.querySelectorAll('span')].find((span) => /mso-list:\s*ignore/i.test(styleOf(span)))
     if (!depth || !marker) continue
     const level = Number(depth)
     if (paragraph.previousElementSibling !== open[0]?.list) open = []

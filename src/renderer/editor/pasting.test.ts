@@ -2,7 +2,7 @@ import { fireEvent } from '@testing-library/dom'
 import { GapCursor } from '@tiptap/pm/gapcursor'
 import { Fragment, Slice } from '@tiptap/pm/model'
 import { expect, test, vi } from 'vitest'
-import { GOOGLE_DOCS, LIBRE_OFFICE, WORD, wordItem } from '../../../test/support/clipboards'
+import { GOOGLE_DOCS, LIBRE_OFFICE, WORD } from '../../../test/support/clipboards'
 import { editorWith } from '../../../test/support/editorWith'
 import { parsePageText, replaceEditorText, serializePageText } from './formats/pageText'
 
@@ -87,13 +87,6 @@ test.each([
   editor.view.pasteHTML(html, paste)
   expect(serializePageText(editor.state.doc, 'markdown')).toBe(text)
   expect(onNotice).toHaveBeenCalledOnce()
-})
-
-test('a story’s speech that Word has made a list of is pasted as speech', () => {
-  const editor = editorWith('')
-  const story = `<p class=MsoNormal>He smiled.</p>${wordItem('l0', 1, '-', 'Yes.')}${wordItem('l0', 1, '-', 'No!')}`
-  editor.view.pasteHTML(story.repeat(5), paste)
-  expect(editor.getHTML()).toBe('<p>He smiled.</p><p>- Yes.</p><p>- No!</p>'.repeat(5))
 })
 
 test.each(['<h2>A</h2>', '<div data-pm-slice="1 1 []" data-note>A</div>', '<ul><li><p>A</p></li></ul>'])(
