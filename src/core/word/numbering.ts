@@ -12,12 +12,8 @@ interface Level {
   style?: string
 }
 
-/** The paragraph's number is the next in its list. Where that has dashes, it is the dash; with other bullets it is empty. */
+/** The paragraph's number is the next in its list. Empty where the list has bullets or is unknown. */
 export type NumberParagraph = (list: string | undefined, level: number | undefined, style: string | undefined) => string
-
-export function isDash(bullet: string): boolean {
-  return /^\p{Pd}$/u.test(bullet)
-}
 
 function numeral(n: number, format: string): string {
   if (format === 'upperRoman') return toRoman(n)
@@ -58,8 +54,7 @@ export function readNumbering(text: string): NumberParagraph {
         levels.findIndex((each) => each?.style !== undefined && each.style === style),
       )
     const own = levels[at]
-    if (!own || own.format === 'none') return ''
-    if (own.format === 'bullet') return isDash(own.text) ? own.text : ''
+    if (!own || /^(bullet|none)$/.test(own.format)) return ''
     counts[at] = (counts[at] ?? own.start - 1) + 1
     counts.length = at + 1
     return own.text.replace(/%(\d)/g, (_, place) => {

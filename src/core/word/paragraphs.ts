@@ -4,7 +4,7 @@
 import { extname } from 'node:path'
 import { canBeShifted, SHIFTS, type Shift, shiftedSigns } from '../../shared/book/text/shiftedSigns'
 import { oneOf, squeeze } from '../../shared/values'
-import { isDash, type NumberParagraph, readNumbering } from './numbering'
+import { type NumberParagraph, readNumbering } from './numbering'
 import { type Align, alignAt, type Emphasis, type Look, levelOfOutline, lookAt, readStyles, type Style } from './styles'
 import type { WordFile } from './wordFile'
 import { XmlScanner } from './xml'
@@ -30,8 +30,6 @@ export interface WordParagraph {
   title?: boolean
   /** What Word writes before it by itself, such as "Chapter IV." or "2." */
   number?: string
-  /** The same for a list whose bullets are dashes. */
-  dash?: string
   align?: Align
   /** Its own and that of its first words. */
   look?: Look
@@ -74,8 +72,6 @@ const EMU_PER_INCH = 914400
 const PICTURE_EXTS = ['.png', '.jpg', '.jpeg', '.gif', '.webp']
 /** Alternatives may be nested without end. */
 const MAX_NESTING = 16
-/** A book of advice may have a few lists of whole sentences. */
-const LEAST_SPEECHES = 5
 
 const OMITTED = new Map<string, Omission>([
   ['w:footnoteReference', 'footnote'],
@@ -293,7 +289,7 @@ class BodyReader {
     // Its style may put it into a list, too.
     paragraph.list ||= list !== undefined && list !== '0'
     const number = list && this.numberOf(list, level, styleId)
-    if (number) paragraph[isDash(number) ? 'dash' : 'number'] = number
+    if (number) paragraph.number = number
   }
 
   /** Its type says how the section itself began. */
@@ -393,17 +389,6 @@ class BodyReader {
   }
 }
 
-/** Word makes a list of lines that are typed with a dash before them. In a story these are speech, between its sentences. */
-function speechIn(paragraphs: readonly WordParagraph[]): WordParagraph[] {
-  const filled = paragraphs.filter(hasText)
-  const lines = filled.filter(({ dash, heading }) => dash && !heading)
-  const endsSentence = (paragraph: WordParagraph) => /[.!?…]["”’»]?$/.test(plainOf(paragraph))
-  const above = filled.filter((each, at) => !each.dash && filled[at + 1]?.dash)
-  const afterSentences = above.filter((each) => !each.heading && endsSentence(each))
-  const isSpeech = lines.filter(endsSentence).length > 0.9 * lines.length && afterSentences.length > above.length / 2
-  return isSpeech && above.length >= LEAST_SPEECHES ? lines : []
-}
-
 export function readParagraphs(file: WordFile): Pick<BodyReader, 'paragraphs' | 'omitted' | 'changed'> {
   const xml = new XmlScanner(file.document)
   const reader = new BodyReader(xml, file)
@@ -413,10 +398,6 @@ export function readParagraphs(file: WordFile): Pick<BodyReader, 'paragraphs' | 
     else reader.read(name)
   }
   const numbered = reader.paragraphs.filter(({ heading, number }) => heading && number)
-  for (const line of speechIn(reader.paragraphs)) {
-    line.list = false
-    line.spans.unshift({ text: `${line.dash} `, bold: false, italic: false })
-  }
   const steps = reader.paragraphs.filter((each) => each.list && each.number && !each.heading && hasText(each))
   for (const _ of steps) reader.changed.push('numbered step')
   // In a chapter's own file, the count begins again at 1.

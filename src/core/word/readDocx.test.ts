@@ -172,21 +172,6 @@ test.each([
   expect(await texts(body)).toEqual(chapters)
 })
 
-test('speech stays speech where Word has made a list of its dashes, and a list stays one', async () => {
-  const numbering =
-    '<w:numbering><w:abstractNum w:abstractNumId="1"><w:lvl w:ilvl="0"><w:numFmt w:val="bullet"/><w:lvlText w:val="-"/></w:lvl></w:abstractNum><w:num w:numId="4"><w:abstractNumId w:val="1"/></w:num></w:numbering>'
-  const dashed = (words: string) => p(words, '<w:numPr><w:ilvl w:val="0"/><w:numId w:val="4"/></w:numPr>')
-  const sixTimes = (body: string[]) => texts(Array(6).fill(body).flat(), { more: { 'word/numbering.xml': numbering } })
-  const [story] = await sixTimes([
-    p('The boats were all out.'),
-    dashed(run('Oui', '<w:i/>') + run(', he said.')),
-    dashed('Non !'),
-  ])
-  expect(story).toContain('out.\n\n\\- *Oui*, he said.\n\n\\- Non !\n\nThe')
-  const [advice] = await sixTimes([p('You need:'), dashed('Flour.'), dashed('Salt.')])
-  expect(advice).toContain('need:\n\n- Flour.\n- Salt.\n\nYou')
-})
-
 const NUMBERED = '<w:pPr><w:numPr><w:numId w:val="4"/></w:numPr></w:pPr>'
 const STYLES = {
   'word/styles.xml': `<w:styles><w:style w:styleId="T"><w:name w:val="Title"/></w:style>
