@@ -36,7 +36,7 @@ export const isStop = (atom?: Atom) => !!atom && isSign(atom) && endsSentence(at
 /** Whether a sentence starts there, or all ends. */
 export function startsSentence(atoms: readonly Atom[], at: number): boolean {
   const [atom, before] = [atoms[at], atoms.slice(Math.max(0, at - 3), at)]
-  return !atom || atom.first || (atom.lead !== '' && endsSentence(before.map(({ text }) => text).join('')))
+  return !atom || atom.first || (atom.lead !== '' && endsSentence(before.map(({ lead, text }) => lead + text).join('')))
 }
 
 const OPENING = /^["“‘«„‚([]$/

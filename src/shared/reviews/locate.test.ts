@@ -95,6 +95,12 @@ test.each<[string, string, string[], (string | number)[]]>([
     ['It sank slowly.\n\nShe ran far away.>It sank slowly. She ran far away.'],
     ['not_found'],
   ],
+  [
+    'a change in a speech in which the author has another verb, beside the same words of another speaker',
+    '“Is that so?” asked Mr. Dunn.|It rained.|“Is that so?” said Mr. Webb.',
+    ['“Is that so?” said Mr. Dunn.>“Is that so?” said Mr. Dunn. He laughed.'],
+    ['not_found'],
+  ],
   ['two paragraphs that the author has as one', 'Never. Yes.', ['Yes.\n\nYes.>Never.\n\nYes.'], ['not_found']],
   [
     'a change whose old words the author has put elsewhere',

@@ -37,11 +37,16 @@ export function rebased(blocks: readonly TextBlock[], { find, replace }: Change)
   const [lines, wanted] = [linesOf(find), linesOf(replace)]
   if (lines.length > MOST_LINES || wanted.length > MOST_LINES) return undefined
   const texts = proseOf(blocks).paragraphs.map(({ trimmed }) => trimmed)
-  const [best, second] = stretchesLike(blocks, lines, Math.max(lines.length, wanted.length))
-    .map((stretch) => ({ stretch, share: shareOf(lines, texts.slice(...stretch)) }))
-    .sort((a, b) => b.share - a.share)
+  const sharesIn = (mostAlike: number) =>
+    stretchesLike(blocks, lines, Math.max(lines.length, wanted.length), mostAlike)
+      .map((stretch) => ({ stretch, share: shareOf(lines, texts.slice(...stretch)) }))
+      .sort((a, b) => b.share - a.share)
+  const [best] = sharesIn(1)
   if (!best || best.share < LEAST_SHARED) return undefined
-  if (best.share === second?.share) return 'changed'
+  // She may have changed a word in the line that is meant, and another line have all but one of its words.
+  const isApart = ({ stretch: [start, end] }: typeof best) => end <= best.stretch[0] || best.stretch[1] <= start
+  const [rival] = sharesIn(2).filter(isApart)
+  if (rival && (best.share - rival.share) * wordsIn(find).length <= 1) return 'changed'
   const stretch = withPartedEnds(lines, wanted, texts, best.stretch)
   return stretch ? mergedIn(blocks, lines, wanted, stretch) : 'changed'
 }
@@ -149,8 +154,8 @@ export const changesNothing = ({ at, replace }: Rebased) => at.original.replace(
 
 const MOST_RUNS = 8
 
-/** The stretches of the page that may stand for these lines, by words that both have and the page has once. */
-function stretchesLike(blocks: readonly TextBlock[], lines: string[], margin: number): Span[] {
+/** The stretches of the page that may stand for these lines, by words that both have and the page has only so often. */
+function stretchesLike(blocks: readonly TextBlock[], lines: string[], margin: number, mostAlike: number): Span[] {
   const indexes = new Set<number>()
   for (const line of lines) {
     const words = [...line.matchAll(/\S+/g)]
@@ -159,8 +164,8 @@ function stretchesLike(blocks: readonly TextBlock[], lines: string[], margin: nu
     for (let k = 0; k + length <= words.length; k += step) {
       const last = words[k + length - 1]
       const run = line.slice(words[k]?.index, (last?.index ?? 0) + (last?.[0].length ?? 0))
-      const [place, second] = paragraphsWith(blocks, run)
-      if (place !== undefined && second === undefined) indexes.add(place)
+      const places = paragraphsWith(blocks, run)
+      if (places.length <= mostAlike) for (const place of places) indexes.add(place)
     }
   }
   const stretches: Span[] = []

@@ -1,8 +1,8 @@
 import type { Pair } from './lcs'
 
-const ENDS_SENTENCE = /[.!?…]["”’“»')\]]*$/
 /** Put before a stop, it leaves out those of titles. */
 export const NO_TITLE = String.raw`(?<!\b(?:Mrs?|Ms|Dr|St|Prof|Mme|Mlle|Hr|Fr))`
+const ENDS_SENTENCE = new RegExp(String.raw`${NO_TITLE}[.!?…]["”’“»')\]]*$`)
 
 /** Whether a sentence ends with these words, or none is before them. */
 export function endsSentence(before: string): boolean {
