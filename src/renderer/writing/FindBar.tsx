@@ -35,13 +35,12 @@ function OpenFindBar() {
   const findField = useRef<HTMLInputElement>(null)
   const replaceField = useRef<HTMLInputElement>(null)
 
-  // A page that is loaded comes without a search.
-  useLayoutEffect(() => void editor.commands.setFindTerm(term, matchCase), [editor, openedToken, term, matchCase])
-  // The author may be typing when the page is read again, and her next key would replace a selected match.
-  useLayoutEffect(
-    () => void (findState(editor.state).term || editor.commands.markMatches(term, matchCase)),
-    [loadedToken],
-  )
+  useLayoutEffect(() => void editor.commands.setFindTerm(term, matchCase), [term, matchCase])
+  // A page that is loaded comes without a search. It may have the focus, and the next key would replace a selected match.
+  const markMatches = (shows: boolean) =>
+    void (findState(editor.state).term || editor.commands.markMatches(term, matchCase, shows))
+  useLayoutEffect(() => markMatches(true), [editor, openedToken])
+  useLayoutEffect(() => markMatches(false), [loadedToken])
   useEffect(() => () => void (editor.isDestroyed || editor.commands.clearFind()), [editor])
 
   // Also from the page, where Replace All leaves the focus.

@@ -30,14 +30,22 @@ const press = (name: string) => userEvent.click(screen.getByRole('button', { nam
 const highlights = () => document.querySelectorAll('.find-match').length
 
 test('the find bar starts from the selection, follows the page, and leaves nothing in a page that was put aside', async () => {
-  const { menu, select, open } = await writing()
+  const { editor, menu, select, open } = await writing()
   await select(5, 10)
   await menu('find')
   expect(screen.getByRole('textbox', { name: 'Find' })).toHaveFocus()
   await userEvent.keyboard('{Enter}')
   expect(screen.getByRole('search')).toHaveTextContent('2 of 2')
-  await open(FLOOD)
-  expect(screen.getByRole('search')).toHaveTextContent('1 of 1')
+  for (const [file, matches] of [
+    [FLOOD, '1 of 1'],
+    [EBB, '1 of 2'],
+    [FLOOD, '1 of 1'],
+  ] as const) {
+    await open(file)
+    expect(screen.getByRole('search')).toHaveTextContent(matches)
+    // The next key would replace a word that is selected.
+    expect(editor().state.selection.empty).toBe(true)
+  }
   await press('Show replace')
   await userEvent.click(screen.getByRole('textbox', { name: 'Find' }))
   await userEvent.tab()

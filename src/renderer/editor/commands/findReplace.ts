@@ -20,8 +20,8 @@ declare module '@tiptap/core' {
     findReplace: {
       /** Searches, and selects the first match from the caret on. */
       setFindTerm: (term: string, caseSensitive?: boolean) => ReturnType
-      /** Searches, and leaves the caret and the scroll position alone. */
-      markMatches: (term: string, caseSensitive?: boolean) => ReturnType
+      /** Searches, and leaves the caret alone. The page scrolls to the first match only when `shows` is set. */
+      markMatches: (term: string, caseSensitive?: boolean, shows?: boolean) => ReturnType
       findNext: () => ReturnType
       findPrevious: () => ReturnType
       replaceCurrent: (text: string) => ReturnType
@@ -66,7 +66,11 @@ export function findState(state: EditorState): FindState {
 
 /** For a page that is put aside: by the time it comes back, the find bar may have closed. */
 export function withoutFind(state: EditorState): EditorState {
-  return findState(state).term ? state.apply(update(state.tr, NO_SEARCH)) : state
+  const { tr } = state
+  const found = findState(state)
+  if (!found.term) return state
+  if (isMatchSelected(tr, found)) leaveMatch(tr, found.start)
+  return state.apply(update(tr, NO_SEARCH))
 }
 
 /** The matches in every text block that the range touches. A match never spans two blocks. */
@@ -177,10 +181,13 @@ export const findReplace = Extension.create({
         return jumpTo(tr, { ...found, start }, firstMatchFrom(found.matches, tr.selection.from))
       },
     markMatches:
-      (term, caseSensitive = false) =>
+      (term, caseSensitive = false, shows = false) =>
       ({ tr }) => {
         const found = search(tr.doc, term, caseSensitive)
-        update(tr, { ...found, current: firstMatchFrom(found.matches, tr.selection.from) })
+        const { from } = tr.selection
+        // The view scrolls to the match whenever the caret is set.
+        if (shows && found.matches.length > 0) tr.setSelection(tr.selection)
+        update(tr, { ...found, start: from, current: firstMatchFrom(found.matches, from) })
         return true
       },
     findNext: () => step(1),
