@@ -54,13 +54,14 @@ test('a replacement keeps the marks, and is not found again when it contains the
   expect(editor.getHTML()).toBe('<p><em>bobcats</em> and </p>')
 })
 
-test('Replace All is one step to undo, apart from the typing just before it', () => {
+test('Replace All is one step to undo, apart from the typing just before it, and leaves no match selected', () => {
   const editor = editorWith('<p>cat</p>')
-  editor.commands.insertContentAt(4, ' cat')
+  editor.commands.insertContentAt(4, ' cat.')
   editor.commands.setFindTerm('cat')
   editor.commands.replaceAll('dog')
   editor.commands.undo()
-  expect(editor.state.doc.textContent).toBe('cat cat')
+  editor.commands.insertContent('!')
+  expect(editor.state.doc.textContent).toBe('cat cat.!')
 })
 
 test.each([

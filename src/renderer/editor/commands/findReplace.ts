@@ -157,8 +157,8 @@ function isMatchSelected({ selection }: Transaction, { matches, current }: FindS
 }
 
 /** Puts the caret back where the author was writing before the search. */
-function leaveMatch(tr: Transaction, start: number): void {
-  tr.setSelection(Selection.near(tr.doc.resolve(start)))
+function leaveMatch(tr: Transaction, start: number): Transaction {
+  return tr.setSelection(Selection.near(tr.doc.resolve(start)))
 }
 
 /** The new text takes the marks of the first letter that it replaces. */
@@ -207,10 +207,12 @@ export const findReplace = Extension.create({
       },
     replaceAll:
       (text) =>
-      ({ state, tr }) => {
+      ({ state, tr, view }) => {
         const old = findState(state)
         if (old.matches.length === 0) return false
         const wasSelected = isMatchSelected(tr, old)
+        // Undo brings back the selection from before this step, and the next key would replace the match.
+        if (wasSelected) view.dispatch(leaveMatch(view.state.tr, old.start))
         // Looking for addresses to link takes the square of the time.
         closeHistory(tr).setMeta('preventAutolink', true)
         for (const match of old.matches.toReversed()) replace(tr, match, text)
