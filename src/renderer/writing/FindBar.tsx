@@ -63,6 +63,12 @@ function OpenFindBar() {
   const replace = (command: 'replaceCurrent' | 'replaceAll') =>
     editor.isEditable && editor.commands[command](replacement)
 
+  function replaceByButton(): void {
+    replace('replaceCurrent')
+    // After the last match the button is turned off, and the keyboard would be nowhere.
+    if (findState(editor.state).matches.length === 0) replaceField.current?.focus()
+  }
+
   function replaceAll(): void {
     // Undo must reach the page next, not the field that had the focus.
     if (replace('replaceAll')) editor.view.focus()
@@ -111,7 +117,7 @@ function OpenFindBar() {
             onChange={setReplacement}
             onKeyDown={onKey('Enter', () => replace('replaceCurrent'))}
           />
-          <Button disabled={!replaceable} onClick={() => replace('replaceCurrent')}>
+          <Button disabled={!replaceable} onClick={replaceByButton}>
             Replace
           </Button>
           <Button disabled={!replaceable} onClick={replaceAll}>

@@ -60,6 +60,18 @@ test('the find bar starts from the selection, follows the page, and leaves nothi
   expect(highlights()).toBe(0)
 })
 
+test('with the last match replaced by the button, the keyboard stays in the find bar', async () => {
+  const { menu, select, text } = await writing()
+  await select(1, 4)
+  await menu('replace')
+  await userEvent.keyboard('High')
+  await press('Replace')
+  expect(text()).toBe('High water, slack water.')
+  expect(screen.getByRole('textbox', { name: 'Replace with' })).toHaveFocus()
+  await userEvent.keyboard('{Escape}')
+  expect(screen.queryByRole('search')).toBeNull()
+})
+
 test('a page that is read again under an open find bar keeps its caret, and Escape there closes the bar', async () => {
   const { book, editor, key, menu, root, select } = await writing()
   await select(5, 10)
