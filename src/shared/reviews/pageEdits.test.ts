@@ -41,6 +41,12 @@ test.each<[string, string, string, string[], unknown[]?]>([
     ['A|He coughed.>A|He coughed.|New'],
   ],
   [
+    'a line behind a speech that somebody else makes, too',
+    'A|“It is,” said Ann.|B|“It is,” said Bob.',
+    'A|“It is,” said Ann.|New|B|“It is,” said Bob.',
+    ['A|“It is,” said Ann.>A|“It is,” said Ann.|New'],
+  ],
+  [
     'a cut line whose word the next one has',
     'A|sea|The old sea|B',
     'A|The old sea|B',

@@ -145,12 +145,16 @@ function editsOfSteps(
     return standsElsewhere || beginsOther(find) ? FIT.idempotent : FIT.distinct
   }
 
-  /** Once the author has cut "He coughed.", she would seem to have gone on with it in "He coughed again, and left." */
+  /**
+   * Once the author has cut "He coughed.", she would seem to have gone on with it in "He coughed again, and left.", and to
+   * have given a speech to somebody else.
+   */
   function beginsOther(find: string): boolean {
     const words = wordsIn(find)
-    if (words.length === 0 || words.length >= LONG_RUN) return false
+    if (words.length === 0 || words.length >= 2 * LONG_RUN) return false
+    const first = words.slice(0, Math.max(3, words.length - 1))
     lineWords ??= was.map(wordsIn)
-    return lineWords.filter((line) => words.every((word, k) => word === line[k])).length > 1
+    return lineWords.filter((line) => first.every((word, k) => word === line[k])).length > 1
   }
 
   function isRepeatable([start, end]: Span, edit: ReturnType<typeof editOf>): boolean {
