@@ -66,7 +66,7 @@ function OpenFindBar() {
   function replaceByButton(): void {
     replace('replaceCurrent')
     // After the last match the button is turned off, and the keyboard would be nowhere.
-    if (findState(editor.state).matches.length === 0) replaceField.current?.focus()
+    if (findState(editor.state).matches.length === 0 && !editor.view.hasFocus()) replaceField.current?.focus()
   }
 
   function replaceAll(): void {
