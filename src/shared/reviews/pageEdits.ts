@@ -6,7 +6,7 @@ import { halfMoveSaid, newObjectSentence, placeAfter, placeOfChange, plainLine, 
 import { editSpans, FIT } from './editSpans'
 import { wouldBePlaced, wouldBeRepeated } from './findEdit'
 import { LONG_PARAGRAPH, OBJECT, type TextBlock, timesWritten } from './locate'
-import { LONG_RUN, wordsIn } from './moves'
+import { wordsIn } from './moves'
 import { keyOf, keysOf, type PageParagraph, type Step, stepsBetween } from './pageSteps'
 import { newNotes, reasonsOf, remarkFind } from './remarks'
 import type { ReviewDraft } from './review'
@@ -150,8 +150,8 @@ function editsOfSteps(
    * have given a speech to somebody else.
    */
   function beginsOther(find: string): boolean {
+    if (find.length >= LONG_PARAGRAPH || isWordless(find)) return false
     const words = wordsIn(find)
-    if (words.length === 0 || words.length >= 2 * LONG_RUN) return false
     const first = words.slice(0, Math.max(3, words.length - 1))
     lineWords ??= was.map(wordsIn)
     return lineWords.filter((line) => first.every((word, k) => word === line[k])).length > 1

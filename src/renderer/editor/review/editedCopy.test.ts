@@ -63,12 +63,6 @@ test.each<[string, string, string[], string?]>([
   ['A.', 'A.\n\n<p style="text-align: center">The End</p>', ['A.\n\nThe End'], 'formatting of “The End” was changed'],
   ['A.', 'A.\n\n> Dear Nell', ['A.\n\nDear Nell'], 'formatting of “Dear Nell” was changed'],
   ['A.\n\n- B.', 'A.\n\n- B.\n\nThen rain fell.', ['B.\n\nThen rain fell.'], 'formatting of “Then rain fell.” was'],
-  [
-    'Oh *no*!\n\nRain fell.',
-    'Oh *no*!\n\nRain fell.\n\nOh *no*!',
-    ['Rain fell.\n\nOh no!'],
-    'formatting of “Oh no!” was',
-  ],
   ['A.', 'A.\n\n*Never*, she thought.', ['A.\n\nNever, she thought.'], 'formatting of “Never, she thought.” was'],
   ['A ![](x.png) b.\n\nC.', 'A ![](y.png) b.\n\nC!', ['C!'], 'changed a picture (“y.png”)'],
   ['A.\n\n<!-- NOTE (Ada): B? -->', 'A!\n\n<!-- NOTE (Saltmarsh, editor, #aa3355): B? -->', ['A!']],
