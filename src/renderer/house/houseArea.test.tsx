@@ -198,6 +198,8 @@ describe('a manager in Typhane', () => {
       fireEvent.change(day, { target: { value } })
       fireEvent.keyDown(day, { key: 'Enter' })
       await waitFor(async () => expect((await part(2)).due).toBe(due))
+      // Until the window has the answer, nothing can be typed there.
+      await waitFor(() => expect(day).toHaveProperty('readOnly', false))
     }
 
     await shows('Before it is done:')
