@@ -127,17 +127,22 @@ export function goneItems({ all }: Endings): SuggestionItem[] {
 
 const isSentence = (words: string) => /^[^\p{L}\p{N}]*\p{Lu}/u.test(words) && endsSentence(words)
 
-/** Of a suggestion that cuts one passage, that alone: with the space on either side, or without. */
+/** Of a suggestion that cuts one passage, that alone: with the space on either side, or without. Few words need their sentence. */
 function cutsOf(item: SuggestionItem): SuggestionItem[] {
   const [cut, another] = item.edits
-  const words = cut?.gone.trim() ?? ''
-  const isTelling = wordsIn(words).length >= LONG_RUN || isSentence(words)
-  if (!cut || another || !isTelling) return []
-  return [`${words} `, ` ${words}`, words].map((gone) => {
-    const [from, to] = [item.from + cut.from, item.from + cut.from + gone.length]
-    const edits = [{ from: 0, to: gone.length, gone, insert: '' }]
-    return { ...item, from, to, original: gone, replace: '', edits, asPlaced: undefined, places: undefined }
-  })
+  const words = cut?.gone.trim()
+  if (!cut || !words || another) return []
+  const partOf = (original: string, from: number, gone: string): SuggestionItem => {
+    const edits = [{ from, to: from + gone.length, gone, insert: '' }]
+    const replace = original.slice(0, from) + original.slice(from + gone.length)
+    const to = item.from + original.length
+    return { ...item, to, original, replace, edits, asPlaced: undefined, places: undefined }
+  }
+  if (wordsIn(words).length >= LONG_RUN || isSentence(words))
+    return [`${words} `, ` ${words}`, words].map((gone) => partOf(gone, 0, gone))
+  const before = /(?<=^|\s)[^.!?…\n]*$/.exec(item.original.slice(0, cut.from))?.[0] ?? ''
+  const behind = /^[^.!?…\n]*[.!?…]?/.exec(item.original.slice(cut.to))?.[0] ?? ''
+  return [partOf(before + cut.gone + behind, before.length, cut.gone)]
 }
 
 /** The suggestions of an ending that is undone, where they are on the page again. */

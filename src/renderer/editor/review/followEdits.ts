@@ -42,11 +42,15 @@ export function followEdits(tr: Transaction, item: SuggestionItem): SuggestionIt
   const left = followed.filter(({ fate }) => fate === 'open' || fate === 'waiting')
   const isTorn = lost.length > 0 && (left.length === 0 || tears(tr.before, followed, left, lost))
   if (isTorn && !lost.some(({ now }) => now)) return undefined
+  const vain = vainMoves(doc, followed)
   const isWaiting = isTorn || left.some(({ fate }) => fate === 'waiting')
-  const edits = isWaiting ? [] : left.flatMap(({ edit }) => edit ?? [])
-  if (!isWaiting && edits.length === 0) return all.length < editsOf(asPlaced).length ? undefined : 'made'
+  const edits = isWaiting ? [] : left.flatMap((one) => (vain.has(one) ? [] : (one.edit ?? [])))
+  // She may write other words where she has taken out some.
+  const mayReturn = isWaiting || [...vain].some(({ was }) => isWritingThere(tr, was))
+  if (!mayReturn && edits.length === 0)
+    return vain.size > 0 || all.length < editsOf(asPlaced).length ? undefined : 'made'
   const now = withEdits(tr, item, edits)
-  if (!isWaiting && !isShown(now)) return undefined
+  if (!mayReturn && !isShown(now)) return undefined
   return { ...now, asPlaced, places: followed.flatMap(({ now: place }) => (place ? shifted(place, -now.from) : [])) }
 }
 
@@ -106,6 +110,24 @@ function movesHerWords(doc: Node, { move }: SuggestionItem, all: readonly Follow
 function brings(place: Place, { gone }: CutWords): boolean {
   const brought = 'gone' in place ? place.insert : place.words
   return brought.includes(gone.trim()) || [...phrasesIn(wordsIn(gone), LONG_RUN)].some(phraseSearch(brought))
+}
+
+/** What moves words within a sentence that the author has taken out, or past others that she has taken out. */
+function vainMoves(doc: Node, all: readonly Followed[]): ReadonlySet<Followed> {
+  const said = (text: string) => wordsIn(text).join(' ')
+  const taken = new Set(all.flatMap(({ was, edit }) => (edit?.gone === '' && 'gone' in was && said(was.gone)) || []))
+  const open = all.filter(({ fate }) => fate === 'open')
+  return new Set(
+    open.flatMap((one, index) => {
+      const last = open[index - 1]
+      const [from, to] = [last?.edit, one.edit]
+      if (to && taken.has(said(to.insert))) return one
+      if (!last || !from || !to) return []
+      const between = textBetweenBlocks(doc, Math.min(from.to, to.from), to.from)
+      const [was, now] = [from.gone + between + to.gone, from.insert + between + to.insert].map(said)
+      return !LETTER.test(between) && was && was === now ? [last, one] : []
+    }),
+  )
 }
 
 /** Whether those that are left move words to or from one that is lost, or open what that would have closed. */

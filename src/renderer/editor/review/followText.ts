@@ -3,13 +3,15 @@
 
 import type { Node } from '@tiptap/pm/model'
 import type { Transaction } from '@tiptap/pm/state'
+import { movesOf } from '../../../shared/reviews/bookMoves'
 import { losesOrDoubles } from '../../../shared/reviews/moves'
+import { mayBeMoved } from '../../../shared/reviews/tellingPassages'
 import { groupsOf } from '../../../shared/values'
 import { isShown, reachOf, type SuggestionItem } from './applySuggestion'
 import { followEdits } from './followEdits'
 import { hasParagraphStyle } from './paragraphStyles'
 import { insertedRanges, type Range, widened } from './ranges'
-import { textBetweenBlocks } from './textBlocks'
+import { textBetweenBlocks, textBlocksOf } from './textBlocks'
 
 /**
  * What a change of the document does to the live items. Only those that it touches are read again. `before` has those of
@@ -38,15 +40,21 @@ export function followText(
     return from === item.from ? item : { ...item, from, to }
   })
 
-  const moving = items.flatMap((item, index) => (item.move ? { item, now: followed[index] } : []))
-  const moves = groupsOf(moving, ({ item }) => item.move)
-  const ended = new Set(moves.filter(endsMove).map(([{ item }]) => item.move))
+  const ends = items.map((item, index): End => ({ item, now: followed[index] }))
+  const moves = groupsOf(
+    ends.filter(({ item }) => item.move),
+    ({ item }) => item.move,
+  )
+  const endedMoves = [...moves, ...likelyMoves(tr.before, ends)].filter(endsMove)
+  const ended = new Map(endedMoves.flatMap((all) => all.map(({ item }) => [item, all[0].item.id])))
   const live: SuggestionItem[] = []
   const made: SuggestionItem[] = []
   const gone: SuggestionItem[] = []
-  for (const [index, item] of items.entries()) {
-    const now = followed[index]
-    if (!now || ended.has(item.move)) gone.push(item)
+  for (const { item, now } of ends) {
+    const move = ended.get(item)
+    // From now on, they are one decision.
+    if (move) gone.push({ ...item, move })
+    else if (!now) gone.push(item)
     else if (now === 'made') made.push(item)
     else live.push(now)
   }
@@ -54,13 +62,37 @@ export function followText(
 }
 
 /** An end of a move, and what a change of the page has made of it. */
-interface Followed {
+interface End {
   item: SuggestionItem
   now: SuggestionItem | 'made' | undefined
 }
 
+/**
+ * Two changes that may move a sentence are decided one by one. But where the author has ended one of them, or a part of it,
+ * the other would lose or double that sentence.
+ */
+function likelyMoves(doc: Node, ends: readonly End[]): [End, ...End[]][] {
+  const changed = new Set(ends.filter(hasLost))
+  if (changed.size === 0) return []
+  const edits = ends.map(({ item }) => {
+    const { id, by, style, original, replace } = item.asPlaced ?? item
+    return { id, by, style, find: original, replace }
+  })
+  const moves = movesOf(textBlocksOf(doc), edits, mayBeMoved)
+  const moveOf = new Map(ends.map((end, index) => [end, moves.get(index)]))
+  const moving = ends.filter((end) => moveOf.get(end) !== undefined)
+  return groupsOf(moving, (end) => moveOf.get(end)).filter((all) => all.some((end) => changed.has(end)))
+}
+
+/** A cut that she has made herself does not bring its words back. */
+function hasLost({ item, now }: End): boolean {
+  const { edits } = item.asPlaced ?? item
+  if (now === 'made') return edits.every(({ insert }) => !insert.trim())
+  return !now || (isShown(now) && now.edits.length !== item.edits.length && now.edits.length < edits.length)
+}
+
 /** Whether the author has put the words that move elsewhere, or has taken them out. */
-function endsMove(ends: readonly Followed[]): boolean {
+function endsMove(ends: readonly End[]): boolean {
   const live = ends.flatMap(({ item, now }) => (now && now !== 'made' ? { was: item.asPlaced ?? item, now } : []))
   if (live.length < ends.length) return ends.some(({ now }) => now !== 'made')
   const changeOf = ({ original, replace }: SuggestionItem) => ({ find: original, replace })

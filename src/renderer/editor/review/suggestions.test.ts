@@ -484,6 +484,27 @@ describe('on the open page', () => {
       ({ tr }) => tr.delete(0, 13),
       'Was home far?|Go home now.|B',
     ],
+    [
+      'has corrected them as the editor did elsewhere',
+      'Ann woke.|Rain fell.',
+      [edit('Ann woke.', ''), edit('Rain fell.', 'Rain fell.|Ann rose.')],
+      ({ tr }) => tr.insertText('slept', 5, 9),
+      'Ann slept.|Rain fell.',
+    ],
+    [
+      'has taken out the paragraph beside which they were to stand, corrected',
+      'Ann woke.|Rain fell.',
+      [edit('Ann woke.', ''), edit('Rain fell.', 'Rain fell.|Ann rose.')],
+      ({ tr }) => tr.delete(11, 23),
+      'Ann woke.',
+    ],
+    [
+      'has put that paragraph elsewhere',
+      'Ann woke.|Bob left.|Rain fell.',
+      [edit('Ann woke.', ''), edit('Rain fell.', 'Rain fell. Ann rose.')],
+      ({ tr, doc }) => tr.delete(22, 34).insert(0, doc.child(2)),
+      'Rain fell.|Ann woke.|Bob left.',
+    ],
   ])('words that are to move do not come in once the author %s', (_, page, edits, change, now) => {
     const { editor, outcomes } = pageWith(page, ...edits)
     editor.view.dispatch(change(editor.state))
@@ -618,6 +639,16 @@ describe('on the open page', () => {
     expect(text()).toBe('It rained.|B. C.')
   })
 
+  test('the words that the editor cuts from a sentence are still to be cut where the author pastes it', () => {
+    const page = 'It rained. She left, alone.'
+    const { editor, outcomes, text } = pageWith(`${page}|B. C.`, edit(page, 'It rained. She left.', { id: 'x' }))
+    editor.view.dispatch(editor.state.tr.delete(11, 28))
+    editor.view.dispatch(editor.state.tr.insertText(' She left, alone.', 15))
+    expect(outcomes).toEqual(['x accepted', 'x placed'])
+    acceptSuggestions(editor)
+    expect(text()).toBe('It rained.|B. She left. C.')
+  })
+
   test('what the editor has put before a sentence that the author has taken out since can be accepted', () => {
     const sentence = 'She had never liked gulls, not even when she was a child. '
     const { editor, text } = pageWith(
@@ -731,6 +762,9 @@ describe('on the open page', () => {
       '',
       'Cats ran. I walk.',
     ],
+    ['Cats and dogs ran.', 'Cats and dogs', 'Dogs and cats', 'Cats', 'Dogs', 'Dogs and cats ran.'],
+    ['Red, green, blue.', 'Red, green', 'Green, red', 'blue', 'white', 'Green, red, white.'],
+    ['He slowly walked on.', 'slowly walked', 'walked slowly', 'walked', 'ran', 'He ran slowly on.'],
     [
       'I sat. I ran. It rains.',
       'I sat. I ran. It rains',
@@ -844,6 +878,34 @@ describe('on the open page', () => {
     acceptSuggestions(editor)
     expect(text().replace(/&#32;$/, '')).toBe(expected)
   })
+
+  test.each([
+    ['The soup was cold, indeed.', 'The soup, indeed, was cold.', ', indeed', '', 'The soup was cold.'],
+    [
+      'Al, who was deaf, led the choir.',
+      'Al, who led the choir, was deaf.',
+      ', who was deaf,',
+      '',
+      'Al led the choir.',
+    ],
+    ['She quickly closed the door.', 'She closed the door quickly.', 'quickly ', '', 'She closed the door.'],
+    ['She, too, laughed at him.', 'She laughed at him, too.', ', too,', '', 'She laughed at him.'],
+  ])(
+    'of “%s”, which an editor has made “%s”, nothing moves once the author has written over “%s” with “%s”',
+    (line, becomes, old, written, expected) => {
+      for (const [other, corrected] of [
+        ['', ''],
+        ['I walk. ', 'I walked. '],
+      ] as const) {
+        const suggested = edit(other + line, corrected + becomes, { id: 'x' })
+        const { editor, outcomes, text } = pageWith(other + line, suggested)
+        const start = text().indexOf(old) + 1
+        editor.view.dispatch(editor.state.tr.insertText(written, start, start + old.length))
+        acceptSuggestions(editor)
+        expect([text(), outcomes]).toEqual([corrected + expected, [other ? 'x accepted' : 'x gone']])
+      }
+    },
+  )
 
   test('while the author writes a word that was corrected, the paragraph’s changes wait, and are not accepted', () => {
     const { editor, outcomes, shown, text } = pageWith(
