@@ -4,8 +4,6 @@
 import { isHistoryTransaction } from '@tiptap/pm/history'
 import type { Node, Slice } from '@tiptap/pm/model'
 import type { Transaction } from '@tiptap/pm/state'
-import { LONG_RUN, wordsIn } from '../../../shared/reviews/moves'
-import { endsSentence } from '../../../shared/reviews/sentenceGaps'
 import { reachOf, type SuggestionItem } from './applySuggestion'
 import type { SuggestionOutcome } from './liveSuggestions'
 import { widened } from './ranges'
@@ -113,36 +111,14 @@ export function withUnmarked(endings: Endings, unmarked: readonly SuggestionOutc
 
 /** The suggestions that ended as the author changed or cut their words, but for those that were accepted after an undo. */
 export function goneItems({ all }: Endings): SuggestionItem[] {
-  const last = new Map<string, SuggestionItem[]>()
-  for (const { outcome, isDecided, undone, items } of all) {
-    // With a cut that she has made, she may have taken the words elsewhere.
-    const goneOf = (item: SuggestionItem) => {
-      if (outcome === 'gone') return [item]
-      return isDecided || item.edits.some(({ insert }) => insert.trim()) ? [] : [...cutsOf(item), item]
+  const last = new Map<string, SuggestionItem | undefined>()
+  for (const { outcome, isDecided, undone, items } of all)
+    for (const item of undone ? [] : items) {
+      // With a cut that she has made, she may have taken the words elsewhere.
+      const isCut = !isDecided && !item.edits.some(({ insert }) => insert.trim())
+      last.set(item.id, outcome === 'gone' || isCut ? item : undefined)
     }
-    if (!undone) for (const item of items) last.set(item.id, goneOf(item))
-  }
-  return [...last.values()].flat()
-}
-
-const isSentence = (words: string) => /^[^\p{L}\p{N}]*\p{Lu}/u.test(words) && endsSentence(words)
-
-/** Of a suggestion that cuts one passage, that alone: with the space on either side, or without. Few words need their sentence. */
-function cutsOf(item: SuggestionItem): SuggestionItem[] {
-  const [cut, another] = item.edits
-  const words = cut?.gone.trim()
-  if (!cut || !words || another) return []
-  const partOf = (original: string, from: number, gone: string): SuggestionItem => {
-    const edits = [{ from, to: from + gone.length, gone, insert: '' }]
-    const replace = original.slice(0, from) + original.slice(from + gone.length)
-    const to = item.from + original.length
-    return { ...item, to, original, replace, edits, asPlaced: undefined, places: undefined }
-  }
-  if (wordsIn(words).length >= LONG_RUN || isSentence(words))
-    return [`${words} `, ` ${words}`, words].map((gone) => partOf(gone, 0, gone))
-  const before = /(?<=^|\s)[^.!?…\n]*$/.exec(item.original.slice(0, cut.from))?.[0] ?? ''
-  const behind = /^[^.!?…\n]*[.!?…]?/.exec(item.original.slice(cut.to))?.[0] ?? ''
-  return [partOf(before + cut.gone + behind, before.length, cut.gone)]
+  return [...last.values()].flatMap((item) => item ?? [])
 }
 
 /** The suggestions of an ending that is undone, where they are on the page again. */

@@ -49,16 +49,17 @@ export function followEdits(tr: Transaction, item: SuggestionItem): SuggestionIt
   const mayReturn = isWaiting || [...vain].some(({ was }) => isWritingThere(tr, was))
   if (!mayReturn && edits.length === 0)
     return vain.size > 0 || all.length < editsOf(asPlaced).length ? undefined : 'made'
-  const now = withEdits(tr, item, edits)
+  const now = withEdits(doc, { ...item, ...inside(tr, item) }, edits)
   if (!mayReturn && !isShown(now)) return undefined
   return { ...now, asPlaced, places: followed.flatMap(({ now: place }) => (place ? shifted(place, -now.from) : [])) }
 }
 
-function withEdits(tr: Transaction, item: SuggestionItem, edits: readonly TextEdit[]): SuggestionItem {
+/** `edits` have positions in the document. */
+export function withEdits(doc: Node, item: SuggestionItem, edits: readonly TextEdit[]): SuggestionItem {
   // Of words that she has taken out and others put in, the end may come before the start.
-  const ends = [inside(tr, item), ...edits].flatMap((range) => [range.from, range.to])
+  const ends = [item, ...edits].flatMap((range) => [range.from, range.to])
   const [from, to] = [Math.min(...ends), Math.max(...ends)]
-  const original = textBetweenBlocks(tr.doc, from, to)
+  const original = textBetweenBlocks(doc, from, to)
   const counted = edits.map((edit) => shifted(edit, -from))
   const put = (text: string, edit: TextEdit) => text.slice(0, edit.from) + edit.insert + text.slice(edit.to)
   const replace = counted.reduceRight(put, original)

@@ -10,7 +10,7 @@ import { groupsOf } from '../../../shared/values'
 import { isShown, reachOf, type SuggestionItem } from './applySuggestion'
 import { followEdits } from './followEdits'
 import { hasParagraphStyle } from './paragraphStyles'
-import { insertedRanges, type Range, widened } from './ranges'
+import { type Range, widened } from './ranges'
 import { textBetweenBlocks, textBlocksOf } from './textBlocks'
 
 /**
@@ -98,26 +98,6 @@ function endsMove(ends: readonly End[]): boolean {
   const changeOf = ({ original, replace }: SuggestionItem) => ({ find: original, replace })
   const isChanged = live.some(({ was, now }) => was.original !== now.original)
   return isChanged && losesOrDoubles(live.map(({ was, now }) => ({ edit: changeOf(was), own: changeOf(now) })))
-}
-
-/** Shorter words, and a single one, may have been written anew. */
-const SHORTEST_PASTED = 8
-
-/** Of these, the suggestions whose words the change puts in, as when the author cuts a paragraph and pastes it elsewhere. */
-export function inPastedWords(tr: Transaction, items: readonly SuggestionItem[]): SuggestionItem[] {
-  const { doc } = tr
-  const pasted = insertedRanges(tr).flatMap(({ from, to }) =>
-    to - from < SHORTEST_PASTED ? [] : { from, text: textBetweenBlocks(doc, from, to) },
-  )
-  return items.flatMap((last) => {
-    // It may have been waiting for what she would write in the place of its words.
-    const item = isShown(last) ? last : (last.asPlaced ?? last)
-    const { original } = item
-    const range = pasted.find(({ text }) => text.includes(original))
-    if (!range || item.move || original.length < SHORTEST_PASTED || !/\S\s+\S/.test(original)) return []
-    const from = range.from + range.text.indexOf(original)
-    return { ...item, from, to: from + original.length, places: undefined }
-  })
 }
 
 /** The paragraphs in which the change is. */

@@ -639,14 +639,20 @@ describe('on the open page', () => {
     expect(text()).toBe('It rained.|B. C.')
   })
 
-  test('the words that the editor cuts from a sentence are still to be cut where the author pastes it', () => {
-    const page = 'It rained. She left, alone.'
-    const { editor, outcomes, text } = pageWith(`${page}|B. C.`, edit(page, 'It rained. She left.', { id: 'x' }))
-    editor.view.dispatch(editor.state.tr.delete(11, 28))
-    editor.view.dispatch(editor.state.tr.insertText(' She left, alone.', 15))
-    expect(outcomes).toEqual(['x accepted', 'x placed'])
+  test.each([
+    ['It rained. She left.', 'It rained.|B. She left. C.'],
+    ['It rained. She then left by bus.', 'It rained.|B. She then left by bus. C.'],
+    ['It poured. She left by bus.', 'It poured.|B. She left by bus. C.'],
+  ])('what the editor changes to “%s” goes along with the sentence that the author moves', (becomes, expected) => {
+    const page = 'It rained. She left by train.'
+    const { editor, text } = pageWith(`${page}|B. C.`, edit(page, becomes))
+    editor.view.dispatch(editor.state.tr.delete(11, 30))
+    editor.view.dispatch(editor.state.tr.insertText(' She left by train.', 15))
     acceptSuggestions(editor)
-    expect(text()).toBe('It rained.|B. She left. C.')
+    expect(text()).toBe(expected)
+    for (let steps = 0; steps < 3; steps++) editor.commands.undo()
+    acceptSuggestions(editor)
+    expect(text()).toBe(`${becomes}|B. C.`)
   })
 
   test('what the editor has put before a sentence that the author has taken out since can be accepted', () => {

@@ -20,7 +20,7 @@ import {
   withSettled,
   withUnmarked,
 } from './endings'
-import { followText, inPastedWords } from './followText'
+import { followText } from './followText'
 import {
   type LiveSuggestions,
   restoreRejectedSuggestion,
@@ -28,6 +28,7 @@ import {
   suggestionItems,
   suggestionsKey,
 } from './liveSuggestions'
+import { inPastedWords } from './pastedWords'
 import { suggestionDecorations } from './suggestionDecorations'
 import { followHistory, type UndoPages } from './undoPages'
 
@@ -281,7 +282,7 @@ function followChange(
   next.endings = withEnding(next.endings, tr, 'gone', gone)
   const isAway = ({ id }: SuggestionItem) => !stay.has(id) && !endings.settled.has(id)
   const away = [...goneItems(next.endings).filter(isAway), ...live.filter((item) => !isShown(item))]
-  const pasted = accepted.length === 0 ? inPastedWords(tr, away) : []
+  const pasted = accepted.length === 0 ? inPastedWords(tr, away, live.filter(isShown)) : []
   tell(next, made, 'accepted')
   tell(next, gone, 'gone')
   bringBack(next, [...returning.filter(isAway), ...pasted])
