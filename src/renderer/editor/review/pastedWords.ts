@@ -2,8 +2,9 @@
 
 import type { Node } from '@tiptap/pm/model'
 import type { Transaction } from '@tiptap/pm/state'
+import { losesOrDoubles } from '../../../shared/reviews/moves'
 import { endsSentence } from '../../../shared/reviews/sentenceGaps'
-import type { TextEdit } from '../../../shared/reviews/suggestionEdits'
+import type { Change, TextEdit } from '../../../shared/reviews/suggestionEdits'
 import { isShown, type SuggestionItem } from './applySuggestion'
 import { cutAt, cutWords } from './cutWords'
 import { withEdits } from './followEdits'
@@ -36,7 +37,7 @@ export function inPastedWords(
     const [first] = edits
     const range = isTelling(original) && pasted.find(({ text }) => text.includes(original))
     if (first && (!range || edits.length === item.edits.length))
-      return withEdits(tr.doc, { ...item, from: first.from, to: first.to, places: undefined }, edits)
+      return withParts(tr.doc, { ...item, from: first.from, to: first.to }, edits, item)
     if (!range) return []
     const from = range.from + range.text.indexOf(original)
     return { ...item, from, to: from + original.length, places: undefined }
@@ -47,10 +48,20 @@ export function inPastedWords(
     if (!asPlaced || asPlaced.edits.every(isLeft)) return []
     const own = edits.map((edit) => ({ ...edit, from: from + edit.from, to: from + edit.to }))
     const back = editsIn(tr.doc, pasted, { ...asPlaced, edits: asPlaced.edits.filter((edit) => !isLeft(edit)) })
-    const all = [...own, ...back].sort((a, b) => a.from - b.from)
-    return back.length > 0 ? withEdits(tr.doc, { ...item, places: undefined }, all) : []
+    return back.length > 0 ? withParts(tr.doc, item, [...own, ...back], asPlaced) : []
   })
   return [...returning, ...growing].filter(({ move }) => !move)
+}
+
+/** None where the editor moves words between these parts and others. */
+function withParts(doc: Node, item: SuggestionItem, parts: TextEdit[], was: SuggestionItem): SuggestionItem[] {
+  const now = withEdits(
+    doc,
+    item,
+    parts.sort((a, b) => a.from - b.from),
+  )
+  const [edit, own] = [was, now].map(({ original, replace }) => ({ find: original, replace })) as [Change, Change]
+  return losesOrDoubles([{ edit, own }]) ? [] : [{ ...now, places: undefined }]
 }
 
 /** What is to change in a sentence that she has pasted, with positions in the document. */

@@ -655,6 +655,18 @@ describe('on the open page', () => {
     expect(text()).toBe(`${becomes}|B. C.`)
   })
 
+  test('a sentence is not doubled when the author moves the paragraph beside which it was to stand', () => {
+    const { editor, text } = pageWith(
+      'It rained all day.|She left.',
+      edit('It rained all day.|She left.', 'She left. It rained all day.'),
+    )
+    const { doc } = editor.state
+    editor.view.dispatch(editor.state.tr.delete(0, 20))
+    editor.view.dispatch(editor.state.tr.insert(11, doc.child(0)))
+    acceptSuggestions(editor)
+    expect(text()).toBe('She left.|It rained all day.')
+  })
+
   test('what the editor has put before a sentence that the author has taken out since can be accepted', () => {
     const sentence = 'She had never liked gulls, not even when she was a child. '
     const { editor, text } = pageWith(
