@@ -40,21 +40,22 @@ export function followText(
     return from === item.from ? item : { ...item, from, to }
   })
 
-  const ends = items.map((item, index): End => ({ item, now: followed[index] }))
+  const all = items.map((item, index): End => ({ item, now: followed[index] }))
   const moves = groupsOf(
-    ends.filter(({ item }) => item.move),
+    all.filter(({ item }) => item.move),
     ({ item }) => item.move,
   )
-  const endedMoves = [...moves, ...likelyMoves(tr.before, ends)].filter(endsMove)
-  const ended = new Map(endedMoves.flatMap((all) => all.map(({ item }) => [item, all[0].item.id])))
+  const endedMoves = new Set(moves.filter(endsMove).map(([{ item }]) => item.move))
+  const ends = all.map((end) => (endedMoves.has(end.item.move) ? { item: end.item, now: undefined } : end))
+  const halves = likelyMoves(tr.before, ends).filter(endsMove)
+  // From now on, they are one decision.
+  const ended = new Map(halves.flatMap((both) => both.map(({ item }) => [item, { ...item, move: both[0].item.id }])))
   const live: SuggestionItem[] = []
   const made: SuggestionItem[] = []
   const gone: SuggestionItem[] = []
   for (const { item, now } of ends) {
-    const move = ended.get(item)
-    // From now on, they are one decision.
-    if (move) gone.push({ ...item, move })
-    else if (!now) gone.push(item)
+    const half = ended.get(item)
+    if (half || !now) gone.push(half ?? item)
     else if (now === 'made') made.push(item)
     else live.push(now)
   }
