@@ -41,6 +41,8 @@ export interface SuggestionItem extends Pick<SuggestedEdit, 'id' | 'reason' | 'b
   emph?: { start: number; end: number }[]
   /** Before the author wrote in its passage, if she has. */
   asPlaced?: SuggestionItem
+  /** Before she took out some of the words that it changes. She may put them in elsewhere. */
+  asWhole?: SuggestionItem
   /** Where each of its edits is now. The offsets count from `from`. */
   places?: readonly (CutWords | AddedWords)[]
 }

@@ -26,8 +26,9 @@ export function cutWords(doc: Node, edit: TextEdit): CutWords {
   const words = { ...edit, from: edit.from + lead, to: edit.to - trail }
   const [before, behind] = textsAround(doc, words)
   const isSentence = endsSentence(edit.gone) && endsSentence(before)
-  const last = (isSentence ? /\s*$/ : /[^.!?…]*$/).exec(before)?.[0] ?? ''
-  const next = !edit.gone.trim() ? behind : endsSentence(edit.gone) ? '' : (behind.split(/[.!?…]/, 1)[0] ?? '')
+  const isSpace = !edit.gone.trim()
+  const last = isSpace ? before : ((isSentence ? /\s*$/ : /[^.!?…]*$/).exec(before)?.[0] ?? '')
+  const next = isSpace ? behind : endsSentence(edit.gone) ? '' : (behind.split(/[.!?…]/, 1)[0] ?? '')
   const about: Omit<CutWords, keyof TextEdit> = {
     isBlock: !before.trim() && !behind.trim(),
     isSentence,
@@ -118,7 +119,7 @@ function isInWord(doc: Node, cut: CutWords): boolean {
 function isInSentence(doc: Node, cut: CutWords): boolean {
   const [before] = textsAround(doc, cut)
   const previous = before.slice(0, Math.max(0, before.length - (cut.from - cut.beside[0].from)))
-  return isLeftOut(cut) && endsSentence(previous) && !endsSentence(before)
+  return isLeftOut(cut) && cut.gone.trim() !== '' && endsSentence(previous) && !endsSentence(before)
 }
 
 /** Whether she may not be done: they are a part of what she is writing, or she is taking them out letter by letter. */
@@ -128,13 +129,13 @@ export function isUnfinished(doc: Node, cut: CutWords): boolean {
 
 /** With what she has begun to write before them. */
 export function withBegun(cut: CutWords): Range {
-  return { from: isLeftOut(cut) ? cut.beside[0].from : cut.from, to: cut.to }
+  return { from: isLeftOut(cut) && cut.gone.trim() ? cut.beside[0].from : cut.from, to: cut.to }
 }
 
 /** The edit as it is now. Undefined where the author has changed the words. */
 export function cutAt(doc: Node, words: CutWords): TextEdit | undefined {
   const { isBlock, isSentence, isPart: _, beside, ...cut } = words
-  if (!cut.gone.trim()) return spaceAt(doc, cut, isSentence, beside[1])
+  if (!cut.gone.trim()) return spaceAt(doc, cut, isSentence, beside)
   const [before, behind] = textsAround(doc, cut)
   const [text, insert] = [textBetweenBlocks(doc, cut.from, cut.to), cut.insert.trim()]
   // She has taken them out herself.
@@ -172,15 +173,16 @@ function sidesOf({ gone, insert }: TextEdit, isBlock: boolean, before: string, b
   if (!insert && /["“‘«„‚([]$/.test(before) && /^["”’“»)\]]/.test(behind)) return []
   if (gone.includes('\n')) return [[lead, trail]]
   // The space on their other side goes where theirs is no longer there.
-  return [
+  const sides: [number, number][] = [
     [lead, trail],
     [trail, lead],
     [0, 0],
   ]
+  return sides.filter(([left, right]) => left <= ahead && right <= after)
 }
 
 /** The space or break between two words may be another one now. Nothing happens where she has taken it out herself. */
-function spaceAt(doc: Node, cut: TextEdit, partsSentences: boolean, next: Range): TextEdit | undefined {
+function spaceAt(doc: Node, cut: TextEdit, partsSentences: boolean, beside: readonly Range[]): TextEdit | undefined {
   const [before, behind] = textsAround(doc, cut)
   // She has made one of the two sentences that were to be two paragraphs.
   if (partsSentences && /^\s*\p{Ll}/u.test(behind) && !endsSentence(before)) return undefined
@@ -192,7 +194,7 @@ function spaceAt(doc: Node, cut: TextEdit, partsSentences: boolean, next: Range)
   if (gone.trim()) return undefined
   const isAlone = !before.trim() || !behind.trim()
   // One of the two paragraphs that were to be joined has no words any more, or has gone.
-  if ((isAlone || next.from === next.to) && cut.gone.includes('\n')) return undefined
+  if ((isAlone || beside.some(({ from, to }) => from >= to)) && cut.gone.includes('\n')) return undefined
   const isJoined = cut.gone.includes('\n') && !gone.includes('\n')
   // Words that he puts between the two are still to come.
   const isMade = !cut.insert.trim() && (cut.insert.includes('\n') ? isAlone : isJoined)

@@ -65,7 +65,7 @@ export function followEndings(endings: Endings, tr: Transaction, reached?: { doc
     // What was typed into a suggestion's words is often taken back with Backspace. A decision is taken back only by the
     // history: an earlier text of the page brings the same words, too.
     const isReplayed = isHistoryTransaction(tr) && isMadeThere === Boolean(undone)
-    const isRetyped = !isDecided && changed && changed.from <= to && from <= changed.to
+    const isRetyped = !isDecided && !undone && changed && changed.from <= to && from <= changed.to
     if (!isReplayed && !isRetyped) return ending
     const text = tr.doc.slice(from, to, true)
     if (!text.eq(undone ?? before)) return ending

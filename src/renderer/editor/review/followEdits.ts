@@ -51,7 +51,13 @@ export function followEdits(tr: Transaction, item: SuggestionItem): SuggestionIt
     return vain.size > 0 || all.length < editsOf(asPlaced).length ? undefined : 'made'
   const now = withEdits(doc, { ...item, ...inside(tr, item) }, edits)
   if (!mayReturn && !isShown(now)) return undefined
-  return { ...now, asPlaced, places: followed.flatMap(({ now: place }) => (place ? shifted(place, -now.from) : [])) }
+  const asWhole = lost.length > 0 || isWaiting ? (item.asWhole ?? item) : item.asWhole
+  return {
+    ...now,
+    asPlaced,
+    asWhole,
+    places: followed.flatMap(({ now: place }) => (place ? shifted(place, -now.from) : [])),
+  }
 }
 
 /** `edits` have positions in the document. */

@@ -33,7 +33,8 @@ export function insertionOf(doc: Node, added: AddedWords): TextEdit | undefined 
   if (offset === undefined || hasLostWord || !fitting) return undefined
   const space = LETTER.test(fitting[0] ?? '') ? ' ' : ''
   const lead = /\S$/.test(before) ? spaces[0] || (fitting === words ? '' : space) : ''
-  const trail = STARTS_WORD.test(behind) ? spaces[1] : ''
+  // She may have taken out the sign that was behind them, too.
+  const trail = STARTS_WORD.test(behind) ? spaces[1] || (spaces[0] && LETTER.test(fitting.at(-1) ?? '') ? ' ' : '') : ''
   return { from: at, to: at, gone: '', insert: lead + fitting + trail }
 }
 

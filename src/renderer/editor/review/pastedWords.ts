@@ -31,7 +31,7 @@ export function inPastedWords(
   if (pasted.length === 0) return []
   const returning = gone.flatMap((last) => {
     // It may have been waiting for what she would write in the place of its words.
-    const item = isShown(last) ? last : (last.asPlaced ?? last)
+    const item = isShown(last) ? last : (last.asWhole ?? last)
     const { original } = item
     const edits = editsIn(tr.doc, pasted, item)
     const [first] = edits
@@ -43,12 +43,12 @@ export function inPastedWords(
     return { ...item, from, to: from + original.length, places: undefined }
   })
   const growing = live.flatMap((item) => {
-    const { asPlaced, from, edits } = item
+    const { asWhole, from, edits } = item
     const isLeft = ({ gone, insert }: TextEdit) => edits.some((edit) => edit.gone === gone && edit.insert === insert)
-    if (!asPlaced || asPlaced.edits.every(isLeft)) return []
+    if (!asWhole || asWhole.edits.every(isLeft)) return []
     const own = edits.map((edit) => ({ ...edit, from: from + edit.from, to: from + edit.to }))
-    const back = editsIn(tr.doc, pasted, { ...asPlaced, edits: asPlaced.edits.filter((edit) => !isLeft(edit)) })
-    return back.length > 0 ? withParts(tr.doc, item, [...own, ...back], asPlaced) : []
+    const back = editsIn(tr.doc, pasted, { ...asWhole, edits: asWhole.edits.filter((edit) => !isLeft(edit)) })
+    return back.length > 0 ? withParts(tr.doc, item, [...own, ...back], asWhole) : []
   })
   return [...returning, ...growing].filter(({ move }) => !move)
 }
@@ -61,7 +61,7 @@ function withParts(doc: Node, item: SuggestionItem, parts: TextEdit[], was: Sugg
     parts.sort((a, b) => a.from - b.from),
   )
   const [edit, own] = [was, now].map(({ original, replace }) => ({ find: original, replace })) as [Change, Change]
-  return losesOrDoubles([{ edit, own }]) ? [] : [{ ...now, places: undefined }]
+  return losesOrDoubles([{ edit, own }]) ? [] : [{ ...now, places: undefined, asWhole: undefined }]
 }
 
 /** What is to change in a sentence that she has pasted, with positions in the document. */

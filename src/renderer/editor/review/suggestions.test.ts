@@ -655,6 +655,38 @@ describe('on the open page', () => {
     expect(text()).toBe(`${becomes}|B. C.`)
   })
 
+  test('corrections go along with a paragraph in which the author writes, and which she moves twice', () => {
+    const line = 'Nell sat by the sea all day, and it never came.'
+    const { editor, text } = pageWith(`${line}|B|C`, edit(line, 'Nell sat by a sea all day, and none ever came.'))
+    const dispatch = (change: (state: Editor['state']) => Transaction) => editor.view.dispatch(change(editor.state))
+    for (const name of ['Ann', 'Sue']) {
+      const from = editor.state.doc.textBetween(0, editor.state.doc.content.size, '  ').search(/Nell|Ann/) + 1
+      dispatch(({ tr }) => tr.insertText(name, from, from + (name === 'Ann' ? 4 : 3)))
+      const paragraph = editor.state.doc.resolve(from).parent
+      dispatch(({ tr }) => tr.delete(from - 1, from - 1 + paragraph.nodeSize))
+      dispatch(({ tr, doc }) => tr.insert(doc.content.size, paragraph))
+    }
+    acceptSuggestions(editor)
+    expect(text()).toBe('B|C|Sue sat by a sea all day, and none ever came.')
+  })
+
+  test('a sentence that is to be cut goes, too, once the author has made a paragraph of it', () => {
+    const { editor, text } = pageWith(
+      'It rained. She left by train.',
+      edit('It rained. She left by train.', 'It rained.'),
+    )
+    editor.view.dispatch(editor.state.tr.delete(11, 12).split(11))
+    acceptSuggestions(editor)
+    expect(text()).toBe('It rained.')
+  })
+
+  test('a paragraph is not joined to another when the author takes out the one to which it was to be', () => {
+    const { editor, text } = pageWith('A sat.|B ran.|C slept.', edit('B ran.|C slept.', 'B ran. C slept.'))
+    editor.view.dispatch(editor.state.tr.delete(7, 15))
+    acceptSuggestions(editor)
+    expect(text()).toBe('A sat.|C slept.')
+  })
+
   test('a sentence is not doubled when the author moves the paragraph beside which it was to stand', () => {
     const { editor, text } = pageWith(
       'It rained all day.|She left.',
@@ -781,6 +813,7 @@ describe('on the open page', () => {
       'Cats ran. I walk.',
     ],
     ['Cats and dogs ran.', 'Cats and dogs', 'Dogs and cats', 'Cats', 'Dogs', 'Dogs and cats ran.'],
+    ['“No,” said Al. It rained.', 'Al', 'Al softly', 'Al. It ', '', '“No,” said softly rained.'],
     ['Red, green, blue.', 'Red, green', 'Green, red', 'blue', 'white', 'Green, red, white.'],
     ['He slowly walked on.', 'slowly walked', 'walked slowly', 'walked', 'ran', 'He ran slowly on.'],
     [
