@@ -1,4 +1,5 @@
-// The first steps of every cleaner: what comes from a file, a page or the backend may be anything.
+// Small functions on plain values, for every topic. First those of the cleaners: what comes from a file, a page or the
+// backend may be anything.
 
 export function isRecord(value: unknown): value is Record<string, unknown> {
   return typeof value === 'object' && value !== null && !Array.isArray(value)
@@ -58,14 +59,19 @@ export function cleanLine(value: unknown, most: number): string {
   return squeeze(withoutOverrides(asText(value)).replace(/[\0-\x1f\x7f]/g, ' ')).slice(0, most)
 }
 
-/** Text from the backend, in paragraphs: no control characters, at most one blank line in a row, trimmed and cut. */
-export function cleanParagraphs(value: unknown, most: number): string {
-  const text = withoutOverrides(asText(value))
+/** Text that may have several lines, without other control characters, trimmed and cut. */
+export function cleanText(value: unknown, most?: number): string {
+  return withoutOverrides(asText(value))
     .replace(/\r\n?/g, '\n')
     .replace(/[\0-\x08\x0b-\x1f\x7f]/g, '')
-  return text
-    .replace(/\n{3,}/g, '\n\n')
     .trim()
+    .slice(0, most)
+}
+
+/** As `cleanText`, with at most one blank line in a row. */
+export function cleanParagraphs(value: unknown, most: number): string {
+  return cleanText(value)
+    .replace(/\n{3,}/g, '\n\n')
     .slice(0, most)
 }
 

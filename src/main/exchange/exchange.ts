@@ -6,9 +6,9 @@ import { cleanEmail } from '../../shared/account/profile'
 import type { ProjectRecord } from '../../shared/book/project'
 import { Refusal, refuse } from '../../shared/errors'
 import { BOOK_STAGES, type BookStage } from '../../shared/exchange/dashboard'
-import { assertStorable, HANDOFF_EXT, MAX_SENDERS_NOTE } from '../../shared/exchange/pack'
+import { assertStorable, HANDOFF_EXT } from '../../shared/exchange/pack'
 import { isUuid } from '../../shared/ids'
-import { asText, oneOf } from '../../shared/values'
+import { oneOf } from '../../shared/values'
 import { openProject } from '../book/openBook'
 import type { Host } from '../host'
 import type { ExchangeBackend } from './backend'
@@ -87,13 +87,6 @@ export function checkAddress(address: unknown): string {
 
 export function checkStage(stage: unknown): BookStage {
   return oneOf(BOOK_STAGES, stage) ?? refuse('That is not a stage a book can be at.')
-}
-
-export function cleanNote(note: unknown): string {
-  return asText(note)
-    .replace(/[\0-\x08\x0b-\x1f]/g, '')
-    .trim()
-    .slice(0, MAX_SENDERS_NOTE)
 }
 
 /** A pack as a file of the bucket. `advice` ends the refusal of one that is too large. */

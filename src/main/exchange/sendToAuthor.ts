@@ -11,11 +11,13 @@ import { normalAddress } from '../../shared/account/profile'
 import type { ProjectRecord } from '../../shared/book/project'
 import { refuse } from '../../shared/errors'
 import type { SendCheck, TakingAnswer } from '../../shared/exchange/copies'
+import { MAX_SENDERS_NOTE } from '../../shared/exchange/pack'
 import { isUuid } from '../../shared/ids'
+import { cleanText } from '../../shared/values'
 import { logFailure } from '../logFailure'
 import { type ExchangeBackend, peopleIfKnown } from './backend'
 import { deliver } from './delivery'
-import { checkId, cleanNote, type Exchange, packFile } from './exchange'
+import { checkId, type Exchange, packFile } from './exchange'
 import { packForAuthor, receiveBook } from './givenBooks'
 
 /** A name-based UUID, so that a second copy for the same person is laid over the first. */
@@ -90,7 +92,7 @@ export async function sendToAuthor(
     words: await bookWords(project),
     sizeBytes: file.data.length,
     path: file.path,
-    note: cleanNote(note),
+    note: cleanText(note, MAX_SENDERS_NOTE),
   }
   await deliver(exchange, {
     subject: `gift of ${bookId} to ${to}`,

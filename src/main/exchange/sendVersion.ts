@@ -9,14 +9,15 @@ import { cleanEmail } from '../../shared/account/profile'
 import type { ProjectRecord } from '../../shared/book/project'
 import { refuse } from '../../shared/errors'
 import type { Person } from '../../shared/exchange/handoff'
+import { MAX_SENDERS_NOTE } from '../../shared/exchange/pack'
 import { type BookPublisher, type ExchangePerson, isConfirmedEditor } from '../../shared/exchange/people'
 import { notYoursToSend } from '../../shared/exchange/reviewCopy'
 import { isUuid } from '../../shared/ids'
-import { asList } from '../../shared/values'
+import { asList, cleanText } from '../../shared/values'
 import { logFailure } from '../logFailure'
 import { type ExchangeBackend, peopleIfKnown } from './backend'
 import { deliver } from './delivery'
-import { checkId, cleanNote, type Exchange, packFile } from './exchange'
+import { checkId, type Exchange, packFile } from './exchange'
 
 /** The server holds the packs of this many versions of a book. Rows and reviews stay for good. */
 const VERSIONS_KEPT = 2
@@ -73,7 +74,15 @@ export async function send(exchange: Exchange, project: ProjectRecord, note: unk
   const { id } = pack.handoff
   const file = packFile(bookId, id, await zipPack(pack), 'Send it as a file instead.')
   const words = await bookWords(pack.project)
-  const row = { id, bookId, version, words, sizeBytes: file.data.length, path: file.path, note: cleanNote(note) }
+  const row = {
+    id,
+    bookId,
+    version,
+    words,
+    sizeBytes: file.data.length,
+    path: file.path,
+    note: cleanText(note, MAX_SENDERS_NOTE),
+  }
   const earlier = await deliver(exchange, {
     subject: `version of ${bookId}`,
     digest: packDigest(pack, row.note),

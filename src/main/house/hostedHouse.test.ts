@@ -7,7 +7,17 @@ import { UNREACHABLE, Unreachable } from '../../shared/account/accountError'
 import { HOUSE_OWN_NOT_YET, PLANS_NOT_YET } from '../../shared/house/refusals'
 import { cleanPlan } from '../../shared/house/vocabulary'
 import { sendPath } from './backend'
-import { cleanHandBacks, cleanHouseAi, cleanLog, cleanMemberships, cleanRecords, cleanSends } from './hostedRecords'
+import {
+  cleanHandBacks,
+  cleanHouseAi,
+  cleanLog,
+  cleanMemberships,
+  cleanPartStates,
+  cleanRecords,
+  cleanSends,
+  cleanSuggestions,
+  cleanVersions,
+} from './hostedRecords'
 import { houseBackend } from './house'
 
 const BOOK = '0a1b2c3d-0000-4000-8000-000000000001'
@@ -148,4 +158,22 @@ test('odd rows become defaults, or are dropped', () => {
     { how: 'built_in', parts: { text: 2, look: 0 } },
   ])
   expect([cleanHouseAi([]), cleanHouseAi({ allowed: 'true' })?.allowed]).toEqual([null, false])
+})
+
+test('no name, title or note of a colleague turns the direction of the words behind it', () => {
+  const part = 'text'
+  const turned = (...keys: string[]) => Object.fromEntries(keys.map((key) => [key, 'Ada\u202e']))
+  const request = { id: BOOK, at: NOON, ...turned('by', 'by_email', 'note') }
+  const assignees = [{ id: 'a', role: 'proofreader', ...turned('name') }]
+  const record = { part, ...turned('saved_by', 'editing_by', 'needs'), requests: [request], assignees }
+  const said = [
+    cleanRecords([{ book: { id: BOOK, ...turned('title', 'author') }, parts: [record] }]),
+    cleanPartStates([{ part, ...turned('version_by', 'held_by_name') }]),
+    cleanHandBacks([{ book_id: BOOK, handed_back_at: NOON, ...turned('title', 'author_name', 'house_name') }]),
+    cleanVersions([turned('by_name', 'note')]),
+    cleanSends([turned('note')]),
+    cleanSuggestions([turned('from_name', 'letter')]),
+    cleanHouseAi({ requests: [request], ...turned('author_ok_by') }),
+  ].map((answer) => JSON.stringify(answer))
+  expect(said.map((text) => [text.includes('Ada'), text.includes('\u202e')])).toEqual(said.map(() => [true, false]))
 })

@@ -45,7 +45,18 @@ import {
   toSendHow,
 } from '../../shared/house/vocabulary'
 import { isUuid } from '../../shared/ids'
-import { asList, asNumber, asRecord, asText, asTextList, asTime, isRecord, oneOf, plainText } from '../../shared/values'
+import {
+  asList,
+  asNumber,
+  asRecord,
+  asText,
+  asTextList,
+  asTime,
+  cutPlainText,
+  isRecord,
+  oneOf,
+  plainText,
+} from '../../shared/values'
 
 type Row = Record<string, unknown>
 
@@ -57,7 +68,6 @@ function listOf<T>(clean: (row: Row) => T | null): (rows: unknown) => T[] {
 const timeOrNull = (value: unknown) => asTime(value) || null
 const uuid = (value: unknown) => (isUuid(value) ? value : '')
 const uuidInAnyCase = (value: unknown) => (isUuid(asText(value).toLowerCase()) ? asText(value) : '')
-const trimmed = (value: unknown, most: number) => asText(value).trim().slice(0, most)
 const nameLine = (value: unknown) => oneLine(value, 120)
 
 export function cleanTeamRoles(value: unknown): TeamRole[] {
@@ -101,8 +111,8 @@ export const cleanHandBacks = listOf((row): HandBack | null => {
   if (!bookId || !handedBackAt) return null
   return {
     bookId,
-    title: asText(row.title, 300) || 'Untitled',
-    author: asText(row.author_name, 300),
+    title: cutPlainText(row.title, 300) || 'Untitled',
+    author: cutPlainText(row.author_name, 300),
     house: uuid(row.house),
     houseName: houseSaid(row.house_name),
     handedBackAt,
@@ -135,7 +145,7 @@ export const cleanPartStates = listOf((row): HousePartState | null => {
     version: asNumber(row.version),
     versionPath: asText(row.version_path),
     versionFiles: asTextList(row.version_files),
-    versionBy: asText(row.version_by),
+    versionBy: plainText(row.version_by),
     versionAt: timeOrNull(row.version_at),
     heldBy: asText(row.held_by) || null,
     heldByName: plainText(row.held_by_name),
@@ -162,7 +172,7 @@ export const cleanVersions = listOf(
     files: asTextList(row.files),
     by: plainText(row.by_name),
     at: asTime(row.at),
-    note: asText(row.note),
+    note: plainText(row.note),
   }),
 )
 
@@ -253,7 +263,7 @@ function cleanAiRequestState(row: Row): AiRequestState | null {
 const cleanAiRequests = listOf((row) => {
   const id = uuid(row.id)
   const state = cleanAiRequestState(row)
-  return id && state ? { id, by: trimmed(row.by, 120) || NO_NAME, byEmail: trimmed(row.by_email, 320), ...state } : null
+  return id && state ? { id, by: nameLine(row.by) || NO_NAME, byEmail: oneLine(row.by_email, 320), ...state } : null
 })
 
 export function cleanHouseAi(row: unknown): HouseAiPermission | null {
@@ -265,7 +275,7 @@ export function cleanHouseAi(row: unknown): HouseAiPermission | null {
     outsideAuthor: row.outside_author === true,
     authorOk: row.author_ok === true,
     authorOkAt: timeOrNull(row.author_ok_at),
-    authorOkBy: trimmed(row.author_ok_by, 120),
+    authorOkBy: nameLine(row.author_ok_by),
     pm: row.pm === true,
     myRequest: cleanAiRequestState(asRecord(row.my_request)),
     requests: cleanAiRequests(row.requests),
@@ -279,7 +289,7 @@ export const cleanSends = listOf(
     how: toSendHow(row.how),
     parts: eachPart(row.parts, asNumber),
     path: asText(row.path),
-    note: asText(row.note),
+    note: plainText(row.note),
     sentAt: asTime(row.sent_at),
     openedAt: timeOrNull(row.opened_at),
   }),
@@ -295,7 +305,7 @@ export function cleanSuggestion(row: Row): HouseSuggestion {
     sendId: asText(row.send_id) || null,
     changes: asNumber(row.changes),
     remarks: asNumber(row.remarks),
-    letter: asText(row.letter),
+    letter: plainText(row.letter),
     details: isRecord(row.details) ? row.details : null,
     sentAt: asTime(row.sent_at),
     decision: decisionOf(row.decision),

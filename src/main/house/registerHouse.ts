@@ -24,7 +24,7 @@ import {
   toSendHow,
 } from '../../shared/house/vocabulary'
 import { asId } from '../../shared/ids'
-import { asFlag, asText, cutPlainText, isNumber, oneOf } from '../../shared/values'
+import { asFlag, asText, cleanText, cutPlainText, isNumber, oneOf } from '../../shared/values'
 import type { ConnectorState } from '../ai/connectorState'
 import type { HouseAiAllowed } from '../ai/openInboxFile'
 import { show } from '../book/showFiles'
@@ -283,7 +283,7 @@ function registerMyWork({ handle }: Host, run: InHouse, tellConnector: Connector
   handle('houseRequestAccess', (id, which) => run(({ backend }) => backend.requestAccess(uuid(id), part(which))))
   handle('houseAnswerRequest', (id, given, words) => {
     const answer = answerOf(given) ?? refuse('Unknown answer.')
-    const message = asText(words).trim().slice(0, MESSAGE_MAX)
+    const message = cleanText(words, MESSAGE_MAX)
     if (answer === 'message' && !message) refuse('Write the message first.')
     return run(({ backend }) => backend.answerRequest(uuid(id), answer, message || undefined))
   })

@@ -1,5 +1,5 @@
 // Book Details that an AI app proposes. Nothing in the book changes until the author uses them.
-import { asList, asRecord, asText, compact, isNumber, withoutOverrides } from '../values'
+import { asList, asRecord, asText, cleanText, compact, isNumber } from '../values'
 
 export const DETAILS_EXT = 'kvdetails'
 export const DETAILS_FORMAT = 'folvane.details/1'
@@ -61,14 +61,6 @@ export function fieldsFor(translation: boolean): DetailsField[] {
 
 /** How a cover's text box is named in a dismissal. */
 export const coverKey = (id: string) => `cover:${id}`
-
-function cleanText(value: unknown, max: number): string {
-  return withoutOverrides(asText(value))
-    .replace(/\r\n?/g, '\n')
-    .replace(/[\0-\x08\x0b-\x1f\x7f]/g, '')
-    .trim()
-    .slice(0, max)
-}
 
 function cleanField({ max, items, multiline }: DetailsField, value: unknown): string | string[] {
   const oneLine = (text: unknown) => cleanText(text, max).replace(/\n+/g, ' ')

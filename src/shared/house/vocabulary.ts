@@ -1,7 +1,7 @@
 // A house's parts, roles and statuses, with their labels and the rules that join them.
 
 import { isDay } from '../days'
-import { asRecord, asText, oneOf } from '../values'
+import { asRecord, asText, oneOf, withoutOverrides } from '../values'
 
 /** A house works on a book in these parts, each checked out by one person at a time. Lists keep this order. */
 export const HOUSE_PARTS = ['text', 'look', 'cover', 'details'] as const
@@ -146,7 +146,7 @@ export interface PartPlan {
 
 /** Unlike `cleanLine`, it keeps runs of spaces. */
 export function oneLine(value: unknown, most: number): string {
-  const line = asText(value).replace(/[\0-\x1f\x7f]/g, ' ')
+  const line = withoutOverrides(asText(value)).replace(/[\0-\x1f\x7f]/g, ' ')
   return line.trim().slice(0, most)
 }
 

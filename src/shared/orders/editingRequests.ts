@@ -8,6 +8,7 @@ import {
   asRecord,
   asText,
   cleanLine,
+  cleanText,
   isNumber,
   isRecord,
   isWhole,
@@ -105,13 +106,6 @@ export interface ReviewBookState {
   email: string
 }
 
-function text(value: unknown, most: number): string {
-  return asText(value)
-    .replace(/[\0-\x08\v\f\x0e-\x1f\x7f]/g, '')
-    .trim()
-    .slice(0, most)
-}
-
 const wholePart = (value: unknown) => (isNumber(value) ? Math.max(0, Math.trunc(value)) : 0)
 const centsIn = (value: unknown) => (isWhole(value, 0, QUOTE_MAX_CENTS) ? value : null)
 
@@ -126,7 +120,7 @@ function serviceOf(row: Record<string, unknown>): EditingService[] {
       id,
       kind,
       name,
-      description: text(row.description, 1000),
+      description: cleanText(row.description, 1000),
       priceText: cleanLine(row.price_text, 200),
       turnaround: cleanLine(row.turnaround, 200),
       returns: cleanLine(row.returns, 300),
@@ -157,8 +151,8 @@ function quoteOf(row: Record<string, unknown>): EditingQuote | null {
   return {
     cents,
     depositCents,
-    scope: text(row.quote_scope, QUOTE_SCOPE_MAX),
-    terms: text(row.quote_terms, QUOTE_TERMS_MAX),
+    scope: cleanText(row.quote_scope, QUOTE_SCOPE_MAX),
+    terms: cleanText(row.quote_terms, QUOTE_TERMS_MAX),
     version: row.quote_version,
     quotedAt,
     acceptedAt: asDateText(row.accepted_at),
@@ -179,7 +173,7 @@ function requestOf(row: Record<string, unknown>): EditingRequest[] {
       bookId: cleanUuid(row.book_id) ?? '',
       title: cleanLine(row.title, 300),
       words: wholePart(row.words),
-      wants: text(row.wants, WANTS_MAX),
+      wants: cleanText(row.wants, WANTS_MAX),
       deadline: isDay(row.deadline) ? row.deadline : null,
       status,
       createdAt,
@@ -218,7 +212,7 @@ export function cleanRequestAsk(ask: unknown, today: string): EditingRequestAsk 
   const serviceId = asText(ask.serviceId)
   if (!SERVICE_ID.test(serviceId)) refuse('Choose a service first.')
   const bookId = cleanUuid(ask.bookId) ?? refuse('Open the book first.')
-  const wants = text(ask.wants, WANTS_MAX + 1)
+  const wants = cleanText(ask.wants, WANTS_MAX + 1)
   if (!wants) refuse('Say what you would like from the editor.')
   if (wants.length > WANTS_MAX) refuse(WANTS_TOO_LONG)
   return {

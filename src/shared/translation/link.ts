@@ -2,7 +2,7 @@ import { fileNameOf, folderOf, inFolder } from '../book/folders'
 import { isLanguageTag } from '../book/languages'
 import type { PageMove } from '../book/pages/pages'
 import { asId } from '../ids'
-import { asList, asRecord, asText, compact, isNumber, isWhole } from '../values'
+import { asList, asRecord, asText, cleanLine, compact, isNumber, isWhole } from '../values'
 
 /** In the records folder of a book that is the translation of another. */
 export const TRANSLATION_FILE = 'translation.json'
@@ -32,7 +32,7 @@ export interface TranslationLink {
   seal?: string
 }
 
-function cleanText(value: unknown, most: number): string {
+function cleanPath(value: unknown, most: number): string {
   return asText(value)
     .replace(/[\0-\x1f]/g, '')
     .trim()
@@ -40,19 +40,19 @@ function cleanText(value: unknown, most: number): string {
 }
 
 function cleanLanguage(value: unknown): string | undefined {
-  const tag = cleanText(value, 40)
+  const tag = cleanLine(value, 40)
   return isLanguageTag(tag) ? tag : undefined
 }
 
 function cleanPagePath(value: unknown): string | undefined {
-  const path = cleanText(value, 500)
+  const path = cleanPath(value, 500)
   const staysInside = !path.includes('\\') && path.split('/').every((segment) => segment && segment !== '..')
   return staysInside ? path : undefined
 }
 
 function cleanMark(value: unknown): CheckedMark | undefined {
   const stored = asRecord(value)
-  const by = cleanText(stored.by, 200)
+  const by = cleanLine(stored.by, 200)
   return by && isNumber(stored.at) ? { by, at: stored.at } : undefined
 }
 
@@ -77,13 +77,13 @@ export function cleanTranslationLink(value: unknown): TranslationLink | undefine
   const of = asRecord(stored.of)
   const language = cleanLanguage(stored.language)
   const ofLanguage = cleanLanguage(of.language)
-  const folder = cleanText(of.folder, 4000)
+  const folder = cleanPath(of.folder, 4000)
   // The link may have been made on another kind of computer, so every system's absolute paths count.
   const isAbsolute = /^(\/|[a-z]:[\\/]|\\\\)/i.test(folder)
   if (stored.version !== 1 || !language || !ofLanguage || !isAbsolute) return undefined
   return compact<TranslationLink>({
     version: 1,
-    of: { id: asId(of.id) ?? '', title: cleanText(of.title, 300), language: ofLanguage, folder },
+    of: { id: asId(of.id) ?? '', title: cleanLine(of.title, 300), language: ofLanguage, folder },
     language,
     madeAt: isNumber(stored.madeAt) ? stored.madeAt : 0,
     pages: cleanPageMap(stored.pages, cleanPagePath) ?? {},
