@@ -18,6 +18,7 @@ declare class URL {
 
 declare class TextEncoder {
   encode(text: string): Uint8Array<ArrayBuffer>
+  encodeInto(text: string, into: Uint8Array): { read: number }
 }
 
 declare function structuredClone<T>(value: T): T

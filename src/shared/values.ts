@@ -195,6 +195,11 @@ export function clipText(text: string, most = 80): string {
   return characters.length > most ? `${characters.slice(0, most).join('').trimEnd()}…` : text
 }
 
+/** For a file name, whose length is counted in UTF-8. Never cuts inside a character. */
+export function cutToBytes(text: string, mostBytes: number): string {
+  return text.slice(0, new TextEncoder().encodeInto(text, new Uint8Array(mostBytes)).read)
+}
+
 /** In pieces of at most so many characters, cut at white space where there is any. */
 export function piecesOf(text: string, most: number): string[] {
   const pieces = text.match(new RegExp(`.{1,${most}}(?:\\s|$)|.{1,${most}}`, 'gs')) ?? ['']

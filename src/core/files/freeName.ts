@@ -4,8 +4,9 @@
 import { readdir } from 'node:fs/promises'
 import { join } from 'node:path'
 import { nameKey } from '../../shared/book/names'
+import { cutToBytes } from '../../shared/values'
 import { errorCode, ifThere } from './errorCode'
-import { cutToBytes, MAX_NAME_BYTES } from './fitName'
+import { MAX_NAME_BYTES } from './fitName'
 import { exists } from './rename'
 import { createAtomic } from './writeAtomic'
 

@@ -43,6 +43,17 @@ describe.runIf(platform === 'linux')('on Linux', () => {
     expect(['a/Tide 1.md', 'Book/book.json'].map((path) => existsSync(join(home, path)))).toEqual([false, true])
   })
 
+  test('the trash takes names as long as the disk does, and notes the whole name', async () => {
+    const name = `${'潮'.repeat(84)}.md`
+    const home = tempFolder({ [`a/${name}`]: 'first', [`b/${name}`]: 'second' })
+    vi.stubEnv('XDG_DATA_HOME', home)
+    for (const folder of ['a', 'b']) await trash(join(home, folder, name))
+    const notes = readdirSync(join(home, 'Trash/info')).map((note) =>
+      readFileSync(join(home, 'Trash/info', note), 'utf8'),
+    )
+    expect(notes.map((note) => note.includes(`/${encodeURIComponent(name)}\n`))).toEqual([true, true])
+  })
+
   test.runIf(existsSync('/dev/shm'))(
     'the trash of another disk says where a file was on that disk, which may get another place',
     async () => {

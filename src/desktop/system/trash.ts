@@ -2,6 +2,7 @@ import { lstat, mkdir, realpath, rename, rm, stat, writeFile } from 'node:fs/pro
 import { homedir } from 'node:os'
 import { basename, dirname, extname, join, relative, resolve } from 'node:path'
 import { refuse } from '../../shared/errors'
+import { cutToBytes } from '../../shared/values'
 import { platform } from '../paths'
 import { run, runPowerShell } from './run'
 
@@ -14,6 +15,9 @@ const WINDOWS_SCRIPT = `Add-Type -AssemblyName Microsoft.VisualBasic
 $files = [Microsoft.VisualBasic.FileIO.FileSystem]
 if (Test-Path -LiteralPath $text -PathType Container) { $files::DeleteDirectory($text, 'OnlyErrorDialogs', 'SendToRecycleBin') }
 else { $files::DeleteFile($text, 'OnlyErrorDialogs', 'SendToRecycleBin') }`
+
+/** Leaves room within 255 bytes for a number and for the ending of the note, which has the whole name. */
+const MOST_NAME_BYTES = 240
 
 /** Never deletes: what cannot be moved to the trash stays where it is. */
 export async function trash(given: string): Promise<void> {
@@ -36,8 +40,9 @@ async function trashAsFreedesktop(path: string): Promise<void> {
   const localTime = new Date(Date.now() - new Date().getTimezoneOffset() * 60_000).toISOString().slice(0, 19)
   const note = `[Trash Info]\nPath=${origin.split('/').map(encodeURIComponent).join('/')}\nDeletionDate=${localTime}\n`
 
+  const called = cutToBytes(basename(path), MOST_NAME_BYTES)
   for (let count = 1; ; count++) {
-    const name = count === 1 ? basename(path) : `${basename(path, extname(path))}.${count}${extname(path)}`
+    const name = count === 1 ? called : `${basename(called, extname(called))}.${count}${extname(called)}`
     const [target, noteFile] = [join(can, 'files', name), join(can, 'info', `${name}.trashinfo`)]
     if ((await lstat(target).catch(() => undefined)) || !(await writeNew(noteFile, note))) continue
     return rename(path, target).catch(async (failure) => {

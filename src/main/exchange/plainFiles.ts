@@ -1,7 +1,8 @@
 // Books and reviews that travel as files: choosing one, and the warning that a saved one is not protected.
 
 import { join } from 'node:path'
-import { cutToBytes, MAX_NAME_BYTES } from '../../core/files/fitName'
+import { MAX_NAME_BYTES } from '../../core/files/fitName'
+import { cutToBytes } from '../../shared/values'
 import { chooseOne } from '../book/dialogs'
 import type { Host } from '../host'
 import { logFailure } from '../logFailure'

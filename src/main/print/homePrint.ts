@@ -2,7 +2,7 @@
 
 import { mkdir } from 'node:fs/promises'
 import { join } from 'node:path'
-import { cutToBytes, MAX_NAME_BYTES } from '../../core/files/fitName'
+import { MAX_NAME_BYTES } from '../../core/files/fitName'
 import { realPathInside } from '../../core/files/insideFolder'
 import { writeAtomic } from '../../core/files/writeAtomic'
 import { withWorker, workerFile } from '../../core/workers'
@@ -19,6 +19,7 @@ import {
   twoUpStats,
 } from '../../shared/print/homePrint'
 import type { Layout, PrintJob } from '../../shared/print/job'
+import { cutToBytes } from '../../shared/values'
 import type { Host } from '../host'
 import type { Renderer } from './hiddenPage'
 import { layOut } from './layout'
