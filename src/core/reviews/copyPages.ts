@@ -1,4 +1,4 @@
-// The pages of an editor's copy, of which a review tells only what he has changed since they were sent.
+// The pages of an editor's copy, of which a review tells only what the editor has changed since they were sent.
 
 import { allPages, type ProjectRecord } from '../../shared/book/project'
 import { pageBlocks } from '../../shared/pageHtml/pageBlocks'
@@ -15,17 +15,17 @@ import { fileOfNewPage, hasMostOf } from './reviewPages'
 export interface CopyPage {
   /** What the editor calls it now. */
   name: string
-  /** What it was called when it was sent. Of a page that he has added, its name. */
+  /** What it was called when it was sent. Of a page that the editor has added, its name. */
   sentAs: string
-  /** In the author's book. Empty when she has it no more, or not yet. */
+  /** In the author's book. Empty when that has the page no more, or not yet. */
   file: string
-  /** As it was sent. A page that he has added has none. */
+  /** As it was sent. A page that the editor has added has none. */
   sent: string[]
-  /** As he had it, by every change that she has decided. */
+  /** As the editor had it, by every change that the author has decided. */
   decided: string[]
-  /** With those of them that she has accepted. */
+  /** With those changes alone that the author has accepted. */
   accepted: string[]
-  /** As he has it now. Undefined when he has removed it. Only a copy that comes again is asked: it takes a while to tell. */
+  /** As the editor has it now. Undefined when it was removed. Only asked of a copy that comes again, since it is slow. */
   now(): string[] | undefined
 }
 
@@ -70,7 +70,7 @@ export async function sentPages(project: ProjectRecord, review: Review): Promise
 
 /**
  * Those that came as new with earlier returns, `came`. The review has them as new once more, so it is returned with what is
- * left of its new pages. One that he has given another name since is a renamed one.
+ * left of its new pages. One that the editor has given another name since is a renamed one.
  */
 export function addedPages(project: ProjectRecord, review: Review, came: ReviewPage[]) {
   const inBook = new Map<unknown, string>(allPages(project).map(({ file, name }) => [file, name]))

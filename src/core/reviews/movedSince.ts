@@ -1,5 +1,5 @@
 // Where in the book the paragraphs of a review's edits are. The author may have moved them to other pages since it was
-// sent, as by splitting a chapter or joining two, and the editor to pages that she has by now.
+// sent, as by splitting a chapter or joining two, and the editor to pages that the book has by now.
 
 import type { ProjectRecord } from '../../shared/book/project'
 import { pageBlocks } from '../../shared/pageHtml/pageBlocks'
@@ -49,8 +49,9 @@ function afterMovedParagraphs(
   if (!copy.some(({ sent }) => sent.length > 0)) return edits
   const pages = [...texts].map(([file, text]) => {
     const lines = looseLines(paragraphsOf(text, project))
-    const his = new Set(copy.flatMap((page) => (page.file === file ? looseLines(page.accepted) : [])))
-    return { file, text: joinLines(lines), hers: joinLines(lines.map((line) => (his.has(line) ? '' : line))) }
+    const fromEditor = new Set(copy.flatMap((page) => (page.file === file ? looseLines(page.accepted) : [])))
+    const fromAuthor = joinLines(lines.map((line) => (fromEditor.has(line) ? '' : line)))
+    return { file, text: joinLines(lines), fromAuthor }
   })
   const wordsOf = ({ find }: SuggestedEdit) => joinLines(looseLines(linesOf(find))).slice(1, -1)
   const isLeft = (edit: SuggestedEdit) =>
@@ -62,20 +63,20 @@ function afterMovedParagraphs(
     const others = new Set(copy.flatMap((page) => (page === own ? [] : looseLines(page.accepted))))
     const telling = looseLines(own.accepted).filter((paragraph) => !others.has(paragraph))
     const held = (text: string) => telling.filter((paragraph) => text.includes(`\n${paragraph}\n`)).length
-    return pages.find(({ hers }) => held(hers) > 0 && held(hers) * 2 >= telling.length)
+    return pages.find(({ fromAuthor }) => held(fromAuthor) > 0 && held(fromAuthor) * 2 >= telling.length)
   })
   return edits.map((edit) => {
     const own = !isLeft(edit) && copy.find(({ name }) => samePageName(name, edit.page))
     if (!own) return edit
     const passages = passagesWith(textOf(own), wordsOf(edit), textOfCopy)
-    const holders = pages.filter(({ hers }) => passages.some((passage) => hers.includes(passage)))
+    const holders = pages.filter(({ fromAuthor }) => passages.some((passage) => fromAuthor.includes(passage)))
     const heir = !edit.file && textOf(own).includes(wordsOf(edit)) && heirOf(own)
     const { file } = heir || (holders.length === 1 && holders[0]) || edit
     // Where the editor has put the paragraph there too, the edit is not for that page.
     const taken = linesTaken(edit)
-    const isHis = (other: SuggestedEdit) =>
+    const isPutThere = (other: SuggestedEdit) =>
       other.file === file && linesBrought(other).some((line) => taken.includes(line))
-    return edits.some(isHis) ? edit : { ...edit, file }
+    return edits.some(isPutThere) ? edit : { ...edit, file }
   })
 }
 
@@ -124,8 +125,8 @@ function withNewPlaces(edits: SuggestedEdit[], copy: readonly CopyPage[]): Sugge
 }
 
 /**
- * Ends the edits whose paragraph she has cut or rewritten while another, much like it, still stands as it was sent: that
- * would be changed in its place.
+ * Ends the edits whose paragraph the author has cut or rewritten while another, much like it, still stands as it was
+ * sent: that would be changed in its place.
  */
 function withoutLookalikes(
   project: ProjectRecord,

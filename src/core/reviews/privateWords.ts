@@ -41,8 +41,8 @@ function phrasesOfSentences(text: string): string[] {
   })
 }
 
-/** To the author, an AI app tells her "I was never there" as "you were never there". */
-const TO_HER: Record<string, string> = { i: 'you', me: 'you', my: 'your', mine: 'yours', am: 'are', was: 'were' }
+/** An AI app tells the author what she wrote, "I was never there", as "you were never there". */
+const TOLD_BACK: Record<string, string> = { i: 'you', me: 'you', my: 'your', mine: 'yours', am: 'are', was: 'were' }
 
 /** The end of "Tom’s" must not hide his name, nor an accent that is a character of its own. "Don’t" is one word. */
 const comparable = (text: string) =>
@@ -50,7 +50,7 @@ const comparable = (text: string) =>
     .normalize()
     .replace(/['’]\p{Ll}(?!\p{L})/gu, '')
     .replace(/['’]/g, ' ')
-    .replace(/\b(?:i|me|my|mine|am|was)\b/gi, (word) => TO_HER[word.toLowerCase()] ?? word)
+    .replace(/\b(?:i|me|my|mine|am|was)\b/gi, (word) => TOLD_BACK[word.toLowerCase()] ?? word)
 
 /** The words of the review that stand on private pages, and on no page that an editor may get. */
 export async function privateWordsIn(project: ProjectRecord, review: Review): Promise<string[]> {

@@ -1,6 +1,6 @@
 // A review that comes again: opened once more, or returned by an editor who went on in the same copy. That is compared with
 // the version that was sent each time, and so brings every change anew. Where the author has decided, only the difference
-// between his text as it was then and his text now is left to decide.
+// between the editor's text as it was then and as it is now is left to decide.
 
 import type { ProjectRecord } from '../../shared/book/project'
 import { editsOf } from '../../shared/reviews/conversation'
@@ -34,7 +34,7 @@ const keyOf = ({ page, find, replace }: SuggestedEdit) => JSON.stringify([page, 
 function settledEdits(review: ReviewConversation): SuggestedEdit[] {
   const edits = editsOf(review)
   const refused = new Set(edits.flatMap(({ id, outcome }) => (outcome === 'rejected' ? id : [])))
-  // A highlight goes only by her hand.
+  // Only the author takes a highlight off.
   return edits.filter(
     ({ outcome, mark, movesTo }) => outcome && (outcome !== 'gone' || mark || movesTo?.some((id) => refused.has(id))),
   )
@@ -62,13 +62,13 @@ function withDecisions(edits: SuggestedEdit[], decided: SuggestedEdit[]): Sugges
   })
 }
 
-/** Whether he went on in the copy of these returns. Where he has begun anew in another, he has taken nothing back. */
+/** Whether the editor went on in the copy of these returns. Who has begun anew in another has taken nothing back. */
 function goesOn(returns: ReviewConversation[], { edits, pages = [] }: Review): boolean {
   const [earlier, wordsOf] = [returns.flatMap(editsOf), (edit: SuggestedEdit) => linesOf(edit.find)]
   const changed = new Set(earlier.flatMap(wordsOf))
   return (
     edits.flatMap(wordsOf).some((line) => changed.has(line)) ||
-    // What he added may come beside another line now.
+    // What the editor added may come beside another line now.
     earlier.flatMap(linesBrought).some(hasMostOf(edits.map(({ replace }) => replace).join('\n'))) ||
     pagesThatCame(returns).some(({ name, text }) =>
       pages.some((page) => samePageName(page.name, name) || hasMostOf(page.text)(text)),
@@ -76,14 +76,14 @@ function goesOn(returns: ReviewConversation[], { edits, pages = [] }: Review): b
   )
 }
 
-/** For her text, edits of his. What it has already he has taken back after she rejected it. */
-function forHerText({ accepted }: CopyPage, edits: DraftEdit[], copy: CopyPage[]): SuggestedEdit[] {
+/** The editor's changes as edits of the author's text. One that it has already was rejected, and then taken back. */
+function forAuthorsText({ accepted }: CopyPage, edits: DraftEdit[], copy: CopyPage[]): SuggestedEdit[] {
   const placements = placeEdits(blocksOf(accepted), edits)
   return edits.flatMap((edit, index) => {
     const [placement, id] = [placements[index], crypto.randomUUID()]
     if (placement?.status === 'accepted') return []
     if (placement?.status === 'placed') return { ...edit, id, find: placement.at.original, replace: placement.replace }
-    // What she has refused to move is still on its first page.
+    // What the author has refused to move is still on its first page.
     const lines = linesOf(edit.find)
     const isKept = ({ accepted, decided }: CopyPage) =>
       lines.every((line) => accepted.includes(line) && !decided.includes(line))
@@ -120,7 +120,7 @@ function onPagesNow(edits: SuggestedEdit[], returned: ReviewConversation, pages:
 
 /** The pages with the edits of one return, which were made on texts that have the earlier ones. */
 function withDecided(pages: CopyPage[], edits: Decided[]): CopyPage[] {
-  // What she has refused to move is on another page here than in his copy.
+  // What the author has refused to move is on another page here than in the editor's copy.
   const pageInCopy = ({ page, find }: Decided) => {
     const lines = linesOf(find)
     const holders = pages.filter(({ decided }) => lines.every((line) => decided.includes(line)))
@@ -152,20 +152,20 @@ function sinceDecided(
   const isAsDecided = (edit: SuggestedEdit) => !isChange(edit) || !changed.some(({ name }) => name === edit.page)
 
   const newLines = (review.pages ?? []).flatMap(({ text }) => paragraphsOf(text, project))
-  // A line break or a field is a space where he has put a paragraph elsewhere.
+  // A line break or a field is a space where the editor has put a paragraph elsewhere.
   const wordsOf = (line: string) => wordsIn(line).join(' ')
   const nowOf = cached((page: CopyPage) => page.now())
   const standing = new Set([...newLines, ...copy.flatMap((page) => nowOf(page) ?? [])].map(wordsOf))
   const since = changed.map((page) => {
     const { name, decided: then } = page
-    // Of a page that he has removed, only what he has on others is cut.
+    // Of a page that the editor has removed, only what other pages of the copy have is cut.
     const left = nowOf(page) ?? then.filter((line) => !wordsOf(line) || !standing.has(wordsOf(line)))
     const changes = pageEditsFromCopy(name, asPage(then), asPage(left))
-    return { ...changes, edits: forHerText(page, changes.edits, copy) }
+    return { ...changes, edits: forAuthorsText(page, changes.edits, copy) }
   })
 
   const notPlaceable = uniqueBy([...review.notPlaceable, ...since.flatMap((changes) => changes.notPlaceable)], String)
-  // What she must put elsewhere by hand would be lost if it were cut before. Sentences have it behind a colon.
+  // What the author must put elsewhere by hand would be lost if it were cut before. Sentences have it behind a colon.
   const quoted = notPlaceable.flatMap((sentence) => sentence.split(': “').slice(1))
   const isByHand = hasMostOf([...quoted, ...since.flatMap(({ byHand }) => byHand)].join('\n'))
   const losesWords = (edit: SuggestedEdit) => linesBrought(edit).length === 0 && linesTaken(edit).some(isByHand)
@@ -222,7 +222,7 @@ export async function sinceEarlierReturns(
     copy: groupsOf(decided, ({ returned }) => returned).reduce(withDecided, pages),
   }
   if (last) review.edits = onPagesNow(await openedAgain(project, last, reviews), last, pages)
-  // A later return has all that he still wants.
+  // A later return has all that the editor still wants.
   if (returns.some(({ fromEditor }) => fromEditor.returnedAt > returnedAt))
     return {
       ...review,

@@ -47,7 +47,7 @@ export async function fileOfNewPage(project: ProjectRecord, page: ReviewPage, ot
   return namesakesOf(project, page).find(({ file }) => files.includes(file))?.file
 }
 
-/** Of a passage that the editor has taken to a new page. He may have corrected it there. */
+/** Of a passage that the editor has taken to a new page. It may have been corrected there. */
 export const LEAST_STANDING = 0.5
 
 /** Returns how much of a passage the text has. */

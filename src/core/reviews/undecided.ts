@@ -67,7 +67,7 @@ export async function currentEditorReview(project: ProjectRecord): Promise<Curre
  * work on the first one's. With them come the changes that bring their words to other pages, which must stand there
  * before they are cut. An editor's review is over once a later version has come back, which is compared anew. A house
  * sends only what it has changed since the last time, and its author may want a page back as it came: so the changes that
- * she has rejected or written over are returned too.
+ * the author has rejected or written over are returned too.
  */
 function leftOpen(reviews: ReviewConversation[], fromHouse: boolean): CurrentReview['earlier'] {
   const lastVersion = Math.max(...reviews.map(({ fromEditor }) => fromEditor.version))

@@ -13,7 +13,7 @@ import { groupBy } from '../../shared/values'
 import { readPageText } from '../book/pages/pageStore'
 import { pageFinder, withFiles } from './reviewedFiles'
 
-/** A passage of so many words is found again although she has changed some of them. */
+/** A passage of so many words is found again although the author has changed some of them. */
 const ENOUGH = 12
 
 export async function withWiderQuotes<T extends Review>(project: ProjectRecord, review: T): Promise<T> {
