@@ -20,8 +20,9 @@ import { useGetRoot, useRoot } from '../root/useRoot'
 import { type Action, BarButtons, type Form } from './BarButtons'
 import * as actions from './barActions'
 import { CheckInForm, RequestAnswerForm, ReturnForm } from './barForms'
+import { flashesOf } from './flashes'
 import { houseAiLine, namesSaid, type Standing, standingOf, versionsSaid } from './standing'
-import { flashesOf, reloadHouseAccess } from './state'
+import { reloadHouseAccess } from './state'
 import { useLoaded } from './useLoaded'
 
 const HOUSE_BAR_REFRESH_MS = 60_000

@@ -15,10 +15,10 @@ import { useRoot } from '../root/useRoot'
 import { HouseBookIcons, viewBook } from './archive'
 import { CheckInForm } from './barForms'
 import { HouseBookDetail } from './HouseBookDetail'
-import { showCopy, suggestChanges } from './openCopy'
+import { notTakenSaid, openHouseBook, showCopy, suggestChanges } from './openCopy'
 import { DueCell } from './parts'
 import { accessRequestOf, versionsSaid } from './standing'
-import { notTakenSaid, openHouseBook, reloadHouseAccess } from './state'
+import { reloadHouseAccess } from './state'
 import { useArea } from './useArea'
 
 interface Columns {

@@ -9,8 +9,9 @@ import { Button } from '../design/Button'
 import { Field, Input, Select } from '../design/fields'
 import { useAwaited } from '../design/useAwaited'
 import { useGetRoot, useRoot } from '../root/useRoot'
+import { openHouseBook } from './openCopy'
 import { AuthorModeChoice, CHECK_THE_ADDRESS, EXAMPLE_EMAIL, Form } from './parts'
-import { libraryErrandOf, openHouseBook } from './state'
+import { libraryErrandOf } from './state'
 import { useArea } from './useArea'
 
 interface Props {

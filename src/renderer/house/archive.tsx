@@ -7,8 +7,7 @@ import { PART_LABELS } from '../../shared/house/vocabulary'
 import { IconButton } from '../design/Button'
 import { Fold } from '../design/Fold'
 import { useGetRoot } from '../root/useRoot'
-import { showCopy } from './openCopy'
-import { openHouseBook } from './state'
+import { openHouseBook, showCopy } from './openCopy'
 import { type Run, useArea } from './useArea'
 
 type Reload = () => Promise<void>

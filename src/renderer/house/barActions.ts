@@ -4,9 +4,8 @@ import { allPages } from '../../shared/book/project'
 import { refuse } from '../../shared/errors'
 import { partsSaid } from '../../shared/house/wording'
 import type { Root } from '../root/store'
-import { tellSetAside } from './openCopy'
+import { notTakenSaid, openHouseBook, tellSetAside } from './openCopy'
 import { accessRequestOf, type Standing, versionsSaid } from './standing'
-import { notTakenSaid, openHouseBook } from './state'
 
 async function saveAll({ pageSession, unsavedWork, project }: Root): Promise<boolean> {
   const results = await Promise.all([pageSession.flush(), unsavedWork.flushOthers('page', project?.folder)])

@@ -1,12 +1,38 @@
 // The ways from the house's screens into a book: a copy to edit or to suggest on, or a book that was handed back.
 
 import { fileNameOf } from '../../shared/book/folders'
-import type { SetAsideNote } from '../../shared/channels/house'
+import { allPages, type ProjectRecord } from '../../shared/book/project'
+import type { OpenedHouseBook, SetAsideNote } from '../../shared/channels/house'
 import type { HandedBackBook } from '../../shared/house/access'
-import type { BookRole, HousePart } from '../../shared/house/vocabulary'
+import { type BookRole, type HousePart, PART_LABELS } from '../../shared/house/vocabulary'
 import { partsSaid, roleListText } from '../../shared/house/wording'
 import type { Root } from '../root/store'
-import { flashFor, openHouseBook, reloadHouseAccess } from './state'
+import { flashFor } from './flashes'
+import { reloadHouseAccess } from './state'
+
+/**
+ * Saves all work, sends a request that opens a house's book or brings the open one up to date, and takes the book in
+ * its answer as the open one. The area in front stays: `root.leaveArea()` shows the book.
+ */
+export async function openHouseBook<Answer extends ProjectRecord | { project: ProjectRecord }>(
+  root: Root,
+  request: () => Promise<Answer>,
+): Promise<Answer> {
+  const bookOf = (answer: ProjectRecord | { project: ProjectRecord }) => ('project' in answer ? answer.project : answer)
+  const answer = await root.bookSession.openWith(request, bookOf)
+  // The copy may have been the open book already, with older texts in the editor and in its cache.
+  const { project } = root.bookSession.state
+  for (const { file } of project ? allPages(project) : [])
+    if (file !== root.pageSession.openFile) root.pageSession.forget(file)
+  await root.pageSession.checkDisk()
+  return answer
+}
+
+export function notTakenSaid({ notTaken }: Pick<OpenedHouseBook, 'notTaken'>): string {
+  return notTaken
+    .map(({ part, why }) => `The ${PART_LABELS[part]} is read-only for now: ${why.replace(/[. ]+$/, '')}.`)
+    .join(' ')
+}
 
 function setAsideSaid({ folder, parts }: SetAsideNote): string {
   return `Your earlier copy on this computer still had the ${partsSaid(parts)} checked out, and that checkout has ended, so the copy was kept aside, untouched, in case it held unsaved work: “${fileNameOf(folder.replaceAll('\\', '/'))}”. Show My House Copies, in the House Library, opens its folder.`

@@ -1,11 +1,9 @@
-// The houses that this account has to do with, the chosen one, and the ways into a house's books.
+// The houses that this account has to do with, the chosen one, and what another screen asks of its House Library.
 
-import { allPages, type ProjectRecord } from '../../shared/book/project'
-import type { OpenedHouseBook } from '../../shared/channels/house'
 import { type HouseListEntry, houseAreaTitle, houseRows, housesShown, pickHouse } from '../../shared/house/access'
 import { houseSaid } from '../../shared/house/houseName'
 import type { WaitingForMe } from '../../shared/house/myWork'
-import { isManagerRole, PART_LABELS } from '../../shared/house/vocabulary'
+import { isManagerRole } from '../../shared/house/vocabulary'
 import { readLocal, writeLocal } from '../design/localStorage'
 import { areaState, perAccount } from '../root/areaState'
 import { follow, listen } from '../root/follow'
@@ -15,6 +13,7 @@ import { isNavArea } from '../root/navAreas'
 import { type AreaNav, chooseRow } from '../root/navigation'
 import { latest, type Root, type RootStore } from '../root/store'
 import { viewOf } from '../root/view'
+import { flashFor } from './flashes'
 
 const HOUSE_REFRESH_MS = 300_000
 const REFRESH_ON_FOCUS_MS = 60_000
@@ -108,59 +107,6 @@ export function showHouseBook(root: Root, bookId: string, house: string): Promis
 export function putInHouse(root: Root, folder: string): Promise<void> {
   libraryErrandOf(root).set({ pick: folder })
   return chooseRow(root, 'managed', 'library')
-}
-
-/**
- * Saves all work, sends a request that opens a house's book or brings the open one up to date, and takes the book in
- * its answer as the open one. The area in front stays: `root.leaveArea()` shows the book.
- */
-export async function openHouseBook<Answer extends ProjectRecord | { project: ProjectRecord }>(
-  root: Root,
-  request: () => Promise<Answer>,
-): Promise<Answer> {
-  const bookOf = (answer: ProjectRecord | { project: ProjectRecord }) => ('project' in answer ? answer.project : answer)
-  const answer = await root.bookSession.openWith(request, bookOf)
-  // The copy may have been the open book already, with older texts in the editor and in its cache.
-  const { project } = root.bookSession.state
-  for (const { file } of project ? allPages(project) : [])
-    if (file !== root.pageSession.openFile) root.pageSession.forget(file)
-  await root.pageSession.checkDisk()
-  return answer
-}
-
-export function notTakenSaid({ notTaken }: Pick<OpenedHouseBook, 'notTaken'>): string {
-  return notTaken
-    .map(({ part, why }) => `The ${PART_LABELS[part]} is read-only for now: ${why.replace(/[. ]+$/, '')}.`)
-    .join(' ')
-}
-
-interface Flashes {
-  /** By the id of the house book. */
-  pending: Record<string, string | undefined>
-  add(bookId: string, text: string): void
-  /** Returns the book's notice, and removes it from the queue. */
-  take(bookId: string): string | undefined
-}
-
-/** Notices that wait for a book's bar, which is drawn only once a page of that book shows. */
-export const flashesOf = areaState<Flashes>(
-  ({ get, set }) => ({
-    pending: {},
-    add(bookId, text) {
-      const { pending } = get()
-      set({ pending: { ...pending, [bookId]: [pending[bookId], text].filter(Boolean).join(' ') } })
-    },
-    take(bookId) {
-      const { [bookId]: text, ...pending } = get().pending
-      if (text) set({ pending })
-      return text
-    },
-  }),
-  perAccount,
-)
-
-export function flashFor(root: Root, bookId: string, text: string): void {
-  if (text.trim()) flashesOf(latest(root)).add(bookId, text.trim())
 }
 
 export function startHouse(store: RootStore) {
