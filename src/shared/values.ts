@@ -92,9 +92,9 @@ export function asNumber(value: unknown): number {
   return isNumber(value) ? value : 0
 }
 
-/** Milliseconds, from a number or a date in text; else 0. */
+/** Milliseconds, from a number or a date in text; else 0, also for a number that no `Date` can hold. */
 export function asTime(value: unknown): number {
-  return isNumber(value) ? value : Date.parse(asText(value)) || 0
+  return new Date(isNumber(value) ? value : asText(value)).getTime() || 0
 }
 
 /** The value when it is a date in text; else null. */

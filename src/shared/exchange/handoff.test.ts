@@ -37,7 +37,7 @@ test.each<[object, object]>([
     { version: 12_000, sentAt: '77', title: 'A\0\tB' },
     { version: 9999, sentAt: 77, title: 'A\tB' },
   ],
-  [{ version: '4', title: { toString: 1 }, given: 'true' }, {}],
+  [{ version: '4', sentAt: 1e99, title: { toString: 1 }, given: 'true' }, {}],
   [{ changed: [{ file: 'a.md' }] }, {}],
   [
     { since: 1, changed: [{ file: 'A/b.MD', kind: 'renamed' }, { file: '../x' }, { file: '/x' }, null] },
@@ -48,7 +48,7 @@ test.each<[object, object]>([
   [{ house: { bookId: id, as: 'publisher' } }, {}],
 ])('cleans %j', (stored, cleaned) => {
   const least = { id, version: 1, title: 'Untitled', author: '', sentAt: 5 }
-  expect(cleanHandoff({ id, sentAt: 5, ...stored })).toStrictEqual({ ...least, ...cleaned })
+  expect(cleanHandoff({ id, ...stored }, 5)).toStrictEqual({ ...least, ...cleaned })
 })
 
 test('each well-formed address may publish once', () => {

@@ -1,7 +1,7 @@
 import { refuse } from '../errors'
 import { cleanHouseHandoff, type HandoffHouse } from '../house/houseHandoff'
 import { asId } from '../ids'
-import { asList, asRecord, compact, cutPlainText, isWhole, oneOf, plainText } from '../values'
+import { asList, asRecord, asTime, compact, cutPlainText, isWhole, oneOf, plainText } from '../values'
 import { type CopyPicture, type CopyStyle, cleanCopyPicture, cleanCopyStyle, WORDS_MAX } from './watermark'
 
 /** The manifest's name in a pack, and in the folder `handoff` of a review copy's records. */
@@ -80,13 +80,12 @@ export function cleanHandoff(value: unknown, unknownTime = Date.now()): Handoff 
   const stored = asRecord(value)
   const since = cleanVersion(stored.since)
   const watermark = typeof stored.watermark === 'string' && cutPlainText(stored.watermark, WORDS_MAX).trim()
-  const sentAt = Number(plainText(stored.sentAt))
   return compact<Handoff>({
     id: asId(stored.id) ?? refuse(NOT_A_BOOK_FILE),
     version: cleanVersion(stored.version) ?? 1,
     title: cutPlainText(stored.title, 200) || 'Untitled',
     author: cutPlainText(stored.author, 200),
-    sentAt: sentAt && Number.isFinite(sentAt) ? sentAt : unknownTime,
+    sentAt: asTime(Number(plainText(stored.sentAt))) || unknownTime,
     since,
     changed: since ? cleanChanged(stored.changed) : undefined,
     given: stored.given === true || undefined,

@@ -18,6 +18,7 @@ test('reads 5,000 edits and no more', () => {
 
 test.each<[object, object]>([
   [{ format: undefined, version: 1, editorColor: 'red;', structure: { moved: ['x'] } }, {}],
+  [{ returnedAt: 1e99 }, {}],
   [
     { bookVersion: 12_000, editorColor: '#AABBCC', returnedAt: '9', notPlaceable: ['', 'a\0', {}] },
     { bookVersion: 9999, editorColor: '#aabbcc', returnedAt: 9, notPlaceable: ['a'] },

@@ -10,6 +10,7 @@ import {
   asRecord,
   asRecords,
   asText,
+  asTime,
   clipText,
   compact,
   cutPlainText,
@@ -136,7 +137,6 @@ export function cleanReview(value: unknown, now = Date.now()): Review {
   const byHand = asList(stored.notPlaceable)
     .slice(0, MAX_BY_HAND)
     .map((sentence) => cutPlainText(sentence, 2000))
-  const returnedAt = Number(plainText(stored.returnedAt))
   return compact<Review>({
     format: pages || renamed || structure ? REVIEW_FORMAT : 1,
     handoffId: cutPlainText(stored.handoffId, 40),
@@ -145,7 +145,7 @@ export function cleanReview(value: unknown, now = Date.now()): Review {
     editor: connectorEditorName(cutPlainText(stored.editor, 120)),
     editorColor: cleanEditorColor(stored.editorColor),
     letter: withoutOverrides(asText(stored.letter, MAX_TEXT)),
-    returnedAt: returnedAt && Number.isFinite(returnedAt) ? returnedAt : now,
+    returnedAt: asTime(Number(plainText(stored.returnedAt))) || now,
     edits,
     notPlaceable: [...byHand.filter(Boolean), ...sentences.slice(0, MAX_OWN_SENTENCES)],
     pages,
