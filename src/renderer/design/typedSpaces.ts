@@ -1,14 +1,14 @@
 import { BUTTONS, isLetter } from './pressAgain'
 
-/** After a longer pause, she may have opened a dialog from the menu bar, whose clicks do not come here. */
+/** In a longer pause a dialog may have been opened from the menu bar, whose clicks do not come here. */
 const MOST_BETWEEN_KEYS = 1000
 
 /** Letters that are typed there find an item. */
 const isInMenu = (target: Element) => target.matches('[role^="menuitem"]')
 
 /**
- * A space presses the button that has the focus, such as a dialog's main one. Not a space among letters: its author
- * believes that she is in a text. Returns the function that stops it again.
+ * A space presses the button that has the focus, such as a dialog's main one. This keeps a space among letters from it:
+ * whoever types that means it for a text. Returns the function that stops it again.
  */
 export function startSparingTypedSpaces(): () => void {
   const stop = new AbortController()

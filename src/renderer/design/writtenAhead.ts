@@ -5,7 +5,7 @@
 import { WORD_PAUSE_MS } from '../../shared/shell/keys'
 import { focusIsNowhere, toWaitingField, waitingField } from './focusPlace'
 
-/** Who types without a pause sees her words after this long. The focus then moves between two of them. */
+/** Words that are typed without a pause show after this long. The focus then moves between two of them. */
 const LONGEST_MS = 1000
 
 interface Keys {

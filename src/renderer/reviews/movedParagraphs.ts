@@ -80,7 +80,7 @@ async function findTaken(root: Root, changes: Changes, takers: Change[]) {
 
 function endOvertaken(root: Root, takers: Change[], overtaken: ReadonlySet<Change>, quietly: boolean): void {
   const { notice } = latest(root)
-  // She may have decided some while the pages were read.
+  // The author may have decided some while the pages were read.
   const { changes } = reviewsOf(latest(root))
   const ended = [...overtaken].filter((change) => {
     const now = changes.get(change.edit.id)
