@@ -20,13 +20,17 @@ function arranging(stored = '{"front":false,"book":false}', more = {}) {
 const button = (name: string) => screen.getByRole('button', { name })
 const listed = () => [...document.querySelectorAll('.sidebar .name')].map((name) => name.textContent)
 
+const startDrag = (name: string) => fireEvent.dragStart(button(name), { dataTransfer: { setData() {} } })
+
 /** jsdom gives every row a height of 0, so a drop lands after the row. */
+function dropOn(name: string): void {
+  for (const type of ['dragover', 'drop'])
+    fireEvent(button(name), new MouseEvent(type, { bubbles: true, cancelable: true, clientY: 1 }))
+}
+
 function drag(name: string, over: string): void {
-  const dataTransfer = { setData() {} }
-  const pointer = (type: string) => new MouseEvent(type, { bubbles: true, cancelable: true, clientY: 1 })
-  fireEvent.dragStart(button(name), { dataTransfer })
-  fireEvent(button(over), pointer('dragover'))
-  fireEvent(button(over), pointer('drop'))
+  startDrag(name)
+  dropOn(over)
   fireEvent.dragEnd(button(name))
 }
 
@@ -60,9 +64,20 @@ test('pages are dragged only among their like, and a refused order springs back'
   expect(listed()).toEqual(order)
 })
 
+test('a page that is renamed keeps its row, with the focus and the drag on it', async () => {
+  const { root } = await arranging()
+  act(() => button('Ebb').focus())
+  startDrag('Ebb')
+  await act(() => root().bookSession.renameChapter('Chapters/Ebb.md', 'Neap'))
+  expect(button('Neap')).toHaveFocus()
+  dropOn('Part Two')
+  expect(listed()).toEqual(['Title', 'Contents', 'Part One', 'Flood', 'Part Two', 'Neap', 'Chapter 9'])
+  await act(root().beforeLeave)
+})
+
 test('the line that shows where a page would go leaves the list with the pointer', async () => {
   await arranging()
-  fireEvent.dragStart(button('Ebb'), { dataTransfer: { setData() {} } })
+  startDrag('Ebb')
   fireEvent(button('Flood'), new MouseEvent('dragover', { bubbles: true, clientY: 1 }))
   const line = () => document.querySelector('.sidebar .drop-after')
   expect(line()).toHaveTextContent('Flood')

@@ -15,6 +15,7 @@ import { useFoldedParts } from '../root/sidebarFolds'
 import { useGetRoot, useRoot } from '../root/useRoot'
 import { PageRow } from './PageRow'
 import { rowAt, usePageDrag } from './usePageDrag'
+import { useRowKeys } from './useRowKeys'
 import { useRowsInSight } from './useRowsInSight'
 
 /** Only the lists of the `book` can be reordered. */
@@ -50,6 +51,7 @@ export function PageList({ label, kind, project, pages }: Props) {
   const sent = useRoot(changedSinceSentOf)
   const [folded, onFold] = useFoldedParts(project.folder)
   const { drag, handlers } = usePageDrag(project, pages)
+  const keyOf = useRowKeys()
   const [focused, setFocused] = useState<string>()
 
   const dragged = drag?.file
@@ -106,7 +108,7 @@ export function PageList({ label, kind, project, pages }: Props) {
         const { file } = page
         return (
           <PageRow
-            key={file}
+            key={keyOf(file)}
             skipped={isLong ? index - (rendered[place - 1]?.index ?? -1) - 1 : undefined}
             file={file}
             name={nameOf(page)}

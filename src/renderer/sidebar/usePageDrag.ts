@@ -1,4 +1,5 @@
-import { type DragEvent, useState } from 'react'
+import { type DragEvent, useEffect, useState } from 'react'
+import { fileAfter } from '../../shared/book/pages/pageRecords'
 import type { ProjectRecord } from '../../shared/book/project'
 import { focusPage } from '../editor/session/caret'
 import { namesOf } from '../pages/state'
@@ -25,8 +26,13 @@ function reordered(files: string[], { file, over, after }: Drag): string[] {
 export function usePageDrag(project: ProjectRecord, pages: readonly { file: string }[]) {
   const root = useGetRoot()
   const [started, setDrag] = useState<Drag | null>(null)
-  // A page that is renamed during its drag loses its row, and with it the `dragend`.
+  // A page that is taken away during its drag loses its row, and with it the `dragend`.
   const drag = started && pages.some(({ file }) => file === started.file) ? started : null
+  // The press takes the focus from the page, which is then renamed after a title that was just typed.
+  useEffect(
+    () => root().onPagesMoved((moves) => setDrag((drag) => drag && { ...drag, file: fileAfter(moves, drag.file) })),
+    [root],
+  )
 
   function onDragStart(event: DragEvent): void {
     const file = rowAt(event)?.dataset.file
