@@ -119,7 +119,7 @@ export const namesOf = areaState<Names>(({ root, get, set }) => {
     async setRenaming(file) {
       if (!file) return set({ renaming: null })
       await keysWaitFor(async () => {
-        // Renamed later, the page would get another row, and the letters in its field would be lost.
+        // Renamed later, the page would still have its old name in the field.
         const presentFile = get().followPage(file)
         await get().syncNameToHeading()
         // A page on its way takes the focus from an input method, which would end the name.
@@ -128,13 +128,18 @@ export const namesOf = areaState<Names>(({ root, get, set }) => {
       })
     },
 
-    async renameWithHeading(oldFile, name) {
-      // Refused here already, or the heading would take a name that the page then does not.
-      cleanName(name)
-      const file = await get().followPage(oldFile)()
-      const page = titledPage(root())
-      if (page?.file === file && root().editor.isEditable) retitle(root(), page, name)
-      await root().bookSession.renameChapter(file, name)
+    renameWithHeading(oldFile, name) {
+      const renamed = get()
+        .followPage(oldFile)()
+        .then(async (file) => {
+          // Refused here already, or the heading would take a name that the page then does not.
+          cleanName(name)
+          const page = titledPage(root())
+          if (page?.file === file && root().editor.isEditable) retitle(root(), page, name)
+          await root().bookSession.renameChapter(file, name)
+        })
+      synced = renamed.catch(() => {})
+      return renamed
     },
 
     trackHeading() {

@@ -99,14 +99,20 @@ test.each([
   expect(root().current).toBe(`Chapters/${name}.md`)
 })
 
-test.each(['new-section', 'dashboard'] as const)('a name half typed is taken as “%s” is chosen', async (command) => {
-  const { root, menu } = await arranging()
+test.each<[string, (app: Awaited<ReturnType<typeof arranging>>) => unknown, string]>([
+  ['a new section is asked for', ({ menu }) => menu('new-section'), 'Ebb,New Section,Neap'],
+  ['a new chapter is asked for', ({ menu }) => menu('new-chapter'), 'Neap,Chapter 3,Part Two'],
+  ['the dashboard comes', ({ menu }) => menu('dashboard'), 'Ebb,Neap,Part Two'],
+  ['the sidebar goes', ({ root }) => act(() => root().toggleSidebar()), 'Ebb,Neap,Part Two'],
+  ['the window closes', ({ host }) => act(async () => host.window.send('onFlushAndClose', undefined)), 'Ebb,Neap,Part'],
+])('a name half typed is taken when %s', async (_, happens, pages) => {
+  const app = await arranging()
   await userEvent.dblClick(button('Flood'))
   await waitFor(() => expect(screen.getByLabelText('Page name')).toHaveFocus())
   await userEvent.keyboard('Neap')
-  await menu(command)
-  await waitFor(() => expect(root().project?.chapters.map(({ name }) => name)).toContain('Neap'))
-  if (command === 'new-section') await waitFor(() => expect(screen.getByLabelText('Page name')).toHaveFocus())
+  await happens(app)
+  await waitFor(() => expect(pageNames(app.root().project!).join()).toContain(pages))
+  if (pages.includes('Section')) await waitFor(() => expect(screen.getByLabelText('Page name')).toHaveFocus())
 })
 
 test('a new section stands before the open chapter with its name ready to type, also in a folded sidebar', async () => {

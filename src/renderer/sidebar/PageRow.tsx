@@ -1,4 +1,4 @@
-import { type MouseEvent, memo, useEffect, useEffectEvent, useRef, useState } from 'react'
+import { type MouseEvent, memo, useEffect, useEffectEvent, useId, useRef, useState } from 'react'
 import { PAGE_STATUS_LABELS } from '../../shared/book/pages/pageLabels'
 import { isFrontKind, PAGE_STATUSES, type PageEntry, type PageStatus } from '../../shared/book/pages/pages'
 import type { IconName } from '../../shared/icons'
@@ -154,34 +154,42 @@ function FoldButton({ file, name, pagesUnder, folded, onFold }: Props) {
   )
 }
 
-/** Once, and not whenever a menu gives the focus back. */
-function selectAll(field: HTMLInputElement | null): void {
-  field?.setSelectionRange(0, field.value.length)
-}
-
+/** Whatever takes the field away, the name that was typed is saved. */
 function NameField({ file, name }: { file: string; name: string }) {
   const root = useGetRoot()
-  const ended = useRef(false)
+  const key = useId()
+  const input = useRef<HTMLInputElement>(null)
+  const close = () => void namesOf(root()).setRenaming(null)
+  const rename = useEffectEvent(async (typed: string) => {
+    if (typed && typed !== name) await namesOf(root()).renameWithHeading(file, typed)
+  })
 
-  async function end(field: HTMLInputElement, typed: string): Promise<void> {
-    if (ended.current) return
-    ended.current = true
-    const list = field.closest('ul')
-    const above = field.closest('li')?.previousElementSibling
-    const names = namesOf(root())
-    names.setRenaming(null)
-    await keysWaitFor(async () => {
+  useEffect(() => {
+    const field = input.current
+    const row = field?.closest('li')
+    if (!field || !row) return
+    // Once, and not whenever a menu gives the focus back.
+    field.select()
+    let saved: Promise<void> | undefined
+    const save = () => (saved ??= rename(field.value.trim()))
+    const letGo = root().unsavedWork.keep(key, () => {
+      close()
+      return save()
+    })
+
+    async function end(): Promise<void> {
       try {
-        if (typed && typed !== name) await names.renameWithHeading(file, typed)
+        await save()
       } finally {
-        // The field has gone by the next frame, and a renamed page has a new row.
-        await new Promise(requestAnimationFrame)
-        const row = above ? above.nextElementSibling : list?.firstElementChild
+        letGo()
+        await root().pageSession.released()
         if (focusIsNowhere() && row?.ariaCurrent) focusPage(root().editor)
         else if (focusIsNowhere()) row?.querySelector<HTMLElement>('.name')?.focus()
       }
-    })
-  }
+    }
+    // In development React also tries this out while the field stays.
+    return () => void (field.isConnected || keysWaitFor(end))
+  }, [])
 
   return (
     <input
@@ -190,12 +198,13 @@ function NameField({ file, name }: { file: string; name: string }) {
       defaultValue={name}
       // biome-ignore lint/a11y/noAutofocus: it appears because the author asked to type here
       autoFocus
-      ref={selectAll}
-      onBlur={(event) => whenLeft(event, () => end(event.target, event.target.value.trim()))}
+      ref={input}
+      onBlur={(event) => whenLeft(event, close)}
       onKeyDown={(event) => {
         if ((event.key !== 'Enter' && event.key !== 'Escape') || event.nativeEvent.isComposing) return
         event.preventDefault()
-        void end(event.currentTarget, event.key === 'Enter' ? event.currentTarget.value.trim() : name)
+        if (event.key === 'Escape') event.currentTarget.value = name
+        close()
       }}
     />
   )

@@ -1,4 +1,5 @@
 import type { Editor } from '@tiptap/core'
+import { flushSync } from 'react-dom'
 import { BOOK_FIELDS, type BookField } from '../../shared/book/details/fields'
 import { sceneBreakMark } from '../../shared/book/text/ornaments'
 import { JOURNAL_PRIVATE } from '../../shared/shelf/journals'
@@ -160,13 +161,7 @@ export function runMenuCommand(root: Root, id: MenuCommand): void {
     // It covers the window, and nobody would see what has come behind it.
     helpOf(root).close()
   }
-  takePageName(root)
+  // Now, and not with the next drawing: the name is saved as its field goes, and a new page stands beside the renamed one.
+  flushSync(() => void namesOf(root).setRenaming(null))
   COMMANDS[id](root)
-}
-
-/** As Enter does. Many a command takes the field away in which the name is being typed. */
-function takePageName(root: Root): void {
-  const { activeElement } = document
-  if (namesOf(root).renaming && activeElement instanceof HTMLInputElement)
-    activeElement.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true }))
 }

@@ -32,14 +32,19 @@ export class UnsavedWork {
     }
   }
 
-  /** Until the returned function is called, neither the window nor the book closes, and the author reads why. */
-  hold(key: string, why: string, folder?: string): () => void {
-    const letGo = this.registerFlush(key, async () => refuse(why), folder)
+  /** Until the returned function is called, neither the window nor the book closes before this flush has succeeded. */
+  keep(key: string, flush: Flush, folder?: string): () => void {
+    const letGo = this.registerFlush(key, flush, folder)
     this.markUnsaved(key, true)
     return () => {
       letGo()
       this.markUnsaved(key, false)
     }
+  }
+
+  /** Until the returned function is called, neither the window nor the book closes, and the author reads why. */
+  hold(key: string, why: string, folder?: string): () => void {
+    return this.keep(key, async () => refuse(why), folder)
   }
 
   /**
