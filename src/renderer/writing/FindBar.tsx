@@ -1,5 +1,5 @@
 import type { EditorState } from '@tiptap/pm/state'
-import { type KeyboardEvent, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { type KeyboardEvent, type MouseEvent, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { Button, IconButton } from '../design/Button'
 import { Input } from '../design/fields'
 import { forPlatform } from '../design/platform'
@@ -66,12 +66,20 @@ function OpenFindBar() {
   function replaceByButton(): void {
     replace('replaceCurrent')
     // After the last match the button is turned off, and the keyboard would be nowhere.
-    if (findState(editor.state).matches.length === 0 && !editor.view.hasFocus()) replaceField.current?.focus()
+    if (findState(editor.state).matches.length === 0) editor.view.focus()
   }
 
   function replaceAll(): void {
     // Undo must reach the page next, not the field that had the focus.
     if (replace('replaceAll')) editor.view.focus()
+  }
+
+  /** A button takes the keyboard from the page: the next key would replace the match that it selects there. */
+  function onMouseDown(event: MouseEvent<HTMLElement>): void {
+    const pressed = (event.target as Element).closest<HTMLElement>('button, input')
+    if (pressed) pressed.focus()
+    // Beside them, and on a button that is turned off, it would be lost.
+    else event.preventDefault()
   }
 
   function closeBar(): void {
@@ -87,7 +95,13 @@ function OpenFindBar() {
 
   return (
     // biome-ignore lint/a11y/useSemanticElements: screen readers know the role better than the search element
-    <div className="findbar" role="search" aria-label="Find on this page" onKeyDown={onKey('Escape', closeBar)}>
+    <div
+      className="findbar"
+      role="search"
+      aria-label="Find on this page"
+      onKeyDown={onKey('Escape', closeBar)}
+      onMouseDown={onMouseDown}
+    >
       <div className="bar">
         <IconButton
           icon={showReplace ? 'chevron-down' : 'chevron-right'}

@@ -60,14 +60,21 @@ test('the find bar starts from the selection, follows the page, and leaves nothi
   expect(highlights()).toBe(0)
 })
 
-test('with the last match replaced by the button, the keyboard stays in the find bar', async () => {
-  const { menu, select, text } = await writing()
-  await select(1, 4)
+test('the find bar’s buttons take the keyboard from the page, where the next key would replace a match', async () => {
+  const { editor, menu, select, text } = await writing()
+  await select(5, 10)
   await menu('replace')
-  await userEvent.keyboard('High')
+  await userEvent.keyboard('sea')
+  for (const name of ['Next match', 'Match case', 'Replace']) {
+    act(() => editor().view.focus())
+    await press(name)
+    expect(screen.getByRole('button', { name })).toHaveFocus()
+  }
+  // Replacing the last match turns the button off.
   await press('Replace')
-  expect(text()).toBe('High water, slack water.')
-  expect(screen.getByRole('textbox', { name: 'Replace with' })).toHaveFocus()
+  expect(text()).toBe('Low sea, slack sea.')
+  expect(editor().view.dom).toHaveFocus()
+  expect(editor().state.selection.empty).toBe(true)
   await userEvent.keyboard('{Escape}')
   expect(screen.queryByRole('search')).toBeNull()
 })

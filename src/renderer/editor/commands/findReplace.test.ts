@@ -54,23 +54,31 @@ test('a replacement keeps the marks, and is not found again when it contains the
   expect(editor.getHTML()).toBe('<p><em>bobcats</em> and </p>')
 })
 
-test('Replace All is one step to undo, apart from the typing just before it, and leaves no match selected', () => {
-  const editor = editorWith('<p>cat</p>')
-  editor.commands.insertContentAt(4, ' cat.')
-  editor.commands.setFindTerm('cat')
-  editor.commands.replaceAll('dog')
-  editor.commands.undo()
-  editor.commands.insertContent('!')
-  expect(editor.state.doc.textContent).toBe('cat cat.!')
-})
+test.each([
+  ['replaceAll', 'dog dog.'],
+  ['replaceCurrent', 'dog cat.'],
+] as const)(
+  '%s is one step to undo, apart from the typing just before it, and leaves no match selected',
+  (command, text) => {
+    const editor = editorWith('<p>cat</p>')
+    editor.commands.insertContentAt(4, ' cat.')
+    editor.commands.setFindTerm('cat')
+    editor.commands[command]('dog')
+    expect(editor.getText()).toBe(text)
+    editor.commands.undo()
+    editor.commands.insertContent('!')
+    expect(editor.getText()).toBe('cat! cat.')
+  },
+)
 
 test.each([
   ['replaceAll', 'cat, cat', 'lion, lion'],
   ['replaceCurrent', 'a cat', 'a lion'],
 ] as const)('after the last %s the author goes on where she was, not over the new word', (command, text, replaced) => {
   const editor = editorWith(`<p>${text}</p><p>End</p>`)
-  editor.commands.setTextSelection(text.length + 6)
   editor.commands.setFindTerm('cat')
+  editor.commands.setTextSelection(text.length + 6)
+  editor.commands.findNext()
   editor.commands[command]('lion')
   editor.commands.insertContent('.')
   expect(editor.getText()).toBe(`${replaced}\n\nEnd.`)

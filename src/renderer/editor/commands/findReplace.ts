@@ -47,7 +47,7 @@ interface FindState extends Search {
   current: number
   /** Counts the moves to a match, so that the view knows when to scroll. */
   jumps: number
-  /** Where the caret was before the search. */
+  /** Where the author last put the caret. */
   start: number
   /** Where matches are highlighted when there are more than `MOST_DRAWN`. */
   drawn: Range
@@ -121,9 +121,9 @@ function searchAgain({ term, caseSensitive, matches }: Search, tr: Transaction):
 
 function applyTransaction(tr: Transaction, old: FindState): FindState {
   const change: Partial<FindState> | undefined = tr.getMeta(key)
-  const start = tr.mapping.map(old.start)
+  const start = tr.selectionSet && !change ? tr.selection.from : tr.mapping.map(old.start)
   if (change) return { ...old, start, ...change, jumps: old.jumps + (tr.selectionSet ? 1 : 0) }
-  if (!tr.docChanged || !old.term) return old
+  if (!tr.docChanged || !old.term) return { ...old, start }
   const found = searchAgain(old, tr)
   const current = old.current < 0 ? firstMatchFrom(found.matches, tr.selection.from) : old.current
   const drawn = { from: tr.mapping.map(old.drawn.from, -1), to: tr.mapping.map(old.drawn.to) }
@@ -135,9 +135,16 @@ function update(tr: Transaction, change: Partial<FindState>): Transaction {
   return tr.setMeta(key, change).setMeta('addToHistory', tr.docChanged)
 }
 
-function jumpTo(tr: Transaction, found: Search & { start?: number }, current: number): true {
+/** A found match. Undo brings the caret back behind it: the next key would replace a match that is selected. */
+class MatchSelection extends TextSelection {
+  override getBookmark() {
+    return new TextSelection(this.$head).getBookmark()
+  }
+}
+
+function jumpTo(tr: Transaction, found: Search, current: number): true {
   const match = found.matches[current]
-  if (match) tr.setSelection(TextSelection.create(tr.doc, match.from, match.to))
+  if (match) tr.setSelection(new MatchSelection(tr.doc.resolve(match.from), tr.doc.resolve(match.to)))
   update(tr, { ...found, current })
   return true
 }
@@ -156,9 +163,9 @@ function isMatchSelected({ selection }: Transaction, { matches, current }: FindS
   return match?.from === selection.from && match.to === selection.to
 }
 
-/** Puts the caret back where the author was writing before the search. */
-function leaveMatch(tr: Transaction, start: number): Transaction {
-  return tr.setSelection(Selection.near(tr.doc.resolve(start)))
+/** Puts the caret back where the author was writing. */
+function leaveMatch(tr: Transaction, start: number): void {
+  tr.setSelection(Selection.near(tr.doc.resolve(start)))
 }
 
 /** The new text takes the marks of the first letter that it replaces. */
@@ -175,19 +182,17 @@ export const findReplace = Extension.create({
       ({ state, tr }) => {
         const found = search(tr.doc, term, caseSensitive)
         const old = findState(state)
-        const start = old.term ? old.start : tr.selection.from
         // The author would go on writing where the first letters of her term were found.
-        if (term && found.matches.length === 0 && isMatchSelected(tr, old)) leaveMatch(tr, start)
-        return jumpTo(tr, { ...found, start }, firstMatchFrom(found.matches, tr.selection.from))
+        if (term && found.matches.length === 0 && isMatchSelected(tr, old)) leaveMatch(tr, old.start)
+        return jumpTo(tr, found, firstMatchFrom(found.matches, tr.selection.from))
       },
     markMatches:
       (term, caseSensitive = false, shows = false) =>
       ({ tr }) => {
         const found = search(tr.doc, term, caseSensitive)
-        const { from } = tr.selection
         // The view scrolls to the match whenever the caret is set.
         if (shows && found.matches.length > 0) tr.setSelection(tr.selection)
-        update(tr, { ...found, start: from, current: firstMatchFrom(found.matches, from) })
+        update(tr, { ...found, current: firstMatchFrom(found.matches, tr.selection.from) })
         return true
       },
     findNext: () => step(1),
@@ -207,12 +212,10 @@ export const findReplace = Extension.create({
       },
     replaceAll:
       (text) =>
-      ({ state, tr, view }) => {
+      ({ state, tr }) => {
         const old = findState(state)
         if (old.matches.length === 0) return false
         const wasSelected = isMatchSelected(tr, old)
-        // Undo brings back the selection from before this step, and the next key would replace the match.
-        if (wasSelected) view.dispatch(leaveMatch(view.state.tr, old.start))
         // Looking for addresses to link takes the square of the time.
         closeHistory(tr).setMeta('preventAutolink', true)
         for (const match of old.matches.toReversed()) replace(tr, match, text)
@@ -232,7 +235,10 @@ export const findReplace = Extension.create({
   addProseMirrorPlugins: () => [
     new Plugin<FindState>({
       key,
-      state: { init: () => ({ ...NO_SEARCH, start: 0, jumps: 0, drawn: { from: 0, to: 0 } }), apply: applyTransaction },
+      state: {
+        init: (_, { selection }) => ({ ...NO_SEARCH, start: selection.from, jumps: 0, drawn: { from: 0, to: 0 } }),
+        apply: applyTransaction,
+      },
       props: { decorations },
       view: followMatches,
     }),
