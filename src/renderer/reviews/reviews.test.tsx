@@ -1043,28 +1043,34 @@ test('a change counts as accepted only once its page is saved, and comes back wi
   expect(app.book.read(EBB)).toContain('went out at once.')
 })
 
-test.each(['at once', 'after a restart', 'when another answer shows the new name first'])(
-  'the changes of a trashed page do not go into the page that gets its name, %s',
-  async (when) => {
-    const app = await author()
-    await app.openReview([EDITS[0]!, edit('Flood', 'moved', 'stirred'), edit('Slack', 'Nothing', 'Little')])
-    app.shell.boxAnswers.push('Move to Trash')
-    await act(() => app.root().bookSession.deleteChapter(FLOOD))
-    const { bookSession } = app.root()
-    if (when.startsWith('when')) {
-      const answer = await bookSession.api.renameChapter(SLACK, 'Flood')
-      act(() => bookSession.adoptProject(answer.project))
-      act(() => bookSession.moved(SLACK, answer))
-    } else await act(() => bookSession.renameChapter(SLACK, 'Flood'))
-    if (when.endsWith('restart')) {
-      await act(() => app.root().pageSession.show(null))
-      await windowOf(app)
-    }
-    await press('Accept All in Book')
-    await shows('changes accepted')
-    expect(app.book.read(FLOOD)).toContain('Little moved.')
-  },
-)
+test.each([
+  'at once',
+  'after a restart',
+  'when another answer shows the new name first',
+  'as a new one',
+  'as a new one, after a restart',
+])('the changes of a trashed page do not go into the page that gets its name, %s', async (when) => {
+  const app = await author()
+  await app.openReview([EDITS[0]!, edit('Flood', 'moved', 'stirred'), edit('Slack', 'Nothing', 'Little')])
+  app.shell.boxAnswers.push('Move to Trash')
+  await act(() => app.root().bookSession.deleteChapter(FLOOD))
+  const { bookSession } = app.root()
+  if (when.startsWith('when')) {
+    const answer = await bookSession.api.renameChapter(SLACK, 'Flood')
+    act(() => bookSession.adoptProject(answer.project))
+    act(() => bookSession.moved(SLACK, answer))
+  } else if (when.startsWith('as')) {
+    const page = { section: 'book', kind: 'chapter', name: 'Flood', text: 'Little moved.\n' } as const
+    await act(() => bookSession.createPage(page))
+  } else await act(() => bookSession.renameChapter(SLACK, 'Flood'))
+  if (when.endsWith('restart')) {
+    await act(() => app.root().pageSession.show(null))
+    await windowOf(app)
+  }
+  await press('Accept All in Book')
+  await shows('changes accepted')
+  expect(app.book.read(FLOOD)).toContain('Little moved.')
+})
 
 test.each([
   ['stays', false],

@@ -155,8 +155,11 @@ export class BookSession {
     if (!this.state.project) return null
     return this.changing(async (api) => {
       const { project, file } = await api.createPage(page)
-      // The name may have been another page's, which was taken away outside the application.
-      if (this.isOpen(project)) this.page.forget(file)
+      if (this.isOpen(project)) {
+        // The name may have been another page's, which is in the Trash or was taken away outside the application.
+        this.page.forget(file)
+        this.page.renamed([{ from: '', to: file }])
+      }
       this.adoptProject(project, file)
       return file
     })
