@@ -3,7 +3,8 @@ import type { Editor } from '@tiptap/core'
 import type { Node } from '@tiptap/pm/model'
 import { cleanName } from '../../shared/book/names'
 import { isNumberOnlyName } from '../../shared/book/numbering/typedNumbers'
-import { isInContents, type PageEntry } from '../../shared/book/pages/pages'
+import { fileAfter } from '../../shared/book/pages/pageRecords'
+import { isInContents, type PageEntry, type PageMove } from '../../shared/book/pages/pages'
 import { addedTitle, loose, orderPrefixOf, readsAs, renamedHeading } from '../../shared/book/text/renamedHeading'
 import { numbersOn } from '../../shared/bookStyle/chapterNumbers'
 import { squeeze } from '../../shared/values'
@@ -38,6 +39,7 @@ interface Names {
   syncNameToHeading(): Promise<void>
   /** Call it when a page's menu or question opens. The result tells the page's file by the time of the answer. */
   followPage(file: string): () => Promise<string>
+  followMoves(moves: PageMove[]): void
 }
 
 function headingsOf(doc: Node) {
@@ -107,8 +109,6 @@ export const namesOf = areaState<Names>(({ root, get, set }) => {
       const answer = await api.renameChapter(page.file, edited.name)
       const { file } = answer
       tracked = { ...edited.heading, file }
-      if (followed.file === page.file) followed.file = file
-      if (get().renaming === page.file) set({ renaming: file })
       bookSession.moved(page.file, answer)
       return answer
     })
@@ -163,6 +163,12 @@ export const namesOf = areaState<Names>(({ root, get, set }) => {
         return page.file
       }
     },
+
+    followMoves(moves) {
+      const { renaming } = get()
+      followed.file = fileAfter(moves, followed.file)
+      if (renaming) set({ renaming: fileAfter(moves, renaming) })
+    },
   }
 }, perBook)
 
@@ -189,6 +195,7 @@ export function startPageNames(store: RootStore) {
       () => timer.stop(),
     ),
     store.getState().beforeSelect(() => names().syncNameToHeading()),
+    store.getState().onPagesMoved((moves) => names().followMoves(moves)),
     () => timer.stop(),
   ]
 }

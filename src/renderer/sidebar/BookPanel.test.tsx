@@ -105,6 +105,15 @@ test.each<[string, (app: Awaited<ReturnType<typeof arranging>>) => unknown, stri
   ['the dashboard comes', ({ menu }) => menu('dashboard'), 'Ebb,Neap,Part Two'],
   ['the sidebar goes', ({ root }) => act(() => root().toggleSidebar()), 'Ebb,Neap,Part Two'],
   ['the window closes', ({ host }) => act(async () => host.window.send('onFlushAndClose', undefined)), 'Ebb,Neap,Part'],
+  [
+    'its page goes to the Trash',
+    async ({ menu, shell }) => {
+      shell.boxAnswers.push('Move to Trash')
+      await menu('trash-page')
+      await userEvent.click(button('Move to Trash'))
+    },
+    'Ebb,Part Two',
+  ],
 ])('a name half typed is taken when %s', async (_, happens, pages) => {
   const app = await arranging()
   await userEvent.dblClick(button('Flood'))
