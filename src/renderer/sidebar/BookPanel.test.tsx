@@ -4,6 +4,7 @@ import { expect, test, vi } from 'vitest'
 import { renderApp } from '../../../test/support/renderApp'
 import { chapterFiles, pageNames } from '../../../test/support/tempBook'
 import { addFrontPages } from '../pages/actions'
+import { namesOf } from '../pages/state'
 
 const NAMES = ['Title', 'Contents', 'Part One', 'Ebb', 'Flood', 'Part Two', 'Chapter 9']
 const keys = {
@@ -53,7 +54,7 @@ test('pages are dragged only among their like, and a refused order springs back'
 
   drag('Ebb', 'Part Two')
   const order = ['Title', 'Contents', 'Part One', 'Flood', 'Part Two', 'Ebb', 'Chapter 9']
-  expect(listed()).toEqual(order)
+  await waitFor(() => expect(listed()).toEqual(order))
   expect(pageNames(await act(() => send.mock.results[0]!.value))).toEqual(order)
 
   send.mockRejectedValue(new Error('The disk is full.'))
@@ -65,14 +66,18 @@ test('pages are dragged only among their like, and a refused order springs back'
 })
 
 test('a page that is renamed keeps its row, with the focus and the drag on it', async () => {
-  const { root } = await arranging()
+  const { book, root } = await arranging()
   act(() => button('Ebb').focus())
   startDrag('Ebb')
   await act(() => root().bookSession.renameChapter('Chapters/Ebb.md', 'Neap'))
   expect(button('Neap')).toHaveFocus()
+  // It gets another name as it is dropped.
+  const renamed = namesOf(root()).renameWithHeading('Chapters/Neap.md', 'Spring')
   dropOn('Part Two')
-  expect(listed()).toEqual(['Title', 'Contents', 'Part One', 'Flood', 'Part Two', 'Neap', 'Chapter 9'])
-  await act(root().beforeLeave)
+  await act(() => renamed)
+  const order = ['Title', 'Contents', 'Part One', 'Flood', 'Part Two', 'Spring', 'Chapter 9']
+  await waitFor(() => expect(JSON.parse(book.read('book.json')).order).toEqual(order.map((name) => `${name}.md`)))
+  expect(listed()).toEqual(order)
 })
 
 test('the line that shows where a page would go leaves the list with the pointer', async () => {

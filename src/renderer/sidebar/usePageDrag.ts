@@ -28,7 +28,6 @@ export function usePageDrag(project: ProjectRecord, pages: readonly { file: stri
   const [started, setDrag] = useState<Drag | null>(null)
   // A page that is taken away during its drag loses its row, and with it the `dragend`.
   const drag = started && pages.some(({ file }) => file === started.file) ? started : null
-  // The press takes the focus from the page, which is then renamed after a title that was just typed.
   useEffect(
     () => root().onPagesMoved((moves) => setDrag((drag) => drag && { ...drag, file: fileAfter(moves, drag.file) })),
     [root],
@@ -65,7 +64,16 @@ export function usePageDrag(project: ProjectRecord, pages: readonly { file: stri
     setDrag(null)
     const files = project.chapters.map(({ file }) => file)
     const order = reordered(files, drag)
-    if (order.some((file, index) => file !== files[index])) void root().bookSession.reorder(order)
+    if (order.some((file, index) => file !== files[index])) void reorder(order)
+  }
+
+  /** The press has left a title that was just typed, and its page may be getting that name at this moment. */
+  async function reorder(order: string[]): Promise<void> {
+    let files = order
+    const letGo = root().onPagesMoved((moves) => (files = files.map((file) => fileAfter(moves, file))))
+    await namesOf(root()).syncNameToHeading()
+    letGo()
+    if (root().project?.folder === project.folder) await root().bookSession.reorder(files)
   }
 
   /** The press has taken the focus to the row, where the next words would be lost. */
