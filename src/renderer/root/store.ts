@@ -142,8 +142,8 @@ export interface BookSlice extends BookSessionState, PageSessionState {
   /** Registers a step that `selectPage` awaits first. Returns the function that removes it. */
   beforeSelect(step: () => Promise<void>): () => void
   /**
-   * Tells of pages that get another file, before the book with the new names is adopted. A new page comes from ''. Returns
-   * its remover.
+   * Tells of pages that get another file, before the book with the new names is adopted. A new page comes from ''.
+   * Returns its remover.
    */
   onPagesMoved(listener: (moves: PageMove[]) => void): () => void
   /** Asks for a book's folder, and brings its page to the front. A folder that holds a draft opens New Book. */

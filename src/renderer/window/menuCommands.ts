@@ -161,7 +161,7 @@ export function runMenuCommand(root: Root, id: MenuCommand): void {
     // It covers the window, and nobody would see what has come behind it.
     helpOf(root).close()
   }
-  // Now, and not with the next drawing: the name is saved as its field goes, and a new page stands beside the renamed one.
+  // Before the command: a page name that is being typed is saved as its field goes, and a new page stands beside it.
   flushSync(() => void namesOf(root).setRenaming(null))
   COMMANDS[id](root)
 }
