@@ -87,13 +87,22 @@ export interface HeadingForm {
   name: string
 }
 
+// What closes somebody's words in one language opens them in another: “No.” „Nein.“ »Nein.« « Non. »
+const CLOSED = String.raw`(?:\s?["”’'»«“‘」』])*$`
+const ENDS_IN_STOP = pattern(`[.。۔।]${CLOSED}`)
+const ENDS_IN_COMMA = pattern(`[,;:、，；：،؛]${CLOSED}`)
+const ENDS_IN_CRY = pattern(`[!?…—–-]${CLOSED}`)
+/** Some languages open them with a dash, as in "—¿Dónde?", which "– 1 –" is not. */
+const SPEECH = /^[*_]*(?:["“‘'«»„‚「『]|[–—-]\s?[^\s–—-].*[^\s–—-]$)/
+
+export function beginsInSpeech(plain: string): boolean {
+  return SPEECH.test(plain)
+}
+
 /** It ends as no title does, or is a line of dialogue. */
 export function endsLikeProse(plain: string): boolean {
   const end = plain.slice(-40).replace(/[*_]|<\/\w+>/g, '')
-  return (
-    /[.,;:。，；：।۔،]["”’'»«“」』]*$/.test(end) ||
-    (/^[*_]*["“‘'«»„]/.test(plain) && /[!?…—–-]\s?["”’'»«“]*$/.test(end))
-  )
+  return ENDS_IN_STOP.test(end) || ENDS_IN_COMMA.test(end) || (beginsInSpeech(plain) && ENDS_IN_CRY.test(end))
 }
 
 /** After a label and its number, as in "Book two rooms for the night." */
@@ -130,7 +139,7 @@ function isCapitalised(plain: string): boolean {
 /** Sure of it, whatever stands around the line. */
 export function readsLikeSubtitle(plain: string): boolean {
   return (
-    plain.length <= MAX_TITLE_CHARS && !/["“”]|[.!?,;:]$/.test(plain) && /\p{L}/u.test(plain) && isCapitalised(plain)
+    plain.length <= MAX_TITLE_CHARS && !/["“”„«»]|[.!?,;:]$/.test(plain) && /\p{L}/u.test(plain) && isCapitalised(plain)
   )
 }
 
@@ -145,20 +154,15 @@ export function readsLikeHeading(line: string): boolean {
   // Some write their titles in small letters.
   const isLabel = plain.length <= MAX_LABEL_CHARS && !/[.!?…。！？۔؟]["”’'」』]?$/.test(plain)
   // It neither begins nor ends somebody's words.
-  const isSpeech = /^["“‘'«「『]|^[^"“]*["”]$/.test(plain)
+  const isSpeech = beginsInSpeech(plain) || /^[^"“„]*["”“]$/.test(plain)
   return couldBeTitle(plain) && !isSpeech && (isLabel || isCapitalised(plain))
 }
 
 /** Where a heading is expected. It may be a question or somebody's words, and long; old ones end in a full stop. */
 export function couldBeTitle(line: string): boolean {
   const plain = withoutStopOfLetters(line)
-  if (plain.length > MAX_HEADING_CHARS || !/[\p{L}\p{N}]/u.test(plain) || /[,;:、，；：،؛]["”’'」』]?$/.test(plain))
-    return false
-  return (
-    !/[.。۔]["”’'」』]?$/.test(plain) ||
-    /\.\.\.$/.test(plain) ||
-    (isCapitalised(plain) && plain.length <= MAX_TITLE_CHARS)
-  )
+  if (plain.length > MAX_HEADING_CHARS || !/[\p{L}\p{N}]/u.test(plain) || ENDS_IN_COMMA.test(plain)) return false
+  return !ENDS_IN_STOP.test(plain) || /\.\.\.$/.test(plain) || (isCapitalised(plain) && plain.length <= MAX_TITLE_CHARS)
 }
 
 function numbered(word: string, token: string, name: string): HeadingForm | undefined {
