@@ -5,7 +5,7 @@ import { type ChapterStart, LOOKS, type ManuscriptLine } from '../../shared/draf
 import { pageNumbersIn } from '../../shared/draft/pageNumbers'
 import { undecorated } from '../../shared/draft/titles'
 import { groupBy, sum } from '../../shared/values'
-import { hasText, linesIn, plainOf, type WordParagraph } from './paragraphs'
+import { hasText, linesIn, numbered, plainOf, type WordParagraph } from './paragraphs'
 
 export const MAX_TITLE_CHARS = 80
 
@@ -84,8 +84,9 @@ export function piecesOf(paragraphs: readonly WordParagraph[], isAlone: boolean)
   const pieces = starts.map(({ line, body, title, kind }, at): Piece => {
     const heading = paragraphs.slice(line, body)
     const pictures = heading.flatMap((paragraph) => paragraph.pictures)
-    const spans = [{ text: title, bold: false, italic: false }]
     const [first] = heading.filter(hasText)
+    const number = first?.list && starts.length > 1 ? first.number : undefined
+    const spans = [{ text: number ? numbered(number, title) + title : title, bold: false, italic: false }]
     const next = starts[at + 1]?.line
     const rule = ruleAbove(lines, next)
     const below = paragraphs.slice(body, next).filter((_, n) => body + n !== rule)

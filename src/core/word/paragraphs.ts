@@ -3,6 +3,7 @@
 
 import { extname } from 'node:path'
 import { canBeShifted, SHIFTS, type Shift, shiftedSigns } from '../../shared/book/text/shiftedSigns'
+import { labelOf } from '../../shared/draft/titles'
 import { oneOf, squeeze } from '../../shared/values'
 import { type NumberParagraph, readNumbering } from './numbering'
 import { type Align, alignAt, type Emphasis, type Look, levelOfOutline, lookAt, readStyles, type Style } from './styles'
@@ -58,6 +59,7 @@ export const OMISSIONS = [
   'chart',
   'embedded object',
   'hidden passage',
+  'phonetic guide',
 ] as const
 export type Omission = (typeof OMISSIONS)[number]
 
@@ -81,6 +83,8 @@ const OMITTED = new Map<string, Omission>([
   ['w:sym', 'symbol'],
   ['w:object', 'embedded object'],
   ['w:altChunk', 'embedded object'],
+  // How a word is read, in small letters above it
+  ['w:rt', 'phonetic guide'],
 ])
 const SIGNS = new Map([
   ['w:tab', ' '],
@@ -389,6 +393,11 @@ class BodyReader {
   }
 }
 
+/** What goes before the text. "3 Ships" would number nothing. */
+export function numbered(number: string, text: string): string {
+  return text && /^[\p{L}\p{N}]+$/u.test(number) ? `${number}. ` : `${number} `
+}
+
 export function readParagraphs(file: WordFile): Pick<BodyReader, 'paragraphs' | 'omitted' | 'changed'> {
   const xml = new XmlScanner(file.document)
   const reader = new BodyReader(xml, file)
@@ -397,11 +406,13 @@ export function readParagraphs(file: WordFile): Pick<BodyReader, 'paragraphs' | 
     if (name === 'w:background') xml.skip()
     else reader.read(name)
   }
-  const numbered = reader.paragraphs.filter(({ heading, number }) => heading && number)
-  const steps = reader.paragraphs.filter((each) => each.list && each.number && !each.heading && hasText(each))
-  for (const _ of steps) reader.changed.push('numbered step')
   // In a chapter's own file, the count begins again at 1.
-  for (const { number, spans } of numbered.length > 1 ? numbered : [])
-    spans.unshift({ text: `${number} `, bold: false, italic: false })
+  const isCounted = reader.paragraphs.filter(({ heading, number }) => heading && number).length > 1
+  for (const paragraph of reader.paragraphs) {
+    const { heading, number = '', spans } = paragraph
+    if (!(heading ? number && isCounted : labelOf(number))) continue
+    spans.unshift({ text: numbered(number, plainOf(paragraph)), bold: false, italic: false })
+    paragraph.number = undefined
+  }
   return reader
 }

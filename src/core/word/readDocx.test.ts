@@ -62,6 +62,11 @@ test.each([
     ),
     'a b-c.',
   ],
+  [
+    'words without how they are read',
+    p(`<w:r><w:ruby><w:rt>${run('かんじ')}</w:rt><w:rubyBase>${run('漢字')}</w:rubyBase></w:ruby></w:r>${run('。')}`),
+    '漢字。',
+  ],
   ['a page break between words', p(run('end') + PAGE_BREAK + run('start.')), 'end start.'],
   ['lists, and the list number 0', p('a', list(1)) + p('b', list(1)) + p('Out.', list(0)), '- a\n- b\n\nOut.'],
   ['a scene break', p('So.') + p('* * *'), 'So.\n\n---'],
@@ -168,21 +173,39 @@ test.each([
     ['# Chapter 1: Ebb\n\na.\n', '# Chapter 2: Flood\n\nLondon\n'],
   ],
   ['nothing, with one chapter line', [p('a.'), p('Chapter One')], ['a.\n\nChapter One\n']],
+  [
+    'new pages that begin with somebody’s words',
+    ['“No!”', '„Wo?“', '»Ja.«', '« Où ? »', '—¿Dónde?'].flatMap((words) => [p(words), p(LONG), p(PAGE_BREAK)]),
+    ['“No!”', '„Wo?“', '»Ja.«', '« Où ? »', '—¿Dónde?'].map((words) => `${words}\n\n${LONG}\n`),
+  ],
+  [
+    'a heading with the story in its paragraph',
+    [1, 2].map((number) => p([`Chapter ${number}`, 'Ebb', '', 'It turned.'].map((line) => run(line)).join(BREAK))),
+    [1, 2].map((number) => `# Chapter ${number}: Ebb\n\nIt turned.\n`),
+  ],
+  [
+    'labels in a manuscript that is typed in a heading’s style',
+    [1, 2].flatMap((number) => [heading(`Chapter ${number}`), heading(LONG), heading('“No!”')]),
+    [1, 2].map((number) => `# Chapter ${number}\n\n${LONG}\n\n“No!”\n`),
+  ],
 ])('cuts chapters at %s', async (_, body, chapters) => {
   expect(await texts(body)).toEqual(chapters)
 })
 
-const NUMBERED = '<w:pPr><w:numPr><w:numId w:val="4"/></w:numPr></w:pPr>'
+const numberedIn = (list: number) => `<w:pPr><w:numPr><w:numId w:val="${list}"/></w:numPr></w:pPr>`
 const STYLES = {
   'word/styles.xml': `<w:styles><w:style w:styleId="T"><w:name w:val="Title"/></w:style>
-    <w:style w:styleId="H1"><w:name w:val="heading 1"/>${NUMBERED}</w:style><w:style w:styleId="H2"><w:name w:val="heading 2"/></w:style>
+    <w:style w:styleId="H1"><w:name w:val="heading 1"/>${numberedIn(4)}</w:style><w:style w:styleId="H2"><w:name w:val="heading 2"/></w:style>
     <w:style w:styleId="Part"><w:name w:val="My Part"/><w:basedOn w:val="H1"/><w:pPr><w:numPr><w:numId w:val="0"/></w:numPr></w:pPr></w:style>
     <w:style w:styleId="Chapter"><w:name w:val="My Chapter"/><w:basedOn w:val="H2"/></w:style></w:styles>`,
   'word/numbering.xml':
-    '<w:numbering><w:abstractNum w:abstractNumId="1"><w:lvl w:ilvl="0"><w:start w:val="1"/><w:numFmt w:val="upperRoman"/><w:lvlText w:val="Chapter %1."/></w:lvl></w:abstractNum><w:num w:numId="4"><w:abstractNumId w:val="1"/></w:num></w:numbering>',
+    '<w:numbering><w:abstractNum w:abstractNumId="1"><w:lvl w:ilvl="0"><w:start w:val="1"/><w:numFmt w:val="upperRoman"/><w:lvlText w:val="Chapter %1."/></w:lvl></w:abstractNum><w:abstractNum w:abstractNumId="2"><w:lvl w:ilvl="0"><w:lvlText w:val="%1"/></w:lvl></w:abstractNum><w:num w:numId="4"><w:abstractNumId w:val="1"/></w:num><w:num w:numId="5"><w:abstractNumId w:val="2"/></w:num></w:numbering>',
 }
 /** As the program has it that writes "List Number" paragraphs. */
-const LIST_STYLE = { ...STYLES, 'word/styles.xml': `<w:styles><w:style w:styleId="L">${NUMBERED}</w:style></w:styles>` }
+const LIST_STYLE = {
+  ...STYLES,
+  'word/styles.xml': `<w:styles><w:style w:styleId="L">${numberedIn(5)}</w:style></w:styles>`,
+}
 const styled = (style: string, text: string) => p(text, `<w:pStyle w:val="${style}"/>`)
 const LARGE = '<w:sz w:val="32"/>'
 const SECTION = p('', '<w:sectPr><w:type w:val="nextPage"/></w:sectPr>')
@@ -193,6 +216,16 @@ test.each([
     'numbers that Word writes',
     [styled('T', 'Tides'), styled('H1', 'Ebb'), STORY, styled('H1', ''), STORY],
     ['Tides', 'Chapter I. Ebb', 'Chapter II.'],
+  ],
+  [
+    'the numbers of titles in a list',
+    ['Ebb', 'Flood', 'Salt'].flatMap((title) => [p(run(title, LARGE), list(5)), STORY, STORY]),
+    ['1. Ebb', '2. Flood', '3. Salt'],
+  ],
+  [
+    'the labels of a list, which have no titles',
+    [1, 2].flatMap(() => [p('', list(4)), STORY, STORY]),
+    ['Chapter I.', 'Chapter II.'],
   ],
   [
     'an author’s own styles, with chapters below parts',
@@ -443,7 +476,7 @@ test('counts the tables and numbered steps that come in as something else', asyn
   const table = `<w:tbl><w:tr><w:tc>${p('Flour')}</w:tc></w:tr></w:tbl>`
   const steps = [
     styled('L', 'Sift.'),
-    p('Bake.', `${list(4)}<w:pStyle w:val="T"/>`),
+    p('Bake.', `${list(5)}<w:pStyle w:val="T"/>`),
     styled('L', ''),
     p('Eat.', list(0)),
   ]

@@ -23,6 +23,7 @@ import {
   type Omission,
   plainOf,
   readParagraphs,
+  type Span,
   type WordParagraph,
   type WordPicture,
 } from './paragraphs'
@@ -56,29 +57,51 @@ const MAX_NAME_CHARS = 60
 const MIN_PROSE_CHARS = 80
 const SCENE_BREAK = '---'
 const EMPTY_LINE = '<p></p>'
+const LINE_BREAK: Span = { text: '\n', bold: false, italic: false }
 const CONTENTS_FIELD = fieldText('contents')
+
+/** Some of the paragraph's lines as one of their own. */
+function linesFrom(paragraph: WordParagraph, lines: Span[][], from: number, to: number): WordParagraph {
+  const isLast = to === lines.length
+  return {
+    ...paragraph,
+    spans: lines.slice(from, to).flatMap((line, at) => (at > 0 ? [LINE_BREAK, ...line] : line)),
+    pictures: from === 0 ? paragraph.pictures : [],
+    breakBefore: paragraph.breakBefore && from === 0,
+    breakAfter: paragraph.breakAfter && isLast,
+    lineBelow: paragraph.lineBelow && isLast,
+  }
+}
 
 /**
  * What was pasted from a web page or a mail may have a line break for each paragraph, and be one paragraph in Word. Where
  * the whole text is wrapped, its lines are joined later.
  */
 function withoutLineBreaks(paragraph: WordParagraph, isWrapped: boolean): WordParagraph[] {
-  const { heading, list, cell, breakBefore, breakAfter, lineBelow, pictures } = paragraph
+  const { heading, list, cell } = paragraph
   const lines = linesOfSpans(paragraph.spans)
   if (lines.length < 3 || heading || list || cell) return [paragraph]
   const texts = lines.map((line) => line.map(({ text }) => text).join(''))
+  const gap = texts.indexOf('')
+  // The story may begin in the paragraph of its heading.
+  if (gap > 0 && labelOf(texts[0] ?? '')) {
+    const story = linesFrom(paragraph, lines, gap + 1, lines.length)
+    return [linesFrom(paragraph, lines, 0, gap), ...withoutLineBreaks(story, isWrapped)]
+  }
   const filled = texts.filter(Boolean)
   const isProse = sum(filled.map(({ length }) => length)) > MIN_PROSE_CHARS * filled.length
   if (!isProse && !(isWrapped && layoutOf(texts).width)) return [paragraph]
-  const last = lines.length - 1
-  return lines.map((spans, at) => ({
-    ...paragraph,
-    spans,
-    pictures: at === 0 ? pictures : [],
-    breakBefore: breakBefore && at === 0,
-    breakAfter: breakAfter && at === last,
-    lineBelow: lineBelow && at === last,
-  }))
+  return lines.map((_, at) => linesFrom(paragraph, lines, at, at + 1))
+}
+
+/** Some type a whole manuscript in the style of a heading or of the title. */
+function endHeadingsOfProse(paragraphs: readonly WordParagraph[]): void {
+  const chars = (alike: readonly WordParagraph[]) => sum(alike.map((paragraph) => plainOf(paragraph).length))
+  const byStyle = groupBy(paragraphs.filter(hasText), ({ heading, title }) => heading || title)
+  for (const alike of byStyle.values()) {
+    const isProse = chars(alike) > MIN_PROSE_CHARS * alike.length && 2 * chars(alike) > chars(paragraphs)
+    if (isProse) for (const paragraph of alike) Object.assign(paragraph, { heading: 0, title: false })
+  }
 }
 
 function sizeOf({ inches }: WordPicture): string {
@@ -208,6 +231,7 @@ function nameOf(chapter: readonly WordParagraph[], place: number): string {
 export async function readDocx(bytes: Uint8Array, prefix = '', isAlone = true): Promise<WordDraft> {
   const file = await openWordFile(bytes)
   const { paragraphs: typed, omitted, changed } = readParagraphs(file)
+  endHeadingsOfProse(typed)
   // Without its hidden words, a paragraph would pass for the empty line between two scenes.
   const shown = typed.filter((paragraph) => !paragraph.hidden || !isEmptyLine(paragraph))
   const isWrapped = layoutOf(shown.flatMap(linesIn)).width !== undefined
@@ -227,6 +251,8 @@ export async function readDocx(bytes: Uint8Array, prefix = '', isAlone = true): 
   const unlike = unlikeMost(paragraphs)
   const setApart = linesSetApart(paragraphs)
   const pieces = paragraphs.some(hasText) ? piecesOf(paragraphs, isAlone) : []
+  for (const { list, number, heading } of pieces.flatMap((piece) => piece.paragraphs.filter(hasText)))
+    if (list && number && !heading) changed.push('numbered step')
   const chapters = pieces.map(({ paragraphs: chapter, kind }, place): WordChapter => {
     const pictures = chapter.flatMap((paragraph) => paragraph.pictures)
     const name = nameOf(chapter, place)
