@@ -218,6 +218,16 @@ test.each([
     ['Tides', 'Chapter I. Ebb', 'Chapter II.'],
   ],
   [
+    'titles, and no words of a story that some mark opens',
+    Object.entries({
+      'Die Mühle': '„Wo?“',
+      'Im Schnee': '»Nein!«',
+      'La lettre': '« Où ? »',
+      'El tren': '—¿Dónde?',
+    }).flatMap(([title, words]) => [p(title), p(''), p(words), ...Array(9).fill(STORY), p(''), p('')]),
+    ['Die Mühle', 'Im Schnee', 'La lettre', 'El tren'],
+  ],
+  [
     'the numbers of titles in a list',
     ['Ebb', 'Flood', 'Salt'].flatMap((title) => [p(run(title, LARGE), list(5)), STORY, STORY]),
     ['1. Ebb', '2. Flood', '3. Salt'],

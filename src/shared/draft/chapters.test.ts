@@ -52,13 +52,6 @@ test.each([
     ['I. Gate', 'II. Eighty-Six', 'III. Wall'],
   ],
   [
-    'titles above somebody’s words',
-    ['Die Mühle\n\n„Wo?“', 'Im Schnee\n\n»Ja.«', 'La lettre\n\n« Où ? »', 'El tren\n\n—¿Dónde?', 'Le four\n\n– Oui !']
-      .map((head) => `${head}${'\nEs regnete noch immer.'.repeat(9)}`)
-      .join('\n\n\n'),
-    ['Die Mühle', 'Im Schnee', 'La lettre', 'El tren', 'Le four'],
-  ],
-  [
     'labels above somebody’s words',
     book('Kapitel 1', '»Ja.«', '~', 'Kapitel 2', '« Où ? »', '~', 'Kapitel 3', '„Wo?“', '~'),
     ['Kapitel 1', 'Kapitel 2', 'Kapitel 3'],
