@@ -56,6 +56,8 @@ test.each([
     book('Kapitel 1', '»Ja.«', '~', 'Kapitel 2', '« Où ? »', '~', 'Kapitel 3', '„Wo?“', '~'),
     ['Kapitel 1', 'Kapitel 2', 'Kapitel 3'],
   ],
+  ['labels without a space', book('Chapter1', '~', 'ch.2', '~', 'CHAPTER-3', '~'), ['Chapter 1', 'ch 2', 'CHAPTER 3']],
+  ['numbers before a bracket', book('1)', '~', '2)', '~', '3)', '~'), ['1', '2', '3']],
   ['escaped numbers', book('1\\. Gate', '~', '2\\. Wall', '~'), ['1. Gate', '2. Wall']],
   ['no numbers that skip', book('1. Gate', '~', '3. Wall', '~'), []],
   [

@@ -237,8 +237,12 @@ export function headingNumber(title: string): (TypedForm & { value: number; rest
   return { value, rest, roman, word: word !== '', spelled }
 }
 
-/** Without the marks that some type around a heading, as in "~ 1 ~", or draw after it. */
-export function undecorated(plain: string): string {
+/** "Chapter1", "ch.1" */
+const UNSPACED = pattern(String.raw`^(${CHAPTER}|${PART})[.-]?(?=\d)`)
+
+/** Without the marks that some type around a heading, as in "~ 1 ~" and "1)", or draw after it. */
+export function undecorated(typed: string): string {
+  const plain = typed.replace(UNSPACED, '$1 ').replace(/^(\d+)\)$/, '$1')
   const [before = ''] = /^[\p{S}\p{Pd}*#•·]+\s+/u.exec(plain) ?? []
   const [after = ''] = /\s[\p{S}\p{Pd}*#•·]+$/u.exec(plain) ?? []
   const heading = plain.slice(before.length, plain.length - after.length).trim()
