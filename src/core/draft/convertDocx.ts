@@ -42,11 +42,11 @@ async function writeChapters(
   for (const { file, data } of media) await writeFile(join(folder, IMAGES_FOLDER, file), data, { flag: 'wx' })
   const names: string[] = []
   const files: SourceFile[] = []
-  // Only its file's name says that such a page is the dedication.
-  const frontName =
-    chapters.length === 1 && frontKindOf(from, countWords(chapters[0]?.text ?? '')) ? stemOf(from) : undefined
+  // Only its file's name says that such a page is the dedication, or what a chapter without a heading is called.
+  const [{ text: whole = '' } = {}, another] = chapters
+  const isNamed = !another && (frontKindOf(from, countWords(whole)) !== undefined || !/^# /m.test(whole))
   for (const { name, text, pictures, hasTable, kind } of chapters) {
-    const free = freeName(names, frontName ?? name, '.md')
+    const free = freeName(names, isNamed ? stemOf(from) : name, '.md')
     names.push(free)
     const isTitle = files.length === 0 && chapters.length > 1 && isTitlePage(text, title)
     const isDedication = files.length === 1 && files[0]?.titlePage && isDedicationPage(text)

@@ -13,7 +13,7 @@ import { FRONT_ORDER, type FrontKind, isFrontKind, type NewPage, type PageSectio
 import { DEFAULT_PAGE_SETUP } from '../../shared/book/paper/pageSetup'
 import { DEFAULT_BOOK_STYLE } from '../../shared/bookStyle/bookStyle'
 import { type DraftFixes, type DraftInspection, filesOf, frontKindOf } from '../../shared/draft/draft'
-import { type ImportPlan, inBookOrder, isSection, roleOfFile } from '../../shared/draft/importPlan'
+import { type ImportPlan, inBookOrder, isSection, roleOfFile, withEndsBelow } from '../../shared/draft/importPlan'
 import type { IncomingPage } from '../../shared/draft/incomingPages'
 import type { DraftPicturesReport } from '../../shared/draft/pictures'
 import { frontOpening } from '../../shared/draft/splitBook'
@@ -97,7 +97,7 @@ async function draftContents(work: DraftWork, order: BookOrder): Promise<Content
   let splitCount = 0
   const files = new Map(filesOf(draft?.groups ?? []).map((file) => [file.path, file]))
 
-  for (const group of inBookOrder(planOf(order).groups)) {
+  for (const group of withEndsBelow(inBookOrder(planOf(order).groups))) {
     let part = isSection(group) ? group.part : ''
     for (const file of group.files) {
       const role = roleOfFile(group, file)

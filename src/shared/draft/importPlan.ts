@@ -15,6 +15,7 @@ import {
   stemOf,
 } from './draft'
 import { countWords } from './lines'
+import { isAtEnd } from './readingOrder'
 import { labelOf } from './titles'
 
 const ELSEWHERE = ['journal', 'notes', 'skip'] as const
@@ -218,6 +219,22 @@ export function isForOtherFiles(raw: unknown, groups: readonly DraftGroup[]): bo
 /** Front matter comes first, wherever its folder sorts. */
 export function inBookOrder<Group extends { role: ImportRole }>(groups: readonly Group[]): Group[] {
   return groups.toSorted((a, b) => Number(b.role === 'front') - Number(a.role === 'front'))
+}
+
+/** A folder's own epilogue and back matter come below the folders in it. */
+export function withEndsBelow(groups: readonly PlanGroup[]): PlanGroup[] {
+  const ends = groups.map(({ folder }) => {
+    const above = folder && `${folder}/`
+    return groups.findLastIndex((other) => other.folder !== folder && other.folder.startsWith(above))
+  })
+  const isMoved = (at: number, { path }: PlanFile) => (ends[at] ?? 0) > at && isAtEnd(path)
+  return groups.flatMap((group, place) => {
+    const own = { ...group, files: group.files.filter((file) => !isMoved(place, file)) }
+    const moved = groups.flatMap((above, at) =>
+      ends[at] === place ? { ...above, part: '', files: above.files.filter((file) => isMoved(at, file)) } : [],
+    )
+    return [own, ...moved.reverse()]
+  })
 }
 
 function bookFilesOfGroup(group: PlanGroup): PlanFile[] {

@@ -24,14 +24,21 @@ const ENDS_BOOK = new RegExp(
 const SPELLED = new RegExp(String.raw`\b(${SPELLED_ORDINAL}|${SPELLED_NUMBER})\b`, 'i')
 const ROMAN = /(?<=\b(?:part|book|act|volume|section) )[ivxlc]+\b/i
 
+const STORYS_END = 4
+
 function placeOf(file: string, name: string): [group: number, rank: number] {
   const front = frontMatterKindOf(name)
   if (front) return [0, FRONT_ORDER.indexOf(front)]
   if (OPENS_BOOK.test(name)) return [1, 0]
   const number = draftNumber(file)
   if (number !== undefined) return [2, number]
-  if (ENDS_STORY.test(name)) return [4, 0]
-  return [ENDS_BOOK.test(name) ? 5 : 3, 0]
+  if (ENDS_STORY.test(name)) return [STORYS_END, 0]
+  return [ENDS_BOOK.test(name) ? STORYS_END + 1 : 3, 0]
+}
+
+/** Whether the file is the story's end or back matter. */
+export function isAtEnd(file: string): boolean {
+  return placeOf(file, spacedName(stemOf(file)))[0] >= STORYS_END
 }
 
 /** Front matter, opening pieces, numbered chapters, the rest, the story's end, back matter. */
