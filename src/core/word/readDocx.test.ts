@@ -101,6 +101,11 @@ test.each([
       p('So.', '<w:jc w:val="both"/>'),
     'The letter ran to two pages.\n\n<p style="text-align: right">Hull & co, &lt;b> &amp;amp; <em>1901</em></p>\n\n7\n\nSo.',
   ],
+  [
+    'a signature of two lines that is set to the right',
+    p('The letter ran to two pages.') + p(run('Yours,') + BREAK + run('Ann', ITALIC), '<w:jc w:val="right"/>'),
+    'The letter ran to two pages.\n\n<p style="text-align: right">Yours,</p>\n\n<p style="text-align: right"><em>Ann</em></p>',
+  ],
   ['a short first line as the title', p(run('The Storm', BOLD)) + p('Rain'), '# The Storm\n\nRain'],
   [
     'raised and lowered figures, and letters as they are',

@@ -64,16 +64,16 @@ export function spansToMarkdown(spans: readonly Span[]): string {
     .join('\\\n')
 }
 
-/** Markdown has no sign for it, and reads none inside the tag. Several lines stay plain. */
+/** Markdown has no sign for it, and reads none inside the tag. Each line has a tag of its own. */
 export function alignedMarkdown(spans: readonly Span[], align: 'center' | 'right'): string {
-  const [line = [], more] = linesOfSpans(spans)
-  if (more) return spansToMarkdown(spans)
-  const words = line.map(({ text, bold, italic }) => {
+  const words = ({ text, bold, italic }: Span) => {
     const signs = text.replace(/&(?=#?\w+;)/g, '&amp;').replace(/</g, '&lt;')
     const inner = italic ? `<em>${signs}</em>` : signs
     return bold ? `<strong>${inner}</strong>` : inner
-  })
-  return `<p style="text-align: ${align}">${words.join('')}</p>`
+  }
+  return linesOfSpans(spans)
+    .map((line) => (line.length > 0 ? `<p style="text-align: ${align}">${line.map(words).join('')}</p>` : '<p></p>'))
+    .join('\n\n')
 }
 
 export function headingMarkdown(level: number, plain: string): string {
