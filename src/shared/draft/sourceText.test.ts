@@ -32,7 +32,8 @@ test.each([
 
 test('headings that another program underlined or closed are written as ours', () => {
   const text =
-    'Tides\n=====\nIt began.\n\n***\nEbb\n***\n\nThe Gate\n--------\n\n### Noon ###\n\nShe left.\n---\n\n```\nCode\n====\n```'
-  const marked = '# Tides\nIt began.\n\n# Ebb\n\n## The Gate\n\n### Noon\n\nShe left.\n---\n\n```\nCode\n====\n```'
+    'Tides\n=====\nIt began.\n\n***\nEbb\n***\n\nThe Gate\n--------\n\n### Noon ###\n\n# **Ash** {#ash}\n\nShe left.\n---\n\n```\nCode\n====\n```'
+  const marked =
+    '# Tides\nIt began.\n\n# Ebb\n\n## The Gate\n\n### Noon\n\n# **Ash**\n\nShe left.\n---\n\n```\nCode\n====\n```'
   expect(sourceText(text, false)).toBe(marked)
 })

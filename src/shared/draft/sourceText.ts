@@ -79,6 +79,9 @@ function withSpacedHeadings(lines: readonly string[]): readonly string[] {
   return lines.map((line, at) => (isHeading.has(at) ? line.replace(/^#+/, '$& ') : line))
 }
 
+/** "# Title #", or a name for links as in "# Title {#title}" */
+const HEADING_END = /^(#{1,6}\s.*\S)\s+(?:#+|\{[#.][^{}]*\})\s*$/
+
 /**
  * Writes as "# Title" the headings that are underlined, stand between two rules, end in "#" too or lack the space, as some
  * programs export them and some authors type them. Hyphens under a sentence are a scene break.
@@ -92,7 +95,7 @@ function withHashHeadings(lines: readonly string[]): string[] {
     const isMarked = isFramed || (underline !== undefined && isBlank(marked.at(-2)))
     const isTitle = isMarked && isProseLine(above) && readsLikeTitle(above)
     if (isTitle) marked.splice(isFramed ? -2 : -1, 2, `${underline === '-' && !isFramed ? '##' : '#'} ${above.trim()}`)
-    else marked.push(line.replace(/^(#{1,6}\s.*\S)\s+#+\s*$/, '$1'))
+    else marked.push(line.replace(HEADING_END, '$1'))
   }
   return marked
 }
