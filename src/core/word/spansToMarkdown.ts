@@ -64,14 +64,22 @@ export function spansToMarkdown(spans: readonly Span[]): string {
     .join('\\\n')
 }
 
-/** Markdown has no sign for it, and reads none inside the tag. Each line has a tag of its own. */
+/** An address or an inscription. More lines are verse. */
+const MOST_ALIGNED = 3
+
+/**
+ * Markdown has no sign for it, and reads none inside the tag. Each line has a tag of its own, so a stanza, which has to
+ * stay together, stays plain.
+ */
 export function alignedMarkdown(spans: readonly Span[], align: 'center' | 'right'): string {
+  const lines = linesOfSpans(spans)
+  if (lines.length > MOST_ALIGNED) return spansToMarkdown(spans)
   const words = ({ text, bold, italic }: Span) => {
     const signs = text.replace(/&(?=#?\w+;)/g, '&amp;').replace(/</g, '&lt;')
     const inner = italic ? `<em>${signs}</em>` : signs
     return bold ? `<strong>${inner}</strong>` : inner
   }
-  return linesOfSpans(spans)
+  return lines
     .map((line) => (line.length > 0 ? `<p style="text-align: ${align}">${line.map(words).join('')}</p>` : '<p></p>'))
     .join('\n\n')
 }
