@@ -53,7 +53,7 @@ test.each([
   ],
   [
     'labels above somebody’s words',
-    book('Kapitel 1', '»Ja.«', '~', 'Kapitel 2', '« Où ? »', '~', 'Kapitel 3', '„Wo?“', '~'),
+    book('Kapitel 1', '»Ja.«', '~', 'Kapitel 2', '« Où ? »', '~', 'Kapitel 3', '‘Oh!’', '~'),
     ['Kapitel 1', 'Kapitel 2', 'Kapitel 3'],
   ],
   ['labels without a space', book('Chapter1', '~', 'ch.2', '~', 'CHAPTER-3', '~'), ['Chapter 1', 'ch 2', 'CHAPTER 3']],

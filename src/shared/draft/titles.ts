@@ -93,7 +93,7 @@ const ENDS_IN_STOP = pattern(`[.。۔।]${CLOSED}`)
 const ENDS_IN_COMMA = pattern(`[,;:、，；：،؛]${CLOSED}`)
 const ENDS_IN_CRY = pattern(`[!?…—–-]${CLOSED}`)
 /** Some languages open them with a dash, as in "—¿Dónde?", which "– 1 –" is not. */
-const SPEECH = /^[*_]*(?:["“‘'«»„‚「『]|[–—-]\s?[^\s–—-].*[^\s–—-]$)/
+const SPEECH = /^[*_]*(?:["“”‘'«»„‚「『]|[–—-]\s?[^\s–—-].*[^\s–—-]$)/
 
 export function beginsInSpeech(plain: string): boolean {
   return SPEECH.test(plain)
@@ -138,8 +138,13 @@ function isCapitalised(plain: string): boolean {
 
 /** Sure of it, whatever stands around the line. */
 export function readsLikeSubtitle(plain: string): boolean {
+  const isSpeech = beginsInSpeech(plain) || /["“”„«»]/.test(plain)
   return (
-    plain.length <= MAX_TITLE_CHARS && !/["“”„«»]|[.!?,;:]$/.test(plain) && /\p{L}/u.test(plain) && isCapitalised(plain)
+    plain.length <= MAX_TITLE_CHARS &&
+    !isSpeech &&
+    !/[.!?,;:]$/.test(plain) &&
+    /\p{L}/u.test(plain) &&
+    isCapitalised(plain)
   )
 }
 
