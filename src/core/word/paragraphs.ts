@@ -13,6 +13,8 @@ import { XmlScanner } from './xml'
 /** "\n" in its text is a line break. */
 export interface Span extends Required<Emphasis> {
   text: string
+  /** The author has crossed it out. */
+  struck?: boolean
 }
 
 export interface WordPicture {
@@ -93,6 +95,11 @@ const SIGNS = new Map([
   ['w:cr', '\n'],
 ])
 
+/** Whether they differ in no more than their text. */
+export function areAlike(one: Span, other: Span): boolean {
+  return one.bold === other.bold && one.italic === other.italic && one.struck === other.struck
+}
+
 export function hasText({ spans }: WordParagraph): boolean {
   return spans.some(({ text }) => /\S/.test(text))
 }
@@ -122,6 +129,7 @@ class BodyReader {
   private paragraph = this.paragraphs[0] as WordParagraph
   private emphasis: Emphasis = {}
   private shift?: Shift
+  private isStruck = false
   /** That of the paragraph's style, and that of the words being read. */
   private styleHides = false
   private isHidden = false
@@ -166,6 +174,7 @@ class BodyReader {
       case 'w:r':
         this.emphasis = {}
         this.shift = undefined
+        this.isStruck = false
         this.isHidden = this.styleHides
         break
       case 'w:rPr':
@@ -229,9 +238,10 @@ class BodyReader {
       return
     }
     const { bold = false, italic = false } = this.emphasis
+    const span = { text, bold, italic, ...(this.isStruck && { struck: true }) }
     const last = this.paragraph.spans.at(-1)
-    if (last?.bold === bold && last.italic === italic) last.text += text
-    else this.paragraph.spans.push({ text, bold, italic })
+    if (last && areAlike(last, span)) last.text += text
+    else this.paragraph.spans.push(span)
     this.paragraphHasText ||= /\S/.test(text)
     this.taken++
   }
@@ -324,6 +334,7 @@ class BodyReader {
     for (const name of xml.inside()) {
       if (name === 'w:b') emphasis.bold = xml.toggled()
       else if (name === 'w:i') emphasis.italic = xml.toggled()
+      else if (name === 'w:strike' || name === 'w:dstrike') this.isStruck ||= xml.toggled()
       else if (name === 'w:vanish') hidden = xml.toggled()
       else if (name === 'w:vertAlign') this.shift = oneOf(SHIFTS, xml.attr('w:val')?.replace('script', ''))
       else if (name === 'w:rStyle') style = styles.get(xml.attr('w:val'))

@@ -22,6 +22,11 @@ test.each([
     p(run('Very ', BOLD) + run('late', BOLD + ITALIC) + run('.')),
     '**Very** ***late***.',
   ],
+  [
+    'words that the author has crossed out',
+    p(run('He ') + run('ran', '<w:strike/>') + run(' walked', '<w:strike w:val="0"/>') + run('.')),
+    'He <s>ran</s> walked.',
+  ],
   ['emphasis that is switched off', p(run('Plain.', '<w:b w:val="0"/><w:iCs/>')), 'Plain.'],
   [
     'emphasis by a style and its base',

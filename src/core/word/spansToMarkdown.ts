@@ -1,7 +1,7 @@
 // Writes a Word paragraph's words as Markdown that the editor reads back as the same words with the same emphasis.
 
 import { escapeClosing, escapeText, readsDelimiters, type TextPlace } from '../../shared/book/text/markdownEscapes'
-import type { Span } from './paragraphs'
+import { areAlike, type Span } from './paragraphs'
 
 const INSIDE_A_LINE: TextPlace = { startsLine: false, endsLine: false, keepsIndent: false, cautious: false }
 
@@ -10,7 +10,7 @@ function escaped(text: string, place: Partial<TextPlace> = {}): string {
 }
 
 function isMarked(span: Span | undefined): boolean {
-  return span !== undefined && (span.bold || span.italic)
+  return span !== undefined && (span.bold || span.italic || span.struck === true)
 }
 
 /** The spans of each line, trimmed, with single spaces and none at the edge of an emphasis. */
@@ -19,7 +19,7 @@ export function linesOfSpans(spans: readonly Span[]): Span[][] {
   let space = false
   function add(line: Span[], span: Span): void {
     const last = line.at(-1)
-    if (last?.bold === span.bold && last.italic === span.italic) last.text += span.text
+    if (last && areAlike(last, span)) last.text += span.text
     else line.push(span)
   }
   for (const span of spans) {
@@ -38,6 +38,12 @@ export function linesOfSpans(spans: readonly Span[]): Span[][] {
   return lines.slice(lines.findIndex(isFilled), lines.findLastIndex(isFilled) + 1)
 }
 
+function inTags({ bold, italic, struck }: Span, signs: string): string {
+  const words = struck ? `<s>${signs}</s>` : signs
+  const inner = italic ? `<em>${words}</em>` : words
+  return bold ? `<strong>${inner}</strong>` : inner
+}
+
 function lineMarkdown(line: readonly Span[], paragraphLine: TextPlace['paragraphLine']): string {
   const pieces = line.map((span, at) => {
     if (!isMarked(span))
@@ -45,14 +51,12 @@ function lineMarkdown(line: readonly Span[], paragraphLine: TextPlace['paragraph
     const text = escaped(span.text)
     const [before, after] = [line[at - 1], line[at + 1]]
     // Two runs of asterisks that touch are read as one.
-    if (!isMarked(before) && readsDelimiters(before?.text ?? '', span.text, after?.text ?? '')) {
+    if (!span.struck && !isMarked(before) && readsDelimiters(before?.text ?? '', span.text, after?.text ?? '')) {
       const asterisks = '*'.repeat(2 * Number(span.bold) + Number(span.italic))
       return asterisks + text + asterisks
     }
     // Underscores on both sides of a tag would pair, and take the tag for their text.
-    const signs = text.replace(/(?<!\\)_/g, '\\_')
-    const inner = span.italic ? `<em>${signs}</em>` : signs
-    return span.bold ? `<strong>${inner}</strong>` : inner
+    return inTags(span, text.replace(/(?<!\\)_/g, '\\_'))
   })
   // These would begin a table's row or another program's block, or pass for the classic format's prefix.
   return pieces.join('').replace(/^([|:]|\$\$)/, '\\$&')
@@ -74,11 +78,7 @@ const MOST_ALIGNED = 3
 export function alignedMarkdown(spans: readonly Span[], align: 'center' | 'right'): string {
   const lines = linesOfSpans(spans)
   if (lines.length > MOST_ALIGNED) return spansToMarkdown(spans)
-  const words = ({ text, bold, italic }: Span) => {
-    const signs = text.replace(/&(?=#?\w+;)/g, '&amp;').replace(/</g, '&lt;')
-    const inner = italic ? `<em>${signs}</em>` : signs
-    return bold ? `<strong>${inner}</strong>` : inner
-  }
+  const words = (span: Span) => inTags(span, span.text.replace(/&(?=#?\w+;)/g, '&amp;').replace(/</g, '&lt;'))
   return lines
     .map((line) => (line.length > 0 ? `<p style="text-align: ${align}">${line.map(words).join('')}</p>` : '<p></p>'))
     .join('\n\n')
