@@ -8,6 +8,7 @@ import { IMAGES_FOLDER } from '../../shared/book/pictures/pictures'
 import { isDedicationPage, isTitlePage } from '../../shared/draft/details'
 import { type DraftFile, frontKindOf, stemOf } from '../../shared/draft/draft'
 import { countWords } from '../../shared/draft/lines'
+import { errorText, refuse } from '../../shared/errors'
 import { freeName } from '../files/freeName'
 import { readPlainFile } from '../files/readPlainFile'
 import { CHANGES, type Change, OMISSIONS, type Omission } from '../word/paragraphs'
@@ -104,7 +105,10 @@ export async function convertDocx(files: readonly string[]): Promise<DocxConvers
         .replace(/^[.-]+|-+$/g, '')
       const prefix = freeName(prefixes, stem.slice(0, 100) || 'draft', '-', '-')
       prefixes.push(prefix)
-      const draft = await readDocx(await readPlainFile(file), prefix, files.length === 1)
+      const isAlone = files.length === 1
+      const draft = await readDocx(await readPlainFile(file), prefix, isAlone).catch((failure) =>
+        refuse(isAlone ? errorText(failure) : `“${basename(file)}”: ${errorText(failure)}`),
+      )
       chapters.set(file, await writeChapters(await mkdtemp(join(folder, 'doc-')), basename(file), draft))
       title ??= draft.title
       omitted.push(draft.omitted)

@@ -408,6 +408,7 @@ describe('Word files', () => {
     })
     const draft = await choose('The_Book.docx')
     await expect(choose('bad.docx')).rejects.toThrow('This Word file could not be opened.')
+    await expect(choose('The_Book.docx', 'bad.docx')).rejects.toThrow('“bad.docx”: This Word file could not be opened.')
     await expect(choose('old.odt')).rejects.toThrow('save it as a Word document (.docx)')
     await expect(choose('empty.docx')).rejects.toThrow('Nothing in empty.docx could be brought in as a chapter.')
     expect([draft.title, pageNames(await create(draft))]).toEqual(['The Book', ['Ebb']])
