@@ -1,7 +1,7 @@
 // Finds the chapters of a Word document.
 
 import { maybeSections, ruleAbove, startsIn, titleAtTop } from '../../shared/draft/chapters'
-import { type ChapterStart, LOOKS, type ManuscriptLine } from '../../shared/draft/manuscript'
+import { type ChapterStart, isEmpty, LOOKS, type ManuscriptLine } from '../../shared/draft/manuscript'
 import { pageNumbersIn } from '../../shared/draft/pageNumbers'
 import { undecorated } from '../../shared/draft/titles'
 import { groupBy, sum } from '../../shared/values'
@@ -72,6 +72,28 @@ function pagesOf(
     : titleAtTop(lines, true)
 }
 
+/**
+ * The starts with the pictures that stand right above their headings. One that does not begin a page might also end the
+ * chapter above, unless the first chapter has one, too.
+ */
+function withPicturesAbove(
+  paragraphs: readonly WordParagraph[],
+  lines: readonly ManuscriptLine[],
+  starts: readonly ChapterStart[],
+): ChapterStart[] {
+  const hasOnlyPictures = (at: number) => lines[at]?.picture === true && !hasText(paragraphs[at] as WordParagraph)
+  let isHabit = false
+  const found = starts.map((start): ChapterStart => {
+    let line = start.line
+    for (let at = line; at > 0 && !lines[at]?.newPage && (isEmpty(lines[at - 1]) || hasOnlyPictures(at - 1)); at--)
+      if (hasOnlyPictures(at - 1)) line = at - 1
+    if (!start.title || line === start.line || !(isHabit || lines[line]?.newPage)) return start
+    isHabit = true
+    return { ...start, line }
+  })
+  return found.filter(({ line }, at) => line < (found[at + 1]?.line ?? Infinity))
+}
+
 interface Piece {
   paragraphs: WordParagraph[]
   kind: ChapterStart['kind']
@@ -80,7 +102,7 @@ interface Piece {
 /** The chapters, each with its whole heading as one paragraph. */
 export function piecesOf(paragraphs: readonly WordParagraph[], isAlone: boolean): Piece[] {
   const lines = linesOf(paragraphs)
-  const starts = pagesOf(paragraphs, lines, isAlone)
+  const starts = withPicturesAbove(paragraphs, lines, pagesOf(paragraphs, lines, isAlone))
   const pieces = starts.map(({ line, body, title, kind }, at): Piece => {
     const heading = paragraphs.slice(line, body)
     const pictures = heading.flatMap((paragraph) => paragraph.pictures)

@@ -459,6 +459,28 @@ test('finds the main part and its pictures under another name', async () => {
   })
 })
 
+test('keeps the picture above each heading with its chapter, and one that ends a chapter there', async () => {
+  const lines = async (order: (head: string, picture: string) => string[]) => {
+    const body = [1, 2].flatMap((number) => order(heading(`Chapter ${number}`), p(drawing('i.png'))))
+    const chapters = await texts(body, { media: { 'i.png': pngHeader(1) } })
+    return chapters.map((text) =>
+      text
+        .replace(/<img.*>/, 'picture')
+        .trim()
+        .split('\n\n'),
+    )
+  }
+  const story = 'The tide came in over the flats.'
+  expect(await lines((head, picture) => [picture, head, STORY])).toEqual([
+    ['picture', '# Chapter 1', story],
+    ['picture', '# Chapter 2', story],
+  ])
+  expect(await lines((head, picture) => [head, STORY, picture])).toEqual([
+    ['# Chapter 1', story, 'picture'],
+    ['# Chapter 2', story, 'picture'],
+  ])
+})
+
 test('reads the one line under a picture as text', async () => {
   const page = (line: string) => p(drawing('i.png')) + p(line) + p(PAGE_BREAK)
   const { chapters } = await read(page('The moon was in it!') + page('Splash!'), { media: { 'i.png': pngHeader(1) } })
