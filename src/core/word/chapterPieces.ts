@@ -73,8 +73,8 @@ function pagesOf(
 }
 
 /**
- * The starts with the pictures that stand right above their headings. One that does not begin a page might also end the
- * chapter above, unless the first chapter has one, too.
+ * The starts with the pictures that stand right above their headings. One that does not begin a page may end the chapter
+ * above, unless an earlier chapter surely opens with one.
  */
 function withPicturesAbove(
   paragraphs: readonly WordParagraph[],
@@ -87,9 +87,9 @@ function withPicturesAbove(
     let line = start.line
     for (let at = line; at > 0 && !lines[at]?.newPage && (isEmpty(lines[at - 1]) || hasOnlyPictures(at - 1)); at--)
       if (hasOnlyPictures(at - 1)) line = at - 1
-    if (!start.title || line === start.line || !(isHabit || lines[line]?.newPage)) return start
-    isHabit = true
-    return { ...start, line }
+    if (!start.title || line === start.line) return start
+    isHabit ||= lines[line]?.newPage === true || lines.slice(0, line).every(isEmpty)
+    return isHabit ? { ...start, line } : start
   })
   return found.filter(({ line }, at) => line < (found[at + 1]?.line ?? Infinity))
 }
