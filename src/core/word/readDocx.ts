@@ -78,20 +78,18 @@ function linesFrom(paragraph: WordParagraph, lines: Span[][], from: number, to: 
  * the whole text is wrapped, its lines are joined later.
  */
 function withoutLineBreaks(paragraph: WordParagraph, isWrapped: boolean): WordParagraph[] {
-  const { heading, list, cell } = paragraph
   const lines = linesOfSpans(paragraph.spans)
-  if (lines.length < 3 || heading || list || cell) return [paragraph]
+  if (lines.length < 3 || paragraph.heading || paragraph.list || paragraph.cell) return [paragraph]
   const texts = lines.map((line) => line.map(({ text }) => text).join(''))
-  const gap = texts.indexOf('')
   // The story may begin in the paragraph of its heading.
-  if (gap > 0 && labelOf(texts[0] ?? '')) {
-    const story = linesFrom(paragraph, lines, gap + 1, lines.length)
-    return [linesFrom(paragraph, lines, 0, gap), ...withoutLineBreaks(story, isWrapped)]
-  }
-  const filled = texts.filter(Boolean)
+  const gap = labelOf(texts[0] ?? '') ? texts.indexOf('') : -1
+  const heading = gap > 0 ? [linesFrom(paragraph, lines, 0, gap)] : []
+  const story = texts.slice(gap + 1)
+  const filled = story.filter(Boolean)
   const isProse = sum(filled.map(({ length }) => length)) > MIN_PROSE_CHARS * filled.length
-  if (!isProse && !(isWrapped && layoutOf(texts).width)) return [paragraph]
-  return lines.map((_, at) => linesFrom(paragraph, lines, at, at + 1))
+  if (isProse || (isWrapped && layoutOf(story).width))
+    return [...heading, ...story.map((_, at) => linesFrom(paragraph, lines, gap + 1 + at, gap + 2 + at))]
+  return gap > 0 ? [...heading, linesFrom(paragraph, lines, gap + 1, lines.length)] : [paragraph]
 }
 
 /** Some type a whole manuscript in the style of a heading or of the title. */
