@@ -3,7 +3,7 @@
 import { maybeSections, ruleAbove, startsIn, titleAtTop } from '../../shared/draft/chapters'
 import { type ChapterStart, isEmpty, LOOKS, type ManuscriptLine } from '../../shared/draft/manuscript'
 import { pageNumbersIn } from '../../shared/draft/pageNumbers'
-import { undecorated } from '../../shared/draft/titles'
+import { headingForm, undecorated } from '../../shared/draft/titles'
 import { groupBy, sum } from '../../shared/values'
 import { hasText, linesIn, numbered, plainOf, type WordParagraph } from './paragraphs'
 
@@ -107,8 +107,8 @@ export function piecesOf(paragraphs: readonly WordParagraph[], isAlone: boolean)
     const heading = paragraphs.slice(line, body)
     const pictures = heading.flatMap((paragraph) => paragraph.pictures)
     const [first] = heading.filter(hasText)
-    const number = first?.list && starts.length > 1 ? first.number : undefined
-    const spans = [{ text: number ? numbered(number, title) + title : title, bold: false, italic: false }]
+    const number = undecorated((first?.list && starts.length > 1 && first.number) || '')
+    const spans = [{ text: headingForm(number) ? numbered(number, title) + title : title, bold: false, italic: false }]
     const next = starts[at + 1]?.line
     const rule = ruleAbove(lines, next)
     const below = paragraphs.slice(body, next).filter((_, n) => body + n !== rule)

@@ -54,6 +54,11 @@ test.each([
     `# A\n\n${LONG}\n\n<p></p>\n\n*Then*. ${LONG}\n\nNo.`,
   ],
   [
+    'two line breaks between short paragraphs',
+    p(['“No.”', '“Why?”', '“Ask Tom.”'].map((words) => run(words)).join(BREAK + BREAK)),
+    '“No.”\n\n“Why?”\n\n“Ask Tom.”',
+  ],
+  [
     'the line breaks of an address among prose',
     p(LONG).repeat(4) +
       p([run('Mr. Hale'), run('The Harbour Office, 12 Quay Street and Lower Wharf'), run('near Hull')].join(BREAK)),

@@ -86,8 +86,10 @@ function withoutLineBreaks(paragraph: WordParagraph, isWrapped: boolean): WordPa
   const heading = gap > 0 ? [linesFrom(paragraph, lines, 0, gap)] : []
   const story = texts.slice(gap + 1)
   const filled = story.filter(Boolean)
+  // Verse and addresses have lines that stand together.
+  const alone = story.filter((text, at) => text && !story[at - 1] && !story[at + 1])
   const isProse = sum(filled.map(({ length }) => length)) > MIN_PROSE_CHARS * filled.length
-  if (isProse || (isWrapped && layoutOf(story).width))
+  if (isProse || 2 * alone.length > filled.length || (isWrapped && layoutOf(story).width))
     return [...heading, ...story.map((_, at) => linesFrom(paragraph, lines, gap + 1 + at, gap + 2 + at))]
   return gap > 0 ? [...heading, linesFrom(paragraph, lines, gap + 1, lines.length)] : [paragraph]
 }
