@@ -340,6 +340,13 @@ test('no page’s end cuts a drop cap', async () => {
   expect(printed.flatMap(({ head, body }) => (head + body).match(/Q/g) ?? [])).toHaveLength(100)
 })
 
+test('no page’s end has the accents of the next page’s first line', async () => {
+  const html = chapter('a', 'A', `<p>${'Étienne Ödön Åse '.repeat(900)}</p>`)
+  const setup = { fontFamily: fontValue('Lora') }
+  const { printed } = await press().print(html, { setup, style: { lineSpacing: 1 } })
+  expect(printed.map(({ folio }) => folio)).toEqual(Array(6).fill(''))
+})
+
 test.each(['en', 'he'])(
   'in “%s” a picture that fills its page comes after the list that holds it',
   async (language) => {

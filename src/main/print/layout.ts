@@ -46,7 +46,7 @@ async function firstPass(page: HiddenPage, job: PrintJob) {
   return { survey, places, plan }
 }
 
-function pageLinks({ links, sheet, area, filledPages }: Survey, { marks }: Places): PageLink[] {
+function pageLinks({ links, sheet, area, inkRoom, filledPages }: Survey, { marks }: Places): PageLink[] {
   const withoutMargins = new Set(filledPages.map(({ id }) => marks.get(id)?.page))
   const cutOff = oversizePage(sheet).height - sheet.height
   return links.flatMap(({ id, to, text, width, height }) => {
@@ -55,7 +55,7 @@ function pageLinks({ links, sheet, area, filledPages }: Survey, { marks }: Place
     const [left, top] = withoutMargins.has(from.page) ? [0, -cutOff] : [area.left[sideOf(from.page)], area.top]
     return {
       page: from.page,
-      box: { left: left + from.left, top: top + from.top, width, height },
+      box: { left: left + from.left, top: top + from.top - inkRoom, width, height },
       text,
       to: target.page,
     }

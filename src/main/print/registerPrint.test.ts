@@ -32,6 +32,7 @@ const ONE_PAGE = pdfOf(
 const SURVEY: Survey = {
   sheet: { width: 6, height: 9 },
   area: { top: 0.75, left: { recto: 0, verso: 0 }, width: 6, height: 7.5 },
+  inkRoom: 0,
   ...{ sections: [], starts: [], filledPages: [], softPictures: [], tooWide: [], links: [], missingPictures: [] },
   gauge: 'gauge',
 }

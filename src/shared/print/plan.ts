@@ -109,11 +109,11 @@ export function verifyPlan(plan: Plan, first: Places, second: Places): void {
 }
 
 /** Chromium silently shrinks the whole book to fit content that is too wide for the page. */
-export function verifyTrueSize({ gauge, sheet, area, filledPages }: Survey, { marks }: Places): void {
+export function verifyTrueSize({ gauge, sheet, area, inkRoom, filledPages }: Survey, { marks }: Places): void {
   const middle = marks.get(gauge)?.top ?? refuse(LAYOUT_UNSTEADY)
   const { height } = filledPages.some(({ id }) => marks.get(id)?.page === 1) ? oversizePage(sheet) : area
   // The page's height is rounded to whole pixels, and so is the mark's place.
-  if (Math.abs(middle - height / 2) > 2 / PIXELS_PER_INCH)
+  if (Math.abs(middle - inkRoom - height / 2) > 2 / PIXELS_PER_INCH)
     refuse('Something in the book is so much wider than the page that the text could not be set at its true size.')
 }
 

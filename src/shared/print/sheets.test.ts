@@ -14,7 +14,7 @@ test.each([
   [
     sheet({ bleed: true }),
     [
-      'size: 6.125in 9.25in; margin-top: 0.875in',
+      'size: 6.125in 9.25in; margin-top: 0.75in',
       'padding-top: 2.25in',
       'min-height: 7.4in',
       'max-height: 5in',
@@ -25,7 +25,7 @@ test.each([
   // Half of the empty rest of a full page is above the text, away from the running head.
   [
     sheet({ size: 'novel5x8', ...setupForTrim('novel5x8') }, {}, BUILT_IN_POD),
-    ['margin-top: 0.875in; margin-bottom: 0.775in', 'padding: 0.495in 0.6719in 0'],
+    ['margin-top: 0.75in; margin-bottom: 0.65in', 'padding: 0.495in 0.6719in 0'],
   ],
   [sheet({ size: 'k825x6' }), ['img { max-height: 3.65in']],
 ])('the measures follow from the trim, the margins and the printer’s cuts (%#)', (css, parts) => {

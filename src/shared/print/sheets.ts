@@ -80,6 +80,12 @@ function marginsForCopies(setup: PageSetup, { lineSpacing }: BookStyle, pod: Pod
 const ROUNDING = 0.0005
 
 /**
+ * In inches. What rises above a page's first line, as accents do in close lines, Chromium cuts off and prints at the foot
+ * of the page before. So the page area extends this far into the upper and the lower margin, and each page pads it back.
+ */
+const INK_ROOM = 0.125
+
+/**
  * Chromium clips what leaves the page area. So the area extends this far into both side margins, and the sections pad it
  * back: content that is too wide then visibly runs into the margin. Chromium also widens the area to whole pixels. It is
  * given as many as there is room for, or lines would take in words that do not fit on them on screen.
@@ -125,10 +131,11 @@ function pages(m: Measures, style: BookStyle, rtl: boolean): string {
   // In a book that reads right to left, the browser calls page 1 a left page.
   const [left, right] = rtl ? [m.odd, m.even] : [m.even, m.odd]
   return `@page {
-  size: ${inch(m.width)} ${inch(m.height)}; margin-top: ${inch(m.top)}; margin-bottom: ${inch(m.bottom)};
-  @top-center { ${content(style.runningHeads, PAPER.heads)}; padding: ${inch(m.aboveHead)} ${inch(m.overhang)} 0; ${HEAD_LOOK}; }
-  @bottom-center { ${content(style.pageNumbers, PAPER.folios)}; padding-bottom: ${inch(m.belowFolio)}; font-size: ${PRINT_DEFAULTS.folioSize}; }
+  size: ${inch(m.width)} ${inch(m.height)}; margin-top: ${inch(m.top - INK_ROOM)}; margin-bottom: ${inch(m.bottom - INK_ROOM)};
+  @top-center { ${content(style.runningHeads, PAPER.heads)}; margin-bottom: ${inch(-INK_ROOM)}; padding: ${inch(m.aboveHead)} ${inch(m.overhang)} 0; ${HEAD_LOOK}; }
+  @bottom-center { ${content(style.pageNumbers, PAPER.folios)}; margin-top: ${inch(-INK_ROOM)}; padding-bottom: ${inch(m.belowFolio)}; font-size: ${PRINT_DEFAULTS.folioSize}; }
 }
+body { padding-block: ${inch(INK_ROOM)}; box-decoration-break: clone; }
 @page :left { ${margins(left)} }
 @page :right { ${margins(right)} }
 .${PAPER.headRuler} { width: ${inch(m.textWidth)}; ${ONE_LINE}; ${HEAD_LOOK}; }
@@ -188,7 +195,7 @@ function filledPages(m: Measures): string {
   const page = oversizePage(m)
   const [width, height] = [pixels(page.width), pixels(page.height)]
   const excess = `${height - pixels(m.height)}px ${width - pixels(m.width)}px 0 0`
-  return `@page whole-sheet { size: ${width}px ${height}px; margin: 0; @top-center { content: none; } @bottom-center { content: none; } }
+  return `@page whole-sheet { size: ${width}px ${height}px; margin: ${inch(-INK_ROOM)} 0; @top-center { content: none; } @bottom-center { content: none; } }
 ${filled} { page: whole-sheet; break-before: page; break-after: page; position: relative; box-sizing: border-box; width: ${width}px; height: ${height}px; border: solid transparent; border-width: ${excess}; margin-inline: ${inch(-m.overhang)}; contain: strict; }
 section:has(> ${filled}:first-child, > .${CLASS.runningTitle} + ${filled}) { padding-top: 0; }
 ${filled} > p.${CLASS.picture} { height: 0; margin: 0; line-height: 0; }

@@ -16,6 +16,8 @@ export interface PageGeometry {
   sheet: { width: number; height: number }
   /** The part of the sheet into which the text flows. */
   area: { top: number; left: Record<Side, number>; width: number; height: number }
+  /** How far the page area of the stylesheet, from which places are counted, reaches above and below the text's. */
+  inkRoom: number
 }
 
 export interface SectionMark {
