@@ -69,13 +69,17 @@ test('the proof shows what was just typed, follows the book’s settings, and pu
   expect(pages[2]).toMatchObject({ size: [360, 576], body: 'Tides\nThe water came in. Nobody minded.' })
 })
 
-test('in the Kindle proof, a table with wide words does not reach into the next page', async () => {
+test('in the Kindle proof, only a table with wide words has them broken, not to reach into the next page', async () => {
   const row = `|${' Responsibilities |'.repeat(9)}`
-  const { app } = await open({ 'Tides.md': `# Tides\n\n${row}\n${row.replace(/ \w+ /g, '---')}\n` })
+  const long = `| 1826 | ${'The water came in. '.repeat(9)}|\n`
+  const tables = `${row}\n${row.replace(/ \w+ /g, '---')}\n\n${long}|---|---|\n${long.repeat(20)}`
+  const { app } = await open({ 'Tides.md': `# Tides\n\n${tables}` })
   await app.chooseMenu('File', 'Kindle eBook Preview')
   await app.page.locator('.kindle-proof').getByRole('button', { name: 'Next page' }).last().click()
-  const table = app.page.locator('.kindle-proof .text table')
-  expect(await table.evaluate((table: HTMLElement) => table.offsetWidth - table.parentElement!.clientWidth)).toBe(0)
+  const [wide, tall] = await app.page.locator('.kindle-proof .text table').all()
+  expect(await wide!.evaluate((table: HTMLElement) => table.offsetWidth - table.parentElement!.clientWidth)).toBe(0)
+  const year = tall!.locator('td p').first()
+  expect(await year.evaluate((year: HTMLElement) => year.offsetHeight)).toBeLessThan(25)
 })
 
 test.runIf(process.platform === 'linux')(

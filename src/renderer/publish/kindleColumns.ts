@@ -89,9 +89,10 @@ section > :nth-child(2) { margin-top: 0 !important; }`
   box.append(part)
   const shadow = host.shadowRoot ?? host.attachShadow({ mode: 'open' })
   shadow.replaceChildren(style, box)
-  // A table keeps its words whole, and would lie over the next page's text.
+  // A table keeps its words whole, and would lie over the next page's text. The offset width of one that goes on overleaf
+  // is that of both pages.
   for (const table of box.querySelectorAll('table'))
-    if (table.offsetWidth > area.width) table.style.overflowWrap = 'anywhere'
+    if (Number.parseFloat(getComputedStyle(table).width) > area.width) table.style.overflowWrap = 'anywhere'
   return { box, blocks, endsSection: !next }
 }
 
