@@ -13,6 +13,7 @@ import { pageGeometry } from './pageGeometry'
 import { closeFrames, settlePicturePages } from './picturePages'
 import {
   boxMarkers,
+  clearLineEnds,
   groupFilledPages,
   groupHeadingRows,
   joinMarks,
@@ -39,6 +40,7 @@ async function loadBook(job: BookToLay): Promise<LoadedBook> {
   breakLongUrls(book)
   await divideLongWords(book, wordsLanguage)
   joinMarks(book)
+  clearLineEnds(book)
   boxMarkers(book)
   keepLastLines(book)
   unwrapKept(book)

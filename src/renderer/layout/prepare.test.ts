@@ -3,6 +3,7 @@ import { hyphenate } from './hyphenate'
 import { breakLongUrls } from './longAddresses'
 import {
   boxMarkers,
+  clearLineEnds,
   groupFilledPages,
   groupHeadingRows,
   joinMarks,
@@ -47,6 +48,7 @@ test.each([
 test.each([
   [boxMarkers, '<span class="marker">2.</span> a', '<span class="marker">2. </span>a'],
   [keepLastLines, '<p>a<br><b>b<br></b></p><p>a<br>b</p>', '<p>a<br><b>b<br><br></b></p><p>a<br>b</p>'],
+  [clearLineEnds, '<u>a b</u><u>a   b</u>', '<u style="white-space: normal;">a b</u><u>a   b</u>'],
   [unwrapKept, '<h2>a</h2><div class="keep"><p>b</p></div>', '<h2>a</h2><p style="break-inside: avoid;">b</p>'],
 ])('lines keep on paper the room that they have on screen (%#)', (prepare, html, prepared) => {
   const root = holding(html)

@@ -26,6 +26,15 @@ export function joinMarks(root: ParentNode): void {
   }
 }
 
+/**
+ * Spaces stay as they were typed, also at a line's end. There they would be underlined, struck out or coloured with the
+ * words, out into the margin.
+ */
+export function clearLineEnds(root: ParentNode): void {
+  for (const marked of all(root, 'u, s, mark, a'))
+    if (!/\s\s|[\t\n]/.test(marked.textContent)) marked.style.whiteSpace = 'normal'
+}
+
 /** The space after a list line's marker goes into the marker's box, or the text would hang by that much too far. */
 export function boxMarkers(root: ParentNode): void {
   for (const marker of all(root, `.${CLASS.marker}`)) {
