@@ -1,6 +1,6 @@
 // On screen the body is as wide as the page area, so every line breaks as it will on paper.
 
-import { CLASS } from '../../shared/book/markup'
+import { CLASS, frontClass } from '../../shared/book/markup'
 import { PIXELS_PER_INCH } from '../../shared/book/paper/pageSizes'
 import { KDP_DPI } from '../../shared/print/sharpness'
 import { PAPER } from '../../shared/print/sheets'
@@ -71,6 +71,13 @@ function keptHeight(element: Element): number {
   return outerHeight(element) + (before && getComputedStyle(before).breakAfter === 'avoid' ? keptHeight(before) : 0)
 }
 
+/** At the foot of a title page that runs onto a second, these would stand on its last lines. */
+function crowdedColophons(pageHeight: number): HTMLElement[] {
+  return all(document, `.${frontClass('title')} .${CLASS.bookColophon}`).filter(
+    (colophon) => (colophon.closest('section')?.offsetHeight ?? 0) > pageHeight,
+  )
+}
+
 /** However these are split, one line stands alone, and the browser would sooner leave a widow than move them whole. */
 function threeLineParagraphs(): HTMLElement[] {
   return all(document, 'p').filter(
@@ -137,6 +144,7 @@ export function fitToPage(geometry: PageGeometry): Misfits {
   const tallTables = all(document, 'table').filter(
     (table) => getComputedStyle(table).breakInside === 'avoid' && keptHeight(table) > area.height * PIXELS_PER_INCH + 1,
   )
+  for (const colophon of crowdedColophons(area.height * PIXELS_PER_INCH)) colophon.style.position = 'static'
   for (const paragraph of threeLineParagraphs()) paragraph.style.breakInside = 'avoid'
   for (const element of runningOver) clipToPage(element)
   for (const table of tallTables) table.style.breakInside = 'auto'
