@@ -1,6 +1,7 @@
 // Where one edit of a page can be made, or has been made already.
 
 import { countLeading } from '../values'
+import { commonEnds } from './lcs'
 import {
   type FindPlace,
   type FindResult,
@@ -11,7 +12,8 @@ import {
   type TextBlock,
   timesSaid,
 } from './locate'
-import { isTelling, wordsIn } from './moves'
+import { isTelling, LONG_RUN, wordsIn } from './moves'
+import { SENTENCE_GAP } from './passages'
 import { changesNothing, inOwnWords, type Rebased, rebased } from './rebase'
 import { BREAK, type Change, suggestionEdits } from './suggestionEdits'
 
@@ -65,8 +67,24 @@ export function placesOf(blocks: readonly TextBlock[], edit: Edit): Places {
   }
   const result = locateChange(blocks, edit.find)
   if (result.status === 'placed') return placesIn(blocks, edit, inOwnWords(blocks, edit, result.at))
-  if (result.status === 'not_found') return placesAmongOwnWords(blocks, edit)
+  if (result.status === 'not_found') {
+    const part = sentencesLeft(blocks, edit)
+    return part ? placesOf(blocks, { ...edit, ...part }) : placesAmongOwnWords(blocks, edit)
+  }
   return { edit, result, made: madeAround(blocks, edit, findPlaces(blocks, edit.find)) }
+}
+
+/** The sentences that the edit changes, where they stand, whatever she has made of the rest of their paragraph. */
+function sentencesLeft(blocks: readonly TextBlock[], { find, replace }: Change): Change | undefined {
+  const [was, now] = [find, replace].map((text) => text.split(SENTENCE_GAP)) as [string[], string[]]
+  const { head, tail } = commonEnds(was, now)
+  // New ones have their place beside another.
+  const start = Math.max(0, Math.min(head, was.length - tail - 1))
+  const end = Math.max(start + 1, was.length - tail)
+  const part = [was.slice(start, end), now.slice(start, end + now.length - was.length)].map((list) => list.join(' '))
+  const [own = '', wanted = ''] = part
+  const isTold = own !== find && !(find + replace).includes('\n') && wordsIn(own).length >= LONG_RUN
+  return isTold && findPlaces(blocks, own).length === 1 ? { find: own, replace: wanted } : undefined
 }
 
 /** The author has changed the words that the edit quotes, has made the edit herself, or has cut them. */

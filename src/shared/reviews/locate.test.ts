@@ -101,6 +101,15 @@ test.each<[string, string, string[], (string | number)[]]>([
     ['“Is that so?” said Mr. Dunn.>“Is that so?” said Mr. Dunn. He laughed.'],
     ['not_found'],
   ],
+  [
+    'a correction of a sentence that stands, unless it is so short that another may have the same words',
+    'No boat was to be seen. It was tied with red string.|The lamps went out one by one. He nodded.',
+    [
+      'They left the box where it was. It was tied with red string.>They left the box where it was. It was tied with string.',
+      'Nobody else had seen her come. He nodded.>Nobody else had seen her come. He smiled.',
+    ],
+    [25, 'not_found'],
+  ],
   ['two paragraphs that the author has as one', 'Never. Yes.', ['Yes.\n\nYes.>Never.\n\nYes.'], ['not_found']],
   [
     'a change whose old words the author has put elsewhere',
