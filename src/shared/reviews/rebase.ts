@@ -3,9 +3,13 @@
 
 import { countLeading } from '../values'
 import { alignedStretches, PARAGRAPH_BREAK, type Span } from './align'
+import { atomsOf, startsSentence } from './atoms'
+import { MAX_CONTEXT } from './editSpans'
 import { keptShare } from './heirs'
 import {
   type FindPlace,
+  findPlaces,
+  LONG_PARAGRAPH,
   looseText,
   type Prose,
   paragraphsWith,
@@ -37,18 +41,32 @@ export function rebased(blocks: readonly TextBlock[], { find, replace }: Change)
   const [lines, wanted] = [linesOf(find), linesOf(replace)]
   if (lines.length > MOST_LINES || wanted.length > MOST_LINES) return undefined
   const texts = proseOf(blocks).paragraphs.map(({ trimmed }) => trimmed)
-  const sharesIn = (mostAlike: number) =>
-    stretchesLike(blocks, lines, Math.max(lines.length, wanted.length), mostAlike)
-      .map((stretch) => ({ stretch, share: shareOf(lines, texts.slice(...stretch)) }))
-      .sort((a, b) => b.share - a.share)
-  const [best] = sharesIn(1)
-  if (!best || best.share < LEAST_SHARED) return undefined
+  const [best, rival] = stretchesLike(blocks, lines, Math.max(lines.length, wanted.length))
+    .map(({ stretch, isTold }) => ({ stretch, isTold, share: shareOf(lines, texts.slice(...stretch)) }))
+    .sort((a, b) => b.share - a.share)
+  if (!best?.isTold || best.share < LEAST_SHARED) return undefined
   // She may have changed a word in the line that is meant, and another line have all but one of its words.
-  const isApart = ({ stretch: [start, end] }: typeof best) => end <= best.stretch[0] || best.stretch[1] <= start
-  const [rival] = sharesIn(2).filter(isApart)
   if (rival && (best.share - rival.share) * wordsIn(find).length <= 1) return 'changed'
   const stretch = withPartedEnds(lines, wanted, texts, best.stretch)
   return stretch ? mergedIn(blocks, lines, wanted, stretch) : 'changed'
+}
+
+/**
+ * Returns whether a paragraph says of somebody else what one of a few short lines says. Where the author has renamed him,
+ * the old name is gone.
+ */
+function othersSearch(blocks: readonly TextBlock[], lines: string[]): (text: string) => boolean {
+  const short = lines.length > MAX_CONTEXT + 1 ? [] : lines.filter(({ length }) => length < LONG_PARAGRAPH)
+  const namesOnlyIn = (text: string, other: string) =>
+    atomsOf([text]).filter((atom, k, atoms) => {
+      const isName = /^\p{Lu}\p{L}/u.test(atom.text) && atom.lead !== '' && !startsSentence(atoms, k)
+      return isName && !looseText(other).includes(atom.key)
+    })
+  return (text) =>
+    short.some((line) => {
+      const isLeft = namesOnlyIn(line, text).some(({ key }) => findPlaces(blocks, key).length > 0)
+      return isLeft && namesOnlyIn(text, line).length > 0 && keptShare([line], [text]) >= 0.5
+    })
 }
 
 /** How much of the passage is left, or how much of hers comes from it. */
@@ -125,8 +143,10 @@ function mergedIn(
   const prose = proseOf(blocks)
   const near = prose.paragraphs.slice(...stretch)
   const texts = near.map(({ trimmed }) => trimmed)
+  const isOthers = othersSearch(blocks, lines)
+  const meant = texts.map((text) => (isOthers(text) ? '' : text))
   const placesOf = (side: string[]) =>
-    alignedStretches(side, texts).flatMap(({ gone, came }) => (gone[0] < gone[1] && came[0] < came[1] ? [came] : []))
+    alignedStretches(side, meant).flatMap(({ gone, came }) => (gone[0] < gone[1] && came[0] < came[1] ? [came] : []))
   function mergedOver(places: Span[]): Rebased | undefined {
     const [start, end] = [Math.min(...places.map(([from]) => from)), Math.max(...places.map(([, to]) => to))]
     const [first, last] = [near[start], near[end - 1]]
@@ -154,9 +174,14 @@ export const changesNothing = ({ at, replace }: Rebased) => at.original.replace(
 
 const MOST_RUNS = 8
 
-/** The stretches of the page that may stand for these lines, by words that both have and the page has only so often. */
-function stretchesLike(blocks: readonly TextBlock[], lines: string[], margin: number, mostAlike: number): Span[] {
-  const indexes = new Set<number>()
+/**
+ * The stretches of the page that may stand for these lines, by words that both have and the page has twice at most. One is
+ * told by words that are nowhere else, unless somebody else says them.
+ */
+function stretchesLike(blocks: readonly TextBlock[], lines: string[], margin: number) {
+  const { paragraphs } = proseOf(blocks)
+  const isOthers = othersSearch(blocks, lines)
+  const found = new Map<number, boolean>()
   for (const line of lines) {
     const words = [...line.matchAll(/\S+/g)]
     const length = words.length < 4 ? 1 : words.length < 6 ? 2 : 3
@@ -165,16 +190,18 @@ function stretchesLike(blocks: readonly TextBlock[], lines: string[], margin: nu
       const last = words[k + length - 1]
       const run = line.slice(words[k]?.index, (last?.index ?? 0) + (last?.[0].length ?? 0))
       const places = paragraphsWith(blocks, run)
-      if (places.length <= mostAlike) for (const place of places) indexes.add(place)
+      const own = places.length > 2 ? [] : places.filter((place) => !isOthers(paragraphs[place]?.trimmed ?? ''))
+      for (const place of own) found.set(place, found.get(place) || own.length === 1)
     }
   }
-  const stretches: Span[] = []
-  const count = proseOf(blocks).paragraphs.length
-  for (const index of [...indexes].sort((a, b) => a - b)) {
+  const stretches: { stretch: Span; isTold: boolean }[] = []
+  for (const [index, isTold] of [...found].sort(([a], [b]) => a - b)) {
     const last = stretches.at(-1)
-    const [start, end] = [Math.max(0, index - margin + 1), Math.min(count, index + margin)]
-    if (last && index <= last[1]) last[1] = end
-    else stretches.push([start, end])
+    const [start, end] = [Math.max(0, index - margin + 1), Math.min(paragraphs.length, index + margin)]
+    if (last && index <= last.stretch[1]) {
+      last.stretch[1] = end
+      last.isTold ||= isTold
+    } else stretches.push({ stretch: [start, end], isTold })
   }
   return stretches
 }
