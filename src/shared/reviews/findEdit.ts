@@ -13,8 +13,8 @@ import {
   timesSaid,
 } from './locate'
 import { isTelling, LONG_RUN, wordsIn } from './moves'
-import { SENTENCE_GAP } from './passages'
 import { changesNothing, inOwnWords, type Rebased, rebased } from './rebase'
+import { SENTENCE_GAP } from './sentenceGaps'
 import { BREAK, type Change, suggestionEdits } from './suggestionEdits'
 
 export interface Edit extends Change {

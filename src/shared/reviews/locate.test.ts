@@ -97,13 +97,14 @@ test.each<[string, string, string[], (string | number)[]]>([
   ],
   [
     'what comes behind a speech in which the author has another verb, and nothing behind the same words of another speaker, unless she has renamed him',
-    '“Is that so?” asked Mr. Dunn.|“Is that so?” said Mr. Webb.|“I do hope so,” said Mrs. Pell.|Mr. Orme sat down.|“It is late,” said Mr. Lisle.',
+    '“Is that so?” asked Mr. Dunn.|“Is that so?” said Mr. Webb.|“I do hope so, my dear!” said Mrs. Pell.|Mr. Orme sat down.|“It is late,” said Mr. Lisle.',
     [
       '“Is that so?” said Mr. Dunn.>“Is that so?” said Mr. Dunn. He laughed.',
-      '“I do hope so,” said Mr. Orme.>“I do hope so,” said Mr. Orme.\n\nNobody spoke.',
+      '“I do hope so, my dear!” said Mr. Orme.>“I do hope so, my dear!” said Mr. Orme.\n\nNobody spoke.',
       '“It is late,” said Mr. Kent.>“It is late,” said Mr. Kent. He left.',
+      '“I do hope so, my dear!” said Mr. Orme.>“I did hope so, my dear!” said Mr. Orme.',
     ],
-    [1, 'not_found', 115],
+    [1, 'not_found', 124, 'not_found'],
   ],
   [
     'a correction of a sentence that stands, unless it is so short that another may have the same words',

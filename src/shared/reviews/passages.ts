@@ -8,7 +8,7 @@ import { BREAK, suggestionEdits, type TextEdit } from './suggestionEdits'
 /** So many words of a short line, if they are all but one, do not come and go by chance. */
 const LEAST_LEFT = 3
 /** What parts two sentences. */
-export const SENTENCE_GAP = /(?<=[.!?…]["”’“»')\]]*)\s+/
+const SENTENCE_GAP = /(?<=[.!?…]["”’“»')\]]*)\s+/
 /** How much punctuation may stand between a change and the end of its line. */
 const NEAR = 10
 /** Anything longer is a stranger's, and would take minutes. */
