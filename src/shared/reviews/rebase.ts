@@ -51,12 +51,15 @@ export function rebased(blocks: readonly TextBlock[], { find, replace }: Change)
   return stretch ? mergedIn(blocks, lines, wanted, stretch) : 'changed'
 }
 
+const SPEECH = /["“”„«»‘]/
+
 /**
- * Returns whether a paragraph says of somebody else what one of a few short lines says. Where the author has renamed him,
- * the old name is gone.
+ * Returns whether somebody else says what one of a few short lines says. Where the author has renamed a speaker, the old
+ * name is gone.
  */
 function othersSearch(blocks: readonly TextBlock[], lines: string[]): (text: string) => boolean {
-  const short = lines.length > MAX_CONTEXT + 1 ? [] : lines.filter(({ length }) => length < LONG_PARAGRAPH)
+  const short =
+    lines.length > MAX_CONTEXT + 1 ? [] : lines.filter((line) => line.length < LONG_PARAGRAPH && SPEECH.test(line))
   const namesOnlyIn = (text: string, other: string) =>
     atomsOf([text]).filter((atom, k, atoms) => {
       const isName = /^\p{Lu}\p{L}/u.test(atom.text) && atom.lead !== '' && !startsSentence(atoms, k)
