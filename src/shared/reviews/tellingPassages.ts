@@ -35,12 +35,11 @@ export function isMostMoved(passage: Shared, rare: readonly Shared[]): boolean {
   return [...phrasesIn(now, Math.ceil((2 * least) / 3))].some((run) => runs.has(run))
 }
 
-/**
- * Whether a sentence may be one that goes, largely rewritten, or a new one. In novels, one of 150 unrelated pairs has as
- * much in common.
- */
+/** Whether a sentence may be one that goes, largely rewritten, or a new one. Rewritten, most begin as they did. */
 export function mayBeMoved(passage: Shared, rare: readonly Shared[]): boolean {
-  return isMostMoved(passage, rare) || 5 * rareIn(passage, rare) >= Math.min(passage.was.length, passage.now.length)
+  const { was, now } = passage
+  const share = was[0] === now[0] ? 5 : 3
+  return isMostMoved(passage, rare) || share * rareIn(passage, rare) >= Math.min(was.length, now.length)
 }
 
 const rareIn = ({ was, now }: Shared, rare: readonly Shared[]) =>

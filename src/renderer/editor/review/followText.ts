@@ -38,7 +38,7 @@ export function followText(
   })
 
   const ends = withoutHalfMoves(
-    tr.before,
+    tr,
     items.map((item, index) => ({ item, now: followed[index] })),
   )
   return {

@@ -1,12 +1,15 @@
 // Changes that move words between them, while the author writes: all of those stay on the page, or none.
 
 import type { Node } from '@tiptap/pm/model'
+import type { Transaction } from '@tiptap/pm/state'
 import { movesOf } from '../../../shared/reviews/bookMoves'
-import { losesOrDoubles } from '../../../shared/reviews/moves'
+import { losesOrDoubles, wordsIn } from '../../../shared/reviews/moves'
+import type { Change } from '../../../shared/reviews/suggestionEdits'
 import { mayBeMoved } from '../../../shared/reviews/tellingPassages'
 import { groupsOf } from '../../../shared/values'
 import { isShown, type SuggestionItem } from './applySuggestion'
-import { textBlocksOf } from './textBlocks'
+import { widened } from './ranges'
+import { textBetweenBlocks, textBlocksOf } from './textBlocks'
 
 /** A suggestion, and what a change of the page has made of it. */
 interface End {
@@ -14,16 +17,16 @@ interface End {
   now: SuggestionItem | 'made' | undefined
 }
 
-/** `doc` is the page before the change. */
-export function withoutHalfMoves(doc: Node, all: readonly End[]): End[] {
+export function withoutHalfMoves(tr: Transaction, all: readonly End[]): End[] {
+  const isEnded = (ends: readonly End[]) => endsMove(tr, ends)
   const moving = all.filter(({ item }) => item.move)
   const ended = new Set(
     groupsOf(moving, ({ item }) => item.move)
-      .filter(endsMove)
+      .filter(isEnded)
       .flat(),
   )
   const ends = all.map((end) => (ended.has(end) ? { ...end, now: undefined } : end))
-  const likely = likelyMoves(doc, ends).filter(endsMove)
+  const likely = likelyMoves(tr.before, ends).filter(isEnded)
   const moveOf = new Map(likely.flatMap((halves) => halves.map((end) => [end, halves[0].item.id])))
   // From now on, they are one decision.
   return ends.map((end) => {
@@ -51,16 +54,36 @@ function likelyMoves(doc: Node, ends: readonly End[]): [End, ...End[]][] {
 
 /** A cut that she has made herself does not bring its words back. */
 function hasLost({ item, now }: End): boolean {
-  const { edits } = item.asPlaced ?? item
-  if (now === 'made') return edits.every(({ insert }) => !insert.trim())
-  return !now || (isShown(now) && now.edits.length !== item.edits.length && now.edits.length < edits.length)
+  if (now === 'made') return onlyCuts(item)
+  const goneIn = (all: SuggestionItem['edits']) => all.map(({ gone }) => gone.trim()).join('\n')
+  const [was, last, left] = [(item.asPlaced ?? item).edits, item.edits, now?.edits ?? []].map(goneIn)
+  return !now || (isShown(now) && left !== last && left !== was)
 }
 
 /** Whether the author has put the words that move elsewhere, or has taken them out. */
-function endsMove(ends: readonly End[]): boolean {
-  const live = ends.flatMap(({ item, now }) => (now && now !== 'made' ? { was: item.asPlaced ?? item, now } : []))
-  if (live.length < ends.length) return ends.some(({ now }) => now !== 'made')
-  const changeOf = ({ original, replace }: SuggestionItem) => ({ find: original, replace })
-  const isChanged = live.some(({ was, now }) => was.original !== now.original)
-  return isChanged && losesOrDoubles(live.map(({ was, now }) => ({ edit: changeOf(was), own: changeOf(now) })))
+function endsMove(tr: Transaction, ends: readonly End[]): boolean {
+  // She may be writing what he wrote.
+  if (ends.some(({ now }) => now && now !== 'made' && !isShown(now)) || ends.every(({ now }) => now === 'made'))
+    return false
+  if (ends.some(({ item, now }) => (!now || now === 'made') && onlyCuts(item))) return true
+  const changes = ends.map(({ item, now }) => {
+    const was = item.asPlaced ?? item
+    // Of a word that he replaces, she may have put another in the place.
+    const own = now ? changeOf(now === 'made' ? was : now) : madeBy(tr, item)
+    return { edit: changeOf(was), own, isChanged: !now || (now !== 'made' && was.original !== now.original) }
+  })
+  return changes.some(({ isChanged }) => isChanged) && losesOrDoubles(changes)
+}
+
+const changeOf = ({ original, replace }: Pick<SuggestionItem, 'original' | 'replace'>) => ({ find: original, replace })
+
+const onlyCuts = ({ asPlaced, edits }: SuggestionItem) =>
+  (asPlaced?.edits ?? edits).every(({ insert }) => !insert.trim())
+
+/** What she has taken out herself of the words that it takes out. */
+function madeBy(tr: Transaction, item: SuggestionItem): Change {
+  const { from, to } = widened(tr, item)
+  const left = new Set(wordsIn(textBetweenBlocks(tr.doc, from, to)))
+  const gone = item.edits.flatMap((edit) => wordsIn(edit.gone)).filter((word) => !left.has(word))
+  return { find: gone.join(' '), replace: '' }
 }

@@ -687,6 +687,35 @@ describe('on the open page', () => {
     expect(text()).toBe('A sat.|C slept.')
   })
 
+  test('a new sentence stays when the author replaces a word that it happens to share with another change', () => {
+    const page = 'She lit the lamp.|It rained all day.'
+    const edits = [
+      edit('She lit the lamp.', 'She lit the candle.'),
+      edit('It rained all day.', 'It rained all day. The lamp smoked.'),
+    ]
+    const { editor, text } = pageWith(page, ...edits)
+    editor.view.dispatch(editor.state.tr.insertText('torch', 13, 17))
+    acceptSuggestions(editor)
+    expect(text()).toBe('She lit the torch.|It rained all day. The lamp smoked.')
+  })
+
+  test('a paragraph still moves when the author corrects a word beside it as the editor did', () => {
+    const edits = [edit('I saw teh sea.', 'I saw the sea.|It rained all day.'), edit('It rained all day.', '')]
+    const { editor, text } = pageWith('I saw teh sea.|B|It rained all day.', ...edits)
+    for (const [at, letter] of [...'the'].entries())
+      editor.view.dispatch(editor.state.tr.insertText(letter, 7 + at, at === 0 ? 10 : 7 + at))
+    acceptSuggestions(editor)
+    expect(text()).toBe('I saw the sea.|It rained all day.|B')
+  })
+
+  test('no end of a move is accepted while the author writes at the other', () => {
+    const edits = [edit('I saw teh sea.', 'I saw the sea.|It rained all day.'), edit('It rained all day.', '')]
+    const { editor, text } = pageWith('I saw teh sea.|B|It rained all day.', ...edits)
+    editor.view.dispatch(editor.state.tr.insertText('t', 7, 10))
+    acceptSuggestions(editor)
+    expect(text()).toBe('I saw t sea.|B|It rained all day.')
+  })
+
   test('a sentence is not doubled when the author moves the paragraph beside which it was to stand', () => {
     const { editor, text } = pageWith(
       'It rained all day.|She left.',

@@ -149,11 +149,18 @@ function decide(
   const moves = new Set(live.flatMap(({ id, move }) => (named?.has(id) && move) || []))
   const items = live.filter(({ id, move = '' }) => (named?.has(id) ?? true) || moves.has(move))
   if (items.length === 0) return false
-  const tr = outcome === 'accepted' ? closeHistory(applySuggestions(state.tr, items)) : state.tr
+  const tr = outcome === 'accepted' ? closeHistory(applySuggestions(state.tr, seenWhole(items))) : state.tr
   const unmarked = then?.(tr)
   const action: Action = { decide: { ids: new Set(items.map(({ id }) => id)), outcome, unmarked } }
   view.dispatch(tr.setMeta(suggestionsKey, action))
   return true
+}
+
+/** She cannot accept what she has not seen, nor one end of a move without the other. */
+function seenWhole(items: readonly SuggestionItem[]): readonly SuggestionItem[] {
+  const decisionOf = ({ id, move }: SuggestionItem) => move ?? id
+  const unseen = new Set(items.filter((item) => !isShown(item)).map(decisionOf))
+  return items.filter((item) => !unseen.has(decisionOf(item)))
 }
 
 /** First in line, so that its Mod-z comes before the history's. The suggestions come after the history, to read it. */
@@ -221,8 +228,7 @@ function nextState(tr: Transaction, old: State, action: Action): Draft {
   const { decide, withdraw, restore, endedUnmarked, add = [] } = action
 
   const decided = decide ? take(next, decide.ids) : []
-  // She cannot accept what she has not seen.
-  const settled = decided.filter((item) => decide?.outcome === 'rejected' || isShown(item))
+  const settled = decide?.outcome === 'rejected' ? decided : seenWhole(decided)
   for (const item of decided) tell(next, [item], (settled.includes(item) && decide?.outcome) || 'gone')
   next.news.push(...(decide?.unmarked ?? []))
   if (decide?.outcome === 'rejected') next.rejected = [...rejected, decided]
