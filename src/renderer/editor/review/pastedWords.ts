@@ -8,7 +8,7 @@ import type { Change, TextEdit } from '../../../shared/reviews/suggestionEdits'
 import { isShown, type SuggestionItem } from './applySuggestion'
 import { cutAt, cutWords } from './cutWords'
 import { withEdits } from './followEdits'
-import { insertedRanges } from './ranges'
+import { insertedRanges, type Range } from './ranges'
 import { textBetweenBlocks } from './textBlocks'
 
 /** Shorter words, and a single one, may have been written anew. */
@@ -33,39 +33,44 @@ export function inPastedWords(
     // It may have been waiting for what she would write in the place of its words.
     const item = isShown(last) ? last : (last.asWhole ?? last)
     const { original } = item
-    const edits = editsIn(tr.doc, pasted, item)
-    const [first] = edits
+    const parts = partsIn(tr.doc, pasted, item)
     const range = isTelling(original) && pasted.find(({ text }) => text.includes(original))
-    if (first && (!range || edits.length === item.edits.length))
-      return withParts(tr.doc, { ...item, from: first.from, to: first.to }, edits, item)
-    if (!range) return []
+    if (!range || parts.length === item.edits.length) return withParts(tr.doc, item, [], parts)
     const from = range.from + range.text.indexOf(original)
     return { ...item, from, to: from + original.length, places: undefined }
   })
   const growing = live.flatMap((item) => {
-    const { asWhole, from, edits } = item
+    const { asWhole, from, to, edits } = item
     const isLeft = ({ gone, insert }: TextEdit) => edits.some((edit) => edit.gone === gone && edit.insert === insert)
     if (!asWhole || asWhole.edits.every(isLeft)) return []
-    const own = edits.map((edit) => ({ ...edit, from: from + edit.from, to: from + edit.to }))
-    const back = editsIn(tr.doc, pasted, { ...asWhole, edits: asWhole.edits.filter((edit) => !isLeft(edit)) })
-    return back.length > 0 ? withParts(tr.doc, item, [...own, ...back], asWhole) : []
+    const own = edits.map((edit) => ({ from, to, edit: { ...edit, from: from + edit.from, to: from + edit.to } }))
+    const lost = { ...asWhole, edits: asWhole.edits.filter((edit) => !isLeft(edit)) }
+    return withParts(tr.doc, asWhole, own, partsIn(tr.doc, pasted, lost))
   })
   return [...returning, ...growing].filter(({ move }) => !move)
 }
 
+/** One of its edits, with its sentence. All are positions in the document. */
+interface Part extends Range {
+  edit: TextEdit
+}
+
 /** None where the editor moves words between these parts and others. */
-function withParts(doc: Node, item: SuggestionItem, parts: TextEdit[], was: SuggestionItem): SuggestionItem[] {
+function withParts(doc: Node, was: SuggestionItem, own: readonly Part[], pasted: readonly Part[]): SuggestionItem[] {
+  if (pasted.length === 0) return []
+  const parts = [...own, ...pasted].sort((a, b) => a.edit.from - b.edit.from)
+  const range = { from: Math.min(...parts.map(({ from }) => from)), to: Math.max(...parts.map(({ to }) => to)) }
   const now = withEdits(
     doc,
-    item,
-    parts.sort((a, b) => a.from - b.from),
+    { ...was, ...range },
+    parts.map(({ edit }) => edit),
   )
-  const [edit, own] = [was, now].map(({ original, replace }) => ({ find: original, replace })) as [Change, Change]
-  return losesOrDoubles([{ edit, own }]) ? [] : [{ ...now, places: undefined, asWhole: undefined }]
+  const [edit, change] = [was, now].map(({ original, replace }) => ({ find: original, replace })) as [Change, Change]
+  return losesOrDoubles([{ edit, own: change }]) ? [] : [{ ...now, places: undefined, asWhole: undefined }]
 }
 
 /** What is to change in a sentence that she has pasted, with positions in the document. */
-function editsIn(doc: Node, pasted: readonly Pasted[], { original, edits, emph }: SuggestionItem): TextEdit[] {
+function partsIn(doc: Node, pasted: readonly Pasted[], { original, edits, emph }: SuggestionItem): Part[] {
   // Italics are told by their place in all that it changes.
   return (emph?.length ? [] : edits).flatMap((edit) => {
     const words = edit.gone.trim()
@@ -76,11 +81,13 @@ function editsIn(doc: Node, pasted: readonly Pasted[], { original, edits, emph }
     const sentence = start + words + end
     const range = isTelling(sentence) && pasted.find(({ text }) => text.includes(sentence))
     if (!range) return []
-    const from = range.from + range.text.indexOf(sentence) + start.length
-    if (!words) return edit.gone ? [] : { ...edit, from, to: from }
+    const from = range.from + range.text.indexOf(sentence)
+    const at = from + start.length
+    const part = (changed?: TextEdit) => (changed ? { from, to: from + sentence.length, edit: changed } : [])
+    if (!words) return edit.gone ? [] : part({ ...edit, from: at, to: at })
     // One that was a paragraph may now have a space on either side.
     const gone = sentence === words && !edit.insert ? `${words} ` : edit.gone
-    const place = { from: from - gone.search(/\S/), to: from + gone.trimStart().length }
-    return cutAt(doc, cutWords(doc, { ...edit, ...place, gone })) ?? []
+    const place = { from: at - gone.search(/\S/), to: at + gone.trimStart().length }
+    return part(cutAt(doc, cutWords(doc, { ...edit, ...place, gone })))
   })
 }
