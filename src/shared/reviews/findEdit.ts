@@ -119,6 +119,11 @@ export function judge({ edit, result, made }: Places, pairedPlace?: FindPlace): 
   return standing ? { status: 'accepted', at: standing, ifOpen: placed } : placed
 }
 
+/** For a cut that looks made: she may have moved what it takes out. */
+export function isMovedByAuthor(blocks: readonly TextBlock[], edit: Edit): boolean {
+  return onlyCuts(edit) && stillSays(blocks, edit)
+}
+
 function onlyCuts({ find, replace }: Edit): boolean {
   return suggestionEdits(find, replace).every(({ gone, insert }) => gone.trim() && !insert.trim())
 }

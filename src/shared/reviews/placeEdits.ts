@@ -3,7 +3,7 @@
 import { groupBy, groupsOf } from '../values'
 import { additionsTo } from './additions'
 import { movesOf } from './bookMoves'
-import { type Found, holds, judge, type Places, placesOf } from './findEdit'
+import { type Found, holds, isMovedByAuthor, judge, type Places, placesOf } from './findEdit'
 import { partsTaken } from './heirs'
 import { type FindPlace, findPlaces, locateFind, proseOf, type TextBlock } from './locate'
 import { type Edit, losesOrDoubles, phraseSearch, phrasesOf } from './moves'
@@ -54,11 +54,13 @@ export function placeEdits(
 }
 
 /**
- * Two changes that may move a sentence are decided one by one. But where the author has changed what one of them needs, the
- * other would lose or double it.
+ * Two changes that may move a sentence are decided one by one. But where the author has changed what one of them needs, or
+ * has moved it herself, the other would lose or double it.
  */
 function withoutLikelyHalves(blocks: readonly TextBlock[], ends: readonly End[], inTurn: boolean): Found[] {
-  const lost = (inTurn ? withoutLater(blocks, ends) : ends).filter(({ found }) => isLost(found))
+  const lost = (inTurn ? withoutLater(blocks, ends) : ends).filter(
+    ({ edit, found }) => isLost(found) || (found.status === 'accepted' && isMovedByAuthor(blocks, edit)),
+  )
   const edits = ends.map(({ edit }) => edit)
   const likely = lost.length > 0 ? movesOf(blocks, edits, mayBeMoved) : new Map<number, number>()
   const halves = new Set(lost.flatMap((end) => likely.get(ends.indexOf(end)) ?? []))

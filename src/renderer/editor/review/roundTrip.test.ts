@@ -238,6 +238,14 @@ test.each([
     'A|B|C|Go on home.|D',
     3,
   ],
+  [
+    'takes a sentence to the same place as he does, reworded',
+    'It was late.|Tom nodded. She went home for the night.',
+    'It was late. Tom nodded.|She went home for the night.',
+    'It was late. Tom smiled.|She went home for the night.',
+    'It was late. Tom nodded.|She went home for the night.',
+    1,
+  ],
 ])('an editor’s change of a repeated line goes to no other when the author %s', (_, base, hers, copy, both, missed) => {
   const format = 'markdown'
   const textOf = (lines: string) => lines.replaceAll('|', '\n\n')
