@@ -21,3 +21,11 @@ export function italicRanges(marked: string): { text: string; ranges: { start: n
   })
   return { text, ranges }
 }
+
+/** The text with the markers that `italicRanges` reads. */
+export function withItalics(text: string, ranges: readonly { start: number; end: number }[]): string {
+  return ranges.reduceRight(
+    (marked, { start, end }) => `${marked.slice(0, start)}*${marked.slice(start, end)}*${marked.slice(end)}`,
+    text,
+  )
+}

@@ -19,8 +19,6 @@ import { BREAK, type Change, suggestionEdits } from './suggestionEdits'
 
 export interface Edit extends Change {
   style?: string
-  /** The same among the words that the author had around it. */
-  rebased?: Change
 }
 
 /** `replace` is what the words there become: the replacement in the author's own words. */
@@ -61,10 +59,6 @@ const NOT_FOUND = { result: { status: 'not_found' }, made: [] } as const
 
 export function placesOf(blocks: readonly TextBlock[], edit: Edit): Places {
   if (edit.style) return { edit, result: locateParagraph(blocks, edit.find), made: [] }
-  if (edit.rebased) {
-    const own = placesOf(blocks, { ...edit, ...edit.rebased, rebased: undefined })
-    if (own.result.status === 'placed') return own
-  }
   const result = locateChange(blocks, edit.find)
   if (result.status === 'placed') return placesIn(blocks, edit, inOwnWords(blocks, edit, result.at))
   if (result.status === 'not_found') {

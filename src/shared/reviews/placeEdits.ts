@@ -36,13 +36,16 @@ export function placeEdits(
   suggested: readonly Edit[],
   { inTurn = false } = {},
 ): Placement[] {
-  const { edits, areLeftBy } = additionsTo(blocks, suggested)
+  const { edits, areLeftBy } = additionsTo(
+    blocks,
+    suggested.map((edit) => asSaved(blocks, edit)),
+  )
   const paired = pairDuplicateFinds(blocks, inTurn ? [] : edits)
   // One change is often made in thousands of places, and each search goes through the whole page.
   const places = new Map<string, Places>()
   const moves = movesOf(blocks, edits)
   const ends = edits.map((edit, index): End => {
-    const key = JSON.stringify([edit.find, edit.replace, edit.style, edit.rebased])
+    const key = JSON.stringify([edit.find, edit.replace, edit.style])
     const search = places.get(key) ?? placesOf(blocks, edit)
     places.set(key, search)
     const own = judge(search, paired.get(index))
@@ -51,6 +54,13 @@ export function placeEdits(
     return { edit, found: isChanged ? { status: 'not_found' } : own }
   })
   return bothEndsOrNone(blocks, edits, withoutLikelyHalves(blocks, ends, inTurn), moves, inTurn)
+}
+
+/** Among the words that the author had around it when she last saved the page, if they are there. */
+function asSaved(blocks: readonly TextBlock[], edit: Edit): Edit {
+  if (!edit.rebased) return edit
+  const own = { ...edit, ...edit.rebased }
+  return placesOf(blocks, own).result.status === 'placed' ? own : edit
 }
 
 /**

@@ -140,7 +140,7 @@ export function clash(a: SuggestionItem, b: SuggestionItem): boolean {
   if (a.style || b.style || a.emph?.length || b.emph?.length) return a.from < b.to && b.from < a.to
   // Beside a paragraph that has gone, none could come any more.
   const aside = (edit: TextEdit) => (a.replace && b.replace ? sideOf(edit) / 2 : 0)
-  const mayMeet = [a, b].every(({ asPlaced, rebased }) => asPlaced || rebased)
+  const mayMeet = [a, b].some(({ asPlaced, rebased }) => asPlaced || rebased)
   function isBefore(one: TextEdit, other: TextEdit): boolean {
     const gap = other.from + aside(other) - one.to - aside(one)
     return gap > 0 || (mayMeet && gap === 0)

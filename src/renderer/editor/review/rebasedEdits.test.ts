@@ -10,6 +10,10 @@ import { textBlocksOf } from './textBlocks'
 const OWL = 'On the shelf sat a stuffed owl. '
 const NEW_AT_OWL = { 'owl. In': 'owl. Children feared it. In' }
 
+const LUND = `Mrs. Lund sold buttons. She never smiled. ${OWL}In the evenings she counted her coins. Her son was gone.`
+const WHO = '“Who is it?” said Nell.'
+const BED = 'Nobody answered Mrs. Lund, and she went to bed.'
+
 /** Which of two that meet has the space between them makes no difference. */
 const wordsOf = ({ view }: Editor) => view.dom.textContent.replace(/\s/g, '')
 
@@ -38,10 +42,33 @@ test.each([
     over: 'she counted',
     written: 'she always counted',
   },
-])('a page that is opened anew shows $name', ({ edits, over, written }) => {
-  const editor = editorWith(
-    `<p>Mrs. Lund sold buttons. She never smiled. ${OWL}In the evenings she counted her coins. Her son was gone.</p>`,
-  )
+  {
+    name: 'a change beside a line that stands there twice since another one was accepted',
+    page: [WHO, BED, 'Tom laughed.'],
+    edits: { [`${BED}\n\nTom laughed.`]: `${BED}\n\n${WHO}`, [WHO]: `${WHO}\n\nTom smiled.` },
+    over: 'bed',
+    written: 'sleep',
+  },
+  {
+    name: 'a correction of a line that she has repeated',
+    page: [WHO, BED, 'Tom laughed.'],
+    edits: { 'Tom laughed.': 'Tom smiled.', [WHO]: '“Who is there?” said Nell.' },
+    over: BED,
+    written: WHO,
+  },
+  {
+    name: 'a line that moves though she has rewritten the one before which it stood',
+    page: ['Tom laughed.', WHO, BED, 'It rained.', 'The tide was out.'],
+    edits: {
+      'The tide was out.': 'The tide was in.',
+      [`Tom laughed.\n\n${WHO}`]: 'Tom laughed.',
+      'It rained.': `It rained.\n\n${WHO}`,
+    },
+    over: 'Tom laughed.',
+    written: 'Somebody knocked.',
+  },
+])('a page that is opened anew shows $name', ({ page = [LUND], edits, over, written }) => {
+  const editor = editorWith(page.map((line) => `<p>${line}</p>`).join(''))
   const changes = Object.entries(edits).map(([find, replace], index) => {
     return { id: `${index}`, page: 'P', find, replace, reason: '' }
   })

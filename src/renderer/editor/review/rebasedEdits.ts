@@ -3,20 +3,63 @@
 
 import type { EditorState } from '@tiptap/pm/state'
 import { PARAGRAPH_BREAK } from '../../../shared/reviews/align'
+import { withItalics } from '../../../shared/reviews/emphasis'
+import { wouldBePlaced } from '../../../shared/reviews/findEdit'
+import { proseOf } from '../../../shared/reviews/locate'
 import { BREAK, type Change } from '../../../shared/reviews/suggestionEdits'
+import { countLeading, groupBy } from '../../../shared/values'
 import { markedWords } from './aiMarks'
+import { isShown, type SuggestionItem } from './applySuggestion'
 import { suggestionItems } from './liveSuggestions'
-import { textsAround } from './textBlocks'
+import { textBlocksOf } from './textBlocks'
 
-/** By id. Where she has written nothing in its passage, a change is found by what it quotes. */
+/** How many paragraphs before a change, and behind it, may tell it from others like it. */
+const MOST_NEIGHBOURS = 5
+
+/** By id. */
 export function rebasedEdits(state: EditorState): Map<string, Change> {
-  const changes = suggestionItems(state).flatMap((item): [string, Change][] => {
-    const { id, asPlaced, edits, emph, move, brings, original, replace } = item
-    // Its text alone says nothing of italics, or of what moves with it.
-    if (!asPlaced || edits.length === 0 || emph?.length || move || brings !== undefined) return []
-    const [before, behind] = textsAround(state.doc, item)
-    const inParagraphs = (words: string) => (before + words + behind).replace(BREAK, PARAGRAPH_BREAK)
-    return [[id, { find: inParagraphs(original), replace: inParagraphs(replace) }]]
+  // What stays on other pages may come yet.
+  const items = suggestionItems(state).filter((item) => isShown(item) && !item.style && item.brings === undefined)
+  return new Map([...(items.length > 0 ? quotesOf(items, state) : []), ...markedWords(state)])
+}
+
+/** Each as it was placed if those words tell its place, else with its paragraph and as many beside it as do. */
+function quotesOf(items: readonly SuggestionItem[], { doc }: EditorState): [string, Change][] {
+  const blocks = textBlocksOf(doc)
+  const { text, paragraphs } = proseOf(blocks)
+  const alike = groupBy(items, ({ original }) => original)
+
+  function quoteIn({ from, to, replace, emph = [] }: SuggestionItem, start: number, end: number): Change | undefined {
+    const before = text.slice(start, from).padEnd(from - start, '\n')
+    const [find, wanted] = [text.slice(start, end), before + withItalics(replace, emph) + text.slice(to, end)].map(
+      (words) => words.replace(BREAK, PARAGRAPH_BREAK),
+    ) as [string, string]
+    // Beside asterisks of the page's own, others are no markers.
+    const isPlain = emph.length === 0 || !find.includes('*')
+    return isPlain && wouldBePlaced(blocks, { find, replace: wanted }) ? { find, replace: wanted } : undefined
+  }
+
+  function quoteOf(item: SuggestionItem): Change | undefined {
+    const { from, to, original, asPlaced } = item
+    const asFound = asPlaced || alike.get(original)?.length !== 1 ? undefined : quoteIn(item, from, to)
+    if (asFound) return asFound
+    const first = countLeading(paragraphs, ({ pos }) => pos <= from) - 1
+    const last = countLeading(paragraphs, ({ pos, text }) => pos + text.length < to)
+    for (let most = 0; most <= MOST_NEIGHBOURS; most++)
+      for (const [before, behind] of [
+        [0, most],
+        [most, 0],
+        [most, most],
+      ] as const) {
+        const [start, end] = [paragraphs[Math.max(0, first - before)], paragraphs[last + behind] ?? paragraphs.at(-1)]
+        const quote = start && end && quoteIn(item, start.pos, end.pos + end.text.length)
+        if (quote) return quote
+      }
+    return undefined
+  }
+
+  return items.flatMap((item) => {
+    const quote = quoteOf(item)
+    return quote ? [[item.id, quote]] : []
   })
-  return new Map([...changes, ...markedWords(state)])
 }
