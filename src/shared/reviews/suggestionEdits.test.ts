@@ -13,3 +13,10 @@ test.each([
   )
   expect(rewritten === replace).toBe(true)
 })
+
+test('a paragraph that comes between two sentences of another takes out neither', () => {
+  const [before, behind] = ['Tom went to bed.', 'Late in the night it rained.']
+  expect(suggestionEdits(`So.\n${before} ${behind}`, `So.\n\n${before}\n\nNobody slept.\n\n${behind}`)).toEqual([
+    { from: 20, to: 21, gone: ' ', insert: '\n\nNobody slept.\n\n' },
+  ])
+})

@@ -2,6 +2,7 @@
 
 import { groupBy } from '../values'
 import { alignedStretches, PARAGRAPH_BREAK } from './align'
+import { commonEnds } from './lcs'
 import { OBJECT, OBJECT_AT_SIGN } from './locate'
 import { type DiffPart, wordDiff, wordTokens } from './wordDiff'
 
@@ -137,9 +138,28 @@ function lineDiffs(before: string[], after: string[]): DiffPart[][] {
   ])
 }
 
+/** Where all that is new stands between the sentences of one paragraph. */
+function partedLine(before: string[], after: string[]): DiffPart[][] | undefined {
+  const { head, tail } = commonEnds(before, after)
+  const [first, ...come] = after.slice(head, after.length - tail)
+  const last = come.pop()
+  if (before.length - tail !== head + 1 || come.length === 0 || before[head] !== `${first} ${last}`) return undefined
+  const joined = (paragraphs: (string | undefined)[]) => paragraphs.join(PARAGRAPH_BREAK)
+  return [
+    [
+      { type: 'same', text: joined([...before.slice(0, head), first]) },
+      { type: 'del', text: ' ' },
+      { type: 'ins', text: joined(['', ...come, '']) },
+      { type: 'same', text: joined([last, ...before.slice(head + 1)]) },
+    ],
+  ]
+}
+
 function paragraphDiffs(before: string[], after: string[]): DiffPart[][] {
   const joined = (paragraphs: string[]) => paragraphs.join(PARAGRAPH_BREAK)
   if ((before.length === 1 && after.length === 1) || !joined(after)) return [wordDiff(joined(before), joined(after))]
+  const parted = partedLine(before, after)
+  if (parted) return parted
   return alignedStretches(before, after).flatMap(({ gone, came }): DiffPart[][] => {
     const [was, now] = [before.slice(...gone), after.slice(...came)]
     // The break before each side's paragraphs, unless they are its first.
