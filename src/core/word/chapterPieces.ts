@@ -99,16 +99,23 @@ interface Piece {
   kind: ChapterStart['kind']
 }
 
+/** What Word writes before the titles that are a list. "A." and "B." number no chapter, so "C." is no Roman numeral. */
+function listNumbersOf(titles: readonly (WordParagraph | undefined)[]): string[] {
+  const numbers = titles.map((title) => undecorated((title?.list && title.number) || ''))
+  return titles.length > 1 && numbers.every((number) => !number || headingForm(number)) ? numbers : []
+}
+
 /** The chapters, each with its whole heading as one paragraph. */
 export function piecesOf(paragraphs: readonly WordParagraph[], isAlone: boolean): Piece[] {
   const lines = linesOf(paragraphs)
   const starts = withPicturesAbove(paragraphs, lines, pagesOf(paragraphs, lines, isAlone))
+  const numbers = listNumbersOf(starts.map(({ line, body }) => paragraphs.slice(line, body).find(hasText)))
   const pieces = starts.map(({ line, body, title, kind }, at): Piece => {
     const heading = paragraphs.slice(line, body)
     const pictures = heading.flatMap((paragraph) => paragraph.pictures)
     const [first] = heading.filter(hasText)
-    const number = undecorated((first?.list && starts.length > 1 && first.number) || '')
-    const spans = [{ text: headingForm(number) ? numbered(number, title) + title : title, bold: false, italic: false }]
+    const number = numbers[at]
+    const spans = [{ text: number ? numbered(number, title) + title : title, bold: false, italic: false }]
     const next = starts[at + 1]?.line
     const rule = ruleAbove(lines, next)
     const below = paragraphs.slice(body, next).filter((_, n) => body + n !== rule)

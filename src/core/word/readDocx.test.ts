@@ -214,7 +214,7 @@ const STYLES = {
     <w:style w:styleId="Part"><w:name w:val="My Part"/><w:basedOn w:val="H1"/><w:pPr><w:numPr><w:numId w:val="0"/></w:numPr></w:pPr></w:style>
     <w:style w:styleId="Chapter"><w:name w:val="My Chapter"/><w:basedOn w:val="H2"/></w:style></w:styles>`,
   'word/numbering.xml':
-    '<w:numbering><w:abstractNum w:abstractNumId="1"><w:lvl w:ilvl="0"><w:start w:val="1"/><w:numFmt w:val="upperRoman"/><w:lvlText w:val="Chapter %1."/></w:lvl></w:abstractNum><w:abstractNum w:abstractNumId="2"><w:lvl w:ilvl="0"><w:lvlText w:val="%1"/></w:lvl></w:abstractNum><w:num w:numId="4"><w:abstractNumId w:val="1"/></w:num><w:num w:numId="5"><w:abstractNumId w:val="2"/></w:num></w:numbering>',
+    '<w:numbering><w:abstractNum w:abstractNumId="1"><w:lvl w:ilvl="0"><w:start w:val="1"/><w:numFmt w:val="upperRoman"/><w:lvlText w:val="Chapter %1."/></w:lvl></w:abstractNum><w:abstractNum w:abstractNumId="2"><w:lvl w:ilvl="0"><w:lvlText w:val="%1"/></w:lvl></w:abstractNum><w:abstractNum w:abstractNumId="3"><w:lvl w:ilvl="0"><w:numFmt w:val="upperLetter"/><w:lvlText w:val="%1."/></w:lvl></w:abstractNum><w:num w:numId="4"><w:abstractNumId w:val="1"/></w:num><w:num w:numId="5"><w:abstractNumId w:val="2"/></w:num><w:num w:numId="6"><w:abstractNumId w:val="3"/></w:num></w:numbering>',
 }
 /** As the program has it that writes "List Number" paragraphs. */
 const LIST_STYLE = {
@@ -246,6 +246,11 @@ test.each([
     'the numbers of titles in a list',
     ['Ebb', 'Flood', 'Salt'].flatMap((title) => [p(run(title, LARGE), list(5)), STORY, STORY]),
     ['1. Ebb', '2. Flood', '3. Salt'],
+  ],
+  [
+    'titles in a list without its letters, of which some are Roman numerals too',
+    ['Ebb', 'Flood', 'Salt'].flatMap((title) => [p(run(title, LARGE), list(6)), STORY, STORY]),
+    ['Ebb', 'Flood', 'Salt'],
   ],
   [
     'the labels of a list, which have no titles',
