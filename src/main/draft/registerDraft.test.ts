@@ -94,21 +94,14 @@ describe('a folder of files', () => {
     ).toEqual(['# Café\n\n“Yes.”\n', 'For Tom', 'Ships.', 'template'])
   })
 
-  test('ends with its epilogue, below the parts that are folders', async () => {
+  test.each(['Epilogue', '3 Epilogue'])('ends with “%s”, below the parts that are folders', async (epilogue) => {
     const { choose, create } = await withDraft({
       'Prologue.docx': await docx(paragraph('The tide was out.')),
-      'Epilogue.docx': await docx(paragraph('The tide was in.')),
+      [`${epilogue}.docx`]: await docx(paragraph('The tide was in.')),
       'Part 1/Ebb.docx': await docx(paragraph('It went.')),
       'Part 2/Flood.docx': await docx(paragraph('It came.')),
     })
-    expect(pageNames(await create(await choose()))).toEqual([
-      'Prologue',
-      'Part 1',
-      'Ebb',
-      'Part 2',
-      'Flood',
-      'Epilogue',
-    ])
+    expect(pageNames(await create(await choose()))).toEqual(['Prologue', 'Part 1', 'Ebb', 'Part 2', 'Flood', epilogue])
   })
 
   test('has a long “Dedication” as a chapter, and the same name in each part', async () => {

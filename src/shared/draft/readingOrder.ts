@@ -11,6 +11,7 @@ import {
 import { draftNumber } from '../book/numbering/typedNumbers'
 import { frontMatterKindOf } from '../book/pages/frontMatter'
 import { FRONT_ORDER } from '../book/pages/pages'
+import { withoutOrderNumber } from '../book/text/renamedHeading'
 import { naturalCompare } from '../values'
 import { stemOf } from './draft'
 import { AUTHOR, CLOSING, OPENING, THANKS, WORD_END } from './headingWords'
@@ -36,9 +37,10 @@ function placeOf(file: string, name: string): [group: number, rank: number] {
   return [ENDS_BOOK.test(name) ? STORYS_END + 1 : 3, 0]
 }
 
-/** Whether the file is the story's end or back matter. */
+/** Whether the file is the story's end or back matter, also where a number keeps it behind the others. */
 export function isAtEnd(file: string): boolean {
-  return placeOf(file, spacedName(stemOf(file)))[0] >= STORYS_END
+  const name = withoutOrderNumber(stemOf(file))
+  return placeOf(name, name)[0] >= STORYS_END
 }
 
 /** Front matter, opening pieces, numbered chapters, the rest, the story's end, back matter. */

@@ -28,7 +28,7 @@ export function loose(text: string): string {
     .trim()
 }
 
-function withoutOrderNumber(name: string): string {
+export function withoutOrderNumber(name: string): string {
   return spacedName(name).replace(ORDER_NUMBER, '')
 }
 
