@@ -116,6 +116,12 @@ test.each([
     p('The letter ran to two pages.') + p(run('Yours,') + BREAK + run('Ann', ITALIC), '<w:jc w:val="right"/>'),
     'The letter ran to two pages.\n\n<p style="text-align: right">Yours,</p>\n\n<p style="text-align: right"><em>Ann</em></p>',
   ],
+  [
+    'stanzas in the middle, however short',
+    p('The letter ran to two pages.') +
+      ['Ebb', 'Flood'].map((tide) => p(run(tide) + BREAK + run('It turns'), '<w:jc w:val="center"/>')).join(''),
+    'The letter ran to two pages.\n\nEbb\\\nIt turns\n\nFlood\\\nIt turns',
+  ],
   ['a short first line as the title', p(run('The Storm', BOLD)) + p('Rain'), '# The Storm\n\nRain'],
   [
     'raised and lowered figures, and letters as they are',

@@ -176,13 +176,26 @@ function unlikeMost(paragraphs: readonly WordParagraph[]): Map<WordParagraph, 'g
   return found
 }
 
+/** An address or an inscription. More lines are verse. */
+const MOST_ALIGNED = 3
+
+/** Short ones have others beside them. Where lines have tags of their own, nothing keeps a stanza together. */
+function stanzasIn(paragraphs: readonly WordParagraph[]): Set<WordParagraph> {
+  const filled = paragraphs.filter(hasText)
+  const isCentred = filled.map((each) => each.align === 'center' && linesIn(each).length > 1)
+  const isShort = (at: number) => isCentred[at] && (isCentred[at - 1] || isCentred[at + 1])
+  return new Set(filled.filter((each, at) => linesIn(each).length > MOST_ALIGNED || isShort(at)))
+}
+
 /** The lines that are set to the middle or the right. How most of the text is set is for the book's look to decide. */
 function linesSetApart(paragraphs: readonly WordParagraph[]): Map<WordParagraph, 'center' | 'right'> {
   const byAlign = [...groupBy(paragraphs, ({ align }) => align).values()]
   const chars = (alike: WordParagraph[]) => sum(alike.map((paragraph) => plainOf(paragraph).length))
   const [, ...others] = byAlign.sort((a, b) => chars(b) - chars(a))
   // A number may be that of a page, which the clean-up looks for.
-  const isLine = (paragraph: WordParagraph) => isBody(paragraph) && /\p{L}/u.test(plainOf(paragraph))
+  const stanzas = stanzasIn(paragraphs)
+  const isLine = (paragraph: WordParagraph) =>
+    isBody(paragraph) && !stanzas.has(paragraph) && /\p{L}/u.test(plainOf(paragraph))
   return new Map(others.flat().flatMap((each) => (each.align && isLine(each) ? [[each, each.align] as const] : [])))
 }
 

@@ -68,18 +68,10 @@ export function spansToMarkdown(spans: readonly Span[]): string {
     .join('\\\n')
 }
 
-/** An address or an inscription. More lines are verse. */
-const MOST_ALIGNED = 3
-
-/**
- * Markdown has no sign for it, and reads none inside the tag. Each line has a tag of its own, so a stanza, which has to
- * stay together, stays plain.
- */
+/** Markdown has no sign for it, and reads none inside the tag. Each line has a tag of its own. */
 export function alignedMarkdown(spans: readonly Span[], align: 'center' | 'right'): string {
-  const lines = linesOfSpans(spans)
-  if (lines.length > MOST_ALIGNED) return spansToMarkdown(spans)
   const words = (span: Span) => inTags(span, span.text.replace(/&(?=#?\w+;)/g, '&amp;').replace(/</g, '&lt;'))
-  return lines
+  return linesOfSpans(spans)
     .map((line) => (line.length > 0 ? `<p style="text-align: ${align}">${line.map(words).join('')}</p>` : '<p></p>'))
     .join('\n\n')
 }
