@@ -1048,6 +1048,7 @@ test.each([
   'after a restart',
   'when another answer shows the new name first',
   'as a new one',
+  'as a new one that another answer shows first',
   'as a new one, after a restart',
 ])('the changes of a trashed page do not go into the page that gets its name, %s', async (when) => {
   const app = await author()
@@ -1061,12 +1062,22 @@ test.each([
     act(() => bookSession.moved(SLACK, answer))
   } else if (when.startsWith('as')) {
     const page = { section: 'book', kind: 'chapter', name: 'Flood', text: 'Little moved.\n' } as const
+    if (when.endsWith('first')) {
+      const { createPage } = bookSession.api
+      bookSession.api.createPage = async (page) => {
+        const answer = await createPage(page)
+        await act(() => bookSession.refresh())
+        return answer
+      }
+    }
     await act(() => bookSession.createPage(page))
   } else await act(() => bookSession.renameChapter(SLACK, 'Flood'))
   if (when.endsWith('restart')) {
     await act(() => app.root().pageSession.show(null))
     await windowOf(app)
   }
+  // A new page comes to the front, and has no button for it.
+  await act(() => app.root().selectPage(EBB))
   await press('Accept All in Book')
   await shows('changes accepted')
   expect(app.book.read(FLOOD)).toContain('Little moved.')

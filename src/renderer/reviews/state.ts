@@ -297,7 +297,8 @@ export const reviewsOf = areaState<Reviews>(({ root, get, set }) => {
       const shown = moves.filter(({ from }) => missing.delete(from))
       const missed = new Set<unknown>(shown.map(({ from }) => from))
       const free = shown.filter(({ to }) => !moves.some(({ from }) => from === to))
-      const taken = new Set<unknown>([...moves.filter(({ to }) => missing.delete(to)), ...free].map(({ to }) => to))
+      const isTaken = ({ from, to }: PageMove) => missing.delete(to) || from === ''
+      const taken = new Set<unknown>([...moves.filter(isTaken), ...free].map(({ to }) => to))
       const follow = (change: Change): Change => {
         const { file, status } = change
         if (taken.has(file)) return { ...change, file: undefined, status: isOpen(change) ? 'not_found' : status }
