@@ -13,7 +13,6 @@ import { joined } from '../shared/reviews/moves'
 import { type Placement, placeEdits } from '../shared/reviews/placeEdits'
 import { cleanReview, isChange, type SuggestedEdit } from '../shared/reviews/review'
 import { BREAK, type Change, suggestionEdits } from '../shared/reviews/suggestionEdits'
-import { isMostMoved } from '../shared/reviews/tellingPassages'
 import {
   asRecord,
   asText,
@@ -191,7 +190,7 @@ function movesAmong(edits: SuggestedEdit[], { book }: BookCall): SuggestedEdit[]
   // As the book will read them. The letters of earlier reviews may quote the same words.
   const texts = new Map(book.chapters.map((page) => [page.file, readInside(book, page) ?? '']))
   // A word such as “twice” comes and goes by chance, and would keep a change from being sent.
-  const tied = withMoves(edits, texts, (passage, rare) => passage.kind !== 'word' && isMostMoved(passage, rare))
+  const tied = withMoves(edits, texts)
   const ends = tied.flatMap(({ id, movesTo = [] }) => movesTo.map((other) => [id, other] as const))
   const moves = joined(ends)
   const moving = edits.filter(({ id }) => moves.has(id))

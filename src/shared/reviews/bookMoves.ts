@@ -7,7 +7,15 @@ import { type Edit, isElsewhere, isNewTitle, joined, movedBreaks } from './moves
 import { likestFirst, type Passage, type Passages, partSearch, passagesOf, type Tie, withoutChance } from './passages'
 import { type DraftEdit, isChange, type SuggestedEdit } from './review'
 import { type Change, linesBrought, linesTaken } from './suggestionEdits'
-import { correctionSearch, isMostMoved, type PageTexts, rarityInBook, rarityOnPage, tellsMove } from './tellingPassages'
+import {
+  correctionSearch,
+  isMostMoved,
+  isPhraseMoved,
+  type PageTexts,
+  rarityInBook,
+  rarityOnPage,
+  tellsMove,
+} from './tellingPassages'
 
 /** The author may since have put a paragraph on another page, or on the one to which the editor has moved it. */
 const pageOf = ({ file = '', page }: SuggestedEdit) => `${page}\n${file}`
@@ -37,7 +45,7 @@ export function movesOf(
 }
 
 /** Ties each edit that takes words out to those that bring them back. `isMove` tells what moves on its page. */
-export function withMoves(edits: readonly SuggestedEdit[], texts: PageTexts, isMove = isMostMoved): SuggestedEdit[] {
+export function withMoves(edits: readonly SuggestedEdit[], texts: PageTexts, isMove = isPhraseMoved): SuggestedEdit[] {
   const isPartOn = cached((file: string) => partSearch((texts.get(file) ?? '').replace(/<[^<>]*>/g, '').split('\n')))
   const changes = edits
     .filter((edit) => isChange(edit) && !isNewTitle(edit))
@@ -130,6 +138,7 @@ export function tiedTo(edits: readonly DraftEdit[], others: readonly Change[], t
   const tied = withMoves(
     changes.map((change, index) => ({ ...change, id: `${index}` })),
     texts,
+    isMostMoved,
   )
   const isOther = (id: string) => Number(id) >= edits.length
   const comesFromOther = new Set(tied.slice(edits.length).flatMap(({ movesTo = [] }) => movesTo))

@@ -35,6 +35,11 @@ export function isMostMoved(passage: Shared, rare: readonly Shared[]): boolean {
   return [...phrasesIn(now, Math.ceil((2 * least) / 3))].some((run) => runs.has(run))
 }
 
+/** Of single words that go and come, a review need not know: only where the changes are made do they count. */
+export function isPhraseMoved(passage: Shared, rare: readonly Shared[]): boolean {
+  return passage.kind !== 'word' && isMostMoved(passage, rare)
+}
+
 /** Whether a sentence may be one that goes, largely rewritten, or a new one. Rewritten, most begin as they did. */
 export function mayBeMoved(passage: Shared, rare: readonly Shared[]): boolean {
   const { was, now } = passage

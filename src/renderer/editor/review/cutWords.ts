@@ -143,7 +143,7 @@ export function cutAt(doc: Node, words: CutWords): TextEdit | undefined {
   const own = wordAround(doc, cut)
   const written = textBetweenBlocks(doc, own.from, own.to)
   // She has corrected the word as he did.
-  const isHis = written === insert || (!isSame(words, text) && areIn(doc, cut, insert))
+  const isHis = [written, text].includes(insert) || (!isSame(words, text) && areIn(doc, cut, insert))
   if (isHis) return { ...own, gone: written, insert: written }
   if (isUnfinished(doc, words)) return undefined
   for (const [left, right] of sidesOf(cut, isBlock, before, behind)) {
