@@ -35,7 +35,8 @@ export function inPastedWords(
     const { original } = item
     const parts = partsIn(tr.doc, pasted, item)
     const range = isTelling(original) && pasted.find(({ text }) => text.includes(original))
-    if (!range || parts.length === item.edits.length) return withParts(tr.doc, item, [], parts)
+    if (parts.length > 0 && (!range || parts.length === item.edits.length)) return withParts(tr.doc, item, [], parts)
+    if (!range) return []
     const from = range.from + range.text.indexOf(original)
     return { ...item, from, to: from + original.length, places: undefined }
   })
@@ -55,18 +56,18 @@ interface Part extends Range {
   edit: TextEdit
 }
 
-/** None where the editor moves words between these parts and others. */
-function withParts(doc: Node, was: SuggestionItem, own: readonly Part[], pasted: readonly Part[]): SuggestionItem[] {
+/** With the parts that have stayed. None where the editor moves words between these and others. */
+function withParts(doc: Node, was: SuggestionItem, left: readonly Part[], pasted: readonly Part[]): SuggestionItem[] {
   if (pasted.length === 0) return []
-  const parts = [...own, ...pasted].sort((a, b) => a.edit.from - b.edit.from)
+  const parts = [...left, ...pasted].sort((a, b) => a.edit.from - b.edit.from)
   const range = { from: Math.min(...parts.map(({ from }) => from)), to: Math.max(...parts.map(({ to }) => to)) }
   const now = withEdits(
     doc,
     { ...was, ...range },
     parts.map(({ edit }) => edit),
   )
-  const [edit, change] = [was, now].map(({ original, replace }) => ({ find: original, replace })) as [Change, Change]
-  return losesOrDoubles([{ edit, own: change }]) ? [] : [{ ...now, places: undefined, asWhole: undefined }]
+  const [edit, own] = [was, now].map(({ original, replace }) => ({ find: original, replace })) as [Change, Change]
+  return losesOrDoubles([{ edit, own }]) ? [] : [{ ...now, places: undefined, asWhole: undefined }]
 }
 
 /** What is to change in a sentence that she has pasted, with positions in the document. */

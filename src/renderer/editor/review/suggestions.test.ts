@@ -610,6 +610,15 @@ describe('on the open page', () => {
     },
   )
 
+  test('a new style goes along with a paragraph that is cut and pasted', () => {
+    const { editor, text } = pageWith(`${SWORE}|B`, edit(SWORE, SWORE, { style: 'quote' }))
+    const paragraph = editor.state.doc.child(0)
+    editor.view.dispatch(editor.state.tr.delete(0, paragraph.nodeSize))
+    editor.view.dispatch(editor.state.tr.insert(3, paragraph))
+    acceptSuggestions(editor)
+    expect(text()).toBe(`B|> ${SWORE}`)
+  })
+
   test('several corrections go along with a paragraph whose words are cut and pasted into a new one', () => {
     const line = 'He had a wooden leg. He sang. Nobody minded. It rained for days.'
     const corrected = 'He had a golden leg. He sang. It rained for days on end.'
