@@ -223,8 +223,9 @@ function followAdded(tr: Transaction, added: AddedWords): AddedWords | undefined
   return { ...settled, beside: left.length < beside.length ? neighbours(doc, settled, false) : left }
 }
 
-/** A comma whose word has gone, with the space behind it. */
-function isStray(doc: Node, { from, to, unit, leads }: AddedWords): boolean {
+/** A comma or quotation mark whose word has gone. */
+function isStray(doc: Node, { from, to, words, unit, leads }: AddedWords): boolean {
   const [before, behind] = textsAround(doc, { from, to })
-  return unit === 'sign' && !leads && from === to && !/\S$/.test(before) && LETTER.test(behind[0] ?? '')
+  const isSign = unit !== 'paragraph' && !LETTER.test(words)
+  return isSign && !leads && from === to && !/\S$/.test(before) && LETTER.test(behind.trimStart()[0] ?? '')
 }

@@ -3,7 +3,6 @@
 import type { Node } from '@tiptap/pm/model'
 import type { Transaction } from '@tiptap/pm/state'
 import { losesOrDoubles } from '../../../shared/reviews/moves'
-import { endsSentence } from '../../../shared/reviews/sentenceGaps'
 import type { Change, TextEdit } from '../../../shared/reviews/suggestionEdits'
 import { isShown, type SuggestionItem } from './applySuggestion'
 import { cutAt, cutWords } from './cutWords'
@@ -75,15 +74,13 @@ function partsIn(doc: Node, pasted: readonly Pasted[], { original, edits, emph }
   // Italics are told by their place in all that it changes.
   return (emph?.length ? [] : edits).flatMap((edit) => {
     const words = edit.gone.trim()
-    const lead = words ? edit.gone.search(/\S/) : 0
-    const [before, behind] = [original.slice(0, edit.from + lead), original.slice(edit.from + lead + words.length)]
-    const start = endsSentence(before) ? '' : (/(?<=^|\s)[^.!?…\n]*$/.exec(before)?.[0] ?? '')
-    const end = words && endsSentence(words) ? '' : (/^[^.!?…\n]*[.!?…]?/.exec(behind)?.[0] ?? '')
-    const sentence = start + words + end
+    const start = edit.from + (words ? edit.gone.search(/\S/) : 0)
+    const around = sentenceAround(original, { from: start, to: start + words.length }, /^\S/.test(edit.insert))
+    const sentence = original.slice(around.from, around.to)
     const range = isTelling(sentence) && pasted.find(({ text }) => text.includes(sentence))
     if (!range) return []
     const from = range.from + range.text.indexOf(sentence)
-    const at = from + start.length
+    const at = from + start - around.from
     const part = (changed?: TextEdit) => (changed ? { from, to: from + sentence.length, edit: changed } : [])
     if (!words) return edit.gone ? [] : part({ ...edit, from: at, to: at })
     // One that was a paragraph may now have a space on either side.
@@ -91,4 +88,14 @@ function partsIn(doc: Node, pasted: readonly Pasted[], { original, edits, emph }
     const place = { from: at - gone.search(/\S/), to: at + gone.trimStart().length }
     return part(cutAt(doc, cutWords(doc, { ...edit, ...place, gone })))
   })
+}
+
+const SENTENCE_END = /[.!?…]["”’“»')\]]*(?=\s|$)|\n/g
+
+/** What is put in right behind the last sentence, as a quotation mark is, belongs to that one. */
+function sentenceAround(text: string, { from, to }: Range, touchesLast: boolean): Range {
+  const ends = [...text.matchAll(SENTENCE_END)].map(({ 0: { length }, index }) => index + length)
+  const last = ends.findLast((end) => end < from || (end === from && !(touchesLast && from === to))) ?? 0
+  const start = Math.min(from, last + (/^\s*/.exec(text.slice(last))?.[0].length ?? 0))
+  return { from: start, to: ends.find((end) => end >= to && end > start) ?? text.length }
 }

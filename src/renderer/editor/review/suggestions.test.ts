@@ -679,6 +679,22 @@ describe('on the open page', () => {
     expect(text()).toBe('B|C|Sue sat by a sea all day, and none ever came.')
   })
 
+  test.each([
+    ['“It rained all day.', '“It rained all day.”'],
+    ['“It rained all day.”', '‘It rained all day.’'],
+    ['“It rained all day.”', '“It rained all day.” Bob left.'],
+  ])('of “%s”, which an editor makes “%s”, the marks go along when the author moves it', (speech, becomes) => {
+    const { editor, text } = pageWith(
+      `Ann ran. ${speech} Cy sat.|B`,
+      edit(`Ann ran. ${speech} Cy sat.`, `Ann ran. ${becomes} Cy sat.`),
+    )
+    editor.view.dispatch(editor.state.tr.delete(10, 11 + speech.length))
+    editor.view.dispatch(editor.state.tr.insertText(` ${speech}`, editor.state.doc.content.size - 1))
+    acceptSuggestions(editor)
+    const [moved, rest = ''] = becomes.split(/(?<=[”’]) /)
+    expect(text()).toBe(`Ann ran. ${rest && `${rest} `}Cy sat.|B ${moved}`)
+  })
+
   test('a sentence that is to be cut goes, too, once the author has made a paragraph of it', () => {
     const { editor, text } = pageWith(
       'It rained. She left by train.',
