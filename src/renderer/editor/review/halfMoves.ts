@@ -19,10 +19,12 @@ interface End {
 
 export function withoutHalfMoves(tr: Transaction, all: readonly End[]): End[] {
   const isEnded = (ends: readonly End[]) => endsMove(tr, ends)
+  // She may be writing what he wrote.
+  const isOpen = ({ now }: End) => !!now && now !== 'made' && !isShown(now)
   const moving = all.filter(({ item }) => item.move)
   const ended = new Set(
     groupsOf(moving, ({ item }) => item.move)
-      .filter(isEnded)
+      .filter((ends) => !ends.some(isOpen) && isEnded(ends))
       .flat(),
   )
   const ends = all.map((end) => (ended.has(end) ? { ...end, now: undefined } : end))
@@ -55,16 +57,16 @@ function likelyMoves(doc: Node, ends: readonly End[]): [End, ...End[]][] {
 /** A cut that she has made herself does not bring its words back. */
 function hasLost({ item, now }: End): boolean {
   if (now === 'made') return onlyCuts(item)
+  // While she writes at a move, none of it is accepted.
+  if (!now || !isShown(now)) return !now || !item.move
   const goneIn = (all: SuggestionItem['edits']) => all.map(({ gone }) => gone.trim()).join('\n')
-  const [was, last, left] = [(item.asPlaced ?? item).edits, item.edits, now?.edits ?? []].map(goneIn)
-  return !now || (isShown(now) && left !== last && left !== was)
+  const [was, last, left] = [(item.asPlaced ?? item).edits, item.edits, now.edits].map(goneIn)
+  return left !== last && left !== was
 }
 
 /** Whether the author has put the words that move elsewhere, or has taken them out. */
 function endsMove(tr: Transaction, ends: readonly End[]): boolean {
-  // She may be writing what he wrote.
-  if (ends.some(({ now }) => now && now !== 'made' && !isShown(now)) || ends.every(({ now }) => now === 'made'))
-    return false
+  if (ends.every(({ now }) => now === 'made')) return false
   if (ends.some(({ item, now }) => (!now || now === 'made') && onlyCuts(item))) return true
   const changes = ends.map(({ item, now }) => {
     const was = item.asPlaced ?? item
@@ -80,10 +82,10 @@ const changeOf = ({ original, replace }: Pick<SuggestionItem, 'original' | 'repl
 const onlyCuts = ({ asPlaced, edits }: SuggestionItem) =>
   (asPlaced?.edits ?? edits).every(({ insert }) => !insert.trim())
 
-/** What she has taken out herself of the words that it takes out. */
+/** A word that she has taken out herself, as it would. More of them are a sentence that was to move. */
 function madeBy(tr: Transaction, item: SuggestionItem): Change {
   const { from, to } = widened(tr, item)
   const left = new Set(wordsIn(textBetweenBlocks(tr.doc, from, to)))
   const gone = item.edits.flatMap((edit) => wordsIn(edit.gone)).filter((word) => !left.has(word))
-  return { find: gone.join(' '), replace: '' }
+  return { find: gone.length === 1 ? gone.join() : '', replace: '' }
 }
