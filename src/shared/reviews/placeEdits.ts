@@ -36,19 +36,23 @@ export function placeEdits(
   suggested: readonly Edit[],
   { inTurn = false } = {},
 ): Placement[] {
-  const { edits, areLeftBy } = additionsTo(
-    blocks,
-    suggested.map((edit) => asSaved(blocks, edit)),
-  )
-  const paired = pairDuplicateFinds(blocks, inTurn ? [] : edits)
   // One change is often made in thousands of places, and each search goes through the whole page.
   const places = new Map<string, Places>()
+  function search(edit: Edit): Places {
+    const key = JSON.stringify([edit.find, edit.replace, edit.style])
+    const found = places.get(key) ?? placesOf(blocks, edit)
+    places.set(key, found)
+    return found
+  }
+
+  const { edits, areLeftBy } = additionsTo(
+    blocks,
+    suggested.map((edit) => asSaved(edit, search)),
+  )
+  const paired = pairDuplicateFinds(blocks, inTurn ? [] : edits)
   const moves = movesOf(blocks, edits)
   const ends = edits.map((edit, index): End => {
-    const key = JSON.stringify([edit.find, edit.replace, edit.style])
-    const search = places.get(key) ?? placesOf(blocks, edit)
-    places.set(key, search)
-    const own = judge(search, paired.get(index))
+    const own = judge(search(edit), paired.get(index))
     const isMove = moves.has(index) || !!edit.movesTo?.length
     const isChanged = own.status === 'placed' && (areLeftBy(edit, own) || (isMove && hasParted(edit, own.at)))
     return { edit, found: isChanged ? { status: 'not_found' } : own }
@@ -57,10 +61,10 @@ export function placeEdits(
 }
 
 /** Among the words that the author had around it when she last saved the page, if they are there. */
-function asSaved(blocks: readonly TextBlock[], edit: Edit): Edit {
+function asSaved(edit: Edit, search: (edit: Edit) => Places): Edit {
   if (!edit.rebased) return edit
   const own = { ...edit, ...edit.rebased }
-  return placesOf(blocks, own).result.status === 'placed' ? own : edit
+  return search(own).result.status === 'placed' ? own : edit
 }
 
 /**

@@ -2,7 +2,8 @@ import type { Pair } from './lcs'
 
 /** Put before a stop, it leaves out those of titles. */
 export const NO_TITLE = String.raw`(?<!\b(?:Mrs?|Ms|Dr|St|Prof|Mme|Mlle|Hr|Fr))`
-const STOP = String.raw`${NO_TITLE}[.!?…]["”’“»')\]]*`
+/** What ends a sentence. */
+export const STOP = String.raw`${NO_TITLE}[.!?…]["”’“»')\]]*`
 const ENDS_SENTENCE = new RegExp(`${STOP}$`)
 /** What parts two sentences. Behind a speech, "he said" still belongs to it. */
 export const SENTENCE_GAP = new RegExp(String.raw`(?<=${STOP})\s+(?!\p{Ll})`, 'u')

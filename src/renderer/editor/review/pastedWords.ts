@@ -3,6 +3,7 @@
 import type { Node } from '@tiptap/pm/model'
 import type { Transaction } from '@tiptap/pm/state'
 import { losesOrDoubles } from '../../../shared/reviews/moves'
+import { STOP } from '../../../shared/reviews/sentenceGaps'
 import type { Change, TextEdit } from '../../../shared/reviews/suggestionEdits'
 import { isShown, type SuggestionItem } from './applySuggestion'
 import { cutAt, cutWords } from './cutWords'
@@ -90,7 +91,7 @@ function partsIn(doc: Node, pasted: readonly Pasted[], { original, edits, emph }
   })
 }
 
-const SENTENCE_END = /[.!?…]["”’“»')\]]*(?=\s|$)|\n/g
+const SENTENCE_END = new RegExp(String.raw`${STOP}(?=\s|$)|\n`, 'g')
 
 /** What is put in right behind the last sentence, as a quotation mark is, belongs to that one. */
 function sentenceAround(text: string, { from, to }: Range, touchesLast: boolean): Range {
