@@ -1213,6 +1213,24 @@ test('the card tells of highlights whose words are not on their page, or stand t
   await shows('0 changes, 1 highlight · 2 highlights could not be placed')
 })
 
+test('the window closes only once it is stored where changes stand among the words that the author has just written', async () => {
+  const app = await author()
+  await app.openReview(EDITS)
+  const { editor, bookSession } = app.root()
+  const { api } = bookSession
+  const { reviewRebased } = api
+  const stored: boolean[] = []
+  api.reviewRebased = async (...changes) => {
+    await pause(300)
+    await reviewRebased(...changes)
+    stored.push(app.window.closed)
+  }
+  act(() => void (editor.commands.setFindTerm('tide') && editor.commands.replaceAll('sea')))
+  act(() => app.window.close())
+  await waitFor(() => expect(app.window.closed).toBe(true))
+  expect(stored).toEqual([false])
+})
+
 test('an AI app’s changes of an editor’s copy are still there after a restart', async () => {
   const change = JSON.stringify({ format: 2, editor: 'Claude', edits: [EDITS[0]] })
   const app = await renderApp({ files: { ...FILES, ...editorsCopy(1).files, [`${INBOX}/a.kvreview`]: change } })

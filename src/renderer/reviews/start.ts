@@ -1,5 +1,6 @@
 // Ties the reviews to the open book and its editor. The engine is loaded only once a book has a review.
 import type { Editor } from '@tiptap/core'
+import type { EditorState } from '@tiptap/pm/state'
 import { changesFrom } from '../../shared/exchange/reviewCopy'
 import { isReadOnly } from '../../shared/house/houseCopy'
 import type { OpenedReview } from '../../shared/reviews/conversation'
@@ -74,9 +75,14 @@ export function startReviews(store: RootStore) {
     if (project?.folder === review.project.folder) await takeIn(root(), { ...review, project }, true)
   }
 
-  function noteRebased({ editor: { state }, pageSession }: Root): void {
-    if (!changes().some((change) => isOpen(change) && change.file === pageSession.openFile)) return
-    void import('../editor/review/rebasedEdits').then(({ rebasedEdits }) => reviews().noteRebased(rebasedEdits(state)))
+  /** The author may close the book as soon as her page is saved. */
+  function noteRebased({ editor, pageSession, project, unsavedWork }: Root): void {
+    if (!project || !changes().some((change) => isOpen(change) && change.file === pageSession.openFile)) return
+    const save = async (state: EditorState) => {
+      const { rebasedEdits } = await import('../editor/review/rebasedEdits')
+      await reviews().noteRebased(rebasedEdits(state))
+    }
+    unsavedWork.autosave('rebased edits', project.folder, { delay: 0, save }).set(editor.state)
   }
 
   let placedIn = 0

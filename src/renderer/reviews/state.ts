@@ -58,7 +58,7 @@ interface Reviews {
   /** Records the decisions that have waited for the open page to be saved. */
   pageSaved(): void
   /** Notes how changes read among the author's own words, by their ids. */
-  noteRebased(edits: ReadonlyMap<string, Rebased>): void
+  noteRebased(edits: ReadonlyMap<string, Rebased>): Promise<void>
   /** A text was loaded into the editor: it has no suggestions, and none of the accepted words that were not saved. */
   pageLoaded(): void
   noteMissingPages(): void
@@ -248,7 +248,7 @@ export const reviewsOf = areaState<Reviews>(({ root, get, set }) => {
       record(saved)
     },
 
-    noteRebased(edits) {
+    async noteRebased(edits) {
       const { changes } = get()
       const rebased = [...edits].flatMap(([id, rebased]) => {
         const change = changes.get(id)
@@ -257,10 +257,11 @@ export const reviewsOf = areaState<Reviews>(({ root, get, set }) => {
         return change && !isKnown ? { ...change, edit: { ...change.edit, rebased } } : []
       })
       put(rebased)
-      for (const [id, ofReview] of groupBy(rebased, ({ record }) => record.conversationId))
-        api
-          .reviewRebased(id, Object.fromEntries(ofReview.map(({ record, edit }) => [record.id, edit.rebased])))
-          .catch(() => {})
+      const stored = [...groupBy(rebased, ({ record }) => record.conversationId)].map(([id, ofReview]) =>
+        api.reviewRebased(id, Object.fromEntries(ofReview.map(({ record, edit }) => [record.id, edit.rebased]))),
+      )
+      // A lost one is only placed by its own words at the next start.
+      await Promise.allSettled(stored)
     },
 
     pageLoaded() {

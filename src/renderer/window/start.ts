@@ -216,7 +216,8 @@ async function flushAndClose({ api, pageSession, unsavedWork }: Root): Promise<v
   const tooLong = new Promise((resolve) => setTimeout(resolve, KEYS_MS))
   await Promise.race([new Promise<void>((resolve) => afterKeys(resolve)), tooLong])
   return pageSession.withoutInput(async () => {
-    const results = await Promise.all([pageSession.flushForClose(), unsavedWork.flushOthers('page')])
+    // What belongs to the page is stored once the page is.
+    const results = [await pageSession.flushForClose(), await unsavedWork.flushOthers('page')]
     const failed = results.find((result) => !result.ok)
     api.closeReady(!failed, failed?.error)
     if (!failed) await new Promise((resolve) => setTimeout(resolve, CLOSING_MS))
