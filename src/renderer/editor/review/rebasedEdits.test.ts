@@ -37,6 +37,13 @@ test.each([
     written: '',
   },
   {
+    name: 'two paragraphs that are to be one, behind which she has left a space',
+    page: [WHO, LUND, BED],
+    edits: { bed: 'sleep', [`${WHO}\n\n${LUND}`]: `${WHO} ${LUND}` },
+    over: 'Her son was gone.',
+    written: '',
+  },
+  {
     name: 'a comma beside which she has written',
     edits: { buttons: 'ribbons', 'evenings she': 'evenings, she' },
     over: 'she counted',

@@ -32,7 +32,7 @@ function quotesOf(items: readonly SuggestionItem[], { doc }: EditorState): [stri
   function quoteIn({ from, to, replace, emph = [] }: SuggestionItem, start: number, end: number): Change | undefined {
     const before = text.slice(start, from).padEnd(from - start, '\n')
     const [find, wanted] = [text.slice(start, end), before + withItalics(replace, emph) + text.slice(to, end)].map(
-      (words) => words.replace(BREAK, PARAGRAPH_BREAK),
+      (words) => words.trim().replace(BREAK, PARAGRAPH_BREAK),
     ) as [string, string]
     // Beside asterisks of the page's own, others are no markers.
     const isPlain = emph.length === 0 || !find.includes('*')
