@@ -90,14 +90,17 @@ interface Step extends Partial<TextEdit> {
 /** In order. Two that take out words side by side may both take the space between them, or one in which words are added. */
 function apart(doc: Node, steps: readonly Step[]): Step[] {
   const added = steps.flatMap(({ from, to }) => (from === to ? from : []))
+  const insideOf = (step: Range) => added.filter((at) => step.from < at && at < step.to)
   let end = 0
   return steps
+    .map((step) => {
+      const isBlankUpTo = (at: number) => !doc.textBetween(step.from, at, ' ', OBJECT).trim()
+      return { ...step, from: Math.max(step.from, ...insideOf(step).filter(isBlankUpTo)) }
+    })
     .toSorted((a, b) => a.from - b.from || a.to - b.to || sideOf(a) - sideOf(b))
     .map((step) => {
-      const inside = added.filter((at) => step.from < at && at < step.to)
-      const isBlankUpTo = (at: number) => !doc.textBetween(step.from, at, ' ', OBJECT).trim()
-      const from = Math.max(step.from, end, ...inside.filter(isBlankUpTo))
-      end = Math.max(from, Math.min(step.to, ...inside.filter((at) => !isBlankUpTo(at))))
+      const from = Math.max(step.from, end)
+      end = Math.max(from, Math.min(step.to, ...insideOf(step)))
       // Without the space behind, the one before goes.
       const isSpaced = end < step.to && doc.textBetween(from - 1, from, ' ', OBJECT) === ' '
       return { ...step, from: isSpaced ? from - 1 : from, to: end }
