@@ -650,13 +650,14 @@ describe('on the open page', () => {
 
   test.each([
     ['It rained. She left.', 'It rained.|B. She left. C.'],
-    ['It rained. She then left by bus.', 'It rained.|B. She then left by bus. C.'],
-    ['It poured. She left by bus.', 'It poured.|B. She left by bus. C.'],
+    ['It rained. She then left, by bus.', 'It rained.|B. She then left, by bus. C.'],
+    ['It poured. She left, by bus.', 'It poured.|B. She left, by bus. C.'],
+    ['It poured. She left by train.', 'It poured.|B. She left by train. C.'],
   ])('what the editor changes to “%s” goes along with the sentence that the author moves', (becomes, expected) => {
-    const page = 'It rained. She left by train.'
+    const page = 'It rained. She left, by train.'
     const { editor, text } = pageWith(`${page}|B. C.`, edit(page, becomes))
-    editor.view.dispatch(editor.state.tr.delete(11, 30))
-    editor.view.dispatch(editor.state.tr.insertText(' She left by train.', 15))
+    editor.view.dispatch(editor.state.tr.delete(11, 31))
+    editor.view.dispatch(editor.state.tr.insertText(' She left, by train.', 15))
     acceptSuggestions(editor)
     expect(text()).toBe(expected)
     for (let steps = 0; steps < 3; steps++) editor.commands.undo()
