@@ -48,7 +48,7 @@ export function inPastedWords(
     const lost = { ...asWhole, edits: asWhole.edits.filter((edit) => !isLeft(edit)) }
     return withParts(tr.doc, asWhole, own, partsIn(tr.doc, pasted, lost))
   })
-  return [...returning, ...growing].filter(({ move }) => !move)
+  return [...returning.filter(({ move }) => !move), ...growing]
 }
 
 /** One of its edits, with its sentence. All are positions in the document. */

@@ -653,16 +653,18 @@ describe('on the open page', () => {
     ['It rained. She then left, by bus.', 'It rained.|B. She then left, by bus. C.'],
     ['It poured. She left, by bus.', 'It poured.|B. She left, by bus. C.'],
     ['It poured. She left by train.', 'It poured.|B. She left by train. C.'],
-  ])('what the editor changes to “%s” goes along with the sentence that the author moves', (becomes, expected) => {
+    ['She left by train.', 'B. She left by train. C. It rained.', 'B. C. It rained.'],
+  ])('what the editor changes to “%s” goes along with the sentence that the author moves', (...suggested) => {
+    const [becomes, expected, other = 'B. C.'] = suggested
     const page = 'It rained. She left, by train.'
-    const { editor, text } = pageWith(`${page}|B. C.`, edit(page, becomes))
+    const { editor, text } = pageWith(`${page}|B. C.`, edit(page, becomes), edit('B. C.', other))
     editor.view.dispatch(editor.state.tr.delete(11, 31))
     editor.view.dispatch(editor.state.tr.insertText(' She left, by train.', 15))
     acceptSuggestions(editor)
     expect(text()).toBe(expected)
     for (let steps = 0; steps < 3; steps++) editor.commands.undo()
     acceptSuggestions(editor)
-    expect(text()).toBe(`${becomes}|B. C.`)
+    expect(text()).toBe(`${becomes}|${other}`)
   })
 
   test('corrections go along with a paragraph in which the author writes, and which she moves twice', () => {
