@@ -177,6 +177,21 @@ test('Replace All is taken back by one Undo', async () => {
   await expect.poll(saved).toBe(text)
 })
 
+test('Undo in a field that has no step left changes nothing on the page, and the keys stay in the field', async () => {
+  const { app, saved } = await writing('markdown', '')
+  const { keyboard } = app.frame
+  await keyboard.type('Low water.')
+  await expect.poll(saved).toBe('Low water.\n')
+  await keyboard.press('Control+f')
+  await app.page.getByRole('textbox', { name: 'Find', exact: true }).focus()
+  await keyboard.type('sea')
+  for (let step = 0; step < 5; step++) await keyboard.press('Control+z')
+  await keyboard.press('Control+a')
+  await keyboard.type('water')
+  await app.page.getByText('1 of 1').waitFor()
+  expect(await app.page.getByLabel('Page text').innerText()).toBe('Low water.')
+})
+
 test('in a narrow window tools fold into More, where one Escape closes one panel, and Fit Page still fits', async () => {
   const { app, saved } = await writing('markdown', 'Low\n')
   const toolbar = app.page.getByRole('toolbar')

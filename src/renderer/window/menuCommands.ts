@@ -143,14 +143,33 @@ function inHistory(step: 'undo' | 'redo') {
   return (root: Root) => (onCover(root) ? coverOf(root).designer?.[step]() : inEditor(root))
 }
 
+/**
+ * The browser keeps one history for all fields and the page. Once a field has no step left, it would undo the last words
+ * of the page, and take the keys there. What cannot be edited it leaves alone, but for the selection.
+ */
+function inField(step: 'undo' | 'redo', page: HTMLElement | undefined): void {
+  if (!page) return void document.execCommand(step)
+  const { contentEditable } = page
+  page.contentEditable = 'false'
+  document.execCommand(step)
+  page.contentEditable = contentEditable
+
+  const field = document.activeElement
+  if (!(field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement)) return
+  if (!page.contains(getSelection()?.anchorNode ?? null)) return
+  // Fields for numbers and addresses do not tell where their caret is.
+  if (field.selectionStart === null) field.select()
+  else field.setSelectionRange(field.selectionStart, field.selectionEnd)
+}
+
 function focused(editor: Editor): Editor {
   editor.view.focus()
   return editor
 }
 
 export function runMenuCommand(root: Root, id: MenuCommand): void {
-  // A field has its own history, and it works on the sign-in screen too.
-  if ((id === 'undo' || id === 'redo') && textFieldFocused()) return void document.execCommand(id)
+  // Before all else, as fields are also on the sign-in screen.
+  if ((id === 'undo' || id === 'redo') && textFieldFocused()) return void inField(id, root.editor?.view.dom)
   if (isBlocked(root) || tourRuns(root)) return
   if (id === 'find' && helpOf(root).isOpen) return void helpOf(root).find()
   // `topModal` finds the dialogs that a screen opens by itself; `dialogOpen` also one that is still loading.
