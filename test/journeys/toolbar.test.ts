@@ -192,6 +192,17 @@ test('Undo in a field that has no step left changes nothing on the page, and the
   expect(await app.page.getByLabel('Page text').innerText()).toBe('Low water.')
 })
 
+test('a word that is dragged into the find bar stays on the page', async () => {
+  const { app } = await writing('markdown', '# Waterfalls\n')
+  await app.frame.keyboard.press('Control+f')
+  const find = app.page.getByRole('textbox', { name: 'Find', exact: true })
+  const heading = app.page.getByLabel('Page text').locator('h1')
+  await heading.dblclick()
+  await heading.dragTo(find)
+  await expect.poll(() => find.inputValue()).toBe('Waterfalls')
+  expect(await heading.innerText()).toBe('Waterfalls')
+})
+
 test('in a narrow window tools fold into More, where one Escape closes one panel, and Fit Page still fits', async () => {
   const { app, saved } = await writing('markdown', 'Low\n')
   const toolbar = app.page.getByRole('toolbar')

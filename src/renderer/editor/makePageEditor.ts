@@ -14,6 +14,11 @@ function trustCaret(view: EditorView): void {
   input.lastFocus = 0
 }
 
+/** ProseMirror moves what is dropped on the page. The browser would also move words into a field, such as the find bar's. */
+function keepDraggedWords(_view: EditorView, event: InputEvent): void {
+  if (event.inputType === 'deleteByDrag') event.preventDefault()
+}
+
 /** The editor in which pages are written. It takes no input until the page session has put a page into it. */
 export function makePageEditor(options: EditorOptions): Editor {
   return new Editor({
@@ -22,7 +27,7 @@ export function makePageEditor(options: EditorOptions): Editor {
     enableCoreExtensions: { delete: false },
     editable: false,
     editorProps: {
-      handleDOMEvents: { keydown: trustCaret },
+      handleDOMEvents: { keydown: trustCaret, beforeinput: keepDraggedWords },
       attributes: { spellcheck: 'true', 'aria-label': 'Page text' },
       scrollThreshold: CARET_ROOM,
       scrollMargin: CARET_ROOM,
