@@ -262,6 +262,17 @@ test('a highlight outlasts a later review until it is taken off', async () => {
   expect((await open(review)).edits).toMatchObject([{ outcome: 'gone' }])
 })
 
+test('an editor’s undecided changes outlast another’s review of a later version, until he returns one too', async () => {
+  const { open, project, send } = await sentBook()
+  const { conversationId } = await open({ bookVersion: 1, edits: [change('A')] })
+  const later = { handoffId: await send(), bookVersion: 2 }
+  const earlier = async () => (await currentEditorReview(project))?.earlier?.map((review) => review.conversationId)
+  const { conversationId: second } = await open({ ...later, editor: 'Bea', edits: [change('B')] })
+  expect(await earlier()).toEqual([conversationId])
+  await open({ ...later, edits: [change('C')] })
+  expect(await earlier()).toEqual([second])
+})
+
 const aiReview = (edit: object, letter = 'Dear author', pages?: object[]) => ({
   handoffId: 'made up',
   pages,

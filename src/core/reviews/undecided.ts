@@ -65,12 +65,13 @@ export async function currentEditorReview(project: ProjectRecord): Promise<Curre
 /**
  * The undecided changes and the highlights of all but the newest review: a second editor or an AI app must not end the
  * work on the first one's. With them come the changes that bring their words to other pages, which must stand there
- * before they are cut. An editor's review is over once a later version has come back, which is compared anew. A house
+ * before they are cut. An editor's review is over once he has returned a later version, which is compared anew. A house
  * sends only what it has changed since the last time, and its author may want a page back as it came: so the changes that
  * the author has rejected or written over are returned too.
  */
 function leftOpen(reviews: ReviewConversation[], fromHouse: boolean): CurrentReview['earlier'] {
-  const lastVersion = Math.max(...reviews.map(({ fromEditor }) => fromEditor.version))
+  const isOver = ({ fromEditor: { name, sent, version } }: ReviewConversation) =>
+    sent && reviews.some(({ fromEditor }) => fromEditor.name === name && fromEditor.version > version)
   const known = new Set<string | undefined>()
   const open = new Map<ReviewConversation, SuggestedEdit[]>()
   // Of a review that was opened twice, the later opening has the decisions.
@@ -84,8 +85,7 @@ function leftOpen(reviews: ReviewConversation[], fromHouse: boolean): CurrentRev
     // What ended leaves its paragraphs on their page, and so is needed by the change that would bring them.
     const isTied = ({ id, movesTo = [] }: SuggestedEdit) =>
       awaited.has(id) || movesTo.some((other) => leftIds.has(other))
-    const { sent, version } = review.fromEditor
-    if (review !== reviews[0] && left.size > 0 && (fromHouse || !sent || version === lastVersion))
+    if (review !== reviews[0] && left.size > 0 && (fromHouse || !isOver(review)))
       open.set(
         review,
         changes.filter((edit) => left.has(edit) || isTied(edit)),
