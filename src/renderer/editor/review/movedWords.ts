@@ -44,17 +44,27 @@ export function movedWords([page, ...others]: readonly [CutPage, ...CutPage[]]):
   let sources: Map<string, Source> | undefined
   let lines: Map<string, ResolvedPos> | undefined
   const answers = new Map<string, (string | Node)[] | undefined>()
+
+  /** They may be of several paragraphs, or come in another order. */
+  function contentOf(words: string): (string | Node)[] | undefined {
+    const phrases = phrasesOf(words)
+    if (phrases.length === 0) return undefined
+    sources ??= new Map([
+      ...others.flatMap((other) => formattedSources(inSchema(other, schema), footnoteMarks)),
+      ...formattedSources(page),
+    ])
+    const [source] = phrases.flatMap((phrase) => sources?.get(phrase) ?? [])
+    return (
+      source &&
+      inNewWords(source, words).flatMap((part) =>
+        typeof part === 'string' && part.length < words.length ? (contentOf(part) ?? part) : part,
+      )
+    )
+  }
+
   return {
     contentFor(words, marks) {
-      const phrases = answers.has(words) ? [] : phrasesOf(words)
-      if (phrases.length > 0) {
-        sources ??= new Map([
-          ...others.flatMap((other) => formattedSources(inSchema(other, schema), footnoteMarks)),
-          ...formattedSources(page),
-        ])
-        const [source] = phrases.flatMap((phrase) => sources?.get(phrase) ?? [])
-        answers.set(words, source && inNewWords(source, words))
-      }
+      if (!answers.has(words)) answers.set(words, contentOf(words))
       return answers.get(words)?.map((part) => (typeof part === 'string' ? schema.text(part, marks) : part))
     },
     lineOf(words) {
@@ -148,7 +158,17 @@ function inNewWords({ paragraph, cuts, taken }: Source, words: string): (string 
   // At either end, the line was the old paragraph's.
   const isInside = (part: string | Node) => (typeof part === 'string' ? part !== '' : !is(part, 'hardBreak'))
   const inside = content.slice(content.findIndex(isInside), content.findLastIndex(isInside) + 1)
-  return [lead, ...inside, trail].filter((part) => part !== '')
+  return joinTexts([lead, ...inside, trail])
+}
+
+function joinTexts(parts: (string | Node)[]): (string | Node)[] {
+  const joined: (string | Node)[] = []
+  for (const part of parts) {
+    const last = joined.at(-1)
+    if (typeof part === 'string' && typeof last === 'string') joined.splice(-1, 1, last + part)
+    else if (part !== '') joined.push(part)
+  }
+  return joined
 }
 
 /** Objects stay at both ends of what goes: with the word or sign that they touch, or else with the next. */

@@ -188,6 +188,16 @@ test.each([
     '*My dear Nell, the old sea rose again today.*\n\nB.\n\nC.',
     'B.\n\n*My dear Nell, the old grey sea fell again today.*\n\nC.',
   ],
+  [
+    'a moved paragraph whose sentences change places',
+    'So.\n\nThe *grey* boat sank at dawn. The *red* lamp went out at last.\n\nB.\n\nC.',
+    'So.\n\nB.\n\nThe *red* lamp went out at last. The *grey* boat sank at dawn.\n\nC.',
+  ],
+  [
+    'a paragraph that is made of two others',
+    'So.\n\n(*Sent to Hull, as no county was given.*)\n\nThe *old* boat is as cold as ever. Nell never came back to us. I go as soon as I can.\n\nB.',
+    'So.\n\nThe *old* boat is as cold as ever. I go as soon as I can.\n\nB.\n\nNell never came back to us. (*Sent to Hull, as no county was given.*)',
+  ],
   ['words that get asterisks', 'Damn this damn sea.', 'D\\*\\*n this d\\*\\*n sea.'],
 ])('corrections of %s give the editor’s page, formatting and all', (_, base, copy) => {
   const format = 'markdown'
