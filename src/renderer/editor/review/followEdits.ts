@@ -132,7 +132,8 @@ function vainMoves(doc: Node, all: readonly Followed[]): ReadonlySet<Followed> {
       if (!last || !from || !to) return []
       const between = textBetweenBlocks(doc, Math.min(from.to, to.from), to.from)
       const [was, now] = [from.gone + between + to.gone, from.insert + between + to.insert].map(said)
-      return !LETTER.test(between) && was && was === now ? [last, one] : []
+      const isBeside = !LETTER.test(between) && !between.includes('\n')
+      return isBeside && was && was === now ? [last, one] : []
     }),
   )
 }

@@ -893,6 +893,14 @@ describe('on the open page', () => {
     ],
     ['I sat. He ran.|It rains.', 'ran.|It rains.', 'ran. It rained.', ' He ran.', '', 'I sat.|It rains.'],
     [
+      'I sat.|He ran all the way home. So?',
+      'sat.|He ran all the way home. So',
+      'sat. He ran all the way home.|So',
+      'sat',
+      'stood',
+      'I stood. He ran all the way home.|So?',
+    ],
+    [
       'I sat. He ran.|It rains.',
       'I sat. He ran.|It',
       'I sat. A boy sang. He ran. It',
