@@ -20,6 +20,7 @@ import {
 } from './locate'
 import { merged } from './merge'
 import { wordsIn } from './moves'
+import { SENTENCE_GAP } from './sentenceGaps'
 import { BREAK, type Change, linesOf } from './suggestionEdits'
 
 /** No editor's change is longer, and a stranger's would take minutes. */
@@ -80,21 +81,29 @@ function shareOf(lines: string[], own: string[]): number {
 
 /** Fewer words than this may have been a paragraph before. */
 const LEAST_PARTED = 3
+/** How many paragraphs she may have made of them. */
+const MOST_PARTED = 4
+const SENTENCE_GAPS = new RegExp(SENTENCE_GAP, 'gu')
+const wordsOf = (side: string[]) => looseText(side.join(' '))
 
 /**
- * The stretch with the first or last words of the passage, where the edit takes those out and she has made a paragraph of
- * them. Undefined when they are too few to tell that.
+ * The stretch with the first or last sentences of the passage, where the edit takes those out and she has parted them from
+ * the rest. Undefined when they are too few to tell that.
  */
 function withPartedEnds(lines: string[], wanted: string[], texts: string[], [start, end]: Span): Span | undefined {
-  const [was, now, own] = [lines, wanted, texts.slice(start, end)].map((side) => looseText(side.join(' ')))
-  function isParted(text = '', holds: (whole: string, part: string) => boolean): boolean {
-    const part = looseText(text)
-    return part !== '' && holds(was ?? '', part) && !holds(now ?? '', part) && !holds(own ?? '', part)
-  }
-  const from = isParted(texts[start - 1], (whole, part) => whole.startsWith(`${part} `)) ? start - 1 : start
-  const to = isParted(texts[end], (whole, part) => whole.endsWith(` ${part}`)) ? end + 1 : end
-  const parted = [...texts.slice(from, start), ...texts.slice(end, to)]
-  return parted.every((text) => wordsIn(text).length >= LEAST_PARTED) ? [from, to] : undefined
+  const [was, now, own] = [lines, wanted, texts.slice(start, end)].map(wordsOf) as [string, string, string]
+  const [before, behind] = [texts.slice(Math.max(0, start - MOST_PARTED), start), texts.slice(end, end + MOST_PARTED)]
+  const gaps = [...was.matchAll(SENTENCE_GAPS)]
+  const isTaken = (part: string) => !now.includes(part) && !own.includes(part)
+  const [ahead, next] = [` ${wordsOf(before)}`, `${wordsOf(behind)} `]
+  const head = gaps
+    .map(({ index }) => was.slice(0, index))
+    .findLast((part) => ahead.endsWith(` ${part}`) && isTaken(part))
+  const tail = gaps
+    .map(({ 0: { length }, index }) => was.slice(index + length))
+    .find((part) => next.startsWith(`${part} `) && isTaken(part))
+  if ([head, tail].some((part) => part && wordsIn(part).length < LEAST_PARTED)) return undefined
+  return [head ? start - before.length : start, tail ? end + behind.length : end]
 }
 
 /** For an edit that is found. Her own quotation marks stay, and her paragraphs are not parted by a new one. */

@@ -232,6 +232,30 @@ test.each([
     1,
   ],
   [
+    'makes paragraphs of what is cut',
+    'He ran home. She slept in the old boat.',
+    'He ran|home.|She slept in the old boat.',
+    'She slept in the old boat.',
+    'She slept in the old boat.',
+    0,
+  ],
+  [
+    'begins the next paragraph with a few cut words',
+    'It rained on the boats. Nobody saw.|She slept.',
+    'It rained on the boats.|Nobody saw. She slept.',
+    'It rained on the boats.|She slept.',
+    'It rained on the boats.|Nobody saw. She slept.',
+    1,
+  ],
+  [
+    'cuts the same one of two',
+    'She slept in the old boat. He ran home.|He ran home.',
+    'She slept in the old boat.|He ran home.',
+    'She slept in the old boat.|He ran home.',
+    'She slept in the old boat.|He ran home.',
+    0,
+  ],
+  [
     'takes the next sentence elsewhere',
     'He had had enough. It rained on the old boats until morning.|A|B|C',
     'He had had enough.|A|B|C. It rained on the old boats until morning.',
@@ -254,7 +278,7 @@ test.each([
     'It was late. Tom nodded.|She went home for the night.',
     'It was late. Tom smiled.|She went home for the night.',
     'It was late. Tom nodded.|She went home for the night.',
-    1,
+    2,
   ],
 ])('an editor’s change of a repeated line goes to no other when the author %s', (_, base, hers, copy, both, missed) => {
   const format = 'markdown'
