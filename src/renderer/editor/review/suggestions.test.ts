@@ -637,6 +637,7 @@ describe('on the open page', () => {
     [' She had never liked gulls.', 15, ' '],
     [' She had never liked gulls.', 18, ' '],
     ['She had never liked gulls. ', 16, '|'],
+    ['Stop. ', 16, '|'],
   ])('“%s”, which the editor cuts, is still to be cut where the author pastes it: at %i', (sentence, at, gap) => {
     const [page, cut] = [`It rained.${gap}${sentence.trim()}`, expand(gap) + sentence.trim()]
     const suggested = gap === '|' ? edit(sentence.trim(), '', { id: 'x' }) : edit(page, 'It rained.', { id: 'x' })
@@ -654,6 +655,7 @@ describe('on the open page', () => {
     ['It poured. She left, by bus.', 'It poured.|B. She left, by bus. C.'],
     ['It poured. She left by train.', 'It poured.|B. She left by train. C.'],
     ['She left by train.', 'B. She left by train. C. It rained.', 'B. C. It rained.'],
+    ['', 'B. C.'],
   ])('what the editor changes to “%s” goes along with the sentence that the author moves', (...suggested) => {
     const [becomes, expected, other = 'B. C.'] = suggested
     const page = 'It rained. She left, by train.'
@@ -664,7 +666,7 @@ describe('on the open page', () => {
     expect(text()).toBe(expected)
     for (let steps = 0; steps < 3; steps++) editor.commands.undo()
     acceptSuggestions(editor)
-    expect(text()).toBe(`${becomes}|${other}`)
+    expect(text()).toBe(becomes ? `${becomes}|${other}` : other)
   })
 
   test('corrections go along with a paragraph in which the author writes, and which she moves twice', () => {
