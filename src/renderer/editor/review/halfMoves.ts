@@ -4,6 +4,7 @@ import type { Node } from '@tiptap/pm/model'
 import type { Transaction } from '@tiptap/pm/state'
 import { movesOf } from '../../../shared/reviews/bookMoves'
 import { losesOrDoubles, wordsIn } from '../../../shared/reviews/moves'
+import { SENTENCE_GAP } from '../../../shared/reviews/sentenceGaps'
 import type { Change } from '../../../shared/reviews/suggestionEdits'
 import { mayBeMoved } from '../../../shared/reviews/tellingPassages'
 import { groupsOf } from '../../../shared/values'
@@ -82,10 +83,12 @@ const changeOf = ({ original, replace }: Pick<SuggestionItem, 'original' | 'repl
 const onlyCuts = ({ asPlaced, edits }: SuggestionItem) =>
   (asPlaced?.edits ?? edits).every(({ insert }) => !insert.trim())
 
-/** A word that she has taken out herself, as it would. More of them are a sentence that was to move. */
+/** A word that she has taken out herself, as it would. More of them, or all of a sentence, were to move. */
 function madeBy(tr: Transaction, item: SuggestionItem): Change {
   const { from, to } = widened(tr, item)
   const left = new Set(wordsIn(textBetweenBlocks(tr.doc, from, to)))
   const gone = item.edits.flatMap((edit) => wordsIn(edit.gone)).filter((word) => !left.has(word))
-  return { find: gone.length === 1 ? gone.join() : '', replace: '' }
+  const sentences = (item.asPlaced ?? item).original.split(SENTENCE_GAP)
+  const isWord = gone.length === 1 && !sentences.some((sentence) => wordsIn(sentence).join(' ') === gone[0])
+  return { find: isWord ? gone.join() : '', replace: '' }
 }

@@ -748,6 +748,14 @@ describe('on the open page', () => {
     expect(text()).toBe('I saw t sea.|B|It rained all day.')
   })
 
+  test('a sentence of one word, which is to move, stands nowhere once the author has replaced it', () => {
+    const edits = [edit('Ann ran. Stop.', 'Ann ran. Bob sat.'), edit('It rained.', 'It rained. Stop.')]
+    const { editor, text } = pageWith('Ann ran. Stop.|It rained.', ...edits)
+    editor.view.dispatch(editor.state.tr.insertText('Halt.', 10, 15))
+    acceptSuggestions(editor)
+    expect(text()).toBe('Ann ran. Halt.|It rained.')
+  })
+
   test('a sentence is not doubled when the author moves the paragraph beside which it was to stand', () => {
     const { editor, text } = pageWith(
       'It rained all day.|She left.',
