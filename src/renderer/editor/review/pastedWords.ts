@@ -93,7 +93,11 @@ function partsIn(doc: Node, pasted: readonly Pasted[], { original, edits, emph }
     if (!words) return edit.gone ? [] : part({ ...edit, from: at, to: at })
     // One that was a paragraph may now have a space on either side.
     const gone = sentence === words && !edit.insert ? `${words} ` : edit.gone
-    const place = { from: at - gone.search(/\S/), to: at + gone.trimStart().length }
+    // At either end of the page, no paragraph is beside them to be joined.
+    const place = {
+      from: Math.max(0, at - gone.search(/\S/)),
+      to: Math.min(at + gone.trimStart().length, doc.content.size),
+    }
     return part(cutAt(doc, cutWords(doc, { ...edit, ...place, gone })))
   })
 }

@@ -717,6 +717,19 @@ describe('on the open page', () => {
     expect(text()).toBe('A sat.|C slept.')
   })
 
+  test.each([
+    ['end', 'She ran home.|C slept.', 'She ran home! C slept.', 'A sat.|C slept.|She ran home.'],
+    ['start', 'A sat.|She ran home.', 'A sat. They ran home.', 'She ran home.|A sat.|C slept.'],
+  ])('a paragraph that is to be joined to another can be moved to the %s of the page', (place, was, joined, moved) => {
+    const { editor, text } = pageWith('A sat.|She ran home.|C slept.', edit(was, joined))
+    const paragraph = editor.state.doc.child(1)
+    editor.view.dispatch(editor.state.tr.delete(8, 8 + paragraph.nodeSize))
+    editor.view.dispatch(editor.state.tr.insert(place === 'end' ? editor.state.doc.content.size : 0, paragraph))
+    expect(text()).toBe(moved)
+    acceptSuggestions(editor)
+    expect(text()).toBe(moved)
+  })
+
   test('a new sentence stays when the author replaces a word that it happens to share with another change', () => {
     const page = 'She lit the lamp.|It rained all day.'
     const edits = [
