@@ -50,8 +50,14 @@ export function withoutSettled(endings: Endings, items: readonly SuggestionItem[
  * The endings after a change of the page, and those of them that it has undone or redone. `reached` is the page to which
  * undo or redo has led.
  */
-export function followEndings(endings: Endings, tr: Transaction, reached?: { doc: Node; endings: Endings }) {
-  const changed = tr.changedRange()
+export function followEndings(
+  endings: Endings,
+  tr: Transaction,
+  reached: { doc: Node; endings: Endings } | undefined,
+  isDecision: boolean,
+) {
+  // What a decision takes out again is not the author's typing.
+  const changed = isDecision ? undefined : tr.changedRange()
   const replayed: Ending[] = []
   const there = new Map(reached?.endings.all.map((ending) => [ending.items, ending]))
   const isSamePage = reached?.doc.eq(tr.doc)

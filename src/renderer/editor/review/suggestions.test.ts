@@ -730,6 +730,17 @@ describe('on the open page', () => {
     expect(text()).toBe(moved)
   })
 
+  test('a cut is made once where the author has repeated the paragraph that is to go', () => {
+    const { editor, text } = pageWith(
+      'A|It rained all day.|- She left.',
+      edit('It rained all day.|She left.', 'She left.'),
+    )
+    editor.view.dispatch(editor.state.tr.insert(23, editor.state.doc.child(1)))
+    acceptSuggestions(editor)
+    acceptSuggestions(editor)
+    expect(text()).toBe('A|It rained all day.|- She left.')
+  })
+
   test('a new sentence stays when the author replaces a word that it happens to share with another change', () => {
     const page = 'She lit the lamp.|It rained all day.'
     const edits = [

@@ -268,7 +268,7 @@ function followChange(
   next.rejected = []
   const { reached } = next.pages
   const before = new Map(reached?.doc.eq(tr.doc) ? reached.items.map((item) => [item.id, item]) : [])
-  const { endings, replayed } = followEndings(next.endings, tr, reached)
+  const { endings, replayed } = followEndings(next.endings, tr, reached, accepted.length > 0)
   /** The latest first: of two that clash, it had the mark. */
   const returning: SuggestionItem[] = []
   for (const ending of replayed) {
