@@ -55,7 +55,7 @@ export function inPastedWords(
     const lost = asWhole.edits.flatMap((edit) => (isLeft(edit) ? [] : withoutLeft(edit, edits)))
     return withParts(tr.doc, asWhole, own, partsIn(tr.doc, pasted, { ...asWhole, edits: lost }))
   })
-  return [...returning.filter(({ move }) => !move), ...growing]
+  return [...returning, ...growing].filter(({ move }) => !move)
 }
 
 /** One of its edits, with its sentence. All are positions in the document. */

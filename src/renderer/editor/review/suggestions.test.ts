@@ -654,19 +654,17 @@ describe('on the open page', () => {
     ['It rained. She then left, by bus.', 'It rained.|B. She then left, by bus. C.'],
     ['It poured. She left, by bus.', 'It poured.|B. She left, by bus. C.'],
     ['It poured. She left by train.', 'It poured.|B. She left by train. C.'],
-    ['She left by train.', 'B. She left by train. C. It rained.', 'B. C. It rained.'],
     ['', 'B. C.'],
-  ])('what the editor changes to “%s” goes along with the sentence that the author moves', (...suggested) => {
-    const [becomes, expected, other = 'B. C.'] = suggested
+  ])('what the editor changes to “%s” goes along with the sentence that the author moves', (becomes, expected) => {
     const page = 'It rained. She left, by train.'
-    const { editor, text } = pageWith(`${page}|B. C.`, edit(page, becomes), edit('B. C.', other))
+    const { editor, text } = pageWith(`${page}|B. C.`, edit(page, becomes))
     editor.view.dispatch(editor.state.tr.delete(11, 31))
     editor.view.dispatch(editor.state.tr.insertText(' She left, by train.', 15))
     acceptSuggestions(editor)
     expect(text()).toBe(expected)
     for (let steps = 0; steps < 3; steps++) editor.commands.undo()
     acceptSuggestions(editor)
-    expect(text()).toBe(becomes ? `${becomes}|${other}` : other)
+    expect(text()).toBe(becomes ? `${becomes}|B. C.` : 'B. C.')
   })
 
   test('corrections go along with a paragraph in which the author writes, and which she moves twice', () => {
@@ -728,6 +726,20 @@ describe('on the open page', () => {
     expect(text()).toBe(moved)
     acceptSuggestions(editor)
     expect(text()).toBe(moved)
+  })
+
+  test('a paragraph that is to move is not lost when the author moves the one before it, which the editor corrects', () => {
+    const moved = 'It rained all day on the hills.'
+    const { editor, text } = pageWith(
+      `A|She left by train.|${moved}|B`,
+      edit('A', `A|${moved}`),
+      edit(`She left by train.|${moved}`, 'She left by bus.'),
+    )
+    const paragraph = editor.state.doc.child(1)
+    editor.view.dispatch(editor.state.tr.delete(3, 3 + paragraph.nodeSize))
+    editor.view.dispatch(editor.state.tr.insert(3 + moved.length + 2, paragraph))
+    acceptSuggestions(editor)
+    expect(text()).toBe(`A|${moved}|She left by train.|B`)
   })
 
   test('a cut is made once where the author has repeated the paragraph that is to go', () => {

@@ -325,9 +325,8 @@ function put(next: Draft, wanted: readonly SuggestionItem[]): SuggestionItem[] {
 function bringBack(next: Draft, items: readonly SuggestionItem[]): void {
   // Decided twice, it comes back with each of the two decisions.
   const returning = uniqueBy(items, ({ id }) => id)
-  const isReplaced = (item: SuggestionItem) => returning.some((other) => other.id !== item.id && clash(item, other))
+  const isReplaced = (item: SuggestionItem) => returning.some((other) => clash(item, other))
   const replaced = groupsOf(next.items, ({ id, move }) => move ?? id).filter((together) => together.some(isReplaced))
-  const replacing = new Set([...returning, ...replaced.flat()].map(({ id }) => id))
-  for (const { id } of take(next, replacing)) next.redrawn.add(id)
+  for (const { id } of take(next, new Set(replaced.flat().map(({ id }) => id)))) next.redrawn.add(id)
   tell(next, put(next, returning), 'placed')
 }
