@@ -188,12 +188,9 @@ function suggestions(editor: Editor): Plugin<State> {
         if (!action && !tr.docChanged && !(tr.selectionSet && old.focus)) return old
         const { redrawn, ...next } = nextState(tr, old, action ?? {})
         for (const id of [old.focus, next.focus]) if (id && old.focus !== next.focus) redrawn.add(id)
-        // While the author writes at one end of a move, the other could not be accepted, and has no mark either.
-        const moves = new Set(next.items.flatMap(({ id, move }) => (redrawn.has(id) && move) || []))
-        for (const { id, move = '' } of next.items) if (moves.has(move)) redrawn.add(id)
         const mapped = mappedWithout(redrawn, old, tr)
         if (redrawn.size === 0) return { ...next, decorations: mapped }
-        const fresh = seenWhole(next.items).flatMap((item) =>
+        const fresh = next.items.flatMap((item) =>
           redrawn.has(item.id) ? draw(tr.doc, item, item.id === next.focus) : [],
         )
         return { ...next, decorations: mapped.add(tr.doc, fresh) }
