@@ -51,9 +51,7 @@ export function followEdits(tr: Transaction, item: SuggestionItem): SuggestionIt
     return vain.size > 0 || all.length < editsOf(asPlaced).length ? undefined : 'made'
   const now = withEdits(doc, { ...item, ...inside(tr, item) }, edits)
   if (!mayReturn && !isShown(now)) return undefined
-  const goneIn = (place?: Place) => place && 'gone' in place && place.gone
-  const isLess = left.length < all.length || left.some(({ was, now }) => goneIn(was) !== goneIn(now))
-  const asWhole = isLess || isWaiting ? (item.asWhole ?? item) : item.asWhole
+  const asWhole = left.length < all.length || isWaiting ? (item.asWhole ?? item) : item.asWhole
   return {
     ...now,
     asPlaced,

@@ -3,9 +3,8 @@
 import type { Node } from '@tiptap/pm/model'
 import type { Transaction } from '@tiptap/pm/state'
 import { losesOrDoubles } from '../../../shared/reviews/moves'
-import { endsSentence, STOP } from '../../../shared/reviews/sentenceGaps'
+import { STOP } from '../../../shared/reviews/sentenceGaps'
 import type { Change, TextEdit } from '../../../shared/reviews/suggestionEdits'
-import { LETTER } from './addedWords'
 import { isShown, type SuggestionItem } from './applySuggestion'
 import { cutAt, cutWords } from './cutWords'
 import { withEdits } from './followEdits'
@@ -14,16 +13,10 @@ import { textBetweenBlocks } from './textBlocks'
 
 /** Shorter words, and a single one, may have been written anew. */
 const isTelling = (words: string) => words.length >= 8 && /\S\s+\S/.test(words)
-/** Nobody writes one at once. */
-const isSentence = (words: string) => LETTER.test(words) && endsSentence(words)
 
 interface Pasted {
   from: number
   text: string
-}
-
-function holderOf(pasted: readonly Pasted[], words: string): Pasted | undefined {
-  return pasted.find(({ text }) => (isTelling(words) ? text.includes(words) : text.trim() === words))
 }
 
 /** Of these, the suggestions whose words the change puts in. Some may have stayed where they were, and are `live`. */
@@ -34,14 +27,14 @@ export function inPastedWords(
 ): SuggestionItem[] {
   const pasted = insertedRanges(tr)
     .map(({ from, to }): Pasted => ({ from, text: textBetweenBlocks(tr.doc, from, to) }))
-    .filter(({ text }) => isTelling(text) || isSentence(text))
+    .filter(({ text }) => isTelling(text))
   if (pasted.length === 0) return []
   const returning = gone.flatMap((last) => {
     // It may have been waiting for what she would write in the place of its words.
     const item = isShown(last) ? last : (last.asWhole ?? last)
     const { original } = item
     const parts = partsIn(tr.doc, pasted, item)
-    const range = holderOf(pasted, original)
+    const range = isTelling(original) && pasted.find(({ text }) => text.includes(original))
     if (parts.length > 0 && (!range || parts.length === item.edits.length)) return withParts(tr.doc, item, [], parts)
     if (!range) return []
     const from = range.from + range.text.indexOf(original)
@@ -52,8 +45,8 @@ export function inPastedWords(
     const isLeft = ({ gone, insert }: TextEdit) => edits.some((edit) => edit.gone === gone && edit.insert === insert)
     if (!asWhole || asWhole.edits.every(isLeft)) return []
     const own = edits.map((edit) => ({ from, to, edit: { ...edit, from: from + edit.from, to: from + edit.to } }))
-    const lost = asWhole.edits.flatMap((edit) => (isLeft(edit) ? [] : withoutLeft(edit, edits)))
-    return withParts(tr.doc, asWhole, own, partsIn(tr.doc, pasted, { ...asWhole, edits: lost }))
+    const lost = { ...asWhole, edits: asWhole.edits.filter((edit) => !isLeft(edit)) }
+    return withParts(tr.doc, asWhole, own, partsIn(tr.doc, pasted, lost))
   })
   return [...returning, ...growing].filter(({ move }) => !move)
 }
@@ -85,7 +78,7 @@ function partsIn(doc: Node, pasted: readonly Pasted[], { original, edits, emph }
     const start = edit.from + (words ? edit.gone.search(/\S/) : 0)
     const around = sentenceAround(original, { from: start, to: start + words.length }, /^\S/.test(edit.insert))
     const sentence = original.slice(around.from, around.to)
-    const range = holderOf(pasted, sentence)
+    const range = isTelling(sentence) && pasted.find(({ text }) => text.includes(sentence))
     if (!range) return []
     const from = range.from + range.text.indexOf(sentence)
     const at = from + start - around.from
@@ -100,17 +93,6 @@ function partsIn(doc: Node, pasted: readonly Pasted[], { original, edits, emph }
     }
     return part(cutAt(doc, cutWords(doc, { ...edit, ...place, gone })))
   })
-}
-
-/** Of sentences that are cut, the first or last may have stayed. */
-function withoutLeft(edit: TextEdit, left: readonly TextEdit[]): TextEdit {
-  const words = edit.gone.trim()
-  const stays = left.map(({ gone }) => gone.trim()).find((gone) => gone && gone !== words && words.includes(gone))
-  if (!stays || edit.insert.trim()) return edit
-  const [head = '', tail = ''] = edit.gone.split(stays)
-  return head.trim()
-    ? { ...edit, to: edit.from + head.length, gone: head }
-    : { ...edit, from: edit.to - tail.length, gone: tail }
 }
 
 const SENTENCE_END = new RegExp(String.raw`${STOP}(?=\s|$)|\n`, 'g')

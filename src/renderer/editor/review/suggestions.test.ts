@@ -637,7 +637,6 @@ describe('on the open page', () => {
     [' She had never liked gulls.', 15, ' '],
     [' She had never liked gulls.', 18, ' '],
     ['She had never liked gulls. ', 16, '|'],
-    ['Stop. ', 16, '|'],
   ])('“%s”, which the editor cuts, is still to be cut where the author pastes it: at %i', (sentence, at, gap) => {
     const [page, cut] = [`It rained.${gap}${sentence.trim()}`, expand(gap) + sentence.trim()]
     const suggested = gap === '|' ? edit(sentence.trim(), '', { id: 'x' }) : edit(page, 'It rained.', { id: 'x' })
@@ -654,7 +653,6 @@ describe('on the open page', () => {
     ['It rained. She then left, by bus.', 'It rained.|B. She then left, by bus. C.'],
     ['It poured. She left, by bus.', 'It poured.|B. She left, by bus. C.'],
     ['It poured. She left by train.', 'It poured.|B. She left by train. C.'],
-    ['', 'B. C.'],
   ])('what the editor changes to “%s” goes along with the sentence that the author moves', (becomes, expected) => {
     const page = 'It rained. She left, by train.'
     const { editor, text } = pageWith(`${page}|B. C.`, edit(page, becomes))
@@ -664,7 +662,7 @@ describe('on the open page', () => {
     expect(text()).toBe(expected)
     for (let steps = 0; steps < 3; steps++) editor.commands.undo()
     acceptSuggestions(editor)
-    expect(text()).toBe(becomes ? `${becomes}|B. C.` : 'B. C.')
+    expect(text()).toBe(`${becomes}|B. C.`)
   })
 
   test('corrections go along with a paragraph in which the author writes, and which she moves twice', () => {
