@@ -55,7 +55,7 @@ export function suggestionEdits(original: string, replace: string, { inCells = f
   const edits: TextEdit[] = []
   let at = 0
   // A figure that has gone to the next cell of its table has left none behind, and takes none along.
-  const isOneForOne = before.length === after.length && (inCells || hasMovedBorder(before, after))
+  const isOneForOne = inCells && before.length === after.length
   for (const diff of isOneForOne ? lineDiffs(before, after) : paragraphDiffs(before, after)) {
     let gone = ''
     for (const [index, { type, text }] of diff.entries()) {
@@ -129,12 +129,6 @@ function besideObjects({ gone, insert }: TextEdit, isSpaced: boolean): string {
   if (/^[^\S\n]*$/.test(insert)) return /^\s/.test(gone) ? objects : objects.trimStart()
   if (gone.startsWith(OBJECT)) return objects.trimEnd() + (isSpaced ? ' ' : '') + insert
   return insert.replace(/[^\S\n]+$/, '') + objects
-}
-
-/** Whether paragraphs have the same words, but for some at an end that have gone to the one beside. */
-function hasMovedBorder(before: string[], after: string[]): boolean {
-  const isPart = (line: string, index: number) => line.includes(after[index] ?? '') || after[index]?.includes(line)
-  return before.join(' ') === after.join(' ') && before.every(isPart)
 }
 
 function lineDiffs(before: string[], after: string[]): DiffPart[][] {

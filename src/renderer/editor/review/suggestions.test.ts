@@ -935,12 +935,12 @@ describe('on the open page', () => {
     ],
     ['I sat. He ran.|It rains.', 'ran.|It rains.', 'ran. It rained.', ' He ran.', '', 'I sat.|It rains.'],
     [
-      'I sat.|He ran all the way home. So?',
-      'sat.|He ran all the way home. So',
-      'sat. He ran all the way home.|So',
+      'I sat by the sea.|He ran. So it goes.',
+      'sea.|He ran. So',
+      'sea. He ran.|So',
       'sat',
       'stood',
-      'I stood. He ran all the way home.|So?',
+      'I stood by the sea. He ran.|So it goes.',
     ],
     [
       'I sat. He ran.|It rains.',
