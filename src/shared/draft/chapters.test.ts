@@ -340,8 +340,13 @@ test.each([
     ['Chapter 1', 'Chapter 2'],
   ],
   [
-    'no title page that has the dedication below it',
-    book('Tides', 'A Novel', 'Ann Lee', 'For Tom, who kept the lamp.', '# Gate', '~', '# Wall', '~'),
+    'a first poem that ends as an imprint does',
+    book('# Ebb', 'He left me', 'a chair', 'and eleven books', '# Gate', '~', '# Wall', '~'),
+    ['Ebb', 'Gate', 'Wall'],
+  ],
+  [
+    'no title page that has the dedication, a publisher or a date below it',
+    book('Tides', 'A Novel', 'Ann Lee', 'For Tom.', 'Lane Press', 'Hull, May 2026', '# Gate', '~', '# Wall', '~'),
     ['Gate', 'Wall'],
   ],
   [
@@ -889,6 +894,10 @@ test.each([
     },
   ],
   ['The Salt Road\n\nA Novel of Iceland\n\nFirst Draft', { title: 'The Salt Road' }],
+  [
+    'The Salt Road\n\nFive Winters\n\nLeo Stamm\n\nLane Press\n\nMay 2026',
+    { title: 'The Salt Road', subtitle: 'Five Winters', author: 'Leo Stamm' },
+  ],
   ['The Salt Road\n\nLeo Stamm\n\nFor Ruth', { title: 'The Salt Road', dedication: 'For Ruth' }],
   ['Also by Ann Lee\n\nThe Salt Road', {}],
   ['Der Leuchtturm\n\nvon Jette Krahn', { title: 'Der Leuchtturm', author: 'Jette Krahn' }],

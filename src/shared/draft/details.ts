@@ -5,7 +5,7 @@ import { loose } from '../book/text/renamedHeading'
 import { asText, compact, oneOf, onlyTrue } from '../values'
 import { CONTENTS_HEAD } from './knownHeadings'
 import { countWords, maskText, plainTextOf } from './lines'
-import { DEDICATION, labelOf, readsLikeHeading, readsLikeSubtitle, signedBy } from './titles'
+import { DEDICATION, IMPRINT, labelOf, readsLikeHeading, readsLikeSubtitle, signedBy } from './titles'
 
 export interface FrontInfo {
   title?: string
@@ -35,8 +35,7 @@ const KIND_OF_BOOK = /^an? ([\p{L}-]+ )?(novel|novella|memoir|story|romance|thri
 const FULL_NAME = /^\p{Lu}[\p{L}.’'-]*( [\p{L}.’'-]+){1,4}$/u
 /** A word in small letters, other than those that a name may hold. */
 const SMALL_WORD = / (?!(d[aei]l?|d[ao]s|della|la|v[ao]n|de[nr]|ter|bin|al|y) )\p{Ll}/u
-const NOBODY =
-  /^(an?|the) | (press|books|publishers|publishing|draft|edition|version|manuscript|stories|tales|poems|essays)$/i
+const NOBODY = /^(an?|the) | (stories|tales|poems|essays)$/i
 /** Who said the quotation above it, as in "— Ann Lee, *Tides*". */
 const SOURCE = /^\p{Pd}+\s*(?!an? )\p{L}.*[^\p{Pd}\s]$/iu
 const QUOTATION = /^["“„‘'«]/
@@ -50,11 +49,14 @@ function authorByRole(lines: readonly string[]): string | undefined {
     .find((name) => name && !/\{\{\w+\}\}/.test(name))
 }
 
+export function isFullName(line = ''): boolean {
+  return FULL_NAME.test(line) && [SMALL_WORD, NOBODY, IMPRINT, DEDICATION].every((other) => !other.test(line))
+}
+
 /** Whether these are a title, a subtitle and an author's name, with nothing to say which is which. */
-function areThreeNames(lines: readonly string[]): boolean {
-  const [title = '', subtitle = '', author = ''] = lines
-  const isName = [SMALL_WORD, NOBODY, DEDICATION].every((other) => !other.test(author)) && FULL_NAME.test(author)
-  return lines.length === 3 && isName && readsLikeHeading(title) && /^\p{Lu}.*[\p{L}\p{N}]$/u.test(subtitle)
+function areThreeNames([title = '', subtitle = '', author, ...others]: readonly string[]): boolean {
+  const isTitled = readsLikeHeading(title) && /^\p{Lu}.*[\p{L}\p{N}]$/u.test(subtitle)
+  return isTitled && isFullName(author) && others.every((line) => IMPRINT.test(line))
 }
 
 /** On the line "by Ann Lee", or below a lone "by" or "A Novel", or on the last of three. */

@@ -1,6 +1,7 @@
 // What stands above a manuscript's first chapter.
 
 import { sum } from '../values'
+import { isFullName } from './details'
 import type { Contents } from './knownHeadings'
 import {
   type ChapterStart,
@@ -11,7 +12,7 @@ import {
   type Manuscript,
   type Paragraph,
 } from './manuscript'
-import { DEDICATION, isOnceWord, joinedTitle, labelOf } from './titles'
+import { DEDICATION, IMPRINT, isOnceWord, joinedTitle, labelOf } from './titles'
 
 /** Longer than this, the text above the first chapter is more than a title page. */
 const MAX_FRONT_CHARS = 400
@@ -89,7 +90,11 @@ export function openingPages(
     const isHeaded = head && !signed && !TO_WHOM.test(head.label)
     const lines = manuscript.lines.slice(line, end)
     const inside = manuscript.paragraphs.filter((paragraph) => paragraph.line > line && paragraph.line < end)
-    const below = inside.filter((paragraph) => !DEDICATION.test(manuscript.lines[paragraph.line]?.plain ?? ''))
+    const plainOf = (paragraph: Paragraph) => manuscript.lines[paragraph.line]?.plain ?? ''
+    const isNamed = (paragraph: Paragraph) => isFullName(plainOf(paragraph))
+    const credits = inside.filter((paragraph) => !DEDICATION.test(plainOf(paragraph)))
+    const last = credits.findLastIndex((paragraph) => !IMPRINT.test(plainOf(paragraph))) + 1
+    const below = credits.slice(last - 1, last).some(isNamed) ? credits.slice(0, last) : credits
     const linesBelow = sum(below.map((paragraph) => paragraph.body - paragraph.line))
     // The book makes no page for a map, and a note to the reader may be short.
     const isMap = at > 0 && !signed && lines.some(({ picture }) => picture)

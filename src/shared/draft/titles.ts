@@ -76,6 +76,10 @@ export function signedBy(plain: string): string | undefined {
 /** "For Tom, who kept the lamp". A story that begins "For three days" reads like one, too. */
 export const DEDICATION = /^(to|for|dedicated to|in memory of) /i
 
+/** At the foot of a title page: "Lane Press", "Second Draft", "Hull, March 2026". */
+export const IMPRINT =
+  /(^| )(press|books|publishers|publishing|draft|edition|version|manuscript)$|^(\p{L}+,? )?(\d{1,2}\.? )?(\p{L}+ )?(19|20)\d\d$/iu
+
 export interface HeadingForm {
   /** What is numbered, in lower case: "chapter", "letter", or nothing. */
   word: string
