@@ -38,9 +38,9 @@ describe.each<BookFormat>(['markdown', 'classic'])('in a %s book', (format) => {
   })
 
   it('a draft’s dedication and epigraph replace the samples', () => {
-    const own = { dedicationText: ' For Ada ', epigraphText: '“Go, *now*.”\n— Ada Lane, *Tides*' }
+    const own = { dedicationText: ' For Ada.\nShe knows. ', epigraphText: '“Go, *now*.”\n— Ada Lane, *Tides*' }
     const pages = newBookFrontPages(plan({ dedication: true, epigraph: true, ...own }), format)
-    expect(pages.slice(2, 4).flatMap(lines)).toEqual(['For Ada', '“Go, now.”', '— Ada Lane, Tides'])
+    expect(pages.slice(2, 4).flatMap(lines)).toEqual(['For Ada.', 'She knows.', '“Go, now.”', '— Ada Lane, Tides'])
   })
 
   it('only some kinds of book have a notice on the copyright page', () => {

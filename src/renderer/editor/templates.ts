@@ -38,7 +38,7 @@ function pageText(content: JSONContent[], format: BookFormat): string {
   return serializePageText(schemaFor(format).nodeFromJSON({ type: 'doc', content }), format)
 }
 
-const dedication = (text: string) => [withRole('dedication', italic(text))]
+const dedication = (text: string) => text.split('\n').map((line) => withRole('dedication', italic(line)))
 /** A source begins with a dash, and may name a work in italics. */
 const epigraph = (text: string) =>
   text.split('\n').map((line) => {

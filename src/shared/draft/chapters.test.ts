@@ -901,7 +901,7 @@ test.each([
   ['The Salt Road\n\nLeo Stamm\n\nFor Ruth', { title: 'The Salt Road', dedication: 'For Ruth' }],
   ['Also by Ann Lee\n\nThe Salt Road', {}],
   ['Der Leuchtturm\n\nvon Jette Krahn', { title: 'Der Leuchtturm', author: 'Jette Krahn' }],
-  ['For Tom\n\n“Nothing burns like cold.”', { dedication: 'For Tom' }],
+  ['For Tom\n\n“Nothing burns like cold.”', { dedication: 'For Tom\n“Nothing burns like cold.”' }],
   [
     '# Tides\n\n— A Novel\n\nby Ann Lee\n\nFor Tom\n\n“Cold\\\nburns.”\n\n— Ada Lane',
     {
@@ -927,8 +927,12 @@ test.each([
   ['All rights reserved.\n\nLane Press', {}],
   [
     'For my mother,\nwho kept every letter\n\nNothing burns like cold.',
-    { dedication: 'For my mother, who kept every letter' },
+    { dedication: 'For my mother, who kept every letter\nNothing burns like cold.' },
   ],
+  ['For Tom.\n\n“Cold burns.”\n\n— Ada Lane', { dedication: 'For Tom.', epigraph: '“Cold burns.”\n— Ada Lane' }],
+  ['For my mother\n\nAda Lee', { dedication: 'For my mother\nAda Lee' }],
+  ['For Tom\n\nCopyright © 2026', { dedication: 'For Tom' }],
+  ['For Tom\n\nAnn, a keeper\n\nTom, her son', { dedication: 'For Tom' }],
   [
     'The Mapmaker\nA Novel\nInes del Mar\nMaps are lies.',
     { title: 'The Mapmaker', subtitle: 'A Novel', author: 'Ines del Mar' },

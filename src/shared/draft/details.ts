@@ -88,14 +88,16 @@ function isBookTitle(title: string, author: string | undefined): boolean {
   return readsLikeHeading(title) && !isDedication && title !== author && !OTHER_PAGE.test(title)
 }
 
-/** It may run over several lines. */
-function dedicationIn(lines: readonly string[]): string | undefined {
+/** Its first sentence may run over several lines. One more line belongs to it where nothing else stands before the end. */
+function dedicationIn(lines: readonly string[], end = 0): string | undefined {
   const from = lines.findIndex((line) => line.length <= MAX_LINE && DEDICATION.test(line))
   if (from < 0) return undefined
-  const rest = lines.slice(from + 1)
-  const goesOn = (line: string, at: number) => /,$/.test(lines[from + at] ?? '') || /^\p{Ll}/u.test(line)
-  const end = rest.findIndex((line, at) => !goesOn(line, at))
-  return [lines[from], ...(end < 0 ? rest : rest.slice(0, end))].join(' ')
+  const goesOn = (line: string, before: string) => /,$/.test(before) || /^\p{Ll}/u.test(line)
+  const stop = lines.findIndex((line, at) => at > from && !goesOn(line, lines[at - 1] ?? ''))
+  const first = lines.slice(from, stop < 0 ? undefined : stop)
+  const [other = '', ...more] = lines.slice(from + first.length, end)
+  const isWhole = from === 0 && more.length === 0 && other.length <= MAX_LINE && !OTHER_PAGE.test(other)
+  return first.join(' ') + (other && isWhole ? `\n${other}` : '')
 }
 
 /** On a page of its own, a quotation needs no dash before its source, or no source. */
@@ -140,7 +142,7 @@ export function frontInfo(front: string): FrontInfo {
     author,
     subtitle: short(subtitle),
     // "To the Lighthouse" may be the title.
-    dedication: dedicationIn(isTitled ? lines.slice(1) : lines),
+    dedication: isTitled ? dedicationIn(lines.slice(1)) : dedicationIn(lines, epigraph?.from ?? lines.length),
     epigraph: epigraph?.text,
   })
 }
@@ -157,10 +159,10 @@ export function isTitlePage(text: string, bookTitle: string): boolean {
   return (isSigned || isBare) && !labelOf(title)
 }
 
-/** For a page right below the title page. A story may well begin with such a line. */
+/** For a page right below the title page. A story or poem may well begin with such a line. */
 export function isDedicationPage(text: string): boolean {
-  const { dedication } = frontInfo(text)
-  return dedication !== undefined && countWords(dedication) === countWords(text.replace(/^#+ /, ''))
+  const [sentence] = frontInfo(text).dedication?.split('\n') ?? []
+  return sentence !== undefined && countWords(sentence) === countWords(text.replace(/^#+ /, ''))
 }
 
 /** The Book Details on which all of these records agree. */
