@@ -923,6 +923,9 @@ test.each([
   ],
   ['*Nothing burns like cold.*\n\nAda Lane', { epigraph: 'Nothing burns like cold.\n— Ada Lane' }],
   ['“Nothing burns like cold.”', { epigraph: '“Nothing burns like cold.”' }],
+  ['# “Nothing burns like cold.” —Homer', { epigraph: '“Nothing burns like cold.”\n—Homer' }],
+  ['« Le froid brûle. »\n\nHomère', { epigraph: '« Le froid brûle. »\n— Homère' }],
+  ['Praise for Ann Lee\n\n“A wonder.” — The Hull Post', {}],
   ['“Who is there?” she asked.', {}],
   ['All rights reserved.\n\nLane Press', {}],
   [
@@ -930,6 +933,7 @@ test.each([
     { dedication: 'For my mother, who kept every letter\nNothing burns like cold.' },
   ],
   ['For Tom.\n\n“Cold burns.”\n\n— Ada Lane', { dedication: 'For Tom.', epigraph: '“Cold burns.”\n— Ada Lane' }],
+  ['This book is for Tom.\n\nHe knows why.', { dedication: 'This book is for Tom.\nHe knows why.' }],
   ['For my mother\n\nAda Lee', { dedication: 'For my mother\nAda Lee' }],
   ['For Tom\n\nCopyright © 2026', { dedication: 'For Tom' }],
   ['For Tom\n\nAnn, a keeper\n\nTom, her son', { dedication: 'For Tom' }],

@@ -39,9 +39,17 @@ const NOBODY = /^(an?|the) | (stories|tales|poems|essays)$/i
 /** Who said the quotation above it, as in "— Ann Lee, *Tides*". */
 const SOURCE = /^\p{Pd}+\s*(?!an? )\p{L}.*[^\p{Pd}\s]$/iu
 const QUOTATION = /^["“„‘'«]/
-const QUOTATION_END = /[.!?…]["”“’'»]$/
-const OTHER_PAGE =
-  /^(copyright|©|isbn|all rights|first published|dedication|epigraph|(also|other books|books) by|by the same author|praise for)/i
+const QUOTATION_END = /[.!?…]\s?["”“’'»]$/
+/** "“Cold burns.” — Ada Lane" on one line. */
+const SOURCE_BEHIND = /^(["“„‘'«].*[.!?…]\s?["”“’'»])\s*(?=\p{Pd}\s*\p{L})/u
+/** "Homer", "Psalm 107:23" */
+const BARE_SOURCE = /^\p{Lu}[^.!?…]*[\p{L}\p{N}”)]$/u
+/** What reviewers say is set as an epigraph is. */
+const PRAISE = /^(advance )?praise for /i
+const OTHER_PAGE = new RegExp(
+  `${PRAISE.source}|^(copyright|©|isbn|all rights|first published|dedication|epigraph|(also|other books|books) by|by the same author)`,
+  'i',
+)
 
 function authorByRole(lines: readonly string[]): string | undefined {
   return lines
@@ -105,8 +113,8 @@ function epigraphAlone(lines: readonly string[]): string | undefined {
   const [first = ''] = lines
   const end = QUOTATION.test(first) ? lines.findIndex((line) => QUOTATION_END.test(line)) : -1
   const [source = '', ...others] = lines.slice(Math.max(0, end) + 1)
-  const isNamed = FULL_NAME.test(source.replace(/,.*/, ''))
-  const isQuotation = end < 0 ? isNamed && first.endsWith('.') : isNamed || !source
+  const isNamed = isFullName(source.replace(/,.*/, ''))
+  const isQuotation = end < 0 ? isNamed && first.endsWith('.') : isNamed || !source || BARE_SOURCE.test(source)
   if (!isQuotation || others.length > 0 || lines.some((line) => OTHER_PAGE.test(line))) return undefined
   return source ? [...lines.slice(0, -1), `— ${source}`].join('\n') : lines.join('\n')
 }
@@ -129,13 +137,14 @@ export function frontInfo(front: string): FrontInfo {
   const all = raw
     .map((line) => plainTextOf(line.replace(/^\\(?=-)|\\$/g, '')))
     .filter((line) => line && !NOT_THE_BOOKS.test(line))
+    .flatMap((line) => line.replace(SOURCE_BEHIND, '$1\n').split('\n'))
   const contents = all.findIndex((line) => CONTENTS_HEAD.test(line))
   const lines = contents < 0 ? all : all.slice(0, contents)
   const short = (line: string | undefined, most = MAX_LINE) => (line && line.length <= most ? line : undefined)
   const byLine = lines.findIndex((_, at) => authorAt(lines, at))
   const author = authorAt(lines, byLine) ?? authorByRole(raw)
   const [title = '', subtitle] = titleAbove(byLine, lines)
-  const epigraph = epigraphIn(lines, byLine)
+  const epigraph = lines.some((line) => PRAISE.test(line)) ? undefined : epigraphIn(lines, byLine)
   const isTitled = epigraph?.from !== 0 && isBookTitle(title, author)
   return compact({
     title: isTitled ? short(title) : undefined,
