@@ -69,10 +69,14 @@ export type Omission = (typeof OMISSIONS)[number]
 export const CHANGES = [
   { from: 'table', to: 'paragraphs' },
   { from: 'numbered step', to: 'bullets' },
+  { from: 'cropped or rotated picture', to: 'the original' },
 ] as const
 export type Change = (typeof CHANGES)[number]['from']
 
 const EMU_PER_INCH = 914400
+/** In the units of a picture's rotation, and in those of what is cropped from it: about 1 %, and less than a degree. */
+const FULL_TURN = 21_600_000
+const LEAST_SEEN = 1000
 const PICTURE_EXTS = ['.png', '.jpg', '.jpeg', '.gif', '.webp']
 /** Alternatives may be nested without end. */
 const MAX_NESTING = 16
@@ -354,6 +358,7 @@ class BodyReader {
     let alt = ''
     let inches: number | undefined
     let hasWords = false
+    let isOriginal = true
     const endTextBox = () => {
       if (hasWords) omitted.push('text box')
       hasWords = false
@@ -363,6 +368,10 @@ class BodyReader {
         const id = xml.attr('r:embed') ?? xml.attr('r:id') ?? xml.attr('r:link')
         if (id !== undefined) ids.push(id)
       } else if (name === 'wp:extent') inches ??= Number(xml.attr('cx')) / EMU_PER_INCH || undefined
+      else if (name === 'a:srcRect' || name === 'a:xfrm')
+        isOriginal &&= !['l', 't', 'r', 'b', 'rot'].some(
+          (attribute) => Math.abs(Number(xml.attr(attribute) ?? 0)) % FULL_TURN >= LEAST_SEEN,
+        )
       else if (name === 'wp:docPr') alt ||= squeeze(xml.attr('descr') ?? '')
       else if (name === 'w:txbxContent') endTextBox()
       else if (name === 'w:t' || name === 'a:t' || name === 'm:t') hasWords ||= /\S/.test(xml.text())
@@ -380,6 +389,7 @@ class BodyReader {
       const entry = place === 0 ? this.file.embedded(id) : undefined
       if (entry && PICTURE_EXTS.includes(extname(entry.name).toLowerCase())) {
         this.paragraph.pictures.push({ entry, alt, inches })
+        if (!isOriginal) this.changed.push('cropped or rotated picture')
         this.taken++
       } else omitted.push('picture')
     }

@@ -543,6 +543,16 @@ test('counts the tables and numbered steps that come in as something else', asyn
   expect(changed).toEqual(['table', 'numbered step', 'numbered step'])
 })
 
+test('counts the pictures that Word crops or turns on its page, and whose files are as they were', async () => {
+  const pictures = [
+    '<a:srcRect r="12000"/>',
+    '<a:xfrm rot="5400000"/>',
+    '<a:srcRect l="-8" r="3"/><a:xfrm rot="21600000"/>',
+  ].map((shown) => p(drawing('i.png').replace('</w:drawing>', `${shown}</w:drawing>`)))
+  const { changed } = await read([heading('Ebb'), ...pictures], { media: { 'i.png': pngHeader(1200) } })
+  expect(changed).toEqual(Array(2).fill('cropped or rotated picture'))
+})
+
 test('says of a file with too many pictures that it is too large, and what helps', async () => {
   const file = await docx(p('Hi.'))
   const directory = file.readUInt32LE(file.length - 6)
