@@ -8,8 +8,10 @@ import {
   charsBetween,
   isHeading,
   isPart,
+  isSetAsFirst,
   isSigned,
   type Manuscript,
+  ON_NEW_PAGE,
   type Paragraph,
 } from './manuscript'
 import { DEDICATION, IMPRINT, isOnceWord, joinedTitle, labelOf } from './titles'
@@ -77,7 +79,8 @@ export function openingPages(
   return tops.map((top, at): ChapterStart => {
     const { line } = top
     const end = tops[at + 1]?.line ?? first
-    const head = headed.get(line) ?? (at === 0 && top.canHead && isHeading(top) ? top : undefined)
+    const isTitle = at === 0 && top.canHead && (isHeading(top) || (setting > ON_NEW_PAGE && isSetAsFirst(top, setting)))
+    const head = headed.get(line) ?? (isTitle ? top : undefined)
     const headedPage = (kind: 'chapter' | 'part', { body, label, name }: Paragraph): ChapterStart => ({
       line,
       body,
