@@ -107,11 +107,13 @@ async function draftContents(work: DraftWork, order: BookOrder): Promise<Content
         add('book', { name: part.replace(/^_+/, ''), text: `# ${part}\n`, isPart: true })
         part = ''
       }
-      const incoming = await work.readIncoming(file, draft?.format ?? 'markdown', fixes, role)
+      const { from, part: isPart } = files.get(file.path) ?? {}
+      // The book numbers its chapters only, so “II” has to stay on a part page.
+      const ownFixes = fixes && isPart ? { ...fixes, numbers: undefined } : fixes
+      const incoming = await work.readIncoming(file, draft?.format ?? 'markdown', ownFixes, role)
       if (role !== 'journal') sources.push({ file: file.path, book: role === 'book', ...incoming.pictures })
       if (incoming.frontNotes) add('notes', { name: 'Front Matter', text: incoming.frontNotes })
       const width = splitCount + incoming.pages.length < 100 ? 2 : 3
-      const { from, part: isPart } = files.get(file.path) ?? {}
       for (const page of incoming.pages) {
         const count = incoming.isSplit ? `${String(++splitCount).padStart(width, '0')} ` : ''
         // A Word chapter is named after its heading, from which the number has just been taken.

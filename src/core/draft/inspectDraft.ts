@@ -118,7 +118,7 @@ function describeFile(source: SourceFile, text: string, format: BookFormat): Dra
     front: source.titlePage ? frontInfo(text) : title || author ? compact({ title, author }) : undefined,
     // A title page would pass for two short chapters.
     ...(isChapter && !source.titlePage && chaptersOf(text, format)),
-    typedNumber: isChapter ? typedNumberOf(text, source.path) : undefined,
+    typedNumber: isChapter && !source.part ? typedNumberOf(text, source.path) : undefined,
     cleanup: Object.fromEntries(ruleEntries(found).map(([id, { count }]) => [id, count])),
   })
 }

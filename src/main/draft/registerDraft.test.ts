@@ -366,6 +366,29 @@ describe('Word files', () => {
     expect(pageNames(await create(await choose('a.docx')))).toEqual(['Chapter 1', 'Chapter 2', 'Chapter 3'])
   })
 
+  test('keep the numbers of their parts, while the book numbers the chapters', async () => {
+    const page = (title: string) => paragraph(PAGE_BREAK + run(title, '<w:b/>'))
+    const chapter = (title: string) => page(title) + paragraph('It began, and it went on for as long as it could.')
+    const body = [
+      page('I'),
+      chapter('1. Ebb'),
+      chapter('2. Slack'),
+      page('II'),
+      chapter('3. Flood'),
+      chapter('4. Spring'),
+    ]
+    const { choose, create } = await withDraft({ 'a.docx': await docx(body) })
+    const book = await create(await choose('a.docx'))
+    expect(book.chapters.map(({ kind, file }) => [kind, read(book, file).split('\n')[0]])).toEqual([
+      ['part', '# I'],
+      ['chapter', '# Ebb'],
+      ['chapter', '# Slack'],
+      ['part', '# II'],
+      ['chapter', '# Flood'],
+      ['chapter', '# Spring'],
+    ])
+  })
+
   test('have parts, chapters of any title, and every number of their tables', async () => {
     const cells = ['Boats', '12', 'Hull'].map((text) => `<w:tc>${paragraph(text)}</w:tc>`)
     const opening = paragraph('It began.')

@@ -67,9 +67,9 @@ function withNamesBelow(manuscript: Manuscript, starts: readonly Paragraph[]): P
     while (isEmpty(lines[at])) at++
     const name = byLine.get(at)
     if (!name || labelOf(name.label)) continue
-    // Under "Part One", a title with a text of its own is the first chapter's.
+    // Under "Part One", or on the next page, a title with a text of its own is the first chapter's.
     const isChapterTitle = nextOf.has(name) && charsBetween(manuscript, name.body, nextOf.get(name)?.line) > 0
-    if (!isPart(head) || !isChapterTitle) below.set(head, name)
+    if (!(isPart(head) || lines[at]?.newPage) || !isChapterTitle) below.set(head, name)
   }
   if (below.size > 0 && comeAgain(heads, [...below.values()], starts)) below.clear()
   // "Scene 1" is none.

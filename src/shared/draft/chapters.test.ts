@@ -330,6 +330,21 @@ test.each([
     ['[Première partie]', 'Chapitre premier', 'פרק י"א - הים', '[Parte segunda]', 'Capítulo tres'],
   ],
   [
+    'parts without a label, in each of which the numbers begin again',
+    book('Spring', '\f1', '~', '\f2', '~', '\f3', '~', '\fSummer', '\f1', '~', '\f2', '~', '\f3', '~'),
+    ['[Spring]', '1', '2', '3', '[Summer]', '1', '2', '3'],
+  ],
+  [
+    'no numbered sections of stories',
+    book('# Gate', '## 1', '~', '## 2', '~', '## 3', '~', '# Ash', '## 1', '~', '## 2', '~', '## 3', '~'),
+    ['Gate', 'Ash'],
+  ],
+  [
+    'parts with no more than a number on a page of their own',
+    book('I', '\fThe Gate', '~', '\fThe Wall', '~', '\fII', '\fThe Dock', '~', '\fThe Sea', '~'),
+    ['[I]', 'The Gate', 'The Wall', '[II]', 'The Dock', 'The Sea'],
+  ],
+  [
     'a book that is divided only into parts',
     book('Part One', '~', 'Part the Second', '~'),
     ['Part One', 'Part the Second'],

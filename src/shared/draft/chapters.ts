@@ -17,6 +17,7 @@ import {
   isHeading,
   isPart,
   isRepeated,
+  isSetAsFirst,
   isSigned,
   LOWEST_HEADING,
   MAX_EPIGRAPH_CHARS,
@@ -44,7 +45,12 @@ function settingOf({ paragraphs, usualGap }: Manuscript, chapters: readonly Para
 }
 
 /** The chapters with what is headed like them, such as parts, an introduction or a closing note. */
-function withOthers({ heads }: Manuscript, chapters: readonly Paragraph[], setting: number, listed: Paragraph[]) {
+function withOthers(
+  { heads, lines, paragraphs: [top, below] }: Manuscript,
+  chapters: readonly Paragraph[],
+  setting: number,
+  listed: Paragraph[],
+) {
   const taken = new Set(chapters.flatMap(({ line, body }) => Array.from({ length: body - line }, (_, at) => line + at)))
   const free = heads.filter(({ line }) => !taken.has(line))
   const [from = 0, to = 0] = [chapters[0]?.line, chapters.at(-1)?.line]
@@ -64,7 +70,11 @@ function withOthers({ heads }: Manuscript, chapters: readonly Paragraph[], setti
   const hasOwnPage = ({ apart, line }: Paragraph) =>
     apart >= IN_OWN_LOOK_ON_NEW_PAGE &&
     (setting < LOWEST_HEADING || (apart < LOWEST_HEADING && !(line > from && line < to)))
-  const alike = free.filter((head) => (head.apart >= setting || hasOwnPage(head)) && isHeading(head))
+  const isFirstPage = (head: Paragraph) =>
+    head === top && lines[below?.line ?? 0]?.newPage && isSetAsFirst(head, setting)
+  const alike = free.filter(
+    (head) => (head.apart >= setting || hasOwnPage(head) || isFirstPage(head)) && isHeading(head),
+  )
   // Where most chapters have such headings, they are those of scenes.
   const inside = alike.filter((head) => head.line > from && !isFrame(head))
   const withScenes = new Set(inside.map((head) => chapters.findLast(({ line }) => line < head.line)))

@@ -52,8 +52,12 @@ function longestCount(
   const settings = [...new Set([...counted].map(({ apart }) => apart))]
   return settings
     .sort((a, b) => b - a)
-    .map((least) => manuscript.heads.filter(({ apart }) => apart >= least))
-    .map((heads) => countingUp(heads, isCounted, opensPart))
+    .map((least) => {
+      const heads = manuscript.heads.filter(({ apart }) => apart >= least)
+      // Sections of chapters do not each begin a page.
+      const areOnPages = heads.filter(isCounted).every(({ line }) => manuscript.lines[line]?.newPage)
+      return countingUp(heads, isCounted, (head) => areOnPages || opensPart(head))
+    })
     .filter((found) => divide(manuscript, found))
     .reduce((longest, found) => (found.length > longest.length ? found : longest), [])
 }
@@ -134,7 +138,16 @@ export function byNumber(manuscript: Manuscript): Paragraph[] {
   const found = forms
     .map((isOfForm) => longestCount(manuscript, (form) => form.word === '' && isOfForm(form), isPart))
     .reduce((longest, found) => (found.length > longest.length ? found : longest), [])
-  return openParts(manuscript, found) ? [] : found
+  return openParts(manuscript, found) || standOnPartPages(manuscript, found) ? [] : found
+}
+
+/** "I" may have a page of its own, and below it several chapters whose titles begin a page. */
+function standOnPartPages({ paragraphs, lines }: Manuscript, found: readonly Paragraph[]): boolean {
+  const parts = new Set(found.filter(isBare))
+  const begins = (head: Paragraph) => lines[head.line]?.newPage && !parts.has(head) && isHeading(head)
+  const titles = paragraphs.filter(begins)
+  const first = paragraphs.filter((head, at) => parts.has(paragraphs[at - 1] as Paragraph) && begins(head))
+  return first.length === found.length && titles.length >= 2 * found.length
 }
 
 /** "I. Summer" may be a part, with the titles of its stories set apart as much. */
