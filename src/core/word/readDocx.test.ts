@@ -384,6 +384,17 @@ test('keeps the lines of short poems apart, though the poems are equally long', 
   expect(await texts(body)).toEqual([`${poems.map((lines) => lines.join('\\\n')).join('\n\n')}\n`])
 })
 
+test.each([
+  ['a first poem', ['À marée basse', 'un phare', 'attend'], 'chapter'],
+  ['a title page', ['Ann Lee', '14 Harbour Lane', 'Hull'], 'front'],
+])('knows %s whose lines are one paragraph', async (_, opening, kind) => {
+  const page = (title: string, lines: string[]) =>
+    p(run(title, BOLD)) + p(lines.map((line) => run(line)).join(BREAK)) + p(PAGE_BREAK)
+  const poems = ['Flood', 'Slack', 'Spring'].map((title) => page(title, ['une barque', 'la mer', 'le sel']))
+  const { chapters } = await read([page('Ebb', opening), ...poems])
+  expect(chapters.map(({ kind }) => kind)).toEqual([kind, ...poems.map(() => 'chapter')])
+})
+
 test('keeps paragraphs apart that were typed below lines from a PDF', async () => {
   const lines = [
     'The tide came in over the flats, and nobody on the',

@@ -94,11 +94,15 @@ export function openingPages(
     const lines = manuscript.lines.slice(line, end)
     const inside = manuscript.paragraphs.filter((paragraph) => paragraph.line > line && paragraph.line < end)
     const plainOf = (paragraph: Paragraph) => manuscript.lines[paragraph.line]?.plain ?? ''
-    const isNamed = (paragraph: Paragraph) => isFullName(plainOf(paragraph))
+    const isNamed = (paragraph: Paragraph) => plainOf(paragraph).split('\n').some(isFullName)
     const credits = inside.filter((paragraph) => !DEDICATION.test(plainOf(paragraph)))
     const last = credits.findLastIndex((paragraph) => !IMPRINT.test(plainOf(paragraph))) + 1
     const below = credits.slice(last - 1, last).some(isNamed) ? credits.slice(0, last) : credits
-    const linesBelow = sum(below.map((paragraph) => paragraph.body - paragraph.line))
+    // In Word, the first poem may be one paragraph, and so may an author's address.
+    const mayBePoem = at === 0 && !credits.some(isNamed)
+    const linesIn = (paragraph: Paragraph) =>
+      Math.max(paragraph.body - paragraph.line, mayBePoem ? plainOf(paragraph).split('\n').length : 1)
+    const linesBelow = sum(below.map(linesIn))
     // The book makes no page for a map, and a note to the reader may be short.
     const isMap = at > 0 && !signed && lines.some(({ picture }) => picture)
     const hasProse = at > 0 && !DEDICATION.test(top.label) && inside.some(({ canHead }) => !canHead)
