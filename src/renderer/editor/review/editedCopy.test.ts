@@ -257,6 +257,10 @@ test('a renamed page that has grown to more than twice its length is still that 
 test.each([
   ['# Elm\n\nNo.\n\nShe waited.', '# Oak\n\nNo.\n\nHe ran.'],
   ['For Ann.\n\nWith love.', 'Time flies.\n\nWith love.'],
+  [
+    'The bell rang, and all came down to eat.\n\nTom was late.',
+    'The bell rang, and all came down to eat.\n\nIt rained.',
+  ],
 ])('two short pages that share half their lines are two pages', (old, another) => {
   const draft = draftOf({ 'C/Oak.md': another }, { base: { 'C/Elm.md': old } })
   expect([draft.renamed, draft.edits, draft.pages.map(({ text }) => text)]).toEqual([[], [], [another]])

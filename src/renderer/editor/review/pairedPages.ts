@@ -47,8 +47,8 @@ export function pairPages(read: ReadPages, base: Pages, now: Pages, arrived?: Ar
   /** Two short pages may share half their lines and be two pages all the same. */
   function likelyRenamed(from: string, to: string): number {
     const { shared, most } = sharedBy(from, to)
-    const isTelling =
-      shared.length === most || phrasesOfLines(shared).size >= LEAST_PHRASES || sharedPhrases(from, to) >= SAME_PAGE
+    const isMost = 2 * shared.length > most && sharedPhrases(from, to) >= SAME_PAGE
+    const isTelling = shared.length === most || phrasesOfLines(shared).size >= LEAST_PHRASES || isMost
     return isTelling ? similarity(from, to) : 0
   }
   /** It may have only its title left, with the rest on other pages. */
