@@ -740,6 +740,15 @@ describe('on the open page', () => {
     expect(text()).toBe(`A|${moved}|She left by train.|B`)
   })
 
+  test('a sentence stays that the author copies, though she has cut the same one as the editor did', () => {
+    const [line, page] = ['She said nothing.', 'She said nothing. Ann ran.|He sat.|She said nothing.']
+    const { editor, text } = pageWith(page, edit(`${line} Ann ran.`, 'Ann ran.'))
+    editor.view.dispatch(editor.state.tr.delete(1, line.length + 2))
+    editor.view.dispatch(editor.state.tr.insertText(` ${line}`, 9))
+    acceptSuggestions(editor)
+    expect(text()).toBe(`Ann ran. ${line}|He sat.|${line}`)
+  })
+
   test('a cut is made once where the author has repeated the paragraph that is to go', () => {
     const { editor, text } = pageWith(
       'A|It rained all day.|- She left.',

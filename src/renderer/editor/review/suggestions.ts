@@ -7,6 +7,7 @@ import { keydownHandler } from '@tiptap/pm/keymap'
 import type { Node } from '@tiptap/pm/model'
 import { type EditorState, Plugin, TextSelection, type Transaction } from '@tiptap/pm/state'
 import { DecorationSet, type EditorView } from '@tiptap/pm/view'
+import { endsSentence } from '../../../shared/reviews/sentenceGaps'
 import { groupsOf, uniqueBy } from '../../../shared/values'
 import { applySuggestions, clash, isShown, type SuggestionItem } from './applySuggestion'
 import {
@@ -30,6 +31,7 @@ import {
 } from './liveSuggestions'
 import { inPastedWords } from './pastedWords'
 import { suggestionDecorations } from './suggestionDecorations'
+import { textBetweenBlocks } from './textBlocks'
 import { followHistory, type UndoPages } from './undoPages'
 
 interface State extends LiveSuggestions {
@@ -284,7 +286,8 @@ function followChange(
   // The words that an undone decision had brought may come back with the next one, and are looked for then.
   const gone = returning.length > 0 && isHistoryTransaction(tr) ? [] : lost
   returning.unshift(...before.values())
-  next.endings = withEnding(endings, tr, 'accepted', [...accepted, ...made], accepted.length > 0, unmarked)
+  const isDecided = accepted.length > 0 || (made.length > 0 && made.every((item) => cutsOneOfTwo(tr.before, item)))
+  next.endings = withEnding(endings, tr, 'accepted', [...accepted, ...made], isDecided, unmarked)
   next.endings = withEnding(next.endings, tr, 'gone', gone)
   const isAway = ({ id }: SuggestionItem) => !stay.has(id) && !endings.settled.has(id)
   const away = [...goneItems(next.endings).filter(isAway), ...live.filter((item) => !isShown(item))]
@@ -292,6 +295,15 @@ function followChange(
   tell(next, made, 'accepted')
   tell(next, gone, 'gone')
   bringBack(next, [...returning.filter(isAway), ...pasted])
+}
+
+/** Whether it cuts sentences that the page has again. What the author pastes may then be that one, and is to stay. */
+function cutsOneOfTwo(doc: Node, { edits }: SuggestionItem): boolean {
+  const text = textBetweenBlocks(doc, 0, doc.content.size)
+  return edits.every(({ gone, insert }) => {
+    const words = gone.trim()
+    return words !== '' && !insert.trim() && endsSentence(words) && text.split(words).length > 2
+  })
 }
 
 function tell(next: Draft, items: readonly SuggestionItem[], outcome: SuggestionOutcome['outcome']): void {
