@@ -64,7 +64,6 @@ test.each<[string, string, string[], string?]>([
   ['A.', 'A.\n\n> Dear Nell', ['A.\n\nDear Nell'], 'formatting of “Dear Nell” was changed'],
   ['A.\n\n- B.', 'A.\n\n- B.\n\nThen rain fell.', ['B.\n\nThen rain fell.'], 'formatting of “Then rain fell.” was'],
   ['A.', 'A.\n\n*Never*, she thought.', ['A.\n\nNever, she thought.'], 'formatting of “Never, she thought.” was'],
-  ['*Now.*\n\nB.', '*Now.*\n\nB.\n\n*Now.*', ['B.\n\nNow.'], 'formatting of “Now.” was changed'],
   ['A ![](x.png) b.\n\nC.', 'A ![](y.png) b.\n\nC!', ['C!'], 'changed a picture (“y.png”)'],
   ['A.\n\n<!-- NOTE (Ada): B? -->', 'A!\n\n<!-- NOTE (Saltmarsh, editor, #aa3355): B? -->', ['A!']],
   ['A.\n\n- B\n- C', 'A.\n\n- X\n- B\n- C', ['X\n\nB']],

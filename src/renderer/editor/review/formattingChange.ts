@@ -12,19 +12,23 @@ import { LETTER, textBlocksOf, wordsAmong } from './textBlocks'
 /** Whether the pages have more than plain words: objects, or words that only one of them has so formatted. */
 export function mayLoseMore(base: Node, returned: Node): boolean {
   const isMore = (node: Node) => (node.isAtom && !node.isText) || !!node.type.spec.code
-  const [was, now] = [base, returned].map((doc) => formattedWords(doc).sort().join('\n'))
-  return was !== now || [base, returned].some((doc) => findNode(doc, isMore))
+  const [was, now] = [formattedWords(base), formattedWords(returned)]
+  return (
+    [base, returned].some((doc) => findNode(doc, isMore)) ||
+    was.size !== now.size ||
+    [...now].some((words) => !was.has(words))
+  )
 }
 
-function formattedWords(doc: Node): string[] {
-  const words: string[] = []
+function formattedWords(doc: Node): Set<string> {
+  const words = new Set<string>()
   doc.descendants((node, _, holder, index) => {
     const isPlain = holder === doc && is(node, 'paragraph') && node.hasMarkup(node.type)
     // A new paragraph behind a list or quotation may become a part of it.
     const isBehindHolder = isPlain && isHolder(doc.maybeChild(index - 1))
     if (is(node, 'paragraph', 'heading') && (!isPlain || isBehindHolder))
-      words.push(JSON.stringify([holder?.type.name, node.attrs, node.textContent]))
-    for (const { type } of node.marks) words.push(`${type.name} ${node.text}`)
+      words.add(JSON.stringify([holder?.type.name, node.attrs, node.textContent]))
+    for (const { type } of node.marks) words.add(`${type.name} ${node.text}`)
   })
   return words
 }
@@ -42,10 +46,8 @@ export function formattingChange(page: string, made: Node, returned: Node, sende
   const changed = blocks.flatMap((block) => {
     const { node, holder, text } = block
     const before = standing.get(wordsOf(block)) ?? []
-    const same = before.findIndex((old) => looksAs(old.node, node) && old.holder?.type === holder?.type)
-    // The editor may have repeated the paragraph.
-    if (same >= 0) before.splice(same, 1)
-    return isWordless(text) || node.children.some(isStruck) || same >= 0 ? [] : before.slice(0, 1)
+    const isAsBefore = before.some((old) => looksAs(old.node, node) && old.holder?.type === holder?.type)
+    return isWordless(text) || node.children.some(isStruck) || isAsBefore ? [] : before.slice(0, 1)
   })
   const named = changed.slice(0, MOST_NAMED).map(({ node }) => quote(wordsAmong(node.children), 60))
   const more = changed.length - named.length
