@@ -11,6 +11,7 @@ import {
   correctionSearch,
   isMostMoved,
   isPhraseMoved,
+  mayBeMoved,
   type PageTexts,
   rarityInBook,
   rarityOnPage,
@@ -26,16 +27,21 @@ interface Side extends Passages {
 }
 
 /** For each edit of a page that moves words to or from others, the index of the first of them. */
-export function movesOf(
-  blocks: readonly TextBlock[],
-  edits: readonly Edit[],
-  isMove = isMostMoved,
-): Map<number, number> {
+export function movesOf(blocks: readonly TextBlock[], edits: readonly Edit[]): Map<number, number> {
+  return movesOn(blocks, edits, { isMove: isMostMoved })
+}
+
+/** With those that may do so: where one of them cannot be made, the other might lose or double words. */
+export function likelyMovesOf(blocks: readonly TextBlock[], edits: readonly Edit[]): Map<number, number> {
+  return movesOn(blocks, edits, { isMove: mayBeMoved, copiesDiffer: true })
+}
+
+function movesOn(blocks: readonly TextBlock[], edits: readonly Edit[], told: Told): Map<number, number> {
   const page = new Map([['', blocks.flatMap(({ text, note }) => (note ? [] : text)).join('\n')]])
   const all = edits.map((edit, index) => ({ ...edit, id: edit.id ?? `${index}`, page: '', file: '', reason: '' }))
   const indexes = new Map(all.map(({ id }, index) => [id, index]))
   const here = all.filter((edit) => !isElsewhere(edit))
-  const found = groupsOf(here, ({ by }) => by).flatMap((own) => withMoves(own, page, isMove))
+  const found = groupsOf(here, ({ by }) => by).flatMap((own) => withMoves(own, page, told))
   // What the page has too often to tell a move may tell one in the book, where both are decided together.
   const pairs = [...all, ...found].flatMap(({ id, movesTo = [] }) =>
     movesTo.filter((to) => indexes.has(to)).map((to) => [indexes.get(id) ?? 0, indexes.get(to) ?? 0] as const),
@@ -44,8 +50,19 @@ export function movesOf(
   return new Map([...groups].map(([index, group]) => [index, Math.min(...group)]))
 }
 
-/** Ties each edit that takes words out to those that bring them back. `isMove` tells what moves on its page. */
-export function withMoves(edits: readonly SuggestedEdit[], texts: PageTexts, isMove = isPhraseMoved): SuggestedEdit[] {
+/** How a move on its page is told. */
+interface Told {
+  isMove: typeof isMostMoved
+  /** Whether the author may have changed one of two copies. */
+  copiesDiffer?: boolean
+}
+
+/** Ties each edit that takes words out to those that bring them back. */
+export function withMoves(
+  edits: readonly SuggestedEdit[],
+  texts: PageTexts,
+  { isMove, copiesDiffer = false }: Told = { isMove: isPhraseMoved },
+): SuggestedEdit[] {
   const isPartOn = cached((file: string) => partSearch((texts.get(file) ?? '').replace(/<[^<>]*>/g, '').split('\n')))
   const changes = edits
     .filter((edit) => isChange(edit) && !isNewTitle(edit))
@@ -61,6 +78,7 @@ export function withMoves(edits: readonly SuggestedEdit[], texts: PageTexts, isM
     rarityOnPage(
       texts.get(file ?? '') ?? '',
       changes.flatMap(({ edit, back }) => (edit.file === file ? [...back.values()] : [])),
+      copiesDiffer,
     ),
   )
 
@@ -138,7 +156,7 @@ export function tiedTo(edits: readonly DraftEdit[], others: readonly Change[], t
   const tied = withMoves(
     changes.map((change, index) => ({ ...change, id: `${index}` })),
     texts,
-    isMostMoved,
+    { isMove: isMostMoved },
   )
   const isOther = (id: string) => Number(id) >= edits.length
   const comesFromOther = new Set(tied.slice(edits.length).flatMap(({ movesTo = [] }) => movesTo))

@@ -1,7 +1,7 @@
 // Turns the difference between a page as it was sent and as the editor left it into suggested edits.
 
 import { PARAGRAPH_BREAK, type Span } from './align'
-import { movesOf } from './bookMoves'
+import { likelyMovesOf } from './bookMoves'
 import { halfMoveSaid, newObjectSentence, placeAfter, placeOfChange, plainLine, saidWhole, YOUR_EDITOR } from './byHand'
 import { editSpans, FIT } from './editSpans'
 import { wouldBePlaced, wouldBeRepeated } from './findEdit'
@@ -11,7 +11,6 @@ import { keyOf, keysOf, type PageParagraph, type Step, stepsBetween } from './pa
 import { newNotes, reasonsOf, remarkFind } from './remarks'
 import type { ReviewDraft } from './review'
 import { linesBrought, withoutNewObjects } from './suggestionEdits'
-import { mayBeMoved } from './tellingPassages'
 
 type PageEdits = Pick<ReviewDraft, 'edits' | 'notPlaceable'>
 
@@ -82,7 +81,7 @@ function withoutHalfMoves(
 ): CopyEdits {
   if (unplaced.length === 0) return { edits, notPlaceable, byHand: [] }
   const added = unplaced.map(({ text }) => ({ find: '', replace: text }))
-  const moves = movesOf(blocks, [...edits, ...added], mayBeMoved)
+  const moves = likelyMovesOf(blocks, [...edits, ...added])
   const halves = new Set(unplaced.flatMap((_, index) => moves.get(edits.length + index) ?? []))
   const isHalf = (_: unknown, index: number) => halves.has(moves.get(index) ?? -1)
   const half = edits.filter(isHalf)

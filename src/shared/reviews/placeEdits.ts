@@ -2,13 +2,12 @@
 
 import { groupBy, groupsOf } from '../values'
 import { additionsTo } from './additions'
-import { movesOf } from './bookMoves'
+import { likelyMovesOf, movesOf } from './bookMoves'
 import { type Found, holds, isMovedByAuthor, judge, type Places, placesOf } from './findEdit'
 import { partsTaken } from './heirs'
 import { type FindPlace, findPlaces, locateFind, proseOf, type TextBlock } from './locate'
 import { type Edit, losesOrDoubles, phraseSearch, phrasesOf } from './moves'
 import { linesOf } from './suggestionEdits'
-import { mayBeMoved } from './tellingPassages'
 
 /** `move` is the same for edits that move words between them. All of those are placed, or none. */
 export type Placement = Found & { move?: number }
@@ -76,7 +75,7 @@ function withoutLikelyHalves(blocks: readonly TextBlock[], ends: readonly End[],
     ({ edit, found }) => isLost(found) || (found.status === 'accepted' && isMovedByAuthor(blocks, edit)),
   )
   const edits = ends.map(({ edit }) => edit)
-  const likely = lost.length > 0 ? movesOf(blocks, edits, mayBeMoved) : new Map<number, number>()
+  const likely = lost.length > 0 ? likelyMovesOf(blocks, edits) : new Map<number, number>()
   const halves = new Set(lost.flatMap((end) => likely.get(ends.indexOf(end)) ?? []))
   return ends.map(({ found }, index) => {
     const isHalf = found.status === 'placed' && halves.has(likely.get(index) ?? -1)

@@ -5,7 +5,7 @@ import { lcsPairs } from './lcs'
 import { isTelling, LONG_RUN, phrasesIn, wordsIn } from './moves'
 import { isLine, isReplacement, type Passage, type Passages, type Shared } from './passages'
 import type { SuggestedEdit } from './review'
-import { endsSentence } from './sentenceGaps'
+import { endsSentence, SENTENCE_GAP } from './sentenceGaps'
 import { suggestionEdits } from './suggestionEdits'
 
 /** The book's pages, by file. */
@@ -50,18 +50,26 @@ export function mayBeMoved(passage: Shared, rare: readonly Shared[]): boolean {
 const rareIn = ({ was, now }: Shared, rare: readonly Shared[]) =>
   rare.filter(({ kind, text }) => kind === 'word' && was.includes(text) && now.includes(text)).length
 
-/** A few words tell a passage only where the page has them no second time, but for a copy of the same words. */
-export function rarityOnPage(page: string, passages: Passage[]): (passage: Passage) => boolean {
+/**
+ * A few words tell a passage only where the page has them no second time, but for a copy of the same words. If copies may
+ * `differ`, it is enough that the words before them, or those behind, are the same.
+ */
+export function rarityOnPage(page: string, passages: Passage[], differ: boolean): (passage: Passage) => boolean {
   const few = passages.filter((passage) => !isLine(passage))
-  const neighbours = new Map(few.flatMap(({ text }) => text.split(' ')).map((word) => [word, new Set<string>()]))
-  for (const line of neighbours.size > 0 ? page.split('\n') : []) {
-    const words = wordsIn(line)
+  const neighbours = new Map(
+    few.flatMap(({ text }) => text.split(' ')).map((word) => [word, { before: new Set(), after: new Set() }]),
+  )
+  const sentences = neighbours.size > 0 ? page.split('\n').flatMap((line) => line.split(SENTENCE_GAP)) : []
+  for (const words of sentences.map(wordsIn))
     for (const [k, word] of words.entries()) {
-      const found = neighbours.get(word)
-      if (found && found.size < 2) found.add(`${words[k - 1]} ${words[k + 1]}`)
+      neighbours.get(word)?.before.add(words[k - 1])
+      neighbours.get(word)?.after.add(words[k + 1])
     }
+  const isRare = (word: string) => {
+    const { before, after } = neighbours.get(word) ?? { before: new Set(), after: new Set() }
+    return (differ ? Math.min(before.size, after.size) : Math.max(before.size, after.size)) <= 1
   }
-  return (passage) => isLine(passage) || passage.text.split(' ').some((word) => (neighbours.get(word)?.size ?? 0) <= 1)
+  return (passage) => isLine(passage) || passage.text.split(' ').some(isRare)
 }
 
 /**

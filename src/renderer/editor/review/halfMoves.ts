@@ -2,11 +2,10 @@
 
 import type { Node } from '@tiptap/pm/model'
 import type { Transaction } from '@tiptap/pm/state'
-import { movesOf } from '../../../shared/reviews/bookMoves'
+import { likelyMovesOf } from '../../../shared/reviews/bookMoves'
 import { losesOrDoubles, wordsIn } from '../../../shared/reviews/moves'
 import { SENTENCE_GAP } from '../../../shared/reviews/sentenceGaps'
 import type { Change } from '../../../shared/reviews/suggestionEdits'
-import { mayBeMoved } from '../../../shared/reviews/tellingPassages'
 import { groupsOf } from '../../../shared/values'
 import { isShown, type SuggestionItem } from './applySuggestion'
 import { widened } from './ranges'
@@ -49,7 +48,7 @@ function likelyMoves(doc: Node, ends: readonly End[]): [End, ...End[]][] {
     const { id, by, style, original, replace } = item.asPlaced ?? item
     return { id, by, style, find: original, replace }
   })
-  const moves = movesOf(textBlocksOf(doc), edits, mayBeMoved)
+  const moves = likelyMovesOf(textBlocksOf(doc), edits)
   const moveOf = new Map(ends.map((end, index) => [end, moves.get(index)]))
   const moving = ends.filter((end) => moveOf.get(end) !== undefined)
   return groupsOf(moving, (end) => moveOf.get(end)).filter((all) => all.some((end) => changed.has(end)))

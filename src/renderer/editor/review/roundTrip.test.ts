@@ -280,6 +280,22 @@ test.each([
     'It was late. Tom nodded.|She went home for the night.',
     2,
   ],
+  [
+    'rewords one copy, and he moves and rewords the other',
+    'Lamps out.|Lamps out.|Tom ran!',
+    'Lamps out.|Lamps gone.|Tom ran!',
+    'Lamps out.|Tom ran!|Lamps low.',
+    'Lamps out.|Lamps gone.|Tom ran!',
+    2,
+  ],
+  [
+    'joins two copies, of which he puts one before a sentence that she has changed',
+    'So.|Lamps out.|Lamps out.|B|Lamps out.|Nell took the old boat down to the quay.',
+    'So.|Lamps out. Lamps out.|B|Lamps out.|Nell took the boat to the quay.',
+    'So.|Lamps out.|B|Lamps out. Nell took the old boat down to the quay.|Lamps out.',
+    'So.|Lamps out. Lamps out.|B|Lamps out.|Nell took the boat to the quay.',
+    3,
+  ],
 ])('an editor’s change of a repeated line goes to no other when the author %s', (_, base, hers, copy, both, missed) => {
   const format = 'markdown'
   const textOf = (lines: string) => lines.replaceAll('|', '\n\n')
