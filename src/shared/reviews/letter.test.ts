@@ -16,6 +16,7 @@ test.each([
     '“first w2',
     ' last”',
   ],
+  ['many words that go', LONG, 'w1 w100', '“w1 w2', 'w99 w100” → “w1 w100”'],
   ['a short change', 'A cat.', 'A dog.', '**P**: “A cat.” → “A dog.”'],
   ['spaces', 'He  ran. He fell.', 'He ran. He fell.', '**P**: the spaces changed after “He”\n'],
   ['late spaces', LONG.replace('w90', ' w90'), LONG, '**P**: the spaces changed after “…w80 w81', ' w89”\n'],

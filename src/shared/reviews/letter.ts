@@ -42,9 +42,9 @@ const CONTEXT = 40
 
 const withBreaks = (text: string) => text.replace(BREAK, ' ¶ ')
 
-function quote(text: string): string {
+function quote(text: string, most = SHORT_QUOTE): string {
   const words = plainLine(withBreaks(text))
-  return words ? `“${clipText(words, SHORT_QUOTE)}”` : NAMELESS_OBJECT
+  return words ? `“${clipText(words, most)}”` : NAMELESS_OBJECT
 }
 
 /** The new words may be nowhere else, so they are quoted to the end. */
@@ -96,8 +96,10 @@ function differenceSaid({ was, now }: Difference): string {
   const objectsIn = (text: string) => text.split(OBJECT).length
   const [before, after] = [plainLine(was), plainLine(now)]
   const where = placeOfChange(was, now)
+  // What goes may be far into the old words.
+  const room = Math.max(SHORT_QUOTE, LONGEST_QUOTE - after.length)
   const said = [
-    before !== after && `${quote(was)} → ${wholeQuote(after)}`,
+    before !== after && `${quote(was, room)} → ${wholeQuote(after)}`,
     before && objectsIn(was) > objectsIn(now) && `${NAMELESS_OBJECT} taken out ${where}`,
   ]
   return said.filter(Boolean).join('; ') || `the spaces changed ${where}`
