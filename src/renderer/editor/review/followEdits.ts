@@ -41,7 +41,8 @@ export function followEdits(tr: Transaction, item: SuggestionItem): SuggestionIt
   const lost = followed.filter(({ fate }) => fate === 'lost')
   const left = followed.filter(({ fate }) => fate === 'open' || fate === 'waiting')
   const isTorn = lost.length > 0 && (left.length === 0 || tears(tr.before, followed, left, lost))
-  if (isTorn && !lost.some(({ now }) => now)) return undefined
+  const [mayStay, over] = [followed.filter(({ now }) => now), lost.filter(({ now }) => !now)]
+  if (isTorn && (over.length === lost.length || tears(tr.before, followed, mayStay, over))) return undefined
   const vain = vainMoves(doc, followed)
   const isWaiting = isTorn || left.some(({ fate }) => fate === 'waiting')
   const edits = isWaiting ? [] : left.flatMap((one) => (vain.has(one) ? [] : (one.edit ?? [])))

@@ -619,6 +619,16 @@ describe('on the open page', () => {
     expect(text()).toBe(`B|> ${SWORE}`)
   })
 
+  test('a sentence that is to go to the corrected paragraph above is not lost when that is cut and pasted back', () => {
+    const [page, wanted] = ['A cat sat.|The lamps burned. It was late.', 'A dog sat. The lamps burned.|It was late.']
+    const { editor, text } = pageWith(`X|${page}`, edit(page, wanted))
+    const paragraph = editor.state.doc.child(1)
+    editor.view.dispatch(editor.state.tr.delete(3, 3 + paragraph.nodeSize))
+    editor.view.dispatch(editor.state.tr.insert(3, paragraph))
+    acceptSuggestions(editor)
+    expect(text()).toBe(`X|${wanted}`)
+  })
+
   test('several corrections go along with a paragraph whose words are cut and pasted into a new one', () => {
     const line = 'He had a wooden leg. He sang. Nobody minded. It rained for days.'
     const corrected = 'He had a golden leg. He sang. It rained for days on end.'
