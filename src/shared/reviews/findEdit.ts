@@ -9,11 +9,12 @@ import {
   findWordPlaces,
   locateChange,
   locateParagraph,
+  proseOf,
   type TextBlock,
   timesSaid,
 } from './locate'
-import { isTelling, LONG_RUN, wordsIn } from './moves'
-import { changesNothing, inOwnWords, type Rebased, rebased } from './rebase'
+import { isTelling, LONG_RUN, phraseSearch, phrasesOf, wordsIn } from './moves'
+import { changesNothing, inOwnWords, type Rebased, rebased, standsAdded } from './rebase'
 import { SENTENCE_GAP } from './sentenceGaps'
 import { BREAK, type Change, suggestionEdits } from './suggestionEdits'
 
@@ -96,6 +97,9 @@ function placesAmongOwnWords(blocks: readonly TextBlock[], edit: Edit): Places {
 
 function placesIn(blocks: readonly TextBlock[], edit: Edit, own: Rebased | 'changed'): Places {
   if (own === 'changed') return { edit, ...NOT_FOUND }
+  // She may have moved what it takes out, or the place of what it brings.
+  if (changesNothing(own) && (onlyCuts(edit) ? stillSays(blocks, edit) : !standsAdded(blocks, edit)))
+    return { edit, ...NOT_FOUND }
   const { at, replace } = own
   const inPlace = { ...edit, replace }
   const places = (made: readonly FindPlace[]): Places => ({ edit: inPlace, result: { status: 'placed', at }, made })
@@ -113,11 +117,6 @@ export function judge({ edit, result, made }: Places, pairedPlace?: FindPlace): 
   return standing ? { status: 'accepted', at: standing, ifOpen: placed } : placed
 }
 
-/** For a cut that looks made: she may have moved what it takes out. */
-export function isMovedByAuthor(blocks: readonly TextBlock[], edit: Edit): boolean {
-  return onlyCuts(edit) && stillSays(blocks, edit)
-}
-
 function onlyCuts({ find, replace }: Edit): boolean {
   return suggestionEdits(find, replace).every(({ gone, insert }) => gone.trim() && !insert.trim())
 }
@@ -131,9 +130,15 @@ function stillSays(blocks: readonly TextBlock[], { find, replace }: Edit): boole
       const words = wordsIn(passage)
       if (words.length === 0 || timesSaid(now, passage) > 0) return false
       const stands = (word: string) => isTelling(word) && timesSaid(blocks, word) === 1
-      return words.every(stands) || (words.length > 1 && timesSaid(blocks, passage) > 0)
+      return words.every(stands) || (words.length > 1 && timesSaid(blocks, passage) > 0) || hasMostOf(blocks, passage)
     }),
   )
+}
+
+/** Whether a line stands there with the author's corrections. One of a few words may be there by chance. */
+export function hasMostOf(blocks: readonly TextBlock[], line: string): boolean {
+  const phrases = phrasesOf(line)
+  return phrases.length > 1 && phrases.filter(phraseSearch(proseOf(blocks).text)).length * 2 >= phrases.length
 }
 
 /** Where accepting may have put the replacement: never with two of its paragraphs in one, which a search finds too. */

@@ -3,10 +3,10 @@
 import { groupBy, groupsOf } from '../values'
 import { additionsTo } from './additions'
 import { likelyMovesOf, movesOf } from './bookMoves'
-import { type Found, holds, isMovedByAuthor, judge, type Places, placesOf } from './findEdit'
+import { type Found, hasMostOf, holds, judge, type Places, placesOf } from './findEdit'
 import { partsTaken } from './heirs'
-import { type FindPlace, findPlaces, locateFind, proseOf, type TextBlock } from './locate'
-import { type Edit, losesOrDoubles, phraseSearch, phrasesOf } from './moves'
+import { type FindPlace, findPlaces, locateFind, type TextBlock } from './locate'
+import { type Edit, losesOrDoubles } from './moves'
 import { linesOf } from './suggestionEdits'
 
 /** `move` is the same for edits that move words between them. All of those are placed, or none. */
@@ -71,9 +71,7 @@ function asSaved(edit: Edit, search: (edit: Edit) => Places): Edit {
  * has moved it herself, the other would lose or double it.
  */
 function withoutLikelyHalves(blocks: readonly TextBlock[], ends: readonly End[], inTurn: boolean): Found[] {
-  const lost = (inTurn ? withoutLater(blocks, ends) : ends).filter(
-    ({ edit, found }) => isLost(found) || (found.status === 'accepted' && isMovedByAuthor(blocks, edit)),
-  )
+  const lost = (inTurn ? withoutLater(blocks, ends) : ends).filter(({ found }) => isLost(found))
   const edits = ends.map(({ edit }) => edit)
   const likely = lost.length > 0 ? likelyMovesOf(blocks, edits) : new Map<number, number>()
   const halves = new Set(lost.flatMap((end) => likely.get(ends.indexOf(end)) ?? []))
@@ -150,10 +148,4 @@ function withoutLater(blocks: readonly TextBlock[], ends: readonly End[]): End[]
     for (const line of linesOf(replace)) newLines.add(line)
     return !comesLater
   })
-}
-
-/** Whether a line stands there with the author's corrections. One of a few words may be there by chance. */
-function hasMostOf(blocks: readonly TextBlock[], line: string): boolean {
-  const phrases = phrasesOf(line)
-  return phrases.length > 1 && phrases.filter(phraseSearch(proseOf(blocks).text)).length * 2 >= phrases.length
 }

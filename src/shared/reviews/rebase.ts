@@ -21,7 +21,7 @@ import {
 import { merged } from './merge'
 import { wordsIn } from './moves'
 import { SENTENCE_GAP } from './sentenceGaps'
-import { BREAK, type Change, linesOf } from './suggestionEdits'
+import { BREAK, type Change, linesBrought, linesOf, linesTaken } from './suggestionEdits'
 
 /** No editor's change is longer, and a stranger's would take minutes. */
 const MOST_LINES = 300
@@ -174,11 +174,18 @@ function mergedIn(
   const own = placesOf(lines)
   if (own.length === 0) return undefined
   // What the edit adds may stand beside them already.
-  const made = mergedOver([...own, ...placesOf(wanted)])
+  const change = { find: lines.join(PARAGRAPH_BREAK), replace: wanted.join(PARAGRAPH_BREAK) }
+  const made = standsAdded(blocks, change) ? mergedOver([...own, ...placesOf(wanted)]) : undefined
   if (made && changesNothing(made)) return made
   // With others between them, one may be quoted only to tell which of several like lines is meant.
   const isTogether = own.every(([start], index) => index === 0 || start === own[index - 1]?.[1])
   return (isTogether && mergedOver(own)) || 'changed'
+}
+
+/** Whether the page has all the lines that are added. One that is only like them may be what the editor moves. */
+export function standsAdded(blocks: readonly TextBlock[], change: Change): boolean {
+  const missing = linesBrought(change).filter((line) => wordsIn(line).length > 0 && timesSaid(blocks, line) === 0)
+  return missing.length <= linesTaken(change).length
 }
 
 /** The author has made the change herself. */

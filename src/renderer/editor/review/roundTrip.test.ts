@@ -281,6 +281,22 @@ test.each([
     2,
   ],
   [
+    'takes elsewhere what he cuts',
+    'Lamps out? Tom ran.|B|Nell sang.',
+    'Tom ran.|B|Lamps out? Nell sang.',
+    'Tom ran.|B|Nell sang.',
+    'Tom ran.|B|Lamps out? Nell sang.',
+    1,
+  ],
+  [
+    'takes elsewhere what stood before a sentence that he moves and rewords',
+    'It rained all day. “Where is the lamp?” asked Tom.|“Not here.” Nell sat.|Ann never sang.',
+    '“Where is the lamp?” asked Tom.|“Not here.” Nell sat.|It rained all day.|Ann never sang.',
+    'It rained all day. “Where is the lamp?” asked Tom.|Ann sang.|“Not here.” Nell sat.',
+    '“Where is the lamp?” asked Tom.|Ann sang.|“Not here.” Nell sat.|It rained all day.',
+    0,
+  ],
+  [
     'rewords one copy, and he moves and rewords the other',
     'Lamps out.|Lamps out.|Tom ran!',
     'Lamps out.|Lamps gone.|Tom ran!',
