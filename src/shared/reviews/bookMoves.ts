@@ -11,6 +11,7 @@ import {
   correctionSearch,
   isMostMoved,
   isPhraseMoved,
+  keepsMost,
   mayBeMoved,
   type PageTexts,
   rarityInBook,
@@ -95,7 +96,7 @@ export function withMoves(
     return [...groupBy(others, ({ taker }) => taker)].flatMap(([taker, telling]) => {
       const isTied =
         taker.edit.page === edit.page
-          ? (taker === bringer || taker.edit.find !== edit.find) && telling.some((passage) => isMove(passage, telling))
+          ? telling.some(taker !== bringer && taker.edit.find === edit.find ? keepsMost : (one) => isMove(one, telling))
           : tellsMove(telling, [taker.edit, edit]) || isCorrected(taker, bringer, telling)
       const shared = [...taker.out.keys()].filter((key) => back.has(key))
       return isTied ? { taker, bringer, telling, shared } : []
@@ -107,12 +108,12 @@ export function withMoves(
   // Two pages may have the same paragraph, and each move its own.
   const isFar = ({ taker, bringer }: (typeof pairs)[number]) => Number(taker.page !== bringer.page)
   pairs.sort((a, b) => isOver(a) - isOver(b) || likestFirst(a, b) || isFar(a) - isFar(b))
-  // On its page, a whole line may be brought twice.
+  // Where a line goes and comes several times, the author may have changed any of them.
   const lines = pairs.filter(
     ({ taker, bringer, telling }) =>
       taker !== bringer && taker.page === bringer.page && telling.some(({ kind }) => kind === 'line'),
   )
-  const ties = [...lines, ...withoutChance(pairs)]
+  const ties = [...(copiesDiffer ? lines : []), ...withoutChance(pairs)]
   for (const { taker, bringer } of [...ties, ...linesAlong(changes, ties)])
     movesTo.set(taker.edit, [...new Set([...(movesTo.get(taker.edit) ?? []), bringer.edit.id])])
   return edits.map((edit) => {

@@ -113,6 +113,18 @@ test.each([
   },
 )
 
+test('a sentence goes only with the paragraph that takes it along, though two changes quote the same place', () => {
+  const [window, lamp] = ['Ida shut the window in the hall.', 'Lamps out? Marta slept.']
+  const edits = [
+    { find: `Night\n\n${window}`, replace: 'Night' },
+    { find: lamp, replace: `${lamp}\n\n${window} Lamps out?` },
+    { find: lamp, replace: 'Marta slept.' },
+  ]
+  const placed = (own: string) => placeEdits(blocksOf(['Night', own, lamp]), edits).map(({ status }) => status)
+  expect(placed(window)).toEqual(['placed', 'placed', 'placed'])
+  expect(placed(window.replace('shut', 'never shut'))).toEqual(['not_found', 'not_found', 'not_found'])
+})
+
 test('a scene break that goes is tied to the nearest that comes, and one for which none comes is left to itself', () => {
   const goes = (find: string) => ({ find: `${find}\n\n* * *`, replace: find })
   const comes = (find: string) => ({ find, replace: `${find}\n\n* * *` })

@@ -21,6 +21,8 @@ export interface Passage {
   text: string
   /** The words of its line or sentence that go or come with it. */
   around: readonly string[]
+  /** How often the edit takes it out, or brings it. */
+  times: number
 }
 
 /** By keys that are the same for the same words of one kind. */
@@ -53,7 +55,8 @@ export function passagesOf(edit: Edit, isPart: (edit: Edit) => boolean): Passage
         for (const passage of passagesIn(line, { isWhole, isAlone, isNew: passages === back })) {
           const key = `${passage.kind} ${passage.text}`
           const known = passages.get(key)
-          if (!known || passage.around.length < known.around.length) passages.set(key, passage)
+          const shorter = known && known.around.length <= passage.around.length ? known : passage
+          passages.set(key, { ...shorter, times: (known?.times ?? 0) + 1 })
         }
       }
     }
@@ -69,7 +72,7 @@ interface Line {
   isNew: boolean
 }
 
-function* passagesIn(line: string, { isWhole, isAlone, isNew }: Line): Generator<Passage> {
+function* passagesIn(line: string, { isWhole, isAlone, isNew }: Line): Generator<Omit<Passage, 'times'>> {
   const words = wordsIn(line)
   const passage = (kind: Passage['kind'], words: readonly string[], around: readonly string[]) => ({
     kind,
@@ -126,7 +129,7 @@ export function partSearch(lines: readonly string[]): (edit: Edit) => boolean {
 }
 
 /** A passage that goes and comes. `was` and `now` are the words that do so with it. */
-export interface Shared extends Omit<Passage, 'around'> {
+export interface Shared extends Omit<Passage, 'around' | 'times'> {
   key: string
   was: readonly string[]
   now: readonly string[]
@@ -145,17 +148,15 @@ export interface Tie<T> {
 export const likestFirst = <T>(a: Tie<T>, b: Tie<T>) => b.shared.length - a.shared.length
 
 /** Two passages may have a few words in common. Each goes with the first that has them. */
-export function withoutChance<T>(ties: readonly Tie<T>[]): Tie<T>[] {
-  const settled = cached((_: T) => ({ out: new Set<string>(), back: new Set<string>() }))
+export function withoutChance<T extends Passages>(ties: readonly Tie<T>[]): Tie<T>[] {
+  const timesIn = (passages: Passages['out']) => new Map([...passages].map(([key, { times }]) => [key, times]))
+  const leftOf = cached(({ out, back }: T) => ({ out: timesIn(out), back: timesIn(back) }))
   const kept: Tie<T>[] = []
   for (const tie of ties) {
-    const [{ out }, { back }] = [settled(tie.taker), settled(tie.bringer)]
-    if (tie.telling.every(({ key }) => out.has(key) || back.has(key))) continue
+    const [{ out }, { back }] = [leftOf(tie.taker), leftOf(tie.bringer)]
+    if (!tie.telling.some(({ key }) => out.get(key) && back.get(key))) continue
     if (tie.taker !== tie.bringer) kept.push(tie)
-    for (const key of tie.shared) {
-      out.add(key)
-      back.add(key)
-    }
+    for (const key of tie.shared) for (const left of [out, back]) left.set(key, Math.max(0, (left.get(key) ?? 0) - 1))
   }
   return kept
 }

@@ -29,10 +29,15 @@ export function isMostMoved(passage: Shared, rare: readonly Shared[]): boolean {
   if (left > 1 && 2 * left >= fewest) return true
   // Two clauses may both begin with "and went to the".
   if (fewest > 0 && 2 * lcsPairs(...telling).length <= fewest) return false
-  const [least, most] = [Math.min(was.length, now.length), Math.max(was.length, now.length)]
-  if (2 * lcsPairs(was, now).length > most) return true
+  if (keepsMost(passage)) return true
+  const least = Math.min(was.length, now.length)
   const runs = phrasesIn(was, Math.ceil((2 * least) / 3))
   return [...phrasesIn(now, Math.ceil((2 * least) / 3))].some((run) => runs.has(run))
+}
+
+/** Of two like sentences in one place, one may go to another page, and the other come from there. */
+export function keepsMost({ was, now }: Shared): boolean {
+  return 2 * lcsPairs(was, now).length > Math.max(was.length, now.length)
 }
 
 /** Of single words that go and come, a review need not know: only where the changes are made do they count. */

@@ -11,7 +11,13 @@ import { type FindPlace, HEADING_MARKER, locateFind } from '../../../shared/revi
 import { type Placement, placeEdits } from '../../../shared/reviews/placeEdits'
 import { piecesLastFirst } from '../../../shared/reviews/remarks'
 import { type SuggestedEdit, shortEditorName } from '../../../shared/reviews/review'
-import { BREAK, isSceneBreak, withoutNewObjects } from '../../../shared/reviews/suggestionEdits'
+import {
+  BREAK,
+  isSceneBreak,
+  linesBrought,
+  linesTaken,
+  withoutNewObjects,
+} from '../../../shared/reviews/suggestionEdits'
 import { onlyInserts } from '../../../shared/reviews/wordDiff'
 import { groupsOf } from '../../../shared/values'
 import { is } from '../model/nodeQueries'
@@ -106,12 +112,17 @@ function acceptIn(tr: Transform, edits: readonly PlaceableEdit[]) {
   return { tr, doc: tr.doc, statuses, applied }
 }
 
-/** For edits in order: whether one quotes a line that an earlier one has written. Scene breaks are all alike. */
+/**
+ * For edits in order: whether one quotes a line that an earlier one has written. Scene breaks are all alike, and nobody
+ * writes a line in order to cut it.
+ */
 function buildsOnEarlier(): (edit: PlaceableEdit) => boolean {
   const newLines = new Set<string>()
-  return ({ find, replace }) => {
+  return (edit) => {
+    const { find, replace } = edit
     const lines = new Set(find.split(BREAK))
-    const builds = [...lines].some((line) => newLines.has(line) && !isSceneBreak(line))
+    const cut = linesBrought(edit).length > 0 ? [] : linesTaken(edit)
+    const builds = [...lines].some((line) => newLines.has(line) && !isSceneBreak(line) && !cut.includes(line))
     for (const line of replace.split(BREAK)) if (!lines.has(line)) newLines.add(line)
     return builds
   }
