@@ -28,7 +28,9 @@ export interface ArrivedReview extends Review {
   copy: CopyPage[]
 }
 
-const keyOf = ({ page, find, replace }: SuggestedEdit) => JSON.stringify([page, find, replace])
+/** An AI app may have something new to say of words that it has highlighted before. */
+const keyOf = ({ page, find, replace, mark, reason }: SuggestedEdit) =>
+  JSON.stringify([page, find, replace, mark && reason])
 
 /** The words of a change that is gone may be back, unless it went with the refused end of its move. */
 function settledEdits(review: ReviewConversation): SuggestedEdit[] {
@@ -213,10 +215,12 @@ export async function sinceEarlierReturns(
   const key = keyOfReview(arrived)
   const last = reviews.find((opened) => isOfReview(opened, { ...arrived, key }))
   const decided = decidedIn(last ? [...earlier, last] : earlier, pages)
+  // An AI app need not tell the time of a set, by which one that comes again would be known.
+  const marksOff = ofEditor.flatMap(settledEdits).filter(({ mark }) => mark)
   const review = {
     ...received,
     // An AI app quotes words from the middle of paragraphs, which are no paragraphs that move.
-    edits: handoffId || fromWord ? partPageMoves(arrived.edits, texts) : arrived.edits,
+    edits: withDecisions(handoffId || fromWord ? partPageMoves(arrived.edits, texts) : arrived.edits, marksOff),
     key,
     earlierReturns: earlier.map(({ id }) => id),
     copy: groupsOf(decided, ({ returned }) => returned).reduce(withDecided, pages),
