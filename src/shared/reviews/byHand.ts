@@ -1,6 +1,7 @@
 // A review carries words alone. What else its author may want is told in sentences, for her to do by hand.
 
-import { clipText, piecesOf, squeeze } from '../values'
+import { clipText, groupBy, listText, piecesOf, plainCountText, squeeze } from '../values'
+import { OBJECT } from './locate'
 import { asWords, type Change } from './suggestionEdits'
 
 /** What the sentences call whoever has made the review. */
@@ -43,6 +44,29 @@ export function placeOfChange(text: string, other: string): string {
   let at = 0
   while (at < text.length && text[at] === other[at]) at++
   return placeWithin(text, text.slice(0, at))
+}
+
+/** More would not go into one sentence. */
+const MOST_PLACES = 15
+
+/** Where a text has line breaks, fields or the like that the other, of the same words, has not. */
+export function placesOfObjects(text: string, other: string): string {
+  const there = groupBy(objectsIn(other), ({ letters }) => letters)
+  const offsets = objectsIn(text).flatMap(({ at, letters }) => (there.get(letters)?.pop() ? [] : at))
+  const places = offsets.slice(0, MOST_PLACES).map((at) => placeWithin(text, text.slice(0, at)))
+  const more = offsets.length - places.length
+  return listText([...new Set(places), ...(more > 0 ? [`in ${plainCountText(more, 'other place')}`] : [])])
+}
+
+/** Each with its offset, and the number of letters before it. */
+function objectsIn(text: string): { at: number; letters: number }[] {
+  let [at, letters] = [-1, 0]
+  const before = text.split(OBJECT).slice(0, -1)
+  return before.map((words) => {
+    at += words.length + 1
+    letters += words.replace(/\s+/g, '').length
+    return { at, letters }
+  })
 }
 
 /** Words that may be nowhere else, within a sentence. What has no room there comes in as many more as it needs. */

@@ -2,7 +2,15 @@
 
 import { PARAGRAPH_BREAK, type Span } from './align'
 import { likelyMovesOf } from './bookMoves'
-import { halfMoveSaid, newObjectSentence, placeAfter, placeOfChange, plainLine, saidWhole, YOUR_EDITOR } from './byHand'
+import {
+  halfMoveSaid,
+  newObjectSentence,
+  placeAfter,
+  placesOfObjects,
+  plainLine,
+  saidWhole,
+  YOUR_EDITOR,
+} from './byHand'
 import { editSpans, FIT } from './editSpans'
 import { wouldBePlaced, wouldBeRepeated } from './findEdit'
 import { LONG_PARAGRAPH, OBJECT, type TextBlock, timesWritten } from './locate'
@@ -184,8 +192,8 @@ function editsOfSteps(
       }
     if (!find) continue
     if (replace !== find) result.edits.push({ page, find, replace, reason })
-    const place = placeOfNewObject(steps.slice(...span), paragraphs, now)
-    if (place) result.notPlaceable.push(newObjectSentence(page, place, sender))
+    const places = placesOfNewObjects(steps.slice(...span), paragraphs, now)
+    if (places) result.notPlaceable.push(newObjectSentence(page, places, sender))
   }
   return result
 }
@@ -201,8 +209,8 @@ export function isWordless(text: string): boolean {
   return !text.replaceAll(OBJECT, '').trim()
 }
 
-/** Where the steps bring a line break, a field or a footnote's mark, which cannot travel. */
-function placeOfNewObject(steps: readonly Step[], was: PageParagraph[], now: PageParagraph[]): string | undefined {
+/** Where the steps bring line breaks, fields or footnotes' marks, which cannot travel. */
+function placesOfNewObjects(steps: readonly Step[], was: PageParagraph[], now: PageParagraph[]): string | undefined {
   const textOf = (paragraphs: PageParagraph[], start?: Span, end?: Span) =>
     paragraphs
       .slice(start?.[0], end?.[1])
@@ -210,7 +218,7 @@ function placeOfNewObject(steps: readonly Step[], was: PageParagraph[], now: Pag
       .join(PARAGRAPH_BREAK)
   const wanted = textOf(now, steps[0]?.came, steps.at(-1)?.came)
   const made = withoutNewObjects(textOf(was, steps[0]?.gone, steps.at(-1)?.gone), wanted)
-  return made === wanted ? undefined : placeOfChange(wanted, made)
+  return made === wanted ? undefined : placesOfObjects(wanted, made)
 }
 
 /** The paragraphs as the text blocks of a page that holds nothing else. */

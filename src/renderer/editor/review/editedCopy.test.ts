@@ -76,6 +76,7 @@ test.each<[string, string, string[], string?]>([
   ['A cat sat.', 'A ![](../art/my%20x.png)cat sat.', [], 'after “A”, your editor added a picture (“my x.png”)'],
   ['No—never.', '![](x.png)No—never.', [], 'before “No—never.”, your editor added a picture (“x.png”)'],
   ['No[^1]—not now.', 'No[^1]—not[^2] now.', [], 'after “No—not”, your editor added a line break, a field'],
+  ['Ann ran. Tom slept.', 'Ann[^1] ran. Tom[^2] slept.', [], 'after “Ann” and after “Ann ran. Tom”, your editor'],
   ['```\na\nb\n```', '```\na\nx\nb\n```', ['a\ufffcx b'], 'after “a x”, your editor added a line break'],
   ['A.\n\nB c.', 'A.\n\nB[^1] c.', [], 'after “B”, your editor added a line break, a field, a footnote’s mark or'],
   ['“A cat.” B.', '“A cat.[^1]” B.', [], 'after ““A cat.”, your editor added a line break'],
