@@ -16,7 +16,7 @@ import { cleanReview, type ReviewDraft, type ReviewPage } from '../../../shared/
 import { type StructureInput, structureChangesFromCopy } from '../../../shared/reviews/structureChanges'
 import { capitalized, compact, groupBy, onlyTrue } from '../../../shared/values'
 import { spreadDesignBlock } from '../pageSpread'
-import { formattingChange, mayLoseMore } from './formattingChange'
+import { formattingChange, linesLosingMore } from './formattingChange'
 import type { CutPage } from './movedWords'
 import { keepingObjects, lacksObjects, objectChanges, strayObjects } from './objectChanges'
 import { pageParagraphs, pageReader, type ReadPage, type ReadPages, struckTexts } from './pageParagraphs'
@@ -206,7 +206,8 @@ function pageChanges(page: string, was: ReadPage, now: ReadPage, sender: string,
     const placeable = cleanReview({ format: 1, edits }).edits.map((edit) => ({ ...edit, takenFrom }))
     return acceptInDoc(was.doc, placeable).doc
   }
-  const hasMore = mayLoseMore(was.doc, now.doc)
+  const losing = linesLosingMore(changes.edits, was.doc, now.doc)
+  const hasMore = !losing
   const wanted = hasMore ? accept(changes.edits) : was.doc
   const edits = hasMore ? keepingObjects(changes.edits, was.doc, now.doc, wanted) : changes.edits
   const made = edits === changes.edits ? wanted : accept(edits)
@@ -218,7 +219,7 @@ function pageChanges(page: string, was: ReadPage, now: ReadPage, sender: string,
     notPlaceable.push(
       `On “${page}”, only the formatting was changed (bold, italics, headings or layout). Ask ${sender} what they had in mind.`,
     )
-  else notPlaceable.push(...formattingChange(page, made, now.doc, sender))
+  else notPlaceable.push(...formattingChange(page, made, now.doc, sender, losing))
   return { edits, notPlaceable, byHand: changes.byHand }
 }
 

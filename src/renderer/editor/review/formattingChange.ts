@@ -4,31 +4,57 @@ import type { Node } from '@tiptap/pm/model'
 import { quote } from '../../../shared/reviews/byHand'
 import { OBJECT, type TextBlock } from '../../../shared/reviews/locate'
 import { isWordless } from '../../../shared/reviews/pageEdits'
+import { type Change, linesBrought, linesTaken } from '../../../shared/reviews/suggestionEdits'
 import { groupBy, listText, plainCountText } from '../../../shared/values'
 import { findNode, is } from '../model/nodeQueries'
 import { isStruck } from './pageParagraphs'
 import { LETTER, textBlocksOf, wordsAmong } from './textBlocks'
 
-/** Whether the pages have more than plain words: objects, or words that only one of them has so formatted. */
-export function mayLoseMore(base: Node, returned: Node): boolean {
+/**
+ * The lines that will lose formatting which the page has elsewhere too, as a ship's name in a new sentence its italics.
+ * Undefined where the pages have objects, or only one of them has words that are so formatted: then the edits must be
+ * tried, which takes long.
+ */
+export function linesLosingMore(edits: readonly Change[], base: Node, returned: Node): Set<string> | undefined {
   const isMore = (node: Node) => (node.isAtom && !node.isText) || !!node.type.spec.code
   const [was, now] = [formattedWords(base), formattedWords(returned)]
-  return (
+  const [before, after] = [groupBy(was, ({ key }) => key), groupBy(now, ({ key }) => key)]
+  const hasMore =
     [base, returned].some((doc) => findNode(doc, isMore)) ||
-    was.size !== now.size ||
-    [...now].some((words) => !was.has(words))
-  )
+    before.size !== after.size ||
+    [...after.keys()].some((key) => !before.has(key))
+  if (hasMore) return undefined
+  const repeated = [...after].flatMap(([key, all]) => (all.length > (before.get(key)?.length ?? 0) ? all : []))
+  const having = new Set(repeated.map(lineOf))
+  if (having.size === 0) return having
+  const [wasOn, nowOn] = [groupBy(was, lineOf), groupBy(now, lineOf)]
+  const countOn = (words: typeof wasOn, lines: string[]) => lines.flatMap((line) => words.get(line) ?? []).length
+  const losing = edits.flatMap((edit) => {
+    const lines = linesBrought(edit)
+    // A new word looks like the one that it replaces.
+    const isLosing = lines.some((line) => having.has(line)) && countOn(nowOn, lines) > countOn(wasOn, linesTaken(edit))
+    return isLosing ? lines.filter((line) => having.has(line)) : []
+  })
+  return new Set(losing)
 }
 
-function formattedWords(doc: Node): Set<string> {
-  const words = new Set<string>()
+interface FormattedWords {
+  /** The same for the same words that look alike. */
+  key: string
+  block: Node
+}
+
+const lineOf = ({ block }: FormattedWords) => block.textContent.trim()
+
+function formattedWords(doc: Node): FormattedWords[] {
+  const words: FormattedWords[] = []
   doc.descendants((node, _, holder, index) => {
     const isPlain = holder === doc && is(node, 'paragraph') && node.hasMarkup(node.type)
     // A new paragraph behind a list or quotation may become a part of it.
     const isBehindHolder = isPlain && isHolder(doc.maybeChild(index - 1))
     if (is(node, 'paragraph', 'heading') && (!isPlain || isBehindHolder))
-      words.add(JSON.stringify([holder?.type.name, node.attrs, node.textContent]))
-    for (const { type } of node.marks) words.add(`${type.name} ${node.text}`)
+      words.push({ key: JSON.stringify([holder?.type.name, node.attrs, node.textContent]), block: node })
+    for (const { type } of node.marks) words.push({ key: `${type.name} ${node.text}`, block: holder ?? node })
   })
   return words
 }
@@ -38,16 +64,25 @@ const isHolder = (node: Node | null) => !!node && (!node.isTextblock || !!node.a
 /** More would not go into one sentence. */
 const MOST_NAMED = 20
 
-/** What was struck through counts as cut. */
-export function formattingChange(page: string, made: Node, returned: Node, sender: string): string[] {
+/** What was struck through counts as cut. Of lines that `made` has not, those in `losing` are told of. */
+export function formattingChange(
+  page: string,
+  made: Node,
+  returned: Node,
+  sender: string,
+  losing: ReadonlySet<string> = new Set(),
+): string[] {
   const blocks = textBlocksOf(returned)
   const wordsOf = blocks.some(({ text }) => text.includes(OBJECT)) ? lettersOf : ({ text }: TextBlock) => text.trim()
   const standing = groupBy(textBlocksOf(made), wordsOf)
   const changed = blocks.flatMap((block) => {
     const { node, holder, text } = block
     const before = standing.get(wordsOf(block)) ?? []
-    const isAsBefore = before.some((old) => looksAs(old.node, node) && old.holder?.type === holder?.type)
-    return isWordless(text) || node.children.some(isStruck) || isAsBefore ? [] : before.slice(0, 1)
+    const same = before.findIndex((old) => looksAs(old.node, node) && old.holder?.type === holder?.type)
+    // The editor may have repeated the paragraph.
+    if (same >= 0) before.splice(same, 1)
+    const isChanged = same < 0 && (before.length > 0 || losing.has(text.trim()))
+    return isWordless(text) || node.children.some(isStruck) || !isChanged ? [] : (before[0] ?? block)
   })
   const named = changed.slice(0, MOST_NAMED).map(({ node }) => quote(wordsAmong(node.children), 60))
   const more = changed.length - named.length
