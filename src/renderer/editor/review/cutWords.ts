@@ -134,9 +134,10 @@ export function withBegun(cut: CutWords): Range {
 
 /** The edit as it is now. Undefined where the author has changed the words. */
 export function cutAt(doc: Node, words: CutWords): TextEdit | undefined {
-  const { isBlock, isSentence, isPart: _, beside, ...cut } = words
-  if (!cut.gone.trim()) return spaceAt(doc, cut, isSentence, beside)
-  const [before, behind] = textsAround(doc, cut)
+  const { isBlock, isSentence, isPart: _, beside, ...whole } = words
+  if (!whole.gone.trim()) return spaceAt(doc, whole, isSentence, beside)
+  const [before, behind] = textsAround(doc, whole)
+  const cut = withoutBreaks(whole, before, behind)
   const [text, insert] = [textBetweenBlocks(doc, cut.from, cut.to), cut.insert.trim()]
   // She has taken them out herself.
   if (!insert && !text.trim()) return { ...cut, gone: '', insert: '' }
@@ -159,6 +160,14 @@ export function cutAt(doc: Node, words: CutWords): TextEdit | undefined {
     return { ...cut, from: start, to, gone: textBetweenBlocks(doc, start, to) }
   }
   return undefined
+}
+
+/** Without those with which he parts the paragraph where the author has parted it herself. */
+function withoutBreaks(cut: TextEdit, before: string, behind: string): TextEdit {
+  let { gone, insert } = cut
+  if (!before.trim() && /^\s*\n/.test(insert)) [gone, insert] = [gone.trimStart(), insert.trimStart()]
+  if (!behind.trim() && /\n\s*$/.test(insert)) [gone, insert] = [gone.trimEnd(), insert.trimEnd()]
+  return { ...cut, gone, insert }
 }
 
 /** How much white space may go along, before the words and behind. */

@@ -706,15 +706,16 @@ describe('on the open page', () => {
     expect(text()).toBe(`Ann ran. ${rest && `${rest} `}Cy sat.|B ${moved}`)
   })
 
-  test('a sentence that is to be cut goes, too, once the author has made a paragraph of it', () => {
-    const { editor, text } = pageWith(
-      'It rained. She left by train.',
-      edit('It rained. She left by train.', 'It rained.'),
-    )
-    editor.view.dispatch(editor.state.tr.delete(11, 12).split(11))
-    acceptSuggestions(editor)
-    expect(text()).toBe('It rained.')
-  })
+  test.each(['It rained.', 'It rained.|Ann left by train.', 'It|She left by train.'])(
+    'what the editor has made “%s” is made so, too, once the author has parted the two sentences',
+    (becomes) => {
+      const page = 'It rained. She left by train.'
+      const { editor, text } = pageWith(page, edit(page, becomes))
+      editor.view.dispatch(editor.state.tr.delete(11, 12).split(11))
+      acceptSuggestions(editor)
+      expect(text()).toBe(becomes)
+    },
+  )
 
   test('a paragraph is not joined to another when the author takes out the one to which it was to be', () => {
     const { editor, text } = pageWith('A sat.|B ran.|C slept.', edit('B ran.|C slept.', 'B ran. C slept.'))
