@@ -74,9 +74,10 @@ export function applySuggestions<T extends Transform>(tr: T, items: readonly Sug
     // With a paragraph that is cut, the place of the words that come to its start may go.
     if ($from.parentOffset === 0 && $from.pos < $to.pos)
       while (left.at(-1)?.from === $from.pos) left.pop()?.apply({ from: $from.pos, to: $from.pos })
-    const [from, to] = [$from, $to].map(({ pos }) => tr.mapping.slice(done).map(pos)) as [number, number]
+    const map = (at: number) => tr.mapping.slice(done).map(at)
     // A cut at the end of the paragraph has taken the space before it along.
-    step.apply({ from, to: $from.sameParent($to) ? Math.min(to, tr.doc.resolve(from).end()) : to })
+    const end = tr.doc.resolve(map($to.start())).end()
+    step.apply({ from: map($from.pos), to: Math.min(map($to.pos), end) })
   }
   return tr
 }

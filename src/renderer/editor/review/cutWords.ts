@@ -172,7 +172,7 @@ function withoutBreaks(cut: TextEdit, before: string, behind: string): TextEdit 
 
 /** How much white space may go along, before the words and behind. */
 function sidesOf({ gone, insert }: TextEdit, isBlock: boolean, before: string, behind: string): [number, number][] {
-  if (!isBlock && gone.includes('\n')) return before.trim() && behind.trim() ? [[0, 0]] : []
+  if (!isBlock && gone.includes('\n')) return !insert || (before.trim() && behind.trim()) ? [[0, 0]] : []
   const [lead, trail] = spacesAround(gone)
   const [ahead, after] = [before.length - before.trimEnd().length, behind.length - behind.trimStart().length]
   if (!insert && before.trim() && !behind.trim()) return [[ahead, after]]

@@ -1013,6 +1013,7 @@ describe('on the open page', () => {
       'It was dry. He ran. Ann left.',
     ],
     ['It rained.|A boy sang.|Ann left.', 'A boy sang.', '', 'A', 'So A', 'It rained.|So A boy sang.|Ann left.'],
+    ['It rained. He ran.|A boy sang.|So?', ' He ran.|A boy sang.', '', 'rained', 'poured', 'It poured.|So?'],
     ['It rained. A boy sang. Ann left.', ' A boy sang.', '', 'd. ', 'd. He ran. ', 'It rained. He ran. Ann left.'],
     [
       'It hissed.|Nell had heard it.',
@@ -1056,15 +1057,23 @@ describe('on the open page', () => {
   test.each([
     [
       'an addition and a cut',
+      '',
       [edit('fell.', 'fell. It was noon.'), edit(' A cat slept.', '')],
-      'Rain fell. It was noon.',
+      'Rain fell. It was noon.|B',
     ],
-    ['two splits', [edit('fell. Orla', 'fell.|Orla'), edit('ring. A', 'ring.|A')], 'Rain fell.|A cat slept.'],
-  ])('%s are both made once the author has cut the sentence between them', (_, edits, expected) => {
-    const { editor, text } = pageWith('Rain fell. Orla took the ring. A cat slept.', ...edits)
-    editor.view.dispatch(editor.state.tr.delete(12, 32))
+    ['two splits', '', [edit('fell. Orla', 'fell.|Orla'), edit('ring. A', 'ring.|A')], 'Rain fell.|A cat slept.|B'],
+    [
+      'two cuts, one of them from the paragraph before,',
+      'Ann ran.|',
+      [edit('Ann ran.|Rain fell. Orla', 'Orla'), edit(' A cat slept.', '')],
+      'B',
+    ],
+  ])('%s are both made once the author has cut the sentence between them', (_, before, edits, expected) => {
+    const { editor, text } = pageWith(`${before}Rain fell. Orla took the ring. A cat slept.|B`, ...edits)
+    const start = expand(before).length + 12
+    editor.view.dispatch(editor.state.tr.delete(start, start + 20))
     acceptSuggestions(editor)
-    expect(text().replace(/&#32;$/, '')).toBe(expected)
+    expect(text().replace('&#32;', '')).toBe(expected)
   })
 
   test.each([
