@@ -155,9 +155,19 @@ function partedLine(before: string[], after: string[]): DiffPart[][] | undefined
   ]
 }
 
+/**
+ * Whether the first words of a paragraph have gone to the end of the one before. Those that go the other way move: they
+ * take the look of their new paragraph, and pass what stands between the two.
+ */
+function hasLaterBorder(before: string[], after: string[]): boolean {
+  const isLonger = (after[0] ?? '').length > (before[0] ?? '').length
+  return before.length === 2 && after.length === 2 && isLonger && before.join(' ') === after.join(' ')
+}
+
 function paragraphDiffs(before: string[], after: string[]): DiffPart[][] {
   const joined = (paragraphs: string[]) => paragraphs.join(PARAGRAPH_BREAK)
-  if ((before.length === 1 && after.length === 1) || !joined(after)) return [wordDiff(joined(before), joined(after))]
+  if ((before.length === 1 && after.length === 1) || !joined(after) || hasLaterBorder(before, after))
+    return [wordDiff(joined(before), joined(after))]
   const parted = partedLine(before, after)
   if (parted) return parted
   return alignedStretches(before, after).flatMap(({ gone, came }): DiffPart[][] => {

@@ -953,6 +953,14 @@ describe('on the open page', () => {
       '',
       'I sat.|It rains.',
     ],
+    [
+      'Rain fell on us.|A boy sang at night. She rose early.',
+      'us.|A boy sang at night. She',
+      'us. A boy sang at night.|She',
+      'boy',
+      'girl',
+      'Rain fell on us. A girl sang at night.|She rose early.',
+    ],
     ['I sat. He ran.|It rains.', 'ran.|It rains.', 'ran. It rained.', ' He ran.', '', 'I sat.|It rains.'],
     [
       'I sat by the sea.|He ran. So it goes.',
