@@ -14,13 +14,20 @@ import './review.css'
 
 type Decide = (outcome: 'accepted' | 'rejected') => void
 
+export interface Drawn {
+  /** The author was taken there. */
+  isFocused: boolean
+  canAccept: boolean
+}
+
 /** Each decoration's spec has the item's `id`. */
-export function suggestionDecorations(doc: Node, item: SuggestionItem, shown: boolean, decide: Decide): Decoration[] {
+export function suggestionDecorations(doc: Node, item: SuggestionItem, drawn: Drawn, decide: Decide): Decoration[] {
   if (!isShown(item)) return []
+  const { isFocused, canAccept } = drawn
   const { id, from: start, original } = item
   const color = noteColor(item.color)
   const attributes = (classes: string) => ({
-    class: `${classes}${shown ? ' sugg-focus' : ''}${item.by ? ' sugg-human' : ''}`,
+    class: `${classes}${isFocused ? ' sugg-focus' : ''}${item.by ? ' sugg-human' : ''}`,
     'data-sugg': id,
     ...(color && { style: `--sugg-human: ${color}` }),
   })
@@ -35,7 +42,7 @@ export function suggestionDecorations(doc: Node, item: SuggestionItem, shown: bo
     const spec = {
       id,
       // It holds no position, so that typing above a suggestion does not draw it again.
-      key: `${id} ${decorations.length} ${shown} ${key}`,
+      key: `${id} ${decorations.length} ${isFocused} ${canAccept} ${key}`,
       side,
       ignoreSelection: true,
       marks: [],
@@ -48,7 +55,7 @@ export function suggestionDecorations(doc: Node, item: SuggestionItem, shown: bo
   const last = edits.at(-1)
   const actions = () => {
     const span = marked('sugg-actions')
-    fillActions(span, item, decide)
+    fillActions(span, item, canAccept, decide)
     return span
   }
   for (const edit of edits) {
@@ -106,7 +113,12 @@ function insertedWords(insert: string): (string | HTMLElement)[] {
     )
 }
 
-function fillActions(span: HTMLElement, { by, reason, style }: SuggestionItem, decide: Decide): void {
+function fillActions(
+  span: HTMLElement,
+  { by, reason, style }: SuggestionItem,
+  canAccept: boolean,
+  decide: Decide,
+): void {
   const why = reason && `: ${reason}`
   const label = style && (PARAGRAPH_STYLE_LABELS[style] ?? style)
   if (reason) span.title = reason
@@ -117,8 +129,7 @@ function fillActions(span: HTMLElement, { by, reason, style }: SuggestionItem, d
   if (label) span.append(element('span', { className: 'sugg-style', textContent: `→ ${label}` }))
   const button = (className: string, textContent: string, title: string, outcome: 'accepted' | 'rejected') =>
     buttonInText({ className, textContent, title, ariaLabel: title }, () => decide(outcome))
-  span.append(
-    button('sugg-accept', '✓', `${label ? `Set as ${label.toLowerCase()}` : 'Accept'}${why}`, 'accepted'),
-    button('sugg-reject', '✕', 'Reject this change', 'rejected'),
-  )
+  if (canAccept)
+    span.append(button('sugg-accept', '✓', `${label ? `Set as ${label.toLowerCase()}` : 'Accept'}${why}`, 'accepted'))
+  span.append(button('sugg-reject', '✕', 'Reject this change', 'rejected'))
 }

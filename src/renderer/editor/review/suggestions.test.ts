@@ -785,17 +785,19 @@ describe('on the open page', () => {
 
   test('a paragraph still moves when the author corrects a word beside it as the editor did', () => {
     const edits = [edit('I saw teh sea.', 'I saw the sea.|It rained all day.'), edit('It rained all day.', '')]
-    const { editor, text } = pageWith('I saw teh sea.|B|It rained all day.', ...edits)
+    const { editor, shown, text } = pageWith('I saw teh sea.|B|It rained all day.', ...edits)
     for (const [at, letter] of [...'the'].entries())
       editor.view.dispatch(editor.state.tr.insertText(letter, 7 + at, at === 0 ? 10 : 7 + at))
+    expect(shown('.sugg-actions')).toEqual(['✓✕', '✓✕'])
     acceptSuggestions(editor)
     expect(text()).toBe('I saw the sea.|It rained all day.|B')
   })
 
   test('no end of a move is accepted while the author writes at the other', () => {
     const edits = [edit('I saw teh sea.', 'I saw the sea.|It rained all day.'), edit('It rained all day.', '')]
-    const { editor, text } = pageWith('I saw teh sea.|B|It rained all day.', ...edits)
+    const { editor, shown, text } = pageWith('I saw teh sea.|B|It rained all day.', ...edits)
     editor.view.dispatch(editor.state.tr.insertText('t', 7, 10))
+    expect(shown('.sugg-actions')).toEqual(['✕'])
     acceptSuggestions(editor)
     expect(text()).toBe('I saw t sea.|B|It rained all day.')
   })

@@ -30,7 +30,7 @@ import {
   suggestionsKey,
 } from './liveSuggestions'
 import { inPastedWords } from './pastedWords'
-import { suggestionDecorations } from './suggestionDecorations'
+import { type Drawn, suggestionDecorations } from './suggestionDecorations'
 import { textBetweenBlocks } from './textBlocks'
 import { followHistory, type UndoPages } from './undoPages'
 
@@ -173,8 +173,8 @@ function undoOfRejections(editor: Editor): Plugin {
 }
 
 function suggestions(editor: Editor): Plugin<State> {
-  const draw = (doc: Node, item: SuggestionItem, shown: boolean) =>
-    suggestionDecorations(doc, item, shown, (outcome) => {
+  const draw = (doc: Node, item: SuggestionItem, state: Drawn) =>
+    suggestionDecorations(doc, item, state, (outcome) => {
       // While the page is held for a save or a move, a change of it would be lost.
       if (editor.isEditable && decide(editor, outcome, [item.id])) editor.view.focus()
     })
@@ -190,10 +190,15 @@ function suggestions(editor: Editor): Plugin<State> {
         if (!action && !tr.docChanged && !(tr.selectionSet && old.focus)) return old
         const { redrawn, ...next } = nextState(tr, old, action ?? {})
         for (const id of [old.focus, next.focus]) if (id && old.focus !== next.focus) redrawn.add(id)
+        // While the author writes at one end of a move, the other cannot be accepted, and shows that.
+        const moves = new Set(old.items.flatMap(({ id, move }) => (redrawn.has(id) && move) || []))
+        for (const { id, move = '' } of next.items) if (moves.has(move)) redrawn.add(id)
         const mapped = mappedWithout(redrawn, old, tr)
         if (redrawn.size === 0) return { ...next, decorations: mapped }
-        const fresh = next.items.flatMap((item) =>
-          redrawn.has(item.id) ? draw(tr.doc, item, item.id === next.focus) : [],
+        const whole = new Set(seenWhole(next.items))
+        const drawn = next.items.filter(({ id }) => redrawn.has(id))
+        const fresh = drawn.flatMap((item) =>
+          draw(tr.doc, item, { isFocused: item.id === next.focus, canAccept: whole.has(item) }),
         )
         return { ...next, decorations: mapped.add(tr.doc, fresh) }
       },
