@@ -49,14 +49,16 @@ function spacesAround(text: string): [number, number] {
 
 /** With what the author writes in them, so that they are known again once she has taken that back. */
 export function followCut(tr: Transaction, cut: CutWords): CutWords {
-  const isWhole = isSame(cut, textBetweenBlocks(tr.before, cut.from, cut.to))
-  const { from, to } = isWhole ? inside(tr, cut) : withReplaced(tr, cut)
+  const was = textBetweenBlocks(tr.before, cut.from, cut.to)
+  const { from, to } = isSame(cut, was) ? inside(tr, cut) : withReplaced(tr, cut)
   const [last, next] = cut.beside
   const beside = [
     cut.isSentence ? widened(tr, last) : inside(tr, last),
     cut.gone.trim() ? inside(tr, next) : widened(tr, next),
   ] as const
-  return leftOf(tr.doc, { ...cut, from: Math.min(from, to), to: Math.max(from, to), beside })
+  const now = { ...cut, from: Math.min(from, to), to: Math.max(from, to), beside }
+  // Of paragraphs that she has made of them, she may take one elsewhere.
+  return was.includes('\n') && !cut.gone.includes('\n') ? now : leftOf(tr.doc, now)
 }
 
 /** Whether sentences go, and nothing takes their place. */
@@ -95,7 +97,10 @@ export function sameWords(a: string, b: string): boolean {
   return a === b || a.replace(BREAK, '\n') === b.replace(BREAK, '\n')
 }
 
-function isSame({ gone, isBlock }: CutWords, text: string): boolean {
+function isSame(cut: CutWords, text: string): boolean {
+  const { gone, isBlock } = cut
+  // She may have parted sentences that go.
+  if (isLeftOut(cut) && gone.trim() && text.trim().replace(BREAK, ' ') === gone.trim()) return true
   // A join needs its break.
   return isBlock || !gone.includes('\n') ? sameWords(text.trim(), gone.trim()) : sameWords(text, gone)
 }
@@ -151,7 +156,7 @@ export function cutAt(doc: Node, words: CutWords): TextEdit | undefined {
     const [from, to] = [Math.max(0, cut.from - left), Math.min(cut.to + right, doc.content.size)]
     const gone = textBetweenBlocks(doc, from, to)
     // She may have parted the paragraph before the words, which then begin one.
-    const isOver = gone.includes('\n') && !cut.gone.includes('\n')
+    const isOver = gone.includes('\n') && !(cut.gone + text).includes('\n')
     if (isOver || !isSame(words, gone)) continue
     // Her comma before them would meet another sign.
     const isBeforeSign = /^\s*[.,;:!?…]/.test(cut.insert || behind)

@@ -706,7 +706,7 @@ describe('on the open page', () => {
     expect(text()).toBe(`Ann ran. ${rest && `${rest} `}Cy sat.|B ${moved}`)
   })
 
-  test.each(['It rained.', 'It rained.|Ann left by train.', 'It|She left by train.'])(
+  test.each(['', 'It rained.', 'It rained.|Ann left by train.', 'It|She left by train.'])(
     'what the editor has made “%s” is made so, too, once the author has parted the two sentences',
     (becomes) => {
       const page = 'It rained. She left by train.'
