@@ -250,10 +250,16 @@ test('a renamed page with a correction in every paragraph is still that page, no
   expect([draft.edits.length, draft.pages.map(({ name }) => name)]).toEqual([9, ['Elm']])
 })
 
-test('a renamed page that has grown to more than twice its length is still that page', () => {
-  const text = (word: string, count: number) => Array.from({ length: count }, (_, n) => `${word}${n}`).join(' ')
-  const now = { 'C/New.md': `So ${text('a', 40)}\n\n${text('b', 60)}` }
-  const draft = draftOf(now, { base: { 'C/Old.md': text('a', 40) } })
+const wordsOf = (word: string, count: number) => Array.from({ length: count }, (_, n) => `${word}${n}`).join(' ')
+test.each([
+  ['that has grown to more than twice its length', wordsOf('a', 40), `So ${wordsOf('a', 40)}\n\n${wordsOf('b', 60)}`],
+  [
+    'that has kept three short lines of five',
+    'Tom was late.\n\nNobody spoke.\n\nAnn ran.\n\nIt rained.\n\nThe end.',
+    'Tom was late.\n\nNobody laughed.\n\nAnn ran.\n\nIt snowed.\n\nThe end.',
+  ],
+])('a renamed page %s is still that page', (_, old, text) => {
+  const draft = draftOf({ 'C/New.md': text }, { base: { 'C/Old.md': old } })
   expect([draft.renamed, draft.pages]).toEqual([[{ file: 'C/Old.md', from: 'Old', to: 'New' }], []])
 })
 
@@ -263,6 +269,10 @@ test.each([
   [
     'The bell rang, and all came down to eat.\n\nTom was late.',
     'The bell rang, and all came down to eat.\n\nIt rained.',
+  ],
+  [
+    'O wind and rain,\n\nThe ships are gone,\n\nO wind and rain.',
+    'O wind and rain,\n\nMy love has come,\n\nO wind and rain.',
   ],
 ])('two short pages that share half their lines are two pages', (old, another) => {
   const draft = draftOf({ 'C/Oak.md': another }, { base: { 'C/Elm.md': old } })

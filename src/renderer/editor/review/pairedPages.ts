@@ -24,6 +24,11 @@ const LEAST_PHRASES = 30
 
 const phrasesOfLines = (lines: string[]) => phrasesIn(wordsIn(lines.join(' ')))
 
+/** With `sizeOf` as `Math.min`, much of one may have gone elsewhere, or much have been added to it. */
+function partShared(a: ReadonlySet<string>, b: ReadonlySet<string>, sizeOf = Math.max, least = 1): number {
+  return [...a].filter((item) => b.has(item)).length / Math.max(sizeOf(a.size, b.size), least)
+}
+
 /**
  * Finds the pages whose file is another now. A page that moved to another folder is not paired. With `arrived`, only one
  * that another program has renamed is told by its words.
@@ -39,16 +44,18 @@ export function pairPages(read: ReadPages, base: Pages, now: Pages, arrived?: Ar
     return most === 0 ? 1 : shared.length / most
   }
   const phrasesOfPage = cached((text: string) => phrasesOfLines(bodyOf(text)))
-  /** With `Math.min`, much of the page may have gone to another, or another have been joined to it. */
-  function sharedPhrases(from: string, to: string, sizeOf = Math.max, least = 1): number {
-    const [a, b] = [phrasesOfPage(base[from] ?? ''), phrasesOfPage(now[to] ?? '')]
-    return [...a].filter((phrase) => b.has(phrase)).length / Math.max(sizeOf(a.size, b.size), least)
+  const sharedPhrases = (from: string, to: string, sizeOf = Math.max, least = 1) =>
+    partShared(phrasesOfPage(base[from] ?? ''), phrasesOfPage(now[to] ?? ''), sizeOf, least)
+  /** Two short pages may share half their lines, or a refrain, and be two pages all the same. */
+  function sharesMost(from: string, to: string): boolean {
+    const [was, is] = [bodyOf(base[from]), bodyOf(now[to])]
+    const linesOf = (lines: string[]) => new Set(lines.map((line) => wordsIn(line).join(' ')))
+    const wordsOf = (lines: string[]) => new Set(lines.flatMap(wordsIn))
+    return partShared(linesOf(was), linesOf(is)) > SAME_PAGE && partShared(wordsOf(was), wordsOf(is)) >= SAME_PAGE
   }
-  /** Two short pages may share half their lines and be two pages all the same. */
   function likelyRenamed(from: string, to: string): number {
     const { shared, most } = sharedBy(from, to)
-    const isMost = 2 * shared.length > most && sharedPhrases(from, to) >= SAME_PAGE
-    const isTelling = shared.length === most || phrasesOfLines(shared).size >= LEAST_PHRASES || isMost
+    const isTelling = shared.length === most || phrasesOfLines(shared).size >= LEAST_PHRASES || sharesMost(from, to)
     return isTelling ? similarity(from, to) : 0
   }
   /** It may have only its title left, with the rest on other pages. */
