@@ -227,9 +227,9 @@ test('a joined page gives up also the lines that the other page had already', ()
 })
 
 test('a removed letter keeps the lines that a new one has, too, when others begin and end with them', () => {
-  const letter = (...lines: string[]) => ['Dear Tobias,', ...lines, 'Your A.'].join('\n\n')
+  const letter = (...lines: string[]) => ['# Letter', 'Dear Tobias,', ...lines, 'Your A.'].join('\n\n')
   const base = { 'C/One.md': letter('The hat is lost.'), 'C/Two.md': letter('The hat is found.', 'It is wet.') }
-  const pages = { 'C/One.md': 'C/One.md' }
+  const pages = { 'C/One.md': 'C/One.md', 'C/Two.md': 'C/Two.md' }
   const now = { 'C/One.md': base['C/One.md'], 'C/Four.md': letter('I am married.', 'The hat is his.') }
   const { edits, notPlaceable } = draftOf(now, { base, pages })
   expect([edits, notPlaceable]).toEqual([[], [expect.stringContaining('removed or renamed the page “Two”')]])
@@ -258,6 +258,12 @@ test.each([
     'Tom was late.\n\nNobody spoke.\n\nAnn ran.\n\nIt rained.\n\nThe end.',
     'Tom was late.\n\nNobody laughed.\n\nAnn ran.\n\nIt snowed.\n\nThe end.',
   ],
+  [
+    'that has kept its title and one line of two',
+    '# Elm\n\nThe captain had never told anyone what he had seen.\n\nHe left.',
+    '# Elm\n\nThe captain had never told anyone what he had seen.\n\nHe left at noon.',
+  ],
+  ['that has kept only its title', '# Elm\n\nTom was late for supper.', '# Elm\n\nTom was late for dinner.'],
 ])('a renamed page %s is still that page', (_, old, text) => {
   const draft = draftOf({ 'C/New.md': text }, { base: { 'C/Old.md': old } })
   expect([draft.renamed, draft.pages]).toEqual([[{ file: 'C/Old.md', from: 'Old', to: 'New' }], []])

@@ -122,6 +122,7 @@ function closeStruckGap(before: string, after: string): string {
 export interface ReadPage {
   doc: Node
   paragraphs: PageParagraph[]
+  title?: string
   /** The prose without the title, which a rename changes. */
   body: string[]
 }
@@ -134,8 +135,9 @@ export function pageReader(format: BookFormat | undefined): ReadPages {
     const doc = withoutNoteAuthors(parsePageText(text, format, schemaFor(format)))
     const paragraphs = pageParagraphs(doc)
     const prose = paragraphs.filter(({ note }) => !note)
-    const body = prose.length > 1 && prose[0]?.heading ? prose.slice(1) : prose
-    return { doc, paragraphs, body: body.map(({ text }) => text) }
+    const title = prose[0]?.heading ? prose[0].text : undefined
+    const body = prose.length > 1 && title !== undefined ? prose.slice(1) : prose
+    return { doc, paragraphs, title, body: body.map(({ text }) => text) }
   })
 }
 

@@ -24,6 +24,9 @@ const LEAST_PHRASES = 30
 
 const phrasesOfLines = (lines: string[]) => phrasesIn(wordsIn(lines.join(' ')))
 
+/** To read every page of a long book for its title would take long. */
+const openingOf = (text = '') => text.trimStart().split('\n', 1)[0]
+
 /** With `sizeOf` as `Math.min`, much of one may have gone elsewhere, or much have been added to it. */
 function partShared(a: ReadonlySet<string>, b: ReadonlySet<string>, sizeOf = Math.max, least = 1): number {
   return [...a].filter((item) => b.has(item)).length / Math.max(sizeOf(a.size, b.size), least)
@@ -35,6 +38,7 @@ function partShared(a: ReadonlySet<string>, b: ReadonlySet<string>, sizeOf = Mat
  */
 export function pairPages(read: ReadPages, base: Pages, now: Pages, arrived?: Arrival['pages']): PagePairs {
   const bodyOf = (text = '') => read(text).body
+  const titleOf = (text = '') => read(text).title
   const sharedBy = (from: string, to: string) => {
     const [a, b] = [bodyOf(base[from]), bodyOf(now[to])]
     return { shared: lcsPairs(a, b).map(([index]) => a[index] ?? ''), most: Math.max(a.length, b.length) }
@@ -53,7 +57,14 @@ export function pairPages(read: ReadPages, base: Pages, now: Pages, arrived?: Ar
     const wordsOf = (lines: string[]) => new Set(lines.flatMap(wordsIn))
     return partShared(linesOf(was), linesOf(is)) > SAME_PAGE && partShared(wordsOf(was), wordsOf(is)) >= SAME_PAGE
   }
+  /** Of several letters that are all called “Letter”, it could be any. */
+  const isOnlyOneCalledSo = cached(
+    (file: string) => Object.values(base).filter((text) => openingOf(text) === openingOf(base[file])).length === 1,
+  )
+  const hasItsTitle = (from: string, to: string) =>
+    titleOf(base[from]) !== undefined && titleOf(base[from]) === titleOf(now[to]) && isOnlyOneCalledSo(from)
   function likelyRenamed(from: string, to: string): number {
+    if (hasItsTitle(from, to)) return SAME_PAGE + similarity(from, to)
     const { shared, most } = sharedBy(from, to)
     const isTelling = shared.length === most || phrasesOfLines(shared).size >= LEAST_PHRASES || sharesMost(from, to)
     return isTelling ? similarity(from, to) : 0
@@ -86,6 +97,7 @@ export function pairPages(read: ReadPages, base: Pages, now: Pages, arrived?: Ar
   const mayBeRenamed = (from: string, to: string) => !arrived || (missing.has(from) && !Object.hasOwn(arrived, to))
   function pairBest(candidates: { from: string; to: string }[], scoreOf: (from: string, to: string) => number): void {
     const scored = candidates
+      .filter(({ from, to }) => !renamedTo.has(from) && !renamedFrom.has(to))
       .filter(({ from, to }) => folderOf(from) === folderOf(to) && mayBeRenamed(from, to))
       .map(({ from, to }) => ({ from, to, score: scoreOf(from, to) }))
     for (const { from, to, score } of scored.sort((a, b) => b.score - a.score)) {
@@ -95,15 +107,13 @@ export function pairPages(read: ReadPages, base: Pages, now: Pages, arrived?: Ar
   }
 
   const sharing = pagesSharingParagraphs(base, now, bodyOf).filter(({ from, to }) => !isKept(from) && !isKept(to))
-  pairBest(sharing, likelyRenamed)
-
+  const come = Object.keys(now).filter((file) => !Object.hasOwn(base, file))
+  const replaced = Object.keys(base)
+    .filter((file) => !Object.hasOwn(now, file))
+    .flatMap((from) => come.map((to) => ({ from, to })))
+  pairBest([...sharing, ...replaced.filter(({ from, to }) => hasItsTitle(from, to))], likelyRenamed)
   // A copy editor who corrects a title, and so renames its page, may well have touched most of its paragraphs too.
-  const gone = Object.keys(base).filter((file) => !Object.hasOwn(now, file) && !renamedTo.has(file))
-  const come = Object.keys(now).filter((file) => !Object.hasOwn(base, file) && !renamedFrom.has(file))
-  pairBest(
-    gone.flatMap((from) => come.map((to) => ({ from, to }))),
-    (from, to) => sharedPhrases(from, to, Math.min, LEAST_PHRASES),
-  )
+  pairBest(replaced, (from, to) => sharedPhrases(from, to, Math.min, LEAST_PHRASES))
   return {
     fileNow: (file) => renamedTo.get(file) ?? (renamedFrom.has(file) ? undefined : file),
     fileBefore: (file) =>
