@@ -217,13 +217,30 @@ test('a page that was moved to the notes is no new one of nearly the same words'
   expect([draft.renamed, draft.pages.map(({ name }) => name)]).toEqual([[], ['New', 'Elm']])
 })
 
-test('a joined page gives up also the lines that the other page had already', () => {
-  const base = {
-    'C/Ash.md': '# Ash\n\nNobody answered.\n\nHe ran.',
-    'C/Elm.md': '# Elm\n\nIt rained.\n\nNobody answered.',
-  }
-  const { edits } = draftOf({ 'C/Ash.md': `${base['C/Ash.md']}\n\nIt rained.\n\nNobody answered.` }, { base })
-  expect(edits.flatMap(({ page, find }) => (page === 'Elm' ? find : []))).toEqual(['It rained.', 'Nobody answered.'])
+const ASH = '# Ash\n\nNobody answered.\n\nHe ran.'
+test.each<[string, string[], Pages, number]>([
+  [
+    'also the lines that the other page had already',
+    ['It rained.', 'Nobody answered.'],
+    { 'C/Ash.md': `${ASH}\n\nIt rained.\n\nNobody answered.` },
+    2,
+  ],
+  [
+    'also a line that went nowhere, where most have gone elsewhere',
+    ['It rained.', 'Tom was late.', 'The end.'],
+    { 'C/Ash.md': `${ASH}\n\nIt rained.\n\nTom was late.` },
+    3,
+  ],
+  [
+    'no line that a new page has, too, where most went nowhere',
+    ['Tom was late.', 'Ann wept.', 'The end.'],
+    { 'C/Ash.md': ASH, 'C/Oak.md': '# Oak\n\nTom was late.\n\nHe slept.' },
+    0,
+  ],
+])('a removed page gives up %s', (_, lines, now, count) => {
+  const base = { 'C/Ash.md': ASH, 'C/Elm.md': ['# Elm', ...lines].join('\n\n') }
+  const { edits } = draftOf(now, { base, pages: { 'C/Ash.md': 'C/Ash.md' } })
+  expect(edits.flatMap(({ page, find }) => (page === 'Elm' ? find : []))).toEqual(lines.slice(0, count))
 })
 
 test('a removed letter keeps the lines that a new one has, too, when others begin and end with them', () => {

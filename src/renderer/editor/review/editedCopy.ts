@@ -20,7 +20,7 @@ import { formattingChange, linesLosingMore } from './formattingChange'
 import type { CutPage } from './movedWords'
 import { keepingObjects, lacksObjects, objectChanges, strayObjects } from './objectChanges'
 import { pageParagraphs, pageReader, type ReadPage, type ReadPages, struckTexts } from './pageParagraphs'
-import { type Pages, pairPages, SAME_PAGE } from './pairedPages'
+import { areTelling, type Pages, pairPages, SAME_PAGE, shareMost } from './pairedPages'
 import { acceptInDoc } from './placing'
 import { textBlocksOf } from './textBlocks'
 
@@ -110,7 +110,7 @@ type PageChanges = ReturnType<typeof pageEditsFromCopy>
 
 const UNCHANGED: PageChanges = { edits: [], notPlaceable: [], byHand: [] }
 
-/** Of a page that the editor has removed, only what he has put on others is cut. */
+/** Of a page that the editor has removed, nothing is cut unless he has put it on others. */
 function removedPage(
   name: string,
   paragraphs: PageParagraph[],
@@ -126,7 +126,10 @@ function removedPage(
   return { ...UNCHANGED, edits: pageEditsFromCopy(name, paragraphs, left, sender).edits, notPlaceable: [said] }
 }
 
-/** Finds the paragraphs of a removed page that the editor has put on others. */
+/**
+ * Finds the paragraphs of a removed page that the editor has put on others. Where that is most of them, the rest goes too:
+ * alone, it would make no sense. A few short ones may stand on a new page by chance.
+ */
 function paragraphsJoined(
   read: ReadPages,
   base: Pages,
@@ -140,33 +143,42 @@ function paragraphsJoined(
       (phrase) => phrase,
     )
   /** Those that a page has more often than before: the removed page may have had a line that stands there too. */
-  function phrasesAdded(): Set<string> {
-    const phrases = Object.entries(now).flatMap(([file, text]) => {
+  function phrasesAdded() {
+    const [toOldPages, toAnyPage] = [new Set<string>(), new Set<string>()]
+    for (const [file, text] of Object.entries(now)) {
       const before = fileBefore(file)
-      if (before === undefined ? !isNewPage(file) : base[before] === text) return []
+      if (before === undefined ? !isNewPage(file) : base[before] === text) continue
       const had = phrasesOn(base[before ?? ''])
-      return [...phrasesOn(text)].flatMap(([phrase, each]) =>
-        each.length > (had.get(phrase)?.length ?? 0) ? phrase : [],
-      )
-    })
-    return new Set(phrases)
+      for (const [phrase, each] of phrasesOn(text)) {
+        if (each.length <= (had.get(phrase)?.length ?? 0)) continue
+        toAnyPage.add(phrase)
+        if (before !== undefined) toOldPages.add(phrase)
+      }
+    }
+    return { toOldPages, toAnyPage }
   }
-  let added: Set<string> | undefined
+  let added: ReturnType<typeof phrasesAdded> | undefined
   let pages: ReturnType<typeof phraseSearch>[] | undefined
-  const phrasesJoined = ({ text }: PageParagraph) => phrasesOf(text).filter((phrase) => added?.has(phrase))
   // Any letter may begin and end like another.
   const isTelling = (phrase: string) => {
     pages ??= Object.values(base).map(phraseSearch)
     return pages.filter((has) => has(phrase)).length < 2
   }
-  return (paragraphs: readonly PageParagraph[]) => {
-    added ??= phrasesAdded()
-    const joined = paragraphs.filter((paragraph, index) => {
+  function joinedFrom(paragraphs: readonly PageParagraph[], phrases: ReadonlySet<string>) {
+    const phrasesJoined = ({ text }: PageParagraph) => phrasesOf(text).filter((phrase) => phrases.has(phrase))
+    const joined = paragraphs.filter((paragraph) => {
       const count = phrasesJoined(paragraph).length
-      const isTitle = index === 0 && paragraph.heading
-      return !isTitle && count > 0 && count >= phrasesOf(paragraph.text).length * SAME_PAGE
+      return count > 0 && count >= phrasesOf(paragraph.text).length * SAME_PAGE
     })
     return joined.flatMap(phrasesJoined).some(isTelling) ? joined : []
+  }
+  const textsOf = (paragraphs: readonly PageParagraph[]) => paragraphs.map(({ text }) => text)
+  return (paragraphs: readonly PageParagraph[]) => {
+    const body = paragraphs.filter(({ heading, note }, index) => !note && !(index === 0 && heading))
+    added ??= phrasesAdded()
+    const joined = joinedFrom(body, added.toAnyPage)
+    if (shareMost(textsOf(joined), textsOf(body))) return body
+    return areTelling(textsOf(joined)) ? joined : joinedFrom(body, added.toOldPages)
   }
 }
 

@@ -19,10 +19,12 @@ export interface PagePairs {
 
 /** Pages that share less than this part of their paragraphs are different pages. */
 export const SAME_PAGE = 0.5
-/** Fewer words than this may be alike by chance. */
 const LEAST_PHRASES = 30
 
 const phrasesOfLines = (lines: string[]) => phrasesIn(wordsIn(lines.join(' ')))
+
+/** Fewer words may be alike by chance. */
+export const areTelling = (lines: string[]) => phrasesOfLines(lines).size >= LEAST_PHRASES
 
 /** To read every page of a long book for its title would take long. */
 const openingOf = (text = '') => text.trimStart().split('\n', 1)[0]
@@ -30,6 +32,13 @@ const openingOf = (text = '') => text.trimStart().split('\n', 1)[0]
 /** With `sizeOf` as `Math.min`, much of one may have gone elsewhere, or much have been added to it. */
 function partShared(a: ReadonlySet<string>, b: ReadonlySet<string>, sizeOf = Math.max, least = 1): number {
   return [...a].filter((item) => b.has(item)).length / Math.max(sizeOf(a.size, b.size), least)
+}
+
+/** Two short pages may share half their lines, or a refrain, and be two pages all the same. */
+export function shareMost(page: readonly string[], other: readonly string[]): boolean {
+  const linesOf = (lines: readonly string[]) => new Set(lines.map((line) => wordsIn(line).join(' ')))
+  const wordsOf = (lines: readonly string[]) => new Set(lines.flatMap(wordsIn))
+  return partShared(linesOf(page), linesOf(other)) > SAME_PAGE && partShared(wordsOf(page), wordsOf(other)) >= SAME_PAGE
 }
 
 /**
@@ -50,13 +59,6 @@ export function pairPages(read: ReadPages, base: Pages, now: Pages, arrived?: Ar
   const phrasesOfPage = cached((text: string) => phrasesOfLines(bodyOf(text)))
   const sharedPhrases = (from: string, to: string, sizeOf = Math.max, least = 1) =>
     partShared(phrasesOfPage(base[from] ?? ''), phrasesOfPage(now[to] ?? ''), sizeOf, least)
-  /** Two short pages may share half their lines, or a refrain, and be two pages all the same. */
-  function sharesMost(from: string, to: string): boolean {
-    const [was, is] = [bodyOf(base[from]), bodyOf(now[to])]
-    const linesOf = (lines: string[]) => new Set(lines.map((line) => wordsIn(line).join(' ')))
-    const wordsOf = (lines: string[]) => new Set(lines.flatMap(wordsIn))
-    return partShared(linesOf(was), linesOf(is)) > SAME_PAGE && partShared(wordsOf(was), wordsOf(is)) >= SAME_PAGE
-  }
   /** Of several letters that are all called “Letter”, it could be any. */
   const isOnlyOneCalledSo = cached(
     (file: string) => Object.values(base).filter((text) => openingOf(text) === openingOf(base[file])).length === 1,
@@ -66,7 +68,7 @@ export function pairPages(read: ReadPages, base: Pages, now: Pages, arrived?: Ar
   function likelyRenamed(from: string, to: string): number {
     if (hasItsTitle(from, to)) return SAME_PAGE + similarity(from, to)
     const { shared, most } = sharedBy(from, to)
-    const isTelling = shared.length === most || phrasesOfLines(shared).size >= LEAST_PHRASES || sharesMost(from, to)
+    const isTelling = shared.length === most || areTelling(shared) || shareMost(bodyOf(base[from]), bodyOf(now[to]))
     return isTelling ? similarity(from, to) : 0
   }
   /** It may have only its title left, with the rest on other pages. */
