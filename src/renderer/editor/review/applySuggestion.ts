@@ -331,7 +331,10 @@ function onlyTextBetween($from: ResolvedPos, $to: ResolvedPos): boolean {
   return blocks.every((block) => is(block, 'paragraph', 'heading'))
 }
 
-/** Also removes a list item or quotation that held nothing else. A block that its parent needs is only emptied. */
+/**
+ * Also removes a list item or quotation that held nothing else. A block that its parent needs is only emptied, and a page
+ * without words has no title.
+ */
 function removeBlock(tr: Transform, $inside: ResolvedPos): void {
   let { depth } = $inside
   const holdsOnlyIt = (node: Node) => node.childCount === 1 && !node.type.spec.isolating
@@ -339,7 +342,8 @@ function removeBlock(tr: Transform, $inside: ResolvedPos): void {
   const parent = $inside.node(depth - 1)
   const index = $inside.index(depth - 1)
   if (!parent.canReplace(index, index + 1)) {
-    tr.delete($inside.start(), $inside.end())
+    if (depth > 1) tr.delete($inside.start(), $inside.end())
+    else tr.replaceWith($inside.before(1), $inside.after(1), parent.type.schema.node('paragraph'))
     return
   }
   // Where empty lines part the paragraphs, two of them would meet.

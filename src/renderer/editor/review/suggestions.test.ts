@@ -57,6 +57,8 @@ describe('accepting', () => {
     ],
     ['a cut leaves no hole', 'A|B|C', 'B', '', 'A|C'],
     ['a cut of the only paragraph', 'A', 'A', '', ''],
+    ['a cut of all that is left of a page, its title', '# Elm', 'Elm', '', ''],
+    ['a cut of the only line, in a list', '- A', 'A', '', ''],
     ['a cut of a paragraph that the author has continued', 'A. B.', 'A.', '', 'B.'],
     ['a cut between empty lines', 'A\n\nB\n\nC', 'B', '', 'A|C', 'classic'],
     ['a cut takes its list item along', '- A\n- B\n- C', 'A|B', 'A', '- A\n- C'],
