@@ -15,10 +15,13 @@ export interface StructureInput {
 
 /** `fileNow` gives the file that an arrived page has now, if any. */
 export function structureChangesFromCopy(
-  pages: readonly PageEntry[],
+  chapters: readonly PageEntry[],
   { arrived, numbering }: StructureInput,
   fileNow: (file: string) => string | undefined,
 ): ReviewStructure | undefined {
+  // One that another program has renamed stands last, and has lost its marks, by nobody's wish. Left out of the order, it
+  // keeps its place in the author's book.
+  const pages = chapters.filter(({ file, unplaced }) => !unplaced || arrived.order.includes(file))
   const kept = arrived.order.flatMap((file) => {
     const page = pages.find((entry) => entry.file === fileNow(file))
     return page ? { page, wasNumbered: !arrived.unnumbered.includes(file) } : []

@@ -19,7 +19,7 @@ const NOTHING = { edits: [], notPlaceable: [], pages: [], renamed: [] }
 
 function draftOf(
   now: Pages,
-  { base = BASE as Pages, pages = undefined as Pages | undefined, unnumbered = '', numbering = {} } = {},
+  { base = BASE as Pages, pages = undefined as Pages | undefined, unnumbered = '', unplaced = '', numbering = {} } = {},
 ) {
   const entries = Object.keys(now).map(
     (file): PageEntry => ({
@@ -27,6 +27,7 @@ function draftOf(
       name: file.slice(2, -3),
       kind: 'chapter',
       ...(file === unnumbered && { unnumbered: true }),
+      ...(file === unplaced && { unplaced: true }),
     }),
   )
   return reviewFromEditedCopy({
@@ -315,7 +316,7 @@ test('a page that moved to another folder is gone and new; a blank page is not s
   })
 })
 
-test('the arrangement tells of the chapter that moved, not of those it passed', () => {
+test('the arrangement tells of the chapter that moved, not of those it passed, nor of one that another program renamed', () => {
   const now = Object.assign({ 'C/Cedar.md': '' }, BASE)
   expect(draftOf(now, { unnumbered: 'C/Ash.md', numbering: { chapterNumbers: 'roman' } }).structure).toEqual({
     order: ['Cedar', 'Ash', 'Birch'],
@@ -323,6 +324,9 @@ test('the arrangement tells of the chapter that moved, not of those it passed', 
     numbered: [{ name: 'Ash', numbered: false }],
     numbering: cleanNumbering({ chapterNumbers: 'roman' }),
   })
+  const { 'C/Birch.md': birch, ...others } = BASE
+  const renamed = { ...others, 'C/Elm.md': birch }
+  expect(draftOf(renamed, { unplaced: 'C/Elm.md' }).structure).toBeUndefined()
 })
 
 test('a long page on which every paragraph changed still gives an edit a paragraph', () => {
