@@ -268,6 +268,8 @@ test('a renamed page with a correction in every paragraph is still that page, no
   expect([draft.edits.length, draft.pages.map(({ name }) => name)]).toEqual([9, ['Elm']])
 })
 
+const letterOf = (line: string) => `Dear Tobias,\n\n${line}\n\nYour A.`
+const LETTER = { 'C/Fir.md': letterOf('The cat is ill.') }
 const wordsOf = (word: string, count: number) => Array.from({ length: count }, (_, n) => `${word}${n}`).join(' ')
 test.each([
   ['that has grown to more than twice its length', wordsOf('a', 40), `So ${wordsOf('a', 40)}\n\n${wordsOf('b', 60)}`],
@@ -282,8 +284,13 @@ test.each([
     '# Elm\n\nThe captain had never told anyone what he had seen.\n\nHe left at noon.',
   ],
   ['that has kept only its title', '# Elm\n\nTom was late for supper.', '# Elm\n\nTom was late for dinner.'],
+  [
+    'that is a letter like another',
+    letterOf('The roof leaks in three places.'),
+    letterOf('The roof leaks in four places.'),
+  ],
 ])('a renamed page %s is still that page', (_, old, text) => {
-  const draft = draftOf({ 'C/New.md': text }, { base: { 'C/Old.md': old } })
+  const draft = draftOf({ 'C/New.md': text, ...LETTER }, { base: { 'C/Old.md': old, ...LETTER } })
   expect([draft.renamed, draft.pages]).toEqual([[{ file: 'C/Old.md', from: 'Old', to: 'New' }], []])
 })
 
@@ -298,8 +305,9 @@ test.each([
     'O wind and rain,\n\nThe ships are gone,\n\nO wind and rain.',
     'O wind and rain,\n\nMy love has come,\n\nO wind and rain.',
   ],
-])('two short pages that share half their lines are two pages', (old, another) => {
-  const draft = draftOf({ 'C/Oak.md': another }, { base: { 'C/Elm.md': old } })
+  [letterOf('The roof leaks.'), letterOf('I am married.')],
+])('two short pages that share some of their lines are two pages', (old, another) => {
+  const draft = draftOf({ 'C/Oak.md': another, ...LETTER }, { base: { 'C/Elm.md': old, ...LETTER } })
   expect([draft.renamed, draft.edits, draft.pages.map(({ text }) => text)]).toEqual([[], [], [another]])
 })
 

@@ -34,10 +34,13 @@ function partShared(a: ReadonlySet<string>, b: ReadonlySet<string>, sizeOf = Mat
   return [...a].filter((item) => b.has(item)).length / Math.max(sizeOf(a.size, b.size), least)
 }
 
-/** Two short pages may share half their lines, or a refrain, and be two pages all the same. */
-export function shareMost(page: readonly string[], other: readonly string[]): boolean {
+/**
+ * Two short pages may share half their lines, or a refrain, and be two pages all the same. The words are only those of
+ * lines that tell the page from others.
+ */
+export function shareMost(page: readonly string[], other: readonly string[], tells = (_line: string) => true): boolean {
   const linesOf = (lines: readonly string[]) => new Set(lines.map((line) => wordsIn(line).join(' ')))
-  const wordsOf = (lines: readonly string[]) => new Set(lines.flatMap(wordsIn))
+  const wordsOf = (lines: readonly string[]) => new Set(lines.filter(tells).flatMap(wordsIn))
   return partShared(linesOf(page), linesOf(other)) > SAME_PAGE && partShared(wordsOf(page), wordsOf(other)) >= SAME_PAGE
 }
 
@@ -68,7 +71,10 @@ export function pairPages(read: ReadPages, base: Pages, now: Pages, arrived?: Ar
   function likelyRenamed(from: string, to: string): number {
     if (hasItsTitle(from, to)) return SAME_PAGE + similarity(from, to)
     const { shared, most } = sharedBy(from, to)
-    const isTelling = shared.length === most || areTelling(shared) || shareMost(bodyOf(base[from]), bodyOf(now[to]))
+    // Any letter of the book may begin and end like another.
+    const isOnlyHere = (line: string) => !Object.keys(base).some((file) => file !== from && base[file]?.includes(line))
+    const isTelling =
+      shared.length === most || areTelling(shared) || shareMost(bodyOf(base[from]), bodyOf(now[to]), isOnlyHere)
     return isTelling ? similarity(from, to) : 0
   }
   /** It may have only its title left, with the rest on other pages. */
