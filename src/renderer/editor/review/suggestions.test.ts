@@ -753,13 +753,35 @@ describe('on the open page', () => {
     expect(text()).toBe(`A|${moved}|She left by train.|B`)
   })
 
-  test('a sentence stays that the author copies, though she has cut the same one as the editor did', () => {
-    const [line, page] = ['She said nothing.', 'She said nothing. Ann ran.|He sat.|She said nothing.']
-    const { editor, text } = pageWith(page, edit(`${line} Ann ran.`, 'Ann ran.'))
-    editor.view.dispatch(editor.state.tr.delete(1, line.length + 2))
-    editor.view.dispatch(editor.state.tr.insertText(` ${line}`, 9))
+  const NOTHING = 'She said nothing.'
+  const ONCE = `Ann ran. ${NOTHING} It rained.|He sat.`
+
+  test.each<[string, string, (((state: Editor['state']) => Transaction) | 'undo' | 'redo')[], string]>([
+    [
+      'stays where the author copies the same one from elsewhere, having cut that one herself',
+      `${ONCE}|${NOTHING}`,
+      [({ tr }) => tr.delete(10, 28), ({ tr }) => tr.insertText(` ${NOTHING}`, 29)],
+      `Ann ran. It rained.|He sat. ${NOTHING}|${NOTHING}`,
+    ],
+    [
+      'stays where she types it anew, also after undo and redo',
+      ONCE,
+      [
+        ({ tr }) => tr.delete(10, 28),
+        ({ tr }) => tr.insertText(' She said', 29),
+        ({ tr }) => tr.insertText(' nothing.', 38),
+        'undo',
+        'redo',
+      ],
+      `Ann ran. It rained.|He sat. ${NOTHING}`,
+    ],
+  ])('a sentence that the editor cuts %s', (_, page, steps, expected) => {
+    const { editor, text } = pageWith(page, edit(ONCE.slice(0, 37), 'Ann ran. It rained.'))
+    for (const step of steps)
+      if (typeof step === 'string') editor.commands[step]()
+      else editor.view.dispatch(step(editor.state))
     acceptSuggestions(editor)
-    expect(text()).toBe(`Ann ran. ${line}|He sat.|${line}`)
+    expect(text()).toBe(expected)
   })
 
   test('a cut is made once where the author has repeated the paragraph that is to go', () => {

@@ -271,7 +271,8 @@ function followChange(
 ): void {
   next.rejected = []
   const { reached } = next.pages
-  const before = new Map(reached?.doc.eq(tr.doc) ? reached.items.map((item) => [item.id, item]) : [])
+  const earlier = reached?.doc.eq(tr.doc) ? reached : undefined
+  const before = new Map(earlier?.items.map((item) => [item.id, item]))
   const { endings, replayed } = followEndings(next.endings, tr, reached, accepted.length > 0)
   /** The latest first: of two that clash, it had the mark. */
   const returning: SuggestionItem[] = []
@@ -296,7 +297,8 @@ function followChange(
   next.endings = withEnding(next.endings, tr, 'gone', gone)
   const isAway = ({ id }: SuggestionItem) => !stay.has(id) && !endings.settled.has(id)
   const away = [...goneItems(next.endings).filter(isAway), ...live.filter((item) => !isShown(item))]
-  const pasted = accepted.length === 0 ? inPastedWords(tr, away, live.filter(isShown)) : []
+  // An earlier page has the marks that it had: what redo puts in may be a sentence that she has typed.
+  const pasted = accepted.length > 0 || earlier ? [] : inPastedWords(tr, away, live.filter(isShown))
   tell(next, made, 'accepted')
   tell(next, gone, 'gone')
   bringBack(next, [...returning.filter(isAway), ...pasted])
