@@ -42,9 +42,15 @@ export interface SuggestionItem extends Pick<SuggestedEdit, 'id' | 'reason' | 'b
   /** Before the author wrote in its passage, if she has. */
   asPlaced?: SuggestionItem
   /** Before she took out some of the words that it changes. She may put them in elsewhere. */
-  asWhole?: SuggestionItem
+  asWhole?: ItemOnPage
   /** Where each of its edits is now. The offsets count from `from`. */
   places?: readonly (CutWords | AddedWords)[]
+}
+
+/** A suggestion, and the page on which it had its place. */
+export interface ItemOnPage {
+  item: SuggestionItem
+  page: Node
 }
 
 export function applySuggestionsToDoc(doc: Node, items: readonly SuggestionItem[]): Node {

@@ -4,7 +4,7 @@
 import { isHistoryTransaction } from '@tiptap/pm/history'
 import type { Node, Slice } from '@tiptap/pm/model'
 import type { Transaction } from '@tiptap/pm/state'
-import { reachOf, type SuggestionItem } from './applySuggestion'
+import { type ItemOnPage, isShown, reachOf, type SuggestionItem } from './applySuggestion'
 import type { SuggestionOutcome } from './liveSuggestions'
 import { widened } from './ranges'
 
@@ -18,6 +18,9 @@ interface Ending {
   from: number
   to: number
   before: Slice
+  /** The whole page before, and where `before` starts on it. */
+  page: Node
+  start: number
   /** While it is undone, what a redo will put there. */
   undone?: Slice
   /** With positions that count from `from`. */
@@ -103,7 +106,7 @@ export function withEnding(
   const { from, to } = widened({ mapping: tr.mapping.invert() }, range)
   const before = tr.before.slice(from, to, true)
   const counted = items.map((item) => moved(item, -from))
-  const ending = { outcome, isDecided, ...range, before, items: counted, unmarked }
+  const ending = { outcome, isDecided, ...range, before, page: tr.before, start: from, items: counted, unmarked }
   return { ...endings, all: [...endings.all, ending].slice(-MOST_ENDINGS) }
 }
 
@@ -116,15 +119,18 @@ export function withUnmarked(endings: Endings, unmarked: readonly SuggestionOutc
 }
 
 /** The suggestions that ended as the author changed or cut their words, but for those that were accepted after an undo. */
-export function goneItems({ all }: Endings): SuggestionItem[] {
-  const last = new Map<string, SuggestionItem | undefined>()
-  for (const { outcome, isDecided, undone, items } of all)
+export function goneItems({ all }: Endings): ItemOnPage[] {
+  const last = new Map<string, ItemOnPage | undefined>()
+  for (const { outcome, isDecided, undone, items, page, start } of all)
     for (const item of undone ? [] : items) {
       // With a cut that she has made, she may have taken the words elsewhere.
       const isCut = !isDecided && !item.edits.some(({ insert }) => insert.trim())
-      last.set(item.id, outcome === 'gone' || isCut ? item : undefined)
+      // It may have been waiting for what she would write in the place of its words.
+      const asWhole = isShown(item) ? undefined : item.asWhole
+      const mayReturn = outcome === 'gone' || isCut
+      last.set(item.id, mayReturn ? (asWhole ?? { item: moved(item, start), page }) : undefined)
     }
-  return [...last.values()].flatMap((item) => item ?? [])
+  return [...last.values()].flatMap((one) => one ?? [])
 }
 
 /** The suggestions of an ending that is undone, where they are on the page again. */

@@ -52,7 +52,8 @@ export function followEdits(tr: Transaction, item: SuggestionItem): SuggestionIt
     return vain.size > 0 || all.length < editsOf(asPlaced).length ? undefined : 'made'
   const now = withEdits(doc, { ...item, ...inside(tr, item) }, edits)
   if (!mayReturn && !isShown(now)) return undefined
-  const asWhole = left.length < all.length || isWaiting ? (item.asWhole ?? item) : item.asWhole
+  const hasLost = left.length < all.length || isWaiting
+  const asWhole = item.asWhole ?? (hasLost ? { item, page: tr.before } : undefined)
   return {
     ...now,
     asPlaced,

@@ -3,9 +3,10 @@
 import type { Node } from '@tiptap/pm/model'
 import type { Transaction } from '@tiptap/pm/state'
 import { losesOrDoubles } from '../../../shared/reviews/moves'
-import { STOP } from '../../../shared/reviews/sentenceGaps'
+import { endsSentence, STOP } from '../../../shared/reviews/sentenceGaps'
 import type { Change, TextEdit } from '../../../shared/reviews/suggestionEdits'
-import { isShown, type SuggestionItem } from './applySuggestion'
+import { cached } from '../../../shared/values'
+import type { ItemOnPage, SuggestionItem } from './applySuggestion'
 import { cutAt, cutWords } from './cutWords'
 import { withEdits } from './followEdits'
 import { insertedRanges, type Range } from './ranges'
@@ -14,41 +15,64 @@ import { textBetweenBlocks } from './textBlocks'
 /** Shorter words, and a single one, may have been written anew. */
 const isTelling = (words: string) => words.length >= 8 && /\S\s+\S/.test(words)
 
-interface Pasted {
-  from: number
-  text: string
-}
-
 /** Of these, the suggestions whose words the change puts in. Some may have stayed where they were, and are `live`. */
 export function inPastedWords(
   tr: Transaction,
-  gone: readonly SuggestionItem[],
+  gone: readonly ItemOnPage[],
   live: readonly SuggestionItem[],
 ): SuggestionItem[] {
   const pasted = insertedRanges(tr)
     .map(({ from, to }): Pasted => ({ from, text: textBetweenBlocks(tr.doc, from, to) }))
     .filter(({ text }) => isTelling(text))
   if (pasted.length === 0) return []
-  const returning = gone.flatMap((last) => {
-    // It may have been waiting for what she would write in the place of its words.
-    const item = isShown(last) ? last : (last.asWhole ?? last)
+  const find = searchIn(pasted)
+  const returning = gone.flatMap((was) => {
+    const { item, page } = was
     const { original } = item
-    const parts = partsIn(tr.doc, pasted, item)
-    const range = isTelling(original) && pasted.find(({ text }) => text.includes(original))
-    if (parts.length > 0 && (!range || parts.length === item.edits.length)) return withParts(tr.doc, item, [], parts)
-    if (!range) return []
-    const from = range.from + range.text.indexOf(original)
-    return { ...item, from, to: from + original.length, places: undefined }
+    const parts = partsIn(tr.doc, find, was)
+    const from = find(page, { from: item.from, words: original }, item.edits.every(cutsSentence))
+    if (parts.length > 0 && (from === undefined || parts.length === item.edits.length))
+      return withParts(tr.doc, item, [], parts)
+    return from === undefined ? [] : { ...item, from, to: from + original.length, places: undefined }
   })
-  const growing = live.flatMap((item) => {
-    const { asWhole, from, to, edits } = item
+  const growing = live.flatMap(({ asWhole, from, to, edits }) => {
     const isLeft = ({ gone, insert }: TextEdit) => edits.some((edit) => edit.gone === gone && edit.insert === insert)
-    if (!asWhole || asWhole.edits.every(isLeft)) return []
+    if (!asWhole || asWhole.item.edits.every(isLeft)) return []
+    const { item, page } = asWhole
     const own = edits.map((edit) => ({ from, to, edit: { ...edit, from: from + edit.from, to: from + edit.to } }))
-    const lost = { ...asWhole, edits: asWhole.edits.filter((edit) => !isLeft(edit)) }
-    return withParts(tr.doc, asWhole, own, partsIn(tr.doc, pasted, lost))
+    const lost = { ...item, edits: item.edits.filter((edit) => !isLeft(edit)) }
+    return withParts(tr.doc, item, own, partsIn(tr.doc, find, { item: lost, page }))
   })
   return [...returning, ...growing].filter(({ move }) => !move)
+}
+
+interface Pasted {
+  from: number
+  text: string
+}
+
+/** The new place of words that stood at `from` on an earlier page. `isCut` if they are a sentence that is to go. */
+type Search = (page: Node, was: { from: number; words: string }, isCut: boolean) => number | undefined
+
+function searchIn(pasted: readonly Pasted[]): Search {
+  const textOf = cached((page: Node) => textBetweenBlocks(page, 0, page.content.size))
+  return (page, { from, words }, isCut) => {
+    const range = isTelling(words) && pasted.find(({ text }) => text.includes(words))
+    if (!range) return undefined
+    const [{ text }, earlier, sentence] = [range, textOf(page), words.trim()]
+    const [all, lead] = [text.trim(), text.search(/\S/)]
+    // She may have taken them out with others beside them.
+    if (all !== sentence)
+      for (let at = text.indexOf(words); at >= 0; at = text.indexOf(words, at + 1))
+        if (earlier.startsWith(all, from - at + lead)) return range.from + at
+    // Of a sentence that the page had again, she may have copied the one that is to stay.
+    return isCut && earlier.split(sentence).length > 2 ? undefined : range.from + text.indexOf(words)
+  }
+}
+
+/** Whether whole sentences go, and nothing takes their place. */
+function cutsSentence({ gone, insert }: TextEdit): boolean {
+  return gone.trim() !== '' && !insert.trim() && endsSentence(gone)
 }
 
 /** One of its edits, with its sentence. All are positions in the document. */
@@ -71,16 +95,16 @@ function withParts(doc: Node, was: SuggestionItem, left: readonly Part[], pasted
 }
 
 /** What is to change in a sentence that she has pasted, with positions in the document. */
-function partsIn(doc: Node, pasted: readonly Pasted[], { original, edits, emph }: SuggestionItem): Part[] {
+function partsIn(doc: Node, find: Search, { item, page }: ItemOnPage): Part[] {
+  const { original, edits, emph } = item
   // Italics are told by their place in all that it changes.
   return (emph?.length ? [] : edits).flatMap((edit) => {
     const words = edit.gone.trim()
     const start = edit.from + (words ? edit.gone.search(/\S/) : 0)
     const around = sentenceAround(original, { from: start, to: start + words.length }, /^\S/.test(edit.insert))
     const sentence = original.slice(around.from, around.to)
-    const range = isTelling(sentence) && pasted.find(({ text }) => text.includes(sentence))
-    if (!range) return []
-    const from = range.from + range.text.indexOf(sentence)
+    const from = find(page, { from: item.from + around.from, words: sentence }, cutsSentence(edit))
+    if (from === undefined) return []
     const at = from + start - around.from
     const part = (changed?: TextEdit) => (changed ? { from, to: from + sentence.length, edit: changed } : [])
     if (!words) return edit.gone ? [] : part({ ...edit, from: at, to: at })

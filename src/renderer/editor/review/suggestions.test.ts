@@ -764,6 +764,12 @@ describe('on the open page', () => {
       `Ann ran. It rained.|He sat. ${NOTHING}|${NOTHING}`,
     ],
     [
+      'stays where she copies it, having written over that one',
+      `${ONCE}|${NOTHING}`,
+      [({ tr }) => tr.insertText('It hurt.', 10, 27), ({ tr }) => tr.insertText(` ${NOTHING}`, 38)],
+      `Ann ran. It hurt. It rained.|He sat. ${NOTHING}|${NOTHING}`,
+    ],
+    [
       'stays where she types it anew, also after undo and redo',
       ONCE,
       [
@@ -774,6 +780,18 @@ describe('on the open page', () => {
         'redo',
       ],
       `Ann ran. It rained.|He sat. ${NOTHING}`,
+    ],
+    [
+      'goes where she moves it with the next',
+      `${ONCE}|${NOTHING}`,
+      [({ tr }) => tr.delete(9, 38), ({ tr }) => tr.insertText(` ${NOTHING} It rained.`, 18)],
+      `Ann ran.|He sat. It rained.|${NOTHING}`,
+    ],
+    [
+      'goes where she cuts it and pastes it back',
+      `${ONCE}|${NOTHING}`,
+      [({ tr }) => tr.delete(10, 28), ({ tr }) => tr.insertText(`${NOTHING} `, 10)],
+      `Ann ran. It rained.|He sat.|${NOTHING}`,
     ],
   ])('a sentence that the editor cuts %s', (_, page, steps, expected) => {
     const { editor, text } = pageWith(page, edit(ONCE.slice(0, 37), 'Ann ran. It rained.'))

@@ -7,7 +7,6 @@ import { keydownHandler } from '@tiptap/pm/keymap'
 import type { Node } from '@tiptap/pm/model'
 import { type EditorState, Plugin, TextSelection, type Transaction } from '@tiptap/pm/state'
 import { DecorationSet, type EditorView } from '@tiptap/pm/view'
-import { endsSentence } from '../../../shared/reviews/sentenceGaps'
 import { groupsOf, uniqueBy } from '../../../shared/values'
 import { applySuggestions, clash, isShown, type SuggestionItem } from './applySuggestion'
 import {
@@ -31,7 +30,6 @@ import {
 } from './liveSuggestions'
 import { inPastedWords } from './pastedWords'
 import { type Drawn, suggestionDecorations } from './suggestionDecorations'
-import { textBetweenBlocks } from './textBlocks'
 import { followHistory, type UndoPages } from './undoPages'
 
 interface State extends LiveSuggestions {
@@ -292,25 +290,16 @@ function followChange(
   // The words that an undone decision had brought may come back with the next one, and are looked for then.
   const gone = returning.length > 0 && isHistoryTransaction(tr) ? [] : lost
   returning.unshift(...before.values())
-  const isDecided = accepted.length > 0 || (made.length > 0 && made.every((item) => cutsOneOfTwo(tr.before, item)))
-  next.endings = withEnding(endings, tr, 'accepted', [...accepted, ...made], isDecided, unmarked)
+  next.endings = withEnding(endings, tr, 'accepted', [...accepted, ...made], accepted.length > 0, unmarked)
   next.endings = withEnding(next.endings, tr, 'gone', gone)
   const isAway = ({ id }: SuggestionItem) => !stay.has(id) && !endings.settled.has(id)
-  const away = [...goneItems(next.endings).filter(isAway), ...live.filter((item) => !isShown(item))]
+  const waiting = live.flatMap((item) => (isShown(item) ? [] : (item.asWhole ?? [])))
+  const away = [...goneItems(next.endings).filter(({ item }) => isAway(item)), ...waiting]
   // An earlier page has the marks that it had: what redo puts in may be a sentence that she has typed.
   const pasted = accepted.length > 0 || earlier ? [] : inPastedWords(tr, away, live.filter(isShown))
   tell(next, made, 'accepted')
   tell(next, gone, 'gone')
   bringBack(next, [...returning.filter(isAway), ...pasted])
-}
-
-/** Whether it cuts sentences that the page has again. What the author pastes may then be that one, and is to stay. */
-function cutsOneOfTwo(doc: Node, { edits }: SuggestionItem): boolean {
-  const text = textBetweenBlocks(doc, 0, doc.content.size)
-  return edits.every(({ gone, insert }) => {
-    const words = gone.trim()
-    return words !== '' && !insert.trim() && endsSentence(words) && text.split(words).length > 2
-  })
 }
 
 function tell(next: Draft, items: readonly SuggestionItem[], outcome: SuggestionOutcome['outcome']): void {
