@@ -135,7 +135,9 @@ function vainMoves(doc: Node, all: readonly Followed[]): ReadonlySet<Followed> {
       const between = textBetweenBlocks(doc, Math.min(from.to, to.from), to.from)
       const [was, now] = [from.gone + between + to.gone, from.insert + between + to.insert].map(said)
       const isBeside = !LETTER.test(between) && !between.includes('\n')
-      return isBeside && was && was === now ? [last, one] : []
+      // Between the same words, a paragraph may begin or end.
+      const parts = (from.gone + to.gone).includes('\n') !== (from.insert + to.insert).includes('\n')
+      return isBeside && !parts && was && was === now ? [last, one] : []
     }),
   )
 }

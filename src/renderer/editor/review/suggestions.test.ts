@@ -621,6 +621,15 @@ describe('on the open page', () => {
     expect(text()).toBe(`B|> ${SWORE}`)
   })
 
+  test('a paragraph is still parted after its first word, and continued, once another has come above it', () => {
+    const [was, wanted] = ['Nobody saw the boat?', 'Nobody|saw the boat? Marta slept through it all!']
+    const move = [edit('Night', 'Night|It rained.'), edit('A cat sat.|It rained.', 'A cat sat.')]
+    const { editor, text } = pageWith(`Night|${was}|A cat sat.|> It rained.`, ...move, edit(was, wanted))
+    acceptSuggestions(editor, ['Night'])
+    acceptSuggestions(editor)
+    expect(text()).toBe(`Night|> It rained.|${wanted}|A cat sat.`)
+  })
+
   test('a sentence that is to go to the corrected paragraph above is not lost when that is cut and pasted back', () => {
     const [page, wanted] = ['A cat sat.|The lamps burned. It was late.', 'A dog sat. The lamps burned.|It was late.']
     const { editor, text } = pageWith(`X|${page}`, edit(page, wanted))
