@@ -175,11 +175,16 @@ function mergedIn(
   if (own.length === 0) return undefined
   // What the edit adds may stand beside them already.
   const change = { find: lines.join(PARAGRAPH_BREAK), replace: wanted.join(PARAGRAPH_BREAK) }
-  const made = standsAdded(blocks, change) ? mergedOver([...own, ...placesOf(wanted)]) : undefined
+  const all = [...own, ...placesOf(wanted)]
+  const made = areTogether(all) && standsAdded(blocks, change) ? mergedOver(all) : undefined
   if (made && changesNothing(made)) return made
-  // With others between them, one may be quoted only to tell which of several like lines is meant.
-  const isTogether = own.every(([start], index) => index === 0 || start === own[index - 1]?.[1])
-  return (isTogether && mergedOver(own)) || 'changed'
+  return (areTogether(own) && mergedOver(own)) || 'changed'
+}
+
+/** With others between them, one may be quoted only to tell which of several like lines is meant, or be another like it. */
+function areTogether(places: readonly Span[]): boolean {
+  const inOrder = places.toSorted(([a], [b]) => a - b)
+  return inOrder.every(([start], index) => index === 0 || inOrder.slice(0, index).some(([, end]) => start <= end))
 }
 
 /** Whether the page has all the lines that are added. One that is only like them may be what the editor moves. */

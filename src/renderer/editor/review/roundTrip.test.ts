@@ -281,6 +281,14 @@ test.each([
     2,
   ],
   [
+    'corrects the line above one that he repeats',
+    'It rained, on the boats.|Lamps out!|Tom sang.|Lamps out!',
+    'It rained on the boats.|Lamps out!|Tom sang.|Lamps out!',
+    'It rained, on the boats.|Lamps out!|Lamps out!|Tom sang.|Lamps out!',
+    'It rained on the boats.|Lamps out!|Lamps out!|Tom sang.|Lamps out!',
+    0,
+  ],
+  [
     'takes elsewhere what he cuts',
     'Lamps out? Tom ran.|B|Nell sang.',
     'Tom ran.|B|Lamps out? Nell sang.',
