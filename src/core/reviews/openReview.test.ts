@@ -273,34 +273,6 @@ test('an editor’s undecided changes outlast another’s review of a later vers
   expect(await earlier()).toEqual([second])
 })
 
-const WAITED = 'Nell waited on the quay.'
-const cutsWaited = change('A', WAITED, '')
-
-test.each([
-  ['another page', { edits: [cutsWaited, change('B', 'It snowed.', `It snowed.\n\n${WAITED}`)] }],
-  ['a new page', { edits: [cutsWaited], pages: [newPage('New', 'B', WAITED)] }],
-])('what the editor moved to %s is still to be cut once he has returned a later version', async (_, review) => {
-  const { open, project, root, send } = await sentBook({
-    'Chapters/A.md': `It rained.\n\n${WAITED}\n`,
-    'Chapters/B.md': 'It snowed.\n\nHe ran.\n',
-  })
-  const { conversationId, edits } = await open({ ...review, edits: [...review.edits, change('B', 'ran', 'fled')] })
-  const later = { handoffId: await send(), bookVersion: 2, edits: [change('B', 'ran', 'went')] }
-  await open(later)
-  const left = async () => {
-    const { earlier = [] } = (await currentEditorReview(project)) ?? {}
-    return earlier.flatMap((old) => old.edits.flatMap(({ find, outcome }) => (outcome ? [] : find)))
-  }
-  for (const id of edits[0]?.movesTo ?? []) {
-    expect(await left()).toEqual([])
-    await recordEditOutcomes(root, conversationId, { [id]: 'accepted' })
-  }
-  expect(await left()).toEqual([WAITED])
-  // Now he cuts it himself.
-  await open({ ...later, returnedAt: RETURNED + 5000, edits: [...later.edits, cutsWaited] })
-  expect(await left()).toEqual([])
-})
-
 const aiReview = (edit: object, letter = 'Dear author', pages?: object[]) => ({
   handoffId: 'made up',
   pages,

@@ -65,10 +65,9 @@ export async function currentEditorReview(project: ProjectRecord): Promise<Curre
 /**
  * The undecided changes and the highlights of all but the newest review: a second editor or an AI app must not end the
  * work on the first one's. With them come the changes that bring their words to other pages, which must stand there
- * before they are cut. An editor's review is over once he has returned a later version, which is compared anew. Only what
- * has come to its new page by then must still go from its old one, or it would stay on both. A house sends only what it
- * has changed since the last time, and its author may want a page back as it came: so the changes that the author has
- * rejected or written over are returned too.
+ * before they are cut. An editor's review is over once he has returned a later version, which is compared anew. A house
+ * sends only what it has changed since the last time, and its author may want a page back as it came: so the changes that
+ * the author has rejected or written over are returned too.
  */
 function leftOpen(reviews: ReviewConversation[], fromHouse: boolean): CurrentReview['earlier'] {
   const isOver = ({ fromEditor: { name, sent, version } }: ReviewConversation) =>
@@ -79,20 +78,14 @@ function leftOpen(reviews: ReviewConversation[], fromHouse: boolean): CurrentRev
   for (const review of reviews.toSorted((a, b) => b.createdAt - a.createdAt)) {
     const changes = editsOf(review).filter(({ comment }) => !comment)
     const keys = twinKeys(changes)
-    const made = new Set(changes.flatMap(({ id, outcome }) => (outcome === 'accepted' ? id : [])))
-    // The later version may cut it, too.
-    const keysAlone = twinKeys(changes.map((edit) => ({ ...edit, movesTo: undefined, standsOn: undefined })))
-    const isHalfMade = ({ movesTo = [], standsOn }: SuggestedEdit, index: number) =>
-      (standsOn || movesTo.some((id) => made.has(id))) && !known.has(keysAlone[index])
-    const isLeft = (edit: SuggestedEdit, index: number) =>
-      fromHouse ? !edit.outcome || isNotMade(edit) : !edit.outcome && (!isOver(review) || isHalfMade(edit, index))
-    const left = new Set(changes.filter((edit, index) => isLeft(edit, index) && edit.file && !known.has(keys[index])))
+    const isLeft = (edit: SuggestedEdit) => !edit.outcome || (fromHouse && isNotMade(edit))
+    const left = new Set(changes.filter((edit, index) => isLeft(edit) && edit.file && !known.has(keys[index])))
     const leftIds = new Set([...left].map(({ id }) => id))
     const awaited = new Set([...left].flatMap(({ movesTo = [] }) => movesTo))
     // What ended leaves its paragraphs on their page, and so is needed by the change that would bring them.
     const isTied = ({ id, movesTo = [] }: SuggestedEdit) =>
       awaited.has(id) || movesTo.some((other) => leftIds.has(other))
-    if (review !== reviews[0] && left.size > 0)
+    if (review !== reviews[0] && left.size > 0 && (fromHouse || !isOver(review)))
       open.set(
         review,
         changes.filter((edit) => left.has(edit) || isTied(edit)),
