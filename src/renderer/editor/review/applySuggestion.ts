@@ -71,7 +71,10 @@ export function applySuggestions<T extends Transform>(tr: T, items: readonly Sug
     const look = item.bold ? { bold: doc.type.schema.mark('bold') } : { moved: movedBy(item.move ?? item.id) }
     if (style) return [{ from, to, apply: () => applyParagraphStyle(tr, from, style) }]
     if (emph?.length) return [{ from, to, apply: () => applyWithItalics(tr, item, emph, look) }]
-    return changesOf(item).map((edit) => ({ ...edit, apply: (place) => applyEdit(tr, { ...edit, ...place }, look) }))
+    return changesOf(item).map((edit) => ({
+      ...edit,
+      apply: (place) => applyEdit(tr, { ...edit, ...place, insert: insertAt(tr.doc, place, edit.insert) }, look),
+    }))
   })
   const left = apart(doc, steps)
   for (let step = left.pop(); step; step = left.pop()) {
@@ -83,9 +86,16 @@ export function applySuggestions<T extends Transform>(tr: T, items: readonly Sug
     const map = (at: number) => tr.mapping.slice(done).map(at)
     // A cut at the end of the paragraph has taken the space before it along.
     const end = tr.doc.resolve(map($to.start())).end()
-    step.apply({ from: map($from.pos), to: Math.min(map($to.pos), end) })
+    step.apply({ from: Math.min(map($from.pos), end), to: Math.min(map($to.pos), end) })
   }
   return tr
+}
+
+/** Words that were to come before others are the paragraph's last where those have gone. */
+function insertAt(doc: Node, { from, to }: Range, insert: string): string {
+  const { parent, parentOffset } = doc.resolve(from)
+  const isLast = from === to && parentOffset === parent.content.size && /\S$/.test(parent.textContent)
+  return isLast && /^\S.* $/.test(insert) ? ` ${insert.trimEnd()}` : insert
 }
 
 interface Step extends Partial<TextEdit> {

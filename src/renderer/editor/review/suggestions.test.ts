@@ -621,6 +621,17 @@ describe('on the open page', () => {
     expect(text()).toBe(`B|> ${SWORE}`)
   })
 
+  test('a new sentence comes before one that goes, both in the words that the author had around them', () => {
+    const [page, come] = ['He sat. It rained.', 'He sat. Nobody came.']
+    const edits = [
+      edit('He sat.', come, { rebased: { find: page, replace: `${come} It rained.` } }),
+      edit('It rained.', '', { rebased: { find: page, replace: 'He sat.' } }),
+    ]
+    const { editor, text } = pageWith(`${page}|B`, ...edits)
+    acceptSuggestions(editor)
+    expect(text()).toBe(`${come}|B`)
+  })
+
   test('a paragraph is still parted after its first word, and continued, once another has come above it', () => {
     const [was, wanted] = ['Nobody saw the boat?', 'Nobody|saw the boat? Marta slept through it all!']
     const move = [edit('Night', 'Night|It rained.'), edit('A cat sat.|It rained.', 'A cat sat.')]
