@@ -2,9 +2,10 @@
 
 import type { Node } from '@tiptap/pm/model'
 import { quote } from '../../../shared/reviews/byHand'
+import { commonEnds } from '../../../shared/reviews/lcs'
 import { OBJECT, type TextBlock } from '../../../shared/reviews/locate'
 import { isWordless } from '../../../shared/reviews/pageEdits'
-import { type Change, linesBrought, linesTaken } from '../../../shared/reviews/suggestionEdits'
+import { type Change, isSceneBreak, linesBrought, linesOf, linesTaken } from '../../../shared/reviews/suggestionEdits'
 import { groupBy, listText, plainCountText } from '../../../shared/values'
 import { findNode, is } from '../model/nodeQueries'
 import { isStruck } from './pageParagraphs'
@@ -12,17 +13,19 @@ import { LETTER, textBlocksOf, wordsAmong } from './textBlocks'
 
 /**
  * The lines that will lose formatting which the page has elsewhere too, as a ship's name in a new sentence its italics.
- * Undefined where the pages have objects, or only one of them has words that are so formatted: then the edits must be
- * tried, which takes long.
+ * Undefined where the pages have objects, where only one of them has words that are so formatted, or where a heading, a
+ * list's item or the like has another place: then the edits must be tried, which takes long.
  */
 export function linesLosingMore(edits: readonly Change[], base: Node, returned: Node): Set<string> | undefined {
   const isMore = (node: Node) => (node.isAtom && !node.isText) || !!node.type.spec.code
   const [was, now] = [formattedWords(base), formattedWords(returned)]
   const [before, after] = [groupBy(was, ({ key }) => key), groupBy(now, ({ key }) => key)]
+  const styled = new Set([...was, ...now].flatMap((words) => (words.isStyled ? lineOf(words) : [])))
   const hasMore =
     [base, returned].some((doc) => findNode(doc, isMore)) ||
     before.size !== after.size ||
-    [...after.keys()].some((key) => !before.has(key))
+    [...after.keys()].some((key) => !before.has(key)) ||
+    (styled.size > 0 && edits.flatMap(linesBetweenEnds).some((line) => styled.has(line)))
   if (hasMore) return undefined
   const repeated = [...after].flatMap(([key, all]) => (all.length > (before.get(key)?.length ?? 0) ? all : []))
   const having = new Set(repeated.map(lineOf))
@@ -38,10 +41,19 @@ export function linesLosingMore(edits: readonly Change[], base: Node, returned: 
   return new Set(losing)
 }
 
+/** Those that an edit brings, takes or puts in another order. */
+function linesBetweenEnds({ find, replace }: Change): string[] {
+  const [before, after] = [linesOf(find), linesOf(replace)]
+  const { head, tail } = commonEnds(before, after)
+  return [before, after].flatMap((lines) => lines.slice(head, lines.length - tail))
+}
+
 interface FormattedWords {
   /** The same for the same words that look alike. */
   key: string
   block: Node
+  /** They are a line that must be watched when it moves. Every scene break is centred anyway. */
+  isStyled?: boolean
 }
 
 const lineOf = ({ block }: FormattedWords) => block.textContent.trim()
@@ -50,10 +62,12 @@ function formattedWords(doc: Node): FormattedWords[] {
   const words: FormattedWords[] = []
   doc.descendants((node, _, holder, index) => {
     const isPlain = holder === doc && is(node, 'paragraph') && node.hasMarkup(node.type)
-    // A new paragraph behind a list or quotation may become a part of it.
-    const isBehindHolder = isPlain && isHolder(doc.maybeChild(index - 1))
-    if (is(node, 'paragraph', 'heading') && (!isPlain || isBehindHolder))
-      words.push({ key: JSON.stringify([holder?.type.name, node.attrs, node.textContent]), block: node })
+    // A new paragraph behind a list or quotation may become a part of it, and so may one before that at the page's start.
+    const isBesideHolder = isPlain && isHolder(doc.maybeChild(index === 0 ? 1 : index - 1))
+    if (is(node, 'paragraph', 'heading') && (!isPlain || isBesideHolder)) {
+      const key = JSON.stringify([holder?.type.name, node.attrs, node.textContent])
+      words.push({ key, block: node, isStyled: !isSceneBreak(node.textContent) })
+    }
     for (const { type } of node.marks) words.push({ key: `${type.name} ${node.text}`, block: holder ?? node })
   })
   return words
