@@ -3,13 +3,14 @@
 import { allPages, type ProjectRecord } from '../../shared/book/project'
 import { pageBlocks } from '../../shared/pageHtml/pageBlocks'
 import { type FindPlace, positionalText } from '../../shared/reviews/locate'
+import { hasMostOf } from '../../shared/reviews/moves'
 import { blocksOf } from '../../shared/reviews/pageEdits'
 import { placeEdits } from '../../shared/reviews/placeEdits'
 import { isChange, type Review, type ReviewPage, type SuggestedEdit } from '../../shared/reviews/review'
 import { linesOf } from '../../shared/reviews/suggestionEdits'
 import { groupBy, uniqueBy } from '../../shared/values'
 import { pageFinder, pagesOfCopy, samePageName } from './reviewedFiles'
-import { fileOfNewPage, hasMostOf } from './reviewPages'
+import { fileOfNewPage } from './reviewPages'
 
 /** As paragraphs. */
 export interface CopyPage {

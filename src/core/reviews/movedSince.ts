@@ -5,6 +5,7 @@ import type { ProjectRecord } from '../../shared/book/project'
 import { pageBlocks } from '../../shared/pageHtml/pageBlocks'
 import { withMoves } from '../../shared/reviews/bookMoves'
 import { locateFind, looseText } from '../../shared/reviews/locate'
+import { LEAST_STANDING, shareOn } from '../../shared/reviews/moves'
 import { placeEdits } from '../../shared/reviews/placeEdits'
 import { isChange, type ReviewPage, type SuggestedEdit } from '../../shared/reviews/review'
 import { linesBrought, linesOf, linesTaken } from '../../shared/reviews/suggestionEdits'
@@ -13,7 +14,6 @@ import { readPageText } from '../book/pages/pageStore'
 import { type CopyPage, paragraphsOf } from './copyPages'
 import { textsOf } from './openingPlan'
 import { samePageName } from './reviewedFiles'
-import { LEAST_STANDING, shareOn } from './reviewPages'
 
 const looseLines = (paragraphs: string[]) => paragraphs.flatMap((text) => looseText(text) || [])
 

@@ -9,6 +9,7 @@ import { bookPage, type ProjectRecord } from '../../shared/book/project'
 import { structureProposal } from '../../shared/reviews/arrangement'
 import type { OpenedReview, StructureProposal } from '../../shared/reviews/conversation'
 import { CLASHING_HEADING, reviewMessage, reviewSummary } from '../../shared/reviews/letter'
+import { hasMostOf } from '../../shared/reviews/moves'
 import { isChange, type RenamedPage, type Review, type SuggestedEdit } from '../../shared/reviews/review'
 import { linesTaken } from '../../shared/reviews/suggestionEdits'
 import { compact, squeeze } from '../../shared/values'
@@ -28,7 +29,7 @@ import { privateWordsIn, withPrivateRemarks } from './privateWords'
 import type { ArrivedReview } from './returnedAgain'
 import { pageFinder, withFiles } from './reviewedFiles'
 import { keepLetter } from './reviewLetter'
-import { hasMostOf, markAdded, namesakesOf, takePage } from './reviewPages'
+import { markAdded, namesakesOf, takePage } from './reviewPages'
 
 export interface ReviewArrival {
   /** Through the exchange server or from a publishing house. */

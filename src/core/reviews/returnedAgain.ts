@@ -4,7 +4,7 @@
 
 import type { ProjectRecord } from '../../shared/book/project'
 import { editsOf } from '../../shared/reviews/conversation'
-import { wordsIn } from '../../shared/reviews/moves'
+import { hasMostOf, wordsIn } from '../../shared/reviews/moves'
 import { blocksOf, pageEditsFromCopy } from '../../shared/reviews/pageEdits'
 import { partPageMoves } from '../../shared/reviews/pageMoves'
 import { placeEdits } from '../../shared/reviews/placeEdits'
@@ -17,7 +17,6 @@ import { addedPages, type CopyPage, made, paragraphsOf, sentPages } from './copy
 import { openedAgain } from './openedAgain'
 import { textsOf } from './openingPlan'
 import { samePageName } from './reviewedFiles'
-import { hasMostOf } from './reviewPages'
 
 export interface ArrivedReview extends Review {
   /** Tells it from others of the same moment, whatever is left of it to decide. */

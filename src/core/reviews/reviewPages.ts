@@ -11,7 +11,7 @@ import { namedPictures } from '../../shared/draft/pictures'
 import { refuse } from '../../shared/errors'
 import type { AssistantConversation } from '../../shared/reviews/conversation'
 import { looseText, OBJECT } from '../../shared/reviews/locate'
-import { phraseSearch, phrasesOf } from '../../shared/reviews/moves'
+import { hasMostOf } from '../../shared/reviews/moves'
 import { isChange, type ReviewPage, type SuggestedEdit } from '../../shared/reviews/review'
 import { linesTaken } from '../../shared/reviews/suggestionEdits'
 import { decoded, isWhole, squeeze } from '../../shared/values'
@@ -45,23 +45,6 @@ export async function fileOfNewPage(project: ProjectRecord, page: ReviewPage, ot
   const files = listFor(project, page).flatMap(({ file }) => (others.has(file) ? [] : file))
   for (const file of bodyWords(page.text) ? files : []) if (await hasSameWords(project.folder, file, page)) return file
   return namesakesOf(project, page).find(({ file }) => files.includes(file))?.file
-}
-
-/** Of a passage that the editor has taken to a new page. It may have been corrected there. */
-export const LEAST_STANDING = 0.5
-
-/** Returns how much of a passage the text has. */
-export function shareOn(text: string): (passage: string) => number {
-  const isOn = phraseSearch(text)
-  return (passage) => {
-    const phrases = phrasesOf(passage)
-    return phrases.filter(isOn).length / Math.max(phrases.length, 1)
-  }
-}
-
-export function hasMostOf(text: string): (passage: string) => boolean {
-  const shareOf = shareOn(text)
-  return (passage) => shareOf(passage) >= LEAST_STANDING
 }
 
 /** For a page's loose text, which has line breaks and fields otherwise than an edit. */

@@ -13,7 +13,7 @@ import {
   type TextBlock,
   timesSaid,
 } from './locate'
-import { isTelling, LONG_RUN, phraseSearch, phrasesOf, wordsIn } from './moves'
+import { hasMostOf, isTelling, LONG_RUN, phrasesOf, wordsIn } from './moves'
 import { changesNothing, inOwnWords, type Rebased, rebased, standsAdded } from './rebase'
 import { SENTENCE_GAP } from './sentenceGaps'
 import { BREAK, type Change, suggestionEdits } from './suggestionEdits'
@@ -130,15 +130,16 @@ function stillSays(blocks: readonly TextBlock[], { find, replace }: Edit): boole
       const words = wordsIn(passage)
       if (words.length === 0 || timesSaid(now, passage) > 0) return false
       const stands = (word: string) => isTelling(word) && timesSaid(blocks, word) === 1
-      return words.every(stands) || (words.length > 1 && timesSaid(blocks, passage) > 0) || hasMostOf(blocks, passage)
+      return (
+        words.every(stands) || (words.length > 1 && timesSaid(blocks, passage) > 0) || standsCorrected(blocks, passage)
+      )
     }),
   )
 }
 
 /** Whether a line stands there with the author's corrections. One of a few words may be there by chance. */
-export function hasMostOf(blocks: readonly TextBlock[], line: string): boolean {
-  const phrases = phrasesOf(line)
-  return phrases.length > 1 && phrases.filter(phraseSearch(proseOf(blocks).text)).length * 2 >= phrases.length
+export function standsCorrected(blocks: readonly TextBlock[], line: string): boolean {
+  return phrasesOf(line).length > 1 && hasMostOf(proseOf(blocks).text)(line)
 }
 
 /** Where accepting may have put the replacement: never with two of its paragraphs in one, which a search finds too. */

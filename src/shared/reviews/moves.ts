@@ -109,6 +109,23 @@ export function phraseSearch(text: string): (phrase: string) => boolean {
   return (phrase) => words.includes(` ${phrase} `)
 }
 
+/** Of a passage that was corrected where it stands. */
+export const LEAST_STANDING = 0.5
+
+/** Returns how much of a passage the text has. */
+export function shareOn(text: string): (passage: string) => number {
+  const isOn = phraseSearch(text)
+  return (passage) => {
+    const phrases = phrasesOf(passage)
+    return phrases.filter(isOn).length / Math.max(phrases.length, 1)
+  }
+}
+
+export function hasMostOf(text: string): (passage: string) => boolean {
+  const shareOf = shareOn(text)
+  return (passage) => shareOf(passage) >= LEAST_STANDING
+}
+
 /** A page is named after its title. Two that exchange theirs move no words between them. */
 export function isNewTitle({ page, find, replace }: Edit & { page: string }): boolean {
   const words = (text: string) => wordsIn(text).join(' ')

@@ -3,7 +3,7 @@
 import { groupBy, groupsOf } from '../values'
 import { additionsTo } from './additions'
 import { likelyMovesOf, movesOf } from './bookMoves'
-import { type Found, hasMostOf, holds, judge, type Places, placesOf } from './findEdit'
+import { type Found, holds, judge, type Places, placesOf, standsCorrected } from './findEdit'
 import { partsTaken } from './heirs'
 import { type FindPlace, findPlaces, locateFind, type TextBlock } from './locate'
 import { type Edit, losesOrDoubles } from './moves'
@@ -142,7 +142,7 @@ function foundTogether(blocks: readonly TextBlock[], ends: readonly End[], inTur
 function withoutLater(blocks: readonly TextBlock[], ends: readonly End[]): End[] {
   const newLines = new Set<string>()
   const isNew = (line: string) =>
-    newLines.has(line) && findPlaces(blocks, line).length === 0 && !hasMostOf(blocks, line)
+    newLines.has(line) && findPlaces(blocks, line).length === 0 && !standsCorrected(blocks, line)
   return ends.filter(({ edit: { find, replace }, found }) => {
     const comesLater = found.status === 'not_found' && replace !== '' && linesOf(find).every(isNew)
     for (const line of linesOf(replace)) newLines.add(line)

@@ -13,32 +13,37 @@ import { LETTER, textBlocksOf, wordsAmong } from './textBlocks'
 
 /**
  * The lines that will lose formatting which the page has elsewhere too, as a ship's name in a new sentence its italics.
- * Undefined where the pages have objects, where only one of them has words that are so formatted, or where a heading, a
- * list's item or the like has another place: then the edits must be tried, which takes long.
+ * Undefined where only trying the edits tells, which takes long.
  */
 export function linesLosingMore(edits: readonly Change[], base: Node, returned: Node): Set<string> | undefined {
-  const isMore = (node: Node) => (node.isAtom && !node.isText) || !!node.type.spec.code
   const [was, now] = [formattedWords(base), formattedWords(returned)]
-  const [before, after] = [groupBy(was, ({ key }) => key), groupBy(now, ({ key }) => key)]
-  const styled = new Set([...was, ...now].flatMap((words) => (words.isStyled ? lineOf(words) : [])))
-  const hasMore =
-    [base, returned].some((doc) => findNode(doc, isMore)) ||
-    before.size !== after.size ||
-    [...after.keys()].some((key) => !before.has(key)) ||
-    (styled.size > 0 && edits.flatMap(linesBetweenEnds).some((line) => styled.has(line)))
-  if (hasMore) return undefined
-  const repeated = [...after].flatMap(([key, all]) => (all.length > (before.get(key)?.length ?? 0) ? all : []))
-  const having = new Set(repeated.map(lineOf))
-  if (having.size === 0) return having
+  const mustBeTried = hasObjects(base) || hasObjects(returned) || !haveSameKeys(was, now) || moveStyled(edits, was, now)
+  if (mustBeTried) return undefined
+  const repeating = linesRepeating(was, now)
+  if (repeating.size === 0) return repeating
   const [wasOn, nowOn] = [groupBy(was, lineOf), groupBy(now, lineOf)]
   const countOn = (words: typeof wasOn, lines: string[]) => lines.flatMap((line) => words.get(line) ?? []).length
-  const losing = edits.flatMap((edit) => {
-    const lines = linesBrought(edit)
-    // A new word looks like the one that it replaces.
-    const isLosing = lines.some((line) => having.has(line)) && countOn(nowOn, lines) > countOn(wasOn, linesTaken(edit))
-    return isLosing ? lines.filter((line) => having.has(line)) : []
-  })
-  return new Set(losing)
+  // A new word looks like the one that it replaces.
+  const isLosing = (edit: Change) => countOn(nowOn, linesBrought(edit)) > countOn(wasOn, linesTaken(edit))
+  const losing = edits.flatMap((edit) => (isLosing(edit) ? linesBrought(edit) : []))
+  return new Set(losing.filter((line) => repeating.has(line)))
+}
+
+/** The lines with words that stand there so formatted more often than before. */
+function linesRepeating(was: FormattedWords[], now: FormattedWords[]): Set<string> {
+  const before = groupBy(was, ({ key }) => key)
+  const timesBefore = (key: string) => before.get(key)?.length ?? 0
+  const repeated = [...groupBy(now, ({ key }) => key)].filter(([key, all]) => all.length > timesBefore(key))
+  return new Set(repeated.flatMap(([, all]) => all.map(lineOf)))
+}
+
+function moveStyled(edits: readonly Change[], was: FormattedWords[], now: FormattedWords[]): boolean {
+  const styled = new Set([...was, ...now].flatMap((words) => (words.isStyled ? lineOf(words) : [])))
+  return styled.size > 0 && edits.flatMap(linesBetweenEnds).some((line) => styled.has(line))
+}
+
+function hasObjects(doc: Node): boolean {
+  return !!findNode(doc, (node) => (node.isAtom && !node.isText) || !!node.type.spec.code)
 }
 
 /** Those that an edit brings, takes or puts in another order. */
@@ -57,6 +62,14 @@ interface FormattedWords {
 }
 
 const lineOf = ({ block }: FormattedWords) => block.textContent.trim()
+
+function haveSameKeys(some: FormattedWords[], others: FormattedWords[]): boolean {
+  const [keys, otherKeys] = [some, others].map((words) => new Set(words.map(({ key }) => key))) as [
+    Set<string>,
+    Set<string>,
+  ]
+  return keys.size === otherKeys.size && [...keys].every((key) => otherKeys.has(key))
+}
 
 function formattedWords(doc: Node): FormattedWords[] {
   const words: FormattedWords[] = []
