@@ -33,7 +33,7 @@ export function editSpans(steps: Step[], now: PageParagraph[], fitOf: (span: Spa
     }
     let span: Span = [index, index + 1]
     let best = FIT.none
-    for (const candidate of spansAround(index, steps, spans.slice(-MAX_CONTEXT))) {
+    for (const candidate of spansAround(index, steps, now, spans.slice(-MAX_CONTEXT))) {
       const fit = keepsSides(candidate, steps, now) ? fitOf(candidate) : FIT.none
       if (fit > best) span = candidate
       best = Math.max(fit, best)
@@ -46,8 +46,10 @@ export function editSpans(steps: Step[], now: PageParagraph[], fitOf: (span: Spa
 }
 
 /** The candidates for the edit of one step, the best first: as little context, and untouched neighbours before changed ones. */
-function spansAround(index: number, steps: Step[], earlier: Span[]): Span[] {
+function spansAround(index: number, steps: Step[], now: PageParagraph[], earlier: Span[]): Span[] {
   const isAddition = steps[index]?.kind === 'add'
+  // In one edit with a new heading, a new paragraph could be taken for that.
+  const isBelowHeading = isAddition && now[(steps[index]?.came[0] ?? 0) - 1]?.heading
   const covered = earlier.at(-1)?.[1] ?? 0
   const choices: { span: Span; rank: number }[] = []
   for (let back = 0; back <= Math.min(MAX_CONTEXT, index); back++) {
@@ -57,7 +59,7 @@ function spansAround(index: number, steps: Step[], earlier: Span[]): Span[] {
       const takesEarlier = start < covered
       const takesLater = steps.slice(index + 1, index + on + 1).some(({ kind }) => kind !== 'same')
       // An addition is tied to what comes before it whenever it can be.
-      const rank = takesEarlier || takesLater ? 2 : isAddition && on > 0 ? 1 : 0
+      const rank = takesEarlier && isBelowHeading ? 3 : takesEarlier || takesLater ? 2 : isAddition && on > 0 ? 1 : 0
       choices.push({ span: [start, index + on + 1], rank: rank * (MAX_CONTEXT + 1) + back + on })
     }
   }

@@ -126,6 +126,11 @@ test.each([
   ['a title whose first paragraph goes', '# The Storm\n\nIt rained.\n\nSo.', '# Landfall\n\nSo.'],
   ['a title that gets a first paragraph', '# Strom\n\nSo.', '# Storm\n\nIt rained.\n\nSo.'],
   ['a title and the line below', '# The Storm\n\nRain.\n\nSo.', '# Landfall\n\nThe boats came.\n\nSo.'],
+  [
+    'a new title, and a first paragraph before a corrected one',
+    '# The Harbour\n\nThe boats lay still in the fog.\n\nSo.',
+    '# Fog Again\n\nIt was the first day of autumn.\n\nThe boats lay quite still in the fog.\n\nSo.',
+  ],
   ['a heading below a new line', 'So.\n\n## Storm\n\nB.', 'So.\n\nThe boats came.\n\n## Landfall\n\nB.'],
   ['a heading below a line that goes', 'So.\n\nIt rained.\n\n## Storm\n\nB.', 'So.\n\n## Landfall\n\nB.'],
   ['two lines of a quotation', 'So.\n\n> *Hullo.*\n>\n> Goodby.', 'So.\n\n> *Hello.*\n>\n> Goodbye.'],
