@@ -103,6 +103,8 @@ test.each<[string[], boolean]>([
   [[`<!--\n${PROSE}\n${PROSE}\n-->`], false],
   [[`${PROSE}\n\n${PROSE}`, 'Text\n:c: Centred'], true],
   [['<!-- NOTE (Liv): why? -->'], true],
+  [[`# Dusk\n${PROSE}\n<!-- NOTE: why? -->\n\nNo.\nYes.`], true],
+  [[`# Dusk\n\n${PROSE}\n\n<!-- NOTE: why? -->\n\nNo.\\\nYes.\n`], false],
 ])('looksClassic %#', (texts, classic) => {
   expect(looksClassic(texts)).toBe(classic)
 })

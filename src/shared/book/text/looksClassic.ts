@@ -1,7 +1,10 @@
 import { isTight, layoutOf } from '../../draft/layout'
+import { isBlank } from '../../draft/lines'
 import { replaceComments } from './delimited'
 
-const CLASSIC_ONLY = /^(:[crj]: |<!--\s*(WORK|ILLUS|PAGEBREAK|NOTE( \([^)\n]*\))?):)/im
+const ALIGNED = /^:[crj]: /im
+/** The application writes these into both formats. */
+const COMMENT = /^<!--\s*(WORK|ILLUS|PAGEBREAK|NOTE( \([^)\n]*\))?):/im
 /** It keeps the last line of one text apart from the first of the next. */
 const BETWEEN = '|'
 /** Of each text. The main process judges a folder's pages, and the longest would hold up a save. */
@@ -9,6 +12,16 @@ const ENOUGH_LINES = 5_000
 
 /** The classic format has one paragraph a line, where Markdown leaves a blank line between them. */
 export function looksClassic(texts: readonly string[]): boolean {
-  if (texts.some((text) => CLASSIC_ONLY.test(text))) return true
+  if (texts.some((text) => ALIGNED.test(text))) return true
+  if (texts.some((text) => COMMENT.test(text))) return !haveGaps(texts)
   return isTight(layoutOf(texts.flatMap((text) => [...replaceComments(text, '').split('\n', ENOUGH_LINES), BETWEEN])))
+}
+
+/** Whether a blank line follows most lines, however short they are. */
+function haveGaps(texts: readonly string[]): boolean {
+  const isFollowed = texts.flatMap((text) => {
+    const lines = text.trimEnd().split('\n', ENOUGH_LINES)
+    return lines.slice(1).flatMap((line, above) => (isBlank(lines[above]) ? [] : isBlank(line)))
+  })
+  return 2 * isFollowed.filter(Boolean).length > isFollowed.length
 }
