@@ -22,7 +22,9 @@ export function builtBook(pages: Partial<InputPage>[], { format = 'markdown', pr
   return buildBookXhtml(
     schemaFor(format),
     book.meta,
-    pages.map((page) => ({ file: 'Chapters/Page.md', name: 'Page', kind: 'chapter', text: '', ...page })),
+    pages.map(({ name = 'Page', ...page }) => {
+      return { file: 'Chapters/Page.md', name, shownName: name, kind: 'chapter', text: '', ...page }
+    }),
     {
       format,
       folders: NEW_BOOK_FOLDERS,

@@ -14,6 +14,8 @@ import type { PackageContext, PackageOptions } from './packageOptions'
 import { unprinted } from './unprinted'
 
 export interface InputPage extends PageWithText {
+  /** By which the author finds it in the window. */
+  shownName: string
   /** From `chapterNumberMap`. */
   number?: number
 }
@@ -65,7 +67,7 @@ export async function includedPages(
   const { format, target, style, values, warn } = context
   const included: IncludedPage[] = []
   for await (const page of timeSliced(pages)) {
-    const tell = (what: string) => warn(`“${page.name}” ${what}`)
+    const tell = (what: string) => warn(`“${page.shownName}” ${what}`)
     const written = parsePageText(page.text, format, schema)
     unprinted(written, values).forEach(tell)
     const doc = readsAsChapter(page.kind) ? written : withoutSampleText(written)

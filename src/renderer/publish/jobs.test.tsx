@@ -11,6 +11,14 @@ test('the Kindle proof takes the author’s own ornament from the book’s folde
   expect(pkg.css).toContain('url("book-asset://book/Illustrations/my%20leaf.png')
 })
 
+test('a page that is left out is called as in the sidebar', async () => {
+  const files = { 'Chapters/Chapter 2.md': '', 'Chapters/Chapter 1.md': 'Alpha\n' }
+  const keys = { order: ['Chapter 2.md', 'Chapter 1.md'], style: { chapterNumbers: 'number' } }
+  const { root } = await renderApp({ files, keys })
+  const { warnings } = await makePrintJob(root(), root().project!)
+  expect(warnings).toEqual(['“Chapter 1” is empty and was left out.'])
+})
+
 test('printed copies carry no ISBN', async () => {
   const files = { 'Chapters/Copyright.md': 'All rights reserved.\n\nISBN {{isbn}} (paperback)\n' }
   const { root } = await renderApp({ files, keys: { meta: { isbn: '978-1-86197-876-9' } } })

@@ -5,7 +5,7 @@ import { notLeftOut, type PageEntry, type PageWithText } from '../../shared/book
 import { textSizeOf } from '../../shared/book/paper/pageSetup'
 import { bookAssetUrl, bookFileUrl, encodePath } from '../../shared/book/pictures/assetUrl'
 import { allPages, bookPage, type ProjectRecord, titleOf } from '../../shared/book/project'
-import { chapterNumberMap } from '../../shared/bookStyle/chapterNumbers'
+import { chapterNumberMap, shownNames } from '../../shared/bookStyle/chapterNumbers'
 import { refuse } from '../../shared/errors'
 import { fileAuthor } from '../../shared/exportName'
 import { missingFonts } from '../../shared/fonts/missingFonts'
@@ -67,7 +67,8 @@ function buildBook(
   pages = all.filter(notLeftOut),
 ): Promise<BuiltBook> {
   const numbers = chapterNumberMap(all)
-  const numbered = pages.map((page) => ({ ...page, number: numbers.get(page.file) }))
+  const shownName = shownNames(project)
+  const numbered = pages.map((page) => ({ ...page, number: numbers.get(page.file), shownName: shownName(page) }))
   const { format, folders, style, meta, pageSetup } = project
   const defaultSpreads = pictureBooksShown(root) ? spreadBookInfo(project) : undefined
   return buildBookXhtml(schemaFor(format), meta, numbered, {

@@ -54,7 +54,9 @@ export function pageXhtml(page: IncludedPage, book: BookContext): string {
     skip(node) {
       if (is(node, 'image') && hasScheme(node.attrs.src ?? '')) {
         const { src } = node.attrs
-        book.warn(`“${page.name}”: a picture from the internet was left out (${src}). Insert it from a file instead.`)
+        book.warn(
+          `“${page.shownName}”: a picture from the internet was left out (${src}). Insert it from a file instead.`,
+        )
         return true
       }
       if (is(node, 'note')) return !book.includeNotes

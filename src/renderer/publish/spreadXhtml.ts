@@ -14,7 +14,7 @@ import type { BookContext } from './packageOptions'
 import { pageXhtml } from './pageXhtml'
 
 export function spreadXhtml(page: IncludedPage, { design, blocks, laidOut }: PageSpread, book: BookContext): string {
-  const warn = (what: string) => book.warn(`“${page.name}”: ${what}`)
+  const warn = (what: string) => book.warn(`“${page.shownName}”: ${what}`)
   const shown = design.layers.filter(isShown)
   const files = pictureFiles(shown).filter((file) => !hasScheme(file))
   const texts = paragraphTexts(blocks, book.values)
