@@ -3,6 +3,7 @@
 import { nameForDisk } from '../../shared/book/names'
 import type { PageEntry } from '../../shared/book/pages/pages'
 import type { ProjectRecord } from '../../shared/book/project'
+import { shownNames } from '../../shared/bookStyle/chapterNumbers'
 import {
   type ByRule,
   type CleanupRuleId,
@@ -42,13 +43,14 @@ async function* pagesOf({ folder, chapters }: ProjectRecord): AsyncGenerator<[Pa
 
 export async function scanBook(work: DraftWork, project: ProjectRecord): Promise<PrepareScan> {
   const scan: PrepareScan = { pages: 0, rules: {} }
+  const nameOf = shownNames(project)
   for await (const [page, text] of pagesOf(project)) {
     scan.pages++
     const mayApply = rulesFor(text, project)
     for (const [id, found] of ruleEntries(await work.scanCleanup(text, project.format, isChapter(page)))) {
       if (!mayApply(id)) continue
       const { count = 0, pages = 0, samples = [] } = scan.rules[id] ?? {}
-      const more = found.samples.map((text) => ({ page: page.name, text }))
+      const more = found.samples.map((text) => ({ page: nameOf(page), text }))
       scan.rules[id] = {
         count: count + found.count,
         pages: pages + 1,
