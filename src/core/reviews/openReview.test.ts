@@ -262,15 +262,13 @@ test('a highlight outlasts a later review until it is taken off', async () => {
   expect((await open(review)).edits).toMatchObject([{ outcome: 'gone' }])
 })
 
-test('an editor’s undecided changes outlast another’s review of a later version, until he returns one too', async () => {
+test('what is left to decide outlasts later versions, but for paragraphs that its editor changes again', async () => {
   const { open, project, send } = await sentBook()
-  const { conversationId } = await open({ bookVersion: 1, edits: [change('A')] })
+  const { conversationId, edits } = await open({ bookVersion: 1, edits: [change('A'), change('B')] })
   const later = { handoffId: await send(), bookVersion: 2 }
-  const earlier = async () => (await currentEditorReview(project))?.earlier?.map((review) => review.conversationId)
-  const { conversationId: second } = await open({ ...later, editor: 'Bea', edits: [change('B')] })
-  expect(await earlier()).toEqual([conversationId])
-  await open({ ...later, edits: [change('C')] })
-  expect(await earlier()).toEqual([second])
+  expect((await open({ ...later, editor: 'Bea', edits: [change('A', 'text', 'line')] })).overtaken).toEqual([])
+  expect((await open({ ...later, edits: [change('B', 'text', 'line')] })).overtaken).toEqual([edits[1]!.id])
+  expect((await currentEditorReview(project))?.earlier?.[0]).toMatchObject({ conversationId, edits })
 })
 
 const aiReview = (edit: object, letter = 'Dear author', pages?: object[]) => ({

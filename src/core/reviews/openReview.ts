@@ -30,6 +30,7 @@ import type { ArrivedReview } from './returnedAgain'
 import { pageFinder, withFiles } from './reviewedFiles'
 import { keepLetter } from './reviewLetter'
 import { markAdded, namesakesOf, takePage } from './reviewPages'
+import { overtakenBy } from './undecided'
 
 export interface ReviewArrival {
   /** Through the exchange server or from a publishing house. */
@@ -235,7 +236,7 @@ export async function openEditorReview(
   const filesOf = (name: string) => [...new Set([...finder.filesOf(name), added.files.get(name) ?? []].flat())]
   return compact({
     conversationId,
-    earlierReturns: arrived.earlierReturns,
+    overtaken: await overtakenBy(project, conversationId, arrived.earlierReturns),
     edits: review.edits.map((edit) => ({ ...edit, file: edit.file && fileAfter(added.moves, edit.file) })),
     summary: reviewSummary(review),
     editor: review.editor,

@@ -5,6 +5,7 @@ import { isAuthorsHouseCopy } from '../../shared/house/houseHandoff'
 import { type CurrentReview, editsOf, twinKeys } from '../../shared/reviews/conversation'
 import { looseText } from '../../shared/reviews/locate'
 import { isChange, type SuggestedEdit } from '../../shared/reviews/review'
+import { linesOf } from '../../shared/reviews/suggestionEdits'
 import { changeConversation, listEditorReviews, type ReviewConversation, recordEditOutcomes } from './conversations'
 
 const isUndecided = (edit: SuggestedEdit) => isChange(edit) && !edit.outcome
@@ -63,15 +64,35 @@ export async function currentEditorReview(project: ProjectRecord): Promise<Curre
 }
 
 /**
+ * The ids of the changes that a review has instead of earlier ones: all of the `earlierReturns` of its copy, and of earlier
+ * versions what its editor has changed again.
+ */
+export async function overtakenBy(project: ProjectRecord, id: string, earlierReturns: string[]): Promise<string[]> {
+  const reviews = await listEditorReviews(project.folder)
+  const review = reviews.find((review) => review.id === id)
+  if (!review) return []
+  const { name, sent, version } = review.fromEditor
+  const paragraphsOf = ({ file, find }: SuggestedEdit) => linesOf(find).map((line) => `${file}\n${line}`)
+  const changedAgain = new Set(editsOf(review).filter(isChange).flatMap(paragraphsOf))
+  const isChangedAgain = (edit: SuggestedEdit) => paragraphsOf(edit).some((key) => changedAgain.has(key))
+  const isEarlierVersion = ({ fromEditor }: ReviewConversation) =>
+    fromEditor.sent && fromEditor.name === name && fromEditor.version < version
+  const goesOn = sent && name && !isAuthorsHouseCopy(project)
+  return reviews
+    .flatMap((earlier) => {
+      if (earlierReturns.includes(earlier.id)) return editsOf(earlier)
+      return goesOn && isEarlierVersion(earlier) ? editsOf(earlier).filter(isChangedAgain) : []
+    })
+    .map(({ id }) => id)
+}
+
+/**
  * The undecided changes and the highlights of all but the newest review: a second editor or an AI app must not end the
  * work on the first one's. With them come the changes that bring their words to other pages, which must stand there
- * before they are cut. An editor's review is over once he has returned a later version, which is compared anew. A house
- * sends only what it has changed since the last time, and its author may want a page back as it came: so the changes that
- * the author has rejected or written over are returned too.
+ * before they are cut. A house sends only what it has changed since the last time, and its author may want a page back as
+ * it came: so the changes that the author has rejected or written over are returned too.
  */
 function leftOpen(reviews: ReviewConversation[], fromHouse: boolean): CurrentReview['earlier'] {
-  const isOver = ({ fromEditor: { name, sent, version } }: ReviewConversation) =>
-    sent && reviews.some(({ fromEditor }) => fromEditor.name === name && fromEditor.version > version)
   const known = new Set<string | undefined>()
   const open = new Map<ReviewConversation, SuggestedEdit[]>()
   // Of a review that was opened twice, the later opening has the decisions.
@@ -85,7 +106,7 @@ function leftOpen(reviews: ReviewConversation[], fromHouse: boolean): CurrentRev
     // What ended leaves its paragraphs on their page, and so is needed by the change that would bring them.
     const isTied = ({ id, movesTo = [] }: SuggestedEdit) =>
       awaited.has(id) || movesTo.some((other) => leftIds.has(other))
-    if (review !== reviews[0] && left.size > 0 && (fromHouse || !isOver(review)))
+    if (review !== reviews[0] && left.size > 0)
       open.set(
         review,
         changes.filter((edit) => left.has(edit) || isTied(edit)),

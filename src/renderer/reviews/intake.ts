@@ -12,7 +12,6 @@ import { insertNoteBlocks, placeRemarksOnOpenPage } from '../editor/review/placi
 import { setSectionsOpen } from '../root/sidebarFolds'
 import { latest, type Root, sameBookOpen } from '../root/store'
 import { arrivalSays, directReviewSays } from './arrivalTexts'
-import { isUndecided } from './change'
 import { asReviewChange, changedSinceSentOf } from './changedSinceSent'
 import { changeClosedPage } from './closedPage'
 import { decideChanges } from './decideAll'
@@ -31,7 +30,7 @@ export async function resumeReview(root: Root, review: CurrentReview): Promise<v
   await prepareMoves(root)
   if (!sameBookOpen(root)) return
   const now = latest(root)
-  // A review that a later version's has replaced is not taken up again.
+  // What an earlier review had to do by hand, the letter tells.
   pageMarksOf(now).keepOnly(new Set([...pagesToReview(reviewsOf(now)), ...pagesByHand(review, now.project)]))
   await placeWaiting(now)
 }
@@ -91,7 +90,7 @@ export async function takeIn(root: Root, opened: OpenedReview, quietly: boolean)
   if (inFront && isNewsIn(project.folder, conversationId))
     root.showGoodNews(arrivalSays(opened, { bold, notes, byHandPages: byHandPages.size }))
   reviewsOf(latest(root)).take(review, bold)
-  endEarlierReturns(latest(root), opened)
+  reviewsOf(latest(root)).drop(opened.overtaken)
   await prepareMoves(root, { quietly: !inFront })
   await placeWaiting(latest(root), { quietly: !inFront })
   // The notice points to the review card, which stands in Behind the Book.
@@ -105,15 +104,6 @@ export async function takeIn(root: Root, opened: OpenedReview, quietly: boolean)
     const missed = taken().filter(({ status }) => status !== 'accepted').length
     if (sameBookOpen(root)) root.showGoodNews(directReviewSays(opened, missed))
   }
-}
-
-/** What the editor still wants of an earlier return of the copy has become this review's. */
-function endEarlierReturns(root: Root, { earlierReturns = [] }: OpenedReview): void {
-  const reviews = reviewsOf(root)
-  const left = [...reviews.changes.values()].filter(
-    (change) => isUndecided(change) && earlierReturns.includes(change.record.conversationId),
-  )
-  reviews.drop(left)
 }
 
 async function openFirstPage(root: Root, edits: SuggestedEdit[]): Promise<void> {

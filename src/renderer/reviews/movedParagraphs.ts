@@ -175,8 +175,9 @@ export async function endHalfMoves(root: Root, changes: readonly Change[]): Prom
 }
 
 /**
- * What the author has accepted on its new page she may have deleted there since. Then it stays on the old one, or it would
- * be on neither. Call it when such cuts are shown on `file`, and before they are made on any page.
+ * What the author has accepted on its new page she may have deleted there since, or another review may take it off. Then
+ * it stays on the old one, or it would be on neither. Call it when such cuts are shown on `file`, and before they are made
+ * on any page.
  */
 export async function keepDeletedMoves(root: Root, { file = '', quietly = false } = {}): Promise<void> {
   const reviews = reviewsOf(latest(root))
@@ -185,11 +186,21 @@ export async function keepDeletedMoves(root: Root, { file = '', quietly = false 
   const pages = await phrasesOnPages(root)
   const { project } = latest(root)
   const stillDue = changesById(reviewsOf(latest(root)).changes, idsOf(due)).filter(isUndecided)
+  const dueOn = groupBy(dueChanges(reviewsOf(latest(root))), (change) => change.file)
+  /** As they will be with the changes of other reviews than this one. */
+  const pagesAfter = cached((review: string) =>
+    [...pages].map(([file, has]) => {
+      const others = dueOn.get(file)?.filter(({ record }) => record.conversationId !== review)
+      return { file, has: others?.length ? onceMade(others, has) : has }
+    }),
+  )
   const deleted = stillDue.filter((change) => {
     const files = changesById(reviews.changes, change.waitsFor).map(({ file = '' }) => file)
     // In the Trash there is nothing to read.
     const isRead = files.every((file) => pages.has(file) || (project && !hasPage(project, file)))
-    const others = [...pages].flatMap(([file, has]) => (file === change.file ? [] : has))
+    const others = pagesAfter(change.record.conversationId).flatMap(({ file, has }) =>
+      file === change.file ? [] : has,
+    )
     return isRead && partStanding(root, change, others) < LEAST_STANDING
   })
   if (deleted.length === 0 || !sameBookOpen(root)) return
@@ -197,7 +208,7 @@ export async function keepDeletedMoves(root: Root, { file = '', quietly = false 
   withdrawSuggestions(root.editor, marksNotDue(latest(root)))
   if (!quietly)
     root.showRefusal(
-      `What ${changesFrom(root.project).yours} moved from here to another page stays here, because it is not on that page now.`,
+      `What ${changesFrom(root.project).yours} moved from here to another page stays here, because it is not on that page now, or is marked to go.`,
     )
 }
 
@@ -208,6 +219,14 @@ async function phrasesOnPages(root: Root): Promise<Map<string, HasPhrase>> {
   await root.pageSession.flush()
   const pages = await root.bookSession.api.readAllChapters().catch(() => [])
   return new Map(pages.map(({ file, text }) => [file, phraseSearch(text)]))
+}
+
+/** For a page, whether it will have a phrase once the changes are made. */
+function onceMade(changes: readonly Change[], has: HasPhrase): HasPhrase {
+  const edits = changes.map(({ edit }) => asItWillStand(edit))
+  const taken = phraseSearch(edits.map(({ find }) => find).join('\n'))
+  const left = phraseSearch(edits.map(({ replace }) => replace).join('\n'))
+  return (phrase) => left(phrase) || (has(phrase) && !taken(phrase))
 }
 
 /** How much of what a change takes to other pages stands on one of these. NaN if nothing tells. */

@@ -59,6 +59,14 @@ async function author({ files = FILES as FileTree, settings = {}, keys = {} } = 
         expect(root().goodNews).toContain(`Review of version ${review.bookVersion} from ${review.editor}`),
       )
     },
+    /** What tells the second version from the first. */
+    async sendAgain() {
+      shell.saveAnswers.push(join(tempFolder(), 'Book.kvbook'))
+      await app.menu('send-to-editor')
+      await shows('This is version 2 of your book')
+      const { sendings } = JSON.parse(book.read('.kvlettrow/handoff/sendings.json'))
+      return { handoffId: sendings[1].id as string, bookVersion: 2 }
+    },
     async open(file: string) {
       await act(() => root().selectPage(file))
       await act(() => root().pageSession.shown)
@@ -532,6 +540,28 @@ test.each(['page by page', 'in the book'])(
   },
 )
 
+test.each([
+  ['he takes it off there', 'Hugh', false, edit('Flood', 'Nell waited.', ''), [true, false]],
+  ['he takes it off there', 'Hugh', true, edit('Flood', 'Nell waited.', ''), [true, false]],
+  ['another editor takes it off there', 'Eve', false, edit('Flood', 'Nell waited.', ''), [true, false]],
+  ['he leaves it on both', 'Hugh', false, edit('Slack', 'Nothing', 'Little'), [false, true]],
+  ['he leaves it on both', 'Hugh', true, edit('Slack', 'Nothing', 'Little'), [false, true]],
+])('a moved paragraph is neither lost nor doubled where in the next version %s (%s, restarted: %s)', async (...row) => {
+  const [, editor, again, change, standing] = row
+  const app = await author()
+  await app.openReview(MOVE)
+  await app.open(FLOOD)
+  await press('Accept All on Page')
+  await app.save()
+  await app.openReview([change], { ...(await app.sendAgain()), editor })
+  await app.save()
+  const { root } = again ? await windowOf(app) : app
+  await shows('1 change from earlier reviews still to decide.')
+  await act(() => decideAllInBook(root(), 'accepted'))
+  await act(() => root().beforeLeave())
+  expect([EBB, FLOOD].map((file) => app.book.read(file).includes('Nell waited.'))).toEqual(standing)
+})
+
 test('a moved paragraph stays on its old page when the author puts the new one into the Trash', async () => {
   const app = await author()
   await app.openReview(MOVE)
@@ -707,20 +737,14 @@ test.each([
   expect(await app.outcomes()).toEqual([wasOpen ? 'accepted' : 'gone'])
 })
 
-test('a page is unmarked at a restart when a later version’s review has replaced its own', async () => {
+test('at a restart, only the newest review’s pages are marked for things to do by hand', async () => {
   const app = await author()
-  await app.openReview(EDITS)
-  await expect.poll(app.statuses).toEqual(['review', 'review', undefined])
-  app.shell.saveAnswers.push(join(tempFolder(), 'Book.kvbook'))
-  await app.menu('send-to-editor')
-  await shows('This is version 2 of your book')
-  const handoffId = JSON.parse(app.book.read('.kvlettrow/handoff/sendings.json')).sendings[1].id
-  const notPlaceable = ['On “Slack”, a heading became larger.']
-  await app.openReview([EDITS[0]!], { handoffId, bookVersion: 2, notPlaceable })
+  await app.openReview(EDITS, { notPlaceable: ['On “Slack”, a heading became larger.'] })
   await expect.poll(app.statuses).toEqual(['review', 'review', 'review'])
+  await app.openReview([EDITS[0]!], await app.sendAgain())
   await act(() => app.root().pageSession.show(null))
   const { root } = await windowOf(app)
-  await expect.poll(() => root().project?.chapters.map(({ status }) => status)).toEqual(['review', undefined, 'review'])
+  await expect.poll(() => root().project?.chapters.map(({ status }) => status)).toEqual(['review', 'review', undefined])
 })
 
 test('Accept All in Book makes each change once, however often the review is opened', async () => {
@@ -1229,6 +1253,23 @@ test('the window closes only once it is stored where changes stand among the wor
   act(() => app.window.close())
   await waitFor(() => expect(app.window.closed).toBe(true))
   expect(stored).toEqual([false])
+})
+
+test('a change that is returned once more keeps its place among the author’s new words over a restart', async () => {
+  const lines = ['“Why not?”', '“It is late.”', 'She nodded.', 'A coin rolled away.']
+  const app = await author({ files: { ...FILES, [EBB]: `She nodded.\n\n${lines.join('\n\n')}\n` } })
+  const cut = edit('Ebb', lines.slice(1, 3).join('\n\n'), lines[1]!)
+  await app.openReview([cut])
+  await shows('1 change from Hugh to review on this page.')
+  const { editor } = app.root()
+  act(() => void (editor.commands.setFindTerm('It is late') && editor.commands.replaceAll('The last boat has gone')))
+  await app.save()
+  await app.openReview([cut, EDITS[1]!], { returnedAt: Date.now() })
+  const { root } = await windowOf(app)
+  await shows('1 change from Hugh to review on this page.')
+  await press('Accept All on Page')
+  await act(() => root().beforeLeave())
+  expect(app.book.read(EBB)).toBe('She nodded.\n\n“Why not?”\n\n“The last boat has gone.”\n\nA coin rolled away.\n')
 })
 
 test('an AI app’s changes of an editor’s copy are still there after a restart', async () => {

@@ -22,6 +22,7 @@ import {
   isHighlight,
   isOpen,
   isReady,
+  isUndecided,
   withStatus,
 } from './change'
 import { changesToTake } from './changesToTake'
@@ -53,8 +54,11 @@ interface Reviews {
   noteTakenFrom(pages: ReadonlyMap<string, PlaceableEdit['takenFrom']>): void
   /** Merges new statuses, and records those that are decisions. */
   setStatuses(statuses: Record<string, EditStatus>): void
-  /** Ends changes for good that a later review has instead. Others that are gone may come back with their words. */
-  drop(overtaken: Change[]): void
+  /**
+   * Ends undecided changes for good that a later review has instead, by their records' ids. Others that are gone may come
+   * back with their words.
+   */
+  drop(overtaken: readonly string[]): void
   /** Records the decisions that have waited for the open page to be saved. */
   pageSaved(): void
   /** Notes how changes read among the author's own words, by their ids. */
@@ -171,6 +175,14 @@ export const reviewsOf = areaState<Reviews>(({ root, get, set }) => {
     for (const [id, outcomes] of byConversation) api.reviewOutcomes(id, outcomes).catch(() => {})
   }
 
+  async function storeRebased(changes: readonly Change[]): Promise<void> {
+    const stored = [...groupBy(changes, ({ record }) => record.conversationId)].map(([id, ofReview]) =>
+      api.reviewRebased(id, Object.fromEntries(ofReview.map(({ record, edit }) => [record.id, edit.rebased]))),
+    )
+    // A lost one is only placed by its own words at the next start.
+    await Promise.allSettled(stored)
+  }
+
   return {
     review: null,
     changes: new Map(),
@@ -192,7 +204,10 @@ export const reviewsOf = areaState<Reviews>(({ root, get, set }) => {
         queued.add(conversationId)
         const own = edits.flatMap((edit) => (edit.comment ? [] : { ...edit, file: fileOfEdit(edit, project) }))
         for (const { id, outcome } of own) recorded.set(id, outcome ?? null)
-        for (const change of changesToTake(own, { conversationId, bold }, changes)) {
+        const taken = changesToTake(own, { conversationId, bold }, changes)
+        // Among the author's words, a twin may have its place in other ones than those of the edit.
+        void storeRebased(taken.filter(({ edit }, index) => edit.rebased !== own[index]?.rebased))
+        for (const change of taken) {
           changes.delete(change.edit.id)
           changes.set(change.edit.id, change)
           // The change with which it ended may not have come again.
@@ -234,9 +249,10 @@ export const reviewsOf = areaState<Reviews>(({ root, get, set }) => {
 
     drop(overtaken) {
       const left = new Map(get().changes)
-      for (const { edit } of overtaken) left.delete(edit.id)
+      const ended = [...left.values()].filter((change) => isUndecided(change) && overtaken.includes(change.record.id))
+      for (const { edit } of ended) left.delete(edit.id)
       set({ changes: left })
-      record(overtaken.map((change) => ({ ...change, status: 'gone' })))
+      record(ended.map((change) => ({ ...change, status: 'gone' })))
       settleMoves()
     },
 
@@ -257,11 +273,7 @@ export const reviewsOf = areaState<Reviews>(({ root, get, set }) => {
         return change && !isKnown ? { ...change, edit: { ...change.edit, rebased } } : []
       })
       put(rebased)
-      const stored = [...groupBy(rebased, ({ record }) => record.conversationId)].map(([id, ofReview]) =>
-        api.reviewRebased(id, Object.fromEntries(ofReview.map(({ record, edit }) => [record.id, edit.rebased]))),
-      )
-      // A lost one is only placed by its own words at the next start.
-      await Promise.allSettled(stored)
+      await storeRebased(rebased)
     },
 
     pageLoaded() {

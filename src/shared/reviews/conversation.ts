@@ -100,8 +100,8 @@ export function countsSaid(
 
 export interface OpenedReview {
   conversationId: string
-  /** The conversations of earlier returns of the same copy. What is left to decide of them is in this one too. */
-  earlierReturns?: string[]
+  /** The ids of its editor's earlier changes that it has instead. */
+  overtaken: string[]
   edits: SuggestedEdit[]
   summary: ReviewSummary
   editor: string
