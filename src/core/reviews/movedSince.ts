@@ -5,11 +5,11 @@ import type { ProjectRecord } from '../../shared/book/project'
 import { pageBlocks } from '../../shared/pageHtml/pageBlocks'
 import { withMoves } from '../../shared/reviews/bookMoves'
 import { locateFind, looseText } from '../../shared/reviews/locate'
-import { LEAST_STANDING, shareOn } from '../../shared/reviews/moves'
+import { hasMostOf, LEAST_STANDING, phrasesIn, shareOn, wordsIn } from '../../shared/reviews/moves'
 import { placeEdits } from '../../shared/reviews/placeEdits'
 import { isChange, type ReviewPage, type SuggestedEdit } from '../../shared/reviews/review'
 import { linesBrought, linesOf, linesTaken } from '../../shared/reviews/suggestionEdits'
-import { cached } from '../../shared/values'
+import { cached, groupBy } from '../../shared/values'
 import { readPageText } from '../book/pages/pageStore'
 import { type CopyPage, paragraphsOf } from './copyPages'
 import { textsOf } from './openingPlan'
@@ -152,6 +152,36 @@ function withoutLookalikes(
   return edits.map((edit) => (ended.has(edit) ? { ...edit, outcome: 'gone' } : edit))
 }
 
+/**
+ * Ends the edits that take a paragraph off one page because the copy has it on another, too, from which the author has
+ * taken it since: it would be on neither.
+ */
+function withoutLastCopies(texts: ReadonlyMap<string, string>, edits: SuggestedEdit[], copy: readonly CopyPage[]) {
+  const open = edits.filter((edit) => isChange(edit) && !edit.outcome)
+  const cuts = groupBy(
+    open.flatMap((edit) => linesTaken(edit).map((line) => ({ line, page: edit.page }))),
+    ({ line }) => line,
+  )
+  const newPages = copy.filter(({ sent }) => sent.length === 0)
+  const isBrought = hasMostOf(
+    [...open.map(({ replace }) => replace), ...newPages.flatMap((page) => page.accepted)].join('\n'),
+  )
+  const isKept = (line: string) =>
+    copy.some(({ name, sent }) => sent.includes(line) && !cuts.get(line)?.some(({ page }) => samePageName(page, name)))
+  const standsOn = cached((file: string) => hasMostOf(texts.get(file) ?? ''))
+  const isLast = ({ file }: SuggestedEdit) => {
+    const others = [...texts.keys()].filter((other) => other !== file)
+    return (line: string) =>
+      // Shorter ones are on many pages by chance.
+      phrasesIn(wordsIn(line)).size > 0 &&
+      isKept(line) &&
+      !isBrought(line) &&
+      !others.some((other) => standsOn(other)(line))
+  }
+  const ended = new Set(open.filter((edit) => linesTaken(edit).some(isLast(edit))))
+  return edits.map((edit) => (ended.has(edit) ? { ...edit, outcome: 'gone' as const } : edit))
+}
+
 /** The edits where their paragraphs are now, each tied to what it must wait for. `texts` are the book's, by file. */
 export function placedInBook(
   project: ProjectRecord,
@@ -160,5 +190,5 @@ export function placedInBook(
   copy: readonly CopyPage[],
 ): SuggestedEdit[] {
   const placed = withNewPlaces(withMoves(afterMovedParagraphs(project, texts, edits, copy), texts), copy)
-  return withoutLookalikes(project, texts, placed, copy)
+  return withoutLastCopies(texts, withoutLookalikes(project, texts, placed, copy), copy)
 }

@@ -271,6 +271,28 @@ test('what is left to decide outlasts later versions, but for paragraphs that it
   expect((await currentEditorReview(project))?.earlier?.[0]).toMatchObject({ conversationId, edits })
 })
 
+const WAITED = 'Nell waited on the quay.'
+
+test.each([
+  ['has taken it off the other since', 'It rained.', 'gone'],
+  ['has corrected it on the other', 'Nell waited on the old quay.', undefined],
+])('of a paragraph that two pages had, one is cut unless the author %s', async (_, text, outcome) => {
+  const { open, write } = await sentBook({
+    'Chapters/A.md': `It rained.\n\n${WAITED}\n`,
+    'Chapters/B.md': `It snowed.\n\n${WAITED}\n`,
+  })
+  write({ 'Chapters/A.md': `${text}\n` })
+  const cut = change('B', WAITED, '')
+  expect((await open({ edits: [cut] })).edits[0]?.outcome).toBe(outcome)
+  // He wants it on neither, on a third page, or corrected.
+  for (const more of [
+    { edits: [cut, change('A', WAITED, '')] },
+    { edits: [cut], pages: [newPage('New', 'B', WAITED)] },
+    { edits: [change('B', WAITED, 'Nell waited on the pier.')] },
+  ])
+    expect((await open({ ...more, returnedAt: RETURNED + 5000 })).edits[0]?.outcome).toBeUndefined()
+})
+
 const aiReview = (edit: object, letter = 'Dear author', pages?: object[]) => ({
   handoffId: 'made up',
   pages,
