@@ -1183,7 +1183,7 @@ test.each(['Accept', 'Reject this change'])(
 test('an undo gives back another editor’s move to the place that the accepted change had cut', async () => {
   const app = await author()
   await app.openReview([edit('Flood', 'She ran.', '')])
-  await app.openReview(MOVE, { editor: 'Vera' })
+  await app.openReview([MOVE[0]!, edit('Flood', 'She ran.', 'She ran. Nell waited.')], { editor: 'Vera' })
   await app.open(FLOOD)
   const onPage = () => [...reviewsOf(app.root()).changes.values()].filter(({ file }) => file === FLOOD)
   const statuses = () => onPage().map(({ status }) => status)

@@ -1,9 +1,10 @@
 // Words that a suggestion adds, and what they belong to.
 
-import type { Node } from '@tiptap/pm/model'
+import type { Node, ResolvedPos } from '@tiptap/pm/model'
+import type { Transaction } from '@tiptap/pm/state'
 import { endsSentence } from '../../../shared/reviews/sentenceGaps'
 import { beginsItalics, withoutEnds } from './italicEnds'
-import type { Range } from './ranges'
+import { inside, type Range, withReplaced } from './ranges'
 import { textBetweenBlocks, textsAround } from './textBlocks'
 
 /** With the place where they go, and what the author has written there since she came to it. */
@@ -65,10 +66,36 @@ export function areIn(doc: Node, { from, to }: Range, words: string): boolean {
 
 const WORD = /[\p{L}\p{N}'’]+/gu
 
+/**
+ * Where a new paragraph stands between two others once the one by which it had its place has gone, be it with another
+ * change. Undefined while that is left.
+ */
+export function gapOf(tr: Transaction, { from, to, leads }: AddedWords): number | undefined {
+  const { doc, before } = tr
+  const now = withReplaced(tr, { from, to })
+  const $own = before.resolve(leads ? to : from)
+  const hadOwn = $own.parent.isTextblock
+  if (hadOwn && isLeft(tr, $own)) return undefined
+  // Of several in one gap, those that are accepted first stand first.
+  const $at = doc.resolve(hadOwn && leads ? now.from : now.to)
+  if (!$at.parent.isTextblock) return $at.pos
+  // The author has taken out the break with the words, or has joined the two others.
+  const [hasBefore, hasBehind] = textsAround(doc, now).map((text) => text.trim() !== '')
+  if (hasBefore && hasBehind) return undefined
+  return (leads ? hasBefore : !hasBehind) ? $at.after() : $at.before()
+}
+
+/** Whether the paragraph is still there, or some of its words are in another one. */
+function isLeft(tr: Transaction, $in: ResolvedPos): boolean {
+  const [start, end] = [tr.mapping.mapResult($in.before(), 1), tr.mapping.mapResult($in.after(), -1)]
+  if (!start.deletedAfter && !end.deletedBefore) return true
+  const { from, to } = inside(tr, { from: $in.start(), to: $in.end() })
+  return from < to && textBetweenBlocks(tr.doc, from, to).trim() !== ''
+}
+
 /** For a word, the one to which it belongs and the next one of the sentence. */
 export function neighbours(doc: Node, { from, to, unit, leads }: AddedWords, onBothSides = true): Neighbour[] {
-  const $at = doc.resolve(leads ? to : from)
-  if (unit === 'paragraph') return measured([{ from: $at.before(), to: $at.after() }])
+  if (unit === 'paragraph') return []
   const [before, behind] = textsAround(doc, { from, to })
   const start = from - before.length
   if (unit === 'sentence') {

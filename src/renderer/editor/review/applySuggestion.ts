@@ -41,7 +41,7 @@ export interface SuggestionItem extends Pick<SuggestedEdit, 'id' | 'reason' | 'b
   emph?: { start: number; end: number }[]
   /** Before the author wrote in its passage, if she has. */
   asPlaced?: SuggestionItem
-  /** Before she took out some of the words that it changes. She may put them in elsewhere. */
+  /** Before she took out some of the words that it changes, or all that it quotes. She may put them in elsewhere. */
   asWhole?: ItemOnPage
   /** Where each of its edits is now. The offsets count from `from`. */
   places?: readonly (CutWords | AddedWords)[]
@@ -158,12 +158,13 @@ export function clash(a: SuggestionItem, b: SuggestionItem): boolean {
   if (a.id === b.id) return true
   if (a.to < b.from || b.to < a.from) return false
   if (a.style || b.style || a.emph?.length || b.emph?.length) return a.from < b.to && b.from < a.to
-  // Beside a paragraph that has gone, none could come any more.
-  const aside = (edit: TextEdit) => (a.replace && b.replace ? sideOf(edit) / 2 : 0)
+  const aside = (edit: TextEdit) => sideOf(edit) / 2
   const mayMeet = [a, b].some(({ asPlaced, rebased }) => asPlaced || rebased)
   function isBefore(one: TextEdit, other: TextEdit): boolean {
     const gap = other.from + aside(other) - one.to - aside(one)
-    return gap > 0 || (mayMeet && gap === 0)
+    // Two editors may each add a paragraph there.
+    const areNew = sideOf(one) !== 0 && sideOf(other) !== 0 && one.insert !== other.insert
+    return gap > 0 || ((mayMeet || areNew) && gap === 0)
   }
   const changesIn = (item: SuggestionItem) => changesOf(item).map((edit) => (mayMeet ? withoutSpaces(edit) : edit))
   const others = changesIn(b)
@@ -285,6 +286,8 @@ function applyInBlock(tr: Transform, edit: ResolvedEdit): void {
   } else if (nothingAfter) {
     addParagraphs(tr, $from, 'after', paragraphs(1))
     tr.replaceWith(from, to, first)
+    // All that stood on the page was cut before.
+    if (nothingBefore && first.length === 0 && $from.doc.childCount === 1) removeBlock(tr, tr.doc.resolve(from))
   } else if (nothingBefore && from === to) {
     tr.insert(from, last)
     addParagraphs(tr, tr.doc.resolve(from), 'before', paragraphs(0, -1))

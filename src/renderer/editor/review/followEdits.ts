@@ -5,7 +5,7 @@ import type { Node } from '@tiptap/pm/model'
 import type { Transaction } from '@tiptap/pm/state'
 import { isTelling, LONG_RUN, losesOrDoubles, phraseSearch, phrasesIn, wordsIn } from '../../../shared/reviews/moves'
 import { suggestionEdits, type TextEdit } from '../../../shared/reviews/suggestionEdits'
-import { type AddedWords, addedWords, LETTER, measured, neighbours } from './addedWords'
+import { type AddedWords, addedWords, gapOf, LETTER, measured, neighbours } from './addedWords'
 import { isShown, type SuggestionItem } from './applySuggestion'
 import {
   type CutWords,
@@ -52,7 +52,7 @@ export function followEdits(tr: Transaction, item: SuggestionItem): SuggestionIt
     return vain.size > 0 || all.length < editsOf(asPlaced).length ? undefined : 'made'
   const now = withEdits(doc, { ...item, ...inside(tr, item) }, edits)
   if (!mayReturn && !isShown(now)) return undefined
-  const hasLost = left.length < all.length || isWaiting
+  const hasLost = left.length < all.length || isWaiting || !now.original.trim()
   const asWhole = item.asWhole ?? (hasLost ? { item, page: tr.before } : undefined)
   return {
     ...now,
@@ -65,7 +65,8 @@ export function followEdits(tr: Transaction, item: SuggestionItem): SuggestionIt
 /** `edits` have positions in the document. */
 export function withEdits(doc: Node, item: SuggestionItem, edits: readonly TextEdit[]): SuggestionItem {
   // Of words that she has taken out and others put in, the end may come before the start.
-  const ends = [item, ...edits].flatMap((range) => [range.from, range.to])
+  const ranges = item.from < item.to || edits.length === 0 ? [item, ...edits] : edits
+  const ends = ranges.flatMap((range) => [range.from, range.to])
   const [from, to] = [Math.min(...ends), Math.max(...ends)]
   const original = textBetweenBlocks(doc, from, to)
   const counted = edits.map((edit) => shifted(edit, -from))
@@ -212,6 +213,8 @@ function isWritingThere(tr: Transaction, { from, to }: Range): boolean {
 /** After a change of the page. Undefined when the author has taken out what they belong to. */
 function followAdded(tr: Transaction, added: AddedWords): AddedWords | undefined {
   const { doc } = tr
+  const gap = added.unit === 'paragraph' ? gapOf(tr, added) : undefined
+  if (gap !== undefined) return { ...added, from: gap, to: gap }
   const beside = added.beside.map((one) => ({ ...one, ...inside(tr, one) }))
   const now = { ...added, ...withReplaced(tr, added), beside }
   if (isWritingThere(tr, added)) {

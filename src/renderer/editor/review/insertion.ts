@@ -1,9 +1,11 @@
 // Where a suggestion's added words go now, among those that the author has written in their place.
 
-import type { Node } from '@tiptap/pm/model'
+import type { Node, ResolvedPos } from '@tiptap/pm/model'
+import { Selection } from '@tiptap/pm/state'
 import { PARAGRAPH_BREAK } from '../../../shared/reviews/align'
 import { endsSentence, NO_TITLE } from '../../../shared/reviews/sentenceGaps'
 import type { TextEdit } from '../../../shared/reviews/suggestionEdits'
+import { is } from '../model/nodeQueries'
 import { type AddedWords, areIn, LETTER, STARTS_WORD } from './addedWords'
 import { withoutEnds } from './italicEnds'
 import { textBetweenBlocks, textsAround } from './textBlocks'
@@ -21,8 +23,10 @@ export function insertionOf(doc: Node, added: AddedWords): TextEdit | undefined 
   if (unit === 'paragraph') {
     const joint = jointIn(doc, added)
     if (joint) return { ...joint, insert: PARAGRAPH_BREAK + words + PARAGRAPH_BREAK }
-    const at = besideBlock(doc, added)
-    return { from: at, to: at, gone: '', insert: spaces[0] + words + spaces[1] }
+    const side = besideBlock(doc, added)
+    if (!side) return undefined
+    const insert = side.leads ? words + PARAGRAPH_BREAK : PARAGRAPH_BREAK + words
+    return { from: side.$at.pos, to: side.$at.pos, gone: '', insert }
   }
   const offset = offsetAmong(doc, added, written)
   const at = from + (offset ?? 0)
@@ -63,9 +67,32 @@ function jointIn(doc: Node, { from, to }: AddedWords): Omit<TextEdit, 'insert'> 
   return { from: start, to: end, gone: textBetweenBlocks(doc, start, end) }
 }
 
-/** She may have written on there, or joined another paragraph to it. */
-function besideBlock(doc: Node, { from, to, leads }: AddedWords): number {
-  return leads ? doc.resolve(to).start() : doc.resolve(from).end()
+interface Side {
+  /** The end of the paragraph before, or the start of the next one. */
+  $at: ResolvedPos
+  leads: boolean
+}
+
+/** By which paragraph a new one goes. None comes into a table. */
+function besideBlock(doc: Node, { from, to, leads }: AddedWords): Side | undefined {
+  const $place = doc.resolve(leads ? to : from)
+  // She may have written on there, or joined another paragraph to it.
+  if ($place.parent.isTextblock) return { $at: doc.resolve(leads ? $place.start() : $place.end()), leads }
+  const sides = (leads ? [-1, 1] : [1, -1]).flatMap((side): Side | [] => {
+    const $at = nearestText($place, side)
+    return $at && !is($at.node(1), 'table') ? { $at, leads: side > 0 } : []
+  })
+  // Beside a paragraph rather than in the next list, and in its own list rather than outside.
+  const isSibling = ({ $at }: Side) => $at.depth === $place.depth + 1
+  const isWithin = ({ $at }: Side) => $at.sharedDepth($place.pos) === $place.depth
+  return sides.find(isSibling) ?? sides.find(isWithin) ?? sides[0]
+}
+
+/** Not in a Note. */
+function nearestText($from: ResolvedPos, side: number): ResolvedPos | undefined {
+  const $at = Selection.findFrom($from, side, true)?.$from
+  if (!$at || !is($at.parent, 'note')) return $at
+  return nearestText($at.doc.resolve(side > 0 ? $at.after() : $at.before()), side)
 }
 
 /** Where they go among those that the author has `written` in their place. Undefined where nothing holds them. */

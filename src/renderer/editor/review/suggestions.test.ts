@@ -13,6 +13,7 @@ import { changeMarksBy, setChangesView } from './changesView'
 import { restoreRejectedSuggestion, suggestionItems } from './liveSuggestions'
 import { acceptInDoc, insertNoteBlocks, placeOnOpenPage } from './placing'
 import { earlierWithout, rewritePage } from './putBack'
+import { rebasedEdits } from './rebasedEdits'
 import { acceptSuggestions, rejectSuggestions, showSuggestion } from './suggestions'
 
 /** In these tests `|` is a paragraph break and `@` an inline object. */
@@ -494,13 +495,6 @@ describe('on the open page', () => {
       'Ann slept.|Rain fell.',
     ],
     [
-      'has taken out the paragraph beside which they were to stand, corrected',
-      'Ann woke.|Rain fell.',
-      [edit('Ann woke.', ''), edit('Rain fell.', 'Rain fell.|Ann rose.')],
-      ({ tr }) => tr.delete(11, 23),
-      'Ann woke.',
-    ],
-    [
       'has put that paragraph elsewhere',
       'Ann woke.|Bob left.|Rain fell.',
       [edit('Ann woke.', ''), edit('Rain fell.', 'Rain fell. Ann rose.')],
@@ -511,6 +505,78 @@ describe('on the open page', () => {
     const { editor, outcomes } = pageWith(page, ...edits)
     editor.view.dispatch(change(editor.state))
     expect([saved(editor.state.doc), outcomes]).toEqual([now, edits.map(({ id }) => `${id} gone`)])
+  })
+
+  const DAY = 'Ann woke.|Bob left.|Rain fell.|Cy slept.'
+  const NEW = edit('Rain fell.', 'Rain fell.|New.', { by: 'Ed' })
+
+  test.each<[string, string, SuggestedEdit[], ((tr: Transaction) => Transaction)[], string]>([
+    [
+      'the author takes that out below one that is then cut',
+      DAY,
+      [edit('Bob left.', ''), NEW],
+      [(tr) => tr.delete(23, 33), (tr) => tr.delete(21, 23)],
+      'Ann woke.|New.|Cy slept.',
+    ],
+    [
+      'she takes out that one and then the next',
+      DAY,
+      [NEW],
+      [(tr) => tr.delete(23, 35), (tr) => tr.delete(22, 33)],
+      'Ann woke.|Bob left.|New.',
+    ],
+    [
+      'another editor’s cut of that is accepted',
+      DAY,
+      [edit('Rain fell.', '', { id: 'cut', by: 'Eve' }), NEW],
+      [],
+      'Ann woke.|Bob left.|New.|Cy slept.',
+    ],
+    ['that was all of the page', 'Rain fell.', [edit('Rain fell.', '', { id: 'cut', by: 'Eve' }), NEW], [], 'New.'],
+    [
+      'she takes that out where a sentence was to come, corrected',
+      'Ann woke.|Rain fell.',
+      [edit('Ann woke.', ''), edit('Rain fell.', 'Rain fell.|Ann rose.')],
+      [(tr) => tr.delete(11, 23)],
+      'Ann rose.',
+    ],
+    [
+      'that was the first item of a list',
+      'Ann woke.|- Rain fell.\n- Cy slept.',
+      [NEW],
+      [(tr) => tr.delete(12, 26)],
+      'Ann woke.|- New.\n- Cy slept.',
+    ],
+    [
+      'that stood below a list',
+      '- Ann woke.\n- Bob left.|Rain fell.|Cy slept.',
+      [NEW],
+      [(tr) => tr.delete(28, 40)],
+      '- Ann woke.\n- Bob left.|New.|Cy slept.',
+    ],
+    [
+      'that stood between it and another new one',
+      DAY,
+      [edit('Bob left.', 'Bob left.|Newer.', { by: 'Ed' }), NEW],
+      [(tr) => tr.delete(22, 34)],
+      'Ann woke.|Bob left.|Newer.|New.|Cy slept.',
+    ],
+    [
+      'she moves that, and it goes along',
+      DAY,
+      [NEW],
+      [
+        (tr) => tr.delete(22, 34),
+        (tr) => tr.insert(0, tr.doc.type.schema.node('paragraph', null, tr.doc.type.schema.text('Rain fell.'))),
+      ],
+      'Rain fell.|New.|Ann woke.|Bob left.|Cy slept.',
+    ],
+  ])('a new paragraph is not lost with the one beside it when %s', (_, page, edits, changes, expected) => {
+    const { editor, text } = pageWith(page, ...edits)
+    for (const change of changes) editor.view.dispatch(change(editor.state.tr))
+    const anew = pageWith(text(), ...edits.map((one) => ({ ...one, rebased: rebasedEdits(editor.state).get(one.id) })))
+    for (const { id } of edits) for (const page of [editor, anew.editor]) acceptSuggestions(page, [id])
+    expect([text(), anew.text()]).toEqual([expected, expected])
   })
 
   test('undo takes back a whole rejection, however many changes it decided', () => {

@@ -293,7 +293,8 @@ function followChange(
   next.endings = withEnding(endings, tr, 'accepted', [...accepted, ...made], accepted.length > 0, unmarked)
   next.endings = withEnding(next.endings, tr, 'gone', gone)
   const isAway = ({ id }: SuggestionItem) => !stay.has(id) && !endings.settled.has(id)
-  const waiting = live.flatMap((item) => (isShown(item) ? [] : (item.asWhole ?? [])))
+  // A new paragraph goes along with the one beside which it was to stand.
+  const waiting = live.flatMap((item) => (isShown(item) && item.original.trim() ? [] : (item.asWhole ?? [])))
   const away = [...goneItems(next.endings).filter(({ item }) => isAway(item)), ...waiting]
   // An earlier page has the marks that it had: what redo puts in may be a sentence that she has typed.
   const pasted = accepted.length > 0 || earlier ? [] : inPastedWords(tr, away, live.filter(isShown))
