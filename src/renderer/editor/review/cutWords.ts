@@ -2,7 +2,7 @@
 
 import type { Node } from '@tiptap/pm/model'
 import type { Transaction } from '@tiptap/pm/state'
-import { endsSentence } from '../../../shared/reviews/sentenceGaps'
+import { endsSentence, SENTENCE_GAP } from '../../../shared/reviews/sentenceGaps'
 import { BREAK, type TextEdit } from '../../../shared/reviews/suggestionEdits'
 import { areIn, LETTER } from './addedWords'
 import { inside, type Range, widened, withReplaced } from './ranges'
@@ -42,6 +42,22 @@ export function cutWords(doc: Node, edit: TextEdit): CutWords {
   return about.isBlock || !edit.gone.includes('\n') ? { ...words, ...about } : { ...edit, ...about }
 }
 
+const SENTENCES = new RegExp(String.raw`\S.*?(?=${SENTENCE_GAP.source}|\s*(?:\n|$))`, 'gu')
+
+/** Where whole sentences go, each of them: the author may take out one, or take it elsewhere. */
+export function bySentence(doc: Node, edit: TextEdit): TextEdit[] {
+  const cut = cutWords(doc, edit)
+  const text = textBetweenBlocks(doc, edit.from, edit.to)
+  // A break in what goes of two paragraphs joins them, and one that comes parts them.
+  const isPlain = !edit.insert.includes('\n') && (cut.isBlock || !text.includes('\n'))
+  if (!isLeftOut(cut) || !isPlain || !text.trim()) return [edit]
+  return [...text.matchAll(SENTENCES)].map(({ 0: words, index }) => {
+    const from = edit.from + index
+    // One space goes along, on either side.
+    return { from, to: from + words.length + 1, gone: `${words} `, insert: '' }
+  })
+}
+
 /** How many of its first and last characters are white space. */
 function spacesAround(text: string): [number, number] {
   return text.trim() ? [text.length - text.trimStart().length, text.length - text.trimEnd().length] : [0, 0]
@@ -56,9 +72,7 @@ export function followCut(tr: Transaction, cut: CutWords): CutWords {
     cut.isSentence ? widened(tr, last) : inside(tr, last),
     cut.gone.trim() ? inside(tr, next) : widened(tr, next),
   ] as const
-  const now = { ...cut, from: Math.min(from, to), to: Math.max(from, to), beside }
-  // Of paragraphs that she has made of them, she may take one elsewhere.
-  return was.includes('\n') && !cut.gone.includes('\n') ? now : leftOf(tr.doc, now)
+  return { ...cut, from: Math.min(from, to), to: Math.max(from, to), beside }
 }
 
 /** Whether sentences go, and nothing takes their place. */
@@ -66,21 +80,10 @@ export function isLeftOut({ isSentence, insert }: CutWords): boolean {
   return isSentence && !insert.trim()
 }
 
-/** Without the sentences among them that the author has taken out herself. */
-function leftOf(doc: Node, cut: CutWords): CutWords {
-  const [text, taken] = [textBetweenBlocks(doc, cut.from, cut.to), takenFrom(doc, cut)]
-  const left = text.trim()
-  // What somebody says may go on behind it: “Sit down!” Ann said.
-  if (!taken || !endsSentence(taken) || !/[.!?…]$/.test(left)) return cut
-  const [lead, trail] = spacesAround(text)
-  return { ...cut, from: cut.from + lead, to: cut.to - trail, gone: cut.gone.replace(cut.gone.trim(), () => left) }
-}
-
-/** What she has taken out of whole sentences, at their start or end, if she has done nothing else. */
-function takenFrom(doc: Node, cut: CutWords): string {
+/** Whether the author has taken out a part of whole sentences, at their start or end, and done nothing else. */
+function isPartLeft(doc: Node, cut: CutWords): boolean {
   const [left, all] = [textBetweenBlocks(doc, cut.from, cut.to).trim(), cut.gone.trim()]
-  if (!left || !isLeftOut(cut)) return ''
-  return all.startsWith(left) ? all.slice(left.length) : all.endsWith(left) ? all.slice(0, -left.length) : ''
+  return isLeftOut(cut) && left !== '' && left !== all && (all.startsWith(left) || all.endsWith(left))
 }
 
 /**
@@ -129,7 +132,7 @@ function isInSentence(doc: Node, cut: CutWords): boolean {
 
 /** Whether she may not be done: they are a part of what she is writing, or she is taking them out letter by letter. */
 export function isUnfinished(doc: Node, cut: CutWords): boolean {
-  return isInWord(doc, cut) || isInSentence(doc, cut) || takenFrom(doc, cut) !== ''
+  return isInWord(doc, cut) || isInSentence(doc, cut) || isPartLeft(doc, cut)
 }
 
 /** With what she has begun to write before them. */
@@ -140,6 +143,8 @@ export function withBegun(cut: CutWords): Range {
 /** The edit as it is now. Undefined where the author has changed the words. */
 export function cutAt(doc: Node, words: CutWords): TextEdit | undefined {
   const { isBlock, isSentence, isPart: _, beside, ...whole } = words
+  // She has taken them out before.
+  if (!whole.gone) return whole
   if (!whole.gone.trim()) return spaceAt(doc, whole, isSentence, beside)
   const [before, behind] = textsAround(doc, whole)
   const cut = withoutBreaks(whole, before, behind)

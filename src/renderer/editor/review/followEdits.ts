@@ -8,12 +8,14 @@ import { suggestionEdits, type TextEdit } from '../../../shared/reviews/suggesti
 import { type AddedWords, addedWords, gapOf, LETTER, measured, neighbours } from './addedWords'
 import { isShown, type SuggestionItem } from './applySuggestion'
 import {
+  bySentence,
   type CutWords,
   cutAt,
   cutWords,
   followCut,
   isContinued,
   isCutOff,
+  isLeftOut,
   isUnfinished,
   sameWords,
   withBegun,
@@ -69,7 +71,7 @@ export function withEdits(doc: Node, item: SuggestionItem, edits: readonly TextE
   const ends = ranges.flatMap((range) => [range.from, range.to])
   const [from, to] = [Math.min(...ends), Math.max(...ends)]
   const original = textBetweenBlocks(doc, from, to)
-  const counted = edits.map((edit) => shifted(edit, -from))
+  const counted = asStretches(edits).map((edit) => shifted(edit, -from))
   const put = (text: string, edit: TextEdit) => text.slice(0, edit.from) + edit.insert + text.slice(edit.to)
   const replace = counted.reduceRight(put, original)
   const emph = item.emph && italicsIn(replace)
@@ -96,11 +98,14 @@ function follow(tr: Transaction, was: Place, isAlone: boolean): Followed {
     // She may have taken out the paragraph.
     const isThere = [edit.from, edit.to].every((at) => doc.resolve(at).parent.isTextblock)
     if (!isThere) return { was, fate: 'lost' }
-    return { was, now, edit, fate: edit.gone === edit.insert ? 'made' : 'open' }
+    // What the author writes where she has taken out a sentence is her own.
+    const isTaken = 'gone' in now && isLeftOut(now) && !edit.gone
+    const place = isTaken ? { ...now, gone: '', insert: '' } : now
+    return { was, now: place, edit, fate: edit.gone === edit.insert ? 'made' : 'open' }
   }
   // She may be writing what he wrote, or the old words anew.
   const isWriting = isWritingThere(tr, 'gone' in was ? withBegun(was) : was)
-  const mayFit = isWriting && (!isAlone || 'words' in now || isUnfinished(doc, now))
+  const mayFit = isWriting && ('words' in now || (!isAlone && !isLeftOut(now)) || isUnfinished(doc, now))
   const isLost = 'gone' in now ? isCutOff(doc, now) : !isWriting || CLAUSE_SIGN.test(now.words)
   return { was, now: mayFit ? now : undefined, fate: isLost ? 'lost' : mayFit ? 'waiting' : 'changed' }
 }
@@ -109,9 +114,9 @@ function follow(tr: Transaction, was: Place, isAlone: boolean): Followed {
 function movesHerWords(doc: Node, { move }: SuggestionItem, all: readonly Followed[]): boolean {
   const isBrought = (cut: CutWords) => all.some(({ was }) => brings(was, cut))
   return all.some(({ was, now, edit, fate }) => {
-    if (!now || 'words' in was || 'words' in now) return false
+    if (!now || 'words' in was || 'words' in now || !was.gone) return false
     const staysBehind = isContinued(doc, now) && (move || isBrought(was))
-    const isTakenOut = now.gone !== was.gone || (fate === 'made' && !edit?.gone && /\S\s+\S/.test(was.gone))
+    const isTakenOut = fate === 'made' && !edit?.gone && /\S\s+\S/.test(was.gone)
     return staysBehind || (isTakenOut && isBrought(was))
   })
 }
@@ -158,12 +163,12 @@ function tears(doc: Node, all: readonly Followed[], left: readonly Followed[], l
   }
   // A cut makes room for what is added beside it, or put in the place of a sentence there.
   const makesRoom = ({ was: cut }: Followed, { was: added }: Followed) =>
-    'gone' in cut && !cut.insert && ('words' in added || !added.isPart) && areBeside(cut, added)
+    'gone' in cut && !cut.insert && ('words' in added || (added.insert && !added.isPart)) && areBeside(cut, added)
   const isPair = left.some((one) => lost.some((other) => makesRoom(one, other)))
   return isPair || losesOrDoubles(ends) || (left.some(isMark) && lost.some(isMark))
 }
 
-function shifted<T extends Range & { beside?: readonly Range[] }>(range: T, by: number): T {
+export function shifted<T extends Range & { beside?: readonly Range[] }>(range: T, by: number): T {
   const now = { ...range, from: range.from + by, to: range.to + by }
   return range.beside ? { ...now, beside: range.beside.map((one) => shifted(one, by)) } : now
 }
@@ -176,26 +181,29 @@ function withoutItalics(edit: TextEdit): TextEdit[] {
 /** Before the author has written there. */
 function placesOf(doc: Node, item: SuggestionItem): (CutWords | AddedWords)[] {
   const { from, move } = item
-  return editsOf(item).map((edit) => {
+  return editsOf(item).flatMap((edit): Place[] => {
     const place = shifted(edit, from)
-    if (!edit.gone) return shifted(addedWords(doc, place.from, edit.insert), -from)
-    const cut = cutWords(doc, place)
+    if (!edit.gone) return [shifted(addedWords(doc, place.from, edit.insert), -from)]
     // The other end of a move cannot wait until she has written her sentence.
-    return shifted(move && cut.gone.trim() ? { ...cut, isSentence: false } : cut, -from)
+    if (move && edit.gone.trim()) return [shifted({ ...cutWords(doc, place), isSentence: false }, -from)]
+    return bySentence(doc, place).map((sentence) => shifted(cutWords(doc, sentence), -from))
   })
 }
 
-/** Words that are taken out side by side are one stretch: what the author writes in it changes them. */
 function editsOf({ original, replace, emph, edits }: SuggestionItem): TextEdit[] {
+  return asStretches(emph?.length ? suggestionEdits(original, withEnds(replace, emph)) : edits)
+}
+
+/** Words that are taken out side by side are one stretch. Two sentences may both take the space between them. */
+function asStretches(edits: readonly TextEdit[]): TextEdit[] {
   const all: TextEdit[] = []
-  for (const edit of emph?.length ? suggestionEdits(original, withEnds(replace, emph)) : edits) {
+  for (const edit of edits) {
     const last = all.at(-1)
-    const isOne = last?.gone && edit.gone && last.to === edit.from
-    if (isOne)
+    if (last?.gone && edit.gone && last.from <= edit.from && edit.from <= last.to)
       all[all.length - 1] = {
         from: last.from,
         to: edit.to,
-        gone: last.gone + edit.gone,
+        gone: last.gone + edit.gone.slice(last.to - edit.from),
         insert: last.insert + edit.insert,
       }
     else all.push(edit)

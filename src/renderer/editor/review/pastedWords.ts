@@ -6,14 +6,17 @@ import { losesOrDoubles } from '../../../shared/reviews/moves'
 import { endsSentence, STOP } from '../../../shared/reviews/sentenceGaps'
 import type { Change, TextEdit } from '../../../shared/reviews/suggestionEdits'
 import { cached } from '../../../shared/values'
+import { LETTER } from './addedWords'
 import type { ItemOnPage, SuggestionItem } from './applySuggestion'
-import { cutAt, cutWords } from './cutWords'
-import { withEdits } from './followEdits'
+import { bySentence, cutAt, cutWords } from './cutWords'
+import { shifted, withEdits } from './followEdits'
 import { insertedRanges, type Range } from './ranges'
 import { textBetweenBlocks } from './textBlocks'
 
-/** Shorter words, and a single one, may have been written anew. */
+/** Shorter words, and a single one, are often written anew. */
 const isTelling = (words: string) => words.length >= 8 && /\S\s+\S/.test(words)
+/** Nobody types one at once. */
+const isSentence = (words: string) => LETTER.test(words) && endsSentence(words)
 
 /** Of these, the suggestions whose words the change puts in. Some may have stayed where they were, and are `live`. */
 export function inPastedWords(
@@ -23,28 +26,36 @@ export function inPastedWords(
 ): SuggestionItem[] {
   const pasted = insertedRanges(tr)
     .map(({ from, to }): Pasted => ({ from, text: textBetweenBlocks(tr.doc, from, to) }))
-    .filter(({ text }) => isTelling(text))
+    .filter(({ text }) => isTelling(text) || isSentence(text))
   if (pasted.length === 0) return []
-  const find = searchIn(pasted)
+  const find = searchIn(pasted, tr.before)
   const returning = gone.flatMap((was) => {
     const { item, page } = was
     const { original } = item
-    const parts = partsIn(tr.doc, find, was)
+    const parts = partsIn(tr.doc, find, was, item.edits)
     const from = find(page, { from: item.from, words: original }, item.edits.every(cutsSentence))
-    if (parts.length > 0 && (from === undefined || parts.length === item.edits.length))
-      return withParts(tr.doc, item, [], parts)
+    // She may have changed one of the sentences that go. The others do not go alone.
+    const mayPart = from === undefined && !item.edits.some(cutsSentence)
+    if (parts.length > 0 && (mayPart || parts.length === item.edits.length)) return withParts(tr.doc, item, [], parts)
     return from === undefined ? [] : { ...item, from, to: from + original.length, places: undefined }
   })
-  const growing = live.flatMap(({ asWhole, from, to, edits }) => {
-    const isLeft = ({ gone, insert }: TextEdit) => edits.some((edit) => edit.gone === gone && edit.insert === insert)
-    if (!asWhole || asWhole.item.edits.every(isLeft)) return []
-    const { item, page } = asWhole
-    const own = edits.map((edit) => ({ from, to, edit: { ...edit, from: from + edit.from, to: from + edit.to } }))
-    const lost = { ...item, edits: item.edits.filter((edit) => !isLeft(edit)) }
-    return withParts(tr.doc, item, own, partsIn(tr.doc, find, { item: lost, page }))
+  const growing = live.flatMap((now) => {
+    const { asWhole, from, to, edits } = now
+    if (!asWhole) return []
+    const left = new Set(sentencesOf({ item: now, page: tr.doc }).map(wordsOf))
+    const lost = sentencesOf(asWhole).filter((edit) => !left.has(wordsOf(edit)))
+    const own = edits.map((edit) => ({ from, to, edit: shifted(edit, from) }))
+    return withParts(tr.doc, asWhole.item, own, partsIn(tr.doc, find, asWhole, lost))
   })
   return [...returning, ...growing].filter(({ move }) => !move)
 }
+
+/** The author may have taken only one of several sentences that go. The offsets count from the item's start. */
+function sentencesOf({ item: { from, edits }, page }: ItemOnPage): TextEdit[] {
+  return edits.flatMap((edit) => bySentence(page, shifted(edit, from)).map((sentence) => shifted(sentence, -from)))
+}
+
+const wordsOf = ({ gone, insert }: TextEdit) => `${gone.trim() || gone}|${insert}`
 
 interface Pasted {
   from: number
@@ -54,21 +65,28 @@ interface Pasted {
 /** The new place of words that stood at `from` on an earlier page. `isCut` if they are a sentence that is to go. */
 type Search = (page: Node, was: { from: number; words: string }, isCut: boolean) => number | undefined
 
-function searchIn(pasted: readonly Pasted[]): Search {
+function searchIn(pasted: readonly Pasted[], last: Node): Search {
   const textOf = cached((page: Node) => textBetweenBlocks(page, 0, page.content.size))
   return (page, { from, words }, isCut) => {
-    const range = isTelling(words) && pasted.find(({ text }) => text.includes(words))
+    const sentence = words.trim()
+    const range = sentence && pasted.find(({ text }) => text.includes(words))
     if (!range) return undefined
-    const [{ text }, earlier, sentence] = [range, textOf(page), words.trim()]
+    const [{ text }, earlier] = [range, textOf(page)]
     const [all, lead] = [text.trim(), text.search(/\S/)]
     // She may have taken them out with others beside them.
     if (all !== sentence)
       for (let at = text.indexOf(words); at >= 0; at = text.indexOf(words, at + 1))
         if (earlier.startsWith(all, from - at + lead)) return range.from + at
     // Of a sentence that the page had again, she may have copied the one that is to stay.
-    return isCut && earlier.split(sentence).length > 2 ? undefined : range.from + text.indexOf(words)
+    if (isCut && earlier.split(sentence).length > 2) return undefined
+    // A shorter one may be another, unless she has just taken it out.
+    const rest = () => earlier.slice(0, from) + earlier.slice(from + words.length)
+    const isBack = all === sentence && (page === last || squeezed(rest()) === squeezed(textOf(last)))
+    return isTelling(words) || isBack ? range.from + text.indexOf(words) : undefined
   }
 }
+
+const squeezed = (text: string) => text.replace(/\s+/g, '')
 
 /** Whether whole sentences go, and nothing takes their place. */
 function cutsSentence({ gone, insert }: TextEdit): boolean {
@@ -95,13 +113,13 @@ function withParts(doc: Node, was: SuggestionItem, left: readonly Part[], pasted
 }
 
 /** What is to change in a sentence that she has pasted, with positions in the document. */
-function partsIn(doc: Node, find: Search, { item, page }: ItemOnPage): Part[] {
-  const { original, edits, emph } = item
+function partsIn(doc: Node, find: Search, { item, page }: ItemOnPage, edits: readonly TextEdit[]): Part[] {
+  const { original, emph } = item
   // Italics are told by their place in all that it changes.
   return (emph?.length ? [] : edits).flatMap((edit) => {
     const words = edit.gone.trim()
     const start = edit.from + (words ? edit.gone.search(/\S/) : 0)
-    const around = sentenceAround(original, { from: start, to: start + words.length }, /^\S/.test(edit.insert))
+    const around = sentenceAround(original, { from: start, to: start + words.length })
     const sentence = original.slice(around.from, around.to)
     const from = find(page, { from: item.from + around.from, words: sentence }, cutsSentence(edit))
     if (from === undefined) return []
@@ -121,10 +139,10 @@ function partsIn(doc: Node, find: Search, { item, page }: ItemOnPage): Part[] {
 
 const SENTENCE_END = new RegExp(String.raw`${STOP}(?=\s|$)|\n`, 'g')
 
-/** What is put in right behind the last sentence, as a quotation mark is, belongs to that one. */
-function sentenceAround(text: string, { from, to }: Range, touchesLast: boolean): Range {
+/** What is put in right behind a sentence belongs to that one. */
+function sentenceAround(text: string, { from, to }: Range): Range {
   const ends = [...text.matchAll(SENTENCE_END)].map(({ 0: { length }, index }) => index + length)
-  const last = ends.findLast((end) => end < from || (end === from && !(touchesLast && from === to))) ?? 0
+  const last = ends.findLast((end) => end < from || (end === from && from < to)) ?? 0
   const start = Math.min(from, last + (/^\s*/.exec(text.slice(last))?.[0].length ?? 0))
   return { from: start, to: ends.find((end) => end >= to && end > start) ?? text.length }
 }

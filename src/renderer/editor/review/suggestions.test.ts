@@ -763,6 +763,44 @@ describe('on the open page', () => {
     expect(text()).toBe(`${becomes}|B. C.`)
   })
 
+  test.each([
+    ['first', 'No. ', 'cut and pasted'],
+    ['first', 'No. ', 'dragged'],
+    ['second', 'Ann left the house. ', 'cut and pasted'],
+    ['last', ' It rained.', 'cut and pasted'],
+    ['first and second', 'No. Ann left the house. ', 'dragged'],
+  ])('of three sentences that the editor cuts, the %s “%s” that the author has %s go, too', (_, words, how) => {
+    const page = 'No. Ann left the house. It rained.'
+    const { editor, outcomes, shown, text } = pageWith(`${page}|B. C.|D`, edit(page, '', { id: 'x' }))
+    const from = page.indexOf(words) + 1
+    const cut = editor.state.tr.delete(from, from + words.length)
+    if (how === 'cut and pasted') editor.view.dispatch(cut)
+    const move = how === 'dragged' ? cut : editor.state.tr
+    editor.view.dispatch(move.insertText(` ${words.trim()}`, move.doc.child(0).nodeSize + 3))
+    const rest = page.replace(words, '')
+    expect(text()).toBe(`${rest}|B. ${words.trim()} C.|D`)
+    expect(shown('.sugg-del').map((part) => part?.trim())).toEqual([rest, words.trim()])
+    acceptSuggestions(editor)
+    expect([text(), outcomes.at(-1)]).toEqual(['B. C.|D', 'x accepted'])
+    while (editor.commands.undo());
+    acceptSuggestions(editor)
+    expect(text()).toBe('B. C.|D')
+  })
+
+  test('where the author takes out one of the sentences that the editor cuts, what she writes there stays', () => {
+    const { editor, text } = pageWith(
+      'A|The End|Ann left. It rained. So?|D',
+      edit('A|The End|Ann left. It rained. So?|D', 'A|D'),
+    )
+    const at = editor.state.doc.textBetween(0, editor.state.doc.content.size, '  ').indexOf('It') + 1
+    editor.view.dispatch(editor.state.tr.delete(at, at + 10))
+    for (const [index, letter] of [...'She sang. '].entries())
+      editor.view.dispatch(editor.state.tr.insertText(letter, at + index))
+    editor.view.dispatch(editor.state.tr.insertText('!', 2))
+    acceptSuggestions(editor)
+    expect(text()).toBe('A!|She sang.|D')
+  })
+
   test('corrections go along with a paragraph in which the author writes, and which she moves twice', () => {
     const line = 'Nell sat by the sea all day, and it never came.'
     const { editor, text } = pageWith(`${line}|B|C`, edit(line, 'Nell sat by a sea all day, and none ever came.'))
