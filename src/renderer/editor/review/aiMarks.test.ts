@@ -107,11 +107,28 @@ test('a highlight is found again also when the history has forgotten its oldest 
 })
 
 test.each([
-  ['Anna slowly counted the boats.', ['[Anna counted the boats.]']],
-  ['A small dog barked.', ['[Nobody came. A dog barked.]']],
-  ['Sing to me.', []],
-])('“%s” is found where the author has changed a word of it', (find, expected) => {
-  expect(marked(pageWith({ find, reason: 'Why?' }))).toEqual(expected)
+  ['slow goes the tide,\nnobody waiting', 'slow goes the tide,nobody waiting'],
+  ['slow goes the tide, nobody', 'slow goes the tide,nobody'],
+  ['either side.\n\nIn 1847 the weir broke', 'either side.In 1847 the weir broke'],
+  ['the weir broke. Eleven', 'the weir broke. Eleven'],
+  // As the page's file has them.
+  ['slow goes the *tide*,\\\nnobody', 'slow goes the tide,nobody'],
+  ['the weir[^1] [broke](https://a.example).[^2] Eleven', 'the weir broke. Eleven'],
+  ['1847. Nobody', '1847. Nobody'],
+  // The author has changed a word of them.
+  ['slowly goes the tide,\nnobody waiting', 'slow goes the tide,nobody waiting'],
+  ['1847 the old weir broke', '1847 the weir broke'],
+  ['Eleven people drowned.', 'Eleven men drowned.'],
+  ['Sing to me.', ''],
+])('the highlight of %j covers “%s”, and no more', (find, expected) => {
+  const editor = editorWith(
+    '<p>Grey goes the morning,<br>slow goes the tide,<br>nobody waiting<br>on either side.</p>' +
+      '<p>In 1847 the weir<span data-md-inline="[^1]"></span> broke.<span data-md-inline="[^2]"></span> Eleven men drowned.</p>' +
+      '<p>It was long after 1847. Nobody came.</p>',
+  )
+  place(editor, [{ find, reason: 'Why?' }])
+  const words = [...editor.view.dom.querySelectorAll('.ai-mark')].map(({ textContent }) => textContent)
+  expect(words.join('')).toBe(expected)
 })
 
 test.each([

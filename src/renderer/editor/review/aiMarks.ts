@@ -4,8 +4,10 @@ import type { Editor } from '@tiptap/core'
 import type { Node } from '@tiptap/pm/model'
 import { type EditorState, Plugin, PluginKey, TextSelection, type Transaction } from '@tiptap/pm/state'
 import { Decoration, DecorationSet } from '@tiptap/pm/view'
+import type { BookFormat } from '../../../shared/book/formats'
+import { wordsShown } from '../../../shared/pageHtml/pageBlocks'
 import { type FindResult, locateFind, type TextBlock } from '../../../shared/reviews/locate'
-import { rebased } from '../../../shared/reviews/rebase'
+import { locatePassage } from '../../../shared/reviews/locatePassage'
 import type { SuggestedEdit } from '../../../shared/reviews/review'
 import type { Change } from '../../../shared/reviews/suggestionEdits'
 import { showTip } from '../../design/tooltips'
@@ -50,14 +52,18 @@ const aiMarksKey = new PluginKey<State>('aiMarks')
 const EMPTY: State = { items: [], pages: { all: [] }, news: [], decorations: DecorationSet.empty }
 
 /** Returns how each one's words were found. One that is on the page already stays on what she has made of its words. */
-export function placeAiMarks(editor: Editor, edits: readonly SuggestedEdit[]): Record<string, FindResult['status']> {
+export function placeAiMarks(
+  editor: Editor,
+  edits: readonly SuggestedEdit[],
+  format: BookFormat = 'markdown',
+): Record<string, FindResult['status']> {
   const blocks = textBlocksOf(editor.state.doc)
   const shown = new Set(aiMarksKey.getState(editor.state)?.items.flatMap((mark) => (isShown(mark) ? mark.id : [])))
   const statuses: Record<string, FindResult['status']> = {}
   const add: AiMark[] = []
   for (const edit of edits) {
     const { id, reason } = edit
-    const found = shown.has(id) ? undefined : foundWords(blocks, edit)
+    const found = shown.has(id) ? undefined : foundWords(blocks, edit, format)
     statuses[id] = found?.status ?? 'placed'
     if (found?.status === 'placed') add.push({ id, from: found.at.from, to: found.at.to, note: reason })
   }
@@ -68,16 +74,18 @@ export function placeAiMarks(editor: Editor, edits: readonly SuggestedEdit[]): R
   return statuses
 }
 
-function foundWords(blocks: readonly TextBlock[], { find, rebased: own }: SuggestedEdit): FindResult {
+function foundWords(
+  blocks: readonly TextBlock[],
+  { find, rebased: own }: SuggestedEdit,
+  format: BookFormat,
+): FindResult {
   const since = own && locateFind(blocks, own.find)
   if (own && since?.status === 'placed') {
     const from = since.at.from + own.find.length - own.replace.length
     return { status: 'placed', at: { ...since.at, from } }
   }
-  const found = locateFind(blocks, find)
-  // She may have followed the remark, and come back to it. Then the whole paragraph has it.
-  const changed = found.status === 'not_found' ? rebased(blocks, { find, replace: find }) : undefined
-  return changed && changed !== 'changed' ? { status: 'placed', at: changed.at } : found
+  // An AI app may have read them in the page's file.
+  return locatePassage(blocks, find, wordsShown(find, format))
 }
 
 /**
