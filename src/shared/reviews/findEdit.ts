@@ -9,6 +9,7 @@ import {
   findWordPlaces,
   locateChange,
   locateParagraph,
+  OBJECT,
   proseOf,
   type TextBlock,
   timesSaid,
@@ -63,10 +64,20 @@ export function placesOf(blocks: readonly TextBlock[], edit: Edit): Places {
   const result = locateChange(blocks, edit.find)
   if (result.status === 'placed') return placesIn(blocks, edit, inOwnWords(blocks, edit, result.at))
   if (result.status === 'not_found') {
+    const whole = amongObjects(blocks, edit)
+    if (whole) return placesIn(blocks, edit, whole)
     const part = sentencesLeft(blocks, edit)
     return part ? placesOf(blocks, { ...edit, ...part }) : placesAmongOwnWords(blocks, edit)
   }
   return { edit, result, made: madeAround(blocks, edit, findPlaces(blocks, edit.find)) }
+}
+
+/** All its words, with line breaks, fields or footnotes among them that it does not know of, if those stay. */
+function amongObjects(blocks: readonly TextBlock[], edit: Edit): Rebased | undefined {
+  const [at, second] = findWordPlaces(blocks, edit.find)
+  const own = at && !second ? inOwnWords(blocks, edit, at) : 'changed'
+  const objectsIn = (text: string) => text.split(OBJECT).length
+  return own !== 'changed' && objectsIn(own.replace) === objectsIn(own.at.original) ? own : undefined
 }
 
 /** The sentences that the edit changes, where they stand, whatever she has made of the rest of their paragraph. */

@@ -115,6 +115,16 @@ test.each<[string, string, string[], (string | number)[]]>([
     ],
     [25, 'not_found'],
   ],
+  [
+    'a change of words with a line break or a footnote among them, unless that would go too',
+    'It was made of salt.\ufffc Nobody had told.|slow goes the tide,\ufffcnobody waiting|the weir\ufffc broke',
+    [
+      'made of salt. Nobody had told.>made of bone. Nobody had told.',
+      'goes the tide,\nnobody>went the tide,\nnobody',
+      'the weir broke>the dam collapsed',
+    ],
+    [8, 41, 'not_found'],
+  ],
   ['two paragraphs that the author has as one', 'Never. Yes.', ['Yes.\n\nYes.>Never.\n\nYes.'], ['not_found']],
   [
     'a change whose old words the author has put elsewhere',
