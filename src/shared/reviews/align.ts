@@ -103,7 +103,7 @@ function alignRuns(base: string[], returned: string[]): AlignedRun[] {
     return best.run !== pair && best.distance <= MOST_CHANGED ? best.run : undefined
   }
 
-  const pairs = alignParagraphs(base, returned)
+  const pairs = alignedPairs(base.map(wordSet), returned.map(wordSet), likeness)
   const runs: AlignedRun[] = []
   for (const [index, [i, j]] of pairs.entries()) {
     const pair: AlignedRun = { gone: [i, i + 1], came: [j, j + 1] }
@@ -116,15 +116,19 @@ function alignRuns(base: string[], returned: string[]): AlignedRun[] {
   return runs
 }
 
-/** Lists too long for one table are aligned a window at a time, so that a long page costs linear time. */
-function alignParagraphs(base: string[], returned: string[]): Pair[] {
-  const a = base.map(wordSet)
-  const b = returned.map(wordSet)
+/** From 0 for two that cannot be paired. */
+type Likeness<T> = (a: T, b: T) => number
+
+/**
+ * The pairs in order with the highest total likeness. Lists too long for one table are aligned a window at a time, so that
+ * a long page costs linear time.
+ */
+export function alignedPairs<T>(a: readonly T[], b: readonly T[], likeness: Likeness<T>): Pair[] {
   const pairs: Pair[] = []
   let [i, j] = [0, 0]
   const shifted = (found: Pair[]) => found.map(([k, l]): Pair => [i + k, j + l])
   while ((a.length - i) * (b.length - j) > ALIGN_CELL_LIMIT) {
-    const found = shifted(bestPairs(a.slice(i, i + WINDOW), b.slice(j, j + WINDOW)))
+    const found = shifted(bestPairs(a.slice(i, i + WINDOW), b.slice(j, j + WINDOW), likeness))
     // Towards the window's end, a paragraph's true partner may lie outside it.
     const trusted = found.slice(0, Math.ceil(found.length / 2))
     const last = trusted.at(-1)
@@ -133,17 +137,16 @@ function alignParagraphs(base: string[], returned: string[]): Pair[] {
     i = last[0] + 1
     j = last[1] + 1
   }
-  return [...pairs, ...shifted(bestPairs(a.slice(i), b.slice(j)))]
+  return [...pairs, ...shifted(bestPairs(a.slice(i), b.slice(j), likeness))]
 }
 
-/** The pairs in order with the highest total likeness. */
-function bestPairs(a: Set<string>[], b: Set<string>[]): Pair[] {
+function bestPairs<T>(a: readonly T[], b: readonly T[], likeness: Likeness<T>): Pair[] {
   const pairs: Pair[] = []
   const width = b.length + 1
   const totals = new Float64Array((a.length + 1) * width)
   const total = (i: number, j: number) => totals[i * width + j] ?? 0
   function totalIfPaired(i: number, j: number): number {
-    const score = likeness(a[i], b[j])
+    const score = likeness(a[i] as T, b[j] as T)
     return score > 0 ? score + total(i + 1, j + 1) : -1
   }
   for (let i = a.length - 1; i >= 0; i--)
@@ -158,13 +161,12 @@ function bestPairs(a: Set<string>[], b: Set<string>[]): Pair[] {
 }
 
 /** A paragraph without words, such as a scene break, is like its equals only. */
-function wordSet(text: string): Set<string> {
+export function wordSet(text: string): Set<string> {
   return new Set(text.toLowerCase().match(/[\p{L}\p{N}\p{M}']+/gu) ?? [text])
 }
 
 /** 0 unless at least half of the shorter paragraph's words are in the other. */
-function likeness(a?: Set<string>, b?: Set<string>): number {
-  if (!a?.size || !b?.size) return 0
+export function likeness(a: ReadonlySet<string>, b: ReadonlySet<string>): number {
   let shared = 0
   for (const word of a) if (b.has(word)) shared++
   return shared >= Math.min(a.size, b.size) / 2 ? 0.001 + shared / Math.max(a.size, b.size) : 0

@@ -19,6 +19,7 @@ import { keyOf, keysOf, type PageParagraph, type Step, stepsBetween } from './pa
 import { newNotes, reasonsOf, remarkFind } from './remarks'
 import type { ReviewDraft } from './review'
 import { linesBrought, withoutNewObjects } from './suggestionEdits'
+import { couldMixCells, type ShapedPage, withTablesOf } from './tableRows'
 
 type PageEdits = Pick<ReviewDraft, 'edits' | 'notPlaceable'>
 
@@ -36,6 +37,8 @@ interface SentPage {
   blocks: TextBlock[]
   /** What the sentences for the author call whoever has changed it. */
   sender: string
+  /** The edited page, but for a Word file. */
+  tables?: ShapedPage
 }
 
 export function pageEditsFromCopy(
@@ -44,11 +47,15 @@ export function pageEditsFromCopy(
   returned: PageParagraph[],
   sender = YOUR_EDITOR,
 ): CopyEdits {
-  const [was, now] = [proseOf(base), proseOf(returned)]
-  const steps = stepsBetween(was, now)
-  const blocks = blocksOf(textsOf(was))
-  const result = proseEdits({ name: page, paragraphs: was, blocks, sender }, now, steps)
-  for (const { text, about } of newNotes(base, returned, steps)) {
+  const was = proseOf(base)
+  const tables = withTablesOf(was, returned, page, sender)
+  const sent = { name: page, paragraphs: was, blocks: blocksOf(textsOf(was)), sender, tables }
+  const now = proseOf(tables.paragraphs)
+  const steps = stepsTo(sent, now)
+  const { blocks } = sent
+  const result = proseEdits(sent, now, steps)
+  result.notPlaceable.push(...tables.told)
+  for (const { text, about } of newNotes(base, tables.paragraphs, steps)) {
     const find = remarkFind(blocks, about)
     if (!find) result.notPlaceable.push(...saidWhole(`On “${page}”, a remark from ${sender}`, text))
     else for (const reason of reasonsOf(text)) result.edits.push({ page, find, replace: find, reason, comment: true })
@@ -56,25 +63,55 @@ export function pageEditsFromCopy(
   return result
 }
 
+/** A row or table that the editor has removed goes as one, and no other words come in its place. */
+function stepsTo({ paragraphs, tables }: SentPage, now: PageParagraph[]): Step[] {
+  const gone = new Set(tables?.gone.flat())
+  if (gone.size === 0) return stepsBetween(paragraphs, now)
+  const staying = [...paragraphs.keys()].filter((index) => !gone.has(paragraphs[index] as PageParagraph))
+  const steps = stepsBetween(
+    staying.map((index) => paragraphs[index] as PageParagraph),
+    now,
+  ).map((step): Step => {
+    const [start, end] = step.gone
+    const behind = (staying[end - 1] ?? -1) + 1
+    const first = staying[start] ?? paragraphs.length
+    if (start < end) return { ...step, gone: [first, behind] }
+    return { ...step, gone: step.leads ? [first, first] : [behind, behind] }
+  })
+  for (const cut of tables?.gone ?? []) {
+    const start = paragraphs.indexOf(cut[0] as PageParagraph)
+    const next = steps.findIndex((step) => step.gone[1] > start)
+    const index = next < 0 ? steps.length : next
+    // What was joined across it takes it along.
+    if ((steps[index]?.gone[0] ?? start) < start) continue
+    const at = steps[index]?.came[0] ?? now.length
+    steps.splice(index, 0, { kind: 'cut', gone: [start, start + cut.length], came: [at, at] })
+  }
+  return steps
+}
+
 /** Where a moved paragraph cannot be put, it stays where it was: cut there alone, it would be lost. */
 function proseEdits(sent: SentPage, now: PageParagraph[], steps: Step[], rounds = 5): CopyEdits {
   const { name, paragraphs: was, sender } = sent
   const { unplaced, ...result } = editsOfSteps(sent, now, steps)
+  const removed = new Set(sent.tables?.gone.flat())
+  const others = steps.filter(({ kind, gone }) => kind !== 'cut' || !removed.has(was[gone[0]] as PageParagraph))
   const cut = new Set(
-    steps.flatMap(({ gone, came }) => {
+    others.flatMap(({ gone, came }) => {
       const current = keysOf(now.slice(...came))
       return keysOf(was.slice(...gone)).filter((key) => !current.includes(key))
     }),
   )
   const moved = unplaced.filter(({ text }) => cut.has(text))
-  if (moved.length === 0 || rounds === 0) return withoutHalfMoves(sent, result, unplaced)
+  if (moved.length === 0 || rounds === 0)
+    return withoutHalfMoves(sent, result, [...unplaced.map(({ text }) => text), ...(sent.tables?.added ?? [])])
   const isMoved = (paragraph: PageParagraph) => moved.some(({ text }) => text === keyOf(paragraph))
-  const left = steps.flatMap(({ gone, came }) => {
+  const left = others.flatMap(({ gone, came }) => {
     const [old, current] = [was.slice(...gone), now.slice(...came)]
     if (old.length === 0) return current.filter((paragraph) => !isMoved(paragraph))
     return [...old.filter((paragraph) => isMoved(paragraph) && !keysOf(current).includes(keyOf(paragraph))), ...current]
   })
-  const { edits, notPlaceable, byHand } = proseEdits(sent, left, stepsBetween(was, left), rounds - 1)
+  const { edits, notPlaceable, byHand } = proseEdits(sent, left, stepsTo(sent, left), rounds - 1)
   const told = moved.map(
     ({ text, where }) => `On “${name}”, ${where}, ${sender} put a paragraph that stood elsewhere: “${plainLine(text)}”`,
   )
@@ -85,10 +122,10 @@ function proseEdits(sent: SentPage, now: PageParagraph[], steps: Step[], rounds 
 function withoutHalfMoves(
   { name, blocks, sender }: SentPage,
   { edits, notPlaceable }: PageEdits,
-  unplaced: Unplaced[],
+  unplaced: string[],
 ): CopyEdits {
   if (unplaced.length === 0) return { edits, notPlaceable, byHand: [] }
-  const added = unplaced.map(({ text }) => ({ find: '', replace: text }))
+  const added = unplaced.map((text) => ({ find: '', replace: text }))
   const moves = likelyMovesOf(blocks, [...edits, ...added])
   const halves = new Set(unplaced.flatMap((_, index) => moves.get(edits.length + index) ?? []))
   const isHalf = (_: unknown, index: number) => halves.has(moves.get(index) ?? -1)
@@ -97,7 +134,7 @@ function withoutHalfMoves(
     edits: edits.filter((edit) => !half.includes(edit)),
     notPlaceable: [...notPlaceable, ...half.flatMap((edit) => halfMoveSaid(name, edit, sender))],
     // What those bring from other pages would be lost if it were cut there.
-    byHand: [...unplaced.map(({ text }) => text), ...half.flatMap(linesBrought)],
+    byHand: [...unplaced, ...half.flatMap(linesBrought)],
   }
 }
 
@@ -144,6 +181,7 @@ function editsOfSteps(
   function fitOf(span: Span): number {
     const edit = editOf(span)
     if (!wouldBePlaced(pages.was, edit) || couldCutTwin(edit)) return FIT.none
+    if (couldMixCells(steps.slice(...span), paragraphs, edit.find, edit.replace)) return FIT.none
     if (isRepeatable(span, edit)) return FIT.placed
     const { find, replace, reason } = edit
     // A long paragraph stands there only if the editor has copied it.

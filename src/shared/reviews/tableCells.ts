@@ -8,6 +8,7 @@ export interface TableCell {
   /** Which of the page's tables, which of its cells, and how many it has. */
   table: number
   index: number
+  columns: number
   of: number
 }
 
@@ -24,11 +25,12 @@ interface Page {
 /** Where the cells begin and end of tables that have kept their place and size, as indexes of both pages. */
 export function cellBorders(was: Page, now: Page): Span[] {
   const [old, current] = [tablesOf(was), tablesOf(now)]
-  if (old.length === 0 || old.length !== current.length) return []
+  if (old.length === 0 || current.length === 0) return []
   const kept = lcsPairs(was.keys, now.keys).filter(([index]) => !was.paragraphs[index]?.cell)
-  return old.flatMap((table, index): Span[] => {
-    const [before, after] = [bordersOf(was, table), bordersOf(now, current[index] ?? table)]
-    if (before.length !== after.length) return []
+  return old.flatMap((table): Span[] => {
+    const same = current.find(([cell]) => cell.table === table[0].table)
+    if (same?.[0].of !== table[0].of) return []
+    const [before, after] = [bordersOf(was, table), bordersOf(now, same)]
     const borders = before.map((i, cell): Span => [i, after[cell] ?? 0])
     const isMoved = borders.some(([i, j]) => kept.some(([a, b]) => a < i !== b < j))
     return isMoved ? [] : borders

@@ -13,6 +13,7 @@ import { leadingTabs } from '../look/blockClasses'
 import { is, isEmptyTextblock } from '../model/nodeQueries'
 import type { AddedWords } from './addedWords'
 import type { CutWords } from './cutWords'
+import { removeEmptiedRows } from './emptiedRows'
 import { type CutPage, type MovedWords, movedWords } from './movedWords'
 import { addParagraphs, holderOf, type NewParagraph, splitBlock } from './newParagraphs'
 import { applyParagraphStyle } from './paragraphStyles'
@@ -242,6 +243,7 @@ interface ResolvedEdit {
 /** `from` and `to` are positions here. */
 function applyEdit(tr: Transform, { from, to, insert }: TextEdit, { bold, moved }: Look): void {
   const { doc } = tr
+  const done = tr.mapping.maps.length
   const [$from, $to] = [doc.resolve(from), doc.resolve(to)]
   const inherited = inheritedMarks($from, $to)
   const words = (text = '', marks = inherited) =>
@@ -267,6 +269,7 @@ function applyEdit(tr: Transform, { from, to, insert }: TextEdit, { bold, moved 
     nothingBefore: isEmptyTextblock($from.parent.cut(0, $from.parentOffset)),
     nothingAfter: isEmptyTextblock($to.parent.cut($to.parentOffset)),
   })
+  if (!$from.sameParent($to)) removeEmptiedRows(tr, doc, { from, to }, done)
   // A scene break is centred, and the words that take its place are an ordinary paragraph.
   const [start, was] = [$from.start(), isSceneBreak($from.parent.textContent)]
   const now = insert.trim() ? tr.doc.nodeAt(start - 1) : null

@@ -85,6 +85,20 @@ test.each<[string, string, string[], string?]>([
   ['A.\n\n<!-- NOTE (Ada): B? -->', 'A!\n\n<!-- NOTE (Saltmarsh, editor, #aa3355): B? -->', ['A!']],
   ['A.\n\n- B\n- C', 'A.\n\n- X\n- B\n- C', ['X\n\nB']],
   ['|A|B|\n|-|-|\n||D|', '|A|B|\n|-|-|\n|X|D|', [], 'added a paragraph: “X”'],
+  [
+    '|A|B|\n|-|-|\n|Tar|nine francs|\n\nC.',
+    '|A|B|\n|-|-|\n|Tar|ten pounds|\n|Oil|nine francs|\n\nC.',
+    ['ten pounds'],
+    'after “ten pounds”, your editor added a table row: “Oil | nine francs”',
+  ],
+  [
+    '|A|B|\n|-|-|\n|C|D|',
+    '|A|X|B|\n|-|-|-|\n|C| |E|',
+    ['E'],
+    'after “A”, your editor added a table column: “X | (empty)”',
+  ],
+  ['|A|X|B|\n|-|-|-|\n|C|Y|D|', '|A|B|\n|-|-|\n|C|E|', ['E'], 'your editor removed a table column: “X | Y”'],
+  ['|A|B|\n|-|-|\n|C| |\n|D|E|', '|A|B|\n|-|-|\n|D|F|', ['F'], 'your editor removed a table row: “C | (empty)”'],
   ['A.\n\nB.', 'A.\n\n![](x.png)\n\nB.', [], 'a picture'],
   ['A.\n\nB.', `A!\n\n${PAGE_BREAK}\n\nB.`, ['A!'], 'after “A!”, your editor added a page break'],
   [`${BOAT}\n\nB.`, 'B!', ['B!'], 'at the start, your editor removed a picture (“a.png: A boat”)'],
@@ -148,6 +162,20 @@ test.each([
   expect(notPlaceable).toEqual([
     `On “P”, after “A.”, your editor ${afterA} a rule.`,
     `On “P”, after “B.”, your editor ${afterB} a rule.`,
+  ])
+})
+
+test('a table row that was moved where it cannot be put stays, and the author is told of both places', () => {
+  const table = (...rows: string[]) => `|A|B|\n|-|-|\n|${rows.join('|\n|')}|`
+  const base = { 'C/P.md': table('Tar|5', 'Oil|6', 'Rope|5') }
+  const draft = draftOf({ 'C/P.md': table('Oil|6', 'Rope|5', 'Tar|7', 'Hemp|3') }, { base })
+  expect([draft.edits, draft.notPlaceable]).toEqual([
+    [],
+    [
+      'On “P”, after “5”, your editor added a table row: “Tar | 7”',
+      'On “P”, after “7”, your editor added a table row: “Hemp | 3”',
+      'On “P”, your editor took a table row elsewhere: “Tar | 5”',
+    ],
   ])
 })
 

@@ -51,7 +51,8 @@ export function pageParagraphs(doc: Node, struckBefore?: ReadonlySet<string>): P
       else if (is(node, 'table')) {
         const cells = node.children.flatMap((row) => row.children)
         const table = tables++
-        for (const [index, each] of cells.entries()) walk(each, each, { table, index, of: cells.length })
+        const columns = node.child(0).childCount
+        for (const [index, each] of cells.entries()) walk(each, each, { table, index, columns, of: cells.length })
       } else walk(node, is(node, 'listItem') ? holder : node, cell)
     }
   }

@@ -136,6 +136,19 @@ test.each([
   ['two lines of a quotation', 'So.\n\n> *Hullo.*\n>\n> Goodby.', 'So.\n\n> *Hello.*\n>\n> Goodbye.'],
   ['cells side by side', '| colour | flavour |\n|-|-|\n| grey | salt |', '| color | flavor |\n|-|-|\n| gray | salt |'],
   ['figures that go to the next cells', '|in|out|\n|-|-|\n|10|20|\n|30|40|', '|in|out|\n|-|-|\n|20|30|\n|40|50|'],
+  [
+    'a table of which a row goes',
+    '|a|b|\n|-|-|\n|Tar|5|\n|Oil|5|\n|Rope|5|\n\nB.',
+    '|a|b|\n|-|-|\n|Tar|6|\n|Rope|5|\n\nB.',
+  ],
+  ['a table whose header goes', '|a|b|\n|-|-|\n|Tar|5|\n|Oil|6|', '|Tar|5|\n|-|-|\n|Oil|6|'],
+  ['a row that is emptied', '|a|b|\n|-|-|\n|Tar|5|\n|Oil|6|', '|a|b|\n|-|-|\n| | |\n|Oil|6|'],
+  ['one of two equal cells', '|a|b|\n|-|-|\n|5|5|\n|Oil|6|', '|a|b|\n|-|-|\n| |5|\n|Oil|6|'],
+  [
+    'lines beside a table that goes',
+    'So.\n\n|a|b|\n|-|-|\n| |5|\n\nB.\n\n|c|d|\n|-|-|\n|1|2|',
+    'So.\n\nRain fell.\n\nB.\n\n|c|d|\n|-|-|\n|3|2|',
+  ],
   ['lines on both sides of a page break', `So.\n\nA\n\n${PAGE_BREAK}\n\nB`, `So.\n\nX\n\nY\n\n${PAGE_BREAK}`],
   ['a verse', 'So.\n\n\\*\n\nWind\\\nRane\n\n\\*\n\nB', 'So.\n\nOh.\n\n\\*\n\nWind\\\nRain\n\nB'],
   [

@@ -14,7 +14,7 @@ import { acceptSuggestions } from './suggestions'
 
 const PAGES = {
   markdown:
-    'One two three four.\n\nSix seven, eight. Nine ten.\n\nKid lamb\n\n- Fox hare\n- Owl crow jay\n\nThe old hen ran home late.\n\nLast line.',
+    'One two three four.\n\nSix seven, eight. Nine ten.\n\nKid lamb\n\n- Fox hare\n- Owl crow jay\n\nThe old hen ran home late.\n\n|Hat|Cap|\n|-|-|\n|Bag|Tin|\n|Jar|Urn|\n\nLast line.',
   classic:
     'One two three four.\nSix seven, eight. Nine ten.\nKid lamb\n1. Fox hare\n2. Owl crow jay\n\nThe old hen ran home late.\n\n: Last line.',
 }
@@ -30,6 +30,7 @@ const CHANGES = [
   ['Fox hare', 'Fox\n\nhare'],
   ['Owl crow', 'Owl *crow*'],
   ['The old hen ran home late.', 'The old hen came home late.'],
+  ['Bag\n\nTin', ''],
   ['Last line.', 'Last *line.*'],
 ].map(([find = '', replace = '']) => ({ id: `${find}→${replace}`, page: 'P', find, replace, reason: '' }))
 
