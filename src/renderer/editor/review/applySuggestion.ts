@@ -13,6 +13,7 @@ import { leadingTabs } from '../look/blockClasses'
 import { is, isEmptyTextblock } from '../model/nodeQueries'
 import type { AddedWords } from './addedWords'
 import type { CutWords } from './cutWords'
+import { removeAboveList } from './emptiedItems'
 import { removeEmptiedRows } from './emptiedRows'
 import { type CutPage, type MovedWords, movedWords } from './movedWords'
 import { addParagraphs, holderOf, type NewParagraph, splitBlock } from './newParagraphs'
@@ -364,6 +365,7 @@ function removeBlock(tr: Transform, $inside: ResolvedPos): void {
   const parent = $inside.node(depth - 1)
   const index = $inside.index(depth - 1)
   if (!parent.canReplace(index, index + 1)) {
+    if (removeAboveList(tr, $inside, depth)) return
     if (depth > 1) tr.delete($inside.start(), $inside.end())
     else tr.replaceWith($inside.before(1), $inside.after(1), parent.type.schema.node('paragraph'))
     return

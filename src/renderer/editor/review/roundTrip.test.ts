@@ -149,6 +149,9 @@ test.each([
     'So.\n\n|a|b|\n|-|-|\n| |5|\n\nB.\n\n|c|d|\n|-|-|\n|1|2|',
     'So.\n\nRain fell.\n\nB.\n\n|c|d|\n|-|-|\n|3|2|',
   ],
+  ['an item that joins the one before', '1. A\n2. B\n   - C\n   - D\n3. E', '1. A B\n   - C\n   - D\n2. E'],
+  ['an item that goes from above its list', '- A\n  - B\n- C\n  - D\n- E', '- A\n  - B\n  - D\n- E'],
+  ['a first item that goes from above its list', '- A\n  - B\n    - C\n  - D', '- A\n  - C\n  - D'],
   ['lines on both sides of a page break', `So.\n\nA\n\n${PAGE_BREAK}\n\nB`, `So.\n\nX\n\nY\n\n${PAGE_BREAK}`],
   ['a verse', 'So.\n\n\\*\n\nWind\\\nRane\n\n\\*\n\nB', 'So.\n\nOh.\n\n\\*\n\nWind\\\nRain\n\nB'],
   [
