@@ -168,12 +168,12 @@ test.each([
 test('a table row that was moved where it cannot be put stays, and the author is told of both places', () => {
   const table = (...rows: string[]) => `|A|B|\n|-|-|\n|${rows.join('|\n|')}|`
   const base = { 'C/P.md': table('Tar|5', 'Oil|6', 'Rope|5') }
-  const draft = draftOf({ 'C/P.md': table('Oil|6', 'Rope|5', 'Tar|7', 'Hemp|3') }, { base })
+  const draft = draftOf({ 'C/P.md': table('Hemp| ', 'Oil|6', 'Rope|5', 'Tar|7') }, { base })
   expect([draft.edits, draft.notPlaceable]).toEqual([
     [],
     [
+      'On “P”, after “B”, your editor added a table row: “Hemp | (empty)”',
       'On “P”, after “5”, your editor added a table row: “Tar | 7”',
-      'On “P”, after “7”, your editor added a table row: “Hemp | 3”',
       'On “P”, your editor took a table row elsewhere: “Tar | 5”',
     ],
   ])
