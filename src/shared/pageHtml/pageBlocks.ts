@@ -59,9 +59,3 @@ export function pageBlocks(text: string, format: BookFormat): TextBlock[] {
   endBlock()
   return blocks
 }
-
-/** Of a passage that was copied from a page's file, what the page shows. The notes of its footnotes are not in it. */
-export function wordsShown(passage: string, format: BookFormat): string {
-  const lines = pageBlocks(passage, format).map(({ text }) => text)
-  return lines.join('\n').replace(/\[\^[^\]]*\]/g, '')
-}

@@ -5,7 +5,7 @@ import type { Node } from '@tiptap/pm/model'
 import { type EditorState, Plugin, PluginKey, TextSelection, type Transaction } from '@tiptap/pm/state'
 import { Decoration, DecorationSet } from '@tiptap/pm/view'
 import type { BookFormat } from '../../../shared/book/formats'
-import { wordsShown } from '../../../shared/pageHtml/pageBlocks'
+import { pageBlocks } from '../../../shared/pageHtml/pageBlocks'
 import { type FindResult, locateFind, type TextBlock } from '../../../shared/reviews/locate'
 import { locatePassage } from '../../../shared/reviews/locatePassage'
 import type { SuggestedEdit } from '../../../shared/reviews/review'
@@ -72,6 +72,12 @@ export function placeAiMarks(
     act(editor, editor.state.tr, { add })
   }
   return statuses
+}
+
+/** Of a passage that was copied from a page's file, what the page shows. The notes of its footnotes are not in it. */
+function wordsShown(passage: string, format: BookFormat): string {
+  const lines = pageBlocks(passage, format).map(({ text }) => text)
+  return lines.join('\n').replace(/\[\^[^\]]*\]/g, '')
 }
 
 function foundWords(
