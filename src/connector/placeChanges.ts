@@ -6,9 +6,10 @@ import { currentEditorReview } from '../core/reviews/undecided'
 import type { PageEntry } from '../shared/book/pages/pages'
 import type { ProjectRecord } from '../shared/book/project'
 import { errorText, refuse } from '../shared/errors'
-import { fixedTexts, pageBlocks } from '../shared/pageHtml/pageBlocks'
+import { fixedTexts, LOOKS, looksAt, pageBlocks, type ReadBlock } from '../shared/pageHtml/pageBlocks'
 import { withMoves } from '../shared/reviews/bookMoves'
-import { findPlaces, locateFind, OBJECT, type TextBlock } from '../shared/reviews/locate'
+import { italicRanges, withoutBold } from '../shared/reviews/emphasis'
+import { findPlaces, locateFind, OBJECT } from '../shared/reviews/locate'
 import { joined } from '../shared/reviews/moves'
 import { type Placement, placeEdits } from '../shared/reviews/placeEdits'
 import { cleanReview, isChange, type SuggestedEdit } from '../shared/reviews/review'
@@ -35,7 +36,7 @@ const MAX_REASON = 2000
 
 const lineCount = (text: string) => text.split('\n').length
 
-type PageWords = readonly TextBlock[]
+type PageWords = readonly ReadBlock[]
 
 /** Reads each page once, since a call may have thousands of changes. */
 function pageReader({ book }: BookCall) {
@@ -105,6 +106,15 @@ function withoutEdges(words: PageWords, { find, replace }: Change): Change {
   return { find: bare, replace: /\s$/.test(find) ? begun.trimEnd() : begun }
 }
 
+/** Bold is taken off from new words, and the page may have the italics already. */
+function changesNothing(words: PageWords, { find, replace }: Change): boolean {
+  const { text, ranges } = italicRanges(replace)
+  const areItalic = (looks: string) =>
+    ranges.every(({ start, end }) => looks.slice(start, end) === LOOKS.italic.repeat(end - start))
+  const places = text === find ? findPlaces(words, find) : []
+  return replace === find || (places.length > 0 && places.every((place) => areItalic(looksAt(words, place))))
+}
+
 /** Gives the edit its file and its page's listed name. Refuses with the reason why it is none for that page. */
 function putOnPage(edit: SuggestedEdit, call: BookCall, { wordsOf, isFixed, hintFor }: PageReader): void {
   const { translation } = call.book
@@ -128,7 +138,10 @@ function putOnPage(edit: SuggestedEdit, call: BookCall, { wordsOf, isFixed, hint
     refuse(
       `${where}: this book is a translation, which keeps one paragraph for one paragraph with its original. Put no new line in the new words (and change one paragraph at a time).`,
     )
-  if (!comment && replace === find) refuse(`${where}: the new words are the same as the old.`)
+  if (!comment && changesNothing(words, edit)) {
+    const isBold = withoutBold(replace) !== replace
+    refuse(`${where}: the new words are the same as the old.${isBold ? ' Bold is the author’s to set.' : ''}`)
+  }
   // A review names its pages without their part, and the words alone tell pages of one name apart.
   const pages = pagesOf(call.book, call.withPrivate)
   const namesakes = pages.slice(0, pages.indexOf(page)).filter((other) => sameName(other.name, page.name))

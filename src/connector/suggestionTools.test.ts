@@ -112,6 +112,15 @@ test.each([
   await expect(suggest({ ...CHANGE, find })).rejects.toThrow(hint)
 })
 
+test.each([
+  ['That was all.', 'all', '**all**', 'Bold is the author’s to set.'],
+  ['The *ship* sailed.', 'The ship sailed', 'The *ship* sailed', 'the new words are the same as the old.'],
+  ['It was *very **very*** late.', 'very very', '***very** very*', 'the new words are the same as the old.'],
+])('in %j a change of %j to %j is refused, as it would change nothing', async (text, find, replace, why) => {
+  const { suggest } = await shelved({ files: { 'Chapters/One.md': text } })
+  await expect(suggest({ ...CHANGE, find, replace })).rejects.toThrow(why)
+})
+
 const MOVED = 'Nell waited by the harbour wall until dawn.'
 const CUT = { page: 'One', find: MOVED, replace: '' }
 

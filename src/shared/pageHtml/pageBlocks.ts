@@ -1,7 +1,7 @@
 // A page's words for those who have no editor.
 
 import type { BookFormat } from '../book/formats'
-import { OBJECT, type TextBlock } from '../reviews/locate'
+import { type FindPlace, OBJECT, type TextBlock } from '../reviews/locate'
 import { classicToHtml } from './classicToHtml'
 import { isInlineName, TAG } from './knownTags'
 import { decodeReferences, markdownToHtml } from './markdownToHtml'
@@ -10,6 +10,13 @@ const PIECE = new RegExp(`${TAG.source}|[^<]+`, 'gi')
 /** A picture with its caption, a footnote, a classic table and whatever else the editor keeps as it is written. */
 const FIXED_BLOCK = /<div data-(?:illus|md-raw|table)="([^"]*)"/g
 const ATOM_SPAN = /^<span\b.* data-(field|md-inline)\b/is
+
+export interface ReadBlock extends TextBlock {
+  /** One of `LOOKS` for each character of the text. */
+  readonly looks: string
+}
+
+export const LOOKS = { plain: ' ', italic: 'i', code: 'c', lineBreak: 'b' }
 
 function htmlOf(text: string, format: BookFormat): string {
   const lines = text.replace(/\r\n?/g, '\n')
@@ -22,18 +29,26 @@ export function fixedTexts(text: string, format: BookFormat): string[] {
 }
 
 /** The page's text blocks with the texts that its document has, but without the Notes. The positions only part them. */
-export function pageBlocks(text: string, format: BookFormat): TextBlock[] {
-  const blocks: TextBlock[] = []
+export function pageBlocks(text: string, format: BookFormat): ReadBlock[] {
+  const blocks: ReadBlock[] = []
   let words = ''
+  let looks = ''
+  let italics = 0
   let pos = 1
   let inCode = false
   /** The element whose content is no text of the page, and how many of its name are open. */
   let hidden = ''
   let depth = 0
   function endBlock(): void {
-    if (words) blocks.push({ pos, text: words })
+    if (words) blocks.push({ pos, text: words, looks })
     pos += words.length + 2
     words = ''
+    looks = ''
+    italics = 0
+  }
+  function add(piece: string, look = italics > 0 ? LOOKS.italic : LOOKS.plain): void {
+    words += piece
+    looks += look.repeat(piece.length)
   }
 
   for (const [piece, slash, name] of htmlOf(text, format).matchAll(PIECE)) {
@@ -41,21 +56,33 @@ export function pageBlocks(text: string, format: BookFormat): TextBlock[] {
     if (depth > 0) {
       if (tag === hidden) depth += slash ? -1 : 1
     } else if (!tag) {
-      const decoded = decodeReferences(piece)
-      words += inCode ? decoded.replaceAll('\n', OBJECT) : decoded
+      const [first = '', ...lines] = inCode ? decodeReferences(piece).split('\n') : [decodeReferences(piece)]
+      add(first, inCode ? LOOKS.code : undefined)
+      for (const line of lines) {
+        add(OBJECT, LOOKS.lineBreak)
+        add(line, LOOKS.code)
+      }
     } else if (!isInlineName(tag)) {
       endBlock()
       inCode = tag === 'pre' && !slash
       hidden = tag
       depth = tag === 'div' ? 1 : 0
+    } else if (tag === 'em' || tag === 'i') {
+      italics += slash ? -1 : 1
     } else if (tag === 'br' || tag === 'img') {
-      words += OBJECT
+      add(OBJECT, tag === 'br' ? LOOKS.lineBreak : LOOKS.plain)
     } else if (ATOM_SPAN.test(piece)) {
-      words += OBJECT
+      add(OBJECT, LOOKS.plain)
       hidden = tag
       depth = 1
     }
   }
   endBlock()
   return blocks
+}
+
+/** Of a place in one paragraph. */
+export function looksAt(blocks: readonly ReadBlock[], { from, to }: FindPlace): string {
+  const { pos = 0, looks = '' } = blocks.findLast(({ pos }) => pos <= from) ?? {}
+  return looks.slice(from - pos, to - pos)
 }
