@@ -13,7 +13,7 @@ import { findPlaces, locateFind, OBJECT } from '../shared/reviews/locate'
 import { joined } from '../shared/reviews/moves'
 import { type Placement, placeEdits } from '../shared/reviews/placeEdits'
 import { cleanReview, isChange, type SuggestedEdit } from '../shared/reviews/review'
-import { BREAK, type Change, suggestionEdits } from '../shared/reviews/suggestionEdits'
+import { BREAK, type Change, isSceneBreak, linesOf, suggestionEdits } from '../shared/reviews/suggestionEdits'
 import {
   asRecord,
   asText,
@@ -24,6 +24,7 @@ import {
   onlyTrue,
   plainText,
   squeeze,
+  withoutOverrides,
 } from '../shared/values'
 import { quoted, sameName } from './books'
 import { findPage, listedName, pagesOf, readInside } from './pages'
@@ -54,6 +55,12 @@ function pageReader({ book }: BookCall) {
     wordsOf,
     /** Whether the words stand where no suggestion can change them, such as in a caption. */
     isFixed: (page: PageEntry, find: string) => !!find.trim() && fixedOf(page).includes(squeeze(find)),
+    /** Whether a page would read them as something else than they are, such as "CO<sub>2</sub>". Stars are taken. */
+    hasMarks(words: string): boolean {
+      const lines = linesOf(words).flatMap((line) => (isSceneBreak(line) ? [] : line.replace(LIST_MARK, '')))
+      const read = pageBlocks(lines.join('\n'), book.format).map(({ text }) => text)
+      return FOOTNOTE_MARK.test(words) || withoutStars(read) !== withoutStars(lines)
+    },
     /** What to send instead of words that were copied from the page's text as it is saved. */
     hintFor(page: PageEntry, find: string): string {
       const read = pageBlocks(find.trim(), book.format)
@@ -72,6 +79,12 @@ function pageReader({ book }: BookCall) {
 
 type PageReader = ReturnType<typeof pageReader>
 
+/** Where new words begin so, they may well be a date or an answer. */
+const LIST_MARK = /^(?:\d+[.)]|[-+])\s+/
+/** Without its footnote, a page would read it as words. */
+const FOOTNOTE_MARK = /\[\^[^\]\s]+\]/
+const withoutStars = (lines: string[]) => squeeze(lines.join(' ').replaceAll('*', ''))
+
 const onOneLine = (text: string) => text.replace(BREAK, '\n')
 const quotedOn = ({ page, find }: Pick<SuggestedEdit, 'page' | 'find'>) => `${page}: “${find.slice(0, 80)}”`
 
@@ -89,13 +102,17 @@ const LEAVE_OUT =
 const PARTED =
   ' A line break, a footnote’s mark or a tag stands between these words. Send the words on each side of it as a change of their own.'
 
+const MARKED =
+  ': the new words have marks that would be printed as they are. Send them as they read, with no marks but the stars of *italics*: words that stay keep their look. Ask for a footnote or another look in a remark.'
+
 /** As the AI app sent it. Its page may not be one of the book's. */
 function editOf(change: Record<string, unknown>): SuggestedEdit {
   const comment = onlyTrue(change.comment)
   const find = asText(change.find)
-  const replace = comment ? find : asText(change.replace)
+  const given = asText(change.replace)
+  const replace = withoutOverrides(find) === find ? withoutOverrides(given) : given
   const reason = cutPlainText(change.reason, MAX_REASON)
-  return { id: randomUUID(), page: plainText(change.page), find, replace, reason, comment }
+  return { id: randomUUID(), page: plainText(change.page), find, replace: comment ? find : replace, reason, comment }
 }
 
 /** Without the white space that was copied from around the words. The new words have it too. */
@@ -116,7 +133,7 @@ function changesNothing(words: PageWords, { find, replace }: Change): boolean {
 }
 
 /** Gives the edit its file and its page's listed name. Refuses with the reason why it is none for that page. */
-function putOnPage(edit: SuggestedEdit, call: BookCall, { wordsOf, isFixed, hintFor }: PageReader): void {
+function putOnPage(edit: SuggestedEdit, call: BookCall, { wordsOf, isFixed, hasMarks, hintFor }: PageReader): void {
   const { translation } = call.book
   const page = findPage(call.book, edit.page, call.withPrivate)
   edit.page = listedName(call.book, page)
@@ -142,6 +159,9 @@ function putOnPage(edit: SuggestedEdit, call: BookCall, { wordsOf, isFixed, hint
     const isBold = withoutBold(replace) !== replace
     refuse(`${where}: the new words are the same as the old.${isBold ? ' Bold is the author’s to set.' : ''}`)
   }
+  // Code has no marks, and those in the old words are the page's own signs.
+  const isProse = findPlaces(words, find).some((place) => !looksAt(words, place).includes(LOOKS.code))
+  if (!comment && isProse && hasMarks(replace) && !hasMarks(find)) refuse(where + MARKED)
   // A review names its pages without their part, and the words alone tell pages of one name apart.
   const pages = pagesOf(call.book, call.withPrivate)
   const namesakes = pages.slice(0, pages.indexOf(page)).filter((other) => sameName(other.name, page.name))

@@ -121,6 +121,41 @@ test.each([
   await expect(suggest({ ...CHANGE, find, replace })).rejects.toThrow(why)
 })
 
+test.each([
+  ['The CO<sub>2</sub> left.', 'The CO2', 'The cold CO<sub>2</sub>'],
+  ['It left.', 'It left.', 'It left.[^1]'],
+  ['It left.', 'It left.', 'It left.\n\n> So they say.'],
+  ['She had the key.', 'the key', 'the ~~key~~ lock'],
+  ['She had the key.', 'the key', 'the _key_'],
+  ['She had the key.', 'the key', '[the key](https://example.com)'],
+  ['Tom &amp; Ada', 'Tom & Ada', 'Tom &amp; Nell'],
+  ['She said \\[sic\\] so.', 'said', 'cried \\[sic\\]'],
+  ['Roses are red.', 'red.', 'red,\\\nviolets blue.'],
+])('in %j a change of %j to %j is refused, as its marks would be printed', async (text, find, replace) => {
+  const { suggest } = await shelved({ files: { 'Chapters/One.md': text } })
+  await expect(suggest({ ...CHANGE, find, replace })).rejects.toThrow('the new words have marks')
+})
+
+test.each([
+  ['The *ship* sailed.', 'The ship', 'The *old* ship'],
+  ['The ship sailed.', 'The ship', 'The *ship*'],
+  ['It was **late**.', 'late', '*late*'],
+  ['He left.', 'He left.', 'He left.\n\n* * *\n\n3. März. Regen.\n- Oui, dit-il.'],
+  ['Press \\<b> here.', 'Press <b>', 'Press <i>'],
+  ['```\nload a\n```', 'load a', 'load `a` <name>'],
+  ['It cost 5 dollars.', '5 dollars', '$5 * 2 & snake_case < 7'],
+])('in %j a change of %j to %j is sent as it is', async (text, find, replace) => {
+  const { suggest, sent } = await shelved({ files: { 'Chapters/One.md': text } })
+  await suggest({ ...CHANGE, find, replace })
+  expect(sent()).toMatchObject([{ edits: [{ find, replace }] }])
+})
+
+test('the direction of new words is not turned around', async () => {
+  const { suggest, sent } = await shelved()
+  await suggest({ ...CHANGE, replace: 'No\u202eone\u202c' })
+  expect(sent()).toMatchObject([{ edits: [{ replace: 'Noone' }] }])
+})
+
 const MOVED = 'Nell waited by the harbour wall until dawn.'
 const CUT = { page: 'One', find: MOVED, replace: '' }
 
