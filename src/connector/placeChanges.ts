@@ -88,9 +88,16 @@ const withoutStars = (lines: string[]) => squeeze(lines.join(' ').replaceAll('*'
 const onOneLine = (text: string) => text.replace(BREAK, '\n')
 const quotedOn = ({ page, find }: Pick<SuggestedEdit, 'page' | 'find'>) => `${page}: “${find.slice(0, 80)}”`
 
-/** Whether the words stand there as written, with nothing skipped between them. */
-const quotes = (words: PageWords, find: string) =>
-  findPlaces(words, find).some(({ original }) => onOneLine(original) === onOneLine(find))
+/** With plain spaces in place of all others, such as those that French has before a colon. */
+const plainSpaced = (text: string) => onOneLine(text).replace(/[^\S\n]/g, ' ')
+
+/** The words as the page has them, if they stand there as written, with nothing skipped between them. */
+function quotedFrom(words: PageWords, find: string): string | undefined {
+  const originals = findPlaces(words, find).map(({ original }) => onOneLine(original))
+  return originals.find((original) => plainSpaced(original) === plainSpaced(find))
+}
+
+const quotes = (words: PageWords, find: string) => quotedFrom(words, find) !== undefined
 
 /** A list's number or bullet, the mark of a quotation, or the end of a line, which may be in a paragraph. */
 const LINE_MARK = /^\s*(?:\d+[.)]|[-+*>])\s|\n/m
@@ -123,6 +130,17 @@ function withoutEdges(words: PageWords, { find, replace }: Change): Change {
   return { find: bare, replace: /\s$/.test(find) ? begun.trimEnd() : begun }
 }
 
+/** With the page's own spaces, also in those of the new words that stay. */
+function withOwnSpaces(words: PageWords, { find, replace }: Change): Change {
+  const [own, quote] = [quotedFrom(words, find), onOneLine(find)]
+  if (own === undefined || own === quote) return { find, replace }
+  const made = suggestionEdits(quote, replace).reduceRight(
+    (text, { from, to, insert }) => text.slice(0, from) + insert + text.slice(to),
+    own,
+  )
+  return { find: own, replace: made }
+}
+
 /** Bold is taken off from new words, and the page may have the italics already. */
 function changesNothing(words: PageWords, { find, replace }: Change): boolean {
   const { text, ranges } = italicRanges(replace)
@@ -143,7 +161,7 @@ function putOnPage(edit: SuggestedEdit, call: BookCall, { wordsOf, isFixed, hasM
     refuse(`${edit.page}: a change of more than ${most.find} characters is too long; split it into smaller ones.`)
 
   const words = wordsOf(page)
-  Object.assign(edit, withoutEdges(words, edit))
+  Object.assign(edit, withOwnSpaces(words, withoutEdges(words, edit)))
   const { find, replace, comment } = edit
   const where = quotedOn(edit)
   // The window would find them without regard to marks and quotes, and put the new words in with the marks.

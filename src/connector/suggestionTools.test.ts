@@ -150,6 +150,18 @@ test.each([
   expect(sent()).toMatchObject([{ edits: [{ find, replace }] }])
 })
 
+test.each([
+  ['M. Perrin waited', 'M. Perrin left', 'M.~Perrin waited', 'M.~Perrin left'],
+  ['Perrin waited : “No !”', '*Perrin* said : “Oh no !”', 'Perrin waited~: “No~!”', '*Perrin* said~: “Oh no~!”'],
+  ['“No !”\nAt 5 h', '“No !”\nAt 6 h', '“No~!”\nAt 5~h', '“No~!”\nAt 6~h'],
+])('%j is found where the page has non-breaking spaces, and they stay', async (find, replace, ...own) => {
+  const text = 'M.\u00a0Perrin waited\u00a0: “No\u202f!”\n\nAt 5\u202fh.'
+  const { suggest, sent } = await shelved({ files: { 'Chapters/One.md': text } })
+  await suggest({ ...CHANGE, find, replace })
+  const [edit] = sent().flatMap(({ edits }) => edits)
+  expect([edit.find, edit.replace].map((words) => words.replace(/[\u00a0\u202f]/g, '~'))).toEqual(own)
+})
+
 test('the direction of new words is not turned around', async () => {
   const { suggest, sent } = await shelved()
   await suggest({ ...CHANGE, replace: 'No\u202eone\u202c' })
