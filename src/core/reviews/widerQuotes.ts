@@ -2,9 +2,9 @@
 // editor's edit quotes whole paragraphs. So an AI app's takes in some of the words around.
 
 import type { ProjectRecord } from '../../shared/book/project'
-import { pageBlocks } from '../../shared/pageHtml/pageBlocks'
+import { LOOKS, looksAt, pageBlocks, type ReadBlock } from '../../shared/pageHtml/pageBlocks'
 import { PARAGRAPH_BREAK } from '../../shared/reviews/align'
-import { type FindPlace, findPlaces, type TextBlock } from '../../shared/reviews/locate'
+import { type FindPlace, findPlaces, OBJECT, type TextBlock } from '../../shared/reviews/locate'
 import { wordsIn } from '../../shared/reviews/moves'
 import { placeEdits } from '../../shared/reviews/placeEdits'
 import { isChange, type Review, type SuggestedEdit } from '../../shared/reviews/review'
@@ -28,9 +28,12 @@ export async function withWiderQuotes<T extends Review>(project: ProjectRecord, 
 }
 
 /** By id. */
-function widerOn(blocks: readonly TextBlock[], edits: readonly SuggestedEdit[]): [string, Change][] {
+function widerOn(blocks: readonly ReadBlock[], edits: readonly SuggestedEdit[]): [string, Change][] {
   const found = placeEdits(blocks, edits)
-  const places = found.flatMap((placement) => (placement.status === 'placed' ? placement.at : []))
+  const cuts = found.flatMap((placement) => (placement.status === 'placed' && !placement.replace ? placement.at : []))
+  const whole = new Map(cuts.map((cut) => [cut, withLineBreak(blocks, cut, cuts)]))
+  const wholeOf = (at: FindPlace) => whole.get(at) ?? at
+  const places = found.flatMap((placement) => (placement.status === 'placed' ? wholeOf(placement.at) : []))
   // Where one of two passages has italics, they may not overlap, or the page shows only one of them.
   const enough = edits.some(({ replace }) => replace.includes('*')) ? 1 : ENOUGH
   const wider = edits.map((edit, index) => {
@@ -39,7 +42,7 @@ function widerOn(blocks: readonly TextBlock[], edits: readonly SuggestedEdit[]):
     const isInLine = placement?.status === 'placed' && placement.at.original.trim() === edit.find.trim() && !lines[1]
     const addsParagraph = linesOf(edit.replace).length > lines.length
     if (addsParagraph) return inWholeParagraphs(blocks, edit)
-    return isInLine ? inContext(blocks, placement, places, enough) : undefined
+    return isInLine ? inContext(blocks, { ...placement, at: wholeOf(placement.at) }, places, enough) : undefined
   })
   // Edits with the same words are told apart by their number, so they are all widened or none.
   const asSent = new Set(edits.flatMap(({ find }, index) => (wider[index] ? [] : find)))
@@ -47,6 +50,18 @@ function widerOn(blocks: readonly TextBlock[], edits: readonly SuggestedEdit[]):
     const change = wider[index]
     return change && !asSent.has(find) ? [[id, change]] : []
   })
+}
+
+/** With a line of verse that is cut goes a line break: the one before it where nothing is left of the lines below. */
+function withLineBreak(blocks: readonly ReadBlock[], cut: FindPlace, cuts: readonly FindPlace[]): FindPlace {
+  const lookAt = (from: number) => looksAt(blocks, { from, to: from + 1 })
+  const isLast = ({ to }: FindPlace): boolean =>
+    lookAt(to) === '' || (lookAt(to) === LOOKS.lineBreak && cuts.some((next) => next.from === to + 1 && isLast(next)))
+  const { from, to, original } = cut
+  const [before, after] = [lookAt(from - 1), lookAt(to)]
+  if ([before, after].some((look) => look && look !== LOOKS.lineBreak)) return cut
+  if (!isLast(cut)) return { from, to: to + 1, original: original + OBJECT }
+  return before ? { from: from - 1, to, original: OBJECT + original } : cut
 }
 
 function around(before: string, { find, replace }: Change, after: string): Change {

@@ -82,7 +82,7 @@ export function pageBlocks(text: string, format: BookFormat): ReadBlock[] {
 }
 
 /** Of a place in one paragraph. */
-export function looksAt(blocks: readonly ReadBlock[], { from, to }: FindPlace): string {
+export function looksAt(blocks: readonly ReadBlock[], { from, to }: Pick<FindPlace, 'from' | 'to'>): string {
   const { pos = 0, looks = '' } = blocks.findLast(({ pos }) => pos <= from) ?? {}
   return looks.slice(from - pos, to - pos)
 }
