@@ -21,6 +21,7 @@ async function shelved({ files, ...rest }: BookFiles = {}, prefs: Partial<Connec
   const inbox = join(book, INBOX)
   return {
     book,
+    call,
     dataFolder,
     suggest: (...edits: object[]) => call('suggest_edits', { book, letter: 'Dear author', edits }),
     propose: (args: object) => call('suggest_book_details', { book, ...args }),
@@ -340,6 +341,12 @@ test('nothing is written through an inbox that is a link', async () => {
   symlinkSync(elsewhere, join(book, INBOX))
   await expect(suggest(CHANGE)).rejects.toThrow('The book’s inbox cannot be written.')
   expect(readdirSync(elsewhere)).toEqual([])
+})
+
+test('a review tells whether the AI app asked for private pages with it', async () => {
+  const { book, call, sent } = await shelved({ files: { 'Journal/Diary.md': 'Mine' } }, { privatePages: true })
+  for (const include_private of [true, false]) await call('suggest_edits', { book, edits: [CHANGE], include_private })
+  expect(sent().map(({ withPrivate }) => withPrivate)).toEqual(expect.arrayContaining([true, undefined]))
 })
 
 test('a translation keeps its paragraphs, and takes a title and words for its own cover boxes', async () => {

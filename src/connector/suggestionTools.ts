@@ -26,7 +26,7 @@ import { refuse } from '../shared/errors'
 import { saidWhole, withinLimit } from '../shared/reviews/byHand'
 import { remarkSaid } from '../shared/reviews/remarks'
 import { REVIEW_EXT, REVIEW_FORMAT, type Review, type SuggestedEdit } from '../shared/reviews/review'
-import { asList, clipText, cutPlainText, plainCountText } from '../shared/values'
+import { asList, clipText, cutPlainText, onlyTrue, plainCountText } from '../shared/values'
 import { placeChanges } from './placeChanges'
 import { asJson, BOOK_ARG, type BookCall, objectOf, onBook, type Tool, WRITE } from './tool'
 
@@ -82,7 +82,7 @@ function saidByHand(edit: SuggestedEdit): string[] {
   return isShort ? said : [...said, ...saidWhole('The reason for this', reason)]
 }
 
-function editsSent({ house }: ProjectRecord, edits: SuggestedEdit[]): string {
+function editsSent({ house }: ProjectRecord, edits: SuggestedEdit[], withPrivate?: true): string {
   const remarks = edits.filter(({ comment }) => comment).length
   const sent = `Sent to Folvane: ${plainCountText(edits.length - remarks, 'change')} and ${plainCountText(remarks, 'remark')}.`
   if (house)
@@ -91,7 +91,11 @@ function editsSent({ house }: ProjectRecord, edits: SuggestedEdit[]): string {
     remarks > 0
       ? ' A remark is put on its page as a Note, which is never printed and which the author can take off.'
       : ''
-  return `${sent} None of the book’s words have changed: the author sees them in Folvane on their pages (at once if the book is open, otherwise when they open it), and decides.${aboutRemarks}`
+  const aboutPrivate =
+    remarks > 0 && withPrivate
+      ? ' On a page that an editor may get it is only a highlight, since it may tell of private pages.'
+      : ''
+  return `${sent} None of the book’s words have changed: the author sees them in Folvane on their pages (at once if the book is open, otherwise when they open it), and decides.${aboutRemarks}${aboutPrivate}`
 }
 
 function counted(changes: string[], what: string): string[] {
@@ -108,6 +112,7 @@ async function suggest(call: BookCall): Promise<string> {
   const { edits, byHand, hidden, misses } = await placeChanges(changes, call)
   if (edits.length + byHand.length === 0) refuse(['None of the changes could be placed:', ...misses].join('\n'))
 
+  const withPrivate = onlyTrue(call.withPrivate && book.journal.length > 0)
   await send(call, 'connector', REVIEW_EXT, {
     format: REVIEW_FORMAT,
     // It names no version that was sent to an editor, so its words count as the AI's.
@@ -123,9 +128,10 @@ async function suggest(call: BookCall): Promise<string> {
       byHand.flatMap(saidByHand),
       (more) => `${more} more things to do by hand could not be listed. Ask your AI app about them.`,
     ),
+    withPrivate,
   })
   return [
-    edits.length > 0 && editsSent(book, edits),
+    edits.length > 0 && editsSent(book, edits, withPrivate),
     byHand.length > 0 &&
       `Sent in the letter alone, for the author to do by hand: ${byHand.length}. Captions, footnotes and other words that Folvane keeps as they are written take no suggestions.`,
     ...counted(
@@ -162,7 +168,8 @@ export const SUGGEST_EDITS: Tool = {
         edits: { type: 'array', maxItems: MAX_EDITS_EDITOR, items: CHANGE },
         include_private: {
           type: 'boolean',
-          description: 'Changes to private pages: only when the author asked for them',
+          description:
+            'Changes to private pages, or words that tell of them: only when the author asked for them. The letter is then a private page too',
         },
       },
       ['book', 'letter', 'edits'],

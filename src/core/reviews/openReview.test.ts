@@ -329,6 +329,22 @@ test.each([
   expect(entries.filter(({ data }) => /Mine|letters|Mark’s|never/.test(Buffer.from(data).toString()))).toEqual([])
 })
 
+test('the letter of an AI app that asked for private pages is private, whatever its words', async () => {
+  const { open } = await sentBook({ 'Chapters/A.md': 'text of A', 'Journal/Diary.md': 'Tom drowns in May.' })
+  const review = aiReview({ comment: true }, 'You will kill him off, so I was gentle.')
+  expect((await open(review)).letterFile).toContain('Production Notes/')
+  const remarks = [...review.edits, { ...change('Diary', 'Tom'), comment: true }]
+  const { letterFile, edits } = await open({
+    ...review,
+    returnedAt: RETURNED + 60_000,
+    withPrivate: true,
+    edits: remarks,
+  })
+  expect(letterFile).toContain('Journal/')
+  // Only the private page may have the remark in its file.
+  expect(edits.map(({ comment }) => comment)).toEqual([undefined, true])
+})
+
 test('an AI app’s letter is a production note if all that it has of private pages is in the book', async () => {
   const words = 'Then Tom buried the letters in June.'
   const own = `I told Claude that Chapter Two is bad. Opening it hurts. ${words}`

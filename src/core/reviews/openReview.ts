@@ -195,13 +195,14 @@ export async function openEditorReview(
   const { sinceEarlierReturns } = await import('./returnedAgain')
   const since = await sinceEarlierReturns(project, received, arrival.fromWord)
   const { confirmed, human } = await trustIn(project, since, arrival)
-  const privateWords = human ? [] : await privateWordsIn(project, since)
-  const arrived = withPrivateRemarks(since, privateWords)
+  const privateWords = human || since.withPrivate ? [] : await privateWordsIn(project, since)
+  const isPrivate = !human && (since.withPrivate === true || privateWords.length > 0)
+  const arrived = isPrivate ? withPrivateRemarks(project, since, privateWords) : since
   const plan = await planOpening(project, arrived, confirmed)
   const changesPages = plan.renames.length + plan.newPages.length > 0
   // Marking these as seen would hide the author's own changes to them.
   const ownChanges = changesPages ? (await changesSince(project))?.changed : undefined
-  const letter = await keepLetter(project, arrived, plan, { bold, isPrivate: privateWords.length > 0 }).catch(ignore)
+  const letter = await keepLetter(project, arrived, plan, { bold, isPrivate }).catch(ignore)
   const letterFile = letter?.file ?? ''
 
   // A book without a stored order goes by its pages' names, and a rename would move a chapter unasked.

@@ -4,11 +4,11 @@ import type { PageEntry } from '../../shared/book/pages/pages'
 import { allPages, type ProjectRecord } from '../../shared/book/project'
 import { mapFew } from '../../shared/queue'
 import { isTelling, phraseSearch, phrasesIn, wordsIn } from '../../shared/reviews/moves'
-import type { Review } from '../../shared/reviews/review'
+import type { Review, SuggestedEdit } from '../../shared/reviews/review'
 import { PAGES_AT_ONCE, readPageText } from '../book/pages/pageStore'
 import { listEditorReviews } from './conversations'
 import { privateNames } from './privateNames'
-import { pageFinder, withFiles } from './reviewedFiles'
+import { pageFinder, samePageName, withFiles } from './reviewedFiles'
 
 /** Fewer words in a row than these are in many texts, unless they are a whole sentence. */
 const PHRASE = 4
@@ -88,12 +88,20 @@ export async function privateWordsIn(project: ProjectRecord, review: Review): Pr
 }
 
 /** A remark becomes a note in its page's file, which an editor gets. As a highlight it stays in the review. */
-export function withPrivateRemarks<R extends Review>(review: R, privateWords: readonly string[]): R {
-  const isPrivate = (text: string) => privateWords.some(phraseSearch(comparable(text)))
+export function withPrivateRemarks<R extends Review>(
+  project: ProjectRecord,
+  review: R,
+  privateWords: readonly string[],
+): R {
+  const sent = allPages(project).filter((page) => !project.journal.includes(page))
+  const isPrivate = ({ page, reason }: SuggestedEdit) =>
+    review.withPrivate
+      ? sent.some(({ name }) => samePageName(name, page))
+      : privateWords.some(phraseSearch(comparable(reason)))
   return {
     ...review,
     edits: review.edits.map((edit) =>
-      edit.comment && isPrivate(edit.reason) ? { ...edit, comment: undefined, mark: true } : edit,
+      edit.comment && isPrivate(edit) ? { ...edit, comment: undefined, mark: true } : edit,
     ),
   }
 }

@@ -116,6 +116,8 @@ export interface Review {
   edits: SuggestedEdit[]
   /** What the author must do by hand. */
   notPlaceable: string[]
+  /** The AI app asked for the author's private pages with it, so whatever it writes may tell of them. */
+  withPrivate?: true
   pages?: ReviewPage[]
   renamed?: RenamedPage[]
   structure?: ReviewStructure
@@ -148,6 +150,7 @@ export function cleanReview(value: unknown, now = Date.now()): Review {
     returnedAt: asTime(Number(plainText(stored.returnedAt))) || now,
     edits,
     notPlaceable: [...byHand.filter(Boolean), ...sentences.slice(0, MAX_OWN_SENTENCES)],
+    withPrivate: onlyTrue(stored.withPrivate),
     pages,
     renamed,
     structure,
