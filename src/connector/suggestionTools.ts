@@ -82,8 +82,9 @@ function saidByHand(edit: SuggestedEdit): string[] {
   return isShort ? said : [...said, ...saidWhole('The reason for this', reason)]
 }
 
-function editsSent({ house }: ProjectRecord, edits: SuggestedEdit[], withPrivate?: true): string {
-  const remarks = edits.filter(({ comment }) => comment).length
+function editsSent({ house, journal }: ProjectRecord, edits: SuggestedEdit[], withPrivate?: true): string {
+  const remarkedOn = edits.flatMap(({ comment, page }) => (comment ? page : []))
+  const remarks = remarkedOn.length
   const sent = `Sent to Folvane: ${plainCountText(edits.length - remarks, 'change')} and ${plainCountText(remarks, 'remark')}.`
   if (house)
     return `${sent} This is a publishing house’s book, whose Text the person has checked out: Folvane puts them straight into its pages (at once if the book is open, otherwise when it is next opened), with no suggestions to accept. They reach the house when the person saves a version or checks the Text in, and History there says it was done with AI.`
@@ -92,7 +93,7 @@ function editsSent({ house }: ProjectRecord, edits: SuggestedEdit[], withPrivate
       ? ' A remark is put on its page as a Note, which is never printed and which the author can take off.'
       : ''
   const aboutPrivate =
-    remarks > 0 && withPrivate
+    withPrivate && remarkedOn.some((page) => !journal.some(({ name }) => name === page))
       ? ' On a page that an editor may get it is only a highlight, since it may tell of private pages.'
       : ''
   return `${sent} None of the book’s words have changed: the author sees them in Folvane on their pages (at once if the book is open, otherwise when they open it), and decides.${aboutRemarks}${aboutPrivate}`
