@@ -6,7 +6,7 @@ import { currentEditorReview } from '../core/reviews/undecided'
 import type { PageEntry } from '../shared/book/pages/pages'
 import type { ProjectRecord } from '../shared/book/project'
 import { errorText, refuse } from '../shared/errors'
-import { fixedTexts, LOOKS, looksAt, pageBlocks, type ReadBlock } from '../shared/pageHtml/pageBlocks'
+import { fixedTexts, LOOKS, looksAt, pageBlocks, type ReadBlock, readWords } from '../shared/pageHtml/pageBlocks'
 import { withMoves } from '../shared/reviews/bookMoves'
 import { italicRanges, withoutBold } from '../shared/reviews/emphasis'
 import { findPlaces, locateFind, OBJECT } from '../shared/reviews/locate'
@@ -58,8 +58,8 @@ function pageReader({ book }: BookCall) {
     /** Whether a page would read them as something else than they are, such as "CO<sub>2</sub>". Stars are taken. */
     hasMarks(words: string): boolean {
       const lines = linesOf(words).flatMap((line) => (isSceneBreak(line) ? [] : line.replace(LIST_MARK, '')))
-      const read = pageBlocks(lines.join('\n'), book.format).map(({ text }) => text)
-      return FOOTNOTE_MARK.test(words) || withoutStars(read) !== withoutStars(lines)
+      const written = lines.join('\n')
+      return withoutStars(readWords(written, book.format)) !== withoutStars(written)
     },
     /** What to send instead of words that were copied from the page's text as it is saved. */
     hintFor(page: PageEntry, find: string): string {
@@ -81,9 +81,7 @@ type PageReader = ReturnType<typeof pageReader>
 
 /** Where new words begin so, they may well be a date or an answer. */
 const LIST_MARK = /^(?:\d+[.)]|[-+])\s+/
-/** Without its footnote, a page would read it as words. */
-const FOOTNOTE_MARK = /\[\^[^\]\s]+\]/
-const withoutStars = (lines: string[]) => squeeze(lines.join(' ').replaceAll('*', ''))
+const withoutStars = (text: string) => squeeze(text.replaceAll('*', ''))
 
 const onOneLine = (text: string) => text.replace(BREAK, '\n')
 const quotedOn = ({ page, find }: Pick<SuggestedEdit, 'page' | 'find'>) => `${page}: “${find.slice(0, 80)}”`

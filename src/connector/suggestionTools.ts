@@ -23,17 +23,16 @@ import {
 import { fileStampNow, hourLimit, INBOX_DIR, inboxKindOf, OPENED_DIR, takenLately } from '../shared/ai/inbox'
 import { type ProjectRecord, titleOf } from '../shared/book/project'
 import { refuse } from '../shared/errors'
-import { saidWhole, withinLimit } from '../shared/reviews/byHand'
-import { remarkSaid } from '../shared/reviews/remarks'
+import { withinLimit } from '../shared/reviews/byHand'
+import { editSaid } from '../shared/reviews/remarks'
 import { REVIEW_EXT, REVIEW_FORMAT, type Review, type SuggestedEdit } from '../shared/reviews/review'
-import { asList, clipText, cutPlainText, onlyTrue, plainCountText } from '../shared/values'
+import { asList, cutPlainText, onlyTrue, plainCountText } from '../shared/values'
 import { placeChanges } from './placeChanges'
 import { asJson, BOOK_ARG, type BookCall, objectOf, onBook, type Tool, WRITE } from './tool'
 
 const MAX_EDITS = 500
 const MAX_EDITS_EDITOR = 5000
 const MAX_LETTER = 20_000
-const MAX_REASON_WITHIN = 200
 const AI_COLOR = '#6b5bd6'
 
 const HOUSE_TEXT_NOT_HELD =
@@ -66,20 +65,6 @@ async function send(call: BookCall, word: string, extension: string, content: Re
   await assertRoomInInbox(inbox, call)
   const name = `${fileStampNow(call.now)} ${word} ${randomUUID().slice(0, 8)}.${extension}`
   await writeAtomic(join(inbox, name), asJson(content))
-}
-
-/** What the letter says of a change that no page can show. */
-function saidByHand(edit: SuggestedEdit): string[] {
-  const { page, find, replace, reason } = edit
-  const words = `“${clipText(find)}”`
-  if (edit.comment) return remarkSaid(edit)
-  // A long one would leave no room for the new words.
-  const isShort = reason.length <= MAX_REASON_WITHIN
-  const why = isShort && reason ? ` (${reason})` : ''
-  const said = replace.trim()
-    ? saidWhole(`On “${page}”, change ${words}${why} to`, replace)
-    : [`On “${page}”, take out ${words}${why}`]
-  return isShort ? said : [...said, ...saidWhole('The reason for this', reason)]
 }
 
 function editsSent({ house, journal }: ProjectRecord, edits: SuggestedEdit[], withPrivate?: true): string {
@@ -126,7 +111,7 @@ async function suggest(call: BookCall): Promise<string> {
     returnedAt: now,
     edits,
     notPlaceable: withinLimit(
-      byHand.flatMap(saidByHand),
+      byHand.flatMap(editSaid),
       (more) => `${more} more things to do by hand could not be listed. Ask your AI app about them.`,
     ),
     withPrivate,

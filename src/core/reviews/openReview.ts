@@ -193,7 +193,10 @@ export async function openEditorReview(
   let project = await loadProject(root)
   // It reads Markdown, and the application starts sooner without the parser.
   const { sinceEarlierReturns } = await import('./returnedAgain')
-  const since = await sinceEarlierReturns(project, received, arrival.fromWord)
+  const returned = await sinceEarlierReturns(project, received, arrival.fromWord)
+  const since = arrival.fromAiApp
+    ? await (await import('./wordsOfFiles')).withWordsOfFiles(project, returned)
+    : returned
   const { confirmed, human } = await trustIn(project, since, arrival)
   const privateWords = human || since.withPrivate ? [] : await privateWordsIn(project, since)
   const isPrivate = !human && (since.withPrivate === true || privateWords.length > 0)
@@ -202,7 +205,9 @@ export async function openEditorReview(
   const changesPages = plan.renames.length + plan.newPages.length > 0
   // Marking these as seen would hide the author's own changes to them.
   const ownChanges = changesPages ? (await changesSince(project))?.changed : undefined
-  const letter = await keepLetter(project, arrived, plan, { bold, isPrivate }).catch(ignore)
+  const letter = await keepLetter(project, arrived, plan, { bold, isPrivate, fromAiApp: arrival.fromAiApp }).catch(
+    ignore,
+  )
   const letterFile = letter?.file ?? ''
 
   // A book without a stored order goes by its pages' names, and a rename would move a chapter unasked.

@@ -5,7 +5,7 @@ import { bookPage, inBookOrder, type ProjectRecord } from '../../shared/book/pro
 import { shownNames } from '../../shared/bookStyle/chapterNumbers'
 import { changesFrom } from '../../shared/exchange/reviewCopy'
 import { isLetterOf, letterPageName, letterPageText } from '../../shared/reviews/letter'
-import { remarkSaid } from '../../shared/reviews/remarks'
+import { editSaid } from '../../shared/reviews/remarks'
 import type { Review, SuggestedEdit } from '../../shared/reviews/review'
 import { createPage } from '../book/pages/pageOperations'
 import { readPageText } from '../book/pages/pageStore'
@@ -36,7 +36,7 @@ export async function keepLetter(
   project: ProjectRecord,
   review: ArrivedReview,
   plan: OpeningPlan,
-  { bold, isPrivate }: { bold: boolean; isPrivate: boolean },
+  { bold, isPrivate, fromAiApp }: { bold: boolean; isPrivate: boolean; fromAiApp?: boolean },
 ) {
   const edits = await withFiles(project.folder, review.edits, await pageFinder(project, review))
   const name = nameForDisk(letterPageName(review))
@@ -50,13 +50,15 @@ export async function keepLetter(
   // It reads Markdown, and the application starts sooner without the parser.
   const { remarksWithoutNote } = await import('./movedSince')
   const withoutNote = await remarksWithoutNote(project, edits, review.copy, newPages)
+  const lost = fromAiApp ? await (await import('./wordsOfFiles')).changesWithoutPlace(project, edits) : new Set()
+  const isShown = ({ id }: SuggestedEdit) => !withoutNote.has(id) && !lost.has(id)
   const inOrder = inBookOrder(project, edits).map((edit) => ({ ...edit, page: shownPageOf(project, edit) }))
   const done = {
     ...review,
-    edits: inOrder.filter(({ id }) => !withoutNote.has(id)),
+    edits: inOrder.filter(isShown),
     pages: newPages.filter((page) => !clashing.includes(page)),
     renamed: confirmed ? review.renamed?.filter((rename) => !missed.includes(rename)) : [],
-    notPlaceable: [...byHand, ...clashesSaid, ...inOrder.filter(({ id }) => withoutNote.has(id)).flatMap(remarkSaid)],
+    notPlaceable: [...byHand, ...clashesSaid, ...inOrder.filter((edit) => !isShown(edit)).flatMap(editSaid)],
   }
   const notDone = confirmed ? { clashingPages: clashing } : { heldPages: review.pages, heldRenames: review.renamed }
   const text = letterPageText(done, notDone, { bold, format: project.format, from: changesFrom(project) })

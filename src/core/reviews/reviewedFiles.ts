@@ -73,7 +73,8 @@ export async function pageFinder(project: ProjectRecord, review: Review): Promis
     const files = [...renamed, ...named(otherPages, name, (page) => page.name)].map(({ file }) => file)
     // An AI app that works in the book's folder may know a page by its file.
     if (files.length > 0 || !/\/|\.md$/i.test(name)) return [...new Set(files)]
-    const isNamed = (file: string) => [file, fileNameOf(file)].some((path) => path === name || path === `${name}.md`)
+    const path = name.replace(/^\.\//, '')
+    const isNamed = (file: string) => [file, fileNameOf(file)].some((own) => own === path || own === `${path}.md`)
     return pages.flatMap(({ file }) => (isNamed(file) ? file : []))
   }
 

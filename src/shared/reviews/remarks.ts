@@ -1,6 +1,6 @@
 // An editor's Notes on a page become remarks of his review.
 
-import { piecesOf } from '../values'
+import { clipText, piecesOf } from '../values'
 import { PARAGRAPH_BREAK } from './align'
 import { quote, saidWhole } from './byHand'
 import { MAX_CONTEXT } from './editSpans'
@@ -55,4 +55,20 @@ export function piecesLastFirst<T extends { reason: string }>(remarks: readonly 
 /** Of a remark that gets no Note, since its page has no one place for it. */
 export function remarkSaid({ page, find, reason }: Pick<SuggestedEdit, 'page' | 'find' | 'reason'>): string[] {
   return saidWhole(`On “${page}”, a remark on ${quote(find)}`, reason)
+}
+
+const MAX_REASON_WITHIN = 200
+
+/** Of a remark or a change that no page can show. */
+export function editSaid(edit: SuggestedEdit): string[] {
+  const { page, find, replace, reason } = edit
+  const words = `“${clipText(find)}”`
+  if (edit.comment || edit.mark) return remarkSaid(edit)
+  // A long one would leave no room for the new words.
+  const isShort = reason.length <= MAX_REASON_WITHIN
+  const why = isShort && reason ? ` (${reason})` : ''
+  const said = replace.trim()
+    ? saidWhole(`On “${page}”, change ${words}${why} to`, replace)
+    : [`On “${page}”, take out ${words}${why}`]
+  return isShort ? said : [...said, ...saidWhole('The reason for this', reason)]
 }

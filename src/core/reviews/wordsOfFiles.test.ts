@@ -1,0 +1,53 @@
+import { expect, test } from 'vitest'
+import { tempBook } from '../../../test/support/tempBook'
+import { OBJECT } from '../../shared/reviews/locate'
+import { cleanReview } from '../../shared/reviews/review'
+import { openEditorReview } from './openReview'
+
+const FERRY = `# The Ferry
+
+The *Swallow* was late.[^1] He paid.
+
+Water is H<sub>2</sub>O, he said. See [the chart](https://example.com).
+
+1. Untie the rope.
+
+> Tom &amp; Ada
+
+[^1]: Which is odd.
+`
+
+async function opened(edit: object) {
+  const { project, read } = await tempBook({ 'Chapters/Ferry.md': FERRY, 'Chapters/Two.md': '# Two\n\nMud.' })
+  const review = cleanReview({ format: 1, editor: 'Codex', edits: [{ page: 'Ferry', ...edit }] })
+  const { edits, letterFile, byHand } = await openEditorReview(project, review, { fromAiApp: true })
+  return { edits, byHand, letter: read(letterFile) }
+}
+
+test.each([
+  ['Ferry', 'H<sub>2</sub>O, he said', 'H<sub>2</sub>O, *she* said', 'H2O, he said', 'H2O, *she* said'],
+  ['Ferry', '[the chart](https://example.com)', '[a chart](https://example.com)', 'the chart', 'a chart'],
+  ['Ferry', 'late.[^1] He', 'early.[^1] He', `late.${OBJECT} He`, `early.${OBJECT} He`],
+  ['Ferry', '> Tom &amp; Ada', '> Tom &amp; Nell', 'Tom & Ada', 'Tom & Nell'],
+  ['Ferry', '1. Untie the rope.', '1. Cut the rope.', 'Untie the rope.', 'Cut the rope.'],
+  ['The Ferry', 'He paid', 'She paid', 'He paid', 'She paid'],
+  ['./Chapters/Ferry.md', 'He paid', 'She paid', 'He paid', 'She paid'],
+])('an AI app that works in the folder may quote the file of “%s”: %j', async (page, find, replace, ...words) => {
+  const { edits, letter } = await opened({ page, find, replace })
+  const [edit] = edits
+  expect(edit?.file).toBe('Chapters/Ferry.md')
+  // More of the paragraph may be quoted.
+  expect([edit?.find, edit?.replace]).toEqual(words.map((part) => expect.stringContaining(part)))
+  expect(edit?.find).not.toMatch(/[<>[\]&]\w|https/)
+  expect(letter).toContain('Each is on its page')
+})
+
+test.each([
+  ['in a footnote', 'Which is odd', 0],
+  ['that are not on the page', 'Rain fell', 1],
+])('the letter does not say of a change of words %s that it is on its page', async (_, find, left) => {
+  const { edits, byHand, letter } = await opened({ find, replace: 'New words' })
+  expect([edits.length, byHand.length]).toEqual([left, 1 - left])
+  expect(letter).not.toContain('Each is on its page')
+  expect(letter).toContain(`On “Ferry”, change “${find}” to: “New words”`)
+})

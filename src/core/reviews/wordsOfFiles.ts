@@ -1,0 +1,67 @@
+// An AI app that works in the book's folder quotes the pages' files, with their marks. On a page, only words are found.
+
+import { bookPage, type ProjectRecord } from '../../shared/book/project'
+import { fixedTexts, pageBlocks, readWords } from '../../shared/pageHtml/pageBlocks'
+import { mapFew } from '../../shared/queue'
+import { findPlaces } from '../../shared/reviews/locate'
+import { placeEdits } from '../../shared/reviews/placeEdits'
+import { editSaid } from '../../shared/reviews/remarks'
+import { isChange, type Review, type SuggestedEdit } from '../../shared/reviews/review'
+import { cached, groupBy, squeeze } from '../../shared/values'
+import { PAGES_AT_ONCE, readPageText } from '../book/pages/pageStore'
+import { textsOf } from './openingPlan'
+import { pageFinder, samePageName, withFiles } from './reviewedFiles'
+
+const HEADING = /^#{1,6}[^\S\n]+(.+)$/m
+
+/** Of the pages that the edits name, by file. */
+async function textsNamed({ folder }: ProjectRecord, edits: SuggestedEdit[]): Promise<Map<string, string>> {
+  const files = [...new Set(edits.flatMap(({ file }) => file || []))]
+  const read = async (file: string) => [file, await readPageText(folder, file).catch(() => '')] as const
+  return new Map(await mapFew(files, PAGES_AT_ONCE, read))
+}
+
+/** The review with the words that its quotes have on their pages. What no page can show is for the author to do by hand. */
+export async function withWordsOfFiles<R extends Review>(project: ProjectRecord, review: R): Promise<R> {
+  const chapters = await textsOf(project)
+  const { format } = project
+  const named = await withFiles(project.folder, review.edits, await pageFinder(project, review))
+  const texts = new Map([...chapters, ...(await textsNamed(project, named))])
+  const textOf = (file: string) => texts.get(file) ?? ''
+  const blocksOf = cached((file: string) => pageBlocks(textOf(file), format))
+  const fixedOf = cached((file: string) => fixedTexts(textOf(file), format).map(squeeze).join('\n'))
+  const underHeading = cached((name: string) => {
+    const files = [...chapters].flatMap(([file, text]) =>
+      samePageName(HEADING.exec(text)?.[1] ?? '', name) ? file : [],
+    )
+    return files.length === 1 ? files[0] : undefined
+  })
+
+  const byHand: string[] = []
+  const edits = review.edits.flatMap((edit, index): SuggestedEdit | [] => {
+    const { find, replace, outcome } = edit
+    const file = named[index]?.file || underHeading(edit.page)
+    if (!file || outcome) return edit
+    const onPage = { ...edit, page: named[index]?.file ? edit.page : (bookPage(project, file)?.name ?? edit.page) }
+    const stands = (words: string) => findPlaces(blocksOf(file), words).length > 0
+    if (stands(find)) return onPage
+    const words = readWords(find, format)
+    const newWords = isChange(edit) ? readWords(replace, format, { marked: true }) : words
+    if (stands(words)) return { ...onPage, find: words, replace: newWords }
+    if (!fixedOf(file).includes(squeeze(find))) return onPage
+    byHand.push(...editSaid(onPage))
+    return []
+  })
+  return { ...review, edits, notPlaceable: [...review.notPlaceable, ...byHand] }
+}
+
+/** The ids of the changes whose words do not stand on their pages, or not just once. `edits` have their files. */
+export async function changesWithoutPlace(project: ProjectRecord, edits: SuggestedEdit[]): Promise<Set<string>> {
+  const texts = await textsNamed(project, edits)
+  const open = edits.filter((edit) => isChange(edit) && !edit.outcome)
+  const lost = [...groupBy(open, ({ file }) => file)].flatMap(([file = '', own]) => {
+    const found = placeEdits(pageBlocks(texts.get(file) ?? '', project.format), own)
+    return own.filter((_, index) => ['not_found', 'ambiguous'].includes(found[index]?.status ?? ''))
+  })
+  return new Set(lost.map(({ id }) => id))
+}
