@@ -63,9 +63,7 @@ function pageReader({ book }: BookCall) {
     },
     /** What to send instead of words that were copied from the page's text as it is saved. */
     hintFor(page: PageEntry, find: string): string {
-      const read = pageBlocks(find.trim(), book.format)
-        .map(({ text }) => text)
-        .join('\n')
+      const read = readWords(find.trim(), book.format)
       const written = read.includes(OBJECT) ? read.replaceAll(OBJECT, ' ') : find
       const bare = squeeze(written.replace(/\[\^[^\]]*\]|<\/?\w+>/g, ''))
       if (bare && withoutObjects(page).includes(bare)) return PARTED

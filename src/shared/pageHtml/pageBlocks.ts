@@ -82,8 +82,9 @@ export function pageBlocks(text: string, format: BookFormat): ReadBlock[] {
   return blocks
 }
 
+const ITALICS = new RegExp(`${LOOKS.italic}+`, 'g')
 const italicsIn = (looks: string) =>
-  [...looks.matchAll(/i+/g)].map(({ 0: run, index }) => ({ start: index, end: index + run.length }))
+  [...looks.matchAll(ITALICS)].map(({ 0: run, index }) => ({ start: index, end: index + run.length }))
 
 const FOOTNOTE_MARK = /\[\^[^\]\s]+\]/g
 
