@@ -14,6 +14,9 @@ Water is H<sub>2</sub>O, he said. See [the chart](https://example.com).
 
 > Tom &amp; Ada
 
+Salt,\\
+and more sand.
+
 [^1]: Which is odd.
 `
 
@@ -30,6 +33,7 @@ test.each([
   ['Ferry', 'late.[^1] He', 'early.[^1] He', `late.${OBJECT} He`, `early.${OBJECT} He`],
   ['Ferry', '> Tom &amp; Ada', '> Tom &amp; Nell', 'Tom & Ada', 'Tom & Nell'],
   ['Ferry', '1. Untie the rope.', '1. Cut the rope.', 'Untie the rope.', 'Cut the rope.'],
+  ['Ferry', 'Salt,\\\n', 'Rain,\\\n', 'Salt,', 'Rain,'],
   ['The Ferry', 'He paid', 'She paid', 'He paid', 'She paid'],
   ['./Chapters/Ferry.md', 'He paid', 'She paid', 'He paid', 'She paid'],
 ])('an AI app that works in the folder may quote the file of “%s”: %j', async (page, find, replace, ...words) => {

@@ -13,6 +13,8 @@ import { textsOf } from './openingPlan'
 import { pageFinder, samePageName, withFiles } from './reviewedFiles'
 
 const HEADING = /^#{1,6}[^\S\n]+(.+)$/m
+/** At the end of a line of verse. */
+const LINE_BREAK = /\\\s*$/
 
 /** Of the pages that the edits name, by file. */
 async function textsNamed({ folder }: ProjectRecord, edits: SuggestedEdit[]): Promise<Map<string, string>> {
@@ -45,8 +47,8 @@ export async function withWordsOfFiles<R extends Review>(project: ProjectRecord,
     const onPage = { ...edit, page: named[index]?.file ? edit.page : (bookPage(project, file)?.name ?? edit.page) }
     const stands = (words: string) => findPlaces(blocksOf(file), words).length > 0
     if (stands(find)) return onPage
-    const words = readWords(find, format)
-    const newWords = isChange(edit) ? readWords(replace, format, { marked: true }) : words
+    const words = readWords(find.replace(LINE_BREAK, ''), format)
+    const newWords = isChange(edit) ? readWords(replace.replace(LINE_BREAK, ''), format, { marked: true }) : words
     if (stands(words)) return { ...onPage, find: words, replace: newWords }
     if (!fixedOf(file).includes(squeeze(find))) return onPage
     byHand.push(...editSaid(onPage))

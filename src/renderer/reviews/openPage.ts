@@ -68,7 +68,7 @@ export async function placeWaiting(before: Root, { quietly = false } = {}): Prom
     ({ file, status }) => status === 'waiting' && file === pageSession.openFile,
   )
   const highlights = editsOf(all.filter(isHighlight))
-  if (highlights.length > 0) reviewsOf(root).setStatuses(placeAiMarks(root.editor, highlights, root.project?.format))
+  if (highlights.length > 0) reviewsOf(root).setStatuses(placeAiMarks(root.editor, highlights))
   const waiting = undecidedWithoutMark(root)
   if (waiting.length === 0) return
   const marked = markedBeside(root, waiting)

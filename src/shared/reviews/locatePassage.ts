@@ -8,19 +8,16 @@ import { rebased } from './rebase'
 const MOST_CELLS = 400_000
 const WORD = /[\p{L}\p{N}\p{M}]+|\S/gu
 
-/**
- * Also where line breaks, fields or footnotes stand among its words, or the author has changed some of them. What it is
- * `asRead` counts where it does not stand as it is given.
- */
-export function locatePassage(blocks: readonly TextBlock[], passage: string, asRead = passage): FindResult {
-  for (const words of new Set([passage, asRead])) {
-    const [at, second] = findWordPlaces(blocks, words)
-    if (at) return second ? { status: 'ambiguous' } : { status: 'placed', at }
-  }
-  const own = rebased(blocks, { find: asRead, replace: asRead })
+/** Also where line breaks, fields or footnotes stand among its words, or the author has changed some of them. */
+export function locatePassage(blocks: readonly TextBlock[], passage: string): FindResult {
+  const [at, second] = findWordPlaces(blocks, passage)
+  if (at) return second ? { status: 'ambiguous' } : { status: 'placed', at }
+  // A single line feed ends a line of verse.
+  const find = passage.replace(/(?<!\n)\n(?!\n)/g, ' ')
+  const own = rebased(blocks, { find, replace: find })
   if (!own || own === 'changed') return { status: 'not_found' }
   const words = [...own.at.original.matchAll(WORD)]
-  const [start, end] = closestStretch([...asRead.matchAll(WORD)].map(keyOf), words.map(keyOf))
+  const [start, end] = closestStretch([...passage.matchAll(WORD)].map(keyOf), words.map(keyOf))
   const [first, last] = [words[start], words[end - 1]]
   if (!first || !last) return { status: 'not_found' }
   const [from, to] = [first.index, last.index + last[0].length].map((offset) => own.at.from + offset) as Span

@@ -111,9 +111,6 @@ test.each([
   ['slow goes the tide, nobody', 'slow goes the tide,nobody'],
   ['either side.\n\nIn 1847 the weir broke', 'either side.In 1847 the weir broke'],
   ['the weir broke. Eleven', 'the weir broke. Eleven'],
-  // As the page's file has them.
-  ['slow goes the *tide*,\\\nnobody', 'slow goes the tide,nobody'],
-  ['the weir[^1] [broke](https://a.example).[^2] Eleven', 'the weir broke. Eleven'],
   ['1847. Nobody', '1847. Nobody'],
   // The author has changed a word of them.
   ['slowly goes the tide,\nnobody waiting', 'slow goes the tide,nobody waiting'],

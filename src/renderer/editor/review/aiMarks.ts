@@ -4,8 +4,6 @@ import type { Editor } from '@tiptap/core'
 import type { Node } from '@tiptap/pm/model'
 import { type EditorState, Plugin, PluginKey, TextSelection, type Transaction } from '@tiptap/pm/state'
 import { Decoration, DecorationSet } from '@tiptap/pm/view'
-import type { BookFormat } from '../../../shared/book/formats'
-import { pageBlocks } from '../../../shared/pageHtml/pageBlocks'
 import { type FindResult, locateFind, type TextBlock } from '../../../shared/reviews/locate'
 import { locatePassage } from '../../../shared/reviews/locatePassage'
 import type { SuggestedEdit } from '../../../shared/reviews/review'
@@ -52,18 +50,14 @@ const aiMarksKey = new PluginKey<State>('aiMarks')
 const EMPTY: State = { items: [], pages: { all: [] }, news: [], decorations: DecorationSet.empty }
 
 /** Returns how each one's words were found. One that is on the page already stays on what she has made of its words. */
-export function placeAiMarks(
-  editor: Editor,
-  edits: readonly SuggestedEdit[],
-  format: BookFormat = 'markdown',
-): Record<string, FindResult['status']> {
+export function placeAiMarks(editor: Editor, edits: readonly SuggestedEdit[]): Record<string, FindResult['status']> {
   const blocks = textBlocksOf(editor.state.doc)
   const shown = new Set(aiMarksKey.getState(editor.state)?.items.flatMap((mark) => (isShown(mark) ? mark.id : [])))
   const statuses: Record<string, FindResult['status']> = {}
   const add: AiMark[] = []
   for (const edit of edits) {
     const { id, reason } = edit
-    const found = shown.has(id) ? undefined : foundWords(blocks, edit, format)
+    const found = shown.has(id) ? undefined : foundWords(blocks, edit)
     statuses[id] = found?.status ?? 'placed'
     if (found?.status === 'placed') add.push({ id, from: found.at.from, to: found.at.to, note: reason })
   }
@@ -74,24 +68,13 @@ export function placeAiMarks(
   return statuses
 }
 
-/** Of a passage that was copied from a page's file, what the page shows. The notes of its footnotes are not in it. */
-function wordsShown(passage: string, format: BookFormat): string {
-  const lines = pageBlocks(passage, format).map(({ text }) => text)
-  return lines.join('\n').replace(/\[\^[^\]]*\]/g, '')
-}
-
-function foundWords(
-  blocks: readonly TextBlock[],
-  { find, rebased: own }: SuggestedEdit,
-  format: BookFormat,
-): FindResult {
+function foundWords(blocks: readonly TextBlock[], { find, rebased: own }: SuggestedEdit): FindResult {
   const since = own && locateFind(blocks, own.find)
   if (own && since?.status === 'placed') {
     const from = since.at.from + own.find.length - own.replace.length
     return { status: 'placed', at: { ...since.at, from } }
   }
-  // An AI app may have read them in the page's file.
-  return locatePassage(blocks, find, wordsShown(find, format))
+  return locatePassage(blocks, find)
 }
 
 /**
