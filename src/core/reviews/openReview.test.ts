@@ -262,12 +262,15 @@ test('a highlight outlasts a later review until it is taken off', async () => {
   expect((await open(review)).edits).toMatchObject([{ outcome: 'gone' }])
 })
 
-test('what is left to decide outlasts later versions, but for paragraphs that its editor changes again', async () => {
+test('what is left to decide outlasts later versions, but for words that its editor corrects otherwise then', async () => {
   const { open, project, send } = await sentBook()
-  const { conversationId, edits } = await open({ bookVersion: 1, edits: [change('A'), change('B')] })
-  const later = { handoffId: await send(), bookVersion: 2 }
-  expect((await open({ ...later, editor: 'Bea', edits: [change('A', 'text', 'line')] })).overtaken).toEqual([])
-  expect((await open({ ...later, edits: [change('B', 'text', 'line')] })).overtaken).toEqual([edits[1]!.id])
+  const line = 'They had tea.'
+  const first = [change('A', line, 'They drank tea.'), change('A', line, `${line}\n\nNell left.`), change('B')]
+  const { conversationId, edits } = await open({ bookVersion: 1, edits: first })
+  const again = { handoffId: await send(), bookVersion: 2, edits: [change('A', line, 'They took tea.')] }
+  expect((await open({ ...again, editor: 'Bea' })).overtaken).toEqual([])
+  expect((await open({ ...again, edits: [change('A', line, 'They had old tea.')] })).overtaken).toEqual([])
+  expect((await open({ ...again, returnedAt: RETURNED + 5000 })).overtaken).toContain(edits[0]!.id)
   expect((await currentEditorReview(project))?.earlier?.[0]).toMatchObject({ conversationId, edits })
 })
 

@@ -5,7 +5,7 @@ import { isAuthorsHouseCopy } from '../../shared/house/houseHandoff'
 import { type CurrentReview, editsOf, twinKeys } from '../../shared/reviews/conversation'
 import { looseText } from '../../shared/reviews/locate'
 import { isChange, type SuggestedEdit } from '../../shared/reviews/review'
-import { linesOf } from '../../shared/reviews/suggestionEdits'
+import { linesOf, suggestionEdits, type TextEdit } from '../../shared/reviews/suggestionEdits'
 import { changeConversation, listEditorReviews, type ReviewConversation, recordEditOutcomes } from './conversations'
 
 const isUndecided = (edit: SuggestedEdit) => isChange(edit) && !edit.outcome
@@ -65,25 +65,40 @@ export async function currentEditorReview(project: ProjectRecord): Promise<Curre
 
 /**
  * The ids of the changes that a review has instead of earlier ones: all of the `earlierReturns` of its copy, and of earlier
- * versions what its editor has changed again.
+ * versions the corrections whose words its editor corrects otherwise now.
  */
 export async function overtakenBy(project: ProjectRecord, id: string, earlierReturns: string[]): Promise<string[]> {
   const reviews = await listEditorReviews(project.folder)
   const review = reviews.find((review) => review.id === id)
-  if (!review) return []
-  const { name, sent, version } = review.fromEditor
-  const paragraphsOf = ({ file, find }: SuggestedEdit) => linesOf(find).map((line) => `${file}\n${line}`)
-  const changedAgain = new Set(editsOf(review).filter(isChange).flatMap(paragraphsOf))
-  const isChangedAgain = (edit: SuggestedEdit) => paragraphsOf(edit).some((key) => changedAgain.has(key))
-  const isEarlierVersion = ({ fromEditor }: ReviewConversation) =>
-    fromEditor.sent && fromEditor.name === name && fromEditor.version < version
-  const goesOn = sent && name && !isAuthorsHouseCopy(project)
-  return reviews
-    .flatMap((earlier) => {
-      if (earlierReturns.includes(earlier.id)) return editsOf(earlier)
-      return goesOn && isEarlierVersion(earlier) ? editsOf(earlier).filter(isChangedAgain) : []
-    })
-    .map(({ id }) => id)
+  const { name, sent, version } = review?.fromEditor ?? {}
+  const corrections = review && name && sent && !isAuthorsHouseCopy(project) ? correctionsOf(review) : []
+  const isCorrected = (edit: SuggestedEdit) => corrections.some((other) => changeSameWords(edit, other))
+  const isEarlier = ({ fromEditor }: ReviewConversation) =>
+    fromEditor.sent && fromEditor.name === name && fromEditor.version < (version ?? 0)
+  const overtaken = reviews.flatMap((earlier) => {
+    if (earlierReturns.includes(earlier.id)) return editsOf(earlier)
+    return isEarlier(earlier) ? correctionsOf(earlier).filter(isCorrected) : []
+  })
+  return overtaken.map(({ id }) => id)
+}
+
+/** The changes within a paragraph that take no words elsewhere. */
+function correctionsOf(review: ReviewConversation): SuggestedEdit[] {
+  const edits = editsOf(review)
+  const moving = new Set(
+    edits.flatMap(({ id, movesTo = [], standsOn }) => (movesTo[0] || standsOn ? [id, ...movesTo] : [])),
+  )
+  const isInLine = ({ find, replace }: SuggestedEdit) => linesOf(find).length === 1 && linesOf(replace).length === 1
+  return edits.filter((edit) => isChange(edit) && isInLine(edit) && !moving.has(edit.id))
+}
+
+function changeSameWords(one: SuggestedEdit, other: SuggestedEdit): boolean {
+  if (one.file !== other.file || one.find !== other.find) return false
+  const [some, others] = [one, other].map(({ find, replace }) => suggestionEdits(find, replace)) as [
+    TextEdit[],
+    TextEdit[],
+  ]
+  return some.some(({ from, to }) => others.some((edit) => edit.from < to && from < edit.to))
 }
 
 /**
