@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { awaitedEdits, withMoves } from './bookMoves'
+import { awaitedEdits, movesOf, withMoves } from './bookMoves'
+import { blocksOf } from './pageEdits'
 import type { SuggestedEdit } from './review'
 
 const KETTLE = 'Nell carried the copper kettle down to the quay, and said nothing.'
@@ -118,4 +119,19 @@ test.each<[string, SuggestedEdit[], [number, number[]][]]>([
   ],
 ])('for a %s, its page waits only for another one that gets it', (_, edits, expected) => {
   expect(waiting(edits)).toEqual(expected)
+})
+
+test.each([
+  ['a name that is also in a paragraph that goes', 'She sat.', 'Irena sat.', 'Irena had not slept since Monday.', ''],
+  [
+    'a word that a sentence loses',
+    'The house stood empty.',
+    'The vast house stood empty.',
+    'It was a vast plain.',
+    'It was a plain.',
+    0,
+  ],
+])('%s: each change is decided by itself, unless it moves there', (_, find, replace, other, otherNow, ...tied) => {
+  const edits = [edit('A', find, replace), edit('A', other, otherNow)]
+  expect([...movesOf(blocksOf([find, other]), edits).values()]).toEqual(tied.flatMap((index) => [index, index]))
 })

@@ -30,9 +30,10 @@ export function isMostMoved(passage: Shared, rare: readonly Shared[]): boolean {
   // Two clauses may both begin with "and went to the".
   if (fewest > 0 && 2 * lcsPairs(...telling).length <= fewest) return false
   if (keepsMost(passage)) return true
-  const least = Math.min(was.length, now.length)
-  const runs = phrasesIn(was, Math.ceil((2 * least) / 3))
-  return [...phrasesIn(now, Math.ceil((2 * least) / 3))].some((run) => runs.has(run))
+  // A single word is not a sentence that has lost the others.
+  const length = Math.max(2, Math.ceil((2 * Math.min(was.length, now.length)) / 3))
+  const runs = phrasesIn(was, length)
+  return [...phrasesIn(now, length)].some((run) => runs.has(run))
 }
 
 /** Of two like sentences in one place, one may go to another page, and the other come from there. */
