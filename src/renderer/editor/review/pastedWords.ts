@@ -120,6 +120,10 @@ function partsIn(doc: Node, find: Search, { item, page }: ItemOnPage, edits: rea
     const words = edit.gone.trim()
     const start = edit.from + (words ? edit.gone.search(/\S/) : 0)
     const around = sentenceAround(original, { from: start, to: start + words.length })
+    // Another edit may have rewritten the sentence with the ones beside it.
+    const isRewrite = ({ from, to, insert }: TextEdit) =>
+      insert.trim() !== '' && from < around.to && around.from < to && (from < around.from || to > around.to)
+    if (item.edits.some(isRewrite)) return []
     const sentence = original.slice(around.from, around.to)
     const from = find(page, { from: item.from + around.from, words: sentence }, cutsSentence(edit))
     if (from === undefined) return []

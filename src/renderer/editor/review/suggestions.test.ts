@@ -801,6 +801,17 @@ describe('on the open page', () => {
     expect(text()).toBe('A!|She sang.|D')
   })
 
+  test('two sentences that the editor has rewritten as one stay the author’s where she has swapped them', () => {
+    const { editor, outcomes, text } = pageWith(
+      '“Come in.” “Sit down!”|D',
+      edit('“Come in.” “Sit down!”', '“Stay away, all of you!” said Ann.'),
+    )
+    editor.view.dispatch(editor.state.tr.delete(11, 23))
+    editor.view.dispatch(editor.state.tr.insertText('“Sit down!” ', 1))
+    acceptSuggestions(editor)
+    expect([text(), outcomes.length]).toEqual(['“Sit down!” “Come in.”|D', 1])
+  })
+
   test('corrections go along with a paragraph in which the author writes, and which she moves twice', () => {
     const line = 'Nell sat by the sea all day, and it never came.'
     const { editor, text } = pageWith(`${line}|B|C`, edit(line, 'Nell sat by a sea all day, and none ever came.'))
