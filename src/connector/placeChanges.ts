@@ -57,7 +57,7 @@ function pageReader({ book }: BookCall) {
     isFixed: (page: PageEntry, find: string) => !!find.trim() && fixedOf(page).includes(squeeze(find)),
     /** Whether a page would read them as something else than they are, such as "CO<sub>2</sub>". Stars are taken. */
     hasMarks(words: string): boolean {
-      const lines = linesOf(words).flatMap((line) => (isSceneBreak(line) ? [] : line.replace(LIST_MARK, '')))
+      const lines = linesOf(words).flatMap((line) => (isSceneBreak(line) ? [] : line.replace(LIST_MARK, 'A $&')))
       const written = lines.join('\n')
       return withoutStars(readWords(written, book.format)) !== withoutStars(written)
     },
@@ -77,8 +77,8 @@ function pageReader({ book }: BookCall) {
 
 type PageReader = ReturnType<typeof pageReader>
 
-/** Where new words begin so, they may well be a date or an answer. */
-const LIST_MARK = /^(?:\d+[.)]|[-+])\s+/
+/** Where new words begin so, they may well be a date or an answer. Behind a word, they are read as that. */
+const LIST_MARK = /^(?:\d+[.)]|[-+])/
 const withoutStars = (text: string) => squeeze(text.replaceAll('*', ''))
 
 const onOneLine = (text: string) => text.replace(BREAK, '\n')

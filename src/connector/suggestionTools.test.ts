@@ -142,6 +142,7 @@ test.each([
   ['The ship sailed.', 'The ship', 'The *ship*'],
   ['It was **late**.', 'late', '*late*'],
   ['He left.', 'He left.', 'He left.\n\n* * *\n\n3. März. Regen.\n- Oui, dit-il.'],
+  ['He left.', 'He left.', 'He left.\n\n19.\n1. 1. 2000\n- 5. Mai'],
   ['Press \\<b> here.', 'Press <b>', 'Press <i>'],
   ['```\nload a\n```', 'load a', 'load `a` <name>'],
   ['It cost 5 dollars.', '5 dollars', '$5 * 2 & snake_case < 7'],

@@ -144,12 +144,10 @@ function partnersIn(was: Table, now: Table): { rows: Pair[]; columns: Pair[] } {
   const rows = alignedPairs(was, now, (a, b) =>
     (a === was[0]) === (b === now[0]) ? 0.001 + likenessOf(a, b, columns) : 0,
   )
-  const paired = new Set(rows.map(([, index]) => index))
-  const others = now.filter((_, index) => !paired.has(index))
   // One that was moved is not what now stands in its place.
   const isMoved = ([i, j]: Pair) => {
     const [row = [], partner = []] = [was[i], now[j]]
-    return i > 0 && !haveSameName(row, partner) && others.some((other) => haveSameName(row, other))
+    return i > 0 && !haveSameName(row, partner) && now.some((other) => haveSameName(row, other))
   }
   return { rows: rows.filter((pair) => !isMoved(pair)), columns }
 }

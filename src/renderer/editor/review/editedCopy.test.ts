@@ -165,6 +165,14 @@ test.each([
   ])
 })
 
+test('two table rows that have changed places stay whole where one has an empty cell', () => {
+  const [gannet, heron, swift] = ['|1841|Gannet| |', '|1843|Heron|in ice|', '|1851|Swift|off Skagen|']
+  const table = (...rows: string[]) => ['|Year|Ship|Lost|', '|-|-|-|', ...rows].join('\n')
+  const draft = draftOf({ 'C/P.md': table(swift, heron, gannet) }, { base: { 'C/P.md': table(gannet, heron, swift) } })
+  expect(draft.edits).toEqual([])
+  expect(draft.notPlaceable.join()).toMatch(/took a table row elsewhere: “1841 .*: “1851/s)
+})
+
 test('a table row that was moved where it cannot be put stays, and the author is told of both places', () => {
   const table = (...rows: string[]) => `|A|B|\n|-|-|\n|${rows.join('|\n|')}|`
   const base = { 'C/P.md': table('Tar|5', 'Oil|6', 'Rope|5') }
