@@ -5,6 +5,7 @@ import { waitingInInbox } from '../core/ai/waitingInInbox'
 import { currentEditorReview } from '../core/reviews/undecided'
 import type { PageEntry } from '../shared/book/pages/pages'
 import type { ProjectRecord } from '../shared/book/project'
+import { readsAsSceneBreak } from '../shared/book/text/ornaments'
 import { errorText, refuse } from '../shared/errors'
 import { fixedTexts, LOOKS, looksAt, pageBlocks, type ReadBlock, readWords } from '../shared/pageHtml/pageBlocks'
 import { withMoves } from '../shared/reviews/bookMoves'
@@ -13,7 +14,7 @@ import { findPlaces, locateFind, OBJECT } from '../shared/reviews/locate'
 import { joined } from '../shared/reviews/moves'
 import { type Placement, placeEdits } from '../shared/reviews/placeEdits'
 import { cleanReview, isChange, type SuggestedEdit } from '../shared/reviews/review'
-import { BREAK, type Change, isSceneBreak, linesOf, suggestionEdits } from '../shared/reviews/suggestionEdits'
+import { BREAK, type Change, linesOf, suggestionEdits } from '../shared/reviews/suggestionEdits'
 import {
   asRecord,
   asText,
@@ -57,7 +58,7 @@ function pageReader({ book }: BookCall) {
     isFixed: (page: PageEntry, find: string) => !!find.trim() && fixedOf(page).includes(squeeze(find)),
     /** Whether a page would read them as something else than they are, such as "CO<sub>2</sub>". Stars are taken. */
     hasMarks(words: string): boolean {
-      const lines = linesOf(words).flatMap((line) => (isSceneBreak(line) ? [] : line.replace(LIST_MARK, 'A $&')))
+      const lines = linesOf(words).flatMap((line) => (readsAsSceneBreak(line) ? [] : line.replace(LIST_MARK, 'A $&')))
       const written = lines.join('\n')
       return withoutStars(readWords(written, book.format)) !== withoutStars(written)
     },
@@ -78,7 +79,7 @@ function pageReader({ book }: BookCall) {
 type PageReader = ReturnType<typeof pageReader>
 
 /** Where new words begin so, they may well be a date or an answer. Behind a word, they are read as that. */
-const LIST_MARK = /^(?:\d+[.)]|[-+])/
+const LIST_MARK = /^(?:\d+[.)]|[-+](?!-))/
 const withoutStars = (text: string) => squeeze(text.replaceAll('*', ''))
 
 const onOneLine = (text: string) => text.replace(BREAK, '\n')
@@ -106,7 +107,7 @@ const PARTED =
   ' A line break, a footnote’s mark or a tag stands between these words. Send the words on each side of it as a change of their own.'
 
 const MARKED =
-  ': the new words have marks that would be printed as they are. Send them as they read, with no marks but the stars of *italics*: words that stay keep their look. Ask for a footnote or another look in a remark.'
+  ': the new words have marks that would be printed as they are. Send them as they read, with no marks but the stars of *italics* and of a scene break (* * *): words that stay keep their look. Ask for a footnote or another look in a remark.'
 
 /** As the AI app sent it. Its page may not be one of the book's. */
 function editOf(change: Record<string, unknown>): SuggestedEdit {

@@ -132,6 +132,7 @@ test.each([
   ['Tom &amp; Ada', 'Tom & Ada', 'Tom &amp; Nell'],
   ['She said \\[sic\\] so.', 'said', 'cried \\[sic\\]'],
   ['Roses are red.', 'red.', 'red,\\\nviolets blue.'],
+  ['He left.', 'He left.', 'He left.\n\n---\n\nMorning came.'],
 ])('in %j a change of %j to %j is refused, as its marks would be printed', async (text, find, replace) => {
   const { suggest } = await shelved({ files: { 'Chapters/One.md': text } })
   await expect(suggest({ ...CHANGE, find, replace })).rejects.toThrow('the new words have marks')
