@@ -60,7 +60,11 @@ export async function currentEditorReview(project: ProjectRecord): Promise<Curre
   const [newest] = reviews
   if (!newest) return null
   const earlier = leftOpen(reviews, isAuthorsHouseCopy(project))
-  return { ...newest.fromEditor, conversationId: newest.id, edits: editsOf(newest), earlier }
+  const returnedVersion = Math.max(
+    0,
+    ...reviews.flatMap(({ fromEditor }) => (fromEditor.sent ? fromEditor.version : [])),
+  )
+  return { ...newest.fromEditor, conversationId: newest.id, edits: editsOf(newest), returnedVersion, earlier }
 }
 
 /**

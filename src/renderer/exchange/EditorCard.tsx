@@ -77,8 +77,8 @@ function SentVersion({ version, changed }: { version: number; changed: number })
   const stands = useRoot((root) => {
     const sent = sharedBookOf(root)?.versions.find((sent) => sent.version === version)
     // The server knows nothing of a review that came as a file.
-    const { review } = reviewsOf(root)
-    if (sent?.reviews.length || (review?.sent && review.version === version)) return 'has come back from your editor'
+    const returned = reviewsOf(root).review?.returnedVersion
+    if (sent?.reviews.length || returned === version) return 'has come back from your editor'
     return sent?.openedAt ? 'is with your editor, who has opened it' : 'is with your editor'
   })
   return (

@@ -1272,6 +1272,17 @@ test('a change that is returned once more keeps its place among the author’s n
   expect(app.book.read(EBB)).toBe('She nodded.\n\n“Why not?”\n\n“The last boat has gone.”\n\nA coin rolled away.\n')
 })
 
+test('a version that has come back is not with the editor again once an AI app has sent changes', async () => {
+  const app = await author()
+  await app.openReview([EDITS[0]!])
+  const change = JSON.stringify({ format: 2, editor: 'Claude', edits: [EDITS[1]] })
+  app.book.write({ [`${INBOX}/a.kvreview`]: change })
+  await shows('Review from Claude')
+  await shows('Version 1 has come back from your editor.')
+  await windowOf(app)
+  await shows('Version 1 has come back from your editor.')
+})
+
 test('an AI app’s changes of an editor’s copy are still there after a restart', async () => {
   const change = JSON.stringify({ format: 2, editor: 'Claude', edits: [EDITS[0]] })
   const app = await renderApp({ files: { ...FILES, ...editorsCopy(1).files, [`${INBOX}/a.kvreview`]: change } })

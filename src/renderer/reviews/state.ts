@@ -214,7 +214,9 @@ export const reviewsOf = areaState<Reviews>(({ root, get, set }) => {
           dropped.delete(change.edit.id)
         }
       }
-      set({ review, changes })
+      const { version, sent, returnedVersion = sent ? version : 0 } = review
+      const returned = Math.max(returnedVersion, get().review?.returnedVersion ?? 0)
+      set({ review: { ...review, returnedVersion: returned }, changes })
       settleMoves()
     },
 

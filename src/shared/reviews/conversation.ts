@@ -49,6 +49,8 @@ export interface AssistantConversation {
 export interface CurrentReview extends FromEditor {
   conversationId: string
   edits: SuggestedEdit[]
+  /** The latest version that an editor has returned, be it with an earlier review. */
+  returnedVersion?: number
   /**
    * What is still to decide of the reviews before it, the oldest first, with the changes that move words to or from it.
    * Of a house's, all that was not accepted.
