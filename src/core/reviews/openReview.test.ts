@@ -262,19 +262,61 @@ test('a highlight outlasts a later review until it is taken off', async () => {
   expect((await open(review)).edits).toMatchObject([{ outcome: 'gone' }])
 })
 
-test('what is left to decide outlasts later versions, but for words that its editor corrects otherwise then', async () => {
+test('an editor’s undecided changes outlast another’s review of a later version, until he returns one too', async () => {
   const { open, project, send } = await sentBook()
-  const line = 'They had tea.'
-  const first = [change('A', line, 'They drank tea.'), change('A', line, `${line}\n\nNell left.`), change('B')]
-  const { conversationId, edits } = await open({ bookVersion: 1, edits: first })
-  const again = { handoffId: await send(), bookVersion: 2, edits: [change('A', line, 'They took tea.')] }
-  expect((await open({ ...again, editor: 'Bea' })).overtaken).toEqual([])
-  expect((await open({ ...again, edits: [change('A', line, 'They had old tea.')] })).overtaken).toEqual([])
-  expect((await open({ ...again, returnedAt: RETURNED + 5000 })).overtaken).toContain(edits[0]!.id)
-  expect((await currentEditorReview(project))?.earlier?.[0]).toMatchObject({ conversationId, edits })
+  const { conversationId } = await open({ bookVersion: 1, edits: [change('A')] })
+  const later = { handoffId: await send(), bookVersion: 2 }
+  const earlier = async () => (await currentEditorReview(project))?.earlier?.map((review) => review.conversationId)
+  const { conversationId: second } = await open({ ...later, editor: 'Bea', edits: [change('B')] })
+  expect(await earlier()).toEqual([conversationId])
+  await open({ ...later, edits: [change('C')] })
+  expect(await earlier()).toEqual([second])
+})
+
+test('what is left to decide of a Word file outlasts the next one, which may hold another chapter', async () => {
+  const { open, project } = await sentBook()
+  const fromWord = (more: object) => open({ handoffId: '', editor: 'Eve (Word)', ...more }, { fromWord: true })
+  const { conversationId } = await fromWord({ edits: [change('A')] })
+  expect((await fromWord({ bookVersion: 2, returnedAt: RETURNED + 5000, edits: [change('B')] })).overtaken).toEqual([])
+  expect((await currentEditorReview(project))?.earlier).toMatchObject([{ conversationId }])
 })
 
 const WAITED = 'Nell waited on the quay.'
+const cutsWaited = change('A', WAITED, '')
+
+test.each([
+  ['another page', { edits: [cutsWaited, change('B', 'It snowed.', `It snowed.\n\n${WAITED}`)] }],
+  ['a new page', { edits: [cutsWaited], pages: [newPage('New', 'B', WAITED)] }],
+])(
+  'what has come to %s is still to be cut from its old one when the editor returns a later version',
+  async (_, review) => {
+    const { open, project, root, send } = await sentBook({
+      'Chapters/A.md': `It rained.\n\n${WAITED}\n`,
+      'Chapters/B.md': 'It snowed.\n\nHe ran.\n',
+    })
+    const { conversationId, edits } = await open({ ...review, edits: [...review.edits, change('B', 'ran', 'fled')] })
+    const later = { handoffId: await send(), bookVersion: 2, edits: [change('B', 'ran', 'went')] }
+    const left = async () => {
+      const { earlier = [] } = (await currentEditorReview(project)) ?? {}
+      return earlier.flatMap((old) => old.edits.flatMap(({ find, outcome }) => (outcome ? [] : find)))
+    }
+    const ends = async (more: object) => {
+      const { overtaken = [] } = await open({ ...later, ...more })
+      return edits.flatMap(({ id, find }) => (overtaken.includes(id) ? find : []))
+    }
+    const brought = edits[0]?.movesTo ?? []
+    if (brought.length > 0) {
+      expect(await ends({})).toEqual(edits.map(({ find }) => find))
+      expect(await left()).toEqual([])
+      await recordEditOutcomes(root, conversationId, { [brought[0]!]: 'accepted' })
+    }
+    expect(await ends({})).toEqual(['ran'])
+    expect(await left()).toEqual([WAITED])
+    // Now he cuts it himself.
+    expect(await ends({ returnedAt: RETURNED + 5000, edits: [...later.edits, cutsWaited] })).toEqual([WAITED, 'ran'])
+    expect(await left()).toEqual([])
+  },
+)
 
 test.each([
   ['has taken it off the other since', 'It rained.', 'gone'],

@@ -4,8 +4,8 @@ import type { ProjectRecord } from '../../shared/book/project'
 import { isAuthorsHouseCopy } from '../../shared/house/houseHandoff'
 import { type CurrentReview, editsOf, twinKeys } from '../../shared/reviews/conversation'
 import { looseText } from '../../shared/reviews/locate'
-import { isChange, type SuggestedEdit } from '../../shared/reviews/review'
-import { linesOf, suggestionEdits, type TextEdit } from '../../shared/reviews/suggestionEdits'
+import { FROM_WORD, isChange, type SuggestedEdit } from '../../shared/reviews/review'
+import { linesOf, linesTaken } from '../../shared/reviews/suggestionEdits'
 import { changeConversation, listEditorReviews, type ReviewConversation, recordEditOutcomes } from './conversations'
 
 const isUndecided = (edit: SuggestedEdit) => isChange(edit) && !edit.outcome
@@ -68,41 +68,33 @@ export async function currentEditorReview(project: ProjectRecord): Promise<Curre
 }
 
 /**
- * The ids of the changes that a review has instead of earlier ones: all of the `earlierReturns` of its copy, and of earlier
- * versions the corrections whose words its editor corrects otherwise now.
+ * The edits of a review that are over because its editor has returned a later version, which is compared anew: a Word
+ * file is not, and may hold another chapter. What stands on its new page by then must still go from its old one, or it
+ * would stay on both.
  */
+function overtaken(review: ReviewConversation, reviews: ReviewConversation[]): Set<SuggestedEdit> {
+  const { name, sent, version } = review.fromEditor
+  const later = reviews.filter(({ fromEditor }) => fromEditor.name === name && fromEditor.version > version)
+  if (!sent || later.length === 0 || name.endsWith(FROM_WORD)) return new Set()
+  const edits = editsOf(review)
+  const made = new Set(edits.flatMap(({ id, outcome }) => (outcome === 'accepted' ? id : [])))
+  const changed = new Set(
+    later.flatMap(editsOf).flatMap((edit) => linesOf(edit.find).map((line) => `${edit.file}\n${line}`)),
+  )
+  const isStillToGo = (edit: SuggestedEdit) =>
+    (edit.standsOn || edit.movesTo?.some((id) => made.has(id))) &&
+    !linesTaken(edit).some((line) => changed.has(`${edit.file}\n${line}`))
+  return new Set(edits.filter((edit) => !isStillToGo(edit)))
+}
+
+/** The ids of the changes that a review has instead: of the `earlierReturns` of its copy, and of earlier versions. */
 export async function overtakenBy(project: ProjectRecord, id: string, earlierReturns: string[]): Promise<string[]> {
   const reviews = await listEditorReviews(project.folder)
-  const review = reviews.find((review) => review.id === id)
-  const { name, sent, version } = review?.fromEditor ?? {}
-  const corrections = review && name && sent && !isAuthorsHouseCopy(project) ? correctionsOf(review) : []
-  const isCorrected = (edit: SuggestedEdit) => corrections.some((other) => changeSameWords(edit, other))
-  const isEarlier = ({ fromEditor }: ReviewConversation) =>
-    fromEditor.sent && fromEditor.name === name && fromEditor.version < (version ?? 0)
-  const overtaken = reviews.flatMap((earlier) => {
-    if (earlierReturns.includes(earlier.id)) return editsOf(earlier)
-    return isEarlier(earlier) ? correctionsOf(earlier).filter(isCorrected) : []
-  })
-  return overtaken.map(({ id }) => id)
-}
-
-/** The changes within a paragraph that take no words elsewhere. */
-function correctionsOf(review: ReviewConversation): SuggestedEdit[] {
-  const edits = editsOf(review)
-  const moving = new Set(
-    edits.flatMap(({ id, movesTo = [], standsOn }) => (movesTo[0] || standsOn ? [id, ...movesTo] : [])),
+  const own = isAuthorsHouseCopy(project) ? [] : reviews.filter((review) => review.id === id)
+  const ended = reviews.flatMap((review) =>
+    earlierReturns.includes(review.id) ? editsOf(review) : [...overtaken(review, own)].filter(isUndecided),
   )
-  const isInLine = ({ find, replace }: SuggestedEdit) => linesOf(find).length === 1 && linesOf(replace).length === 1
-  return edits.filter((edit) => isChange(edit) && isInLine(edit) && !moving.has(edit.id))
-}
-
-function changeSameWords(one: SuggestedEdit, other: SuggestedEdit): boolean {
-  if (one.file !== other.file || one.find !== other.find) return false
-  const [some, others] = [one, other].map(({ find, replace }) => suggestionEdits(find, replace)) as [
-    TextEdit[],
-    TextEdit[],
-  ]
-  return some.some(({ from, to }) => others.some((edit) => edit.from < to && from < edit.to))
+  return ended.map(({ id }) => id)
 }
 
 /**
@@ -118,7 +110,8 @@ function leftOpen(reviews: ReviewConversation[], fromHouse: boolean): CurrentRev
   for (const review of reviews.toSorted((a, b) => b.createdAt - a.createdAt)) {
     const changes = editsOf(review).filter(({ comment }) => !comment)
     const keys = twinKeys(changes)
-    const isLeft = (edit: SuggestedEdit) => !edit.outcome || (fromHouse && isNotMade(edit))
+    const over = fromHouse ? undefined : overtaken(review, reviews)
+    const isLeft = (edit: SuggestedEdit) => (!edit.outcome && !over?.has(edit)) || (fromHouse && isNotMade(edit))
     const left = new Set(changes.filter((edit, index) => isLeft(edit) && edit.file && !known.has(keys[index])))
     const leftIds = new Set([...left].map(({ id }) => id))
     const awaited = new Set([...left].flatMap(({ movesTo = [] }) => movesTo))

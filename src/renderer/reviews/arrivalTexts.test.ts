@@ -20,7 +20,7 @@ test.each<[string, (EditOutcome | undefined)[], string]>([
     byHand: [],
     edits: outcomes.map((outcome) => ({ page: 'P', find: 'a', replace: 'b', outcome })),
   } as unknown as OpenedReview
-  expect(arrivalSays(review, { bold: false, notes: 1, byHandPages: 0 })).toContain(
+  expect(arrivalSays(review, { bold: false, notes: 1, byHandPages: 0, replaces: false })).toContain(
     `: 2 changes and 3 highlights on 1 page${says}`,
   )
 })

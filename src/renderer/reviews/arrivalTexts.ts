@@ -13,13 +13,16 @@ interface Arrival {
   notes: number
   /** How many pages were marked for things to do by hand. */
   byHandPages: number
+  /** Whether changes of earlier reviews end with it that were still to decide. */
+  replaces: boolean
 }
 
-export function arrivalSays(review: OpenedReview, { bold, notes, byHandPages }: Arrival): string {
+export function arrivalSays(review: OpenedReview, { bold, notes, byHandPages, replaces }: Arrival): string {
   const who = review.editor || 'your editor'
   const sentences = [
     summarySays(review, who),
     changesSay(review, who, bold),
+    replaces && `It replaces what was left to decide of ${who}’s earlier review, whose letter still lists that.`,
     notes === 1 && 'The remark is on the page as Notes.',
     notes > 1 && 'The remarks are on the pages as Notes.',
     review.byHand.length > 0 && byHandSays(review.byHand.length, byHandPages, who),

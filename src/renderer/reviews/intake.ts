@@ -12,6 +12,7 @@ import { insertNoteBlocks, placeRemarksOnOpenPage } from '../editor/review/placi
 import { setSectionsOpen } from '../root/sidebarFolds'
 import { latest, type Root, sameBookOpen } from '../root/store'
 import { arrivalSays, directReviewSays } from './arrivalTexts'
+import { isUndecided } from './change'
 import { asReviewChange, changedSinceSentOf } from './changedSinceSent'
 import { changeClosedPage } from './closedPage'
 import { decideChanges } from './decideAll'
@@ -30,7 +31,7 @@ export async function resumeReview(root: Root, review: CurrentReview): Promise<v
   await prepareMoves(root)
   if (!sameBookOpen(root)) return
   const now = latest(root)
-  // What an earlier review had to do by hand, the letter tells.
+  // A review that a later version's has replaced is not taken up again.
   pageMarksOf(now).keepOnly(new Set([...pagesToReview(reviewsOf(now)), ...pagesByHand(review, now.project)]))
   await placeWaiting(now)
 }
@@ -86,9 +87,12 @@ export async function takeIn(root: Root, opened: OpenedReview, quietly: boolean)
   const { newPages } = summary
   const review = { conversationId, name, version, returnedAt: Date.now(), letterFile, newPages, byHand, sent, edits }
   const byHandPages = pagesByHand(opened, project)
+  const replaces = [...reviewsOf(latest(root)).changes.values()].some(
+    (change) => isUndecided(change) && opened.overtaken.includes(change.record.id),
+  )
   // Before the changes are placed, which may have something to warn of.
   if (inFront && isNewsIn(project.folder, conversationId))
-    root.showGoodNews(arrivalSays(opened, { bold, notes, byHandPages: byHandPages.size }))
+    root.showGoodNews(arrivalSays(opened, { bold, notes, byHandPages: byHandPages.size, replaces }))
   reviewsOf(latest(root)).take(review, bold)
   reviewsOf(latest(root)).drop(opened.overtaken)
   await prepareMoves(root, { quietly: !inFront })

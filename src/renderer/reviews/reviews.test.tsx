@@ -737,14 +737,18 @@ test.each([
   expect(await app.outcomes()).toEqual([wasOpen ? 'accepted' : 'gone'])
 })
 
-test('at a restart, only the newest review’s pages are marked for things to do by hand', async () => {
+test('a later version’s review ends what was left of its editor’s earlier one, and unmarks its pages', async () => {
   const app = await author()
-  await app.openReview(EDITS, { notPlaceable: ['On “Slack”, a heading became larger.'] })
-  await expect.poll(app.statuses).toEqual(['review', 'review', 'review'])
-  await app.openReview([EDITS[0]!], await app.sendAgain())
+  await app.openReview(EDITS)
+  await expect.poll(app.statuses).toEqual(['review', 'review', undefined])
+  const notPlaceable = ['On “Slack”, a heading became larger.']
+  await app.openReview([EDITS[0]!], { ...(await app.sendAgain()), notPlaceable })
+  expect(app.root().goodNews).toContain('It replaces what was left to decide of Hugh’s earlier review')
+  await expect.poll(app.statuses).toEqual(['review', undefined, 'review'])
+  expect(suggestionItems(app.root().editor.state)).toHaveLength(1)
   await act(() => app.root().pageSession.show(null))
   const { root } = await windowOf(app)
-  await expect.poll(() => root().project?.chapters.map(({ status }) => status)).toEqual(['review', 'review', undefined])
+  await expect.poll(() => root().project?.chapters.map(({ status }) => status)).toEqual(['review', undefined, 'review'])
 })
 
 test('Accept All in Book makes each change once, however often the review is opened', async () => {

@@ -29,6 +29,8 @@ import type { Change } from './suggestionEdits'
 
 export const REVIEW_EXT = 'kvreview'
 export const REVIEW_FORMAT = 2
+/** Ends the name of an editor whose changes came in a Word file. */
+export const FROM_WORD = ' (Word)'
 export const NOT_A_REVIEW = 'This file is not an editor’s review from Folvane.'
 
 const MAX_EDITS = 5000

@@ -15,7 +15,7 @@ import {
 import { findPlaces } from '../reviews/locate'
 import { isTelling, wordsIn } from '../reviews/moves'
 import { reasonsOf, remarkFind } from '../reviews/remarks'
-import { type DraftEdit, REVIEW_FORMAT, type Review, type SuggestedEdit } from '../reviews/review'
+import { type DraftEdit, FROM_WORD, REVIEW_FORMAT, type Review, type SuggestedEdit } from '../reviews/review'
 import type { Change } from '../reviews/suggestionEdits'
 import { clipText, countText } from '../values'
 import { type ExportedPage, keyOf, oneLine, pageWords, withoutMarker } from './asRead'
@@ -257,7 +257,7 @@ export function wordReviewOf(
   { title, fileName, version, opened = [], now = Date.now() }: WordReviewMeta,
 ): Omit<Review, 'edits'> & { edits: DraftEdit[] } {
   const who = received.authors[0] ?? 'Your editor'
-  const editor = `${who} (Word)`
+  const editor = who + FROM_WORD
   const earlier = opened.flatMap((review) => (review.editor === editor ? [review.edits] : []))
   const word = { ...received, paragraphs: asDecided(received.paragraphs, earlier) }
   const builder = new ReviewBuilder(word, pages, who)
