@@ -140,8 +140,9 @@ test('a journal’s page goes from the menu to a PDF in its Drafts, and is no pa
   expect(await lastPageCount(book)).toBeUndefined()
 
   // The browser's PDF viewer must not be taken for the window's page, which would then be heard no more.
-  const viewer = frame.waitForEvent('framenavigated', (inner) => inner.url().startsWith('chrome-extension:'))
   await page.getByRole('button', { name: 'Print…' }).click()
-  await viewer
+  await expect
+    .poll(() => frame.frames().map((inner) => inner.url()))
+    .toContainEqual(expect.stringMatching(/^chrome-extension:/))
   await closing(() => page.evaluate(() => printApi.printExit()))
 })
