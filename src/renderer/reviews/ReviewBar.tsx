@@ -38,14 +38,9 @@ function Decisions({ count }: { count: number }) {
   const names = [...new Set(suggestionItems(editor.state).flatMap(({ by }) => by || []))].join(' and ')
   const elsewhere = [...changes.values()].filter((change) => isUndecided(change) && change.file !== current).length
 
-  async function acceptOnPage(): Promise<void> {
-    const { acceptAllOnPage } = await import('./openPage')
-    acceptAllOnPage(root())
-  }
-
-  async function rejectOnPage(): Promise<void> {
-    const { rejectSuggestions } = await import('../editor/review/suggestions')
-    if (editor.isEditable) rejectSuggestions(editor)
+  async function onPage(decide: 'acceptSuggestions' | 'rejectSuggestions'): Promise<void> {
+    const suggestions = await import('../editor/review/suggestions')
+    if (editor.isEditable) suggestions[decide](editor)
   }
 
   async function inBook(decision: Decision): Promise<void> {
@@ -71,8 +66,8 @@ function Decisions({ count }: { count: number }) {
       </p>
       <BarUnfold label="How the changes are marked" />
       <div className="actions">
-        {button('Accept All on Page', 'Accept every change on this page', acceptOnPage)}
-        {button('Reject All on Page', 'Reject every change on this page', rejectOnPage)}
+        {button('Accept All on Page', 'Accept every change on this page', () => onPage('acceptSuggestions'))}
+        {button('Reject All on Page', 'Reject every change on this page', () => onPage('rejectSuggestions'))}
         {elsewhere > 0 &&
           button(
             'Accept All in Book',

@@ -3,13 +3,12 @@ import { hasPage, inBookOrder } from '../../shared/book/project'
 import { countText, uniqueBy } from '../../shared/values'
 import { placeAiMarks, showAiMark } from '../editor/review/aiMarks'
 import { liveIds } from '../editor/review/liveSuggestions'
-import { acceptOnOpenPage, asItWillStand, placeOnOpenPage, showWords } from '../editor/review/placing'
+import { asItWillStand, placeOnOpenPage, showWords } from '../editor/review/placing'
 import { endWithLastChange, showSuggestion, withdrawSuggestions } from '../editor/review/suggestions'
 import { latest, type Root } from '../root/store'
 import {
   type Change,
   changesById,
-  dueChanges,
   type EditStatus,
   editsOf,
   idsOf,
@@ -60,7 +59,7 @@ export async function placeWaiting(before: Root, { quietly = false } = {}): Prom
   void keepDeletedMoves(before, where)
   await prepareMoves(before, where)
   const root = latest(before)
-  const { takesInput, pageSession } = root
+  const { takesInput, pageSession, showRefusal } = root
   if (!takesInput) return
   const notDue = marksNotDue(root)
   if (notDue.length > 0) withdrawSuggestions(root.editor, notDue)
@@ -79,7 +78,7 @@ export async function placeWaiting(before: Root, { quietly = false } = {}): Prom
     root,
     [...reviewsOf(root).changes.values()].filter((change) => due.has(change)),
   ).filter((status) => status !== 'placed' && status !== 'accepted')
-  if (!quietly) tellMissed(root, missed.length)
+  if (missed.length > 0 && !quietly) showRefusal(`${countText(missed.length, 'proposed change')} ${NOT_PLACED_HERE}`)
 }
 
 /**
@@ -110,19 +109,6 @@ export async function placeAgain(before: Root): Promise<void> {
   reviewsOf(root).setStatuses(withStatus(open, 'placed'))
   // A cut may have ended because its words are on no other page.
   await keepDeletedMoves(root, { file: root.pageSession.openFile, quietly: true })
-}
-
-/** Those too that show no mark because another overlaps them. */
-export function acceptAllOnPage(root: Root): void {
-  const due = dueChanges(reviewsOf(root)).filter(({ file }) => file === root.pageSession.openFile)
-  if (!root.editor.isEditable) return
-  acceptOnOpenPage(root.editor, editsOf(due))
-  const after = changesById(reviewsOf(latest(root)).changes, idsOf(due))
-  tellMissed(root, after.filter(({ status }) => status !== 'accepted').length)
-}
-
-function tellMissed({ showRefusal }: Root, count: number): void {
-  if (count > 0) showRefusal(`${countText(count, 'proposed change')} ${NOT_PLACED_HERE}`)
 }
 
 export async function nextChange(before: Root): Promise<void> {

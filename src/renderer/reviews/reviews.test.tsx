@@ -1142,10 +1142,18 @@ test.each([
   expect(app.book.read(EBB).match(/For whom\?/g)).toHaveLength(1)
 })
 
-test.each([
-  ['Accept All in Book', '3 changes accepted on 2 pages.'],
-  ['Accept All on Page', ''],
-])('%s is one Undo on the open page, also where two reviews overlap', async (button, news) => {
+test('Accept All on Page makes what the page shows, and then shows what that had covered', async () => {
+  const app = await author()
+  await app.openReview([edit('Ebb', 'The tide went', 'The spring tide went')])
+  await app.openReview([edit('Ebb', 'tide went', 'ebb tide went')])
+  for (const made of ['The spring tide went out slowly.', 'The spring ebb tide went out slowly.']) {
+    await waitFor(() => expect(suggestionItems(app.root().editor.state)).toHaveLength(1))
+    await press('Accept All on Page')
+    expect(app.root().editor.getText()).toContain(made)
+  }
+})
+
+test('Accept All in Book is one Undo on the open page, also where two reviews overlap', async () => {
   const app = await author()
   await app.openReview([edit('Ebb', 'The tide went', 'The spring tide went'), EDITS[1]!])
   await app.openReview([edit('Ebb', 'tide went', 'ebb tide went')])
@@ -1157,9 +1165,9 @@ test.each([
   const accepted = ['The spring ebb tide went out slowly.', 'accepted', 'accepted']
   expect(suggestionItems(editor.state)).toHaveLength(1)
 
-  await press(button)
-  await waitFor(() => expect(stands()).toEqual(accepted))
-  await waitFor(() => expect(app.root().goodNews ?? '').toContain(news))
+  await press('Accept All in Book')
+  await waitFor(() => expect(app.root().goodNews).toContain('3 changes accepted on 2 pages.'))
+  expect(stands()).toEqual(accepted)
   await app.menu('undo')
   expect(stands()).toEqual(['The tide went out slowly.', 'placed', 'placed'])
   await expect.poll(app.outcomes).toEqual([undefined])
