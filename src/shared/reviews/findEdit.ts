@@ -132,7 +132,7 @@ function onlyCuts({ find, replace }: Edit): boolean {
   return suggestionEdits(find, replace).every(({ gone, insert }) => gone.trim() && !insert.trim())
 }
 
-/** Whether words that the edit takes out stand anywhere: she may have put them there. */
+/** Whether words that the edit takes out stand anywhere, or half of them: she may have put them there. */
 function stillSays(blocks: readonly TextBlock[], { find, replace }: Edit): boolean {
   const now = [{ pos: 0, text: replace }]
   return suggestionEdits(find.toLowerCase(), replace.toLowerCase()).some(({ gone }) =>
@@ -142,7 +142,9 @@ function stillSays(blocks: readonly TextBlock[], { find, replace }: Edit): boole
       if (words.length === 0 || timesSaid(now, passage) > 0) return false
       const stands = (word: string) => isTelling(word) && timesSaid(blocks, word) === 1
       return (
-        words.every(stands) || (words.length > 1 && timesSaid(blocks, passage) > 0) || standsCorrected(blocks, passage)
+        words.filter(stands).length * 2 >= words.length ||
+        (words.length > 1 && timesSaid(blocks, passage) > 0) ||
+        standsCorrected(blocks, passage)
       )
     }),
   )

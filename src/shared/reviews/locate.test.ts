@@ -90,6 +90,12 @@ test.each<[string, string, string[], (string | number)[]]>([
     ['not_found'],
   ],
   [
+    'a cut of a sentence that she has shortened and parted from the next',
+    'Cheering!|She ran.',
+    ['Loud cheering! She ran.>She ran.'],
+    ['not_found'],
+  ],
+  [
     'a line that the author has joined to another',
     'It sank slowly.|Not now. She ran far away.',
     ['It sank slowly.\n\nShe ran far away.>It sank slowly. She ran far away.'],
