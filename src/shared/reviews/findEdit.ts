@@ -65,9 +65,7 @@ export function placesOf(blocks: readonly TextBlock[], edit: Edit): Places {
   if (result.status === 'placed') return placesIn(blocks, edit, inOwnWords(blocks, edit, result.at))
   if (result.status === 'not_found') {
     const whole = amongObjects(blocks, edit)
-    if (whole) return placesIn(blocks, edit, whole)
-    const part = sentencesLeft(blocks, edit)
-    return part ? placesOf(blocks, { ...edit, ...part }) : placesAmongOwnWords(blocks, edit)
+    return whole ? placesIn(blocks, edit, whole) : placesAmongOwnWords(blocks, edit)
   }
   return { edit, result, made: madeAround(blocks, edit, findPlaces(blocks, edit.find)) }
 }
@@ -97,6 +95,8 @@ function sentencesLeft(blocks: readonly TextBlock[], { find, replace }: Change):
 function placesAmongOwnWords(blocks: readonly TextBlock[], edit: Edit): Places {
   const own = rebased(blocks, edit)
   if (own === 'changed') return { edit, ...NOT_FOUND }
+  const part = own ? undefined : sentencesLeft(blocks, edit)
+  if (part) return placesOf(blocks, { ...edit, ...part })
   const made = replacementPlaces(blocks, edit.replace)
   // The edit was made, and `own` is only another passage with like words.
   if (own && made.length > 0 && made.every(({ from, to }) => to < own.at.from || own.at.to < from))

@@ -122,6 +122,12 @@ test.each<[string, string, string[], (string | number)[]]>([
     [25, 'not_found'],
   ],
   [
+    'no change of a refrain that the author has cut there, where it stands in another paragraph',
+    'They sang again. Before the night is gone.|Nobody came.|She walked home.',
+    ['Before the night is gone. She walked home.>Before the night was gone. She walked home.'],
+    ['not_found'],
+  ],
+  [
     'a change of words with a line break or a footnote among them, unless that would go too',
     'It was made of salt.\ufffc Nobody had told.|slow goes the tide,\ufffcnobody waiting|the weir\ufffc broke',
     [
