@@ -17,21 +17,25 @@ export const FIT = {
 /** How many neighbouring paragraphs a find may include in order to be unique. */
 export const MAX_CONTEXT = 3
 
-/**
- * The steps that each edit covers, in order and never overlapping, for the page shows only one of two edits that
- * overlap. An addition that nothing can be tied to is left as a span of its own.
- */
-export function editSpans(steps: Step[], now: PageParagraph[], fitOf: (span: Span) => number): Span[] {
-  const spans: Span[] = []
-  const covered = () => spans.at(-1)?.[1] ?? 0
+/** The steps that an edit quotes, and those of them that it makes. The others stand there as they were sent. */
+export interface EditSpan {
+  quoted: Span
+  made: Span
+}
+
+/** In order, and each step is made by one edit. An addition that nothing can be tied to is left as a span of its own. */
+export function editSpans(steps: Step[], now: PageParagraph[], fitOf: (span: EditSpan) => number): EditSpan[] {
+  const spans: EditSpan[] = []
+  const covered = () => spans.at(-1)?.made[1] ?? 0
   for (const [index, { kind }] of steps.entries()) {
     if (kind === 'same' || index < covered()) continue
+    const own: Span = [index, index + 1]
+    let span: EditSpan = { quoted: own, made: own }
     // Nearly every change needs no context.
-    if (kind !== 'add' && fitOf([index, index + 1]) === FIT.distinct) {
-      spans.push([index, index + 1])
+    if (kind !== 'add' && fitOf(span) === FIT.distinct) {
+      spans.push(span)
       continue
     }
-    let span: Span = [index, index + 1]
     let best = FIT.none
     for (const candidate of spansAround(index, steps, now, spans.slice(-MAX_CONTEXT))) {
       const fit = keepsSides(candidate, steps, now) ? fitOf(candidate) : FIT.none
@@ -39,28 +43,38 @@ export function editSpans(steps: Step[], now: PageParagraph[], fitOf: (span: Spa
       best = Math.max(fit, best)
       if (fit === FIT.distinct) break
     }
-    while (covered() > span[0]) spans.pop()
+    while (covered() > span.made[0]) spans.pop()
     spans.push(span)
   }
   return spans
 }
 
-/** The candidates for the edit of one step, the best first: as little context, and untouched neighbours before changed ones. */
-function spansAround(index: number, steps: Step[], now: PageParagraph[], earlier: Span[]): Span[] {
+/**
+ * The candidates for the edit of one step, the best first: as little context, and untouched neighbours before changed ones.
+ * Those are made along only where the edit cannot do without.
+ */
+function spansAround(index: number, steps: Step[], now: PageParagraph[], earlier: EditSpan[]): EditSpan[] {
   const isAddition = steps[index]?.kind === 'add'
   // In one edit with a new heading, a new paragraph could be taken for that.
   const isBelowHeading = isAddition && now[(steps[index]?.came[0] ?? 0) - 1]?.heading
-  const covered = earlier.at(-1)?.[1] ?? 0
-  const choices: { span: Span; rank: number }[] = []
+  const covered = earlier.at(-1)?.made[1] ?? 0
+  const choices: { span: EditSpan; rank: number }[] = []
   for (let back = 0; back <= Math.min(MAX_CONTEXT, index); back++) {
     // An earlier edit is taken in whole or not at all.
-    const start = earlier.find(([from, to]) => from <= index - back && index - back < to)?.[0] ?? index - back
+    const start =
+      earlier.find(({ made: [from, to] }) => from <= index - back && index - back < to)?.made[0] ?? index - back
     for (let on = 0; back + on <= MAX_CONTEXT && index + on < steps.length; on++) {
       const takesEarlier = start < covered
       const takesLater = steps.slice(index + 1, index + on + 1).some(({ kind }) => kind !== 'same')
+      const add = (quoted: Span, made: Span, rank: number) =>
+        choices.push({ span: { quoted, made }, rank: rank * (MAX_CONTEXT + 1) + back + on })
+      const all: Span = [start, index + on + 1]
       // An addition is tied to what comes before it whenever it can be.
-      const rank = takesEarlier && isBelowHeading ? 3 : takesEarlier || takesLater ? 2 : isAddition && on > 0 ? 1 : 0
-      choices.push({ span: [start, index + on + 1], rank: rank * (MAX_CONTEXT + 1) + back + on })
+      if (!takesEarlier && !takesLater) add(all, all, isAddition && on > 0 ? 1 : 0)
+      else {
+        add([index - back, index + on + 1], [index, index + 1], 2)
+        add(all, all, takesEarlier && isBelowHeading ? 4 : 3)
+      }
     }
   }
   return choices
@@ -73,10 +87,11 @@ function spansAround(index: number, steps: Step[], now: PageParagraph[], earlier
  * Accepting puts a new paragraph right behind the one before it if the find has that one, else right before the next.
  * That must be on the side of a picture, and in the cell, where the editor typed it.
  */
-function keepsSides([start, end]: Span, steps: Step[], now: PageParagraph[]): boolean {
-  return steps.slice(start, end).every(({ kind, came, leads }, index) => {
+function keepsSides({ quoted, made }: EditSpan, steps: Step[], now: PageParagraph[]): boolean {
+  return steps.slice(...made).every(({ kind, came, leads }, index) => {
     if (kind !== 'add') return true
     const [first, next] = [now[came[0]], now[came[1]]]
-    return index > 0 ? !(first?.walled || (leads && first?.apart)) : !next?.walled && (leads || !next?.apart)
+    const isBehind = quoted[0] < made[0] + index
+    return isBehind ? !(first?.walled || (leads && first?.apart)) : !next?.walled && (leads || !next?.apart)
   })
 }

@@ -2,6 +2,7 @@ import fc from 'fast-check'
 import { expect, test } from 'vitest'
 import { blocksOf, pageEditsFromCopy } from './pageEdits'
 import { placeEdits } from './placeEdits'
+import { suggestionEdits } from './suggestionEdits'
 
 /** Paragraphs are parted by `|`. A Note starts with `@`, a paragraph below a picture with `^`, a heading with `#`. */
 function paragraphs(page: string) {
@@ -101,12 +102,20 @@ test.each<[string, string, string, string[], unknown[]?]>([
 /** Accepts what can be placed. `missed` counts the edits of which the author is told that they could not be. */
 function acceptAll(page: string[], edits: { find: string; replace: string }[]) {
   const results = placeEdits(blocksOf(page), edits)
-  const placed = results.flatMap((result) =>
-    result.status === 'placed' ? { ...result.at, replace: result.replace } : [],
-  )
+  // Two may quote the same neighbour.
+  const placed = results.flatMap((result) => {
+    if (result.status !== 'placed') return []
+    const { at, replace } = result
+    const shifted = (offset: number) => at.from + offset
+    return suggestionEdits(at.original, replace).map((edit) => ({
+      from: shifted(edit.from),
+      to: shifted(edit.to),
+      replace: edit.insert,
+    }))
+  })
   let text = ` ${page.join('\n\n')}`
   let limit = text.length
-  for (const { from, to, replace } of placed.sort((a, b) => b.from - a.from)) {
+  for (const { from, to, replace } of placed.reverse().sort((a, b) => b.from - a.from || b.to - a.to)) {
     if (to > limit) throw new Error('Two edits overlap.')
     text = text.slice(0, from) + replace + text.slice(to)
     limit = from
@@ -120,6 +129,33 @@ test('a paragraph counts as added where a field and a footnote have come along',
   expect(placeEdits(page, [{ find: 'A', replace: 'A\n\nOf she said nothing.' }])).toMatchObject([
     { status: 'accepted' },
   ])
+})
+
+test.each<[string, string, string, number]>([
+  [
+    'a refrain',
+    'It sang. Before the night is gone.|She had never listend.|Before the night is gone. She ran.',
+    'It sang. Before the night is gone.|She had never listened.|She ran.',
+    2,
+  ],
+  ['a refrain on a line of its own', 'No.|She had never listend.|No.', 'No.|She had never listened.', 2],
+  ['a new last line', 'A|She had never listend.', 'A|She had never listened.|No.', 2],
+  [
+    'a scene break',
+    'A|* * *|It was a cold dey.|* * *|He came at nite.',
+    'A|* * *|It was a cold day.|He came at night.',
+    3,
+  ],
+  ['a word that went to the line beside it, which takes both,', 'A|Yes.|We sailed home.', 'A|We sailed home. Yes.', 1],
+])('a change of %s is decided apart from those beside it, in any order', (_, base, returned, count) => {
+  const { edits } = review(base, returned)
+  expect(edits).toHaveLength(count)
+  for (const edit of edits) {
+    const { page } = acceptAll(base.split('|'), [edit])
+    const others = edits.filter((other) => other !== edit)
+    expect(acceptAll(page, others).page.join('|')).toBe(returned)
+    expect(acceptAll(acceptAll(base.split('|'), others).page, [edit]).page.join('|')).toBe(returned)
+  }
 })
 
 const WORDS = 'the a she he sea boat rain door lamp ran saw took old cold slowly never it’s home night bread'.split(' ')

@@ -1,5 +1,6 @@
 // Turns the difference between a page as it was sent and as the editor left it into suggested edits.
 
+import { cached } from '../values'
 import { PARAGRAPH_BREAK, type Span } from './align'
 import { likelyMovesOf } from './bookMoves'
 import {
@@ -11,14 +12,14 @@ import {
   saidWhole,
   YOUR_EDITOR,
 } from './byHand'
-import { editSpans, FIT } from './editSpans'
-import { wouldBePlaced, wouldBeRepeated } from './findEdit'
+import { type EditSpan, editSpans, FIT, MAX_CONTEXT } from './editSpans'
+import { judge, placesOf, wouldBePlaced, wouldBeRepeated } from './findEdit'
 import { LONG_PARAGRAPH, OBJECT, type TextBlock, timesWritten } from './locate'
-import { wordsIn } from './moves'
+import { losesOrDoubles, wordsIn } from './moves'
 import { keyOf, keysOf, type PageParagraph, type Step, stepsBetween } from './pageSteps'
 import { newNotes, reasonsOf, remarkFind } from './remarks'
 import type { ReviewDraft } from './review'
-import { linesBrought, withoutNewObjects } from './suggestionEdits'
+import { type Change, linesBrought, withoutNewObjects } from './suggestionEdits'
 import { couldMixCells, type ShapedPage, withTablesOf } from './tableRows'
 
 type PageEdits = Pick<ReviewDraft, 'edits' | 'notPlaceable'>
@@ -170,18 +171,40 @@ function editsOfSteps(
   let lineWords: string[][] | undefined
   const result = { edits: [] as PageEdits['edits'], notPlaceable: [] as string[], unplaced: [] as Unplaced[] }
 
-  function editOf([start, end]: Span) {
-    const covered = steps.slice(start, end)
-    const find = was.slice(covered[0]?.gone[0], covered.at(-1)?.gone[1]).join(PARAGRAPH_BREAK)
-    const wanted = texts.slice(covered[0]?.came[0], covered.at(-1)?.came[1]).join(PARAGRAPH_BREAK)
+  const gone = (...range: Span) => steps.slice(...range).flatMap((step) => was.slice(...step.gone))
+  const came = (...range: Span) => steps.slice(...range).flatMap((step) => texts.slice(...step.came))
+
+  function editOf({ quoted: [start, end], made }: EditSpan) {
+    const covered = steps.slice(...made)
+    const find = gone(start, end).join(PARAGRAPH_BREAK)
+    const wanted = [...gone(start, made[0]), ...came(...made), ...gone(made[1], end)].join(PARAGRAPH_BREAK)
     const reason = covered.every(({ kind }) => kind === 'cut' || kind === 'same') ? `Cut by ${sender}.` : ''
     return { find, wanted, replace: withoutNewObjects(find, wanted), reason }
   }
 
-  function fitOf(span: Span): number {
+  /** No two steps that one edit quotes have the same. */
+  const fourthOf = (index: number) => `${index % (MAX_CONTEXT + 1)}`
+  /** The page on which these are made. Edits far from each other share one, for one each would take minutes. */
+  const pageWith = cached((fourths: string) =>
+    blocksOf(steps.flatMap((_, index) => (fourths.includes(fourthOf(index)) ? came : gone)(index, index + 1))),
+  )
+
+  /** Whether it has its place also once the neighbours that it quotes have changed, and moves no words from or to them. */
+  function canStandAlone({ quoted: [start, end], made }: EditSpan, edit: Change): boolean {
+    if (start === made[0] && end === made[1]) return true
+    const all = editOf({ quoted: [start, end], made: [start, end] })
+    if (losesOrDoubles([{ edit: all, own: edit }])) return false
+    const near = [...came(start, made[0]), ...gone(...made), ...came(made[1], end)]
+    const beside = steps.slice(start, end).map((_, index) => fourthOf(start + index))
+    const found = judge(placesOf(pageWith(beside.toSpliced(made[0] - start, 1).join('')), edit))
+    const isThere = found.status === 'placed' && found.at.original === near.join(PARAGRAPH_BREAK)
+    return isThere && found.replace === all.replace
+  }
+
+  function fitOf(span: EditSpan): number {
     const edit = editOf(span)
-    if (!wouldBePlaced(pages.was, edit) || couldCutTwin(edit)) return FIT.none
-    if (couldMixCells(steps.slice(...span), paragraphs, edit.find, edit.replace)) return FIT.none
+    if (!wouldBePlaced(pages.was, edit) || couldCutTwin(edit) || !canStandAlone(span, edit)) return FIT.none
+    if (couldMixCells(steps.slice(...span.made), paragraphs, edit.find, edit.replace)) return FIT.none
     if (isRepeatable(span, edit)) return FIT.placed
     const { find, replace, reason } = edit
     // A long paragraph stands there only if the editor has copied it.
@@ -202,7 +225,7 @@ function editsOfSteps(
     return lineWords.filter((line) => first.every((word, k) => word === line[k])).length > 1
   }
 
-  function isRepeatable([start, end]: Span, edit: ReturnType<typeof editOf>): boolean {
+  function isRepeatable({ quoted: [start, end] }: EditSpan, edit: ReturnType<typeof editOf>): boolean {
     // Skips the slow loose search: a long paragraph that was reworded or cut does not reappear by chance.
     if (end - start === 1 && edit.find.length >= LONG_PARAGRAPH) {
       const isBack = edit.replace ? stillThere.has(edit.find) : timesWritten(pages.now, edit.find) > 0
@@ -213,12 +236,12 @@ function editsOfSteps(
 
   for (const span of editSpans(steps, now, fitOf)) {
     const { find, wanted, replace, reason } = editOf(span)
-    const line = replace ? undefined : paragraphs[steps[span[0]]?.gone[0] ?? -1]?.holds
+    const line = replace ? undefined : paragraphs[steps[span.made[0]]?.gone[0] ?? -1]?.holds
     if (line && !fitOf(span)) {
       result.notPlaceable.push(`On “${page}”, ${sender} cut the line “${line}”.`)
       continue
     }
-    for (const { came } of steps.slice(...span))
+    for (const { came } of steps.slice(...span.made))
       for (let index = came[0]; index < came[1]; index++) {
         const paragraph = now[index]
         if (!paragraph || (find && (!paragraph.holds || replace === wanted))) continue
@@ -230,7 +253,7 @@ function editsOfSteps(
       }
     if (!find) continue
     if (replace !== find) result.edits.push({ page, find, replace, reason })
-    const places = placesOfNewObjects(steps.slice(...span), paragraphs, now)
+    const places = placesOfNewObjects(steps.slice(...span.made), paragraphs, now)
     if (places) result.notPlaceable.push(newObjectSentence(page, places, sender))
   }
   return result

@@ -68,7 +68,7 @@ test.each<[string, string, string[], string?]>([
   [
     '## The pier\n\nTom ran all night.\n\nRain fell.',
     'Rain fell.\n\nTom ran all night.\n\n## The pier',
-    ['Rain fell.\n\nTom ran all night.\n\nThe pier'],
+    ['Rain fell.\n\nTom ran all night.', 'Tom ran all night.\n\nThe pier'],
     'formatting of “Rain fell.” and “The pier” was changed',
   ],
   [
@@ -390,7 +390,7 @@ test('a long page on which every paragraph changed still gives an edit a paragra
   const lines = (end: string) => Array.from({ length: 600 }, (_, n) => `a${n} b${n} c${n}${end}`)
   const now = { 'C/P.md': ['New.', ...lines('!')].join('\n\n') }
   const { edits } = draftOf(now, { base: { 'C/P.md': lines('.').join('\n\n') } })
-  expect(edits.slice(1).map(({ replace }) => replace)).toEqual(lines('!').slice(1))
+  expect(edits.slice(1).map(({ replace }) => replace)).toEqual(lines('!'))
 })
 
 test('a very long Note arrives to its last word', () => {
@@ -427,7 +427,7 @@ test('a paragraph stays on its page where the author must put it into a table on
   expect(chain.notPlaceable).toContainEqual(expect.stringContaining(`On “Elm”, your editor took words of “${other}”`))
   const [rain, both] = ['It rained all night and all day.', page('Ash', other)]
   const split = draftOf(
-    { 'C/Ash.md': page('Ash'), 'C/Birch.md': `${line}\n\n${other}\n\n${table(rain)}` },
+    { 'C/Ash.md': page('Ash'), 'C/Birch.md': `${line} ${other}\n\n${table(rain)}` },
     { base: { 'C/Ash.md': both, 'C/Birch.md': `${line} ${rain}\n\n${table()}` } },
   )
   expect(split.edits).toEqual([])
