@@ -1,4 +1,13 @@
-// Short texts in the HTML that word processors put on the clipboard.
+// The clipboard of an event, and short texts in the HTML that word processors put there.
+
+export function clipboard(text = '', html = '') {
+  const contents = new Map([
+    ['text/plain', text],
+    ['text/html', html],
+  ])
+  const getData = (type: string) => contents.get(type) ?? ''
+  return { files: [], getData, setData: contents.set.bind(contents), clearData: () => contents.clear() }
+}
 
 function wordItem(list: string, level: number, marker: string, text: string): string {
   return `<p class=MsoListParagraph style='margin-left:${level / 2}in;text-indent:-.25in;mso-list:

@@ -6,6 +6,7 @@ import type { Node } from '@tiptap/pm/model'
 import { Selection, TextSelection } from '@tiptap/pm/state'
 import fc from 'fast-check'
 import { expect, test } from 'vitest'
+import { clipboard } from '../../../../test/support/clipboards'
 import { editorWith } from '../../../../test/support/editorWith'
 import { PROPERTY_RUN, PROPERTY_TIMEOUT } from '../../../../test/support/propertyRun'
 import type { BookFormat } from '../../../shared/book/formats'
@@ -77,15 +78,6 @@ function deleteAsBrowser({ state, view }: Editor, direction: 1 | -1): void {
     view.dispatch(state.tr.delete(Math.min(head, next), Math.max(head, next)))
   else if (Selection.findFrom(state.doc.resolve($head.depth ? next : head), direction, true))
     throw new Error('The browser would join two blocks.')
-}
-
-function clipboard(text = '', html = '') {
-  const contents = new Map([
-    ['text/plain', text],
-    ['text/html', html],
-  ])
-  const getData = (type: string) => contents.get(type) ?? ''
-  return { files: [], getData, setData: contents.set.bind(contents), clearData: () => contents.clear() }
 }
 
 const paste = (text: string, html?: string) => (editor: Editor) =>

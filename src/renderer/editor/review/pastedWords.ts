@@ -1,15 +1,16 @@
 // Suggestions whose words the author cuts and pastes elsewhere, or drags there: they go along.
 
 import type { Node } from '@tiptap/pm/model'
-import type { Transaction } from '@tiptap/pm/state'
+import type { EditorState, Transaction } from '@tiptap/pm/state'
 import { losesOrDoubles } from '../../../shared/reviews/moves'
 import { endsSentence, STOP } from '../../../shared/reviews/sentenceGaps'
 import type { Change, TextEdit } from '../../../shared/reviews/suggestionEdits'
-import { cached } from '../../../shared/values'
+import { cached, uniqueBy } from '../../../shared/values'
 import { LETTER } from './addedWords'
-import type { ItemOnPage, SuggestionItem } from './applySuggestion'
+import { type ItemOnPage, isShown, type SuggestionItem } from './applySuggestion'
 import { bySentence, cutAt, cutWords } from './cutWords'
 import { shifted, withEdits } from './followEdits'
+import { suggestionItems } from './liveSuggestions'
 import { insertedRanges, type Range } from './ranges'
 import { textBetweenBlocks } from './textBlocks'
 
@@ -18,32 +19,42 @@ const isTelling = (words: string) => words.length >= 8 && /\S\s+\S/.test(words)
 /** Nobody types one at once. */
 const isSentence = (words: string) => LETTER.test(words) && endsSentence(words)
 
+/** The page as the author last cut or dragged something, with that selected. Null once she has copied something. */
+export type Taken = EditorState | null
+
 /** Of these, the suggestions whose words the change puts in. Some may have stayed where they were, and are `live`. */
 export function inPastedWords(
   tr: Transaction,
   gone: readonly ItemOnPage[],
   live: readonly SuggestionItem[],
+  taken?: Taken,
 ): SuggestionItem[] {
   const pasted = insertedRanges(tr)
     .map(({ from, to }): Pasted => ({ from, text: textBetweenBlocks(tr.doc, from, to) }))
     .filter(({ text }) => isTelling(text) || isSentence(text))
   if (pasted.length === 0) return []
-  const find = searchIn(pasted, tr.before)
-  const returning = gone.flatMap((was) => {
-    const { item, page } = was
+  const find = searchIn(pasted, tr.before, taken)
+  const asTaken = new Map<string, ItemOnPage>()
+  if (taken) for (const item of suggestionItems(taken).filter(isShown)) asTaken.set(item.id, { item, page: taken.doc })
+  const returning = gone.flatMap((last) => {
+    const own = asTaken.get(last.item.id)
+    const { item, page } = own ?? last
     const { original } = item
-    const parts = partsIn(tr.doc, find, was, item.edits)
+    const edits = own ? sentencesOf(own) : item.edits
+    const parts = partsIn(tr.doc, find, { item, page }, edits)
     const from = find(page, { from: item.from, words: original }, item.edits.every(cutsSentence))
-    // She may have changed one of the sentences that go. The others do not go alone.
-    const mayPart = from === undefined && !item.edits.some(cutsSentence)
-    if (parts.length > 0 && (mayPart || parts.length === item.edits.length)) return withParts(tr.doc, item, [], parts)
+    // She may have changed one of the sentences that go. Unless she has taken them, the others do not go alone.
+    const cuts = edits.filter(cutsSentence).length
+    const mayPart = from === undefined && (cuts === 0 || (own && cuts === edits.length))
+    if (parts.length > 0 && (mayPart || parts.length === edits.length)) return withParts(tr.doc, item, [], parts)
     return from === undefined ? [] : { ...item, from, to: from + original.length, places: undefined }
   })
   const growing = live.flatMap((now) => {
-    const { asWhole, from, to, edits } = now
+    const { from, to, edits } = now
+    const asWhole = now.asWhole && (asTaken.get(now.id) ?? now.asWhole)
     if (!asWhole) return []
-    const left = new Set(sentencesOf({ item: now, page: tr.doc }).map(wordsOf))
-    const lost = sentencesOf(asWhole).filter((edit) => !left.has(wordsOf(edit)))
+    const [left, all] = [sentencesOf({ item: now, page: tr.doc }), sentencesOf(asWhole)]
+    const lost = all.filter((edit) => timesIn(left, edit) < timesIn(all, edit))
     const own = edits.map((edit) => ({ from, to, edit: shifted(edit, from) }))
     return withParts(tr.doc, asWhole.item, own, partsIn(tr.doc, find, asWhole, lost))
   })
@@ -56,6 +67,7 @@ function sentencesOf({ item: { from, edits }, page }: ItemOnPage): TextEdit[] {
 }
 
 const wordsOf = ({ gone, insert }: TextEdit) => `${gone.trim() || gone}|${insert}`
+const timesIn = (all: TextEdit[], edit: TextEdit) => all.filter((other) => wordsOf(other) === wordsOf(edit)).length
 
 interface Pasted {
   from: number
@@ -65,7 +77,7 @@ interface Pasted {
 /** The new place of words that stood at `from` on an earlier page. `isCut` if they are a sentence that is to go. */
 type Search = (page: Node, was: { from: number; words: string }, isCut: boolean) => number | undefined
 
-function searchIn(pasted: readonly Pasted[], last: Node): Search {
+function searchIn(pasted: readonly Pasted[], last: Node, taken?: Taken): Search {
   const textOf = cached((page: Node) => textBetweenBlocks(page, 0, page.content.size))
   return (page, { from, words }, isCut) => {
     const sentence = words.trim()
@@ -73,15 +85,19 @@ function searchIn(pasted: readonly Pasted[], last: Node): Search {
     if (!range) return undefined
     const [{ text }, earlier] = [range, textOf(page)]
     const [all, lead] = [text.trim(), text.search(/\S/)]
+    const start = from + words.search(/\S/)
+    const isTaken =
+      page === taken?.doc && taken.selection.from <= start && start + sentence.length <= taken.selection.to
+    // Of a sentence that the page had again, she may have copied the one that is to stay.
+    const mayBeOther = isCut && !isTaken && earlier.split(sentence).length > 2
     // She may have taken them out with others beside them.
-    if (all !== sentence)
+    if (all !== sentence && !(mayBeOther && taken !== undefined))
       for (let at = text.indexOf(words); at >= 0; at = text.indexOf(words, at + 1))
         if (earlier.startsWith(all, from - at + lead)) return range.from + at
-    // Of a sentence that the page had again, she may have copied the one that is to stay.
-    if (isCut && earlier.split(sentence).length > 2) return undefined
+    if (mayBeOther) return undefined
     // A shorter one may be another, unless she has just taken it out.
     const rest = () => earlier.slice(0, from) + earlier.slice(from + words.length)
-    const isBack = all === sentence && (page === last || squeezed(rest()) === squeezed(textOf(last)))
+    const isBack = all === sentence && (isTaken || page === last || squeezed(rest()) === squeezed(textOf(last)))
     return isTelling(words) || isBack ? range.from + text.indexOf(words) : undefined
   }
 }
@@ -101,7 +117,9 @@ interface Part extends Range {
 /** With the parts that have stayed. None where the editor moves words between these and others. */
 function withParts(doc: Node, was: SuggestionItem, left: readonly Part[], pasted: readonly Part[]): SuggestionItem[] {
   if (pasted.length === 0) return []
-  const parts = [...left, ...pasted].sort((a, b) => a.edit.from - b.edit.from)
+  // Of two alike, she may have pasted one.
+  const all = uniqueBy([...left, ...pasted], ({ edit }) => `${edit.from}|${wordsOf(edit)}`)
+  const parts = all.sort((a, b) => a.edit.from - b.edit.from)
   const range = { from: Math.min(...parts.map(({ from }) => from)), to: Math.max(...parts.map(({ to }) => to)) }
   const now = withEdits(
     doc,

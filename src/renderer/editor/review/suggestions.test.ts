@@ -1,7 +1,9 @@
+import { fireEvent } from '@testing-library/dom'
 import type { Editor } from '@tiptap/core'
 import { closeHistory } from '@tiptap/pm/history'
-import type { Transaction } from '@tiptap/pm/state'
+import { TextSelection, type Transaction } from '@tiptap/pm/state'
 import { describe, expect, test } from 'vitest'
+import { clipboard } from '../../../../test/support/clipboards'
 import { editorWith } from '../../../../test/support/editorWith'
 import type { BookFormat } from '../../../shared/book/formats'
 import { PAGE_BREAK } from '../../../shared/book/text/pageBreaks'
@@ -935,6 +937,73 @@ describe('on the open page', () => {
       else editor.view.dispatch(step(editor.state))
     acceptSuggestions(editor)
     expect(text()).toBe(expected)
+  })
+
+  const [FIRST, SECOND] = ['Ann ran. He sang. No. It rained.', 'Bob sat. He sang. No. So?']
+  const SUNG = `Ann ran. No. It rained.|${SECOND}|End.`
+
+  test.each([
+    ['cuts and pastes it', 'He sang.', ['cut He sang.', 'paste End.'], SUNG],
+    ['drags it', 'He sang.', ['dragStart He sang.', 'drop End.'], SUNG],
+    ['pastes it twice', 'He sang.', ['cut He sang.', 'paste So?', 'paste End.'], `${SUNG} He sang.`],
+    [
+      'cuts it and copies the other',
+      'He sang.',
+      ['cut He sang.', 'copy He sang. No.', 'paste End.'],
+      `${SUNG} He sang. No.`,
+    ],
+    [
+      'deletes it and copies the other',
+      'He sang.',
+      ['delete He sang.', 'copy He sang. No.', 'paste End.'],
+      `${SUNG} He sang. No.`,
+    ],
+    [
+      'moves the other',
+      'He sang.',
+      ['cut He sang. No. So?', 'paste End.'],
+      'Ann ran. No. It rained.|Bob sat.|End. He sang. No. So?',
+    ],
+    [
+      'moves it, having deleted the rest',
+      'He sang. No.',
+      ['delete He sang.', 'cut No.', 'paste End.'],
+      `Ann ran. It rained.|${SECOND}|End.`,
+    ],
+    [
+      'deletes the rest before she pastes it',
+      'He sang. No.',
+      ['cut No.', 'delete He sang.', 'paste End.'],
+      `Ann ran. It rained.|${SECOND}|End.`,
+    ],
+  ])(
+    'of a sentence that stands twice, just the one that the editor cuts goes when the author %s',
+    (_, cut, steps, expected) => {
+      const { editor, text } = pageWith(`${FIRST}|${SECOND}|End.`, edit(FIRST, FIRST.replace(` ${cut}`, '')))
+      const { view } = editor
+      const clipboardData = clipboard()
+      for (const step of steps) {
+        const [key = '', words = ''] = step.split(/ (.*)/)
+        const { doc, tr } = view.state
+        const page = doc.textBetween(0, doc.content.size, '\n\n')
+        const from = key === 'copy' ? page.lastIndexOf(words) : page.indexOf(words)
+        const end = from + words.length + 1
+        if (key === 'drop') view.dispatch(tr.insertText(' He sang.', end).deleteSelection())
+        else view.dispatch(tr.setSelection(TextSelection.create(doc, key === 'paste' ? end : from, end)))
+        if (key === 'delete') view.dispatch(view.state.tr.deleteSelection())
+        else fireEvent[key as 'cut'](view.dom, { clipboardData })
+      }
+      acceptSuggestions(editor)
+      expect(text()).toBe(expected)
+    },
+  )
+
+  test('of two corrections alike, one goes along with its sentence', () => {
+    const { editor, text } = pageWith('No. It rained. No.|B.', edit('No. It rained. No.', 'Yes. It rained. Yes.'))
+    editor.view.dispatch(editor.state.tr.delete(15, 19))
+    editor.view.dispatch(editor.state.tr.insertText(' No.', editor.state.doc.content.size - 1))
+    acceptSuggestions(editor)
+    expect(text()).toBe('Yes. It rained.|B. Yes.')
   })
 
   test('a cut is made once where the author has repeated the paragraph that is to go', () => {

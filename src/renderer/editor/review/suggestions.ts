@@ -28,7 +28,7 @@ import {
   suggestionItems,
   suggestionsKey,
 } from './liveSuggestions'
-import { inPastedWords } from './pastedWords'
+import { inPastedWords, type Taken } from './pastedWords'
 import { type Drawn, suggestionDecorations } from './suggestionDecorations'
 import { followHistory, type UndoPages } from './undoPages'
 
@@ -176,6 +176,10 @@ function suggestions(editor: Editor): Plugin<State> {
       // While the page is held for a save or a move, a change of it would be lost.
       if (editor.isEditable && decide(editor, outcome, [item.id])) editor.view.focus()
     })
+  let taken: Taken | undefined
+  const take = ({ state }: EditorView) => {
+    taken = state
+  }
 
   return new Plugin<State>({
     key: suggestionsKey,
@@ -186,7 +190,7 @@ function suggestions(editor: Editor): Plugin<State> {
         const old = { ...last, pages: followHistory(last.pages, page, tr, before, after) }
         const action: Action | undefined = tr.getMeta(suggestionsKey)
         if (!action && !tr.docChanged && !(tr.selectionSet && old.focus)) return old
-        const { redrawn, ...next } = nextState(tr, old, action ?? {})
+        const { redrawn, ...next } = nextState(tr, old, action ?? {}, taken)
         for (const id of [old.focus, next.focus]) if (id && old.focus !== next.focus) redrawn.add(id)
         // While the author writes at one end of a move, the other cannot be accepted, and shows that.
         const moves = new Set(old.items.flatMap(({ id, move }) => (redrawn.has(id) && move) || []))
@@ -206,6 +210,13 @@ function suggestions(editor: Editor): Plugin<State> {
         return this.getState(state)?.decorations
       },
       attributes: (state) => ({ class: suggestionItems(state).length >= MANY ? 'sugg-many' : '' }),
+      handleDOMEvents: {
+        cut: take,
+        dragstart: take,
+        copy() {
+          taken = null
+        },
+      },
     },
     view: outcomesView(editor, (state) => (suggestionsKey.getState(state) as State).news),
   })
@@ -227,7 +238,7 @@ interface Draft extends Omit<State, 'decorations'> {
   redrawn: Set<string>
 }
 
-function nextState(tr: Transaction, old: State, action: Action): Draft {
+function nextState(tr: Transaction, old: State, action: Action, taken?: Taken): Draft {
   const { items, rejected, endings, pages } = old
   const next: Draft = { items, rejected, endings, pages, news: [...newsBefore(tr, old)], redrawn: new Set() }
   const { decide, withdraw, restore, endedUnmarked, add = [] } = action
@@ -246,7 +257,7 @@ function nextState(tr: Transaction, old: State, action: Action): Draft {
     next.rejected = rejected.slice(0, -1)
   }
   if (endedUnmarked) next.endings = withUnmarked(endings, endedUnmarked)
-  if (tr.docChanged) followChange(next, tr, decided, decide?.unmarked)
+  if (tr.docChanged) followChange(next, tr, decided, decide?.unmarked, taken)
   next.endings = withoutSettled(next.endings, add)
   for (const { id } of put(next, add)) next.redrawn.add(id)
 
@@ -266,6 +277,7 @@ function followChange(
   tr: Transaction,
   accepted: readonly SuggestionItem[],
   unmarked?: readonly SuggestionOutcome[],
+  taken?: Taken,
 ): void {
   next.rejected = []
   const { reached } = next.pages
@@ -297,7 +309,7 @@ function followChange(
   const waiting = live.flatMap((item) => (isShown(item) && item.original.trim() ? [] : (item.asWhole ?? [])))
   const away = [...goneItems(next.endings).filter(({ item }) => isAway(item)), ...waiting]
   // An earlier page has the marks that it had: what redo puts in may be a sentence that she has typed.
-  const pasted = accepted.length > 0 || earlier ? [] : inPastedWords(tr, away, live.filter(isShown))
+  const pasted = accepted.length > 0 || earlier ? [] : inPastedWords(tr, away, live.filter(isShown), taken)
   tell(next, made, 'accepted')
   tell(next, gone, 'gone')
   bringBack(next, [...returning.filter(isAway), ...pasted])
