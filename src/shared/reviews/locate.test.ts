@@ -66,6 +66,12 @@ test.each<[string, string, string[], (string | number)[]]>([
     ['not_found', 'not_found'],
   ],
   [
+    'no move of a short line that may be another like it',
+    'It sank.|She ran.|Gone.|Not now.',
+    ['It sank.\n\nNot now.>It sank.', 'She ran.>She ran.\n\nNot now.'],
+    ['not_found', 'not_found'],
+  ],
+  [
     'no move of words that the author has put elsewhere',
     'It sank slowly.|Sunday It was a long day|Gone.',
     ['It was a long day. Gone.>Yes. It was a long day.', 'It sank slowly.>It sank slowly. Gone.'],

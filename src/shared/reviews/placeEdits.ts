@@ -2,11 +2,13 @@
 
 import { groupBy, groupsOf } from '../values'
 import { additionsTo } from './additions'
+import { PARAGRAPH_BREAK } from './align'
 import { likelyMovesOf, movesOf } from './bookMoves'
 import { type Found, holds, judge, type Places, placesOf, standsCorrected } from './findEdit'
 import { partsTaken } from './heirs'
+import { commonEnds } from './lcs'
 import { type FindPlace, findPlaces, locateFind, type TextBlock } from './locate'
-import { type Edit, losesOrDoubles } from './moves'
+import { type Edit, LONG_RUN, losesOrDoubles, wordsIn } from './moves'
 import { linesOf } from './suggestionEdits'
 
 /** `move` is the same for edits that move words between them. All of those are placed, or none. */
@@ -50,13 +52,27 @@ export function placeEdits(
   )
   const paired = pairDuplicateFinds(blocks, inTurn ? [] : edits)
   const moves = movesOf(blocks, edits)
-  const ends = edits.map((edit, index): End => {
+  const ends = edits.map((quoted, index): End => {
+    const isMove = moves.has(index) || !!quoted.movesTo?.length
+    const alone = moves.has(index) ? withoutNeighbours(quoted) : undefined
+    const edit = alone && search(alone).result.status === 'placed' ? alone : quoted
     const own = judge(search(edit), paired.get(index))
-    const isMove = moves.has(index) || !!edit.movesTo?.length
     const isChanged = own.status === 'placed' && (areLeftBy(edit, own) || (isMove && hasParted(edit, own.at)))
     return { edit, found: isChanged ? { status: 'not_found' } : own }
   })
-  return bothEndsOrNone(blocks, edits, withoutLikelyHalves(blocks, ends, inTurn), moves, inTurn)
+  return bothEndsOrNone(blocks, ends, withoutLikelyHalves(blocks, ends, inTurn), moves, inTurn)
+}
+
+/**
+ * An edit that takes paragraphs away also quotes the one beside them if they come in elsewhere. The author may since have
+ * written between the two, or have cut that one.
+ */
+function withoutNeighbours(edit: Edit): Edit | undefined {
+  const [was, now] = [linesOf(edit.find), linesOf(edit.replace)]
+  const { head, tail } = commonEnds(was, now)
+  const taken = was.slice(head, was.length - tail).join(PARAGRAPH_BREAK)
+  const isTold = head + tail === now.length && wordsIn(taken).length >= LONG_RUN
+  return isTold ? { ...edit, find: taken, replace: '' } : undefined
 }
 
 /** Among the words that the author had around it when she last saved the page, if they are there. */
@@ -97,13 +113,13 @@ interface End {
 /** Of edits that move words between them, one alone would lose or double those words. */
 function bothEndsOrNone(
   blocks: readonly TextBlock[],
-  edits: readonly Edit[],
+  all: readonly End[],
   found: readonly Found[],
   moves: ReadonlyMap<number, number>,
   inTurn: boolean,
 ): Placement[] {
   const placements: Placement[] = [...found]
-  const moving = edits.flatMap((edit, index) => {
+  const moving = all.flatMap(({ edit }, index) => {
     const [own, move] = [found[index], moves.get(index)]
     return own && move !== undefined ? { edit, found: own, index, move } : []
   })

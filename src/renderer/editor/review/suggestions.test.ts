@@ -395,6 +395,29 @@ describe('on the open page', () => {
     expect([text(), outcomes]).toEqual([page, [`${was} gone`, 'B gone']])
   })
 
+  test.each<[string, (tr: Transaction) => Transaction, string]>([
+    ['writes a new one between', (tr) => tr.split(9).insertText('So.', 11), 'Ann ran.|So.|B|It rained on the hills.'],
+    ['takes that out', (tr) => tr.delete(0, 10), 'B|It rained on the hills.'],
+    ['rewrites that', (tr) => tr.insertText('So.', 1, 9), 'So.|B|It rained on the hills.'],
+    [
+      'moves that',
+      (tr) => tr.insert(tr.doc.content.size, tr.doc.child(0)).delete(0, 10),
+      'B|It rained on the hills.|Ann ran.',
+    ],
+  ])(
+    'a paragraph quoted with the one before moves where the author %s, before or while it is offered',
+    (_, change, now) => {
+      const move = [edit('Ann ran.|It rained on the hills.', 'Ann ran.'), edit('B', 'B|It rained on the hills.')]
+      const { editor, text } = pageWith('Ann ran.|It rained on the hills.|B', ...move)
+      const own = change(editor.state.tr)
+      const { doc } = acceptInDoc(own.doc, move)
+      expect([saved(doc), acceptInDoc(doc, move).applied]).toEqual([now, []])
+      editor.view.dispatch(own)
+      acceptSuggestions(editor)
+      expect(text()).toBe(now)
+    },
+  )
+
   test.each<[string, string, [string, string][], string]>([
     [
       'goes with the paragraph that he moves',
