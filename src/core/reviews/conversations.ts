@@ -15,7 +15,7 @@ import {
   type FromEditor,
 } from '../../shared/reviews/conversation'
 import { AI_EDIT_OUTCOMES, isChange, type Review, type SuggestedEdit } from '../../shared/reviews/review'
-import { compact, isRecord, oneOf } from '../../shared/values'
+import { asTextList, compact, isRecord, oneOf } from '../../shared/values'
 import { ownDir, ownDirIfThere, peekRecord } from '../book/recordsFolder'
 import { namesIn } from '../files/freeName'
 import { amendRecord, recordText } from '../files/recordStore'
@@ -24,8 +24,10 @@ import { recordAccepted } from './aiLedger'
 
 const INVALID = 'Invalid conversation'
 
+type News = Pick<SuggestedEdit, 'outcome' | 'rebased' | 'noteDue'>
+
 /** By edit id, for all books. The window reports each once, so one whose write failed goes with the next. */
-const reported = new Map<string, Pick<SuggestedEdit, 'outcome' | 'rebased'>>()
+const reported = new Map<string, News>()
 
 /** The stored conversation with what is in memory applied. Undefined when it is not the one of this id. */
 function decided(stored: unknown, id: string): AssistantConversation | undefined {
@@ -88,7 +90,13 @@ export async function recordRebased(root: string, id: string, edits: unknown): P
   return writeSoon(root, id)
 }
 
-function report(editId: string, news: Pick<SuggestedEdit, 'outcome' | 'rebased'>): void {
+export async function recordNotesMade(root: string, id: string, editIds: unknown): Promise<void> {
+  if (!asId(id)) refuse(INVALID)
+  for (const editId of asTextList(editIds)) report(editId, { noteDue: undefined })
+  return writeSoon(root, id)
+}
+
+function report(editId: string, news: News): void {
   if (asId(editId)) reported.set(editId, { ...reported.get(editId), ...news })
 }
 

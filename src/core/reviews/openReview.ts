@@ -98,12 +98,15 @@ async function adoptReview(
   const { editor, bookVersion, returnedAt, key, notPlaceable, edits, pages } = review
   const [id, now] = [randomUUID(), Date.now()]
   const text = reviewMessage(review, project.sentVersion ?? 0, bold)
+  const withNotesDue = edits.map((edit) => compact({ ...edit, noteDue: edit.comment }))
   await saveConversation(project.folder, {
     id,
     title: squeeze(`Review of version ${bookVersion} from ${editor || 'your editor'}`).slice(0, 60),
     createdAt: now,
     updatedAt: now,
-    messages: [{ role: 'assistant', text, at: now, edits, pages: pages?.length ? pages : undefined, renamed }],
+    messages: [
+      { role: 'assistant', text, at: now, edits: withNotesDue, pages: pages?.length ? pages : undefined, renamed },
+    ],
     fromEditor: {
       name: editor,
       version: bookVersion,

@@ -2,7 +2,7 @@
 
 import type { ProjectRecord } from '../../shared/book/project'
 import { isAuthorsHouseCopy } from '../../shared/house/houseHandoff'
-import { type CurrentReview, editsOf, twinKeys } from '../../shared/reviews/conversation'
+import { type CurrentReview, type DueRemarks, editsOf, twinKeys } from '../../shared/reviews/conversation'
 import { looseText } from '../../shared/reviews/locate'
 import { FROM_WORD, isChange, type SuggestedEdit } from '../../shared/reviews/review'
 import { linesOf, linesTaken } from '../../shared/reviews/suggestionEdits'
@@ -53,6 +53,17 @@ export async function followSplit(root: string, file: string, pieces: { file: st
     })
   }
   return moved
+}
+
+/** The oldest review's first. */
+export async function remarksDue(root: string): Promise<DueRemarks[]> {
+  const reviews = (await listEditorReviews(root)).reverse()
+  const due = reviews.map((review) => ({
+    conversationId: review.id,
+    name: review.fromEditor.name,
+    edits: editsOf(review).filter(({ noteDue }) => noteDue),
+  }))
+  return due.filter(({ edits }) => edits.length > 0)
 }
 
 export async function currentEditorReview(project: ProjectRecord): Promise<CurrentReview | null> {

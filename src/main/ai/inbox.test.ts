@@ -199,6 +199,15 @@ test('a file that cannot be moved is opened once, and moved as soon as it can be
   expect(window.events('review-arrived')).toHaveLength(1)
 })
 
+test('a set without a time that is taken again after a kill has one letter', async () => {
+  const { root, window } = await opened(inInbox({ opened: 'A file in the way', '1.kvreview': REVIEW }))
+  await expect.poll(() => window.events('review-arrived')).toHaveLength(1)
+  const { host, window: next } = await testHost()
+  await openProject(host, root)
+  await expect.poll(() => next.events('review-arrived')).toHaveLength(1)
+  expect(readdirSync(join(root, 'Production Notes'))).toHaveLength(1)
+})
+
 test('a file that meets a full disk waits for the next look', async () => {
   const full = Object.assign(new Error('no space left on device'), { code: 'ENOSPC' })
   vi.mocked(openInboxFile).mockClear().mockRejectedValueOnce(full)

@@ -22,11 +22,11 @@ const MAX_BYTES = 50 * 1024 * 1024
 /** Whether a house lets this account's AI app work on its book. Fails with `Unreachable` when it cannot be asked. */
 export type HouseAiAllowed = (bookId: string) => Promise<boolean>
 
-async function readInboxFile(path: string): Promise<unknown> {
+async function readInboxFile(path: string): Promise<{ stored: unknown; arrivedAt: number }> {
   const entry = await lstat(path)
   if (!entry.isFile()) refuse('not an ordinary file')
   if (entry.size > MAX_BYTES) refuse('too large')
-  return parseRecord(await readFile(path)) ?? refuse('not JSON')
+  return { stored: parseRecord(await readFile(path)) ?? refuse('not JSON'), arrivedAt: Math.floor(entry.ctimeMs) }
 }
 
 const isOpen = ({ book }: Host, { folder }: ProjectRecord) => book.get()?.folder === folder
@@ -46,8 +46,9 @@ async function openDetails(host: Host, project: ProjectRecord, stored: unknown):
   if (isOpen(host, project)) host.window.send('onHouseAiArrived', { bookId: house.bookId, project: changed, said })
 }
 
-async function openReview(host: Host, project: ProjectRecord, stored: unknown): Promise<void> {
-  const review = cleanReview(stored)
+async function openReview(host: Host, project: ProjectRecord, stored: unknown, arrivedAt: number): Promise<void> {
+  // Of one without a time, which is opened again if the application is killed before the file is moved away.
+  const review = cleanReview(stored, arrivedAt)
   const arrival = { vouch: (id: string) => serverVouches(host, id), fromAiApp: true }
   const direct = project.house && true
   if (direct) await markAiWork(project.folder, ['text'])
@@ -58,15 +59,15 @@ async function openReview(host: Host, project: ProjectRecord, stored: unknown): 
 
 /** On a house copy nothing waits to be accepted: the changes go straight into the part that is checked out. */
 export async function openInboxFile(host: Host, project: ProjectRecord, path: string, houseAiAllowed: HouseAiAllowed) {
-  const stored = await readInboxFile(path)
+  const { stored, arrivedAt } = await readInboxFile(path)
   const isDetails = inboxKindOf(path) === 'details'
   const open = isDetails ? openDetails : openReview
-  if (!project.house) return open(host, project, stored)
+  if (!project.house) return open(host, project, stored, arrivedAt)
   if (!(await houseAiAllowed(project.house.bookId))) refuse('AI is not allowed on this house book for this account')
   await host.lockCopies(async () => {
     // The part may have been checked in while the house was being asked.
     const copy = await loadProject(project.folder)
     houseGuard(copy, isDetails ? 'details' : 'text')
-    await open(host, copy, stored)
+    await open(host, copy, stored, arrivedAt)
   })
 }

@@ -103,6 +103,8 @@ const PART_OF: Record<BookChanges<MainChannels>, Rule> & Partial<Record<keyof Re
   checkTranslationPage: free,
   reviewOutcomes: free,
   reviewRebased: free,
+  reviewRemarksDue: free,
+  reviewNotesMade: free,
   changedSeen: free,
   authorChangesSeen: free,
   saveReview: free,

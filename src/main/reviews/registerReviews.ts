@@ -2,10 +2,10 @@
 
 import { changePages } from '../../core/book/loadProject'
 import { disclosureOf } from '../../core/reviews/aiDisclosure'
-import { loadConversation, recordEditOutcomes, recordRebased } from '../../core/reviews/conversations'
+import { loadConversation, recordEditOutcomes, recordNotesMade, recordRebased } from '../../core/reviews/conversations'
 import { applyStructure, openEditorReview, type ReviewArrival } from '../../core/reviews/openReview'
 import { addReviewPage } from '../../core/reviews/reviewPages'
-import { currentEditorReview } from '../../core/reviews/undecided'
+import { currentEditorReview, remarksDue } from '../../core/reviews/undecided'
 import type { ProjectRecord } from '../../shared/book/project'
 import { changesFrom } from '../../shared/exchange/reviewCopy'
 import { editsOf, type OpenedReview } from '../../shared/reviews/conversation'
@@ -50,6 +50,8 @@ export function registerReviews({ book, handle }: Host): void {
   handle('reviewCurrent', () => currentEditorReview(book.current()))
   handle('reviewOutcomes', (id, outcomes) => recordEditOutcomes(book.folder(), id, outcomes))
   handle('reviewRebased', (id, edits) => recordRebased(book.folder(), id, edits))
+  handle('reviewRemarksDue', () => remarksDue(book.folder()))
+  handle('reviewNotesMade', (id, editIds) => recordNotesMade(book.folder(), id, editIds))
   handle('reviewAddPage', async (id, index) => {
     const placed = await addReviewPage(book.current(), asText(id), index)
     book.adoptIfCurrent(placed.project)

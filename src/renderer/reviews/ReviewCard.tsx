@@ -7,7 +7,7 @@ import type { Root } from '../root/store'
 import { useGetRoot, useRoot } from '../root/useRoot'
 import { type EditStatus, isHighlight, isUndecided } from './change'
 import { letterPlace } from './reviewedPages'
-import { changesOfReview, highlightsOfReview, ofReview, owedRemarks, reviewsOf } from './state'
+import { changesOfReview, highlightsOfReview, ofReview, reviewsOf } from './state'
 
 async function openReviewLetter({ project, selectPage, showRefusal }: Root, file: string): Promise<void> {
   if (!project) return
@@ -29,7 +29,7 @@ export function ReviewCard() {
   const remarks = edits.filter(({ comment }) => comment).length
   const highlights = highlightsOfReview(reviews).length
   const unmarked = ofReview(reviews).filter(({ edit, status }) => edit.mark && isNotPlaced(status)).length
-  const owed = owedRemarks(reviews)
+  const waiting = reviews.remarksWaiting.flatMap(({ edits }) => edits)
   const open = changes.filter(isUndecided).length
   const all = [...reviews.changes.values()]
   const earlier = all.filter(isUndecided).length - open
@@ -62,8 +62,8 @@ export function ReviewCard() {
         )}
       </p>
       {earlier > 0 && <p className="note">{countText(earlier, 'change')} from earlier reviews still to decide.</p>}
-      {owed.length > 0 && <p className="note">Its remarks become Notes once the Text is checked out to you.</p>}
-      {owed.map(({ id, page, find, reason }) => (
+      {waiting.length > 0 && <p className="note">Its remarks become Notes once the Text is checked out to you.</p>}
+      {waiting.map(({ id, page, find, reason }) => (
         <p key={id} title={find && `About “${find}”`}>
           <b>{page}:</b> {reason}
         </p>

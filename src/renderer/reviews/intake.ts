@@ -2,7 +2,9 @@
 
 import { inBookOrder, type ProjectRecord } from '../../shared/book/project'
 import type { BookApi } from '../../shared/channels/mainWindow'
+import { refuse } from '../../shared/errors'
 import { isReadOnly } from '../../shared/house/houseCopy'
+import { makeQueue } from '../../shared/queue'
 import { awaitedEdits } from '../../shared/reviews/bookMoves'
 import type { CurrentReview, OpenedReview } from '../../shared/reviews/conversation'
 import type { SuggestedEdit } from '../../shared/reviews/review'
@@ -20,12 +22,13 @@ import { prepareMoves } from './movedParagraphs'
 import { placeWaiting } from './openPage'
 import { pageMarksOf } from './pageMarks'
 import { adoptBook, fileOfEdit, fileOfPageName, followPages } from './reviewedPages'
-import { changesOfReview, owedRemarks, pagesToReview, reviewsOf } from './state'
+import { changesOfReview, pagesToReview, reviewsOf } from './state'
 
 /** Takes up the review that the book had when it was last open. */
 export async function resumeReview(root: Root, review: CurrentReview): Promise<void> {
   // A bold change goes in at once, and by then it must be known whether its page has changes of the author's.
   if (sameBookOpen(root)) await changedSinceSentOf(latest(root)).reload()
+  await placeDueNotes(root)
   if (!sameBookOpen(root)) return
   reviewsOf(latest(root)).take(review, !!root.settings.outsideBold)
   await prepareMoves(root)
@@ -73,16 +76,12 @@ export async function takeIn(root: Root, opened: OpenedReview, quietly: boolean)
   // Until the edits are queued they must follow their pages here: an edited heading renames its page when that is left.
   const edits = opened.edits.map((edit) => ({ ...edit, file: fileOfEdit(edit, project) }))
   const stopFollowing = followPages(root, edits)
-  // Owed until they are placed: the book may be left first, or be a house copy without its Text.
-  reviewsOf(root).oweNotes(conversationId)
   await Promise.all([reviewsOf(root).loading, changedSinceSentOf(root).reload()])
   // Before any change is accepted, which may take away the words that a remark is about.
-  const readOnly = isReadOnly(project, 'text')
-  const notes = readOnly ? 0 : await placeRemarksAsNotes(root, edits, name)
+  const notes = await placeDueNotes(root)
   if (inFront) await openFirstPage(root, edits)
   stopFollowing()
   if (!sameBookOpen(root)) return
-  if (!readOnly && reviewsOf(root).notesOwedBy === conversationId) reviewsOf(root).oweNotes('')
 
   const { newPages } = summary
   const review = { conversationId, name, version, returnedAt: Date.now(), letterFile, newPages, byHand, sent, edits }
@@ -135,37 +134,62 @@ function isNewsIn(folder: string, conversationId: string): boolean {
   return isNews
 }
 
-export async function placeOwedNotes(root: Root): Promise<void> {
+export async function placeWaitingNotes(root: Root): Promise<void> {
   // The checkout may have brought a newer text. The flush queues behind a check that is already under way.
   await root.pageSession.checkDisk()
   await root.pageSession.flush()
-  const { project } = latest(root)
-  const reviews = reviewsOf(latest(root))
-  const remarks = owedRemarks(reviews)
-  if (!project || !sameBookOpen(root) || remarks.length === 0) return
-  reviews.oweNotes('')
-  const onPages = remarks.map((edit) => ({ ...edit, file: fileOfEdit(edit, project) }))
-  await placeRemarksAsNotes(root, onPages, reviews.review?.name ?? '')
+  await placeDueNotes(root)
 }
 
-/** Returns how many Notes were made. A page that cannot be changed is skipped: the letter lists its remarks too. */
-async function placeRemarksAsNotes(root: Root, edits: SuggestedEdit[], name: string): Promise<number> {
+/** Two at once would both make the same Notes. */
+const oneByOne = makeQueue()
+
+/**
+ * Makes Notes of all remarks in the book's reviews that are none yet, and returns how many. What has no place on its page
+ * is in the letter. A page that is missing or cannot be saved gets its Notes when the book is next opened.
+ */
+function placeDueNotes(root: Root): Promise<number> {
   const { pageSession } = root
   const api = root.api.forBook(root.project?.folder ?? '')
 
-  async function placeOnPage(remarks: SuggestedEdit[]): Promise<number> {
+  async function placeOnPage(remarks: SuggestedEdit[], name: string): Promise<number> {
     await pageSession.released()
     const file = remarks[0]?.file
-    if (!file || !sameBookOpen(root)) return 0
-    if (file === pageSession.openFile)
-      return asReviewChange(() => placeRemarksOnOpenPage(latest(root).editor, remarks, name))
+    if (!file || !sameBookOpen(root)) refuse('The page is not in this book now.')
+    if (file === pageSession.openFile) {
+      const placed = asReviewChange(() => placeRemarksOnOpenPage(latest(root).editor, remarks, name))
+      const saved = await pageSession.flush()
+      return saved.ok ? placed : refuse(saved.error)
+    }
     const { placed } = await changeClosedPage(root, api, file, (doc) => insertNoteBlocks(doc, remarks, name))
     if (placed > 0) await pageSession.rewritten(file)
     return placed
   }
 
-  const remarks = edits.filter(({ comment }) => comment)
-  let notes = 0
-  for (const ofPage of groupsOf(remarks, ({ file }) => file)) notes += await placeOnPage(ofPage).catch(() => 0)
-  return notes
+  async function placeAll(): Promise<number> {
+    const due = await api.reviewRemarksDue()
+    const { project } = latest(root)
+    if (!project || !sameBookOpen(root)) return 0
+    const readOnly = isReadOnly(project, 'text')
+    reviewsOf(latest(root)).setRemarksWaiting(readOnly ? due : [])
+    if (readOnly) return 0
+
+    let notes = 0
+    for (const { conversationId, name, edits } of due) {
+      const remarks = edits.map((edit) => ({ ...edit, file: fileOfEdit(edit, project) }))
+      const stopFollowing = followPages(root, remarks)
+      const done: string[] = []
+      for (const ofPage of groupsOf(remarks, ({ file }) => file)) {
+        const placed = await placeOnPage(ofPage, name).catch(() => undefined)
+        notes += placed ?? 0
+        if (placed !== undefined) done.push(...ofPage.map(({ id }) => id))
+      }
+      stopFollowing()
+      // Where this is lost, the Notes are found on their pages, and not made twice.
+      if (done.length > 0) api.reviewNotesMade(conversationId, done).catch(() => {})
+    }
+    return notes
+  }
+
+  return oneByOne(placeAll).catch(() => 0)
 }

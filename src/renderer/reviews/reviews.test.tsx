@@ -1142,6 +1142,34 @@ test.each([
   expect(app.book.read(EBB).match(/For whom\?/g)).toHaveLength(1)
 })
 
+test.each([
+  ['before the window has them', false],
+  ['before it is recorded that they are there', true],
+])('remarks become Notes once, though the application was killed %s', async (_, arePlaced) => {
+  const app = await author()
+  const remarks = [edit('Ebb', 'Nell waited.', ''), edit('Flood', 'She ran.', '')]
+  const edits = remarks.map((remark) => ({ ...remark, reason: 'Why?', comment: true }))
+  const review = JSON.stringify({ format: 1, editor: 'Hugh (an AI)', edits })
+  const notes = () => [EBB, FLOOD].map((file) => app.book.read(file).split('Why?').length - 1)
+  app.shell.openAnswers.push([join(tempFolder({ review }), 'review')])
+  const opened = await app.api.forBook(app.book.root).openReview()
+  if (arePlaced) {
+    const { api } = app.root()
+    const { forBook } = api
+    api.forBook = (folder) => ({ ...forBook(folder), reviewNotesMade: () => Promise.reject(new Error('killed')) })
+    act(() => app.window.send('review-arrived', opened))
+    await expect.poll(notes).toEqual([1, 1])
+  }
+
+  const { root } = await windowOf(app)
+  await act(async () => reviewsOf(root()).loading)
+  expect(notes()).toEqual([1, 1])
+  app.book.write({ [FLOOD]: FILES[FLOOD]! })
+  const again = await windowOf(app)
+  await act(async () => reviewsOf(again.root()).loading)
+  expect(notes()).toEqual([1, 0])
+})
+
 test('Accept All on Page makes what the page shows, and then shows what that had covered', async () => {
   const app = await author()
   await app.openReview([edit('Ebb', 'The tide went', 'The spring tide went')])

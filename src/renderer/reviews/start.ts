@@ -13,15 +13,7 @@ import { isLeaving, isOpen } from './change'
 import { startChangedSinceSent } from './changedSinceSent'
 import { pageMarksOf } from './pageMarks'
 import { adoptBook, followPages } from './reviewedPages'
-import {
-  marksNotDue,
-  NOT_PLACED_HERE,
-  owedRemarks,
-  pagesToReview,
-  reviewsOf,
-  tellDoubled,
-  undecidedWithoutMark,
-} from './state'
+import { marksNotDue, NOT_PLACED_HERE, pagesToReview, reviewsOf, tellDoubled, undecidedWithoutMark } from './state'
 
 /** How other areas open a review, without loading the engine at the start. */
 export const loadIntake = () => import('./intake')
@@ -131,8 +123,8 @@ export function startReviews(store: RootStore) {
         !!root.project &&
         !isReadOnly(root.project, 'text') &&
         root.takesInput &&
-        owedRemarks(reviewsOf(root)).length > 0,
-      (due) => due && loadIntake().then(({ placeOwedNotes }) => placeOwedNotes(root())),
+        reviewsOf(root).remarksWaiting.length > 0,
+      (due) => due && loadIntake().then(({ placeWaitingNotes }) => placeWaitingNotes(root())),
     ),
     root().onPagesMoved((moves) => {
       pageMarksOf(root()).followMoves(moves)

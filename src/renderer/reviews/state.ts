@@ -4,11 +4,10 @@ import { fileAfter } from '../../shared/book/pages/pageRecords'
 import type { PageMove } from '../../shared/book/pages/pages'
 import { allPages } from '../../shared/book/project'
 import { changesFrom } from '../../shared/exchange/reviewCopy'
-import type { CurrentReview } from '../../shared/reviews/conversation'
-import { AI_EDIT_OUTCOMES, type EditOutcome, type SuggestedEdit } from '../../shared/reviews/review'
+import type { CurrentReview, DueRemarks } from '../../shared/reviews/conversation'
+import { AI_EDIT_OUTCOMES, type EditOutcome } from '../../shared/reviews/review'
 import type { Change as Rebased } from '../../shared/reviews/suggestionEdits'
 import { groupBy, oneOf } from '../../shared/values'
-import { readLocal, writeLocal } from '../design/localStorage'
 import { liveIds, suggestionItems } from '../editor/review/liveSuggestions'
 import type { PlaceableEdit } from '../editor/review/placing'
 import { areaState, perArrival } from '../root/areaState'
@@ -45,9 +44,9 @@ interface Reviews {
   /** Set while every change of the book is being decided, page after page. */
   decidingAll?: Decision
   setDecidingAll(decision?: Decision): void
-  /** The review whose remarks are not Notes yet, as in a house copy without its Text. It outlasts the session. */
-  notesOwedBy: string
-  oweNotes(conversationId: string): void
+  /** The remarks that cannot become Notes yet, as in a house copy without its Text. */
+  remarksWaiting: DueRemarks[]
+  setRemarksWaiting(remarks: DueRemarks[]): void
   /** Makes it the newest review, and queues its changes unless they are queued already. */
   take(review: CurrentReview, bold: boolean): void
   /** Notes the pages from which changes bring words, by the ids of those. */
@@ -108,10 +107,6 @@ export function pagesToReview(reviews: Pick<Reviews, 'changes'>): Set<string> {
   return new Set(dueChanges(reviews).flatMap(({ file }) => file || []))
 }
 
-export function owedRemarks({ review, notesOwedBy }: Reviews): SuggestedEdit[] {
-  return review?.conversationId === notesOwedBy ? review.edits.filter(({ comment }) => comment) : []
-}
-
 export function tellDoubled({ project, showRefusal }: Root, { page }: PlaceableEdit): void {
   showRefusal(
     `Only a part of what ${changesFrom(project).yours} took from “${page}” to other pages was accepted. It was left there too, so some words stand twice.`,
@@ -120,7 +115,6 @@ export function tellDoubled({ project, showRefusal }: Root, { page }: PlaceableE
 
 export const reviewsOf = areaState<Reviews>(({ root, get, set }) => {
   const { api } = root().bookSession
-  const owedKey = `review.notesOwed:${root().project?.folder}`
   const queued = new Set<string>()
   /** By the record's id. */
   const recorded = new Map<string, EditOutcome | null>()
@@ -189,11 +183,8 @@ export const reviewsOf = areaState<Reviews>(({ root, get, set }) => {
     noteGoneTo: (goneTo) => set({ goneTo }),
     setLoading: (loading) => set({ loading }),
     setDecidingAll: (decidingAll) => set({ decidingAll }),
-    notesOwedBy: readLocal(owedKey) ?? '',
-    oweNotes(notesOwedBy) {
-      writeLocal(owedKey, notesOwedBy)
-      set({ notesOwedBy })
-    },
+    remarksWaiting: [],
+    setRemarksWaiting: (remarksWaiting) => set({ remarksWaiting }),
 
     take(review, bold) {
       const { project } = root()

@@ -6,7 +6,7 @@ import type { Person } from '../exchange/handoff'
 import type { AddressKind, BookPublisher, ExchangePerson, InviteAnswer, InviteResult } from '../exchange/people'
 import type { Arrival, ChangesSinceSent, SentCopy } from '../exchange/records'
 import type { CopyPicture, StoredPicture } from '../exchange/watermark'
-import type { CurrentReview, OpenedReview } from '../reviews/conversation'
+import type { CurrentReview, DueRemarks, OpenedReview } from '../reviews/conversation'
 import type { EditOutcome, Review } from '../reviews/review'
 import type { Change } from '../reviews/suggestionEdits'
 import type { ExportedPage } from '../word/asRead'
@@ -74,6 +74,9 @@ export const requests = {
   reviewOutcomes: bookChange<(conversationId: string, outcomes: Record<string, EditOutcome | null>) => void>(),
   /** How changes read among the words that the author has written around them, by edit id. */
   reviewRebased: bookChange<(conversationId: string, edits: Record<string, Change | undefined>) => void>(),
+  reviewRemarksDue: bookChange<() => DueRemarks[]>(),
+  /** Also of remarks that have no place on their page. */
+  reviewNotesMade: bookChange<(conversationId: string, editIds: string[]) => void>(),
   aiDisclosure: request<() => AiDisclosure>(),
   watermarkPictureChoose: request<() => StoredPicture | null>(),
   watermarkPictureSeal: request<() => StoredPicture>(),

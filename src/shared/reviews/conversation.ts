@@ -3,7 +3,19 @@
 import type { PageMove } from '../book/pages/pages'
 import type { ProjectRecord } from '../book/project'
 import type { Numbering } from '../bookStyle/chapterNumbers'
-import { asFlag, asRecord, asText, asTextList, asTime, compact, countText, isRecord, isWhole, oneOf } from '../values'
+import {
+  asFlag,
+  asRecord,
+  asText,
+  asTextList,
+  asTime,
+  compact,
+  countText,
+  isRecord,
+  isWhole,
+  oneOf,
+  onlyTrue,
+} from '../values'
 import { AI_EDIT_OUTCOMES, cleanEditorColor, type RenamedPage, type ReviewPage, type SuggestedEdit } from './review'
 import type { Change } from './suggestionEdits'
 
@@ -56,6 +68,14 @@ export interface CurrentReview extends FromEditor {
    * Of a house's, all that was not accepted.
    */
   earlier?: { conversationId: string; edits: SuggestedEdit[] }[]
+}
+
+/** A review's remarks that are not on their pages as Notes yet. */
+export interface DueRemarks {
+  conversationId: string
+  /** Who signs them. */
+  name: string
+  edits: SuggestedEdit[]
 }
 
 /**
@@ -145,6 +165,7 @@ function cleanEdit(edit: Record<string, unknown>): SuggestedEdit {
     movesTo: Array.isArray(edit.movesTo) ? asTextList(edit.movesTo) : undefined,
     color: cleanEditorColor(edit.color),
     outcome: oneOf(AI_EDIT_OUTCOMES, edit.outcome),
+    noteDue: onlyTrue(edit.noteDue),
   })
 }
 

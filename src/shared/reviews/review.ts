@@ -70,6 +70,8 @@ export interface SuggestedEdit {
    */
   rebased?: Change
   outcome?: EditOutcome
+  /** Of a remark that is not on its page as a Note yet. */
+  noteDue?: true
 }
 
 export function isChange({ comment, mark }: SuggestedEdit): boolean {
