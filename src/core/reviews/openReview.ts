@@ -10,6 +10,7 @@ import { structureProposal } from '../../shared/reviews/arrangement'
 import type { OpenedReview, StructureProposal } from '../../shared/reviews/conversation'
 import { CLASHING_HEADING, reviewMessage, reviewSummary } from '../../shared/reviews/letter'
 import { hasMostOf } from '../../shared/reviews/moves'
+import { editSaid } from '../../shared/reviews/remarks'
 import { isChange, type RenamedPage, type Review, type SuggestedEdit } from '../../shared/reviews/review'
 import { linesTaken } from '../../shared/reviews/suggestionEdits'
 import { compact, squeeze } from '../../shared/values'
@@ -28,7 +29,7 @@ import { type OpeningPlan, type PlannedRename, planOpening, textsOf } from './op
 import { privateWordsIn, withPrivateRemarks } from './privateWords'
 import type { ArrivedReview } from './returnedAgain'
 import { pageFinder, withFiles } from './reviewedFiles'
-import { keepLetter } from './reviewLetter'
+import { keepLetter, withByHand } from './reviewLetter'
 import { markAdded, namesakesOf, takePage } from './reviewPages'
 import { overtakenBy } from './undecided'
 
@@ -173,7 +174,7 @@ async function reviewInBook(
       // Without a letter to hold its text, it is added under a free name.
       added: letter && plan.clashing.includes(page) ? namesakesOf(project, page)[0]?.file : undefined,
     })),
-    notPlaceable: [...plan.byHand, ...clashes],
+    notPlaceable: [...plan.byHand, ...clashes, ...review.edits.filter((edit) => edit.byHand).flatMap(editSaid)],
     checked: review.checked?.map((mark) => ({ ...mark, page: finder.fileNow(mark.page) })),
   }
 }
@@ -203,14 +204,13 @@ export async function openEditorReview(
   const { confirmed, human } = await trustIn(project, since, arrival)
   const privateWords = human || since.withPrivate ? [] : await privateWordsIn(project, since)
   const isPrivate = !human && (since.withPrivate === true || privateWords.length > 0)
-  const arrived = isPrivate ? withPrivateRemarks(project, since, privateWords) : since
-  const plan = await planOpening(project, arrived, confirmed)
+  const allowed = isPrivate ? withPrivateRemarks(project, since, privateWords) : since
+  const plan = await planOpening(project, allowed, confirmed)
+  const arrived = await withByHand(project, allowed, plan, arrival.fromAiApp).catch(() => allowed)
   const changesPages = plan.renames.length + plan.newPages.length > 0
   // Marking these as seen would hide the author's own changes to them.
   const ownChanges = changesPages ? (await changesSince(project))?.changed : undefined
-  const letter = await keepLetter(project, arrived, plan, { bold, isPrivate, fromAiApp: arrival.fromAiApp }).catch(
-    ignore,
-  )
+  const letter = await keepLetter(project, arrived, plan, { bold, isPrivate }).catch(ignore)
   const letterFile = letter?.file ?? ''
 
   // A book without a stored order goes by its pages' names, and a rename would move a chapter unasked.

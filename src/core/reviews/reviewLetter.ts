@@ -7,6 +7,7 @@ import { changesFrom } from '../../shared/exchange/reviewCopy'
 import { isLetterOf, letterPageName, letterPageText } from '../../shared/reviews/letter'
 import { editSaid } from '../../shared/reviews/remarks'
 import type { Review, SuggestedEdit } from '../../shared/reviews/review'
+import { compact } from '../../shared/values'
 import { createPage } from '../book/pages/pageOperations'
 import { readPageText } from '../book/pages/pageStore'
 import { markChangedSeen } from '../exchange/sentPages'
@@ -31,12 +32,28 @@ function shownPageOf(project: ProjectRecord, { file, page: name }: SuggestedEdit
   return shown && shown !== page.name ? shown : name
 }
 
+/** The review with each edit marked that no page can show. */
+export async function withByHand(
+  project: ProjectRecord,
+  review: ArrivedReview,
+  { newPages }: OpeningPlan,
+  fromAiApp = false,
+): Promise<ArrivedReview> {
+  const edits = await withFiles(project.folder, review.edits, await pageFinder(project, review))
+  // They read Markdown, and the application starts sooner without the parser.
+  const { remarksWithoutNote } = await import('./movedSince')
+  const withoutNote = await remarksWithoutNote(project, edits, review.copy, newPages)
+  const lost = fromAiApp ? await (await import('./wordsOfFiles')).changesWithoutPlace(project, edits) : new Set()
+  const isByHand = ({ id }: SuggestedEdit) => withoutNote.has(id) || lost.has(id)
+  return { ...review, edits: review.edits.map((edit) => compact({ ...edit, byHand: isByHand(edit) || undefined })) }
+}
+
 /** Opening a review again finds its letter, which the author may have written in, and leaves it alone. */
 export async function keepLetter(
   project: ProjectRecord,
   review: ArrivedReview,
   plan: OpeningPlan,
-  { bold, isPrivate, fromAiApp }: { bold: boolean; isPrivate: boolean; fromAiApp?: boolean },
+  { bold, isPrivate }: { bold: boolean; isPrivate: boolean },
 ) {
   const edits = await withFiles(project.folder, review.edits, await pageFinder(project, review))
   const name = nameForDisk(letterPageName(review))
@@ -47,18 +64,13 @@ export async function keepLetter(
     if (!(await isLetterOfAnother(project.folder, file, review))) return { file, text }
   }
   const { confirmed, missed, newPages, clashing, byHand, clashesSaid } = plan
-  // It reads Markdown, and the application starts sooner without the parser.
-  const { remarksWithoutNote } = await import('./movedSince')
-  const withoutNote = await remarksWithoutNote(project, edits, review.copy, newPages)
-  const lost = fromAiApp ? await (await import('./wordsOfFiles')).changesWithoutPlace(project, edits) : new Set()
-  const isShown = ({ id }: SuggestedEdit) => !withoutNote.has(id) && !lost.has(id)
   const inOrder = inBookOrder(project, edits).map((edit) => ({ ...edit, page: shownPageOf(project, edit) }))
   const done = {
     ...review,
-    edits: inOrder.filter(isShown),
+    edits: inOrder.filter((edit) => !edit.byHand),
     pages: newPages.filter((page) => !clashing.includes(page)),
     renamed: confirmed ? review.renamed?.filter((rename) => !missed.includes(rename)) : [],
-    notPlaceable: [...byHand, ...clashesSaid, ...inOrder.filter((edit) => !isShown(edit)).flatMap(editSaid)],
+    notPlaceable: [...byHand, ...clashesSaid, ...inOrder.filter((edit) => edit.byHand).flatMap(editSaid)],
   }
   const notDone = confirmed ? { clashingPages: clashing } : { heldPages: review.pages, heldRenames: review.renamed }
   const text = letterPageText(done, notDone, { bold, format: project.format, from: changesFrom(project) })

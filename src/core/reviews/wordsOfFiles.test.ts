@@ -51,7 +51,7 @@ test.each([
   ['that are not on the page', 'Rain fell', 1],
 ])('the letter does not say of a change of words %s that it is on its page', async (_, find, left) => {
   const { edits, byHand, letter } = await opened({ find, replace: 'New words' })
-  expect([edits.length, byHand.length]).toEqual([left, 1 - left])
+  expect([edits.length, byHand.length]).toEqual([left, 1])
   expect(letter).not.toContain('Each is on its page')
   expect(letter).toContain(`On “Ferry”, change “${find}” to: “New words”`)
 })

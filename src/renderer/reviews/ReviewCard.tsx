@@ -5,7 +5,7 @@ import { countText } from '../../shared/values'
 import { Button } from '../design/Button'
 import type { Root } from '../root/store'
 import { useGetRoot, useRoot } from '../root/useRoot'
-import { type EditStatus, isHighlight, isUndecided } from './change'
+import { type Change, type EditStatus, isHighlight, isUndecided } from './change'
 import { letterPlace } from './reviewedPages'
 import { changesOfReview, highlightsOfReview, ofReview, reviewsOf } from './state'
 
@@ -17,6 +17,9 @@ async function openReviewLetter({ project, selectPage, showRefusal }: Root, file
 
 const isNotPlaced = (status: EditStatus) => status === 'not_found' || status === 'ambiguous'
 
+/** Its words may have come back since. */
+const isByHand = ({ edit, status }: Change) => edit.byHand && !['placed', 'accepted', 'rejected'].includes(status)
+
 /** In the sidebar: how far the author is with the book's newest review. */
 export function ReviewCard() {
   const root = useGetRoot()
@@ -25,14 +28,15 @@ export function ReviewCard() {
   if (!reviews.review || !project) return null
   const { noun, yours, feedback } = changesFrom(project)
   const { name, version, edits, newPages, byHand = [], letterFile } = reviews.review
-  const changes = changesOfReview(reviews)
-  const remarks = edits.filter(({ comment }) => comment).length
+  const own = changesOfReview(reviews)
+  const changes = own.filter((change) => !isByHand(change))
+  const remarks = edits.filter(({ comment, byHand }) => comment && !byHand).length
   const highlights = highlightsOfReview(reviews).length
   const unmarked = ofReview(reviews).filter(({ edit, status }) => edit.mark && isNotPlaced(status)).length
   const waiting = reviews.remarksWaiting.flatMap(({ edits }) => edits)
   const open = changes.filter(isUndecided).length
   const all = [...reviews.changes.values()]
-  const earlier = all.filter(isUndecided).length - open
+  const earlier = all.filter(isUndecided).length - own.filter(isUndecided).length
   const unplaced = changes.filter(({ status }) => status === 'gone' || isNotPlaced(status))
   const gone = unplaced.length
   const isPageGone = unplaced.some(({ file }) => !file || !hasPage(project, file))
@@ -69,7 +73,7 @@ export function ReviewCard() {
         </p>
       ))}
       <div className="actions">
-        {open + earlier > 0 && (
+        {all.some(isUndecided) && (
           <Button
             look="primary"
             title="Go to the next change still to decide"

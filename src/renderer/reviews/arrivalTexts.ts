@@ -72,9 +72,9 @@ function arrangementSays({ structure, structureTaken }: OpenedReview, who: strin
 }
 
 /** For a review whose changes were all accepted as it came. */
-export function directReviewSays({ editor, summary }: OpenedReview, missed: number): string {
+export function directReviewSays({ editor, summary, edits }: OpenedReview, missed: number): string {
   const who = signerName(editor)
   const notes = summary.remarks > 0 ? `, and left ${countText(summary.remarks, 'note')}` : ''
   const notPlaced = missed > 0 ? ` ${missed} could not be placed: their words are no longer on the page.` : ''
-  return `${who} changed ${countText(summary.changes - missed, 'place')} on ${countText(summary.pages, 'page')} of the Text${notes}. Saving a version or checking in sends it to the house, marked “with AI”.${notPlaced}`
+  return `${who} changed ${countText(edits.filter(isChange).length - missed, 'place')} on ${countText(summary.pages, 'page')} of the Text${notes}. Saving a version or checking in sends it to the house, marked “with AI”.${notPlaced}`
 }

@@ -1323,6 +1323,19 @@ test('a version that has come back is not with the editor again once an AI app h
   await shows('Version 1 has come back from your editor.')
 })
 
+test('the card counts what a page cannot show as its letter does', async () => {
+  const app = await author()
+  const remark = (page: string, find: string) => ({ ...edit(page, find, ''), reason: 'Why?', comment: true })
+  const edits = [...EDITS, edit('Flood', 'He ran', 'He fled'), remark('Ebb', 'Nell'), remark('Ebb', 'e')]
+  app.book.write({ [`${INBOX}/a.kvreview`]: JSON.stringify({ format: 2, editor: 'Claude', edits }) })
+  const counts = '2 changes, 1 remark, 2 to do by hand'
+  await shows(`${counts} (in the letter) · 2 still to decide`)
+  const letterFile = reviewsOf(app.root()).review?.letterFile ?? ''
+  expect(app.book.read(letterFile)).toContain(counts)
+  await app.open(FLOOD)
+  await shows(`${counts} (in the letter) · 2 still to decide`)
+})
+
 test('an AI app’s changes of an editor’s copy are still there after a restart', async () => {
   const change = JSON.stringify({ format: 2, editor: 'Claude', edits: [EDITS[0]] })
   const app = await renderApp({ files: { ...FILES, ...editorsCopy(1).files, [`${INBOX}/a.kvreview`]: change } })

@@ -165,6 +165,7 @@ function cleanEdit(edit: Record<string, unknown>): SuggestedEdit {
     movesTo: Array.isArray(edit.movesTo) ? asTextList(edit.movesTo) : undefined,
     color: cleanEditorColor(edit.color),
     outcome: oneOf(AI_EDIT_OUTCOMES, edit.outcome),
+    byHand: onlyTrue(edit.byHand),
     noteDue: onlyTrue(edit.noteDue),
   })
 }

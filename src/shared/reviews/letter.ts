@@ -259,11 +259,12 @@ export function letterPageText(
 
 /** A page that is marked as added already is no new page. */
 export function reviewSummary({ edits, pages = [] }: Review): OpenedReview['summary'] {
+  const shown = edits.filter((edit) => !edit.byHand)
   return {
-    changes: edits.filter(isChange).length,
-    remarks: edits.filter((edit) => edit.comment).length,
-    highlights: edits.filter((edit) => edit.mark).length,
-    pages: new Set(edits.map(({ page }) => page)).size,
+    changes: shown.filter(isChange).length,
+    remarks: shown.filter((edit) => edit.comment).length,
+    highlights: shown.filter((edit) => edit.mark).length,
+    pages: new Set(shown.map(({ page }) => page)).size,
     newPages: pages.filter((page) => !page.added).length,
   }
 }

@@ -70,6 +70,8 @@ export interface SuggestedEdit {
    */
   rebased?: Change
   outcome?: EditOutcome
+  /** No page could show it when the review came, so the letter has it among what is to do by hand. */
+  byHand?: true
   /** Of a remark that is not on its page as a Note yet. */
   noteDue?: true
 }
