@@ -979,6 +979,27 @@ test('a warning about changes of one page does not stay over the next', async ()
   await shows('Review of version 1 from Hugh')
 })
 
+test('a change whose words the author has replaced is not counted once her page is saved, until they are back', async () => {
+  const app = await author()
+  await app.openReview([edit('Ebb', 'The tide went out slowly.', 'The sea went out at once.')])
+  await shows('1 still to decide')
+  const write = (was: string, now: string) =>
+    act(() => {
+      const { state, view } = app.root().editor
+      // Behind the heading's end and the paragraph's start.
+      const from = state.doc.textContent.indexOf(was) + 3
+      view.dispatch(state.tr.insertText(now, from, from + was.length))
+    })
+  await write('tide', 'water')
+  await app.save()
+  await shows('all decided · 1 no longer applies')
+  expect(screen.queryByText(/to review on this page/)).toBeNull()
+  await expect.poll(() => app.statuses()?.[0]).toBeUndefined()
+  await write('water', 'tide')
+  await shows('1 change from Hugh to review on this page.')
+  await shows('1 still to decide')
+})
+
 test('a change follows its words into the chapter that Prepare splits off', async () => {
   const app = await author({ files: { [EBB]: '# Chapter 1\n\nIt went slowly.\n\n# Chapter 2\n\nShe ran.\n' } })
   await app.openReview([EDITS[0]!, edit('Ebb', 'She ran.', 'She ran far.')])

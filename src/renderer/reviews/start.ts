@@ -6,6 +6,7 @@ import { isReadOnly } from '../../shared/house/houseCopy'
 import type { OpenedReview } from '../../shared/reviews/conversation'
 import { capitalized } from '../../shared/values'
 import { forPlatform } from '../design/platform'
+import { pauseWriting } from '../editor/review/liveSuggestions'
 import { perArrival } from '../root/areaState'
 import { follow, followEditor } from '../root/follow'
 import type { Root, RootStore } from '../root/store'
@@ -82,6 +83,7 @@ export function startReviews(store: RootStore) {
     // A text that was read anew has no suggestions. One from the cache has, and placing leaves those as they are.
     if (loadedToken !== placedIn) reviews().pageLoaded()
     else if (saveState === 'saved') {
+      pauseWriting(root().editor)
       reviews().pageSaved()
       noteRebased(root())
     }

@@ -4,9 +4,12 @@
 import { isHistoryTransaction } from '@tiptap/pm/history'
 import type { Node, Slice } from '@tiptap/pm/model'
 import type { Transaction } from '@tiptap/pm/state'
+import { areIn, LETTER } from './addedWords'
 import { type ItemOnPage, isShown, reachOf, type SuggestionItem } from './applySuggestion'
+import { sameWords } from './cutWords'
 import type { SuggestionOutcome } from './liveSuggestions'
-import { widened } from './ranges'
+import { type Range, widened } from './ranges'
+import { textBetweenBlocks } from './textBlocks'
 
 const MOST_ENDINGS = 100
 
@@ -50,8 +53,8 @@ export function withoutSettled(endings: Endings, items: readonly SuggestionItem[
 }
 
 /**
- * The endings after a change of the page, and those of them that it has undone or redone. `reached` is the page to which
- * undo or redo has led.
+ * The endings after a change of the page, those of them that it has undone or redone, and those for which the author has now
+ * written what was suggested, or has written on in it. `reached` is the page to which undo or redo has led.
  */
 export function followEndings(
   endings: Endings,
@@ -62,6 +65,7 @@ export function followEndings(
   // What a decision takes out again is not the author's typing.
   const changed = isDecision ? undefined : tr.changedRange()
   const replayed: Ending[] = []
+  const rewritten: Ending[] = []
   const there = new Map(reached?.endings.all.map((ending) => [ending.items, ending]))
   const isSamePage = reached?.doc.eq(tr.doc)
   const all = endings.all.map((earlier) => {
@@ -77,14 +81,37 @@ export function followEndings(
     const isRetyped = !isDecided && !undone && changed && changed.from <= to && from <= changed.to
     if (!isReplayed && !isRetyped) return ending
     const text = tr.doc.slice(from, to, true)
-    if (!text.eq(undone ?? before)) return ending
+    if (!text.eq(undone ?? before)) {
+      const outcome = isRetyped ? outcomeOf(tr, earlier, ending) : ending.outcome
+      if (outcome === ending.outcome) return ending
+      const now = { ...ending, outcome }
+      rewritten.push(now)
+      return now
+    }
     const now = { ...ending, undone: undone ? undefined : tr.before.slice(earlier.from, earlier.to, true) }
     replayed.push(now)
     return now
   })
   // A redo also puts in what she has rejected since the undo.
   const remade = replayed.flatMap(({ undone, outcome, items }) => (!undone && outcome === 'accepted' ? items : []))
-  return { endings: withoutSettled({ ...endings, all }, remade), replayed }
+  return { endings: withoutSettled({ ...endings, all }, remade), replayed, rewritten }
+}
+
+/** Of a change that the author has ended in a single place: she may write his words there letter by letter. */
+function outcomeOf(tr: Transaction, was: Ending, now: Range): Ending['outcome'] {
+  const { items, page, start, before, outcome } = was
+  const [item, other] = items
+  const [edit, next] = item?.edits ?? []
+  if (!item || !edit || other || next || item.move || item.emph?.length) return outcome
+  const text = textBetweenBlocks(page, start, start + before.size)
+  const [from, to] = [item.from + edit.from, item.from + edit.to]
+  const wanted = text.slice(0, from) + edit.insert + text.slice(to)
+  const isMade = (doc: Node, range: Range) => sameWords(textBetweenBlocks(doc, range.from, range.to), wanted)
+  if (isMade(tr.doc, now)) return 'accepted'
+  if (!isMade(tr.before, was) || !LETTER.test(edit.insert)) return outcome
+  // His “had” is no longer there once it is “hadn’t”.
+  const place = { from: was.from + from, to: was.from + from + edit.insert.length }
+  return areIn(tr.doc, widened(tr, place), edit.insert.trim()) ? outcome : 'gone'
 }
 
 /** `items` have their positions from before the transaction. Without any, there is nothing to remember. */

@@ -4,6 +4,7 @@
 import type { Node } from '@tiptap/pm/model'
 import type { Transaction } from '@tiptap/pm/state'
 import { isTelling, LONG_RUN, losesOrDoubles, phraseSearch, phrasesIn, wordsIn } from '../../../shared/reviews/moves'
+import { SENTENCE_GAP } from '../../../shared/reviews/sentenceGaps'
 import { suggestionEdits, type TextEdit } from '../../../shared/reviews/suggestionEdits'
 import { type AddedWords, addedWords, gapOf, LETTER, measured, neighbours } from './addedWords'
 import { isShown, type SuggestionItem } from './applySuggestion'
@@ -38,7 +39,10 @@ export function followEdits(tr: Transaction, item: SuggestionItem): SuggestionIt
   if (asPlaced.edits.length > 1 && item.original !== text && text === asPlaced.original) return { ...asPlaced, ...wide }
 
   const all = item.places ?? placesOf(tr.before, item)
-  const followed = all.map((place) => follow(tr, shifted(place, item.from), all.length === 1))
+  const followed = withoutChanged(
+    tr.before,
+    all.map((place) => follow(tr, shifted(place, item.from), all.length === 1)),
+  )
   if (followed.some(({ fate }) => fate === 'changed') || movesHerWords(doc, item, followed)) return undefined
   const lost = followed.filter(({ fate }) => fate === 'lost')
   const left = followed.filter(({ fate }) => fate === 'open' || fate === 'waiting')
@@ -56,12 +60,11 @@ export function followEdits(tr: Transaction, item: SuggestionItem): SuggestionIt
   if (!mayReturn && !isShown(now)) return undefined
   const hasLost = left.length < all.length || isWaiting || !now.original.trim()
   const asWhole = item.asWhole ?? (hasLost ? { item, page: tr.before } : undefined)
-  return {
-    ...now,
-    asPlaced,
-    asWhole,
-    places: followed.flatMap(({ now: place }) => (place ? shifted(place, -now.from) : [])),
-  }
+  // While she only pauses, she may go on in the middle of a word.
+  const places = tr.docChanged
+    ? followed.flatMap(({ now: place }) => place ?? [])
+    : all.map((place) => shifted(place, item.from))
+  return { ...now, asPlaced, asWhole, places: places.map((place) => shifted(place, -now.from)) }
 }
 
 /** `edits` have positions in the document. */
@@ -108,6 +111,20 @@ function follow(tr: Transaction, was: Place, isAlone: boolean): Followed {
   const mayFit = isWriting && ('words' in now || (!isAlone && !isLeftOut(now)) || isUnfinished(doc, now))
   const isLost = 'gone' in now ? isCutOff(doc, now) : !isWriting || CLAUSE_SIGN.test(now.words)
   return { was, now: mayFit ? now : undefined, fate: isLost ? 'lost' : mayFit ? 'waiting' : 'changed' }
+}
+
+/**
+ * Where the author has put a word of her own in a sentence of which he had corrected one, what he changes in others can
+ * still be made. Half of his sentence is not joined to half of hers.
+ */
+function withoutChanged(doc: Node, all: readonly Followed[]): readonly Followed[] {
+  const changed = all.filter(({ fate }) => fate === 'changed')
+  const isWord = ({ was }: Followed) => 'gone' in was && was.isPart && was.insert.trim() !== ''
+  const areApart = ({ was: one }: Followed, { was: other }: Followed) =>
+    SENTENCE_GAP.test(textBetweenBlocks(doc, Math.min(one.to, other.to), Math.max(one.from, other.from)))
+  const mayStay = (one: Followed) => changed.every((other) => areApart(one, other))
+  if (!changed.every(isWord) || !all.some(mayStay)) return all
+  return all.map((one) => (mayStay(one) ? one : { was: one.was, fate: 'lost' }))
 }
 
 /** What she has written in a paragraph that he moves would stay behind, and what she has taken out would come back. */

@@ -26,14 +26,14 @@ export function followText(
   const followed = items.map((item): SuggestionItem | 'made' | undefined => {
     const [from, to] = [mapping.map(item.from, 1), mapping.map(item.to, -1)]
     const reach = widened(tr, reachOf(item))
-    const isTouched = from >= to || (changed && reach.from <= changed.to && changed.from <= reach.to)
+    // Where one waited for what she would write, she may be done.
+    const isTouched = from >= to || !isShown(item) || (changed && reach.from <= changed.to && changed.from <= reach.to)
     const was = before.get(item.id)
     if (isTouched || (was && (was.from !== from || was.to !== to))) touched.push(item.id)
     if (was) return was
     if (item.style && from < to && hasParagraphStyle(tr.doc, from, item.style)) return 'made'
     if (isTouched && !item.style) return followEdits(tr, item)
     if (isTouched && !(from < to && textBetweenBlocks(tr.doc, from, to) === item.original)) return undefined
-    if (!isShown(item)) return undefined
     return from === item.from ? item : { ...item, from, to }
   })
 

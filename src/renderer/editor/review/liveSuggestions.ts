@@ -44,3 +44,12 @@ export function restoreRejectedSuggestion({ state, view }: Editor): boolean {
   view.dispatch(state.tr.setMeta(suggestionsKey, { restore: true }).setMeta('addToHistory', false))
   return true
 }
+
+/**
+ * The author pauses. Of a suggestion in whose words she has been writing, what can still be made is shown again. If there
+ * is nothing, it is gone until she writes those words again, or the suggested ones.
+ */
+export function pauseWriting({ state, view }: Editor): void {
+  if (!suggestionsKey.getState(state)?.items.length) return
+  view.dispatch(state.tr.setMeta(suggestionsKey, { pause: true }).setMeta('addToHistory', false))
+}

@@ -12,7 +12,7 @@ import type { SuggestedEdit } from '../../../shared/reviews/review'
 import { parsePageText, replaceEditorText, serializePageText } from '../formats/pageText'
 import { schemaFor } from '../model/schema'
 import { changeMarksBy, setChangesView } from './changesView'
-import { restoreRejectedSuggestion, suggestionItems } from './liveSuggestions'
+import { pauseWriting, restoreRejectedSuggestion, suggestionItems } from './liveSuggestions'
 import { acceptInDoc, insertNoteBlocks, placeOnOpenPage } from './placing'
 import { earlierWithout, rewritePage } from './putBack'
 import { rebasedEdits } from './rebasedEdits'
@@ -1400,6 +1400,44 @@ describe('on the open page', () => {
       [],
     ])
   })
+
+  test.each([
+    ['It was late. He met us.', 'It was dark. He saw us.', 'late', 'early', 'It was early. He saw us.', ['accepted']],
+    ['He slept late at sea.', 'He woke late at home.', 'slept', 'sat', 'He sat late at sea.', ['gone']],
+    [
+      'He lit a lantern. It was so.',
+      'He sat. It was a lantern.',
+      'so',
+      'hot',
+      'He lit a lantern. It was hot.',
+      ['gone'],
+    ],
+    ['He kept it.', 'He had it.', 'kept', 'had', 'He had it.', ['gone', 'accepted']],
+    ['He kept it.', 'He had it.', 'kept', 'hadn’t', 'He hadn’t it.', ['gone', 'accepted', 'gone']],
+  ])(
+    'on “%s”, which an editor makes “%s”, the author’s pause after “%s” has become “%s” leaves nothing to decide without a mark',
+    (page, becomes, old, written, accepted, expected) => {
+      const { editor, outcomes, shown, text } = pageWith(`${page}|B`, edit(page, becomes, { id: 'x' }))
+      const [marks, at] = [shown('[data-sugg]'), page.indexOf(old) + 1]
+      const write = (was: string, now: string) => {
+        for (const [index, letter] of [...now].entries())
+          editor.view.dispatch(editor.state.tr.insertText(letter, at + index, at + (index || was.length)))
+        pauseWriting(editor)
+        expect(shown('.sugg-accept')).toHaveLength(suggestionItems(editor.state).length)
+      }
+      write(old, written)
+      write(written, old)
+      expect(shown('[data-sugg]')).toEqual(marks)
+      outcomes.length = 0
+      write(old, written)
+      // As after a restart.
+      const anew = pageWith(text(), edit(page, becomes, { rebased: rebasedEdits(editor.state).get('x') }))
+      acceptSuggestions(anew.editor)
+      expect(anew.text()).toBe(`${accepted}|B`)
+      acceptSuggestions(editor)
+      expect([text(), outcomes]).toEqual([`${accepted}|B`, expected.map((outcome) => `x ${outcome}`)])
+    },
+  )
 
   test('a paragraph that the editor moves stays where it is once the author has written on in it, and no other change ends', () => {
     const { editor, text, outcomes } = pageWith(

@@ -33,6 +33,8 @@ import { type Drawn, suggestionDecorations } from './suggestionDecorations'
 import { followHistory, type UndoPages } from './undoPages'
 
 interface State extends LiveSuggestions {
+  /** Gone when the author paused, but she may go on, and write their words again. */
+  unseen: readonly SuggestionItem[]
   endings: Endings
   pages: UndoPages<{ doc: Node; items: readonly SuggestionItem[]; endings: Endings }>
   focus?: string
@@ -45,6 +47,7 @@ interface Action {
   add?: readonly SuggestionItem[]
   decide?: { ids: ReadonlySet<string>; outcome: 'accepted' | 'rejected'; unmarked?: readonly SuggestionOutcome[] }
   restore?: true
+  pause?: true
   withdraw?: ReadonlySet<string>
   endedUnmarked?: readonly SuggestionOutcome[]
   focus?: string
@@ -54,6 +57,7 @@ interface Action {
 const MANY = 100
 const EMPTY: State = {
   items: [],
+  unseen: [],
   rejected: [],
   endings: NO_ENDINGS,
   pages: { all: [] },
@@ -239,9 +243,9 @@ interface Draft extends Omit<State, 'decorations'> {
 }
 
 function nextState(tr: Transaction, old: State, action: Action, taken?: Taken): Draft {
-  const { items, rejected, endings, pages } = old
-  const next: Draft = { items, rejected, endings, pages, news: [...newsBefore(tr, old)], redrawn: new Set() }
-  const { decide, withdraw, restore, endedUnmarked, add = [] } = action
+  const { items, unseen, rejected, endings, pages } = old
+  const next: Draft = { items, unseen, rejected, endings, pages, news: [...newsBefore(tr, old)], redrawn: new Set() }
+  const { decide, withdraw, restore, pause, endedUnmarked, add = [] } = action
 
   const decided = decide ? take(next, decide.ids) : []
   const settled = decide?.outcome === 'rejected' ? decided : seenWhole(decided)
@@ -255,6 +259,14 @@ function nextState(tr: Transaction, old: State, action: Action, taken?: Taken): 
     next.endings = withoutSettled(endings, rejected.at(-1) ?? [])
     bringBack(next, rejected.at(-1) ?? [])
     next.rejected = rejected.slice(0, -1)
+  }
+  if (pause) {
+    const { live, made, gone, touched } = followText(tr, items, new Map())
+    next.items = live
+    next.unseen = [...unseen, ...gone]
+    for (const id of touched) next.redrawn.add(id)
+    tell(next, made, 'accepted')
+    tell(next, gone, 'gone')
   }
   if (endedUnmarked) next.endings = withUnmarked(endings, endedUnmarked)
   if (tr.docChanged) followChange(next, tr, decided, decide?.unmarked, taken)
@@ -283,11 +295,12 @@ function followChange(
   const { reached } = next.pages
   const earlier = reached?.doc.eq(tr.doc) ? reached : undefined
   const before = new Map(earlier?.items.map((item) => [item.id, item]))
-  const { endings, replayed } = followEndings(next.endings, tr, reached, accepted.length > 0)
+  const { endings, replayed, rewritten } = followEndings(next.endings, tr, reached, accepted.length > 0)
+  for (const { items, outcome } of rewritten) tell(next, items, outcome)
   /** The latest first: of two that clash, it had the mark. */
   const returning: SuggestionItem[] = []
   for (const ending of replayed) {
-    if (ending.undone) returning.unshift(...returnedItems(ending))
+    if (ending.undone) returning.unshift(...seenWhole(returnedItems(ending)))
     else {
       const live = take(next, new Set(ending.items.map(({ id }) => id)))
       tell(next, ending.outcome === 'accepted' ? ending.items : live, ending.outcome)
@@ -295,9 +308,12 @@ function followChange(
     for (const { id, outcome } of ending.unmarked) next.news.push({ id, outcome: ending.undone ? 'placed' : outcome })
   }
 
-  const { live, made, gone: lost, touched } = followText(tr, next.items, before)
+  const unseen = new Set(next.unseen.map(({ id }) => id))
+  const isUnseen = ({ id }: SuggestionItem) => unseen.has(id)
+  const { live, made, gone: lost, touched } = followText(tr, [...next.items, ...next.unseen], before)
   const stay = new Set(live.map(({ id }) => id))
-  next.items = live
+  next.items = live.filter((item) => !isUnseen(item))
+  next.unseen = live.filter(isUnseen)
   for (const id of [...touched, ...lost.map(({ id }) => id)]) next.redrawn.add(id)
   // The words that an undone decision had brought may come back with the next one, and are looked for then.
   const gone = returning.length > 0 && isHistoryTransaction(tr) ? [] : lost
@@ -311,8 +327,9 @@ function followChange(
   // An earlier page has the marks that it had: what redo puts in may be a sentence that she has typed.
   const pasted = accepted.length > 0 || earlier ? [] : inPastedWords(tr, away, live.filter(isShown), taken)
   tell(next, made, 'accepted')
-  tell(next, gone, 'gone')
-  bringBack(next, [...returning.filter(isAway), ...pasted])
+  const seen = gone.filter((item) => !isUnseen(item))
+  tell(next, seen, 'gone')
+  bringBack(next, [...returning.filter(isAway), ...pasted, ...seenWhole(live).filter(isUnseen)])
 }
 
 function tell(next: Draft, items: readonly SuggestionItem[], outcome: SuggestionOutcome['outcome']): void {
@@ -336,6 +353,7 @@ function put(next: Draft, wanted: readonly SuggestionItem[]): SuggestionItem[] {
     if (!together.some((item) => live.some((other) => clash(item, other)))) live.push(...together)
   const added = live.slice(next.items.length)
   next.items = live
+  next.unseen = next.unseen.filter(({ id }) => !added.some((item) => item.id === id))
   return added
 }
 

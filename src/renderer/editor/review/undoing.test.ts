@@ -8,7 +8,7 @@ import { expect, test } from 'vitest'
 import { editorWith } from '../../../../test/support/editorWith'
 import { PROPERTY_RUN, PROPERTY_TIMEOUT } from '../../../../test/support/propertyRun'
 import { replaceEditorText } from '../formats/pageText'
-import { suggestionItems } from './liveSuggestions'
+import { pauseWriting, suggestionItems } from './liveSuggestions'
 import { placeOnOpenPage } from './placing'
 import { acceptSuggestions } from './suggestions'
 
@@ -32,6 +32,7 @@ const CHANGES = [
   ['The old hen ran home late.', 'The old hen came home late.'],
   ['Bag\n\nTin', ''],
   ['Last line.', 'Last *line.*'],
+  ['two three', 'too free'],
 ].map(([find = '', replace = '']) => ({ id: `${find}→${replace}`, page: 'P', find, replace, reason: '' }))
 
 const write = (text: string) => (editor: Editor) => editor.view.dispatch(editor.state.tr.insertText(text))
@@ -66,6 +67,7 @@ const STEPS: Record<string, (editor: Editor) => void> = {
   cutHen,
   pasteHen: ({ commands, state }) => commands.insertContentAt(state.selection.$head.after(1), HEN),
   pause: ({ view }) => view.dispatch(closeHistory(view.state.tr)),
+  save: pauseWriting,
   undo: ({ commands }) => commands.undo(),
   redo: ({ commands }) => commands.redo(),
   accept: (editor) => acceptSuggestions(editor, [suggestionItems(editor.state)[0]?.id ?? '']),
