@@ -1,6 +1,6 @@
 // The author and her editor have both changed a passage: the editor's changes, made in her words.
 
-import { PARAGRAPH_BREAK } from './align'
+import { PARAGRAPH_BREAK, type Span } from './align'
 import { type Atom, atomsOf, bareWord, isSign, opensNext, startsSentence, touchesWord } from './atoms'
 import {
   areParted,
@@ -21,10 +21,16 @@ import { linesOf } from './suggestionEdits'
 interface Merge extends Passage {
   /** The heirs, with those of which she has changed only the sign behind them. */
   signed: readonly number[]
+  /** The heirs of the words that the editor has left, too. */
+  common: readonly number[]
+  /** Whether she has written what stands at this place. */
+  isNew: (place: number) => boolean
   /** For each atom of `wanted`, the one that she has written herself. */
   hers: readonly number[]
   /** Whether a word stands where she has put it, and not where he had it. */
   isElsewhere: (word: string) => boolean
+  /** The words that he takes out somewhere. */
+  cut: ReadonlySet<string>
   removed: Set<number>
   /** New ones, by the index of the atom before which they go. */
   added: Map<number, Atom[]>
@@ -61,15 +67,20 @@ export function merged(
     heirs,
     changed: withChangedWords(f, t, heirs),
     signed: withSigned(f, t, heirs, true),
-    hers: heirsOf(wanted, own).map((heir, k) => (inherited.has(heir) || isOther(heir, k) ? NONE : heir)),
+    common: heirs.map((heir, k) => (kept[k] === NONE || isSign(f[k]) ? NONE : heir)),
+    isNew: (place) => !inherited.has(place),
+    hers: heirsOf(small(wanted), small(own)).map((heir, k) => (inherited.has(heir) || isOther(heir, k) ? NONE : heir)),
     isElsewhere: (word) => isTelling(word) && (others.has(word) || elsewhere(word)),
+    cut: new Set(f.flatMap((atom, k) => (kept[k] === NONE ? bareWord(atom) : []))),
     removed: new Set(),
     added: new Map(),
     taken: new Set(),
     brought: [],
   }
   const { taken, brought } = merge
-  if (!gapsBetween(kept, r.length).every((gap) => make(merge, gap))) return undefined
+  const gaps = gapsBetween(kept, r.length)
+  if (gaps.some((gap, k) => isMixed(merge, gap, gaps[k + 1])) || !gaps.every((gap) => make(merge, gap)))
+    return undefined
   if (brought.some((atom) => isTelling(bareWord(atom)) && taken.has(bareWord(atom)))) return undefined
   if (!followKept(merge, kept)) return undefined
   const lines = paragraphsOf(merge)
@@ -78,10 +89,53 @@ export function merged(
   return lines.every((line) => (line.match(/[,;:.!?…—–]{2,}/g) ?? []).every(isKnown)) ? lines : undefined
 }
 
+/** What begins a sentence for one of them may be within one for the other. */
+const small = (lines: readonly string[]) => lines.map((line) => line.toLowerCase())
+
+/** Whether she has taken out the words between two of his changes, and so both have rewritten one clause. */
+function isMixed({ find, heirs, changed }: Merge, { gone: [start, end] }: Gap, next?: Gap): boolean {
+  const between = find.slice(end, next?.gone[0])
+  if (!next || between.every(isSign) || changed.slice(end, next.gone[0]).some((place) => place >= 0)) return false
+  return heirs.slice(start, next.gone[1]).some((heir) => heir >= 0)
+}
+
+/** Whether both have written the same there, each in another way. "And so he" and "then he" lead to one word. */
+function isSaidTwice({ wanted, own, heirs, common, isNew }: Merge, { gone, came }: Gap): boolean {
+  const hersBetween = (places: readonly number[]) => {
+    const [start, end] = stretchBetween(places, gone, own)
+    return own.slice(start, end).flatMap((atom, k) => (isNew(start + k) ? bareWord(atom) : []))
+  }
+  const words = wanted.slice(...came).flatMap((atom) => (isSign(atom) ? [] : bareWord(atom)))
+  // A paragraph may say again what the one before it says.
+  if (words.length === 0 || wanted[came[0]]?.first) return false
+  const [telling, beside] = [words.filter(isTelling), hersBetween(heirs)]
+  const [his, hers] = telling.length > 0 ? [telling, hersBetween(common)] : [words, beside]
+  const again = his.filter((word) => hers.includes(word))
+  return words.at(-1) === beside.at(-1) || again.length >= his.length / 2
+}
+
+/** What stands between those of these places that are next to a change. */
+function stretchBetween(places: readonly number[], [start, end]: Span, own: readonly Atom[]): Span {
+  let [before, after] = [start - 1, end]
+  while (places[before] === NONE) before--
+  while (places[after] === NONE) after++
+  return [(places[before] ?? NONE) + 1, places[after] ?? own.length]
+}
+
+/** Whether she has gone on with words that he takes away from before hers: "cold and damp" in "a cold cellar". */
+function isPartedFrom({ find, wanted, own, heirs, isNew, cut }: Merge, { gone: [start, end], came }: Gap): boolean {
+  const place = (heirs[end - 1] ?? NONE) + 1
+  const goesOn = place > 0 && isSign(find[end]) && isNew(place) && !isSign(own[place]) && !startsSentence(own, place)
+  const words = wanted.slice(...came).map(bareWord)
+  const isMoved = start === end && words.some((word) => isTelling(word) && cut.has(word))
+  return goesOn && (isMoved || (words.length === 0 && end > start + 1))
+}
+
 /** Returns false when she has changed the same words, or taken out those to which his belong. */
 function make(merge: Merge, gap: Gap): boolean {
   const begun = stretchMade(merge, gap)
   if (begun) return finish(merge, gap, begun)
+  if (isSaidTwice(merge, gap) || isPartedFrom(merge, gap)) return false
   if (gap.gone[0] === gap.gone[1]) return add(merge, gap)
   const places = merge.signed.slice(...gap.gone)
   const [start = NONE] = places
@@ -208,19 +262,18 @@ function everyLineIsLeft(atoms: readonly Atom[], heirs: readonly number[]): bool
  * may have made it as it was before he went on, and then has only his words there and those that he replaces. Undefined
  * when she has not made it.
  */
-function stretchMade({ own, wanted, heirs, hers }: Merge, { gone: [start, end], came }: Gap): number[] | undefined {
+function stretchMade({ own, wanted, heirs, hers }: Merge, { gone, came }: Gap): number[] | undefined {
   const words = wanted.slice(...came)
-  const before = heirs.slice(0, start).findLast((heir) => heir >= 0) ?? NONE
-  const after = heirs.slice(end).find((heir) => heir >= 0) ?? own.length
+  const [start, end] = stretchBetween(heirs, gone, own)
   const standing = new Set(hers.slice(...came).filter((place) => place >= 0))
-  const left = new Set(heirs.slice(start, end).filter((heir) => heir >= 0))
-  if (standing.size === 0 || [...standing].some((place) => place <= before || place >= after)) return undefined
+  const left = new Set(heirs.slice(...gone).filter((heir) => heir >= 0))
+  if (standing.size === 0 || [...standing].some((place) => place < start || place >= end)) return undefined
   const beginsAlike = own[Math.min(...standing)]?.first === words[0]?.first
   if (standing.size === words.length && left.size === 0) return beginsAlike ? [] : undefined
-  const stretch = [...own.keys()].slice(before + 1, after)
+  const stretch = [...own.keys()].slice(start, end)
   const isHis = stretch.every((place) => standing.has(place) || left.has(place))
-  const isInLine = [...words.slice(1), ...own.slice(before + 2, after)].every(({ first }) => !first)
-  return isHis && isInLine && own[before + 1]?.first === words[0]?.first ? stretch : undefined
+  const isInLine = [...words.slice(1), ...own.slice(start + 1, end)].every(({ first }) => !first)
+  return isHis && isInLine && own[start]?.first === words[0]?.first ? stretch : undefined
 }
 
 /** `was` is what the first of the words replaces for the editor. Where it stood as his does, his stands as hers. */
