@@ -95,6 +95,41 @@ test('the author is told of a paragraph that the editor put on a new page and th
   expect((await open(review)).byHand).toEqual([])
 })
 
+test('paragraphs that the editor put on a new page stand there as both have corrected them, and go so from the old one', async () => {
+  const [lamp, soup, man] = [
+    'Agnes stood on *the* wall with a lantern.',
+    'At four the rain had stopped at last.',
+    'He laughed.',
+  ]
+  const [ownLamp, ownSoup] = [lamp.replace('a lantern', 'her lantern'), soup.replace('four', 'five')]
+  const parted = ['A man came up the beach.', 'He carried his shoes in his hand.']
+  const pageOf = (...lines: string[]) => lines.join('\n\n')
+  const { open, read, write } = await sentBook({
+    'Chapters/A.md': pageOf('It rained.', lamp, soup, parted.join(' '), man),
+  })
+  write({ 'Chapters/A.md': pageOf('It rained.', ownLamp, ownSoup, ...parted, man) })
+  const edits = [lamp, soup, parted.join(' '), man].map((line) => change('A', line.replaceAll('*', ''), ''))
+  const his = soup.replace('at last', 'for good')
+  const review = { edits, pages: [newPage('New', 'A', pageOf('# New', lamp, his, parted.join(' '), man))] }
+  for (const _ of ['first', 'again']) {
+    const opened = await open(review)
+    expect(read('Chapters/New.md')).toBe(
+      pageOf('# New', ownLamp, ownSoup.replace('at last', 'for good'), ...parted, man),
+    )
+    expect(opened.edits.map(({ rebased }) => rebased?.find)).toEqual([
+      ownLamp.replaceAll('*', ''),
+      ownSoup,
+      pageOf(...parted),
+      undefined,
+    ])
+    expect(opened.byHand).toEqual([])
+  }
+  // His next return has only what he has changed since.
+  const pages = [newPage('New', 'A', pageOf('# New', lamp, his, parted.join(' '), 'He wept.'))]
+  const more = await open({ ...review, returnedAt: RETURNED + 60_000, pages })
+  expect(more.edits.filter(({ page }) => page === 'New').map(({ find }) => find)).toEqual([man])
+})
+
 test('what stands on a new page waits for no other change that has words of it by chance', async () => {
   const { open } = await sentBook({
     'Chapters/A.md': 'Nell had a telescope of brass.\n',

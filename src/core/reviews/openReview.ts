@@ -6,13 +6,14 @@ import { nameKey } from '../../shared/book/names'
 import { fileAfter } from '../../shared/book/pages/pageRecords'
 import type { PageMove } from '../../shared/book/pages/pages'
 import { bookPage, type ProjectRecord } from '../../shared/book/project'
+import { PARAGRAPH_BREAK } from '../../shared/reviews/align'
 import { structureProposal } from '../../shared/reviews/arrangement'
 import type { OpenedReview, StructureProposal } from '../../shared/reviews/conversation'
 import { CLASHING_HEADING, reviewMessage, reviewSummary } from '../../shared/reviews/letter'
 import { hasMostOf } from '../../shared/reviews/moves'
 import { editSaid } from '../../shared/reviews/remarks'
 import { isChange, type RenamedPage, type Review, type SuggestedEdit } from '../../shared/reviews/review'
-import { linesTaken } from '../../shared/reviews/suggestionEdits'
+import { linesOf, linesTaken } from '../../shared/reviews/suggestionEdits'
 import { compact, squeeze } from '../../shared/values'
 import { loadProject } from '../book/loadProject'
 import { reorderChapters } from '../book/pages/pageOperations'
@@ -149,6 +150,14 @@ async function addAllReviewPages(
   return { project, files, moves, created }
 }
 
+/** What the author has corrected stands so on the new page, and goes so from its old one. */
+function inOwnWords(edit: SuggestedEdit, { corrected }: OpeningPlan): SuggestedEdit {
+  const lines = linesOf(edit.find)
+  if (!edit.standsOn || edit.replace || !lines.some((line) => corrected.has(line))) return edit
+  const find = lines.map((line) => corrected.get(line) ?? line).join(PARAGRAPH_BREAK)
+  return { ...edit, rebased: { find, replace: '' } }
+}
+
 /** The review with its edits signed, and with the book's files for the names of its pages. */
 async function reviewInBook(
   project: ProjectRecord,
@@ -167,7 +176,7 @@ async function reviewInBook(
   const clashes = letter?.text.includes(CLASHING_HEADING) ? plan.clashesSaid : []
   return {
     ...review,
-    edits: placedInBook(project, await textsOf(project), named, copy),
+    edits: placedInBook(project, await textsOf(project), named, copy).map((edit) => inOwnWords(edit, plan)),
     pages: plan.newPages.map((page) => ({
       ...page,
       afterFile: finder.filesOf(page.after ?? '').find((file) => bookPage(project, file)),

@@ -5,10 +5,11 @@ import type { ProjectRecord } from '../../shared/book/project'
 import { changesFrom } from '../../shared/exchange/reviewCopy'
 import { isReadOnly } from '../../shared/house/houseCopy'
 import { quote } from '../../shared/reviews/byHand'
-import type { RenamedPage, Review, ReviewPage, ReviewStructure } from '../../shared/reviews/review'
+import type { RenamedPage, Review, ReviewPage, ReviewStructure, SuggestedEdit } from '../../shared/reviews/review'
+import type { PageTexts } from '../../shared/reviews/tellingPassages'
 import { capitalized, firstFew } from '../../shared/values'
 import { readAllChapters } from '../book/pages/pageStore'
-import { pageFinder } from './reviewedFiles'
+import { pageFinder, withFiles } from './reviewedFiles'
 import { changedSince, hasSameWords, missingPictures, namesakesOf } from './reviewPages'
 
 export interface PlannedRename extends RenamedPage {
@@ -41,6 +42,19 @@ async function clashingPages(project: ProjectRecord, pages: ReviewPage[], rename
   return clashing
 }
 
+/**
+ * A new page with what the author has corrected since in the paragraphs that the editor has put there. `changed` are those of
+ * which that cannot be told.
+ */
+async function withCorrections(project: ProjectRecord, texts: PageTexts, edits: SuggestedEdit[], page: ReviewPage) {
+  const changed = changedSince(page, edits, [...texts.values()])
+  if (changed.length === 0) return { page, changed, corrected: new Map<string, string>() }
+  // It reads Markdown, and the application starts sooner without the parser.
+  const { withOwnParagraphs } = await import('./correctedPages')
+  const own = withOwnParagraphs(project, texts, edits, page, changed)
+  return { ...own, changed: changed.filter((line) => !own.corrected.has(line)) }
+}
+
 /** What the letter lists under "To do by hand". `they` are whoever made the review. */
 const byHandTexts = (they: string) => ({
   missed: ({ from, to }: RenamedPage) =>
@@ -64,6 +78,8 @@ export interface OpeningPlan {
   newPages: ReviewPage[]
   /** Those of `newPages` that are not added, because their names are taken. */
   clashing: ReviewPage[]
+  /** What the author has corrected of the paragraphs on new pages, by the lines as they were. */
+  corrected: ReadonlyMap<string, string>
   /** The review's things to do by hand, and those that the plan adds. */
   byHand: string[]
   /** One more for each of `clashing`, once it is known whether the letter has its text. */
@@ -74,7 +90,11 @@ export interface OpeningPlan {
 
 export async function planOpening(project: ProjectRecord, review: Review, confirmed: boolean): Promise<OpeningPlan> {
   const { renames, missed } = confirmed ? await planRenames(project, review) : { renames: [], missed: [] }
-  const newPages = confirmed ? (review.pages ?? []).map((page) => ({ ...page, added: undefined })) : []
+  const added = confirmed ? (review.pages ?? []).map((page) => ({ ...page, added: undefined })) : []
+  const texts = added.length > 0 ? await textsOf(project) : new Map<string, string>()
+  const named = added.length > 0 ? await withFiles(project.folder, review.edits, await pageFinder(project, review)) : []
+  const planned = await Promise.all(added.map((page) => withCorrections(project, texts, named, page)))
+  const newPages = planned.map(({ page }) => page)
   const clashing = await clashingPages(project, newPages, renames)
   const said = byHandTexts(changesFrom(project).yours)
   const byHand = [...review.notPlaceable, ...missed.map(said.missed)]
@@ -84,14 +104,14 @@ export async function planOpening(project: ProjectRecord, review: Review, confir
     byHand.push(said.numberingWaits)
     structure = { ...structure, numbering: undefined }
   }
-  const texts = newPages.length > 0 ? [...(await textsOf(project)).values()] : []
-  for (const page of newPages) {
-    const changed = clashing.includes(page) ? [] : changedSince(page, review.edits, texts)
-    if (changed.length > 0) byHand.push(said.bothChanged(page, changed))
+  for (const { page, changed } of planned) {
+    if (changed.length > 0 && !clashing.includes(page)) byHand.push(said.bothChanged(page, changed))
     const pictures = await missingPictures(project, page)
     if (pictures.length > 0) byHand.push(said.pictures(page, pictures))
   }
-  return { confirmed, renames, missed, newPages, clashing, byHand, clashesSaid: clashing.map(said.clash), structure }
+  const clashesSaid = clashing.map(said.clash)
+  const corrected = new Map(planned.flatMap((page) => [...page.corrected]))
+  return { confirmed, renames, missed, newPages, clashing, corrected, byHand, clashesSaid, structure }
 }
 
 /** The book's pages, by file. */

@@ -29,8 +29,8 @@ function bodyWords(text: string): string {
   return squeeze(replaceComments(text.replace(/^#{1,6} .*/, ''), ' '))
 }
 
-export async function hasSameWords(root: string, file: string, page: ReviewPage): Promise<boolean> {
-  return bodyWords(await readPageText(root, file).catch(() => '')) === bodyWords(page.text)
+export async function hasSameWords(root: string, file: string, { text, ownText = text }: ReviewPage): Promise<boolean> {
+  return [text, ownText].map(bodyWords).includes(bodyWords(await readPageText(root, file).catch(() => '')))
 }
 
 const listFor = (project: ProjectRecord, page: ReviewPage) =>
@@ -55,7 +55,8 @@ function standsIn(passage: string): (text: string) => boolean {
 
 /** The paragraphs that the editor took from other pages to a new one, and that no page of the book has any more. */
 export function changedSince(page: ReviewPage, edits: SuggestedEdit[], texts: string[]): string[] {
-  const own = texts.map(looseText)
+  // She may only have parted a paragraph.
+  const own = texts.flatMap((text) => text.split(/\n\s*\n/)).map(looseText)
   const taken = new Set(edits.filter(isChange).flatMap(linesTaken))
   return [...taken].filter(hasMostOf(page.text)).filter((line) => !own.some(standsIn(line)))
 }
@@ -78,7 +79,7 @@ export async function missingPictures({ folder, folders }: ProjectRecord, page: 
 async function addPage(project: ProjectRecord, page: ReviewPage): Promise<PlacedPage> {
   const byName = project.chapters.find(({ name }) => name === page.after)
   const after = page.after === null ? '' : (bookPage(project, page.afterFile ?? '') ?? byName)?.file
-  const placed = await createPage(project, { ...page, after })
+  const placed = await createPage(project, { ...page, text: page.ownText ?? page.text, after })
   if (!page.unnumbered || page.section !== 'book') return placed
   return { ...placed, project: await setPageNumbered(placed.project, placed.file, false).catch(() => placed.project) }
 }

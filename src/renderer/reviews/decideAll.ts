@@ -14,7 +14,7 @@ import { latest, type Root, sameBookOpen } from '../root/store'
 import { type Change, changesById, editsOf, idsOf, isReady, isUndecided, recordable, withStatus } from './change'
 import { changedSinceSentOf } from './changedSinceSent'
 import { changeClosedPage } from './closedPage'
-import { endHalfMoves, keepDeletedMoves, prepareMoves, stagesOf } from './movedParagraphs'
+import { correctionsOfMoved, endHalfMoves, keepDeletedMoves, prepareMoves, stagesOf } from './movedParagraphs'
 import { placeChanges } from './openPage'
 import { type Decision, marksNotDue, reviewsOf } from './state'
 
@@ -72,14 +72,7 @@ async function decidePageByPage(root: Root, changes: Change[], decision: Decisio
   let inEditor: string | undefined
   let unclear = 0
 
-  await changedSinceSent.reload()
-  if (decision === 'accepted') {
-    await prepareMoves(root, { quietly: true })
-    await keepDeletedMoves(root)
-    await endHalfMoves(root, open)
-  }
-  const stages = stagesOf(reviewsOf(latest(root)), current(root, open))
-  for (const group of stages.flatMap((changes) => groupsOf(changes, ({ file }) => file))) {
+  async function decide(changes: Change[]): Promise<void> {
     await root.pageSession.released()
     const now = latest(root)
     const isDue = (change: Change) => {
@@ -87,9 +80,9 @@ async function decidePageByPage(root: Root, changes: Change[], decision: Decisio
       // Rejecting the rest of a move whose words she has accepted on their new page would leave them on both.
       return isUndecided(change) && (decision === 'rejected' ? !(waits && ready) : ready)
     }
-    const ofPage = current(now, group).filter(isDue)
+    const ofPage = current(now, changes).filter(isDue)
     const file = ofPage[0]?.file
-    if (!file) continue
+    if (!file) return
     try {
       if (file !== now.pageSession.openFile) {
         await decideOnClosedPage(now, api, file, ofPage, decision)
@@ -102,6 +95,18 @@ async function decidePageByPage(root: Root, changes: Change[], decision: Decisio
       notDone.push(`“${displayName(fileNameOf(file))}”: ${errorText(failure).replace(/\.$/, '')}`)
     }
   }
+
+  await changedSinceSent.reload()
+  if (decision === 'accepted') {
+    await prepareMoves(root, { quietly: true })
+    await keepDeletedMoves(root)
+    const corrections = groupsOf(correctionsOfMoved(current(root, open)), ({ file }) => file)
+    for (const ofPage of corrections) await decide(ofPage)
+    if (corrections.length > 0) await prepareMoves(root, { quietly: true })
+    await endHalfMoves(root, open)
+  }
+  const stages = stagesOf(reviewsOf(latest(root)), current(root, open))
+  for (const ofPage of stages.flatMap((changes) => groupsOf(changes, ({ file }) => file))) await decide(ofPage)
   if (decision === 'accepted') await Promise.allSettled([changedSinceSent.reload(), root.bookSession.refresh()])
 
   const after = current(root, open)

@@ -6,7 +6,8 @@ import { changesFrom } from '../../shared/exchange/reviewCopy'
 import { makeQueue } from '../../shared/queue'
 import { phraseSearch, phrasesIn, phrasesOf, wordsIn } from '../../shared/reviews/moves'
 import { placeEdits } from '../../shared/reviews/placeEdits'
-import { suggestionEdits } from '../../shared/reviews/suggestionEdits'
+import { inOwnParagraphs } from '../../shared/reviews/rebase'
+import { type Change as Rebased, suggestionEdits } from '../../shared/reviews/suggestionEdits'
 import { cached, groupBy } from '../../shared/values'
 import type { CutPage } from '../editor/review/movedWords'
 import { acceptInDoc, asItWillStand } from '../editor/review/placing'
@@ -28,6 +29,7 @@ import {
 } from './change'
 import { readSavedPage } from './closedPage'
 import { marksNotDue, reviewsOf } from './state'
+import { comingAsCorrected } from './tiedChanges'
 
 /** With less of its words left, a paragraph is not there any more. */
 const LEAST_STANDING = 0.25
@@ -43,16 +45,45 @@ export function prepareMoves(root: Root, where: { file?: string; quietly?: boole
   return oneByOne(() => endOvertakenMoves(root, where))
 }
 
+type PageReader = (file: string) => Promise<Node | undefined>
+
+/** Reads each page once. */
+const pageReader = (root: Root): PageReader => cached((file) => readSavedPage(root, file).catch(() => undefined))
+
 async function endOvertakenMoves(root: Root, { file = '', quietly = false }): Promise<void> {
-  const { changes } = reviewsOf(latest(root))
   const comesNow = (change: Change) => isUndecided(change) && (!file || change.file === file)
-  const takers = [...changes.values()].filter(
-    ({ status, waitsFor }) => status !== 'gone' && changesById(changes, waitsFor).some(comesNow),
-  )
-  const { takenFrom, overtaken } = await findTaken(root, changes, takers)
+  const takersIn = (changes: Changes) =>
+    [...changes.values()].filter(
+      ({ status, waitsFor }) => status !== 'gone' && changesById(changes, waitsFor).some(comesNow),
+    )
+  // The author may be writing there. What is found on the way must be of one text.
+  const read = pageReader(root)
+  await followCorrections(root, takersIn(reviewsOf(latest(root)).changes), read)
+  if (!sameBookOpen(root)) return
+  const { changes } = reviewsOf(latest(root))
+  const takers = takersIn(changes)
+  const { takenFrom, overtaken } = await findTaken(root, changes, takers, read)
   if (!sameBookOpen(root)) return
   reviewsOf(latest(root)).noteTakenFrom(takenFrom)
   endOvertaken(root, takers, overtaken, quietly)
+}
+
+/** What the author has corrected in a paragraph that is still to come to its new page comes along, and goes with it. */
+async function followCorrections(root: Root, takers: Change[], read: PageReader): Promise<void> {
+  const corrected = new Map<string, Rebased>()
+  for (const [file, ofPage] of groupBy(takers.filter(isUndecided), (change) => change.file ?? '')) {
+    const doc = await read(file)
+    const blocks = doc ? textBlocksOf(doc) : []
+    for (const { edit } of ofPage) {
+      const find = edit.replace ? undefined : inOwnParagraphs(blocks, edit.find)
+      if (find && (find !== edit.find || edit.rebased)) corrected.set(edit.id, { find, replace: '' })
+    }
+  }
+  if (corrected.size === 0 || !sameBookOpen(root)) return
+  const reviews = reviewsOf(latest(root))
+  void reviews.noteRebased(comingAsCorrected(reviews.changes, corrected))
+  // Accepted now, they would bring what stood there before.
+  withdrawSuggestions(root.editor, marksNotDue(latest(root)))
 }
 
 /**
@@ -60,14 +91,15 @@ async function endOvertakenMoves(root: Root, { file = '', quietly = false }): Pr
  * changed or moved the paragraph since, or changed one of the places to which it goes: brought to its new page without
  * being taken from its old one it would be doubled, and taken from its new one it would be lost.
  */
-async function findTaken(root: Root, changes: Changes, takers: Change[]) {
+async function findTaken(root: Root, changes: Changes, takers: Change[], read: PageReader) {
   const bringers = takers.flatMap(({ waitsFor }) => changesById(changes, waitsFor))
   const lost = takers.filter(({ status }) => status === 'not_found')
   const overtaken = new Set(await standingElsewhere(root, lost))
   const takenFrom = new Map<string, CutPage[]>()
   const open = [...new Set([...takers, ...bringers])].filter(isUndecided)
   for (const [from, ofPage] of groupBy(open, (change) => change.file ?? '')) {
-    const placed = await placedOn(root, from).catch(() => undefined)
+    const doc = await read(from)
+    const placed = doc && placedOn(root, from, doc)
     const isThere = ({ waitsFor }: Change) => waitsFor.some((id) => changes.get(id)?.file === from)
     for (const change of placed ? ofPage : []) {
       const page = isThere(change) ? undefined : placed?.get(change.edit.id)
@@ -114,8 +146,7 @@ async function standingElsewhere(root: Root, lost: Change[]): Promise<Change[]> 
 }
 
 /** By their ids, the undecided changes that could be made in their page's file or are, with what they cut there. */
-async function placedOn(root: Root, file: string): Promise<Map<string, CutPage>> {
-  const doc = await readSavedPage(root, file)
+function placedOn(root: Root, file: string, doc: Node): Map<string, CutPage> {
   const reviews = reviewsOf(latest(root))
   const changes = [...reviews.changes.values()].filter((change) => change.file === file && isUndecided(change))
   const placements = placeEdits(
@@ -148,11 +179,23 @@ async function placedOn(root: Root, file: string): Promise<Map<string, CutPage>>
 }
 
 /**
+ * What one editor changes on a page from which another takes paragraphs. Made first, it goes along with them. But what stands on
+ * a new page already is cut before.
+ */
+export function correctionsOfMoved(changes: readonly Change[]): Change[] {
+  const takers = changes.filter(({ waitsFor }) => waitsFor.length > 0)
+  const moving = new Set([...idsOf(takers), ...takers.flatMap(({ waitsFor }) => waitsFor)])
+  const isFirst = (change: Change) =>
+    takers.some(({ file, edit }) => file === change.file && (edit.by !== change.edit.by || isLeaving(change)))
+  return leavingFirst(changes.filter((change) => !moving.has(change.edit.id) && isFirst(change)))
+}
+
+/**
  * Of two editors, one may have changed what the other has moved. So before all `changes` are accepted, that is tried on
  * the pages' texts, and a move of which only a part could be made is given up.
  */
 export async function endHalfMoves(root: Root, changes: readonly Change[]): Promise<void> {
-  const documents = cached((file: string) => readSavedPage(root, file).catch(() => undefined))
+  const read = pageReader(root)
   for (let half = changes; half.length > 0 && sameBookOpen(root); ) {
     const reviews = reviewsOf(latest(root))
     const open = changesById(reviews.changes, idsOf(changes)).filter(isUndecided)
@@ -165,7 +208,7 @@ export async function endHalfMoves(root: Root, changes: readonly Change[]): Prom
     const isMoving = ({ edit }: Change) => moving.has(edit.id)
     const failed: Change[] = []
     for (const [file = '', ofPage] of groupBy(open, (change) => change.file)) {
-      const doc = ofPage.some(isMoving) ? await documents(file) : undefined
+      const doc = ofPage.some(isMoving) ? await read(file) : undefined
       const made = doc && madeIn(doc, stagesOf(reviews, ofPage))
       if (made) failed.push(...ofPage.filter((change) => isMoving(change) && !made.has(change.edit.id)))
     }
@@ -232,10 +275,12 @@ function onceMade(changes: readonly Change[], has: HasPhrase): HasPhrase {
 /** How much of what a change takes to other pages stands on one of these. NaN if nothing tells. */
 function partStanding(root: Root, { edit, waitsFor }: Change, pages: readonly HasPhrase[]): number {
   const { changes } = reviewsOf(latest(root))
-  const left = phrasesIn(wordsIn(edit.replace))
-  // What the editor has corrected on the way never stood there.
-  const brought = waitsFor.map((id) => phraseSearch(changes.get(id)?.edit.replace ?? ''))
-  const taken = phrasesOf(edit.find).filter(
+  const { find, replace } = edit.rebased ?? edit
+  const left = phrasesIn(wordsIn(replace))
+  // What the editor has corrected on the way never stood there. What the author has corrected came in her words.
+  const came = changesById(changes, waitsFor).map(({ edit }) => edit.replace)
+  const brought = [...came, replace ? '' : (edit.rebased?.find ?? '')].map(phraseSearch)
+  const taken = phrasesOf(find).filter(
     (phrase) => !left.has(phrase) && (edit.standsOn || brought.some((has) => has(phrase))),
   )
   // All pages together have many a common phrase of a paragraph that is on none.
@@ -260,5 +305,8 @@ function madeIn(start: Node, stages: Change[][]): Set<string> {
 /** What can be accepted at once, and what must wait for that. First come cuts, which another editor's change could undo. */
 export function stagesOf(reviews: { changes: Changes }, changes: readonly Change[]): Change[][] {
   const [now, later] = [true, false].map((ready) => changes.filter((change) => isReady(reviews, change) === ready))
-  return [(now ?? []).sort((a, b) => Number(isLeaving(b)) - Number(isLeaving(a))), later ?? []]
+  return [leavingFirst(now ?? []), later ?? []]
 }
+
+const leavingFirst = (changes: readonly Change[]) =>
+  changes.toSorted((a, b) => Number(isLeaving(b)) - Number(isLeaving(a)))

@@ -285,6 +285,75 @@ test('a paragraph that the author changes while its move is offered stays, and i
   expect([EBB, FLOOD].map((file) => app.book.read(file).includes('Nell'))).toEqual([true, false])
 })
 
+const [SOUP, MAN] = ['“Is there any soup?” he asked.', 'Nobody moved. Then the man laughed.']
+const STRANGER = MAN.replace('the man', 'the stranger')
+
+/** An author who may change a word in the second half of a chapter. */
+async function authorOfScene() {
+  const app = await author({ files: { ...FILES, [EBB]: `# Ebb\n\nLow.\n\n${SOUP}\n\n${MAN}\n` } })
+  async function correct() {
+    await app.open(EBB)
+    const { editor } = app.root()
+    act(() => void (editor.commands.setFindTerm('the man') && editor.commands.replaceAll('the stranger')))
+    await app.save()
+  }
+  return { ...app, correct }
+}
+
+test.each(['before the review comes', 'while it is offered', 'before a restart', 'as another editor wants it'])(
+  'a part of a chapter that the editor puts into another goes whole, with what the author corrects there %s',
+  async (when) => {
+    const app = await authorOfScene()
+    if (when.startsWith('as')) {
+      await app.openReview([edit('Ebb', MAN, STRANGER)], { editor: 'Eve' })
+      await press('Accept All on Page')
+    }
+    if (when === 'before the review comes') await app.correct()
+    const joined = edit('Flood', 'She ran.', `She ran.\n\n${SOUP}\n\n${MAN}`)
+    await app.openReview([edit('Ebb', SOUP, ''), edit('Ebb', MAN, ''), joined])
+    if (when === 'while it is offered' || when === 'before a restart') await app.correct()
+    await app.open(FLOOD)
+    await waitFor(() => expect(suggestionItems(app.root().editor.state)[0]?.replace).toContain(STRANGER))
+    const { root } = when === 'before a restart' ? await windowOf(app) : app
+    for (const file of [FLOOD, EBB]) {
+      await act(() => root().selectPage(file))
+      await press('Accept All on Page')
+      await act(() => root().beforeLeave())
+    }
+    expect([EBB, FLOOD].map((file) => app.book.read(file))).toEqual([
+      '# Ebb\n\nLow.\n',
+      `# Flood\n\nThe water came back.\n\nShe ran.\n\n${SOUP}\n\n${STRANGER}\n`,
+    ])
+  },
+)
+
+test('Accept All in Book puts a part of a chapter into another with what a second editor corrects in both', async () => {
+  const app = await authorOfScene()
+  await app.open(SLACK)
+  const joined = edit('Flood', 'She ran.', `She ran.\n\n${SOUP}\n\n${MAN}`)
+  await app.openReview([edit('Ebb', SOUP, ''), edit('Ebb', MAN, ''), joined])
+  await app.openReview([edit('Ebb', MAN, STRANGER), edit('Flood', 'She ran.', 'She ran home.')], { editor: 'Eve' })
+  await act(() => decideAllInBook(app.root(), 'accepted'))
+  await app.save()
+  expect([EBB, FLOOD].map((file) => app.book.read(file))).toEqual([
+    '# Ebb\n\nLow.\n',
+    `# Flood\n\nThe water came back.\n\nShe ran home.\n\n${SOUP}\n\n${STRANGER}\n`,
+  ])
+})
+
+test('a part of a chapter that the editor has made a new one stands there as the author has corrected it, and only there', async () => {
+  const app = await authorOfScene()
+  await app.correct()
+  const pages = [{ name: 'Neap', after: 'Ebb', text: `# Neap\n\n${SOUP}\n\n${MAN}` }]
+  await app.openReview([edit('Ebb', SOUP, ''), edit('Ebb', MAN, '')], { pages })
+  await act(() => decideAllInBook(app.root(), 'accepted'))
+  await app.save()
+  expect([EBB, 'Chapters/Neap.md'].map((file) => app.book.read(file))).toEqual([
+    '# Ebb\n\nLow.\n',
+    `# Neap\n\n${SOUP}\n\n${STRANGER}`,
+  ])
+})
+
 test.each(['page by page', 'in the book', 'after a restart'])(
   'of three paragraphs that one edit brings, the one that the author has changed stays (%s)',
   async (how) => {

@@ -266,6 +266,8 @@ export const reviewsOf = areaState<Reviews>(({ root, get, set }) => {
         return change && !isKnown ? { ...change, edit: { ...change.edit, rebased } } : []
       })
       put(rebased)
+      // What comes to another page does so in these words.
+      if (rebased.length > 0) settleMoves()
       await storeRebased(rebased)
     },
 

@@ -1,7 +1,8 @@
 // Changes that move words between them, on whatever pages. They are made together or not at all.
 
 import { joined } from '../../shared/reviews/moves'
-import { broughtWithout } from '../../shared/reviews/pageMoves'
+import { broughtNow } from '../../shared/reviews/pageMoves'
+import type { Change as Rebased } from '../../shared/reviews/suggestionEdits'
 import { groupBy } from '../../shared/values'
 import type { PlaceableEdit } from '../editor/review/placing'
 import { type Change, type Changes, editsOf, idsOf, isOpen } from './change'
@@ -34,6 +35,22 @@ function cutsByBringer(tied: readonly Change[]): Map<string | undefined, Placeab
   return new Map([...byBringer].map(([id, changes]) => [id, editsOf(changes)]))
 }
 
+/** Of cuts in the words that the author has there now, by id, those that can come to their new page in these. */
+export function comingAsCorrected(changes: Changes, corrected: ReadonlyMap<string, Rebased>): Map<string, Rebased> {
+  const coming = new Map<string, Rebased>()
+  for (const tied of tiedChanges(changes)) {
+    const cuts = cutsByBringer(tied)
+    for (const { edit } of tied)
+      for (const cut of cuts.get(edit.id) ?? []) {
+        const rebased = corrected.get(cut.id)
+        if (!rebased) continue
+        const all = cuts.get(edit.id)?.map((one) => ({ ...one, rebased: one === cut ? rebased : undefined })) ?? []
+        if (rebased.find === cut.find || broughtNow([], edit, all) !== undefined) coming.set(cut.id, rebased)
+      }
+  }
+  return coming
+}
+
 /**
  * Which of these tied changes, if any, has ended and ends the rest. Those in `dropped` ended only with another. Where it
  * can be told which paragraph stays on its old page, the rest goes without it: `rebrought` are the changes that now bring
@@ -52,7 +69,7 @@ export function settled(
     const { edit } = change
     const own = cuts.get(edit.id) ?? []
     const left = own.filter(({ id }) => gone.has(id))
-    const brings = broughtWithout(left, edit, own)
+    const brings = broughtNow(left, edit, own)
     if (brings !== undefined) for (const { id } of left) staying.add(id)
     if (brings !== edit.brings) rebrought.push({ ...change, edit: { ...edit, brings } })
   }

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { withMoves } from './bookMoves'
-import { broughtWithout, partPageMoves } from './pageMoves'
+import { broughtNow, partPageMoves } from './pageMoves'
 import type { SuggestedEdit } from './review'
 
 const KETTLE = 'Nell carried the copper kettle down to the quay, and said nothing.'
@@ -123,6 +123,13 @@ test.each([
   ['all or nothing, if another page has it too', [KETTLE, CHAPEL], [KETTLE, KETTLE], undefined],
 ])('without a paragraph that stays on its page, an edit brings %s', (_, lines, taken, left) => {
   const cuts = taken.map((line) => edit('B', line, ''))
-  const brings = broughtWithout(cuts.slice(0, 1), edit('A', 'x', ['x', ...lines].join('\n\n')), cuts)
+  const brings = broughtNow(cuts.slice(0, 1), edit('A', 'x', ['x', ...lines].join('\n\n')), cuts)
   expect(brings).toBe(left && ['x', ...left].join('\n\n'))
+})
+
+test('of two paragraphs, an edit brings the one that leaves its page, in the words that the author has given it', () => {
+  const [staying, cut] = [KETTLE, CHAPEL].map((line) => edit('B', line, '')) as [SuggestedEdit, SuggestedEdit]
+  const own = CHAPEL.replace('copper', 'tin')
+  const cuts = [staying, { ...cut, rebased: { find: `z\n\n${own}`, replace: 'z' } }]
+  expect(broughtNow([staying], edit('A', 'x', `x\n\n${KETTLE}\n\n${CHAPEL}`), cuts)).toBe(`x\n\n${own}`)
 })

@@ -2,7 +2,9 @@
 
 import { groupBy } from '../values'
 import { alignedStretches, PARAGRAPH_BREAK } from './align'
-import { isNewTitle, phraseSearch, phrasesOf, wordsIn } from './moves'
+import { keptShare } from './heirs'
+import { merged } from './merge'
+import { isNewTitle, LEAST_STANDING, phraseSearch, phrasesOf, wordsIn } from './moves'
 import type { SuggestedEdit } from './review'
 import { BREAK, type Change, linesBrought, linesOf, linesTaken } from './suggestionEdits'
 import { type PageTexts, rarityInBook, tellsMove } from './tellingPassages'
@@ -85,28 +87,50 @@ function correctedMoves(taken: Line[], brought: Line[]): Move[] {
 /** A scene break has no words. */
 const keyOf = (line: string) => wordsOf(line) || line.trim()
 
-const keysTaken = (edit: Edit) => linesTaken(edit).map(keyOf)
+/** A paragraph among others, where the editor may have corrected it. Undefined if several are like it. */
+export function movedAmong(lines: readonly string[], line: string): string | undefined {
+  const same = lines.filter((other) => keyOf(other) === keyOf(line))
+  const [found, second] = same.length > 0 ? same : lines.filter((other) => keptShare([line], [other]) >= LEAST_STANDING)
+  return second === undefined ? found : undefined
+}
+
+/** A paragraph that the editor has moved, with what both have corrected in it. Undefined where that is the same. */
+export function inWordsOfBoth(line: string, his: string, own: readonly string[]): readonly string[] | undefined {
+  return keyOf(his) === keyOf(line) ? own : merged([line], [his], own)
+}
 
 /**
- * What an edit brings when some of the `cuts` that wait for it are not made, and their paragraphs stay on other pages.
- * Undefined if not every one of those can be told, or if nothing else is brought.
+ * What an edit brings now of what the `cuts` that wait for it take from other pages: nothing of those that are not made, as
+ * their paragraphs are `staying` there, and the others in the words that the author has given them since. Undefined if that
+ * is no change, if not every one of those paragraphs can be told, or if nothing else is brought.
  */
-export function broughtWithout(
+export function broughtNow(
   staying: readonly Edit[],
   { find, replace }: Edit,
-  cuts: readonly Edit[],
+  cuts: readonly (Edit & Pick<SuggestedEdit, 'rebased'>)[],
 ): string | undefined {
-  if (staying.length === 0) return undefined
-  const keys = new Set(staying.flatMap(keysTaken))
-  const isStaying = (line: string) => keys.has(keyOf(line))
-  const lines = replace.split(BREAK)
-  const isEachOnceIn = (all: string[]) => {
-    const found = all.filter((key) => keys.has(key))
-    return found.length === keys.size && new Set(found).size === keys.size
+  const [lines, all] = [replace.split(BREAK), cuts.flatMap(linesTaken).map(keyOf)]
+  const left = linesOf(find).map(keyOf)
+  const changed = new Map<string, readonly string[]>()
+  for (const cut of cuts) {
+    const [taken, own] = [linesTaken(cut), staying.includes(cut) ? [] : linesTaken(cut.rebased ?? cut)]
+    for (const [k, line] of taken.entries()) {
+      const now = taken.length === 1 ? own : own.slice(k, k + 1)
+      if (now.length === 1 && now[0] === line) continue
+      const his = movedAmong(lines, line) ?? ''
+      // What he has corrected would be lost with it.
+      const both = now.length > 0 || keyOf(his) === keyOf(line) ? inWordsOfBoth(line, his, now) : undefined
+      const isTold =
+        his &&
+        !changed.has(his) &&
+        !left.includes(keyOf(his)) &&
+        all.indexOf(keyOf(line)) === all.lastIndexOf(keyOf(line))
+      if (!both || !isTold) return undefined
+      changed.set(his, both)
+    }
   }
-  const areTold = isEachOnceIn(lines.map(keyOf)) && isEachOnceIn(cuts.flatMap(keysTaken))
-  const brings = lines.filter((line) => !isStaying(line)).join(PARAGRAPH_BREAK)
-  return areTold && !linesOf(find).some(isStaying) && wordsOf(brings) !== wordsOf(find) ? brings : undefined
+  const brings = lines.flatMap((line) => changed.get(line) ?? line).join(PARAGRAPH_BREAK)
+  return changed.size > 0 && wordsOf(brings) !== wordsOf(find) ? brings : undefined
 }
 
 /** Whether most of one of these paragraphs stands in the others, be it as a part of one. */

@@ -19,7 +19,7 @@ import {
   timesSaid,
 } from './locate'
 import { merged } from './merge'
-import { wordsIn } from './moves'
+import { LEAST_STANDING, phraseSearch, phrasesOf, wordsIn } from './moves'
 import { SENTENCE_GAP } from './sentenceGaps'
 import { BREAK, type Change, linesBrought, linesOf, linesTaken } from './suggestionEdits'
 
@@ -50,6 +50,25 @@ export function rebased(blocks: readonly TextBlock[], { find, replace }: Change)
   if (rival && (best.share - rival.share) * wordsIn(find).length <= 1) return 'changed'
   const stretch = withPartedEnds(lines, wanted, texts, best.stretch)
   return stretch ? mergedIn(blocks, lines, wanted, stretch) : 'changed'
+}
+
+/**
+ * Whole paragraphs as the author has them now. Undefined if they may be others, or if she has parted them or joined more to
+ * them.
+ */
+export function inOwnParagraphs(blocks: readonly TextBlock[], passage: string): string | undefined {
+  const { paragraphs, text } = proseOf(blocks)
+  const lines = linesOf(passage)
+  const changed = lines.filter((line) => !paragraphs.some(({ trimmed }) => trimmed === line))
+  if (changed.length === 0) return passage
+  // One of a few words may be another.
+  const found =
+    changed.every((line) => phrasesOf(line).length > 1) && rebased(blocks, { find: passage, replace: passage })
+  if (!found || found === 'changed') return undefined
+  const own = linesOf(found.at.original)
+  const [stands, isOwn] = [phraseSearch(text), phraseSearch(own.join('\n'))]
+  const isWhole = phrasesOf(passage).every((phrase) => isOwn(phrase) || !stands(phrase))
+  return isWhole && keptShare(own, lines) >= LEAST_STANDING ? own.join(PARAGRAPH_BREAK) : undefined
 }
 
 const SPEECH = /["“”„«»‘]/

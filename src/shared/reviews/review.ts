@@ -85,6 +85,8 @@ export interface ReviewPage {
   name: string
   kind: PageKind
   text: string
+  /** The same, with what the author has corrected in the paragraphs that the editor has taken from her pages. */
+  ownText?: string
   /** The name of the page that it follows; null for the very first place. */
   after: string | null
   /** That page's file in the author's book. */

@@ -1,0 +1,22 @@
+import { expect, test } from 'vitest'
+import { blocksOf } from './pageEdits'
+import { inOwnParagraphs } from './rebase'
+
+const [SOUP, MAN, PRIEST] = [
+  '“Is there any soup?” he asked.',
+  'Nobody moved. Then the man laughed.',
+  'The priest drank.',
+]
+const STRANGER = MAN.replace('the man', 'the stranger')
+
+test.each([
+  ['as it was', [SOUP, MAN, PRIEST], MAN],
+  ['with another word', [SOUP, STRANGER, PRIEST], STRANGER],
+  ['with a sentence more', [SOUP, `${MAN} He sat down.`, PRIEST], `${MAN} He sat down.`],
+  ['not when it is parted', [SOUP, 'Nobody moved.', 'Then the stranger laughed.', PRIEST], undefined],
+  ['not when more has joined it', [`${STRANGER} ${SOUP} ${PRIEST} Nobody saw him.`], undefined],
+  ['not when it is rewritten', [SOUP, 'All of them sang.', PRIEST], undefined],
+  ['not when another is like it', [SOUP, STRANGER, MAN.replace('the man', 'the boy')], undefined],
+])('a paragraph is found %s', (_, page, own) => {
+  expect(inOwnParagraphs(blocksOf(page), MAN)).toBe(own)
+})
