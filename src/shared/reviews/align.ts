@@ -81,8 +81,13 @@ function repeatedIn(texts: string[]): string[] {
 /** Pairs similar paragraphs, and grows a pair where a paragraph was split or several were merged. */
 function alignRuns(base: string[], returned: string[]): AlignedRun[] {
   if (base.length === 0 || returned.length === 0) return []
-  const distanceOf = ({ gone, came }: AlignedRun) =>
-    changedShare(base.slice(...gone).join(PARAGRAPH_BREAK), returned.slice(...came).join(PARAGRAPH_BREAK))
+  // A sentence that is parted begins anew with a capital.
+  const textOf = (side: string[], span: Span) =>
+    side
+      .slice(...span)
+      .join(PARAGRAPH_BREAK)
+      .toLowerCase()
+  const distanceOf = ({ gone, came }: AlignedRun) => changedShare(textOf(base, gone), textOf(returned, came))
 
   function grown(pair: AlignedRun, side: keyof AlignedRun, [least, most]: Span): AlignedRun | undefined {
     if (least === pair[side][0] && most === pair[side][1]) return undefined
