@@ -610,6 +610,13 @@ test.each([
     'The farmer was poor, but he was very proud.',
     'The farmer was poor but very proud.',
   ],
+  [
+    'words where she has put others between the same two',
+    'There was man in the yard.',
+    'There was a man in the yard.',
+    'There was an old man in the yard.',
+    undefined,
+  ],
   ['the same words', 'One two three four.', 'One two three.', 'One two three five.', undefined],
 ])('%s', (_, find, wanted, own, result) => {
   expect(merged(lines(find), lines(wanted), lines(own))).toEqual(result && lines(result))

@@ -131,11 +131,19 @@ function isPartedFrom({ find, wanted, own, heirs, isNew, cut }: Merge, { gone: [
   return goesOn && (isMoved || (words.length === 0 && end > start + 1))
 }
 
+/** Whether both have put words between the same two, as "a man" and "the man" for "man". */
+function areRivals({ find, wanted, own, heirs, isNew }: Merge, { gone: [start, end], came }: Gap): boolean {
+  const isWithin = start === end && !isSign(find[start - 1]) && !isSign(find[end]) && !startsSentence(find, end)
+  const [before, after] = [heirs[start - 1] ?? NONE, heirs[end] ?? NONE]
+  if (!isWithin || before < 0 || after < 0 || wanted.slice(...came).every(isSign)) return false
+  return own.slice(before + 1, after).some((atom, k) => isNew(before + 1 + k) && !isSign(atom))
+}
+
 /** Returns false when she has changed the same words, or taken out those to which his belong. */
 function make(merge: Merge, gap: Gap): boolean {
   const begun = stretchMade(merge, gap)
   if (begun) return finish(merge, gap, begun)
-  if (isSaidTwice(merge, gap) || isPartedFrom(merge, gap)) return false
+  if (areRivals(merge, gap) || isSaidTwice(merge, gap) || isPartedFrom(merge, gap)) return false
   if (gap.gone[0] === gap.gone[1]) return add(merge, gap)
   const places = merge.signed.slice(...gap.gone)
   const [start = NONE] = places
