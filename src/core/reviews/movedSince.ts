@@ -80,7 +80,7 @@ function afterMovedParagraphs(
   })
 }
 
-/** The ids of the remarks that get no Note: their words do not stand just once on the page where they are now. */
+/** The ids of the remarks that are due and get no Note: their words do not stand just once on the page where they are now. */
 export async function remarksWithoutNote(
   project: ProjectRecord,
   edits: SuggestedEdit[],
@@ -98,7 +98,7 @@ export async function remarksWithoutNote(
     }
     return left
   }
-  const left = await withoutPlace(edits.filter(({ comment }) => comment))
+  const left = await withoutPlace(edits.filter(({ noteDue }) => noteDue))
   const now = left.length > 0 ? afterMovedParagraphs(project, await textsOf(project), left, copy) : []
   return new Set((await withoutPlace(now)).map(({ id }) => id))
 }

@@ -11,15 +11,16 @@ import { gatherPack, packBook } from '../exchange/packBook'
 import { recordSending } from '../exchange/sendings'
 import { changesSince } from '../exchange/sentPages'
 import { disclosureOf } from './aiDisclosure'
-import { recordEditOutcomes } from './conversations'
+import { recordEditOutcomes, recordNotesMade } from './conversations'
 import { applyStructure, openEditorReview, type ReviewArrival } from './openReview'
 import { addReviewPage } from './reviewPages'
-import { currentEditorReview, endChanges, undecidedChanges } from './undecided'
+import { currentEditorReview, endChanges, remarksDue, undecidedChanges } from './undecided'
 
 const RETURNED = new Date(2026, 2, 7, 9, 5, 1).getTime()
 const LETTER = 'Production Notes/2026-03-07 Review from Ada - v1.md'
 
 const change = (page: string, find = 'text', replace = 'fine text') => ({ page, find, replace })
+const remark = (page: string, find = 'text') => ({ ...change(page, find), comment: true, reason: 'Why?' })
 const rename = (from: string, to: string) => ({ file: `Chapters/${from}.md`, from, to })
 const newPage = (name: string, after: string | null, text = `words of ${name}`) => ({ name, after, text })
 
@@ -241,7 +242,7 @@ test('a review brings its letter, renames and pages once, and none of it counts 
 test('the letter calls a page that is named only by a number as the sidebar does', async () => {
   const { open, read } = await sentBook(chapterFiles('Chapter 2', 'The Storm'), { style: { chapterNumbers: 'number' } })
   await open({
-    edits: [change('Chapter 2'), { ...change('Chapter 2'), comment: true, reason: 'Why?' }, change('The Storm')],
+    edits: [change('Chapter 2'), remark('Chapter 2'), change('The Storm')],
   })
   for (const line of ['**Chapter 1**: “text”', '**Chapter 1**, on “text”', '**The Storm**:'])
     expect(read(LETTER)).toContain(line)
@@ -250,11 +251,7 @@ test('the letter calls a page that is named only by a number as the sidebar does
 test('the letter says only of remarks that get a Note that they have one', async () => {
   const { open, write, read } = await sentBook({ 'Chapters/A.md': 'One.\n\nTwo.\n\nThree.\n\nNell waited.\n' })
   write({ 'Chapters/A.md': 'One.\n\nOne.\n\nTwo.\n', 'Chapters/B.md': 'Nell waited.\n' })
-  const remarks = ['One', 'Two', 'Three', 'waited'].map((find) => ({
-    ...change('A', find),
-    comment: true,
-    reason: 'Why?',
-  }))
+  const remarks = ['One', 'Two', 'Three', 'waited'].map((find) => remark('A', find))
   const { letterFile } = await open({
     edits: [...remarks, { ...remarks[0], page: 'New' }],
     pages: [newPage('New', 'A', 'One day.')],
@@ -262,6 +259,47 @@ test('the letter says only of remarks that get a Note that they have one', async
   const [, noted, byHand] = read(letterFile).split(/## (?:Remarks|To do by hand)/)
   expect(noted?.match(/on “.*”/g)).toEqual(['on “One”', 'on “Two”', 'on “waited”'])
   expect(byHand?.match(/a remark on .*/g)).toEqual(['a remark on “One”: “Why?”', 'a remark on “Three”: “Why?”'])
+})
+
+test('opened again, a review leaves by hand only what its letter does and still has no place', async () => {
+  const { open, write } = await sentBook({ 'Chapters/A.md': 'One.\n\nTwo.\n\nThree.\n' })
+  const text = 'One.\n\nThree.\n\nFour.\n'
+  write({ 'Chapters/A.md': text })
+  const remarks = ['One', 'Two', 'Three'].map((find) => remark('A', find))
+  const review = { handoffId: '', edits: [...remarks, change('A', 'Four', 'Five'), change('A', 'Six', 'Seven')] }
+  const byHand = async () =>
+    (await open(review, { fromAiApp: true })).edits.flatMap(({ byHand, find }) => (byHand ? find : []))
+  expect(await byHand()).toEqual(['Two', 'Six'])
+  write({ 'Chapters/A.md': 'Three.\n' })
+  expect(await byHand()).toEqual(['Two', 'Six'])
+  write({ 'Chapters/A.md': 'Two.\n' })
+  expect(await byHand()).toEqual(['Six'])
+})
+
+test('a remark that comes again is no second Note, whatever the author has done with the first', async () => {
+  const { open, root, project } = await sentBook()
+  const due = async () => (await remarksDue(root)).map(({ edits }) => edits.map(({ page, find }) => `${page}: ${find}`))
+  const edits = [remark('A'), remark('A'), remark('B')]
+  const first = await open({ edits })
+  expect(await due()).toEqual([['A: text', 'A: text', 'B: text']])
+  await recordNotesMade(
+    root,
+    first.conversationId,
+    first.edits.slice(0, 2).map(({ id }) => id),
+  )
+  await renamePageFile(project, 'Chapters/A.md', 'First')
+
+  await open({ edits })
+  expect(await due()).toEqual([['B: text']])
+  const more = [...edits, remark('A'), remark('A', 'text of'), remark('C'), { ...remark('B'), reason: 'Who?' }]
+  const later = { edits: more, returnedAt: RETURNED + 60_000 }
+  const isNew = ['A: text', 'A: text of', 'C: text', 'B: text']
+  await open(later)
+  expect(await due()).toEqual([['B: text'], isNew])
+  await open({ ...later, returnedAt: RETURNED + 120_000 })
+  expect(await due()).toEqual([['B: text'], isNew])
+  await open({ edits, editor: 'Bea', returnedAt: RETURNED + 180_000 })
+  expect((await due()).at(-1)).toHaveLength(edits.length)
 })
 
 test('the letter lists the changes in the order of the book', async () => {

@@ -32,7 +32,7 @@ import type { ArrivedReview } from './returnedAgain'
 import { pageFinder, withFiles } from './reviewedFiles'
 import { keepLetter, withByHand } from './reviewLetter'
 import { markAdded, namesakesOf, takePage } from './reviewPages'
-import { overtakenBy } from './undecided'
+import { overtakenBy, withNotesDue } from './undecided'
 
 export interface ReviewArrival {
   /** Through the exchange server or from a publishing house. */
@@ -100,15 +100,12 @@ async function adoptReview(
   const { editor, bookVersion, returnedAt, key, notPlaceable, edits, pages } = review
   const [id, now] = [randomUUID(), Date.now()]
   const text = reviewMessage(review, project.sentVersion ?? 0, bold)
-  const withNotesDue = edits.map((edit) => compact({ ...edit, noteDue: edit.comment }))
   await saveConversation(project.folder, {
     id,
     title: squeeze(`Review of version ${bookVersion} from ${editor || 'your editor'}`).slice(0, 60),
     createdAt: now,
     updatedAt: now,
-    messages: [
-      { role: 'assistant', text, at: now, edits: withNotesDue, pages: pages?.length ? pages : undefined, renamed },
-    ],
+    messages: [{ role: 'assistant', text, at: now, edits, pages: pages?.length ? pages : undefined, renamed }],
     fromEditor: {
       name: editor,
       version: bookVersion,
@@ -213,7 +210,7 @@ export async function openEditorReview(
   const { confirmed, human } = await trustIn(project, since, arrival)
   const privateWords = human || since.withPrivate ? [] : await privateWordsIn(project, since)
   const isPrivate = !human && (since.withPrivate === true || privateWords.length > 0)
-  const allowed = isPrivate ? withPrivateRemarks(project, since, privateWords) : since
+  const allowed = await withNotesDue(project, isPrivate ? withPrivateRemarks(project, since, privateWords) : since)
   const plan = await planOpening(project, allowed, confirmed)
   const arrived = await withByHand(project, allowed, plan, arrival.fromAiApp).catch(() => allowed)
   const changesPages = plan.renames.length + plan.newPages.length > 0

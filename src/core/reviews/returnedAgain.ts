@@ -21,6 +21,7 @@ import { samePageName } from './reviewedFiles'
 export interface ArrivedReview extends Review {
   /** Tells it from others of the same moment, whatever is left of it to decide. */
   key: string
+  openedBefore: boolean
   /** The conversations of the returns of the same copy that were opened before. */
   earlierReturns: string[]
   /** Without the pages that are new with this review. */
@@ -221,6 +222,7 @@ export async function sinceEarlierReturns(
     // An AI app quotes words from the middle of paragraphs, which are no paragraphs that move.
     edits: withDecisions(handoffId || fromWord ? partPageMoves(arrived.edits, texts) : arrived.edits, marksOff),
     key,
+    openedBefore: last !== undefined,
     earlierReturns: earlier.map(({ id }) => id),
     copy: groupsOf(decided, ({ returned }) => returned).reduce(withDecided, pages),
   }

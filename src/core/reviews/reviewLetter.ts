@@ -44,7 +44,9 @@ export async function withByHand(
   const { remarksWithoutNote } = await import('./movedSince')
   const withoutNote = await remarksWithoutNote(project, edits, review.copy, newPages)
   const lost = fromAiApp ? await (await import('./wordsOfFiles')).changesWithoutPlace(project, edits) : new Set()
-  const isByHand = ({ id }: SuggestedEdit) => withoutNote.has(id) || lost.has(id)
+  // The letter of the first opening stays, and does not list what has lost its place since.
+  const isByHand = ({ id, byHand }: SuggestedEdit) =>
+    withoutNote.has(id) || (lost.has(id) && (!review.openedBefore || byHand))
   return { ...review, edits: review.edits.map((edit) => compact({ ...edit, byHand: isByHand(edit) || undefined })) }
 }
 

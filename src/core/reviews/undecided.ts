@@ -6,7 +6,16 @@ import { type CurrentReview, type DueRemarks, editsOf, twinKeys } from '../../sh
 import { looseText } from '../../shared/reviews/locate'
 import { FROM_WORD, isChange, type SuggestedEdit } from '../../shared/reviews/review'
 import { linesOf, linesTaken } from '../../shared/reviews/suggestionEdits'
-import { changeConversation, listEditorReviews, type ReviewConversation, recordEditOutcomes } from './conversations'
+import { compact } from '../../shared/values'
+import {
+  changeConversation,
+  isOfReview,
+  listEditorReviews,
+  type ReviewConversation,
+  recordEditOutcomes,
+} from './conversations'
+import type { ArrivedReview } from './returnedAgain'
+import { pageFinder, samePageName, withFiles } from './reviewedFiles'
 
 const isUndecided = (edit: SuggestedEdit) => isChange(edit) && !edit.outcome
 const isNotMade = (edit: SuggestedEdit) => isChange(edit) && edit.outcome !== 'accepted'
@@ -53,6 +62,34 @@ export async function followSplit(root: string, file: string, pieces: { file: st
     })
   }
   return moved
+}
+
+/**
+ * The review with each remark marked that is to become a Note. Those that its editor left before have theirs, or get it from
+ * the earlier review: the author may have answered them since, or taken them off.
+ */
+export async function withNotesDue(project: ProjectRecord, review: ArrivedReview): Promise<ArrivedReview> {
+  const { editor, bookVersion } = review
+  const edits = await withFiles(project.folder, review.edits, await pageFinder(project, review))
+  const remarks = edits.filter(({ comment }) => comment)
+  const reviews = remarks.length > 0 ? await listEditorReviews(project.folder).catch(() => []) : []
+  // Nobody can tell which of two editors without a name a remark is from.
+  const isEditors = (opened: ReviewConversation) =>
+    editor ? opened.fromEditor.name === editor && opened.fromEditor.version === bookVersion : isOfReview(opened, review)
+  const known = new Set<string>()
+  for (const opened of reviews.filter(isEditors)) {
+    const left = editsOf(opened).filter(({ comment, byHand }) => comment && !byHand)
+    for (const { id, file, page, find, reason } of remarks) {
+      const isSamePage = (other: SuggestedEdit) => (file && other.file === file) || samePageName(other.page, page)
+      const twin = left.findIndex((other) => other.find === find && other.reason === reason && isSamePage(other))
+      if (twin < 0) continue
+      // Of remarks that are alike, each is a Note of its own.
+      left.splice(twin, 1)
+      known.add(id)
+    }
+  }
+  const isDue = ({ id, comment }: SuggestedEdit) => comment && !known.has(id)
+  return { ...review, edits: review.edits.map((edit) => compact({ ...edit, noteDue: isDue(edit) || undefined })) }
 }
 
 /** The oldest review's first. */

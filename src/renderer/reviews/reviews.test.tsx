@@ -1402,6 +1402,25 @@ test('a change that is returned once more keeps its place among the author’s n
   expect(app.book.read(EBB)).toBe('She nodded.\n\n“Why not?”\n\n“The last boat has gone.”\n\nA coin rolled away.\n')
 })
 
+test('of a copy that comes again, only the new remark becomes a Note', async () => {
+  const app = await author()
+  const remark = (page: string, find: string, reason: string): Edit => ({
+    ...edit(page, find, ''),
+    reason,
+    comment: true,
+  })
+  const remarks = [remark('Flood', 'She ran.', 'Why?'), remark('Slack', 'Nothing moved.', 'Nothing?')]
+  await app.openReview(remarks)
+  await expect.poll(() => app.book.read(SLACK)).toContain('Nothing?')
+  const answered = app.book.read(FLOOD).replace('Why?', 'Why? Ask her.')
+  app.book.write({ [FLOOD]: answered, [SLACK]: FILES[SLACK]! })
+  await app.open(SLACK)
+  await app.openReview([...remarks, remark('Slack', 'Nothing moved.', 'Not even Nell?')])
+  expect(app.root().goodNews).toContain('3 remarks on 2 pages. The remark is on the page as Notes.')
+  expect(app.book.read(FLOOD)).toBe(answered)
+  expect(app.book.read(SLACK).match(/\S+\?/g)).toEqual(['Nell?'])
+})
+
 test('a version that has come back is not with the editor again once an AI app has sent changes', async () => {
   const app = await author()
   await app.openReview([EDITS[0]!])
