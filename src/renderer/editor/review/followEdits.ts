@@ -4,7 +4,7 @@
 import type { Node } from '@tiptap/pm/model'
 import type { Transaction } from '@tiptap/pm/state'
 import { isTelling, LONG_RUN, losesOrDoubles, phraseSearch, phrasesIn, wordsIn } from '../../../shared/reviews/moves'
-import { SENTENCE_GAP } from '../../../shared/reviews/sentenceGaps'
+import { endsSentence, SENTENCE_GAP } from '../../../shared/reviews/sentenceGaps'
 import { suggestionEdits, type TextEdit } from '../../../shared/reviews/suggestionEdits'
 import { type AddedWords, addedWords, gapOf, LETTER, measured, neighbours } from './addedWords'
 import { isShown, type SuggestionItem } from './applySuggestion'
@@ -26,6 +26,8 @@ import { italicsIn, withEnds, withoutEnds } from './italicEnds'
 import { inside, type Range, widened, withReplaced } from './ranges'
 import { textBetweenBlocks, textsAround } from './textBlocks'
 
+const SENTENCE_GAPS = new RegExp(SENTENCE_GAP, 'gu')
+
 /** Undefined when the author has changed what it takes out, or has taken out all to which it belongs. */
 export function followEdits(tr: Transaction, item: SuggestionItem): SuggestionItem | 'made' | undefined {
   const { doc } = tr
@@ -39,10 +41,15 @@ export function followEdits(tr: Transaction, item: SuggestionItem): SuggestionIt
   if (asPlaced.edits.length > 1 && item.original !== text && text === asPlaced.original) return { ...asPlaced, ...wide }
 
   const all = item.places ?? placesOf(tr.before, item)
-  const followed = withoutChanged(
-    tr.before,
-    all.map((place) => follow(tr, shifted(place, item.from), all.length === 1)),
-  )
+  const followAll = (isAlone: boolean) =>
+    withoutChanged(
+      tr.before,
+      all.map((place) => follow(tr, shifted(place, item.from), isAlone)),
+    )
+  const several = followAll(all.length === 1)
+  // The last of several ends with her first letter, as a single one does, and comes back with its word.
+  const isLast = all.length > 1 && several.filter(({ now }) => now).length === 1
+  const followed = isLast ? followAll(true) : several
   if (followed.some(({ fate }) => fate === 'changed') || movesHerWords(doc, item, followed)) return undefined
   const lost = followed.filter(({ fate }) => fate === 'lost')
   const left = followed.filter(({ fate }) => fate === 'open' || fate === 'waiting')
@@ -51,7 +58,8 @@ export function followEdits(tr: Transaction, item: SuggestionItem): SuggestionIt
   if (isTorn && (over.length === lost.length || tears(tr.before, followed, mayStay, over))) return undefined
   const vain = vainMoves(doc, followed)
   const isWaiting = isTorn || left.some(({ fate }) => fate === 'waiting')
-  const edits = isWaiting ? [] : left.flatMap((one) => (vain.has(one) ? [] : (one.edit ?? [])))
+  const shown = isWaiting ? leftNow(tr.before, followed) : left
+  const edits = shown.flatMap((one) => (vain.has(one) ? [] : (one.edit ?? [])))
   // She may write other words where she has taken out some.
   const mayReturn = isWaiting || [...vain].some(({ was }) => isWritingThere(tr, was))
   if (!mayReturn && edits.length === 0)
@@ -119,12 +127,35 @@ function follow(tr: Transaction, was: Place, isAlone: boolean): Followed {
  */
 function withoutChanged(doc: Node, all: readonly Followed[]): readonly Followed[] {
   const changed = all.filter(({ fate }) => fate === 'changed')
-  const isWord = ({ was }: Followed) => 'gone' in was && was.isPart && was.insert.trim() !== ''
-  const areApart = ({ was: one }: Followed, { was: other }: Followed) =>
-    SENTENCE_GAP.test(textBetweenBlocks(doc, Math.min(one.to, other.to), Math.max(one.from, other.from)))
-  const mayStay = (one: Followed) => changed.every((other) => areApart(one, other))
+  const isWord = ({ was }: Followed) => 'gone' in was && was.isPart && was.gone.trim() !== ''
+  const mayStay = ({ was }: Followed) => changed.every((other) => areApart(doc, was, other.was))
   if (!changed.every(isWord) || !all.some(mayStay)) return all
   return all.map((one) => (mayStay(one) ? one : { was: one.was, fate: 'lost' }))
+}
+
+/** What stays shown while she writes: all that can be made even if she keeps her words. So no line moves as she pauses. */
+function leftNow(doc: Node, all: readonly Followed[]): readonly Followed[] {
+  const settled = withoutChanged(
+    doc,
+    all.map((one) => (one.fate === 'waiting' ? { ...one, fate: 'words' in one.was ? 'lost' : 'changed' } : one)),
+  )
+  const [left, lost] = [settled.filter(({ fate }) => fate === 'open'), settled.filter(({ fate }) => fate === 'lost')]
+  return settled.some(({ fate }) => fate === 'changed') || tears(doc, settled, left, lost) ? [] : left
+}
+
+/** Whether they are in different sentences. */
+function areApart(doc: Node, one: Place, other: Place): boolean {
+  if (standsAlone(doc, one) || standsAlone(doc, other)) return true
+  const [first, last] = one.from < other.from ? [one, other] : [other, one]
+  const gaps = [...textBetweenBlocks(doc, first.from, last.from).matchAll(SENTENCE_GAPS)]
+  return gaps.some(({ index }) => first.from + index >= first.to)
+}
+
+/** Whole sentences, or what parts two. */
+function standsAlone(doc: Node, place: Place): boolean {
+  if ('gone' in place) return place.isSentence
+  const isWhole = place.unit === 'sentence' || place.unit === 'paragraph'
+  return isWhole && LETTER.test(place.words) && endsSentence(textsAround(doc, place)[0])
 }
 
 /** What she has written in a paragraph that he moves would stay behind, and what she has taken out would come back. */

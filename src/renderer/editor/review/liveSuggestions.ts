@@ -46,8 +46,8 @@ export function restoreRejectedSuggestion({ state, view }: Editor): boolean {
 }
 
 /**
- * The author pauses. Of a suggestion in whose words she has been writing, what can still be made is shown again. If there
- * is nothing, it is gone until she writes those words again, or the suggested ones.
+ * The author pauses. A suggestion in whose words she has been writing is gone if nothing of it can be made any more, until
+ * she writes those words again, or the suggested ones.
  */
 export function pauseWriting({ state, view }: Editor): void {
   if (!suggestionsKey.getState(state)?.items.length) return

@@ -38,6 +38,15 @@ function pageWith(text: string, ...edits: SuggestedEdit[]) {
   return { editor, outcomes, statuses, shown, text: () => saved(editor.state.doc) }
 }
 
+/** Selects the words and writes others, letter by letter. */
+function typeOver({ state, view }: Editor, was: string, now: string, then = (_index: number) => {}): void {
+  const at = saved(state.doc).indexOf(was) + 1
+  for (const [index, letter] of [...now].entries()) {
+    view.dispatch(view.state.tr.insertText(letter, at + index, at + (index || was.length)))
+    then(index)
+  }
+}
+
 const CENTRED = '<p style="text-align: center">~</p>'
 const NOTE = '<!-- NOTE: Why? -->'
 
@@ -1063,12 +1072,12 @@ describe('on the open page', () => {
   })
 
   test('no end of a move is accepted while the author writes at the other', () => {
-    const edits = [edit('I saw teh sea.', 'I saw the sea.|It rained all day.'), edit('It rained all day.', '')]
-    const { editor, shown, text } = pageWith('I saw teh sea.|B|It rained all day.', ...edits)
+    const edits = [edit('I saw teh sea.', 'I saw the sea as it rained all day.'), edit(' as it rained all day', '')]
+    const { editor, shown, text } = pageWith('I saw teh sea.|B|Ann left as it rained all day.', ...edits)
     editor.view.dispatch(editor.state.tr.insertText('t', 7, 10))
     expect(shown('.sugg-actions')).toEqual(['✕'])
     acceptSuggestions(editor)
-    expect(text()).toBe('I saw t sea.|B|It rained all day.')
+    expect(text()).toBe('I saw t sea.|B|Ann left as it rained all day.')
   })
 
   test('a sentence of one word, which is to move, stands nowhere once the author has replaced it', () => {
@@ -1383,10 +1392,10 @@ describe('on the open page', () => {
     },
   )
 
-  test('while the author writes a word that was corrected, the paragraph’s changes wait, and are not accepted', () => {
+  test('while the author writes a word that was corrected, the sentence’s changes wait, and are not accepted', () => {
     const { editor, outcomes, shown, text } = pageWith(
-      'They talk. He met us.',
-      edit('They talk. He met us.', 'They talked. He saw us.'),
+      'They talk when he met us.',
+      edit('They talk when he met us.', 'They talked when he saw us.'),
     )
     editor.view.dispatch(editor.state.tr.insertText('e', 10))
     expect([shown('[data-sugg]'), outcomes]).toEqual([[], []])
@@ -1395,7 +1404,7 @@ describe('on the open page', () => {
     editor.view.dispatch(editor.state.tr.delete(10, 12).insertText('s', 10))
     acceptSuggestions(editor)
     expect([text(), outcomes, suggestionItems(editor.state)]).toEqual([
-      'They talks. He met us.',
+      'They talks when he met us.',
       [expect.stringContaining('gone')],
       [],
     ])
@@ -1418,10 +1427,9 @@ describe('on the open page', () => {
     'on “%s”, which an editor makes “%s”, the author’s pause after “%s” has become “%s” leaves nothing to decide without a mark',
     (page, becomes, old, written, accepted, expected) => {
       const { editor, outcomes, shown, text } = pageWith(`${page}|B`, edit(page, becomes, { id: 'x' }))
-      const [marks, at] = [shown('[data-sugg]'), page.indexOf(old) + 1]
+      const marks = shown('[data-sugg]')
       const write = (was: string, now: string) => {
-        for (const [index, letter] of [...now].entries())
-          editor.view.dispatch(editor.state.tr.insertText(letter, at + index, at + (index || was.length)))
+        typeOver(editor, was, now)
         pauseWriting(editor)
         expect(shown('.sugg-accept')).toHaveLength(suggestionItems(editor.state).length)
       }
@@ -1438,6 +1446,55 @@ describe('on the open page', () => {
       expect([text(), outcomes]).toEqual([`${accepted}|B`, expected.map((outcome) => `x ${outcome}`)])
     },
   )
+
+  test.each([
+    ['It was late. He saw a boat.', 'It was dark. He saw a ship.', ['boat', 'ship'], 'It was early. He saw a ship.'],
+    [
+      'It was so late. He saw a boat.',
+      'It was dark. He saw a ship.',
+      ['boat', 'ship'],
+      'It was so early. He saw a ship.',
+    ],
+    ['He sat. It was late.', 'It was dark.', ['He sat. '], 'It was early.'],
+    ['It was late. He sat.', 'It was dark.', [' He sat.'], 'It was early.'],
+    ['It was late.', 'He sat. It was dark.', ['He sat. '], 'He sat. It was early.'],
+    ['It was late. She ran.', 'It was dark. He sat. She ran.', [' He sat.'], 'It was early. He sat. She ran.'],
+    ['It was late! She ran.', 'It was dark. She ran.', [], 'It was early! She ran.'],
+    ['It was late. She ran.', 'It was dark! She sat.', ['ran', 'sat'], 'It was early. She sat.'],
+  ])(
+    'on “%s”, which an editor makes “%s”, only the marks of her sentence go while the author writes “early” for “late”',
+    (page, becomes, marks, accepted) => {
+      const { editor, shown, text } = pageWith(page, edit(page, becomes))
+      const words = () => shown('.sugg-del, .sugg-ins')
+      const all = words()
+      const expectMarks = (expected: string[]) => {
+        expect(words()).toEqual(expected)
+        pauseWriting(editor)
+        expect(words()).toEqual(expected)
+      }
+      typeOver(editor, 'late', 'early', () => expectMarks(marks))
+      typeOver(editor, 'early', 'late', (index) => expectMarks(index < 3 ? marks : all))
+      typeOver(editor, 'late', 'early', () => expectMarks(marks))
+      acceptSuggestions(editor)
+      expect(text()).toBe(accepted)
+    },
+  )
+
+  test('a change comes back once the author has written each of its old words again', () => {
+    const page = 'It was late. He saw a boat.'
+    const { editor, shown } = pageWith(page, edit(page, 'It was dark. He saw a ship.'))
+    const marks = shown('[data-sugg]')
+    for (const [was, now] of [
+      ['late', 'early'],
+      ['boat', 'raft'],
+      ['raft', 'boat'],
+      ['early', 'late'],
+    ] as const) {
+      typeOver(editor, was, now)
+      pauseWriting(editor)
+    }
+    expect(shown('[data-sugg]')).toEqual(marks)
+  })
 
   test('a paragraph that the editor moves stays where it is once the author has written on in it, and no other change ends', () => {
     const { editor, text, outcomes } = pageWith(

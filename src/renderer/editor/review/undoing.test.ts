@@ -33,6 +33,7 @@ const CHANGES = [
   ['Bag\n\nTin', ''],
   ['Last line.', 'Last *line.*'],
   ['two three', 'too free'],
+  ['seven, eight. Nine ten.', 'new, eight. More. Nine hens.'],
 ].map(([find = '', replace = '']) => ({ id: `${find}→${replace}`, page: 'P', find, replace, reason: '' }))
 
 const write = (text: string) => (editor: Editor) => editor.view.dispatch(editor.state.tr.insertText(text))
