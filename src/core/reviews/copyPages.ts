@@ -3,12 +3,13 @@
 import { allPages, type ProjectRecord } from '../../shared/book/project'
 import { pageBlocks } from '../../shared/pageHtml/pageBlocks'
 import { type FindPlace, positionalText } from '../../shared/reviews/locate'
-import { hasMostOf } from '../../shared/reviews/moves'
+import { hasMostOf, wordsIn } from '../../shared/reviews/moves'
 import { blocksOf } from '../../shared/reviews/pageEdits'
 import { placeEdits } from '../../shared/reviews/placeEdits'
 import { isChange, type Review, type ReviewPage, type SuggestedEdit } from '../../shared/reviews/review'
 import { linesOf } from '../../shared/reviews/suggestionEdits'
-import { groupBy, uniqueBy } from '../../shared/values'
+import type { PageTexts } from '../../shared/reviews/tellingPassages'
+import { cached, groupBy, uniqueBy } from '../../shared/values'
 import { pageFinder, pagesOfCopy, samePageName } from './reviewedFiles'
 import { fileOfNewPage } from './reviewPages'
 
@@ -32,6 +33,29 @@ export interface CopyPage {
 
 export const paragraphsOf = (text: string, { format }: ProjectRecord) =>
   pageBlocks(text, format).flatMap((block) => block.text.trim() || [])
+
+/** Two paragraphs have so much of each other's words that the author may have made one of the other. */
+function areAlike(a: ReadonlySet<string>, b: ReadonlySet<string>): boolean {
+  const shared = [...a].filter((word) => b.has(word)).length
+  return shared * 2 >= Math.min(a.size, b.size) && shared * 4 >= Math.max(a.size, b.size)
+}
+
+/** Returns which other paragraphs the page had when it was sent that are like those of an edit. */
+export function lookalikeSearch(project: ProjectRecord, texts: PageTexts, copy: readonly CopyPage[]) {
+  const wordsOf = cached((line: string) => new Set(wordsIn(line)))
+  const keyOf = cached((line: string) => wordsIn(line).join(' '))
+  // Without a copy, nothing tells what the author has corrected before.
+  const linesNow = cached((file: string) => paragraphsOf(texts.get(file) ?? '', project))
+  return ({ page, file = '', find }: SuggestedEdit): string[] => {
+    const lines = linesOf(find)
+    const keys = new Set(lines.map(keyOf))
+    const own = copy.filter((sent) => samePageName(sent.name, page) || (file && sent.file === file))
+    const others = own.length > 0 ? own.flatMap(({ accepted }) => accepted) : linesNow(file)
+    return others.filter(
+      (other) => !keys.has(keyOf(other)) && lines.some((line) => areAlike(wordsOf(line), wordsOf(other))),
+    )
+  }
+}
 
 /** The paragraphs with these edits made. Those that quote the same words are made one after the other. */
 export function made(paragraphs: string[], edits: readonly SuggestedEdit[]): string[] {

@@ -10,6 +10,7 @@ import type { ReviewPage, SuggestedEdit } from '../../shared/reviews/review'
 import { linesOf } from '../../shared/reviews/suggestionEdits'
 import type { PageTexts } from '../../shared/reviews/tellingPassages'
 import { cached } from '../../shared/values'
+import { type CopyPage, lookalikeSearch } from './copyPages'
 
 /** A paragraph as it is written in its page's file, or what stands between two, and its words. */
 interface Written {
@@ -40,17 +41,19 @@ export function withOwnParagraphs(
   edits: readonly SuggestedEdit[],
   page: ReviewPage,
   lines: readonly string[],
+  copy: readonly CopyPage[],
 ) {
   const textOf = (file?: string) => texts.get(file ?? '') ?? ''
   const blocksOf = cached((file?: string) => pageBlocks(textOf(file), project.format))
   const paragraphsOf = cached((file?: string) => writtenParagraphs(textOf(file), project))
+  const lookalikesOf = lookalikeSearch(project, texts, copy)
   const paragraphs = writtenParagraphs(page.text, project)
   const words = paragraphs.map((paragraph) => paragraph.words)
   const corrected = new Map<string, string>()
   const now = new Map<Written, string>()
   for (const line of lines) {
     const [cut, another] = edits.filter(({ find, replace }) => !replace && linesOf(find).includes(line))
-    const own = cut && !another && inOwnParagraphs(blocksOf(cut.file), line)
+    const own = cut && !another && inOwnParagraphs(blocksOf(cut.file), line, lookalikesOf({ ...cut, find: line }))
     if (!own) continue
     const parts = linesOf(own)
     const his = writtenAs(paragraphs, movedAmong(words, line))

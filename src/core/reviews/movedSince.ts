@@ -11,7 +11,7 @@ import { isChange, type ReviewPage, type SuggestedEdit } from '../../shared/revi
 import { linesBrought, linesOf, linesTaken } from '../../shared/reviews/suggestionEdits'
 import { cached, groupBy } from '../../shared/values'
 import { readPageText } from '../book/pages/pageStore'
-import { type CopyPage, paragraphsOf } from './copyPages'
+import { type CopyPage, lookalikeSearch, paragraphsOf } from './copyPages'
 import { textsOf } from './openingPlan'
 import { samePageName } from './reviewedFiles'
 
@@ -190,5 +190,9 @@ export function placedInBook(
   copy: readonly CopyPage[],
 ): SuggestedEdit[] {
   const placed = withNewPlaces(withMoves(afterMovedParagraphs(project, texts, edits, copy), texts), copy)
-  return withoutLastCopies(texts, withoutLookalikes(project, texts, placed, copy), copy)
+  const lookalikesOf = lookalikeSearch(project, texts, copy)
+  const told = placed.map((edit) =>
+    edit.movesTo && !edit.replace ? { ...edit, lookalikes: lookalikesOf(edit) } : edit,
+  )
+  return withoutLastCopies(texts, withoutLookalikes(project, texts, told, copy), copy)
 }

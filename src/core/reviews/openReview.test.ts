@@ -131,6 +131,28 @@ test('paragraphs that the editor put on a new page stand there as both have corr
   expect(more.edits.filter(({ page }) => page === 'New').map(({ find }) => find)).toEqual([man])
 })
 
+const [NOON, ONE, WIND] = [
+  'The first bell rang at noon, and nobody came down to the quay.',
+  'The second bell rang at one, and nobody came down to the quay.',
+  'Petra closed the shutters against the wind.',
+] as const
+
+test.each([
+  ['stays', ONE, [ONE, WIND]],
+  ['goes there too', NOON, [NOON, ONE, WIND]],
+])(
+  'where the author has deleted a paragraph that the editor put on a new page, another like it that %s is not taken for it',
+  async (_, deleted, moved) => {
+    const { open, read, write } = await sentBook({ 'Chapters/A.md': [NOON, ONE, WIND].join('\n\n') })
+    write({ 'Chapters/A.md': [NOON, ONE, WIND].filter((line) => line !== deleted).join('\n\n') })
+    const page = newPage('New', 'A', moved.join('\n\n'))
+    const opened = await open({ edits: moved.map((line) => change('A', line, '')), pages: [page] })
+    expect(read('Chapters/New.md')).toContain(page.text)
+    expect(opened.edits.map(({ rebased }) => rebased)).toEqual(moved.map(() => undefined))
+    expect(opened.byHand).toEqual([expect.stringContaining(deleted)])
+  },
+)
+
 test('what stands on a new page waits for no other change that has words of it by chance', async () => {
   const { open } = await sentBook({
     'Chapters/A.md': 'Nell had a telescope of brass.\n',

@@ -9,6 +9,7 @@ import type { RenamedPage, Review, ReviewPage, ReviewStructure, SuggestedEdit } 
 import type { PageTexts } from '../../shared/reviews/tellingPassages'
 import { capitalized, firstFew } from '../../shared/values'
 import { readAllChapters } from '../book/pages/pageStore'
+import type { CopyPage } from './copyPages'
 import { pageFinder, withFiles } from './reviewedFiles'
 import { changedSince, hasSameWords, missingPictures, namesakesOf } from './reviewPages'
 
@@ -46,12 +47,18 @@ async function clashingPages(project: ProjectRecord, pages: ReviewPage[], rename
  * A new page with what the author has corrected since in the paragraphs that the editor has put there. `changed` are those of
  * which that cannot be told.
  */
-async function withCorrections(project: ProjectRecord, texts: PageTexts, edits: SuggestedEdit[], page: ReviewPage) {
+async function withCorrections(
+  project: ProjectRecord,
+  texts: PageTexts,
+  edits: SuggestedEdit[],
+  page: ReviewPage,
+  copy: readonly CopyPage[],
+) {
   const changed = changedSince(page, edits, [...texts.values()])
   if (changed.length === 0) return { page, changed, corrected: new Map<string, string>() }
   // It reads Markdown, and the application starts sooner without the parser.
   const { withOwnParagraphs } = await import('./correctedPages')
-  const own = withOwnParagraphs(project, texts, edits, page, changed)
+  const own = withOwnParagraphs(project, texts, edits, page, changed, copy)
   return { ...own, changed: changed.filter((line) => !own.corrected.has(line)) }
 }
 
@@ -88,12 +95,16 @@ export interface OpeningPlan {
   structure?: ReviewStructure
 }
 
-export async function planOpening(project: ProjectRecord, review: Review, confirmed: boolean): Promise<OpeningPlan> {
+export async function planOpening(
+  project: ProjectRecord,
+  review: Review & { copy: CopyPage[] },
+  confirmed: boolean,
+): Promise<OpeningPlan> {
   const { renames, missed } = confirmed ? await planRenames(project, review) : { renames: [], missed: [] }
   const added = confirmed ? (review.pages ?? []).map((page) => ({ ...page, added: undefined })) : []
   const texts = added.length > 0 ? await textsOf(project) : new Map<string, string>()
   const named = added.length > 0 ? await withFiles(project.folder, review.edits, await pageFinder(project, review)) : []
-  const planned = await Promise.all(added.map((page) => withCorrections(project, texts, named, page)))
+  const planned = await Promise.all(added.map((page) => withCorrections(project, texts, named, page, review.copy)))
   const newPages = planned.map(({ page }) => page)
   const clashing = await clashingPages(project, newPages, renames)
   const said = byHandTexts(changesFrom(project).yours)

@@ -75,7 +75,7 @@ async function followCorrections(root: Root, takers: Change[], read: PageReader)
     const doc = await read(file)
     const blocks = doc ? textBlocksOf(doc) : []
     for (const { edit } of ofPage) {
-      const find = edit.replace ? undefined : inOwnParagraphs(blocks, edit.find)
+      const find = edit.replace ? undefined : inOwnParagraphs(blocks, edit.find, edit.lookalikes)
       if (find && (find !== edit.find || edit.rebased)) corrected.set(edit.id, { find, replace: '' })
     }
   }

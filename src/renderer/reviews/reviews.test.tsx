@@ -327,6 +327,42 @@ test.each(['before the review comes', 'while it is offered', 'before a restart',
   },
 )
 
+const [NOON, ONE] = ['The first bell rang at noon, and nobody came.', 'The second bell rang at one, and nobody came.']
+
+test.each([
+  ['stays', 'before the review comes', ONE, [ONE, MAN]],
+  ['stays', 'while it is offered', ONE, [ONE, MAN]],
+  ['stays and is corrected', 'while it is offered', ONE, [ONE, MAN]],
+  ['goes there too', 'while it is offered', NOON, [NOON, ONE, MAN]],
+])(
+  'of two like paragraphs, one that %s is not taken for the one that the author deletes (%s)',
+  async (how, when, deleted, moved) => {
+    const all = [NOON, ONE, MAN]
+    const app = await author({ files: { ...FILES, [EBB]: `# Ebb\n\n${all.join('\n\n')}\n` } })
+    async function write() {
+      await app.open(EBB)
+      const { editor } = app.root()
+      const replace = (was: string, now: string) => editor.commands.setFindTerm(was) && editor.commands.replaceAll(now)
+      act(() => void replace(deleted, ''))
+      if (how.includes('corrected')) act(() => void replace('at noon', 'at two'))
+      await app.save()
+    }
+    if (when.startsWith('before')) await write()
+    const joined = edit('Flood', 'She ran.', ['She ran.', ...moved].join('\n\n'))
+    await app.openReview([...moved.map((line) => edit('Ebb', line, '')), joined])
+    if (when.startsWith('while')) await write()
+    for (const file of [FLOOD, EBB]) {
+      await app.open(file)
+      if (file === FLOOD) await shows(/was left where you have it/)
+      await press('Accept All on Page')
+      await app.save()
+    }
+    const [own, left] = [app.book.read(EBB), moved.filter((line) => line !== deleted)]
+    expect(app.book.read(FLOOD)).toBe(`# Flood\n\nThe water came back.\n\n${['She ran.', ...left].join('\n\n')}\n`)
+    expect(own.includes('The first bell')).toBe(how.startsWith('stays'))
+  },
+)
+
 test('Accept All in Book puts a part of a chapter into another with what a second editor corrects in both', async () => {
   const app = await authorOfScene()
   await app.open(SLACK)

@@ -9,6 +9,13 @@ const [SOUP, MAN, PRIEST] = [
 ]
 const STRANGER = MAN.replace('the man', 'the stranger')
 
+test('a paragraph is not taken for one that stood beside it, be it corrected since', () => {
+  const [boy, wept] = [MAN.replace('man', 'boy'), MAN.replace('man laughed', 'boy wept')]
+  const corrected = MAN.replace('Nobody', 'No one')
+  const found = (...page: string[]) => inOwnParagraphs(blocksOf([SOUP, ...page, PRIEST]), MAN, [boy])
+  expect([found(boy), found(wept), found(corrected)]).toEqual([undefined, undefined, corrected])
+})
+
 test.each([
   ['as it was', [SOUP, MAN, PRIEST], MAN],
   ['with another word', [SOUP, STRANGER, PRIEST], STRANGER],

@@ -54,9 +54,13 @@ export function rebased(blocks: readonly TextBlock[], { find, replace }: Change)
 
 /**
  * Whole paragraphs as the author has them now. Undefined if they may be others, or if she has parted them or joined more to
- * them.
+ * them. `lookalikes` are those that stood beside them: she may have deleted the one that is meant, and left one of these.
  */
-export function inOwnParagraphs(blocks: readonly TextBlock[], passage: string): string | undefined {
+export function inOwnParagraphs(
+  blocks: readonly TextBlock[],
+  passage: string,
+  lookalikes: readonly string[] = [],
+): string | undefined {
   const { paragraphs, text } = proseOf(blocks)
   const lines = linesOf(passage)
   const changed = lines.filter((line) => !paragraphs.some(({ trimmed }) => trimmed === line))
@@ -68,7 +72,11 @@ export function inOwnParagraphs(blocks: readonly TextBlock[], passage: string): 
   const own = linesOf(found.at.original)
   const [stands, isOwn] = [phraseSearch(text), phraseSearch(own.join('\n'))]
   const isWhole = phrasesOf(passage).every((phrase) => isOwn(phrase) || !stands(phrase))
-  return isWhole && keptShare(own, lines) >= LEAST_STANDING ? own.join(PARAGRAPH_BREAK) : undefined
+  const isOther = (line: string) =>
+    !lines.includes(line) && lookalikes.some((other) => keptShare([line], [other]) >= keptShare([line], lines))
+  return isWhole && keptShare(own, lines) >= LEAST_STANDING && !own.some(isOther)
+    ? own.join(PARAGRAPH_BREAK)
+    : undefined
 }
 
 const SPEECH = /["“”„«»‘]/

@@ -64,6 +64,8 @@ export interface SuggestedEdit {
   movesTo?: string[]
   /** The page, new with the review, to which the editor has taken what the edit cuts. It may not be in the book. */
   standsOn?: string
+  /** Other paragraphs that its page had when it was sent, and that are like those which the edit takes to another page. */
+  lookalikes?: string[]
   /**
    * The same among the words that the author had around it when she last saved its page. Of a highlight, `replace` is what
    * she has made of its words, and ends `find`.
