@@ -49,6 +49,8 @@ export function withOwnParagraphs(
   const lookalikesOf = lookalikeSearch(project, texts, copy)
   const paragraphs = writtenParagraphs(page.text, project)
   const words = paragraphs.map((paragraph) => paragraph.words)
+  // One that he took elsewhere as it was is no other one corrected.
+  const taken = new Set(edits.flatMap(({ find, replace }) => (replace ? [] : linesOf(find))))
   const corrected = new Map<string, string>()
   const now = new Map<Written, string>()
   for (const line of lines) {
@@ -56,7 +58,8 @@ export function withOwnParagraphs(
     const own = cut && !another && inOwnParagraphs(blocksOf(cut.file), line, lookalikesOf({ ...cut, find: line }))
     if (!own) continue
     const parts = linesOf(own)
-    const his = writtenAs(paragraphs, movedAmong(words, line))
+    const others = words.filter((other) => other === line || !taken.has(other))
+    const his = writtenAs(paragraphs, movedAmong(others, line))
     const hers = parts.flatMap((part) => writtenAs(paragraphsOf(cut.file), part) ?? [])
     if (!his || hers.length < parts.length || now.has(his)) continue
     const both = inWordsOfBoth(line, his.words, parts)

@@ -153,6 +153,15 @@ test.each([
   },
 )
 
+test('a new page has the author’s correction of one chapter in no paragraph of another', async () => {
+  const [first, second] = [NOON, ONE]
+  const { open, read, write } = await sentBook({ 'Chapters/A.md': first, 'Chapters/B.md': second })
+  write({ 'Chapters/A.md': first.replace('nobody', 'no one') })
+  const edits = [change('A', first, ''), change('B', second, '')]
+  await open({ edits, pages: [newPage('New', 'B', second)] })
+  expect(read('Chapters/New.md')).toContain(second)
+})
+
 test('what stands on a new page waits for no other change that has words of it by chance', async () => {
   const { open } = await sentBook({
     'Chapters/A.md': 'Nell had a telescope of brass.\n',

@@ -611,7 +611,14 @@ test.each([
     'The farmer was poor but very proud.',
   ],
   [
-    'words where she has put others between the same two',
+    'an article before a word that she has added',
+    'Piet opened door and left.',
+    'Piet opened the door and left.',
+    'Piet opened green door and left.',
+    'Piet opened the green door and left.',
+  ],
+  [
+    'an article where she has put another',
     'There was man in the yard.',
     'There was a man in the yard.',
     'There was an old man in the yard.',

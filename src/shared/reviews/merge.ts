@@ -131,12 +131,11 @@ function isPartedFrom({ find, wanted, own, heirs, isNew, cut }: Merge, { gone: [
   return goesOn && (isMoved || (words.length === 0 && end > start + 1))
 }
 
-/** Whether both have put words between the same two, as "a man" and "the man" for "man". */
-function areRivals({ find, wanted, own, heirs, isNew }: Merge, { gone: [start, end], came }: Gap): boolean {
-  const isWithin = start === end && !isSign(find[start - 1]) && !isSign(find[end]) && !startsSentence(find, end)
+/** Whether both have put a small word between the same two, as "a man" and "an old man" for "man". */
+function areRivals({ find, wanted, own, heirs }: Merge, { gone: [start, end], came }: Gap): boolean {
   const [before, after] = [heirs[start - 1] ?? NONE, heirs[end] ?? NONE]
-  if (!isWithin || before < 0 || after < 0 || wanted.slice(...came).every(isSign)) return false
-  return own.slice(before + 1, after).some((atom, k) => isNew(before + 1 + k) && !isSign(atom))
+  if (start < end || before < 0 || after <= before + 1 || isSign(find[end]) || startsSentence(find, end)) return false
+  return [wanted[came[0]], own[before + 1]].every((atom) => atom && !isSign(atom) && !isTelling(bareWord(atom)))
 }
 
 /** Returns false when she has changed the same words, or taken out those to which his belong. */
