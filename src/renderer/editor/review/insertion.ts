@@ -3,6 +3,7 @@
 import type { Node, ResolvedPos } from '@tiptap/pm/model'
 import { Selection } from '@tiptap/pm/state'
 import { PARAGRAPH_BREAK } from '../../../shared/reviews/align'
+import { isTelling } from '../../../shared/reviews/moves'
 import { endsSentence, NO_TITLE } from '../../../shared/reviews/sentenceGaps'
 import type { TextEdit } from '../../../shared/reviews/suggestionEdits'
 import { is } from '../model/nodeQueries'
@@ -109,7 +110,12 @@ function offsetAmong(doc: Node, { words, unit, leads, ...place }: AddedWords, wr
     const end = LETTER.test(words) && SENTENCE_END.exec(behind)
     return end ? written.length + end.index + end[0].length : undefined
   }
-  if (leads) return written.length - last.length + beforeWord(last, behind)
+  if (leads) {
+    const start = written.length - last.length
+    // An article comes before the adjective that she has put there.
+    const isArticle = STARTS_WORD.test(behind) && /^\p{L}+$/u.test(words) && !isTelling(words)
+    return start + (isArticle ? last.search(/\S|$/) : beforeWord(last, behind))
+  }
   // The word that she is writing may go on behind.
   const whole = first.slice(0, LETTER.test(behind[0] ?? '') ? first.search(/\S*$/) : undefined).trimEnd()
   const isOnlySign = /^[,;:]$/.test(words)

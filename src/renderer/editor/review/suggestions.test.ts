@@ -1148,6 +1148,14 @@ describe('on the open page', () => {
     }
   })
 
+  test('an article goes before the adjective that the author types in its place', () => {
+    const { editor, text } = pageWith('Ann saw boats.', edit('saw boats', 'saw the boats'))
+    for (const [index, letter] of [...'green '].entries())
+      editor.view.dispatch(editor.state.tr.insertText(letter, 9 + index))
+    acceptSuggestions(editor)
+    expect(text()).toBe('Ann saw the green boats.')
+  })
+
   const RAINED = 'It rained for days. A boy sang.'
 
   test.each([
