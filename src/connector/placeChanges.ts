@@ -13,7 +13,7 @@ import { italicRanges, withoutBold } from '../shared/reviews/emphasis'
 import { findPlaces, locateFind, OBJECT } from '../shared/reviews/locate'
 import { joined } from '../shared/reviews/moves'
 import { type Placement, placeEdits } from '../shared/reviews/placeEdits'
-import { cleanReview, isChange, type SuggestedEdit } from '../shared/reviews/review'
+import { cleanReview, isChange, isUndecided, type SuggestedEdit } from '../shared/reviews/review'
 import { BREAK, type Change, linesOf, suggestionEdits } from '../shared/reviews/suggestionEdits'
 import {
   asRecord,
@@ -207,7 +207,7 @@ async function undecidedIn(book: ProjectRecord): Promise<SuggestedEdit[]> {
   const taken = review ? [review, ...(review.earlier ?? [])] : []
   return [...taken, ...(await waitingInInbox(book, 'review', cleanReview))]
     .flatMap(({ edits }) => edits)
-    .filter((edit) => isChange(edit) && !edit.outcome)
+    .filter(isUndecided)
 }
 
 /** Where on the page a change takes words out or puts some in. */

@@ -7,7 +7,7 @@ import { withMoves } from '../../shared/reviews/bookMoves'
 import { locateFind, looseText } from '../../shared/reviews/locate'
 import { hasMostOf, LEAST_STANDING, phrasesIn, shareOn, wordsIn } from '../../shared/reviews/moves'
 import { placeEdits } from '../../shared/reviews/placeEdits'
-import { isChange, type ReviewPage, type SuggestedEdit } from '../../shared/reviews/review'
+import { isChange, isUndecided, type ReviewPage, type SuggestedEdit } from '../../shared/reviews/review'
 import { linesBrought, linesOf, linesTaken } from '../../shared/reviews/suggestionEdits'
 import { cached, groupBy } from '../../shared/values'
 import { readPageText } from '../book/pages/pageStore'
@@ -134,7 +134,7 @@ function withoutLookalikes(
   edits: SuggestedEdit[],
   copy: readonly CopyPage[],
 ): SuggestedEdit[] {
-  const open = edits.filter((edit) => isChange(edit) && !edit.outcome)
+  const open = edits.filter(isUndecided)
   const misled = copy.flatMap(({ file, sent, accepted }): SuggestedEdit[] => {
     const own = file ? open.filter((edit) => edit.file === file) : []
     if (own.length === 0 || sent.length === 0) return []
@@ -157,7 +157,7 @@ function withoutLookalikes(
  * taken it since: it would be on neither.
  */
 function withoutLastCopies(texts: ReadonlyMap<string, string>, edits: SuggestedEdit[], copy: readonly CopyPage[]) {
-  const open = edits.filter((edit) => isChange(edit) && !edit.outcome)
+  const open = edits.filter(isUndecided)
   const cuts = groupBy(
     open.flatMap((edit) => linesTaken(edit).map((line) => ({ line, page: edit.page }))),
     ({ line }) => line,

@@ -163,17 +163,17 @@ async function reviewInBook(
   letter?: { text: string },
 ) {
   const finder = await pageFinder(project, review)
-  const signed = review.edits.map((edit) =>
+  const named = await withFiles(project, review)
+  const signed = named.map((edit) =>
     compact({ ...edit, by: review.editor || 'Your editor', color: review.editorColor }),
   )
-  const named = await withFiles(project.folder, signed, finder)
   const [{ withNewPages }, { placedInBook }] = await Promise.all([import('./copyPages'), import('./movedSince')])
   const copy = await withNewPages(project, review.copy, review)
   // A letter without that heading is from an opening that added the page, which the author has worked on since.
   const clashes = letter?.text.includes(CLASHING_HEADING) ? plan.clashesSaid : []
   return {
     ...review,
-    edits: placedInBook(project, await textsOf(project), named, copy).map((edit) => inOwnWords(edit, plan)),
+    edits: placedInBook(project, await textsOf(project), signed, copy).map((edit) => inOwnWords(edit, plan)),
     pages: plan.newPages.map((page) => ({
       ...page,
       afterFile: finder.filesOf(page.after ?? '').find((file) => bookPage(project, file)),

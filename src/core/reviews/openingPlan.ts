@@ -103,7 +103,7 @@ export async function planOpening(
   const { renames, missed } = confirmed ? await planRenames(project, review) : { renames: [], missed: [] }
   const added = confirmed ? (review.pages ?? []).map((page) => ({ ...page, added: undefined })) : []
   const texts = added.length > 0 ? await textsOf(project) : new Map<string, string>()
-  const named = added.length > 0 ? await withFiles(project.folder, review.edits, await pageFinder(project, review)) : []
+  const named = added.length > 0 ? await withFiles(project, review) : []
   const planned = await Promise.all(added.map((page) => withCorrections(project, texts, named, page, review.copy)))
   const newPages = planned.map(({ page }) => page)
   const clashing = await clashingPages(project, newPages, renames)

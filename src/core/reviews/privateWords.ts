@@ -8,7 +8,7 @@ import type { Review, SuggestedEdit } from '../../shared/reviews/review'
 import { PAGES_AT_ONCE, readPageText } from '../book/pages/pageStore'
 import { listEditorReviews } from './conversations'
 import { privateNames } from './privateNames'
-import { pageFinder, samePageName, withFiles } from './reviewedFiles'
+import { samePageName, withFiles } from './reviewedFiles'
 
 /** Fewer words in a row than these are in many texts, unless they are a whole sentence. */
 const PHRASE = 4
@@ -79,7 +79,7 @@ export async function privateWordsIn(project: ProjectRecord, review: Review): Pr
   const shared = phrasesOfSentences(own).filter((phrase) => phrases.has(phrase))
 
   // Quoted under a name that no page has, and not exactly, the words may be a private page's.
-  const placed = await withFiles(folder, edits, await pageFinder(project, review))
+  const placed = await withFiles(project, review)
   const unplaced = placed.flatMap(({ file, find }) => (file ? [] : wordsIn(comparable(find)).join(' ') || []))
   const called = CALLED.filter(phraseSearch(edits.map(({ reason }) => reason).join('\n')))
   const found = [...unplaced, ...shared, ...called]

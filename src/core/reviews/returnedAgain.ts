@@ -8,7 +8,7 @@ import { hasMostOf, wordsIn } from '../../shared/reviews/moves'
 import { blocksOf, pageEditsFromCopy } from '../../shared/reviews/pageEdits'
 import { partPageMoves } from '../../shared/reviews/pageMoves'
 import { placeEdits } from '../../shared/reviews/placeEdits'
-import { type DraftEdit, isChange, type Review, type SuggestedEdit } from '../../shared/reviews/review'
+import { type DraftEdit, isChange, isUndecided, type Review, type SuggestedEdit } from '../../shared/reviews/review'
 import { linesBrought, linesOf, linesTaken } from '../../shared/reviews/suggestionEdits'
 import type { PageTexts } from '../../shared/reviews/tellingPassages'
 import { cached, compact, groupBy, groupsOf, uniqueBy } from '../../shared/values'
@@ -231,7 +231,7 @@ export async function sinceEarlierReturns(
   if (returns.some(({ fromEditor }) => fromEditor.returnedAt > returnedAt))
     return {
       ...review,
-      edits: review.edits.map((edit) => (isChange(edit) && !edit.outcome ? { ...edit, outcome: 'gone' } : edit)),
+      edits: review.edits.map((edit) => (isUndecided(edit) ? { ...edit, outcome: 'gone' } : edit)),
     }
   if (fromWord && !last) return { ...review, edits: withDecisions(review.edits, ofEditor.flatMap(settledEdits)) }
   return last || earlier.length === 0 ? review : sinceDecided(project, texts, review, decided)

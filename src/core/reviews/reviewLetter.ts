@@ -14,7 +14,7 @@ import { markChangedSeen } from '../exchange/sentPages'
 import { isLetterOfAnother } from './conversations'
 import type { OpeningPlan } from './openingPlan'
 import type { ArrivedReview } from './returnedAgain'
-import { pageFinder, samePageName, withFiles } from './reviewedFiles'
+import { samePageName, withFiles } from './reviewedFiles'
 
 /** The letter quotes the pages, and production notes go to the editor. Of an edit that was left out, a sentence does. */
 function quotesPrivatePages({ journal }: ProjectRecord, { edits, notPlaceable }: Review): boolean {
@@ -39,7 +39,7 @@ export async function withByHand(
   { newPages }: OpeningPlan,
   fromAiApp = false,
 ): Promise<ArrivedReview> {
-  const edits = await withFiles(project.folder, review.edits, await pageFinder(project, review))
+  const edits = await withFiles(project, review)
   // They read Markdown, and the application starts sooner without the parser.
   const { remarksWithoutNote } = await import('./movedSince')
   const withoutNote = await remarksWithoutNote(project, edits, review.copy, newPages)
@@ -57,7 +57,7 @@ export async function keepLetter(
   plan: OpeningPlan,
   { bold, isPrivate }: { bold: boolean; isPrivate: boolean },
 ) {
-  const edits = await withFiles(project.folder, review.edits, await pageFinder(project, review))
+  const edits = await withFiles(project, review)
   const name = nameForDisk(letterPageName(review))
   for (const { file, name: noteName } of [...project.notes, ...project.journal]) {
     if (!samePageName(noteName, name) && !samePageName(noteName.replace(/ \d+$/, ''), name)) continue

@@ -85,12 +85,14 @@ export async function pageFinder(project: ProjectRecord, review: Review): Promis
   return { filesOf, fileNow, pageToRename }
 }
 
-/** Gives each edit its `file`. Of several pages with one name it takes the one on which the words stand. */
-export async function withFiles(root: string, edits: SuggestedEdit[], finder: PageFinder): Promise<SuggestedEdit[]> {
-  const filesByName = new Map([...new Set(edits.map(({ page }) => page))].map((name) => [name, finder.filesOf(name)]))
+/** The edits of a review, each with its `file`. Of several pages with one name, that is the one on which the words stand. */
+export async function withFiles(project: ProjectRecord, review: Review): Promise<SuggestedEdit[]> {
+  const { edits } = review
+  const { filesOf } = await pageFinder(project, review)
+  const filesByName = new Map([...new Set(edits.map(({ page }) => page))].map((name) => [name, filesOf(name)]))
   const texts = new Map<string, string>()
   for (const file of [...filesByName.values()].filter((files) => files.length > 1).flat())
-    texts.set(file, looseText(await readPageText(root, file).catch(() => '')))
+    texts.set(file, looseText(await readPageText(project.folder, file).catch(() => '')))
   return edits.map((edit) => {
     const files = filesByName.get(edit.page) ?? []
     const holding = files.find((file) => texts.get(file)?.includes(looseText(edit.find)))

@@ -4,7 +4,7 @@ import type { ProjectRecord } from '../../shared/book/project'
 import { isAuthorsHouseCopy } from '../../shared/house/houseHandoff'
 import { type CurrentReview, type DueRemarks, editsOf, twinKeys } from '../../shared/reviews/conversation'
 import { looseText } from '../../shared/reviews/locate'
-import { FROM_WORD, isChange, type SuggestedEdit } from '../../shared/reviews/review'
+import { FROM_WORD, isChange, isUndecided, type SuggestedEdit } from '../../shared/reviews/review'
 import { linesOf, linesTaken } from '../../shared/reviews/suggestionEdits'
 import { compact } from '../../shared/values'
 import {
@@ -15,9 +15,8 @@ import {
   recordEditOutcomes,
 } from './conversations'
 import type { ArrivedReview } from './returnedAgain'
-import { pageFinder, samePageName, withFiles } from './reviewedFiles'
+import { samePageName, withFiles } from './reviewedFiles'
 
-const isUndecided = (edit: SuggestedEdit) => isChange(edit) && !edit.outcome
 const isNotMade = (edit: SuggestedEdit) => isChange(edit) && edit.outcome !== 'accepted'
 
 export async function undecidedChanges(root: string): Promise<SuggestedEdit[]> {
@@ -70,7 +69,7 @@ export async function followSplit(root: string, file: string, pieces: { file: st
  */
 export async function withNotesDue(project: ProjectRecord, review: ArrivedReview): Promise<ArrivedReview> {
   const { editor, bookVersion } = review
-  const edits = await withFiles(project.folder, review.edits, await pageFinder(project, review))
+  const edits = await withFiles(project, review)
   const remarks = edits.filter(({ comment }) => comment)
   const reviews = remarks.length > 0 ? await listEditorReviews(project.folder).catch(() => []) : []
   // Nobody can tell which of two editors without a name a remark is from.

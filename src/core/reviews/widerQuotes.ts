@@ -7,18 +7,17 @@ import { PARAGRAPH_BREAK } from '../../shared/reviews/align'
 import { type FindPlace, findPlaces, OBJECT, type TextBlock } from '../../shared/reviews/locate'
 import { wordsIn } from '../../shared/reviews/moves'
 import { placeEdits } from '../../shared/reviews/placeEdits'
-import { isChange, type Review, type SuggestedEdit } from '../../shared/reviews/review'
+import { isUndecided, type Review, type SuggestedEdit } from '../../shared/reviews/review'
 import { type Change, linesOf } from '../../shared/reviews/suggestionEdits'
 import { groupBy } from '../../shared/values'
 import { readPageText } from '../book/pages/pageStore'
-import { pageFinder, withFiles } from './reviewedFiles'
+import { withFiles } from './reviewedFiles'
 
 /** A passage of so many words is found again although the author has changed some of them. */
 const ENOUGH = 12
 
 export async function withWiderQuotes<T extends Review>(project: ProjectRecord, review: T): Promise<T> {
-  const changes = review.edits.filter((edit) => isChange(edit) && !edit.outcome)
-  const named = await withFiles(project.folder, changes, await pageFinder(project, review))
+  const named = await withFiles(project, { ...review, edits: review.edits.filter(isUndecided) })
   const wider = new Map<string, Change>()
   for (const [file = '', edits] of groupBy(named, ({ file }) => file)) {
     const blocks = pageBlocks(await readPageText(project.folder, file).catch(() => ''), project.format)

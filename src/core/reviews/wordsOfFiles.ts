@@ -6,11 +6,11 @@ import { mapFew } from '../../shared/queue'
 import { findPlaces } from '../../shared/reviews/locate'
 import { placeEdits } from '../../shared/reviews/placeEdits'
 import { editSaid } from '../../shared/reviews/remarks'
-import { isChange, type Review, type SuggestedEdit } from '../../shared/reviews/review'
+import { isChange, isUndecided, type Review, type SuggestedEdit } from '../../shared/reviews/review'
 import { cached, groupBy, squeeze } from '../../shared/values'
 import { PAGES_AT_ONCE, readPageText } from '../book/pages/pageStore'
 import { textsOf } from './openingPlan'
-import { pageFinder, samePageName, withFiles } from './reviewedFiles'
+import { samePageName, withFiles } from './reviewedFiles'
 
 const HEADING = /^#{1,6}[^\S\n]+(.+)$/m
 /** At the end of a line of verse. */
@@ -27,7 +27,7 @@ async function textsNamed({ folder }: ProjectRecord, edits: SuggestedEdit[]): Pr
 export async function withWordsOfFiles<R extends Review>(project: ProjectRecord, review: R): Promise<R> {
   const chapters = await textsOf(project)
   const { format } = project
-  const named = await withFiles(project.folder, review.edits, await pageFinder(project, review))
+  const named = await withFiles(project, review)
   const texts = new Map([...chapters, ...(await textsNamed(project, named))])
   const textOf = (file: string) => texts.get(file) ?? ''
   const blocksOf = cached((file: string) => pageBlocks(textOf(file), format))
@@ -60,7 +60,7 @@ export async function withWordsOfFiles<R extends Review>(project: ProjectRecord,
 /** The ids of the changes whose words do not stand on their pages, or not just once. `edits` have their files. */
 export async function changesWithoutPlace(project: ProjectRecord, edits: SuggestedEdit[]): Promise<Set<string>> {
   const texts = await textsNamed(project, edits)
-  const open = edits.filter((edit) => isChange(edit) && !edit.outcome)
+  const open = edits.filter(isUndecided)
   const lost = [...groupBy(open, ({ file }) => file)].flatMap(([file = '', own]) => {
     const found = placeEdits(pageBlocks(texts.get(file) ?? '', project.format), own)
     return own.filter((_, index) => ['not_found', 'ambiguous'].includes(found[index]?.status ?? ''))

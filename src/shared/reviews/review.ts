@@ -82,6 +82,10 @@ export function isChange({ comment, mark }: SuggestedEdit): boolean {
   return !comment && !mark
 }
 
+export function isUndecided(edit: SuggestedEdit): boolean {
+  return isChange(edit) && !edit.outcome
+}
+
 export interface ReviewPage {
   section: 'book' | 'notes'
   name: string
