@@ -2,6 +2,7 @@
 
 import { allPages, type ProjectRecord } from '../../shared/book/project'
 import { pageBlocks } from '../../shared/pageHtml/pageBlocks'
+import { likeness } from '../../shared/reviews/align'
 import { type FindPlace, positionalText } from '../../shared/reviews/locate'
 import { hasMostOf, wordsIn } from '../../shared/reviews/moves'
 import { blocksOf } from '../../shared/reviews/pageEdits'
@@ -34,11 +35,8 @@ export interface CopyPage {
 export const paragraphsOf = (text: string, { format }: ProjectRecord) =>
   pageBlocks(text, format).flatMap((block) => block.text.trim() || [])
 
-/** Two paragraphs have so much of each other's words that the author may have made one of the other. */
-function areAlike(a: ReadonlySet<string>, b: ReadonlySet<string>): boolean {
-  const shared = [...a].filter((word) => b.has(word)).length
-  return shared * 2 >= Math.min(a.size, b.size) && shared * 4 >= Math.max(a.size, b.size)
-}
+/** Of two paragraphs that are more alike than this, the author may have made one of the other. */
+const LEAST_ALIKE = 0.25
 
 /** Returns which other paragraphs the page had when it was sent that are like those of an edit. */
 export function lookalikeSearch(project: ProjectRecord, texts: PageTexts, copy: readonly CopyPage[]) {
@@ -52,7 +50,7 @@ export function lookalikeSearch(project: ProjectRecord, texts: PageTexts, copy: 
     const own = copy.filter((sent) => samePageName(sent.name, page) || (file && sent.file === file))
     const others = own.length > 0 ? own.flatMap(({ accepted }) => accepted) : linesNow(file)
     return others.filter(
-      (other) => !keys.has(keyOf(other)) && lines.some((line) => areAlike(wordsOf(line), wordsOf(other))),
+      (other) => !keys.has(keyOf(other)) && lines.some((line) => likeness(wordsOf(line), wordsOf(other)) > LEAST_ALIKE),
     )
   }
 }
