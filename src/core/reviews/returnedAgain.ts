@@ -4,8 +4,9 @@
 
 import type { ProjectRecord } from '../../shared/book/project'
 import { editsOf } from '../../shared/reviews/conversation'
+import { blocksOf } from '../../shared/reviews/locate'
 import { hasMostOf, wordsIn } from '../../shared/reviews/moves'
-import { blocksOf, pageEditsFromCopy } from '../../shared/reviews/pageEdits'
+import { pageEditsFromCopy } from '../../shared/reviews/pageEdits'
 import { partPageMoves } from '../../shared/reviews/pageMoves'
 import { placeEdits } from '../../shared/reviews/placeEdits'
 import { type DraftEdit, isChange, isUndecided, type Review, type SuggestedEdit } from '../../shared/reviews/review'

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { awaitedEdits, movesOf, withMoves } from './bookMoves'
-import { blocksOf } from './pageEdits'
+import { blocksOf } from './locate'
 import type { SuggestedEdit } from './review'
 
 const KETTLE = 'Nell carried the copper kettle down to the quay, and said nothing.'

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { changeMarks, withoutMine } from './changeMarks'
-import { blocksOf } from './pageEdits'
+import { blocksOf } from './locate'
 
 test.each<[string, string, object[]]>([
   ['a|b', 'a|| b ', []],

@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest'
-import { locateFind, locateParagraph } from './locate'
-import { blocksOf } from './pageEdits'
+import { blocksOf, locateFind, locateParagraph } from './locate'
 import { placeEdits } from './placeEdits'
 
 const page = (text: string) => blocksOf(text.split('|'))

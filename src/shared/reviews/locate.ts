@@ -136,6 +136,21 @@ export function timesSaid(blocks: readonly TextBlock[], words: string): number {
   return said ? search(said).filter((at) => !partsWord(text, at) && !partsWord(text, at + said.length)).length : 0
 }
 
+/** Whether a text has nothing but objects. */
+export function isWordless(text: string): boolean {
+  return !text.replaceAll(OBJECT, '').trim()
+}
+
+/** The paragraphs as the text blocks of a page that holds nothing else. */
+export function blocksOf(texts: readonly string[]): TextBlock[] {
+  let end = -1
+  return texts.map((text) => {
+    const pos = end + 2
+    end = pos + text.length
+    return { pos, text }
+  })
+}
+
 /** The blocks as one text in which an offset is a position. Whatever lies between them is line feeds. */
 export function positionalText(blocks: readonly TextBlock[], from = 0): string {
   let end = from

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { movesOf } from './bookMoves'
-import { blocksOf } from './pageEdits'
+import { blocksOf } from './locate'
 import { placeEdits } from './placeEdits'
 
 test('a line moves also to before a paragraph that the author has joined to another', () => {

@@ -1,6 +1,7 @@
 import fc from 'fast-check'
 import { expect, test } from 'vitest'
-import { blocksOf, pageEditsFromCopy } from './pageEdits'
+import { blocksOf } from './locate'
+import { pageEditsFromCopy } from './pageEdits'
 import { placeEdits } from './placeEdits'
 import { suggestionEdits } from './suggestionEdits'
 

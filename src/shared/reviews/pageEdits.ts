@@ -14,7 +14,7 @@ import {
 } from './byHand'
 import { type EditSpan, editSpans, FIT, MAX_CONTEXT } from './editSpans'
 import { judge, placesOf, wouldBePlaced, wouldBeRepeated } from './findEdit'
-import { LONG_PARAGRAPH, OBJECT, type TextBlock, timesWritten } from './locate'
+import { blocksOf, isWordless, LONG_PARAGRAPH, type TextBlock, timesWritten } from './locate'
 import { losesOrDoubles, wordsIn } from './moves'
 import { keyOf, keysOf, type PageParagraph, type Step, stepsBetween } from './pageSteps'
 import { newNotes, reasonsOf, remarkFind } from './remarks'
@@ -266,10 +266,6 @@ function couldCutTwin({ find, replace }: { find: string; replace: string }): boo
   return hasTwins && replace.split(PARAGRAPH_BREAK).length < lines.length
 }
 
-export function isWordless(text: string): boolean {
-  return !text.replaceAll(OBJECT, '').trim()
-}
-
 /** Where the steps bring line breaks, fields or footnotes' marks, which cannot travel. */
 function placesOfNewObjects(steps: readonly Step[], was: PageParagraph[], now: PageParagraph[]): string | undefined {
   const textOf = (paragraphs: PageParagraph[], start?: Span, end?: Span) =>
@@ -280,16 +276,6 @@ function placesOfNewObjects(steps: readonly Step[], was: PageParagraph[], now: P
   const wanted = textOf(now, steps[0]?.came, steps.at(-1)?.came)
   const made = withoutNewObjects(textOf(was, steps[0]?.gone, steps.at(-1)?.gone), wanted)
   return made === wanted ? undefined : placesOfObjects(wanted, made)
-}
-
-/** The paragraphs as the text blocks of a page that holds nothing else. */
-export function blocksOf(texts: readonly string[]): TextBlock[] {
-  let end = -1
-  return texts.map((text) => {
-    const pos = end + 2
-    end = pos + text.length
-    return { pos, text }
-  })
 }
 
 function proseOf(paragraphs: PageParagraph[]): PageParagraph[] {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { blocksOf } from './pageEdits'
+import { blocksOf } from './locate'
 import { inOwnParagraphs } from './rebase'
 
 const [SOUP, MAN, PRIEST] = [

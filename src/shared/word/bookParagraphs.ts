@@ -1,7 +1,6 @@
 // The book's pages as a Word file has them: one paragraph after the other.
 
-import type { TextBlock } from '../reviews/locate'
-import { blocksOf } from '../reviews/pageEdits'
+import { blocksOf, type TextBlock } from '../reviews/locate'
 import { asRead, type ExportedPage, type Piece, pageTexts } from './asRead'
 
 export interface BookPage {

@@ -1,8 +1,8 @@
 // Turns what the editor has changed in the paragraphs of a Word file into edits of the book's pages.
 
-import { findPlaces, type TextBlock } from '../reviews/locate'
+import { findPlaces, isWordless, type TextBlock } from '../reviews/locate'
 import { merged } from '../reviews/merge'
-import { editsOfParagraphs, isWordless } from '../reviews/pageEdits'
+import { editsOfParagraphs } from '../reviews/pageEdits'
 import { changesNothing, rebased } from '../reviews/rebase'
 import type { DraftEdit } from '../reviews/review'
 import { changeOnPage, oneLine, withoutMarker } from './asRead'
