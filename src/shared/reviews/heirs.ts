@@ -3,10 +3,8 @@
 import { sum } from '../values'
 import { alignedStretches, type Span } from './align'
 import { type Atom, atomsOf, bareWord, isSign, isStop, startsSentence, touchesWord } from './atoms'
-import { commonEnds, lcsPairs } from './lcs'
+import { commonEnds, lcsPairs, MOST_CELLS } from './lcs'
 import { leavingSentences } from './sentenceGaps'
-
-const MOST_CELLS = 400_000
 
 export const NONE = -1
 

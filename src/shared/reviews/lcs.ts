@@ -1,5 +1,8 @@
 export type Pair = [number, number]
 
+/** Passages whose words would fill a larger table than this are not compared: it would take seconds. */
+export const MOST_CELLS = 400_000
+
 const LARGE_TABLE = 2500
 
 /**

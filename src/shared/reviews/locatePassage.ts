@@ -1,11 +1,10 @@
 // Finds a passage that is only pointed to. Nothing is changed by it, so it need not be there word for word.
 
 import type { Span } from './align'
+import { MOST_CELLS } from './lcs'
 import { type FindResult, findWordPlaces, looseText, placeIn, proseOf, type TextBlock } from './locate'
 import { rebased } from './rebase'
 
-/** A stranger's passage may have more words, on a paragraph that has as many. */
-const MOST_CELLS = 400_000
 const WORD = /[\p{L}\p{N}\p{M}]+|\S/gu
 
 /** Also where line breaks, fields or footnotes stand among its words, or the author has changed some of them. */

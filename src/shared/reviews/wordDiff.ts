@@ -1,4 +1,4 @@
-import { commonEnds, lcsPairs, type Pair } from './lcs'
+import { commonEnds, lcsPairs, MOST_CELLS, type Pair } from './lcs'
 import { endsSentence, leavingSentences, NO_TITLE } from './sentenceGaps'
 
 /** The `same` and `del` parts of a diff join to the old text, the `same` and `ins` parts to the new one. */
@@ -7,7 +7,6 @@ export interface DiffPart {
   text: string
 }
 
-const WORD_DIFF_CELL_LIMIT = 400_000
 /** From this many words on, a passage that keeps less than half of them reads better as one rewrite. */
 const REWRITE_WORDS = 8
 
@@ -76,7 +75,7 @@ function middleDiff(a: string[], b: string[], head: number): DiffPart[] {
 }
 
 function pairsOf(a: string[], b: string[]): Pair[] {
-  if (a.length * b.length > WORD_DIFF_CELL_LIMIT) return []
+  if (a.length * b.length > MOST_CELLS) return []
   const pairs = keptPairs(a, b)
   const words = Math.min(countWords(a), countWords(b))
   const isRewrite = words >= REWRITE_WORDS && countWords(pairs.map(([i]) => a[i] ?? '')) < words / 2
