@@ -11,9 +11,15 @@ export function withoutBold(text: string): string {
   return text.replace(BOLD_ITALIC, '*$1*').replace(BOLD, '$1')
 }
 
+/** Offsets in a text without markers. */
+export interface Italics {
+  start: number
+  end: number
+}
+
 /** The text without its emphasis markers, and the ranges of it that are italic. A scene break `* * *` has none. */
-export function italicRanges(marked: string): { text: string; ranges: { start: number; end: number }[] } {
-  const ranges: { start: number; end: number }[] = []
+export function italicRanges(marked: string): { text: string; ranges: Italics[] } {
+  const ranges: Italics[] = []
   const text = withoutBold(marked).replace(ITALIC, (_, words: string, index: number) => {
     const start = index - 2 * ranges.length
     ranges.push({ start, end: start + words.length })
@@ -22,10 +28,9 @@ export function italicRanges(marked: string): { text: string; ranges: { start: n
   return { text, ranges }
 }
 
-/** The text with the markers that `italicRanges` reads. */
-export function withItalics(text: string, ranges: readonly { start: number; end: number }[]): string {
-  return ranges.reduceRight(
-    (marked, { start, end }) => `${marked.slice(0, start)}*${marked.slice(start, end)}*${marked.slice(end)}`,
-    text,
-  )
+/** The text with markers, which are those that `italicRanges` reads unless others are given. */
+export function withItalics(text: string, ranges: readonly Italics[], [begin, end] = ['*', '*']): string {
+  const mark = (marked: string, range: Italics) =>
+    marked.slice(0, range.start) + begin + marked.slice(range.start, range.end) + end + marked.slice(range.end)
+  return ranges.reduceRight(mark, text)
 }

@@ -5,6 +5,7 @@ import { Mark, type Node, type ResolvedPos } from '@tiptap/pm/model'
 import { Transform } from '@tiptap/pm/transform'
 import { readsAsSceneBreak } from '../../../shared/book/text/ornaments'
 import { PARAGRAPH_BREAK } from '../../../shared/reviews/align'
+import type { Italics } from '../../../shared/reviews/emphasis'
 import { OBJECT } from '../../../shared/reviews/locate'
 import type { SuggestedEdit } from '../../../shared/reviews/review'
 import { isSceneBreak, suggestionEdits, type TextEdit } from '../../../shared/reviews/suggestionEdits'
@@ -40,7 +41,7 @@ export interface SuggestionItem extends Pick<SuggestedEdit, 'id' | 'reason' | 'b
   /** The added words become bold. */
   bold?: boolean
   /** The ranges of `replace` that become italic. */
-  emph?: { start: number; end: number }[]
+  emph?: Italics[]
   /** Before the author wrote in its passage, if she has. */
   asPlaced?: SuggestionItem
   /** Before she took out some of the words that it changes, or all that it quotes. She may put them in elsewhere. */
@@ -189,7 +190,7 @@ export function sideOf({ gone, insert = '' }: Partial<TextEdit>): number {
 }
 
 /** Whether it changes words there, or the look of a paragraph that is there. */
-export function changesWithin(item: SuggestionItem, { from, to }: { from: number; to: number }): boolean {
+export function changesWithin(item: SuggestionItem, { from, to }: Range): boolean {
   const changes = item.edits.length > 0 ? changesOf(item) : [item]
   return changes.some((change) => change.from < to && from < change.to)
 }
@@ -200,12 +201,7 @@ interface Look {
   moved?: MovedWords
 }
 
-function applyWithItalics(
-  tr: Transform,
-  item: SuggestionItem,
-  emph: { start: number; end: number }[],
-  look: Look,
-): void {
+function applyWithItalics(tr: Transform, item: SuggestionItem, emph: Italics[], look: Look): void {
   const { from, replace } = item
   // Italics are found by counting letters, for whole blocks may come and go before and inside the suggestion.
   const lettersBefore = letterPositions(tr.doc).filter((position) => position < from).length
