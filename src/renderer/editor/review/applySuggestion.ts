@@ -21,11 +21,11 @@ import { addParagraphs, holderOf, type NewParagraph, splitBlock } from './newPar
 import { applyParagraphStyle } from './paragraphStyles'
 import type { Range } from './ranges'
 import { inheritedMarks, partByPart } from './replacedWords'
-import { LETTER, wordBlocksOf } from './textBlocks'
+import { CHARACTER, wordBlocksOf } from './textBlocks'
 
-export interface SuggestionItem extends Pick<SuggestedEdit, 'id' | 'reason' | 'by' | 'color' | 'style' | 'rebased'> {
-  from: number
-  to: number
+export interface SuggestionItem
+  extends Range,
+    Pick<SuggestedEdit, 'id' | 'reason' | 'by' | 'color' | 'style' | 'rebased'> {
   /** `textBetweenBlocks` of its range. */
   original: string
   /** Without emphasis markers. For a change of style, the same as `original`. */
@@ -56,6 +56,9 @@ export interface ItemOnPage {
   page: Node
 }
 
+/** The same for all that are decided together. */
+export const decisionOf = ({ id, move }: Pick<SuggestionItem, 'id' | 'move'>) => move ?? id
+
 export function applySuggestionsToDoc(doc: Node, items: readonly SuggestionItem[]): Node {
   return applySuggestions(new Transform(doc), items).doc
 }
@@ -64,14 +67,14 @@ export function applySuggestionsToDoc(doc: Node, items: readonly SuggestionItem[
 export function applySuggestions<T extends Transform>(tr: T, items: readonly SuggestionItem[]): T {
   const { doc } = tr
   // Only what is decided together can go along, whatever else is accepted at once.
-  const together = groupBy(items, ({ id, move }) => move ?? id)
+  const together = groupBy(items, decisionOf)
   const movedBy = cached((decision: string) => {
     const own = together.get(decision) ?? []
     return movedWords([{ doc, cuts: own.flatMap(changesOf) }, ...own.flatMap(({ takenFrom = [] }) => takenFrom)])
   })
   const steps = items.flatMap((item): Step[] => {
     const { from, to, style, emph } = item
-    const look = item.bold ? { bold: doc.type.schema.mark('bold') } : { moved: movedBy(item.move ?? item.id) }
+    const look = item.bold ? { bold: doc.type.schema.mark('bold') } : { moved: movedBy(decisionOf(item)) }
     if (style) return [{ from, to, apply: () => applyParagraphStyle(tr, from, style) }]
     if (emph?.length) return [{ from, to, apply: () => applyWithItalics(tr, item, emph, look) }]
     return changesOf(item).map((edit) => ({
@@ -203,20 +206,20 @@ interface Look {
 
 function applyWithItalics(tr: Transform, item: SuggestionItem, emph: Italics[], look: Look): void {
   const { from, replace } = item
-  // Italics are found by counting letters, for whole blocks may come and go before and inside the suggestion.
-  const lettersBefore = letterPositions(tr.doc).filter((position) => position < from).length
+  // Italics are found by counting characters, for whole blocks may come and go before and inside the suggestion.
+  const countBefore = characterPositions(tr.doc).filter((position) => position < from).length
   for (const edit of changesOf(item).reverse()) applyEdit(tr, edit, look)
-  const letters = letterPositions(tr.doc)
-  const countTo = (offset: number) => lettersBefore + (replace.slice(0, offset).match(LETTER)?.length ?? 0)
+  const positions = characterPositions(tr.doc)
+  const countTo = (offset: number) => countBefore + (replace.slice(0, offset).match(CHARACTER)?.length ?? 0)
   for (const { start, end } of emph) {
-    const [first, last] = [letters[countTo(start)], letters[countTo(end) - 1]]
+    const [first, last] = [positions[countTo(start)], positions[countTo(end) - 1]]
     if (first !== undefined && last !== undefined) tr.addMark(first, last + 1, tr.doc.type.schema.mark('italic'))
   }
 }
 
-function letterPositions(doc: Node): number[] {
+function characterPositions(doc: Node): number[] {
   return wordBlocksOf(doc, 0, doc.content.size).flatMap(({ pos, text }) =>
-    [...text.matchAll(LETTER)].map(({ index }) => pos + index),
+    [...text.matchAll(CHARACTER)].map(({ index }) => pos + index),
   )
 }
 
@@ -260,7 +263,7 @@ function applyEdit(tr: Transform, { from, to, insert }: TextEdit, { bold, moved 
     first: words(pieces[0]),
     last: words(pieces.at(-1)),
     paragraphs: (start, end) =>
-      pieces.slice(start, end).flatMap((text) => (text.match(LETTER) ? newParagraph(text) : [])),
+      pieces.slice(start, end).flatMap((text) => (text.match(CHARACTER) ? newParagraph(text) : [])),
     hasBreak: pieces.length > 1,
     blank: !pieces[0]?.trim(),
     nothingBefore: isEmptyTextblock($from.parent.cut(0, $from.parentOffset)),

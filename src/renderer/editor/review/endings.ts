@@ -14,12 +14,10 @@ import { textBetweenBlocks } from './textBlocks'
 const MOST_ENDINGS = 100
 
 /** A change that ended some suggestions, remembered so that undo brings them back and redo takes them off again. */
-interface Ending {
+interface Ending extends Range {
   outcome: 'accepted' | 'gone'
   /** By a decision, not by what the author has written. */
   isDecided: boolean
-  from: number
-  to: number
   before: Slice
   /** The whole page before, and where `before` starts on it. */
   page: Node

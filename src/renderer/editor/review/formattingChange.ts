@@ -8,7 +8,7 @@ import { type Change, isSceneBreak, linesBrought, linesOf, linesTaken } from '..
 import { groupBy, listText, plainCountText } from '../../../shared/values'
 import { findNode, is } from '../model/nodeQueries'
 import { isStruck } from './pageParagraphs'
-import { LETTER, textBlocksOf, wordsAmong } from './textBlocks'
+import { CHARACTER, textBlocksOf, wordsAmong } from './textBlocks'
 
 /**
  * The lines that will lose formatting which the page has elsewhere too, as a ship's name in a new sentence its italics.
@@ -131,6 +131,6 @@ function looksAs(block: Node, other: Node): boolean {
 }
 
 function markedLetters({ children }: Node): string {
-  const marked = ({ text = '', marks }: Node) => text.match(LETTER)?.map((letter) => letter + JSON.stringify(marks))
+  const marked = ({ text = '', marks }: Node) => text.match(CHARACTER)?.map((letter) => letter + JSON.stringify(marks))
   return children.flatMap(marked).join('')
 }

@@ -6,16 +6,12 @@ import { OBJECT } from '../../../shared/reviews/locate'
 import { phrasesIn, phrasesOf, wordsIn } from '../../../shared/reviews/moves'
 import { asWords, isSceneBreak, suggestionEdits } from '../../../shared/reviews/suggestionEdits'
 import { is } from '../model/nodeQueries'
+import type { Range } from './ranges'
 import { inheritedMarks, partByPart } from './replacedWords'
 import { textWithObjects, wordBlocksOf } from './textBlocks'
 
 /** An object that does not go along. */
 const STAYING = '\0'
-
-interface Range {
-  from: number
-  to: number
-}
 
 export interface MovedWords {
   /** The content for words that are put in, if they come from elsewhere with more than text. New ones beside them get `marks`. */

@@ -8,7 +8,7 @@ import type { Node } from '@tiptap/pm/model'
 import { type EditorState, Plugin, TextSelection, type Transaction } from '@tiptap/pm/state'
 import { DecorationSet, type EditorView } from '@tiptap/pm/view'
 import { groupsOf, uniqueBy } from '../../../shared/values'
-import { applySuggestions, clash, isShown, type SuggestionItem } from './applySuggestion'
+import { applySuggestions, clash, decisionOf, isShown, type SuggestionItem } from './applySuggestion'
 import {
   type Endings,
   followEndings,
@@ -162,7 +162,6 @@ function decide(
 
 /** She cannot accept what she has not seen, nor one end of a move without the other. */
 function seenWhole(items: readonly SuggestionItem[]): readonly SuggestionItem[] {
-  const decisionOf = ({ id, move }: SuggestionItem) => move ?? id
   const unseen = new Set(items.filter((item) => !isShown(item)).map(decisionOf))
   return items.filter((item) => !unseen.has(decisionOf(item)))
 }
@@ -349,7 +348,7 @@ function take(next: Draft, ids: ReadonlySet<string>): SuggestionItem[] {
 function put(next: Draft, wanted: readonly SuggestionItem[]): SuggestionItem[] {
   const live = [...next.items]
   // Of words that move, both ends are shown or neither.
-  for (const together of groupsOf(wanted, ({ id, move }) => move ?? id))
+  for (const together of groupsOf(wanted, decisionOf))
     if (!together.some((item) => live.some((other) => clash(item, other)))) live.push(...together)
   const added = live.slice(next.items.length)
   next.items = live
@@ -362,7 +361,7 @@ function bringBack(next: Draft, items: readonly SuggestionItem[]): void {
   // Decided twice, it comes back with each of the two decisions.
   const returning = uniqueBy(items, ({ id }) => id)
   const isReplaced = (item: SuggestionItem) => returning.some((other) => clash(item, other))
-  const replaced = groupsOf(next.items, ({ id, move }) => move ?? id).filter((together) => together.some(isReplaced))
+  const replaced = groupsOf(next.items, decisionOf).filter((together) => together.some(isReplaced))
   for (const { id } of take(next, new Set(replaced.flat().map(({ id }) => id)))) next.redrawn.add(id)
   tell(next, put(next, returning), 'placed')
 }

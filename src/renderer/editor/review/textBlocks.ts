@@ -3,9 +3,10 @@
 import type { Node } from '@tiptap/pm/model'
 import { OBJECT, positionalText, type TextBlock } from '../../../shared/reviews/locate'
 import { is } from '../model/nodeQueries'
+import type { Range } from './ranges'
 
 /** Neither white space nor an object. */
-export const LETTER = /[^\s\ufffc]/g
+export const CHARACTER = /[^\s\ufffc]/g
 
 export interface PageBlock extends TextBlock {
   readonly node: Node
@@ -49,7 +50,7 @@ export function textBetweenBlocks(doc: Node, from: number, to: number): string {
 }
 
 /** Of its paragraph, what is before a place and what is behind. */
-export function textsAround(doc: Node, { from, to }: { from: number; to: number }): [string, string] {
+export function textsAround(doc: Node, { from, to }: Range): [string, string] {
   const [$from, $to] = [doc.resolve(from), doc.resolve(to)]
   return [
     $from.parent.isTextblock ? textBetweenBlocks(doc, $from.start(), from) : '',
