@@ -7,8 +7,8 @@ import { BREAK, suggestionEdits, type TextEdit } from './suggestionEdits'
 
 /** So many words of a short line, if they are all but one, do not come and go by chance. */
 const LEAST_LEFT = 3
-/** What parts two sentences. */
-const SENTENCE_GAP = /(?<=[.!?…]["”’“»')\]]*)\s+/
+/** What parts two sentences in small letters, which cannot tell that “he said” goes on with one. */
+const SMALL_SENTENCE_GAP = /(?<=[.!?…]["”’“»')\]]*)\s+/
 /** How much punctuation may stand between a change and the end of its line. */
 const NEAR = 10
 /** Anything longer is a stranger's, and would take minutes. */
@@ -86,7 +86,7 @@ function* passagesIn(line: string, { isWhole, isAlone, isNew }: Line): Generator
   if ((isWhole || (isAlone && endsSentence(line))) && words.length < 2 * LONG_RUN)
     for (const left of [words, ...words.map((_, k) => words.toSpliced(k, 1))])
       if (left.length >= LEAST_LEFT) yield passage('corrected', left, words)
-  for (const sentence of line.split(SENTENCE_GAP).map(wordsIn))
+  for (const sentence of line.split(SMALL_SENTENCE_GAP).map(wordsIn))
     for (const [k, word] of sentence.entries()) {
       if (isNew || isTelling(word) || (isAlone && words.length <= LEAST_LEFT)) yield passage('word', [word], sentence)
       if (k > 0) yield passage('pair', sentence.slice(k - 1, k + 1), sentence)

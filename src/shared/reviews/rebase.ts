@@ -110,7 +110,6 @@ function shareOf(lines: string[], own: string[]): number {
 const LEAST_PARTED = 3
 /** How many paragraphs she may have made of them. */
 const MOST_PARTED = 4
-const SENTENCE_GAPS = new RegExp(SENTENCE_GAP, 'gu')
 const wordsOf = (side: string[]) => looseText(side.join(' '))
 
 /**
@@ -120,7 +119,7 @@ const wordsOf = (side: string[]) => looseText(side.join(' '))
 function withPartedEnds(lines: string[], wanted: string[], texts: string[], [start, end]: Span): Span | undefined {
   const [was, now, own] = [lines, wanted, texts.slice(start, end)].map(wordsOf) as [string, string, string]
   const [before, behind] = [texts.slice(Math.max(0, start - MOST_PARTED), start), texts.slice(end, end + MOST_PARTED)]
-  const gaps = [...was.matchAll(SENTENCE_GAPS)]
+  const gaps = [...was.matchAll(SENTENCE_GAP)]
   const isTaken = (part: string) => !now.includes(part) && !own.includes(part)
   const [ahead, next] = [` ${wordsOf(before)}`, `${wordsOf(behind)} `]
   const head = gaps

@@ -6,7 +6,7 @@ export const NO_TITLE = String.raw`(?<!\b(?:Mrs?|Ms|Dr|St|Prof|Mme|Mlle|Hr|Fr))`
 export const STOP = String.raw`${NO_TITLE}[.!?…]["”’“»')\]]*`
 const ENDS_SENTENCE = new RegExp(`${STOP}$`)
 /** What parts two sentences. Behind a speech, "he said" still belongs to it. */
-export const SENTENCE_GAP = new RegExp(String.raw`(?<=${STOP})\s+(?!\p{Ll})`, 'u')
+export const SENTENCE_GAP = new RegExp(String.raw`(?<=${STOP})\s+(?!\p{Ll})`, 'gu')
 
 /** Whether a sentence ends with these words, or none is before them. */
 export function endsSentence(before: string): boolean {

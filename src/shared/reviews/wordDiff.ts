@@ -1,5 +1,5 @@
 import { commonEnds, lcsPairs, MOST_CELLS, type Pair } from './lcs'
-import { endsSentence, leavingSentences, NO_TITLE } from './sentenceGaps'
+import { endsSentence, leavingSentences, STOP } from './sentenceGaps'
 
 /** The `same` and `del` parts of a diff join to the old text, the `same` and `ins` parts to the new one. */
 export interface DiffPart {
@@ -108,7 +108,10 @@ function startsSentence(tokens: readonly string[], index: number): boolean {
 }
 
 /** What ends a sentence before another. */
-const STOPS = new RegExp(String.raw`(?<=[\p{L}\p{N}]{2})${NO_TITLE}[.!?…]["”’“»')\]]*(?=\s+[^\s\p{Ll}])`, 'gu')
+const STOPS = new RegExp(String.raw`(?<=[\p{L}\p{N}]{2})${STOP}(?=\s+[^\s\p{Ll}])`, 'gu')
+
+/** With which a text begins that has the end of a sentence. */
+const FIRST_STOP = new RegExp(String.raw`^${STOP}(?=\s|$)`, 'u')
 
 /**
  * "It was hot[ and dry. A cat slept]." has lost the end of a sentence and a whole one, "[ and dry].[ A cat slept.]": each
@@ -118,7 +121,7 @@ function withWholeSentences(parts: readonly DiffPart[]): DiffPart[] {
   const result: DiffPart[] = []
   for (const part of parts) {
     const changed = part.type === 'same' ? result.splice(result.findLastIndex(({ type }) => type === 'same') + 1) : []
-    const last = changed.length > 0 && /^[.!?…]["”’“»')\]]*(?=\s|$)/.exec(part.text)?.[0]
+    const last = changed.length > 0 && FIRST_STOP.exec(part.text)?.[0]
     const [longer, other] = changed.filter(({ text }) => text.search(STOPS) >= 0)
     const first = last && !other ? [...(longer?.text.matchAll(STOPS) ?? [])].find(([stop]) => stop === last) : undefined
     if (!last || !longer || !first) {

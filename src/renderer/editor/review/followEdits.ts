@@ -26,8 +26,6 @@ import { italicsIn, withEnds, withoutEnds } from './italicEnds'
 import { inside, type Range, widened, withReplaced } from './ranges'
 import { textBetweenBlocks, textsAround } from './textBlocks'
 
-const SENTENCE_GAPS = new RegExp(SENTENCE_GAP, 'gu')
-
 /** Undefined when the author has changed what it takes out, or has taken out all to which it belongs. */
 export function followEdits(tr: Transaction, item: SuggestionItem): SuggestionItem | 'made' | undefined {
   const { doc } = tr
@@ -147,7 +145,7 @@ function leftNow(doc: Node, all: readonly Followed[]): readonly Followed[] {
 function areApart(doc: Node, one: Place, other: Place): boolean {
   if (standsAlone(doc, one) || standsAlone(doc, other)) return true
   const [first, last] = one.from < other.from ? [one, other] : [other, one]
-  const gaps = [...textBetweenBlocks(doc, first.from, last.from).matchAll(SENTENCE_GAPS)]
+  const gaps = [...textBetweenBlocks(doc, first.from, last.from).matchAll(SENTENCE_GAP)]
   return gaps.some(({ index }) => first.from + index >= first.to)
 }
 
