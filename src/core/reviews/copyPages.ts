@@ -4,7 +4,7 @@ import { allPages, type ProjectRecord } from '../../shared/book/project'
 import { pageBlocks } from '../../shared/pageHtml/pageBlocks'
 import { likeness } from '../../shared/reviews/align'
 import { blocksOf, type FindPlace, positionalText } from '../../shared/reviews/locate'
-import { hasMostOf, wordsIn } from '../../shared/reviews/moves'
+import { bareText, hasMostOf, wordsIn } from '../../shared/reviews/moves'
 import { placeEdits } from '../../shared/reviews/placeEdits'
 import { isChange, type Review, type ReviewPage, type SuggestedEdit } from '../../shared/reviews/review'
 import { linesOf } from '../../shared/reviews/suggestionEdits'
@@ -40,7 +40,7 @@ const LEAST_ALIKE = 0.25
 /** Returns which other paragraphs the page had when it was sent that are like those of an edit. */
 export function lookalikeSearch(project: ProjectRecord, texts: PageTexts, copy: readonly CopyPage[]) {
   const wordsOf = cached((line: string) => new Set(wordsIn(line)))
-  const keyOf = cached((line: string) => wordsIn(line).join(' '))
+  const keyOf = cached(bareText)
   // Without a copy, nothing tells what the author has corrected before.
   const linesNow = cached((file: string) => paragraphsOf(texts.get(file) ?? '', project))
   return ({ page, file = '', find }: SuggestedEdit): string[] => {

@@ -5,7 +5,7 @@
 import type { ProjectRecord } from '../../shared/book/project'
 import { editsOf } from '../../shared/reviews/conversation'
 import { blocksOf } from '../../shared/reviews/locate'
-import { hasMostOf, wordsIn } from '../../shared/reviews/moves'
+import { bareText, hasMostOf } from '../../shared/reviews/moves'
 import { pageEditsFromCopy } from '../../shared/reviews/pageEdits'
 import { partPageMoves } from '../../shared/reviews/pageMoves'
 import { placeEdits } from '../../shared/reviews/placeEdits'
@@ -155,14 +155,13 @@ function sinceDecided(
   const isAsDecided = (edit: SuggestedEdit) => !isChange(edit) || !changed.some(({ name }) => name === edit.page)
 
   const newLines = (review.pages ?? []).flatMap(({ text }) => paragraphsOf(text, project))
-  // A line break or a field is a space where the editor has put a paragraph elsewhere.
-  const wordsOf = (line: string) => wordsIn(line).join(' ')
   const nowOf = cached((page: CopyPage) => page.now())
-  const standing = new Set([...newLines, ...copy.flatMap((page) => nowOf(page) ?? [])].map(wordsOf))
+  // A line break or a field is a space where the editor has put a paragraph elsewhere.
+  const standing = new Set([...newLines, ...copy.flatMap((page) => nowOf(page) ?? [])].map(bareText))
   const since = changed.map((page) => {
     const { name, decided: then } = page
     // Of a page that the editor has removed, only what other pages of the copy have is cut.
-    const left = nowOf(page) ?? then.filter((line) => !wordsOf(line) || !standing.has(wordsOf(line)))
+    const left = nowOf(page) ?? then.filter((line) => !bareText(line) || !standing.has(bareText(line)))
     const changes = pageEditsFromCopy(name, asPage(then), asPage(left))
     return { ...changes, edits: forAuthorsText(page, changes.edits, copy) }
   })

@@ -92,6 +92,9 @@ export const wordsIn = (text: string): string[] =>
     .toLowerCase()
     .match(/[\p{L}\p{N}\p{M}]+(?:'[\p{L}\p{N}\p{M}]+)*/gu) ?? []
 
+/** The words alone, to tell texts that differ only by signs, capitals or fields. */
+export const bareText = (text: string): string => wordsIn(text).join(' ')
+
 /** Every run of so many words. */
 export function phrasesIn(words: readonly string[], length = 3): Set<string> {
   return new Set(words.slice(length - 1).map((_, index) => words.slice(index, index + length).join(' ')))
@@ -105,7 +108,7 @@ export function phrasesOf(text: string): string[] {
 
 /** Returns whether a phrase, as `phrasesOf` gives them, stands in the text. */
 export function phraseSearch(text: string): (phrase: string) => boolean {
-  const words = ` ${wordsIn(text).join(' ')} `
+  const words = ` ${bareText(text)} `
   return (phrase) => words.includes(` ${phrase} `)
 }
 
@@ -128,6 +131,5 @@ export function hasMostOf(text: string): (passage: string) => boolean {
 
 /** A page is named after its title. Two that exchange theirs move no words between them. */
 export function isNewTitle({ page, find, replace }: Edit & { page: string }): boolean {
-  const words = (text: string) => wordsIn(text).join(' ')
-  return linesOf(find).length === 1 && linesOf(replace).length === 1 && words(replace) === words(page)
+  return linesOf(find).length === 1 && linesOf(replace).length === 1 && bareText(replace) === bareText(page)
 }

@@ -3,7 +3,7 @@
 import type { Node } from '@tiptap/pm/model'
 import type { Transaction } from '@tiptap/pm/state'
 import { likelyMovesOf } from '../../../shared/reviews/bookMoves'
-import { losesOrDoubles, wordsIn } from '../../../shared/reviews/moves'
+import { bareText, losesOrDoubles, wordsIn } from '../../../shared/reviews/moves'
 import { SENTENCE_GAP } from '../../../shared/reviews/sentenceGaps'
 import type { Change } from '../../../shared/reviews/suggestionEdits'
 import { groupsOf } from '../../../shared/values'
@@ -88,6 +88,6 @@ function madeBy(tr: Transaction, item: SuggestionItem): Change {
   const left = new Set(wordsIn(textBetweenBlocks(tr.doc, from, to)))
   const gone = item.edits.flatMap((edit) => wordsIn(edit.gone)).filter((word) => !left.has(word))
   const sentences = (item.asPlaced ?? item).original.split(SENTENCE_GAP)
-  const isWord = gone.length === 1 && !sentences.some((sentence) => wordsIn(sentence).join(' ') === gone[0])
+  const isWord = gone.length === 1 && !sentences.some((sentence) => bareText(sentence) === gone[0])
   return { find: isWord ? gone.join() : '', replace: '' }
 }

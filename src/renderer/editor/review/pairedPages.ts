@@ -3,7 +3,7 @@
 import { folderOf } from '../../../shared/book/folders'
 import type { Arrival } from '../../../shared/exchange/records'
 import { lcsPairs } from '../../../shared/reviews/lcs'
-import { phrasesIn, wordsIn } from '../../../shared/reviews/moves'
+import { bareText, phrasesIn, wordsIn } from '../../../shared/reviews/moves'
 import { cached } from '../../../shared/values'
 import type { ReadPages } from './pageParagraphs'
 
@@ -39,7 +39,7 @@ function partShared(a: ReadonlySet<string>, b: ReadonlySet<string>, sizeOf = Mat
  * lines that tell the page from others.
  */
 export function shareMost(page: readonly string[], other: readonly string[], tells = (_line: string) => true): boolean {
-  const linesOf = (lines: readonly string[]) => new Set(lines.map((line) => wordsIn(line).join(' ')))
+  const linesOf = (lines: readonly string[]) => new Set(lines.map(bareText))
   const wordsOf = (lines: readonly string[]) => new Set(lines.filter(tells).flatMap(wordsIn))
   return partShared(linesOf(page), linesOf(other)) > SAME_PAGE && partShared(wordsOf(page), wordsOf(other)) >= SAME_PAGE
 }
