@@ -12,8 +12,7 @@ import { linesBrought, linesOf, linesTaken } from '../../shared/reviews/suggesti
 import { cached, groupBy } from '../../shared/values'
 import { readPageText } from '../book/pages/pageStore'
 import { type CopyPage, lookalikeSearch, paragraphsOf } from './copyPages'
-import { textsOf } from './openingPlan'
-import { samePageName } from './reviewedFiles'
+import { chapterTexts, samePageName } from './reviewedFiles'
 
 const looseLines = (paragraphs: string[]) => paragraphs.flatMap((text) => looseText(text) || [])
 
@@ -99,7 +98,7 @@ export async function remarksWithoutNote(
     return left
   }
   const left = await withoutPlace(edits.filter(({ noteDue }) => noteDue))
-  const now = left.length > 0 ? afterMovedParagraphs(project, await textsOf(project), left, copy) : []
+  const now = left.length > 0 ? afterMovedParagraphs(project, await chapterTexts(project), left, copy) : []
   return new Set((await withoutPlace(now)).map(({ id }) => id))
 }
 

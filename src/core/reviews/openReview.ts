@@ -26,10 +26,10 @@ import { recordChecked } from '../book/translationLink'
 import { noteRenamed, readSendings } from '../exchange/sendings'
 import { changesSince, markChangedSeen } from '../exchange/sentPages'
 import { saveConversation } from './conversations'
-import { type OpeningPlan, type PlannedRename, planOpening, textsOf } from './openingPlan'
+import { type OpeningPlan, type PlannedRename, planOpening } from './openingPlan'
 import { privateWordsIn, withPrivateRemarks } from './privateWords'
 import type { ArrivedReview } from './returnedAgain'
-import { pageFinder, withFiles } from './reviewedFiles'
+import { chapterTexts, pageFinder, withFiles } from './reviewedFiles'
 import { keepLetter, withByHand } from './reviewLetter'
 import { markAdded, namesakesOf, takePage } from './reviewPages'
 import { overtakenBy, withNotesDue } from './undecided'
@@ -173,7 +173,7 @@ async function reviewInBook(
   const clashes = letter?.text.includes(CLASHING_HEADING) ? plan.clashesSaid : []
   return {
     ...review,
-    edits: placedInBook(project, await textsOf(project), signed, copy).map((edit) => inOwnWords(edit, plan)),
+    edits: placedInBook(project, await chapterTexts(project), signed, copy).map((edit) => inOwnWords(edit, plan)),
     pages: plan.newPages.map((page) => ({
       ...page,
       afterFile: finder.filesOf(page.after ?? '').find((file) => bookPage(project, file)),

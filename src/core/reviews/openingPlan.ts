@@ -8,9 +8,8 @@ import { quote } from '../../shared/reviews/byHand'
 import type { RenamedPage, Review, ReviewPage, ReviewStructure, SuggestedEdit } from '../../shared/reviews/review'
 import type { PageTexts } from '../../shared/reviews/tellingPassages'
 import { capitalized, firstFew } from '../../shared/values'
-import { readAllChapters } from '../book/pages/pageStore'
 import type { CopyPage } from './copyPages'
-import { pageFinder, withFiles } from './reviewedFiles'
+import { chapterTexts, pageFinder, withFiles } from './reviewedFiles'
 import { changedSince, hasSameWords, missingPictures, namesakesOf } from './reviewPages'
 
 export interface PlannedRename extends RenamedPage {
@@ -102,7 +101,7 @@ export async function planOpening(
 ): Promise<OpeningPlan> {
   const { renames, missed } = confirmed ? await planRenames(project, review) : { renames: [], missed: [] }
   const added = confirmed ? (review.pages ?? []).map((page) => ({ ...page, added: undefined })) : []
-  const texts = added.length > 0 ? await textsOf(project) : new Map<string, string>()
+  const texts = added.length > 0 ? await chapterTexts(project) : new Map<string, string>()
   const named = added.length > 0 ? await withFiles(project, review) : []
   const planned = await Promise.all(added.map((page) => withCorrections(project, texts, named, page, review.copy)))
   const newPages = planned.map(({ page }) => page)
@@ -123,10 +122,4 @@ export async function planOpening(
   const clashesSaid = clashing.map(said.clash)
   const corrected = new Map(planned.flatMap((page) => [...page.corrected]))
   return { confirmed, renames, missed, newPages, clashing, corrected, byHand, clashesSaid, structure }
-}
-
-/** The book's pages, by file. */
-export async function textsOf(project: ProjectRecord): Promise<Map<string, string>> {
-  const pages = await readAllChapters(project).catch(() => [])
-  return new Map(pages.map(({ file, text }) => [file, text]))
 }

@@ -16,8 +16,7 @@ import { cached, compact, groupBy, groupsOf, uniqueBy } from '../../shared/value
 import { isOfReview, keyOfReview, listEditorReviews, type ReviewConversation } from './conversations'
 import { addedPages, type CopyPage, made, paragraphsOf, sentPages } from './copyPages'
 import { openedAgain } from './openedAgain'
-import { textsOf } from './openingPlan'
-import { samePageName } from './reviewedFiles'
+import { chapterTexts, samePageName } from './reviewedFiles'
 
 export interface ArrivedReview extends Review {
   /** Tells it from others of the same moment, whatever is left of it to decide. */
@@ -211,7 +210,7 @@ export async function sinceEarlierReturns(
     pagesThatCame(earlier),
   )
   const pages = [...(await sentPages(project, received)), ...added]
-  const texts = await textsOf(project)
+  const texts = await chapterTexts(project)
   const key = keyOfReview(arrived)
   const last = reviews.find((opened) => isOfReview(opened, { ...arrived, key }))
   const decided = decidedIn(last ? [...earlier, last] : earlier, pages)

@@ -6,7 +6,7 @@ import type { PageEntry } from '../../shared/book/pages/pages'
 import { allPages, type ProjectRecord } from '../../shared/book/project'
 import { looseText } from '../../shared/reviews/locate'
 import type { RenamedPage, Review, SuggestedEdit } from '../../shared/reviews/review'
-import { readPageText } from '../book/pages/pageStore'
+import { readAllChapters, readPageText } from '../book/pages/pageStore'
 import { readRenamed, readSendings, textsAsSent } from '../exchange/sendings'
 import { readSent } from '../exchange/sentPages'
 
@@ -41,6 +41,12 @@ export async function pagesOfCopy(root: string, { handoffId, renamed }: Review) 
     const sentAs = displayName(fileNameOf(file))
     return { name: renamed?.find((rename) => rename.file === file)?.to ?? sentAs, sentAs, text }
   })
+}
+
+/** By file. */
+export async function chapterTexts(project: ProjectRecord): Promise<Map<string, string>> {
+  const pages = await readAllChapters(project).catch(() => [])
+  return new Map(pages.map(({ file, text }) => [file, text]))
 }
 
 /** Valid only until a page is renamed or added. */

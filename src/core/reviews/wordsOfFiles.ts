@@ -9,8 +9,7 @@ import { editSaid } from '../../shared/reviews/remarks'
 import { isChange, isUndecided, type Review, type SuggestedEdit } from '../../shared/reviews/review'
 import { cached, groupBy, squeeze } from '../../shared/values'
 import { PAGES_AT_ONCE, readPageText } from '../book/pages/pageStore'
-import { textsOf } from './openingPlan'
-import { samePageName, withFiles } from './reviewedFiles'
+import { chapterTexts, samePageName, withFiles } from './reviewedFiles'
 
 const HEADING = /^#{1,6}[^\S\n]+(.+)$/m
 /** At the end of a line of verse. */
@@ -25,7 +24,7 @@ async function textsNamed({ folder }: ProjectRecord, edits: SuggestedEdit[]): Pr
 
 /** The review with the words that its quotes have on their pages. What no page can show is for the author to do by hand. */
 export async function withWordsOfFiles<R extends Review>(project: ProjectRecord, review: R): Promise<R> {
-  const chapters = await textsOf(project)
+  const chapters = await chapterTexts(project)
   const { format } = project
   const named = await withFiles(project, review)
   const texts = new Map([...chapters, ...(await textsNamed(project, named))])
