@@ -53,7 +53,7 @@ export function piecesLastFirst<T extends { reason: string }>(remarks: readonly 
 }
 
 /** Of a remark that gets no Note, since its page has no one place for it. */
-export function remarkSaid({ page, find, reason }: Pick<SuggestedEdit, 'page' | 'find' | 'reason'>): string[] {
+function remarkSaid({ page, find, reason }: Pick<SuggestedEdit, 'page' | 'find' | 'reason'>): string[] {
   return saidWhole(`On “${page}”, a remark on ${quote(find)}`, reason)
 }
 

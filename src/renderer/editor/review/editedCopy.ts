@@ -12,7 +12,7 @@ import { OBJECT } from '../../../shared/reviews/locate'
 import { phraseSearch, phrasesOf } from '../../../shared/reviews/moves'
 import { pageEditsFromCopy } from '../../../shared/reviews/pageEdits'
 import type { PageParagraph } from '../../../shared/reviews/pageSteps'
-import { cleanReview, type ReviewDraft, type ReviewPage } from '../../../shared/reviews/review'
+import { cleanReview, type DraftEdit, type ReviewDraft, type ReviewPage } from '../../../shared/reviews/review'
 import { type StructureInput, structureChangesFromCopy } from '../../../shared/reviews/structureChanges'
 import { capitalized, compact, groupBy, onlyTrue } from '../../../shared/values'
 import { spreadDesignBlock } from '../pageSpread'
@@ -207,14 +207,12 @@ function pageOfArrived(gone: readonly GoneParagraph[], baseFile: string, { parag
   return doc ? [{ doc, cuts: [{ from: 0, to: doc.content.size }] }] : []
 }
 
-type Edit = ReviewDraft['edits'][number]
-
 function pageChanges(page: string, was: ReadPage, now: ReadPage, sender: string, takenFrom: CutPage[]): PageChanges {
   if (was.doc.eq(now.doc)) return UNCHANGED
   const returned = struckTexts(now.doc).size > 0 ? pageParagraphs(now.doc, struckTexts(was.doc)) : now.paragraphs
   const changes = pageEditsFromCopy(page, paragraphsToCompare(was, now), returned, sender)
   // What stood among words that were moved comes along. To see how takes long, and most pages have nothing to lose.
-  const accept = (edits: Edit[]) => {
+  const accept = (edits: DraftEdit[]) => {
     const placeable = cleanReview({ format: 1, edits }).edits.map((edit) => ({ ...edit, takenFrom }))
     return acceptInDoc(was.doc, placeable).doc
   }

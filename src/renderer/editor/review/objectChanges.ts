@@ -6,7 +6,7 @@ import { CAPTION_LINE_BREAK, parseIllustration } from '../../../shared/book/text
 import { NAMELESS_OBJECT, objectSaid, placeAfter, placeWithin, quote } from '../../../shared/reviews/byHand'
 import { lcsPairs } from '../../../shared/reviews/lcs'
 import { isWordless } from '../../../shared/reviews/locate'
-import type { ReviewDraft } from '../../../shared/reviews/review'
+import type { DraftEdit } from '../../../shared/reviews/review'
 import { linesOf, withOldObjects } from '../../../shared/reviews/suggestionEdits'
 import { clipText, groupBy } from '../../../shared/values'
 import { is } from '../model/nodeQueries'
@@ -70,10 +70,8 @@ function differingPlaces(was: Line[], now: Line[]) {
   })
 }
 
-type Edit = ReviewDraft['edits'][number]
-
 /** By itself, an object cannot go elsewhere. What `made` has lost though the editor still has it stays where it was. */
-export function keepingObjects(edits: Edit[], base: Node, returned: Node, made: Node): Edit[] {
+export function keepingObjects(edits: DraftEdit[], base: Node, returned: Node, made: Node): DraftEdit[] {
   const [was, now, has] = [heldIn(base), heldIn(returned), heldIn(made)]
   const count = (held: typeof was, key: string) => held.get(key)?.length ?? 0
   const isLost = (key: string) => count(has, key) < Math.min(count(was, key), count(now, key))
