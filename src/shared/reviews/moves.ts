@@ -83,10 +83,10 @@ export function joined<T>(pairs: readonly (readonly [T, T])[]): Map<T, readonly 
   return groups
 }
 
-/** Short words such as "the" are in every sentence, and come and go for its sake. */
+/** Whether a word tells one passage from another. Short ones such as "the" are in every sentence. */
 export const isTelling = (word: string) => word.length > 3 || /\d/.test(word)
 
-/** In small letters: a word that is moved may begin a sentence there. */
+/** In small letters, for a word that is moved may begin a sentence there. */
 export const wordsIn = (text: string): string[] =>
   looseText(text)
     .toLowerCase()
@@ -95,7 +95,7 @@ export const wordsIn = (text: string): string[] =>
 /** The words alone, to tell texts that differ only by signs, capitals or fields. */
 export const bareText = (text: string): string => wordsIn(text).join(' ')
 
-/** Every run of so many words. */
+/** Every run of so many words, which is a phrase if there are three. */
 export function phrasesIn(words: readonly string[], length = 3): Set<string> {
   return new Set(words.slice(length - 1).map((_, index) => words.slice(index, index + length).join(' ')))
 }
@@ -112,10 +112,10 @@ export function phraseSearch(text: string): (phrase: string) => boolean {
   return (phrase) => words.includes(` ${phrase} `)
 }
 
-/** Of a passage that was corrected where it stands. */
+/** A text that has this share of a passage has the passage, if corrected. */
 export const LEAST_STANDING = 0.5
 
-/** Returns how much of a passage the text has. */
+/** Returns how much of a passage the text has, from 0 to 1. */
 export function shareOn(text: string): (passage: string) => number {
   const isOn = phraseSearch(text)
   return (passage) => {
@@ -124,6 +124,7 @@ export function shareOn(text: string): (passage: string) => number {
   }
 }
 
+/** Returns whether a passage stands in the text, corrected or not. */
 export function hasMostOf(text: string): (passage: string) => boolean {
   const shareOf = shareOn(text)
   return (passage) => shareOf(passage) >= LEAST_STANDING
