@@ -193,6 +193,22 @@ function chained(first: PageMove[], then: PageMove[]): PageMove[] {
   ]
 }
 
+/** What is left to decide of a review, and what opening it will do. Nothing is written yet. */
+async function prepare(project: ProjectRecord, received: Review, arrival: ReviewArrival) {
+  // They read Markdown, and the application starts sooner without the parser.
+  const { sinceEarlierReturns } = await import('./returnedAgain')
+  let review = await sinceEarlierReturns(project, received, arrival.fromWord)
+  if (arrival.fromAiApp) review = await (await import('./wordsOfFiles')).withWordsOfFiles(project, review)
+  const { confirmed, human } = await trustIn(project, review, arrival)
+  const privateWords = human || review.withPrivate ? [] : await privateWordsIn(project, review)
+  const isPrivate = !human && (review.withPrivate === true || privateWords.length > 0)
+  if (isPrivate) review = withPrivateRemarks(project, review, privateWords)
+  review = await withNotesDue(project, review)
+  const plan = await planOpening(project, review, confirmed)
+  const told = await withByHand(project, review, plan, arrival.fromAiApp).catch(() => review)
+  return { review: told, plan, human, isPrivate }
+}
+
 /** The letter and the renames may fail without stopping the review; saving its conversation may not. */
 export async function openEditorReview(
   { folder: root }: ProjectRecord,
@@ -201,18 +217,7 @@ export async function openEditorReview(
 ): Promise<OpenedReview> {
   const { bold = false, direct } = arrival
   let project = await loadProject(root)
-  // It reads Markdown, and the application starts sooner without the parser.
-  const { sinceEarlierReturns } = await import('./returnedAgain')
-  const returned = await sinceEarlierReturns(project, received, arrival.fromWord)
-  const since = arrival.fromAiApp
-    ? await (await import('./wordsOfFiles')).withWordsOfFiles(project, returned)
-    : returned
-  const { confirmed, human } = await trustIn(project, since, arrival)
-  const privateWords = human || since.withPrivate ? [] : await privateWordsIn(project, since)
-  const isPrivate = !human && (since.withPrivate === true || privateWords.length > 0)
-  const allowed = await withNotesDue(project, isPrivate ? withPrivateRemarks(project, since, privateWords) : since)
-  const plan = await planOpening(project, allowed, confirmed)
-  const arrived = await withByHand(project, allowed, plan, arrival.fromAiApp).catch(() => allowed)
+  const { review: arrived, plan, human, isPrivate } = await prepare(project, received, arrival)
   const changesPages = plan.renames.length + plan.newPages.length > 0
   // Marking these as seen would hide the author's own changes to them.
   const ownChanges = changesPages ? (await changesSince(project))?.changed : undefined
@@ -235,7 +240,7 @@ export async function openEditorReview(
     bold,
     renamed: received.renamed,
   })
-  if (confirmed && review.checked) {
+  if (plan.confirmed && review.checked) {
     await recordChecked(root, review.checked, review.editor).catch(ignore)
     project = await loadProject(root)
   }
