@@ -4,7 +4,7 @@ import { PARAGRAPH_BREAK, type Span } from './align'
 import { looseText } from './locate'
 import { endsSentence } from './sentenceGaps'
 
-/** A word, a sign, a line break or a field: words can come between a word and its sign. */
+/** A word, or a single sign: words may be added between a word and its full stop. Dots in a row are one. */
 const ATOM = /[\p{L}\p{N}\p{M}]+(?:['’][\p{L}\p{N}\p{M}]+)*|\.+|\S/gu
 
 export interface Atom {
@@ -48,5 +48,5 @@ export function opensNext(atoms: readonly Atom[], [start, end]: Span): boolean {
   return end === start + 1 && OPENING.test(mark?.text ?? '') && mark?.lead !== '' && next?.lead === ''
 }
 
-/** As the second of two words with a dash between them does. */
+/** Whether no space is before it, as at a comma or at the second word of “well-known”. */
 export const touchesWord = (atoms: readonly Atom[], at: number) => atoms[at]?.lead === ''

@@ -16,7 +16,10 @@ const LONGEST = 80_000
 
 /** Words that an edit takes out or brings. */
 export interface Passage {
-  /** Many words in a row are like a whole line, and so are all but one of a `corrected` one. */
+  /**
+   * A whole line or `LONG_RUN` words in a row, the words of a short line but for one that may have been corrected, two words
+   * side by side, or one.
+   */
   kind: 'line' | 'corrected' | 'pair' | 'word'
   text: string
   /** The words of its line or sentence that go or come with it. */
