@@ -156,7 +156,7 @@ export function isLetterOf(review: Review, text: string): boolean {
 const IN_A_LINE = { startsLine: false, endsLine: false, keepsIndent: false, cautious: true }
 
 /** So that a page in this format shows the words, and not what they mean as markup. */
-function asWords(text: string, format: BookFormat): string {
+function escaped(text: string, format: BookFormat): string {
   // There, nothing can be escaped.
   if (format === 'classic') return unhidden(text, format).replaceAll('*', '∗').replaceAll('~~', '∼∼')
   return text
@@ -182,7 +182,7 @@ function unhidden(letter: string, format: BookFormat): string {
 /** Whatever a stranger has written or named, but for his letter and the text of his pages, which may have markup. */
 function inWords<T extends object>(review: T, format: BookFormat): T {
   return JSON.parse(JSON.stringify(review), (key, value) =>
-    typeof value === 'string' && key !== 'letter' && key !== 'text' ? asWords(value, format) : value,
+    typeof value === 'string' && key !== 'letter' && key !== 'text' ? escaped(value, format) : value,
   )
 }
 
