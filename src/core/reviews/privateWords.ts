@@ -3,7 +3,7 @@
 import type { PageEntry } from '../../shared/book/pages/pages'
 import { allPages, type ProjectRecord } from '../../shared/book/project'
 import { mapFew } from '../../shared/queue'
-import { isTelling, phraseSearch, phrasesIn, wordsIn } from '../../shared/reviews/moves'
+import { isTelling, phraseSearch, phrasesIn, wordsIn } from '../../shared/reviews/phrases'
 import type { Review, SuggestedEdit } from '../../shared/reviews/review'
 import { PAGES_AT_ONCE, readPageText } from '../book/pages/pageStore'
 import { listEditorReviews } from './conversations'

@@ -14,7 +14,7 @@ import {
   type TextBlock,
   timesSaid,
 } from './locate'
-import { hasMostOf, isTelling, LONG_RUN, phrasesOf, wordsIn } from './moves'
+import { hasMostOf, isTelling, LONG_RUN, phrasesOf, wordsIn } from './phrases'
 import { changesNothing, inOwnWords, type Rebased, rebased, standsAdded } from './rebase'
 import { SENTENCE_GAP } from './sentenceGaps'
 import { BREAK, type Change, suggestionEdits } from './suggestionEdits'

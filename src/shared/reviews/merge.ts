@@ -13,8 +13,8 @@ import {
   withSigned,
   withStops,
 } from './heirs'
-import { isTelling } from './moves'
 import { type Passage, placeOfBreak, placeOfNew, startOfWord } from './newPlaces'
+import { isTelling } from './phrases'
 import { linesOf } from './suggestionEdits'
 
 /** What is made of the author's words. */

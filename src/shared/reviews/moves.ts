@@ -1,7 +1,7 @@
 // Words that one edit takes out and another brings back are one decision: made alone, either would lose or double them.
 
 import { groupsOf } from '../values'
-import { looseText } from './locate'
+import { bareText, wordsIn } from './phrases'
 import { type Change, isSceneBreak, linesBrought, linesOf, linesTaken } from './suggestionEdits'
 
 export interface Edit {
@@ -16,9 +16,6 @@ export interface Edit {
   movesTo?: string[]
   rebased?: Change
 }
-
-/** So many words in a row do not come and go by chance. */
-export const LONG_RUN = 5
 
 export const isElsewhere = ({ standsOn, movesTo }: Edit) => standsOn !== undefined && !movesTo?.length
 
@@ -81,53 +78,6 @@ export function joined<T>(pairs: readonly (readonly [T, T])[]): Map<T, readonly 
     for (const item of all) groups.set(item, all)
   }
   return groups
-}
-
-/** Whether a word tells one passage from another. Short ones such as "the" are in every sentence. */
-export const isTelling = (word: string) => word.length > 3 || /\d/.test(word)
-
-/** In small letters, for a word that is moved may begin a sentence there. */
-export const wordsIn = (text: string): string[] =>
-  looseText(text)
-    .toLowerCase()
-    .match(/[\p{L}\p{N}\p{M}]+(?:'[\p{L}\p{N}\p{M}]+)*/gu) ?? []
-
-/** The words alone, to tell texts that differ only by signs, capitals or fields. */
-export const bareText = (text: string): string => wordsIn(text).join(' ')
-
-/** Every run of so many words, which is a phrase if there are three. */
-export function phrasesIn(words: readonly string[], length = 3): Set<string> {
-  return new Set(words.slice(length - 1).map((_, index) => words.slice(index, index + length).join(' ')))
-}
-
-/** Of a text that is shorter than a phrase, all its words. */
-export function phrasesOf(text: string): string[] {
-  const words = wordsIn(text)
-  return [...phrasesIn(words, Math.min(3, words.length))]
-}
-
-/** Returns whether a phrase, as `phrasesOf` gives them, stands in the text. */
-export function phraseSearch(text: string): (phrase: string) => boolean {
-  const words = ` ${bareText(text)} `
-  return (phrase) => words.includes(` ${phrase} `)
-}
-
-/** A text that has this share of a passage has the passage, if corrected. */
-export const LEAST_STANDING = 0.5
-
-/** Returns how much of a passage the text has, from 0 to 1. */
-export function shareOn(text: string): (passage: string) => number {
-  const isOn = phraseSearch(text)
-  return (passage) => {
-    const phrases = phrasesOf(passage)
-    return phrases.filter(isOn).length / Math.max(phrases.length, 1)
-  }
-}
-
-/** Returns whether a passage stands in the text, corrected or not. */
-export function hasMostOf(text: string): (passage: string) => boolean {
-  const shareOf = shareOn(text)
-  return (passage) => shareOf(passage) >= LEAST_STANDING
 }
 
 /** A page is named after its title. Two that exchange theirs move no words between them. */

@@ -1,7 +1,8 @@
 // What an edit takes out and brings, in passages by which another edit that brings or takes out the same is told.
 
 import { cached } from '../values'
-import { type Edit, isTelling, LONG_RUN, wordsIn } from './moves'
+import type { Edit } from './moves'
+import { isTelling, LONG_RUN, wordsIn } from './phrases'
 import { endsSentence } from './sentenceGaps'
 import { BREAK, suggestionEdits, type TextEdit } from './suggestionEdits'
 

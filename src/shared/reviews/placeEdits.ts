@@ -8,7 +8,8 @@ import { type Found, holds, judge, type Places, placesOf, standsCorrected } from
 import { partsTaken } from './heirs'
 import { commonEnds } from './lcs'
 import { type FindPlace, findPlaces, locateFind, type TextBlock } from './locate'
-import { type Edit, LONG_RUN, losesOrDoubles, wordsIn } from './moves'
+import { type Edit, losesOrDoubles } from './moves'
+import { LONG_RUN, wordsIn } from './phrases'
 import { linesOf } from './suggestionEdits'
 
 /** `move` is the same for edits that move words between them. All of those are placed, or none. */

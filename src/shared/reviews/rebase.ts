@@ -19,7 +19,7 @@ import {
   timesSaid,
 } from './locate'
 import { merged } from './merge'
-import { LEAST_STANDING, phraseSearch, phrasesOf, wordsIn } from './moves'
+import { LEAST_STANDING, phraseSearch, phrasesOf, wordsIn } from './phrases'
 import { SENTENCE_GAP } from './sentenceGaps'
 import { BREAK, type Change, linesBrought, linesOf, linesTaken } from './suggestionEdits'
 

@@ -5,8 +5,8 @@ import { groupBy, groupsOf } from '../values'
 import { alignedPairs, alignedStretches, likeness, PARAGRAPH_BREAK, wordSet } from './align'
 import { placeAfter, plainLine, saidWhole } from './byHand'
 import type { Pair } from './lcs'
-import { wordsIn } from './moves'
 import { keyOf, type PageParagraph, type Step } from './pageSteps'
+import { wordsIn } from './phrases'
 import type { TableCell } from './tableCells'
 
 interface Cell {

@@ -2,8 +2,8 @@
 
 import { cached, uniqueBy } from '../values'
 import { lcsPairs } from './lcs'
-import { isTelling, LONG_RUN, phrasesIn, wordsIn } from './moves'
 import { isLine, isReplacement, type Passage, type Passages, type Shared } from './passages'
+import { isTelling, LONG_RUN, phrasesIn, wordsIn } from './phrases'
 import type { SuggestedEdit } from './review'
 import { endsSentence, SENTENCE_GAP } from './sentenceGaps'
 import { suggestionEdits } from './suggestionEdits'

@@ -1,7 +1,7 @@
 // Finds the paragraphs that the editor has moved: cut in one place of a Word file, and added in another.
 
 import { blocksOf, COMMON_LENGTH } from '../reviews/locate'
-import { isTelling, wordsIn } from '../reviews/moves'
+import { isTelling, wordsIn } from '../reviews/phrases'
 import { rebased } from '../reviews/rebase'
 import { groupBy, uniqueBy } from '../values'
 import { keyOf } from './asRead'

@@ -13,7 +13,7 @@ import {
   withinLimit,
 } from '../reviews/byHand'
 import { findPlaces } from '../reviews/locate'
-import { isTelling, wordsIn } from '../reviews/moves'
+import { isTelling, wordsIn } from '../reviews/phrases'
 import { reasonsOf, remarkFind } from '../reviews/remarks'
 import { type DraftEdit, FROM_WORD, REVIEW_FORMAT, type Review, type SuggestedEdit } from '../reviews/review'
 import type { Change } from '../reviews/suggestionEdits'

@@ -3,7 +3,8 @@
 
 import type { Node } from '@tiptap/pm/model'
 import type { Transaction } from '@tiptap/pm/state'
-import { isTelling, LONG_RUN, losesOrDoubles, phraseSearch, phrasesIn, wordsIn } from '../../../shared/reviews/moves'
+import { losesOrDoubles } from '../../../shared/reviews/moves'
+import { isTelling, LONG_RUN, phraseSearch, phrasesIn, wordsIn } from '../../../shared/reviews/phrases'
 import { endsSentence, SENTENCE_GAP } from '../../../shared/reviews/sentenceGaps'
 import { suggestionEdits, type TextEdit } from '../../../shared/reviews/suggestionEdits'
 import { type AddedWords, addedWords, gapOf, LETTER, measured, neighbours } from './addedWords'

@@ -3,7 +3,7 @@
 
 import type { Mark, Node, ResolvedPos, Schema } from '@tiptap/pm/model'
 import { OBJECT } from '../../../shared/reviews/locate'
-import { phrasesIn, phrasesOf, wordsIn } from '../../../shared/reviews/moves'
+import { phrasesIn, phrasesOf, wordsIn } from '../../../shared/reviews/phrases'
 import { asWords, isSceneBreak, suggestionEdits } from '../../../shared/reviews/suggestionEdits'
 import { is } from '../model/nodeQueries'
 import type { Range } from './ranges'

@@ -3,7 +3,7 @@
 import { folderOf } from '../../../shared/book/folders'
 import type { Arrival } from '../../../shared/exchange/records'
 import { lcsPairs } from '../../../shared/reviews/lcs'
-import { bareText, phrasesIn, wordsIn } from '../../../shared/reviews/moves'
+import { bareText, phrasesIn, wordsIn } from '../../../shared/reviews/phrases'
 import { cached } from '../../../shared/values'
 import type { ReadPages } from './pageParagraphs'
 
