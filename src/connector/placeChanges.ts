@@ -10,11 +10,12 @@ import { errorText, refuse } from '../shared/errors'
 import { fixedTexts, LOOKS, looksAt, pageBlocks, type ReadBlock, readWords } from '../shared/pageHtml/pageBlocks'
 import { withMoves } from '../shared/reviews/bookMoves'
 import { italicRanges, withoutBold } from '../shared/reviews/emphasis'
+import { BREAK, type Change, linesOf } from '../shared/reviews/lines'
 import { findPlaces, locateFind, OBJECT } from '../shared/reviews/locate'
 import { joined } from '../shared/reviews/moves'
 import { type Placement, placeEdits } from '../shared/reviews/placeEdits'
 import { cleanReview, isChange, isUndecided, type SuggestedEdit } from '../shared/reviews/review'
-import { BREAK, type Change, linesOf, suggestionEdits } from '../shared/reviews/suggestionEdits'
+import { suggestionEdits } from '../shared/reviews/suggestionEdits'
 import {
   asRecord,
   asText,

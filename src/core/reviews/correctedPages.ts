@@ -3,11 +3,10 @@
 
 import type { ProjectRecord } from '../../shared/book/project'
 import { pageBlocks, readWords } from '../../shared/pageHtml/pageBlocks'
-import { PARAGRAPH_BREAK } from '../../shared/reviews/align'
+import { linesOf, PARAGRAPH_BREAK } from '../../shared/reviews/lines'
 import { inWordsOfBoth, movedAmong } from '../../shared/reviews/pageMoves'
 import { inOwnParagraphs } from '../../shared/reviews/rebase'
 import type { ReviewPage, SuggestedEdit } from '../../shared/reviews/review'
-import { linesOf } from '../../shared/reviews/suggestionEdits'
 import type { PageTexts } from '../../shared/reviews/tellingPassages'
 import { cached } from '../../shared/values'
 import { type CopyPage, lookalikeSearch } from './copyPages'

@@ -3,9 +3,9 @@
 import type { ProjectRecord } from '../../shared/book/project'
 import { isAuthorsHouseCopy } from '../../shared/house/houseHandoff'
 import { type CurrentReview, type DueRemarks, editsOf, twinKeys } from '../../shared/reviews/conversation'
+import { linesOf, linesTaken } from '../../shared/reviews/lines'
 import { looseText } from '../../shared/reviews/locate'
 import { FROM_WORD, isChange, isUndecided, type SuggestedEdit } from '../../shared/reviews/review'
-import { linesOf, linesTaken } from '../../shared/reviews/suggestionEdits'
 import { compact } from '../../shared/values'
 import {
   changeConversation,

@@ -3,12 +3,11 @@
 
 import type { ProjectRecord } from '../../shared/book/project'
 import { LOOKS, looksAt, pageBlocks, type ReadBlock } from '../../shared/pageHtml/pageBlocks'
-import { PARAGRAPH_BREAK } from '../../shared/reviews/align'
+import { type Change, linesOf, PARAGRAPH_BREAK } from '../../shared/reviews/lines'
 import { type FindPlace, findPlaces, OBJECT, type TextBlock } from '../../shared/reviews/locate'
 import { wordsIn } from '../../shared/reviews/phrases'
 import { placeEdits } from '../../shared/reviews/placeEdits'
 import { isUndecided, type Review, type SuggestedEdit } from '../../shared/reviews/review'
-import { type Change, linesOf } from '../../shared/reviews/suggestionEdits'
 import { groupBy } from '../../shared/values'
 import { readPageText } from '../book/pages/pageStore'
 import { withFiles } from './reviewedFiles'

@@ -1,8 +1,8 @@
 // Changes that move words between them, on whatever pages. They are made together or not at all.
 
+import type { Change as Rebased } from '../../shared/reviews/lines'
 import { joined } from '../../shared/reviews/moves'
 import { broughtNow } from '../../shared/reviews/pageMoves'
-import type { Change as Rebased } from '../../shared/reviews/suggestionEdits'
 import { groupBy } from '../../shared/values'
 import type { PlaceableEdit } from '../editor/review/placing'
 import { type Change, type Changes, editsOf, idsOf, isOpen } from './change'

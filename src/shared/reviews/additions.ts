@@ -2,20 +2,12 @@
 
 import { CONNECTOR_SIGNATURE } from '../ai/aiApps'
 import { cached, groupBy } from '../values'
-import { PARAGRAPH_BREAK } from './align'
+import { BREAK, linesBrought, linesOf, linesTaken, PARAGRAPH_BREAK } from './lines'
 import { findPlaces, proseOf, type TextBlock } from './locate'
 import type { Edit } from './moves'
 import type { Rebased } from './rebase'
 import { endsSentence } from './sentenceGaps'
-import {
-  BREAK,
-  linesBrought,
-  linesOf,
-  linesTaken,
-  suggestionEdits,
-  type TextEdit,
-  withoutNewObjects,
-} from './suggestionEdits'
+import { suggestionEdits, type TextEdit, withoutNewObjects } from './suggestionEdits'
 
 /** The edits of a page with what she has added to each paragraph that they keep, be it at another place. */
 export function additionsTo(blocks: readonly TextBlock[], edits: readonly Edit[]) {

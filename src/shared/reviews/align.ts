@@ -2,9 +2,8 @@
 
 import { sum } from '../values'
 import { lcsPairs, type Pair } from './lcs'
+import { PARAGRAPH_BREAK } from './lines'
 import { wordDiff } from './wordDiff'
-
-export const PARAGRAPH_BREAK = '\n\n'
 
 const ALIGN_CELL_LIMIT = 60_000
 const WINDOW = Math.floor(Math.sqrt(ALIGN_CELL_LIMIT))

@@ -1,6 +1,7 @@
 // The words and signs of a passage: what an editor and an author may each have changed.
 
-import { PARAGRAPH_BREAK, type Span } from './align'
+import type { Span } from './align'
+import { PARAGRAPH_BREAK } from './lines'
 import { looseText } from './locate'
 import { endsSentence } from './sentenceGaps'
 

@@ -2,11 +2,11 @@
 // all.
 
 import { cached, groupBy, groupsOf, uniqueBy } from '../values'
+import { type Change, linesBrought, linesTaken } from './lines'
 import type { TextBlock } from './locate'
 import { type Edit, isElsewhere, isNewTitle, joined, movedBreaks } from './moves'
 import { likestFirst, type Passage, type Passages, partSearch, passagesOf, type Tie, withoutChance } from './passages'
 import { type DraftEdit, isChange, type SuggestedEdit } from './review'
-import { type Change, linesBrought, linesTaken } from './suggestionEdits'
 import {
   correctionSearch,
   isMostMoved,

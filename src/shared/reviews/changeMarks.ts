@@ -1,6 +1,7 @@
 // What the changes view draws on a page: how it differs from an earlier text of itself.
 
-import { alignedStretches, PARAGRAPH_BREAK } from './align'
+import { alignedStretches } from './align'
+import { PARAGRAPH_BREAK } from './lines'
 import type { TextBlock } from './locate'
 import { wordDiff } from './wordDiff'
 

@@ -2,6 +2,7 @@
 
 import { countLeading } from '../values'
 import { commonEnds } from './lcs'
+import { BREAK, type Change } from './lines'
 import {
   type FindPlace,
   type FindResult,
@@ -17,7 +18,7 @@ import {
 import { hasMostOf, isTelling, LONG_RUN, phrasesOf, wordsIn } from './phrases'
 import { changesNothing, inOwnWords, type Rebased, rebased, standsAdded } from './rebase'
 import { SENTENCE_GAP } from './sentenceGaps'
-import { BREAK, type Change, suggestionEdits } from './suggestionEdits'
+import { suggestionEdits } from './suggestionEdits'
 
 export interface Edit extends Change {
   style?: string

@@ -8,9 +8,9 @@ import { clipText, listText, piecesOf, plainCountText, squeeze } from '../values
 import { structureSaid } from './arrangement'
 import { LONGEST_QUOTE, NAMELESS_OBJECT, placeOfChange, plainLine } from './byHand'
 import { countsSaid, type OpenedReview } from './conversation'
+import { BREAK } from './lines'
 import { OBJECT } from './locate'
 import { isChange, type RenamedPage, type Review, type ReviewPage, type SuggestedEdit } from './review'
-import { BREAK } from './suggestionEdits'
 import { wordDiff } from './wordDiff'
 
 /** What the letter lists although it was not done. */

@@ -1,6 +1,6 @@
 // The author and her editor have both changed a passage: the editor's changes, made in her words.
 
-import { PARAGRAPH_BREAK, type Span } from './align'
+import type { Span } from './align'
 import { type Atom, atomsOf, bareWord, isSign, opensNext, startsSentence, touchesWord } from './atoms'
 import {
   areParted,
@@ -13,9 +13,9 @@ import {
   withSigned,
   withStops,
 } from './heirs'
+import { linesOf, PARAGRAPH_BREAK } from './lines'
 import { type Passage, placeOfBreak, placeOfNew, startOfWord } from './newPlaces'
 import { isTelling } from './phrases'
-import { linesOf } from './suggestionEdits'
 
 /** What is made of the author's words. */
 interface Merge extends Passage {

@@ -1,8 +1,8 @@
 // Words that one edit takes out and another brings back are one decision: made alone, either would lose or double them.
 
 import { groupsOf } from '../values'
+import { type Change, isSceneBreak, linesBrought, linesOf, linesTaken } from './lines'
 import { bareText, wordsIn } from './phrases'
-import { type Change, isSceneBreak, linesBrought, linesOf, linesTaken } from './suggestionEdits'
 
 export interface Edit {
   id?: string

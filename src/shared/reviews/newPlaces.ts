@@ -1,8 +1,8 @@
 // Where the words go that an editor adds to a passage, and his paragraph breaks, when the author has written there, too.
 
-import { PARAGRAPH_BREAK } from './align'
 import { type Atom, CLOSING, isSign, isStop, opensNext, startsSentence } from './atoms'
 import { type Gap, heirsOfWords, NONE, withChangedWords } from './heirs'
+import { PARAGRAPH_BREAK } from './lines'
 
 /** A passage as the editor got it, as he wants it and as the author has it. */
 export interface Passage {

@@ -1,7 +1,7 @@
 // Turns the difference between a page as it was sent and as the editor left it into suggested edits.
 
 import { cached } from '../values'
-import { PARAGRAPH_BREAK, type Span } from './align'
+import type { Span } from './align'
 import { likelyMovesOf } from './bookMoves'
 import {
   halfMoveSaid,
@@ -14,13 +14,14 @@ import {
 } from './byHand'
 import { type EditSpan, editSpans, FIT, MAX_CONTEXT } from './editSpans'
 import { judge, placesOf, wouldBePlaced, wouldBeRepeated } from './findEdit'
+import { type Change, linesBrought, PARAGRAPH_BREAK } from './lines'
 import { blocksOf, isWordless, LONG_PARAGRAPH, type TextBlock, timesWritten } from './locate'
 import { losesOrDoubles } from './moves'
 import { keyOf, keysOf, type PageParagraph, type Step, stepsBetween } from './pageSteps'
 import { wordsIn } from './phrases'
 import { newNotes, reasonsOf, remarkFind } from './remarks'
 import type { ReviewDraft } from './review'
-import { type Change, linesBrought, withoutNewObjects } from './suggestionEdits'
+import { withoutNewObjects } from './suggestionEdits'
 import { couldMixCells, type ShapedPage, withTablesOf } from './tableRows'
 
 type PageEdits = Pick<ReviewDraft, 'edits' | 'notPlaceable'>

@@ -1,13 +1,13 @@
 // Paragraphs that one edit takes out and another brings, on whatever pages.
 
 import { groupBy } from '../values'
-import { alignedStretches, PARAGRAPH_BREAK } from './align'
+import { alignedStretches } from './align'
 import { keptShare } from './heirs'
+import { BREAK, type Change, linesBrought, linesOf, linesTaken, PARAGRAPH_BREAK } from './lines'
 import { merged } from './merge'
 import { isNewTitle } from './moves'
 import { LEAST_STANDING, phraseSearch, phrasesOf, wordsIn } from './phrases'
 import type { SuggestedEdit } from './review'
-import { BREAK, type Change, linesBrought, linesOf, linesTaken } from './suggestionEdits'
 import { type PageTexts, rarityInBook, tellsMove } from './tellingPassages'
 
 type Edit = Pick<SuggestedEdit, 'page' | 'file' | 'find' | 'replace' | 'style'>

@@ -1,10 +1,11 @@
 // What an edit takes out and brings, in passages by which another edit that brings or takes out the same is told.
 
 import { cached } from '../values'
+import { BREAK } from './lines'
 import type { Edit } from './moves'
 import { isTelling, LONG_RUN, wordsIn } from './phrases'
 import { endsSentence } from './sentenceGaps'
-import { BREAK, suggestionEdits, type TextEdit } from './suggestionEdits'
+import { suggestionEdits, type TextEdit } from './suggestionEdits'
 
 /** So many words of a short line, if they are all but one, do not come and go by chance. */
 const LEAST_LEFT = 3

@@ -2,15 +2,14 @@
 
 import { groupBy, groupsOf } from '../values'
 import { additionsTo } from './additions'
-import { PARAGRAPH_BREAK } from './align'
 import { likelyMovesOf, movesOf } from './bookMoves'
 import { type Found, holds, judge, type Places, placesOf, standsCorrected } from './findEdit'
 import { partsTaken } from './heirs'
 import { commonEnds } from './lcs'
+import { linesOf, PARAGRAPH_BREAK } from './lines'
 import { type FindPlace, findPlaces, locateFind, type TextBlock } from './locate'
 import { type Edit, losesOrDoubles } from './moves'
 import { LONG_RUN, wordsIn } from './phrases'
-import { linesOf } from './suggestionEdits'
 
 /** `move` is the same for edits that move words between them. All of those are placed, or none. */
 export type Placement = Found & { move?: number }

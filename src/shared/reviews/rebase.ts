@@ -2,10 +2,11 @@
 // this puts it into her words.
 
 import { countLeading } from '../values'
-import { alignedStretches, PARAGRAPH_BREAK, type Span } from './align'
+import { alignedStretches, type Span } from './align'
 import { atomsOf, startsSentence } from './atoms'
 import { MAX_CONTEXT } from './editSpans'
 import { keptShare } from './heirs'
+import { BREAK, type Change, linesBrought, linesOf, linesTaken, PARAGRAPH_BREAK } from './lines'
 import {
   type FindPlace,
   findPlaces,
@@ -21,7 +22,6 @@ import {
 import { merged } from './merge'
 import { LEAST_STANDING, phraseSearch, phrasesOf, wordsIn } from './phrases'
 import { SENTENCE_GAP } from './sentenceGaps'
-import { BREAK, type Change, linesBrought, linesOf, linesTaken } from './suggestionEdits'
 
 /** No editor's change is longer, and a stranger's would take minutes. */
 const MOST_LINES = 300

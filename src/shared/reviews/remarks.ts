@@ -1,9 +1,9 @@
 // An editor's Notes on a page become remarks of his review.
 
 import { clipText, piecesOf } from '../values'
-import { PARAGRAPH_BREAK } from './align'
 import { quote, saidWhole } from './byHand'
 import { MAX_CONTEXT } from './editSpans'
+import { PARAGRAPH_BREAK } from './lines'
 import { findPlaces, type TextBlock } from './locate'
 import type { PageParagraph, Step } from './pageSteps'
 import { MAX_REASON, type SuggestedEdit } from './review'

@@ -25,7 +25,7 @@ import {
 } from '../values'
 import { MAX_BY_HAND } from './byHand'
 import { withoutBold } from './emphasis'
-import type { Change } from './suggestionEdits'
+import type { Change } from './lines'
 
 export const REVIEW_EXT = 'kvreview'
 export const REVIEW_FORMAT = 2

@@ -1,8 +1,7 @@
 // Rounds of changes, each of which was made on a text that has the earlier ones.
 
-import { PARAGRAPH_BREAK } from './align'
+import { linesOf, PARAGRAPH_BREAK } from './lines'
 import { isChange, type SuggestedEdit } from './review'
-import { linesOf } from './suggestionEdits'
 
 /**
  * The changes for a text that has neither round's. A later change of paragraphs that an earlier one has written becomes

@@ -1,8 +1,8 @@
 // The cuts and insertions that turn a passage into its replacement.
 
-import { groupBy } from '../values'
-import { alignedStretches, PARAGRAPH_BREAK } from './align'
+import { alignedStretches } from './align'
 import { commonEnds } from './lcs'
+import { BREAK, type Change, linesOf, PARAGRAPH_BREAK } from './lines'
 import { OBJECT, OBJECT_AT_SIGN } from './locate'
 import { type DiffPart, wordDiff, wordTokens } from './wordDiff'
 
@@ -12,38 +12,6 @@ export interface TextEdit {
   to: number
   gone: string
   insert: string
-}
-
-/**
- * A paragraph break with the white space around it: on a page, the number of line feeds depends on what lies between
- * the two paragraphs. The lookbehind keeps a long run of spaces from being scanned once for each of them.
- */
-export const BREAK = /(?<!\s)\s*\n\s*/g
-
-/** The paragraphs of a passage, without empty ones. */
-export function linesOf(text: string): string[] {
-  return text.split(BREAK).flatMap((line) => line.trim() || [])
-}
-
-/** Whether a line has signs but no words. */
-export function isSceneBreak(line: string): boolean {
-  return /^[^\p{L}\p{N}]+$/u.test(line)
-}
-
-/** A passage, and what it becomes. */
-export interface Change {
-  find: string
-  replace: string
-}
-
-/** One that stood twice may have gone once. */
-export function linesTaken({ find, replace }: Change): string[] {
-  const left = groupBy(linesOf(replace), (line) => line)
-  return linesOf(find).filter((line) => !left.get(line)?.pop())
-}
-
-export function linesBrought({ find, replace }: Change): string[] {
-  return linesTaken({ find: replace, replace: find })
 }
 
 /**

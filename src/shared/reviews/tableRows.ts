@@ -2,9 +2,10 @@
 // told.
 
 import { groupBy, groupsOf } from '../values'
-import { alignedPairs, alignedStretches, likeness, PARAGRAPH_BREAK, wordSet } from './align'
+import { alignedPairs, alignedStretches, likeness, wordSet } from './align'
 import { placeAfter, plainLine, saidWhole } from './byHand'
 import type { Pair } from './lcs'
+import { PARAGRAPH_BREAK } from './lines'
 import { keyOf, type PageParagraph, type Step } from './pageSteps'
 import { wordsIn } from './phrases'
 import type { TableCell } from './tableCells'

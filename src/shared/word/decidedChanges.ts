@@ -2,8 +2,8 @@
 // reviews of earlier openings. The book alone does not tell it where words like the old ones stand elsewhere.
 
 import { plainLine } from '../reviews/byHand'
+import { type Change, linesBrought, linesOf, linesTaken } from '../reviews/lines'
 import { isChange, type SuggestedEdit } from '../reviews/review'
-import { type Change, linesBrought, linesOf, linesTaken } from '../reviews/suggestionEdits'
 import { groupBy } from '../values'
 import { keyOf } from './asRead'
 import type { TrackedParagraph } from './trackedChanges'

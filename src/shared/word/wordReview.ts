@@ -12,11 +12,11 @@ import {
   saidWithin,
   withinLimit,
 } from '../reviews/byHand'
+import type { Change } from '../reviews/lines'
 import { findPlaces } from '../reviews/locate'
 import { isTelling, wordsIn } from '../reviews/phrases'
 import { reasonsOf, remarkFind } from '../reviews/remarks'
 import { type DraftEdit, FROM_WORD, REVIEW_FORMAT, type Review, type SuggestedEdit } from '../reviews/review'
-import type { Change } from '../reviews/suggestionEdits'
 import { clipText, countText } from '../values'
 import { type ExportedPage, keyOf, oneLine, pageWords, withoutMarker } from './asRead'
 import { type BookParagraph, bookParagraphs } from './bookParagraphs'

@@ -2,8 +2,9 @@
 
 import type { Node } from '@tiptap/pm/model'
 import type { Transaction } from '@tiptap/pm/state'
+import { BREAK } from '../../../shared/reviews/lines'
 import { endsSentence, SENTENCE_GAP } from '../../../shared/reviews/sentenceGaps'
-import { BREAK, type TextEdit } from '../../../shared/reviews/suggestionEdits'
+import type { TextEdit } from '../../../shared/reviews/suggestionEdits'
 import { areIn, LETTER } from './addedWords'
 import { inside, type Range, widened, withReplaced } from './ranges'
 import { textBetweenBlocks, textsAround } from './textBlocks'

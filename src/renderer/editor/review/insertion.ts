@@ -2,7 +2,7 @@
 
 import type { Node, ResolvedPos } from '@tiptap/pm/model'
 import { Selection } from '@tiptap/pm/state'
-import { PARAGRAPH_BREAK } from '../../../shared/reviews/align'
+import { PARAGRAPH_BREAK } from '../../../shared/reviews/lines'
 import { isTelling } from '../../../shared/reviews/phrases'
 import { endsSentence, NO_TITLE } from '../../../shared/reviews/sentenceGaps'
 import type { TextEdit } from '../../../shared/reviews/suggestionEdits'

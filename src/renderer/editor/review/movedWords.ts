@@ -2,9 +2,10 @@
 // among them. A suggestion itself carries only text.
 
 import type { Mark, Node, ResolvedPos, Schema } from '@tiptap/pm/model'
+import { isSceneBreak } from '../../../shared/reviews/lines'
 import { OBJECT } from '../../../shared/reviews/locate'
 import { phrasesIn, phrasesOf, wordsIn } from '../../../shared/reviews/phrases'
-import { asWords, isSceneBreak, suggestionEdits } from '../../../shared/reviews/suggestionEdits'
+import { asWords, suggestionEdits } from '../../../shared/reviews/suggestionEdits'
 import { is } from '../model/nodeQueries'
 import type { Range } from './ranges'
 import { inheritedMarks, partByPart } from './replacedWords'

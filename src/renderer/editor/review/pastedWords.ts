@@ -2,9 +2,10 @@
 
 import type { Node } from '@tiptap/pm/model'
 import type { EditorState, Transaction } from '@tiptap/pm/state'
+import type { Change } from '../../../shared/reviews/lines'
 import { losesOrDoubles } from '../../../shared/reviews/moves'
 import { endsSentence, STOP } from '../../../shared/reviews/sentenceGaps'
-import type { Change, TextEdit } from '../../../shared/reviews/suggestionEdits'
+import type { TextEdit } from '../../../shared/reviews/suggestionEdits'
 import { cached, uniqueBy } from '../../../shared/values'
 import { LETTER } from './addedWords'
 import { type ItemOnPage, isShown, type SuggestionItem } from './applySuggestion'

@@ -7,17 +7,12 @@ import { TextSelection } from '@tiptap/pm/state'
 import { Transform } from '@tiptap/pm/transform'
 import { formatNote, noteColor } from '../../../shared/book/text/notes'
 import { italicRanges } from '../../../shared/reviews/emphasis'
+import { BREAK, isSceneBreak, linesBrought, linesTaken } from '../../../shared/reviews/lines'
 import { type FindPlace, HEADING_MARKER, locateFind } from '../../../shared/reviews/locate'
 import { type Placement, placeEdits } from '../../../shared/reviews/placeEdits'
 import { piecesLastFirst } from '../../../shared/reviews/remarks'
 import { type SuggestedEdit, shortEditorName } from '../../../shared/reviews/review'
-import {
-  BREAK,
-  isSceneBreak,
-  linesBrought,
-  linesTaken,
-  withoutNewObjects,
-} from '../../../shared/reviews/suggestionEdits'
+import { withoutNewObjects } from '../../../shared/reviews/suggestionEdits'
 import { onlyInserts } from '../../../shared/reviews/wordDiff'
 import { groupsOf } from '../../../shared/values'
 import { is } from '../model/nodeQueries'

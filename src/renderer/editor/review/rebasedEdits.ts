@@ -2,11 +2,10 @@
 // anew, they are found by these.
 
 import type { EditorState } from '@tiptap/pm/state'
-import { PARAGRAPH_BREAK } from '../../../shared/reviews/align'
 import { withItalics } from '../../../shared/reviews/emphasis'
 import { wouldBePlaced } from '../../../shared/reviews/findEdit'
+import { BREAK, type Change, PARAGRAPH_BREAK } from '../../../shared/reviews/lines'
 import { proseOf } from '../../../shared/reviews/locate'
-import { BREAK, type Change } from '../../../shared/reviews/suggestionEdits'
 import { countLeading, groupBy } from '../../../shared/values'
 import { markedWords } from './aiMarks'
 import { isShown, type SuggestionItem } from './applySuggestion'

@@ -3,7 +3,7 @@
 import type { Node, ResolvedPos } from '@tiptap/pm/model'
 import { Decoration } from '@tiptap/pm/view'
 import { noteColor } from '../../../shared/book/text/notes'
-import { PARAGRAPH_BREAK } from '../../../shared/reviews/align'
+import { PARAGRAPH_BREAK } from '../../../shared/reviews/lines'
 import { OBJECT } from '../../../shared/reviews/locate'
 import { shortEditorName } from '../../../shared/reviews/review'
 import { buttonInText, isOnButton } from '../look/buttonInText'
