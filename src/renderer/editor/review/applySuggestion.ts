@@ -7,57 +7,19 @@ import { readsAsSceneBreak } from '../../../shared/book/text/ornaments'
 import type { Italics } from '../../../shared/reviews/emphasis'
 import { isSceneBreak, PARAGRAPH_BREAK } from '../../../shared/reviews/lines'
 import { OBJECT } from '../../../shared/reviews/locate'
-import type { SuggestedEdit } from '../../../shared/reviews/review'
 import { suggestionEdits, type TextEdit } from '../../../shared/reviews/suggestionEdits'
 import { cached, groupBy } from '../../../shared/values'
 import { leadingTabs } from '../look/blockClasses'
 import { is, isEmptyTextblock } from '../model/nodeQueries'
-import type { AddedWords } from './addedWords'
-import type { CutWords } from './cutWords'
 import { removeAboveList } from './emptiedItems'
 import { removeEmptiedRows } from './emptiedRows'
-import { type CutPage, type MovedWords, movedWords } from './movedWords'
+import { type MovedWords, movedWords } from './movedWords'
 import { addParagraphs, holderOf, type NewParagraph, splitBlock } from './newParagraphs'
 import { applyParagraphStyle } from './paragraphStyles'
 import type { Range } from './ranges'
-import { inheritedMarks, partByPart } from './replacedWords'
+import { inheritedMarks } from './replacedWords'
+import { changesOf, decisionOf, type SuggestionItem, sideOf } from './suggestionItem'
 import { CHARACTER, wordBlocksOf } from './textBlocks'
-
-export interface SuggestionItem
-  extends Range,
-    Pick<SuggestedEdit, 'id' | 'reason' | 'by' | 'color' | 'style' | 'rebased'> {
-  /** `textBetweenBlocks` of its range. */
-  original: string
-  /** Without emphasis markers. For a change of style, the same as `original`. */
-  replace: string
-  /** What accepting it cuts and inserts. The offsets count from `from`. */
-  edits: readonly TextEdit[]
-  /** The same for suggestions that move words between them, and so are one decision. */
-  move?: string
-  /** The other pages from which its words come. */
-  takenFrom?: readonly CutPage[]
-  /** The suggested replacement without the paragraphs that stay on their pages, if any do. */
-  brings?: string
-  /** The added words become bold. */
-  bold?: boolean
-  /** The ranges of `replace` that become italic. */
-  emph?: Italics[]
-  /** Before the author wrote in its passage, if she has. */
-  asPlaced?: SuggestionItem
-  /** Before she took out some of the words that it changes, or all that it quotes. She may put them in elsewhere. */
-  asWhole?: ItemOnPage
-  /** Where each of its edits is now. The offsets count from `from`. */
-  places?: readonly (CutWords | AddedWords)[]
-}
-
-/** A suggestion, and the page on which it had its place. */
-export interface ItemOnPage {
-  item: SuggestionItem
-  page: Node
-}
-
-/** The same for all that are decided together. */
-export const decisionOf = ({ id, move }: Pick<SuggestionItem, 'id' | 'move'>) => move ?? id
 
 export function applySuggestionsToDoc(doc: Node, items: readonly SuggestionItem[]): Node {
   return applySuggestions(new Transform(doc), items).doc
@@ -130,72 +92,11 @@ function apart(doc: Node, steps: readonly Step[]): Step[] {
     })
 }
 
-/** Not while the author is writing another word in the place of those that it changes. */
-export function isShown({ style, emph, edits }: SuggestionItem): boolean {
-  return style !== undefined || edits.length > 0 || !!emph?.length
-}
-
-/** Its range, and that of the words around it by which it finds its places again. */
-export function reachOf({ from, to, places = [] }: SuggestionItem): Range {
-  const around = places.flatMap((place) => [place, ...place.beside])
-  return {
-    from: Math.min(from, ...around.map((range) => from + range.from)),
-    to: Math.max(to, ...around.map((range) => from + range.to)),
-  }
-}
-
 /** What turns the words at a place into their replacement. */
 export function editsAt(doc: Node, place: Pick<SuggestionItem, 'from' | 'to' | 'original'>, replace: string) {
   const $from = doc.resolve(place.from)
   const inCells = is($from.node($from.sharedDepth(place.to)), 'table', 'tableRow')
   return suggestionEdits(place.original, replace, { inCells })
-}
-
-/** Its changes, with positions in the document. */
-function changesOf({ from, edits }: SuggestionItem): TextEdit[] {
-  return edits.flatMap(partByPart).map((edit) => ({ ...edit, from: from + edit.from, to: from + edit.to }))
-}
-
-/**
- * Whether two suggestions change the same words. Those that only share a paragraph do not, nor do those between which the
- * author has taken out all words.
- */
-export function clash(a: SuggestionItem, b: SuggestionItem): boolean {
-  if (a.id === b.id) return true
-  if (a.to < b.from || b.to < a.from) return false
-  if (a.style || b.style || a.emph?.length || b.emph?.length) return a.from < b.to && b.from < a.to
-  const aside = (edit: TextEdit) => sideOf(edit) / 2
-  const mayMeet = [a, b].some(({ asPlaced, rebased }) => asPlaced || rebased)
-  function isBefore(one: TextEdit, other: TextEdit): boolean {
-    const gap = other.from + aside(other) - one.to - aside(one)
-    // Two editors may each add a paragraph there.
-    const areNew = sideOf(one) !== 0 && sideOf(other) !== 0 && one.insert !== other.insert
-    return gap > 0 || ((mayMeet || areNew) && gap === 0)
-  }
-  const changesIn = (item: SuggestionItem) => changesOf(item).map((edit) => (mayMeet ? withoutSpaces(edit) : edit))
-  const others = changesIn(b)
-  return changesIn(a).some((one) => others.some((other) => !isBefore(one, other) && !isBefore(other, one)))
-}
-
-/** Each of two that meet may take the space between them. */
-function withoutSpaces(edit: TextEdit): TextEdit {
-  const { from, to, gone } = edit
-  if (!gone.trim()) return edit
-  return { ...edit, from: from + gone.length - gone.trimStart().length, to: to - gone.length + gone.trimEnd().length }
-}
-
-/**
- * New paragraphs come behind (1) what else changes at the end of the one beside them, or before (-1) what does at its
- * start. All else is 0.
- */
-export function sideOf({ gone, insert = '' }: Partial<TextEdit>): number {
-  return gone ? 0 : Number(insert.startsWith(PARAGRAPH_BREAK)) - Number(insert.endsWith(PARAGRAPH_BREAK))
-}
-
-/** Whether it changes words there, or the look of a paragraph that is there. */
-export function changesWithin(item: SuggestionItem, { from, to }: Range): boolean {
-  const changes = item.edits.length > 0 ? changesOf(item) : [item]
-  return changes.some((change) => change.from < to && from < change.to)
 }
 
 /** What the new words look like, besides what they inherit. */

@@ -5,10 +5,10 @@ import { isHistoryTransaction } from '@tiptap/pm/history'
 import type { Node, Slice } from '@tiptap/pm/model'
 import type { Transaction } from '@tiptap/pm/state'
 import { areIn, LETTER } from './addedWords'
-import { type ItemOnPage, isShown, reachOf, type SuggestionItem } from './applySuggestion'
 import { sameWords } from './cutWords'
 import type { SuggestionOutcome } from './liveSuggestions'
 import { type Range, widened } from './ranges'
+import { type ItemOnPage, isShown, reachOf, type SuggestionItem } from './suggestionItem'
 import { textBetweenBlocks } from './textBlocks'
 
 const MOST_ENDINGS = 100

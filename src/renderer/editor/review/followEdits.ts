@@ -8,7 +8,6 @@ import { isTelling, LONG_RUN, phraseSearch, phrasesIn, wordsIn } from '../../../
 import { endsSentence, SENTENCE_GAP } from '../../../shared/reviews/sentenceGaps'
 import { suggestionEdits, type TextEdit } from '../../../shared/reviews/suggestionEdits'
 import { type AddedWords, addedWords, gapOf, LETTER, measured, neighbours } from './addedWords'
-import { isShown, type SuggestionItem } from './applySuggestion'
 import {
   bySentence,
   type CutWords,
@@ -25,6 +24,7 @@ import {
 import { CLAUSE_SIGN, insertionOf } from './insertion'
 import { italicsIn, withEnds, withoutEnds } from './italicEnds'
 import { inside, type Range, widened, withReplaced } from './ranges'
+import { isShown, type SuggestionItem } from './suggestionItem'
 import { textBetweenBlocks, textsAround } from './textBlocks'
 
 /** Undefined when the author has changed what it takes out, or has taken out all to which it belongs. */

@@ -3,11 +3,11 @@
 
 import type { Node } from '@tiptap/pm/model'
 import type { Transaction } from '@tiptap/pm/state'
-import { isShown, reachOf, type SuggestionItem } from './applySuggestion'
 import { followEdits } from './followEdits'
 import { withoutHalfMoves } from './halfMoves'
 import { hasParagraphStyle } from './paragraphStyles'
 import { type Range, widened } from './ranges'
+import { isShown, reachOf, type SuggestionItem } from './suggestionItem'
 import { textBetweenBlocks } from './textBlocks'
 
 /**

@@ -8,8 +8,8 @@ import { losesOrDoubles } from '../../../shared/reviews/moves'
 import { bareText, wordsIn } from '../../../shared/reviews/phrases'
 import { SENTENCE_GAP } from '../../../shared/reviews/sentenceGaps'
 import { groupsOf } from '../../../shared/values'
-import { isShown, type SuggestionItem } from './applySuggestion'
 import { widened } from './ranges'
+import { isShown, type SuggestionItem } from './suggestionItem'
 import { textBetweenBlocks, textBlocksOf } from './textBlocks'
 
 /** A suggestion, and what a change of the page has made of it. */

@@ -3,7 +3,7 @@
 
 import type { Editor } from '@tiptap/core'
 import { type EditorState, PluginKey } from '@tiptap/pm/state'
-import type { SuggestionItem } from './applySuggestion'
+import type { SuggestionItem } from './suggestionItem'
 
 export interface SuggestionOutcome {
   id: string

@@ -8,11 +8,11 @@ import { endsSentence, STOP } from '../../../shared/reviews/sentenceGaps'
 import type { TextEdit } from '../../../shared/reviews/suggestionEdits'
 import { cached, uniqueBy } from '../../../shared/values'
 import { LETTER } from './addedWords'
-import { type ItemOnPage, isShown, type SuggestionItem } from './applySuggestion'
 import { bySentence, cutAt, cutWords } from './cutWords'
 import { shifted, withEdits } from './followEdits'
 import { suggestionItems } from './liveSuggestions'
 import { insertedRanges, type Range } from './ranges'
+import { type ItemOnPage, isShown, type SuggestionItem } from './suggestionItem'
 import { textBetweenBlocks } from './textBlocks'
 
 /** Shorter words, and a single one, are often written anew. */

@@ -8,8 +8,8 @@ import { BREAK, type Change, PARAGRAPH_BREAK } from '../../../shared/reviews/lin
 import { proseOf } from '../../../shared/reviews/locate'
 import { countLeading, groupBy } from '../../../shared/values'
 import { markedWords } from './aiMarks'
-import { isShown, type SuggestionItem } from './applySuggestion'
 import { suggestionItems } from './liveSuggestions'
+import { isShown, type SuggestionItem } from './suggestionItem'
 import { textBlocksOf } from './textBlocks'
 
 /** How many paragraphs before a change, and behind it, may tell it from others like it. */

@@ -8,8 +8,8 @@ import { OBJECT } from '../../../shared/reviews/locate'
 import { shortEditorName } from '../../../shared/reviews/review'
 import { buttonInText, isOnButton } from '../look/buttonInText'
 import { element } from '../look/element'
-import { isShown, type SuggestionItem, sideOf } from './applySuggestion'
 import { PARAGRAPH_STYLE_LABELS } from './paragraphStyles'
+import { isShown, type SuggestionItem, sideOf } from './suggestionItem'
 import './review.css'
 
 type Decide = (outcome: 'accepted' | 'rejected') => void

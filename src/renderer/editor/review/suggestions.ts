@@ -8,7 +8,7 @@ import type { Node } from '@tiptap/pm/model'
 import { type EditorState, Plugin, TextSelection, type Transaction } from '@tiptap/pm/state'
 import { DecorationSet, type EditorView } from '@tiptap/pm/view'
 import { groupsOf, uniqueBy } from '../../../shared/values'
-import { applySuggestions, clash, decisionOf, isShown, type SuggestionItem } from './applySuggestion'
+import { applySuggestions } from './applySuggestion'
 import {
   type Endings,
   followEndings,
@@ -30,6 +30,7 @@ import {
 } from './liveSuggestions'
 import { inPastedWords, type Taken } from './pastedWords'
 import { type Drawn, suggestionDecorations } from './suggestionDecorations'
+import { clash, decisionOf, isShown, type SuggestionItem } from './suggestionItem'
 import { followHistory, type UndoPages } from './undoPages'
 
 interface State extends LiveSuggestions {
