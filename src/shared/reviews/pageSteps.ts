@@ -14,7 +14,7 @@ export interface PageParagraph {
   heading?: boolean
   /** A picture, page break or rule stands before it, or a list, quotation or table begins or ends there. */
   apart?: boolean
-  /** A table's cell begins or ends before it. */
+  /** A table's cell begins or ends before it, so it is `apart` too. */
   walled?: boolean
   cell?: TableCell
 }
@@ -109,8 +109,6 @@ function sameLayout(was: PageParagraph[], now: PageParagraph[]): boolean {
 function rewriting(was: PageParagraph[], now: PageParagraph[]): (gone: Span, came: Span) => boolean {
   const [old, current] = [new Set(keysOf(was)), new Set(keysOf(now))]
   const isNew = (side: PageParagraph[], page: Set<string>) =>
-    side.length > 0 &&
-    !keysOf(side).some((key) => page.has(key)) &&
-    side.slice(1).every(({ apart, walled }) => !apart && !walled)
+    side.length > 0 && !keysOf(side).some((key) => page.has(key)) && side.slice(1).every(({ apart }) => !apart)
   return (gone, came) => isNew(was.slice(...gone), current) && isNew(now.slice(...came), old)
 }
