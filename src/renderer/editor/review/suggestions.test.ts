@@ -1269,6 +1269,7 @@ describe('on the open page', () => {
     ['“Yes.”', '“Yes.”', 'She laughed!', '”', '” Bob sat.', 'She laughed! Bob sat.'],
     ['It was late but we ran.', 'late', 'late,', ' but we', '. We', 'It was late. We ran.'],
     ['It was late but we ran.', 'late', 'late,', 'late', 'late again', 'It was late again, but we ran.'],
+    ['It was cold – or so.', 'cold', 'cold and wet', 'cold', 'dark', 'It was dark and wet – or so.'],
     ['They went in.', 'in', 'out', 'in', 'inside', 'They went inside.'],
     ['He nodded. A boy sang.', 'nodded', 'nodded, said Ann', 'He nodded', 'It rained', 'It rained. A boy sang.'],
     ['They went home.', 'home', 'home slowly', 'home', 'to St. Ives', 'They went to St. Ives slowly.'],
