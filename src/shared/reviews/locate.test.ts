@@ -23,6 +23,11 @@ test.each<[string, string, string | [number, string]]>([
   ['a|b', 'a\n\n* * *', 'not_found'],
   ['The Seaside|Overseas', 'The Sea', 'not_found'],
   ['海辺の町', '海', [1, '海']],
+  ['du cafe\u0301 l’e\u0301te\u0301', 'café l’', [4, 'cafe\u0301 l’']],
+  ['un e\u0301te\u0301|e\u0301tait', 'été\n\nét', 'not_found'],
+  ['un e\u0301te\u0301|e\u0301tait la\u0300', 'été\n\nétait', [4, 'e\u0301te\u0301\n\ne\u0301tait']],
+  ['un café', 'cafe\u0301', [4, 'café']],
+  ['un cafe\u0301', 'cafe', 'not_found'],
 ])('on %j, looks for %j', (text, find, expected) => {
   const result = locateFind(page(text), find)
   if (typeof expected === 'string') return expect(result.status).toBe(expected)

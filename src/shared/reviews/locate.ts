@@ -91,9 +91,11 @@ function placesOf(prose: Prose, marked: string): FindPlace[] {
   if (!loose) return []
   return (anchor?.holders ?? holdingLoosely(prose, loose)).flatMap((paragraph) => {
     if (!looseOf(paragraph).includes(loose)) return []
-    const { text, map } = normalizedText(paragraph.text)
-    const position = (index: number) => paragraph.pos + (map[index] ?? 0)
-    return textSearch(text)(loose).map((at) => placeIn(prose, position(at), position(at + loose.length - 1) + 1))
+    const { text, starts, ends } = normalizedText(paragraph.text)
+    const position = (offset = 0) => paragraph.pos + offset
+    return textSearch(text)(loose).map((at) =>
+      placeIn(prose, position(starts[at]), position(ends[at + loose.length - 1])),
+    )
   })
 }
 
@@ -162,28 +164,46 @@ export function positionalText(blocks: readonly TextBlock[], from = 0): string {
   return parts.join('')
 }
 
-/** The form in which a text is compared loosely: trimmed, no emphasis markers, straight quotes, single spaces. */
+/**
+ * The form in which a text is compared loosely: trimmed, no emphasis markers, straight quotes, single spaces, and accents in
+ * one character with their letters.
+ */
 export function looseText(text: string): string {
   return folded(text).trim()
 }
 
-/** The loose form, untrimmed, and for each of its characters the index in the input. */
-function normalizedText(input: string): { text: string; map: number[] } {
-  const map: number[] = []
+/** The loose form, untrimmed, and where each of its characters starts and ends in the input. */
+function normalizedText(input: string): { text: string; starts: number[]; ends: number[] } {
+  const starts: number[] = []
+  const ends: number[] = []
+  const text = withWholeLetters(input)
   let afterSpace = false
-  for (let index = 0; index < input.length; index++) {
-    const char = input.charAt(index)
+  for (let index = 0; index < text.length; index++) {
+    const char = text.charAt(index)
     const isSpace = /\s/.test(char)
-    if (char === '*' || char === '`' || (isSpace && afterSpace)) continue
+    if (char === '*' || char === '`' || (isSpace && afterSpace)) {
+      // An accent belongs to the letter before it.
+      if (char !== input.charAt(index)) ends[ends.length - 1] = index + 1
+      continue
+    }
     afterSpace = isSpace
-    map.push(index)
+    starts.push(index)
+    ends.push(index + 1)
   }
-  return { text: folded(input), map }
+  return { text: folded(text), starts, ends }
+}
+
+/** Some systems write “é” as two characters, and the letters of Korean and Japanese in parts. */
+const PARTED_LETTER = /.[\u0300-\u036f\u1160-\u11ff\u3099\u309a]+/gs
+
+/** Of the same length: a loose search skips the stars. */
+function withWholeLetters(text: string): string {
+  return text.replace(PARTED_LETTER, (letter) => letter.normalize('NFC').padEnd(letter.length, '*'))
 }
 
 function folded(text: string): string {
-  if (!/[*`‘’‛′“”‟″]| {2}|[^\S ]/.test(text)) return text
-  return text
+  if (!/[\u0300-\u036f\u1160-\u11ff\u3099\u309a*`‘’‛′“”‟″]| {2}|[^\S ]/.test(text)) return text
+  return withWholeLetters(text)
     .replace(/[*`]/g, '')
     .replace(/[‘’‛′]/g, "'")
     .replace(/[“”‟″]/g, '"')
@@ -322,7 +342,7 @@ const WITHOUT_SPACES = /[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}\p{sc=Thai}\p{s
 /** As where "The Sea" has become "The Seaside". */
 function partsWord(text: string, position: number): boolean {
   const around = text.slice(position - 1, position + 1)
-  return /^[\p{L}\p{N}]{2}$/u.test(around) && !WITHOUT_SPACES.test(around)
+  return /^[\p{L}\p{N}\p{M}]{2}$/u.test(around) && !WITHOUT_SPACES.test(around)
 }
 
 /** Stars that stand alone, as in `* * *`, match only as written, and are never skipped at a paragraph's edge. */
@@ -337,7 +357,7 @@ function startOfEnding(paragraph: Paragraph | undefined, line: Line): number | u
   if (trimmed.endsWith(line.text)) return pos + text.trimEnd().length - line.text.length
   if (!line.loose || !looseOf(paragraph).endsWith(line.loose) || /\s\*+$/.test(trimmed)) return undefined
   const normalized = normalizedText(text)
-  return pos + (normalized.map[normalized.text.trimEnd().length - line.loose.length] ?? 0)
+  return pos + (normalized.starts[normalized.text.trimEnd().length - line.loose.length] ?? 0)
 }
 
 function endOfBeginning(paragraph: Paragraph | undefined, line: Line): number | undefined {
@@ -346,7 +366,7 @@ function endOfBeginning(paragraph: Paragraph | undefined, line: Line): number | 
   if (trimmed.startsWith(line.text)) return pos + text.indexOf(line.text) + line.text.length
   if (!line.loose || !looseOf(paragraph).startsWith(line.loose) || /^\*+\s/.test(trimmed)) return undefined
   const normalized = normalizedText(text)
-  return pos + (normalized.map[normalized.text.indexOf(line.loose) + line.loose.length - 1] ?? 0) + 1
+  return pos + (normalized.ends[normalized.text.indexOf(line.loose) + line.loose.length - 1] ?? 0)
 }
 
 function fills(paragraph: Paragraph | undefined, line: Line): boolean {
