@@ -1,5 +1,6 @@
 // Finds the words of a suggested edit on a page.
 
+import { cached } from '../values'
 import { type TextSearch, textSearch } from './textSearch'
 
 /** A node with inline content. `text` has one character for each position, so inline objects are `OBJECT`. */
@@ -114,12 +115,15 @@ function withoutObjects(text: string): string {
 }
 
 /** The indexes, among the page's paragraphs, of those that hold the words as written; one for each time. */
-export function paragraphsWith(blocks: readonly TextBlock[], words: string): number[] {
+export function paragraphsWith(blocks: readonly TextBlock[], words: string): readonly number[] {
   const prose = proseOf(blocks)
-  return prose
-    .search(words)
-    .flatMap((offset) => paragraphsAt(prose, [offset]))
-    .map(({ index }) => index)
+  prose.holders ??= cached((words) =>
+    prose
+      .search(words)
+      .flatMap((offset) => paragraphsAt(prose, [offset]))
+      .map(({ index }) => index),
+  )
+  return prose.holders(words)
 }
 
 export function timesWritten(blocks: readonly TextBlock[], words: string): number {
@@ -228,6 +232,8 @@ export interface Prose {
   loose?: { search: TextSearch; starts: number[] }
   /** The same blocks with nothing but words. */
   words?: TextBlock[]
+  /** For `paragraphsWith`: many lines have the same words. */
+  holders?: (words: string) => readonly number[]
   /** The loose forms in small letters. */
   said?: { text: string; search: TextSearch }
 }

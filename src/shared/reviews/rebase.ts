@@ -41,8 +41,10 @@ export interface Rebased {
 export function rebased(blocks: readonly TextBlock[], { find, replace }: Change): Rebased | 'changed' | undefined {
   const [lines, wanted] = [linesOf(find), linesOf(replace)]
   if (lines.length > MOST_LINES || wanted.length > MOST_LINES) return undefined
+  const stretches = stretchesLike(blocks, lines, Math.max(lines.length, wanted.length))
+  if (!stretches.some(({ isTold }) => isTold)) return undefined
   const texts = proseOf(blocks).paragraphs.map(({ trimmed }) => trimmed)
-  const [best, rival] = stretchesLike(blocks, lines, Math.max(lines.length, wanted.length))
+  const [best, rival] = stretches
     .map(({ stretch, isTold }) => ({ stretch, isTold, share: shareOf(lines, texts.slice(...stretch)) }))
     .sort((a, b) => b.share - a.share)
   if (!best?.isTold || best.share < LEAST_SHARED) return undefined
