@@ -1389,6 +1389,12 @@ test('a highlight waits for its page, is no change to decide, and stays off once
   // Her decision on a change settles the passage, and the other highlight outlasts it.
   await press('Accept All on Page')
   expect(marked()).toEqual(['Which?'])
+  await app.save()
+  act(() => void app.root().editor.commands.undo())
+  expect(marked()).toEqual(['Which?', 'Where to?'])
+  await expect.poll(app.outcomes).toEqual(['gone', undefined, undefined, undefined])
+  await press('Accept All on Page')
+  expect(marked()).toEqual(['Which?'])
   await app.open(EBB)
   await app.open(FLOOD)
   expect(marked()).toEqual(['Which?'])

@@ -4,9 +4,10 @@ import { expect, test } from 'vitest'
 import { editorWith } from '../../../../test/support/editorWith'
 import { findPlaces } from '../../../shared/reviews/locate'
 import { placeAiMarks } from './aiMarks'
+import { restoreRejectedSuggestion } from './liveSuggestions'
 import { placeOnOpenPage } from './placing'
 import { rebasedEdits } from './rebasedEdits'
-import { acceptSuggestions } from './suggestions'
+import { acceptSuggestions, rejectSuggestions } from './suggestions'
 import { textBlocksOf } from './textBlocks'
 
 interface Highlight {
@@ -156,6 +157,33 @@ test('a change that is decided takes off the highlight of the words that it chan
   placeOnOpenPage(editor, [{ id: 'x', page: 'P', find, replace, reason: '' }])
   acceptSuggestions(editor)
   expect(marked(editor)).toEqual(['[Nobody came.] A dogfish barked.'])
+})
+
+test('a highlight comes back when the decision that took it off is undone, and no other way', () => {
+  const editor = pageWith({ find: 'Nobody came.', reason: 'Who?' }, { find: 'the boats', reason: 'Which?' })
+  const news: string[] = []
+  editor.on('suggestionOutcomes', (all) => news.push(...all.flatMap(({ id, outcome }) => (id === '0' ? outcome : []))))
+  const remarks = () => [
+    ...new Set([...editor.view.dom.querySelectorAll<HTMLElement>('.ai-mark')].map(({ dataset }) => dataset.tip)),
+  ]
+  write(editor, { low: 'low again' })
+  placeOnOpenPage(editor, [{ id: 'x', page: 'P', find: 'Nobody came.', replace: 'Nobody left.', reason: '' }])
+  const steps: [() => unknown, string[]][] = [
+    [() => acceptSuggestions(editor), ['Which?']],
+    [() => editor.commands.undo(), ['Which?', 'Who?']],
+    [() => editor.commands.redo(), ['Which?']],
+    [() => editor.commands.undo(), ['Which?', 'Who?']],
+    [() => rejectSuggestions(editor), ['Which?']],
+    [() => restoreRejectedSuggestion(editor), ['Which?', 'Who?']],
+    [() => rejectSuggestions(editor), ['Which?']],
+    // The page as it was before the typing had the highlight.
+    [() => editor.commands.undo(), ['Which?']],
+  ]
+  for (const [step, expected] of steps) {
+    step()
+    expect(remarks()).toEqual(expected)
+  }
+  expect(news).toEqual(['gone', 'placed', 'gone', 'placed', 'gone', 'placed', 'gone'])
 })
 
 test('where highlights overlap, each remark can be read, and the buttons stand in their order', () => {

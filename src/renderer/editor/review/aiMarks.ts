@@ -11,10 +11,10 @@ import type { SuggestedEdit } from '../../../shared/reviews/review'
 import { showTip } from '../../design/tooltips'
 import { buttonInText, isOnButton } from '../look/buttonInText'
 import { element } from '../look/element'
-import { type SuggestionOutcome, suggestionItems } from './liveSuggestions'
+import { type SuggestionOutcome, suggestionItems, suggestionsKey } from './liveSuggestions'
 import { insertedRanges, type Range, widened } from './ranges'
 import { changesWithin } from './suggestionItem'
-import { decidedIn, outcomesView } from './suggestions'
+import { decisionIn, outcomesView } from './suggestions'
 import { textBetweenBlocks, textBlocksOf, wordBlocksOf } from './textBlocks'
 import { followHistory, type UndoPages } from './undoPages'
 import './review.css'
@@ -28,6 +28,8 @@ interface AiMark {
   note: string
   /** What its words were last cut with, and where they stood in it. */
   cut?: Range & { text: string }
+  /** How a change of its words was decided. It is off the page until that is undone. */
+  decided?: 'accepted' | 'rejected'
 }
 
 interface State {
@@ -35,7 +37,7 @@ interface State {
   pages: UndoPages<{ doc: Node; items: readonly AiMark[] }>
   /** The one that was last gone to. */
   focus?: string
-  /** Those that the last transaction took off for good. */
+  /** Those that the last transaction took off or brought back. */
   news: readonly SuggestionOutcome[]
   decorations: DecorationSet
 }
@@ -113,7 +115,7 @@ function act({ view }: Editor, tr: Transaction, action: Action): void {
   view.dispatch(tr.setMeta(aiMarksKey, action).setMeta('addToHistory', false))
 }
 
-const isShown = ({ from, to }: AiMark) => from < to
+const isShown = ({ from, to, decided }: AiMark) => from < to && !decided
 
 /** Words that are cut are marked again where all that was cut with them is put in. */
 function followed(tr: Transaction, mark: AiMark): AiMark {
@@ -149,17 +151,28 @@ function aiMarks(editor: Editor): Plugin<State> {
       init: () => EMPTY,
       apply(tr, old, before, after) {
         const { add = [], remove, focus = old.focus }: Action = tr.getMeta(aiMarksKey) ?? {}
-        const decided = decidedIn(tr)
-        if (!tr.docChanged && !decided && !tr.getMeta(aiMarksKey)) return old
-        // Who decides on a change has dealt with the passage.
-        const changes = suggestionItems(before).filter(({ id }) => decided?.has(id))
-        const off = old.items.filter(
-          (mark) => mark.id === remove || changes.some((change) => changesWithin(change, mark)),
-        )
-        const kept = old.items.filter((item) => !off.includes(item) && !add.some(({ id }) => id === item.id))
+        const { decide, restore } = decisionIn(tr)
+        if (!tr.docChanged && !decide && !restore && !tr.getMeta(aiMarksKey)) return old
         const pages = followHistory(old.pages, { doc: before.doc, items: old.items }, tr, before, after)
         const known = pages.reached?.doc.eq(tr.doc) ? pages.reached.items : []
-        const items = [...kept.map((item) => known.find(({ id }) => id === item.id) ?? followed(tr, item)), ...add]
+        // Who decides on a change has dealt with the passage.
+        const changes = restore
+          ? suggestionsKey.getState(before)?.rejected.at(-1)
+          : suggestionItems(before).filter(({ id }) => decide?.ids.has(id))
+        const follow = (mark: AiMark): AiMark => {
+          // The history knows nothing of a rejection.
+          const earlier = mark.decided === 'rejected' ? undefined : known.find(({ id }) => id === mark.id)
+          const isDecided =
+            mark.decided === (restore && 'rejected') && changes?.some((item) => changesWithin(item, mark))
+          return { ...(earlier ?? followed(tr, mark)), ...(isDecided && { decided: decide?.outcome }) }
+        }
+        const kept = old.items.filter(({ id }) => id !== remove && !add.some((mark) => mark.id === id))
+        const items = [...kept.map(follow), ...add]
+        const news = old.items.flatMap(({ id, decided }): SuggestionOutcome[] => {
+          const now = items.find((mark) => mark.id === id)
+          if (now && !now.decided === !decided) return []
+          return [{ id, outcome: now && !now.decided ? 'placed' : 'gone' }]
+        })
         const shown = items.filter(isShown)
         const decorations = [
           ...shown.flatMap((item) => aiMarkDecorations(editor, item, item.id === focus)),
@@ -169,7 +182,7 @@ function aiMarks(editor: Editor): Plugin<State> {
           items,
           pages,
           focus,
-          news: off.map(({ id }) => ({ id, outcome: 'gone' })),
+          news,
           decorations: DecorationSet.create(tr.doc, decorations),
         }
       },

@@ -96,10 +96,9 @@ export function endWithLastChange(editor: Editor, endedUnmarked: readonly Sugges
   act(editor, { endedUnmarked })
 }
 
-/** The ids of the suggestions that this transaction accepts or rejects. */
-export function decidedIn(tr: Transaction): ReadonlySet<string> | undefined {
-  const action: Action | undefined = tr.getMeta(suggestionsKey)
-  return action?.decide?.ids
+/** Which suggestions this transaction accepts or rejects, and whether it takes back the last rejection. */
+export function decisionIn(tr: Transaction): Pick<Action, 'decide' | 'restore'> {
+  return tr.getMeta(suggestionsKey) ?? {}
 }
 
 /** Puts the caret at its start and brings it to the middle of the view. Returns false when it is not live. */
