@@ -292,6 +292,16 @@ test('the letter says only of remarks that get a Note that they have one', async
   expect(byHand?.match(/a remark on .*/g)).toEqual(['a remark on “One”: “Why?”', 'a remark on “Three”: “Why?”'])
 })
 
+test('the letter says only of changes that have a place that they are on their pages', async () => {
+  const { open, read, write } = await sentBook({ 'Chapters/A.md': 'It rained.\n\nNell waited.\n\nTom ran.\n' })
+  write({ 'Chapters/A.md': 'It snowed.\n', 'Chapters/Split.md': 'Nell waited.\n\nTom ran.\n' })
+  const edits = [change('A', 'rained', 'poured'), change('A', 'waited', 'slept')]
+  await open({ edits })
+  expect(read(LETTER)).toMatch(
+    /2 changes.*## Changes\n[^#]*“waited”[^#]*## Changes that could not be placed[^#]*“rained”/s,
+  )
+})
+
 test('opened again, a review leaves by hand only what its letter does and still has no place', async () => {
   const { open, write } = await sentBook({ 'Chapters/A.md': 'One.\n\nTwo.\n\nThree.\n' })
   const text = 'One.\n\nThree.\n\nFour.\n'

@@ -14,7 +14,7 @@ import { markChangedSeen } from '../exchange/sentPages'
 import { isLetterOfAnother } from './conversations'
 import type { OpeningPlan } from './openingPlan'
 import type { ArrivedReview } from './returnedAgain'
-import { samePageName, withFiles } from './reviewedFiles'
+import { chapterTexts, samePageName, withFiles } from './reviewedFiles'
 
 /** The letter quotes the pages, and production notes go to the editor. Of an edit that was left out, a sentence does. */
 function quotesPrivatePages({ journal }: ProjectRecord, { edits, notPlaceable }: Review): boolean {
@@ -50,6 +50,26 @@ export async function withByHand(
   return { ...review, edits: review.edits.map((edit) => compact({ ...edit, byHand: isByHand(edit) || undefined })) }
 }
 
+/** The ids of the changes that no page will show. Those of an earlier return may have a place among the author's new words. */
+async function lostChanges(
+  project: ProjectRecord,
+  edits: SuggestedEdit[],
+  review: ArrivedReview,
+): Promise<ReadonlySet<string>> {
+  if (review.earlierReturns.length > 0) return new Set()
+  const { changesWithoutPlace } = await import('./wordsOfFiles')
+  const lost = await changesWithoutPlace(project, edits)
+  if (lost.size === 0) return lost
+  // The author may have moved their paragraphs to other pages.
+  const [{ withNewPages }, { placedInBook }] = await Promise.all([import('./copyPages'), import('./movedSince')])
+  const copy = await withNewPages(project, review.copy, review)
+  const placed = placedInBook(project, await chapterTexts(project), edits, copy)
+  const left = await changesWithoutPlace(project, placed)
+  // What goes from page to page is put into her words only when it is shown.
+  const isMove = ({ movesTo, standsOn }: SuggestedEdit) => movesTo?.length || standsOn
+  return new Set(placed.flatMap((edit) => (left.has(edit.id) && !isMove(edit) ? edit.id : [])))
+}
+
 /** Opening a review again finds its letter, which the author may have written in, and leaves it alone. */
 export async function keepLetter(
   project: ProjectRecord,
@@ -74,7 +94,11 @@ export async function keepLetter(
     renamed: confirmed ? review.renamed?.filter((rename) => !missed.includes(rename)) : [],
     notPlaceable: [...byHand, ...clashesSaid, ...inOrder.filter((edit) => edit.byHand).flatMap(editSaid)],
   }
-  const notDone = confirmed ? { clashingPages: clashing } : { heldPages: review.pages, heldRenames: review.renamed }
+  const lost = await lostChanges(project, edits, review).catch(() => new Set())
+  const notDone = {
+    lostChanges: done.edits.filter(({ id }) => lost.has(id)),
+    ...(confirmed ? { clashingPages: clashing } : { heldPages: review.pages, heldRenames: review.renamed }),
+  }
   const text = letterPageText(done, notDone, { bold, format: project.format, from: changesFrom(project) })
   const section = isPrivate || quotesPrivatePages(project, { ...review, edits }) ? 'journal' : 'notes'
   const { file } = await createPage(project, { section, name, text })

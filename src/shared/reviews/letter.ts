@@ -20,6 +20,8 @@ interface NotDone {
   heldRenames?: RenamedPage[]
   /** The book has other words under these names. */
   clashingPages?: ReviewPage[]
+  /** Those of the changes that have no place on their pages. */
+  lostChanges?: SuggestedEdit[]
 }
 
 export const CLASHING_HEADING = '## Pages not added: the name is taken'
@@ -193,7 +195,8 @@ export function letterPageText(
 ): string {
   const [review, notDone] = [inWords(opened, format), inWords(skipped, format)]
   const { edits, pages = [], renamed = [], notPlaceable } = review
-  const changes = edits.filter(isChange)
+  const lost = notDone.lostChanges ?? []
+  const changes = edits.filter((edit) => isChange(edit) && !lost.some(({ id }) => id === edit.id))
   const remarks = edits.filter((edit) => edit.comment)
   const highlights = edits.filter((edit) => edit.mark)
   const counts = [
@@ -210,6 +213,11 @@ export function letterPageText(
     `*From ${review.editor || 'Your editor'} · ${returnedSaid(review)} · ${counts.filter(Boolean).join(', ')}*`,
     unhidden(review.letter, format).trim(),
     section('## Changes', howChangesCame, listed(changes.filter((edit) => !edit.outcome).map(changeLine))),
+    section(
+      '## Changes that could not be placed',
+      'Their words are not on their pages any more, or stand there more than once. Make by hand what you want of them.',
+      listed(lost.map(changeLine)),
+    ),
     section(
       '## Changes that are settled already',
       'You decided them before, or a later review has them.',
