@@ -21,7 +21,7 @@ import {
 } from './lines'
 import { changed, MAX_SAMPLES, type Rule, type RuleResult } from './ruleResult'
 import { blankLines, brokenLines, credits, gutenberg, pageNumbers } from './scannedText'
-import { readsLikeTitle } from './titles'
+import { headingUnderline, readsLikeTitle } from './titles'
 import { dashes, quotes, underscores } from './typography'
 
 type Found = Omit<RuleResult, 'lines'>
@@ -34,6 +34,11 @@ const NUMBERED_TITLE_RE = /^(\d{1,3})\.?\s+(\p{Lu}.*)$/u
 /** A double rule ends something, such as a title. */
 function isSceneBreak(row: string): boolean {
   return isRowOfMarks(row) && !/^=+$/.test(row)
+}
+
+/** Without its underline, a heading would be an ordinary paragraph. */
+function isUnderline(lines: readonly string[], at: number, format: BookFormat): boolean {
+  return format === 'markdown' && headingUnderline(lines[at], lines[at - 1], lines[at - 2]) !== undefined
 }
 
 function isTitleLine(line: string): boolean {
@@ -64,6 +69,7 @@ const sceneBreaks: Rule = (lines, { format }) => {
       !(isSceneBreak(row) || crossed.has(at)) ||
       at <= top ||
       line.trimEnd() === sceneBreak ||
+      isUnderline(lines, at, format) ||
       (format === 'markdown' && isWriteIn(line))
     )
       return line
@@ -76,10 +82,10 @@ const sceneBreaks: Rule = (lines, { format }) => {
   return changed(result, found)
 }
 
-function ornamentUnder(lines: readonly string[], title: number): number | undefined {
+function ornamentUnder(lines: readonly string[], title: number, format: BookFormat): number | undefined {
   for (let at = title + 1, seen = 0; at < lines.length && seen < ORNAMENT_REACH; at++) {
     const text = unmarked(lines[at] ?? '')
-    if (isRowOfMarks(text)) return at
+    if (isRowOfMarks(text) && !isUnderline(lines, at, format)) return at
     // Once the story has begun, a row of marks is a scene break.
     if (endsSentence(text)) return undefined
     if (text) seen++
@@ -91,7 +97,7 @@ const ornaments: Rule = (lines, { format }) => {
   const gone = new Set<number>()
   const found: string[] = []
   for (const [title, line] of lines.entries()) {
-    const at = isTitleLine(line) ? ornamentUnder(lines, title) : undefined
+    const at = isTitleLine(line) ? ornamentUnder(lines, title, format) : undefined
     const ornament = lines[at ?? -1] ?? ''
     if (at === undefined || (headingLevel(line) > 1 && format === 'markdown' && isWriteIn(ornament))) continue
     found.push(unmarked(ornament))

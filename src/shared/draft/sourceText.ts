@@ -4,7 +4,7 @@ import { median } from '../values'
 import { goesOnOverPage, layoutOf, repeatedBreaks } from './layout'
 import { isBlank, isProseLine, isRowOfMarks, maskText } from './lines'
 import { pageNumbersIn } from './pageNumbers'
-import { readsLikeHeading, readsLikeTitle } from './titles'
+import { headingUnderline, readsLikeHeading, readsLikeTitle } from './titles'
 
 const MOSTLY_MARKED = 0.9
 /** Enough to tell how a text is spaced. */
@@ -84,17 +84,16 @@ const HEADING_END = /^(#{1,6}\s.*\S)\s+(?:#+|\{[#.][^{}]*\})\s*$/
 
 /**
  * Writes as "# Title" the headings that are underlined, stand between two rules, end in "#" too or lack the space, as some
- * programs export them and some authors type them. Hyphens under a sentence are a scene break.
+ * programs export them and some authors type them.
  */
 function withHashHeadings(lines: readonly string[]): string[] {
   const marked: string[] = []
   for (const line of withSpacedHeadings(lines)) {
-    const [, underline] = /^ {0,3}(=|-)\1+\s*$/.exec(line) ?? []
     const above = marked.at(-1) ?? ''
+    const underline = headingUnderline(line, above, marked.at(-2))
     const isFramed = isRowOfMarks(line) && marked.at(-2)?.trim() === line.trim() && isBlank(marked.at(-3))
-    const isMarked = isFramed || (underline !== undefined && isBlank(marked.at(-2)))
-    const isTitle = isMarked && isProseLine(above) && readsLikeTitle(above)
-    if (isTitle) marked.splice(isFramed ? -2 : -1, 2, `${underline === '-' && !isFramed ? '##' : '#'} ${above.trim()}`)
+    if (underline) marked.splice(-1, 1, `${underline === '-' ? '##' : '#'} ${above.trim()}`)
+    else if (isFramed && isProseLine(above) && readsLikeTitle(above)) marked.splice(-2, 2, `# ${above.trim()}`)
     else marked.push(line.replace(HEADING_END, '$1'))
   }
   return marked

@@ -21,7 +21,7 @@ import {
   THANKS,
   WORD_END,
 } from './headingWords'
-import { hasRoleOrEntryMark, plainTextOf } from './lines'
+import { hasRoleOrEntryMark, isBlank, isProseLine, plainTextOf } from './lines'
 
 const MAX_TITLE_CHARS = 80
 const MAX_TITLE_WORDS = 12
@@ -129,6 +129,12 @@ export function readsLikeTitle(line: string): boolean {
   if (!/\p{L}/u.test(plain.replace(/<[^<>]*>|!\[[^\]]*\]\([^)]*\)/g, ''))) return false
   if (opensWithLabel(plain) && plain.length <= 2 * MAX_TITLE_CHARS) return true
   return plain.length <= MAX_TITLE_CHARS && !endsLikeProse(plain) && plain.split(' ').length <= MAX_TITLE_WORDS
+}
+
+/** Markdown also writes a heading as a title above a row of these signs. Hyphens under a sentence are a scene break. */
+export function headingUnderline(row = '', above = '', before = ''): string | undefined {
+  const [, sign] = /^ {0,3}(=|-)\1+\s*$/.exec(row) ?? []
+  return sign && isBlank(before) && isProseLine(above) && readsLikeTitle(above) ? sign : undefined
 }
 
 /** Every word but the little ones. */
