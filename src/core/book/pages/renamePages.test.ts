@@ -193,6 +193,7 @@ test('one bad request renames nothing', async () => {
 
 test.each([
   ['# A\n\nWords.', 'Why?', 'none', '# Why?\n\nWords.'],
+  ['A\n===\n\nWords.', 'The Sea', 'number', '# The Sea\n\nWords.'],
   ['Words.', 'The Sea', 'number', '# The Sea\n\nWords.'],
   ['Words.', 'A', 'number', '# A\n\nWords.'],
   ['Words.', 'Chapter 12', 'number', 'Words.'],

@@ -64,7 +64,7 @@ export function renamePageFiles(
 }
 
 function retitle(project: ProjectRecord, page: PageEntry, text: string, newName: string): string {
-  const lines = headingsOf(text)
+  const lines = headingsOf(text, project.format)
   const change = renamedHeading(
     lines.map(({ heading, level }) => ({ text: heading, level })),
     page.name,

@@ -96,7 +96,11 @@ test.each([
 })
 
 test('only chapters of a Markdown book that have a name and no title get one', async () => {
-  const others = { 'Chapters/Titled.md': '# Other', 'Chapters/Spread.md': '<!-- SPREAD: {"layers":[]} -->\n\nOne' }
+  const others = {
+    'Chapters/Titled.md': '# Other',
+    'Chapters/Underlined.md': 'Other\n=====\n\nOne',
+    'Chapters/Spread.md': '<!-- SPREAD: {"layers":[]} -->\n\nOne',
+  }
   const files = { ...chapterFiles('01 The Sea', 'untitled 3', 'Cut', 'Plain'), ...others }
   const { project, read } = await tempBook(files, { leftOut: ['Chapters/Cut.md'], plain: ['Plain.md'] })
   expect((await titleUntitledChapters({ ...project, format: 'classic' }, false)).pages).toEqual([])

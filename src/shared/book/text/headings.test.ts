@@ -15,6 +15,8 @@ describe('finding headings', () => {
     ['# C#', 1, 'C'],
     ['# C\\#', 1, 'C#'],
     ['\ufeff# From Windows\r', 1, 'From Windows'],
+    ['The *Sea*\n=====\r', 1, 'The Sea'],
+    ['The Sea \n  --', 2, 'The Sea'],
   ])('%j', (line, level, heading) => {
     expect(headingsOf(`${line}\nText.`)).toEqual([{ line: 0, level, heading }])
   })
@@ -31,11 +33,19 @@ describe('finding headings', () => {
       '#no',
       '####### no',
       '<h1>no</h2>',
+      '- no',
+      '---',
+      '',
+      '* * *',
+      '---',
+      'A paragraph of',
+      'two lines',
+      '---',
       '## Two',
       '# One',
     ]
     expect(headingsOf(lines.join('\n')).map(({ heading }) => heading)).toEqual(['Two', 'One'])
-    expect(firstH1(lines.join('\n'))).toMatchObject({ line: 11, heading: 'One' })
+    expect(firstH1(lines.join('\n'))).toMatchObject({ line: 19, heading: 'One' })
   })
 })
 
@@ -48,6 +58,8 @@ describe('rewriting a heading', () => {
     ['# One<br>The Sea', 'The Sea', '# The Sea'],
     ['# Old\r', 'New', '# New\r'],
     ['# Old', 'Room #', '# Room \\#'],
+    ['\ufeffOld\r\n===\r', '- $& new', '\ufeff# - $& new\r'],
+    ['Old\n---', 'New', '## New'],
     ['No heading', 'New', 'No heading'],
   ])('%j to %j', (line, heading, rewritten) => {
     expect(withHeadingAt(`Before\n${line}\nAfter`, 1, heading)).toBe(`Before\n${rewritten}\nAfter`)

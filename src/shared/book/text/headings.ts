@@ -13,6 +13,9 @@ export interface HeadingLine {
 }
 
 const HASH_HEADING = /^(\ufeff?(?::[crj]: |:\d(?:\.\d+)?: )*(#{1,6}))[ \t]+(.*?)(\r?)$/s
+/** In Markdown, the row under a line that makes a heading of it. Other programs write theirs so. */
+const UNDERLINE = /^ {0,3}([=-])\1*\s*$/
+const CAN_BE_UNDERLINED = /^\ufeff? {0,3}(?!\s|[>|<]|(?:[-*+]|\d+[.)])\s).*[\p{L}\p{N}]/u
 const TAG_HEADING = /^(\ufeff?<h([1-6])(?:\s[^>]*)?>)(.*)(<\/h\2>\s*)$/s
 const CLOSING_HASHES = /(?<![\\#])#+$/
 const LINE_BREAK = /<br\s*\/?>/i
@@ -21,6 +24,7 @@ const MARKUP = /\\([\\`*_[\]<>#])|\*|__|`|~~|<\/?[a-z][^<>]*>/gi
 interface Heading {
   level: number
   content: string
+  isUnderlined?: boolean
   /** The line with other words in it, which are given line by line. */
   rewrite(lines: string[], format: BookFormat): string
 }
@@ -33,7 +37,7 @@ function escapeInTag(text: string): string {
   return text.replaceAll('&', '&amp;').replaceAll('<', '&lt;')
 }
 
-function headingIn(line: string): Heading | undefined {
+function headingIn(line: string, below = ''): Heading | undefined {
   const [, lead, hashes, words = '', end] = HASH_HEADING.exec(line) ?? []
   if (hashes) {
     const content = words.trimEnd().replace(CLOSING_HASHES, '')
@@ -45,8 +49,17 @@ function headingIn(line: string): Heading | undefined {
     }
   }
   const [, open, level, content = '', close] = TAG_HEADING.exec(line) ?? []
-  if (!open) return undefined
-  return { level: Number(level), content, rewrite: (lines) => open + lines.map(escapeInTag).join('<br>') + close }
+  if (open)
+    return { level: Number(level), content, rewrite: (lines) => open + lines.map(escapeInTag).join('<br>') + close }
+  const [, sign] = UNDERLINE.exec(below) ?? []
+  if (!sign || !CAN_BE_UNDERLINED.test(line)) return undefined
+  const mark = sign === '=' ? '#' : '##'
+  return {
+    level: mark.length,
+    content: line.trim(),
+    isUnderlined: true,
+    rewrite: (lines) => line.replace(/[^\ufeff\r]+/, () => `${mark} ${headingMarkdown(...lines)}`),
+  }
 }
 
 function plain(lines: string[]): string {
@@ -65,19 +78,21 @@ export function closesComment(line: string): boolean {
   return line.includes('-->')
 }
 
-export function headingsOf(text: string): HeadingLine[] {
+export function headingsOf(text: string, format: BookFormat = 'markdown'): HeadingLine[] {
   const headings: HeadingLine[] = []
   const start = frontMatterOf(text)?.split('\n').length ?? 0
   let inComment = false
   let inFence = false
-  for (const [index, line] of text.split('\n').entries()) {
+  const lines = text.split('\n')
+  for (const [index, line] of lines.entries()) {
     if (index < start) continue
     if (inComment) inComment = !closesComment(line)
     else if (/^\s*(```|~~~)/.test(line)) inFence = !inFence
     else if (inFence) continue
     else if (opensComment(line)) inComment = !closesComment(line)
     else {
-      const found = headingIn(line)
+      const isAlone = format === 'markdown' && (index === start || !lines[index - 1]?.trim())
+      const found = headingIn(line, isAlone ? lines[index + 1] : undefined)
       if (found) headings.push({ line: index, level: found.level, heading: plain(found.content.split(LINE_BREAK)) })
     }
   }
@@ -91,11 +106,11 @@ export function firstH1(text: string): HeadingLine | undefined {
 /** A heading of two lines keeps its break while the new one still ends in the second line. */
 export function withHeadingAt(text: string, index: number, heading: string, format: BookFormat = 'markdown'): string {
   const lines = text.split('\n')
-  const old = headingIn(lines[index] ?? '')
+  const old = headingIn(lines[index] ?? '', lines[index + 1])
   if (!old) return text
   const tail = plain(old.content.split(LINE_BREAK).slice(1))
   const head = tail && heading.endsWith(` ${tail}`) ? heading.slice(0, -tail.length).trimEnd() : ''
-  lines[index] = old.rewrite(head ? [head, tail] : [heading], format)
+  lines.splice(index, old.isUnderlined ? 2 : 1, old.rewrite(head ? [head, tail] : [heading], format))
   return lines.join('\n')
 }
 
