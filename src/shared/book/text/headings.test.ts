@@ -12,7 +12,7 @@ describe('finding headings', () => {
     ['<h2 style="text-align: center">Tom &amp; <em>Liv</em></h2> ', 2, 'Tom &amp; Liv'],
     ['# Chapter One <br/> The Sea', 1, 'Chapter One The Sea'],
     ['# 2 \\* 3_a \\<b\\> ~~`x`~~', 1, '2 * 3_a <b> x'],
-    ['# C#', 1, 'C'],
+    ['   # C#', 1, 'C'],
     ['# C\\#', 1, 'C#'],
     ['\ufeff# From Windows\r', 1, 'From Windows'],
     ['The *Sea*\n=====\r', 1, 'The Sea'],
@@ -31,6 +31,7 @@ describe('finding headings', () => {
       '# no',
       '```',
       '#no',
+      '    # no',
       '####### no',
       '<h1>no</h2>',
       '- no',
@@ -45,7 +46,7 @@ describe('finding headings', () => {
       '# One',
     ]
     expect(headingsOf(lines.join('\n')).map(({ heading }) => heading)).toEqual(['Two', 'One'])
-    expect(firstH1(lines.join('\n'))).toMatchObject({ line: 19, heading: 'One' })
+    expect(firstH1(lines.join('\n'))).toMatchObject({ line: 20, heading: 'One' })
   })
 })
 
@@ -57,7 +58,7 @@ describe('rewriting a heading', () => {
     ['<h1>One<br />The <em>Sea</em></h1>', 'Two The Sea', '<h1>Two<br>The Sea</h1>'],
     ['# One<br>The Sea', 'The Sea', '# The Sea'],
     ['# Old\r', 'New', '# New\r'],
-    ['# Old', 'Room #', '# Room \\#'],
+    [' # Old', 'Room #', ' # Room \\#'],
     ['\ufeffOld\r\n===\r', '- $& new', '\ufeff# - $& new\r'],
     ['Old\n---', 'New', '## New'],
     ['No heading', 'New', 'No heading'],

@@ -12,7 +12,7 @@ export interface HeadingLine {
   heading: string
 }
 
-const HASH_HEADING = /^(\ufeff?(?::[crj]: |:\d(?:\.\d+)?: )*(#{1,6}))[ \t]+(.*?)(\r?)$/s
+const HASH_HEADING = /^(\ufeff? {0,3}(?::[crj]: |:\d(?:\.\d+)?: )*(#{1,6}))[ \t]+(.*?)(\r?)$/s
 /** In Markdown, the row under a line that makes a heading of it. Other programs write theirs so. */
 const UNDERLINE = /^ {0,3}([=-])\1*\s*$/
 const CAN_BE_UNDERLINED = /^\ufeff? {0,3}(?!\s|[>|<]|(?:[-*+]|\d+[.)])\s).*[\p{L}\p{N}]/u
