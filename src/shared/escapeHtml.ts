@@ -13,3 +13,9 @@ export function escapeHtml(text: string): string {
 export function escapeAttribute(text: string): string {
   return text.replace(/[&<>"\n]/g, reference)
 }
+
+/** Takes back what these two write. */
+export function unescapeHtml(text: string): string {
+  const [chars, written] = [Object.keys(REFERENCES), Object.values(REFERENCES)]
+  return text.replace(/&#?\w+;/g, (found) => chars[written.indexOf(found)] ?? found)
+}

@@ -1,6 +1,7 @@
 // The pictures that a draft's pages name, and what became of them when its book was made.
 
-import { decoded } from '../values'
+import { unescapeHtml } from '../escapeHtml'
+import { decoded, squeeze } from '../values'
 
 const PICTURE_REFUSALS = {
   kind: 'not a kind of picture a page can show',
@@ -49,17 +50,31 @@ export function draftPicturesMessage(report: DraftPicturesReport | null): string
 
 const ILLUSTRATION = /<!--\s*ILLUS:((?:(?!-->)[^|<])*)/gi
 const MARKDOWN_PICTURE =
-  /!\[(?:[^[\]\\]|\\.)*\]\(\s*(?:<([^<>\n]*)>|((?:[^\s()]|\([^\s()]*\))+))(?:\s+(?:"[^"]*"|'[^']*'|\([^()]*\)))?\s*\)/g
+  /!\[(?:[^[\]\\]|\\.|\[[^[\]]*\])*\]\(\s*(?:<([^<>\n]*)>|((?:[^\s()]|\([^\s()]*\))+))(?:\s+(?:"[^"]*"|'[^']*'|\([^()]*\)))?\s*\)/g
+/** "![The quay][quay]", with "[quay]: quay.png" somewhere below */
+const PICTURE_BY_LABEL = /!\[((?:[^[\]\\]|\\.)*)\](?!\()(?:\[((?:[^[\]\\]|\\.)*)\])?/g
+const LABELLED = /^ {0,3}\[((?:[^[\]\\]|\\.)+)\]:\s*(?:<([^<>\n]*)>|(\S+))/gm
 const IMG_TAG = /<img(?:\s[^<>]*?)?\ssrc\s*=\s*(?:"([^"]*)"|'([^']*)'|([^\s<>]+))/gi
 const NOT_A_FILE = /^([a-z][a-z\d+.-]*:|\/\/|#)/i
 
+function labelledPictures(text: string): string[] {
+  const key = (label: string) => squeeze(label).toLowerCase()
+  const shown = new Set([...text.matchAll(PICTURE_BY_LABEL)].map(([, alt = '', label]) => key(label || alt)))
+  return [...text.matchAll(LABELLED)].flatMap(([, label = '', ...source]) =>
+    shown.has(key(label)) ? source.join('') : [],
+  )
+}
+
 /** The illustrations and the pictures that a page shows, as it names them. */
 export function namedPictures(text: string): { illus: string[]; images: string[] } {
-  const names = (...patterns: RegExp[]) => {
-    const matches = patterns.flatMap((pattern) => [...text.matchAll(pattern)])
-    return [...new Set(matches.map((match) => match.slice(1).join('').trim()))].filter(Boolean)
+  const found = (pattern: RegExp) => [...text.matchAll(pattern)].map((match) => match.slice(1).join(''))
+  const distinct = (names: string[]) => [...new Set(names.map((name) => name.trim()))].filter(Boolean)
+  const inMarkdown = [...found(MARKDOWN_PICTURE), ...labelledPictures(text)]
+  const images = [...inMarkdown.map((name) => name.replace(/\\([!-/:-@[-`{-~])/g, '$1')), ...found(IMG_TAG)]
+  return {
+    illus: distinct(found(ILLUSTRATION)),
+    images: distinct(images.map(unescapeHtml)).filter((src) => !NOT_A_FILE.test(src)),
   }
-  return { illus: names(ILLUSTRATION), images: names(MARKDOWN_PICTURE, IMG_TAG).filter((src) => !NOT_A_FILE.test(src)) }
 }
 
 /** The decoded segments of a picture's relative path. Undefined when it is absolute, or leads through a hidden name. */
