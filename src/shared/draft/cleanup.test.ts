@@ -181,6 +181,14 @@ test('a page is cut at labels, headings and titles that count up, but not inside
   ])
 })
 
+test('a page that is cut out has the addresses of its links', () => {
+  const pieces = splitChapters('![Quay]\n\n# Ebb\n\nText.\n\n[quay]: quay.png\n')
+  expect(pieces.map((piece) => piece.text)).toEqual([
+    '![Quay]\n\n[quay]: quay.png\n',
+    '# Ebb\n\nText.\n\n[quay]: quay.png\n',
+  ])
+})
+
 test.each(['---\ntitle: Ebb\n---', '<!-- A note -->'])('a page is not cut between %j and its title', (top) => {
   expect(splitChapters(`${top}\n\n# Ebb\n\nText.\n`)).toHaveLength(1)
 })

@@ -19,6 +19,7 @@ import {
   unmarked,
   withoutComments,
 } from './lines'
+import { withAddresses } from './linkLabels'
 import { changed, MAX_SAMPLES, type Rule, type RuleResult } from './ruleResult'
 import { blankLines, brokenLines, credits, gutenberg, pageNumbers } from './scannedText'
 import { headingUnderline, readsLikeTitle } from './titles'
@@ -211,6 +212,10 @@ export function splitChapters(text: string, format: BookFormat = 'markdown'): { 
   const { lines, unmask } = maskText(text)
   const starts = chapterStarts(lines)
   if (starts.length === 0) return [{ title: '', text }]
+  function piece(lines: readonly string[]): string {
+    const cut = unmask(endedLines(lines))
+    return format === 'markdown' ? withAddresses(cut, text) : cut
+  }
   const later = starts.map(({ at, title }, index) => {
     const body = lines.slice(at + 1, starts[index + 1]?.at)
     const skipped =
@@ -220,9 +225,9 @@ export function splitChapters(text: string, format: BookFormat = 'markdown'): { 
             body.findIndex((line) => !isBlank(line)),
           )
         : 0
-    return { title, text: unmask(endedLines([...headingFor(title, lines.slice(at, at + 1)), ...body.slice(skipped)])) }
+    return { title, text: piece([...headingFor(title, lines.slice(at, at + 1)), ...body.slice(skipped)]) }
   })
-  return [{ title: '', text: unmask(endedLines(lines.slice(0, starts[0]?.at))) }, ...later]
+  return [{ title: '', text: piece(lines.slice(0, starts[0]?.at)) }, ...later]
 }
 
 /** What Prepare Manuscript makes of a page: one piece, or with `split` those of `splitChapters`. */

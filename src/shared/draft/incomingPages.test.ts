@@ -34,6 +34,17 @@ test.each([
   expect(incomingPages(text, file, 'markdown', null).pages).toEqual([{ name: 'a', text: page }])
 })
 
+test('each chapter of a Markdown file has the addresses of its links and pictures, which may all stand at the end', () => {
+  const addresses = '[sea]: <the sea.png>\n[1]: https://x.example "X"\n[^1]: No.'
+  const text = `# Ebb\n\n![Low water][Sea] [Tom] left.[^1]\n\n# Flood\n\n[Here][1]\n\n[Tom]: Yes.\n\n# Noon\n\n[1]\n\n${addresses}\n`
+  const file = { path: 'a.md', split: true, frontTo: 'notes' } as const
+  expect(incomingPages(text, file, 'markdown', null).pages.map((page) => page.text.trimEnd())).toEqual([
+    '# Ebb\n\n![Low water][Sea] [Tom] left.[^1]\n\n[sea]: <the sea.png>',
+    '# Flood\n\n[Here][1]\n\n[Tom]: Yes.\n\n[1]: https://x.example "X"',
+    `# Noon\n\n[1]\n\n${addresses}`,
+  ])
+})
+
 test.each([{ indent: '' }, { indent: '    ' }, { indent: '    ', isNumbered: true }])(
   'the text of a PDF has its chapters, and its paragraphs are whole (%j)',
   ({ indent, isNumbered }) => {

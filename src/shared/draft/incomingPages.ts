@@ -11,6 +11,7 @@ import { type DraftFixes, frontKindOf, stemOf } from './draft'
 import type { FileRole, PlanFile } from './importPlan'
 import { isTight, layoutOf } from './layout'
 import { countWords, isBlank, maskText } from './lines'
+import { withAddresses } from './linkLabels'
 import { fromPlainText, withLineBreaks } from './plainText'
 import { frontOpening, splitBook } from './splitBook'
 import { headingNumber, labelOf } from './titles'
@@ -114,7 +115,8 @@ export function incomingPages(
     // Where a page was begun. No book can hold that sign.
     const text = cut.replaceAll('\f', '')
     if (isPlain) return fromPlainText(text, rules, isChapter, layout)
-    const parted = format === 'markdown' && isTight(layout) ? withLineBreaks(text, layout) : text
+    const linked = format === 'markdown' ? withAddresses(text, whole) : text
+    const parted = format === 'markdown' && isTight(layout) ? withLineBreaks(linked, layout) : linked
     return applyCleanup(parted, format, rules, isChapter, layout).text
   }
 

@@ -1,7 +1,8 @@
 // The pictures that a draft's pages name, and what became of them when its book was made.
 
 import { unescapeHtml } from '../escapeHtml'
-import { decoded, squeeze } from '../values'
+import { decoded } from '../values'
+import { labelKey, labelledAddresses } from './linkLabels'
 
 const PICTURE_REFUSALS = {
   kind: 'not a kind of picture a page can show',
@@ -51,18 +52,13 @@ export function draftPicturesMessage(report: DraftPicturesReport | null): string
 const ILLUSTRATION = /<!--\s*ILLUS:((?:(?!-->)[^|<])*)/gi
 const MARKDOWN_PICTURE =
   /!\[(?:[^[\]\\]|\\.|\[[^[\]]*\])*\]\(\s*(?:<([^<>\n]*)>|((?:[^\s()]|\([^\s()]*\))+))(?:\s+(?:"[^"]*"|'[^']*'|\([^()]*\)))?\s*\)/g
-/** "![The quay][quay]", with "[quay]: quay.png" somewhere below */
 const PICTURE_BY_LABEL = /!\[((?:[^[\]\\]|\\.)*)\](?!\()(?:\[((?:[^[\]\\]|\\.)*)\])?/g
-const LABELLED = /^ {0,3}\[((?:[^[\]\\]|\\.)+)\]:\s*(?:<([^<>\n]*)>|(\S+))/gm
 const IMG_TAG = /<img(?:\s[^<>]*?)?\ssrc\s*=\s*(?:"([^"]*)"|'([^']*)'|([^\s<>]+))/gi
 const NOT_A_FILE = /^([a-z][a-z\d+.-]*:|\/\/|#)/i
 
 function labelledPictures(text: string): string[] {
-  const key = (label: string) => squeeze(label).toLowerCase()
-  const shown = new Set([...text.matchAll(PICTURE_BY_LABEL)].map(([, alt = '', label]) => key(label || alt)))
-  return [...text.matchAll(LABELLED)].flatMap(([, label = '', ...source]) =>
-    shown.has(key(label)) ? source.join('') : [],
-  )
+  const shown = new Set([...text.matchAll(PICTURE_BY_LABEL)].map(([, alt = '', label]) => labelKey(label || alt)))
+  return labelledAddresses(text).flatMap(({ key, address }) => (shown.has(key) ? address : []))
 }
 
 /** The illustrations and the pictures that a page shows, as it names them. */
