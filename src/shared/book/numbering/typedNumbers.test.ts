@@ -116,6 +116,8 @@ describe('in a text', () => {
     ['# CHAPTER ONE\n\nText', 'Text'],
     ['# Chapter Twenty-One: Home', '# Home'],
     ['# **Chapter One Hundred and Two**\nText', 'Text'],
+    ['# **Twenty-One.**\n\nText', 'Text'],
+    ['# One Day', undefined],
     ['# Chapter Onerous', undefined],
     ['Chapter one was over.', undefined],
   ])('the number spelled out in %j can only be taken out', (text, without) => {
@@ -140,6 +142,12 @@ describe('going over to automatic numbers', () => {
     const { changes, ...form } = plan(['A', '# Chapter One\n\nText'], ['B', '# Chapter Two: Dusk'])
     expect(changes.map(({ text }) => text)).toEqual(['Text', '# Dusk'])
     expect(form).toMatchObject({ typed: 2, roman: false, word: true, spelled: true })
+  })
+
+  test('a title that is only a number in words counts where most chapters have one', () => {
+    const words = plan(['A', '# One\n\nText'], ['B', '# Two'], ['C', '# Interlude'])
+    expect(words).toMatchObject({ typed: 2, spelled: true, word: false, unnumbered: ['C.md'] })
+    expect(plan(['A', '# Seven'], ['B', '# Dusk'])).toMatchObject({ typed: 0, changes: [] })
   })
 
   test('where the texts carry numbers they are taken out, and a chapter without one takes none', () => {

@@ -51,11 +51,11 @@ const LINE_NUMBER = [
   numberBetween(String.raw`\ufeff?<h1(?:\s[^>]*)?>\s*(?:${CHAPTER})?`, '.:)<_-'),
 ]
 
-/** "# Chapter Twenty-One". It can be taken out, but not counted on. */
-const SPELLED_HEADING = new RegExp(
-  String.raw`^(${ALIGNED}#{1,3}[ \t]+(?:\*\*)?${CHAPTER})(${SPELLED_NUMBER})(?=$|[\s.:)_*-])`,
-  'i',
-)
+/** "# Chapter Twenty-One" and "# Twenty-One". They can be taken out, but not counted on. */
+const SPELLED_HEADINGS = [
+  String.raw`${CHAPTER})(${SPELLED_NUMBER})(?=$|[\s.:)_*-])`,
+  String.raw`)(${SPELLED_NUMBER})(?=[.:]?(?:\*\*)?\s*$)`,
+].map((number) => new RegExp(String.raw`^(${ALIGNED}#{1,3}[ \t]+(?:\*\*)?${number}`, 'i'))
 
 function saysChapter(before: string): boolean {
   return /chapter\s+$/i.test(before)
@@ -92,7 +92,8 @@ function formOf({ before, token, after }: TypedNumber, alone: boolean): NumberFo
     roman: !spelled && !/^\d/.test(token),
     word,
     spelled,
-    sure: word || alone || /^[.:)]/.test(after) || /^0\d/.test(token),
+    // A single chapter may be called "Seven".
+    sure: word || (alone && !spelled) || /^[.:)]/.test(after) || /^0\d/.test(token),
   }
 }
 
@@ -171,7 +172,7 @@ function lineWithout({ before, after }: TypedNumber): string {
 const BELOW_NUMBER = /^(?:\n[^\S\n]*(?:=+|--+)[^\S\n]*(?=\n|$))?(?:\n[^\S\n]*(?=\n|$))?\n?/
 
 export function withoutTextNumber(text: string): TextNumberRemoval | undefined {
-  const found = numberedLine(text, [...LINE_NUMBER, SPELLED_HEADING])
+  const found = numberedLine(text, [...LINE_NUMBER, ...SPELLED_HEADINGS])
   // Of "3.1 Methods" the "1" would be left.
   if (!found || /^\d+\.\d/.test(found.token + found.after)) return undefined
   const kept = lineWithout(found)
