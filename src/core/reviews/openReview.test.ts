@@ -681,6 +681,18 @@ describe('of a copy that the editor has worked on again, only what is new is off
     expect(toDecide(await open({ edits }))).toEqual([])
   })
 
+  test('the letter has all of it, also where a rejected change leaves a place only for a part', async () => {
+    const sent = 'Snow fell on the road. Tom slept.'
+    const { open, root, read } = await sentBook({ 'Chapters/A.md': sent })
+    const first = await open({ edits: [change('A', sent, 'Snow lay on the road. Tom slept.')] })
+    await recordEditOutcomes(root, first.conversationId, { [first.edits[0]!.id]: 'rejected' })
+    const { letterFile } = await open({
+      ...again(1),
+      edits: [change('A', sent, 'Snow melted on the road. Tom woke.')],
+    })
+    expect(read(letterFile)).toContain('melted')
+  })
+
   test('a paragraph that moves on leaves the page to which it went first, once it stands on the next', async () => {
     const { open, root } = await sentBook(FILES)
     const gone = cut('A', 'It rained all night.')

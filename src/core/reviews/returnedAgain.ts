@@ -84,7 +84,8 @@ function forAuthorsText({ accepted }: CopyPage, edits: DraftEdit[], copy: CopyPa
   return edits.flatMap((edit, index) => {
     const [placement, id] = [placements[index], crypto.randomUUID()]
     if (placement?.status === 'accepted') return []
-    if (placement?.status === 'placed') return { ...edit, id, find: placement.at.original, replace: placement.replace }
+    if (placement?.status === 'placed' && !placement.inPart)
+      return { ...edit, id, find: placement.at.original, replace: placement.replace }
     // What the author has refused to move is still on its first page.
     const lines = linesOf(edit.find)
     const isKept = ({ accepted, decided }: CopyPage) =>

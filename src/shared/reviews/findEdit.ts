@@ -15,6 +15,7 @@ import {
   type TextBlock,
   timesSaid,
 } from './locate'
+import { mergedInPart } from './mergeInPart'
 import { hasMostOf, isTelling, LONG_RUN, phrasesOf, wordsIn } from './phrases'
 import { changesNothing, inOwnWords, type Rebased, rebased, standsAdded } from './rebase'
 import { SENTENCE_GAP } from './sentenceGaps'
@@ -29,6 +30,8 @@ interface Placed {
   status: 'placed'
   at: FindPlace
   replace: string
+  /** The author keeps the sentences in which she has changed the same words. */
+  inPart?: boolean
 }
 
 export type Found =
@@ -56,6 +59,7 @@ export interface Places {
   result: FindResult
   /** Where the page has the replacement, and so the edit may have been made. */
   made: readonly FindPlace[]
+  inPart?: boolean
 }
 
 const NOT_FOUND = { result: { status: 'not_found' }, made: [] } as const
@@ -92,10 +96,18 @@ function sentencesLeft(blocks: readonly TextBlock[], { find, replace }: Change):
   return isTold && findPlaces(blocks, own).length === 1 ? { find: own, replace: wanted } : undefined
 }
 
+/** What it does to other sentences than those in which she has changed the same words. */
+function placesInPart(blocks: readonly TextBlock[], edit: Edit): Places {
+  const own = rebased(blocks, edit, mergedInPart)
+  // What she has made of it herself is not all of it.
+  if (!own || own === 'changed' || changesNothing(own)) return { edit, ...NOT_FOUND }
+  return { edit: { ...edit, replace: own.replace }, result: { status: 'placed', at: own.at }, made: [], inPart: true }
+}
+
 /** The author has changed the words that the edit quotes, has made the edit herself, or has cut them. */
 function placesAmongOwnWords(blocks: readonly TextBlock[], edit: Edit): Places {
   const own = rebased(blocks, edit)
-  if (own === 'changed') return { edit, ...NOT_FOUND }
+  if (own === 'changed') return placesInPart(blocks, edit)
   const part = own ? undefined : sentencesLeft(blocks, edit)
   if (part) return placesOf(blocks, { ...edit, ...part })
   const made = replacementPlaces(blocks, edit.replace)
@@ -120,12 +132,12 @@ function placesIn(blocks: readonly TextBlock[], edit: Edit, own: Rebased | 'chan
   return places(changesNothing(own) ? [at] : madeAround(blocks, inPlace, [at]))
 }
 
-export function judge({ edit, result, made }: Places, pairedPlace?: FindPlace): Found {
+export function judge({ edit, result, made, inPart }: Places, pairedPlace?: FindPlace): Found {
   if (result.status === 'not_found') return made.length === 1 ? { status: 'accepted', at: made[0] } : result
   const at = pairedPlace ?? (result.status === 'placed' ? result.at : undefined)
   if (!at) return { status: 'ambiguous' }
   const standing = pairedPlace ? holderOf(made, pairedPlace) : made[0]
-  const placed: Placed = { status: 'placed', at, replace: edit.replace }
+  const placed: Placed = { status: 'placed', at, replace: edit.replace, inPart }
   return standing ? { status: 'accepted', at: standing, ifOpen: placed } : placed
 }
 

@@ -147,6 +147,50 @@ test.each<[string, string, string[], (string | number)[]]>([
     ],
     [8, 41, 'not_found'],
   ],
+  [
+    'what a change does to other sentences than the one with her own word, unless she has made that herself',
+    'It was early. He saw a boat.|Nobody spoke early. Ann saw a ship.',
+    [
+      'It was late. He saw a boat.>It was dark. He saw a ship.',
+      'Nobody spoke late. Ann saw a boat.>Nobody spoke again. Ann saw a ship.',
+    ],
+    [1, 'not_found'],
+  ],
+  [
+    'nothing of a change that takes words from her sentence to the next',
+    'It was an early, rainy night. He saw a boat.',
+    ['It was a late, rainy night. He saw a boat.>It was dark. He saw a boat that rainy night.'],
+    ['not_found'],
+  ],
+  [
+    'the rest of one that takes only such a word from her sentence as comes and goes by chance',
+    'They early heard that it rained. That was all. He saw a boat.',
+    [
+      'They late heard that it rained. That was all. He saw a boat.>They soon heard it rain. That was all. He saw that boat.',
+    ],
+    [1],
+  ],
+  [
+    'nothing of one that opens a speech with her sentence',
+    'He left. It was early. He saw a boat.',
+    ['He left. It was late. He saw a boat.>He left. “It was dark. He saw a ship.”'],
+    ['not_found'],
+  ],
+  [
+    'nothing of one that cuts her sentence, or replaces it by another',
+    'It was early. He saw a boat.|They ran early. Ann saw a boat.',
+    ['It was late. He saw a boat.>He saw a ship.', 'They ran late. Ann saw a boat.>Rain fell. Ann saw a ship.'],
+    ['not_found', 'not_found'],
+  ],
+  [
+    'nothing of one that takes words from her sentence to another paragraph',
+    'It was early when the rainy night began. He saw a boat.|They slept.',
+    [
+      'It was late when the rainy night began. He saw a boat.>It was dark. He saw a ship.',
+      'They slept.>They slept when the rainy night began.',
+    ],
+    ['not_found', 'not_found'],
+  ],
   ['two paragraphs that the author has as one', 'Never. Yes.', ['Yes.\n\nYes.>Never.\n\nYes.'], ['not_found']],
   [
     'a change whose old words the author has put elsewhere',

@@ -125,6 +125,15 @@ test('a sentence goes only with the paragraph that takes it along, though two ch
   expect(placed(window.replace('shut', 'never shut'))).toEqual(['not_found', 'not_found', 'not_found'])
 })
 
+test.each([
+  ['is placed in other sentences than hers', {}, 'placed'],
+  ['is not, if words go to another page', { movesTo: ['other'] }, 'not_found'],
+  ['is not, if words come from another page', { movesTo: [], takenFrom: [GULL] }, 'not_found'],
+])('a change of a word for which she has another %s', (_, moves, status) => {
+  const edit = { find: 'Marta woke late. Ida slept.', replace: 'Marta woke again. Ida left.', ...moves }
+  expect(placeEdits(blocksOf(['Marta woke early. Ida slept.']), [edit])).toMatchObject([{ status }])
+})
+
 test('a scene break that goes is tied to the nearest that comes, and one for which none comes is left to itself', () => {
   const goes = (find: string) => ({ find: `${find}\n\n* * *`, replace: find })
   const comes = (find: string) => ({ find, replace: `${find}\n\n* * *` })

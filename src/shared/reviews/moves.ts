@@ -14,6 +14,8 @@ export interface Edit {
   /** What stands on a new page, and by `movesTo` nowhere else, has only words in common with what comes in here. */
   standsOn?: string
   movesTo?: string[]
+  /** The other pages from which its words come. */
+  takenFrom?: readonly unknown[]
   rebased?: Change
 }
 

@@ -57,7 +57,10 @@ export function placeEdits(
     const alone = moves.has(index) ? withoutNeighbours(quoted) : undefined
     const edit = alone && search(alone).result.status === 'placed' ? alone : quoted
     const own = judge(search(edit), paired.get(index))
-    const isChanged = own.status === 'placed' && (areLeftBy(edit, own) || (isMove && hasParted(edit, own.at)))
+    const isBetweenPages = !!(quoted.movesTo?.length || quoted.takenFrom?.length)
+    const isChanged =
+      own.status === 'placed' &&
+      (areLeftBy(edit, own) || (isMove && hasParted(edit, own.at)) || (isBetweenPages && !!own.inPart))
     return { edit, found: isChanged ? { status: 'not_found' } : own }
   })
   return bothEndsOrNone(blocks, ends, withoutLikelyHalves(blocks, ends, inTurn), moves, inTurn)
@@ -97,7 +100,8 @@ function withoutLikelyHalves(blocks: readonly TextBlock[], ends: readonly End[],
   })
 }
 
-const isLost = ({ status }: Found) => status === 'not_found' || status === 'ambiguous'
+/** Wholly, or in part. */
+const isLost = (found: Found) => (found.status === 'placed' ? !!found.inPart : found.status !== 'accepted')
 
 /** What moves would come back as the editor has parted it. */
 function hasParted({ find, replace }: Edit, { original }: FindPlace): boolean {

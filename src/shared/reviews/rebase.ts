@@ -38,7 +38,11 @@ export interface Rebased {
 }
 
 /** For an edit whose own words are not there. `changed` when she has changed what it changes. */
-export function rebased(blocks: readonly TextBlock[], { find, replace }: Change): Rebased | 'changed' | undefined {
+export function rebased(
+  blocks: readonly TextBlock[],
+  { find, replace }: Change,
+  merge = merged,
+): Rebased | 'changed' | undefined {
   const [lines, wanted] = [linesOf(find), linesOf(replace)]
   if (lines.length > MOST_LINES || wanted.length > MOST_LINES) return undefined
   const stretches = stretchesLike(blocks, lines, Math.max(lines.length, wanted.length))
@@ -51,7 +55,7 @@ export function rebased(blocks: readonly TextBlock[], { find, replace }: Change)
   // She may have changed a word in the line that is meant, and another line have all but one of its words.
   if (rival && (best.share - rival.share) * wordsIn(find).length <= 1) return 'changed'
   const stretch = withPartedEnds(lines, wanted, texts, best.stretch)
-  return stretch ? mergedIn(blocks, lines, wanted, stretch) : 'changed'
+  return stretch ? mergedIn(blocks, lines, wanted, stretch, merge) : 'changed'
 }
 
 /**
@@ -179,6 +183,7 @@ function mergedIn(
   lines: string[],
   wanted: string[],
   stretch: Span,
+  merge = merged,
 ): Rebased | 'changed' | undefined {
   const prose = proseOf(blocks)
   const near = prose.paragraphs.slice(...stretch)
@@ -194,7 +199,7 @@ function mergedIn(
     const own = texts.slice(start, end)
     const words = new Set(own.flatMap(wordsIn))
     const isElsewhere = (word: string) => !words.has(word) && timesSaid(blocks, word) === 1
-    const both = merged(lines, wanted, own, isElsewhere)
+    const both = merge(lines, wanted, own, isElsewhere)
     const [from, to] = [first.pos + first.text.indexOf(first.trimmed), last.pos + last.text.trimEnd().length]
     return both && { at: placeIn(prose, from, to), replace: both.join(PARAGRAPH_BREAK) }
   }

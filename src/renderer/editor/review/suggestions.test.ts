@@ -1484,8 +1484,12 @@ describe('on the open page', () => {
       typeOver(editor, 'late', 'early', () => expectMarks(marks))
       typeOver(editor, 'early', 'late', (index) => expectMarks(index < 3 ? marks : all))
       typeOver(editor, 'late', 'early', () => expectMarks(marks))
-      acceptSuggestions(editor)
-      expect(text()).toBe(accepted)
+      // As if she had written that before she opened the review.
+      const later = pageWith(text(), edit(page, becomes))
+      const trimmed = (all: string[]) => all.map((words) => words.trim())
+      expect(trimmed(later.shown('.sugg-del, .sugg-ins'))).toEqual(trimmed(marks))
+      for (const opened of [editor, later.editor]) acceptSuggestions(opened)
+      expect([text(), later.text()]).toEqual([accepted, accepted])
     },
   )
 

@@ -1,0 +1,48 @@
+// The author has changed some of the words that an editor changes in a paragraph. Her sentence stays as she has it, and what
+// he does to others can still be made.
+
+import { alignedStretches } from './align'
+import type { Change } from './lines'
+import { merged } from './merge'
+import { losesOrDoubles } from './moves'
+import { isTelling, wordsIn } from './phrases'
+import { SENTENCE_GAP } from './sentenceGaps'
+
+/** Quotation marks, brackets and asterisks, but no apostrophes. */
+const PAIRED_MARKS = /["“”„«»()[\]*]|(?<!\p{L})['‘’]|['’](?!\p{L})/gu
+const lacksMark = (lines: readonly string[]) => (lines.join('\n').match(PAIRED_MARKS) ?? []).length % 2 === 1
+
+function keepsWord({ find, replace }: Change): boolean {
+  const words = new Set(wordsIn(replace))
+  return wordsIn(find).some((word) => words.has(word))
+}
+
+/** As `merged`, for one paragraph. Undefined when what is left belongs to what is given up. */
+export const mergedInPart: typeof merged = (find, wanted, own, elsewhere) => {
+  if (find.length !== 1 || wanted.length !== 1) return undefined
+  const [was, now] = [find, wanted].map(([line = '']) => line.split(SENTENCE_GAP)) as [string[], string[]]
+  const sentences = alignedStretches(was, now).map(
+    ({ gone, came }): Change => ({ find: was.slice(...gone).join(' '), replace: now.slice(...came).join(' ') }),
+  )
+  const left = new Set<Change>()
+  let result = [...own]
+  for (const sentence of sentences.filter(({ find, replace }) => find !== replace)) {
+    left.add(sentence)
+    const wished = sentences.flatMap((one) => (left.has(one) ? one.replace : one.find) || [])
+    const both = merged(find, [wished.join(' ')], own, elsewhere)
+    if (both) result = both
+    // With the rest, a sentence that he cuts, adds or replaces would count as cut or added.
+    else if (keepsWord(sentence)) left.delete(sentence)
+    else return undefined
+  }
+  const all = wordsIn(find.join())
+  // What the paragraph has several times, such as "that", comes and goes by chance.
+  const isMoved = (word: string) => isTelling(word) && all.indexOf(word) === all.lastIndexOf(word)
+  const telling = (text: string) => wordsIn(text).filter(isMoved).join(' ')
+  const ends = sentences.map((sentence) => {
+    const edit = { find: telling(sentence.find), replace: telling(sentence.replace) }
+    return { edit, own: left.has(sentence) ? edit : { find: '', replace: '' } }
+  })
+  const isTorn = losesOrDoubles(ends) || (lacksMark(result) && !lacksMark(own) && !lacksMark(wanted))
+  return isTorn ? undefined : result
+}
