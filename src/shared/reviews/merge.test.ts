@@ -611,6 +611,27 @@ test.each([
     'The farmer was poor but very proud.',
   ],
   [
+    'a cut word with the comma between it and hers',
+    'The tall man saw an old friend. It was a cold night.',
+    'The man saw a friend. It was a night.',
+    'The tall, thin man saw an old, dear, good friend. It was a dark, cold night.',
+    'The thin man saw a dear, good friend. It was a dark night.',
+  ],
+  [
+    'a cut word with the “and” between it and hers',
+    'Der alte Mann sprach langsam. Il parlait lentement. She slowly sat down.',
+    'Der Mann sprach. Il parlait. She sat down.',
+    'Der alte und müde Mann sprach gern und langsam. Il parlait lentement et doucement. She slowly and quietly sat down.',
+    'Der müde Mann sprach gern. Il parlait doucement. She quietly sat down.',
+  ],
+  [
+    'a cut word without what joins hers to the rest',
+    'He laughed loudly and ran. He sat down at the door. He sat there. He slowly left.',
+    'He laughed and ran. He sat at the door. He sat. He left.',
+    'He laughed loudly, sang and ran. He sat down and wept at the door. He sat there, smoking. He waved and slowly left.',
+    'He laughed, sang and ran. He sat and wept at the door. He sat, smoking. He waved and left.',
+  ],
+  [
     'an article before a word that she has added',
     'Piet opened door and left.',
     'Piet opened the door and left.',

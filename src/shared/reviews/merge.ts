@@ -16,6 +16,7 @@ import {
 import { linesOf, PARAGRAPH_BREAK } from './lines'
 import { type Passage, placeOfBreak, placeOfNew, startOfWord } from './newPlaces'
 import { isTelling } from './phrases'
+import { jointsAround } from './series'
 
 /** What is made of the author's words. */
 interface Merge extends Passage {
@@ -191,9 +192,28 @@ function change(merge: Merge, { gone, came }: Gap, places: readonly number[]): b
   const endsLine = wanted[came[1]]?.first ?? words.length === 0
   if (!endsLine && old.some(({ first }) => first))
     for (const place of places) own[place] = { ...(own[place] as Atom), first: false }
+  if (words.length < old.length) removeJoint(merge, [places[0] ?? 0, next], words)
   replaceWords(merge, places, words, old[0])
   brought.push(...words)
   return true
+}
+
+/** What joins her words to those that go. */
+function removeJoint({ own, isNew, removed }: Merge, [start, end]: Span, words: readonly Atom[]): void {
+  let [from, to] = [start, end]
+  while (from > 0 && isNew(from - 1) && !own[from]?.first) from--
+  while (to < own.length && isNew(to) && !own[to]?.first) to++
+  const textOf = (atoms: readonly Atom[]) => atoms.map(({ lead, text }) => lead + text).join('')
+  const [ahead, after] = jointsAround({
+    before: textOf(own.slice(Math.max(0, from - 1), from)),
+    ahead: textOf(own.slice(from, start)),
+    gone: textOf(own.slice(start, end)),
+    insert: textOf(words),
+    after: textOf(own.slice(end, to)),
+    behind: own[to]?.first ? '' : textOf(own.slice(to, to + 1)),
+  })
+  if (ahead) removed.add(start - 1)
+  if (after) removed.add(end)
 }
 
 /** Whether she has taken out what the editor takes out, and he puts nothing there. */

@@ -4,6 +4,7 @@ import type { Node } from '@tiptap/pm/model'
 import type { Transaction } from '@tiptap/pm/state'
 import { BREAK } from '../../../shared/reviews/lines'
 import { endsSentence, SENTENCE_GAP } from '../../../shared/reviews/sentenceGaps'
+import { jointsAround } from '../../../shared/reviews/series'
 import type { TextEdit } from '../../../shared/reviews/suggestionEdits'
 import { areIn, LETTER } from './addedWords'
 import { inside, type Range, widened, withReplaced } from './ranges'
@@ -30,13 +31,15 @@ export function cutWords(doc: Node, edit: TextEdit): CutWords {
   const isSpace = !edit.gone.trim()
   const last = isSpace ? before : ((isSentence ? /\s*$/ : /[^.!?…]*$/).exec(before)?.[0] ?? '')
   const next = isSpace ? behind : endsSentence(edit.gone) ? '' : (behind.split(/[.!?…]/, 1)[0] ?? '')
+  // On either side of the space, what the author writes there is beside them.
+  const [ahead, after] = isSentence || isSpace ? [0, 0] : [last.length - last.trimEnd().length, spacesAround(next)[0]]
   const about: Omit<CutWords, keyof TextEdit> = {
     isBlock: !before.trim() && !behind.trim(),
     isSentence,
     isPart: LETTER.test(last + next),
     beside: [
-      { from: words.from - last.length, to: words.from },
-      { from: words.to, to: words.to + next.length },
+      { from: words.from - last.length, to: words.from - ahead },
+      { from: words.to + after, to: words.to + next.length },
     ],
   }
   // A break that joins two paragraphs must stay between the same words.
@@ -164,6 +167,8 @@ export function cutAt(doc: Node, words: CutWords): TextEdit | undefined {
     // She may have parted the paragraph before the words, which then begin one.
     const isOver = gone.includes('\n') && !(cut.gone + text).includes('\n')
     if (isOver || !isSame(words, gone)) continue
+    const joined = isSentence ? undefined : withJoint(doc, words)
+    if (joined) return joined
     // Her comma before them would meet another sign.
     const isBeforeSign = /^\s*[.,;:!?…]/.test(cut.insert || behind)
     const comma = isBeforeSign ? (/[,;:]\s*$/.exec(before)?.[0] ?? '') : ''
@@ -171,6 +176,18 @@ export function cutAt(doc: Node, words: CutWords): TextEdit | undefined {
     return { ...cut, from: start, to, gone: textBetweenBlocks(doc, start, to) }
   }
   return undefined
+}
+
+/** Also what joins the author's words beside them to these. Undefined where nothing does. */
+function withJoint(doc: Node, { from, to, insert, beside: [last, next] }: CutWords): TextEdit | undefined {
+  const textIn = (start: number, end: number) => (start < end ? textBetweenBlocks(doc, start, end) : '')
+  const [gone, ahead, after] = [textIn(from, to), textIn(last.to, from), textIn(to, next.from)]
+  if ((ahead + gone + after).includes('\n')) return undefined
+  const [before, behind] = textsAround(doc, { from: from - ahead.length, to: to + after.length })
+  const [lead, trail] = jointsAround({ before, ahead, gone, insert, after, behind })
+  const cut = { from: from - lead.length, to: to + trail.length }
+  const now = insert.trim() && `${insert.trim()} `
+  return lead || trail ? { ...cut, gone: textIn(cut.from, cut.to), insert: now } : undefined
 }
 
 /** Without those with which he parts the paragraph where the author has parted it herself. */

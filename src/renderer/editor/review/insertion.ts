@@ -5,6 +5,7 @@ import { Selection } from '@tiptap/pm/state'
 import { PARAGRAPH_BREAK } from '../../../shared/reviews/lines'
 import { isTelling } from '../../../shared/reviews/phrases'
 import { endsSentence, NO_TITLE } from '../../../shared/reviews/sentenceGaps'
+import { startsWithAnd } from '../../../shared/reviews/series'
 import type { TextEdit } from '../../../shared/reviews/suggestionEdits'
 import { is } from '../model/nodeQueries'
 import { type AddedWords, areIn, LETTER, STARTS_WORD } from './addedWords'
@@ -111,10 +112,13 @@ function offsetAmong(doc: Node, { words, unit, leads, ...place }: AddedWords, wr
     return end ? written.length + end.index + end[0].length : undefined
   }
   if (leads) {
-    const start = written.length - last.length
-    // An article comes before the adjective that she has put there.
-    const isArticle = STARTS_WORD.test(behind) && /^\p{L}+$/u.test(words) && !isTelling(words)
-    return start + (isArticle ? last.search(/\S|$/) : beforeWord(last, behind))
+    const isArticle = STARTS_WORD.test(behind.trimStart()) && /^\p{L}+$/u.test(words) && !isTelling(words)
+    if (!isArticle) return written.length - last.length + beforeWord(last, behind)
+    // It comes before the adjective that she has put there, on either side of the space.
+    const [next, ahead] = place.beside
+    const gap = next && ahead && ahead.to <= next.from ? textBetweenBlocks(doc, ahead.to, next.from) : ''
+    if (ahead && /^\s.*$/.test(gap)) return ahead.to - place.from + (startsWithAnd(gap) ? gap.length : 1)
+    return written.length - last.length + last.search(/\S|$/)
   }
   // The word that she is writing may go on behind.
   const whole = first.slice(0, LETTER.test(behind[0] ?? '') ? first.search(/\S*$/) : undefined).trimEnd()

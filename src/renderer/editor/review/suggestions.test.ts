@@ -1148,13 +1148,27 @@ describe('on the open page', () => {
     }
   })
 
-  test('an article goes before the adjective that the author types in its place', () => {
-    const { editor, text } = pageWith('Ann saw boats.', edit('saw boats', 'saw the boats'))
-    for (const [index, letter] of [...'green '].entries())
-      editor.view.dispatch(editor.state.tr.insertText(letter, 9 + index))
-    acceptSuggestions(editor)
-    expect(text()).toBe('Ann saw the green boats.')
-  })
+  test.each([
+    ['Ann saw boats.', 'Ann saw the boats.', 'saw', ' green', 'Ann saw the green boats.'],
+    ['Ann saw boats.', 'Ann saw the boats.', 'saw', ' and drew', 'Ann saw and drew the boats.'],
+    ['A tall man sat.', 'A man sat.', 'tall', ', thin', 'A thin man sat.'],
+    ['A tall man sat.', 'A man sat.', 'A', ' thin,', 'A thin man sat.'],
+    ['She slowly sat down.', 'She sat down.', 'slowly', ' and quietly', 'She quietly sat down.'],
+    ['He smiled sadly at us.', 'He smiled at us.', 'sadly', ' and waved', 'He smiled and waved at us.'],
+  ])(
+    'on “%s”, which an editor makes “%s”, the author types behind “%s”, or before the next word, “%s”',
+    (page, becomes, last, typed, expected) => {
+      const at = page.indexOf(last) + last.length + 1
+      const beforeNext = typed.startsWith(' ') ? [[at + 1, `${typed.slice(1)} `] as const] : []
+      for (const [start, words] of [[at, typed] as const, ...beforeNext]) {
+        const { editor, text } = pageWith(page, edit(page, becomes))
+        for (const [index, letter] of [...words].entries())
+          editor.view.dispatch(editor.state.tr.insertText(letter, start + index))
+        acceptSuggestions(editor)
+        expect(text()).toBe(expected)
+      }
+    },
+  )
 
   const RAINED = 'It rained for days. A boy sang.'
 

@@ -35,6 +35,10 @@ const SCRIPTS: [FontSubset, RegExp][] = [
 /** Of all letters. A few words of another script do not decide a book's font. */
 const NOTICEABLE = 0.05
 
+export function isCommonWord(word: string): boolean {
+  return [...COMMON_WORDS.values()].some((words) => words.has(word.toLowerCase()))
+}
+
 function wordsOf(text: string): string[] {
   return (
     text
