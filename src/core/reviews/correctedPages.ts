@@ -3,13 +3,16 @@
 
 import type { ProjectRecord } from '../../shared/book/project'
 import { pageBlocks, readWords } from '../../shared/pageHtml/pageBlocks'
-import { linesOf, PARAGRAPH_BREAK } from '../../shared/reviews/lines'
-import { inWordsOfBoth, movedAmong } from '../../shared/reviews/pageMoves'
+import { type Change, linesOf, linesTaken, PARAGRAPH_BREAK } from '../../shared/reviews/lines'
+import { inWordsOfBoth, placeOfMoved } from '../../shared/reviews/pageMoves'
+import { hasMostOf } from '../../shared/reviews/phrases'
 import { inOwnParagraphs } from '../../shared/reviews/rebase'
-import type { ReviewPage, SuggestedEdit } from '../../shared/reviews/review'
+import { isChange, type ReviewPage, type SuggestedEdit } from '../../shared/reviews/review'
 import type { PageTexts } from '../../shared/reviews/tellingPassages'
 import { cached } from '../../shared/values'
 import { type CopyPage, lookalikeSearch } from './copyPages'
+import { inOwnWords, quoteSearch } from './ownPlaces'
+import { changedSince } from './reviewPages'
 
 /** A paragraph as it is written in its page's file, or what stands between two, and its words. */
 interface Written {
@@ -22,58 +25,84 @@ function writtenParagraphs(text: string, { format }: ProjectRecord): Written[] {
   return pieces.map((written) => ({ written, words: written.trim() && readWords(written, format).trim() }))
 }
 
-/** The only one with these words. A footnote's text is elsewhere, and may be another one on the new page. */
-function writtenAs(paragraphs: readonly Written[], words?: string): Written | undefined {
-  const [found, second] = paragraphs.filter((paragraph) => paragraph.words === words)
-  return found && !second && !found.written.includes('[^') ? found : undefined
+/** A footnote's text is elsewhere, and may be another one on the new page. */
+const isWhole = ({ written }: Written) => !written.includes('[^')
+
+/** The first with these words, unless another has them in italics. */
+function writtenAs(paragraphs: readonly Written[], words: string): Written | undefined {
+  const [found, ...others] = paragraphs.filter((paragraph) => paragraph.words === words)
+  const isOnlyOne = others.every(({ written }) => written.trim() === found?.written.trim())
+  return found && isOnlyOne && isWhole(found) ? found : undefined
 }
 
 const isPlain = ({ written, words }: Written) => written.trim() === words
 
 /**
- * The page with `lines`, which the edits cut elsewhere, as the author has them there. `corrected` are those of which that can be
- * told, with her words.
+ * The page with the paragraphs that the edits take from others as the author has them there. `rebased` are those edits in her
+ * words, by id, and `changed` the paragraphs of which that cannot be told, or that she has deleted.
  */
 export function withOwnParagraphs(
   project: ProjectRecord,
   texts: PageTexts,
   edits: readonly SuggestedEdit[],
   page: ReviewPage,
-  lines: readonly string[],
-  copy: readonly CopyPage[],
+  { copy, openedBefore }: { copy: readonly CopyPage[]; openedBefore: boolean },
 ) {
   const textOf = (file?: string) => texts.get(file ?? '') ?? ''
   const blocksOf = cached((file?: string) => pageBlocks(textOf(file), project.format))
   const paragraphsOf = cached((file?: string) => writtenParagraphs(textOf(file), project))
   const lookalikesOf = lookalikeSearch(project, texts, copy)
+  const quotedBy = quoteSearch(project, texts, copy)
+  const missing = new Set(changedSince(page, edits, [...texts.values()]))
+
+  /** For a paragraph whose place does not tell. */
+  function ownByWords(edit: SuggestedEdit, line: string): string[] | undefined {
+    if (!missing.has(line)) return [line]
+    const isAnothers = edits.some((other) => other !== edit && linesTaken(other).includes(line))
+    const own = !isAnothers && inOwnParagraphs(blocksOf(edit.file), line, lookalikesOf({ ...edit, find: line }))
+    return own ? linesOf(own) : undefined
+  }
+  const isHere = hasMostOf(page.text)
+  const cuts = edits.filter(isChange).map((edit) => {
+    const quoted = quotedBy(edit).map((one) => ({ ...one, own: one.own ?? ownByWords(edit, one.line) }))
+    const moved = quoted.filter(({ line, isTaken }) => isTaken && isHere(line))
+    return { edit, quoted, moved: moved.map((one) => ({ ...one, page: edit.page })) }
+  })
+
   const paragraphs = writtenParagraphs(page.text, project)
-  const words = paragraphs.map((paragraph) => paragraph.words)
-  // One that he took elsewhere as it was is no other one corrected.
-  const taken = new Set(edits.flatMap(({ find, replace }) => (replace ? [] : linesOf(find))))
-  const corrected = new Map<string, string>()
-  const now = new Map<Written, string>()
-  for (const line of lines) {
-    const [cut, another] = edits.filter(({ find, replace }) => !replace && linesOf(find).includes(line))
-    const own = cut && !another && inOwnParagraphs(blocksOf(cut.file), line, lookalikesOf({ ...cut, find: line }))
-    if (!own) continue
-    const parts = linesOf(own)
-    const others = words.filter((other) => other === line || !taken.has(other))
-    const his = writtenAs(paragraphs, movedAmong(others, line))
-    const hers = parts.flatMap((part) => writtenAs(paragraphsOf(cut.file), part) ?? [])
-    if (!his || hers.length < parts.length || now.has(his)) continue
-    const both = inWordsOfBoth(line, his.words, parts)
+  const standing = paragraphs.filter(({ words }) => words)
+  const words = standing.map((paragraph) => paragraph.words)
+  const taken = cuts.flatMap(({ moved }) => moved)
+  /** The paragraph on the new page, and what both have made of it. */
+  function comingAs(one: (typeof taken)[number], file?: string) {
+    const his = standing[placeOfMoved(words, taken, one) ?? -1]
+    const own = one.own ?? []
+    const hers = own.flatMap((part) => writtenAs(paragraphsOf(file), part) ?? [])
+    const both = his && hers.length === own.length ? inWordsOfBoth(one.line, his.words, own) : undefined
     // What both have corrected has no marks that tell how it is written.
-    const isTold = both === parts || [his, ...hers].every(isPlain)
-    if (!both || !isTold) continue
-    const written = both === parts ? hers.map((paragraph) => paragraph.written.trim()) : both
-    now.set(
-      his,
-      his.written.replace(his.written.trim(), () =>
-        written.join(project.format === 'classic' ? '\n' : PARAGRAPH_BREAK),
-      ),
-    )
-    corrected.set(line, own)
+    if (!his || !both || !isWhole(his) || !(both === own || [his, ...hers].every(isPlain))) return undefined
+    const written = both === own ? hers.map((paragraph) => paragraph.written.trim()) : both
+    const text = written.join(project.format === 'classic' ? '\n' : PARAGRAPH_BREAK)
+    return { his, text: his.written.replace(his.written.trim(), () => text) }
+  }
+
+  const now = new Map<Written, string>()
+  const rebased = new Map<string, Change>()
+  const [told, left] = [new Set<string>(), new Set<string>()]
+  for (const { edit, quoted, moved } of cuts) {
+    const own = inOwnWords(quoted)
+    const changed = moved.filter((one) => one.own?.join('\n') !== one.line)
+    const corrected = changed.filter((one) => one.own?.length !== 0)
+    const coming = corrected.flatMap((one) => comingAs(one, edit.file) ?? [])
+    const isTold = own && coming.length === corrected.length && !coming.some(({ his }) => now.has(his))
+    for (const one of changed) (isTold && corrected.includes(one) ? told : left).add(one.line)
+    if (!isTold) continue
+    rebased.set(edit.id, own)
+    for (const { his, text } of coming) now.set(his, text)
   }
   const ownText = paragraphs.map((paragraph) => now.get(paragraph) ?? paragraph.written).join('')
-  return { page: corrected.size > 0 ? { ...page, ownText } : page, corrected }
+  // The first letter has what the new page brought then.
+  const known = openedBefore ? [] : [...left]
+  const changed = new Set([...[...missing].filter((line) => !told.has(line)), ...known])
+  return { page: now.size > 0 ? { ...page, ownText } : page, rebased, changed: [...changed] }
 }

@@ -3,15 +3,17 @@
 
 import type { ProjectRecord } from '../../shared/book/project'
 import { pageBlocks } from '../../shared/pageHtml/pageBlocks'
-import { withMoves } from '../../shared/reviews/bookMoves'
+import { awaitedEdits, withMoves } from '../../shared/reviews/bookMoves'
 import { linesBrought, linesOf, linesTaken } from '../../shared/reviews/lines'
 import { locateFind, looseText } from '../../shared/reviews/locate'
+import { broughtNow } from '../../shared/reviews/pageMoves'
 import { hasMostOf, LEAST_STANDING, phrasesIn, shareOn, wordsIn } from '../../shared/reviews/phrases'
 import { placeEdits } from '../../shared/reviews/placeEdits'
 import { isChange, isUndecided, type ReviewPage, type SuggestedEdit } from '../../shared/reviews/review'
 import { cached, groupBy } from '../../shared/values'
 import { readPageText } from '../book/pages/pageStore'
 import { type CopyPage, lookalikeSearch, paragraphsOf } from './copyPages'
+import { inOwnWords, quoteSearch } from './ownPlaces'
 import { chapterTexts, samePageName } from './reviewedFiles'
 
 const looseLines = (paragraphs: string[]) => paragraphs.flatMap((text) => looseText(text) || [])
@@ -181,6 +183,34 @@ function withoutLastCopies(texts: ReadonlyMap<string, string>, edits: SuggestedE
   return edits.map((edit) => (ended.has(edit) ? { ...edit, outcome: 'gone' as const } : edit))
 }
 
+/**
+ * Puts the edits that only take paragraphs into the author's words. What she has corrected stays where she has it, unless it
+ * can come so to its new page.
+ */
+function withOwnWords(
+  project: ProjectRecord,
+  texts: ReadonlyMap<string, string>,
+  edits: SuggestedEdit[],
+  copy: readonly CopyPage[],
+): SuggestedEdit[] {
+  const quotedBy = quoteSearch(project, texts, copy)
+  const waiting = awaitedEdits(edits)
+  const bringerOf = ({ id, movesTo }: SuggestedEdit) =>
+    movesTo?.length === 1 && waiting.get(id)?.join() === movesTo[0] ? movesTo[0] : undefined
+  const cutsFor = groupBy(edits, bringerOf)
+  return edits.map((edit) => {
+    const rebased = !isChange(edit) || edit.outcome || edit.standsOn ? undefined : inOwnWords(quotedBy(edit))
+    if (!rebased) return edit
+    const own = { ...edit, rebased }
+    const [was, now] = [linesTaken(edit), linesTaken(rebased)]
+    const isLeft = now.every((line) => was.includes(line))
+    if (isLeft && (!edit.movesTo || now.length === was.length)) return own
+    const bringer = edits.find(({ id }) => id === bringerOf(edit))
+    const cuts = cutsFor.get(bringer?.id)?.map((cut) => (cut === edit ? own : cut)) ?? []
+    return bringer && broughtNow([], bringer, cuts) !== undefined ? own : edit
+  })
+}
+
 /** The edits where their paragraphs are now, each tied to what it must wait for. `texts` are the book's, by file. */
 export function placedInBook(
   project: ProjectRecord,
@@ -188,7 +218,8 @@ export function placedInBook(
   edits: SuggestedEdit[],
   copy: readonly CopyPage[],
 ): SuggestedEdit[] {
-  const placed = withNewPlaces(withMoves(afterMovedParagraphs(project, texts, edits, copy), texts), copy)
+  const moved = withNewPlaces(withMoves(afterMovedParagraphs(project, texts, edits, copy), texts), copy)
+  const placed = withOwnWords(project, texts, moved, copy)
   const lookalikesOf = lookalikeSearch(project, texts, copy)
   const told = placed.map((edit) =>
     edit.movesTo && !edit.replace ? { ...edit, lookalikes: lookalikesOf(edit) } : edit,

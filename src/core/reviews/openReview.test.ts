@@ -89,7 +89,7 @@ test.each([
 
 test('the author is told of a paragraph that the editor put on a new page and that she has changed since', async () => {
   const { open, write } = await sentBook({ 'Chapters/A.md': 'It rained.\n\nNell waited.\n\nGo down,\\\nmy dear.\n' })
-  write({ 'Chapters/A.md': 'It rained.\n\nNell waited long.\n\nGo down,\\\nmy dear.\n' })
+  write({ 'Chapters/A.md': 'It rained.\n\nNobody came.\n\nGo down,\\\nmy dear.\n' })
   const edits = [change('A', 'Nell waited.', ''), change('A', 'Go down,\ufffcmy dear.', '')]
   const review = { edits, pages: [newPage('New', 'A', 'So Nell waited.\n\nGo down,\\\nmy dear.')] }
   expect((await open(review)).byHand).toEqual([expect.stringContaining('changed since: “Nell waited.”. Yours')])
@@ -129,6 +129,20 @@ test('paragraphs that the editor put on a new page stand there as both have corr
   const pages = [newPage('New', 'A', pageOf('# New', lamp, his, parted.join(' '), 'He wept.'))]
   const more = await open({ ...review, returnedAt: RETURNED + 60_000, pages })
   expect(more.edits.filter(({ page }) => page === 'New').map(({ find }) => find)).toEqual([man])
+})
+
+test.each([
+  ['deleted', [], '“Yes.”'],
+  ['reworded', ['“No.”'], '“No.”'],
+])('of two lines that are alike, the author has %s the one that the editor put on a new page', async (_, own, come) => {
+  const [asked, stays] = ['“Did you burn them?” asked Ruth.', ['It rained.', '“Yes.”', 'She slept.']]
+  const { open, read, write } = await sentBook({ 'Chapters/A.md': [...stays, asked, '“Yes.”'].join('\n\n') })
+  write({ 'Chapters/A.md': [...stays, asked, ...own].join('\n\n') })
+  const page = newPage('New', 'A', `${asked}\n\n“Yes.”`)
+  const { edits, byHand } = await open({ edits: [change('A', page.text, '')], pages: [page] })
+  expect(edits[0]?.rebased).toEqual({ find: [asked, ...own].join('\n\n'), replace: '' })
+  expect(read('Chapters/New.md')).toContain(`${asked}\n\n${come}`)
+  expect(byHand).toEqual(own.length > 0 ? [] : [expect.stringContaining('changed since: ““Yes.””')])
 })
 
 const [NOON, ONE, WIND] = [

@@ -9,7 +9,7 @@ import { bookPage, type ProjectRecord } from '../../shared/book/project'
 import { structureProposal } from '../../shared/reviews/arrangement'
 import type { OpenedReview, StructureProposal } from '../../shared/reviews/conversation'
 import { CLASHING_HEADING, reviewMessage, reviewSummary } from '../../shared/reviews/letter'
-import { linesOf, linesTaken, PARAGRAPH_BREAK } from '../../shared/reviews/lines'
+import { linesTaken } from '../../shared/reviews/lines'
 import { hasMostOf } from '../../shared/reviews/phrases'
 import { editSaid } from '../../shared/reviews/remarks'
 import { isChange, type RenamedPage, type Review, type SuggestedEdit } from '../../shared/reviews/review'
@@ -147,11 +147,9 @@ async function addAllReviewPages(
 }
 
 /** What the author has corrected stands so on the new page, and goes so from its old one. */
-function inOwnWords(edit: SuggestedEdit, { corrected }: OpeningPlan): SuggestedEdit {
-  const lines = linesOf(edit.find)
-  if (!edit.standsOn || edit.replace || !lines.some((line) => corrected.has(line))) return edit
-  const find = lines.map((line) => corrected.get(line) ?? line).join(PARAGRAPH_BREAK)
-  return { ...edit, rebased: { find, replace: '' } }
+function inOwnWords(edit: SuggestedEdit, plan: OpeningPlan): SuggestedEdit {
+  const rebased = edit.standsOn ? plan.rebased.get(edit.id) : undefined
+  return rebased ? { ...edit, rebased } : edit
 }
 
 /** The review with its edits signed, and with the book's files for the names of its pages. */

@@ -5,12 +5,12 @@ import type { ProjectRecord } from '../../shared/book/project'
 import { changesFrom } from '../../shared/exchange/reviewCopy'
 import { isReadOnly } from '../../shared/house/houseCopy'
 import { quote } from '../../shared/reviews/byHand'
-import type { RenamedPage, Review, ReviewPage, ReviewStructure, SuggestedEdit } from '../../shared/reviews/review'
-import type { PageTexts } from '../../shared/reviews/tellingPassages'
+import type { Change } from '../../shared/reviews/lines'
+import type { RenamedPage, Review, ReviewPage, ReviewStructure } from '../../shared/reviews/review'
 import { capitalized, firstFew } from '../../shared/values'
 import type { CopyPage } from './copyPages'
 import { chapterTexts, pageFinder, withFiles } from './reviewedFiles'
-import { changedSince, hasSameWords, missingPictures, namesakesOf } from './reviewPages'
+import { hasSameWords, missingPictures, namesakesOf } from './reviewPages'
 
 export interface PlannedRename extends RenamedPage {
   page: PageEntry
@@ -42,23 +42,14 @@ async function clashingPages(project: ProjectRecord, pages: ReviewPage[], rename
   return clashing
 }
 
-/**
- * A new page with what the author has corrected since in the paragraphs that the editor has put there. `changed` are those of
- * which that cannot be told.
- */
-async function withCorrections(
-  project: ProjectRecord,
-  texts: PageTexts,
-  edits: SuggestedEdit[],
-  page: ReviewPage,
-  copy: readonly CopyPage[],
-) {
-  const changed = changedSince(page, edits, [...texts.values()])
-  if (changed.length === 0) return { page, changed, corrected: new Map<string, string>() }
+type ReviewWithCopy = Review & { copy: CopyPage[]; openedBefore: boolean }
+
+async function withOwnWords(project: ProjectRecord, review: ReviewWithCopy, pages: ReviewPage[]) {
+  const texts = await chapterTexts(project)
+  const edits = await withFiles(project, review)
   // It reads Markdown, and the application starts sooner without the parser.
   const { withOwnParagraphs } = await import('./correctedPages')
-  const own = withOwnParagraphs(project, texts, edits, page, changed, copy)
-  return { ...own, changed: changed.filter((line) => !own.corrected.has(line)) }
+  return pages.map((page) => withOwnParagraphs(project, texts, edits, page, review))
 }
 
 /** What the letter lists under "To do by hand". `they` are whoever made the review. */
@@ -84,8 +75,8 @@ export interface OpeningPlan {
   newPages: ReviewPage[]
   /** Those of `newPages` that are not added, because their names are taken. */
   clashing: ReviewPage[]
-  /** What the author has corrected of the paragraphs on new pages, by the lines as they were. */
-  corrected: ReadonlyMap<string, string>
+  /** In the author's words, the edits that take paragraphs to new pages, by id. */
+  rebased: ReadonlyMap<string, Change>
   /** The review's things to do by hand, and those that the plan adds. */
   byHand: string[]
   /** One more for each of `clashing`, once it is known whether the letter has its text. */
@@ -96,14 +87,12 @@ export interface OpeningPlan {
 
 export async function planOpening(
   project: ProjectRecord,
-  review: Review & { copy: CopyPage[] },
+  review: ReviewWithCopy,
   confirmed: boolean,
 ): Promise<OpeningPlan> {
   const { renames, missed } = confirmed ? await planRenames(project, review) : { renames: [], missed: [] }
   const added = confirmed ? (review.pages ?? []).map((page) => ({ ...page, added: undefined })) : []
-  const texts = added.length > 0 ? await chapterTexts(project) : new Map<string, string>()
-  const named = added.length > 0 ? await withFiles(project, review) : []
-  const planned = await Promise.all(added.map((page) => withCorrections(project, texts, named, page, review.copy)))
+  const planned = added.length > 0 ? await withOwnWords(project, review, added) : []
   const newPages = planned.map(({ page }) => page)
   const clashing = await clashingPages(project, newPages, renames)
   const said = byHandTexts(changesFrom(project).yours)
@@ -120,6 +109,6 @@ export async function planOpening(
     if (pictures.length > 0) byHand.push(said.pictures(page, pictures))
   }
   const clashesSaid = clashing.map(said.clash)
-  const corrected = new Map(planned.flatMap((page) => [...page.corrected]))
-  return { confirmed, renames, missed, newPages, clashing, corrected, byHand, clashesSaid, structure }
+  const rebased = new Map(planned.flatMap((page) => [...page.rebased]))
+  return { confirmed, renames, missed, newPages, clashing, rebased, byHand, clashesSaid, structure }
 }

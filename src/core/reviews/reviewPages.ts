@@ -54,7 +54,7 @@ function standsIn(passage: string): (text: string) => boolean {
 }
 
 /** The paragraphs that the editor took from other pages to a new one, and that no page of the book has any more. */
-export function changedSince(page: ReviewPage, edits: SuggestedEdit[], texts: string[]): string[] {
+export function changedSince(page: ReviewPage, edits: readonly SuggestedEdit[], texts: string[]): string[] {
   // She may only have parted a paragraph.
   const own = texts.flatMap((text) => text.split(/\n\s*\n/)).map(looseText)
   const taken = new Set(edits.filter(isChange).flatMap(linesTaken))

@@ -4,7 +4,7 @@ import type { Node } from '@tiptap/pm/model'
 import { hasPage } from '../../shared/book/project'
 import { changesFrom } from '../../shared/exchange/reviewCopy'
 import { makeQueue } from '../../shared/queue'
-import type { Change as Rebased } from '../../shared/reviews/lines'
+import { linesTaken, type Change as Rebased } from '../../shared/reviews/lines'
 import { phraseSearch, phrasesIn, phrasesOf, wordsIn } from '../../shared/reviews/phrases'
 import { placeEdits } from '../../shared/reviews/placeEdits'
 import { inOwnParagraphs } from '../../shared/reviews/rebase'
@@ -76,7 +76,9 @@ async function followCorrections(root: Root, takers: Change[], read: PageReader)
     const doc = await read(file)
     const blocks = doc ? textBlocksOf(doc) : []
     for (const { edit } of ofPage) {
-      const find = edit.replace ? undefined : inOwnParagraphs(blocks, edit.find, edit.lookalikes)
+      // Among others, a line that it takes may stand there twice.
+      const quoted = edit.rebased?.replace === '' ? edit.rebased : edit
+      const find = quoted.replace ? undefined : inOwnParagraphs(blocks, quoted.find, edit.lookalikes)
       if (find && (find !== edit.find || edit.rebased)) corrected.set(edit.id, { find, replace: '' })
     }
   }
@@ -281,9 +283,9 @@ function partStanding(root: Root, { edit, waitsFor }: Change, pages: readonly Ha
   // What the editor has corrected on the way never stood there. What the author has corrected came in her words.
   const came = changesById(changes, waitsFor).map(({ edit }) => edit.replace)
   const brought = [...came, replace ? '' : (edit.rebased?.find ?? '')].map(phraseSearch)
-  const taken = phrasesOf(find).filter(
-    (phrase) => !left.has(phrase) && (edit.standsOn || brought.some((has) => has(phrase))),
-  )
+  const taken = linesTaken({ find, replace })
+    .flatMap(phrasesOf)
+    .filter((phrase) => !left.has(phrase) && (edit.standsOn || brought.some((has) => has(phrase))))
   // All pages together have many a common phrase of a paragraph that is on none.
   const counts = pages.map((has) => taken.filter(has).length)
   return Math.max(0, ...counts) / taken.length

@@ -253,7 +253,7 @@ test.each(['by itself', 'with all others'])(
 )
 
 test.each([
-  ['changed', { [EBB]: 'The tide.\n\nNell waited long.' }, [1, 0, 0]],
+  ['changed and joined to another', { [EBB]: 'The tide went out slowly, and Nell waited long.' }, [1, 0, 0]],
   ['moved there herself', { [EBB]: 'It rose.', [FLOOD]: 'She ran.\n\nNell waited.' }, [0, 1, 0]],
   ['changed and joined to a third page', { [EBB]: undefined, [SLACK]: 'Nell waited long.' }, [0, 0, 1]],
 ])('a paragraph that the author has %s is neither doubled nor lost by the editor’s move', async (_, own, standing) => {
@@ -324,6 +324,39 @@ test.each(['before the review comes', 'while it is offered', 'before a restart',
       '# Ebb\n\nLow.\n',
       `# Flood\n\nThe water came back.\n\nShe ran.\n\n${SOUP}\n\n${STRANGER}\n`,
     ])
+  },
+)
+
+const YES = '“Yes.”'
+
+test.each([
+  ['deletes it', 'Slack', [SOUP, YES], [SOUP]],
+  ['rewords it', 'Slack', [SOUP, YES], [SOUP, '“No.”']],
+  ['corrects the one before', 'Slack', [SOUP, YES], [SOUP.replace('asked', 'said'), YES]],
+  ['leaves it as it is', 'New', [YES, SOUP], [YES, SOUP]],
+  ['rewords it', 'New', [SOUP, YES], [SOUP, '“No.”']],
+])(
+  'a line that stands twice in a chapter goes along where the editor parts that, though the author %s (%s)',
+  async (_, to, moved, own) => {
+    const pageOf = (...lines: string[]) => `${lines.join('\n\n')}\n`
+    const stays = ['# Flood', SOUP.replace('soup', 'bread'), YES, 'It rained.']
+    const app = await author({ files: { ...FILES, [FLOOD]: pageOf(...stays, ...moved, MAN) } })
+    app.book.write({ [FLOOD]: pageOf(...stays, ...own, MAN) })
+    const isFirst = moved[0] === YES
+    const cuts = isFirst
+      ? [edit('Flood', `It rained.\n\n${YES}`, 'It rained.'), edit('Flood', SOUP, '')]
+      : [edit('Flood', `${SOUP}\n\n${YES}`, '')]
+    const text = [...moved, MAN].join('\n\n')
+    const isNew = to === 'New'
+    const joined = isNew ? [] : [edit('Slack', 'Nothing moved.', `Nothing moved.\n\n${text}`)]
+    await app.openReview([...cuts, edit('Flood', MAN, ''), ...joined], {
+      pages: isNew ? [{ name: to, after: 'Flood', text: `# New\n\n${text}\n` }] : [],
+    })
+    await act(() => decideAllInBook(app.root(), 'accepted'))
+    await app.save()
+    expect(app.book.read(FLOOD)).toBe(pageOf(...stays))
+    const before = isNew ? ['# New'] : ['# Slack', 'Nothing moved.']
+    expect(app.book.read(`Chapters/${to}.md`)).toBe(pageOf(...before, ...own, MAN))
   },
 )
 

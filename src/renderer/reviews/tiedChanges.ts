@@ -7,7 +7,7 @@ import { groupBy } from '../../shared/values'
 import type { PlaceableEdit } from '../editor/review/placing'
 import { type Change, type Changes, editsOf, idsOf, isOpen } from './change'
 
-/** In groups, without those that were accepted. */
+/** In groups, each in the order of the review, and without those that were accepted. */
 export function tiedChanges(changes: Changes): (readonly Change[])[] {
   const open = [...changes.values()].filter(({ status }) => status !== 'accepted')
   const pairs = open.flatMap((change) =>
@@ -16,7 +16,9 @@ export function tiedChanges(changes: Changes): (readonly Change[])[] {
       return other && other.status !== 'accepted' ? [[change, other] as const] : []
     }),
   )
-  return [...new Set(joined(pairs).values())]
+  const turns = new Map(open.map((change, turn) => [change, turn]))
+  const turnOf = (change: Change) => turns.get(change) ?? 0
+  return [...new Set(joined(pairs).values())].map((tied) => tied.toSorted((a, b) => turnOf(a) - turnOf(b)))
 }
 
 /** A paragraph whose old page is in the Trash can still come to its new one. */

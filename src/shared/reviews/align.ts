@@ -53,6 +53,20 @@ export function alignedStretches(base: string[], returned: string[], { pairLone 
   return stretches
 }
 
+/** For each paragraph, those that have come in its place. Undefined where that cannot be told. */
+export function heirsInPlace(was: string[], now: string[]): (string[] | undefined)[] {
+  // Of as many as before, one may only have changed places with others.
+  const more = new Map<string, number>()
+  for (const line of now) more.set(line, (more.get(line) ?? 0) + 1)
+  for (const line of was) more.set(line, (more.get(line) ?? 0) - 1)
+  return alignedStretches(was, now, { pairLone: true }).flatMap(({ kind, gone, came }) => {
+    const [old, own] = [was.slice(...gone), now.slice(...came)]
+    const isChanged = old.every((line) => (more.get(line) ?? 0) < 0) && own.every((line) => (more.get(line) ?? 0) > 0)
+    const isTold = kind === 'same' || (isChanged && (old.length === 1 || own.length === 0))
+    return old.map(() => (isTold ? own : undefined))
+  })
+}
+
 /** As many paragraphs as can be stay, and of two that have changed places, the longer. */
 const weightOf = (text: string) => 1e9 + text.length
 

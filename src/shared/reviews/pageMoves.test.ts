@@ -133,3 +133,16 @@ test('of two paragraphs, an edit brings the one that leaves its page, in the wor
   const cuts = [staying, { ...cut, rebased: { find: `z\n\n${own}`, replace: 'z' } }]
   expect(broughtNow([staying], edit('A', 'x', `x\n\n${KETTLE}\n\n${CHAPEL}`), cuts)).toBe(`x\n\n${own}`)
 })
+
+test('of several lines that are alike, an edit brings each as the author has it in its place', () => {
+  const [yes, lines] = ['“Yes.”', [KETTLE, '“Yes.”', CHAPEL, '“Yes.”']]
+  const cuts = [KETTLE, CHAPEL].map((line) => edit('B', `${line}\n\n${yes}`, '')) as [SuggestedEdit, SuggestedEdit]
+  const brings = (find: string, other = cuts[1]) =>
+    broughtNow([], edit('A', 'x', ['x', ...lines].join('\n\n')), [
+      { ...cuts[0], rebased: { find, replace: '' } },
+      other,
+    ])
+  expect(brings(KETTLE)?.split('\n\n')).toEqual(['x', KETTLE, CHAPEL, yes])
+  expect(brings(`${KETTLE}\n\n“No.”`)?.split('\n\n')).toEqual(['x', KETTLE, '“No.”', CHAPEL, yes])
+  expect(brings(KETTLE, { ...cuts[1], page: 'C' })).toBeUndefined()
+})

@@ -1,7 +1,7 @@
 // Paragraphs that one edit takes out and another brings, on whatever pages.
 
 import { groupBy } from '../values'
-import { alignedStretches } from './align'
+import { alignedStretches, heirsInPlace } from './align'
 import { keptShare } from './heirs'
 import { BREAK, type Change, linesBrought, linesOf, linesTaken, PARAGRAPH_BREAK } from './lines'
 import { merged } from './merge'
@@ -88,10 +88,27 @@ function correctedMoves(taken: Line[], brought: Line[]): Move[] {
 /** A scene break has no words. */
 const keyOf = (line: string) => wordsOf(line) || line.trim()
 
-/** A paragraph among others, where the editor may have corrected it. Undefined if several are like it. */
-export function movedAmong(lines: readonly string[], line: string): string | undefined {
-  const same = lines.filter((other) => keyOf(other) === keyOf(line))
-  const [found, second] = same.length > 0 ? same : lines.filter((other) => keptShare([line], [other]) >= LEAST_STANDING)
+/** A paragraph that the editor takes off a page. */
+export interface Taken {
+  page: string
+  line: string
+}
+
+/**
+ * Where one of the paragraphs that he has `taken` elsewhere stands among these, be it corrected. Of several that are alike, such
+ * as “Yes.”, each comes in its turn. Undefined if it could be another.
+ */
+export function placeOfMoved(lines: readonly string[], taken: readonly Taken[], one: Taken): number | undefined {
+  const alike = taken.filter(({ line }) => keyOf(line) === keyOf(one.line))
+  const same = [...lines.keys()].filter((index) => keyOf(lines[index] ?? '') === keyOf(one.line))
+  const inTurn = alike.length === same.length && alike.every(({ page }) => page === one.page)
+  if (same.length > 0 || alike.length > 1) return inTurn ? same[alike.indexOf(one)] : undefined
+  // One that he took elsewhere as it was is no other one corrected.
+  const others = new Set(taken.map(({ line }) => keyOf(line)))
+  const [found, second] = [...lines.keys()].filter((index) => {
+    const line = lines[index] ?? ''
+    return !others.has(keyOf(line)) && keptShare([one.line], [line]) >= LEAST_STANDING
+  })
   return second === undefined ? found : undefined
 }
 
@@ -110,27 +127,27 @@ export function broughtNow(
   { find, replace }: Edit,
   cuts: readonly (Edit & Pick<SuggestedEdit, 'rebased'>)[],
 ): string | undefined {
-  const [lines, all] = [replace.split(BREAK), cuts.flatMap(linesTaken).map(keyOf)]
-  const left = linesOf(find).map(keyOf)
-  const changed = new Map<string, readonly string[]>()
-  for (const cut of cuts) {
-    const [taken, own] = [linesTaken(cut), staying.includes(cut) ? [] : linesTaken(cut.rebased ?? cut)]
-    for (const [k, line] of taken.entries()) {
-      const now = taken.length === 1 ? own : own.slice(k, k + 1)
-      if (now.length === 1 && now[0] === line) continue
-      const his = movedAmong(lines, line) ?? ''
+  const [lines, left] = [replace.split(BREAK), linesOf(find).map(keyOf)]
+  const takenBy = cuts.map((cut) => linesTaken(cut).map((line): Taken => ({ page: cut.page, line })))
+  const all = takenBy.flat()
+  const changed = new Map<number, readonly string[]>()
+  for (const [index, cut] of cuts.entries()) {
+    const taken = takenBy[index] ?? []
+    const own = staying.includes(cut) ? [] : linesTaken(cut.rebased ?? cut)
+    const heirs = taken.length === 1 ? [own] : heirsInPlace(linesTaken(cut), own)
+    for (const [k, one] of taken.entries()) {
+      const now = heirs[k]
+      if (now?.length === 1 && now[0] === one.line) continue
+      const at = placeOfMoved(lines, all, one) ?? -1
+      const his = lines[at] ?? ''
       // What he has corrected would be lost with it.
-      const both = now.length > 0 || keyOf(his) === keyOf(line) ? inWordsOfBoth(line, his, now) : undefined
-      const isTold =
-        his &&
-        !changed.has(his) &&
-        !left.includes(keyOf(his)) &&
-        all.indexOf(keyOf(line)) === all.lastIndexOf(keyOf(line))
-      if (!both || !isTold) return undefined
-      changed.set(his, both)
+      const both =
+        now && (now.length > 0 || keyOf(his) === keyOf(one.line)) ? inWordsOfBoth(one.line, his, now) : undefined
+      if (!his || !both || changed.has(at) || left.includes(keyOf(his))) return undefined
+      changed.set(at, both)
     }
   }
-  const brings = lines.flatMap((line) => changed.get(line) ?? line).join(PARAGRAPH_BREAK)
+  const brings = lines.flatMap((line, at) => changed.get(at) ?? line).join(PARAGRAPH_BREAK)
   return changed.size > 0 && wordsOf(brings) !== wordsOf(find) ? brings : undefined
 }
 
