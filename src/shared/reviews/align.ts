@@ -62,8 +62,8 @@ export function heirsInPlace(was: string[], now: string[]): (string[] | undefine
   return alignedStretches(was, now, { pairLone: true }).flatMap(({ kind, gone, came }) => {
     const [old, own] = [was.slice(...gone), now.slice(...came)]
     const isChanged = old.every((line) => (more.get(line) ?? 0) < 0) && own.every((line) => (more.get(line) ?? 0) > 0)
-    const isTold = kind === 'same' || (isChanged && (old.length === 1 || own.length === 0))
-    return old.map(() => (isTold ? own : undefined))
+    if (old.length === own.length && (isChanged || kind === 'same')) return own.map((line) => [line])
+    return old.map(() => (isChanged && (old.length === 1 || own.length === 0) ? own : undefined))
   })
 }
 

@@ -144,5 +144,6 @@ test('of several lines that are alike, an edit brings each as the author has it 
     ])
   expect(brings(KETTLE)?.split('\n\n')).toEqual(['x', KETTLE, CHAPEL, yes])
   expect(brings(`${KETTLE}\n\n“No.”`)?.split('\n\n')).toEqual(['x', KETTLE, '“No.”', CHAPEL, yes])
+  expect(brings('Rain fell.\n\n“No.”')?.split('\n\n')).toEqual(['x', 'Rain fell.', '“No.”', CHAPEL, yes])
   expect(brings(KETTLE, { ...cuts[1], page: 'C' })).toBeUndefined()
 })
