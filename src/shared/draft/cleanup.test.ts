@@ -181,11 +181,12 @@ test('a page is cut at labels, headings and titles that count up, but not inside
   ])
 })
 
-test('a page that is cut out has the addresses of its links', () => {
-  const pieces = splitChapters('![Quay]\n\n# Ebb\n\nText.\n\n[quay]: quay.png\n')
+test('a page that is cut out has the addresses of its links, and no words that stand below them', () => {
+  const addresses = '[quay]: quay.png\n  "The quay"\n[a]:\n  b.png'
+  const pieces = splitChapters(`![Quay] [A]\n\n# Ebb\n\nText.\n\n${addresses}\n\n"Where are you?"\n`)
   expect(pieces.map((piece) => piece.text)).toEqual([
-    '![Quay]\n\n[quay]: quay.png\n',
-    '# Ebb\n\nText.\n\n[quay]: quay.png\n',
+    `![Quay] [A]\n\n${addresses}\n`,
+    `# Ebb\n\nText.\n\n${addresses}\n\n"Where are you?"\n`,
   ])
 })
 

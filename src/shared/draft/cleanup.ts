@@ -19,7 +19,7 @@ import {
   unmarked,
   withoutComments,
 } from './lines'
-import { withAddresses } from './linkLabels'
+import { labelledAddresses, withAddresses } from './linkLabels'
 import { changed, MAX_SAMPLES, type Rule, type RuleResult } from './ruleResult'
 import { blankLines, brokenLines, credits, gutenberg, pageNumbers } from './scannedText'
 import { headingUnderline, readsLikeTitle } from './titles'
@@ -212,10 +212,8 @@ export function splitChapters(text: string, format: BookFormat = 'markdown'): { 
   const { lines, unmask } = maskText(text)
   const starts = chapterStarts(lines)
   if (starts.length === 0) return [{ title: '', text }]
-  function piece(lines: readonly string[]): string {
-    const cut = unmask(endedLines(lines))
-    return format === 'markdown' ? withAddresses(cut, text) : cut
-  }
+  const addresses = format === 'markdown' ? labelledAddresses(text) : []
+  const piece = (lines: readonly string[]) => withAddresses(unmask(endedLines(lines)), addresses)
   const later = starts.map(({ at, title }, index) => {
     const body = lines.slice(at + 1, starts[index + 1]?.at)
     const skipped =

@@ -11,7 +11,7 @@ import { type DraftFixes, frontKindOf, stemOf } from './draft'
 import type { FileRole, PlanFile } from './importPlan'
 import { isTight, layoutOf } from './layout'
 import { countWords, isBlank, maskText } from './lines'
-import { withAddresses } from './linkLabels'
+import { labelledAddresses, withAddresses } from './linkLabels'
 import { fromPlainText, withLineBreaks } from './plainText'
 import { frontOpening, splitBook } from './splitBook'
 import { headingNumber, labelOf } from './titles'
@@ -109,13 +109,14 @@ export function incomingPages(
   const rules = asked.filter((id) => !isForWholeFile(id))
   const layout = layoutOf(maskText(whole).lines)
   const isPlain = format === 'markdown' && /\.txt$/i.test(path)
+  const addresses = format === 'markdown' && !isPlain ? labelledAddresses(whole) : []
   /** What was judged from the whole file holds for each of its pages. */
   function finished(cut: string): string {
     const isChapter = !frontKind
     // Where a page was begun. No book can hold that sign.
     const text = cut.replaceAll('\f', '')
     if (isPlain) return fromPlainText(text, rules, isChapter, layout)
-    const linked = format === 'markdown' ? withAddresses(text, whole) : text
+    const linked = withAddresses(text, addresses)
     const parted = format === 'markdown' && isTight(layout) ? withLineBreaks(linked, layout) : linked
     return applyCleanup(parted, format, rules, isChapter, layout).text
   }
