@@ -62,7 +62,8 @@ export function planAutoNumbers(chapters: readonly { file: string; name: string;
   const numbersAreHabit = found.filter(({ inName, inText }) => inName || inText).length / found.length >= HABIT
   // Where the texts carry the numbers, a number in a name only keeps the files in order.
   const textsDecide = found.filter(({ inText }) => inText).length / found.length >= HABIT
-  const counts = (form?: NumberForm) => form?.sure || numbersAreHabit
+  // A chapter may be called "Seven", whatever orders the files.
+  const counts = ({ sure, spelled }: NumberForm) => sure || (spelled ? textsDecide : numbersAreHabit)
 
   const changes: AutoNumberChange[] = []
   const forms: NumberForm[] = []

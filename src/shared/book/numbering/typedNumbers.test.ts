@@ -148,6 +148,7 @@ describe('going over to automatic numbers', () => {
     const words = plan(['A', '# One\n\nText'], ['B', '# Two'], ['C', '# Interlude'])
     expect(words).toMatchObject({ typed: 2, spelled: true, word: false, unnumbered: ['C.md'] })
     expect(plan(['A', '# Seven'], ['B', '# Dusk'])).toMatchObject({ typed: 0, changes: [] })
+    expect(plan(['1 Dawn', '# Dawn'], ['2 Seven', '# Seven'])).toMatchObject({ typed: 2, changes: [] })
   })
 
   test('where the texts carry numbers they are taken out, and a chapter without one takes none', () => {
