@@ -316,6 +316,15 @@ test('the letter says only of changes that have a place that they are on their p
   )
 })
 
+test('the letter says of no half of a move on a page that it is there once the author has cut what moves', async () => {
+  const [rain, nell, tom] = ['It rained.', 'Nell waited at the gate for the last boat.', 'Tom ran.']
+  const { open, read, write } = await sentBook({ 'Chapters/A.md': `${rain}\n\n${nell}\n\n${tom}\n` })
+  write({ 'Chapters/A.md': `${rain}\n\n${tom}\n` })
+  await open({ edits: [change('A', `${nell}\n\n${tom}`, tom), change('A', tom, `${tom}\n\n${nell}`)] })
+  expect(read(LETTER)).toMatch(/## Changes that could not be placed[^#]*Nell[^#]*\n- [^#]*Nell/)
+  expect(read(LETTER)).not.toContain('## Changes\n')
+})
+
 test('opened again, a review leaves by hand only what its letter does and still has no place', async () => {
   const { open, write } = await sentBook({ 'Chapters/A.md': 'One.\n\nTwo.\n\nThree.\n' })
   const text = 'One.\n\nThree.\n\nFour.\n'

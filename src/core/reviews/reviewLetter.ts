@@ -65,9 +65,11 @@ async function lostChanges(
   const copy = await withNewPages(project, review.copy, review)
   const placed = placedInBook(project, await chapterTexts(project), edits, copy)
   const left = await changesWithoutPlace(project, placed)
+  const fileOf = new Map(placed.map(({ id, file }) => [id, file]))
   // What goes from page to page is put into her words only when it is shown.
-  const isMove = ({ movesTo, standsOn }: SuggestedEdit) => movesTo?.length || standsOn
-  return new Set(placed.flatMap((edit) => (left.has(edit.id) && !isMove(edit) ? edit.id : [])))
+  const goesToOtherPage = ({ file, movesTo = [], standsOn }: SuggestedEdit) =>
+    standsOn || movesTo.some((id) => fileOf.get(id) !== file)
+  return new Set(placed.flatMap((edit) => (left.has(edit.id) && !goesToOtherPage(edit) ? edit.id : [])))
 }
 
 /** Opening a review again finds its letter, which the author may have written in, and leaves it alone. */
