@@ -152,6 +152,15 @@ function inOwnWords(edit: SuggestedEdit, plan: OpeningPlan): SuggestedEdit {
   return rebased ? { ...edit, rebased } : edit
 }
 
+/** The review's edits where their paragraphs are in the book by now. */
+async function placedEdits(project: ProjectRecord, review: ArrivedReview): Promise<SuggestedEdit[]> {
+  const named = await withFiles(project, review)
+  // They read Markdown, and the application starts sooner without the parser.
+  const [{ withNewPages }, { placedInBook }] = await Promise.all([import('./copyPages'), import('./movedSince')])
+  const copy = await withNewPages(project, review.copy, review)
+  return placedInBook(project, await chapterTexts(project), named, copy)
+}
+
 /** The review with its edits signed, and with the book's files for the names of its pages. */
 async function reviewInBook(
   project: ProjectRecord,
@@ -160,17 +169,12 @@ async function reviewInBook(
   letter?: { text: string },
 ) {
   const finder = await pageFinder(project, review)
-  const named = await withFiles(project, review)
-  const signed = named.map((edit) =>
-    compact({ ...edit, by: review.editor || 'Your editor', color: review.editorColor }),
-  )
-  const [{ withNewPages }, { placedInBook }] = await Promise.all([import('./copyPages'), import('./movedSince')])
-  const copy = await withNewPages(project, review.copy, review)
+  const signed = { by: review.editor || 'Your editor', color: review.editorColor }
   // A letter without that heading is from an opening that added the page, which the author has worked on since.
   const clashes = letter?.text.includes(CLASHING_HEADING) ? plan.clashesSaid : []
   return {
     ...review,
-    edits: placedInBook(project, await chapterTexts(project), signed, copy).map((edit) => inOwnWords(edit, plan)),
+    edits: review.edits.map((edit) => inOwnWords(compact({ ...edit, ...signed }), plan)),
     pages: plan.newPages.map((page) => ({
       ...page,
       afterFile: finder.filesOf(page.after ?? '').find((file) => bookPage(project, file)),
@@ -218,7 +222,9 @@ export async function openEditorReview(
   const changesPages = plan.renames.length + plan.newPages.length > 0
   // Marking these as seen would hide the author's own changes to them.
   const ownChanges = changesPages ? (await changesSince(project))?.changed : undefined
-  const letter = await keepLetter(project, arrived, plan, { bold, isPrivate }).catch(ignore)
+  const toPlace = arrival.fromAiApp ? await (await import('./widerQuotes')).withWiderQuotes(project, arrived) : arrived
+  const placed = await placedEdits(project, toPlace)
+  const letter = await keepLetter(project, arrived, plan, { placed, bold, isPrivate }).catch(ignore)
   const letterFile = letter?.file ?? ''
 
   // A book without a stored order goes by its pages' names, and a rename would move a chapter unasked.
@@ -227,9 +233,8 @@ export async function openEditorReview(
   const renames = await makeRenames(project, arrived.bookVersion, plan.renames).catch(() => [])
   project = await loadProject(root)
 
-  const copy = arrived.copy.map((page) => ({ ...page, file: fileAfter(renames, page.file) }))
-  const toPlace = arrival.fromAiApp ? await (await import('./widerQuotes')).withWiderQuotes(project, arrived) : arrived
-  const review = await reviewInBook(project, { ...toPlace, copy }, plan, letter)
+  const edits = placed.map((edit) => ({ ...edit, file: edit.file && fileAfter(renames, edit.file) }))
+  const review = await reviewInBook(project, { ...arrived, edits }, plan, letter)
   if (bold || direct) await snapshotPages(root, review.edits)
   const conversationId = await adoptReview(project, review, {
     letterFile,

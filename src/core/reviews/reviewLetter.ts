@@ -14,7 +14,7 @@ import { markChangedSeen } from '../exchange/sentPages'
 import { isLetterOfAnother } from './conversations'
 import type { OpeningPlan } from './openingPlan'
 import type { ArrivedReview } from './returnedAgain'
-import { chapterTexts, samePageName, withFiles } from './reviewedFiles'
+import { samePageName, withFiles } from './reviewedFiles'
 
 /** The letter quotes the pages, and production notes go to the editor. Of an edit that was left out, a sentence does. */
 function quotesPrivatePages({ journal }: ProjectRecord, { edits, notPlaceable }: Review): boolean {
@@ -53,23 +53,17 @@ export async function withByHand(
 /** The ids of the changes that no page will show. Those of an earlier return may have a place among the author's new words. */
 async function lostChanges(
   project: ProjectRecord,
-  edits: SuggestedEdit[],
-  review: ArrivedReview,
+  placed: SuggestedEdit[],
+  { earlierReturns }: ArrivedReview,
 ): Promise<ReadonlySet<string>> {
-  if (review.earlierReturns.length > 0) return new Set()
+  if (earlierReturns.length > 0) return new Set()
   const { changesWithoutPlace } = await import('./wordsOfFiles')
-  const lost = await changesWithoutPlace(project, edits)
-  if (lost.size === 0) return lost
-  // The author may have moved their paragraphs to other pages.
-  const [{ withNewPages }, { placedInBook }] = await Promise.all([import('./copyPages'), import('./movedSince')])
-  const copy = await withNewPages(project, review.copy, review)
-  const placed = placedInBook(project, await chapterTexts(project), edits, copy)
-  const left = await changesWithoutPlace(project, placed)
+  const lost = await changesWithoutPlace(project, placed)
   const fileOf = new Map(placed.map(({ id, file }) => [id, file]))
   // What goes from page to page is put into her words only when it is shown.
   const goesToOtherPage = ({ file, movesTo = [], standsOn }: SuggestedEdit) =>
     standsOn || movesTo.some((id) => fileOf.get(id) !== file)
-  return new Set(placed.flatMap((edit) => (left.has(edit.id) && !goesToOtherPage(edit) ? edit.id : [])))
+  return new Set(placed.flatMap((edit) => (lost.has(edit.id) && !goesToOtherPage(edit) ? edit.id : [])))
 }
 
 /** Opening a review again finds its letter, which the author may have written in, and leaves it alone. */
@@ -77,7 +71,7 @@ export async function keepLetter(
   project: ProjectRecord,
   review: ArrivedReview,
   plan: OpeningPlan,
-  { bold, isPrivate }: { bold: boolean; isPrivate: boolean },
+  { placed, bold, isPrivate }: { placed: SuggestedEdit[]; bold: boolean; isPrivate: boolean },
 ) {
   const edits = await withFiles(project, review)
   const name = nameForDisk(letterPageName(review))
@@ -96,7 +90,7 @@ export async function keepLetter(
     renamed: confirmed ? review.renamed?.filter((rename) => !missed.includes(rename)) : [],
     notPlaceable: [...byHand, ...clashesSaid, ...inOrder.filter((edit) => edit.byHand).flatMap(editSaid)],
   }
-  const lost = await lostChanges(project, edits, review).catch(() => new Set())
+  const lost = await lostChanges(project, placed, review).catch(() => new Set())
   const notDone = {
     lostChanges: done.edits.filter(({ id }) => lost.has(id)),
     ...(confirmed ? { clashingPages: clashing } : { heldPages: review.pages, heldRenames: review.renamed }),
