@@ -17,7 +17,7 @@ import {
 } from './locate'
 import { mergedInPart } from './mergeInPart'
 import { hasMostOf, isTelling, LONG_RUN, phrasesOf, wordsIn } from './phrases'
-import { changesNothing, inOwnWords, type Rebased, rebased, standsAdded } from './rebase'
+import { changesNothing, inOwnWords, type Rebased, rebasing, standsAdded } from './rebase'
 import { SENTENCE_GAP } from './sentenceGaps'
 import { suggestionEdits } from './suggestionEdits'
 
@@ -97,8 +97,7 @@ function sentencesLeft(blocks: readonly TextBlock[], { find, replace }: Change):
 }
 
 /** What it does to other sentences than those in which she has changed the same words. */
-function placesInPart(blocks: readonly TextBlock[], edit: Edit): Places {
-  const own = rebased(blocks, edit, mergedInPart)
+function placesInPart(edit: Edit, own: Rebased | 'changed' | undefined): Places {
   // What she has made of it herself is not all of it.
   if (!own || own === 'changed' || changesNothing(own)) return { edit, ...NOT_FOUND }
   return { edit: { ...edit, replace: own.replace }, result: { status: 'placed', at: own.at }, made: [], inPart: true }
@@ -106,8 +105,9 @@ function placesInPart(blocks: readonly TextBlock[], edit: Edit): Places {
 
 /** The author has changed the words that the edit quotes, has made the edit herself, or has cut them. */
 function placesAmongOwnWords(blocks: readonly TextBlock[], edit: Edit): Places {
-  const own = rebased(blocks, edit)
-  if (own === 'changed') return placesInPart(blocks, edit)
+  const rebasedBy = rebasing(blocks, edit)
+  const own = rebasedBy()
+  if (own === 'changed') return placesInPart(edit, rebasedBy(mergedInPart))
   const part = own ? undefined : sentencesLeft(blocks, edit)
   if (part) return placesOf(blocks, { ...edit, ...part })
   const made = replacementPlaces(blocks, edit.replace)

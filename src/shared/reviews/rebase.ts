@@ -1,7 +1,7 @@
 // An edit quotes the page as its editor had it. Where the author has since changed the words around what it changes,
 // this puts it into her words.
 
-import { countLeading } from '../values'
+import { cached, countLeading } from '../values'
 import { alignedStretches, type Span } from './align'
 import { atomsOf, startsSentence } from './atoms'
 import { MAX_CONTEXT } from './editSpans'
@@ -38,12 +38,18 @@ export interface Rebased {
 }
 
 /** For an edit whose own words are not there. `changed` when she has changed what it changes. */
-export function rebased(
-  blocks: readonly TextBlock[],
-  { find, replace }: Change,
-  merge = merged,
-): Rebased | 'changed' | undefined {
+export const rebased = (blocks: readonly TextBlock[], edit: Change) => rebasing(blocks, edit)()
+
+/** As `rebased`, for several ways to merge: looking for the passage is slow. */
+export function rebasing(blocks: readonly TextBlock[], { find, replace }: Change) {
   const [lines, wanted] = [linesOf(find), linesOf(replace)]
+  const stretch = ownStretch(blocks, lines, wanted)
+  return (merge = merged): Rebased | 'changed' | undefined =>
+    Array.isArray(stretch) ? mergedIn(blocks, lines, wanted, stretch, merge) : stretch
+}
+
+/** Where the author has the passage now. `changed` when that cannot be told. */
+function ownStretch(blocks: readonly TextBlock[], lines: string[], wanted: string[]): Span | 'changed' | undefined {
   if (lines.length > MOST_LINES || wanted.length > MOST_LINES) return undefined
   const stretches = stretchesLike(blocks, lines, Math.max(lines.length, wanted.length))
   if (!stretches.some(({ isTold }) => isTold)) return undefined
@@ -53,9 +59,8 @@ export function rebased(
     .sort((a, b) => b.share - a.share)
   if (!best?.isTold || best.share < LEAST_SHARED) return undefined
   // She may have changed a word in the line that is meant, and another line have all but one of its words.
-  if (rival && (best.share - rival.share) * wordsIn(find).length <= 1) return 'changed'
-  const stretch = withPartedEnds(lines, wanted, texts, best.stretch)
-  return stretch ? mergedIn(blocks, lines, wanted, stretch, merge) : 'changed'
+  if (rival && (best.share - rival.share) * lines.flatMap(wordsIn).length <= 1) return 'changed'
+  return withPartedEnds(lines, wanted, texts, best.stretch) ?? 'changed'
 }
 
 /**
@@ -192,17 +197,20 @@ function mergedIn(
   const meant = texts.map((text) => (isOthers(text) ? '' : text))
   const placesOf = (side: string[]) =>
     alignedStretches(side, meant).flatMap(({ gone, came }) => (gone[0] < gone[1] && came[0] < came[1] ? [came] : []))
-  function mergedOver(places: Span[]): Rebased | undefined {
-    const [start, end] = [Math.min(...places.map(([from]) => from)), Math.max(...places.map(([, to]) => to))]
-    const [first, last] = [near[start], near[end - 1]]
-    if (!first || !last) return undefined
-    const own = texts.slice(start, end)
-    const words = new Set(own.flatMap(wordsIn))
-    const isElsewhere = (word: string) => !words.has(word) && timesSaid(blocks, word) === 1
-    const both = merge(lines, wanted, own, isElsewhere)
-    const [from, to] = [first.pos + first.text.indexOf(first.trimmed), last.pos + last.text.trimEnd().length]
-    return both && { at: placeIn(prose, from, to), replace: both.join(PARAGRAPH_BREAK) }
-  }
+  const mergedFrom = cached((start: number) =>
+    cached((end: number): Rebased | undefined => {
+      const [first, last] = [near[start], near[end - 1]]
+      if (!first || !last) return undefined
+      const own = texts.slice(start, end)
+      const words = new Set(own.flatMap(wordsIn))
+      const isElsewhere = (word: string) => !words.has(word) && timesSaid(blocks, word) === 1
+      const both = merge(lines, wanted, own, isElsewhere)
+      const [from, to] = [first.pos + first.text.indexOf(first.trimmed), last.pos + last.text.trimEnd().length]
+      return both && { at: placeIn(prose, from, to), replace: both.join(PARAGRAPH_BREAK) }
+    }),
+  )
+  const mergedOver = (places: Span[]) =>
+    mergedFrom(Math.min(...places.map(([from]) => from)))(Math.max(...places.map(([, to]) => to)))
 
   const own = placesOf(lines)
   if (own.length === 0) return undefined
