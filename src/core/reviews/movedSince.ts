@@ -25,11 +25,10 @@ const joinLines = (lines: string[]) => ['', ...lines, ''].join('\n')
  * The whole paragraphs that hold the words; none if others of the page do too. A line such as “He nodded.”, which other
  * pages of the copy have, is told by what stands before it, or by what comes after.
  */
-function passagesWith(page: string, words: string, copy: string): string[] {
+function passagesWith(page: string, words: string, isTelling: (passage: string) => boolean): string[] {
   const at = page.indexOf(words)
   const end = page.indexOf('\n', at + words.length)
   if (at < 0 || page.includes(words, end)) return []
-  const isTelling = (passage: string) => copy.indexOf(passage) === copy.lastIndexOf(passage)
   const start = page.lastIndexOf('\n', at)
   let [from, to] = [start, end]
   while (from > 0 && !isTelling(page.slice(from, end + 1))) from = page.lastIndexOf('\n', from - 1)
@@ -59,6 +58,13 @@ function afterMovedParagraphs(
     edit.file && pages.every(({ file, text }) => file !== edit.file || text.includes(wordsOf(edit)))
   const textOf = cached((page: CopyPage) => joinLines(looseLines(page.accepted)))
   const textOfCopy = copy.flatMap((page) => (page.sent.length > 0 ? textOf(page) : [])).join('')
+  const linesOfCopy = groupBy(textOfCopy.split('\n'), (line) => line)
+  const isTelling = (passage: string) => {
+    const line = passage.slice(1, -1)
+    // Searching a whole book for each edit is slow.
+    if (!line.includes('\n')) return (linesOfCopy.get(line)?.length ?? 1) === 1
+    return textOfCopy.indexOf(passage) === textOfCopy.lastIndexOf(passage)
+  }
   /** The page that has most of one that is gone. All its edits go there, or a move would be made by half. */
   const heirOf = cached((own: CopyPage) => {
     const others = new Set(copy.flatMap((page) => (page === own ? [] : looseLines(page.accepted))))
@@ -69,7 +75,7 @@ function afterMovedParagraphs(
   return edits.map((edit) => {
     const own = !isLeft(edit) && copy.find(({ name }) => samePageName(name, edit.page))
     if (!own) return edit
-    const passages = passagesWith(textOf(own), wordsOf(edit), textOfCopy)
+    const passages = passagesWith(textOf(own), wordsOf(edit), isTelling)
     const holders = pages.filter(({ fromAuthor }) => passages.some((passage) => fromAuthor.includes(passage)))
     const heir = !edit.file && textOf(own).includes(wordsOf(edit)) && heirOf(own)
     const { file } = heir || (holders.length === 1 && holders[0]) || edit
