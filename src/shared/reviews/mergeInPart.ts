@@ -10,7 +10,8 @@ import { SENTENCE_GAP } from './sentenceGaps'
 
 /** Quotation marks, brackets and asterisks, but no apostrophes. */
 const PAIRED_MARKS = /["“”„«»()[\]*]|(?<!\p{L})['‘’]|['’](?!\p{L})/gu
-const lacksMark = (lines: readonly string[]) => (lines.join('\n').match(PAIRED_MARKS) ?? []).length % 2 === 1
+/** Whether one of them opens or closes nothing. */
+export const lacksMark = (text: string) => (text.match(PAIRED_MARKS) ?? []).length % 2 === 1
 
 function keepsWord({ find, replace }: Change): boolean {
   const words = new Set(wordsIn(replace))
@@ -43,6 +44,6 @@ export const mergedInPart: typeof merged = (find, wanted, own, elsewhere) => {
     const edit = { find: telling(sentence.find), replace: telling(sentence.replace) }
     return { edit, own: left.has(sentence) ? edit : { find: '', replace: '' } }
   })
-  const isTorn = losesOrDoubles(ends) || (lacksMark(result) && !lacksMark(own) && !lacksMark(wanted))
-  return isTorn ? undefined : result
+  const [isOpen, wasOpen, opens] = [result, own, wanted].map((lines) => lacksMark(lines.join('\n')))
+  return losesOrDoubles(ends) || (isOpen && !wasOpen && !opens) ? undefined : result
 }

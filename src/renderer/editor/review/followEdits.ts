@@ -3,6 +3,7 @@
 
 import type { Node } from '@tiptap/pm/model'
 import type { Transaction } from '@tiptap/pm/state'
+import { lacksMark } from '../../../shared/reviews/mergeInPart'
 import { losesOrDoubles } from '../../../shared/reviews/moves'
 import { isTelling, LONG_RUN, phraseSearch, phrasesIn, wordsIn } from '../../../shared/reviews/phrases'
 import { endsSentence, SENTENCE_GAP } from '../../../shared/reviews/sentenceGaps'
@@ -190,7 +191,9 @@ function vainMoves(doc: Node, all: readonly Followed[]): ReadonlySet<Followed> {
       const isBeside = !LETTER.test(between) && !between.includes('\n')
       // Between the same words, a paragraph may begin or end.
       const parts = (from.gone + to.gone).includes('\n') !== (from.insert + to.insert).includes('\n')
-      return isBeside && !parts && was && was === now ? [last, one] : []
+      // He may only have written “She” small.
+      const isMove = said(from.gone) !== said(from.insert)
+      return isBeside && !parts && isMove && was && was === now ? [last, one] : []
     }),
   )
 }
@@ -203,7 +206,6 @@ function tears(doc: Node, all: readonly Followed[], left: readonly Followed[], l
     const edit = { find: telling(gone), replace: telling(insert) }
     return { edit, own: left.includes(one) ? edit : { find: '', replace: '' } }
   })
-  const isMark = ({ was }: Followed) => 'words' in was && !/[\p{L}\p{N},;:.!?…]/u.test(was.words)
   const areBeside = (...places: [Place, Place]) => {
     const [from, to] = [Math.min(...places.map(({ to }) => to)), Math.max(...places.map(({ from }) => from))]
     return !LETTER.test(textBetweenBlocks(doc, Math.min(from, to), to))
@@ -212,7 +214,9 @@ function tears(doc: Node, all: readonly Followed[], left: readonly Followed[], l
   const makesRoom = ({ was: cut }: Followed, { was: added }: Followed) =>
     'gone' in cut && !cut.insert && ('words' in added || (added.insert && !added.isPart)) && areBeside(cut, added)
   const isPair = left.some((one) => lost.some((other) => makesRoom(one, other)))
-  return isPair || losesOrDoubles(ends) || (left.some(isMark) && lost.some(isMark))
+  const signsOf = (some: readonly Followed[]) =>
+    some.map(({ was }) => ('words' in was ? was.words : was.gone + was.insert)).join(' ')
+  return isPair || losesOrDoubles(ends) || [left, lost].every((some) => lacksMark(signsOf(some)))
 }
 
 export function shifted<T extends Range & { beside?: readonly Range[] }>(range: T, by: number): T {

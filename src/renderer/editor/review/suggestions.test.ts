@@ -1346,6 +1346,15 @@ describe('on the open page', () => {
       'rose',
       'So it was very dark. Ann rose.',
     ],
+    [
+      '“No,” he said. “She left.” It rained.',
+      'said. “She',
+      'said, “she',
+      'rained',
+      'poured',
+      '“No,” he said, “she left.” It poured.',
+    ],
+    ['“Yes,” I said. “Come in.”', '“Yes,” I said. “', '“Yes. ', 'said', 'answered', '“Yes,” I answered. “Come in.”'],
   ])(
     'on “%s”, a change of “%s” to “%s” and the author’s of “%s” to “%s” give “%s”',
     (page, was, becomes, old, written, expected) => {
