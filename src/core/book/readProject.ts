@@ -3,7 +3,7 @@ import type { PageMarks } from '../../shared/book/bookJson'
 import { metaWithDefaults } from '../../shared/book/details/cleanMeta'
 import { saysNoTitle } from '../../shared/book/folderNames'
 import { fileNameOf, inFolder, META_DIR } from '../../shared/book/folders'
-import { displayName, isConflictedCopy, isWorkingName } from '../../shared/book/names'
+import { isConflictedCopy, isWorkingName, pageNameOf } from '../../shared/book/names'
 import { inOrder, kindOf } from '../../shared/book/pages/pageRecords'
 import {
   PAGE_START_KINDS,
@@ -63,7 +63,7 @@ function translatedFrom(root: string, stored: unknown, isReceived: boolean): Tra
 }
 
 function pageEntry(marks: PageMarks, file: string, kind: PageKind = 'chapter'): PageEntry {
-  const page: PageEntry = { file, name: displayName(fileNameOf(file)), kind }
+  const page: PageEntry = { file, name: pageNameOf(file), kind }
   const [status, start, side] = [marks.status?.[file], marks.starts?.[file], marks.sides?.[file]]
   if (status) page.status = status
   if (marks.leftOut?.includes(file)) page.leftOut = true

@@ -6,7 +6,7 @@ import type { BookJson } from '../../shared/book/bookJson'
 import { cleanMeta } from '../../shared/book/details/cleanMeta'
 import { BOOK_FILE, fileNameOf, inFolder, NEW_BOOK_FOLDERS, partFolders } from '../../shared/book/folders'
 import type { BookFormat } from '../../shared/book/formats'
-import { cleanName, displayName, isWorkingName, nameKey, nameOrUntitled } from '../../shared/book/names'
+import { cleanName, isWorkingName, nameKey, nameOrUntitled, pageNameOf } from '../../shared/book/names'
 import { numberingAfter, usualForm } from '../../shared/book/numbering/autoNumbers'
 import { cleanPage } from '../../shared/book/pages/newPage'
 import { FRONT_ORDER, type FrontKind, isFrontKind, type NewPage, type PageSection } from '../../shared/book/pages/pages'
@@ -258,7 +258,7 @@ async function cleanedTexts(
 ) {
   const changed = []
   for (const file of files) {
-    const lead = notChanged(displayName(fileNameOf(file)))
+    const lead = notChanged(pageNameOf(file))
     const text = await readPageText(root, file).catch((failure) => refuse(lead + errorText(failure)))
     const fixed = await work.fixedDraft(text, join(root, file), format, fixes)
     if (fixed !== text) changed.push({ file, fixed, digest: shortDigest(text) })

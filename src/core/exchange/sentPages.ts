@@ -2,8 +2,7 @@
 
 import { createHash } from 'node:crypto'
 import { join } from 'node:path'
-import { fileNameOf } from '../../shared/book/folders'
-import { displayName } from '../../shared/book/names'
+import { pageNameOf } from '../../shared/book/names'
 import type { ProjectRecord } from '../../shared/book/project'
 import { HANDOFF_DIR, SENT_FILE } from '../../shared/exchange/handoff'
 import type { ChangesSinceSent, PageChange } from '../../shared/exchange/records'
@@ -83,8 +82,6 @@ export function markChangedSeen(root: string, page: string): Promise<void> {
   })
 }
 
-const nameOf = (file: string) => displayName(fileNameOf(file))
-
 /** Undefined for a book that was never sent. */
 export async function changesSince(
   project: ProjectRecord,
@@ -98,14 +95,14 @@ export async function changesSince(
     if (!now[file] || now[file] === sent.seen[file]) continue
     const sentAs = sent.renamed[file]
     const kind = !sent.pages[file] ? 'new' : sent.pages[file] !== now[file] ? 'changed' : sentAs ? 'renamed' : undefined
-    if (kind) changed.push({ file, name: sentAs ? `${nameOf(sentAs)} → ${name}` : name, kind })
+    if (kind) changed.push({ file, name: sentAs ? `${pageNameOf(sentAs)} → ${name}` : name, kind })
   }
   for (const [file, print] of Object.entries(sent.pages)) {
     if (now[file]) continue
     // Renamed by another program.
     const twin = changed.find((page) => page.kind === 'new' && now[page.file] === print)
-    if (twin) Object.assign(twin, { kind: 'renamed', name: `${nameOf(file)} → ${twin.name}` })
-    else changed.push({ file, name: nameOf(file), kind: 'removed' })
+    if (twin) Object.assign(twin, { kind: 'renamed', name: `${pageNameOf(file)} → ${twin.name}` })
+    else changed.push({ file, name: pageNameOf(file), kind: 'removed' })
   }
   return { since: sent.version, changed }
 }

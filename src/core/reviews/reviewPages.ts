@@ -2,7 +2,7 @@
 
 import { posix } from 'node:path'
 import { fileNameOf, inFolder } from '../../shared/book/folders'
-import { displayName } from '../../shared/book/names'
+import { pageNameOf } from '../../shared/book/names'
 import type { PageEntry } from '../../shared/book/pages/pages'
 import { bookPage, type ProjectRecord } from '../../shared/book/project'
 import { replaceComments } from '../../shared/book/text/delimited'
@@ -121,7 +121,7 @@ export async function addReviewPage(
   const conversation = await loadConversation(project.folder, conversationId)
   const pages = conversation && messageWithPages(conversation)?.pages
   const page = (isWhole(index, 0) && pages?.[index]) || refuse('That page is not in this review.')
-  if (page.added) refuse(`“${page.name}” is in your book already (as ${displayName(fileNameOf(page.added))}).`)
+  if (page.added) refuse(`“${page.name}” is in your book already (as ${pageNameOf(page.added)}).`)
   const placed = await addPage(project, page)
   await markAdded(project.folder, conversationId, index, placed.file)
   return placed

@@ -1,7 +1,7 @@
 // A review names pages as the editor's copy showed them. Both sides may have renamed pages since the book was sent.
 
 import { fileNameOf, folderOf } from '../../shared/book/folders'
-import { displayName, nameKey, spacedName } from '../../shared/book/names'
+import { nameKey, pageNameOf, spacedName } from '../../shared/book/names'
 import type { PageEntry } from '../../shared/book/pages/pages'
 import { allPages, type ProjectRecord } from '../../shared/book/project'
 import { looseText } from '../../shared/reviews/locate'
@@ -38,7 +38,7 @@ async function filesAsSent(root: string, { handoffId }: Review): Promise<Map<str
 /** The pages that went out with the copy, by their names in it now. Empty when the book has kept nothing of what it sent. */
 export async function pagesOfCopy(root: string, { handoffId, renamed }: Review) {
   return [...(await textsAsSent(root, handoffId))].map(([file, text]) => {
-    const sentAs = displayName(fileNameOf(file))
+    const sentAs = pageNameOf(file)
     return { name: renamed?.find((rename) => rename.file === file)?.to ?? sentAs, sentAs, text }
   })
 }
@@ -63,8 +63,7 @@ export async function pageFinder(project: ProjectRecord, review: Review): Promis
     return [...project.chapters, ...project.notes].find((page) => page.file === file)
   }
 
-  const editorsName = (sentFile: string) =>
-    renames.find(({ file }) => file === sentFile)?.to ?? displayName(fileNameOf(sentFile))
+  const editorsName = (sentFile: string) => renames.find(({ file }) => file === sentFile)?.to ?? pageNameOf(sentFile)
   const sentPages = pages.flatMap(({ file }) => {
     const sentFile = asSent?.get(file)
     return sentFile ? { file, name: editorsName(sentFile) } : []
@@ -85,7 +84,7 @@ export async function pageFinder(project: ProjectRecord, review: Review): Promis
   }
 
   function fileNow(theirs: string): string {
-    return filesOf(displayName(fileNameOf(theirs))).find((file) => folderOf(file) === folderOf(theirs)) ?? ''
+    return filesOf(pageNameOf(theirs)).find((file) => folderOf(file) === folderOf(theirs)) ?? ''
   }
 
   return { filesOf, fileNow, pageToRename }

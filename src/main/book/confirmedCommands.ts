@@ -8,8 +8,7 @@ import {
   renumberChapters,
   titleUntitledChapters,
 } from '../../core/book/pages/renumbering'
-import { fileNameOf } from '../../shared/book/folders'
-import { displayName } from '../../shared/book/names'
+import { pageNameOf } from '../../shared/book/names'
 import type { ProjectRecord } from '../../shared/book/project'
 import { numbersOn, shownNames } from '../../shared/bookStyle/chapterNumbers'
 import type { CommandResult } from '../../shared/channels/book'
@@ -74,7 +73,7 @@ export function registerConfirmedCommands(host: Host): void {
   handle('deleteChapter', async (file) => {
     const current = book.pin()
     assertBookFile(current(), file)
-    const name = shownNames(current())({ file, name: displayName(fileNameOf(file)) })
+    const name = shownNames(current())({ file, name: pageNameOf(file) })
     if (!(await confirmed(host, trashQuestion(name)))) return null
     return adopt(await deleteChapter(current(), file, (path) => host.shell.trash(path)))
   })

@@ -11,8 +11,7 @@ import { gatherPack, zipPack } from '../../core/exchange/packBook'
 import { bookEntries, pageTextsIn } from '../../core/exchange/readPack'
 import { decodeText } from '../../core/files/decodeText'
 import { assembleBook, type WholeBook } from '../../core/house/partFiles'
-import { fileNameOf } from '../../shared/book/folders'
-import { displayName } from '../../shared/book/names'
+import { pageNameOf } from '../../shared/book/names'
 import type { ProjectRecord } from '../../shared/book/project'
 import type { ReturnedToHouse, SendSources } from '../../shared/channels/house'
 import { refuse } from '../../shared/errors'
@@ -50,7 +49,7 @@ async function inTempFolder<T>(book: WholeBook, work: (project: ProjectRecord) =
 function forAuthor(book: WholeBook, signing: Signing): WholeBook {
   const files = book.files.flatMap((file) => {
     if (!/\.(md|txt)$/i.test(file.name)) return file
-    if (isReviewLetterPage(displayName(fileNameOf(file.name)))) return []
+    if (isReviewLetterPage(pageNameOf(file.name))) return []
     const text = decodeText(file.data)
     const after = signNotesAsHouse(text, signing)
     return after === text ? file : { ...file, data: Buffer.from(after) }

@@ -1,7 +1,6 @@
 // Accept All in Book and Reject All in Book.
 
-import { fileNameOf } from '../../shared/book/folders'
-import { displayName } from '../../shared/book/names'
+import { pageNameOf } from '../../shared/book/names'
 import { hasPage } from '../../shared/book/project'
 import type { BookApi } from '../../shared/channels/mainWindow'
 import { errorText } from '../../shared/errors'
@@ -92,7 +91,7 @@ async function decidePageByPage(root: Root, changes: Change[], decision: Decisio
         inEditor = file
       }
     } catch (failure) {
-      notDone.push(`“${displayName(fileNameOf(file))}”: ${errorText(failure).replace(/\.$/, '')}`)
+      notDone.push(`“${pageNameOf(file)}”: ${errorText(failure).replace(/\.$/, '')}`)
     }
   }
 

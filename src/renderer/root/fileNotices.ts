@@ -1,7 +1,7 @@
 // What the window says by itself about the open book's files: a page that is not saved or has gone, and damage.
 
-import { BOOK_FILE, FOLDER_GONE, fileNameOf } from '../../shared/book/folders'
-import { displayName } from '../../shared/book/names'
+import { BOOK_FILE, FOLDER_GONE } from '../../shared/book/folders'
+import { pageNameOf } from '../../shared/book/names'
 import { CHANGED_ELSEWHERE } from '../../shared/book/pages/pages'
 import type { ProjectRecord } from '../../shared/book/project'
 import type { PageSessionState } from '../editor/session/pageSession'
@@ -9,8 +9,6 @@ import type { SliceTools } from './store'
 
 /** Begins what the author is told when a page that cannot be saved keeps her from leaving it. */
 export const STAYS_OPEN = 'This page could not be saved, so it stays open.'
-
-const pageNameOf = (file: string) => displayName(fileNameOf(file))
 
 export function fileNotices(get: SliceTools['get']) {
   let saveErrorShown: string | null = null

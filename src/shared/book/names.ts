@@ -46,6 +46,11 @@ export function displayName(fileName: string): string {
   return withoutOverrides(withoutMd(fileName)).replaceAll('_', ' ').trim()
 }
 
+/** What a page is called, by its file's path. */
+export function pageNameOf(file: string): string {
+  return displayName(fileNameOf(file))
+}
+
 /** A name as words, with one space between them. */
 export function spacedName(name: string): string {
   return squeeze(name.replaceAll('_', ' '))

@@ -2,8 +2,8 @@
 
 import { readdir, readFile } from 'node:fs/promises'
 import { extname, join } from 'node:path'
-import { fileNameOf, folderOf, inFolder } from '../../../shared/book/folders'
-import { displayName, nameKey } from '../../../shared/book/names'
+import { folderOf, inFolder } from '../../../shared/book/folders'
+import { nameKey, pageNameOf } from '../../../shared/book/names'
 import { encodePath } from '../../../shared/book/pictures/assetUrl'
 import { IMAGES_FOLDER } from '../../../shared/book/pictures/pictures'
 import type { ProjectRecord } from '../../../shared/book/project'
@@ -72,7 +72,7 @@ export async function bringImagesAlong(
     // A page shows the pictures beside it. Those inserted here stood in the old chapters folder.
     const newPaths = new Map([...(brought.get(chapters) ?? []), ...(brought.get(folderOf(file)) ?? [])])
     const changed = [...newPaths].filter(([from, to]) => from !== to)
-    const lead = notChanged(displayName(fileNameOf(file)))
+    const lead = notChanged(pageNameOf(file))
     if (changed.length > 0) await rewritePage(root, file, (text) => withNewPaths(text, changed), lead)
   }
 }

@@ -1,9 +1,8 @@
 // An editor's copy is never sent back. It is compared with the copy as it arrived, and the difference is the review.
 
 import type { Node } from '@tiptap/pm/model'
-import { fileNameOf } from '../../../shared/book/folders'
 import type { BookFormat } from '../../../shared/book/formats'
-import { displayName } from '../../../shared/book/names'
+import { pageNameOf } from '../../../shared/book/names'
 import type { PageEntry } from '../../../shared/book/pages/pages'
 import { halfMoves } from '../../../shared/reviews/bookMoves'
 import { halfMoveSaid, tellsOfNewObject, withinLimit, YOUR_EDITOR } from '../../../shared/reviews/byHand'
@@ -71,18 +70,14 @@ export function reviewFromEditedCopy(copy: EditedCopy): ReviewDraft {
     pages: Object.keys(now).flatMap((file) => (fileBefore(file) ? [] : newPage(copy, file))),
     renamed: Object.keys(base).flatMap((file) => {
       const to = fileNow(file) ?? file
-      return to === file ? [] : { file, from: nameOfFile(file), to: nameIn(copy, to) }
+      return to === file ? [] : { file, from: pageNameOf(file), to: nameIn(copy, to) }
     }),
     structure: structure && structureChangesFromCopy(chapters, structure, fileNow),
   })
 }
 
-function nameOfFile(file: string): string {
-  return displayName(fileNameOf(file))
-}
-
 function nameIn({ chapters, notes }: EditedCopy, file: string): string {
-  return [...chapters, ...notes].find((page) => page.file === file)?.name ?? nameOfFile(file)
+  return [...chapters, ...notes].find((page) => page.file === file)?.name ?? pageNameOf(file)
 }
 
 /** One that the editor has added. */
