@@ -147,7 +147,7 @@ async function addAllReviewPages(
 }
 
 /** What the author has corrected stands so on the new page, and goes so from its old one. */
-function inOwnWords(edit: SuggestedEdit, plan: OpeningPlan): SuggestedEdit {
+function asPlanned(edit: SuggestedEdit, plan: OpeningPlan): SuggestedEdit {
   const rebased = edit.standsOn ? plan.rebased.get(edit.id) : undefined
   return rebased ? { ...edit, rebased } : edit
 }
@@ -174,7 +174,7 @@ async function reviewInBook(
   const clashes = letter?.text.includes(CLASHING_HEADING) ? plan.clashesSaid : []
   return {
     ...review,
-    edits: review.edits.map((edit) => inOwnWords(compact({ ...edit, ...signed }), plan)),
+    edits: review.edits.map((edit) => asPlanned(compact({ ...edit, ...signed }), plan)),
     pages: plan.newPages.map((page) => ({
       ...page,
       afterFile: finder.filesOf(page.after ?? '').find((file) => bookPage(project, file)),

@@ -44,7 +44,7 @@ async function clashingPages(project: ProjectRecord, pages: ReviewPage[], rename
 
 type ReviewWithCopy = Review & { copy: CopyPage[]; openedBefore: boolean }
 
-async function withOwnWords(project: ProjectRecord, review: ReviewWithCopy, pages: ReviewPage[]) {
+async function planNewPages(project: ProjectRecord, review: ReviewWithCopy, pages: ReviewPage[]) {
   const texts = await chapterTexts(project)
   const edits = await withFiles(project, review)
   // It reads Markdown, and the application starts sooner without the parser.
@@ -92,7 +92,7 @@ export async function planOpening(
 ): Promise<OpeningPlan> {
   const { renames, missed } = confirmed ? await planRenames(project, review) : { renames: [], missed: [] }
   const added = confirmed ? (review.pages ?? []).map((page) => ({ ...page, added: undefined })) : []
-  const planned = added.length > 0 ? await withOwnWords(project, review, added) : []
+  const planned = added.length > 0 ? await planNewPages(project, review, added) : []
   const newPages = planned.map(({ page }) => page)
   const clashing = await clashingPages(project, newPages, renames)
   const said = byHandTexts(changesFrom(project).yours)

@@ -16,14 +16,11 @@ import {
   timesSaid,
 } from './locate'
 import { mergedInPart } from './mergeInPart'
+import type { Edit } from './moves'
 import { hasMostOf, isTelling, LONG_RUN, phrasesOf, wordsIn } from './phrases'
-import { changesNothing, inOwnWords, type Rebased, rebasing, standsAdded } from './rebase'
+import { changesNothing, type Rebased, rebasedAt, rebasing, standsAdded } from './rebase'
 import { SENTENCE_GAP } from './sentenceGaps'
 import { suggestionEdits } from './suggestionEdits'
-
-export interface Edit extends Change {
-  style?: string
-}
 
 /** `replace` is what the words there become: the replacement in the author's own words. */
 interface Placed {
@@ -67,7 +64,7 @@ const NOT_FOUND = { result: { status: 'not_found' }, made: [] } as const
 export function placesOf(blocks: readonly TextBlock[], edit: Edit): Places {
   if (edit.style) return { edit, result: locateParagraph(blocks, edit.find), made: [] }
   const result = locateChange(blocks, edit.find)
-  if (result.status === 'placed') return placesIn(blocks, edit, inOwnWords(blocks, edit, result.at))
+  if (result.status === 'placed') return placesIn(blocks, edit, rebasedAt(blocks, edit, result.at))
   if (result.status === 'not_found') {
     const whole = amongObjects(blocks, edit)
     return whole ? placesIn(blocks, edit, whole) : placesAmongOwnWords(blocks, edit)
@@ -78,7 +75,7 @@ export function placesOf(blocks: readonly TextBlock[], edit: Edit): Places {
 /** All its words, with line breaks, fields or footnotes among them that it does not know of, if those stay. */
 function amongObjects(blocks: readonly TextBlock[], edit: Edit): Rebased | undefined {
   const [at, second] = findWordPlaces(blocks, edit.find)
-  const own = at && !second ? inOwnWords(blocks, edit, at) : 'changed'
+  const own = at && !second ? rebasedAt(blocks, edit, at) : 'changed'
   const objectsIn = (text: string) => text.split(OBJECT).length
   return own !== 'changed' && objectsIn(own.replace) === objectsIn(own.at.original) ? own : undefined
 }

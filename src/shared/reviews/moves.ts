@@ -4,10 +4,8 @@ import { groupsOf } from '../values'
 import { type Change, isSceneBreak, linesBrought, linesOf, linesTaken } from './lines'
 import { bareText, wordsIn } from './phrases'
 
-export interface Edit {
+export interface Edit extends Change {
   id?: string
-  find: string
-  replace: string
   style?: string
   /** Edits of different people are never linked, nor are two of the same words. */
   by?: string

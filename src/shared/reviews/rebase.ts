@@ -107,7 +107,7 @@ function othersSearch(blocks: readonly TextBlock[], lines: string[]): (text: str
   return (text) =>
     short.some((line) => {
       const isLeft = namesOnlyIn(line, text).some(({ key }) => findPlaces(blocks, key).length > 0)
-      return isLeft && namesOnlyIn(text, line).length > 0 && keptShare([line], [text]) >= 0.5
+      return isLeft && namesOnlyIn(text, line).length > 0 && keptShare([line], [text]) >= LEAST_STANDING
     })
 }
 
@@ -144,11 +144,7 @@ function withPartedEnds(lines: string[], wanted: string[], texts: string[], [sta
 }
 
 /** For an edit that is found. Her own quotation marks stay, and her paragraphs are not parted by a new one. */
-export function inOwnWords(
-  blocks: readonly TextBlock[],
-  { find, replace }: Change,
-  at: FindPlace,
-): Rebased | 'changed' {
+export function rebasedAt(blocks: readonly TextBlock[], { find, replace }: Change, at: FindPlace): Rebased | 'changed' {
   const { paragraphs } = proseOf(blocks)
   const first = countLeading(paragraphs, ({ pos, text }) => pos + text.length < at.from)
   const last = countLeading(paragraphs, ({ pos }) => pos <= at.to) - 1
