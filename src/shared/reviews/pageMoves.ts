@@ -6,11 +6,11 @@ import { keptShare } from './heirs'
 import { BREAK, type Change, linesBrought, linesOf, linesTaken, PARAGRAPH_BREAK } from './lines'
 import { merged } from './merge'
 import { isNewTitle } from './moves'
-import { LEAST_STANDING, phraseSearch, phrasesOf, wordsIn } from './phrases'
+import { bareText, hasMostOf, LEAST_STANDING, phraseSearch, phrasesOf } from './phrases'
 import type { SuggestedEdit } from './review'
 import { type PageTexts, rarityInBook, tellsMove } from './tellingPassages'
 
-type Edit = Pick<SuggestedEdit, 'page' | 'file' | 'find' | 'replace' | 'style'>
+type PageEdit = Pick<SuggestedEdit, 'page' | 'file' | 'find' | 'replace' | 'style'>
 
 /** A paragraph that an edit takes away or brings. */
 interface Line {
@@ -26,15 +26,13 @@ interface Move {
 /** Fewer phrases than this may be alike by chance. */
 const LEAST_PHRASES = 3
 
-const wordsOf = (line: string) => wordsIn(line).join(' ')
-
 /** Of paragraphs, from one edit to another, on whatever page. */
-function movesOfParagraphs(edits: readonly Edit[]): Move[] {
+function movesOfParagraphs(edits: readonly PageEdit[]): Move[] {
   const [taken, brought]: [Line[], Line[]] = [[], []]
   for (const [edit, change] of edits.entries()) {
     const { find, replace, style } = change
     if (style !== undefined || isNewTitle(change)) continue
-    const [was, now] = [new Set(linesOf(find).map(wordsOf)), new Set(linesOf(replace).map(wordsOf))]
+    const [was, now] = [new Set(linesOf(find).map(bareText)), new Set(linesOf(replace).map(bareText))]
     // Also as a part of a paragraph, to which it was joined or from which it was split.
     const [stood, stands] = [phraseSearch(find), phraseSearch(replace)]
     for (const words of was) if (words && !stands(words)) taken.push({ edit, words })
@@ -58,7 +56,7 @@ function onlyOnce(taken: Line[], brought: Line[]): Move[] {
 }
 
 /** The author may since have put one of the two paragraphs on another page. */
-const isBetweenPages = (edits: readonly Edit[]) => (move: Move) => {
+const isBetweenPages = (edits: readonly PageEdit[]) => (move: Move) => {
   const [from, to] = [edits[move.taken.edit], edits[move.brought.edit]]
   return from?.page !== to?.page || (!!from?.file && !!to?.file && from.file !== to.file)
 }
@@ -86,7 +84,7 @@ function correctedMoves(taken: Line[], brought: Line[]): Move[] {
 }
 
 /** A scene break has no words. */
-const keyOf = (line: string) => wordsOf(line) || line.trim()
+const keyOf = (line: string) => bareText(line) || line.trim()
 
 /** A paragraph that the editor takes off a page. */
 export interface Taken {
@@ -123,9 +121,9 @@ export function inWordsOfBoth(line: string, his: string, own: readonly string[])
  * is no change, if not every one of those paragraphs can be told, or if nothing else is brought.
  */
 export function broughtNow(
-  staying: readonly Edit[],
-  { find, replace }: Edit,
-  cuts: readonly (Edit & Pick<SuggestedEdit, 'rebased'>)[],
+  staying: readonly PageEdit[],
+  { find, replace }: PageEdit,
+  cuts: readonly (PageEdit & Pick<SuggestedEdit, 'rebased'>)[],
 ): string | undefined {
   const [lines, left] = [replace.split(BREAK), linesOf(find).map(keyOf)]
   const takenBy = cuts.map((cut) => linesTaken(cut).map((line): Taken => ({ page: cut.page, line })))
@@ -148,16 +146,13 @@ export function broughtNow(
     }
   }
   const brings = lines.flatMap((line, at) => changed.get(at) ?? line).join(PARAGRAPH_BREAK)
-  return changed.size > 0 && wordsOf(brings) !== wordsOf(find) ? brings : undefined
+  return changed.size > 0 && bareText(brings) !== bareText(find) ? brings : undefined
 }
 
-/** Whether most of one of these paragraphs stands in the others, be it as a part of one. */
+/** Whether one of these paragraphs stands among the others, be it as a part of one. */
 function areAmong(lines: readonly string[], others: readonly string[]): boolean {
-  const stands = phraseSearch(others.join('\n'))
-  return lines.some((line) => {
-    const phrases = phrasesOf(line)
-    return others.includes(line) || phrases.filter(stands).length * 2 > phrases.length
-  })
+  const isThere = hasMostOf(others.join('\n'))
+  return lines.some((line) => others.includes(line) || isThere(line))
 }
 
 /** Whether one change brings words that the other takes out. */
@@ -194,47 +189,60 @@ export function partPageMoves(edits: readonly SuggestedEdit[], texts: PageTexts)
   return edits.flatMap((edit, index) => {
     const comes = new Set(comings.get(index)?.map(({ brought }) => brought.words))
     const goes = new Set(goings.get(index)?.map(({ taken }) => taken.words))
-    if (comes.size + goes.size === 0) return edit
-    const [was, now] = [linesOf(edit.find), linesOf(edit.replace)]
-    const isGoing = (line: string) => goes.has(wordsOf(line))
-    const stretches = alignedStretches(was, now).map(({ kind, gone, came }) => {
-      const [old, others] = [was.slice(...gone), now.slice(...came)]
-      const moved = others.filter((line) => comes.has(wordsOf(line)))
-      // New paragraphs that stand together come together, or they would lose their order.
-      return { kind, old, others, coming: kind === 'unaligned' && moved.length > 0 ? others : moved }
-    })
-    // One that was also joined to a paragraph of this page cannot be told from it. Nor may an earlier wording of one go
-    // unless that comes.
-    const isJoined = stretches.some(({ kind, old, others, coming }) => {
-      const isCorrected = (line: string) => corrected.has(wordsOf(line))
-      const isReplaced = coming.length > 0 && !old.every(isGoing)
-      // The other page has only got a copy of it.
-      const isKept = coming.length === 0 && old.some(isGoing)
-      return kind === 'changed' && (isReplaced || isKept || [...others, ...old].some(isCorrected))
-    })
-    if (isJoined) return edit
-
-    // What gives way to a paragraph from elsewhere goes as that comes, by one decision.
-    const withComing = stretches.flatMap(({ old, coming }) => [
-      ...coming,
-      ...(coming.length > 0 ? old.filter(isGoing) : old),
-    ])
-    const withRest = stretches.flatMap(({ old, others, coming }) => [
-      ...others.filter((line) => !coming.includes(line)),
-      ...(coming.length > 0 ? old : old.filter(isGoing)),
-    ])
-    const going = was.filter(isGoing)
-    const first = was.findIndex(isGoing)
-    const isTogether = was.slice(first, first + going.length).every(isGoing)
-    const parts = [
-      { find: was, replace: withComing },
-      { find: was, replace: withRest },
-      isTogether ? { find: going, replace: [] } : { find: was, replace: was.filter((line) => !isGoing(line)) },
-    ]
-      .map(({ find, replace }) => ({ find: find.join(PARAGRAPH_BREAK), replace: replace.join(PARAGRAPH_BREAK) }))
-      .filter(({ find, replace }) => find !== replace)
-    const isTorn = parts.some((one) => parts.some((other) => one !== other && isMoveBetween(one, other)))
-    if (parts.length === 1 || isTorn) return edit
-    return parts.map((part, k) => ({ ...edit, id: k === 0 ? edit.id : crypto.randomUUID(), ...part }))
+    return comes.size + goes.size === 0 ? edit : parted(edit, { comes, goes, corrected })
   })
+}
+
+/** Paragraphs by their words. */
+interface Moving {
+  comes: ReadonlySet<string>
+  /** To other pages. */
+  goes: ReadonlySet<string>
+  /** Those of all edits that the editor has corrected as he moved them, as they were and as they are. */
+  corrected: ReadonlySet<string>
+}
+
+/** The edit as several: what comes, what goes, and the rest. Only itself where they cannot be told from each other. */
+function parted(edit: SuggestedEdit, { comes, goes, corrected }: Moving): SuggestedEdit[] {
+  const [was, now] = [linesOf(edit.find), linesOf(edit.replace)]
+  const isGoing = (line: string) => goes.has(bareText(line))
+  const stretches = alignedStretches(was, now).map(({ kind, gone, came }) => {
+    const [old, others] = [was.slice(...gone), now.slice(...came)]
+    const moved = others.filter((line) => comes.has(bareText(line)))
+    // New paragraphs that stand together come together, or they would lose their order.
+    return { kind, old, others, coming: kind === 'unaligned' && moved.length > 0 ? others : moved }
+  })
+  // One that was also joined to a paragraph of this page cannot be told from it. Nor may an earlier wording of one go
+  // unless that comes.
+  const isJoined = stretches.some(({ kind, old, others, coming }) => {
+    const isCorrected = (line: string) => corrected.has(bareText(line))
+    const isReplaced = coming.length > 0 && !old.every(isGoing)
+    // The other page has only got a copy of it.
+    const isKept = coming.length === 0 && old.some(isGoing)
+    return kind === 'changed' && (isReplaced || isKept || [...others, ...old].some(isCorrected))
+  })
+  if (isJoined) return [edit]
+
+  // What gives way to a paragraph from elsewhere goes as that comes, by one decision.
+  const withComing = stretches.flatMap(({ old, coming }) => [
+    ...coming,
+    ...(coming.length > 0 ? old.filter(isGoing) : old),
+  ])
+  const withRest = stretches.flatMap(({ old, others, coming }) => [
+    ...others.filter((line) => !coming.includes(line)),
+    ...(coming.length > 0 ? old : old.filter(isGoing)),
+  ])
+  const going = was.filter(isGoing)
+  const first = was.findIndex(isGoing)
+  const isTogether = was.slice(first, first + going.length).every(isGoing)
+  const parts = [
+    { find: was, replace: withComing },
+    { find: was, replace: withRest },
+    isTogether ? { find: going, replace: [] } : { find: was, replace: was.filter((line) => !isGoing(line)) },
+  ]
+    .map(({ find, replace }) => ({ find: find.join(PARAGRAPH_BREAK), replace: replace.join(PARAGRAPH_BREAK) }))
+    .filter(({ find, replace }) => find !== replace)
+  const isTorn = parts.some((one) => parts.some((other) => one !== other && isMoveBetween(one, other)))
+  if (parts.length === 1 || isTorn) return [edit]
+  return parts.map((part, k) => ({ ...edit, id: k === 0 ? edit.id : crypto.randomUUID(), ...part }))
 }
