@@ -4,7 +4,7 @@ import type { Node, ResolvedPos } from '@tiptap/pm/model'
 import { Selection } from '@tiptap/pm/state'
 import { PARAGRAPH_BREAK } from '../../../shared/reviews/lines'
 import { isTelling } from '../../../shared/reviews/phrases'
-import { endsSentence, NO_TITLE } from '../../../shared/reviews/sentenceGaps'
+import { endsSentence, NO_TITLE, STOP } from '../../../shared/reviews/sentenceGaps'
 import { startsWithAnd } from '../../../shared/reviews/series'
 import type { TextEdit } from '../../../shared/reviews/suggestionEdits'
 import { is } from '../model/nodeQueries'
@@ -13,7 +13,8 @@ import { withoutEnds } from './italicEnds'
 import { textBetweenBlocks, textsAround } from './textBlocks'
 
 export const CLAUSE_SIGN = /^[,;:.!?…]$/
-const SENTENCE_END = /[.!?…]["”’“»)\]]*(?=\s|$)/
+const SENTENCE_END = new RegExp(String.raw`${STOP}(?=\s|$)`)
+const WHOLE_SENTENCES = new RegExp(String.raw`.*${STOP}\s+`, 's')
 /** What ends a word or clause. */
 const SIGN = String.raw`(?:${NO_TITLE}[.,:](?![\p{L}\p{N}])|[;!?…—–()\]”’»])`
 
@@ -139,7 +140,7 @@ function behindSentence(before: string, written: string): number | undefined {
 }
 
 function beforeSentence(before: string, written: string): number | undefined {
-  const end = /.*[.!?…]["”’“»)\]]*\s+/s.exec(written)
+  const end = WHOLE_SENTENCES.exec(written)
   return end ? end[0].length : endsSentence(before) ? 0 : undefined
 }
 

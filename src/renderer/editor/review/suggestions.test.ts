@@ -1188,6 +1188,7 @@ describe('on the open page', () => {
     [RAINED, 'boy', 'small boy', 'A boy', 'The girl', 'It rained for days. The girl sang.'],
     [RAINED, 'rained', 'rained hard', 'It rained for days. ', '', 'A boy sang.'],
     [RAINED, 'days.', 'days. Nobody slept.', 'days.', 'hours!', 'It rained for hours! Nobody slept. A boy sang.'],
+    [RAINED, 'days.', 'days. Nobody slept.', 'days.', 'Mr. Dunn.', 'It rained for Mr. Dunn. Nobody slept. A boy sang.'],
     [
       RAINED,
       'days.',
