@@ -11,7 +11,7 @@ import { isChange, type ReviewPage, type SuggestedEdit } from '../../shared/revi
 import type { PageTexts } from '../../shared/reviews/tellingPassages'
 import { cached } from '../../shared/values'
 import { type CopyPage, lookalikeSearch } from './copyPages'
-import { inOwnWords, quoteSearch } from './ownPlaces'
+import { inOwnWords, type Quoted, quoteSearch } from './ownPlaces'
 import { changedSince } from './reviewPages'
 
 /** A paragraph as it is written in its page's file, or what stands between two, and its words. */
@@ -37,6 +37,27 @@ function writtenAs(paragraphs: readonly Written[], words: string): Written | und
 
 const isPlain = ({ written, words }: Written) => written.trim() === words
 
+/** As `quoteSearch`, but a paragraph whose place does not tell is told by its words. `missing` are those that no page has. */
+function ownSearch(
+  project: ProjectRecord,
+  texts: PageTexts,
+  edits: readonly SuggestedEdit[],
+  copy: readonly CopyPage[],
+  missing: ReadonlySet<string>,
+) {
+  const blocksOf = cached((file: string) => pageBlocks(texts.get(file) ?? '', project.format))
+  const lookalikesOf = lookalikeSearch(project, texts, copy)
+  const quotedBy = quoteSearch(project, texts, copy)
+  function ownByWords(edit: SuggestedEdit, line: string): string[] | undefined {
+    if (!missing.has(line)) return [line]
+    const isAnothers = edits.some((other) => other !== edit && linesTaken(other).includes(line))
+    const own = !isAnothers && inOwnParagraphs(blocksOf(edit.file ?? ''), line, lookalikesOf({ ...edit, find: line }))
+    return own ? linesOf(own) : undefined
+  }
+  return (edit: SuggestedEdit): Quoted[] =>
+    quotedBy(edit).map((one) => ({ ...one, own: one.own ?? ownByWords(edit, one.line) }))
+}
+
 /**
  * The page with the paragraphs that the edits take from others as the author has them there. `rebased` are those edits in her
  * words, by id, and `changed` the paragraphs of which that cannot be told, or that she has deleted.
@@ -48,23 +69,12 @@ export function withOwnParagraphs(
   page: ReviewPage,
   { copy, openedBefore }: { copy: readonly CopyPage[]; openedBefore: boolean },
 ) {
-  const textOf = (file?: string) => texts.get(file ?? '') ?? ''
-  const blocksOf = cached((file?: string) => pageBlocks(textOf(file), project.format))
-  const paragraphsOf = cached((file?: string) => writtenParagraphs(textOf(file), project))
-  const lookalikesOf = lookalikeSearch(project, texts, copy)
-  const quotedBy = quoteSearch(project, texts, copy)
+  const paragraphsOf = cached((file?: string) => writtenParagraphs(texts.get(file ?? '') ?? '', project))
   const missing = new Set(changedSince(page, edits, [...texts.values()]))
-
-  /** For a paragraph whose place does not tell. */
-  function ownByWords(edit: SuggestedEdit, line: string): string[] | undefined {
-    if (!missing.has(line)) return [line]
-    const isAnothers = edits.some((other) => other !== edit && linesTaken(other).includes(line))
-    const own = !isAnothers && inOwnParagraphs(blocksOf(edit.file), line, lookalikesOf({ ...edit, find: line }))
-    return own ? linesOf(own) : undefined
-  }
+  const quotedBy = ownSearch(project, texts, edits, copy, missing)
   const isHere = hasMostOf(page.text)
   const cuts = edits.filter(isChange).map((edit) => {
-    const quoted = quotedBy(edit).map((one) => ({ ...one, own: one.own ?? ownByWords(edit, one.line) }))
+    const quoted = quotedBy(edit)
     const moved = quoted.filter(({ line, isTaken }) => isTaken && isHere(line))
     return { edit, quoted, moved: moved.map((one) => ({ ...one, page: edit.page })) }
   })
@@ -101,8 +111,8 @@ export function withOwnParagraphs(
     for (const { his, text } of coming) now.set(his, text)
   }
   const ownText = paragraphs.map((paragraph) => now.get(paragraph) ?? paragraph.written).join('')
-  // The first letter has what the new page brought then.
-  const known = openedBefore ? [] : [...left]
-  const changed = new Set([...[...missing].filter((line) => !told.has(line)), ...known])
-  return { page: now.size > 0 ? { ...page, ownText } : page, rebased, changed: [...changed] }
+  const gone = [...missing].filter((line) => !told.has(line))
+  // When the review is opened again, the new page may have these already, and the first letter told of the others.
+  const untold = new Set(openedBefore ? gone : [...gone, ...left])
+  return { page: now.size > 0 ? { ...page, ownText } : page, rebased, changed: [...untold] }
 }
