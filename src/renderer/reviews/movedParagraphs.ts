@@ -33,7 +33,7 @@ import { marksNotDue, reviewsOf } from './state'
 import { comingAsCorrected } from './tiedChanges'
 
 /** With less of its words left, a paragraph is not there any more. */
-const LEAST_STANDING = 0.25
+const LEAST_LEFT = 0.25
 
 /** A second look at the pages that ended later would end again what an undo has brought back meanwhile. */
 const oneByOne = makeQueue()
@@ -145,7 +145,7 @@ function endOvertaken(root: Root, takers: Change[], overtaken: ReadonlySet<Chang
 /** Those whose page is gone, but not the words that they take from it: the author has put them on others. */
 async function standingElsewhere(root: Root, lost: Change[]): Promise<Change[]> {
   const pages = lost.length > 0 ? [...(await phrasesOnPages(root)).values()] : []
-  return lost.filter((change) => partStanding(root, change, pages) >= LEAST_STANDING)
+  return lost.filter((change) => partStanding(root, change, pages) >= LEAST_LEFT)
 }
 
 /** By their ids, the undecided changes that could be made in their page's file or are, with what they cut there. */
@@ -247,7 +247,7 @@ export async function keepDeletedMoves(root: Root, { file = '', quietly = false 
     const others = pagesAfter(change.record.conversationId).flatMap(({ file, has }) =>
       file === change.file ? [] : has,
     )
-    return isRead && partStanding(root, change, others) < LEAST_STANDING
+    return isRead && partStanding(root, change, others) < LEAST_LEFT
   })
   if (deleted.length === 0 || !sameBookOpen(root)) return
   reviewsOf(latest(root)).setStatuses(withStatus(deleted, 'gone'))

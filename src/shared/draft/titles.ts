@@ -131,7 +131,10 @@ export function readsLikeTitle(line: string): boolean {
   return plain.length <= MAX_TITLE_CHARS && !endsLikeProse(plain) && plain.split(' ').length <= MAX_TITLE_WORDS
 }
 
-/** Markdown also writes a heading as a title above a row of these signs. Hyphens under a sentence are a scene break. */
+/**
+ * Markdown also writes a heading as a title above a row of these signs. On a page, any line above one is a heading
+ * (`headingsOf`), but in a draft, hyphens under a sentence were meant as a scene break.
+ */
 export function headingUnderline(row = '', above = '', before = ''): string | undefined {
   const [, sign] = /^ {0,3}(=|-)\1+\s*$/.exec(row) ?? []
   return sign && isBlank(before) && isProseLine(above) && readsLikeTitle(above) ? sign : undefined

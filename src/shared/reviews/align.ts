@@ -55,7 +55,7 @@ export function alignedStretches(base: string[], returned: string[], { pairLone 
 
 /** For each paragraph, those that have come in its place. Undefined where that cannot be told. */
 export function heirsInPlace(was: string[], now: string[]): (string[] | undefined)[] {
-  // Of as many as before, one may only have changed places with others.
+  // How many more of each there are now. With as many as before, one may only have changed places with others.
   const more = new Map<string, number>()
   for (const line of now) more.set(line, (more.get(line) ?? 0) + 1)
   for (const line of was) more.set(line, (more.get(line) ?? 0) - 1)
