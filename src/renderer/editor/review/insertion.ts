@@ -99,28 +99,43 @@ function nearestText($from: ResolvedPos, side: number): ResolvedPos | undefined 
 }
 
 /** Where they go among those that the author has `written` in their place. Undefined where nothing holds them. */
-function offsetAmong(doc: Node, { words, unit, leads, ...place }: AddedWords, written: string): number | undefined {
-  const [before, behind] = textsAround(doc, place)
-  // She may have parted the paragraph there.
-  const first = written.split('\n', 1)[0] ?? ''
-  const last = written.slice(written.lastIndexOf('\n') + 1)
-  if (unit === 'sentence') {
-    const at = leads ? beforeSentence(before, last) : behindSentence(before, first)
-    if (at !== undefined) return leads ? written.length - last.length + at : at
-    if (first !== written || !/^\s*\p{Ll}/u.test(behind)) return first.trimEnd().length
-    // She has joined the sentences between which it was.
-    const end = LETTER.test(words) && SENTENCE_END.exec(behind)
-    return end ? written.length + end.index + end[0].length : undefined
-  }
-  if (leads) {
-    const isArticle = STARTS_WORD.test(behind.trimStart()) && /^\p{L}+$/u.test(words) && !isTelling(words)
-    if (!isArticle) return written.length - last.length + beforeWord(last, behind)
-    // It comes before the adjective that she has put there, on either side of the space.
-    const [next, ahead] = place.beside
-    const gap = next && ahead && ahead.to <= next.from ? textBetweenBlocks(doc, ahead.to, next.from) : ''
-    if (ahead && /^\s.*$/.test(gap)) return ahead.to - place.from + (startsWithAnd(gap) ? gap.length : 1)
-    return written.length - last.length + last.search(/\S|$/)
-  }
+function offsetAmong(doc: Node, added: AddedWords, written: string): number | undefined {
+  const around = textsAround(doc, added)
+  if (added.unit === 'sentence') return offsetOfSentence(added, written, around)
+  return added.leads ? offsetBeforeNext(doc, added, written, around[1]) : offsetBehindLast(added, written, around)
+}
+
+type Around = readonly [before: string, behind: string]
+
+/** She may have parted the paragraph there. */
+const firstLine = (written: string) => written.split('\n', 1)[0] ?? ''
+const lastLine = (written: string) => written.slice(written.lastIndexOf('\n') + 1)
+
+function offsetOfSentence({ words, leads }: AddedWords, written: string, [before, behind]: Around): number | undefined {
+  const [first, last] = [firstLine(written), lastLine(written)]
+  const at = leads ? beforeSentence(before, last) : behindSentence(before, first)
+  if (at !== undefined) return leads ? written.length - last.length + at : at
+  if (first !== written || !/^\s*\p{Ll}/u.test(behind)) return first.trimEnd().length
+  // She has joined the sentences between which it was.
+  const end = LETTER.test(words) && SENTENCE_END.exec(behind)
+  return end ? written.length + end.index + end[0].length : undefined
+}
+
+/** For words that belong to the next one. */
+function offsetBeforeNext(doc: Node, { words, from, beside }: AddedWords, written: string, behind: string): number {
+  const last = lastLine(written)
+  const isArticle = STARTS_WORD.test(behind.trimStart()) && /^\p{L}+$/u.test(words) && !isTelling(words)
+  if (!isArticle) return written.length - last.length + beforeWord(last, behind)
+  // It comes before the adjective that she has put there, on either side of the space.
+  const [next, ahead] = beside
+  const gap = next && ahead && ahead.to <= next.from ? textBetweenBlocks(doc, ahead.to, next.from) : ''
+  if (ahead && /^\s.*$/.test(gap)) return ahead.to - from + (startsWithAnd(gap) ? gap.length : 1)
+  return written.length - last.length + last.search(/\S|$/)
+}
+
+/** For words that belong to the one before. */
+function offsetBehindLast({ words, unit }: AddedWords, written: string, [before, behind]: Around): number | undefined {
+  const first = firstLine(written)
   // The word that she is writing may go on behind.
   const whole = first.slice(0, LETTER.test(behind[0] ?? '') ? first.search(/\S*$/) : undefined).trimEnd()
   const isOnlySign = /^[,;:]$/.test(words)
