@@ -31,6 +31,7 @@ interface Placed {
   inPart?: boolean
 }
 
+/** `ifOpen` is where it goes if it only looks made, as the other end of a move may tell. */
 export type Found =
   Placed | { status: 'accepted'; at: FindPlace | undefined; ifOpen?: Placed } | { status: 'ambiguous' | 'not_found' }
 

@@ -42,12 +42,10 @@ export const AI_EDIT_OUTCOMES = ['accepted', 'rejected', 'gone'] as const
 export type EditOutcome = (typeof AI_EDIT_OUTCOMES)[number]
 
 /** A review file holds the fields up to `mark`; the rest are added in the author's book. */
-export interface SuggestedEdit {
+export interface SuggestedEdit extends Change {
   id: string
   /** The page's name, not its file. */
   page: string
-  find: string
-  replace: string
   reason: string
   /** A remark on the words, not a change of them. Its text is `reason`. */
   comment?: true

@@ -120,7 +120,7 @@ const isShown = ({ from, to, decided }: AiMark) => from < to && !decided
 /** Words that are cut are marked again where all that was cut with them is put in. */
 function followed(tr: Transaction, mark: AiMark): AiMark {
   const { doc, mapping } = tr
-  // Of what is typed over its last word, it would have the first letter.
+  // Where the author types over its last word, the first letter would be marked, and no other.
   const end = mapping.mapResult(mark.to, -1).deleted ? mark.to - 1 : mark.to
   const moved = { ...mark, from: mapping.map(mark.from, 1), to: mapping.map(end, -1) }
   if (isShown(moved)) return moved
@@ -137,7 +137,7 @@ function followed(tr: Transaction, mark: AiMark): AiMark {
   return { ...mark, from: place.start + cut.from, to: place.start + cut.to }
 }
 
-/** Whether the ends of its paragraphs are cut or pasted along makes no difference. */
+/** Without the white space at its ends: the author may cut a paragraph with its end, and paste it without. */
 function textIn(doc: Node, { from, to }: Range) {
   const all = textBetweenBlocks(doc, from, to)
   const text = all.trim()
