@@ -197,8 +197,9 @@ function editsOfSteps(
     const all = editOf({ quoted: [start, end], made: [start, end] })
     if (losesOrDoubles([{ edit: all, own: edit }])) return false
     const near = [...came(start, made[0]), ...gone(...made), ...came(made[1], end)]
-    const beside = steps.slice(start, end).map((_, index) => fourthOf(start + index))
-    const found = judge(placesOf(pageWith(beside.toSpliced(made[0] - start, 1).join('')), edit))
+    const fourths = steps.slice(start, end).map((_, index) => fourthOf(start + index))
+    const beside = fourths.toSpliced(made[0] - start, 1).sort()
+    const found = judge(placesOf(pageWith(beside.join('')), edit))
     const isThere = found.status === 'placed' && found.at.original === near.join(PARAGRAPH_BREAK)
     return isThere && found.replace === all.replace
   }
