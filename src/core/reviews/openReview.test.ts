@@ -316,6 +316,18 @@ test('the letter says only of changes that have a place that they are on their p
   )
 })
 
+test('the letter says only of what can be made of a change that it is on its page', async () => {
+  const rest = 'Nobody in the inn spoke to him that night, or asked him why he had come.'
+  // Spaces between sentences are no change.
+  const paragraph = (man: string, looked: string) => `The ${man} came.  Ida thought he ${looked} tired.  ${rest}`
+  const { open, read, write } = await sentBook({ 'Chapters/A.md': paragraph('tall man', 'looked') })
+  write({ 'Chapters/A.md': paragraph('tall man', 'was') })
+  await open({ edits: [change('A', paragraph('tall man', 'looked'), paragraph('man', 'seemed'))] })
+  const [, onPage = '', byHand = ''] = read(LETTER).split(/^## .*/m)
+  const toldIn = (part: string) => ['tall', 'seemed', 'spaces'].filter((word) => part.includes(word))
+  expect([onPage, byHand].map(toldIn)).toEqual([['tall'], ['seemed']])
+})
+
 test('the letter says of no half of a move on a page that it is there once the author has cut what moves', async () => {
   const [rain, nell, tom] = ['It rained.', 'Nell waited at the gate for the last boat.', 'Tom ran.']
   const { open, read, write } = await sentBook({ 'Chapters/A.md': `${rain}\n\n${nell}\n\n${tom}\n` })

@@ -7,7 +7,7 @@ import { changesFrom } from '../../shared/exchange/reviewCopy'
 import { isLetterOf, letterPageName, letterPageText } from '../../shared/reviews/letter'
 import { editSaid } from '../../shared/reviews/remarks'
 import type { Review, SuggestedEdit } from '../../shared/reviews/review'
-import { compact } from '../../shared/values'
+import { compact, squeeze } from '../../shared/values'
 import { createPage } from '../book/pages/pageOperations'
 import { readPageText } from '../book/pages/pageStore'
 import { markChangedSeen } from '../exchange/sentPages'
@@ -43,27 +43,42 @@ export async function withByHand(
   // They read Markdown, and the application starts sooner without the parser.
   const { remarksWithoutNote } = await import('./movedSince')
   const withoutNote = await remarksWithoutNote(project, edits, review.copy, newPages)
-  const lost = fromAiApp ? await (await import('./wordsOfFiles')).changesWithoutPlace(project, edits) : new Set()
+  const lost = fromAiApp ? await (await import('./wordsOfFiles')).changesWithoutPlace(project, edits) : new Map()
   // The letter of the first opening stays, and does not list what has lost its place since.
   const isByHand = ({ id, byHand }: SuggestedEdit) =>
-    withoutNote.has(id) || (lost.has(id) && (!review.openedBefore || byHand))
+    withoutNote.has(id) || (lost.get(id) === '' && (!review.openedBefore || byHand))
   return { ...review, edits: review.edits.map((edit) => compact({ ...edit, byHand: isByHand(edit) || undefined })) }
 }
 
-/** The ids of the changes that no page will show. Those of an earlier return may have a place among the author's new words. */
+/**
+ * The changes that no page will show, or only in part, as `changesWithoutPlace` gives them. Those of an earlier return may
+ * have a place among the author's new words.
+ */
 async function lostChanges(
   project: ProjectRecord,
   placed: SuggestedEdit[],
   { earlierReturns }: ArrivedReview,
-): Promise<ReadonlySet<string>> {
-  if (earlierReturns.length > 0) return new Set()
+): Promise<ReadonlyMap<string, string>> {
+  if (earlierReturns.length > 0) return new Map()
   const { changesWithoutPlace } = await import('./wordsOfFiles')
   const lost = await changesWithoutPlace(project, placed)
   const fileOf = new Map(placed.map(({ id, file }) => [id, file]))
   // What goes from page to page is put into her words only when it is shown.
   const goesToOtherPage = ({ file, movesTo = [], standsOn }: SuggestedEdit) =>
     standsOn || movesTo.some((id) => fileOf.get(id) !== file)
-  return new Set(placed.flatMap((edit) => (lost.has(edit.id) && !goesToOtherPage(edit) ? edit.id : [])))
+  for (const edit of placed) if (goesToOtherPage(edit)) lost.delete(edit.id)
+  return lost
+}
+
+/** What its page shows of a change that can be made only `inPart`, and the rest as a change of its own. */
+function partsOf(edit: SuggestedEdit, inPart?: string): { shown: SuggestedEdit; lost?: SuggestedEdit } {
+  if (!inPart) return { shown: edit, lost: inPart === '' ? edit : undefined }
+  // The part has single spaces between its sentences.
+  const [find, replace] = [squeeze(edit.find), squeeze(edit.replace)]
+  return {
+    shown: { ...edit, find, replace: inPart },
+    lost: { ...edit, id: crypto.randomUUID(), find: inPart, replace },
+  }
 }
 
 /** Opening a review again finds its letter, which the author may have written in, and leaves it alone. */
@@ -83,16 +98,17 @@ export async function keepLetter(
   }
   const { confirmed, missed, newPages, clashing, byHand, clashesSaid } = plan
   const inOrder = inBookOrder(project, edits).map((edit) => ({ ...edit, page: shownPageOf(project, edit) }))
+  const lost = await lostChanges(project, placed, review).catch(() => new Map<string, string>())
+  const told = inOrder.filter((edit) => !edit.byHand).map((edit) => partsOf(edit, lost.get(edit.id)))
   const done = {
     ...review,
-    edits: inOrder.filter((edit) => !edit.byHand),
+    edits: told.map(({ shown }) => shown),
     pages: newPages.filter((page) => !clashing.includes(page)),
     renamed: confirmed ? review.renamed?.filter((rename) => !missed.includes(rename)) : [],
     notPlaceable: [...byHand, ...clashesSaid, ...inOrder.filter((edit) => edit.byHand).flatMap(editSaid)],
   }
-  const lost = await lostChanges(project, placed, review).catch(() => new Set())
   const notDone = {
-    lostChanges: done.edits.filter(({ id }) => lost.has(id)),
+    lostChanges: told.flatMap(({ lost }) => lost ?? []),
     ...(confirmed ? { clashingPages: clashing } : { heldPages: review.pages, heldRenames: review.renamed }),
   }
   const text = letterPageText(done, notDone, { bold, format: project.format, from: changesFrom(project) })

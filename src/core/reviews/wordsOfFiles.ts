@@ -56,13 +56,23 @@ export async function withWordsOfFiles<R extends Review>(project: ProjectRecord,
   return { ...review, edits, notPlaceable: [...review.notPlaceable, ...byHand] }
 }
 
-/** The ids of the changes whose words do not stand on their pages, or not just once. `edits` have their files. */
-export async function changesWithoutPlace(project: ProjectRecord, edits: SuggestedEdit[]): Promise<Set<string>> {
+/**
+ * The changes whose words do not stand on their pages, or not just once: by id, what they would make of those as far as that
+ * can be done, or '' if it cannot. `edits` have their files.
+ */
+export async function changesWithoutPlace(
+  project: ProjectRecord,
+  edits: SuggestedEdit[],
+): Promise<Map<string, string>> {
   const texts = await textsNamed(project, edits)
   const open = edits.filter(isUndecided)
   const lost = [...groupBy(open, ({ file }) => file)].flatMap(([file = '', own]) => {
     const found = placeEdits(pageBlocks(texts.get(file) ?? '', project.format), own)
-    return own.filter((_, index) => ['not_found', 'ambiguous'].includes(found[index]?.status ?? ''))
+    return own.flatMap(({ id }, index): [string, string][] => {
+      const placement = found[index]
+      if (placement?.status === 'placed') return placement.inPart ? [[id, placement.inPart]] : []
+      return placement?.status === 'accepted' ? [] : [[id, '']]
+    })
   })
-  return new Set(lost.map(({ id }) => id))
+  return new Map(lost)
 }

@@ -27,8 +27,8 @@ interface Placed {
   status: 'placed'
   at: FindPlace
   replace: string
-  /** The author keeps the sentences in which she has changed the same words. */
-  inPart?: boolean
+  /** The edit's own replacement but for the sentences in which the author has changed the same words. She keeps those. */
+  inPart?: string
 }
 
 /** `ifOpen` is where it goes if it only looks made, as the other end of a move may tell. */
@@ -57,7 +57,7 @@ export interface Places {
   result: FindResult
   /** Where the page has the replacement, and so the edit may have been made. */
   made: readonly FindPlace[]
-  inPart?: boolean
+  inPart?: string
 }
 
 const NOT_FOUND = { result: { status: 'not_found' }, made: [] } as const
@@ -98,7 +98,8 @@ function sentencesLeft(blocks: readonly TextBlock[], { find, replace }: Change):
 function placesInPart(edit: Edit, own: Rebased | 'changed' | undefined): Places {
   // What she has made of it herself is not all of it.
   if (!own || own === 'changed' || changesNothing(own)) return { edit, ...NOT_FOUND }
-  return { edit: { ...edit, replace: own.replace }, result: { status: 'placed', at: own.at }, made: [], inPart: true }
+  const { at, replace, inPart } = own
+  return { edit: { ...edit, replace }, result: { status: 'placed', at }, made: [], inPart }
 }
 
 /** The author has changed the words that the edit quotes, has made the edit herself, or has cut them. */

@@ -215,7 +215,7 @@ export function letterPageText(
     section('## Changes', howChangesCame, listed(changes.filter((edit) => !edit.outcome).map(changeLine))),
     section(
       '## Changes that could not be placed',
-      'Their words are not on their pages any more, or stand there more than once. Make by hand what you want of them.',
+      'Their words are not on their pages as they were, or stand there more than once. Make by hand what you want of them.',
       listed(lost.map(changeLine)),
     ),
     section(

@@ -2,10 +2,11 @@
 // he does to others can still be made.
 
 import { alignedStretches } from './align'
-import type { Change } from './lines'
+import { type Change, PARAGRAPH_BREAK } from './lines'
 import { merged } from './merge'
 import { losesOrDoubles } from './moves'
 import { isTelling, wordsIn } from './phrases'
+import type { Merge } from './rebase'
 import { SENTENCE_GAP } from './sentenceGaps'
 
 /** Quotation marks, brackets and asterisks, but no apostrophes. */
@@ -18,22 +19,23 @@ function keepsWord({ find, replace }: Change): boolean {
   return wordsIn(find).some((word) => words.has(word))
 }
 
-/** As `merged`, for one paragraph. Undefined when what is left belongs to what is given up. */
-export const mergedInPart: typeof merged = (find, wanted, own, elsewhere) => {
+/** For one paragraph. Undefined when what is left belongs to what is given up. */
+export const mergedInPart: Merge = (find, wanted, own, elsewhere) => {
   if (find.length !== 1 || wanted.length !== 1) return undefined
   const [was, now] = [find, wanted].map(([line = '']) => line.split(SENTENCE_GAP)) as [string[], string[]]
   const sentences = alignedStretches(was, now).map(
     ({ gone, came }): Change => ({ find: was.slice(...gone).join(' '), replace: now.slice(...came).join(' ') }),
   )
-  const left = new Set<Change>()
+  const made = new Set<Change>()
   let result = [...own]
+  let inPart = ''
   for (const sentence of sentences.filter(({ find, replace }) => find !== replace)) {
-    left.add(sentence)
-    const wished = sentences.flatMap((one) => (left.has(one) ? one.replace : one.find) || [])
-    const both = merged(find, [wished.join(' ')], own, elsewhere)
-    if (both) result = both
+    made.add(sentence)
+    const wished = sentences.flatMap((one) => (made.has(one) ? one.replace : one.find) || []).join(' ')
+    const both = merged(find, [wished], own, elsewhere)
+    if (both) [result, inPart] = [both, wished]
     // With the rest, a sentence that he cuts, adds or replaces would count as cut or added.
-    else if (keepsWord(sentence)) left.delete(sentence)
+    else if (keepsWord(sentence)) made.delete(sentence)
     else return undefined
   }
   const all = wordsIn(find.join())
@@ -42,8 +44,9 @@ export const mergedInPart: typeof merged = (find, wanted, own, elsewhere) => {
   const telling = (text: string) => wordsIn(text).filter(isMoved).join(' ')
   const ends = sentences.map((sentence) => {
     const edit = { find: telling(sentence.find), replace: telling(sentence.replace) }
-    return { edit, own: left.has(sentence) ? edit : { find: '', replace: '' } }
+    return { edit, own: made.has(sentence) ? edit : { find: '', replace: '' } }
   })
   const [isOpen, wasOpen, opens] = [result, own, wanted].map((lines) => lacksMark(lines.join('\n')))
-  return losesOrDoubles(ends) || (isOpen && !wasOpen && !opens) ? undefined : result
+  if (losesOrDoubles(ends) || (isOpen && !wasOpen && !opens)) return undefined
+  return { replace: result.join(PARAGRAPH_BREAK), inPart }
 }

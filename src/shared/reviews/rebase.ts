@@ -35,6 +35,16 @@ const LEAST_LEFT = 0.25
 export interface Rebased {
   at: FindPlace
   replace: string
+  /** The edit's own replacement as far as it is made, if that is not all. */
+  inPart?: string
+}
+
+/** A way to put an edit of these paragraphs into the author's words, asked as `merged` is. */
+export type Merge = (...sides: Parameters<typeof merged>) => Omit<Rebased, 'at'> | undefined
+
+const mergedWhole: Merge = (...sides) => {
+  const both = merged(...sides)
+  return both && { replace: both.join(PARAGRAPH_BREAK) }
 }
 
 /** For an edit whose own words are not there. `changed` when she has changed what it changes. */
@@ -44,7 +54,7 @@ export const rebased = (blocks: readonly TextBlock[], edit: Change) => rebasing(
 export function rebasing(blocks: readonly TextBlock[], { find, replace }: Change) {
   const [lines, wanted] = [linesOf(find), linesOf(replace)]
   const stretch = ownStretch(blocks, lines, wanted)
-  return (merge = merged): Rebased | 'changed' | undefined =>
+  return (merge = mergedWhole): Rebased | 'changed' | undefined =>
     Array.isArray(stretch) ? mergedIn(blocks, lines, wanted, stretch, merge) : stretch
 }
 
@@ -184,7 +194,7 @@ function mergedIn(
   lines: string[],
   wanted: string[],
   stretch: Span,
-  merge = merged,
+  merge = mergedWhole,
 ): Rebased | 'changed' | undefined {
   const prose = proseOf(blocks)
   const near = prose.paragraphs.slice(...stretch)
@@ -202,7 +212,7 @@ function mergedIn(
       const isElsewhere = (word: string) => !words.has(word) && timesSaid(blocks, word) === 1
       const both = merge(lines, wanted, own, isElsewhere)
       const [from, to] = [first.pos + first.text.indexOf(first.trimmed), last.pos + last.text.trimEnd().length]
-      return both && { at: placeIn(prose, from, to), replace: both.join(PARAGRAPH_BREAK) }
+      return both && { at: placeIn(prose, from, to), ...both }
     }),
   )
   const mergedOver = (places: Span[]) =>
