@@ -618,6 +618,13 @@ test.each([
     'The thin man saw a dear, good friend. It was a dark night.',
   ],
   [
+    'a cut word with the comma that she has put beside it',
+    'The tired old horse slept. Men with long white beards sang. The man who sat there laughed. It was a small but very strong dog.',
+    'The tired horse slept. Men with white beards sang. The man laughed. It was a small but strong dog.',
+    'The tired, old horse slept. Men with long, white beards sang. The man, who sat there, laughed. It was a small, very strong dog.',
+    'The tired horse slept. Men with white beards sang. The man laughed. It was a small, strong dog.',
+  ],
+  [
     'a cut word with the “and” between it and hers',
     'Der alte Mann sprach langsam. Il parlait lentement. She slowly sat down.',
     'Der Mann sprach. Il parlait. She sat down.',

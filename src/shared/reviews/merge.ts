@@ -177,7 +177,7 @@ function add(merge: Merge, gap: Gap): boolean {
 
 /** Takes out words that she has left at these places, or replaces them. */
 function change(merge: Merge, { gone, came }: Gap, places: readonly number[]): boolean {
-  const { find, wanted, own, changed, taken, brought } = merge
+  const { find, wanted, own, heirs, changed, taken, brought } = merge
   const [old, words] = [find.slice(...gone), wanted.slice(...came)]
   if (old.some(({ key }, k) => key !== own[places[k] ?? NONE]?.key)) return false
   const next = (places.at(-1) ?? 0) + 1
@@ -192,20 +192,21 @@ function change(merge: Merge, { gone, came }: Gap, places: readonly number[]): b
   const endsLine = wanted[came[1]]?.first ?? words.length === 0
   if (!endsLine && old.some(({ first }) => first))
     for (const place of places) own[place] = { ...(own[place] as Atom), first: false }
-  if (words.length < old.length) removeJoint(merge, [places[0] ?? 0, next], words)
+  if (words.length < old.length) removeJoint(merge, [places[0] ?? 0, next], words, heirs[gone[0] - 1])
   replaceWords(merge, places, words, old[0])
   brought.push(...words)
   return true
 }
 
-/** What joins her words to those that go. */
-function removeJoint({ own, isNew, removed }: Merge, [start, end]: Span, words: readonly Atom[]): void {
+/** What joins her words to those that go. `last` is where the word before those is now. */
+function removeJoint({ own, isNew, removed }: Merge, [start, end]: Span, words: readonly Atom[], last = NONE): void {
   let [from, to] = [start, end]
   while (from > 0 && isNew(from - 1) && !own[from]?.first) from--
   while (to < own.length && isNew(to) && !own[to]?.first) to++
   const textOf = (atoms: readonly Atom[]) => atoms.map(({ lead, text }) => lead + text).join('')
   const [ahead, after] = jointsAround({
-    before: textOf(own.slice(Math.max(0, from - 1), from)),
+    // She may have put her comma for an "and".
+    before: last === from - 1 ? textOf(own.slice(from - 1, from)) : '',
     ahead: textOf(own.slice(from, start)),
     gone: textOf(own.slice(start, end)),
     insert: textOf(words),

@@ -6,14 +6,16 @@ import { isTelling, wordsIn } from './phrases'
 
 /** Without the Dutch "en", which is "in" for others. */
 const AND = 'and|und|et|y|e'
-const JOINT = new RegExp(String.raw`,\s*|\s+(?:${AND})(?:\s+|$)`, 'u')
 const STARTS_WITH_AND = new RegExp(String.raw`^\s*(?:${AND})(?:\s|$)`, 'u')
+const JOINT = String.raw`(?:\s*,\s*|\s+(?:${AND})(?:\s+|$))`
+const STARTS_WITH_JOINT = new RegExp(`^${JOINT}`, 'u')
+const ENDS_WITH_JOINT = new RegExp(`${JOINT}$`, 'u')
 const WORD = String.raw`[\p{L}\p{M}'’-]+`
 const LAST_WORD = new RegExp(String.raw`(${WORD})\s*$`, 'u')
 const FIRST_WORD = new RegExp(String.raw`^\s*(${WORD})`, 'u')
-const ONE_WORD = new RegExp(String.raw`^\s*${WORD}\s*$`, 'u')
 /** With more, it may be another clause. */
-const FEW_WORDS = new RegExp(String.raw`^${WORD}(?:\s+${WORD})?\s*$`, 'u')
+const FEW_WORDS = String.raw`${WORD}(?:\s+${WORD})?`
+const SERIES = new RegExp(String.raw`^(?:${JOINT}|\s*)(?:${FEW_WORDS}(?:${JOINT}${FEW_WORDS}){0,3}\s*)?$`, 'u')
 
 /** What stands in her paragraph, in this order. */
 interface Around {
@@ -28,37 +30,34 @@ interface Around {
   behind: string
 }
 
-/** The end of `ahead` or the start of `after` that goes along. */
+/** The end of `ahead` and the start of `after` that go along. */
 export function jointsAround({ before, ahead, gone, insert, after, behind }: Around): readonly [string, string] {
   const none = ['', ''] as const
   // He may have taken out a joint of his own.
-  const parts = ` ${gone.trim()} `.split(JOINT)
-  if (![parts[0], parts.at(-1)].every((part = '') => /\p{L}/u.test(part))) return none
+  if (STARTS_WITH_JOINT.test(` ${gone.trim()}`) || ENDS_WITH_JOINT.test(gone)) return none
   // Of "an old man", he may have made "a man".
   const put = wordsIn(insert)
   if (insert.trim() && (put.length === 0 || put.length >= wordsIn(gone).length || put.some(isTelling))) return none
 
-  const last = LAST_WORD.exec(insert.trim() || before)?.[1]
+  const [lead = ''] = (!insert.trim() && ENDS_WITH_JOINT.exec(ahead)) || []
+  const [trail = ''] = STARTS_WITH_JOINT.exec(after) ?? []
+  const [own, added] = [ahead.slice(0, ahead.length - lead.length), after.slice(trail.length)]
+  // Of "kind, old, wise" one stays, and none of those that part "who sat there" from the rest.
+  if (lead && trail) return [lead, added.trim() ? '' : trail.trimEnd()]
+  if (!SERIES.test(lead ? own : added)) return none
+
+  const last = LAST_WORD.exec(insert.trim() || before + own)?.[1]
   const next = FIRST_WORD.exec(behind)?.[1]
   // "Old" belongs to "man", but "sadly" not to "at us".
-  const belongsToNext = next !== undefined && !isSmall(next)
-
-  const [joint = ''] = JOINT.exec(after) ?? []
-  const [start, word = '', ...more] = after.split(JOINT)
-  if (joint && !start && [word, ...more].every((words) => FEW_WORDS.test(words))) {
-    // "The and thin man" is nothing, but "sat and waited" may be meant.
-    const isBare = belongsToNext && last !== undefined && isSmall(last)
-    const isPair = joint.startsWith(',') ? belongsToNext && ONE_WORD.test(word) : isLike(word, gone, last)
-    return isBare || isPair ? ['', joint] : none
+  const belongsToNext = last !== undefined && next !== undefined && !isSmall(next)
+  if (lead) {
+    const isPair = own.trim() && !lead.includes(',') ? isLike(own, gone, next) : belongsToNext
+    return !next || startsWithAnd(behind) || isPair ? [lead, ''] : none
   }
-
-  const [sign = ''] = JOINT.exec(ahead) ?? []
-  const [own = '', end] = ahead.split(JOINT)
-  if (insert.trim() || end !== '' || !ONE_WORD.test(own)) return none
-  const isLoose = sign.startsWith(',')
-    ? belongsToNext && last !== undefined && !isLike(own, next, gone)
-    : !next || startsWithAnd(behind) || isLike(own, gone, next)
-  return isLoose ? [sign, ''] : none
+  // "The and thin man" is nothing, but "sat and waited" may be meant.
+  const isBare = belongsToNext && isSmall(last)
+  const isPair = trail.includes(',') ? belongsToNext && added.trim() : isLike(added, gone, last)
+  return isBare || isPair ? ['', trail] : none
 }
 
 /** As "and shut" does, which belongs to what is before it. */
@@ -70,5 +69,5 @@ const isSmall = (word: string) => word.length < 3 || isCommonWord(word)
 function isLike(word: string, one: string, other = ''): boolean {
   const backwards = (text: string) => [...text.trim()].reverse()
   const [like = 0, unlike = 0] = [one, other].map((text) => commonEnds(backwards(word), backwards(text)).head)
-  return ONE_WORD.test(word) && like > Math.max(1, unlike)
+  return !/\s/.test(word.trim()) && like > Math.max(1, unlike)
 }

@@ -179,8 +179,11 @@ export function cutAt(doc: Node, words: CutWords): TextEdit | undefined {
 }
 
 /** Also what joins the author's words beside them to these. Undefined where nothing does. */
-function withJoint(doc: Node, { from, to, insert, beside: [last, next] }: CutWords): TextEdit | undefined {
+function withJoint(doc: Node, { insert, beside: [last, next], ...place }: CutWords): TextEdit | undefined {
   const textIn = (start: number, end: number) => (start < end ? textBetweenBlocks(doc, start, end) : '')
+  // She may have written a space of her own with them.
+  const [left, right] = spacesAround(textIn(place.from, place.to))
+  const [from, to] = [place.from + left, place.to - right]
   const [gone, ahead, after] = [textIn(from, to), textIn(last.to, from), textIn(to, next.from)]
   if ((ahead + gone + after).includes('\n')) return undefined
   const [before, behind] = textsAround(doc, { from: from - ahead.length, to: to + after.length })

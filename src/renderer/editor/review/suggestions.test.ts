@@ -1153,6 +1153,7 @@ describe('on the open page', () => {
     ['Ann saw boats.', 'Ann saw the boats.', 'saw', ' and drew', 'Ann saw and drew the boats.'],
     ['A tall man sat.', 'A man sat.', 'tall', ', thin', 'A thin man sat.'],
     ['A tall man sat.', 'A man sat.', 'A', ' thin,', 'A thin man sat.'],
+    ['A tired old man sat.', 'A tired man sat.', 'tired', ',', 'A tired man sat.'],
     ['She slowly sat down.', 'She sat down.', 'slowly', ' and quietly', 'She quietly sat down.'],
     ['He smiled sadly at us.', 'He smiled at us.', 'sadly', ' and waved', 'He smiled and waved at us.'],
   ])(
@@ -1167,6 +1168,19 @@ describe('on the open page', () => {
         acceptSuggestions(editor)
         expect(text()).toBe(expected)
       }
+    },
+  )
+
+  test.each([
+    ['A kind old man sat.', 'A kind man slept.', ' old', ', old, wise', 'A kind, wise man slept.'],
+    ['There sat an old man.', 'Here sat a man.', ' an old', ', an old, wise', 'Here sat, a wise man.'],
+  ])(
+    'on “%s”, which an editor makes “%s”, the author types over “%s”, with its space, “%s”',
+    (page, becomes, was, now, expected) => {
+      const { editor, text } = pageWith(page, edit(page, becomes))
+      typeOver(editor, was, now)
+      acceptSuggestions(editor)
+      expect(text()).toBe(expected)
     },
   )
 
