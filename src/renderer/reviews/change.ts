@@ -47,6 +47,11 @@ export function changesById(changes: Changes, ids: Iterable<string>): Change[] {
 /** Whether the words that it takes out stand on another page before it is made. */
 export const isLeaving = ({ waitsFor, edit }: Change) => waitsFor.length > 0 || edit.standsOn !== undefined
 
+/** Whether another page has got words that it takes out. */
+export function isBrought(changes: Changes, { waitsFor, edit }: Change): boolean {
+  return edit.standsOn !== undefined || waitsFor.some((id) => changes.get(id)?.status === 'accepted')
+}
+
 export const editsOf = (changes: readonly Change[]) => changes.map(({ edit }) => edit)
 export const idsOf = (changes: readonly Change[]) => changes.map(({ edit }) => edit.id)
 

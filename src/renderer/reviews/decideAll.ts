@@ -13,9 +13,16 @@ import { latest, type Root, sameBookOpen } from '../root/store'
 import { type Change, changesById, editsOf, idsOf, isReady, isUndecided, recordable, withStatus } from './change'
 import { changedSinceSentOf } from './changedSinceSent'
 import { changeClosedPage } from './closedPage'
-import { correctionsOfMoved, endHalfMoves, keepDeletedMoves, prepareMoves, stagesOf } from './movedParagraphs'
+import {
+  correctionsOfMoved,
+  endHalfMoves,
+  findDoubled,
+  keepDeletedMoves,
+  prepareMoves,
+  stagesOf,
+} from './movedParagraphs'
 import { placeChanges } from './openPage'
-import { type Decision, marksNotDue, reviewsOf } from './state'
+import { type Decision, doubledSays, marksNotDue, reviewsOf } from './state'
 
 interface Decided {
   done: number
@@ -25,6 +32,8 @@ interface Decided {
   notPlaced: number
   /** A page's name and the reason, for each page that could not be changed. */
   notDone: string[]
+  /** One whose words were left on its page and stand on another too. */
+  doubled?: Change
 }
 
 /** A page may have been renamed, or the author may have decided some. */
@@ -111,7 +120,8 @@ async function decidePageByPage(root: Root, changes: Change[], decision: Decisio
   const after = current(root, open)
   const done = after.filter(({ status }) => status === decision)
   const notPlaced = unclear + after.filter((change) => change.status !== decision && !isUndecided(change)).length
-  return { done: done.length, pages: new Set(done.map(({ file }) => file)).size, inEditor, notPlaced, notDone }
+  const doubled = await findDoubled(root, open)
+  return { done: done.length, pages: new Set(done.map(({ file }) => file)).size, inEditor, notPlaced, notDone, doubled }
 }
 
 export async function decideAllInBook(root: Root, decision: Decision): Promise<void> {
@@ -125,12 +135,17 @@ export async function decideAllInBook(root: Root, decision: Decision): Promise<v
     letGo()
     setDecidingAll()
   })
-  const { done, pages, inEditor, notPlaced, notDone } = await deciding
+  const { done, pages, inEditor, notPlaced, notDone, doubled } = await deciding
   if (!sameBookOpen(root)) return
   const summary = `${countText(done, 'change')} ${decision} on ${countText(pages, 'page')}.`
   const isShown = inEditor !== undefined && inEditor === root.pageSession.openFile
   const undo = decision === 'accepted' && isShown ? forPlatform(' On this page, ⌘Z puts them back.') : ''
-  if (notDone.length > 0) root.showRefusal(`${summary} Not done: ${notDone.join('; ')}.`)
-  else if (notPlaced > 0) root.showRefusal(`${summary} ${notPlaced} could not be placed: the words have changed since.`)
+  // The news of the review's arrival would be back once a warning is closed, and has changes to decide.
+  root.showGoodNews(null)
+  const twice = doubled ? ` ${doubledSays(root, doubled.edit)}` : ''
+  if (notDone.length > 0) root.showRefusal(`${summary} Not done: ${notDone.join('; ')}.${twice}`)
+  else if (notPlaced > 0)
+    root.showRefusal(`${summary} ${notPlaced} could not be placed: the words have changed since.${twice}`)
+  else if (twice) root.showRefusal(summary + undo + twice)
   else root.showGoodNews(summary + undo)
 }

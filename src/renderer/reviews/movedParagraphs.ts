@@ -22,6 +22,7 @@ import {
   dueChanges,
   editsOf,
   idsOf,
+  isBrought,
   isLeaving,
   isOpen,
   isReady,
@@ -256,6 +257,27 @@ export async function keepDeletedMoves(root: Root, { file = '', quietly = false 
     root.showRefusal(
       `What ${changesFrom(root.project).yours} moved from here to another page stays here, because it is not on that page now, or is marked to go.`,
     )
+}
+
+/** In the reviews of `changes`, the first that was not made and whose words its page and another have now. */
+export async function findDoubled(root: Root, changes: readonly Change[]): Promise<Change | undefined> {
+  const all = reviewsOf(latest(root)).changes
+  const reviews = new Set(changes.map(({ record }) => record.conversationId))
+  // Some may have ended before the rest, as when their page was opened.
+  const left = [...all.values()].filter(
+    (change) =>
+      reviews.has(change.record.conversationId) &&
+      !isOpen(change) &&
+      change.status !== 'accepted' &&
+      isBrought(all, change),
+  )
+  if (left.length === 0) return
+  const pages = [...(await phrasesOnPages(root))]
+  const stands = (change: Change, here: boolean) => {
+    const searched = pages.flatMap(([file, has]) => ((file === change.file) === here ? has : []))
+    return partStanding(root, change, searched) >= LEAST_LEFT
+  }
+  return left.find((change) => stands(change, true) && stands(change, false))
 }
 
 type HasPhrase = ReturnType<typeof phraseSearch>

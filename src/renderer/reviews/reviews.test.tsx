@@ -423,6 +423,33 @@ test('a part of a chapter that the editor has made a new one stands there as the
   ])
 })
 
+const TWICE =
+  'Only a part of what your editor took from “Flood” to other pages was accepted. It was left there too, so some words stand twice.'
+const NOT_PLACED = '1 could not be placed: the words have changed since.'
+
+test.each([
+  ['rejected', 'the editor has parted it', `3 changes rejected on 2 pages. ${TWICE}`],
+  ['rejected', 'she has emptied the new one', '3 changes rejected on 2 pages.'],
+  ['accepted', 'she has put a line into it', `2 changes accepted on 2 pages. ${NOT_PLACED} ${TWICE}`],
+  ['accepted', 'she has put a line into it and looked', `2 changes accepted on 2 pages. ${TWICE}`],
+] as const)('with all changes %s, the author is told if a part of her chapter stands twice (%s)', async (...row) => {
+  const [decision, how, says] = row
+  const part = `${SOUP}\n\n${MAN}`
+  const app = await author({ files: { ...FILES, [FLOOD]: `# Flood\n\nHigh.\n\n${part}\n\nIt rained.\n` } })
+  if (decision === 'accepted')
+    app.book.write({ [FLOOD]: app.book.read(FLOOD).replace(MAN, `It struck nine.\n\n${MAN}`) })
+  const pages = [{ name: 'Neap', after: 'Flood', text: `# Neap\n\n${part}\n\nIt rained.\n` }]
+  await app.openReview([EDITS[0]!, edit('Flood', part, ''), edit('Flood', 'It rained.', '')], { pages })
+  if (how.includes('emptied')) app.book.write({ 'Chapters/Neap.md': '# Neap\n' })
+  if (how.endsWith('looked')) {
+    await app.open(FLOOD)
+    await shows('1 proposed change could not be placed on this page')
+    await app.open(SLACK)
+  }
+  await act(() => decideAllInBook(app.root(), decision))
+  expect(app.root().notice ?? app.root().goodNews).toBe(says)
+})
+
 test.each(['page by page', 'in the book', 'after a restart'])(
   'of three paragraphs that one edit brings, the one that the author has changed stays (%s)',
   async (how) => {

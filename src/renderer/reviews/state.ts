@@ -18,6 +18,7 @@ import {
   changesById,
   dueChanges,
   type EditStatus,
+  isBrought,
   isHighlight,
   isOpen,
   isReady,
@@ -107,10 +108,12 @@ export function pagesToReview(reviews: Pick<Reviews, 'changes'>): Set<string> {
   return new Set(dueChanges(reviews).flatMap(({ file }) => file || []))
 }
 
-export function tellDoubled({ project, showRefusal }: Root, { page }: PlaceableEdit): void {
-  showRefusal(
-    `Only a part of what ${changesFrom(project).yours} took from “${page}” to other pages was accepted. It was left there too, so some words stand twice.`,
-  )
+export function doubledSays({ project }: Root, { page }: PlaceableEdit): string {
+  return `Only a part of what ${changesFrom(project).yours} took from “${page}” to other pages was accepted. It was left there too, so some words stand twice.`
+}
+
+export function tellDoubled(root: Root, edit: PlaceableEdit): void {
+  root.showRefusal(doubledSays(root, edit))
 }
 
 export const reviewsOf = areaState<Reviews>(({ root, get, set }) => {
@@ -140,12 +143,11 @@ export const reviewsOf = areaState<Reviews>(({ root, get, set }) => {
       const { endedBy, rebrought } = settled(tied, dropped)
       bringingOther.push(...rebrought)
       for (const change of tied) {
-        const { edit, waitsFor } = change
+        const { edit } = change
         if (endedBy && isOpen(change)) {
           statuses[edit.id] = endedBy.status === 'rejected' ? 'rejected' : 'gone'
           dropped.add(edit.id)
-          const isBrought = waitsFor.some((id) => changes.get(id)?.status === 'accepted')
-          if (isBrought || edit.standsOn) tellDoubled(root(), edit)
+          if (isBrought(changes, change)) tellDoubled(root(), edit)
         } else if (!endedBy && dropped.delete(edit.id)) statuses[edit.id] = 'waiting'
       }
     }
