@@ -191,9 +191,7 @@ function vainMoves(doc: Node, all: readonly Followed[]): ReadonlySet<Followed> {
       const isBeside = !LETTER.test(between) && !between.includes('\n')
       // Between the same words, a paragraph may begin or end.
       const parts = (from.gone + to.gone).includes('\n') !== (from.insert + to.insert).includes('\n')
-      // He may only have written “She” small.
-      const isMove = said(from.gone) !== said(from.insert)
-      return isBeside && !parts && isMove && was && was === now ? [last, one] : []
+      return isBeside && !parts && was && was === now ? [last, one] : []
     }),
   )
 }
@@ -242,7 +240,31 @@ function placesOf(doc: Node, item: SuggestionItem): (CutWords | AddedWords)[] {
 }
 
 function editsOf({ original, replace, emph, edits }: SuggestionItem): TextEdit[] {
-  return asStretches(emph?.length ? suggestionEdits(original, withEnds(replace, emph)) : edits)
+  return withCapitals(original, asStretches(emph?.length ? suggestionEdits(original, withEnds(replace, emph)) : edits))
+}
+
+/** Of “said. “She” and “said, “she”, the sign and the letter behind it stay or go together. */
+function withCapitals(text: string, edits: readonly TextEdit[]): TextEdit[] {
+  const all: TextEdit[] = []
+  for (const edit of edits) {
+    const last = all.at(-1)
+    const between = last ? text.slice(last.to, edit.from) : ''
+    const isCapital = edit.gone.toLowerCase() === edit.insert.toLowerCase() && LETTER.test(edit.gone)
+    if (
+      last &&
+      isCapital &&
+      [last.gone, last.insert].every((sign) => CLAUSE_SIGN.test(sign)) &&
+      !/[\p{L}\p{N}\n]/u.test(between)
+    )
+      all[all.length - 1] = {
+        from: last.from,
+        to: edit.to,
+        gone: last.gone + between + edit.gone,
+        insert: last.insert + between + edit.insert,
+      }
+    else all.push(edit)
+  }
+  return all
 }
 
 /** Words that are taken out side by side are one stretch. Two sentences may both take the space between them. */

@@ -1369,6 +1369,22 @@ describe('on the open page', () => {
       'poured',
       '“No,” he said, “she left.” It poured.',
     ],
+    [
+      'He wept. “Then go,” said Paul. “Nobody stays.”',
+      'said Paul. “N',
+      'said Paul, “n',
+      'Nobody',
+      'No one',
+      'He wept. “Then go,” said Paul. “No one stays.”',
+    ],
+    [
+      'He wept. “Then go,” said Paul. “Nobody stays.”',
+      'said Paul. “N',
+      'said Paul, “n',
+      'Nobody',
+      'Go! Nobody',
+      'He wept. “Then go,” said Paul. “Go! Nobody stays.”',
+    ],
     ['“Yes,” I said. “Come in.”', '“Yes,” I said. “', '“Yes. ', 'said', 'answered', '“Yes,” I answered. “Come in.”'],
   ])(
     'on “%s”, a change of “%s” to “%s” and the author’s of “%s” to “%s” give “%s”',
