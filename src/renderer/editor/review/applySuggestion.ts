@@ -32,7 +32,11 @@ export function applySuggestions<T extends Transform>(tr: T, items: readonly Sug
   const together = groupBy(items, decisionOf)
   const movedBy = cached((decision: string) => {
     const own = together.get(decision) ?? []
-    return movedWords([{ doc, cuts: own.flatMap(changesOf) }, ...own.flatMap(({ takenFrom = [] }) => takenFrom)])
+    const cuts = own.flatMap(changesOf)
+    return movedWords(
+      [{ doc, cuts }, ...own.flatMap(({ takenFrom = [] }) => takenFrom)],
+      cuts.map(({ insert }) => insert),
+    )
   })
   const steps = items.flatMap((item): Step[] => {
     const { from, to, style, emph } = item
@@ -151,10 +155,11 @@ function applyEdit(tr: Transform, { from, to, insert }: TextEdit, { bold, moved 
     (!$from.parent.type.spec.code && moved?.contentFor(text, marks)) ||
     textNodes(doc, text.replaceAll(OBJECT, ' '), marks, bold)
   const newParagraph = (text: string): NewParagraph => {
+    const content = words(text, Mark.none)
     const $was = moved?.lineOf(text)
     const holder = holderOf($from)
     const isOutside = !!holder && (isSceneBreak(text) || ($was !== undefined && holderOf($was) !== holder))
-    return { content: words(text, Mark.none), $was, isOutside }
+    return { content, $was, isOutside }
   }
   const pieces = insert.split(PARAGRAPH_BREAK)
   const apply = $from.sameParent($to) ? applyInBlock : applyAcrossBlocks
@@ -164,7 +169,11 @@ function applyEdit(tr: Transform, { from, to, insert }: TextEdit, { bold, moved 
     first: words(pieces[0]),
     last: words(pieces.at(-1)),
     paragraphs: (start, end) =>
-      pieces.slice(start, end).flatMap((text) => (text.match(CHARACTER) ? newParagraph(text) : [])),
+      pieces
+        .slice(start, end)
+        .reverse()
+        .flatMap((text) => (text.match(CHARACTER) ? newParagraph(text) : []))
+        .reverse(),
     hasBreak: pieces.length > 1,
     blank: !pieces[0]?.trim(),
     nothingBefore: isEmptyTextblock($from.parent.cut(0, $from.parentOffset)),

@@ -1,19 +1,18 @@
 // An editor's copy is never sent back. It is compared with the copy as it arrived, and the difference is the review.
 
-import type { Node } from '@tiptap/pm/model'
 import type { BookFormat } from '../../../shared/book/formats'
 import { pageNameOf } from '../../../shared/book/names'
 import type { PageEntry } from '../../../shared/book/pages/pages'
 import { halfMoves } from '../../../shared/reviews/bookMoves'
 import { halfMoveSaid, tellsOfNewObject, withinLimit, YOUR_EDITOR } from '../../../shared/reviews/byHand'
 import { isReviewLetterPage } from '../../../shared/reviews/conversation'
-import { OBJECT } from '../../../shared/reviews/locate'
+import { linesBrought } from '../../../shared/reviews/lines'
 import { pageEditsFromCopy } from '../../../shared/reviews/pageEdits'
 import type { PageParagraph } from '../../../shared/reviews/pageSteps'
-import { phraseSearch, phrasesOf } from '../../../shared/reviews/phrases'
+import { LEAST_STANDING, phraseSearch, phrasesOf } from '../../../shared/reviews/phrases'
 import { cleanReview, type DraftEdit, type ReviewDraft, type ReviewPage } from '../../../shared/reviews/review'
 import { type StructureInput, structureChangesFromCopy } from '../../../shared/reviews/structureChanges'
-import { capitalized, compact, groupBy, onlyTrue } from '../../../shared/values'
+import { cached, capitalized, compact, groupBy, onlyTrue } from '../../../shared/values'
 import { spreadDesignBlock } from '../pageSpread'
 import { formattingChange, linesLosingMore } from './formattingChange'
 import type { CutPage } from './movedWords'
@@ -41,7 +40,7 @@ export function reviewFromEditedCopy(copy: EditedCopy): ReviewDraft {
   // Unless the copy knows its pages, that may be a removed one under another name.
   const isNewPage = (file: string) => !!structure?.arrived.pages && !notes.some((note) => note.file === file)
   const joinedOf = paragraphsJoined(read, base, now, fileBefore, isNewPage)
-  const gone = goneWithObjects(read, base, (file) => now[fileNow(file) ?? ''])
+  const takenFrom = arrivalsFrom(read, base, (file) => now[fileNow(file) ?? ''])
 
   const changes = Object.entries(base).map(([file, was]) => {
     const here = fileNow(file) ?? ''
@@ -51,7 +50,7 @@ export function reviewFromEditedCopy(copy: EditedCopy): ReviewDraft {
       return removedPage(nameIn(copy, file), paragraphs, joinedOf(paragraphs), sender)
     }
     if (text === was) return UNCHANGED
-    return pageChanges(nameIn(copy, here), read(was), read(text), sender, pageOfArrived(gone, file, read(text)))
+    return pageChanges(nameIn(copy, here), read(was), read(text), sender, (edit) => takenFrom(file, edit))
   })
   const edits = changes.flatMap((page) => page.edits)
   const byHand = changes.flatMap((page) => page.byHand)
@@ -177,38 +176,52 @@ function paragraphsJoined(
   }
 }
 
-interface GoneParagraph {
-  file: string
-  text: string
-  node: Node
-}
+/** As a page from which a change of one takes them, the paragraphs that it brings from others, corrected or not. */
+type Arrivals = (file: string, change: DraftEdit) => CutPage[]
 
-/** The paragraphs with pictures, fields or line breaks that have left their pages. */
-function goneWithObjects(read: ReadPages, base: Pages, textNow: (file: string) => string | undefined): GoneParagraph[] {
-  return Object.entries(base).flatMap(([file, was]) => {
-    const now = textNow(file)
-    if (now === was) return []
-    const staying = new Set(read(now ?? '').paragraphs.map(({ text }) => text))
-    const blocks = textBlocksOf(read(was).doc).map(({ text, node }) => ({ file, text: text.trim(), node }))
-    return blocks.filter(({ text }) => text.includes(OBJECT) && !staying.has(text))
+function arrivalsFrom(read: ReadPages, base: Pages, textNow: (file: string) => string | undefined): Arrivals {
+  const goneByPhrase = cached(() => {
+    const gone = Object.entries(base).flatMap(([file, was]) => (textNow(file) === was ? [] : goneFrom(file, was)))
+    return groupBy(
+      gone.flatMap((paragraph) => paragraph.phrases.map((phrase) => ({ phrase, paragraph }))),
+      ({ phrase }) => phrase,
+    )
   })
+  function goneFrom(file: string, was: string) {
+    const staying = new Set(read(textNow(file) ?? '').paragraphs.map(({ text }) => text))
+    const { doc } = read(was)
+    const blocks = textBlocksOf(doc).filter(({ text, note }) => !note && !staying.has(text.trim()))
+    return blocks.map(({ text, node, pos }) => {
+      // With the list or quotation around it.
+      const lines = doc.cut(pos - 1, pos + node.content.size + 1).children
+      return { file, phrases: phrasesOf(text), lines }
+    })
+  }
+  return (file, change) => {
+    const found = linesBrought(change)
+      .flatMap(phrasesOf)
+      .flatMap((phrase) => goneByPhrase(undefined).get(phrase) ?? [])
+    const lines = [...groupBy(found, ({ paragraph }) => paragraph)].flatMap(([paragraph, { length }]) =>
+      paragraph.file !== file && length >= paragraph.phrases.length * LEAST_STANDING ? paragraph.lines : [],
+    )
+    const doc = lines[0]?.type.schema.node('doc', null, lines)
+    return doc ? [{ doc, cuts: [{ from: 0, to: doc.content.size }] }] : []
+  }
 }
 
-/** Those that have come from others to this page, as a page from which it takes them. */
-function pageOfArrived(gone: readonly GoneParagraph[], baseFile: string, { paragraphs }: ReadPage): CutPage[] {
-  const texts = new Set(paragraphs.map(({ text }) => text))
-  const blocks = gone.flatMap(({ file, text, node }) => (file !== baseFile && texts.has(text) ? node : []))
-  const doc = blocks[0]?.type.schema.node('doc', null, blocks)
-  return doc ? [{ doc, cuts: [{ from: 0, to: doc.content.size }] }] : []
-}
-
-function pageChanges(page: string, was: ReadPage, now: ReadPage, sender: string, takenFrom: CutPage[]): PageChanges {
+function pageChanges(
+  page: string,
+  was: ReadPage,
+  now: ReadPage,
+  sender: string,
+  takenFrom: (edit: DraftEdit) => CutPage[],
+): PageChanges {
   if (was.doc.eq(now.doc)) return UNCHANGED
   const returned = struckTexts(now.doc).size > 0 ? pageParagraphs(now.doc, struckTexts(was.doc)) : now.paragraphs
   const changes = pageEditsFromCopy(page, paragraphsToCompare(was, now), returned, sender)
   // What stood among words that were moved comes along. To see how takes long, and most pages have nothing to lose.
   const accept = (edits: DraftEdit[]) => {
-    const placeable = cleanReview({ format: 1, edits }).edits.map((edit) => ({ ...edit, takenFrom }))
+    const placeable = cleanReview({ format: 1, edits }).edits.map((edit) => ({ ...edit, takenFrom: takenFrom(edit) }))
     return acceptInDoc(was.doc, placeable).doc
   }
   const losing = linesLosingMore(changes.edits, was.doc, now.doc)

@@ -2,10 +2,12 @@
 // among them. A suggestion itself carries only text.
 
 import type { Mark, Node, ResolvedPos, Schema } from '@tiptap/pm/model'
-import { isSceneBreak } from '../../../shared/reviews/lines'
+import { plainLine } from '../../../shared/reviews/byHand'
+import { isSceneBreak, linesOf } from '../../../shared/reviews/lines'
 import { OBJECT } from '../../../shared/reviews/locate'
 import { phrasesIn, phrasesOf, wordsIn } from '../../../shared/reviews/phrases'
 import { asWords, suggestionEdits } from '../../../shared/reviews/suggestionEdits'
+import { groupBy } from '../../../shared/values'
 import { is } from '../model/nodeQueries'
 import type { Range } from './ranges'
 import { inheritedMarks, partByPart } from './replacedWords'
@@ -17,7 +19,10 @@ const STAYING = '\0'
 export interface MovedWords {
   /** The content for words that are put in, if they come from elsewhere with more than text. New ones beside them get `marks`. */
   contentFor(words: string, marks: readonly Mark[]): Node[] | undefined
-  /** In the line from which words that are put in come, or in any scene break like this one. */
+  /**
+   * In the line from which words that are put in come, or in any scene break like this one. Lines of the same words are given
+   * one after the other, from the last to the first: ask for the content before.
+   */
   lineOf(words: string): ResolvedPos | undefined
 }
 
@@ -29,33 +34,39 @@ export interface CutPage {
 
 /** A paragraph with the ranges of it that are cut. */
 interface Source {
+  $pos: ResolvedPos
   paragraph: Node
   cuts: Range[]
+  words: readonly string[]
+  /** Those that have a cut word. */
+  phrases: Set<string>
   /** The offsets of the objects that have gone elsewhere. */
   taken: Set<number>
 }
 
-/** The first page is the one on which the words come in. */
-export function movedWords([page, ...others]: readonly [CutPage, ...CutPage[]]): MovedWords {
+/** The first page is the one on which the words come in, and `inserts` are all that do. */
+export function movedWords(
+  [page, ...others]: readonly [CutPage, ...CutPage[]],
+  inserts: readonly string[],
+): MovedWords {
   const { schema } = page.doc.type
-  let sources: Map<string, Source> | undefined
-  let lines: Map<string, ResolvedPos> | undefined
+  let search: SourceSearch | undefined
   const answers = new Map<string, (string | Node)[] | undefined>()
+
+  function sources(): SourceSearch {
+    search ??= sourceSearch(
+      [...sourcesOn(page), ...others.flatMap((other) => sourcesOn(inSchema(other, schema), footnoteMarks))],
+      inserts,
+    )
+    return search
+  }
 
   /** They may be of several paragraphs, or come in another order. */
   function contentOf(words: string): (string | Node)[] | undefined {
-    const phrases = phrasesOf(words)
-    if (phrases.length === 0) return undefined
-    sources ??= new Map([
-      ...others.flatMap((other) => formattedSources(inSchema(other, schema), footnoteMarks)),
-      ...formattedSources(page),
-    ])
-    const [source] = phrases.flatMap((phrase) => sources?.get(phrase) ?? [])
-    return (
-      source &&
-      inNewWords(source, words).flatMap((part) =>
-        typeof part === 'string' && part.length < words.length ? (contentOf(part) ?? part) : part,
-      )
+    const source = sources().find(words)
+    if (!source || source.paragraph.type.spec.code) return undefined
+    return inNewWords(source, words).flatMap((part) =>
+      typeof part === 'string' && part.length < words.length ? (contentOf(part) ?? part) : part,
     )
   }
 
@@ -66,8 +77,48 @@ export function movedWords([page, ...others]: readonly [CutPage, ...CutPage[]]):
     },
     lineOf(words) {
       if (isSceneBreak(words)) return sceneBreakLike(words, page.doc)
-      lines ??= new Map([...others.map((other) => inSchema(other, schema)), page].flatMap(cutLines))
-      return phrasesOf(words).flatMap((phrase) => lines?.get(phrase) ?? [])[0]
+      const source = sources().find(words)
+      if (sources().passOn(words)) answers.delete(words)
+      return source?.$pos
+    },
+  }
+}
+
+interface SourceSearch {
+  /** The line of the same words, or else the one that has most of their phrases. */
+  find(words: string): Source | undefined
+  /** Whether there is another line of the same words, which is found from now on. */
+  passOn(words: string): boolean
+}
+
+function sourceSearch(sources: readonly Source[], inserts: readonly string[]): SourceSearch {
+  const alike = groupBy(sources, ({ paragraph }) => plainLine(textWithObjects(paragraph)))
+  const coming = groupBy(inserts.flatMap(linesOf).map(plainLine), (line) => line)
+  // What comes in as it was is no other line's source.
+  const left = [...alike].flatMap(([line, same]) => same.slice(0, -(coming.get(line)?.length ?? 0) || undefined))
+  const byPhrase = groupBy(
+    left.flatMap((source) => [...source.phrases].map((phrase) => ({ phrase, source }))),
+    ({ phrase }) => phrase,
+  )
+  return {
+    find(words) {
+      const phrases = phrasesOf(words)
+      if (phrases.length === 0) return undefined
+      const same = alike.get(plainLine(words))
+      if (same) return same.at(-1)
+      const having = groupBy(
+        phrases.flatMap((phrase) => byPhrase.get(phrase) ?? []),
+        ({ source }) => source,
+      )
+      const most = Math.max(...[...having.values()].map(({ length }) => length))
+      const now = new Set(wordsIn(words))
+      const lostFrom = (source: Source) => source.words.filter((word) => !now.has(word)).length
+      const best = [...having].flatMap(([source, { length }]) => (length === most ? source : []))
+      return best.length > 1 ? best.toSorted((a, b) => lostFrom(a) - lostFrom(b))[0] : best[0]
+    },
+    passOn(words) {
+      const same = alike.get(plainLine(words)) ?? []
+      return same.length > 1 && !!same.pop()
     },
   }
 }
@@ -83,18 +134,6 @@ function phrasesAround(text: string, { from, to }: Range): Set<string> {
   return phrasesIn([...(before?.slice(-2) ?? []), ...(cut ?? []), ...(after?.slice(0, 2) ?? [])])
 }
 
-/** By the phrases that are cut. */
-function cutLines({ doc, cuts }: CutPage): [string, ResolvedPos][] {
-  return cuts.flatMap(({ from, to }) =>
-    wordBlocksOf(doc, from, to).flatMap(({ pos, text }) =>
-      phrasesCut(text, { from: from - pos, to: to - pos }).map((phrase): [string, ResolvedPos] => [
-        phrase,
-        doc.resolve(pos),
-      ]),
-    ),
-  )
-}
-
 function sceneBreakLike(words: string, doc: Node): ResolvedPos | undefined {
   const line = wordBlocksOf(doc, 0, doc.content.size).find(({ text }) => text.trim() === words.trim())
   return line && doc.resolve(line.pos)
@@ -102,7 +141,7 @@ function sceneBreakLike(words: string, doc: Node): ResolvedPos | undefined {
 
 /** The nodes of an editor do not mix with those of a closed page. */
 function inSchema({ doc, cuts }: CutPage, schema: Schema): CutPage {
-  return { doc: schema.nodeFromJSON(doc.toJSON()), cuts }
+  return { doc: doc.type.schema === schema ? doc : schema.nodeFromJSON(doc.toJSON()), cuts }
 }
 
 /** A footnote's text stays on its page. Elsewhere, its mark could stand for another one. */
@@ -114,20 +153,25 @@ function footnoteMarks(paragraph: Node): number[] {
   return offsets
 }
 
-/** By the phrases that are cut. `staying` gives the offsets of objects that stay behind. */
-function formattedSources({ doc, cuts }: CutPage, staying = (_: Node): number[] => []): [string, Source][] {
-  const sources = new Map<Node, Source>()
-  const byPhrase: [string, Source][] = []
+/** `staying` gives the offsets of objects that stay behind. */
+function sourcesOn({ doc, cuts }: CutPage, staying = (_: Node): number[] => []): Source[] {
+  const sources = new Map<number, Source>()
   for (const { from, to } of cuts)
     for (const { pos, node, text } of wordBlocksOf(doc, from, to)) {
-      if (node.children.every((child) => child.isText && child.marks.length === 0)) continue
-      const source = sources.get(node) ?? { paragraph: node, cuts: [], taken: new Set(staying(node)) }
-      sources.set(node, source)
+      const source = sources.get(pos) ?? {
+        $pos: doc.resolve(pos),
+        paragraph: node,
+        words: wordsIn(text),
+        cuts: [],
+        phrases: new Set(),
+        taken: new Set(staying(node)),
+      }
+      sources.set(pos, source)
       const cut = { from: Math.max(0, from - pos), to: Math.min(text.length, to - pos) }
       source.cuts.push(cut)
-      for (const phrase of [...phrasesAround(text, cut), ...phrasesCut(text, cut)]) byPhrase.push([phrase, source])
+      for (const phrase of [...phrasesAround(text, cut), ...phrasesCut(text, cut)]) source.phrases.add(phrase)
     }
-  return byPhrase
+  return [...sources.values()]
 }
 
 /** The editor may have corrected what he moved. */

@@ -229,6 +229,54 @@ test.each([
   expect(draft.notPlaceable).toEqual([])
 })
 
+test.each([
+  [
+    'a letter, and who reads it aloud',
+    '> Come home before the winter, Nell.|“Come home before the winter,” Ruth read aloud.',
+  ],
+  [
+    'who reads aloud, and the letter',
+    '“Come home before the winter,” Ruth read aloud.|> Come home before the winter, Nell.',
+  ],
+  ['a heading whose words come again', '## The man with the lamp|The man with the lamp stood at the door.'],
+  ['a heading whose words came before', 'The man with the lamp stood at the door.|## The man with the lamp'],
+  [
+    'two speeches, the first with italics',
+    '“I do not know what you *want*,” said Ruth.|“I do not know what you want,” said Nell.',
+  ],
+  [
+    'two speeches, the second with italics',
+    '“I do not know what you want,” said Ruth.|“I do not know what you *want*,” said Nell.',
+  ],
+  ['the same words in a list and below it', '- Bring the *old* lamp.|Bring the old lamp.'],
+  ['the same words above a quotation and in it', 'Bring the old lamp.|> Bring the *old* lamp.'],
+])('moved on its page or to another, each line keeps its own look: %s', (_, lines) => {
+  const format = 'markdown'
+  const parse = (text: string) => parsePageText(text, format, schemaFor(format))
+  const textOf = (text: string) => text.replaceAll('|', '\n\n')
+  const [here, moved] = [textOf('It rained.|The boats came.|Tom sang.'), textOf(`${lines}|Nobody slept.`)]
+  const copy = `So.\n\n${here}\n\n${moved}`
+  for (const [was, other] of [
+    [`So.\n\n${moved}\n\n${here}`, 'Ann ran.'],
+    [`So.\n\n${here}`, `Ann ran.\n\n${moved}`],
+  ] as const) {
+    const [base, now] = [
+      { P: was, Q: other },
+      { P: copy, Q: 'Ann ran.' },
+    ]
+    const draft = reviewFromEditedCopy({ format, chapters: [], notes: [], base, now })
+    const from = parse(other)
+    const takenFrom = [{ doc: from, cuts: [{ from: 0, to: from.content.size }] }]
+    const edits = cleanReview({ format: 1, ...draft }).edits.filter(({ page }) => page === 'P')
+    const { doc } = acceptInDoc(
+      parse(was),
+      edits.map((edit) => ({ ...edit, takenFrom })),
+    )
+    expect(serializePageText(doc, format)).toBe(serializePageText(parse(copy), format))
+    expect(draft.notPlaceable).toEqual([])
+  }
+})
+
 // The page as it was sent, as the author and as the editor left it, and what accepting all makes of the author's.
 test.each([
   ['adds a like line above', 'So|No|A|No', 'So|No, no|No|A|No', 'So|Why|A|No', 'So|No, no|No|A|No', 1],
