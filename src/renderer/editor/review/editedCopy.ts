@@ -10,7 +10,13 @@ import { linesBrought } from '../../../shared/reviews/lines'
 import { pageEditsFromCopy } from '../../../shared/reviews/pageEdits'
 import type { PageParagraph } from '../../../shared/reviews/pageSteps'
 import { LEAST_STANDING, phraseSearch, phrasesOf } from '../../../shared/reviews/phrases'
-import { cleanReview, type DraftEdit, type ReviewDraft, type ReviewPage } from '../../../shared/reviews/review'
+import {
+  cleanReview,
+  type DraftEdit,
+  MAX_TEXT,
+  type ReviewDraft,
+  type ReviewPage,
+} from '../../../shared/reviews/review'
 import { type StructureInput, structureChangesFromCopy } from '../../../shared/reviews/structureChanges'
 import { cached, capitalized, compact, groupBy, onlyTrue } from '../../../shared/values'
 import { spreadDesignBlock } from '../pageSpread'
@@ -54,9 +60,11 @@ export function reviewFromEditedCopy(copy: EditedCopy): ReviewDraft {
   })
   const edits = changes.flatMap((page) => page.edits)
   const byHand = changes.flatMap((page) => page.byHand)
+  // A review does not keep them. What they bring must not be cut on other pages.
+  const tooLong = edits.filter(({ find, replace }) => Math.max(find.length, replace.length) > MAX_TEXT)
   const halves = halfMoves(
-    edits,
-    byHand.map((replace) => ({ find: '', replace })),
+    edits.filter((edit) => !tooLong.includes(edit)),
+    [...byHand.map((replace) => ({ find: '', replace })), ...tooLong],
     new Map(Object.entries(base)),
   )
   const halvesSaid = [...halves].flatMap((edit) => halfMoveSaid(edit.page, edit, sender, 'to another page'))
