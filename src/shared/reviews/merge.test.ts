@@ -652,6 +652,13 @@ test.each([
     'There was an old man in the yard.',
     undefined,
   ],
+  [
+    'a stop in a speech, before which she has written more',
+    '“Yes,” he said, “but not today.”',
+    '“Yes,” he said. “But not today.”',
+    '“Yes,” he said, smiling, “but not today.”',
+    undefined,
+  ],
   ['the same words', 'One two three four.', 'One two three.', 'One two three five.', undefined],
 ])('%s', (_, find, wanted, own, result) => {
   expect(merged(lines(find), lines(wanted), lines(own))).toEqual(result && lines(result))

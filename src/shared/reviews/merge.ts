@@ -181,9 +181,9 @@ function change(merge: Merge, { gone, came }: Gap, places: readonly number[]): b
   const [old, words] = [find.slice(...gone), wanted.slice(...came)]
   if (old.some(({ key }, k) => key !== own[places[k] ?? NONE]?.key)) return false
   const next = (places.at(-1) ?? 0) + 1
-  // He makes one sentence of two between which she has written or put a paragraph break.
-  const joinsNext = startsSentence(find, gone[1]) && !startsSentence(wanted, came[1])
-  if (joinsNext && (changed[gone[1]] !== next || own[next]?.first !== find[gone[1]]?.first)) return false
+  // He joins or parts two sentences between which she has written or put a paragraph break.
+  const joinsOrParts = startsSentence(find, gone[1]) !== startsSentence(wanted, came[1])
+  if (joinsOrParts && (changed[gone[1]] !== next || own[next]?.first !== find[gone[1]]?.first)) return false
   if (areParted(find, own, merge.signed, gone)) {
     if (words.length > 0) return false
     for (const atom of old) taken.add(bareWord(atom))
