@@ -100,7 +100,7 @@ export function withOwnParagraphs(
   const rebased = new Map<string, Change>()
   const [told, left] = [new Set<string>(), new Set<string>()]
   for (const { edit, quoted, moved } of cuts) {
-    const own = inOwnWords(quoted)
+    const own = inOwnWords(edit, quoted)
     const changed = moved.filter((one) => one.own?.join('\n') !== one.line)
     const corrected = changed.filter((one) => one.own?.length !== 0)
     const coming = corrected.flatMap((one) => comingAs(one, edit.file) ?? [])

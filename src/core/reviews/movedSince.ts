@@ -205,7 +205,7 @@ function withOwnWords(
     movesTo?.length === 1 && waiting.get(id)?.join() === movesTo[0] ? movesTo[0] : undefined
   const cutsFor = groupBy(edits, bringerOf)
   return edits.map((edit) => {
-    const rebased = !isChange(edit) || edit.outcome || edit.standsOn ? undefined : inOwnWords(quotedBy(edit))
+    const rebased = !isChange(edit) || edit.outcome || edit.standsOn ? undefined : inOwnWords(edit, quotedBy(edit))
     if (!rebased) return edit
     const own = { ...edit, rebased }
     const [was, now] = [linesTaken(edit), linesTaken(rebased)]

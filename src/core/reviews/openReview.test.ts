@@ -12,6 +12,7 @@ import { recordSending } from '../exchange/sendings'
 import { changesSince } from '../exchange/sentPages'
 import { disclosureOf } from './aiDisclosure'
 import { recordEditOutcomes, recordNotesMade } from './conversations'
+import { made } from './copyPages'
 import { applyStructure, openEditorReview, type ReviewArrival } from './openReview'
 import { addReviewPage } from './reviewPages'
 import { currentEditorReview, endChanges, remarksDue, undecidedChanges } from './undecided'
@@ -164,6 +165,30 @@ test.each([
     expect(read('Chapters/New.md')).toContain(page.text)
     expect(opened.edits.map(({ rebased }) => rebased)).toEqual(moved.map(() => undefined))
     expect(opened.byHand).toEqual([expect.stringContaining(deleted)])
+  },
+)
+
+const [YES, SLEPT, ASKED, NEW] = [
+  '“Yes.”',
+  'She slept.',
+  '“Did you burn them?” asked Ruth.',
+  'A dog barked twice.',
+] as const
+
+test.each<[string, string[], string[], string[]]>([
+  ['written between', [ASKED, YES], [NOON, YES, SLEPT, ASKED, NEW, YES, WIND], [NOON, YES, SLEPT, NEW, WIND]],
+  ['written between', [YES], [NOON, YES, SLEPT, ASKED, NEW, YES, WIND], [NOON, YES, SLEPT, ASKED, NEW, WIND]],
+  ['deleted the first of', [YES], [NOON, YES, SLEPT, YES, WIND], [NOON, YES, SLEPT, WIND]],
+  ['moved the first of', [YES], [ASKED, NOON, YES, SLEPT, YES, WIND], [ASKED, NOON, YES, SLEPT, WIND]],
+  ['repeated', [ASKED, YES], [ASKED, YES, NOON, YES, SLEPT, ASKED, YES, WIND], [ASKED, YES, NOON, YES, SLEPT, WIND]],
+])(
+  'where the author has %s the paragraphs that tell which line goes to a new page, %j leave the old one',
+  async (_, moved, hers, left) => {
+    const { open, write } = await sentBook({ 'Chapters/A.md': [NOON, YES, SLEPT, ASKED, YES, WIND].join('\n\n') })
+    write({ 'Chapters/A.md': hers.join('\n\n') })
+    const cut = change('A', [ASKED, YES].join('\n\n'), moved.includes(ASKED) ? '' : ASKED)
+    const { edits } = await open({ edits: [cut], pages: [newPage('New', 'A', moved.join('\n\n'))] })
+    expect(made(hers, edits)).toEqual(left)
   },
 )
 

@@ -2,17 +2,20 @@
 // words would not do for a line such as “Yes.”, which may stand there twice.
 
 import type { ProjectRecord } from '../../shared/book/project'
-import { heirsInPlace } from '../../shared/reviews/align'
+import { pageBlocks } from '../../shared/pageHtml/pageBlocks'
+import { heirsInPlace, type Span } from '../../shared/reviews/align'
 import { lcsPairs } from '../../shared/reviews/lcs'
 import { type Change, linesOf, PARAGRAPH_BREAK } from '../../shared/reviews/lines'
+import { locateFind, type TextBlock } from '../../shared/reviews/locate'
 import type { SuggestedEdit } from '../../shared/reviews/review'
 import type { PageTexts } from '../../shared/reviews/tellingPassages'
 import { cached, groupBy } from '../../shared/values'
-import { type CopyPage, paragraphsOf } from './copyPages'
+import type { CopyPage } from './copyPages'
 import { samePageName } from './reviewedFiles'
 
 /** A paragraph that an edit quotes. */
 export interface Quoted {
+  /** Empty for what only the author has there. */
   line: string
   isTaken: boolean
   /** What the author has in its place. Undefined where that cannot be told. */
@@ -21,27 +24,58 @@ export interface Quoted {
 
 /** Returns what an edit quotes if all it does is to take paragraphs. */
 export function quoteSearch(project: ProjectRecord, texts: PageTexts, copy: readonly CopyPage[]) {
-  const pageOf = cached(({ accepted, file }: CopyPage) => ({
-    starts: groupBy([...accepted.keys()], (index) => accepted[index]),
-    heirs: heirsInPlace(accepted, paragraphsOf(texts.get(file) ?? '', project)),
-  }))
+  const pageOf = cached(({ accepted, file }: CopyPage) => {
+    const blocks = pageBlocks(texts.get(file) ?? '', project.format)
+    const now = blocks.flatMap(({ text }) => (text.trim() ? text : []))
+    const starts = groupBy([...accepted.keys()], (index) => accepted[index])
+    return { starts, blocks, now, heirs: heirsInPlace(accepted, now) }
+  })
   return ({ page, file, find, replace }: SuggestedEdit): Quoted[] => {
     const [was, now] = [linesOf(find), linesOf(replace)]
     const kept = new Set(lcsPairs(was, now).map(([index]) => index))
     if (kept.size < now.length || kept.size === was.length) return []
     const sent = file ? copy.find((one) => one.file === file && samePageName(one.name, page)) : undefined
-    const { starts, heirs } = sent?.sent.length ? pageOf(sent) : {}
+    const own = sent?.sent.length ? pageOf(sent) : undefined
     const isQuoted = (start: number) => was.every((line, k) => sent?.accepted[start + k] === line)
-    const [start, second] = starts?.get(was[0])?.filter(isQuoted) ?? []
+    const [start, second] = own?.starts.get(was[0])?.filter(isQuoted) ?? []
     const isTold = start !== undefined && second === undefined
-    return was.map((line, k) => ({ line, isTaken: !kept.has(k), own: isTold ? heirs?.[start + k] : undefined }))
+    const quoted = was.map((line, k) => {
+      const place = isTold ? own?.heirs[start + k] : undefined
+      return { line, isTaken: !kept.has(k), place, own: place && own?.now.slice(...place) }
+    })
+    return (own && amongOwn(own, quoted)) ?? quoted
   }
 }
 
+/**
+ * Where the words that are quoted do not stand once on the author's page, side by side: what is taken, with what she has
+ * between, and with as many of her paragraphs beside it as tell its place.
+ */
+function amongOwn(
+  { blocks, now }: { blocks: readonly TextBlock[]; now: readonly string[] },
+  quoted: readonly (Quoted & { place?: Span })[],
+): Quoted[] | undefined {
+  const isOnce = (lines: readonly string[]) => locateFind(blocks, lines.join(PARAGRAPH_BREAK)).status === 'placed'
+  if (quoted.every(({ own }) => own) && isOnce(quoted.flatMap(({ own = [] }) => own))) return undefined
+  const taken = quoted.filter(({ isTaken }) => isTaken)
+  const places = taken.flatMap(({ place }) => (place ? [place] : []))
+  const [first, last] = [places[0]?.[0] ?? 0, places.at(-1)?.[1] ?? 0]
+  if (places.length < taken.length || first === last) return undefined
+  const between = (start: number, end: number): Quoted[] =>
+    start < end ? [{ line: '', isTaken: false, own: now.slice(start, end) }] : []
+  let [from, to] = [first, last]
+  while (!isOnce(now.slice(from, to)) && to - from < now.length) {
+    if (from > 0) from--
+    else to++
+  }
+  const among = taken.flatMap((one, k) => [...between(places[k - 1]?.[1] ?? from, places[k]?.[0] ?? from), one])
+  return [...among, ...between(last, to)]
+}
+
 /** What such an edit does in the author's words. Undefined if that is the same, or if they cannot be told. */
-export function inOwnWords(quoted: readonly Quoted[]): Change | undefined {
+export function inOwnWords(edit: Change, quoted: readonly Quoted[]): Change | undefined {
   const textOf = (lines: readonly Quoted[]) => lines.flatMap(({ own = [] }) => own).join(PARAGRAPH_BREAK)
   const [find, replace] = [textOf(quoted), textOf(quoted.filter(({ isTaken }) => !isTaken))]
-  const isSame = quoted.every(({ line, own }) => own?.join('\n') === line)
-  return isSame || find === replace || quoted.some(({ own }) => !own) ? undefined : { find, replace }
+  const isSame = find === replace || find === linesOf(edit.find).join(PARAGRAPH_BREAK)
+  return isSame || quoted.some(({ own }) => !own) ? undefined : { find, replace }
 }

@@ -4,7 +4,7 @@ import type { Node } from '@tiptap/pm/model'
 import { hasPage } from '../../shared/book/project'
 import { changesFrom } from '../../shared/exchange/reviewCopy'
 import { makeQueue } from '../../shared/queue'
-import { linesTaken, type Change as Rebased } from '../../shared/reviews/lines'
+import { linesTaken, PARAGRAPH_BREAK, type Change as Rebased } from '../../shared/reviews/lines'
 import { phraseSearch, phrasesIn, phrasesOf, wordsIn } from '../../shared/reviews/phrases'
 import { placeEdits } from '../../shared/reviews/placeEdits'
 import { inOwnParagraphs } from '../../shared/reviews/rebase'
@@ -80,7 +80,8 @@ async function followCorrections(root: Root, takers: Change[], read: PageReader)
       // Among others, a line that it takes may stand there twice.
       const quoted = edit.rebased?.replace === '' ? edit.rebased : edit
       const find = quoted.replace ? undefined : inOwnParagraphs(blocks, quoted.find, edit.lookalikes)
-      if (find && (find !== edit.find || edit.rebased)) corrected.set(edit.id, { find, replace: '' })
+      const known = linesTaken(edit.rebased ?? edit).join(PARAGRAPH_BREAK)
+      if (find && find !== known) corrected.set(edit.id, { find, replace: '' })
     }
   }
   if (corrected.size === 0 || !sameBookOpen(root)) return

@@ -53,8 +53,8 @@ export function alignedStretches(base: string[], returned: string[], { pairLone 
   return stretches
 }
 
-/** For each paragraph, those that have come in its place. Undefined where that cannot be told. */
-export function heirsInPlace(was: string[], now: string[]): (string[] | undefined)[] {
+/** For each paragraph, where those are that have come in its place. Undefined where that cannot be told. */
+export function heirsInPlace(was: string[], now: string[]): (Span | undefined)[] {
   // How many more of each there are now. With as many as before, one may only have changed places with others.
   const more = new Map<string, number>()
   for (const line of now) more.set(line, (more.get(line) ?? 0) + 1)
@@ -62,8 +62,9 @@ export function heirsInPlace(was: string[], now: string[]): (string[] | undefine
   return alignedStretches(was, now, { pairLone: true }).flatMap(({ kind, gone, came }) => {
     const [old, own] = [was.slice(...gone), now.slice(...came)]
     const isChanged = old.every((line) => (more.get(line) ?? 0) < 0) && own.every((line) => (more.get(line) ?? 0) > 0)
-    if (old.length === own.length && (isChanged || kind === 'same')) return own.map((line) => [line])
-    return old.map(() => (isChanged && (old.length === 1 || own.length === 0) ? own : undefined))
+    if (old.length === own.length && (isChanged || kind === 'same'))
+      return own.map((_, k): Span => [came[0] + k, came[0] + k + 1])
+    return old.map(() => (isChanged && (old.length === 1 || own.length === 0) ? came : undefined))
   })
 }
 

@@ -132,9 +132,9 @@ export function broughtNow(
   for (const [index, cut] of cuts.entries()) {
     const taken = takenBy[index] ?? []
     const own = staying.includes(cut) ? [] : linesTaken(cut.rebased ?? cut)
-    const heirs = taken.length === 1 ? [own] : heirsInPlace(linesTaken(cut), own)
+    const heirs = taken.length === 1 ? [[0, own.length] as const] : heirsInPlace(linesTaken(cut), own)
     for (const [k, one] of taken.entries()) {
-      const now = heirs[k]
+      const now = heirs[k] && own.slice(...heirs[k])
       if (now?.length === 1 && now[0] === one.line) continue
       const at = placeOfMoved(lines, all, one) ?? -1
       const his = lines[at] ?? ''
