@@ -150,6 +150,19 @@ async function standingElsewhere(root: Root, lost: Change[]): Promise<Change[]> 
   return lost.filter((change) => partStanding(root, change, pages) >= LEAST_LEFT)
 }
 
+interface PlacedCuts {
+  change: Change
+  cuts: { from: number; to: number }[]
+}
+
+/** Whether the author has joined all that one change takes to another page to a paragraph that another one takes there. */
+function goesWith(one: PlacedCuts, other: PlacedCuts): boolean {
+  const isWithin = ({ from, to }: PlacedCuts['cuts'][number]) =>
+    other.cuts.some((cut) => cut.from <= from && to <= cut.to && to - from < cut.to - cut.from)
+  const areMoves = one.change.waitsFor.length > 0 && other.change.waitsFor.length > 0
+  return areMoves && one.change.edit.by === other.change.edit.by && one.cuts.length > 0 && one.cuts.every(isWithin)
+}
+
 /** By their ids, the undecided changes that could be made in their page's file or are, with what they cut there. */
 function placedOn(root: Root, file: string, doc: Node): Map<string, CutPage> {
   const reviews = reviewsOf(latest(root))
@@ -160,7 +173,10 @@ function placedOn(root: Root, file: string, doc: Node): Map<string, CutPage> {
   )
   const placed = changes.flatMap((change, index) => {
     const placement = placements[index]
-    return placement?.status === 'placed' ? { change, ...placement } : []
+    if (placement?.status !== 'placed') return []
+    const { at, replace } = placement
+    const edits = suggestionEdits(at.original, replace)
+    return { change, at, cuts: edits.map(({ from, to }) => ({ from: at.from + from, to: at.from + to })) }
   })
   // Another editor may have moved the paragraph too, and it stands where he put it.
   const leaving = placed.filter(({ change }) => isLeaving(change) && isReady(reviews, change))
@@ -175,11 +191,9 @@ function placedOn(root: Root, file: string, doc: Node): Map<string, CutPage> {
   const made = changes.filter(({ waitsFor }, index) => !waitsFor.length && placements[index]?.status === 'accepted')
   return new Map([
     ...idsOf(made).map((id): [string, CutPage] => [id, { doc, cuts: [] }]),
-    ...isLeft.map(({ change, at, replace }): [string, CutPage] => {
-      const edits = suggestionEdits(at.original, replace)
-      const cuts = edits.map(({ from, to }) => ({ from: at.from + from, to: at.from + to }))
-      return [change.edit.id, { doc, cuts }]
-    }),
+    ...isLeft
+      .filter((one) => !isLeft.some((other) => goesWith(one, other)))
+      .map(({ change, cuts }): [string, CutPage] => [change.edit.id, { doc, cuts }]),
   ])
 }
 

@@ -360,6 +360,22 @@ test.each([
   },
 )
 
+test.each([[[`${SOUP} ${YES}`, MAN]], [[SOUP, `${YES} ${MAN}`]]])(
+  'a line that the author has joined to one beside it goes to its new page once, with that: %j',
+  async (own) => {
+    const [stays, moved] = [`# Flood\n\n${YES}\n\nIt rained.`, [SOUP, YES, MAN]]
+    const app = await author({ files: { ...FILES, [FLOOD]: [stays, ...moved].join('\n\n') } })
+    app.book.write({ [FLOOD]: [stays, ...own].join('\n\n') })
+    const cuts = [edit('Flood', `${SOUP}\n\n${YES}`, SOUP), edit('Flood', SOUP, ''), edit('Flood', MAN, '')]
+    const joined = edit('Slack', 'Nothing moved.', ['Nothing moved.', ...moved].join('\n\n'))
+    await app.openReview([joined, ...cuts])
+    await act(() => decideAllInBook(app.root(), 'accepted'))
+    await app.save()
+    expect(app.book.read(FLOOD).trim()).toBe(stays)
+    expect(app.book.read(SLACK).trim()).toBe(['# Slack', 'Nothing moved.', ...own].join('\n\n'))
+  },
+)
+
 const [NOON, ONE] = ['The first bell rang at noon, and nobody came.', 'The second bell rang at one, and nobody came.']
 
 test.each([
