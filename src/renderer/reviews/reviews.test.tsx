@@ -446,14 +446,13 @@ const NOT_PLACED = '1 could not be placed: the words have changed since.'
 test.each([
   ['rejected', 'the editor has parted it', `3 changes rejected on 2 pages. ${TWICE}`],
   ['rejected', 'she has emptied the new one', '3 changes rejected on 2 pages.'],
-  ['accepted', 'she has put a line into it', `2 changes accepted on 2 pages. ${NOT_PLACED} ${TWICE}`],
-  ['accepted', 'she has put a line into it and looked', `2 changes accepted on 2 pages. ${TWICE}`],
+  ['accepted', 'she has changed its order', `2 changes accepted on 2 pages. ${NOT_PLACED} ${TWICE}`],
+  ['accepted', 'she has changed its order and looked', `2 changes accepted on 2 pages. ${TWICE}`],
 ] as const)('with all changes %s, the author is told if a part of her chapter stands twice (%s)', async (...row) => {
   const [decision, how, says] = row
   const part = `${SOUP}\n\n${MAN}`
   const app = await author({ files: { ...FILES, [FLOOD]: `# Flood\n\nHigh.\n\n${part}\n\nIt rained.\n` } })
-  if (decision === 'accepted')
-    app.book.write({ [FLOOD]: app.book.read(FLOOD).replace(MAN, `It struck nine.\n\n${MAN}`) })
+  if (decision === 'accepted') app.book.write({ [FLOOD]: app.book.read(FLOOD).replace(part, `${MAN}\n\n${SOUP}`) })
   const pages = [{ name: 'Neap', after: 'Flood', text: `# Neap\n\n${part}\n\nIt rained.\n` }]
   await app.openReview([EDITS[0]!, edit('Flood', part, ''), edit('Flood', 'It rained.', '')], { pages })
   if (how.includes('emptied')) app.book.write({ 'Chapters/Neap.md': '# Neap\n' })
