@@ -342,8 +342,8 @@ test('the letter says only of changes that have a place that they are on their p
 })
 
 test('the letter says only of what can be made of a change that it is on its page', async () => {
-  const rest = 'Nobody in the inn spoke to him that night, or asked him why he had come.'
-  // Spaces between sentences are no change.
+  const rest = 'Nobody in the inn spoke to him that night, or asked him: «\u00a0Why did you come?\u00a0»'
+  // Spaces are no change.
   const paragraph = (man: string, looked: string) => `The ${man} came.  Ida thought he ${looked} tired.  ${rest}`
   const { open, read, write } = await sentBook({ 'Chapters/A.md': paragraph('tall man', 'looked') })
   write({ 'Chapters/A.md': paragraph('tall man', 'was') })

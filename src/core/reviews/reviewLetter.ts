@@ -74,10 +74,10 @@ async function lostChanges(
 function partsOf(edit: SuggestedEdit, inPart?: string): { shown: SuggestedEdit; lost?: SuggestedEdit } {
   if (!inPart) return { shown: edit, lost: inPart === '' ? edit : undefined }
   // The part has single spaces between its sentences.
-  const [find, replace] = [squeeze(edit.find), squeeze(edit.replace)]
+  const [find, part, replace] = [edit.find, inPart, edit.replace].map(squeeze) as [string, string, string]
   return {
-    shown: { ...edit, find, replace: inPart },
-    lost: { ...edit, id: crypto.randomUUID(), find: inPart, replace },
+    shown: { ...edit, find, replace: part },
+    lost: { ...edit, id: crypto.randomUUID(), find: part, replace },
   }
 }
 
