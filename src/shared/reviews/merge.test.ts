@@ -659,6 +659,13 @@ test.each([
     '“Yes,” he said, smiling, “but not today.”',
     undefined,
   ],
+  [
+    'a speech that goes on, where she has written another',
+    '“No,” he said. “She left.”',
+    '“No,” he said, “she went away.”',
+    '“No,” he said. “She’s gone.”',
+    undefined,
+  ],
   ['the same words', 'One two three four.', 'One two three.', 'One two three five.', undefined],
 ])('%s', (_, find, wanted, own, result) => {
   expect(merged(lines(find), lines(wanted), lines(own))).toEqual(result && lines(result))

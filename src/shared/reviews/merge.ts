@@ -18,6 +18,11 @@ import { type Passage, placeOfBreak, placeOfNew, startOfWord } from './newPlaces
 import { isTelling } from './phrases'
 import { jointsAround } from './series'
 
+/** Quotation marks, brackets and asterisks, but no apostrophes. */
+const PAIRED_MARKS = /["“”„«»()[\]*]|(?<!\p{L})['‘’]|['’](?!\p{L})/gu
+/** Whether one of them opens or closes nothing. */
+export const lacksMark = (text: string) => (text.match(PAIRED_MARKS) ?? []).length % 2 === 1
+
 /** What is made of the author's words. */
 interface Merge extends Passage {
   /** The heirs, with those of which she has changed only the sign behind them. */
@@ -85,6 +90,8 @@ export function merged(
   if (brought.some((atom) => isTelling(bareWord(atom)) && taken.has(bareWord(atom)))) return undefined
   if (!followKept(merge, kept)) return undefined
   const lines = paragraphsOf(merge)
+  const [isOpen, ...wereOpen] = [lines, wanted, own].map((side) => lacksMark(side.join('\n')))
+  if (isOpen && !wereOpen.includes(true)) return undefined
   // Each of them may have put a sign there.
   const isKnown = (signs: string) => [...wanted, ...own].some((line) => line.includes(signs))
   return lines.every((line) => (line.match(/[,;:.!?…—–]{2,}/g) ?? []).every(isKnown)) ? lines : undefined

@@ -3,16 +3,11 @@
 
 import { alignedStretches } from './align'
 import { type Change, PARAGRAPH_BREAK } from './lines'
-import { merged } from './merge'
+import { lacksMark, merged } from './merge'
 import { losesOrDoubles } from './moves'
 import { isTelling, wordsIn } from './phrases'
 import type { Merge } from './rebase'
 import { SENTENCE_GAP } from './sentenceGaps'
-
-/** Quotation marks, brackets and asterisks, but no apostrophes. */
-const PAIRED_MARKS = /["“”„«»()[\]*]|(?<!\p{L})['‘’]|['’](?!\p{L})/gu
-/** Whether one of them opens or closes nothing. */
-export const lacksMark = (text: string) => (text.match(PAIRED_MARKS) ?? []).length % 2 === 1
 
 function keepsWord({ find, replace }: Change): boolean {
   const words = new Set(wordsIn(replace))
@@ -46,7 +41,6 @@ export const mergedInPart: Merge = (find, wanted, own, elsewhere) => {
     const edit = { find: telling(sentence.find), replace: telling(sentence.replace) }
     return { edit, own: made.has(sentence) ? edit : { find: '', replace: '' } }
   })
-  const [isOpen, wasOpen, opens] = [result, own, wanted].map((lines) => lacksMark(lines.join('\n')))
-  if (losesOrDoubles(ends) || (isOpen && !wasOpen && !opens)) return undefined
-  return { replace: result.join(PARAGRAPH_BREAK), inPart }
+  const isTorn = lacksMark(inPart) && !lacksMark(wanted.join())
+  return isTorn || losesOrDoubles(ends) ? undefined : { replace: result.join(PARAGRAPH_BREAK), inPart }
 }

@@ -186,6 +186,8 @@ function withJoint(doc: Node, { insert, beside: [last, next], ...place }: CutWor
   const [from, to] = [place.from + left, place.to - right]
   const [gone, ahead, after] = [textIn(from, to), textIn(last.to, from), textIn(to, next.from)]
   if ((ahead + gone + after).includes('\n')) return undefined
+  // Behind his comma she may have written the "and" that he puts in its place.
+  if (!LETTER.test(gone) && after.trim() && after.trim() === insert.trim()) return { from, to, gone, insert: '' }
   const [before, behind] = textsAround(doc, { from: from - ahead.length, to: to + after.length })
   const [lead, trail] = jointsAround({ before, ahead, gone, insert, after, behind })
   const cut = { from: from - lead.length, to: to + trail.length }

@@ -3,7 +3,7 @@
 
 import type { Node } from '@tiptap/pm/model'
 import type { Transaction } from '@tiptap/pm/state'
-import { lacksMark } from '../../../shared/reviews/mergeInPart'
+import { lacksMark } from '../../../shared/reviews/merge'
 import { losesOrDoubles } from '../../../shared/reviews/moves'
 import { isTelling, LONG_RUN, phraseSearch, phrasesIn, wordsIn } from '../../../shared/reviews/phrases'
 import { endsSentence, SENTENCE_GAP } from '../../../shared/reviews/sentenceGaps'

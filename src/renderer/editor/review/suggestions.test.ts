@@ -1151,6 +1151,7 @@ describe('on the open page', () => {
   test.each([
     ['Ann saw boats.', 'Ann saw the boats.', 'saw', ' green', 'Ann saw the green boats.'],
     ['Ann saw boats.', 'Ann saw the boats.', 'saw', ' and drew', 'Ann saw and drew the boats.'],
+    ['The soup was hot, salty.', 'The soup was hot and salty.', 'hot,', ' and', 'The soup was hot and salty.'],
     ['A tall man sat.', 'A man sat.', 'tall', ', thin', 'A thin man sat.'],
     ['A tall man sat.', 'A man sat.', 'A', ' thin,', 'A thin man sat.'],
     ['A tired old man sat.', 'A tired man sat.', 'tired', ',', 'A tired man sat.'],
