@@ -134,6 +134,15 @@ test.each([
   expect(placeEdits(blocksOf(['Marta woke early. Ida slept.']), [edit])).toMatchObject([{ status }])
 })
 
+test('a sentence that the author has put elsewhere does not come a second time, though the edit that took it goes by her words', () => {
+  const edits = [
+    { find: 'Ida slept.', replace: 'Ida slept. Marta?' },
+    { find: 'Rain.\n\nMarta?', replace: '', rebased: { find: 'Rain.', replace: '' } },
+  ]
+  const placed = placeEdits(blocksOf(['Hush! Marta?', 'Ida slept.', 'Rain.']), edits)
+  expect(placed.filter(({ status }) => status === 'placed')).toEqual([])
+})
+
 test('a scene break that goes is tied to the nearest that comes, and one for which none comes is left to itself', () => {
   const goes = (find: string) => ({ find: `${find}\n\n* * *`, replace: find })
   const comes = (find: string) => ({ find, replace: `${find}\n\n* * *` })

@@ -26,6 +26,8 @@ export interface Passage {
   text: string
   /** The words of its line or sentence that go or come with it. */
   around: readonly string[]
+  /** Whether it is a sentence of one word. */
+  isSentence?: boolean
   /** How often the edit takes it out, or brings it. */
   times: number
 }
@@ -83,6 +85,7 @@ function* passagesIn(line: string, { isWhole, isAlone, isNew }: Line): Generator
     kind,
     text: words.join(' '),
     around,
+    isSentence: kind === 'word' && around.length === 1 && (isWhole || endsSentence(line)),
   })
   for (let end = LONG_RUN; end <= words.length; end++) yield passage('line', words.slice(end - LONG_RUN, end), words)
   // A scene break has no words, and comes and goes by itself.

@@ -51,17 +51,18 @@ export function placeEdits(
     suggested.map((edit) => asSaved(edit, search)),
   )
   const paired = pairDuplicateFinds(blocks, inTurn ? [] : edits)
-  const moves = movesOf(blocks, edits)
-  const ends = edits.map((quoted, index): End => {
+  const moves = movesOf(blocks, suggested)
+  const ends = suggested.map((quoted, index): End => {
+    const own = edits[index] ?? quoted
     const isMove = moves.has(index) || !!quoted.movesTo?.length
-    const alone = moves.has(index) ? withoutNeighbours(quoted) : undefined
-    const edit = alone && search(alone).result.status === 'placed' ? alone : quoted
-    const own = judge(search(edit), paired.get(index))
+    const alone = moves.has(index) ? withoutNeighbours(own) : undefined
+    const edit = alone && search(alone).result.status === 'placed' ? alone : own
+    const found = judge(search(edit), paired.get(index))
     const isBetweenPages = !!(quoted.movesTo?.length || quoted.takenFrom?.length)
     const isChanged =
-      own.status === 'placed' &&
-      (areLeftBy(edit, own) || (isMove && hasParted(edit, own.at)) || (isBetweenPages && !!own.inPart))
-    return { edit, found: isChanged ? { status: 'not_found' } : own }
+      found.status === 'placed' &&
+      (areLeftBy(edit, found) || (isMove && hasParted(edit, found.at)) || (isBetweenPages && !!found.inPart))
+    return { quoted, edit, found: isChanged ? { status: 'not_found' } : found }
   })
   return bothEndsOrNone(blocks, ends, withoutLikelyHalves(blocks, ends, inTurn), moves, inTurn)
 }
@@ -91,7 +92,7 @@ function asSaved(edit: Edit, search: (edit: Edit) => Places): Edit {
  */
 function withoutLikelyHalves(blocks: readonly TextBlock[], ends: readonly End[], inTurn: boolean): Found[] {
   const lost = (inTurn ? withoutLater(blocks, ends) : ends).filter(({ found }) => isLost(found))
-  const edits = ends.map(({ edit }) => edit)
+  const edits = ends.map(({ quoted }) => quoted)
   const likely = lost.length > 0 ? likelyMovesOf(blocks, edits) : new Map<number, number>()
   const halves = new Set(lost.flatMap((end) => likely.get(ends.indexOf(end)) ?? []))
   return ends.map(({ found }, index) => {
@@ -110,6 +111,9 @@ function hasParted({ find, replace }: Edit, { original }: FindPlace): boolean {
 
 /** One of the edits that move words between them. */
 interface End {
+  /** As it was sent. In the author's words, it may have lost what she has taken elsewhere, and the other end brings. */
+  quoted: Edit
+  /** As it is searched for. */
   edit: Edit
   found: Found
 }
@@ -123,9 +127,9 @@ function bothEndsOrNone(
   inTurn: boolean,
 ): Placement[] {
   const placements: Placement[] = [...found]
-  const moving = all.flatMap(({ edit }, index) => {
+  const moving = all.flatMap((end, index) => {
     const [own, move] = [found[index], moves.get(index)]
-    return own && move !== undefined ? { edit, found: own, index, move } : []
+    return own && move !== undefined ? { ...end, found: own, index, move } : []
   })
   for (const ends of groupsOf(moving, ({ move }) => move)) {
     const together = foundTogether(blocks, ends, inTurn)
@@ -138,19 +142,20 @@ function bothEndsOrNone(
 function foundTogether(blocks: readonly TextBlock[], ends: readonly End[], inTurn: boolean): Found[] {
   const made = ends.flatMap(({ found }) => (found.status === 'accepted' ? (found.at ?? []) : []))
   const open = ends.flatMap(({ edit, found }) => (found.status === 'placed' && edit.replace ? found.at : []))
-  const now = ends.map(({ edit, found }): End => {
+  const now = ends.map((end): End => {
+    const { edit, found } = end
     // A cut whose words are only where another end has brought them.
     if (found.status === 'placed' && !edit.replace && made.some((place) => holds(place, found.at)))
-      return { edit, found: { status: 'accepted', at: found.at } }
+      return { ...end, found: { status: 'accepted', at: found.at } }
     // The second half of a paragraph to be split stands before the next one already, until it is taken from the first.
     const { at, ifOpen } = found.status === 'accepted' ? found : {}
     const isSplitOff =
       at && ifOpen && open.some(({ from, to }) => from < at.from && at.from < to && to < ifOpen.at.from)
-    return { edit, found: isSplitOff ? ifOpen : found }
+    return isSplitOff ? { ...end, found: ifOpen } : end
   })
   const statuses = new Set((inTurn ? withoutLater(blocks, now) : now).map(({ found }) => found.status))
-  const placed = now.flatMap(({ edit, found }) =>
-    found.status === 'placed' ? { edit, own: { find: found.at.original, replace: found.replace } } : [],
+  const placed = now.flatMap(({ quoted, found }) =>
+    found.status === 'placed' ? { edit: quoted, own: { find: found.at.original, replace: found.replace } } : [],
   )
   if (statuses.size === 1 && !losesOrDoubles(placed)) return now.map(({ found }) => found)
   // What looks made at one end only is like words that stood there before.

@@ -41,9 +41,12 @@ export function keepsMost({ was, now }: Shared): boolean {
   return 2 * lcsPairs(was, now).length > Math.max(was.length, now.length)
 }
 
-/** Of single words that go and come, a review need not know: only where the changes are made do they count. */
+/**
+ * Of single words that go and come, a review need not know, unless they are sentences: only where the changes are made do
+ * they count.
+ */
 export function isPhraseMoved(passage: Shared, rare: readonly Shared[]): boolean {
-  return passage.kind !== 'word' && isMostMoved(passage, rare)
+  return (passage.kind !== 'word' || !!passage.isSentence) && isMostMoved(passage, rare)
 }
 
 /** Whether a sentence may be one that goes, largely rewritten, or a new one. Rewritten, most begin as they did. */
