@@ -9,6 +9,8 @@ const ALIGN_CELL_LIMIT = 60_000
 const WINDOW = Math.floor(Math.sqrt(ALIGN_CELL_LIMIT))
 /** Paragraphs count as split or merged only when at most this share of their text changed too. */
 const MOST_CHANGED = 0.5
+/** How many new ones may stand between two parts of a paragraph. */
+const MOST_BETWEEN = 2
 
 /** Indexes from the first up to, but not including, the second. */
 export type Span = [number, number]
@@ -109,13 +111,16 @@ function alignRuns(base: string[], returned: string[]): AlignedRun[] {
     while (best.distance > 0) {
       const last = best
       const [start, end] = last.run[side]
-      const longer: Span[] = []
-      if (end < most) longer.push([start, end + 1])
-      if (start > least) longer.push([start - 1, end])
-      for (const span of longer) {
-        const run = { ...pair, [side]: span }
-        const distance = distanceOf(run)
-        if (distance < best.distance) best = { run, distance }
+      // New ones may stand between its parts.
+      for (let by = 1; by <= MOST_BETWEEN + 1 && best === last; by++) {
+        const longer: Span[] = []
+        if (end + by <= most) longer.push([start, end + by])
+        if (start - by >= least) longer.push([start - by, end])
+        for (const span of longer) {
+          const run = { ...pair, [side]: span }
+          const distance = distanceOf(run)
+          if (distance < best.distance) best = { run, distance }
+        }
       }
       if (best === last) break
     }

@@ -17,7 +17,7 @@ import {
 } from './locate'
 import { mergedInPart } from './mergeInPart'
 import type { Edit } from './moves'
-import { hasMostOf, isTelling, LONG_RUN, phrasesOf, wordsIn } from './phrases'
+import { hasMostOf, isTelling, phrasesIn, phrasesOf, wordsIn } from './phrases'
 import { changesNothing, type Rebased, rebasedAt, rebasing, standsAdded } from './rebase'
 import { SENTENCE_GAP } from './sentenceGaps'
 import { suggestionEdits } from './suggestionEdits'
@@ -81,8 +81,15 @@ function amongObjects(blocks: readonly TextBlock[], edit: Edit): Rebased | undef
   return own !== 'changed' && objectsIn(own.replace) === objectsIn(own.at.original) ? own : undefined
 }
 
-/** The sentences that the edit changes, where they stand, whatever she has made of the rest of their paragraph. */
-function sentencesLeft(blocks: readonly TextBlock[], { find, replace }: Change): Change | undefined {
+/**
+ * The sentences that the edit changes, where they stand, whatever she has made of the rest of their paragraph. With
+ * `orParted`, that is still on the page, and only a part of it can hold them.
+ */
+function sentencesLeft(
+  blocks: readonly TextBlock[],
+  { find, replace }: Change,
+  { orParted = false } = {},
+): Change | undefined {
   const [was, now] = [find, replace].map((text) => text.split(SENTENCE_GAP)) as [string[], string[]]
   const { head, tail } = commonEnds(was, now)
   // New ones have their place beside another.
@@ -90,8 +97,11 @@ function sentencesLeft(blocks: readonly TextBlock[], { find, replace }: Change):
   const end = Math.max(start + 1, was.length - tail)
   const part = [was.slice(start, end), now.slice(start, end + now.length - was.length)].map((list) => list.join(' '))
   const [own = '', wanted = ''] = part
-  const isTold = own !== find && !(find + replace).includes('\n') && wordsIn(own).length >= LONG_RUN
-  return isTold && findPlaces(blocks, own).length === 1 ? { find: own, replace: wanted } : undefined
+  const isTold = own !== find && !(find + replace).includes('\n') && phrasesIn(wordsIn(own)).size > 0
+  const [at, second] = isTold ? findPlaces(blocks, own) : []
+  if (!at || second) return undefined
+  const holder = orParted && proseOf(blocks).paragraphs.findLast(({ pos }) => pos <= at.from)
+  return holder && !find.includes(holder.trimmed) ? undefined : { find: own, replace: wanted }
 }
 
 /** What it does to other sentences than those in which she has changed the same words. */
@@ -106,7 +116,11 @@ function placesInPart(edit: Edit, own: Rebased | 'changed' | undefined): Places 
 function placesAmongOwnWords(blocks: readonly TextBlock[], edit: Edit): Places {
   const rebasedBy = rebasing(blocks, edit)
   const own = rebasedBy()
-  if (own === 'changed') return placesInPart(edit, rebasedBy(mergedInPart))
+  if (own === 'changed') {
+    const inPart = placesInPart(edit, rebasedBy(mergedInPart))
+    const part = inPart.result.status === 'placed' ? undefined : sentencesLeft(blocks, edit, { orParted: true })
+    return part ? placesOf(blocks, { ...edit, ...part }) : inPart
+  }
   const part = own ? undefined : sentencesLeft(blocks, edit)
   if (part) return placesOf(blocks, { ...edit, ...part })
   const made = replacementPlaces(blocks, edit.replace)

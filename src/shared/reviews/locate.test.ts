@@ -124,12 +124,22 @@ test.each<[string, string, string[], (string | number)[]]>([
   ],
   [
     'a correction of a sentence that stands, unless it is so short that another may have the same words',
-    'No boat was to be seen. It was tied with red string.|The lamps went out one by one. He nodded.',
+    'No boat was to be seen. It was tied with red string.|The lamps went out one by one. He nodded. She came late.',
     [
       'They left the box where it was. It was tied with red string.>They left the box where it was. It was tied with string.',
+      'She came late. Nobody had lit the fire.>She came too late. Nobody had lit the fire.',
       'Nobody else had seen her come. He nodded.>Nobody else had seen her come. He smiled.',
     ],
-    [25, 'not_found'],
+    [25, 97, 'not_found'],
+  ],
+  [
+    'changes of a paragraph that she has parted by others',
+    'It sank slowly in the bay.|Nobody had told them of it.|He wept.|She ran far away.|“Come!”|Gone at last, he thought.|Not now.',
+    [
+      'It sank slowly in the bay. She ran far away.>It sank slowly in the bay. She ran away.',
+      'Gone at last, he thought. Not now.>Gone at last, he thought. Not now.\n\nThen it rained.',
+    ],
+    [68, 96],
   ],
   [
     'no change of a refrain that the author has cut there, where it stands in another paragraph',
