@@ -633,10 +633,10 @@ test.each([
   ],
   [
     'a cut word without what joins hers to the rest',
-    'He laughed loudly and ran. He sat down at the door. He sat there. He slowly left.',
-    'He laughed and ran. He sat at the door. He sat. He left.',
-    'He laughed loudly, sang and ran. He sat down and wept at the door. He sat there, smoking. He waved and slowly left.',
-    'He laughed, sang and ran. He sat and wept at the door. He sat, smoking. He waved and left.',
+    'He laughed loudly and ran. He sat down at the door. He sat there. He slowly left. The man only smiled.',
+    'He laughed and ran. He sat at the door. He sat. He left. The man smiled.',
+    'He laughed loudly, sang and ran. He sat down and wept at the door. He sat there, smoking. He waved and slowly left. The man, however, only smiled.',
+    'He laughed, sang and ran. He sat and wept at the door. He sat, smoking. He waved and left. The man, however, smiled.',
   ],
   [
     'an article before a word that she has added',

@@ -48,6 +48,8 @@ export function jointsAround({ before, ahead, gone, insert, after, behind }: Aro
 
   const last = LAST_WORD.exec(insert.trim() || before + own)?.[1]
   const next = FIRST_WORD.exec(behind)?.[1]
+  // "The man, however, only smiled" needs both of its commas.
+  if (next && lead.includes(',') && /^\s*,/.test(own)) return none
   // "Old" belongs to "man", but "sadly" not to "at us".
   const belongsToNext = last !== undefined && next !== undefined && !isSmall(next)
   if (lead) {

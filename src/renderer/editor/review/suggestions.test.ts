@@ -1157,6 +1157,7 @@ describe('on the open page', () => {
     ['A tired old man sat.', 'A tired man sat.', 'tired', ',', 'A tired man sat.'],
     ['She slowly sat down.', 'She sat down.', 'slowly', ' and quietly', 'She quietly sat down.'],
     ['He smiled sadly at us.', 'He smiled at us.', 'sadly', ' and waved', 'He smiled and waved at us.'],
+    ['The man only smiled.', 'The man smiled.', 'man', ', however,', 'The man, however, smiled.'],
   ])(
     'on “%s”, which an editor makes “%s”, the author types behind “%s”, or before the next word, “%s”',
     (page, becomes, last, typed, expected) => {
