@@ -46,7 +46,8 @@ export function cutWords(doc: Node, edit: TextEdit): CutWords {
   return about.isBlock || !edit.gone.includes('\n') ? { ...words, ...about } : { ...edit, ...about }
 }
 
-const SENTENCES = new RegExp(String.raw`\S.*?(?=${SENTENCE_GAP.source}|\s*(?:\n|$))`, 'gu')
+/** Each sentence of a text, without the space around it. */
+export const SENTENCES = new RegExp(String.raw`\S.*?(?=${SENTENCE_GAP.source}|\s*(?:\n|$))`, 'gu')
 
 /** Where whole sentences go, each of them: the author may take out one, or take it elsewhere. */
 export function bySentence(doc: Node, edit: TextEdit): TextEdit[] {

@@ -4,11 +4,11 @@ import type { Node } from '@tiptap/pm/model'
 import type { EditorState, Transaction } from '@tiptap/pm/state'
 import type { Change } from '../../../shared/reviews/lines'
 import { losesOrDoubles } from '../../../shared/reviews/moves'
-import { endsSentence, STOP } from '../../../shared/reviews/sentenceGaps'
+import { endsSentence } from '../../../shared/reviews/sentenceGaps'
 import type { TextEdit } from '../../../shared/reviews/suggestionEdits'
 import { cached, uniqueBy } from '../../../shared/values'
 import { LETTER } from './addedWords'
-import { bySentence, cutAt, cutWords } from './cutWords'
+import { bySentence, cutAt, cutWords, SENTENCES } from './cutWords'
 import { shifted, withEdits } from './followEdits'
 import { suggestionItems } from './liveSuggestions'
 import { insertedRanges, type Range } from './ranges'
@@ -160,12 +160,9 @@ function partsIn(doc: Node, find: Search, { item, page }: ItemOnPage, edits: rea
   })
 }
 
-const SENTENCE_END = new RegExp(String.raw`${STOP}(?=\s|$)|\n`, 'g')
-
 /** What is put in right behind a sentence belongs to that one. */
 function sentenceAround(text: string, { from, to }: Range): Range {
-  const ends = [...text.matchAll(SENTENCE_END)].map(({ 0: { length }, index }) => index + length)
-  const last = ends.findLast((end) => end < from || (end === from && from < to)) ?? 0
-  const start = Math.min(from, last + (/^\s*/.exec(text.slice(last))?.[0].length ?? 0))
-  return { from: start, to: ends.find((end) => end >= to && end > start) ?? text.length }
+  const all = [...text.matchAll(SENTENCES)].map(({ 0: words, index }) => ({ from: index, to: index + words.length }))
+  const [first, last] = [all.findLast((one) => one.from <= from), all.find((one) => one.to >= to)]
+  return { from: first?.from ?? from, to: last?.to ?? text.length }
 }
