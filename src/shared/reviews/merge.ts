@@ -14,7 +14,7 @@ import {
   withStops,
 } from './heirs'
 import { linesOf, PARAGRAPH_BREAK } from './lines'
-import { type Passage, placeOfBreak, placeOfNew, startOfWord } from './newPlaces'
+import { placeOfBreak, placeOfNew, startOfWord, type Versions } from './newPlaces'
 import { isTelling } from './phrases'
 import { jointsAround } from './series'
 
@@ -24,7 +24,7 @@ const PAIRED_MARKS = /["“”„«»()[\]*]|(?<!\p{L})['‘’]|['’](?!\p{L})
 export const lacksMark = (text: string) => (text.match(PAIRED_MARKS) ?? []).length % 2 === 1
 
 /** What is made of the author's words. */
-interface Merge extends Passage {
+interface Merge extends Versions {
   /** The heirs, with those of which she has changed only the sign behind them. */
   signed: readonly number[]
   /** The heirs of the words that the editor has left, too. */
@@ -240,19 +240,19 @@ function isTakenOut({ find, own, heirs, taken, isElsewhere }: Merge, { gone, cam
  * Gives the author's words the punctuation that the editor gave the ones he kept, and his paragraph breaks before them.
  * Returns false when she has changed those, too.
  */
-function followKept(passage: Passage, kept: readonly number[]): boolean {
-  const { find, wanted, own, changed: heirs } = passage
+function followKept(versions: Versions, kept: readonly number[]): boolean {
+  const { find, wanted, own, changed } = versions
   /** The kept word before. */
   let last = NONE
   for (const [index, next] of kept.entries()) {
     const [was, is] = [find[index], wanted[next]]
     if (!was || !is) continue
-    const [before, isNextTo] = [heirs[last] ?? 0, next === (kept[last] ?? NONE) + 1]
+    const [before, isNextTo] = [changed[last] ?? 0, next === (kept[last] ?? NONE) + 1]
     // Where only the words at the start of a paragraph went, the next one begins it now.
     const breaks = was.first !== is.first && !(is.first && isNextTo && isParted(find, last, index))
-    const place = heirs[index] ?? NONE
+    const place = changed[index] ?? NONE
     const now = own[place]
-    const isBeside = now?.first === false && heirs[index - 1] === place - 1 && place - before === index - last
+    const isBeside = now?.first === false && changed[index - 1] === place - 1 && place - before === index - last
     last = index
     const isOpened = !isNextTo && opensNext(wanted, [next - 1, next])
     const joins = !isOpened && was.first === is.first && touchesWord(find, index) !== touchesWord(wanted, next)
@@ -264,7 +264,7 @@ function followKept(passage: Passage, kept: readonly number[]): boolean {
       own[place] = { ...now, text, lead: isOpened && !breaks ? '' : now.lead }
     }
     if (!breaks && !joins) continue
-    const start = !breaks ? place : is.first ? placeOfBreak(passage, index) : startOfWord(own, place)
+    const start = !breaks ? place : is.first ? placeOfBreak(versions, index) : startOfWord(own, place)
     const head = own[start ?? NONE]
     if (start === undefined || !head) return false
     // She has joined this line to another than the editor has.

@@ -6,7 +6,7 @@ import { type Change, PARAGRAPH_BREAK } from './lines'
 import { lacksMark, merged } from './merge'
 import { losesOrDoubles } from './moves'
 import { isTelling, wordsIn } from './phrases'
-import type { Merge } from './rebase'
+import type { Merger } from './rebase'
 import { SENTENCE_GAP } from './sentenceGaps'
 
 function keepsWord({ find, replace }: Change): boolean {
@@ -15,7 +15,7 @@ function keepsWord({ find, replace }: Change): boolean {
 }
 
 /** For one paragraph. Undefined when what is left belongs to what is given up. */
-export const mergedInPart: Merge = (find, wanted, own, elsewhere) => {
+export const mergedInPart: Merger = (find, wanted, own, elsewhere) => {
   if (find.length !== 1 || wanted.length !== 1) return undefined
   const [was, now] = [find, wanted].map(([line = '']) => line.split(SENTENCE_GAP)) as [string[], string[]]
   const sentences = alignedStretches(was, now).map(

@@ -4,8 +4,8 @@ import { type Atom, CLOSING, isSign, isStop, opensNext, startsSentence } from '.
 import { type Gap, heirsOfWords, NONE, withChangedWords } from './heirs'
 import { PARAGRAPH_BREAK } from './lines'
 
-/** A passage as the editor got it, as he wants it and as the author has it. */
-export interface Passage {
+/** Of one passage: as the editor got it, as he wants it and as the author has it. */
+export interface Versions {
   find: readonly Atom[]
   wanted: readonly Atom[]
   /** They take the signs and the paragraph breaks that he has given them. */
@@ -17,13 +17,13 @@ export interface Passage {
 }
 
 /** The atom of hers before which new words go. Undefined when what they belong to has gone. */
-export function placeOfNew(passage: Passage, { gone: [at], came }: Gap, words: Atom[]): number | undefined {
-  const { find, wanted, own, changed } = passage
+export function placeOfNew(versions: Versions, { gone: [at], came }: Gap, words: Atom[]): number | undefined {
+  const { find, wanted, own, changed } = versions
   const [start, end] = came
   const beginsNext = startsSentence(find, at) && startsSentence(wanted, start) && !startsSentence(wanted, end)
-  if (beginsNext) return startOfSentence(passage, at, words)
-  if (words[0]?.first) return placeOfLine(passage, at, wanted[end]?.first ?? true)
-  return opensNext(wanted, came) ? startOfWord(own, changed[at]) : placeBeside(passage, at, words)
+  if (beginsNext) return startOfSentence(versions, at, words)
+  if (words[0]?.first) return placeOfLine(versions, at, wanted[end]?.first ?? true)
+  return opensNext(wanted, came) ? startOfWord(own, changed[at]) : placeBeside(versions, at, words)
 }
 
 /** The place of a word, or of the mark that the author has put right before it. */
@@ -33,7 +33,7 @@ export function startOfWord(own: readonly Atom[], place = NONE): number | undefi
 }
 
 /** Where words go that begin the sentence `at` for the editor. Where it begins a paragraph of hers, so do they now. */
-function startOfSentence({ find, own, changed }: Passage, at: number, words: Atom[]): number | undefined {
+function startOfSentence({ find, own, changed }: Versions, at: number, words: Atom[]): number | undefined {
   const start = startOfWord(own, changed[at])
   const [next, head] = [own[start ?? NONE], words[0]]
   if (start === undefined || !next || !head || !startsSentence(own, start)) return undefined
@@ -43,7 +43,7 @@ function startOfSentence({ find, own, changed }: Passage, at: number, words: Ato
 }
 
 /** Where words go that neither begin a sentence or paragraph nor open one: she may have written there, too. */
-function placeBeside({ find, own, heirs, changed }: Passage, at: number, words: Atom[]): number | undefined {
+function placeBeside({ find, own, heirs, changed }: Versions, at: number, words: Atom[]): number | undefined {
   const [before, after] = [changed[at - 1] ?? NONE, heirs[at] ?? NONE]
   const isSignNext = !find[at] || find[at].first || isSign(find[at])
   const isClause = /^[,;:(—–]/.test(words[0]?.text ?? '') && (isSignNext || isSign(words.at(-1)))
@@ -75,18 +75,18 @@ function placeBeside({ find, own, heirs, changed }: Passage, at: number, words: 
 }
 
 /** Whether she has made one paragraph of the two that meet there, and changed neither's sentence. */
-function isJoint({ find, own, heirs }: Passage, at: number): boolean {
+function isJoint({ find, own, heirs }: Versions, at: number): boolean {
   const [before, after] = [heirs[at - 1] ?? NONE, heirs[at] ?? NONE]
   return !!find[at]?.first && before >= 0 && after === before + 1 && !own[after]?.first && isStop(own[before])
 }
 
 /** Where words go that begin a paragraph. With `endsLine`, they are whole ones, which must not part hers. */
-function placeOfLine(passage: Passage, at: number, endsLine: boolean): number | undefined {
-  const { find, own } = passage
-  const heirs = find[at]?.first === false ? passage.heirs : withChangedWords(find, own, passage.heirs, true)
+function placeOfLine(versions: Versions, at: number, endsLine: boolean): number | undefined {
+  const { find, own } = versions
+  const heirs = find[at]?.first === false ? versions.heirs : withChangedWords(find, own, versions.heirs, true)
   const after = heirs[at] ?? NONE
   // Where she has joined the two paragraphs that it parts, they are parted again.
-  if (endsLine && isJoint({ ...passage, heirs }, at)) {
+  if (endsLine && isJoint({ ...versions, heirs }, at)) {
     own[after] = { ...(own[after] as Atom), lead: PARAGRAPH_BREAK, first: true }
     return after
   }
@@ -102,11 +102,11 @@ function placeOfLine(passage: Passage, at: number, endsLine: boolean): number | 
  * The atom of hers before which a paragraph break goes that the editor has put before the atom `at` of `find`. Where that
  * begins a sentence, hers may have other words there. Undefined when there is no such sentence any more.
  */
-export function placeOfBreak({ find, own, changed: heirs }: Passage, at: number): number | undefined {
-  const [before, after] = [heirs[at - 1] ?? NONE, startOfWord(own, heirs[at])]
+export function placeOfBreak({ find, own, changed }: Versions, at: number): number | undefined {
+  const [before, after] = [changed[at - 1] ?? NONE, startOfWord(own, changed[at])]
   if (!startsSentence(find, at)) return after
-  const isRewritten = before >= 0 && !heirs.includes(before + 1)
+  const isRewritten = before >= 0 && !changed.includes(before + 1)
   let start = after ?? (isRewritten ? before + 1 : own.length)
-  while (start > 0 && !heirs.includes(start - 1) && !startsSentence(own, start)) start--
+  while (start > 0 && !changed.includes(start - 1) && !startsSentence(own, start)) start--
   return startsSentence(own, start) ? start : undefined
 }

@@ -50,10 +50,10 @@ export function pageEditsFromCopy(
   returned: PageParagraph[],
   sender = YOUR_EDITOR,
 ): CopyEdits {
-  const was = proseOf(base)
+  const was = withoutNotes(base)
   const tables = withTablesOf(was, returned, page, sender)
   const sent = { name: page, paragraphs: was, blocks: blocksOf(textsOf(was)), sender, tables }
-  const now = proseOf(tables.paragraphs)
+  const now = withoutNotes(tables.paragraphs)
   const steps = stepsTo(sent, now)
   const { blocks } = sent
   const result = proseEdits(sent, now, steps)
@@ -281,7 +281,7 @@ function placesOfNewObjects(steps: readonly Step[], was: PageParagraph[], now: P
   return made === wanted ? undefined : placesOfObjects(wanted, made)
 }
 
-function proseOf(paragraphs: PageParagraph[]): PageParagraph[] {
+function withoutNotes(paragraphs: PageParagraph[]): PageParagraph[] {
   return paragraphs.filter(({ note }) => !note)
 }
 

@@ -120,8 +120,8 @@ function wholeEdits(find: string, replace: string): TextEdit[] {
 }
 
 /**
- * Returns whether an edit quotes and keeps only a part of a line. So an AI app quotes a page; a copy's paragraph may since
- * be joined.
+ * Returns whether an edit quotes only a part of one of these lines. An AI app's may, and so does an editor's once the author
+ * has joined its paragraph to another.
  */
 export function partSearch(lines: readonly string[]): (edit: Edit) => boolean {
   const [whole, text] = [new Set(lines), lines.join('\n')]

@@ -40,9 +40,9 @@ export interface Rebased {
 }
 
 /** A way to put an edit of these paragraphs into the author's words, asked as `merged` is. */
-export type Merge = (...sides: Parameters<typeof merged>) => Omit<Rebased, 'at'> | undefined
+export type Merger = (...sides: Parameters<typeof merged>) => Omit<Rebased, 'at'> | undefined
 
-const mergedWhole: Merge = (...sides) => {
+const mergedWhole: Merger = (...sides) => {
   const both = merged(...sides)
   return both && { replace: both.join(PARAGRAPH_BREAK) }
 }
@@ -153,7 +153,10 @@ function withPartedEnds(lines: string[], wanted: string[], texts: string[], [sta
   return [head ? start - before.length : start, tail ? end + behind.length : end]
 }
 
-/** For an edit that is found. Her own quotation marks stay, and her paragraphs are not parted by a new one. */
+/**
+ * For an edit whose words stand `at` a place, be it in other quotation marks, which stay. Where she has written on in their
+ * paragraphs, a new one comes beside those and not between her words.
+ */
 export function rebasedAt(blocks: readonly TextBlock[], { find, replace }: Change, at: FindPlace): Rebased | 'changed' {
   const { paragraphs } = proseOf(blocks)
   const first = countLeading(paragraphs, ({ pos, text }) => pos + text.length < at.from)

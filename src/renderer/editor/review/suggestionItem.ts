@@ -95,8 +95,8 @@ function withoutSpaces(edit: TextEdit): TextEdit {
 }
 
 /**
- * New paragraphs come behind (1) what else changes at the end of the one beside them, or before (-1) what does at its
- * start. All else is 0.
+ * Of changes at one place, the lowest comes first: a new paragraph before the next one (-1), other words (0), or a new
+ * paragraph behind the last one (1).
  */
 export function sideOf({ gone, insert = '' }: Partial<TextEdit>): number {
   return gone ? 0 : Number(insert.startsWith(PARAGRAPH_BREAK)) - Number(insert.endsWith(PARAGRAPH_BREAK))
