@@ -104,10 +104,33 @@ test('a paragraph that was corrected has not gone to the page on which a copy of
   expect(partPageMoves(edits, BOOK)).toEqual(edits)
 })
 
-test('titles that two pages exchange stay headings, each a change of its own', () => {
-  const edits = [edit('Rain', 'Salt', 'Rain'), edit('Salt', 'Rain', 'Salt')]
+test.each([
+  ['Rain', 'Salt'],
+  ['How Nell Went Down to the Quay', 'What Tobias Found in the Chapel'],
+])('titles that two pages exchange stay headings, each a change of its own: “%s”', (one, other) => {
+  const edits = [edit(one, other, one), edit(other, one, other)]
   expect(partPageMoves(edits, BOOK)).toEqual(edits)
   expect(withMoves(edits, BOOK)).toEqual(edits)
+})
+
+const SANG = 'She sang to the gulls all day.'
+const STOOD = 'Tom jumped to his feet.'
+
+test.each([
+  [
+    'corrects a line of which another page gets a copy',
+    [edit('A', STOOD, 'Tom got to his feet.'), edit('B', 'x', `x\n\n${STOOD}`)],
+  ],
+  [
+    'puts a line from another page for two like it',
+    [edit('A', 'Tom ran.\n\nTom ran home.', 'Tom ran off.'), edit('B', 'Tom ran off.', '')],
+  ],
+  [
+    'brings a paragraph where a sentence has left one',
+    [edit('A', `${SANG} Tom ran.`, `Tom ran.\n\n${KETTLE}`), edit('A', 'x', `${SANG}\n\nx`), edit('B', KETTLE, '')],
+  ],
+])('an edit that %s is not parted', (_, edits) => {
+  expect(partPageMoves(edits, BOOK)).toEqual(edits)
 })
 
 test('a paragraph that comes from another page in place of an earlier wording is one change with it', () => {
