@@ -8,17 +8,17 @@ import { pageReader } from '../editor/review/pageParagraphs'
 import { pairPages } from '../editor/review/pairedPages'
 import { acceptInDoc } from '../editor/review/placing'
 import { earlierWithout } from '../editor/review/putBack'
-import { type Change, editsOf, isUndecided } from '../reviews/change'
+import { editsOf, isUndecided, type ProposedChange } from '../reviews/change'
 import { reviewsOf } from '../reviews/state'
 import type { Root } from '../root/store'
 
 /** The house's changes that its author has not decided yet, and any others that wait on her pages. */
-export function openHouseChanges(root: Root): Change[] {
+export function openHouseChanges(root: Root): ProposedChange[] {
   return isAuthorsHouseCopy(root.project) ? [...reviewsOf(root).changes.values()].filter(isUndecided) : []
 }
 
 /** The page as it arrived lacks only changes from elsewhere, which can be made in it. */
-export function fromHouse(changes: Change[], arrived: Node | undefined): Change[] {
+export function fromHouse(changes: ProposedChange[], arrived: Node | undefined): ProposedChange[] {
   const others = new Set(arrived ? acceptInDoc(arrived, editsOf(changes)).applied : [])
   return changes.filter(({ edit }) => !others.has(edit.id))
 }
@@ -27,12 +27,12 @@ export function fromHouse(changes: Change[], arrived: Node | undefined): Change[
  * The page as it will be with the house's changes accepted. What its author's copy is compared with has them, so those
  * that still wait would look like changes of hers that undo them.
  */
-export function withHouseChanges(changes: Change[], doc: Node, arrived: Node | undefined) {
+export function withHouseChanges(changes: ProposedChange[], doc: Node, arrived: Node | undefined) {
   return acceptInDoc(doc, editsOf(fromHouse(changes, arrived)))
 }
 
 /** The page as it arrived, with these changes of the house as suggestions: their words are not in its text. */
-export function arrivedWithSuggestions(changes: Change[], doc: Node, arrived: Node): Node {
+export function arrivedWithSuggestions(changes: ProposedChange[], doc: Node, arrived: Node): Node {
   const { tr, applied } = acceptInDoc(doc, editsOf(changes))
   // What the author has written over is only known from the change itself.
   const overwritten = editsOf(changes).filter(({ id }) => !applied.includes(id))

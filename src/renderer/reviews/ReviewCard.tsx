@@ -5,7 +5,7 @@ import { countText } from '../../shared/values'
 import { Button } from '../design/Button'
 import type { Root } from '../root/store'
 import { useGetRoot, useRoot } from '../root/useRoot'
-import { type Change, type EditStatus, isHighlight, isUndecided } from './change'
+import { type EditStatus, isHighlight, isUndecided, type ProposedChange } from './change'
 import { letterPlace } from './reviewedPages'
 import { changesOfReview, highlightsOfReview, ofReview, reviewsOf } from './state'
 
@@ -18,7 +18,8 @@ async function openReviewLetter({ project, selectPage, showRefusal }: Root, file
 const isNotPlaced = (status: EditStatus) => status === 'not_found' || status === 'ambiguous'
 
 /** Its words may have come back since. */
-const isByHand = ({ edit, status }: Change) => edit.byHand && !['placed', 'accepted', 'rejected'].includes(status)
+const isByHand = ({ edit, status }: ProposedChange) =>
+  edit.byHand && !['placed', 'accepted', 'rejected'].includes(status)
 
 /** In the sidebar: how far the author is with the book's newest review. */
 export function ReviewCard() {

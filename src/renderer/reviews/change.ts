@@ -6,7 +6,7 @@ import type { PlaceableEdit } from '../editor/review/placing'
 /** `placed` is on the open page, though without a mark while another change overlaps it; `waiting` is on any other. */
 export type EditStatus = EditOutcome | 'placed' | 'waiting' | 'ambiguous' | 'not_found'
 
-export interface Change {
+export interface ProposedChange {
   /** Its id is the one that the editor knows. */
   edit: PlaceableEdit
   /** Where its outcome is recorded. The id differs from the edit's when the same review was opened again. */
@@ -22,40 +22,40 @@ export interface Change {
 }
 
 /** By edit id. */
-export type Changes = ReadonlyMap<string, Change>
+export type Changes = ReadonlyMap<string, ProposedChange>
 
-export const isOpen = ({ status }: Change) => status === 'placed' || status === 'waiting'
-export const isUndecided = (change: Change) => isOpen(change) && !change.edit.mark
+export const isOpen = ({ status }: ProposedChange) => status === 'placed' || status === 'waiting'
+export const isUndecided = (change: ProposedChange) => isOpen(change) && !change.edit.mark
 /** One that the author has not taken off. */
-export const isHighlight = (change: Change) => isOpen(change) && change.edit.mark === true
+export const isHighlight = (change: ProposedChange) => isOpen(change) && change.edit.mark === true
 
 /** Whether all that it waits for is made. */
-export function isReady({ changes }: { changes: Changes }, { waitsFor }: Change): boolean {
+export function isReady({ changes }: { changes: Changes }, { waitsFor }: ProposedChange): boolean {
   return waitsFor.every((id) => changes.get(id)?.status === 'accepted')
 }
 
 /** Those that the author can decide now. */
-export function dueChanges(reviews: { changes: Changes }): Change[] {
+export function dueChanges(reviews: { changes: Changes }): ProposedChange[] {
   return [...reviews.changes.values()].filter((change) => isUndecided(change) && isReady(reviews, change))
 }
 
 /** As they stand now. */
-export function changesById(changes: Changes, ids: Iterable<string>): Change[] {
+export function changesById(changes: Changes, ids: Iterable<string>): ProposedChange[] {
   return [...ids].flatMap((id) => changes.get(id) ?? [])
 }
 
 /** Whether the words that it takes out stand on another page before it is made. */
-export const isLeaving = ({ waitsFor, edit }: Change) => waitsFor.length > 0 || edit.standsOn !== undefined
+export const isLeaving = ({ waitsFor, edit }: ProposedChange) => waitsFor.length > 0 || edit.standsOn !== undefined
 
 /** Whether another page has got words that it takes out. */
-export function isBrought(changes: Changes, { waitsFor, edit }: Change): boolean {
+export function isBrought(changes: Changes, { waitsFor, edit }: ProposedChange): boolean {
   return edit.standsOn !== undefined || waitsFor.some((id) => changes.get(id)?.status === 'accepted')
 }
 
-export const editsOf = (changes: readonly Change[]) => changes.map(({ edit }) => edit)
-export const idsOf = (changes: readonly Change[]) => changes.map(({ edit }) => edit.id)
+export const editsOf = (changes: readonly ProposedChange[]) => changes.map(({ edit }) => edit)
+export const idsOf = (changes: readonly ProposedChange[]) => changes.map(({ edit }) => edit.id)
 
-export function withStatus(changes: Change[], status: EditStatus): Record<string, EditStatus> {
+export function withStatus(changes: ProposedChange[], status: EditStatus): Record<string, EditStatus> {
   return Object.fromEntries(changes.map(({ edit }) => [edit.id, status]))
 }
 

@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest'
 import type { SuggestedEdit } from '../../shared/reviews/review'
-import type { Change } from './change'
+import type { ProposedChange } from './change'
 import { changesToTake } from './changesToTake'
 
 const edit = (id: string): SuggestedEdit => ({ id, page: 'Ebb', file: 'Ebb.md', find: id, replace: '', reason: '' })
 
 test('a change that ended under an earlier id is the same one when its review is opened again, and no second', () => {
-  const ended: Change = {
+  const ended: ProposedChange = {
     edit: edit('first'),
     record: { conversationId: 'a', id: 'second' },
     file: 'Ebb.md',
@@ -27,7 +27,7 @@ test.each([
   ['after its words have come to their new place', undefined],
   ['after the editor has changed its new place', 'Flood. Ebb.'],
 ])('a cut is still the same one when its review is opened again %s', (_, place) => {
-  const known = new Map<string, Change>()
+  const known = new Map<string, ProposedChange>()
   const open = (id: string, bringer?: string) => {
     const cut = { ...edit('cut'), id, by: 'Hugh', movesTo: bringer ? [`to ${id}`] : undefined, standsOn: 'Flood' }
     const brings = bringer ? [{ ...edit(bringer), id: `to ${id}`, by: 'Hugh' }] : []

@@ -4,13 +4,13 @@ import { awaitedEdits } from '../../shared/reviews/bookMoves'
 import { twinKeys } from '../../shared/reviews/conversation'
 import type { SuggestedEdit } from '../../shared/reviews/review'
 import { groupBy, groupsOf } from '../../shared/values'
-import { type Change, type Changes, idsOf, isOpen } from './change'
+import { type Changes, idsOf, isOpen, type ProposedChange } from './change'
 
 /** By the time that it shows, they do. */
 const standsThere = (page: string) => `It stands on “${page}” now.`
 
-function undecidedByTwin(changes: Changes): Map<string | undefined, Change[]> {
-  const keys = new Map<Change, string | undefined>()
+function undecidedByTwin(changes: Changes): Map<string | undefined, ProposedChange[]> {
+  const keys = new Map<ProposedChange, string | undefined>()
   for (const ofReview of groupsOf([...changes.values()], ({ record }) => record.conversationId)) {
     if (!ofReview.some(isOpen)) continue
     const twins = twinKeys(ofReview.map(({ edit, file }) => ({ ...edit, file })))
@@ -27,12 +27,12 @@ export function changesToTake(
   edits: SuggestedEdit[],
   { conversationId, bold }: { conversationId: string; bold: boolean },
   known: Changes,
-): Change[] {
+): ProposedChange[] {
   const undecided = undecidedByTwin(known)
   const byRecord = new Map([...known.values()].map((change) => [change.record.id, change]))
   const keys = twinKeys(edits)
   const taken = new Map(
-    edits.map((edit, index): [string, Change] => {
+    edits.map((edit, index): [string, ProposedChange] => {
       const { id, file, outcome } = edit
       const twin = outcome ? byRecord.get(id) : undecided.get(keys[index])?.shift()
       const status = outcome ?? (file ? 'waiting' : 'not_found')

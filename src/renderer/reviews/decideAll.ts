@@ -10,7 +10,16 @@ import { forPlatform } from '../design/platform'
 import { acceptInDoc, acceptOnOpenPage } from '../editor/review/placing'
 import { rejectSuggestions, withdrawSuggestions } from '../editor/review/suggestions'
 import { latest, type Root, sameBookOpen } from '../root/store'
-import { type Change, changesById, editsOf, idsOf, isReady, isUndecided, recordable, withStatus } from './change'
+import {
+  changesById,
+  editsOf,
+  idsOf,
+  isReady,
+  isUndecided,
+  type ProposedChange,
+  recordable,
+  withStatus,
+} from './change'
 import { changedSinceSentOf } from './changedSinceSent'
 import { changeClosedPage } from './closedPage'
 import {
@@ -33,13 +42,13 @@ interface Decided {
   /** A page's name and the reason, for each page that could not be changed. */
   notDone: string[]
   /** One whose words were left on its page and stand on another too. */
-  doubled?: Change
+  doubled?: ProposedChange
 }
 
 /** A page may have been renamed, or the author may have decided some. */
-const current = (root: Root, changes: Change[]) => changesById(reviewsOf(latest(root)).changes, idsOf(changes))
+const current = (root: Root, changes: ProposedChange[]) => changesById(reviewsOf(latest(root)).changes, idsOf(changes))
 
-function decideOnOpenPage(root: Root, changes: Change[], decision: Decision): void {
+function decideOnOpenPage(root: Root, changes: ProposedChange[], decision: Decision): void {
   if (decision === 'rejected') {
     rejectSuggestions(root.editor, idsOf(changes))
     reviewsOf(root).setStatuses(withStatus(changes, 'rejected'))
@@ -50,7 +59,13 @@ function decideOnOpenPage(root: Root, changes: Change[], decision: Decision): vo
   }
 }
 
-async function decideOnClosedPage(root: Root, api: BookApi, file: string, changes: Change[], decision: Decision) {
+async function decideOnClosedPage(
+  root: Root,
+  api: BookApi,
+  file: string,
+  changes: ProposedChange[],
+  decision: Decision,
+) {
   const { setStatuses } = reviewsOf(root)
   if (decision === 'rejected') setStatuses(withStatus(changes, 'rejected'))
   else if (!root.project || !hasPage(root.project, file)) setStatuses(withStatus(changes, 'not_found'))
@@ -68,11 +83,11 @@ async function decideOnClosedPage(root: Root, api: BookApi, file: string, change
 const oneByOne = makeQueue()
 
 /** Decides those of `changes` that are still open, page after page. The open page takes input meanwhile. */
-export function decideChanges(root: Root, changes: Change[], decision: Decision): Promise<Decided> {
+export function decideChanges(root: Root, changes: ProposedChange[], decision: Decision): Promise<Decided> {
   return oneByOne(() => decidePageByPage(root, changes, decision))
 }
 
-async function decidePageByPage(root: Root, changes: Change[], decision: Decision): Promise<Decided> {
+async function decidePageByPage(root: Root, changes: ProposedChange[], decision: Decision): Promise<Decided> {
   const { api } = root.bookSession
   const changedSinceSent = changedSinceSentOf(root)
   const open = current(root, changes).filter(isUndecided)
@@ -80,10 +95,10 @@ async function decidePageByPage(root: Root, changes: Change[], decision: Decisio
   let inEditor: string | undefined
   let unclear = 0
 
-  async function decide(changes: Change[]): Promise<void> {
+  async function decide(changes: ProposedChange[]): Promise<void> {
     await root.pageSession.released()
     const now = latest(root)
-    const isDue = (change: Change) => {
+    const isDue = (change: ProposedChange) => {
       const [waits, ready] = [change.waitsFor.length > 0, isReady(reviewsOf(now), change)]
       // Rejecting the rest of a move whose words she has accepted on their new page would leave them on both.
       return isUndecided(change) && (decision === 'rejected' ? !(waits && ready) : ready)

@@ -5,11 +5,11 @@ import { INBOX } from '../../shared/ai/inbox'
 import { type ProjectRecord, pageOf, titleOf } from '../../shared/book/project'
 import { REVIEW_EXT } from '../../shared/reviews/review'
 import type { Root } from '../root/store'
-import type { Change } from './change'
+import type { ProposedChange } from './change'
 import { reviewsOf } from './state'
 
 /** `words` are those of the highlight as they stand on the page now. */
-function requestText(book: ProjectRecord, { edit, file }: Change, words: string): string {
+function requestText(book: ProjectRecord, { edit, file }: ProposedChange, words: string): string {
   const page = pageOf(book, file)
   const isPrivate = page && book.journal.includes(page)
   return [

@@ -4,7 +4,7 @@ import type { Node } from '@tiptap/pm/model'
 import { hasPage } from '../../shared/book/project'
 import { changesFrom } from '../../shared/exchange/reviewCopy'
 import { makeQueue } from '../../shared/queue'
-import { linesTaken, PARAGRAPH_BREAK, type Change as Rebased } from '../../shared/reviews/lines'
+import { type Change, linesTaken, PARAGRAPH_BREAK } from '../../shared/reviews/lines'
 import { phraseSearch, phrasesIn, phrasesOf, wordsIn } from '../../shared/reviews/phrases'
 import { placeEdits } from '../../shared/reviews/placeEdits'
 import { inOwnParagraphs } from '../../shared/reviews/rebase'
@@ -16,7 +16,6 @@ import { endWithLastChange, withdrawSuggestions } from '../editor/review/suggest
 import { textBlocksOf } from '../editor/review/textBlocks'
 import { latest, type Root, sameBookOpen } from '../root/store'
 import {
-  type Change,
   type Changes,
   changesById,
   dueChanges,
@@ -27,6 +26,7 @@ import {
   isOpen,
   isReady,
   isUndecided,
+  type ProposedChange,
   withStatus,
 } from './change'
 import { readSavedPage } from './closedPage'
@@ -53,7 +53,7 @@ type PageReader = (file: string) => Promise<Node | undefined>
 const pageReader = (root: Root): PageReader => cached((file) => readSavedPage(root, file).catch(() => undefined))
 
 async function endOvertakenMoves(root: Root, { file = '', quietly = false }): Promise<void> {
-  const comesNow = (change: Change) => isUndecided(change) && (!file || change.file === file)
+  const comesNow = (change: ProposedChange) => isUndecided(change) && (!file || change.file === file)
   const takersIn = (changes: Changes) =>
     [...changes.values()].filter(
       ({ status, waitsFor }) => status !== 'gone' && changesById(changes, waitsFor).some(comesNow),
@@ -71,8 +71,8 @@ async function endOvertakenMoves(root: Root, { file = '', quietly = false }): Pr
 }
 
 /** What the author has corrected in a paragraph that is still to come to its new page comes along, and goes with it. */
-async function followCorrections(root: Root, takers: Change[], read: PageReader): Promise<void> {
-  const corrected = new Map<string, Rebased>()
+async function followCorrections(root: Root, takers: ProposedChange[], read: PageReader): Promise<void> {
+  const corrected = new Map<string, Change>()
   for (const [file, ofPage] of groupBy(takers.filter(isUndecided), (change) => change.file ?? '')) {
     const doc = await read(file)
     const blocks = doc ? textBlocksOf(doc) : []
@@ -96,7 +96,7 @@ async function followCorrections(root: Root, takers: Change[], read: PageReader)
  * changed or moved the paragraph since, or changed one of the places to which it goes: brought to its new page without
  * being taken from its old one it would be doubled, and taken from its new one it would be lost.
  */
-async function findTaken(root: Root, changes: Changes, takers: Change[], read: PageReader) {
+async function findTaken(root: Root, changes: Changes, takers: ProposedChange[], read: PageReader) {
   const bringers = takers.flatMap(({ waitsFor }) => changesById(changes, waitsFor))
   const lost = takers.filter(({ status }) => status === 'not_found')
   const overtaken = new Set(await standingElsewhere(root, lost))
@@ -105,7 +105,7 @@ async function findTaken(root: Root, changes: Changes, takers: Change[], read: P
   for (const [from, ofPage] of groupBy(open, (change) => change.file ?? '')) {
     const doc = await read(from)
     const placed = doc && placedOn(root, from, doc)
-    const isThere = ({ waitsFor }: Change) => waitsFor.some((id) => changes.get(id)?.file === from)
+    const isThere = ({ waitsFor }: ProposedChange) => waitsFor.some((id) => changes.get(id)?.file === from)
     for (const change of placed ? ofPage : []) {
       const page = isThere(change) ? undefined : placed?.get(change.edit.id)
       if (!page) overtaken.add(change)
@@ -115,7 +115,12 @@ async function findTaken(root: Root, changes: Changes, takers: Change[], read: P
   return { takenFrom, overtaken }
 }
 
-function endOvertaken(root: Root, takers: Change[], overtaken: ReadonlySet<Change>, quietly: boolean): void {
+function endOvertaken(
+  root: Root,
+  takers: ProposedChange[],
+  overtaken: ReadonlySet<ProposedChange>,
+  quietly: boolean,
+): void {
   const { notice } = latest(root)
   // The author may have decided some while the pages were read.
   const { changes } = reviewsOf(latest(root))
@@ -145,13 +150,13 @@ function endOvertaken(root: Root, takers: Change[], overtaken: ReadonlySet<Chang
 }
 
 /** Those whose page is gone, but not the words that they take from it: the author has put them on others. */
-async function standingElsewhere(root: Root, lost: Change[]): Promise<Change[]> {
+async function standingElsewhere(root: Root, lost: ProposedChange[]): Promise<ProposedChange[]> {
   const pages = lost.length > 0 ? [...(await phrasesOnPages(root)).values()] : []
   return lost.filter((change) => partStanding(root, change, pages) >= LEAST_LEFT)
 }
 
 interface PlacedCuts {
-  change: Change
+  change: ProposedChange
   cuts: { from: number; to: number }[]
 }
 
@@ -201,10 +206,10 @@ function placedOn(root: Root, file: string, doc: Node): Map<string, CutPage> {
  * What one editor changes on a page from which another takes paragraphs. Made first, it goes along with them. But what stands on
  * a new page already is cut before.
  */
-export function correctionsOfMoved(changes: readonly Change[]): Change[] {
+export function correctionsOfMoved(changes: readonly ProposedChange[]): ProposedChange[] {
   const takers = changes.filter(({ waitsFor }) => waitsFor.length > 0)
   const moving = new Set([...idsOf(takers), ...takers.flatMap(({ waitsFor }) => waitsFor)])
-  const isFirst = (change: Change) =>
+  const isFirst = (change: ProposedChange) =>
     takers.some(({ file, edit }) => file === change.file && (edit.by !== change.edit.by || isLeaving(change)))
   return leavingFirst(changes.filter((change) => !moving.has(change.edit.id) && isFirst(change)))
 }
@@ -213,7 +218,7 @@ export function correctionsOfMoved(changes: readonly Change[]): Change[] {
  * Of two editors, one may have changed what the other has moved. So before all `changes` are accepted, that is tried on
  * the pages' texts, and a move of which only a part could be made is given up.
  */
-export async function endHalfMoves(root: Root, changes: readonly Change[]): Promise<void> {
+export async function endHalfMoves(root: Root, changes: readonly ProposedChange[]): Promise<void> {
   const read = pageReader(root)
   for (let half = changes; half.length > 0 && sameBookOpen(root); ) {
     const reviews = reviewsOf(latest(root))
@@ -224,8 +229,8 @@ export async function endHalfMoves(root: Root, changes: readonly Change[]): Prom
       return others.length > 0 ? [change, ...others] : []
     })
     const moving = new Set(idsOf(betweenPages))
-    const isMoving = ({ edit }: Change) => moving.has(edit.id)
-    const failed: Change[] = []
+    const isMoving = ({ edit }: ProposedChange) => moving.has(edit.id)
+    const failed: ProposedChange[] = []
     for (const [file = '', ofPage] of groupBy(open, (change) => change.file)) {
       const doc = ofPage.some(isMoving) ? await read(file) : undefined
       const made = doc && madeIn(doc, stagesOf(reviews, ofPage))
@@ -275,7 +280,7 @@ export async function keepDeletedMoves(root: Root, { file = '', quietly = false 
 }
 
 /** In the reviews of `changes`, the first that was not made and whose words its page and another have now. */
-export async function findDoubled(root: Root, changes: readonly Change[]): Promise<Change | undefined> {
+export async function findDoubled(root: Root, changes: readonly ProposedChange[]): Promise<ProposedChange | undefined> {
   const all = reviewsOf(latest(root)).changes
   const reviews = new Set(changes.map(({ record }) => record.conversationId))
   // Some may have ended before the rest, as when their page was opened.
@@ -288,7 +293,7 @@ export async function findDoubled(root: Root, changes: readonly Change[]): Promi
   )
   if (left.length === 0) return
   const pages = [...(await phrasesOnPages(root))]
-  const stands = (change: Change, here: boolean) => {
+  const stands = (change: ProposedChange, here: boolean) => {
     const searched = pages.flatMap(([file, has]) => ((file === change.file) === here ? has : []))
     return partStanding(root, change, searched) >= LEAST_LEFT
   }
@@ -305,7 +310,7 @@ async function phrasesOnPages(root: Root): Promise<Map<string, HasPhrase>> {
 }
 
 /** For a page, whether it will have a phrase once the changes are made. */
-function onceMade(changes: readonly Change[], has: HasPhrase): HasPhrase {
+function onceMade(changes: readonly ProposedChange[], has: HasPhrase): HasPhrase {
   const edits = changes.map(({ edit }) => asItWillStand(edit))
   const taken = phraseSearch(edits.map(({ find }) => find).join('\n'))
   const left = phraseSearch(edits.map(({ replace }) => replace).join('\n'))
@@ -313,7 +318,7 @@ function onceMade(changes: readonly Change[], has: HasPhrase): HasPhrase {
 }
 
 /** How much of what a change takes to other pages stands on one of these. NaN if nothing tells. */
-function partStanding(root: Root, { edit, waitsFor }: Change, pages: readonly HasPhrase[]): number {
+function partStanding(root: Root, { edit, waitsFor }: ProposedChange, pages: readonly HasPhrase[]): number {
   const { changes } = reviewsOf(latest(root))
   const { find, replace } = edit.rebased ?? edit
   const left = phrasesIn(wordsIn(replace))
@@ -329,7 +334,7 @@ function partStanding(root: Root, { edit, waitsFor }: Change, pages: readonly Ha
 }
 
 /** The ids of those that accepting all would make. Made already, a cut may be of words that the author has moved. */
-function madeIn(start: Node, stages: Change[][]): Set<string> {
+function madeIn(start: Node, stages: ProposedChange[][]): Set<string> {
   const made = new Set<string>()
   let doc = start
   for (const changes of stages) {
@@ -343,10 +348,10 @@ function madeIn(start: Node, stages: Change[][]): Set<string> {
 }
 
 /** What can be accepted at once, and what must wait for that. First come cuts, which another editor's change could undo. */
-export function stagesOf(reviews: { changes: Changes }, changes: readonly Change[]): Change[][] {
+export function stagesOf(reviews: { changes: Changes }, changes: readonly ProposedChange[]): ProposedChange[][] {
   const [now, later] = [true, false].map((ready) => changes.filter((change) => isReady(reviews, change) === ready))
   return [leavingFirst(now ?? []), later ?? []]
 }
 
-const leavingFirst = (changes: readonly Change[]) =>
+const leavingFirst = (changes: readonly ProposedChange[]) =>
   changes.toSorted((a, b) => Number(isLeaving(b)) - Number(isLeaving(a)))

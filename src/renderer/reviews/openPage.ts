@@ -7,7 +7,6 @@ import { asItWillStand, placeOnOpenPage, showWords } from '../editor/review/plac
 import { endWithLastChange, showSuggestion, withdrawSuggestions } from '../editor/review/suggestions'
 import { latest, type Root } from '../root/store'
 import {
-  type Change,
   changesById,
   type EditStatus,
   editsOf,
@@ -17,6 +16,7 @@ import {
   isOpen,
   isReady,
   isUndecided,
+  type ProposedChange,
   recordable,
   withStatus,
 } from './change'
@@ -27,14 +27,14 @@ import { marksNotDue, NOT_PLACED_HERE, ofReview, reviewsOf, undecidedWithoutMark
 const AREA_CLOSING_MS = 60
 
 /** Returns the new statuses. */
-export function placeChanges(root: Root, changes: Change[]): EditStatus[] {
+export function placeChanges(root: Root, changes: ProposedChange[]): EditStatus[] {
   const { editor } = root
   const live = liveIds(editor.state)
-  const isLive = ({ edit }: Change) => live.has(edit.id)
+  const isLive = ({ edit }: ProposedChange) => live.has(edit.id)
   // What stands on another page by now is cut before another editor's change of it, which would keep it here too.
   const cuts = changes.filter((change) => isLeaving(change) && !isLive(change))
   const editors = new Set(cuts.map(({ edit }) => edit.by))
-  const isLater = ({ edit }: Change) => cuts.length > 0 && !editors.has(edit.by)
+  const isLater = ({ edit }: ProposedChange) => cuts.length > 0 && !editors.has(edit.by)
   const later = [...reviewsOf(root).changes.values()].filter((change) => isLive(change) && isLater(change))
   if (later.length > 0) withdrawSuggestions(editor, idsOf(later))
   const ordered = uniqueBy(
@@ -85,7 +85,7 @@ export async function placeWaiting(before: Root, { quietly = false } = {}): Prom
  * Those on the open page that are of one review with new ones: words may move between them, as when a copy comes back again
  * with a part of what it had.
  */
-function markedBeside(root: Root, waiting: Change[]): Change[] {
+function markedBeside(root: Root, waiting: ProposedChange[]): ProposedChange[] {
   const reviews = new Set(waiting.flatMap(({ status, record }) => (status === 'waiting' ? record.conversationId : [])))
   const marked = changesById(reviewsOf(root).changes, liveIds(root.editor.state))
   return marked.filter(({ record }) => reviews.has(record.conversationId))
@@ -123,7 +123,7 @@ export async function nextHighlight(root: Root): Promise<void> {
 }
 
 /** The newest review's come first. It goes on from where the author was last taken, and after the last to the first. */
-async function goToNext(root: Root, isWanted: (change: Change) => boolean): Promise<void> {
+async function goToNext(root: Root, isWanted: (change: ProposedChange) => boolean): Promise<void> {
   const { project } = root
   if (!project) return
   const reviews = reviewsOf(root)
@@ -137,7 +137,7 @@ async function goToNext(root: Root, isWanted: (change: Change) => boolean): Prom
   }
 }
 
-async function goToReviewEdit(root: Root, { edit, file }: Change): Promise<void> {
+async function goToReviewEdit(root: Root, { edit, file }: ProposedChange): Promise<void> {
   const { project, area, pageSession } = root
   const reviews = reviewsOf(root)
   reviews.noteGoneTo(edit.id)
@@ -155,7 +155,7 @@ async function goToReviewEdit(root: Root, { edit, file }: Change): Promise<void>
   if (change && change.file === pageSession.openFile) showReviewItem(latest(root), change)
 }
 
-function showReviewItem(root: Root, change: Change): void {
+function showReviewItem(root: Root, change: ProposedChange): void {
   const { editor, showRefusal } = root
   const { id, mark } = change.edit
   const { replace } = asItWillStand(change.edit)

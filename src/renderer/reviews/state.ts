@@ -5,7 +5,7 @@ import type { PageMove } from '../../shared/book/pages/pages'
 import { allPages } from '../../shared/book/project'
 import { changesFrom } from '../../shared/exchange/reviewCopy'
 import type { CurrentReview, DueRemarks } from '../../shared/reviews/conversation'
-import type { Change as Rebased } from '../../shared/reviews/lines'
+import type { Change } from '../../shared/reviews/lines'
 import { AI_EDIT_OUTCOMES, type EditOutcome } from '../../shared/reviews/review'
 import { groupBy, oneOf } from '../../shared/values'
 import { liveIds, suggestionItems } from '../editor/review/liveSuggestions'
@@ -13,7 +13,6 @@ import type { PlaceableEdit } from '../editor/review/placing'
 import { areaState, perArrival } from '../root/areaState'
 import type { Root } from '../root/store'
 import {
-  type Change,
   type Changes,
   changesById,
   dueChanges,
@@ -23,6 +22,7 @@ import {
   isOpen,
   isReady,
   isUndecided,
+  type ProposedChange,
   withStatus,
 } from './change'
 import { changesToTake } from './changesToTake'
@@ -62,7 +62,7 @@ interface Reviews {
   /** Records the decisions that have waited for the open page to be saved. */
   pageSaved(): void
   /** Notes how changes read among the author's own words, by their ids. */
-  noteRebased(edits: ReadonlyMap<string, Rebased>): Promise<void>
+  noteRebased(edits: ReadonlyMap<string, Change>): Promise<void>
   /** A text was loaded into the editor: it has no suggestions, and none of the accepted words that were not saved. */
   pageLoaded(): void
   noteMissingPages(): void
@@ -74,20 +74,20 @@ interface Reviews {
 export const NOT_PLACED_HERE = 'could not be placed on this page (the words have changed since).'
 
 /** Without the highlights. */
-export function changesOfReview(reviews: Pick<Reviews, 'changes' | 'review'>): Change[] {
+export function changesOfReview(reviews: Pick<Reviews, 'changes' | 'review'>): ProposedChange[] {
   return ofReview(reviews).filter(({ edit }) => !edit.mark)
 }
 
-export function highlightsOfReview(reviews: Pick<Reviews, 'changes' | 'review'>): Change[] {
+export function highlightsOfReview(reviews: Pick<Reviews, 'changes' | 'review'>): ProposedChange[] {
   return ofReview(reviews).filter(isHighlight)
 }
 
-export function ofReview({ changes, review }: Pick<Reviews, 'changes' | 'review'>): Change[] {
+export function ofReview({ changes, review }: Pick<Reviews, 'changes' | 'review'>): ProposedChange[] {
   return [...changes.values()].filter(({ record }) => record.conversationId === review?.conversationId)
 }
 
 /** On the open page. A change has no mark until it is placed, and while another one changes the same words. */
-export function undecidedWithoutMark(root: Root): Change[] {
+export function undecidedWithoutMark(root: Root): ProposedChange[] {
   const live = liveIds(root.editor.state)
   return dueChanges(reviewsOf(root)).filter(
     ({ file, edit }) => file === root.pageSession.openFile && !live.has(edit.id),
@@ -129,7 +129,7 @@ export const reviewsOf = areaState<Reviews>(({ root, get, set }) => {
   /** The changes that ended only with one that they are tied to. */
   const dropped = new Set<string>()
 
-  function put(changed: readonly Change[]): void {
+  function put(changed: readonly ProposedChange[]): void {
     if (changed.length === 0) return
     set({ changes: new Map([...get().changes, ...changed.map((change) => [change.edit.id, change] as const)]) })
   }
@@ -138,7 +138,7 @@ export const reviewsOf = areaState<Reviews>(({ root, get, set }) => {
   function settleMoves(): void {
     const { changes } = get()
     const statuses: Record<string, EditStatus> = {}
-    const bringingOther: Change[] = []
+    const bringingOther: ProposedChange[] = []
     for (const tied of tiedChanges(changes)) {
       const { endedBy, rebrought } = settled(tied, dropped)
       bringingOther.push(...rebrought)
@@ -157,7 +157,7 @@ export const reviewsOf = areaState<Reviews>(({ root, get, set }) => {
 
   const unsavedChanges = () => changesById(get().changes, unsaved)
 
-  function record(changes: Change[]): void {
+  function record(changes: ProposedChange[]): void {
     const byConversation = new Map<string, Record<string, EditOutcome | null>>()
     for (const { record, status } of changes) {
       const outcome = oneOf(AI_EDIT_OUTCOMES, status) ?? null
@@ -171,7 +171,7 @@ export const reviewsOf = areaState<Reviews>(({ root, get, set }) => {
     for (const [id, outcomes] of byConversation) api.reviewOutcomes(id, outcomes).catch(() => {})
   }
 
-  async function storeRebased(changes: readonly Change[]): Promise<void> {
+  async function storeRebased(changes: readonly ProposedChange[]): Promise<void> {
     const stored = [...groupBy(changes, ({ record }) => record.conversationId)].map(([id, ofReview]) =>
       api.reviewRebased(id, Object.fromEntries(ofReview.map(({ record, edit }) => [record.id, edit.rebased]))),
     )
@@ -232,7 +232,7 @@ export const reviewsOf = areaState<Reviews>(({ root, get, set }) => {
       if (changed.length === 0) return
       put(changed)
       const { pageSession } = root()
-      const needsSave = ({ status, file }: Change) => status === 'accepted' && file === pageSession.openFile
+      const needsSave = ({ status, file }: ProposedChange) => status === 'accepted' && file === pageSession.openFile
       for (const change of changed) {
         if (needsSave(change)) unsaved.add(change.edit.id)
         else unsaved.delete(change.edit.id)
@@ -309,7 +309,7 @@ export const reviewsOf = areaState<Reviews>(({ root, get, set }) => {
       const free = shown.filter(({ to }) => !moves.some(({ from }) => from === to))
       const isTaken = ({ from, to }: PageMove) => missing.delete(to) || from === ''
       const taken = new Set<unknown>([...moves.filter(isTaken), ...free].map(({ to }) => to))
-      const follow = (change: Change): Change => {
+      const follow = (change: ProposedChange): ProposedChange => {
         const { file, status } = change
         if (taken.has(file)) return { ...change, file: undefined, status: isOpen(change) ? 'not_found' : status }
         const isBack = missed.has(file) && status === 'not_found'

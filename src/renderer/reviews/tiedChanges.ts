@@ -1,14 +1,14 @@
 // Changes that move words between them, on whatever pages. They are made together or not at all.
 
-import type { Change as Rebased } from '../../shared/reviews/lines'
+import type { Change } from '../../shared/reviews/lines'
 import { joined } from '../../shared/reviews/moves'
 import { broughtNow } from '../../shared/reviews/pageMoves'
 import { groupBy } from '../../shared/values'
 import type { PlaceableEdit } from '../editor/review/placing'
-import { type Change, type Changes, editsOf, idsOf, isOpen } from './change'
+import { type Changes, editsOf, idsOf, isOpen, type ProposedChange } from './change'
 
 /** In groups, each in the order of the review, and without those that were accepted. */
-export function tiedChanges(changes: Changes): (readonly Change[])[] {
+export function tiedChanges(changes: Changes): (readonly ProposedChange[])[] {
   const open = [...changes.values()].filter(({ status }) => status !== 'accepted')
   const pairs = open.flatMap((change) =>
     [change.edit.id, ...change.movesTo].flatMap((id) => {
@@ -17,17 +17,17 @@ export function tiedChanges(changes: Changes): (readonly Change[])[] {
     }),
   )
   const turns = new Map(open.map((change, turn) => [change, turn]))
-  const turnOf = (change: Change) => turns.get(change) ?? 0
+  const turnOf = (change: ProposedChange) => turns.get(change) ?? 0
   return [...new Set(joined(pairs).values())].map((tied) => tied.toSorted((a, b) => turnOf(a) - turnOf(b)))
 }
 
 /** A paragraph whose old page is in the Trash can still come to its new one. */
-function endsOthers(change: Change): boolean {
+function endsOthers(change: ProposedChange): boolean {
   return !isOpen(change) && !(change.status === 'not_found' && change.waitsFor.length > 0)
 }
 
 /** The edits that take words to one other page and do nothing else, by the id of the change that brings them. */
-function cutsByBringer(tied: readonly Change[]): Map<string | undefined, PlaceableEdit[]> {
+function cutsByBringer(tied: readonly ProposedChange[]): Map<string | undefined, PlaceableEdit[]> {
   const bringers = new Set(tied.flatMap(({ movesTo }) => movesTo))
   const cuts = tied.filter(
     ({ edit, movesTo: [bringer, ...others], waitsFor }) =>
@@ -38,8 +38,8 @@ function cutsByBringer(tied: readonly Change[]): Map<string | undefined, Placeab
 }
 
 /** Of cuts in the words that the author has there now, by id, those that can come to their new page in these. */
-export function comingAsCorrected(changes: Changes, corrected: ReadonlyMap<string, Rebased>): Map<string, Rebased> {
-  const coming = new Map<string, Rebased>()
+export function comingAsCorrected(changes: Changes, corrected: ReadonlyMap<string, Change>): Map<string, Change> {
+  const coming = new Map<string, Change>()
   for (const tied of tiedChanges(changes)) {
     const cuts = cutsByBringer(tied)
     for (const { edit } of tied)
@@ -59,14 +59,14 @@ export function comingAsCorrected(changes: Changes, corrected: ReadonlyMap<strin
  * more or less than before.
  */
 export function settled(
-  tied: readonly Change[],
+  tied: readonly ProposedChange[],
   dropped: ReadonlySet<string>,
-): { endedBy?: Change; rebrought: Change[] } {
+): { endedBy?: ProposedChange; rebrought: ProposedChange[] } {
   const ended = tied.filter((change) => !dropped.has(change.edit.id) && endsOthers(change))
   const gone = new Set(idsOf(ended.filter(({ status }) => status === 'gone')))
   const cuts = cutsByBringer(tied)
   const staying = new Set<string>()
-  const rebrought: Change[] = []
+  const rebrought: ProposedChange[] = []
   for (const change of tied) {
     const { edit } = change
     const own = cuts.get(edit.id) ?? []
