@@ -240,44 +240,35 @@ function placesOf(doc: Node, item: SuggestionItem): (CutWords | AddedWords)[] {
 }
 
 function editsOf({ original, replace, emph, edits }: SuggestionItem): TextEdit[] {
-  return withCapitals(original, asStretches(emph?.length ? suggestionEdits(original, withEnds(replace, emph)) : edits))
-}
-
-/** Of “said. “She” and “said, “she”, the sign and the letter behind it stay or go together. */
-function withCapitals(text: string, edits: readonly TextEdit[]): TextEdit[] {
-  const all: TextEdit[] = []
-  for (const edit of edits) {
-    const last = all.at(-1)
-    const between = last ? text.slice(last.to, edit.from) : ''
-    const isCapital = edit.gone.toLowerCase() === edit.insert.toLowerCase() && LETTER.test(edit.gone)
-    if (
-      last &&
-      isCapital &&
-      [last.gone, last.insert].every((sign) => CLAUSE_SIGN.test(sign)) &&
-      !/[\p{L}\p{N}\n]/u.test(between)
-    )
-      all[all.length - 1] = {
-        from: last.from,
-        to: edit.to,
-        gone: last.gone + between + edit.gone,
-        insert: last.insert + between + edit.insert,
-      }
-    else all.push(edit)
-  }
-  return all
+  const all = asStretches(emph?.length ? suggestionEdits(original, withEnds(replace, emph)) : edits)
+  // Of “said. “She” and “said, “she”, the sign and the letter behind it stay or go together.
+  return joined(all, original, (sign, { gone, insert }, between) => {
+    const isCapital = LETTER.test(gone) && gone.toLowerCase() === insert.toLowerCase()
+    return isCapital && CLAUSE_SIGN.test(sign.gone) && CLAUSE_SIGN.test(sign.insert) && !/[\p{L}\p{N}\n]/u.test(between)
+  })
 }
 
 /** Words that are taken out side by side are one stretch. Two sentences may both take the space between them. */
 function asStretches(edits: readonly TextEdit[]): TextEdit[] {
+  return joined(edits, '', (last, edit) => !!last.gone && !!edit.gone && last.from <= edit.from && edit.from <= last.to)
+}
+
+/** With neighbours as one edit where they belong together. `text` has the words between them. */
+function joined(
+  edits: readonly TextEdit[],
+  text: string,
+  areOne: (last: TextEdit, edit: TextEdit, between: string) => boolean,
+): TextEdit[] {
   const all: TextEdit[] = []
   for (const edit of edits) {
     const last = all.at(-1)
-    if (last?.gone && edit.gone && last.from <= edit.from && edit.from <= last.to)
+    const between = last ? text.slice(last.to, edit.from) : ''
+    if (last && areOne(last, edit, between))
       all[all.length - 1] = {
         from: last.from,
         to: edit.to,
-        gone: last.gone + edit.gone.slice(last.to - edit.from),
-        insert: last.insert + edit.insert,
+        gone: last.gone + between + edit.gone.slice(Math.max(0, last.to - edit.from)),
+        insert: last.insert + between + edit.insert,
       }
     else all.push(edit)
   }
