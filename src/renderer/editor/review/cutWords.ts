@@ -215,12 +215,12 @@ function sidesOf({ gone, insert }: TextEdit, isBlock: boolean, before: string, b
   // The author has put them in brackets, or in quotation marks.
   if (!insert && /["“‘«„‚([]$/.test(before) && /^["”’“»)\]]/.test(behind)) return []
   if (gone.includes('\n')) return [[lead, trail]]
-  // The space on their other side goes where theirs is no longer there.
-  const sides: [number, number][] = [
-    [lead, trail],
+  // The space on their other side goes where theirs is no longer there. What comes in their place needs its own.
+  const others: [number, number][] = [
     [trail, lead],
     [0, 0],
   ]
+  const sides: [number, number][] = [[lead, trail], ...(insert.trim() ? [] : others)]
   return sides.filter(([left, right]) => left <= ahead && right <= after)
 }
 

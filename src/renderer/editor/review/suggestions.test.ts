@@ -668,6 +668,21 @@ describe('on the open page', () => {
     expect(text()).toBe('One two.')
   })
 
+  test.each([
+    ['It was late they slept.', 'It was late. They slept.', 13],
+    ['It was late and they slept.', 'It was late. They slept.', 13],
+    ['Ann left and Bob slept.', 'Ann left. Bob slept.', 10],
+  ])('no sign comes before “%s”, made “%s”, where the author has begun a paragraph there', (page, becomes, at) => {
+    const { editor, text } = pageWith(page, edit(page, becomes))
+    editor.view.dispatch(editor.state.tr.split(at))
+    const parted = text()
+    acceptSuggestions(editor)
+    expect(text()).toBe(parted)
+    editor.view.dispatch(editor.state.tr.delete(at, at + 2))
+    acceptSuggestions(editor)
+    expect(text()).toBe(becomes)
+  })
+
   test('writing on behind words does not put them in italics', () => {
     const { editor, outcomes, text } = pageWith('The Swan', edit('Swan', '*Swan*'))
     for (const letter of ' x ')
