@@ -135,14 +135,26 @@ function isInSentence(doc: Node, cut: CutWords): boolean {
   return isLeftOut(cut) && cut.gone.trim() !== '' && endsSentence(previous) && !endsSentence(before)
 }
 
-/** Whether she may not be done: they are a part of what she is writing, or she is taking them out letter by letter. */
+/** Whether the author has taken out all else of their sentence, of which only its last sign would be left. */
+function isRest(doc: Node, cut: CutWords): boolean {
+  const [before, behind] = textsAround(doc, cut)
+  const around = [before.split(/[.!?…]/).at(-1), behind.split(/[.!?…]/, 1)[0]].join('')
+  return cut.isPart && !cut.insert.trim() && !LETTER.test(around)
+}
+
+/**
+ * Whether she may not be done: they are a part of what she is writing, or she is taking them out letter by letter, or
+ * writing the rest of their sentence anew.
+ */
 export function isUnfinished(doc: Node, cut: CutWords): boolean {
-  return isInWord(doc, cut) || isInSentence(doc, cut) || isPartLeft(doc, cut)
+  return isInWord(doc, cut) || isInSentence(doc, cut) || isPartLeft(doc, cut) || isRest(doc, cut)
 }
 
 /** With what she has begun to write before them. */
 export function withBegun(cut: CutWords): Range {
-  return { from: isLeftOut(cut) && cut.gone.trim() ? cut.beside[0].from : cut.from, to: cut.to }
+  const [last, next] = cut.beside
+  if (cut.isPart && !cut.insert.trim()) return { from: Math.min(last.from, cut.from), to: Math.max(cut.to, next.to) }
+  return { from: isLeftOut(cut) && cut.gone.trim() ? last.from : cut.from, to: cut.to }
 }
 
 /** The edit as it is now. Undefined where the author has changed the words. */

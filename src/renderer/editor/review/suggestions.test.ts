@@ -1317,6 +1317,8 @@ describe('on the open page', () => {
     ['It was late but we ran.', 'late', 'late,', 'late', 'late again', 'It was late again, but we ran.'],
     ['It was cold – or so.', 'cold', 'cold and wet', 'cold', 'dark', 'It was dark and wet – or so.'],
     ['They went in.', 'in', 'out', 'in', 'inside', 'They went inside.'],
+    ['It rained. She slept all day.', 'slept all day', 'slept', 'She slept', 'We sat', 'It rained. We sat.'],
+    ['It rained. She slept all day.', 'slept all day', 'slept', 'She slept ', '', 'It rained. all day.'],
     ['He nodded. A boy sang.', 'nodded', 'nodded, said Ann', 'He nodded', 'It rained', 'It rained. A boy sang.'],
     ['They went home.', 'home', 'home slowly', 'home', 'to St. Ives', 'They went to St. Ives slowly.'],
     ['Outside, the dog barked.', 'dog', 'dog, a pug,', 'the dog', 'a fox', 'Outside, a fox, a pug, barked.'],
