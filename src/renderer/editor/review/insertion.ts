@@ -156,7 +156,7 @@ function behindSentence(before: string, written: string): number | undefined {
 
 function beforeSentence(before: string, written: string): number | undefined {
   const end = WHOLE_SENTENCES.exec(written)
-  return end ? end[0].length : endsSentence(before) ? 0 : undefined
+  return end ? end[0].length : endsSentence(before) ? written.search(/\S|$/) : undefined
 }
 
 /** Of a word that she writes anew, nothing is left before it. A clause is not added to the word alone. */

@@ -639,6 +639,7 @@ describe('on the open page', () => {
     ['a cut', edit('A.|B.', 'A.'), 'A.|C.'],
     ['a paragraph after the first', edit('B.', 'B.|X.'), 'A.|B.|X.|C.'],
     ['a paragraph before the second', edit('C.', 'X.|C.'), 'A.|B.|X.|C.'],
+    ['a speech’s new first mark', edit('C.', '“C.”'), 'A.|B. “C.”'],
     ['words that were to come between the two', edit('B.|C.', 'B. X. C.'), 'A.|B. X. C.'],
   ])('%s keeps its place when the author joins its paragraph to another', (_, suggested, expected) => {
     const { editor, text } = pageWith('A.|B.|C.', suggested)
