@@ -8,7 +8,7 @@ import { losesOrDoubles } from '../../../shared/reviews/moves'
 import { isTelling, LONG_RUN, phraseSearch, phrasesIn, wordsIn } from '../../../shared/reviews/phrases'
 import { endsSentence, SENTENCE_GAP } from '../../../shared/reviews/sentenceGaps'
 import { suggestionEdits, type TextEdit } from '../../../shared/reviews/suggestionEdits'
-import { type AddedWords, addedWords, gapOf, LETTER, measured, neighbours } from './addedWords'
+import { type AddedWords, addedWords, gapOf, LETTER, measured, neighbours, STARTS_WORD } from './addedWords'
 import {
   bySentence,
   type CutWords,
@@ -82,11 +82,17 @@ export function withEdits(doc: Node, item: SuggestionItem, edits: readonly TextE
   const ends = ranges.flatMap((range) => [range.from, range.to])
   const [from, to] = [Math.min(...ends), Math.max(...ends)]
   const original = textBetweenBlocks(doc, from, to)
-  const counted = asStretches(edits).map((edit) => shifted(edit, -from))
+  const counted = asStretches(edits).map((edit, index, all) => shifted(apartFrom(all[index - 1], edit), -from))
   const put = (text: string, edit: TextEdit) => text.slice(0, edit.from) + edit.insert + text.slice(edit.to)
   const replace = counted.reduceRight(put, original)
   const emph = item.emph && italicsIn(replace)
   return { ...item, from, to, original, replace: withoutEnds(replace), emph, edits: counted.flatMap(withoutItalics) }
+}
+
+/** The author may have taken out the word that stood between two additions. */
+function apartFrom(last: TextEdit | undefined, edit: TextEdit): TextEdit {
+  const areTouching = last?.to === edit.from && !last.gone && !edit.gone && /[\p{L}\p{N}.,;:!?…]$/u.test(last.insert)
+  return areTouching && STARTS_WORD.test(edit.insert) ? { ...edit, insert: ` ${edit.insert}` } : edit
 }
 
 type Place = CutWords | AddedWords
