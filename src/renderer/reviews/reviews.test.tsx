@@ -1502,6 +1502,32 @@ test('the window closes only once it is stored where changes stand among the wor
   expect(stored).toEqual([false])
 })
 
+test('a change stays among the author’s new words over a restart, though she has turned to another page at once', async () => {
+  const app = await author()
+  await app.openReview([edit('Ebb', 'Nell waited.', 'Nell waited.\n\nIt was late.'), EDITS[1]!])
+  const { editor, bookSession } = app.root()
+  const { api } = bookSession
+  const { reviewRebased } = api
+  api.reviewRebased = async (...changes) => {
+    await pause(100)
+    await reviewRebased(...changes)
+  }
+  for (const [was, now] of [
+    ['Nell', 'Ann'],
+    ['waited', 'left'],
+  ] as const) {
+    act(() => void (editor.commands.setFindTerm(was) && editor.commands.replaceAll(now)))
+    await act(() => app.root().pageSession.flush())
+  }
+  await app.open(FLOOD)
+  await app.save()
+  const { root } = await windowOf(app)
+  await act(() => root().selectPage(EBB))
+  await press('Accept All on Page')
+  await act(() => root().beforeLeave())
+  expect(app.book.read(EBB)).toContain('Ann left.\n\nIt was late.')
+})
+
 test('a change that is returned once more keeps its place among the author’s new words over a restart', async () => {
   const lines = ['“Why not?”', '“It is late.”', 'She nodded.', 'A coin rolled away.']
   const app = await author({ files: { ...FILES, [EBB]: `She nodded.\n\n${lines.join('\n\n')}\n` } })

@@ -68,14 +68,14 @@ export function startReviews(store: RootStore) {
     if (project?.folder === review.project.folder) await takeIn(root(), { ...review, project }, true)
   }
 
-  /** The author may close the book as soon as her page is saved. */
+  /** The author may close the book as soon as her page is saved, or turn to the next, which has a save of its own. */
   function noteRebased({ editor, pageSession, project, unsavedWork }: Root): void {
     if (!project || !changes().some((change) => isOpen(change) && change.file === pageSession.openFile)) return
     const save = async (state: EditorState) => {
       const { rebasedEdits } = await import('../editor/review/rebasedEdits')
       await reviews().noteRebased(rebasedEdits(state))
     }
-    unsavedWork.autosave('rebased edits', project.folder, { delay: 0, save }).set(editor.state)
+    unsavedWork.autosave(`rebased edits ${pageSession.openFile}`, project.folder, { delay: 0, save }).set(editor.state)
   }
 
   let placedIn = 0
