@@ -182,10 +182,11 @@ export function cutAt(doc: Node, words: CutWords): TextEdit | undefined {
     if (isOver || !isSame(words, gone)) continue
     const joined = isSentence ? undefined : withJoint(doc, words)
     if (joined) return joined
-    // Her comma before them would meet another sign.
+    // Her comma before them would meet another sign, and his own sign the space of a word that she has taken out.
     const isBeforeSign = /^\s*[.,;:!?…]/.test(cut.insert || behind)
-    const comma = isBeforeSign ? (/[,;:]\s*$/.exec(before)?.[0] ?? '') : ''
-    const start = comma ? cut.from - comma.length : from
+    const joint = /^[.,;:!?…]/.test(cut.insert) ? /[,;:]?\s*$/ : /[,;:]\s*$/
+    const lead = isBeforeSign ? (joint.exec(before)?.[0] ?? '') : ''
+    const start = lead ? cut.from - lead.length : from
     return { ...cut, from: start, to, gone: textBetweenBlocks(doc, start, to) }
   }
   return undefined

@@ -1268,6 +1268,7 @@ describe('on the open page', () => {
       '',
       'Cats ran. I walk.',
     ],
+    ['She ran home and ate.', 'home and ate', 'home, ate', 'home', '', 'She ran, ate.'],
     ['She saw old boats.', 'old boats', 'big old white boats', 'old', '', 'She saw big white boats.'],
     ['Cats and dogs ran.', 'Cats and dogs', 'Dogs and cats', 'Cats', 'Dogs', 'Dogs and cats ran.'],
     ['“No,” said Al. It rained.', 'Al', 'Al softly', 'Al. It ', '', '“No,” said softly rained.'],
