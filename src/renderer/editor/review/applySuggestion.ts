@@ -2,6 +2,7 @@
 // between the paragraphs of a suggestion stay.
 
 import { Mark, type Node, type ResolvedPos } from '@tiptap/pm/model'
+import { Selection } from '@tiptap/pm/state'
 import { Transform } from '@tiptap/pm/transform'
 import { readsAsSceneBreak } from '../../../shared/book/text/ornaments'
 import type { Italics } from '../../../shared/reviews/emphasis'
@@ -49,6 +50,7 @@ export function applySuggestions<T extends Transform>(tr: T, items: readonly Sug
     }))
   })
   const left = apart(doc, steps)
+  const start = tr.mapping.maps.length
   for (let step = left.pop(); step; step = left.pop()) {
     const [$from, $to] = [doc.resolve(step.from), doc.resolve(step.to)]
     const done = tr.mapping.maps.length
@@ -56,8 +58,10 @@ export function applySuggestions<T extends Transform>(tr: T, items: readonly Sug
     if ($from.parentOffset === 0 && $from.pos < $to.pos)
       while (left.at(-1)?.from === $from.pos) left.pop()?.apply({ from: $from.pos, to: $from.pos })
     const map = (at: number) => tr.mapping.slice(done).map(at)
-    // A cut at the end of the paragraph has taken the space before it along.
-    const end = tr.doc.resolve(map($to.start())).end()
+    // A cut at the end of the paragraph has taken the space before it along, and one of all of it, the paragraph.
+    const { pos, deletedAcross: isGone } = tr.mapping.slice(start).mapResult($to.start())
+    const $end = tr.doc.resolve(pos)
+    const end = isGone ? (Selection.findFrom($end, -1, true)?.to ?? pos) : $end.end()
     step.apply({ from: Math.min(map($from.pos), end), to: Math.min(map($to.pos), end) })
   }
   return tr

@@ -203,6 +203,15 @@ describe('accepting', () => {
     expect(statuses).toMatchObject({ twin: 'accepted', 'No.': 'ambiguous', second: 'ambiguous' })
   })
 
+  test.each([
+    ['A|B|C|D', 'A'],
+    ['A|- B\n- C\n- D', 'A'],
+    ['A|> B|> C|> D|E', 'A|E'],
+  ])('a paragraph is cut, and those on both sides of it, between which the author has put it: %s', (page, left) => {
+    const around = edit('B|D', '', { rebased: { find: expand('B|C|D'), replace: 'C' } })
+    expect(saved(acceptInDoc(parse(page), [edit('C', ''), around]).doc)).toBe(left)
+  })
+
   test('a scene break that the author has cut already is not cut where the editor brings another', () => {
     const edits = [edit('A', 'A|◇'), edit('B', 'B|◇'), edit('◇', '')]
     expect(saved(acceptInDoc(parse('A|B|C'), edits).doc)).toBe(`A|${CENTRED.replace('~', '◇')}|B|C`)
