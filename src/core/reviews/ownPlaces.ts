@@ -56,8 +56,10 @@ function amongOwn(
   quoted: readonly (Quoted & { place?: Span })[],
 ): Quoted[] | undefined {
   const isOnce = (lines: readonly string[]) => locateFind(blocks, lines.join(PARAGRAPH_BREAK)).status === 'placed'
-  if (quoted.every(({ own }) => own) && isOnce(quoted.flatMap(({ own = [] }) => own))) return undefined
-  const taken = quoted.filter(({ isTaken }) => isTaken)
+  const isTogether = quoted.every(({ place }, k) => place && place[0] === (quoted[k - 1]?.place?.[1] ?? place[0]))
+  if (isTogether && isOnce(quoted.flatMap(({ own = [] }) => own))) return undefined
+  // In her order.
+  const taken = quoted.filter(({ isTaken }) => isTaken).sort((a, b) => (a.place?.[0] ?? 0) - (b.place?.[0] ?? 0))
   const places = taken.flatMap(({ place }) => (place ? [place] : []))
   const [first, last] = [places[0]?.[0] ?? 0, places.at(-1)?.[1] ?? 0]
   if (places.length < taken.length || first === last) return undefined

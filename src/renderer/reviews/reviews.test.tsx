@@ -360,6 +360,24 @@ test.each([
   },
 )
 
+test.each(['New', 'Slack'])(
+  'a part of a chapter whose order the author has changed stands only where the editor puts it: %s',
+  async (to) => {
+    const [stays, moved] = [`# Flood\n\n${YES}\n\nIt rained.`, [SOUP, YES, MAN, 'She ran.'].join('\n\n')]
+    const app = await author({ files: { ...FILES, [FLOOD]: `${stays}\n\n${moved}\n` } })
+    app.book.write({ [FLOOD]: [stays, MAN, YES, 'She ran.', SOUP].join('\n\n') })
+    const cuts = [edit('Flood', `${SOUP}\n\n${YES}`, ''), edit('Flood', MAN, ''), edit('Flood', 'She ran.', '')]
+    const isNew = to === 'New'
+    const joined = isNew ? [] : [edit('Slack', 'Nothing moved.', `Nothing moved.\n\n${moved}`)]
+    const pages = isNew ? [{ name: to, after: 'Flood', text: `# New\n\n${moved}\n` }] : []
+    await app.openReview([...cuts, ...joined], { pages })
+    await act(() => decideAllInBook(app.root(), 'accepted'))
+    await app.save()
+    expect(app.book.read(FLOOD).trim()).toBe(stays)
+    expect(app.book.read(`Chapters/${to}.md`)).toContain(moved)
+  },
+)
+
 test.each([[[`${SOUP} ${YES}`, MAN]], [[SOUP, `${YES} ${MAN}`]]])(
   'a line that the author has joined to one beside it goes to its new page once, with that: %j',
   async (own) => {
@@ -446,13 +464,14 @@ const NOT_PLACED = '1 could not be placed: the words have changed since.'
 test.each([
   ['rejected', 'the editor has parted it', `3 changes rejected on 2 pages. ${TWICE}`],
   ['rejected', 'she has emptied the new one', '3 changes rejected on 2 pages.'],
-  ['accepted', 'she has changed its order', `2 changes accepted on 2 pages. ${NOT_PLACED} ${TWICE}`],
-  ['accepted', 'she has changed its order and looked', `2 changes accepted on 2 pages. ${TWICE}`],
+  ['accepted', 'she has repeated a line in another order', `2 changes accepted on 2 pages. ${NOT_PLACED} ${TWICE}`],
+  ['accepted', 'she has repeated a line in another order, and looked', `2 changes accepted on 2 pages. ${TWICE}`],
 ] as const)('with all changes %s, the author is told if a part of her chapter stands twice (%s)', async (...row) => {
   const [decision, how, says] = row
   const part = `${SOUP}\n\n${MAN}`
   const app = await author({ files: { ...FILES, [FLOOD]: `# Flood\n\nHigh.\n\n${part}\n\nIt rained.\n` } })
-  if (decision === 'accepted') app.book.write({ [FLOOD]: app.book.read(FLOOD).replace(part, `${MAN}\n\n${SOUP}`) })
+  if (decision === 'accepted')
+    app.book.write({ [FLOOD]: app.book.read(FLOOD).replace(part, `${MAN}\n\n${SOUP}\n\n${SOUP}`) })
   const pages = [{ name: 'Neap', after: 'Flood', text: `# Neap\n\n${part}\n\nIt rained.\n` }]
   await app.openReview([EDITS[0]!, edit('Flood', part, ''), edit('Flood', 'It rained.', '')], { pages })
   if (how.includes('emptied')) app.book.write({ 'Chapters/Neap.md': '# Neap\n' })

@@ -1,6 +1,6 @@
 // Which paragraphs of an edited page stand for which paragraphs of the page as it was.
 
-import { sum } from '../values'
+import { groupBy, sum } from '../values'
 import { lcsPairs, type Pair } from './lcs'
 import { PARAGRAPH_BREAK } from './lines'
 import { wordDiff } from './wordDiff'
@@ -55,18 +55,30 @@ export function alignedStretches(base: string[], returned: string[], { pairLone 
   return stretches
 }
 
-/** For each paragraph, where those are that have come in its place. Undefined where that cannot be told. */
+/**
+ * For each paragraph, where those are that have come in its place, or where it has been moved. Undefined where that cannot
+ * be told.
+ */
 export function heirsInPlace(was: string[], now: string[]): (Span | undefined)[] {
   // How many more of each there are now. With as many as before, one may only have changed places with others.
   const more = new Map<string, number>()
   for (const line of now) more.set(line, (more.get(line) ?? 0) + 1)
   for (const line of was) more.set(line, (more.get(line) ?? 0) - 1)
-  return alignedStretches(was, now, { pairLone: true }).flatMap(({ kind, gone, came }) => {
+  const inPlace = alignedStretches(was, now, { pairLone: true }).flatMap(({ kind, gone, came }) => {
     const [old, own] = [was.slice(...gone), now.slice(...came)]
     const isChanged = old.every((line) => (more.get(line) ?? 0) < 0) && own.every((line) => (more.get(line) ?? 0) > 0)
     if (old.length === own.length && (isChanged || kind === 'same'))
       return own.map((_, k): Span => [came[0] + k, came[0] + k + 1])
     return old.map(() => (isChanged && (old.length === 1 || own.length === 0) ? came : undefined))
+  })
+  const taken = new Set(inPlace.flatMap((heir, k) => (heir && now[heir[0]] === was[k] ? heir[0] : [])))
+  const moved = groupBy(
+    [...now.keys()].filter((index) => !taken.has(index)),
+    (index) => now[index],
+  )
+  return inPlace.map((heir, k) => {
+    const at = heir || more.get(was[k] ?? '') !== 0 ? undefined : moved.get(was[k])?.shift()
+    return at === undefined ? heir : [at, at + 1]
   })
 }
 
