@@ -10,6 +10,7 @@ import { structureProposal } from '../../shared/reviews/arrangement'
 import type { OpenedReview, StructureProposal } from '../../shared/reviews/conversation'
 import { CLASHING_HEADING, reviewMessage, reviewSummary } from '../../shared/reviews/letter'
 import { linesTaken } from '../../shared/reviews/lines'
+import { withoutParts } from '../../shared/reviews/longEdits'
 import { hasMostOf } from '../../shared/reviews/phrases'
 import { editSaid } from '../../shared/reviews/remarks'
 import { isChange, type RenamedPage, type Review, type SuggestedEdit } from '../../shared/reviews/review'
@@ -198,7 +199,8 @@ function chained(first: PageMove[], then: PageMove[]): PageMove[] {
 async function prepare(project: ProjectRecord, received: Review, arrival: ReviewArrival) {
   // They read Markdown, and the application starts sooner without the parser.
   const { sinceEarlierReturns } = await import('./returnedAgain')
-  let review = await sinceEarlierReturns(project, received, arrival.fromWord)
+  const whole = { ...received, edits: withoutParts(received.edits) }
+  let review = await sinceEarlierReturns(project, whole, arrival.fromWord)
   if (arrival.fromAiApp) review = await (await import('./wordsOfFiles')).withWordsOfFiles(project, review)
   const { confirmed, human } = await trustIn(project, review, arrival)
   const privateWords = human || review.withPrivate ? [] : await privateWordsIn(project, review)

@@ -16,6 +16,7 @@ import { INBOX } from '../../shared/ai/inbox'
 import type { ProjectRecord } from '../../shared/book/project'
 import type { SuggestedEdit } from '../../shared/reviews/review'
 import { cleanUpBook } from '../draft/prepare'
+import { reviewFromEditedCopy } from '../editor/review/editedCopy'
 import { suggestionItems } from '../editor/review/liveSuggestions'
 import { acceptSuggestions, rejectSuggestions } from '../editor/review/suggestions'
 import { namesOf } from '../pages/state'
@@ -324,6 +325,29 @@ test.each(['before the review comes', 'while it is offered', 'before a restart',
       '# Ebb\n\nLow.\n',
       `# Flood\n\nThe water came back.\n\nShe ran.\n\n${SOUP}\n\n${STRANGER}\n`,
     ])
+  },
+)
+
+test.each(['accepted', 'rejected', 'accepted on its old page alone'])(
+  'a chapter that is too long for one change goes to the one to which the editor has joined it, or stays: %s',
+  async (how) => {
+    const boat = (n: number) => `Boat ${n} left the harbour at dawn, and nobody saw lamp ${n} go out.`
+    const lines = Array.from({ length: 34 }, (_, k) => Array.from({ length: 40 }, (_, n) => boat(40 * k + n)).join(' '))
+    const pages = (ebb: string[], flood: string[]) => ({
+      [EBB]: ['# Ebb', 'Low.', ...ebb].join('\n\n'),
+      [FLOOD]: ['# Flood', 'High.', ...flood].join('\n\n'),
+    })
+    const [base, now] = [pages(lines, []), pages([], lines)]
+    const app = await author({ files: base })
+    const chapters = [EBB, FLOOD].map((file) => ({ file, name: file.slice(9, -3), kind: 'chapter' as const }))
+    await app.openReview(reviewFromEditedCopy({ format: 'markdown', chapters, notes: [], base, now }).edits)
+    if (how.endsWith('alone')) {
+      await app.open(EBB)
+      acceptSuggestions(app.root().editor)
+    } else await act(() => decideAllInBook(app.root(), how === 'accepted' ? how : 'rejected'))
+    await app.save()
+    const wanted = how === 'accepted' ? now : base
+    expect([EBB, FLOOD].map((file) => app.book.read(file).trim())).toEqual([wanted[EBB], wanted[FLOOD]])
   },
 )
 

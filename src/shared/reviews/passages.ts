@@ -13,8 +13,8 @@ const LEAST_LEFT = 3
 const SMALL_SENTENCE_GAP = new RegExp(String.raw`(?<=${STOP})\s+`)
 /** How much punctuation may stand between a change and the end of its line. */
 const NEAR = 10
-/** Anything longer is a stranger's, and would take minutes. */
-const LONGEST = 80_000
+/** The lengths of both texts, multiplied. With more, they are a stranger's, and would take minutes to compare. */
+const LONGEST = 40_000 ** 2
 
 /** Words that an edit takes out or brings. */
 export interface Passage {
@@ -44,7 +44,7 @@ export function passagesOf(edit: Edit, isPart: (edit: Edit) => boolean): Passage
   // The next word, which then begins the sentence, has not changed.
   const [find, replace] = [edit.find.toLowerCase(), edit.replace.toLowerCase()]
   const [out, back] = [new Map<string, Passage>(), new Map<string, Passage>()]
-  if (edit.style !== undefined || find.length + replace.length > LONGEST) return { out, back }
+  if (edit.style !== undefined || find.length * replace.length > LONGEST) return { out, back }
   const hasLines = !isPart(edit)
   for (const { from, to, gone, insert } of wholeEdits(find, replace)) {
     // But for punctuation.
