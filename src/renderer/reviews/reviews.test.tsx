@@ -1563,7 +1563,7 @@ test('a change stays among the author’s new words over a restart, though she h
     await act(() => app.root().pageSession.flush())
   }
   await app.open(FLOOD)
-  await app.save()
+  await act(() => app.root().unsavedWork.flushOthers(''))
   const { root } = await windowOf(app)
   await act(() => root().selectPage(EBB))
   await press('Accept All on Page')
