@@ -1344,12 +1344,11 @@ test.each([
     }
     await act(() => bookSession.createPage(page))
   } else await act(() => bookSession.renameChapter(SLACK, 'Flood'))
-  if (when.endsWith('restart')) {
-    await act(() => app.root().pageSession.show(null))
-    await windowOf(app)
-  }
+  const isRestarted = when.endsWith('restart')
+  if (isRestarted) await act(() => app.root().pageSession.show(null))
+  const { root } = isRestarted ? await windowOf(app) : app
   // A new page comes to the front, and has no button for it.
-  await act(() => app.root().selectPage(EBB))
+  await act(() => root().selectPage(EBB))
   await press('Accept All in Book')
   await shows('changes accepted')
   expect(app.book.read(FLOOD)).toContain('Little moved.')
