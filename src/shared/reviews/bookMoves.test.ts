@@ -140,7 +140,7 @@ test.each([
   ['becomes a sentence', 'x\n\nQuietly.', true],
   ['goes into another sentence', 'She quietly slept.', false],
 ])('a word that %s is decided with that change, or by itself', (_, now, isTied) => {
-  const edits = [edit('A', 'He left quietly.', 'He left.'), edit('A', 'x', now)]
-  const [cut] = withMoves(edits, new Map([['A', 'He left quietly.\n\nx']]))
+  const edits = [edit('A', 'He left quietly!', 'He left.'), edit('A', 'x', now)]
+  const [cut] = withMoves(edits, new Map([['A', 'He left quietly!\n\nx']]))
   expect(!!cut?.movesTo).toBe(isTied)
 })

@@ -58,7 +58,7 @@ export function passagesOf(edit: Edit, isPart: (edit: Edit) => boolean): Passage
       for (const [k, line] of lines.entries()) {
         const isWhole = hasLines && (k > 0 || startsLine) && (k < lines.length - 1 || endsLine)
         // What takes the place of other words may have been set there for their sake.
-        const isAlone = isWhole || !other.trim()
+        const isAlone = isWhole || !/[\p{L}\p{N}]/u.test(other)
         for (const passage of passagesIn(line, { isWhole, isAlone, isNew: passages === back })) {
           const key = `${passage.kind} ${passage.text}`
           const known = passages.get(key)
