@@ -666,6 +666,20 @@ test.each([
     '“No,” he said. “She’s gone.”',
     undefined,
   ],
+  [
+    'no full stop where her paragraph begins',
+    'Ann left and Ben came home.',
+    'Ann left. Ben came home.',
+    'Ann left|and Ben came home.',
+    undefined,
+  ],
+  [
+    'no sign of a cut sentence with which it begins',
+    'It rained. No way out! He ran.',
+    'It rained! He ran.',
+    'It rained.|No way out! He ran.',
+    undefined,
+  ],
   ['the same words', 'One two three four.', 'One two three.', 'One two three five.', undefined],
 ])('%s', (_, find, wanted, own, result) => {
   expect(merged(lines(find), lines(wanted), lines(own))).toEqual(result && lines(result))

@@ -23,6 +23,8 @@ const PAIRED_MARKS = /["“”„«»()[\]*]|(?<!\p{L})['‘’]|['’](?!\p{L})
 /** Whether one of them opens or closes nothing. */
 export const lacksMark = (text: string) => (text.match(PAIRED_MARKS) ?? []).length % 2 === 1
 
+const followsWord = (atom?: Atom) => !!atom && isSign(atom) && (atom.lead === '' || /^[-–—]/.test(atom.text))
+
 /** What is made of the author's words. */
 interface Merge extends Versions {
   /** The heirs, with those of which she has changed only the sign behind them. */
@@ -195,6 +197,9 @@ function change(merge: Merge, { gone, came }: Gap, places: readonly number[]): b
     if (words.length > 0) return false
     for (const atom of old) taken.add(bareWord(atom))
   }
+  // Her paragraph begins among them. What would begin it now belongs to the words before.
+  const isHead = places.some((place, k) => own[place]?.first && !old[k]?.first)
+  if (isHead && followsWord(words[0] ?? own[next])) return false
   // The first word of a paragraph may have gone, and the next one not begin it.
   const endsLine = wanted[came[1]]?.first ?? words.length === 0
   if (!endsLine && old.some(({ first }) => first))
