@@ -142,6 +142,15 @@ test.each<[string, string, string[], (string | number)[]]>([
     [68, 96],
   ],
   [
+    'what a change does on both sides of a paragraph that she has written between, be it to cut one',
+    'All the lamps had been lit.|Nobody knew.|Two young men stood at the corner.|A bell rang in the dark.|“Come!”|She ran far away from there, and he wept.',
+    [
+      'All the lamps had been lit. Two young men stood at the corner.>All the lamps had been lit! Two men stood at the corner.',
+      'A bell rang in the dark. She ran far away from there, and he wept.>She ran far away from there, and he wept.',
+    ],
+    [1, 80],
+  ],
+  [
     'no change of a refrain that the author has cut there, where it stands in another paragraph',
     'They sang again. Before the night is gone.|Nobody came.|She walked home.',
     ['Before the night is gone. She walked home.>Before the night was gone. She walked home.'],

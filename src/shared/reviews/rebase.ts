@@ -2,7 +2,7 @@
 // this puts it into her words.
 
 import { cached, countLeading } from '../values'
-import { alignedStretches, type Span } from './align'
+import { alignedStretches, MOST_BETWEEN, type Span } from './align'
 import { atomsOf, startsSentence } from './atoms'
 import { MAX_CONTEXT } from './editSpans'
 import { keptShare } from './heirs'
@@ -246,6 +246,16 @@ export function standsAdded(blocks: readonly TextBlock[], change: Change): boole
 /** The author has made the change herself. */
 export const changesNothing = ({ at, replace }: Rebased) => at.original.replace(BREAK, PARAGRAPH_BREAK) === replace
 
+/** She may have corrected a part. With more words of its own, it was another paragraph that ends like the passage. */
+const LEAST_OF_PART = 0.8
+
+/** Whether these paragraphs of hers have different words of the lines, and so are parts of one passage. */
+function areParts(lines: string[], ...parts: [string[], string[]]): boolean {
+  if (parts.some((part) => keptShare(part, lines) < LEAST_OF_PART)) return false
+  const [less = 0, more = 0] = parts.map((part) => keptShare(lines, part)).sort((a, b) => a - b)
+  return keptShare(lines, parts.flat()) - more > less / 2
+}
+
 const MOST_RUNS = 8
 
 /**
@@ -268,11 +278,17 @@ function stretchesLike(blocks: readonly TextBlock[], lines: string[], margin: nu
       for (const place of own) found.set(place, found.get(place) || own.length === 1)
     }
   }
+  const textsOf = (stretch: Span) => paragraphs.slice(...stretch).map(({ trimmed }) => trimmed)
   const stretches: { stretch: Span; isTold: boolean }[] = []
   for (const [index, isTold] of [...found].sort(([a], [b]) => a - b)) {
     const last = stretches.at(-1)
     const [start, end] = [Math.max(0, index - margin + 1), Math.min(paragraphs.length, index + margin)]
-    if (last && index <= last.stretch[1]) {
+    // She may have written new paragraphs between.
+    const isNear = last && start - last.stretch[1] <= MOST_BETWEEN
+    if (
+      last &&
+      (index <= last.stretch[1] || (isNear && areParts(lines, textsOf(last.stretch), textsOf([start, end]))))
+    ) {
       last.stretch[1] = end
       last.isTold ||= isTold
     } else stretches.push({ stretch: [start, end], isTold })
