@@ -680,6 +680,13 @@ test.each([
     'It rained.|No way out! He ran.',
     undefined,
   ],
+  [
+    'no first word of a sentence that she has taken elsewhere',
+    'He looked at me with care, and then said:—',
+    'He looked at me with care. Then said:—',
+    'He looked at me with care.',
+    undefined,
+  ],
   ['the same words', 'One two three four.', 'One two three.', 'One two three five.', undefined],
 ])('%s', (_, find, wanted, own, result) => {
   expect(merged(lines(find), lines(wanted), lines(own))).toEqual(result && lines(result))

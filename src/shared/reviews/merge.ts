@@ -162,8 +162,11 @@ function make(merge: Merge, gap: Gap): boolean {
 
 /** Makes what is left of a change that she has made herself, in this stretch of hers. */
 function finish(merge: Merge, { gone, came }: Gap, stretch: readonly number[]): boolean {
-  const { find, wanted, heirs, hers, taken, brought } = merge
+  const { find, wanted, heirs, changed, hers, taken, brought } = merge
   const words = wanted.slice(...came)
+  // His last word leads to one that she has taken elsewhere.
+  const leadsOn = hers[came[1] - 1] === NONE && !isSign(find[gone[1]]) && !startsSentence(wanted, came[1])
+  if (leadsOn && changed[gone[1]] === NONE) return false
   const stays = new Set(words.map(bareWord))
   const left = find.slice(...gone).filter((_, k) => heirs[gone[0] + k] === NONE)
   const out = left.map(bareWord).filter((word) => !stays.has(word))
