@@ -135,7 +135,12 @@ async function decidePageByPage(root: Root, changes: ProposedChange[], decision:
   const after = current(root, open)
   const done = after.filter(({ status }) => status === decision)
   const notPlaced = unclear + after.filter((change) => change.status !== decision && !isUndecided(change)).length
-  const doubled = await findDoubled(root, open)
+  // Some may have ended before the rest, as when their page was opened.
+  const reviews = new Set(open.map(({ record }) => record.conversationId))
+  const ofReviews = [...reviewsOf(latest(root)).changes.values()].filter(({ record }) =>
+    reviews.has(record.conversationId),
+  )
+  const doubled = await findDoubled(root, ofReviews)
   return { done: done.length, pages: new Set(done.map(({ file }) => file)).size, inEditor, notPlaced, notDone, doubled }
 }
 

@@ -279,17 +279,11 @@ export async function keepDeletedMoves(root: Root, { file = '', quietly = false 
     )
 }
 
-/** In the reviews of `changes`, the first that was not made and whose words its page and another have now. */
+/** The first of `changes` that was not made and whose words its page and another have now. */
 export async function findDoubled(root: Root, changes: readonly ProposedChange[]): Promise<ProposedChange | undefined> {
   const all = reviewsOf(latest(root)).changes
-  const reviews = new Set(changes.map(({ record }) => record.conversationId))
-  // Some may have ended before the rest, as when their page was opened.
-  const left = [...all.values()].filter(
-    (change) =>
-      reviews.has(change.record.conversationId) &&
-      !isOpen(change) &&
-      change.status !== 'accepted' &&
-      isBrought(all, change),
+  const left = changesById(all, idsOf(changes)).filter(
+    (change) => !isOpen(change) && change.status !== 'accepted' && isBrought(all, change),
   )
   if (left.length === 0) return
   const pages = [...(await phrasesOnPages(root))]

@@ -5,7 +5,7 @@ import { placeAiMarks, showAiMark } from '../editor/review/aiMarks'
 import { liveIds } from '../editor/review/liveSuggestions'
 import { asItWillStand, placeOnOpenPage, showWords } from '../editor/review/placing'
 import { endWithLastChange, showSuggestion, withdrawSuggestions } from '../editor/review/suggestions'
-import { latest, type Root } from '../root/store'
+import { latest, type Root, sameBookOpen } from '../root/store'
 import {
   changesById,
   type EditStatus,
@@ -20,8 +20,8 @@ import {
   recordable,
   withStatus,
 } from './change'
-import { keepDeletedMoves, prepareMoves } from './movedParagraphs'
-import { marksNotDue, NOT_PLACED_HERE, ofReview, reviewsOf, undecidedWithoutMark } from './state'
+import { findDoubled, keepDeletedMoves, prepareMoves } from './movedParagraphs'
+import { doubledSays, marksNotDue, NOT_PLACED_HERE, ofReview, reviewsOf, undecidedWithoutMark } from './state'
 
 /** Lets the page come to the front before it is scrolled. */
 const AREA_CLOSING_MS = 60
@@ -78,7 +78,11 @@ export async function placeWaiting(before: Root, { quietly = false } = {}): Prom
     root,
     [...reviewsOf(root).changes.values()].filter((change) => due.has(change)),
   ).filter((status) => status !== 'placed' && status !== 'accepted')
-  if (missed.length > 0 && !quietly) showRefusal(`${countText(missed.length, 'proposed change')} ${NOT_PLACED_HERE}`)
+  if (missed.length === 0 || quietly) return
+  const doubled = await findDoubled(root, [...due])
+  if (!sameBookOpen(root)) return
+  const twice = doubled ? ` ${doubledSays(root, doubled.edit)}` : ''
+  showRefusal(`${countText(missed.length, 'proposed change')} ${NOT_PLACED_HERE}${twice}`)
 }
 
 /**

@@ -785,6 +785,25 @@ test.each([
   expect([EBB, FLOOD].map((file) => app.book.read(file).includes('Nell waited.'))).toEqual(standing)
 })
 
+test.each([
+  ['corrected', 'Nell waited long.', ` ${TWICE.replace('Flood', 'Ebb')}`],
+  ['replaced', 'It rained.', ''],
+])(
+  'where another app has %s a paragraph that stands on its new page, its old page tells if it is on both',
+  async (...row) => {
+    const [, line, twice] = row
+    const app = await author()
+    await app.openReview(MOVE)
+    await app.open(FLOOD)
+    await press('Accept All on Page')
+    await app.save()
+    app.book.write({ [EBB]: FILES[EBB]!.replace('Nell waited.', line) })
+    await app.open(EBB)
+    const says = `1 proposed change could not be placed on this page (the words have changed since).${twice}`
+    await waitFor(() => expect(app.root().notice).toBe(says))
+  },
+)
+
 test('a moved paragraph stays on its old page when the author puts the new one into the Trash', async () => {
   const app = await author()
   await app.openReview(MOVE)
