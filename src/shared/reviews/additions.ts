@@ -9,11 +9,14 @@ import type { Rebased } from './rebase'
 import { endsSentence } from './sentenceGaps'
 import { suggestionEdits, type TextEdit, withoutNewObjects } from './suggestionEdits'
 
-/** The edits of a page with what she has added to each paragraph that they keep, be it at another place. */
-export function additionsTo(blocks: readonly TextBlock[], edits: readonly Edit[]) {
+/**
+ * The edits of a page with what she has added to each paragraph that they keep, be it at another place. Those that are
+ * found by her words quote these, and what was `sent` tells which paragraphs she has joined.
+ */
+export function additionsTo(blocks: readonly TextBlock[], edits: readonly Edit[], sent: readonly Edit[]) {
   const continuedBy = cached((by: string | undefined) => {
-    const own = edits.filter((edit) => edit.by === by)
-    const continued = quotesParagraphs({ by }) ? continuedLines(blocks, own) : new Map<string, string>()
+    const [own, ownSent] = [edits, sent].map((all) => all.filter((edit) => edit.by === by)) as [Edit[], Edit[]]
+    const continued = quotesParagraphs({ by }) ? continuedLines(blocks, own, ownSent) : new Map<string, string>()
     const kept = linesIn(own.map(({ replace }) => replace))
     return { continued, moving: new Map([...continued].filter(([line]) => kept.get(line)?.length === 1)) }
   })
@@ -41,11 +44,12 @@ const quotesParagraphs = ({ by }: Pick<Edit, 'by'>) => !!by && !by.endsWith(CONN
 const linesIn = (texts: string[]) => groupBy(texts.flatMap(linesOf), (line) => line)
 
 /** By the paragraphs that the edits quote, what she has made of them. */
-function continuedLines(blocks: readonly TextBlock[], edits: readonly Edit[]): Map<string, string> {
+function continuedLines(blocks: readonly TextBlock[], edits: Edit[], sent: Edit[]): Map<string, string> {
   const quoted = linesIn(edits.map(({ find }) => find))
+  const others = new Set([...edits, ...sent].flatMap(({ find }) => linesOf(find)))
   const isJoined = (line: string, own: string) => {
     const added = ` ${own.replace(line, '').trim()} `
-    return [...quoted.keys()].some((other) => added.startsWith(` ${other} `) || added.endsWith(` ${other} `))
+    return [...others].some((other) => added.startsWith(` ${other} `) || added.endsWith(` ${other} `))
   }
   return new Map(
     [...quoted].flatMap(([line, { length }]): [string, string][] => {

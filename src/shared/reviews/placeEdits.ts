@@ -49,6 +49,7 @@ export function placeEdits(
   const { edits, areLeftBy } = additionsTo(
     blocks,
     suggested.map((edit) => asSaved(edit, search)),
+    suggested,
   )
   const paired = pairDuplicateFinds(blocks, inTurn ? [] : edits)
   const moves = movesOf(blocks, suggested)
