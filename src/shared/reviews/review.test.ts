@@ -65,11 +65,13 @@ test('drops broken edits silently, and tells of bold and of edits too long to ke
     ...[
       { replace: '***cat***', by: 'Eve', outcome: 'accepted' },
       { replace: '**cat**', comment: true },
+      { replace: undefined, comment: true },
     ],
   ]
   const review = cleaned({ edits: changes.map((change) => ({ ...edit, ...change })) })
   expect(review.edits).toStrictEqual([
     { ...edit, replace: '*cat*', id: expect.any(String) },
+    { ...edit, replace: 'cat', comment: true, id: expect.any(String) },
     { ...edit, replace: 'cat', comment: true, id: expect.any(String) },
   ])
   expect(review.notPlaceable).toEqual([

@@ -206,10 +206,10 @@ function cleanEdits(stored: Record<string, unknown>[]): { edits: SuggestedEdit[]
     const id = crypto.randomUUID()
     const reason = cutPlainText(edit.reason, MAX_REASON)
     if (edit.mark === true) edits.push({ page, find, replace: find, reason, mark: true, id })
+    // The connector's tool takes remarks without new words, and so an AI app may write them into the inbox.
+    else if (edit.comment === true) edits.push({ page, find, replace: find, reason, comment: true, id })
     else if (typeof edit.replace !== 'string') continue
-    else if (edit.comment === true) {
-      edits.push({ page, find, replace: find, reason, comment: true, id })
-    } else if (find !== edit.find || edit.replace.length > MAX_TEXT) {
+    else if (find !== edit.find || edit.replace.length > MAX_TEXT) {
       // Cut to the limit, it would delete or double the rest of the passage.
       tooLong.push(
         `On “${page}”, a change to “${clipText(find)}” is too long to be shown, and was not made. Ask your editor about it.`,
