@@ -3,12 +3,22 @@ import type { OpenedReview } from '../../shared/reviews/conversation'
 import type { EditOutcome } from '../../shared/reviews/review'
 import { arrivalSays } from './arrivalTexts'
 
-test.each<[string, (EditOutcome | undefined)[], string]>([
+test.each<[string, (EditOutcome | 'without a page' | undefined)[], string]>([
   ['new', [undefined, undefined], '. Each change is on its page'],
   [
     'decided in part',
     ['accepted', undefined],
     '. 1 of its changes is settled already. Each other change is on its page',
+  ],
+  [
+    'in part of a page that is gone',
+    ['accepted', 'without a page', undefined],
+    '. 1 of its changes is settled already. 1 of its changes is for a page that is not in your book: the letter has the words. Each other change is on its page',
+  ],
+  [
+    'of a page that is gone',
+    ['without a page'],
+    '. 1 of its changes is for a page that is not in your book: the letter has the words. The remark is',
   ],
   ['decided', ['accepted', 'rejected'], '. All of its changes are settled already.'],
   ['without changes', [], '. The remark is on the page as Notes.'],
@@ -18,7 +28,10 @@ test.each<[string, (EditOutcome | undefined)[], string]>([
     version: 1,
     summary: { changes: 2, remarks: 0, highlights: 3, pages: 1, newPages: 0 },
     byHand: [],
-    edits: outcomes.map((outcome) => ({ page: 'P', find: 'a', replace: 'b', outcome })),
+    edits: outcomes.map((outcome) => ({
+      ...{ page: 'P', find: 'a', replace: 'b' },
+      ...(outcome === 'without a page' ? { file: '' } : { file: 'P.md', outcome }),
+    })),
   } as unknown as OpenedReview
   expect(arrivalSays(review, { bold: false, notes: 1, byHandPages: 0, replaces: false })).toContain(
     `: 2 changes and 3 highlights on 1 page${says}`,

@@ -32,19 +32,26 @@ export function arrivalSays(review: OpenedReview, { bold, notes, byHandPages, re
   return sentences.filter(Boolean).join(' ')
 }
 
-/** Of a review that comes again, some changes may be settled, and those are on no page to accept or reject. */
+/** Some may be settled, as the review has come before, or their page may be gone: those are on no page to decide. */
 function changesSay({ edits }: OpenedReview, who: string, bold: boolean): string | undefined {
   const changes = edits.filter(isChange)
   if (changes.length === 0) return undefined
   const settled = changes.filter(({ outcome }) => outcome).length
   if (settled === changes.length) return 'All of its changes are settled already.'
+  const pageless = changes.filter(({ outcome, file }) => !outcome && file === '').length
+  const elsewhere = settled + pageless
   const where = bold
     ? forPlatform(
         'Changes that only add words go into your pages as you open them, the new words in bold (Settings > Editing); a change that takes words out waits on its page for ✓ or ✕. ⌘Z on a page takes them back out.',
       )
-    : `Each ${settled > 0 ? 'other ' : ''}change is on its page with ${who}’s name beside it, ✓ to accept, ✕ to reject; pages with changes are red in the sidebar, and Next Change on the review card takes you to each.`
-  if (settled === 0) return where
-  return `${settled.toLocaleString()} of its changes ${settled === 1 ? 'is' : 'are'} settled already. ${where}`
+    : `Each ${elsewhere > 0 ? 'other ' : ''}change is on its page with ${who}’s name beside it, ✓ to accept, ✕ to reject; pages with changes are red in the sidebar, and Next Change on the review card takes you to each.`
+  const ofThem = (count: number) => `${count.toLocaleString()} of its changes ${count === 1 ? 'is' : 'are'}`
+  const sentences = [
+    settled > 0 && `${ofThem(settled)} settled already.`,
+    pageless > 0 && `${ofThem(pageless)} for a page that is not in your book: the letter has the words.`,
+    elsewhere < changes.length && where,
+  ]
+  return sentences.filter(Boolean).join(' ')
 }
 
 function summarySays({ version, summary }: OpenedReview, who: string): string {
