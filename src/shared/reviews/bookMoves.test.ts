@@ -137,10 +137,11 @@ test.each([
 })
 
 test.each([
-  ['becomes a sentence', 'x\n\nQuietly.', true],
-  ['goes into another sentence', 'She quietly slept.', false],
-])('a word that %s is decided with that change, or by itself', (_, now, isTied) => {
-  const edits = [edit('A', 'He left quietly!', 'He left.'), edit('A', 'x', now)]
-  const [cut] = withMoves(edits, new Map([['A', 'He left quietly!\n\nx']]))
+  ['becomes a sentence', 'He left quietly!', 'He left.', 'x\n\nQuietly.', true],
+  ['is left of one', 'Gulls screamed.', '', 'x\n\nGulls!', true],
+  ['goes into another sentence', 'He left quietly!', 'He left.', 'She quietly slept.', false],
+])('a word that %s is decided with that change, or by itself', (_, find, replace, now, isTied) => {
+  const edits = [edit('A', find, replace), edit('A', 'x', now)]
+  const [cut] = withMoves(edits, new Map([['A', `${find}\n\nx`]]))
   expect(!!cut?.movesTo).toBe(isTied)
 })

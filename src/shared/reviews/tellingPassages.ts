@@ -42,11 +42,12 @@ export function keepsMost({ was, now }: Shared): boolean {
 }
 
 /**
- * Of single words that go and come, a review need not know, unless they are sentences: only where the changes are made do
- * they count.
+ * Of single words that go and come, a review need not know, as only where the changes are made do they count. But one may be
+ * a sentence, or what is left of one.
  */
 export function isPhraseMoved(passage: Shared, rare: readonly Shared[]): boolean {
-  return (passage.kind !== 'word' || !!passage.isSentence) && isMostMoved(passage, rare)
+  const { kind, was, isSentence } = passage
+  return kind === 'word' ? !!isSentence && was.length < 3 : isMostMoved(passage, rare)
 }
 
 /** Whether a sentence may be one that goes, largely rewritten, or a new one. Rewritten, most begin as they did. */
