@@ -109,34 +109,35 @@ function repeatedIn(texts: string[]): string[] {
 /** Pairs similar paragraphs, and grows a pair where a paragraph was split or several were merged. */
 function alignRuns(base: string[], returned: string[]): AlignedRun[] {
   if (base.length === 0 || returned.length === 0) return []
+  const sides = { gone: base, came: returned }
   // A sentence that is parted begins anew with a capital.
-  const textOf = (side: string[], span: Span) =>
-    side
-      .slice(...span)
+  const textOf = (side: keyof AlignedRun, parts: readonly Span[]) =>
+    parts
+      .flatMap((part) => sides[side].slice(...part))
       .join(PARAGRAPH_BREAK)
       .toLowerCase()
-  const distanceOf = ({ gone, came }: AlignedRun) => changedShare(textOf(base, gone), textOf(returned, came))
 
   function grown(pair: AlignedRun, side: keyof AlignedRun, [least, most]: Span): AlignedRun | undefined {
     if (least === pair[side][0] && most === pair[side][1]) return undefined
-    let best = { run: pair, distance: distanceOf(pair) }
+    const whole = textOf(side === 'gone' ? 'came' : 'gone', [pair[side === 'gone' ? 'came' : 'gone']])
+    const withParts = (parts: readonly Span[]) => ({ parts, distance: changedShare(textOf(side, parts), whole) })
+    const spanOf = (parts: readonly Span[]): Span => [parts[0]?.[0] ?? least, parts.at(-1)?.[1] ?? most]
+    let best = withParts([pair[side]])
     while (best.distance > 0) {
       const last = best
-      const [start, end] = last.run[side]
-      // New ones may stand between its parts.
-      for (let by = 1; by <= MOST_BETWEEN + 1 && best === last; by++) {
-        const longer: Span[] = []
-        if (end + by <= most) longer.push([start, end + by])
-        if (start - by >= least) longer.push([start - by, end])
-        for (const span of longer) {
-          const run = { ...pair, [side]: span }
-          const distance = distanceOf(run)
-          if (distance < best.distance) best = { run, distance }
-        }
+      const [start, end] = spanOf(last.parts)
+      // New ones may stand between its parts, however long they are.
+      for (let by = 0; by <= MOST_BETWEEN && best === last; by++) {
+        const [before, after] = [start - by - 1, end + by]
+        const longer = [
+          ...(after < most ? [withParts([...last.parts, [after, after + 1]])] : []),
+          ...(before >= least ? [withParts([[before, before + 1], ...last.parts])] : []),
+        ]
+        for (const parts of longer) if (parts.distance < best.distance) best = parts
       }
       if (best === last) break
     }
-    return best.run !== pair && best.distance <= MOST_CHANGED ? best.run : undefined
+    return best.parts.length > 1 && best.distance <= MOST_CHANGED ? { ...pair, [side]: spanOf(best.parts) } : undefined
   }
 
   const pairs = alignedPairs(base.map(wordSet), returned.map(wordSet), likeness)

@@ -134,12 +134,12 @@ test.each<[string, string, string[], (string | number)[]]>([
   ],
   [
     'changes of a paragraph that she has parted by others',
-    'It sank slowly in the bay.|Nobody had told them of it.|He wept.|She ran far away.|“Come!”|Gone at last, he thought.|Not now.',
+    'It sank slowly in the bay.|Nobody had told them of it, not even those who had been there that night.|He wept.|She ran far away.|“Come!”|Gone at last, he thought.|Not now.',
     [
-      'It sank slowly in the bay. She ran far away.>It sank slowly in the bay. She ran away.',
+      'It sank slowly in the bay. She ran far away.>It sank quickly in the bay. She ran away.',
       'Gone at last, he thought. Not now.>Gone at last, he thought. Not now.\n\nThen it rained.',
     ],
-    [68, 96],
+    [1, 142],
   ],
   [
     'what a change does on both sides of a paragraph that she has written between, be it to cut one',

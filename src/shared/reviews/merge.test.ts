@@ -41,6 +41,13 @@ test.each([
     'One/Six three.',
     'One/and Six three.',
   ],
+  [
+    'words on both sides of a long paragraph that she has written between',
+    'The shop smelled of glue. A bell rang as she came in. The cobbler did not look up.',
+    'The shop smelt of glue. A bell rang as she came in. The cobbler did not look up from his last.',
+    'The shop smelled of glue. A bell rang as she came in.|It was the kind that they hang on goats, and it went on for some time.|The cobbler did not look up.',
+    'The shop smelt of glue. A bell rang as she came in.|It was the kind that they hang on goats, and it went on for some time.|The cobbler did not look up from his last.',
+  ],
   ['a cut first word that she has replaced', 'One two three.', 'two three.', 'Six two three.', undefined],
   ['a cut word that she has corrected', 'One twwo three four.', 'One three four.', 'One two three four.', undefined],
   [
