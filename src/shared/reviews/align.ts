@@ -119,7 +119,8 @@ function alignRuns(base: string[], returned: string[]): AlignedRun[] {
 
   function grown(pair: AlignedRun, side: keyof AlignedRun, [least, most]: Span): AlignedRun | undefined {
     if (least === pair[side][0] && most === pair[side][1]) return undefined
-    const whole = textOf(side === 'gone' ? 'came' : 'gone', [pair[side === 'gone' ? 'came' : 'gone']])
+    const other = side === 'gone' ? 'came' : 'gone'
+    const whole = textOf(other, [pair[other]])
     const withParts = (parts: readonly Span[]) => ({ parts, distance: changedShare(textOf(side, parts), whole) })
     const spanOf = (parts: readonly Span[]): Span => [parts[0]?.[0] ?? least, parts.at(-1)?.[1] ?? most]
     let best = withParts([pair[side]])
