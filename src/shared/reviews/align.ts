@@ -28,9 +28,14 @@ interface Stretch extends AlignedRun {
 
 /**
  * Both lists from start to end, in stretches that stand for each other. Only an unaligned one has an empty side.
- * With `pairLone`, one paragraph in the place of one is `changed` however unlike they are, which saves comparing them.
+ * With `pairLone`, one paragraph in the place of one is `changed` however unlike they are, which saves comparing them. With
+ * `mayPart`, new ones may stand between the parts of a paragraph.
  */
-export function alignedStretches(base: string[], returned: string[], { pairLone = false } = {}): Stretch[] {
+export function alignedStretches(
+  base: string[],
+  returned: string[],
+  { pairLone = false, mayPart = false } = {},
+): Stretch[] {
   const stretches: Stretch[] = []
   let [i, j] = [0, 0]
   function skipTo(nextI: number, nextJ: number) {
@@ -47,7 +52,7 @@ export function alignedStretches(base: string[], returned: string[], { pairLone 
   for (const [anchorI, anchorJ] of [...anchorsOf(base, returned), [base.length, returned.length] as const]) {
     const [startI, startJ] = [i, j]
     if (pairLone && anchorI - i === 1 && anchorJ - j === 1) add([i, anchorI], [j, anchorJ])
-    for (const { gone, came } of alignRuns(base.slice(i, anchorI), returned.slice(j, anchorJ)))
+    for (const { gone, came } of alignRuns(base.slice(i, anchorI), returned.slice(j, anchorJ), mayPart))
       add([gone[0] + startI, gone[1] + startI], [came[0] + startJ, came[1] + startJ])
     if (anchorI < base.length) add([anchorI, anchorI + 1], [anchorJ, anchorJ + 1])
   }
@@ -107,7 +112,7 @@ function repeatedIn(texts: string[]): string[] {
 }
 
 /** Pairs similar paragraphs, and grows a pair where a paragraph was split or several were merged. */
-function alignRuns(base: string[], returned: string[]): AlignedRun[] {
+function alignRuns(base: string[], returned: string[], mayPart: boolean): AlignedRun[] {
   if (base.length === 0 || returned.length === 0) return []
   const sides = { gone: base, came: returned }
   // A sentence that is parted begins anew with a capital.
@@ -127,8 +132,8 @@ function alignRuns(base: string[], returned: string[]): AlignedRun[] {
     while (best.distance > 0) {
       const last = best
       const [start, end] = spanOf(last.parts)
-      // New ones may stand between its parts, however long they are.
-      for (let by = 0; by <= MOST_BETWEEN && best === last; by++) {
+      // However long the new ones between its parts are.
+      for (let by = 0; by <= (mayPart ? MOST_BETWEEN : 0) && best === last; by++) {
         const [before, after] = [start - by - 1, end + by]
         const longer = [
           ...(after < most ? [withParts([...last.parts, [after, after + 1]])] : []),

@@ -8,18 +8,26 @@ import { leavingSentences } from './sentenceGaps'
 
 export const NONE = -1
 
-/** For each atom of the first lines, the index of the one that it is among those of the second, or `NONE`. */
-export function heirsOf(before: readonly string[], after: readonly string[]): number[] {
+/**
+ * For each atom of the first lines, the index of the one that it is among those of the second, or `NONE`. With `mayPart`,
+ * new lines may have come between the parts of one.
+ */
+export function heirsOf(before: readonly string[], after: readonly string[], mayPart = false): number[] {
   const [was, now] = [before, after].map((lines) => lines.map((line) => atomsOf([line]))) as [Atom[][], Atom[][]]
   // A word of one sentence is not one of another: both may have "as if it were".
-  return heirsWithin(was, now, (a, b) => heirsWithin(sentencesOf(a), sentencesOf(b), heirsOfEach))
+  return heirsWithin(was, now, (a, b) => heirsWithin(sentencesOf(a), sentencesOf(b), heirsOfEach), mayPart)
 }
 
 /** Of two lists of passages, those that stand for each other have `heirsIn` them. */
-function heirsWithin(before: Atom[][], after: Atom[][], heirsIn: (a: Atom[], b: Atom[]) => number[]): number[] {
+function heirsWithin(
+  before: Atom[][],
+  after: Atom[][],
+  heirsIn: (a: Atom[], b: Atom[]) => number[],
+  mayPart = false,
+): number[] {
   const textsOf = (passages: Atom[][]) => passages.map((atoms) => keysOf(atoms).join(' '))
   let end = 0
-  return alignedStretches(textsOf(before), textsOf(after)).flatMap(({ kind, gone, came }) => {
+  return alignedStretches(textsOf(before), textsOf(after), { mayPart }).flatMap(({ kind, gone, came }) => {
     const [a, b, start] = [before.slice(...gone).flat(), after.slice(...came).flat(), end]
     end += b.length
     if (kind === 'same') return a.map((_, index) => start + index)
@@ -57,7 +65,7 @@ export function heirsOfWords(atoms: readonly Atom[], heirs: readonly number[]): 
 
 /** How much of the first lines is still there, from 0 to 1. */
 export function keptShare(before: readonly string[], after: readonly string[]): number {
-  const heirs = heirsOfWords(atomsOf(before), heirsOf(before, after))
+  const heirs = heirsOfWords(atomsOf(before), heirsOf(before, after, true))
   return heirs.filter((heir) => heir >= 0).length / (heirs.length || 1)
 }
 
@@ -95,7 +103,7 @@ export function areParted(
 /** Whether she has parted or joined words that the editor takes out. */
 export function partsTaken(find: readonly string[], wanted: readonly string[], own: readonly string[]): boolean {
   const [f, r, t] = [atomsOf(find), atomsOf(wanted), atomsOf(own)]
-  const heirs = heirsOf(find, own)
+  const heirs = heirsOf(find, own, true)
   return gapsBetween(heirsOf(find, wanted), r.length).some(({ gone }) => areParted(f, t, heirs, gone))
 }
 

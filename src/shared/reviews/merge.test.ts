@@ -48,6 +48,13 @@ test.each([
     'The shop smelled of glue. A bell rang as she came in.|It was the kind that they hang on goats, and it went on for some time.|The cobbler did not look up.',
     'The shop smelt of glue. A bell rang as she came in.|It was the kind that they hang on goats, and it went on for some time.|The cobbler did not look up from his last.',
   ],
+  [
+    'a paragraph that he has written into one in which she has corrected a word',
+    'The lamp burned low in the hall. She shivered in the cold.',
+    'The lamp burned low in the hall.|He went out.|She shivered in the cold.',
+    'The lamp burned very low in the hall. She shivered in the cold.',
+    'The lamp burned very low in the hall.|He went out.|She shivered in the cold.',
+  ],
   ['a cut first word that she has replaced', 'One two three.', 'two three.', 'Six two three.', undefined],
   ['a cut word that she has corrected', 'One twwo three four.', 'One three four.', 'One two three four.', undefined],
   [

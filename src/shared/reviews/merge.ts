@@ -61,7 +61,7 @@ export function merged(
 
   const [f, r, t] = [atomsOf(find), atomsOf(wanted), atomsOf(own)]
   const kept = withSigned(f, r, withStops(f, r, heirsOf(find, wanted)))
-  const heirs = heirsOf(find, own)
+  const heirs = heirsOf(find, own, true)
   if (!everyLineIsLeft(f, heirs)) return undefined
 
   const inherited = new Set(heirs)

@@ -205,7 +205,9 @@ function mergedIn(
   const isOthers = othersSearch(blocks, lines)
   const meant = texts.map((text) => (isOthers(text) ? '' : text))
   const placesOf = (side: string[]) =>
-    alignedStretches(side, meant).flatMap(({ gone, came }) => (gone[0] < gone[1] && came[0] < came[1] ? [came] : []))
+    alignedStretches(side, meant, { mayPart: true }).flatMap(({ gone, came }) =>
+      gone[0] < gone[1] && came[0] < came[1] ? [came] : [],
+    )
   const mergedFrom = cached((start: number) =>
     cached((end: number): Rebased | undefined => {
       const [first, last] = [near[start], near[end - 1]]
