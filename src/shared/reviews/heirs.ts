@@ -4,7 +4,7 @@ import { sum } from '../values'
 import { alignedStretches, type Span } from './align'
 import { type Atom, atomsOf, bareWord, isSign, isStop, startsSentence, touchesWord } from './atoms'
 import { commonEnds, lcsPairs, MOST_CELLS } from './lcs'
-import { leavingSentences } from './sentenceGaps'
+import { endsWithJoint, leavingWhole, startsWithJoint } from './wholeChanges'
 
 export const NONE = -1
 
@@ -49,7 +49,7 @@ function heirsOfEach(a: Atom[], b: Atom[]): number[] {
   const [was, now] = [keysOf(a), keysOf(b)]
   // "Well-known, well-liked" has lost its first word, and not "known, well-".
   const startsWord = (keys: readonly string[], index: number) => !touchesWord(keys === was ? a : b, index)
-  const pairs = leavingSentences(lcsPairs(was, now), was, now, startsWord)
+  const pairs = leavingWhole(lcsPairs(was, now), was, now, startsWithJoint, endsWithJoint, startsWord)
   // With less in common it is another sentence: "it" and "the" are in every one.
   const kept = lengthOfWords(pairs.flatMap(([index]) => a[index] ?? []))
   const isOther = kept < Math.min(lengthOfWords(a), lengthOfWords(b)) / 2

@@ -16,7 +16,7 @@ import {
 import { linesOf, PARAGRAPH_BREAK } from './lines'
 import { placeOfBreak, placeOfNew, startOfWord, type Versions } from './newPlaces'
 import { isTelling } from './phrases'
-import { jointsAround } from './series'
+import { jointsAround, startsWithAnd } from './series'
 
 /** Quotation marks, brackets and asterisks, but no apostrophes. */
 const PAIRED_MARKS = /["“”„«»()[\]*]|(?<!\p{L})['‘’]|['’](?!\p{L})/gu
@@ -135,7 +135,17 @@ function stretchBetween(places: readonly number[], [start, end]: Span, own: read
 /** Whether she has gone on with words that he takes away from before hers: "cold and damp" in "a cold cellar". */
 function isPartedFrom({ find, wanted, own, heirs, isNew, cut }: Merge, { gone: [start, end], came }: Gap): boolean {
   const place = (heirs[end - 1] ?? NONE) + 1
-  const goesOn = place > 0 && isSign(find[end]) && isNew(place) && !isSign(own[place]) && !startsSentence(own, place)
+  // A comma parts hers from them, but not where he joins them to a speech.
+  const isJoined =
+    !isSign(own[place]) ||
+    lacksMark(
+      find
+        .slice(start, end)
+        .map(({ text }) => text)
+        .join(' '),
+    )
+  const isEnd = isSign(find[end]) || startsWithAnd(find[end]?.text ?? '')
+  const goesOn = place > 0 && isEnd && isNew(place) && isJoined && !startsSentence(own, place)
   const words = wanted.slice(...came).map(bareWord)
   const isMoved = start === end && words.some((word) => isTelling(word) && cut.has(word))
   return goesOn && (isMoved || (words.length === 0 && end > start + 1))

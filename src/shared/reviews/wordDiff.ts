@@ -1,5 +1,6 @@
 import { commonEnds, lcsPairs, MOST_CELLS, type Pair } from './lcs'
-import { endsSentence, leavingSentences, STOP } from './sentenceGaps'
+import { endsSentence, STOP } from './sentenceGaps'
+import { endsWithJoint, leavingWhole, startsWithJoint } from './wholeChanges'
 
 /** The `same` and `del` parts of a diff join to the old text, the `same` and `ins` parts to the new one. */
 export interface DiffPart {
@@ -64,7 +65,7 @@ function middleDiff(a: string[], b: string[], head: number): DiffPart[] {
   const parts: DiffPart[] = []
   let [fromA, fromB] = [0, 0]
   for (const [i, j] of [
-    ...leavingSentences([...same, ...changed], a, b, startsSentence),
+    ...leavingWhole([...same, ...changed], a, b, startsSentence, startsWithJoint, endsWithJoint),
     [a.length, b.length] as const,
   ]) {
     parts.push(part('del', a.slice(fromA, i)), part('ins', b.slice(fromB, j)), part('same', a.slice(i, i + 1)))
