@@ -1,4 +1,5 @@
-import { createServer } from 'node:net'
+import { randomInt } from 'node:crypto'
+import { createServer, type Server } from 'node:net'
 import { type Browser, chromium, type Frame, type Locator, type Page } from 'playwright-core'
 import { vi } from 'vitest'
 import { pageAddress } from '../../src/desktop/chromium/addresses'
@@ -35,13 +36,24 @@ export interface DrivenWindow {
   screenshot(path: string): Promise<void>
 }
 
-export function freePort(): Promise<number> {
+function listenOn(port: number): Promise<Server | undefined> {
   return new Promise((resolve) => {
-    const server = createServer().listen(0, '127.0.0.1', () => {
-      const { port } = server.address() as { port: number }
-      server.close(() => resolve(port))
-    })
+    const server = createServer().unref()
+    server.on('error', () => resolve(undefined)).listen(port, '127.0.0.1', () => resolve(server))
   })
+}
+
+/**
+ * A port that nobody else gets before this process ends. Of two browsers that start at once on the same port, the second
+ * goes without, and its test would drive the first one's window.
+ */
+export async function freePort(): Promise<number> {
+  // Below the ports that the system gives out by itself. The odd one above is held, to keep other tests away.
+  const port = 20_000 + 2 * randomInt(6000)
+  const free = (await listenOn(port + 1)) && (await listenOn(port))
+  if (!free) return freePort()
+  await new Promise((closed) => free.close(closed))
+  return port
 }
 
 export async function attachDriver(port: number): Promise<Browser> {
