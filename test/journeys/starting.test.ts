@@ -8,11 +8,12 @@ import { freePort } from '../support/drivenWindow'
 import { type AppProcess, launchApp, spawnApp } from '../support/launchApp'
 import { tempFolder } from '../support/tempFolder'
 
-/** Answers every command on the pipe as version 120 would answer the first. */
+/** Answers the first command as version 120 would, and ends at the next, which closes it. */
 const OLD_BROWSER = `#!${process.execPath}
 const fs = require('node:fs')
-fs.writeSync(4, Buffer.from('${encode({ id: 1, result: { product: 'Chrome/120.0.1' } }).toString('hex')}', 'hex'))
-setTimeout(() => {}, 200)`
+const answer = Buffer.from('${encode({ id: 1, result: { product: 'Chrome/120.0.1' } }).toString('hex')}', 'hex')
+let answered = 0
+fs.createReadStream('', { fd: 3 }).on('data', () => (answered ? process.exit() : (answered = fs.writeSync(4, answer))))`
 
 async function takenPort(): Promise<string> {
   const port = await freePort()
