@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
+import { MemoryWindow } from '../../../test/support/memoryShell'
 import { testHost } from '../../../test/support/testHost'
 import type { ContextMenuRequest } from '../../desktop/port'
 import { MANAGES_FLAG } from '../../shared/channels/mainWindow'
@@ -24,6 +25,13 @@ test('on macOS the application stays, and everyone who wants a window gets the s
   await host.window.ensure()
   expect([shell.ended, shell.windows.length]).toEqual([false, 2])
   expect(shell.windows[1]).toMatchObject({ loads: 1, sent: [] })
+})
+
+test('a page that stops while it loads leaves the application its window, which offers to load it again', async () => {
+  vi.spyOn(console, 'error').mockImplementationOnce(() => {})
+  vi.spyOn(MemoryWindow.prototype, 'load').mockRejectedValueOnce(new Error('It stopped.'))
+  const { window } = await testHost()
+  expect(window).toMatchObject({ shown: 'focused', closed: false })
 })
 
 test.each([

@@ -80,7 +80,8 @@ export function makeMainWindow(
     live = { window, protocol: closeProtocol(shell, window, quitting.abandon) }
     // Before the page is drawn, or it would be seen to jump.
     window.setZoom(textSize)
-    await window.load()
+    // A page that stops while it loads leaves its window, which offers to load it again.
+    await window.load().catch(logFailure)
     showWindow(window)
     for (const follower of followers.shown) follower()
   }
