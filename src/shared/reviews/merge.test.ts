@@ -55,6 +55,27 @@ test.each([
     'The lamp burned very low in the hall. She shivered in the cold.',
     'The lamp burned very low in the hall.|He went out.|She shivered in the cold.',
   ],
+  [
+    'the same, before the longer part of hers',
+    'The lamp burned low. She shivered in the cold.',
+    'The lamp burned low.|He went out.|She shivered in the cold.',
+    'The lamp burned very low. She shivered in the cold.',
+    'The lamp burned very low.|He went out.|She shivered in the cold.',
+  ],
+  [
+    'a sentence of his at the head of a paragraph that he has made of the end of hers',
+    'The lamp burned low. She shivered in the cold.',
+    'The lamp burned low.|He went out. She shivered in the cold.',
+    'The lamp burned low. She shivered in the bitter cold.',
+    'The lamp burned low.|He went out. She shivered in the bitter cold.',
+  ],
+  [
+    'the same, where she has made one sentence of both',
+    'The lamp burned low. She shivered in the cold.',
+    'The lamp burned low.|He went out. She shivered in the cold.',
+    'The lamp burned low while Mary shivered in the cold.',
+    undefined,
+  ],
   ['a cut first word that she has replaced', 'One two three.', 'two three.', 'Six two three.', undefined],
   ['a cut word that she has corrected', 'One twwo three four.', 'One three four.', 'One two three four.', undefined],
   [

@@ -22,6 +22,9 @@ export function placeOfNew(versions: Versions, { gone: [at], came }: Gap, words:
   const [start, end] = came
   const beginsNext = startsSentence(find, at) && startsSentence(wanted, start) && !startsSentence(wanted, end)
   if (beginsNext) return startOfSentence(versions, at, words)
+  // He may have parted a paragraph there.
+  const partsLine = words[0]?.first && find[at]?.first === false
+  if (partsLine) return placeOfBreak(versions, at)
   if (words[0]?.first) return placeOfLine(versions, at, wanted[end]?.first ?? true)
   return opensNext(wanted, came) ? startOfWord(own, changed[at]) : placeBeside(versions, at, words)
 }
@@ -83,7 +86,7 @@ function isJoint({ find, own, heirs }: Versions, at: number): boolean {
 /** Where words go that begin a paragraph. With `endsLine`, they are whole ones, which must not part hers. */
 function placeOfLine(versions: Versions, at: number, endsLine: boolean): number | undefined {
   const { find, own } = versions
-  const heirs = find[at]?.first === false ? versions.heirs : withChangedWords(find, own, versions.heirs, true)
+  const heirs = withChangedWords(find, own, versions.heirs, true)
   const after = heirs[at] ?? NONE
   // Where she has joined the two paragraphs that it parts, they are parted again.
   if (endsLine && isJoint({ ...versions, heirs }, at)) {
@@ -108,5 +111,5 @@ export function placeOfBreak({ find, own, changed }: Versions, at: number): numb
   const isRewritten = before >= 0 && !changed.includes(before + 1)
   let start = after ?? (isRewritten ? before + 1 : own.length)
   while (start > 0 && !changed.includes(start - 1) && !startsSentence(own, start)) start--
-  return startsSentence(own, start) ? start : undefined
+  return own[start] && startsSentence(own, start) ? start : undefined
 }
