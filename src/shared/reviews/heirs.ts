@@ -38,8 +38,8 @@ function heirsWithin(
 
 const keysOf = (atoms: readonly Atom[]) => atoms.map(({ key }) => key)
 
-function sentencesOf(atoms: Atom[]): Atom[][] {
-  const starts = [...atoms.keys()].filter((index) => startsSentence(atoms, index))
+export function sentencesOf(atoms: Atom[]): Atom[][] {
+  const starts = [...atoms.keys()].filter((index) => index === 0 || startsSentence(atoms, index))
   return starts.map((start, k) => atoms.slice(start, starts[k + 1]))
 }
 

@@ -159,6 +159,15 @@ test.each<[string, string, string[], (string | number)[]]>([
     [1],
   ],
   [
+    'what a change does to a very short sentence that she has parted from the rest, unless it may be another',
+    'He wept.|Nobody knew that it was late.|The lamp burned low in the hall.|“No,” said Ann.|Yes.|“Why?”|They sang all night.',
+    [
+      'He wept. The lamp burned low in the hall.>He wept again. The lamp burned low in the long hall.',
+      'Yes. They sang all night.>Yes, sir. They sang all day.',
+    ],
+    [1, 107],
+  ],
+  [
     'no change of a refrain that the author has cut there, where it stands in another paragraph',
     'They sang again. Before the night is gone.|Nobody came.|She walked home.',
     ['Before the night is gone. She walked home.>Before the night was gone. She walked home.'],

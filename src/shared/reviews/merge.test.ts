@@ -597,6 +597,13 @@ test.each([
     'Ada looked at him. Then he left him there. It was late.',
   ],
   [
+    'a word that is also in the paragraph that she has written next',
+    'The lamp burned low. She shivered.',
+    'The lamp burned low again. She shivered hard.',
+    'The lamp burned low.|Then they went out again.|She shivered.',
+    'The lamp burned low again.|Then they went out again.|She shivered hard.',
+  ],
+  [
     'no half of a clause between whose changes she has cut the word that joins it',
     'He could hear the sea, and he could smell it.',
     'He could hear the sea and smell it.',

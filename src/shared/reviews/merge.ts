@@ -9,6 +9,7 @@ import {
   heirsOf,
   heirsOfWords,
   NONE,
+  sentencesOf,
   withChangedWords,
   withSigned,
   withStops,
@@ -111,13 +112,20 @@ function isMixed({ find, heirs, changed }: Merge, { gone: [start, end] }: Gap, n
 
 /** Whether both have written the same there, each in another way. "And so he" and "then he" lead to one word. */
 function isSaidTwice({ wanted, own, heirs, common, isNew }: Merge, { gone, came }: Gap): boolean {
-  const hersBetween = (places: readonly number[]) => {
-    const [start, end] = stretchBetween(places, gone, own)
-    return own.slice(start, end).flatMap((atom, k) => (isNew(start + k) ? bareWord(atom) : []))
-  }
   const words = wanted.slice(...came).flatMap((atom) => (isSign(atom) ? [] : bareWord(atom)))
   // A paragraph may say again what the one before it says.
   if (words.length === 0 || wanted[came[0]]?.first) return false
+  const isSentence = startsSentence(wanted, came[0])
+  const hersBetween = (places: readonly number[]) => {
+    let [place, end] = stretchBetween(places, gone, own)
+    return sentencesOf(own.slice(place, end)).flatMap((sentence, k) => {
+      const hers = sentence.flatMap((atom) => (isNew(place++) ? bareWord(atom) : []))
+      // Another sentence of hers may have a word that he adds to this one, such as "again".
+      const said = hers.filter(isTelling)
+      const isOther = k > 0 && !isSentence && said.filter((word) => words.includes(word)).length < said.length / 2
+      return isOther ? [] : hers
+    })
+  }
   const [telling, beside] = [words.filter(isTelling), hersBetween(heirs)]
   const [his, hers] = telling.length > 0 ? [telling, hersBetween(common)] : [words, beside]
   const again = his.filter((word) => hers.includes(word))

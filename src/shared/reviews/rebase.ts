@@ -20,7 +20,7 @@ import {
   timesSaid,
 } from './locate'
 import { merged } from './merge'
-import { LEAST_STANDING, phraseSearch, phrasesOf, wordsIn } from './phrases'
+import { bareText, isTelling, LEAST_STANDING, phraseSearch, phrasesOf, wordsIn } from './phrases'
 import { SENTENCE_GAP } from './sentenceGaps'
 
 /** No editor's change is longer, and a stranger's would take minutes. */
@@ -70,7 +70,8 @@ function ownStretch(blocks: readonly TextBlock[], lines: string[], wanted: strin
   if (!best?.isTold || best.share < LEAST_SHARED) return undefined
   // She may have changed a word in the line that is meant, and another line have all but one of its words.
   if (rival && (best.share - rival.share) * lines.flatMap(wordsIn).length <= 1) return 'changed'
-  return withPartedEnds(lines, wanted, texts, best.stretch) ?? 'changed'
+  const stretch = withPartedEnds(lines, wanted, texts, best.stretch)
+  return stretch ? withParts(lines, texts, stretch) : 'changed'
 }
 
 /**
@@ -256,6 +257,23 @@ function areParts(lines: string[], ...parts: [string[], string[]]): boolean {
   if (parts.some((part) => keptShare(part, lines) < LEAST_OF_PART)) return false
   const [less = 0, more = 0] = parts.map((part) => keptShare(lines, part)).sort((a, b) => a - b)
   return keptShare(lines, parts.flat()) - more > less / 2
+}
+
+/** The stretch with the parts of the passage between which she has written new paragraphs, unless they may be others. */
+function withParts(lines: string[], texts: string[], [start, end]: Span): Span {
+  const own = texts.slice(start, end)
+  const isPart = (text: string, place: number) =>
+    wordsIn(text).some(isTelling) && (place < start ? areParts(lines, [text], own) : areParts(lines, own, [text]))
+  const least = Math.max(0, start - MOST_BETWEEN - 1)
+  const like = texts.slice(least, end + MOST_BETWEEN + 1).flatMap((text, k) => {
+    const place = least + k
+    const isBeside = place < start || place >= end
+    return isBeside && keptShare([text], lines) >= LEAST_STANDING ? { text, place } : []
+  })
+  const isTold = new Set(like.map(({ text }) => bareText(text))).size === like.length
+  if (!isTold || !like.every(({ text, place }) => isPart(text, place))) return [start, end]
+  const places = like.map(({ place }) => place)
+  return [Math.min(start, ...places), Math.max(end, ...places.map((place) => place + 1))]
 }
 
 const MOST_RUNS = 8
