@@ -80,7 +80,8 @@ export function clash(a: SuggestionItem, b: SuggestionItem): boolean {
     const gap = other.from + aside(other) - one.to - aside(one)
     // Two editors may each add a paragraph there.
     const areNew = sideOf(one) !== 0 && sideOf(other) !== 0 && one.insert !== other.insert
-    return gap > 0 || ((mayMeet || areNew) && gap === 0)
+    const areCuts = !one.insert && !other.insert
+    return gap > 0 || ((mayMeet || areNew || areCuts) && gap === 0)
   }
   const changesIn = (item: SuggestionItem) => changesOf(item).map((edit) => (mayMeet ? withoutSpaces(edit) : edit))
   const others = changesIn(b)

@@ -379,6 +379,18 @@ describe('on the open page', () => {
       }
   })
 
+  test('two lines that go are both marked, and go at once or one by one, though the cut of one quotes the other', () => {
+    const cuts = [edit('So?|“Yes.”', 'So?'), edit('So?', '')]
+    for (const ordered of [cuts, cuts.toReversed()])
+      for (const first of [undefined, ...cuts]) {
+        const { editor, text } = pageWith('So?|“Yes.”|No.', ...ordered)
+        expect(suggestionItems(editor.state)).toHaveLength(2)
+        if (first) acceptSuggestions(editor, [first.id])
+        acceptSuggestions(editor)
+        expect(text()).toBe('No.')
+      }
+  })
+
   test.each([
     ['## Noon', '## Noon|New.', ['New.✓✕']],
     ['It rained.', 'It poured.|New.|Newer.', ['New.¶Newer.✓✕']],
