@@ -23,6 +23,20 @@ test.each([
   ['a joined line', 'Wind,\ufffcrain.', 'Wind, rain.', '**P**: a line break, a field, ', ' taken out after “Wind,”\n'],
   ['a field cut with a word', 'By \ufffc and us.', 'By us.', '“By and us.” → “By us.”; a line break, a field'],
   ['a field that became words', '\ufffc', 'Tides', '**P**: a line break, a field, ', 'picture → “Tides”\n'],
+  ['a joined paragraph', 'He sat.\n\nHe ate.', 'He sat. He ate.', 'a paragraph break taken out after “He sat.”\n'],
+  [
+    'three joined paragraphs',
+    'He sat.\n\nHe ate.\n\nHe slept.',
+    'He sat. He ate. He slept.',
+    'paragraph breaks taken out after “He sat.” and after “He ate.”\n',
+  ],
+  [
+    'a paragraph in three parts',
+    `He sat. ${LONG} He slept.`,
+    `He sat.\n\n${LONG}\n\nHe slept.`,
+    'paragraph breaks put in after “He sat.” and after “…w',
+    ' w99 w100”\n',
+  ],
   ['a cut field', '\ufffc', '', '**P**: cut a line break, a field'],
 ])('tells of %s', (_, find, replace, ...expected) => {
   const letter = letterPageText(cleanReview({ format: 1, edits: [{ page: 'P', find, replace }] }))

@@ -6,9 +6,9 @@ import { dayString } from '../days'
 import { FROM_EDITOR } from '../exchange/reviewCopy'
 import { clipText, listText, piecesOf, plainCountText, squeeze } from '../values'
 import { structureSaid } from './arrangement'
-import { LONGEST_QUOTE, NAMELESS_OBJECT, placeOfChange, plainLine } from './byHand'
+import { LONGEST_QUOTE, NAMELESS_OBJECT, placeOfChange, placeWithin, plainLine } from './byHand'
 import { countsSaid, type OpenedReview } from './conversation'
-import { BREAK } from './lines'
+import { BREAK, linesOf } from './lines'
 import { OBJECT } from './locate'
 import { isChange, type RenamedPage, type Review, type ReviewPage, type SuggestedEdit } from './review'
 import { wordDiff } from './wordDiff'
@@ -112,17 +112,17 @@ function asQuote(text: string): string {
   return lines.map((line) => (line.trim() ? `> ${line}` : '>')).join('\n')
 }
 
-function breakOnly({ find, replace }: SuggestedEdit): string | undefined {
+function breaksSaid({ find, replace }: SuggestedEdit): string | undefined {
   const putIn = replace.includes('\n')
   if (squeeze(find) !== squeeze(replace) || putIn === find.includes('\n')) return undefined
-  const words = plainLine((putIn ? replace : find).trim().split('\n')[0] ?? '')
-  const end = words.length > 70 ? `…${words.slice(-70).trimStart()}` : words
-  return `a paragraph break ${putIn ? 'put in' : 'taken out'} after “${end}”`
+  const places = linesOf(putIn ? replace : find).slice(0, -1)
+  const what = places.length > 1 ? 'paragraph breaks' : 'a paragraph break'
+  return `${what} ${putIn ? 'put in' : 'taken out'} ${listText(places.map((line) => placeWithin(line, line)))}`
 }
 
 function changeLine(edit: SuggestedEdit): string {
   const { page } = edit
-  const what = breakOnly(edit) ?? changeSaid(edit)
+  const what = breaksSaid(edit) ?? changeSaid(edit)
   const reason = edit.reason.trim()
   return `**${page}**: ${what}${reason && ` (${reason})`}`
 }
