@@ -13,7 +13,7 @@ import { isChange, isUndecided, type ReviewPage, type SuggestedEdit } from '../.
 import { cached, groupBy } from '../../shared/values'
 import { readPageText } from '../book/pages/pageStore'
 import { type CopyPage, lookalikeSearch, paragraphsOf } from './copyPages'
-import { inOwnWords, quoteSearch } from './ownPlaces'
+import { inOwnWords, quoteSearch, remarkSearch } from './ownPlaces'
 import { chapterTexts, samePageName } from './reviewedFiles'
 
 const looseLines = (paragraphs: string[]) => paragraphs.flatMap((text) => looseText(text) || [])
@@ -87,27 +87,39 @@ function afterMovedParagraphs(
   })
 }
 
-/** The ids of the remarks that are due and get no Note: their words do not stand just once on the page where they are now. */
-export async function remarksWithoutNote(
+/**
+ * Of the remarks that are due, those whose words do not stand just once on the page where they are now, by id: with what the
+ * author has made of those as `rebased`, or else `byHand`.
+ */
+export async function displacedRemarks(
   project: ProjectRecord,
   edits: SuggestedEdit[],
   copy: readonly CopyPage[],
   newPages: readonly ReviewPage[],
-): Promise<Set<string>> {
+): Promise<Map<string, Pick<SuggestedEdit, 'rebased' | 'byHand'>>> {
   const textOf = cached((file: string) => readPageText(project.folder, file).catch(() => ''))
   const blocksOf = cached((text: string) => pageBlocks(text, project.format))
-  async function withoutPlace(remarks: SuggestedEdit[]): Promise<SuggestedEdit[]> {
-    const left: SuggestedEdit[] = []
+  async function withoutPlace(remarks: SuggestedEdit[]) {
+    const left: { remark: SuggestedEdit; isGone: boolean }[] = []
     for (const remark of remarks) {
       const newPage = newPages.find(({ name }) => samePageName(name, remark.page))
       const text = remark.file ? await textOf(remark.file) : (newPage?.text ?? '')
-      if (locateFind(blocksOf(text), remark.find).status !== 'placed') left.push(remark)
+      const { status } = locateFind(blocksOf(text), remark.find)
+      if (status !== 'placed') left.push({ remark, isGone: status === 'not_found' })
     }
     return left
   }
-  const left = await withoutPlace(edits.filter(({ noteDue }) => noteDue))
-  const now = left.length > 0 ? afterMovedParagraphs(project, await chapterTexts(project), left, copy) : []
-  return new Set((await withoutPlace(now)).map(({ id }) => id))
+  const left = (await withoutPlace(edits.filter(({ noteDue }) => noteDue))).map(({ remark }) => remark)
+  if (left.length === 0) return new Map()
+  const texts = await chapterTexts(project)
+  const ownWordsOf = remarkSearch(project, texts, copy)
+  const told = await withoutPlace(afterMovedParagraphs(project, texts, left, copy))
+  return new Map(
+    told.map(({ remark, isGone }) => {
+      const own = isGone ? ownWordsOf(remark) : undefined
+      return [remark.id, own ? { rebased: { find: own, replace: own } } : { byHand: true }]
+    }),
+  )
 }
 
 /** Notes with each edit that only cuts paragraphs which page of the copy has come with them. */

@@ -331,6 +331,39 @@ test('the letter says only of remarks that get a Note that they have one', async
   expect(byHand?.match(/a remark on .*/g)).toEqual(['a remark on “One”: “Why?”', 'a remark on “Three”: “Why?”'])
 })
 
+const [RAIN, DUG, DUSK] = [
+  'It rained.',
+  'He dug until noon, and found a spoon.',
+  'He dug until dusk, and found a fork.',
+]
+
+test.each([
+  ['corrected', DUG, [RAIN, 'He dug until noon, and found a silver spoon.', 'No.', DUSK, 'No.'], 1],
+  ['corrected, and the other like it', DUG, [RAIN, DUG.replace('noon', 'one'), 'No.', `${DUSK} Alas.`, 'No.'], 1],
+  ['split', DUG, [RAIN, 'He dug until noon.', 'He found a silver spoon.', 'No.', DUSK, 'No.'], 2],
+  ['left below a corrected one', `${DUG}\n\nNo.`, [RAIN, DUG.replace('noon', 'one'), 'No.', DUSK, 'No.'], 2],
+  ['made a question', `${DUG}\n\nNo.`, [RAIN, DUG, 'No?', DUSK, 'No.'], 2],
+  ['deleted', DUG, [RAIN, 'No.', DUSK, 'No.'], undefined],
+  ['deleted, and corrected one like it', DUG, [RAIN, 'No.', `${DUSK} Alas.`, 'No.'], undefined],
+  ['deleted below another', `${DUG}\n\nNo.`, [RAIN, DUG, DUSK, 'No.'], undefined],
+  ['replaced', DUG, [RAIN, 'Mary sang.', 'No.', DUSK, 'No.'], undefined],
+])('a remark on a paragraph that the author has %s', async (_, find, now, expected) => {
+  const { open, write } = await sentBook({ 'Chapters/A.md': [RAIN, DUG, 'No.', DUSK, 'No.'].join('\n\n') })
+  write({ 'Chapters/A.md': now.join('\n\n') })
+  const [edit] = (await open({ edits: [remark('A', find)] })).edits
+  const own = edit?.rebased?.find
+  const ends = now.flatMap((_, index) =>
+    own &&
+    now
+      .slice(0, index + 1)
+      .join('\n\n')
+      .endsWith(own)
+      ? index
+      : [],
+  )
+  expect([ends, edit?.byHand]).toEqual(expected === undefined ? [[], true] : [[expected], undefined])
+})
+
 test('the letter says only of changes that have a place that they are on their pages', async () => {
   const { open, read, write } = await sentBook({ 'Chapters/A.md': 'It rained.\n\nNell waited.\n\nTom ran.\n' })
   write({ 'Chapters/A.md': 'It snowed.\n', 'Chapters/Split.md': 'Nell waited.\n\nTom ran.\n' })

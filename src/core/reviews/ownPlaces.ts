@@ -4,12 +4,15 @@
 import type { ProjectRecord } from '../../shared/book/project'
 import { pageBlocks } from '../../shared/pageHtml/pageBlocks'
 import { heirsInPlace, type Span } from '../../shared/reviews/align'
+import { keptShare } from '../../shared/reviews/heirs'
 import { lcsPairs } from '../../shared/reviews/lcs'
 import { type Change, linesOf, PARAGRAPH_BREAK } from '../../shared/reviews/lines'
-import { locateFind, type TextBlock } from '../../shared/reviews/locate'
+import { blocksOf, locateFind, type TextBlock } from '../../shared/reviews/locate'
+import { LEAST_STANDING } from '../../shared/reviews/phrases'
+import { remarkFind } from '../../shared/reviews/remarks'
 import type { SuggestedEdit } from '../../shared/reviews/review'
 import type { PageTexts } from '../../shared/reviews/tellingPassages'
-import { cached, groupBy } from '../../shared/values'
+import { cached, countLeading, groupBy } from '../../shared/values'
 import type { CopyPage } from './copyPages'
 import { samePageName } from './reviewedFiles'
 
@@ -22,21 +25,47 @@ export interface Quoted {
   own?: string[]
 }
 
-/** Returns what an edit quotes if all it does is to take paragraphs. */
-export function quoteSearch(project: ProjectRecord, texts: PageTexts, copy: readonly CopyPage[]) {
+/** Returns an edit's page as it was sent, and what the author has made of it. */
+function pageSearch(project: ProjectRecord, texts: PageTexts, copy: readonly CopyPage[]) {
   const pageOf = cached(({ accepted, file }: CopyPage) => {
     const blocks = pageBlocks(texts.get(file) ?? '', project.format)
     const now = blocks.flatMap(({ text }) => (text.trim() ? text : []))
     const starts = groupBy([...accepted.keys()], (index) => accepted[index])
-    return { starts, blocks, now, heirs: heirsInPlace(accepted, now) }
+    return { accepted, starts, blocks, now, heirs: heirsInPlace(accepted, now) }
   })
-  return ({ page, file, find, replace }: SuggestedEdit): Quoted[] => {
-    const [was, now] = [linesOf(find), linesOf(replace)]
+  return ({ page, file }: SuggestedEdit) => {
+    const sent = file ? copy.find((one) => one.file === file && samePageName(one.name, page)) : undefined
+    return sent?.sent.length ? pageOf(sent) : undefined
+  }
+}
+
+/**
+ * Returns, for a remark whose words are gone, those that stand once on the author's page and end with what she has made of
+ * its paragraph. Undefined if that cannot be told, or if she has written another in its place.
+ */
+export function remarkSearch(project: ProjectRecord, texts: PageTexts, copy: readonly CopyPage[]) {
+  const pageOf = pageSearch(project, texts, copy)
+  const asBlocks = cached(blocksOf)
+  return (remark: SuggestedEdit): string | undefined => {
+    const { accepted = [], heirs = [], now = [] } = pageOf(remark) ?? {}
+    const quoted = locateFind(asBlocks(accepted), remark.find)
+    if (quoted.status !== 'placed') return undefined
+    const about = countLeading(asBlocks(accepted), ({ pos }) => pos < quoted.at.to) - 1
+    const [start, end] = heirs[about] ?? [0, 0]
+    const isLeft = keptShare(accepted.slice(about, about + 1), now.slice(start, end)) >= LEAST_STANDING
+    return isLeft ? remarkFind(asBlocks(now), end - 1) : undefined
+  }
+}
+
+/** Returns what an edit quotes if all it does is to take paragraphs. */
+export function quoteSearch(project: ProjectRecord, texts: PageTexts, copy: readonly CopyPage[]) {
+  const pageOf = pageSearch(project, texts, copy)
+  return (edit: SuggestedEdit): Quoted[] => {
+    const [was, now] = [linesOf(edit.find), linesOf(edit.replace)]
     const kept = new Set(lcsPairs(was, now).map(([index]) => index))
     if (kept.size < now.length || kept.size === was.length) return []
-    const sent = file ? copy.find((one) => one.file === file && samePageName(one.name, page)) : undefined
-    const own = sent?.sent.length ? pageOf(sent) : undefined
-    const isQuoted = (start: number) => was.every((line, k) => sent?.accepted[start + k] === line)
+    const own = pageOf(edit)
+    const isQuoted = (start: number) => was.every((line, k) => own?.accepted[start + k] === line)
     const [start, second] = own?.starts.get(was[0])?.filter(isQuoted) ?? []
     const isTold = start !== undefined && second === undefined
     const quoted = was.map((line, k) => {

@@ -41,13 +41,14 @@ export async function withByHand(
 ): Promise<ArrivedReview> {
   const edits = await withFiles(project, review)
   // They read Markdown, and the application starts sooner without the parser.
-  const { remarksWithoutNote } = await import('./movedSince')
-  const withoutNote = await remarksWithoutNote(project, edits, review.copy, newPages)
+  const { displacedRemarks } = await import('./movedSince')
+  const remarks = await displacedRemarks(project, edits, review.copy, newPages)
   const lost = fromAiApp ? await (await import('./wordsOfFiles')).changesWithoutPlace(project, edits) : new Map()
   // The letter of the first opening stays, and does not list what has lost its place since.
   const isByHand = ({ id, byHand }: SuggestedEdit) =>
-    withoutNote.has(id) || (lost.get(id) === '' && (!review.openedBefore || byHand))
-  return { ...review, edits: review.edits.map((edit) => compact({ ...edit, byHand: isByHand(edit) || undefined })) }
+    remarks.get(id)?.byHand || (lost.get(id) === '' && (!review.openedBefore || byHand))
+  const told = (edit: SuggestedEdit) => ({ ...edit, ...remarks.get(edit.id), byHand: isByHand(edit) || undefined })
+  return { ...review, edits: review.edits.map((edit) => compact(told(edit))) }
 }
 
 /**

@@ -1625,6 +1625,18 @@ test('of a copy that comes again, only the new remark becomes a Note', async () 
   expect(app.book.read(SLACK).match(/\S+\?/g)).toEqual(['Nell?'])
 })
 
+test('a remark on a paragraph that the author has corrected becomes a Note after it', async () => {
+  const app = await author()
+  const corrected = FILES[FLOOD]!.replace('The water', 'The brown water')
+  app.book.write({ [FLOOD]: corrected })
+  const remark = { ...edit('Flood', 'The water came back.', ''), reason: 'Brown?', comment: true as const }
+  await app.openReview([remark])
+  expect(app.root().goodNews).toContain('The remark is on the page as Notes.')
+  const note = /<!-- NOTE[^>]*Brown\? -->\n\n/g
+  expect(app.book.read(FLOOD).match(note)).toHaveLength(1)
+  expect(app.book.read(FLOOD).replace(note, '|')).toBe(corrected.replace('She ran', '|She ran'))
+})
+
 test('a version that has come back is not with the editor again once an AI app has sent changes', async () => {
   const app = await author()
   await app.openReview([EDITS[0]!])

@@ -66,7 +66,7 @@ export interface SuggestedEdit extends Change {
   lookalikes?: string[]
   /**
    * The same among the words that the author had around it when she last saved its page. Of a highlight, `replace` is what
-   * she has made of its words, and ends `find`.
+   * she has made of its words, and ends `find`. Of a remark, both end with what she has made of its paragraph.
    */
   rebased?: Change
   outcome?: EditOutcome

@@ -211,9 +211,10 @@ function insertNotes(tr: Transform, remarks: readonly SuggestedEdit[], editorNam
   return notes.length
 }
 
-function remarkNoteFor(doc: Node, blocks: PageBlock[], { find, reason, color }: SuggestedEdit, editorName: string) {
+function remarkNoteFor(doc: Node, blocks: PageBlock[], remark: SuggestedEdit, editorName: string) {
+  const { find, rebased, reason, color } = remark
   const text = reason.trim()
-  const found = locateFind(blocks, find)
+  const found = locateFind(blocks, rebased?.find ?? find)
   if (!text || found.status !== 'placed') return undefined
   const $end = doc.resolve(found.at.to)
   // In a cell, a Note would have the whole table written as HTML.
