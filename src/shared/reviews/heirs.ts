@@ -87,6 +87,32 @@ export function gapsBetween(kept: readonly number[], length: number): Gap[] {
   return gaps
 }
 
+/**
+ * The author's heirs, with what she has put among words that the editor cuts beside those, where that is the same: "thin,
+ * bony, pale" has got ", bony" or "bony,".
+ */
+export function besideCuts(own: readonly Atom[], heirs: readonly number[], kept: readonly number[]): number[] {
+  const result = [...heirs]
+  for (const { gone, came } of gapsBetween(heirs, own.length)) {
+    const [at, length] = [gone[0], came[1] - came[0]]
+    const isCut = (index: number) => index >= 0 && kept[index] === NONE
+    if (at < gone[1] || !isCut(at - 1) || !isCut(at)) continue
+    for (const by of [1, -1]) {
+      const next = by > 0 ? at : at - 1
+      const isAlike = (index: number) => {
+        const place = heirs[index] ?? NONE
+        return place === (heirs[next] ?? NONE) + index - next && own[place]?.key === own[place - by * length]?.key
+      }
+      let end = next
+      while (isCut(end) && isAlike(end)) end += by
+      if (isCut(end)) continue
+      for (let index = next; index !== end; index += by) result[index] = (heirs[index] ?? NONE) - by * length
+      break
+    }
+  }
+  return result
+}
+
 /** Whether the author has parted or joined any of these words of `find`. */
 export function areParted(
   find: readonly Atom[],

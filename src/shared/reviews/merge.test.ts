@@ -730,6 +730,13 @@ test.each([
     'He took the soup, the fish, the wine.',
   ],
   [
+    'the first of several words, behind which she has put another',
+    'A thin, pale woman sang.',
+    'A pale woman sang.',
+    'A thin, bony, pale woman sang.',
+    'A bony, pale woman sang.',
+  ],
+  [
     'a word of the thing before which she has put another',
     'He took the soup, the bread.',
     'He took the soup, the stale bread.',

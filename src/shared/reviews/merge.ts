@@ -4,6 +4,7 @@ import type { Span } from './align'
 import { type Atom, atomsOf, bareWord, isSign, opensNext, startsSentence, touchesWord } from './atoms'
 import {
   areParted,
+  besideCuts,
   type Gap,
   gapsBetween,
   heirsOf,
@@ -62,7 +63,7 @@ export function merged(
 
   const [f, r, t] = [atomsOf(find), atomsOf(wanted), atomsOf(own)]
   const kept = withSigned(f, r, withStops(f, r, heirsOf(find, wanted)))
-  const heirs = heirsOf(find, own, true)
+  const heirs = besideCuts(t, heirsOf(find, own, true), kept)
   if (!everyLineIsLeft(f, heirs)) return undefined
 
   const inherited = new Set(heirs)
