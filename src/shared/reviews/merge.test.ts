@@ -730,6 +730,13 @@ test.each([
     'He took the soup, the fish, the wine.',
   ],
   [
+    'a word that he moves, to which she has put another',
+    'The guard quickly ran to the gate.',
+    'The guard ran quickly to the gate.',
+    'The guard very quickly ran to the gate.',
+    undefined,
+  ],
+  [
     'the first of several words, behind which she has put another',
     'A thin, pale woman sang.',
     'A pale woman sang.',

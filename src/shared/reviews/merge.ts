@@ -39,8 +39,8 @@ interface Merge extends Versions {
   hers: readonly number[]
   /** Whether a word stands where she has put it, and not where he had it. */
   isElsewhere: (word: string) => boolean
-  /** The words that he takes out somewhere. */
-  cut: ReadonlySet<string>
+  /** The telling words that he takes out in one place and puts in at another. */
+  moved: ReadonlySet<string>
   removed: Set<number>
   /** New ones, by the index of the atom before which they go. */
   added: Map<number, Atom[]>
@@ -69,6 +69,8 @@ export function merged(
   const inherited = new Set(heirs)
   // A quotation mark that opens is not one that closes.
   const isOther = (heir: number, k: number) => isSign(r[k]) && touchesWord(t, heir) !== touchesWord(r, k)
+  const stays = new Set(kept)
+  const came = new Set(r.flatMap((atom, k) => (isTelling(bareWord(atom)) && !stays.has(k) ? bareWord(atom) : [])))
   const others = new Set(t.flatMap((atom, index) => (inherited.has(index) ? [] : bareWord(atom))))
   const merge: Merge = {
     find: f,
@@ -81,7 +83,7 @@ export function merged(
     isNew: (place) => !inherited.has(place),
     hers: heirsOf(small(wanted), small(own)).map((heir, k) => (inherited.has(heir) || isOther(heir, k) ? NONE : heir)),
     isElsewhere: (word) => isTelling(word) && (others.has(word) || elsewhere(word)),
-    cut: new Set(f.flatMap((atom, k) => (kept[k] === NONE ? bareWord(atom) : []))),
+    moved: new Set(f.flatMap((atom, k) => (kept[k] === NONE && came.has(bareWord(atom)) ? bareWord(atom) : []))),
     removed: new Set(),
     added: new Map(),
     taken: new Set(),
@@ -142,21 +144,17 @@ function stretchBetween(places: readonly number[], [start, end]: Span, own: read
 }
 
 /** Whether she has gone on with words that he takes away from before hers: "cold and damp" in "a cold cellar". */
-function isPartedFrom({ find, wanted, own, heirs, isNew, cut }: Merge, { gone: [start, end], came }: Gap): boolean {
-  const place = (heirs[end - 1] ?? NONE) + 1
+function isPartedFrom({ find, wanted, own, heirs, isNew, moved }: Merge, { gone: [start, end], came }: Gap): boolean {
+  const [gone, words] = [find.slice(start, end), wanted.slice(...came).map(bareWord)]
+  const [first, place] = [heirs[start] ?? NONE, (heirs[end - 1] ?? NONE) + 1]
+  // "Very" goes with the "quickly" that he moves.
+  const isLed = isNew(first - 1) && !isSign(own[first - 1]) && !startsSentence(own, first)
+  if (first > 0 && isLed && gone.length === 1 && moved.has(gone.map(bareWord).join())) return true
   // A comma parts hers from them, but not where he joins them to a speech.
-  const isJoined =
-    !isSign(own[place]) ||
-    lacksMark(
-      find
-        .slice(start, end)
-        .map(({ text }) => text)
-        .join(' '),
-    )
+  const isJoined = !isSign(own[place]) || lacksMark(gone.map(({ text }) => text).join(' '))
   const isEnd = isSign(find[end]) || startsWithAnd(find[end]?.text ?? '')
   const goesOn = place > 0 && isEnd && isNew(place) && isJoined && !startsSentence(own, place)
-  const words = wanted.slice(...came).map(bareWord)
-  const isMoved = start === end && words.some((word) => isTelling(word) && cut.has(word))
+  const isMoved = start === end && words.some((word) => moved.has(word))
   return goesOn && (isMoved || (words.length === 0 && end > start + 1))
 }
 
