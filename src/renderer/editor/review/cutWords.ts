@@ -3,7 +3,8 @@
 import type { Node } from '@tiptap/pm/model'
 import type { Transaction } from '@tiptap/pm/state'
 import { BREAK } from '../../../shared/reviews/lines'
-import { endsSentence, SENTENCE_GAP } from '../../../shared/reviews/sentenceGaps'
+import { merged } from '../../../shared/reviews/merge'
+import { endsSentence, SENTENCE_GAP, STOP } from '../../../shared/reviews/sentenceGaps'
 import { jointsAround } from '../../../shared/reviews/series'
 import type { TextEdit } from '../../../shared/reviews/suggestionEdits'
 import { areIn, LETTER } from './addedWords'
@@ -75,9 +76,15 @@ export function followCut(tr: Transaction, cut: CutWords): CutWords {
   const [last, next] = cut.beside
   const beside = [
     cut.isSentence ? widened(tr, last) : inside(tr, last),
-    cut.gone.trim() ? inside(tr, next) : widened(tr, next),
+    !cut.gone.trim() ? widened(tr, next) : next.from < next.to ? inside(tr, next) : behindWritten(tr, next),
   ] as const
   return { ...cut, from: Math.min(from, to), to: Math.max(from, to), beside }
+}
+
+/** Of nothing, as at the end of a sentence, where it is once the author has written there, or over what follows. */
+function behindWritten(tr: Transaction, { from, to }: Range): Range {
+  const written = withReplaced(tr, { from: to, to: from })
+  return { from: written.to, to: written.from }
 }
 
 /** Whether sentences go, and nothing takes their place. */
@@ -142,18 +149,37 @@ function isRest(doc: Node, cut: CutWords): boolean {
   return cut.isPart && !cut.insert.trim() && !LETTER.test(around)
 }
 
+/** What stood behind the words before the author went on there. */
+const ENDING = new RegExp(String.raw`(?:${STOP})*\s*$`)
+
+/** Whether the author has gone on behind them with words that need them: “home in the rain without a hat”. */
+function leavesHers(doc: Node, cut: CutWords): boolean {
+  const { from, to, insert, isPart, beside } = cut
+  const [last, next] = beside
+  const textIn = (start: number, end: number) => (start < end ? textBetweenBlocks(doc, start, end) : '')
+  const [ahead, words, after] = [textIn(last.to, from), textIn(from, to), textIn(to, next.from)]
+  if (!isPart || insert.trim() || !after.trim() || after.includes('\n') || !isSame(cut, words)) return false
+  const around = textsAround(doc, { from: from - ahead.length, to: next.from })
+  const [before, behind] = [around[0].split(SENTENCE_GAP).at(-1) ?? '', around[1].split(SENTENCE_GAP, 1)[0] ?? '']
+  const rest = (ENDING.exec(after)?.[0] ?? '') + behind
+  const find = before + ahead.slice(ahead.trimEnd().length) + words + rest
+  return !merged([find], [before + rest], [before + ahead + words + after + behind])
+}
+
 /**
  * Whether she may not be done: they are a part of what she is writing, or she is taking them out letter by letter, or
- * writing the rest of their sentence anew.
+ * writing the rest of their sentence anew, or on behind them.
  */
 export function isUnfinished(doc: Node, cut: CutWords): boolean {
-  return isInWord(doc, cut) || isInSentence(doc, cut) || isPartLeft(doc, cut) || isRest(doc, cut)
+  const isBegun = isInWord(doc, cut) || isInSentence(doc, cut) || isPartLeft(doc, cut) || isRest(doc, cut)
+  return isBegun || leavesHers(doc, cut)
 }
 
 /** With what she has begun to write before them. */
 export function withBegun(cut: CutWords): Range {
   const [last, next] = cut.beside
-  if (cut.isPart && !cut.insert.trim()) return { from: Math.min(last.from, cut.from), to: Math.max(cut.to, next.to) }
+  if (cut.isPart && !cut.insert.trim())
+    return { from: Math.min(last.from, cut.from), to: Math.max(cut.to, next.from, next.to) }
   return { from: isLeftOut(cut) && cut.gone.trim() ? last.from : cut.from, to: cut.to }
 }
 

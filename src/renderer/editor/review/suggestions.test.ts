@@ -1211,6 +1211,32 @@ describe('on the open page', () => {
   )
 
   test.each([
+    ['The letter was from his sister, who never wrote.', 'The letter was from his sister.', 'wrote', ' to anybody', ''],
+    ['Pia sold the goat because it bit the postman.', 'Pia sold the goat.', 'postman', ' twice', ''],
+    ['Slowly Berta unpicked the hem.', 'Berta unpicked the hem.', 'Slowly', ', stitch by stitch,', ''],
+    ['“Nobody asked you,” growled Boris.', '“Nobody asked you.”', 'Boris', ' into his collar', ''],
+    ['He walked home in the rain.', 'He walked home.', 'rain', ', whistling', 'He walked home, whistling.'],
+    ['He walked home in the rain.', 'He walked home.', 'rain', '. She stayed', 'He walked home. She stayed.'],
+  ])(
+    'of “%s”, which an editor makes “%s”, nothing is cut that the author needs behind “%s” for “%s”, on the open page or a closed one',
+    (page, becomes, last, typed, expected) => {
+      const hers = page.replace(last, last + typed)
+      expect(saved(acceptInDoc(parse(hers), [edit(page, becomes)]).doc)).toBe(expected || hers)
+      const at = page.indexOf(last) + last.length + 1
+      for (const isTakenBack of [false, true]) {
+        const { editor, text } = pageWith(page, edit(page, becomes))
+        const { view } = editor
+        for (const [index, letter] of [...typed].entries()) view.dispatch(view.state.tr.insertText(letter, at + index))
+        pauseWriting(editor)
+        for (let end = at + typed.length; isTakenBack && end > at; end--)
+          view.dispatch(view.state.tr.delete(end - 1, end))
+        acceptSuggestions(editor)
+        expect(text()).toBe(isTakenBack ? becomes : expected || hers)
+      }
+    },
+  )
+
+  test.each([
     ['A kind old man sat.', 'A kind man slept.', ' old', ', old, wise', 'A kind, wise man slept.'],
     ['There sat an old man.', 'Here sat a man.', ' an old', ', an old, wise', 'Here sat, a wise man.'],
   ])(
@@ -1347,6 +1373,7 @@ describe('on the open page', () => {
     ['They went home.', 'home', 'home slowly', 'home', 'to St. Ives', 'They went to St. Ives slowly.'],
     ['Outside, the dog barked.', 'dog', 'dog, a pug,', 'the dog', 'a fox', 'Outside, a fox, a pug, barked.'],
     ['She saw us and smiled.', ' and smiled', '', 'us', 'us,', 'She saw us.'],
+    ['She saw us and smiled.', ' and smiled', '', '.', ' at Ann.', 'She saw us and smiled at Ann.'],
     ['It rained. A boy sang. Ann left.', ' A boy sang.', '', 'A', 'Then, A', 'It rained. Then, A boy sang. Ann left.'],
     [
       'It was dry dry. A boy sang. Ann left.',
