@@ -52,6 +52,11 @@ export function isBrought(changes: Changes, { waitsFor, edit }: ProposedChange):
   return edit.standsOn !== undefined || waitsFor.some((id) => changes.get(id)?.status === 'accepted')
 }
 
+/** The ids of the changes that bring words which others have cut. Undone, they leave these on no page. */
+export function broughtFromCut(changes: Changes): ReadonlySet<string> {
+  return new Set([...changes.values()].flatMap(({ status, movesTo }) => (status === 'accepted' ? movesTo : [])))
+}
+
 export const editsOf = (changes: readonly ProposedChange[]) => changes.map(({ edit }) => edit)
 export const idsOf = (changes: readonly ProposedChange[]) => changes.map(({ edit }) => edit.id)
 

@@ -11,6 +11,7 @@ import { acceptInDoc, acceptOnOpenPage } from '../editor/review/placing'
 import { rejectSuggestions, withdrawSuggestions } from '../editor/review/suggestions'
 import { latest, type Root, sameBookOpen } from '../root/store'
 import {
+  broughtFromCut,
   changesById,
   editsOf,
   idsOf,
@@ -43,7 +44,12 @@ interface Decided {
   notDone: string[]
   /** One whose words were left on its page and stand on another too. */
   doubled?: ProposedChange
+  /** Whether a change was not rejected because the words that it brings are on no page. */
+  isLeft: boolean
 }
+
+const LEFT_TO_DECIDE =
+  'What brings words from a page that does not have them any more is left for you to decide on its own page.'
 
 /** A page may have been renamed, or the author may have decided some. */
 const current = (root: Root, changes: ProposedChange[]) => changesById(reviewsOf(latest(root)).changes, idsOf(changes))
@@ -94,14 +100,16 @@ async function decidePageByPage(root: Root, changes: ProposedChange[], decision:
   const notDone: string[] = []
   let inEditor: string | undefined
   let unclear = 0
+  const onNoPage = broughtFromCut(reviewsOf(root).changes)
 
   async function decide(changes: ProposedChange[]): Promise<void> {
     await root.pageSession.released()
     const now = latest(root)
     const isDue = (change: ProposedChange) => {
       const [waits, ready] = [change.waitsFor.length > 0, isReady(reviewsOf(now), change)]
-      // Rejecting the rest of a move whose words she has accepted on their new page would leave them on both.
-      return isUndecided(change) && (decision === 'rejected' ? !(waits && ready) : ready)
+      // Rejecting the rest of a move would leave its words on both pages, or on neither.
+      const isHalfMade = (waits && ready) || [change.edit.id, ...change.movesTo].some((id) => onNoPage.has(id))
+      return isUndecided(change) && (decision === 'rejected' ? !isHalfMade : ready)
     }
     const ofPage = current(now, changes).filter(isDue)
     const file = ofPage[0]?.file
@@ -141,7 +149,9 @@ async function decidePageByPage(root: Root, changes: ProposedChange[], decision:
     reviews.has(record.conversationId),
   )
   const doubled = await findDoubled(root, ofReviews)
-  return { done: done.length, pages: new Set(done.map(({ file }) => file)).size, inEditor, notPlaced, notDone, doubled }
+  const isLeft = decision === 'rejected' && after.some((change) => isUndecided(change) && onNoPage.has(change.edit.id))
+  const pages = new Set(done.map(({ file }) => file)).size
+  return { done: done.length, pages, inEditor, notPlaced, notDone, doubled, isLeft }
 }
 
 export async function decideAllInBook(root: Root, decision: Decision): Promise<void> {
@@ -155,7 +165,7 @@ export async function decideAllInBook(root: Root, decision: Decision): Promise<v
     letGo()
     setDecidingAll()
   })
-  const { done, pages, inEditor, notPlaced, notDone, doubled } = await deciding
+  const { done, pages, inEditor, notPlaced, notDone, doubled, isLeft } = await deciding
   if (!sameBookOpen(root)) return
   const summary = `${countText(done, 'change')} ${decision} on ${countText(pages, 'page')}.`
   const isShown = inEditor !== undefined && inEditor === root.pageSession.openFile
@@ -166,6 +176,7 @@ export async function decideAllInBook(root: Root, decision: Decision): Promise<v
   if (notDone.length > 0) root.showRefusal(`${summary} Not done: ${notDone.join('; ')}.${twice}`)
   else if (notPlaced > 0)
     root.showRefusal(`${summary} ${notPlaced} could not be placed: the words have changed since.${twice}`)
+  else if (isLeft) root.showRefusal(`${summary} ${LEFT_TO_DECIDE}${twice}`)
   else if (twice) root.showRefusal(summary + undo + twice)
   else root.showGoodNews(summary + undo)
 }

@@ -109,7 +109,9 @@ async function findTaken(root: Root, changes: Changes, takers: ProposedChange[],
     for (const change of placed ? ofPage : []) {
       const page = isThere(change) ? undefined : placed?.get(change.edit.id)
       if (!page) overtaken.add(change)
-      else for (const id of change.waitsFor) takenFrom.set(id, [...(takenFrom.get(id) ?? []), page])
+      else
+        for (const id of change.waitsFor)
+          takenFrom.set(id, [...(takenFrom.get(id) ?? []), { ...page, takenBy: change.edit.id }])
     }
   }
   return { takenFrom, overtaken }

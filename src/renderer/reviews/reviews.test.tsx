@@ -737,7 +737,41 @@ test('a moved paragraph leaves its old page only while it stands on the new one'
   await press('Accept All on Page')
   await app.open(FLOOD)
   await app.menu('undo')
+  await waitFor(() => expect(app.book.read(EBB)).toContain('Nell waited.'))
+})
+
+test('chapters that an undo takes out of the one to which they were joined are on their own pages again', async () => {
+  const page = (...lines: string[]) => `${lines.join('\n\n')}\n`
+  const [ebb, flood, slack] = [['# Ebb', 'Nell waited.'], ['She *ran* on.', '“Yes.”'], ['Nothing moved.']]
+  const base = { [EBB]: page(...ebb), [FLOOD]: page('# Flood', ...flood), [SLACK]: page('# Slack', ...slack) }
+  const now = { [EBB]: page(...ebb, ...flood, ...slack), [FLOOD]: page('# Flood'), [SLACK]: page('# Slack') }
+  const app = await author({ files: base })
+  const chapters = [EBB, FLOOD, SLACK].map((file) => ({ file, name: file.slice(9, -3), kind: 'chapter' as const }))
+  await app.openReview(reviewFromEditedCopy({ format: 'markdown', chapters, notes: [], base, now }).edits)
+  await app.open(EBB)
+  const stands = async (pages: typeof base) => {
+    await app.save()
+    await expect.poll(() => [EBB, FLOOD, SLACK].map((file) => app.book.read(file))).toEqual(Object.values(pages))
+  }
+  await act(() => decideAllInBook(app.root(), 'accepted'))
+  await stands(now)
+  await app.menu('undo')
+  await stands(base)
+  await app.menu('redo')
+  await stands(now)
+
+  // What the author has written there since stays, and an empty page may be in the Trash by now.
+  await app.open(SLACK)
+  act(() => void app.root().editor.commands.insertContentAt(7, '<p>Hers.</p>'))
+  await app.open(EBB)
+  rmSync(join(app.book.root, FLOOD))
+  await act(() => app.root().bookSession.refresh())
+  await app.menu('undo')
   await shows('or they are on neither page.')
+  expect(app.book.read(SLACK)).toBe('# Slack\n\nHers.\n\nNothing moved.\n')
+  await act(() => decideAllInBook(app.root(), 'rejected'))
+  await shows('is left for you to decide on its own page.')
+  expect(suggestionItems(app.root().editor.state)).toHaveLength(1)
 })
 
 test.each(['page by page', 'in the book'])(

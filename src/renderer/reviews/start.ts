@@ -1,11 +1,8 @@
 // Ties the reviews to the open book and its editor. The engine is loaded only once a book has a review.
 import type { Editor } from '@tiptap/core'
 import type { EditorState } from '@tiptap/pm/state'
-import { changesFrom } from '../../shared/exchange/reviewCopy'
 import { isReadOnly } from '../../shared/house/houseCopy'
 import type { OpenedReview } from '../../shared/reviews/conversation'
-import { capitalized } from '../../shared/values'
-import { forPlatform } from '../design/platform'
 import { pauseWriting } from '../editor/review/liveSuggestions'
 import { perArrival } from '../root/areaState'
 import { follow, followEditor } from '../root/follow'
@@ -38,6 +35,7 @@ export function startReviews(store: RootStore) {
 
   function takeOutcomes(editor: Editor): void {
     editor.on('suggestionOutcomes', (outcomes) => {
+      const known = reviews().changes
       reviews().setStatuses(Object.fromEntries(outcomes.map(({ id, outcome }) => [id, outcome])))
       // One that changes the same words can be shown now.
       const ended = outcomes.some(({ outcome }) => outcome !== 'placed')
@@ -45,13 +43,7 @@ export function startReviews(store: RootStore) {
       const staying = outcomes.filter(({ outcome }) => outcome === 'gone' || outcome === 'rejected')
       const doubled = staying.flatMap(({ id }) => reviews().changes.get(id) ?? []).find(isLeaving)
       if (doubled) tellDoubled(root(), doubled.edit)
-      const notMade = outcomes.filter(({ outcome }) => outcome !== 'accepted').map(({ id }) => id)
-      if (changes().some(({ status, movesTo }) => status === 'accepted' && movesTo.some((id) => notMade.includes(id))))
-        root().showRefusal(
-          forPlatform(
-            `${capitalized(changesFrom(root().project).yours)} moved words here from a page that does not have them any more. Accept the change, or they are on neither page. ⌘Z brings a rejected one back.`,
-          ),
-        )
+      void import('./undoneMoves').then(({ followOutcomes }) => followOutcomes(root(), outcomes, known))
     })
     editor.on('editWanted', async (id, words) => (await import('./editRequest')).copyEditRequest(root(), id, words))
   }

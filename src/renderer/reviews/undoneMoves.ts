@@ -1,0 +1,104 @@
+// Paragraphs that had come to the open page from others, and are taken out of it again, as by an undo: they go back to
+// where they stood. A redo takes them from there once more.
+
+import type { Node } from '@tiptap/pm/model'
+import { hasPage } from '../../shared/book/project'
+import { changesFrom } from '../../shared/exchange/reviewCopy'
+import { makeQueue } from '../../shared/queue'
+import { capitalized, groupBy } from '../../shared/values'
+import { forPlatform } from '../design/platform'
+import type { SuggestionOutcome } from '../editor/review/liveSuggestions'
+import { acceptInDoc } from '../editor/review/placing'
+import { earlierWithout } from '../editor/review/putBack'
+import { areaState, perArrival } from '../root/areaState'
+import { latest, type Root, sameBookOpen } from '../root/store'
+import { type Changes, changesById, editsOf, idsOf, isReady, type ProposedChange, withStatus } from './change'
+import { changeClosedPage, readSavedPage } from './closedPage'
+import { decideChanges } from './decideAll'
+import { prepareMoves } from './movedParagraphs'
+import { reviewsOf } from './state'
+
+/** By the ids of the changes that had taken paragraphs from them, the pages as they are since they have these again. */
+const putBackIn = areaState(() => ({ pages: new Map<string, Node>() }), perArrival)
+
+const oneByOne = makeQueue()
+
+/** `before` are the changes as they were when those on the open page had these outcomes. */
+export async function followOutcomes(
+  root: Root,
+  outcomes: readonly SuggestionOutcome[],
+  before: Changes,
+): Promise<void> {
+  const decided = new Set(outcomes.map(({ id }) => id))
+  const takers = [...reviewsOf(root).changes.values()].filter(({ movesTo }) => movesTo.some((id) => decided.has(id)))
+  if (takers.length === 0) return
+  const why = 'Paragraphs are going back to the page from which they came. Wait a moment, then try again.'
+  const letGo = root.unsavedWork.hold('undone-moves', why, root.project?.folder)
+  await oneByOne(() => follow(root, idsOf(takers), before)).finally(letGo)
+}
+
+async function follow(root: Root, ids: readonly string[], before: Changes): Promise<void> {
+  if (!sameBookOpen(root)) return
+  const { pages } = putBackIn(latest(root))
+  const reviews = reviewsOf(latest(root))
+  const takers = changesById(reviews.changes, ids)
+  for (const [page, fromIt] of groupBy(takers, ({ edit }) => pages.get(edit.id))) {
+    const again = fromIt.filter((taker) => isReady(reviews, taker))
+    if (!page || again.length === 0) continue
+    for (const id of idsOf(again)) pages.delete(id)
+    // What she has written there since, she should see go.
+    const now = await readSavedPage(latest(root), again[0]?.file ?? '').catch(() => undefined)
+    if (now?.eq(page)) await decideChanges(latest(root), again, 'accepted')
+  }
+
+  const isMissing = ({ status }: ProposedChange) => status !== 'accepted'
+  const lost = takers.filter(
+    ({ status, movesTo }) => status === 'accepted' && changesById(reviews.changes, movesTo).some(isMissing),
+  )
+  if (lost.length === 0) return
+  let isLost = false
+  for (const [stood, fromIt] of groupBy(lost, (taker) => pageBefore(before, taker))) {
+    const page = stood && (await putBackOn(root, fromIt, stood).catch(() => undefined))
+    if (page) for (const id of idsOf(fromIt)) pages.set(id, page)
+    else isLost = true
+  }
+  if (!sameBookOpen(root)) return
+  // A redo may bring them once more.
+  await prepareMoves(latest(root), { file: latest(root).pageSession.openFile, quietly: true })
+  if (isLost)
+    root.showRefusal(
+      forPlatform(
+        `${capitalized(changesFrom(root.project).yours)} moved words here from a page that does not have them any more. Accept the change, or they are on neither page. ⌘Z brings a rejected one back.`,
+      ),
+    )
+}
+
+/** The page from which a change takes paragraphs, as it was when they came to their new one. */
+function pageBefore(changes: Changes, { edit, waitsFor }: ProposedChange): Node | undefined {
+  // What it has brought there would be lost in its turn.
+  if ([...changes.values()].some(({ movesTo }) => movesTo.includes(edit.id))) return undefined
+  const pages = changesById(changes, waitsFor).flatMap(({ edit }) => edit.takenFrom ?? [])
+  return pages.find(({ takenBy }) => takenBy === edit.id)?.doc
+}
+
+/** What the author has written on that page since stays. Returns the page if it has the paragraphs again. */
+async function putBackOn(root: Root, takers: readonly ProposedChange[], stood: Node): Promise<Node | undefined> {
+  await root.pageSession.released()
+  const now = latest(root)
+  const edits = editsOf(takers)
+  const file = changesById(reviewsOf(now).changes, idsOf(takers))[0]?.file
+  if (!file || !sameBookOpen(root) || !now.project || !hasPage(now.project, file)) return
+  if (file === now.pageSession.openFile) return
+  const { isBack } = await changeClosedPage(now, now.bookSession.api, file, (doc) => {
+    const back = earlierWithout(acceptInDoc(stood, edits).tr, doc)
+    // She may have put them there herself.
+    const isBack =
+      acceptInDoc(doc, edits).applied.length === 0 && acceptInDoc(back, edits).applied.length === edits.length
+    return { doc: isBack ? back : doc, isBack }
+  })
+  if (!isBack) return
+  await now.pageSession.rewritten(file)
+  reviewsOf(latest(root)).setStatuses(withStatus([...takers], 'waiting'))
+  await now.bookSession.refresh()
+  return readSavedPage(latest(root), file)
+}
