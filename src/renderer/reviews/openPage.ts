@@ -110,7 +110,11 @@ export async function placeAgain(before: Root): Promise<void> {
   )
   const found = placeOnOpenPage(root.editor, editsOf(ended))
   const open = ended.filter(({ edit }) => found[edit.id] === 'placed')
-  reviewsOf(root).setStatuses(withStatus(open, 'placed'))
+  // As an undo would.
+  root.editor.emit(
+    'suggestionOutcomes',
+    open.map(({ edit }) => ({ id: edit.id, outcome: 'placed' })),
+  )
   // A cut may have ended because its words are on no other page.
   await keepDeletedMoves(root, { file: root.pageSession.openFile, quietly: true })
 }

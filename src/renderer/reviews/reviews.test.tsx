@@ -774,6 +774,20 @@ test('chapters that an undo takes out of the one to which they were joined are o
   expect(suggestionItems(app.root().editor.state)).toHaveLength(1)
 })
 
+test('a paragraph is on its old page again when an earlier text of its new one comes back', async () => {
+  const app = await author()
+  await app.openReview(MOVE)
+  await app.open(FLOOD)
+  act(() => void app.root().editor.commands.insertContentAt(7, '<p>Hers.</p>'))
+  await act(() => decideAllInBook(app.root(), 'accepted'))
+  await app.save()
+  expect([EBB, FLOOD].map((file) => app.book.read(file).includes('Nell waited.'))).toEqual([false, true])
+  await app.menu('history')
+  await press('Restore')
+  await waitFor(() => expect(app.book.read(EBB)).toBe(FILES[EBB]))
+  await shows('2 still to decide')
+})
+
 test.each(['page by page', 'in the book'])(
   'a moved paragraph that the author deletes on its new page stays on the old one (%s)',
   async (how) => {
