@@ -32,7 +32,7 @@ export async function followOutcomes(
   const decided = new Set(outcomes.map(({ id }) => id))
   const takers = [...reviewsOf(root).changes.values()].filter(({ movesTo }) => movesTo.some((id) => decided.has(id)))
   if (takers.length === 0) return
-  const why = 'Paragraphs are going back to the page from which they came. Wait a moment, then try again.'
+  const why = 'Paragraphs are still being moved between pages. Wait a moment, then try again.'
   const letGo = root.unsavedWork.hold('undone-moves', why, root.project?.folder)
   await oneByOne(() => follow(root, idsOf(takers), before)).finally(letGo)
 }
