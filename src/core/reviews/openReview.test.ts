@@ -11,7 +11,7 @@ import { gatherPack, packBook } from '../exchange/packBook'
 import { recordSending } from '../exchange/sendings'
 import { changesSince } from '../exchange/sentPages'
 import { disclosureOf } from './aiDisclosure'
-import { recordEditOutcomes, recordNotesMade } from './conversations'
+import { recordEditOutcomes, recordNotesMade, recordRebased } from './conversations'
 import { made } from './copyPages'
 import { applyStructure, openEditorReview, type ReviewArrival } from './openReview'
 import { addReviewPage } from './reviewPages'
@@ -372,6 +372,27 @@ test('the letter says only of changes that have a place that they are on their p
   expect(read(LETTER)).toMatch(
     /2 changes.*## Changes\n[^#]*“waited”[^#]*## Changes that could not be placed[^#]*“rained”/s,
   )
+})
+
+test('neither the letter nor the window is told that a change is on its page that only another line has a place for', async () => {
+  const { open, read, write } = await sentBook({ 'Chapters/A.md': [RAIN, DUG, DUSK].join('\n\n') })
+  write({ 'Chapters/A.md': [RAIN, DUSK].join('\n\n') })
+  const { edits, lost } = await open({
+    edits: [change('A', DUG, DUG.replace('a spoon', 'one')), change('A', RAIN, '')],
+  })
+  expect(lost).toEqual([edits[0]?.id])
+  expect(read(LETTER)).toMatch(/## Changes\n[^#]*rained[^#]*## Changes that could not be placed[^#]*spoon/)
+})
+
+test('of a copy that comes again, what had a place among the author’s new words has it still', async () => {
+  const { open, root, write } = await sentBook({ 'Chapters/A.md': [RAIN, DUG].join('\n\n') })
+  const edits = [change('A', RAIN, 'It poured.'), change('A', DUG, DUG.replace('a spoon', 'one'))]
+  const first = await open({ edits })
+  const own = change('A', 'All day there was thunder.', 'All day there was lightning.')
+  await recordRebased(root, first.conversationId, { [first.edits[0]?.id ?? '']: own })
+  write({ 'Chapters/A.md': own.find })
+  const again = await open({ edits: [...edits, change('A', 'more')], returnedAt: RETURNED + 60_000 })
+  expect(again.lost).toEqual(again.edits.slice(1).map(({ id }) => id))
 })
 
 test('the letter says only of what can be made of a change that it is on its page', async () => {

@@ -30,7 +30,7 @@ import { type OpeningPlan, type PlannedRename, planOpening } from './openingPlan
 import { privateWordsIn, withPrivateRemarks } from './privateWords'
 import type { ArrivedReview } from './returnedAgain'
 import { chapterTexts, pageFinder, withFiles } from './reviewedFiles'
-import { keepLetter, withByHand } from './reviewLetter'
+import { keepLetter, lostChanges, withByHand } from './reviewLetter'
 import { markAdded, namesakesOf, takePage } from './reviewPages'
 import { overtakenBy, withNotesDue } from './undecided'
 
@@ -226,7 +226,8 @@ export async function openEditorReview(
   const ownChanges = changesPages ? (await changesSince(project))?.changed : undefined
   const toPlace = arrival.fromAiApp ? await (await import('./widerQuotes')).withWiderQuotes(project, arrived) : arrived
   const placed = await placedEdits(project, toPlace)
-  const letter = await keepLetter(project, arrived, plan, { placed, bold, isPrivate }).catch(ignore)
+  const lost = await lostChanges(project, placed, arrived).catch(() => new Map<string, string>())
+  const letter = await keepLetter(project, arrived, plan, { lost, bold, isPrivate }).catch(ignore)
   const letterFile = letter?.file ?? ''
 
   // A book without a stored order goes by its pages' names, and a rename would move a chapter unasked.
@@ -262,6 +263,7 @@ export async function openEditorReview(
     conversationId,
     overtaken: await overtakenBy(project, conversationId, arrived.earlierReturns),
     edits: review.edits.map((edit) => ({ ...edit, file: edit.file && fileAfter(added.moves, edit.file) })),
+    lost: placed.flatMap(({ id, file }) => (file && lost.get(id) === '' ? id : [])),
     summary: reviewSummary(review),
     editor: review.editor,
     version: review.bookVersion,

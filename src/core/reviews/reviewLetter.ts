@@ -4,14 +4,15 @@ import { nameForDisk } from '../../shared/book/names'
 import { bookPage, inBookOrder, type ProjectRecord } from '../../shared/book/project'
 import { shownNames } from '../../shared/bookStyle/chapterNumbers'
 import { changesFrom } from '../../shared/exchange/reviewCopy'
+import { editsOf } from '../../shared/reviews/conversation'
 import { isLetterOf, letterPageName, letterPageText } from '../../shared/reviews/letter'
 import { editSaid } from '../../shared/reviews/remarks'
-import type { Review, SuggestedEdit } from '../../shared/reviews/review'
+import { isUndecided, type Review, type SuggestedEdit } from '../../shared/reviews/review'
 import { compact, squeeze } from '../../shared/values'
 import { createPage } from '../book/pages/pageOperations'
 import { readPageText } from '../book/pages/pageStore'
 import { markChangedSeen } from '../exchange/sentPages'
-import { isLetterOfAnother } from './conversations'
+import { isLetterOfAnother, listEditorReviews } from './conversations'
 import type { OpeningPlan } from './openingPlan'
 import type { ArrivedReview } from './returnedAgain'
 import { samePageName, withFiles } from './reviewedFiles'
@@ -51,23 +52,31 @@ export async function withByHand(
   return { ...review, edits: review.edits.map((edit) => compact(told(edit))) }
 }
 
-/**
- * The changes that no page will show, or only in part, as `changesWithoutPlace` gives them. Those of an earlier return may
- * have a place among the author's new words.
- */
-async function lostChanges(
+const changeKey = ({ file, find, replace }: SuggestedEdit) => JSON.stringify([file, find, replace])
+
+/** The changes that no page will show, or only in part, as `changesWithoutPlace` gives them. */
+export async function lostChanges(
   project: ProjectRecord,
   placed: SuggestedEdit[],
-  { earlierReturns }: ArrivedReview,
+  { edits, earlierReturns }: ArrivedReview,
 ): Promise<ReadonlyMap<string, string>> {
-  if (earlierReturns.length > 0) return new Map()
+  // What an earlier return has too may have its place among the author's new words.
+  const reviews = earlierReturns.length > 0 ? await listEditorReviews(project.folder) : []
+  const known = reviews.reverse().flatMap((review) => (earlierReturns.includes(review.id) ? editsOf(review) : []))
+  const rebased = new Map(known.map((edit) => [changeKey(edit), edit.rebased]))
   const { changesWithoutPlace } = await import('./wordsOfFiles')
-  const lost = await changesWithoutPlace(project, placed)
+  const lost = await changesWithoutPlace(
+    project,
+    placed.map((edit) => ({ ...edit, rebased: edit.rebased ?? rebased.get(changeKey(edit)) })),
+  )
   const fileOf = new Map(placed.map(({ id, file }) => [id, file]))
   // What goes from page to page is put into her words only when it is shown.
   const goesToOtherPage = ({ file, movesTo = [], standsOn }: SuggestedEdit) =>
     standsOn || movesTo.some((id) => fileOf.get(id) !== file)
   for (const edit of placed) if (goesToOtherPage(edit)) lost.delete(edit.id)
+  // Some have ended only now, when they were placed.
+  const open = new Set(edits.filter(isUndecided).map(({ id }) => id))
+  for (const { id, outcome } of placed) if (outcome && open.has(id)) lost.set(id, '')
   return lost
 }
 
@@ -87,7 +96,7 @@ export async function keepLetter(
   project: ProjectRecord,
   review: ArrivedReview,
   plan: OpeningPlan,
-  { placed, bold, isPrivate }: { placed: SuggestedEdit[]; bold: boolean; isPrivate: boolean },
+  { lost, bold, isPrivate }: { lost: ReadonlyMap<string, string>; bold: boolean; isPrivate: boolean },
 ) {
   const edits = await withFiles(project, review)
   const name = nameForDisk(letterPageName(review))
@@ -99,7 +108,6 @@ export async function keepLetter(
   }
   const { confirmed, missed, newPages, clashing, byHand, clashesSaid } = plan
   const inOrder = inBookOrder(project, edits).map((edit) => ({ ...edit, page: shownPageOf(project, edit) }))
-  const lost = await lostChanges(project, placed, review).catch(() => new Map<string, string>())
   const told = inOrder.filter((edit) => !edit.byHand).map((edit) => partsOf(edit, lost.get(edit.id)))
   const done = {
     ...review,

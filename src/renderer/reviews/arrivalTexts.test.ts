@@ -1,9 +1,10 @@
 import { expect, test } from 'vitest'
 import type { OpenedReview } from '../../shared/reviews/conversation'
-import type { EditOutcome } from '../../shared/reviews/review'
+import { AI_EDIT_OUTCOMES, type EditOutcome } from '../../shared/reviews/review'
+import { oneOf } from '../../shared/values'
 import { arrivalSays } from './arrivalTexts'
 
-test.each<[string, (EditOutcome | 'without a page' | undefined)[], string]>([
+test.each<[string, (EditOutcome | 'without a page' | 'lost' | undefined)[], string]>([
   ['new', [undefined, undefined], '. Each change is on its page'],
   [
     'decided in part',
@@ -20,6 +21,16 @@ test.each<[string, (EditOutcome | 'without a page' | undefined)[], string]>([
     ['without a page'],
     '. 1 of its changes is for a page that is not in your book: the letter has the words. The remark is',
   ],
+  [
+    'lost in part',
+    ['lost', 'lost', undefined],
+    '. 2 of its changes could not be placed (the words have changed since): the letter has them. Each other change is on its page',
+  ],
+  [
+    'lost',
+    ['lost'],
+    '. 1 of its changes could not be placed (the words have changed since): the letter has them. The remark is',
+  ],
   ['decided', ['accepted', 'rejected'], '. All of its changes are settled already.'],
   ['without changes', [], '. The remark is on the page as Notes.'],
 ])('a review that is %s says which changes are on their pages', (_, outcomes, says) => {
@@ -28,9 +39,10 @@ test.each<[string, (EditOutcome | 'without a page' | undefined)[], string]>([
     version: 1,
     summary: { changes: 2, remarks: 0, highlights: 3, pages: 1, newPages: 0 },
     byHand: [],
+    lost: ['lost'],
     edits: outcomes.map((outcome) => ({
-      ...{ page: 'P', find: 'a', replace: 'b' },
-      ...(outcome === 'without a page' ? { file: '' } : { file: 'P.md', outcome }),
+      ...{ id: outcome, page: 'P', find: 'a', replace: 'b', file: outcome === 'without a page' ? '' : 'P.md' },
+      outcome: oneOf(AI_EDIT_OUTCOMES, outcome),
     })),
   } as unknown as OpenedReview
   expect(arrivalSays(review, { bold: false, notes: 1, byHandPages: 0, replaces: false })).toContain(

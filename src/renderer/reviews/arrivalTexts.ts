@@ -2,7 +2,7 @@
 
 import { signerName } from '../../shared/ai/aiApps'
 import { countsSaid, type OpenedReview } from '../../shared/reviews/conversation'
-import { isChange } from '../../shared/reviews/review'
+import { isChange, type SuggestedEdit } from '../../shared/reviews/review'
 import { countText, listText } from '../../shared/values'
 import { forPlatform } from '../design/platform'
 import { letterPlace } from './reviewedPages'
@@ -32,14 +32,16 @@ export function arrivalSays(review: OpenedReview, { bold, notes, byHandPages, re
   return sentences.filter(Boolean).join(' ')
 }
 
-/** Some may be settled, as the review has come before, or their page may be gone: those are on no page to decide. */
-function changesSay({ edits }: OpenedReview, who: string, bold: boolean): string | undefined {
-  const changes = edits.filter(isChange)
+/** Some may be settled, as the review has come before, or their page or words may be gone: those are on no page to decide. */
+function changesSay({ edits, lost }: OpenedReview, who: string, bold: boolean): string | undefined {
+  const changes = edits.filter((edit) => isChange(edit) && !edit.byHand)
   if (changes.length === 0) return undefined
-  const settled = changes.filter(({ outcome }) => outcome).length
+  const isLost = ({ id }: SuggestedEdit) => lost.includes(id)
+  const settled = changes.filter((edit) => edit.outcome && !isLost(edit)).length
   if (settled === changes.length) return 'All of its changes are settled already.'
   const pageless = changes.filter(({ outcome, file }) => !outcome && file === '').length
-  const elsewhere = settled + pageless
+  const unplaced = changes.filter(isLost).length
+  const elsewhere = settled + pageless + unplaced
   const where = bold
     ? forPlatform(
         'Changes that only add words go into your pages as you open them, the new words in bold (Settings > Editing); a change that takes words out waits on its page for ✓ or ✕. ⌘Z on a page takes them back out.',
@@ -49,6 +51,8 @@ function changesSay({ edits }: OpenedReview, who: string, bold: boolean): string
   const sentences = [
     settled > 0 && `${ofThem(settled)} settled already.`,
     pageless > 0 && `${ofThem(pageless)} for a page that is not in your book: the letter has the words.`,
+    unplaced > 0 &&
+      `${unplaced.toLocaleString()} of its changes could not be placed (the words have changed since): the letter has them.`,
     elsewhere < changes.length && where,
   ]
   return sentences.filter(Boolean).join(' ')

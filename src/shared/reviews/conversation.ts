@@ -125,6 +125,8 @@ export interface OpenedReview {
   /** The ids of its editor's earlier changes that it has instead. */
   overtaken: string[]
   edits: SuggestedEdit[]
+  /** The ids of the changes whose pages have no place for them, as far as that is known before those are shown. */
+  lost: string[]
   summary: ReviewSummary
   editor: string
   version: number
