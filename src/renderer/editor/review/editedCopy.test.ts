@@ -105,6 +105,7 @@ test.each<[string, string, string[], string?]>([
   [`A.\n\n${BOAT}`, `A!\n\n${BOAT.replace('boat', 'ship // at sea')}`, ['A!'], 'picture (“a.png: A ship / at sea”)'],
   ['A.\n\n---\n\nB.\n\n---\n\nC.', 'A!\n\n---\n\nB!\n\nC.', ['A!', 'B!'], 'after “B!”, your editor removed a rule'],
   ['A cat sat.', 'A ![](../art/my%20x.png)cat sat.', [], 'after “A”, your editor added a picture (“my x.png”)'],
+  ['A cat sat.', 'A cat sat.\n\n[^1]: In 1812.', [], 'after “A cat sat.”, your editor added a footnote (“In 1812.”)'],
   ['No—never.', '![](x.png)No—never.', [], 'before “No—never.”, your editor added a picture (“x.png”)'],
   ['No[^1]—not now.', 'No[^1]—not[^2] now.', [], 'after “No—not”, your editor added a line break, a field'],
   ['Ann ran. Tom slept.', 'Ann[^1] ran. Tom[^2] slept.', [], 'after “Ann” and after “Ann ran. Tom”, your editor'],

@@ -187,5 +187,7 @@ function describe(object: Node): [what: string, ...words: string[]] {
   if (is(object, 'horizontalRule')) return ['a rule']
   if (is(object, 'writeLine')) return ['a line to write on']
   if (is(object, 'classicTable')) return ['a table', raw]
+  const footnote = /^\[\^[^\]\s]+\]:\s*/.exec(raw)
+  if (footnote) return ['a footnote', raw.slice(footnote[0].length)]
   return /^<!--\s*SPREAD:/i.test(raw) ? ['the layout of a spread'] : ['hidden text', raw]
 }
