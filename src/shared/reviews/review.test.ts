@@ -60,7 +60,8 @@ test.each<[object, object]>([
 test('drops broken edits silently, and tells of bold and of edits too long to keep whole', () => {
   const long = 'x'.repeat(40_001)
   const changes = [
-    ...[{ find: ' ' }, { page: '' }, { replace: 1 }, { replace: 'cat' }],
+    ...[{ find: ' ' }, { page: '' }, { replace: 1 }, { replace: 'cat' }, { replace: '\ncat \n\n' }],
+    ...[{ find: 'cat\n', replace: ' dog\n\nhen\n' }],
     ...[{ replace: '**cat**' }, { replace: long }, { find: long }],
     ...[
       { replace: '***cat***', by: 'Eve', outcome: 'accepted' },
@@ -70,6 +71,7 @@ test('drops broken edits silently, and tells of bold and of edits too long to ke
   ]
   const review = cleaned({ edits: changes.map((change) => ({ ...edit, ...change })) })
   expect(review.edits).toStrictEqual([
+    { ...edit, replace: ' dog\n\nhen', id: expect.any(String) },
     { ...edit, replace: '*cat*', id: expect.any(String) },
     { ...edit, replace: 'cat', comment: true, id: expect.any(String) },
     { ...edit, replace: 'cat', comment: true, id: expect.any(String) },

@@ -195,13 +195,21 @@ function staysInBook(file: string): boolean {
   return file !== '' && !file.includes('..') && !file.startsWith('/')
 }
 
+/** An AI app may quote a paragraph with the line ends around it, which part nothing. */
+function withoutOuterBreaks(text: string): string {
+  const [start, end] = [text.length - text.trimStart().length, text.trimEnd().length]
+  const hasBreak = (around: string) => around.includes('\n')
+  return text.slice(hasBreak(text.slice(0, start)) ? start : 0, hasBreak(text.slice(end)) ? end : undefined)
+}
+
 function cleanEdits(stored: Record<string, unknown>[]): { edits: SuggestedEdit[]; sentences: string[] } {
   const edits: SuggestedEdit[] = []
   const tooLong: string[] = []
   const onlyBold: string[] = []
   for (const edit of stored) {
     const page = cutPlainText(edit.page, 300)
-    const find = asText(edit.find, MAX_TEXT)
+    const quoted = asText(edit.find, MAX_TEXT)
+    const find = withoutOuterBreaks(quoted)
     if (!page || !find.trim()) continue
     const id = crypto.randomUUID()
     const reason = cutPlainText(edit.reason, MAX_REASON)
@@ -209,17 +217,18 @@ function cleanEdits(stored: Record<string, unknown>[]): { edits: SuggestedEdit[]
     // The connector's tool takes remarks without new words, and so an AI app may write them into the inbox.
     else if (edit.comment === true) edits.push({ page, find, replace: find, reason, comment: true, id })
     else if (typeof edit.replace !== 'string') continue
-    else if (find !== edit.find || edit.replace.length > MAX_TEXT) {
+    else if (quoted !== edit.find || edit.replace.length > MAX_TEXT) {
       // Cut to the limit, it would delete or double the rest of the passage.
       tooLong.push(
         `On “${page}”, a change to “${clipText(find)}” is too long to be shown, and was not made. Ask your editor about it.`,
       )
     } else {
-      const plain = withoutBold(edit.replace)
+      const wanted = withoutOuterBreaks(edit.replace)
+      const plain = withoutBold(wanted)
       // These may be the page's own asterisks, as in "d**n". Placing sees the page, and takes them out if they are not.
-      const replace = find.includes('**') ? edit.replace : plain
+      const replace = find.includes('**') ? wanted : plain
       if (plain !== find && replace !== find) edits.push({ page, find, replace, reason, id })
-      else if (edit.replace !== find)
+      else if (wanted !== find)
         onlyBold.push(
           `Bold was asked for on “${clipText(find)}” (on “${page}”), and not made: changes from outside never make words bold. Set it yourself if you want it.`,
         )
