@@ -142,6 +142,14 @@ test.each<[string, string, string[], (string | number)[]]>([
     [1, 142],
   ],
   [
+    'a change of a short sentence that begins as others do, and from which she has parted the rest',
+    'She was not alone.|She was not afraid.|She was not late.|All the lamps had been lit, and two young men stood at the corner. A bell rang in the dark.',
+    [
+      'She was not alone. All the lamps had been lit, and two young men stood at the corner. A bell rang in the dark.>She was never alone. All the lamps had been lit, and two young men stood at the corner. A bell rang in the dark.',
+    ],
+    [1],
+  ],
+  [
     'what a change does on both sides of a paragraph that she has written between, be it to cut one',
     'All the lamps had been lit.|Nobody knew.|Two young men stood at the corner.|A bell rang in the dark.|“Come!”|She ran far away from there, and he wept.',
     [
