@@ -10,7 +10,7 @@ const WINDOW = Math.floor(Math.sqrt(ALIGN_CELL_LIMIT))
 /** Paragraphs count as split or merged only when at most this share of their text changed too. */
 const MOST_CHANGED = 0.5
 /** How many new ones may stand between two parts of a paragraph. */
-export const MOST_BETWEEN = 4
+export const MOST_BETWEEN = 12
 
 /** Indexes from the first up to, but not including, the second. */
 export type Span = [number, number]

@@ -176,6 +176,14 @@ test.each<[string, string, string[], (string | number)[]]>([
     [1, 107],
   ],
   [
+    'the same for a scene of eight paragraphs',
+    'All the lamps had been lit.|Nobody knew.|He wept.|“Come!”|She went.|“Why?”|“Why not?”|It rained.|Then they slept.|Two young men stood at the corner.',
+    [
+      'All the lamps had been lit. Two young men stood at the corner.>All the lamps had been lit! Two men stood at the corner.',
+    ],
+    [1],
+  ],
+  [
     'no change of a refrain that the author has cut there, where it stands in another paragraph',
     'They sang again. Before the night is gone.|Nobody came.|She walked home.',
     ['Before the night is gone. She walked home.>Before the night was gone. She walked home.'],

@@ -63,6 +63,13 @@ test.each([
     'The lamp burned very low.|He went out.|She shivered in the cold.',
   ],
   [
+    'the same, behind a sentence that he has added to the first part',
+    'The lamp burned low. She shivered in the cold of the morning.',
+    'The lamp burned low. Nobody spoke.|He went out.|She shivered in the cold of the morning.',
+    'The lamp burned very low. She shivered in the cold of the morning.',
+    'The lamp burned very low. Nobody spoke.|He went out.|She shivered in the cold of the morning.',
+  ],
+  [
     'a sentence of his at the head of a paragraph that he has made of the end of hers',
     'The lamp burned low. She shivered in the cold.',
     'The lamp burned low.|He went out. She shivered in the cold.',

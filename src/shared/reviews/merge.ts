@@ -62,7 +62,7 @@ export function merged(
   if (own.join('\n') === wanted.join('\n')) return [...own]
 
   const [f, r, t] = [atomsOf(find), atomsOf(wanted), atomsOf(own)]
-  const kept = withSigned(f, r, withStops(f, r, heirsOf(find, wanted)))
+  const kept = withSigned(f, r, withStops(f, r, heirsOf(find, wanted, true)))
   const heirs = besideCuts(t, heirsOf(find, own, true), kept)
   if (!everyLineIsLeft(f, heirs)) return undefined
 

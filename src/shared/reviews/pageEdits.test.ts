@@ -27,6 +27,12 @@ test.each<[string, string, string, string[], unknown[]?]>([
   ['a word', 'A|The cat sat.|B', 'A|The dog sat.|B', ['The cat sat.>The dog sat.']],
   ['a cut', 'A|B|C', 'A|C', ['B> (Cut by your editor.)']],
   ['a split', 'One two. Three four.', 'One two.|Three four.', ['One two. Three four.>One two.|Three four.']],
+  [
+    'a line written into a paragraph',
+    'A|He sat. Then she ran to the old pier.',
+    'A|He sat.|No.|Then she ran to the old pier.',
+    ['He sat. Then she ran to the old pier.>He sat.|No.|Then she ran to the old pier.'],
+  ],
   ['a merge', 'One two.|Three four.', 'One two. Three four.', ['One two.|Three four.>One two. Three four.']],
   ['a repeated line that joined the title', '#One|No.|A|No.', '#One No.|A|No.', ['One|No.>One No.']],
   ['additions around a paragraph', 'A|B', 'X|A|Y|Z|B', ['A>X|A', 'B>Y|Z|B']],

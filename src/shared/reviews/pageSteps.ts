@@ -69,7 +69,7 @@ function stretchesBetween(was: PageParagraph[], now: PageParagraph[], base: stri
     const [startI, startJ] = [i, j]
     ;[i, j] = [nextI, nextJ]
     const behind = ([from, to]: Span, start: number): Span => [start + from, start + to]
-    return alignedStretches(base.slice(startI, i), keys.slice(startJ, j), { pairLone: true }).map(
+    return alignedStretches(base.slice(startI, i), keys.slice(startJ, j), { pairLone: true, mayPart: true }).map(
       ({ kind, gone, came }) => ({ kind, gone: behind(gone, startI), came: behind(came, startJ) }),
     )
   })

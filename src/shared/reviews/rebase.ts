@@ -264,11 +264,18 @@ function withParts(lines: string[], texts: string[], [start, end]: Span): Span {
   const own = texts.slice(start, end)
   const isPart = (text: string, place: number) =>
     wordsIn(text).some(isTelling) && (place < start ? areParts(lines, [text], own) : areParts(lines, own, [text]))
+  const words = new Set(lines.flatMap(wordsIn))
+  const isLike = (text: string) => {
+    // Comparing them in order takes longer.
+    const all = wordsIn(text)
+    const shared = all.filter((word) => words.has(word))
+    return shared.length >= all.length * LEAST_STANDING && keptShare([text], lines) >= LEAST_STANDING
+  }
   const least = Math.max(0, start - MOST_BETWEEN - 1)
   const like = texts.slice(least, end + MOST_BETWEEN + 1).flatMap((text, k) => {
     const place = least + k
     const isBeside = place < start || place >= end
-    return isBeside && keptShare([text], lines) >= LEAST_STANDING ? { text, place } : []
+    return isBeside && isLike(text) ? { text, place } : []
   })
   const isTold = new Set(like.map(({ text }) => bareText(text))).size === like.length
   if (!isTold || !like.every(({ text, place }) => isPart(text, place))) return [start, end]
