@@ -8,7 +8,7 @@ import { isTelling, wordsIn } from './phrases'
 const AND = 'and|und|et|y|e'
 const STARTS_WITH_AND = new RegExp(String.raw`^\s*(?:${AND})(?:\s|$)`, 'u')
 const JOINT = String.raw`(?:\s*,\s*|\s+(?:${AND})(?:\s+|$))`
-const STARTS_WITH_JOINT = new RegExp(`^${JOINT}`, 'u')
+export const STARTS_WITH_JOINT = new RegExp(`^${JOINT}`, 'u')
 const ENDS_WITH_JOINT = new RegExp(`${JOINT}$`, 'u')
 const WORD = String.raw`[\p{L}\p{M}'’-]+`
 const LAST_WORD = new RegExp(String.raw`(${WORD})\s*$`, 'u')

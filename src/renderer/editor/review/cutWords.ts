@@ -5,7 +5,7 @@ import type { Transaction } from '@tiptap/pm/state'
 import { BREAK } from '../../../shared/reviews/lines'
 import { merged } from '../../../shared/reviews/merge'
 import { endsSentence, SENTENCE_GAP, STOP } from '../../../shared/reviews/sentenceGaps'
-import { jointsAround } from '../../../shared/reviews/series'
+import { jointsAround, STARTS_WITH_JOINT } from '../../../shared/reviews/series'
 import type { TextEdit } from '../../../shared/reviews/suggestionEdits'
 import { areIn, LETTER } from './addedWords'
 import { inside, type Range, widened, withReplaced } from './ranges'
@@ -72,13 +72,22 @@ function spacesAround(text: string): [number, number] {
 /** With what the author writes in them, so that they are known again once she has taken that back. */
 export function followCut(tr: Transaction, cut: CutWords): CutWords {
   const was = textBetweenBlocks(tr.before, cut.from, cut.to)
-  const { from, to } = isSame(cut, was) ? inside(tr, cut) : withReplaced(tr, cut)
+  const { from, to } = isSame(cut, was) || startOf(cut, was) > 0 ? inside(tr, cut) : withReplaced(tr, cut)
   const [last, next] = cut.beside
   const beside = [
     cut.isSentence ? widened(tr, last) : inside(tr, last),
     !cut.gone.trim() ? widened(tr, next) : next.from < next.to ? inside(tr, next) : behindWritten(tr, next),
   ] as const
   return { ...cut, from: Math.min(from, to), to: Math.max(from, to), beside }
+}
+
+/** What joins them to the words before. */
+const jointOf = (text: string) => STARTS_WITH_JOINT.exec(` ${text}`)?.[0].slice(1) ?? ''
+
+/** Where they start in `text` once she has made “, the fish, the bread” of “, the bread”. */
+function startOf({ gone }: CutWords, text: string): number {
+  const all = gone.trim()
+  return jointOf(all) && text.endsWith(all) ? text.length - all.length : 0
 }
 
 /** Of nothing, as at the end of a sentence, where it is once the author has written there, or over what follows. */
@@ -166,13 +175,20 @@ function leavesHers(doc: Node, cut: CutWords): boolean {
   return !merged([find], [before + rest], [before + ahead + words + after + behind])
 }
 
+/** Whether the author is writing another thing of a series before the one that goes. */
+function isInSeries(doc: Node, { from, to, gone }: CutWords): boolean {
+  const [text, all] = [textBetweenBlocks(doc, from, to), gone.trim()]
+  const joint = jointOf(all)
+  return joint !== '' && text.length > all.length && text.startsWith(joint) && text.endsWith(all.slice(joint.length))
+}
+
 /**
  * Whether she may not be done: they are a part of what she is writing, or she is taking them out letter by letter, or
  * writing the rest of their sentence anew, or on behind them.
  */
 export function isUnfinished(doc: Node, cut: CutWords): boolean {
   const isBegun = isInWord(doc, cut) || isInSentence(doc, cut) || isPartLeft(doc, cut) || isRest(doc, cut)
-  return isBegun || leavesHers(doc, cut)
+  return isBegun || isInSeries(doc, cut) || leavesHers(doc, cut)
 }
 
 /** With what she has begun to write before them. */
@@ -184,7 +200,8 @@ export function withBegun(cut: CutWords): Range {
 }
 
 /** The edit as it is now. Undefined where the author has changed the words. */
-export function cutAt(doc: Node, words: CutWords): TextEdit | undefined {
+export function cutAt(doc: Node, place: CutWords): TextEdit | undefined {
+  const words = { ...place, from: place.from + startOf(place, textBetweenBlocks(doc, place.from, place.to)) }
   const { isBlock, isSentence, isPart: _, beside, ...whole } = words
   // She has taken them out before.
   if (!whole.gone) return whole

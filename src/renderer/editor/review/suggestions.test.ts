@@ -1217,6 +1217,14 @@ describe('on the open page', () => {
     ['“Nobody asked you,” growled Boris.', '“Nobody asked you.”', 'Boris', ' into his collar', ''],
     ['He walked home in the rain.', 'He walked home.', 'rain', ', whistling', 'He walked home, whistling.'],
     ['He walked home in the rain.', 'He walked home.', 'rain', '. She stayed', 'He walked home. She stayed.'],
+    [
+      'He took the soup, the bread, the wine.',
+      'He took the soup, the wine.',
+      'soup, ',
+      'the fish, ',
+      'He took the soup, the fish, the wine.',
+    ],
+    ['I sat and hid and ran.', 'I sat and ran.', 'sat and ', 'laughed and ', 'I sat and laughed and ran.'],
   ])(
     'of “%s”, which an editor makes “%s”, nothing is cut that the author needs behind “%s” for “%s”, on the open page or a closed one',
     (page, becomes, last, typed, expected) => {
