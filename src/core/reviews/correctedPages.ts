@@ -67,7 +67,7 @@ export function withOwnParagraphs(
   texts: PageTexts,
   edits: readonly SuggestedEdit[],
   page: ReviewPage,
-  { copy, openedBefore }: { copy: readonly CopyPage[]; openedBefore: boolean },
+  copy: readonly CopyPage[],
 ) {
   const paragraphsOf = cached((file?: string) => writtenParagraphs(texts.get(file ?? '') ?? '', project))
   const missing = new Set(changedSince(page, edits, [...texts.values()]))
@@ -111,8 +111,6 @@ export function withOwnParagraphs(
     for (const { his, text } of coming) now.set(his, text)
   }
   const ownText = paragraphs.map((paragraph) => now.get(paragraph) ?? paragraph.written).join('')
-  const gone = [...missing].filter((line) => !told.has(line))
-  // When the review is opened again, the new page may have these already, and the first letter told of the others.
-  const untold = new Set(openedBefore ? gone : [...gone, ...left])
+  const untold = new Set([...[...missing].filter((line) => !told.has(line)), ...left])
   return { page: now.size > 0 ? { ...page, ownText } : page, rebased, changed: [...untold] }
 }

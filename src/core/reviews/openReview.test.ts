@@ -97,6 +97,18 @@ test('the author is told of a paragraph that the editor put on a new page and th
   expect((await open(review)).byHand).toEqual([])
 })
 
+test('opened again, a review leaves no more to do by hand than its letter lists', async () => {
+  const heron = 'At dawn a heron came, thought better of it, and left.'
+  const { open, root, write } = await sentBook({ 'Chapters/A.md': `It rained.\n\n${heron}\n`, 'Chapters/B.md': 'B' })
+  const pages = [newPage('New', 'A', heron.replace('left', 'left at once'))]
+  const review = { edits: [change('A', heron, '')], pages, renamed: [rename('B', 'C')] }
+  const { conversationId, edits, byHand } = await open(review)
+  write({ 'Chapters/A.md': 'It rained.\n' })
+  await recordEditOutcomes(root, conversationId, { [edits[0]!.id]: 'accepted' })
+  await renamePageFile(await loadProject(root), 'Chapters/C.md', 'D')
+  expect([byHand, (await open(review)).byHand]).toEqual([[], []])
+})
+
 test('paragraphs that the editor put on a new page stand there as both have corrected them, and go so from the old one', async () => {
   const [lamp, soup, man] = [
     'Agnes stood on *the* wall with a lantern.',

@@ -49,7 +49,7 @@ async function planNewPages(project: ProjectRecord, review: ReviewWithCopy, page
   const edits = await withFiles(project, review)
   // It reads Markdown, and the application starts sooner without the parser.
   const { withOwnParagraphs } = await import('./correctedPages')
-  return pages.map((page) => withOwnParagraphs(project, texts, edits, page, review))
+  return pages.map((page) => withOwnParagraphs(project, texts, edits, page, review.copy))
 }
 
 /** What the letter lists under "To do by hand". `they` are whoever made the review. */
@@ -96,7 +96,9 @@ export async function planOpening(
   const newPages = planned.map(({ page }) => page)
   const clashing = await clashingPages(project, newPages, renames)
   const said = byHandTexts(changesFrom(project).yours)
-  const byHand = [...review.notPlaceable, ...missed.map(said.missed)]
+  // The first letter stays, and does not list what the author has renamed, or let go to a new page, since.
+  const toldBefore = review.openedBefore
+  const byHand = [...review.notPlaceable, ...(toldBefore ? [] : missed.map(said.missed))]
   let { structure } = review
   // In a house copy without the Layout, the next refresh would silently undo the numbering.
   if (structure?.numbering && isReadOnly(project, 'look')) {
@@ -104,7 +106,7 @@ export async function planOpening(
     structure = { ...structure, numbering: undefined }
   }
   for (const { page, changed } of planned) {
-    if (changed.length > 0 && !clashing.includes(page)) byHand.push(said.bothChanged(page, changed))
+    if (changed.length > 0 && !toldBefore && !clashing.includes(page)) byHand.push(said.bothChanged(page, changed))
     const pictures = await missingPictures(project, page)
     if (pictures.length > 0) byHand.push(said.pictures(page, pictures))
   }
