@@ -847,7 +847,7 @@ test.each([
     await app.save()
     app.book.write({ [EBB]: FILES[EBB]!.replace('Nell waited.', line) })
     await app.open(EBB)
-    const says = `1 proposed change could not be placed on this page (the words have changed since).${twice}`
+    const says = `1 proposed change could not be placed on this page (the words have changed since, or stand there more than once).${twice}`
     await waitFor(() => expect(app.root().notice).toBe(says))
   },
 )
@@ -1269,6 +1269,14 @@ test('a warning about changes of one page does not stay over the next', async ()
   await shows('Review of version 1 from Hugh')
 })
 
+test('a change whose words stand twice on its page is over once the author is told, and not told of at each start', async () => {
+  const app = await author({ files: { ...FILES, [FLOOD]: 'No.\n\nWhy?\n\nNo.\n' } })
+  await app.openReview([EDITS[0]!, edit('Flood', 'No.', 'Never.')])
+  await app.open(FLOOD)
+  await shows('1 proposed change could not be placed on this page (the words have changed since, or stand there more')
+  await expect.poll(app.outcomes).toEqual([undefined, 'gone'])
+})
+
 test('a change whose words the author has replaced is not counted once her page is saved, until they are back', async () => {
   const app = await author()
   await app.openReview([edit('Ebb', 'The tide went out slowly.', 'The sea went out at once.')])
@@ -1308,7 +1316,9 @@ test('the changes of a page in the Trash are nobody’s to decide until it is ba
   await shows('2 still to decide · 1 no longer applies')
   screen.getByTitle(/or their page is no longer in the book/)
   await press('Accept All on Page')
-  await shows('1 proposed change could not be placed on this page (the words have changed since).')
+  await shows(
+    '1 proposed change could not be placed on this page (the words have changed since, or stand there more than once).',
+  )
   await shows('all decided · 2 no longer apply')
 
   app.book.write({ [FLOOD]: '# Flood\n\nThe water came back.\n\nShe ran.\n' })

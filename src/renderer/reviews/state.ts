@@ -71,7 +71,8 @@ interface Reviews {
   followSplit(files: Record<string, string>): void
 }
 
-export const NOT_PLACED_HERE = 'could not be placed on this page (the words have changed since).'
+export const NOT_PLACED_HERE =
+  'could not be placed on this page (the words have changed since, or stand there more than once).'
 
 /** Without the highlights. */
 export function changesOfReview(reviews: Pick<Reviews, 'changes' | 'review'>): ProposedChange[] {
@@ -114,6 +115,11 @@ export function doubledSays({ project }: Root, { page }: PlaceableEdit): string 
 
 export function tellDoubled(root: Root, edit: PlaceableEdit): void {
   root.showRefusal(doubledSays(root, edit))
+}
+
+/** A change whose words stand twice on its page is over too: tried again at each start, it would be told of again. */
+function outcomeOf({ status, edit }: ProposedChange): EditOutcome | null {
+  return status === 'ambiguous' && !edit.mark ? 'gone' : (oneOf(AI_EDIT_OUTCOMES, status) ?? null)
 }
 
 export const reviewsOf = areaState<Reviews>(({ root, get, set }) => {
@@ -159,8 +165,9 @@ export const reviewsOf = areaState<Reviews>(({ root, get, set }) => {
 
   function record(changes: ProposedChange[]): void {
     const byConversation = new Map<string, Record<string, EditOutcome | null>>()
-    for (const { record, status } of changes) {
-      const outcome = oneOf(AI_EDIT_OUTCOMES, status) ?? null
+    for (const change of changes) {
+      const { record } = change
+      const outcome = outcomeOf(change)
       if (outcome === (recorded.get(record.id) ?? null)) continue
       recorded.set(record.id, outcome)
       const outcomes = byConversation.get(record.conversationId) ?? {}
