@@ -24,12 +24,12 @@ test.each<[string, (EditOutcome | 'without a page' | 'lost' | undefined)[], stri
   [
     'lost in part',
     ['lost', 'lost', undefined],
-    '. 2 of its changes could not be placed (the words have changed since): the letter has them. Each other change is on its page',
+    '. 2 of its changes could not be placed (the words have changed since, or stand there more than once): the letter has them. Each other change is on its page',
   ],
   [
     'lost',
     ['lost'],
-    '. 1 of its changes could not be placed (the words have changed since): the letter has them. The remark is',
+    '. 1 of its changes could not be placed (the words have changed since, or stand there more than once): the letter has them. The remark is',
   ],
   ['decided', ['accepted', 'rejected'], '. All of its changes are settled already.'],
   ['without changes', [], '. The remark is on the page as Notes.'],

@@ -52,7 +52,7 @@ function changesSay({ edits, lost }: OpenedReview, who: string, bold: boolean): 
     settled > 0 && `${ofThem(settled)} settled already.`,
     pageless > 0 && `${ofThem(pageless)} for a page that is not in your book: the letter has the words.`,
     unplaced > 0 &&
-      `${unplaced.toLocaleString()} of its changes could not be placed (the words have changed since): the letter has them.`,
+      `${unplaced.toLocaleString()} of its changes could not be placed (the words have changed since, or stand there more than once): the letter has them.`,
     elsewhere < changes.length && where,
   ]
   return sentences.filter(Boolean).join(' ')

@@ -95,7 +95,7 @@ export async function takeIn(root: Root, opened: OpenedReview, quietly: boolean)
   reviewsOf(latest(root)).take(review, bold)
   reviewsOf(latest(root)).drop(opened.overtaken)
   await prepareMoves(root, { quietly: !inFront })
-  await placeWaiting(latest(root), { quietly: !inFront })
+  await placeWaiting(latest(root), { quietly: !inFront, told: opened.lost })
   // The notice points to the review card, which stands in Behind the Book.
   if (inFront) setSectionsOpen(['working'], true)
   for (const file of byHandPages) pageMarksOf(root).mark(file)

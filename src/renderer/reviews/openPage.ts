@@ -26,8 +26,8 @@ import { doubledSays, marksNotDue, NOT_PLACED_HERE, ofReview, reviewsOf, undecid
 /** Lets the page come to the front before it is scrolled. */
 const AREA_CLOSING_MS = 60
 
-/** Returns the new statuses. */
-export function placeChanges(root: Root, changes: ProposedChange[]): EditStatus[] {
+/** Returns the new statuses, by edit id. */
+export function placeChanges(root: Root, changes: ProposedChange[]): Record<string, EditStatus> {
   const { editor } = root
   const live = liveIds(editor.state)
   const isLive = ({ edit }: ProposedChange) => live.has(edit.id)
@@ -50,10 +50,14 @@ export function placeChanges(root: Root, changes: ProposedChange[]): EditStatus[
   )
   if (ended.length > 0) endWithLastChange(editor, ended)
   reviewsOf(root).setStatuses(statuses)
-  return Object.values(statuses)
+  return statuses
 }
 
-export async function placeWaiting(before: Root, { quietly = false } = {}): Promise<void> {
+/** Says which changes have no place, but for those of which the author is `told` already. */
+export async function placeWaiting(
+  before: Root,
+  { quietly = false, told = [] }: { quietly?: boolean; told?: readonly string[] } = {},
+): Promise<void> {
   const where = { file: before.pageSession.openFile, quietly }
   // It reads the book, for which the changes need not wait.
   void keepDeletedMoves(before, where)
@@ -74,10 +78,13 @@ export async function placeWaiting(before: Root, { quietly = false } = {}): Prom
   withdrawSuggestions(root.editor, idsOf(marked))
   // In the review's order: of one paragraph, what comes beside it is placed by it, and must be decided before it goes.
   const due = new Set([...waiting, ...marked])
-  const missed = placeChanges(
+  const statuses = placeChanges(
     root,
     [...reviewsOf(root).changes.values()].filter((change) => due.has(change)),
-  ).filter((status) => status !== 'placed' && status !== 'accepted')
+  )
+  const missed = Object.entries(statuses).filter(
+    ([id, status]) => status !== 'placed' && status !== 'accepted' && !told.includes(id),
+  )
   if (missed.length === 0 || quietly) return
   const doubled = await findDoubled(root, [...due])
   if (!sameBookOpen(root)) return
@@ -172,7 +179,7 @@ function showReviewItem(root: Root, change: ProposedChange): void {
     showRefusal('Those words are no longer on this page, so the highlight cannot be shown.')
     return
   }
-  const [status] = isUndecided(change) ? placeChanges(root, [change]) : [change.status]
+  const status = isUndecided(change) ? placeChanges(root, [change])[id] : change.status
   if (status === 'placed') showSuggestion(editor, id)
   else if (status === 'ambiguous')
     showRefusal('Those words now appear more than once on this page, so the change cannot be placed.')

@@ -23,6 +23,7 @@ import { namesOf } from '../pages/state'
 import type { Root } from '../root/store'
 import { changedSinceSentOf } from './changedSinceSent'
 import { decideAllInBook } from './decideAll'
+import { openReviewFile } from './intake'
 import { placeAgain } from './openPage'
 import { reviewsOf } from './state'
 
@@ -1262,11 +1263,21 @@ test('a paragraph whose move was refused stays on its page when the copy comes a
 
 test('a warning about changes of one page does not stay over the next', async () => {
   const app = await author()
-  await app.openReview([edit('Ebb', 'The tide ran fast.', 'It ran.'), ...EDITS])
-  await shows('1 proposed change could not be placed on this page')
+  await app.openReview([edit('Flood', 'The tide ran fast.', 'It ran.'), ...EDITS])
   await app.open(FLOOD)
+  await shows('1 proposed change could not be placed on this page')
+  await app.open(EBB)
   await waitFor(() => expect(app.root().notice).toBeNull())
   await shows('Review of version 1 from Hugh')
+})
+
+test('no warning covers the news of a review for what that says itself', async () => {
+  const app = await author()
+  const review = { format: 1, edits: [edit('Ebb', 'The tide ran fast.', 'It ran.'), ...EDITS] }
+  app.shell.openAnswers.push([join(tempFolder({ review: JSON.stringify(review) }), 'review')])
+  await act(() => openReviewFile(app.root()))
+  expect(app.root().goodNews).toContain('1 of its changes could not be placed')
+  expect(app.root().notice).toBeNull()
 })
 
 test('a change whose words stand twice on its page is over once the author is told, and not told of at each start', async () => {
