@@ -386,6 +386,25 @@ test('the letter says only of changes that have a place that they are on their p
   )
 })
 
+test.each<[string, string[], string, number[]]>([
+  ['corrected one', [DUG, DUSK.replace('a fork', 'two forks')], 'Elsewhere a lamp burned.', []],
+  ['deleted one', [DUG], 'Elsewhere a lamp burned.', [1]],
+  ['replaced both', ['Mary sang.'], 'Elsewhere a lamp burned.', [0, 1, 2]],
+  ['replaced their new place', [DUG, DUSK], 'Nobody came.', [0, 1, 2]],
+])('of paragraphs that go to another page, the author has %s', async (_, own, place, expected) => {
+  const lamp = 'Elsewhere a lamp burned.'
+  const { open, read, write } = await sentBook({
+    'Chapters/A.md': [RAIN, DUG, DUSK].join('\n\n'),
+    'Chapters/B.md': lamp,
+  })
+  write({ 'Chapters/A.md': [RAIN, ...own].join('\n\n'), 'Chapters/B.md': place })
+  const cuts = [change('A', DUG, ''), change('A', DUSK, '')]
+  const { edits, lost } = await open({ edits: [...cuts, change('B', lamp, [lamp, DUG, DUSK].join('\n\n'))] })
+  expect(lost).toEqual(expected.map((index) => edits[index]?.id))
+  const [, without = ''] = read(LETTER).split('## Changes that could not be placed')
+  expect(without.includes('fork')).toBe(expected.length > 0)
+})
+
 test('neither the letter nor the window is told that a change is on its page that only another line has a place for', async () => {
   const { open, read, write } = await sentBook({ 'Chapters/A.md': [RAIN, DUG, DUSK].join('\n\n') })
   write({ 'Chapters/A.md': [RAIN, DUSK].join('\n\n') })

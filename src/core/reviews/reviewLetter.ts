@@ -69,11 +69,8 @@ export async function lostChanges(
     project,
     placed.map((edit) => ({ ...edit, rebased: edit.rebased ?? rebased.get(changeKey(edit)) })),
   )
-  const fileOf = new Map(placed.map(({ id, file }) => [id, file]))
-  // What goes from page to page is put into her words only when it is shown.
-  const goesToOtherPage = ({ file, movesTo = [], standsOn }: SuggestedEdit) =>
-    standsOn || movesTo.some((id) => fileOf.get(id) !== file)
-  for (const edit of placed) if (goesToOtherPage(edit)) lost.delete(edit.id)
+  // What stands on a new page is cut in her words only when it is shown.
+  for (const { id, standsOn } of placed) if (standsOn) lost.delete(id)
   // Some have ended only now, when they were placed.
   const open = new Set(edits.filter(isUndecided).map(({ id }) => id))
   for (const { id, outcome } of placed) if (outcome && open.has(id)) lost.set(id, '')

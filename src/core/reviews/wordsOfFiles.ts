@@ -3,8 +3,10 @@
 import { bookPage, type ProjectRecord } from '../../shared/book/project'
 import { fixedTexts, pageBlocks, readWords } from '../../shared/pageHtml/pageBlocks'
 import { mapFew } from '../../shared/queue'
-import { findPlaces } from '../../shared/reviews/locate'
+import { findPlaces, type TextBlock } from '../../shared/reviews/locate'
+import { broughtNow } from '../../shared/reviews/pageMoves'
 import { placeEdits } from '../../shared/reviews/placeEdits'
+import { inOwnParagraphs } from '../../shared/reviews/rebase'
 import { editSaid } from '../../shared/reviews/remarks'
 import { isChange, isUndecided, type Review, type SuggestedEdit } from '../../shared/reviews/review'
 import { cached, groupBy, squeeze } from '../../shared/values'
@@ -65,14 +67,40 @@ export async function changesWithoutPlace(
   edits: SuggestedEdit[],
 ): Promise<Map<string, string>> {
   const texts = await textsNamed(project, edits)
+  const blocksOf = cached((file: string) => pageBlocks(texts.get(file) ?? '', project.format))
   const open = edits.filter(isUndecided)
   const lost = [...groupBy(open, ({ file }) => file)].flatMap(([file = '', own]) => {
-    const found = placeEdits(pageBlocks(texts.get(file) ?? '', project.format), own)
+    const found = placeEdits(blocksOf(file), own)
     return own.flatMap(({ id }, index): [string, string][] => {
       const placement = found[index]
       if (placement?.status === 'placed') return placement.inPart ? [[id, placement.inPart]] : []
       return placement?.status === 'accepted' ? [] : [[id, '']]
     })
   })
-  return new Map(lost)
+  return withMovesBetweenPages(edits, new Map(lost), blocksOf)
+}
+
+/**
+ * A paragraph goes to another page in the author's words. Where she has none left of it, or has changed its new place, neither
+ * end of the move has a place.
+ */
+function withMovesBetweenPages(
+  edits: SuggestedEdit[],
+  found: ReadonlyMap<string, string>,
+  blocksOf: (file: string) => TextBlock[],
+): Map<string, string> {
+  const lost = new Map(found)
+  const moves = edits.flatMap((cut) => (cut.movesTo ?? []).map((id) => ({ id, cut })))
+  const movesFor = groupBy(moves, ({ id }) => id)
+  for (const bringer of edits) {
+    const cuts = movesFor.get(bringer.id)?.flatMap(({ cut }) => (cut.file === bringer.file ? [] : cut)) ?? []
+    for (const { id, file = '', find, lookalikes } of cuts)
+      if (lost.has(id) && inOwnParagraphs(blocksOf(file), find, lookalikes)) lost.delete(id)
+    const staying = cuts.filter(({ id }) => lost.has(id))
+    if (staying.length === 0 && (cuts.length === 0 || !lost.has(bringer.id))) continue
+    const brings = lost.has(bringer.id) ? undefined : broughtNow(staying, bringer, cuts)
+    lost.set(bringer.id, brings ?? '')
+    if (brings === undefined) for (const { id } of cuts) lost.set(id, '')
+  }
+  return lost
 }
