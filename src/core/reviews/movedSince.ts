@@ -203,7 +203,7 @@ function withoutLastCopies(texts: ReadonlyMap<string, string>, edits: SuggestedE
 
 /**
  * Puts the edits that only take paragraphs into the author's words. What she has corrected stays where she has it, unless it
- * can come so to its new page.
+ * can come so to its new place.
  */
 function withOwnWords(
   project: ProjectRecord,
@@ -213,21 +213,43 @@ function withOwnWords(
 ): SuggestedEdit[] {
   const quotedBy = quoteSearch(project, texts, copy)
   const waiting = awaitedEdits(edits)
-  const bringerOf = ({ id, movesTo }: SuggestedEdit) =>
-    movesTo?.length === 1 && waiting.get(id)?.join() === movesTo[0] ? movesTo[0] : undefined
+  const byId = new Map(edits.map((edit) => [edit.id, edit]))
+  const bringerOf = (edit: SuggestedEdit) => {
+    const [to = '', ...others] = edit.movesTo ?? []
+    const bringer = others.length === 0 ? byId.get(to) : undefined
+    const awaited = waiting.get(edit.id) ?? (bringer && isOnPageOf(edit, bringer) ? [to] : [])
+    return awaited.join() === to ? bringer : undefined
+  }
   const cutsFor = groupBy(edits, bringerOf)
-  return edits.map((edit) => {
+  const inHers = cached((edit: SuggestedEdit): SuggestedEdit => {
     const rebased = !isChange(edit) || edit.outcome || edit.standsOn ? undefined : inOwnWords(edit, quotedBy(edit))
-    if (!rebased) return edit
-    const own = { ...edit, rebased }
-    const [was, now] = [linesTaken(edit), linesTaken(rebased)]
+    return rebased ? { ...edit, rebased } : edit
+  })
+  /** What an edit brings of its own page, where the author has corrected that. */
+  const broughtOnPage = cached((bringer: SuggestedEdit) => {
+    const cuts = cutsFor.get(bringer) ?? []
+    const taken = cuts.flatMap(linesTaken)
+    // Of a refrain, she may have changed any line.
+    const isTold = new Set(taken).size === taken.length && cuts.every((cut) => isOnPageOf(cut, bringer))
+    return isTold ? broughtNow([], bringer, cuts.map(inHers)) : undefined
+  })
+  return edits.map((edit) => {
+    const brings = broughtOnPage(edit)
+    if (brings !== undefined) return { ...edit, rebased: { find: edit.find, replace: brings } }
+    const own = inHers(edit)
+    if (!own.rebased) return edit
+    const [was, now] = [linesTaken(edit), linesTaken(own.rebased)]
     const isLeft = now.every((line) => was.includes(line))
     if (isLeft && (!edit.movesTo || now.length === was.length)) return own
-    const bringer = edits.find(({ id }) => id === bringerOf(edit))
-    const cuts = cutsFor.get(bringer?.id)?.map((cut) => (cut === edit ? own : cut)) ?? []
-    return bringer && broughtNow([], bringer, cuts) !== undefined ? own : edit
+    const bringer = bringerOf(edit)
+    if (!bringer) return edit
+    const cuts = cutsFor.get(bringer)?.map((cut) => (cut === edit ? own : cut)) ?? []
+    const comes = isOnPageOf(edit, bringer) ? broughtOnPage(bringer) : broughtNow([], bringer, cuts)
+    return comes === undefined ? edit : own
   })
 }
+
+const isOnPageOf = (one: SuggestedEdit, other: SuggestedEdit) => one.page === other.page && one.file === other.file
 
 /** The edits where their paragraphs are now, each tied to what it must wait for. `texts` are the book's, by file. */
 export function placedInBook(

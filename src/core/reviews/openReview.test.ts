@@ -204,6 +204,26 @@ test.each<[string, string[], string[], string[]]>([
   },
 )
 
+const SPLIT = ['Petra closed the shutters.', 'Against the wind.']
+
+test.each([
+  ['corrected', WIND, [NOON, SLEPT, WIND.replace('closed', 'shut')], [WIND.replace('closed', 'shut'), NOON, SLEPT]],
+  ['split', WIND, [NOON, SLEPT, ...SPLIT], [...SPLIT, NOON, SLEPT]],
+  [
+    'corrected, as he has,',
+    WIND.replace('the wind', 'the rain'),
+    [NOON, SLEPT, WIND.replace('closed', 'shut')],
+    [WIND.replace('closed', 'shut').replace('the wind', 'the rain'), NOON, SLEPT],
+  ],
+  ['deleted', WIND, [NOON, SLEPT], [NOON, SLEPT]],
+])('a paragraph that the author has %s moves on its page only in her words', async (_, comes, hers, wanted) => {
+  const { open, write } = await sentBook({ 'Chapters/A.md': ['It rained.', NOON, SLEPT, WIND].join('\n\n') })
+  write({ 'Chapters/A.md': ['It rained.', ...hers].join('\n\n') })
+  const cut = comes === WIND ? change('A', `${SLEPT}\n\n${WIND}`, SLEPT) : change('A', WIND, '')
+  const { edits } = await open({ edits: [change('A', 'It rained.', `It rained.\n\n${comes}`), cut] })
+  expect(made(['It rained.', ...hers], edits)).toEqual(['It rained.', ...wanted])
+})
+
 test('a new page has the author’s correction of one chapter in no paragraph of another', async () => {
   const [first, second] = [NOON, ONE]
   const { open, read, write } = await sentBook({ 'Chapters/A.md': first, 'Chapters/B.md': second })

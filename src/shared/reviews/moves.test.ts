@@ -143,6 +143,19 @@ test('a sentence that the author has put elsewhere does not come a second time, 
   expect(placed.filter(({ status }) => status === 'placed')).toEqual([])
 })
 
+test('what moves in the author’s words does so in those of an earlier text that she has brought back', () => {
+  const [was, own] = ['Marta woke late, and went out.', 'Late, Marta woke, and went out.']
+  const edits = [
+    { find: GULL, replace: `${GULL}\n\n${was}`, rebased: { find: GULL, replace: `${GULL}\n\n${own}` } },
+    { find: was, replace: '', rebased: { find: own, replace: '' } },
+  ]
+  for (const line of [own, was])
+    expect(placeEdits(blocksOf([GULL, 'Rain.', line]), edits)).toMatchObject([
+      { status: 'placed', replace: `${GULL}\n\n${line}` },
+      { status: 'placed', at: { original: line } },
+    ])
+})
+
 test('a scene break that goes is tied to the nearest that comes, and one for which none comes is left to itself', () => {
   const goes = (find: string) => ({ find: `${find}\n\n* * *`, replace: find })
   const comes = (find: string) => ({ find, replace: `${find}\n\n* * *` })

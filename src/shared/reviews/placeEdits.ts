@@ -46,13 +46,9 @@ export function placeEdits(
     return found
   }
 
-  const { edits, areLeftBy } = additionsTo(
-    blocks,
-    suggested.map((edit) => asSaved(edit, search)),
-    suggested,
-  )
-  const paired = pairDuplicateFinds(blocks, inTurn ? [] : edits)
   const moves = movesOf(blocks, suggested)
+  const { edits, areLeftBy } = additionsTo(blocks, asSaved(suggested, moves, search), suggested)
+  const paired = pairDuplicateFinds(blocks, inTurn ? [] : edits)
   const ends = suggested.map((quoted, index): End => {
     const own = edits[index] ?? quoted
     const isMove = moves.has(index) || !!quoted.movesTo?.length
@@ -80,11 +76,23 @@ function withoutNeighbours(edit: Edit): Edit | undefined {
   return isTold ? { ...edit, find: taken, replace: '' } : undefined
 }
 
-/** Among the words that the author had around it when she last saved the page, if they are there. */
-function asSaved(edit: Edit, search: (edit: Edit) => Places): Edit {
-  if (!edit.rebased) return edit
-  const own = { ...edit, ...edit.rebased }
-  return search(own).result.status === 'placed' ? own : edit
+/**
+ * Among the words that the author had around them when she last saved the page, if they are there. What moves comes in the
+ * words in which it goes.
+ */
+function asSaved(
+  edits: readonly Edit[],
+  moves: ReadonlyMap<number, number>,
+  search: (edit: Edit) => Places,
+): readonly Edit[] {
+  const own = edits.map((edit) => {
+    const saved = { ...edit, ...edit.rebased }
+    return edit.rebased && search(saved).result.status === 'placed' ? saved : undefined
+  })
+  const changed = new Set(
+    edits.flatMap(({ rebased }, index) => (rebased && !own[index] ? (moves.get(index) ?? []) : [])),
+  )
+  return edits.map((edit, index) => (changed.has(moves.get(index) ?? -1) ? edit : (own[index] ?? edit)))
 }
 
 /**
