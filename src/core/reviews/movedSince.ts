@@ -4,6 +4,7 @@
 import type { ProjectRecord } from '../../shared/book/project'
 import { pageBlocks } from '../../shared/pageHtml/pageBlocks'
 import { awaitedEdits, withMoves } from '../../shared/reviews/bookMoves'
+import { keptShare } from '../../shared/reviews/heirs'
 import { linesBrought, linesOf, linesTaken } from '../../shared/reviews/lines'
 import { locateFind, looseText } from '../../shared/reviews/locate'
 import { broughtNow } from '../../shared/reviews/pageMoves'
@@ -223,7 +224,10 @@ function withOwnWords(
   const cutsFor = groupBy(edits, bringerOf)
   const inHers = cached((edit: SuggestedEdit): SuggestedEdit => {
     const rebased = !isChange(edit) || edit.outcome || edit.standsOn ? undefined : inOwnWords(edit, quotedBy(edit))
-    return rebased ? { ...edit, rebased } : edit
+    const [was, now] = [linesTaken(edit), rebased ? linesTaken(rebased) : []]
+    // She may have written others in their place.
+    const isOther = now.length > 0 && keptShare(was, now) < LEAST_STANDING
+    return rebased && !isOther ? { ...edit, rebased } : edit
   })
   /** What an edit brings of its own page, where the author has corrected that. */
   const broughtOnPage = cached((bringer: SuggestedEdit) => {

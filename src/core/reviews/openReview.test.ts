@@ -215,6 +215,7 @@ test.each([
     [NOON, SLEPT, WIND.replace('closed', 'shut')],
     [WIND.replace('closed', 'shut').replace('the wind', 'the rain'), NOON, SLEPT],
   ],
+  ['replaced', WIND, [NOON, SLEPT, ASKED], [NOON, SLEPT, ASKED]],
   ['deleted', WIND, [NOON, SLEPT], [NOON, SLEPT]],
 ])('a paragraph that the author has %s moves on its page only in her words', async (_, comes, hers, wanted) => {
   const { open, write } = await sentBook({ 'Chapters/A.md': ['It rained.', NOON, SLEPT, WIND].join('\n\n') })
@@ -222,6 +223,13 @@ test.each([
   const cut = comes === WIND ? change('A', `${SLEPT}\n\n${WIND}`, SLEPT) : change('A', WIND, '')
   const { edits } = await open({ edits: [change('A', 'It rained.', `It rained.\n\n${comes}`), cut] })
   expect(made(['It rained.', ...hers], edits)).toEqual(['It rained.', ...wanted])
+})
+
+test('what the author has written in the place of a paragraph does not go to its new page', async () => {
+  const { open, write } = await sentBook({ 'Chapters/A.md': `${NOON}\n\n${WIND}`, 'Chapters/B.md': 'It rained.' })
+  write({ 'Chapters/A.md': `${NOON}\n\n${ASKED}` })
+  const { edits } = await open({ edits: [change('A', WIND, ''), change('B', 'It rained.', `It rained.\n\n${WIND}`)] })
+  expect(edits.map(({ rebased }) => rebased)).toEqual([undefined, undefined])
 })
 
 test('a new page has the author’s correction of one chapter in no paragraph of another', async () => {
