@@ -88,24 +88,27 @@ export function gapsBetween(kept: readonly number[], length: number): Gap[] {
 }
 
 /**
- * The author's heirs, with what she has put among words that the editor cuts beside those, where that is the same: "thin,
- * bony, pale" has got ", bony" or "bony,".
+ * The heirs, with what has come in moved away from places that are `taken`, where that is the same: "thin, bony, pale" has
+ * got ", bony" or "bony,".
  */
-export function besideCuts(own: readonly Atom[], heirs: readonly number[], kept: readonly number[]): number[] {
+export function besideTaken(
+  now: readonly Atom[],
+  heirs: readonly number[],
+  isTaken: (at: number) => boolean,
+): readonly number[] {
   const result = [...heirs]
-  for (const { gone, came } of gapsBetween(heirs, own.length)) {
+  for (const { gone, came } of gapsBetween(heirs, now.length)) {
     const [at, length] = [gone[0], came[1] - came[0]]
-    const isCut = (index: number) => index >= 0 && kept[index] === NONE
-    if (at < gone[1] || !isCut(at - 1) || !isCut(at)) continue
+    if (at < gone[1] || !isTaken(at)) continue
     for (const by of [1, -1]) {
       const next = by > 0 ? at : at - 1
       const isAlike = (index: number) => {
         const place = heirs[index] ?? NONE
-        return place === (heirs[next] ?? NONE) + index - next && own[place]?.key === own[place - by * length]?.key
+        return place === (heirs[next] ?? NONE) + index - next && now[place]?.key === now[place - by * length]?.key
       }
       let end = next
-      while (isCut(end) && isAlike(end)) end += by
-      if (isCut(end)) continue
+      while (isTaken(by > 0 ? end : end + 1) && isAlike(end)) end += by
+      if (isTaken(by > 0 ? end : end + 1)) continue
       for (let index = next; index !== end; index += by) result[index] = (heirs[index] ?? NONE) - by * length
       break
     }

@@ -751,6 +751,13 @@ test.each([
     'A bony, pale woman sang.',
   ],
   [
+    'another thing behind one that she has taken out',
+    'A blind man sold matches, string, and advice.',
+    'A blind man sold matches, string, candles, and advice.',
+    'A blind man sold matches, and advice.',
+    'A blind man sold matches, candles, and advice.',
+  ],
+  [
     'a word of the thing before which she has put another',
     'He took the soup, the bread.',
     'He took the soup, the stale bread.',

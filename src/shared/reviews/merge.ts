@@ -4,7 +4,7 @@ import type { Span } from './align'
 import { type Atom, atomsOf, bareWord, isSign, opensNext, startsSentence, touchesWord } from './atoms'
 import {
   areParted,
-  besideCuts,
+  besideTaken,
   type Gap,
   gapsBetween,
   heirsOf,
@@ -62,8 +62,10 @@ export function merged(
   if (own.join('\n') === wanted.join('\n')) return [...own]
 
   const [f, r, t] = [atomsOf(find), atomsOf(wanted), atomsOf(own)]
-  const kept = withSigned(f, r, withStops(f, r, heirsOf(find, wanted, true)))
-  const heirs = besideCuts(t, heirsOf(find, own, true), kept)
+  const left = withSigned(f, r, withStops(f, r, heirsOf(find, wanted, true)))
+  const heirs = besideTaken(t, heirsOf(find, own, true), (at) => left[at - 1] === NONE && left[at] === NONE)
+  // His comma would follow a word that she has taken out.
+  const kept = besideTaken(r, left, (at) => heirs[at - 1] === NONE && heirs[at] !== NONE && f[at]?.text === ',')
   if (!everyLineIsLeft(f, heirs)) return undefined
 
   const inherited = new Set(heirs)
@@ -150,10 +152,12 @@ function isPartedFrom({ find, wanted, own, heirs, isNew, moved }: Merge, { gone:
   // "Very" goes with the "quickly" that he moves.
   const isLed = isNew(first - 1) && !isSign(own[first - 1]) && !startsSentence(own, first)
   if (first > 0 && isLed && gone.length === 1 && moved.has(gone.map(bareWord).join())) return true
+  // Of "cold and damp and dark", "cold and dark" is left.
+  const isAlike = [own[place], gone[0]].every((atom) => startsWithAnd(atom?.text ?? ''))
   // A comma parts hers from them, but not where he joins them to a speech.
   const isJoined = !isSign(own[place]) || lacksMark(gone.map(({ text }) => text).join(' '))
   const isEnd = isSign(find[end]) || startsWithAnd(find[end]?.text ?? '')
-  const goesOn = place > 0 && isEnd && isNew(place) && isJoined && !startsSentence(own, place)
+  const goesOn = place > 0 && isEnd && isNew(place) && isJoined && !isAlike && !startsSentence(own, place)
   const isMoved = start === end && words.some((word) => moved.has(word))
   return goesOn && (isMoved || (words.length === 0 && end > start + 1))
 }
