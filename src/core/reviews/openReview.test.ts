@@ -204,11 +204,12 @@ test.each<[string, string[], string[], string[]]>([
   },
 )
 
-const SPLIT = ['Petra closed the shutters.', 'Against the wind.']
+const SPLIT = ['Petra closed the shutters.', 'Against the wind.'] as const
 
 test.each([
   ['corrected', WIND, [NOON, SLEPT, WIND.replace('closed', 'shut')], [WIND.replace('closed', 'shut'), NOON, SLEPT]],
   ['split', WIND, [NOON, SLEPT, ...SPLIT], [...SPLIT, NOON, SLEPT]],
+  ['parted by a new one', WIND, [NOON, SLEPT, SPLIT[0], ASKED, SPLIT[1]], [SPLIT[0], ASKED, SPLIT[1], NOON, SLEPT]],
   [
     'corrected, as he has,',
     WIND.replace('the wind', 'the rain'),

@@ -69,7 +69,7 @@ export function heirsInPlace(was: string[], now: string[]): (Span | undefined)[]
   const more = new Map<string, number>()
   for (const line of now) more.set(line, (more.get(line) ?? 0) + 1)
   for (const line of was) more.set(line, (more.get(line) ?? 0) - 1)
-  const inPlace = alignedStretches(was, now, { pairLone: true }).flatMap(({ kind, gone, came }) => {
+  const inPlace = alignedStretches(was, now, { pairLone: true, mayPart: true }).flatMap(({ kind, gone, came }) => {
     const [old, own] = [was.slice(...gone), now.slice(...came)]
     const isChanged = old.every((line) => (more.get(line) ?? 0) < 0) && own.every((line) => (more.get(line) ?? 0) > 0)
     if (old.length === own.length && (isChanged || kind === 'same'))
