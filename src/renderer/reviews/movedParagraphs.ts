@@ -252,7 +252,10 @@ export async function keepDeletedMoves(root: Root, { file = '', quietly = false 
   const reviews = reviewsOf(latest(root))
   const due = dueChanges(reviews).filter((change) => isLeaving(change) && (!file || change.file === file))
   if (due.length === 0) return
+  const { doc } = latest(root).editor.state
   const pages = await phrasesOnPages(root)
+  // An undo may have taken them out meanwhile, and a redo may bring them back.
+  if (!latest(root).editor.state.doc.eq(doc)) return keepDeletedMoves(root, { file, quietly })
   const { project } = latest(root)
   const stillDue = changesById(reviewsOf(latest(root)).changes, idsOf(due)).filter(isUndecided)
   const dueOn = groupBy(dueChanges(reviewsOf(latest(root))), (change) => change.file)

@@ -16,7 +16,7 @@ import { type Changes, changesById, editsOf, idsOf, isReady, type ProposedChange
 import { changeClosedPage, readSavedPage } from './closedPage'
 import { decideChanges } from './decideAll'
 import { prepareMoves } from './movedParagraphs'
-import { reviewsOf } from './state'
+import { reviewsOf, tellDoubled } from './state'
 
 /** By the ids of the changes that had taken paragraphs from them, the pages as they are since they have these again. */
 const putBackIn = areaState(() => ({ pages: new Map<string, Node>() }), perArrival)
@@ -44,11 +44,16 @@ async function follow(root: Root, ids: readonly string[], before: Changes): Prom
   const takers = changesById(reviews.changes, ids)
   for (const [page, fromIt] of groupBy(takers, ({ edit }) => pages.get(edit.id))) {
     const again = fromIt.filter((taker) => isReady(reviews, taker))
-    if (!page || again.length === 0) continue
-    for (const id of idsOf(again)) pages.delete(id)
+    const [first] = again
+    if (!page || !first) continue
+    const now = await readSavedPage(latest(root), first.file ?? '').catch(() => undefined)
     // What she has written there since, she should see go.
-    const now = await readSavedPage(latest(root), again[0]?.file ?? '').catch(() => undefined)
-    if (now?.eq(page)) await decideChanges(latest(root), again, 'accepted')
+    const isChanged = !now?.eq(page)
+    if (isChanged) tellDoubled(latest(root), first.edit)
+    else await decideChanges(latest(root), again, 'accepted')
+    // Another undo may have come first, and another redo may follow.
+    const done = changesById(reviewsOf(latest(root)).changes, idsOf(again))
+    for (const { edit, status } of done) if (isChanged || status === 'accepted') pages.delete(edit.id)
   }
 
   const isMissing = ({ status }: ProposedChange) => status !== 'accepted'
