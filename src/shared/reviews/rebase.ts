@@ -305,20 +305,19 @@ function stretchesLike(blocks: readonly TextBlock[], lines: string[], margin: nu
       for (const place of own) found.set(place, found.get(place) || own.length === 1)
     }
   }
-  const textsOf = (stretch: Span) => paragraphs.slice(...stretch).map(({ trimmed }) => trimmed)
-  const stretches: { stretch: Span; isTold: boolean }[] = []
+  const textsAt = (places: readonly number[]) => places.map((place) => paragraphs[place]?.trimmed ?? '')
+  const stretches: { stretch: Span; isTold: boolean; places: number[] }[] = []
   for (const [index, isTold] of [...found].sort(([a], [b]) => a - b)) {
     const last = stretches.at(-1)
     const [start, end] = [Math.max(0, index - margin + 1), Math.min(paragraphs.length, index + margin)]
     // She may have written new paragraphs between.
     const isNear = last && start - last.stretch[1] <= MOST_BETWEEN
-    if (
-      last &&
-      (index <= last.stretch[1] || (isNear && areParts(lines, textsOf(last.stretch), textsOf([start, end]))))
-    ) {
+    const isBeside = last && index <= last.stretch[1]
+    if (isBeside || (isNear && areParts(lines, textsAt(last.places), textsAt([index])))) {
       last.stretch[1] = end
       last.isTold ||= isTold
-    } else stretches.push({ stretch: [start, end], isTold })
+      last.places.push(index)
+    } else stretches.push({ stretch: [start, end], isTold, places: [index] })
   }
   return stretches
 }
