@@ -80,5 +80,6 @@ test('drops broken edits silently, and tells of bold and of edits too long to ke
     expect.stringContaining('a change to “cat” is too long'),
     expect.stringContaining('x…” is too long'),
     expect.stringContaining('Bold was asked for on “cat” (on “One”)'),
+    expect.stringContaining('Only a new line was asked for beside “cat” (on “One”)'),
   ])
 })

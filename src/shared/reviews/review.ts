@@ -206,6 +206,7 @@ function cleanEdits(stored: Record<string, unknown>[]): { edits: SuggestedEdit[]
   const edits: SuggestedEdit[] = []
   const tooLong: string[] = []
   const onlyBold: string[] = []
+  const onlyBreaks: string[] = []
   for (const edit of stored) {
     const page = cutPlainText(edit.page, 300)
     const quoted = asText(edit.find, MAX_TEXT)
@@ -232,9 +233,13 @@ function cleanEdits(stored: Record<string, unknown>[]): { edits: SuggestedEdit[]
         onlyBold.push(
           `Bold was asked for on “${clipText(find)}” (on “${page}”), and not made: changes from outside never make words bold. Set it yourself if you want it.`,
         )
+      else if (edit.replace !== quoted)
+        onlyBreaks.push(
+          `Only a new line was asked for beside “${clipText(find)}” (on “${page}”), and not made. Press Enter there if you want it.`,
+        )
     }
   }
-  return { edits, sentences: [...tooLong, ...onlyBold] }
+  return { edits, sentences: [...tooLong, ...onlyBold, ...onlyBreaks] }
 }
 
 function cleanPage(page: Record<string, unknown>): ReviewPage | [] {
