@@ -145,13 +145,18 @@ function stretchBetween(places: readonly number[], [start, end]: Span, own: read
   return [(places[before] ?? NONE) + 1, places[after] ?? own.length]
 }
 
+/** Words that need the next one, among them "terribly", and a "lonely" now and then. */
+const DEGREE =
+  /^(?:very|too|so|quite|rather|fairly|much|more|most|less|least|almost|\p{L}{4,}ly|sehr|zu|ganz|ziemlich|très|trop|assez|plus|muy|molto|troppo|heel|erg|zeer)$/iu
+
 /** Whether she has gone on with words that he takes away from before hers: "cold and damp" in "a cold cellar". */
 function isPartedFrom({ find, wanted, own, heirs, isNew, moved }: Merge, { gone: [start, end], came }: Gap): boolean {
   const [gone, words] = [find.slice(start, end), wanted.slice(...came).map(bareWord)]
   const [first, place] = [heirs[start] ?? NONE, (heirs[end - 1] ?? NONE) + 1]
-  // "Very" goes with the "quickly" that he moves.
-  const isLed = isNew(first - 1) && !isSign(own[first - 1]) && !startsSentence(own, first)
-  if (first > 0 && isLed && gone.length === 1 && moved.has(gone.map(bareWord).join())) return true
+  const led = isNew(first - 1) && !startsSentence(own, first) ? own[first - 1] : undefined
+  const isCut = gone.length === 1 && words.length === 0
+  // "Very" goes with "quickly".
+  if (led && !isSign(led) && isCut && (DEGREE.test(led.text) || moved.has(gone.map(bareWord).join()))) return true
   // Of "cold and damp and dark", "cold and dark" is left.
   const isAlike = [own[place], gone[0]].every((atom) => startsWithAnd(atom?.text ?? ''))
   // A comma parts hers from them, but not where he joins them to a speech.

@@ -161,13 +161,17 @@ function isRest(doc: Node, cut: CutWords): boolean {
 /** What stood behind the words before the author went on there. */
 const ENDING = new RegExp(String.raw`(?:${STOP})*\s*$`)
 
-/** Whether the author has gone on behind them with words that need them: “home in the rain without a hat”. */
+/** Such as the "very" of "very old". With more, she may have written the words before them anew. */
+const ONE_WORD = /^\s*\p{L}+\s*$/u
+
+/** Whether the author has written words beside them that need them: “home in the rain without a hat”. */
 function leavesHers(doc: Node, cut: CutWords): boolean {
   const { from, to, insert, isPart, beside } = cut
   const [last, next] = beside
   const textIn = (start: number, end: number) => (start < end ? textBetweenBlocks(doc, start, end) : '')
   const [ahead, words, after] = [textIn(last.to, from), textIn(from, to), textIn(to, next.from)]
-  if (!isPart || insert.trim() || !after.trim() || after.includes('\n') || !isSame(cut, words)) return false
+  const isHers = after.trim() || ONE_WORD.test(ahead)
+  if (!isPart || insert.trim() || !isHers || (ahead + after).includes('\n') || !isSame(cut, words)) return false
   const around = textsAround(doc, { from: from - ahead.length, to: next.from })
   const [before, behind] = [around[0].split(SENTENCE_GAP).at(-1) ?? '', around[1].split(SENTENCE_GAP, 1)[0] ?? '']
   const rest = (ENDING.exec(after)?.[0] ?? '') + behind

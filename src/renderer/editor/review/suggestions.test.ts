@@ -1149,7 +1149,7 @@ describe('on the open page', () => {
   })
 
   test.each([
-    ['a small plank', 'a plank', 3, 'very ', 'a very plank'],
+    ['a small plank', 'a plank', 3, 'dark ', 'a dark plank'],
     ['She sold ribbons there', 'She sold mirrors there', 10, 'fine ', 'She sold fine mirrors there'],
     ['She sold ribbons there', 'She sold mirrors there', 17, ', too,', 'She sold mirrors, too, there'],
     ['She sold ribbons', 'Ann sold ribbons', 1, 'Later ', 'Later Ann sold ribbons'],
@@ -1215,6 +1215,7 @@ describe('on the open page', () => {
     ['Pia sold the goat because it bit the postman.', 'Pia sold the goat.', 'postman', ' twice', ''],
     ['Slowly Berta unpicked the hem.', 'Berta unpicked the hem.', 'Slowly', ', stitch by stitch,', ''],
     ['“Nobody asked you,” growled Boris.', '“Nobody asked you.”', 'Boris', ' into his collar', ''],
+    ['She wore a heavy cloak.', 'She wore a cloak.', ' a', ' very', ''],
     ['He walked home in the rain.', 'He walked home.', 'rain', ', whistling', 'He walked home, whistling.'],
     ['He walked home in the rain.', 'He walked home.', 'rain', '. She stayed', 'He walked home. She stayed.'],
     [
