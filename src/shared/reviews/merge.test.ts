@@ -779,6 +779,13 @@ test.each([
     'A bony, pale woman sang.',
   ],
   [
+    'another thing before the last one, which she has taken out',
+    'He had a shirt, two books, and a comb.',
+    'He had a shirt, two books, a knife, and a comb.',
+    'He had a shirt, and two books.',
+    undefined,
+  ],
+  [
     'another thing behind one that she has taken out',
     'A blind man sold matches, string, and advice.',
     'A blind man sold matches, string, candles, and advice.',

@@ -145,9 +145,9 @@ function stretchBetween(places: readonly number[], [start, end]: Span, own: read
   return [(places[before] ?? NONE) + 1, places[after] ?? own.length]
 }
 
-/** Words that need the next one, among them "terribly", and a "lonely" now and then. */
+/** Words that need the next one. */
 const DEGREE =
-  /^(?:very|too|so|quite|rather|fairly|much|more|most|less|least|almost|\p{L}{4,}ly|sehr|zu|ganz|ziemlich|très|trop|assez|plus|muy|molto|troppo|heel|erg|zeer)$/iu
+  /^(?:very|too|so|quite|rather|fairly|really|much|more|most|less|least|almost|nearly|hardly|extremely|terribly|sehr|zu|ganz|ziemlich|très|trop|assez|plus|muy|molto|troppo|heel|erg|zeer)$/i
 
 /** Whether she has gone on with words that he takes away from before hers: "cold and damp" in "a cold cellar". */
 function isPartedFrom({ find, wanted, own, heirs, isNew, moved }: Merge, { gone: [start, end], came }: Gap): boolean {
@@ -205,7 +205,11 @@ function finish(merge: Merge, { gone, came }: Gap, stretch: readonly number[]): 
 
 /** Puts in words where the editor has taken none out. */
 function add(merge: Merge, gap: Gap): boolean {
+  const { find, heirs } = merge
   const words = merge.wanted.slice(...gap.came)
+  // A thing before the last of several, which she has taken out with its "and", would come behind hers.
+  const next = find[gap.gone[0]]?.text === ',' ? gap.gone[0] + 1 : gap.gone[0]
+  if (words[0]?.text === ',' && startsWithAnd(find[next]?.text ?? '') && heirs[next] === NONE) return false
   const place = placeOfNew(merge, gap, words)
   if (place === undefined) return false
   put(merge, place, words)

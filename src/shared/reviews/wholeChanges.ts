@@ -4,7 +4,7 @@ import type { Pair } from './lcs'
 import { startsWithAnd } from './series'
 
 /** Whether what only one of two texts has, from `start` up to `end`, reads as a whole. */
-type IsWhole = (list: readonly string[], start: number, end: number) => boolean
+export type IsWhole = (list: readonly string[], start: number, end: number) => boolean
 
 /**
  * The pairs of two texts, moved so that what only one of them has is whole where it can be. "He sat. He ran." without its
