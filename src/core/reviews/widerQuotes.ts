@@ -32,14 +32,14 @@ function widerOn(blocks: readonly ReadBlock[], edits: readonly SuggestedEdit[]):
   const whole = new Map(cuts.map((cut) => [cut, withLineBreak(blocks, cut, cuts)]))
   const wholeOf = (at: FindPlace) => whole.get(at) ?? at
   const places = found.flatMap((placement) => (placement.status === 'placed' ? wholeOf(placement.at) : []))
-  // Where one of two passages has italics, they may not overlap, or the page shows only one of them.
-  const enough = edits.some(({ replace }) => replace.includes('*')) ? 1 : ENOUGH
   const wider = edits.map((edit, index) => {
     const [placement, lines] = [found[index], linesOf(edit.find)]
     // Words that are found only loosely may have marks.
     const isInLine = placement?.status === 'placed' && placement.at.original.trim() === edit.find.trim() && !lines[1]
     const addsParagraph = linesOf(edit.replace).length > lines.length
     if (addsParagraph) return inWholeParagraphs(blocks, edit)
+    // No other change may be made within a passage that gets italics.
+    const enough = edit.replace.includes('*') ? 1 : ENOUGH
     return isInLine ? inContext(blocks, { ...placement, at: wholeOf(placement.at) }, places, enough) : undefined
   })
   // Edits with the same words are told apart by their number, so they are all widened or none.

@@ -73,7 +73,8 @@ export function changesOf({ from, edits }: SuggestionItem): TextEdit[] {
 export function clash(a: SuggestionItem, b: SuggestionItem): boolean {
   if (a.id === b.id) return true
   if (a.to < b.from || b.to < a.from) return false
-  if (a.style || b.style || a.emph?.length || b.emph?.length) return a.from < b.to && b.from < a.to
+  if ([a, b].some(changesLook))
+    return placesIn(a).some((one) => placesIn(b).some((other) => one.from < other.to && other.from < one.to))
   const aside = (edit: TextEdit) => sideOf(edit) / 2
   const mayMeet = [a, b].some(({ asPlaced, rebased }) => asPlaced || rebased)
   function isBefore(one: TextEdit, other: TextEdit): boolean {
@@ -87,6 +88,11 @@ export function clash(a: SuggestionItem, b: SuggestionItem): boolean {
   const others = changesIn(b)
   return changesIn(a).some((one) => others.some((other) => !isBefore(one, other) && !isBefore(other, one)))
 }
+
+const changesLook = ({ style, emph }: SuggestionItem) => style !== undefined || !!emph?.length
+
+/** Italics are put in by counting the characters of all its words. */
+const placesIn = (item: SuggestionItem): Range[] => (changesLook(item) ? [item] : changesOf(item))
 
 /** Each of two that meet may take the space between them. */
 function withoutSpaces(edit: TextEdit): TextEdit {

@@ -339,6 +339,19 @@ describe('on the open page', () => {
     },
   )
 
+  test.each([
+    ['at once', undefined],
+    ['the italics first', 'italics'],
+    ['the word first', 'word'],
+  ])('italics within the passage of another change stand beside it, accepted %s', (_, first) => {
+    const word = edit('The Swan sank in the dark.', 'The Swan sank in the night.', { id: 'word' })
+    const { editor, text } = pageWith('The Swan sank in the dark.', word, edit('Swan', '*Swan*', { id: 'italics' }))
+    expect(suggestionItems(editor.state)).toHaveLength(2)
+    if (first) acceptSuggestions(editor, [first])
+    acceptSuggestions(editor)
+    expect(text()).toBe('The *Swan* sank in the night.')
+  })
+
   test('two editors’ corrections of one paragraph both stand, and each is decided by itself', () => {
     const second = edit(CAT, 'The cat sat down quietly.', { id: 'second', by: 'Eve' })
     const { editor, outcomes, text, shown } = pageWith(CAT, edit(CAT, DOG, { by: 'Ed' }), second)
