@@ -243,6 +243,14 @@ test.each<[string, string, string[], (string | number)[]]>([
     ],
     ['not_found', 'not_found'],
   ],
+  [
+    'a cut in a sentence that the author has put to the paragraph before',
+    'It had just begun to rain when they came home that night. Ann had just left the house.|Bob saw the old boat. It sank slowly, all at once.',
+    [
+      'Ann had just left the house. Bob saw the old boat. It sank slowly, all at once.>Ann had left the house. Bob saw the old boat. It sank slowly, all at once.',
+    ],
+    [1],
+  ],
   ['two paragraphs that the author has as one', 'Never. Yes.', ['Yes.\n\nYes.>Never.\n\nYes.'], ['not_found']],
   [
     'a change whose old words the author has put elsewhere',

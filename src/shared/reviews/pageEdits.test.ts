@@ -33,6 +33,15 @@ test.each<[string, string, string, string[], unknown[]?]>([
     'A|He sat.|No.|Then she ran to the old pier.',
     ['He sat. Then she ran to the old pier.>He sat.|No.|Then she ran to the old pier.'],
   ],
+  [
+    'a split below a paragraph in which clauses came and went',
+    'gown; she ordinary dress. Mr. Blackthorn, who observant about such things, noticed it, served soup handed it boy waiting.|Edna? soup it',
+    'gown; she ordinary quiet dress. It late by then. Mr. Blackthorn, noticed it, served soup handed it boy waiting.|Edna?|soup it',
+    [
+      'gown; she ordinary dress. Mr. Blackthorn, who observant about such things, noticed it, served soup handed it boy waiting.>gown; she ordinary quiet dress. It late by then. Mr. Blackthorn, noticed it, served soup handed it boy waiting.',
+      'Edna? soup it>Edna?|soup it',
+    ],
+  ],
   ['a merge', 'One two.|Three four.', 'One two. Three four.', ['One two.|Three four.>One two. Three four.']],
   ['a repeated line that joined the title', '#One|No.|A|No.', '#One No.|A|No.', ['One|No.>One No.']],
   ['additions around a paragraph', 'A|B', 'X|A|Y|Z|B', ['A>X|A', 'B>Y|Z|B']],
