@@ -3,13 +3,13 @@
 import { lstat, readdir } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { loadProject } from '../../core/book/loadProject'
+import { readAllChapters } from '../../core/book/pages/pageStore'
 import { updateBookJson } from '../../core/book/settings/bookJsonFile'
 import { isUnreturned, makeReviewCopy, markSeen, pagesNow, readSeen } from '../../core/exchange/arrival'
 import { bookEntries } from '../../core/exchange/readPack'
 import { isCopiesHome } from '../../core/exchange/unpackBook'
 import { isFolder } from '../../core/files/folders'
 import { copyOf } from '../../core/shelf/summary'
-import { partFolders } from '../../shared/book/folders'
 import type { ProjectRecord } from '../../shared/book/project'
 import { refuse } from '../../shared/errors'
 import type { AuthorChanges, CopiesSize, CopiesSummary, VersionCopy } from '../../shared/exchange/copies'
@@ -201,16 +201,19 @@ export async function tidyOlderCopies(here: Here, { folder, handoff }: ProjectRe
   if (agreed) await trashCopies(here, done)
 }
 
-export async function authorChanges(
-  here: Here,
-  { folder, folders, handoff }: ProjectRecord,
-): Promise<AuthorChanges | null> {
+export async function authorChanges(here: Here, { folder, handoff }: ProjectRecord): Promise<AuthorChanges | null> {
   if (!handoff?.since) return null
   const before = await copyBefore(here, (await copyOf(folder))?.book, handoff.version)
-  const pageFolders = [folders.chapters, ...partFolders(folders), folders.notes]
+  const earlier = before && (await loadProject(before.folder).catch(() => undefined))
+  const chapters = earlier ? await readAllChapters(earlier) : []
   return {
     since: before?.version ?? handoff.since,
-    pages: before ? await pagesNow(before.folder, pageFolders) : null,
+    pages: earlier
+      ? {
+          ...Object.fromEntries(chapters.map(({ file, text }) => [file, text])),
+          ...(await pagesNow(earlier.folder, [earlier.folders.notes])),
+        }
+      : null,
     seen: await readSeen(folder),
   }
 }

@@ -23,8 +23,8 @@ function willSave({ shell }: TestHost, name: string): string {
   return file
 }
 
-async function author(keys = {}) {
-  const app = await openedBook(chapterFiles('A', 'B', 'C'), { meta: META, ...keys })
+async function author(keys = {}, files = chapterFiles('A', 'B', 'C')) {
+  const app = await openedBook(files, { meta: META, ...keys })
   const book = app.api.forBook(app.root)
   async function send(): Promise<string> {
     const file = willSave(app, 'Tides.kvbook')
@@ -187,6 +187,19 @@ test('a given book becomes the author’s, and is laid over it only after the qu
   expect([await take(file), readFileSync(page, 'utf8')]).toMatchObject([{ have: true, folder, changed: null }, 'mine'])
   expect(await take(file, true)).toMatchObject({ how: 'replaced', pages: 1 })
   expect([readFileSync(page, 'utf8'), await historyOf(folder, 'Chapters/One.md')]).toEqual(['text of One', ['mine']])
+})
+
+test('the author’s changes are told from a copy whose pages stand in the book’s own folder', async () => {
+  const [marian, ada] = await Promise.all([
+    author({ folders: { chapters: '' } }, { 'A.md': 'text of A', 'B.md': 'text of B' }),
+    testHost({ variables: EDITOR }),
+  ])
+  for (const text of ['text of B', 'new text of B']) {
+    marian.write({ 'B.md': text })
+    ada.shell.openAnswers.push([await marian.send()], [tempFolder()])
+    await ada.api.openBookFromAuthor()
+  }
+  expect((await ada.api.authorChanges())?.pages).toEqual({ 'A.md': 'text of A', 'B.md': 'text of B' })
 })
 
 test('copies of a book that only ever went as a file know each other, and the book they came from', async () => {
