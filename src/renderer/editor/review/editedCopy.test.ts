@@ -125,6 +125,7 @@ test.each<[string, string, string[], string?]>([
   ['Let ’em go.', 'Let ![](x.png)’em go now.', ['Let ’em go now.'], 'your editor added a picture'],
   ['It was wet.[^1]\n\nNell ran.', 'It[^1] was wet. Nell ran.', ['It was wet.\ufffc Nell ran.'], 'is not where'],
   ['Wind,[^1]\\\nand rain.', 'Wind,\\\nand[^1] snow.', ['Wind,\ufffc\ufffcand snow.'], 'is not where'],
+  ['Wind,\\\nand rain.', 'Wind,\\\nfog,\\\nand rain.', ['Wind,\ufffcfog, and rain.'], 'your editor added a line break'],
   ['Wind\\\nand rain.', 'Wind ![](x.png)\\\nand rain.', [], 'your editor added a picture (“x.png”)'],
   ['A cat ![](x.png)', 'A cat ![](x.png)\n\nA cat ![](x.png)', ['A cat \ufffc\n\nA cat'], 'added a picture (“x.png”)'],
   [

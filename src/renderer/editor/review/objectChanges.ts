@@ -73,9 +73,8 @@ function differingPlaces(was: Line[], now: Line[]) {
 
 /** By itself, an object cannot go elsewhere. What `made` has lost though the editor still has it stays where it was. */
 export function keepingObjects(edits: DraftEdit[], base: Node, returned: Node, made: Node): DraftEdit[] {
-  const [was, now, has] = [heldIn(base), heldIn(returned), heldIn(made)]
-  const count = (held: typeof was, key: string) => held.get(key)?.length ?? 0
-  const isLost = (key: string) => count(has, key) < Math.min(count(was, key), count(now, key))
+  const [was, now, has] = [base, returned, made].map(heldIn) as [Held, Held, Held]
+  const isLost = (key: string) => countIn(has, key) < Math.min(countIn(was, key), countIn(now, key))
   const holders = textBlocksOf(base).filter(({ node }) => heldBy(node).some(isLost))
   if (holders.length === 0) return edits
   const paragraphs = new Map(holders.map(({ text, node }) => [text.trim(), node]))
@@ -88,6 +87,10 @@ export function keepingObjects(edits: DraftEdit[], base: Node, returned: Node, m
     return replace === edit.find ? [] : { ...edit, replace }
   })
 }
+
+type Held = ReturnType<typeof heldIn>
+
+const countIn = (held: Held, key: string) => held.get(key)?.length ?? 0
 
 function heldIn(doc: Node) {
   return groupBy(
@@ -116,9 +119,12 @@ export function lacksObjects(doc: Node, wanted: Node): boolean {
  * side, a change of words cannot tell which one is cut.
  */
 export function strayObjects(page: string, base: Node, returned: Node, made: Node, sender: string): string[] {
-  const [was, now] = [heldIn(base), heldIn(returned)]
-  // What became of a picture is told otherwise.
-  const isMeant = (object: Node) => was.has(keyOf(object)) && (now.has(keyOf(object)) || !is(object, 'image'))
+  const [was, now, has] = [base, returned, made].map(heldIn) as [Held, Held, Held]
+  // What became of a picture is told otherwise, and so is what the editor has more often.
+  const isMeant = (object: Node) => {
+    const [key, isPicture] = [keyOf(object), is(object, 'image')]
+    return was.has(key) && (now.has(key) || !isPicture) && countIn(now, key) <= countIn(has, key)
+  }
   const withObjects = ({ node }: PageBlock) => spelled(node, isMeant)
   const standing = groupBy(textBlocksOf(made), ({ node }) => spelled(node))
   return textBlocksOf(returned).flatMap((block) => {
