@@ -20,6 +20,7 @@ function paragraphs(page: string) {
 
 const review = (base: string, returned: string) => pageEditsFromCopy('P', paragraphs(base), paragraphs(returned))
 const LONG = 'The lamp had gone out long ago, and nobody in the house knew who had last seen it burn.'
+const BOAT = 'The boat had left an hour before, with all that they had in the world.'
 const added = (where: string, text: string) => `On “P”, ${where}, your editor added a paragraph: “${text}”`
 
 test.each<[string, string, string, string[], unknown[]?]>([
@@ -41,6 +42,12 @@ test.each<[string, string, string, string[], unknown[]?]>([
       'gown; she ordinary dress. Mr. Blackthorn, who observant about such things, noticed it, served soup handed it boy waiting.>gown; she ordinary quiet dress. It late by then. Mr. Blackthorn, noticed it, served soup handed it boy waiting.',
       'Edna? soup it>Edna?|soup it',
     ],
+  ],
+  [
+    'a sentence that went to the paragraph before',
+    `${LONG}|She ran. ${BOAT}`,
+    `${LONG} She ran.|${BOAT}`,
+    [`${LONG}|She ran. ${BOAT}>${LONG} She ran.|${BOAT}`],
   ],
   ['a merge', 'One two.|Three four.', 'One two. Three four.', ['One two.|Three four.>One two. Three four.']],
   ['a repeated line that joined the title', '#One|No.|A|No.', '#One No.|A|No.', ['One|No.>One No.']],

@@ -1,6 +1,7 @@
 // What became of each paragraph of a page that an editor has changed.
 
 import { alignedStretches, type Span } from './align'
+import { partedEnds } from './movedBorders'
 import { cellBorders, type TableCell } from './tableCells'
 
 export interface PageParagraph {
@@ -37,7 +38,7 @@ export function stepsBetween(was: PageParagraph[], now: PageParagraph[]): Step[]
   const reworded = newHeadings(was, now)
   const base = keysOf(was).map((key, index) => reworded.get(index) ?? key)
   const isRewritten = rewriting(was, now)
-  return stretchesBetween(was, now, base).flatMap(({ kind, gone, came }): Step[] => {
+  const steps = stretchesBetween(was, now, base).flatMap(({ kind, gone, came }): Step[] => {
     if (kind === 'same') return [{ kind: reworded.has(gone[0]) ? 'change' : 'same', gone, came }]
     if (kind === 'changed') return [{ kind: 'change', gone, came }]
     const [[i, nextI], [j, nextJ]] = [gone, came]
@@ -58,6 +59,31 @@ export function stepsBetween(was: PageParagraph[], now: PageParagraph[]): Step[]
     if (leading < nextJ) steps.push({ kind: 'add', gone: [nextI, nextI], came: [leading, nextJ], leads: true })
     return steps
   })
+  return withMovedBorders(was, now, steps)
+}
+
+/** Where a sentence went from one paragraph to the next, both are one change. */
+function withMovedBorders(was: PageParagraph[], now: PageParagraph[], steps: Step[]): Step[] {
+  const result: Step[] = []
+  for (const step of steps) {
+    const last = result.at(-1)
+    if (last?.kind === 'change' && step.kind === 'change' && isBorderMoved(was, now, last, step))
+      result[result.length - 1] = {
+        kind: 'change',
+        gone: [last.gone[0], step.gone[1]],
+        came: [last.came[0], step.came[1]],
+      }
+    else result.push(step)
+  }
+  return result
+}
+
+function isBorderMoved(was: PageParagraph[], now: PageParagraph[], first: Step, second: Step): boolean {
+  if (was[second.gone[0]]?.apart || now[second.came[0]]?.apart) return false
+  const textsOf = (side: PageParagraph[], span: Span) => side.slice(...span).map(({ text }) => text)
+  const [old, next] = [first, second].map(({ gone }) => textsOf(was, gone)) as [string[], string[]]
+  const [before, behind] = [first, second].map(({ came }) => textsOf(now, came)) as [string[], string[]]
+  return !!partedEnds(next, [behind], { before }).head || !!partedEnds(old, [before], { behind }).tail
 }
 
 /** Parted where a table's cells are, lest words of one cell stand for those of another. */

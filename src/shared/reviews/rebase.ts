@@ -20,8 +20,8 @@ import {
   timesSaid,
 } from './locate'
 import { merged } from './merge'
+import { partedEnds } from './movedBorders'
 import { bareText, isTelling, LEAST_STANDING, phraseSearch, phrasesOf, wordsIn } from './phrases'
-import { SENTENCE_GAP } from './sentenceGaps'
 
 /** No editor's change is longer, and a stranger's would take minutes. */
 const MOST_LINES = 300
@@ -132,30 +132,14 @@ function shareOf(lines: string[], own: string[]): number {
 const LEAST_PARTED = 3
 /** How many paragraphs she may have made of them. */
 const MOST_PARTED = 4
-const wordsOf = (side: string[]) => looseText(side.join(' '))
 
 /**
- * The first and the last sentences of the passage that the edit changes or takes out, and that she has parted from the rest:
- * they end or begin her text beside it.
+ * The stretch with the first or last sentences of the passage, where the edit changes those and she has parted them from
+ * the rest. Undefined when they are too few words to tell that.
  */
-function partedEnds(lines: string[], wanted: string[], own: string[], before: string[], behind: string[]) {
-  const [was, now, rest] = [lines, wanted, own].map(wordsOf) as [string, string, string]
-  const gaps = [...was.matchAll(SENTENCE_GAP)]
-  const isParted = (part: string) => !now.includes(part) && !rest.includes(part)
-  const [ahead, next] = [` ${wordsOf(before)}`, `${wordsOf(behind)} `]
-  const head = gaps
-    .map(({ index }) => was.slice(0, index))
-    .findLast((part) => ahead.endsWith(` ${part}`) && isParted(part))
-  const tail = gaps
-    .map(({ 0: { length }, index }) => was.slice(index + length))
-    .find((part) => next.startsWith(`${part} `) && isParted(part))
-  return { head, tail }
-}
-
-/** The stretch with such ends. Undefined when they are too few words to tell that. */
 function withPartedEnds(lines: string[], wanted: string[], texts: string[], [start, end]: Span): Span | undefined {
   const [before, behind] = [texts.slice(Math.max(0, start - MOST_PARTED), start), texts.slice(end, end + MOST_PARTED)]
-  const { head, tail } = partedEnds(lines, wanted, texts.slice(start, end), before, behind)
+  const { head, tail } = partedEnds(lines, [wanted, texts.slice(start, end)], { before, behind })
   if ([head, tail].some((part) => part && wordsIn(part).length < LEAST_PARTED)) return undefined
   return [head ? start - before.length : start, tail ? end + behind.length : end]
 }
@@ -235,7 +219,7 @@ function mergedIn(
   // She may have put a sentence of it to the paragraph before or behind.
   const [first, last] = [Math.min(...own.map(([from]) => from)), Math.max(...own.map(([, to]) => to))]
   const [before, behind] = [texts.slice(Math.max(0, first - 1), first), texts.slice(last, last + 1)]
-  const { head, tail } = partedEnds(lines, wanted, texts.slice(first, last), before, behind)
+  const { head, tail } = partedEnds(lines, [wanted, texts.slice(first, last)], { before, behind })
   if (head) own.push([first - 1, first])
   if (tail) own.push([last, last + 1])
   // What the edit adds may stand beside them already.
