@@ -40,6 +40,8 @@ export interface ReviewArrival {
   fromWord?: boolean
   /** It may quote no more than the words that it changes. */
   fromAiApp?: boolean
+  /** It does not tell when it was made, by which one that comes again would be known. */
+  untimed?: boolean
   /** The author chose the file in a dialog; no other program put it there. */
   pickedByHand?: boolean
   /** Whether the server knows of a review of this hand-off. Null when it cannot tell. */
@@ -200,7 +202,7 @@ async function prepare(project: ProjectRecord, received: Review, arrival: Review
   // They read Markdown, and the application starts sooner without the parser.
   const { sinceEarlierReturns } = await import('./returnedAgain')
   const whole = { ...received, edits: withoutParts(received.edits) }
-  let review = await sinceEarlierReturns(project, whole, arrival.fromWord)
+  let review = await sinceEarlierReturns(project, whole, arrival)
   if (arrival.fromAiApp) review = await (await import('./wordsOfFiles')).withWordsOfFiles(project, review)
   const { confirmed, human } = await trustIn(project, review, arrival)
   const privateWords = human || review.withPrivate ? [] : await privateWordsIn(project, review)

@@ -196,7 +196,7 @@ function sinceDecided(
 export async function sinceEarlierReturns(
   project: ProjectRecord,
   arrived: Review,
-  fromWord = false,
+  { fromWord, untimed }: { fromWord?: boolean; untimed?: boolean },
 ): Promise<ArrivedReview> {
   const reviews = await listEditorReviews(project.folder).catch(() => [])
   const { handoffId, editor, bookVersion, returnedAt } = arrived
@@ -215,8 +215,7 @@ export async function sinceEarlierReturns(
   const key = keyOfReview(arrived)
   const last = reviews.find((opened) => isOfReview(opened, { ...arrived, key }))
   const decided = decidedIn(last ? [...earlier, last] : earlier, pages)
-  // An AI app need not tell the time of a set, by which one that comes again would be known.
-  const marksOff = ofEditor.flatMap(settledEdits).filter(({ mark }) => mark)
+  const marksOff = untimed ? ofEditor.flatMap(settledEdits).filter(({ mark }) => mark) : []
   const review = {
     ...received,
     // An AI app quotes words from the middle of paragraphs, which are no paragraphs that move.

@@ -55,20 +55,22 @@ test('an inbox that is made later is watched, and is no change of the book', asy
   expect(read('Chapters/Ebb.md')).toBe('Low water')
 })
 
-test('a highlight that was taken off stays so when its set comes again without a time; a new remark on it arrives', async () => {
+test('a highlight that was taken off stays so when its set comes again without a time, and returns with a later one', async () => {
   const { root, api, write, window } = await opened()
   const arrived = () => window.events('review-arrived') as OpenedReview[]
-  async function send(...remarks: string[]) {
+  async function send(remarks: string[], returnedAt = 0) {
     const edits = remarks.map((reason) => ({ page: 'Ebb', find: 'water', reason, mark: true }))
     const name = `${arrived().length}.kvreview`
-    write(inInbox({ [name]: JSON.stringify({ format: 2, editor: 'Claude', returnedAt: 0, edits }) }))
+    write(inInbox({ [name]: JSON.stringify({ format: 2, editor: 'Claude', returnedAt, edits }) }))
     await expect.poll(() => arrived().length).toBe(Number.parseInt(name, 10) + 1)
     return arrived().at(-1)!
   }
-  const { conversationId, edits } = await send('Salt?', 'Whose?')
+  const { conversationId, edits } = await send(['Salt?', 'Whose?'])
   await api.forBook(root).reviewOutcomes(conversationId, { [edits[0]!.id]: 'gone' })
-  const again = await send('Salt?', 'Whose?', 'How low?')
+  const again = await send(['Salt?', 'Whose?', 'How low?'])
   expect(again.edits.map(({ outcome }) => outcome)).toEqual(['gone', undefined, undefined])
+  const later = await send(['Salt?'], Date.now())
+  expect(later.edits.map(({ outcome }) => outcome)).toEqual([undefined])
 })
 
 test.each([

@@ -49,7 +49,8 @@ async function openDetails(host: Host, project: ProjectRecord, stored: unknown):
 async function openReview(host: Host, project: ProjectRecord, stored: unknown, arrivedAt: number): Promise<void> {
   // Of one without a time, which is opened again if the application is killed before the file is moved away.
   const review = cleanReview(stored, arrivedAt)
-  const arrival = { vouch: (id: string) => serverVouches(host, id), fromAiApp: true }
+  const untimed = review.returnedAt === arrivedAt
+  const arrival = { vouch: (id: string) => serverVouches(host, id), fromAiApp: true, untimed }
   const direct = project.house && true
   if (direct) await markAiWork(project.folder, ['text'])
   const opened = await takeReview(host, project, review, direct ? { ...arrival, direct, bold: false } : arrival)
