@@ -4,7 +4,7 @@
 import type { ProjectRecord } from '../../shared/book/project'
 import { pageBlocks, readWords } from '../../shared/pageHtml/pageBlocks'
 import { type Change, linesOf, linesTaken, PARAGRAPH_BREAK } from '../../shared/reviews/lines'
-import { inWordsOfBoth, placeOfMoved } from '../../shared/reviews/pageMoves'
+import { haveSameWords, inWordsOfBoth, placeOfMoved } from '../../shared/reviews/pageMoves'
 import { hasMostOf } from '../../shared/reviews/phrases'
 import { inOwnParagraphs } from '../../shared/reviews/rebase'
 import { isChange, type ReviewPage, type SuggestedEdit } from '../../shared/reviews/review'
@@ -88,9 +88,12 @@ export function withOwnParagraphs(
     const his = standing[placeOfMoved(words, taken, one) ?? -1]
     const own = one.own ?? []
     const hers = own.flatMap((part) => writtenAs(paragraphsOf(file), part) ?? [])
-    const both = his && hers.length === own.length ? inWordsOfBoth(one.line, his.words, own) : undefined
+    if (!his || !isWhole(his) || hers.length !== own.length) return undefined
     // What both have corrected has no marks that tell how it is written.
-    if (!his || !both || !isWhole(his) || !(both === own || [his, ...hers].every(isPlain))) return undefined
+    const mayMerge = [his, ...hers].every(isPlain)
+    const ownAlone = haveSameWords(his.words, one.line) ? own : undefined
+    const both = mayMerge ? inWordsOfBoth(one.line, his.words, own) : ownAlone
+    if (!both) return undefined
     const written = both === own ? hers.map((paragraph) => paragraph.written.trim()) : both
     const text = written.join(project.format === 'classic' ? '\n' : PARAGRAPH_BREAK)
     return { his, text: his.written.replace(his.written.trim(), () => text) }

@@ -157,6 +157,16 @@ test('of two paragraphs, an edit brings the one that leaves its page, in the wor
   expect(broughtNow([staying], edit('A', 'x', `x\n\n${KETTLE}\n\n${CHAPEL}`), cuts)).toBe(`x\n\n${own}`)
 })
 
+test('an edit brings a paragraph with the comma that the editor has put in and the word that the author has', () => {
+  const [his, own, both] = [
+    CHAPEL.replace('kettle', 'kettle,'),
+    CHAPEL.replace('copper', 'tin'),
+    CHAPEL.replace('copper kettle', 'tin kettle,'),
+  ]
+  const cut = { ...edit('B', CHAPEL, ''), rebased: { find: own, replace: '' } }
+  expect(broughtNow([], edit('A', 'x', `x\n\n${his}`), [cut])).toBe(`x\n\n${both}`)
+})
+
 test('of several lines that are alike, an edit brings each as the author has it in its place', () => {
   const [yes, lines] = ['“Yes.”', [KETTLE, '“Yes.”', CHAPEL, '“Yes.”']]
   const cuts = [KETTLE, CHAPEL].map((line) => edit('B', `${line}\n\n${yes}`, '')) as [SuggestedEdit, SuggestedEdit]

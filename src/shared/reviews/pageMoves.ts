@@ -85,6 +85,8 @@ function correctedMoves(taken: Line[], brought: Line[]): Move[] {
 
 /** A scene break has no words. */
 const keyOf = (line: string) => bareText(line) || line.trim()
+/** But for signs and capitals. */
+export const haveSameWords = (line: string, other: string) => keyOf(line) === keyOf(other)
 
 /** A paragraph that the editor takes off a page. */
 export interface Taken {
@@ -112,7 +114,9 @@ export function placeOfMoved(lines: readonly string[], taken: readonly Taken[], 
 
 /** A paragraph that the editor has moved, with what both have corrected in it. Undefined where that is the same. */
 export function inWordsOfBoth(line: string, his: string, own: readonly string[]): readonly string[] | undefined {
-  return keyOf(his) === keyOf(line) ? own : merged([line], [his], own)
+  const both = his === line ? own : merged([line], [his], own)
+  // Where she has changed the same signs, hers stay.
+  return both ?? (haveSameWords(his, line) ? own : undefined)
 }
 
 /**

@@ -84,7 +84,8 @@ export function clash(a: SuggestionItem, b: SuggestionItem): boolean {
     const areCuts = !one.insert && !other.insert
     return gap > 0 || ((mayMeet || areNew || areCuts) && gap === 0)
   }
-  const changesIn = (item: SuggestionItem) => changesOf(item).map((edit) => (mayMeet ? withoutSpaces(edit) : edit))
+  const changesIn = (item: SuggestionItem) =>
+    changesOf(item).map((edit) => (mayMeet || !edit.insert ? withoutSpaces(edit) : edit))
   const others = changesIn(b)
   return changesIn(a).some((one) => others.some((other) => !isBefore(one, other) && !isBefore(other, one)))
 }

@@ -225,6 +225,14 @@ describe('accepting', () => {
     expect(acceptInDoc(parse('Nell saw the harbour.|B'), [moved, addition]).applied).toEqual([])
   })
 
+  test('two paragraphs that the author has joined go to their new place side by side', () => {
+    const [ann, ben] = ['Ann counted all the boats in the harbour.', 'Ben mended his nets by the wall.']
+    const cuts = [edit(ann, ''), edit(`${ben}|A bell rang.`, 'A bell rang.')]
+    const addition = edit('It rained.', `${ann}|${ben}|It rained.`)
+    const { doc } = acceptInDoc(parse(`${ann} ${ben}|A bell rang.|It rained.`), [...cuts, addition])
+    expect(saved(doc)).toBe(`A bell rang.|${ann}|${ben}|It rained.`)
+  })
+
   test('a Note that quotes the words neither hides them nor is changed in their place', () => {
     const edits = [edit('Why?', 'How?')]
     const { doc } = acceptInDoc(parse(`Why?|${NOTE}`), edits)
