@@ -48,6 +48,10 @@ test('a change of style takes the whole paragraph', () => {
   expect(locateParagraph(page('a b|b'), 'b').status).toBe('ambiguous')
 })
 
+const CAME = 'I came to the harbour late in the autumn, when the boats were already laid up for the winter.'
+const INN =
+  'The inn was shut, so I slept at the baker’s, above the oven, on two sacks of flour. In the morning a girl brought bread and asked where I had left my horse. I told her that I had never owned one, which made her laugh until she had to sit down. Later I learned that she was the harbour master’s daughter, and that she laughed at everybody. Her father had a wooden leg and a very good opinion of himself. He asked for my papers, looked at them upside down and gave them back.'
+
 test.each<[string, string, string[], (string | number)[]]>([
   ['twins in order', 'No.|No.', ['No.>A', 'No.>B'], [1, 6]],
   ['more edits than places', 'No.|No.', ['No.>A', 'No.>B', 'No.>C'], ['ambiguous', 'ambiguous', 'ambiguous']],
@@ -248,6 +252,14 @@ test.each<[string, string, string[], (string | number)[]]>([
     'It had just begun to rain when they came home that night. Ann had just left the house.|Bob saw the old boat. It sank slowly, all at once.',
     [
       'Ann had just left the house. Bob saw the old boat. It sank slowly, all at once.>Ann had left the house. Bob saw the old boat. It sank slowly, all at once.',
+    ],
+    [1],
+  ],
+  [
+    'a correction in the small part of a paragraph that the author has parted, with another sentence of hers',
+    `I remember only the smell of tar. Nobody met me, and the rain had not stopped since noon.|${INN}`,
+    [
+      `${CAME} Nobody met me, and the rain had not stopped since noon. ${INN}>${CAME} Nobody met me and the rain had not stopped since noon. ${INN}`,
     ],
     [1],
   ],

@@ -21,7 +21,7 @@ import {
 } from './locate'
 import { merged } from './merge'
 import { partedEnds } from './movedBorders'
-import { bareText, isTelling, LEAST_STANDING, phraseSearch, phrasesOf, wordsIn } from './phrases'
+import { bareText, isTelling, LEAST_STANDING, LONG_RUN, phraseSearch, phrasesIn, phrasesOf, wordsIn } from './phrases'
 
 /** No editor's change is longer, and a stranger's would take minutes. */
 const MOST_LINES = 300
@@ -71,7 +71,7 @@ function ownStretch(blocks: readonly TextBlock[], lines: string[], wanted: strin
   // She may have changed a word in the line that is meant, and another line have all but one of its words.
   if (rival && (best.share - rival.share) * lines.flatMap(wordsIn).length <= 1) return 'changed'
   const stretch = withPartedEnds(lines, wanted, texts, best.stretch)
-  return stretch ? withParts(lines, texts, stretch) : 'changed'
+  return stretch ? withRest(lines, texts, withParts(lines, texts, stretch)) : 'changed'
 }
 
 /**
@@ -216,12 +216,9 @@ function mergedIn(
 
   const own = placesOf(lines)
   if (own.length === 0) return undefined
-  // She may have put a sentence of it to the paragraph before or behind.
   const [first, last] = [Math.min(...own.map(([from]) => from)), Math.max(...own.map(([, to]) => to))]
-  const [before, behind] = [texts.slice(Math.max(0, first - 1), first), texts.slice(last, last + 1)]
-  const { head, tail } = partedEnds(lines, [wanted, texts.slice(first, last)], { before, behind })
-  if (head) own.push([first - 1, first])
-  if (tail) own.push([last, last + 1])
+  const [from, to] = withRest(lines, texts, [first, last])
+  own.push([from, first], [last, to])
   // What the edit adds may stand beside them already.
   const change = { find: lines.join(PARAGRAPH_BREAK), replace: wanted.join(PARAGRAPH_BREAK) }
   const all = [...own, ...placesOf(wanted)]
@@ -277,6 +274,14 @@ function withParts(lines: string[], texts: string[], [start, end]: Span): Span {
   if (!isTold || !like.every(({ text, place }) => isPart(text, place))) return [start, end]
   const places = like.map(({ place }) => place)
   return [Math.min(start, ...places), Math.max(end, ...places.map((place) => place + 1))]
+}
+
+/** The stretch with the paragraphs beside it to which she has put a part of the passage. */
+function withRest(lines: string[], texts: string[], [start, end]: Span): Span {
+  const isHere = phraseSearch(texts.slice(start, end).join('\n'))
+  const missing = [...phrasesIn(wordsIn(lines.join('\n')), LONG_RUN)].filter((phrase) => !isHere(phrase))
+  const hasPart = (text = '') => missing.some(phraseSearch(text))
+  return [hasPart(texts[start - 1]) ? start - 1 : start, hasPart(texts[end]) ? end + 1 : end]
 }
 
 const MOST_RUNS = 8
