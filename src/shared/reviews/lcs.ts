@@ -1,7 +1,7 @@
 export type Pair = [number, number]
 
 /** Passages whose words would fill a larger table than this are not compared: it would take seconds. */
-export const MOST_CELLS = 400_000
+export const MOST_CELLS = 2_000_000
 
 const LARGE_TABLE = 2500
 

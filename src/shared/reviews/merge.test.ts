@@ -831,3 +831,12 @@ test.each([
 ])('%s', (_, find, wanted, own, result) => {
   expect(merged(lines(find), lines(wanted), lines(own))).toEqual(result && lines(result))
 })
+
+test('both correct a paragraph of several hundred words', () => {
+  const sent = Array.from({ length: 60 }, (_, n) => `Boat ${n} left at dawn, and nobody saw lamp ${n} go out.`).join(
+    ' ',
+  )
+  const his = sent.replace('Boat 5 ', 'Ship 5 ').replace('Boat 50 ', 'Ship 50 ')
+  const hers = (text: string) => text.replace('lamp 20 ', 'lantern 20 ')
+  expect(merged([sent], [his], [hers(sent)])).toEqual([hers(his)])
+})

@@ -42,8 +42,13 @@ test.each([
 test('a passage that keeps under half of its words, or is very long, is one rewrite', () => {
   expect(shown('a b c d e f g h i j', 'A b c d e F G H I J')).toHaveLength(2)
   expect(shown('a b c d e f g h i j', 'A b c d e f G H I J')).toContain('= b c d e f ')
-  const long = 'word '.repeat(350)
-  expect(shown(`a ${long}b`, `x ${long}y`)).toHaveLength(2)
+  for (const [count, parts] of [
+    [350, 5],
+    [750, 2],
+  ] as const) {
+    const long = 'word '.repeat(count)
+    expect(shown(`a ${long}b`, `x ${long}y`)).toHaveLength(parts)
+  }
 })
 
 test('a diff holds both texts whole', () => {
