@@ -333,7 +333,8 @@ test.each(['accepted', 'rejected', 'accepted on its old page alone'])(
   'a chapter that is too long for one change goes to the one to which the editor has joined it, or stays: %s',
   async (how) => {
     const boat = (n: number) => `Boat ${n} left the harbour at dawn, and nobody saw lamp ${n} go out.`
-    const lines = Array.from({ length: 34 }, (_, k) => Array.from({ length: 40 }, (_, n) => boat(40 * k + n)).join(' '))
+    const short = Array.from({ length: 34 }, (_, k) => Array.from({ length: 40 }, (_, n) => boat(40 * k + n)).join(' '))
+    const lines = [...short.slice(0, 12), short.slice(12).join(' ')]
     const pages = (ebb: string[], flood: string[]) => ({
       [EBB]: ['# Ebb', 'Low.', ...ebb].join('\n\n'),
       [FLOOD]: ['# Flood', 'High.', ...flood].join('\n\n'),

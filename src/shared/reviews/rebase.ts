@@ -22,6 +22,7 @@ import {
 import { merged } from './merge'
 import { partedEnds } from './movedBorders'
 import { bareText, isTelling, LEAST_STANDING, LONG_RUN, phraseSearch, phrasesIn, phrasesOf, wordsIn } from './phrases'
+import { suggestionEdits } from './suggestionEdits'
 
 /** No editor's change is longer, and a stranger's would take minutes. */
 const MOST_LINES = 300
@@ -158,12 +159,18 @@ export function rebasedAt(blocks: readonly TextBlock[], { find, replace }: Chang
 
   const [before, after] = [start.text.slice(0, at.from - start.pos), end.text.slice(at.to - end.pos)]
   const partsWord = /\S$/.test(before) || /^\S/.test(after)
-  if ((find + replace).includes('\n') && (before.trim() || after.trim())) {
+  const isExact = own.join('\n') === lines.join('\n')
+  // To look for a better place in a long paragraph is slow, and may be in vain.
+  const isBesideHers = () =>
+    !isExact ||
+    suggestionEdits(find, replace).some(
+      ({ from, to }) => (from === 0 && before.trim()) || (to === find.length && after.trim()),
+    )
+  if ((find + replace).includes('\n') && (before.trim() || after.trim()) && isBesideHers()) {
     const more = Math.max(0, wanted.length - lines.length)
     const result = mergedIn(blocks, lines, wanted, [Math.max(0, first - more), last + 1 + more])
     if (result && !(result === 'changed' && partsWord)) return result
   }
-  const isExact = own.join('\n') === lines.join('\n')
   const words = (isExact ? undefined : merged(lines, wanted, own)?.join(PARAGRAPH_BREAK)) ?? replace
   if (!words) return { at: withSpace(proseOf(blocks), at, before, after), replace }
   // Both may have written right behind a sign, such as a scene break's last star.

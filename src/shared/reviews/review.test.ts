@@ -57,12 +57,11 @@ test.each<[object, object]>([
   expect(cleaned(stored)).toStrictEqual({ ...least, edits: [], notPlaceable: [], ...expected })
 })
 
-test('drops broken edits silently, and tells of bold and of edits too long to keep whole', () => {
-  const long = 'x'.repeat(40_001)
+test('drops broken edits silently, and tells of bold', () => {
   const changes = [
     ...[{ find: ' ' }, { page: '' }, { replace: 1 }, { replace: 'cat' }, { replace: '\ncat \n\n' }],
     ...[{ find: 'cat\n', replace: ' dog\n\nhen\n' }],
-    ...[{ replace: '**cat**' }, { replace: long }, { find: long }],
+    { replace: '**cat**' },
     ...[
       { replace: '***cat***', by: 'Eve', outcome: 'accepted' },
       { replace: '**cat**', comment: true },
@@ -77,8 +76,6 @@ test('drops broken edits silently, and tells of bold and of edits too long to ke
     { ...edit, replace: 'cat', comment: true, id: expect.any(String) },
   ])
   expect(review.notPlaceable).toEqual([
-    expect.stringContaining('a change to “cat” is too long'),
-    expect.stringContaining('x…” is too long'),
     expect.stringContaining('Bold was asked for on “cat” (on “One”)'),
     expect.stringContaining('Only a new line was asked for beside “cat” (on “One”)'),
   ])

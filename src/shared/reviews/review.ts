@@ -26,6 +26,7 @@ import {
 import { MAX_BY_HAND } from './byHand'
 import { withoutBold } from './emphasis'
 import type { Change } from './lines'
+import { endOf, MAX_TEXT, partsOf } from './longEdits'
 
 export const REVIEW_EXT = 'kvreview'
 export const REVIEW_FORMAT = 2
@@ -34,7 +35,6 @@ export const FROM_WORD = ' (Word)'
 export const NOT_A_REVIEW = 'This file is not an editor’s review from Folvane.'
 
 const MAX_EDITS = 5000
-export const MAX_TEXT = 40_000
 export const MAX_REASON = 4000
 const MAX_OWN_SENTENCES = 100
 
@@ -142,12 +142,12 @@ export function cleanReview(value: unknown, now = Date.now()): Review {
   const stored = asRecord(value)
   const known = stored.format === 1 || stored.format === REVIEW_FORMAT || stored.version === 1
   if (!known || !Array.isArray(stored.edits)) refuse(NOT_A_REVIEW)
-  if (stored.edits.length > MAX_EDITS) refuse('This review holds too many changes to be read.')
 
   const pages = unlessEmpty(asRecords(stored.pages, 200).flatMap(cleanPage))
   const renamed = unlessEmpty(asRecords(stored.renamed, 500).flatMap(cleanRename))
   const structure = cleanStructure(asRecord(stored.structure))
   const { edits, sentences } = cleanEdits(stored.edits.map(asRecord))
+  if (Math.max(stored.edits.length, edits.length) > MAX_EDITS) refuse('This review holds too many changes to be read.')
   const byHand = asList(stored.notPlaceable)
     .slice(0, MAX_BY_HAND)
     .map((sentence) => cutPlainText(sentence, 2000))
@@ -204,31 +204,28 @@ function withoutOuterBreaks(text: string): string {
 
 function cleanEdits(stored: Record<string, unknown>[]): { edits: SuggestedEdit[]; sentences: string[] } {
   const edits: SuggestedEdit[] = []
-  const tooLong: string[] = []
   const onlyBold: string[] = []
   const onlyBreaks: string[] = []
   for (const edit of stored) {
     const page = cutPlainText(edit.page, 300)
-    const quoted = asText(edit.find, MAX_TEXT)
+    const quoted = asText(edit.find)
     const find = withoutOuterBreaks(quoted)
     if (!page || !find.trim()) continue
     const id = crypto.randomUUID()
     const reason = cutPlainText(edit.reason, MAX_REASON)
-    if (edit.mark === true) edits.push({ page, find, replace: find, reason, mark: true, id })
+    // A remark stands behind the words that it is about.
+    const about = find.length > MAX_TEXT ? endOf(find) : find
+    if (edit.mark === true) edits.push({ page, find: about, replace: about, reason, mark: true, id })
     // The connector's tool takes remarks without new words, and so an AI app may write them into the inbox.
-    else if (edit.comment === true) edits.push({ page, find, replace: find, reason, comment: true, id })
+    else if (edit.comment === true) edits.push({ page, find: about, replace: about, reason, comment: true, id })
     else if (typeof edit.replace !== 'string') continue
-    else if (quoted !== edit.find || edit.replace.length > MAX_TEXT) {
-      // Cut to the limit, it would delete or double the rest of the passage.
-      tooLong.push(
-        `On “${page}”, a change to “${clipText(find)}” is too long to be shown, and was not made. Ask your editor about it.`,
-      )
-    } else {
+    else {
       const wanted = withoutOuterBreaks(edit.replace)
       const plain = withoutBold(wanted)
       // These may be the page's own asterisks, as in "d**n". Placing sees the page, and takes them out if they are not.
       const replace = find.includes('**') ? wanted : plain
-      if (plain !== find && replace !== find) edits.push({ page, find, replace, reason, id })
+      if (plain !== find && replace !== find)
+        edits.push(...partsOf({ find, replace }).map((part) => ({ page, ...part, reason, id: crypto.randomUUID() })))
       else if (wanted !== find)
         onlyBold.push(
           `Bold was asked for on “${clipText(find)}” (on “${page}”), and not made: changes from outside never make words bold. Set it yourself if you want it.`,
@@ -239,7 +236,7 @@ function cleanEdits(stored: Record<string, unknown>[]): { edits: SuggestedEdit[]
         )
     }
   }
-  return { edits, sentences: [...tooLong, ...onlyBold, ...onlyBreaks] }
+  return { edits, sentences: [...onlyBold, ...onlyBreaks] }
 }
 
 function cleanPage(page: Record<string, unknown>): ReviewPage | [] {

@@ -242,17 +242,6 @@ test('a page to which a longer one was joined is still itself, and the other pag
   expect(draft.notPlaceable).toEqual([expect.stringContaining('put words of the page “Elm” on other pages')])
 })
 
-test('a chapter with a paragraph that is too long for a change is cut nowhere when it is joined to another', () => {
-  const lines = Array.from(
-    { length: 500 },
-    (_, n) => `Boat ${n} left the old harbour at dawn, and nobody on the quay saw lamp ${n} go out.`,
-  )
-  const joined = [...lines.slice(0, 10), lines.slice(10).join(' ')]
-  const base = { 'C/Ash.md': page('Ash'), 'C/Birch.md': page('Birch', ...joined) }
-  const draft = draftOf({ 'C/Ash.md': page('Ash', ...joined), 'C/Birch.md': page('Birch') }, { base })
-  expect(cleanReview({ format: 1, ...draft }).edits).toEqual([])
-})
-
 test('a page that has given nearly all of its words to a new one is still itself', () => {
   const [title, ...rest] = page('Ash').split('\n\n')
   const draft = draftOf({ ...BASE, 'C/Ash.md': `${title}`, 'C/New.md': ['# New', ...rest].join('\n\n') })

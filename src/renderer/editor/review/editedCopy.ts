@@ -7,7 +7,7 @@ import { halfMoves } from '../../../shared/reviews/bookMoves'
 import { halfMoveSaid, tellsOfNewObject, withinLimit, YOUR_EDITOR } from '../../../shared/reviews/byHand'
 import { isReviewLetterPage } from '../../../shared/reviews/conversation'
 import { linesBrought } from '../../../shared/reviews/lines'
-import { isTooLong, partsOf, withoutParts } from '../../../shared/reviews/longEdits'
+import { withoutParts } from '../../../shared/reviews/longEdits'
 import { pageEditsFromCopy } from '../../../shared/reviews/pageEdits'
 import type { PageParagraph } from '../../../shared/reviews/pageSteps'
 import { LEAST_STANDING, phraseSearch, phrasesOf } from '../../../shared/reviews/phrases'
@@ -55,16 +55,14 @@ export function reviewFromEditedCopy(copy: EditedCopy): ReviewDraft {
   })
   const edits = changes.flatMap((page) => page.edits)
   const byHand = changes.flatMap((page) => page.byHand)
-  // A review does not keep them. What they bring must not be cut on other pages.
-  const tooLong = edits.filter((edit) => partsOf(edit).some(isTooLong))
   const halves = halfMoves(
-    edits.filter((edit) => !tooLong.includes(edit)),
-    [...byHand.map((replace) => ({ find: '', replace })), ...tooLong],
+    edits,
+    byHand.map((replace) => ({ find: '', replace })),
     new Map(Object.entries(base)),
   )
   const halvesSaid = [...halves].flatMap((edit) => halfMoveSaid(edit.page, edit, sender, 'to another page'))
   return compact<ReviewDraft>({
-    edits: edits.filter((edit) => !halves.has(edit)).flatMap(partsOf),
+    edits: edits.filter((edit) => !halves.has(edit)),
     notPlaceable: withinLimit(
       [...changes.flatMap((page) => page.notPlaceable), ...halvesSaid],
       (more) => `${more} more things to do by hand could not be listed. Ask ${sender} about them.`,
@@ -224,7 +222,7 @@ function pageChanges(
   const changes = pageEditsFromCopy(page, paragraphsToCompare(was, now), returned, sender)
   // What stood among words that were moved comes along. To see how takes long, and most pages have nothing to lose.
   const accept = (edits: DraftEdit[]) => {
-    const kept = withoutParts(cleanReview({ format: 1, edits: edits.flatMap(partsOf) }).edits)
+    const kept = withoutParts(cleanReview({ format: 1, edits }).edits)
     const placeable = kept.map((edit) => ({ ...edit, takenFrom: takenFrom(edit) }))
     return acceptInDoc(was.doc, placeable).doc
   }
