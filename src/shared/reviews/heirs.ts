@@ -3,7 +3,7 @@
 import { sum } from '../values'
 import { alignedStretches, type Span } from './align'
 import { type Atom, atomsOf, bareWord, isSign, isStop, startsSentence, touchesWord } from './atoms'
-import { commonEnds, lcsPairs, MOST_CELLS } from './lcs'
+import { commonEnds, lcsPairs, MOST_CELLS, type Pair } from './lcs'
 import { endsWithJoint, leavingWhole, startsWithJoint } from './wholeChanges'
 
 export const NONE = -1
@@ -53,8 +53,7 @@ function heirsOfEach(a: Atom[], b: Atom[]): number[] {
   // With less in common it is another sentence: "it" and "the" are in every one.
   const kept = lengthOfWords(pairs.flatMap(([index]) => a[index] ?? []))
   const isOther = kept < Math.min(lengthOfWords(a), lengthOfWords(b)) / 2
-  const heirs = new Map(isOther ? [] : pairs)
-  return a.map((_, index) => heirs.get(index) ?? NONE)
+  return heirsFrom(isOther ? [] : pairs, a.length)
 }
 
 /** Those of the words among these atoms. A stop says little of where they are, unless they are nothing but signs. */
@@ -92,28 +91,20 @@ export function gapsBetween(kept: readonly number[], length: number): Gap[] {
  * got ", bony" or "bony,".
  */
 export function besideTaken(
+  find: readonly Atom[],
   now: readonly Atom[],
   heirs: readonly number[],
   isTaken: (at: number) => boolean,
 ): readonly number[] {
-  const result = [...heirs]
-  for (const { gone, came } of gapsBetween(heirs, now.length)) {
-    const [at, length] = [gone[0], came[1] - came[0]]
-    if (at < gone[1] || !isTaken(at)) continue
-    for (const by of [1, -1]) {
-      const next = by > 0 ? at : at - 1
-      const isAlike = (index: number) => {
-        const place = heirs[index] ?? NONE
-        return place === (heirs[next] ?? NONE) + index - next && now[place]?.key === now[place - by * length]?.key
-      }
-      let end = next
-      while (isTaken(by > 0 ? end : end + 1) && isAlike(end)) end += by
-      if (isTaken(by > 0 ? end : end + 1)) continue
-      for (let index = next; index !== end; index += by) result[index] = (heirs[index] ?? NONE) - by * length
-      break
-    }
-  }
-  return result
+  const [was, is] = [keysOf(find), keysOf(now)]
+  const pairs = heirs.flatMap((heir, index): Pair[] => (heir < 0 ? [] : [[index, heir]]))
+  const moved = leavingWhole(pairs, was, is, (list, _, __, at) => list === was || !isTaken(at))
+  return heirsFrom(moved, find.length)
+}
+
+function heirsFrom(pairs: readonly Pair[], length: number): number[] {
+  const heirs = new Map(pairs)
+  return Array.from({ length }, (_, index) => heirs.get(index) ?? NONE)
 }
 
 /** Whether the author has parted or joined any of these words of `find`. */

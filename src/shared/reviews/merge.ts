@@ -63,9 +63,9 @@ export function merged(
 
   const [f, r, t] = [atomsOf(find), atomsOf(wanted), atomsOf(own)]
   const left = withSigned(f, r, withStops(f, r, heirsOf(find, wanted, true)))
-  const heirs = besideTaken(t, heirsOf(find, own, true), (at) => left[at - 1] === NONE && left[at] === NONE)
+  const heirs = besideTaken(f, t, heirsOf(find, own, true), (at) => left[at - 1] === NONE && left[at] === NONE)
   // His comma would follow a word that she has taken out.
-  const kept = besideTaken(r, left, (at) => heirs[at - 1] === NONE && heirs[at] !== NONE && f[at]?.text === ',')
+  const kept = besideTaken(f, r, left, (at) => heirs[at - 1] === NONE && heirs[at] !== NONE && f[at]?.text === ',')
   if (!everyLineIsLeft(f, heirs)) return undefined
 
   const inherited = new Set(heirs)

@@ -3,8 +3,8 @@
 import type { Pair } from './lcs'
 import { startsWithAnd } from './series'
 
-/** Whether what only one of two texts has, from `start` up to `end`, reads as a whole. */
-export type IsWhole = (list: readonly string[], start: number, end: number) => boolean
+/** Whether what only one of two texts has, from `start` up to `end`, reads as a whole. `at` is its place in the other. */
+export type IsWhole = (list: readonly string[], start: number, end: number, at: number) => boolean
 
 /**
  * The pairs of two texts, moved so that what only one of them has is whole where it can be. "He sat. He ran." without its
@@ -24,7 +24,8 @@ export function leavingWhole(
     // Only one side may have something between these pairs.
     const isCut = toB === j + 1
     if (isCut === (toA === i + 1)) continue
-    const [list, start, end] = isCut ? [a, i + 1, toA] : [b, j + 1, toB]
+    const [list, start, end, at] = isCut ? [a, i + 1, toA, toB] : [b, j + 1, toB, toA]
+    const pair = (index: number, place: number): Pair => (isCut ? [index, place] : [place, index])
     const precedes = (k: number) => result[next - k]?.[0] === i + 1 - k && result[next - k]?.[1] === j + 1 - k
     const follows = (k: number) => result[next + k]?.[0] === toA + k && result[next + k]?.[1] === toB + k
     // Back first, and then on, as where "He sat! He ran!" has lost its last sentence and signs stand alone.
@@ -32,10 +33,10 @@ export function leavingWhole(
     for (let k = 1; list[start - k] === list[end - k] && precedes(k); k++) moves.push(-k)
     const joinsLast = moves.length > 1 && !precedes(moves.length) ? moves.at(-1) : undefined
     for (let k = 0; list[start + k] === list[end + k] && follows(k); k++) moves.push(k + 1)
-    const found = ways.map((isWhole) => moves.find((by) => isWhole(list, start + by, end + by)))
+    const found = ways.map((isWhole) => moves.find((by) => isWhole(list, start + by, end + by, at + by)))
     const by = found.find((move) => move !== undefined) ?? joinsLast ?? 0
-    for (let k = 1; k <= -by; k++) result[next - k] = isCut ? [end - k, j + 1 - k] : [i + 1 - k, end - k]
-    for (let k = 0; k < by; k++) result[next + k] = isCut ? [start + k, toB + k] : [toA + k, start + k]
+    for (let k = 1; k <= -by; k++) result[next - k] = pair(end - k, at - k)
+    for (let k = 0; k < by; k++) result[next + k] = pair(start + k, at + k)
   }
   return result
 }
