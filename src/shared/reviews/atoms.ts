@@ -40,6 +40,16 @@ export function startsSentence(atoms: readonly Atom[], at: number): boolean {
   return !atom || atom.first || (atom.lead !== '' && endsSentence(before.map(({ lead, text }) => lead + text).join('')))
 }
 
+function spansFrom(atoms: readonly Atom[], starts: (index: number) => boolean): Span[] {
+  const places = [...atoms.keys()].filter((index) => index === 0 || starts(index))
+  return places.map((start, k) => [start, places[k + 1] ?? atoms.length])
+}
+
+export const paragraphsIn = (atoms: readonly Atom[]) => spansFrom(atoms, (index) => atoms[index]?.first === true)
+
+export const sentencesOf = (atoms: readonly Atom[]) =>
+  spansFrom(atoms, (index) => startsSentence(atoms, index)).map((span) => atoms.slice(...span))
+
 const OPENING = /^["“‘«„‚([]$/
 export const CLOSING = /^["”’“»)\]]$/
 

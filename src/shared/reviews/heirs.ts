@@ -2,7 +2,7 @@
 
 import { sum } from '../values'
 import { alignedStretches, type Span } from './align'
-import { type Atom, atomsOf, bareWord, isSign, isStop, startsSentence, touchesWord } from './atoms'
+import { type Atom, atomsOf, bareWord, isSign, isStop, paragraphsIn, sentencesOf, touchesWord } from './atoms'
 import { commonEnds, lcsPairs, MOST_CELLS, type Pair } from './lcs'
 import { endsWithJoint, leavingWhole, startsWithJoint } from './wholeChanges'
 
@@ -37,11 +37,6 @@ function heirsWithin(
 }
 
 const keysOf = (atoms: readonly Atom[]) => atoms.map(({ key }) => key)
-
-export function sentencesOf(atoms: Atom[]): Atom[][] {
-  const starts = [...atoms.keys()].filter((index) => index === 0 || startsSentence(atoms, index))
-  return starts.map((start, k) => atoms.slice(start, starts[k + 1]))
-}
 
 const lengthOfWords = (atoms: readonly Atom[]) => sum(atoms.map((atom) => (isSign(atom) ? 0 : atom.text.length)))
 
@@ -177,20 +172,15 @@ export function withChangedWords(find: readonly Atom[], own: readonly Atom[], he
   const inherited = new Set(heirs)
   const isHers = (from: number, to: number) =>
     (orCut || from < to) && own.slice(from, to).every((_, k) => !inherited.has(from + k))
-  const places = [...heirs]
-  for (let start = 0; start < find.length; ) {
-    const next = find.findIndex(({ first }, k) => first && k > start)
-    const end = next < 0 ? find.length : next
+  const [places, ownParagraphs] = [[...heirs], paragraphsIn(own)]
+  for (const [start, end] of paragraphsIn(find)) {
     const left = heirs.slice(start, end).filter((heir) => heir >= 0)
-    const [head, tail] = [left[0] ?? NONE, left.at(-1) ?? NONE]
-    if (left.length > 0) {
-      const begins = own.findLastIndex(({ first }, k) => first && k <= head)
-      const after = own.findIndex(({ first }, k) => first && k > tail)
-      const ends = (after < 0 ? own.length : after) - 1
-      if (heirs[start] === NONE && isHers(begins, head)) places[start] = begins
-      if (heirs[end - 1] === NONE && isHers(tail + 1, ends + 1)) places[end - 1] = ends
-    }
-    start = end
+    const [head = NONE, tail = NONE] = [left[0], left.at(-1)]
+    const [first] = ownParagraphs.find(([, to]) => head >= 0 && head < to) ?? []
+    const [, last] = ownParagraphs.find(([, to]) => tail >= 0 && tail < to) ?? []
+    if (first === undefined || last === undefined) continue
+    if (heirs[start] === NONE && isHers(first, head)) places[start] = first
+    if (heirs[end - 1] === NONE && isHers(tail + 1, last)) places[end - 1] = last - 1
   }
   return places.map((place, k) => {
     const before = heirs[k - 1] ?? NONE

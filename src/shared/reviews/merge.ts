@@ -1,7 +1,17 @@
 // The author and her editor have both changed a passage: the editor's changes, made in her words.
 
 import type { Span } from './align'
-import { type Atom, atomsOf, bareWord, isSign, opensNext, startsSentence, touchesWord } from './atoms'
+import {
+  type Atom,
+  atomsOf,
+  bareWord,
+  isSign,
+  opensNext,
+  paragraphsIn,
+  sentencesOf,
+  startsSentence,
+  touchesWord,
+} from './atoms'
 import {
   areParted,
   besideTaken,
@@ -10,7 +20,6 @@ import {
   heirsOf,
   heirsOfWords,
   NONE,
-  sentencesOf,
   withChangedWords,
   withSigned,
   withStops,
@@ -323,11 +332,9 @@ const isParted = (atoms: readonly Atom[], before: number, at: number) =>
 
 /** A line that is only quoted tells which of several like ones beside it is meant. */
 function everyLineIsLeft(atoms: readonly Atom[], heirs: readonly number[]): boolean {
-  const starts = [...atoms.keys()].filter((index) => atoms[index]?.first)
-  return starts.slice(1).every((end, k) => {
-    const line = [starts[k], end] as const
-    return heirsOfWords(atoms.slice(...line), heirs.slice(...line)).some((heir) => heir >= 0)
-  })
+  return paragraphsIn(atoms)
+    .slice(0, -1)
+    .every((line) => heirsOfWords(atoms.slice(...line), heirs.slice(...line)).some((heir) => heir >= 0))
 }
 
 /**
