@@ -51,11 +51,8 @@ function placeBeside({ find, own, heirs, changed }: Versions, at: number, words:
   const isSignNext = !find[at] || find[at].first || isSign(find[at])
   const isClause = /^[,;:(—–]/.test(words[0]?.text ?? '') && (isSignNext || isSign(words.at(-1)))
   if (before < 0) {
-    const start = find.slice(0, at - 1).findLastIndex((atom) => isStop(atom) || atom.first)
-    const last = heirs.slice(0, at).findLast((heir) => heir >= 0) ?? NONE
     // It belongs to the whole sentence, of which she has rewritten the end.
-    if (isClause && isStop(find[at]) && heirs.slice(start + 1, at).includes(last) && last >= 0 && after > last + 1)
-      return after
+    if (isClause && isStop(find[at]) && after > Math.max(...heirs.slice(0, at)) + 1) return after
     // A comma needs a word before it.
     const isLoose = words[0]?.lead !== '' || !heirs.includes(after - 1)
     return after >= 0 && !isSignNext && !own[after]?.first && isLoose ? after : undefined
@@ -71,31 +68,25 @@ function placeBeside({ find, own, heirs, changed }: Versions, at: number, words:
   // She has replaced the words before which it goes.
   if (!isSignNext && after < 0) return before + 1
   // It goes behind all that she has added to the word.
-  const next = changed.find((place, k) => k >= at && place > before)
+  const next = changed.find((place) => place > before)
   const end = own.findIndex((atom, k) => k > before && (atom.first || isSign(atom) || k === next))
   if (end < 0) return own.length
   return isSignNext && !own[end]?.first && !isSign(own[end]) ? undefined : end
-}
-
-/** Whether she has made one paragraph of the two that meet there, and changed neither's sentence. */
-function isJoint({ find, own, heirs }: Versions, at: number): boolean {
-  const [before, after] = [heirs[at - 1] ?? NONE, heirs[at] ?? NONE]
-  return !!find[at]?.first && before >= 0 && after === before + 1 && !own[after]?.first && isStop(own[before])
 }
 
 /** Where words go that begin a paragraph. With `endsLine`, they are whole ones, which must not part hers. */
 function placeOfLine(versions: Versions, at: number, endsLine: boolean): number | undefined {
   const { find, own } = versions
   const heirs = withChangedWords(find, own, versions.heirs, true)
-  const after = heirs[at] ?? NONE
+  const [before, after] = [heirs[at - 1] ?? NONE, heirs[at] ?? NONE]
   // Where she has joined the two paragraphs that it parts, they are parted again.
-  if (endsLine && isJoint({ ...versions, heirs }, at)) {
+  if (endsLine && after === before + 1 && isStop(own[before])) {
     own[after] = { ...(own[after] as Atom), lead: PARAGRAPH_BREAK, first: true }
     return after
   }
-  if (!endsLine) return after >= 0 && own[after]?.first ? after : undefined
+  if (!endsLine) return own[after]?.first ? after : undefined
   const line = find.slice(0, at).findLastIndex(({ first }) => first)
-  const beside = line < 0 ? NONE : Math.max(...heirsOfWords(find.slice(line, at), heirs.slice(line, at)))
+  const beside = Math.max(...heirsOfWords(find.slice(line, at), heirs.slice(line, at)))
   const next = own.findIndex(({ first }, k) => first && k > beside)
   if (beside >= 0) return next < 0 ? own.length : next
   return after >= 0 ? own.findLastIndex(({ first }, k) => first && k <= after) : undefined
@@ -110,6 +101,6 @@ export function placeOfBreak({ find, own, changed }: Versions, at: number): numb
   if (!startsSentence(find, at)) return after
   const isRewritten = before >= 0 && !changed.includes(before + 1)
   let start = after ?? (isRewritten ? before + 1 : own.length)
-  while (start > 0 && !changed.includes(start - 1) && !startsSentence(own, start)) start--
+  while (!changed.includes(start - 1) && !startsSentence(own, start)) start--
   return own[start] && startsSentence(own, start) ? start : undefined
 }
