@@ -263,6 +263,12 @@ test.each<[string, string, string[], (string | number)[]]>([
     ],
     [1],
   ],
+  [
+    'no change of a line that she has cut with the next, by which the edit tells it from a like one',
+    'They waited.|He nodded slowly to the old captain in the hall.|Agnes laughed.',
+    ['He nodded slowly to the old captain in the hall.\n\nThe sea was calm.>He nodded.\n\nThe sea was calm.'],
+    ['not_found'],
+  ],
   ['two paragraphs that the author has as one', 'Never. Yes.', ['Yes.\n\nYes.>Never.\n\nYes.'], ['not_found']],
   [
     'a change whose old words the author has put elsewhere',

@@ -332,9 +332,9 @@ const isParted = (atoms: readonly Atom[], before: number, at: number) =>
 
 /** A line that is only quoted tells which of several like ones beside it is meant. */
 function everyLineIsLeft(atoms: readonly Atom[], heirs: readonly number[]): boolean {
-  return paragraphsIn(atoms)
-    .slice(0, -1)
-    .every((line) => heirsOfWords(atoms.slice(...line), heirs.slice(...line)).some((heir) => heir >= 0))
+  return paragraphsIn(atoms).every((line) =>
+    heirsOfWords(atoms.slice(...line), heirs.slice(...line)).some((heir) => heir >= 0),
+  )
 }
 
 /**
