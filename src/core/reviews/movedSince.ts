@@ -11,6 +11,7 @@ import { broughtNow } from '../../shared/reviews/pageMoves'
 import { hasMostOf, LEAST_STANDING, phrasesIn, shareOn, wordsIn } from '../../shared/reviews/phrases'
 import { placeEdits } from '../../shared/reviews/placeEdits'
 import { isChange, isUndecided, type ReviewPage, type SuggestedEdit } from '../../shared/reviews/review'
+import type { PageTexts } from '../../shared/reviews/tellingPassages'
 import { cached, groupBy } from '../../shared/values'
 import { readPageText } from '../book/pages/pageStore'
 import { type CopyPage, lookalikeSearch, paragraphsOf } from './copyPages'
@@ -43,7 +44,7 @@ function passagesWith(page: string, words: string, isTelling: (passage: string) 
  */
 function afterMovedParagraphs(
   project: ProjectRecord,
-  texts: ReadonlyMap<string, string>,
+  texts: PageTexts,
   edits: SuggestedEdit[],
   copy: readonly CopyPage[],
 ): SuggestedEdit[] {
@@ -150,7 +151,7 @@ function withNewPlaces(edits: SuggestedEdit[], copy: readonly CopyPage[]): Sugge
  */
 function withoutLookalikes(
   project: ProjectRecord,
-  texts: ReadonlyMap<string, string>,
+  texts: PageTexts,
   edits: SuggestedEdit[],
   copy: readonly CopyPage[],
 ): SuggestedEdit[] {
@@ -176,7 +177,7 @@ function withoutLookalikes(
  * Ends the edits that take a paragraph off one page because the copy has it on another, too, from which the author has
  * taken it since: it would be on neither.
  */
-function withoutLastCopies(texts: ReadonlyMap<string, string>, edits: SuggestedEdit[], copy: readonly CopyPage[]) {
+function withoutLastCopies(texts: PageTexts, edits: SuggestedEdit[], copy: readonly CopyPage[]) {
   const open = edits.filter(isUndecided)
   const cuts = groupBy(
     open.flatMap((edit) => linesTaken(edit).map((line) => ({ line, page: edit.page }))),
@@ -208,7 +209,7 @@ function withoutLastCopies(texts: ReadonlyMap<string, string>, edits: SuggestedE
  */
 function withOwnWords(
   project: ProjectRecord,
-  texts: ReadonlyMap<string, string>,
+  texts: PageTexts,
   edits: SuggestedEdit[],
   copy: readonly CopyPage[],
 ): SuggestedEdit[] {
@@ -258,7 +259,7 @@ const isOnPageOf = (one: SuggestedEdit, other: SuggestedEdit) => one.page === ot
 /** The edits where their paragraphs are now, each tied to what it must wait for. `texts` are the book's, by file. */
 export function placedInBook(
   project: ProjectRecord,
-  texts: ReadonlyMap<string, string>,
+  texts: PageTexts,
   edits: SuggestedEdit[],
   copy: readonly CopyPage[],
 ): SuggestedEdit[] {

@@ -47,6 +47,10 @@ function spansFrom(atoms: readonly Atom[], starts: (index: number) => boolean): 
 
 export const paragraphsIn = (atoms: readonly Atom[]) => spansFrom(atoms, (index) => atoms[index]?.first === true)
 
+/** The one that has this place. */
+export const paragraphAt = (atoms: readonly Atom[], place: number) =>
+  paragraphsIn(atoms).find(([start, end]) => start <= place && place < end)
+
 export const sentencesOf = (atoms: readonly Atom[]) =>
   spansFrom(atoms, (index) => startsSentence(atoms, index)).map((span) => atoms.slice(...span))
 

@@ -2,7 +2,17 @@
 
 import { sum } from '../values'
 import { alignedStretches, type Span } from './align'
-import { type Atom, atomsOf, bareWord, isSign, isStop, paragraphsIn, sentencesOf, touchesWord } from './atoms'
+import {
+  type Atom,
+  atomsOf,
+  bareWord,
+  isSign,
+  isStop,
+  paragraphAt,
+  paragraphsIn,
+  sentencesOf,
+  touchesWord,
+} from './atoms'
 import { commonEnds, lcsPairs, MOST_CELLS, type Pair } from './lcs'
 import { endsWithJoint, leavingWhole, startsWithJoint } from './wholeChanges'
 
@@ -172,15 +182,13 @@ export function withChangedWords(find: readonly Atom[], own: readonly Atom[], he
   const inherited = new Set(heirs)
   const isHers = (from: number, to: number) =>
     (orCut || from < to) && own.slice(from, to).every((_, k) => !inherited.has(from + k))
-  const [places, ownParagraphs] = [[...heirs], paragraphsIn(own)]
+  const places = [...heirs]
   for (const [start, end] of paragraphsIn(find)) {
     const left = heirs.slice(start, end).filter((heir) => heir >= 0)
     const [head = NONE, tail = NONE] = [left[0], left.at(-1)]
-    const [first] = ownParagraphs.find(([, to]) => head >= 0 && head < to) ?? []
-    const [, last] = ownParagraphs.find(([, to]) => tail >= 0 && tail < to) ?? []
-    if (first === undefined || last === undefined) continue
-    if (heirs[start] === NONE && isHers(first, head)) places[start] = first
-    if (heirs[end - 1] === NONE && isHers(tail + 1, last)) places[end - 1] = last - 1
+    const [first, last] = [paragraphAt(own, head), paragraphAt(own, tail)]
+    if (first && heirs[start] === NONE && isHers(first[0], head)) places[start] = first[0]
+    if (last && heirs[end - 1] === NONE && isHers(tail + 1, last[1])) places[end - 1] = last[1] - 1
   }
   return places.map((place, k) => {
     const before = heirs[k - 1] ?? NONE

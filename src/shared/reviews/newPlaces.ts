@@ -1,6 +1,6 @@
 // Where the words go that an editor adds to a passage, and his paragraph breaks, when the author has written there, too.
 
-import { type Atom, CLOSING, isSign, isStop, opensNext, startsSentence } from './atoms'
+import { type Atom, CLOSING, isSign, isStop, opensNext, paragraphAt, startsSentence } from './atoms'
 import { type Gap, heirsOfWords, NONE, withChangedWords } from './heirs'
 import { PARAGRAPH_BREAK } from './lines'
 
@@ -87,9 +87,7 @@ function placeOfLine(versions: Versions, at: number, endsLine: boolean): number 
   if (!endsLine) return own[after]?.first ? after : undefined
   const line = find.slice(0, at).findLastIndex(({ first }) => first)
   const beside = Math.max(...heirsOfWords(find.slice(line, at), heirs.slice(line, at)))
-  const next = own.findIndex(({ first }, k) => first && k > beside)
-  if (beside >= 0) return next < 0 ? own.length : next
-  return after >= 0 ? own.findLastIndex(({ first }, k) => first && k <= after) : undefined
+  return paragraphAt(own, beside)?.[1] ?? paragraphAt(own, after)?.[0]
 }
 
 /**
