@@ -55,7 +55,6 @@ export const sentencesOf = (atoms: readonly Atom[]) =>
   spansFrom(atoms, (index) => startsSentence(atoms, index)).map((span) => atoms.slice(...span))
 
 const OPENING = /^["“‘«„‚([]$/
-export const CLOSING = /^["”’“»)\]]$/
 
 /** Whether what stands there is a quotation mark or bracket that opens what follows. */
 export function opensNext(atoms: readonly Atom[], [start, end]: Span): boolean {

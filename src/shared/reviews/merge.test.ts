@@ -436,6 +436,13 @@ test.each([
     '“Look, I have a lantern,” he said.',
   ],
   [
+    'a sentence behind one to which she has put a footnote',
+    'It was late. He ran.',
+    'It was late. It rained. He ran.',
+    'It was late./ He ran.',
+    'It was late./ It rained. He ran.',
+  ],
+  [
     'a sentence behind one that she has put in quotation marks',
     'It was late. Ada slept.',
     'It was late. He knew. Ada slept.',

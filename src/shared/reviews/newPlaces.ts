@@ -1,6 +1,6 @@
 // Where the words go that an editor adds to a passage, and his paragraph breaks, when the author has written there, too.
 
-import { type Atom, CLOSING, isSign, isStop, opensNext, paragraphAt, startsSentence } from './atoms'
+import { type Atom, isSign, isStop, opensNext, paragraphAt, startsSentence } from './atoms'
 import { type Gap, heirsOfWords, NONE, withChangedWords } from './heirs'
 import { PARAGRAPH_BREAK } from './lines'
 
@@ -62,9 +62,9 @@ function placeBeside({ find, own, heirs, changed }: Versions, at: number, words:
   // The word may be there by chance when she has changed those on both sides of it.
   const isFirst = find[at - 1]?.first && heirs[at - 1] === before
   if (!isFirst && !isStop(find[at - 1]) && after !== before + 1 && heirs[at - 2] !== before - 1) return undefined
-  // She may have put the sentence in quotation marks.
-  const isQuoted = isStop(find[at - 1]) && own[before + 1]?.lead === '' && CLOSING.test(own[before + 1]?.text ?? '')
-  if (!isClause) return isQuoted && !heirs.includes(before + 1) ? before + 2 : before + 1
+  // She may have put the sentence in quotation marks, or a footnote behind it.
+  const hasSign = isStop(find[at - 1]) && own[before + 1]?.lead === ''
+  if (!isClause) return hasSign && !heirs.includes(before + 1) ? before + 2 : before + 1
   // She has replaced the words before which it goes.
   if (!isSignNext && after < 0) return before + 1
   // It goes behind all that she has added to the word.
