@@ -8,10 +8,12 @@ export const FIT = {
   none: 0,
   /** It has one place on the author's page. */
   placed: 1,
+  /** It is a move, whose other end shows it as made. Or it joins one to what had better be decided apart. */
+  moved: 2,
   /** It has none once the review is accepted, so opening the review again cannot repeat it. */
-  idempotent: 2,
+  idempotent: 3,
   /** Its replacement stands nowhere else. Otherwise it would look made once the author has changed the same words. */
-  distinct: 3,
+  distinct: 4,
 }
 
 /** How many neighbouring paragraphs a find may include in order to be unique. */

@@ -89,6 +89,22 @@ test.each<[string, string, string, string[], unknown[]?]>([
     `A|No.|${LONG}|B`,
     ['A>A|No.', `${LONG}|No.>${LONG} (Cut by your editor.)`],
   ],
+  [
+    'a cut above a line that moved',
+    `${LONG}|He left.|It rained all night.`,
+    `It rained all night.|${LONG}`,
+    [
+      `${LONG}>It rained all night.|${LONG}`,
+      'He left.> (Cut by your editor.)',
+      'It rained all night.> (Cut by your editor.)',
+    ],
+  ],
+  [
+    'a correction above a line that moved',
+    `${LONG}|He left.|It rained all night.`,
+    `It rained all night.|${LONG}|He ran.`,
+    [`${LONG}>It rained all night.|${LONG}`, 'He left.>He ran.', 'It rained all night.> (Cut by your editor.)'],
+  ],
   ['a line rewritten as two', 'A|The end.|B', 'A|It stops.|Rain fell.|B', ['The end.>It stops.|Rain fell.']],
   [
     'a line for which the one above came again',

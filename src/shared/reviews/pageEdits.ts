@@ -170,6 +170,9 @@ function editsOfSteps(
   const [was, texts] = [textsOf(blocks), textsOf(now)]
   const pages = { was: blocks, now: blocksOf(texts) }
   const [stoodBefore, stillThere] = [new Set(was), new Set(texts)]
+  const stayed = new Set(steps.flatMap(({ kind, gone }) => (kind === 'same' ? was.slice(...gone) : [])))
+  const isElsewhere = (text: string) => stillThere.has(text) && !stayed.has(text)
+  const moved = new Set(steps.filter(({ kind, gone }) => kind === 'cut' && was.slice(...gone).every(isElsewhere)))
   let lineWords: string[][] | undefined
   const result = { edits: [] as PageEdits['edits'], notPlaceable: [] as string[], unplaced: [] as Unplaced[] }
 
@@ -208,7 +211,11 @@ function editsOfSteps(
     const edit = editOf(span)
     if (!wouldBePlaced(pages.was, edit) || couldCutTwin(edit) || !canStandAlone(span, edit)) return FIT.none
     if (couldMixCells(steps.slice(...span.made), paragraphs, edit.find, edit.replace)) return FIT.none
-    if (isRepeatable(span, edit)) return FIT.placed
+    const changed = steps.slice(...span.made).filter(({ kind }) => kind === 'cut' || kind === 'change')
+    const moving = changed.filter((step) => moved.has(step)).length
+    const isMove = moving > 0 && moving === changed.length
+    if (isRepeatable(span, edit)) return isMove ? FIT.moved : FIT.placed
+    if (moving > 0 && !isMove) return FIT.moved
     const { find, replace, reason } = edit
     // A long paragraph stands there only if the editor has copied it.
     const times = replace.length < LONG_PARAGRAPH ? timesWritten(pages.was, replace) : Number(stoodBefore.has(replace))
