@@ -223,8 +223,15 @@ function withOwnWords(
     return awaited.join() === to ? bringer : undefined
   }
   const cutsFor = groupBy(edits, bringerOf)
+  /** The paragraphs that go where this edit brings them. None of a refrain: she may have changed any line. */
+  const takenFor = cached((bringer: SuggestedEdit) => {
+    const taken = cutsFor.get(bringer)?.flatMap(linesTaken) ?? []
+    return new Set(new Set(taken).size === taken.length ? taken : [])
+  })
   const inHers = cached((edit: SuggestedEdit): SuggestedEdit => {
-    const rebased = !isChange(edit) || edit.outcome || edit.standsOn ? undefined : inOwnWords(edit, quotedBy(edit))
+    const bringer = bringerOf(edit)
+    const quoted = quotedBy(edit, bringer && takenFor(bringer))
+    const rebased = !isChange(edit) || edit.outcome || edit.standsOn ? undefined : inOwnWords(edit, quoted)
     const [was, now] = [linesTaken(edit), rebased ? linesTaken(rebased) : []]
     // She may have written others in their place.
     const isOther = now.length > 0 && keptShare(was, now) < LEAST_STANDING
@@ -233,9 +240,7 @@ function withOwnWords(
   /** What an edit brings of its own page, where the author has corrected that. */
   const broughtOnPage = cached((bringer: SuggestedEdit) => {
     const cuts = cutsFor.get(bringer) ?? []
-    const taken = cuts.flatMap(linesTaken)
-    // Of a refrain, she may have changed any line.
-    const isTold = new Set(taken).size === taken.length && cuts.every((cut) => isOnPageOf(cut, bringer))
+    const isTold = takenFor(bringer).size > 0 && cuts.every((cut) => isOnPageOf(cut, bringer))
     return isTold ? broughtNow([], bringer, cuts.map(inHers)) : undefined
   })
   return edits.map((edit) => {

@@ -226,6 +226,20 @@ test.each([
   expect(made(['It rained.', ...hers], edits)).toEqual(['It rained.', ...wanted])
 })
 
+test.each([
+  ['by one change', [change('A', `${SLEPT}\n\n${WIND}\n\n${ONE}`, SLEPT)]],
+  ['each by its own', [change('A', WIND, ''), change('A', ONE, '')]],
+])(
+  'what the author has written between two paragraphs goes along where they move on their page, %s',
+  async (_, cuts) => {
+    const { open, write } = await sentBook({ 'Chapters/A.md': ['It rained.', NOON, SLEPT, WIND, ONE].join('\n\n') })
+    const hers = ['It rained.', NOON, SLEPT, WIND, ASKED, NEW, ONE]
+    write({ 'Chapters/A.md': hers.join('\n\n') })
+    const { edits } = await open({ edits: [change('A', 'It rained.', `It rained.\n\n${WIND}\n\n${ONE}`), ...cuts] })
+    expect(made(hers, edits)).toEqual(['It rained.', WIND, ASKED, NEW, ONE, NOON, SLEPT])
+  },
+)
+
 test('what the author has written in the place of a paragraph does not go to its new page', async () => {
   const { open, write } = await sentBook({ 'Chapters/A.md': `${NOON}\n\n${WIND}`, 'Chapters/B.md': 'It rained.' })
   write({ 'Chapters/A.md': `${NOON}\n\n${ASKED}` })

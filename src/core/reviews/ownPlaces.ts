@@ -39,6 +39,8 @@ function pageSearch(project: ProjectRecord, texts: PageTexts, copy: readonly Cop
   }
 }
 
+type OwnPage = NonNullable<ReturnType<ReturnType<typeof pageSearch>>>
+
 /**
  * Returns, for a remark whose words are gone, those that stand once on the author's page and end with what she has made of
  * its paragraph. Undefined if that cannot be told, or if she has written another in its place.
@@ -57,10 +59,22 @@ export function remarkSearch(project: ProjectRecord, texts: PageTexts, copy: rea
   }
 }
 
-/** Returns what an edit quotes if all it does is to take paragraphs. */
+/** Where the author has a paragraph. What she has written between two that go `together` belongs to the first of them. */
+function placeNow(
+  { accepted, starts, now, heirs }: OwnPage,
+  at: number,
+  together?: ReadonlySet<string>,
+): Span | undefined {
+  const [place, next] = heirs.slice(at, at + 2)
+  const isParted = place && next && place[1] < next[0]
+  const isWithin = isParted && accepted.slice(at, at + 2).every((line) => together?.has(line))
+  return isWithin && !now.slice(place[1], next[0]).some((line) => starts.has(line)) ? [place[0], next[0]] : place
+}
+
+/** Returns what an edit quotes if all it does is to take paragraphs. Those that go `together` with them may be of other edits. */
 export function quoteSearch(project: ProjectRecord, texts: PageTexts, copy: readonly CopyPage[]) {
   const pageOf = pageSearch(project, texts, copy)
-  return (edit: SuggestedEdit): Quoted[] => {
+  return (edit: SuggestedEdit, together?: ReadonlySet<string>): Quoted[] => {
     const [was, now] = [linesOf(edit.find), linesOf(edit.replace)]
     const kept = new Set(lcsPairs(was, now).map(([index]) => index))
     if (kept.size < now.length || kept.size === was.length) return []
@@ -69,7 +83,7 @@ export function quoteSearch(project: ProjectRecord, texts: PageTexts, copy: read
     const [start, second] = own?.starts.get(was[0])?.filter(isQuoted) ?? []
     const isTold = start !== undefined && second === undefined
     const quoted = was.map((line, k) => {
-      const place = isTold ? own?.heirs[start + k] : undefined
+      const place = isTold && own ? placeNow(own, start + k, together) : undefined
       return { line, isTaken: !kept.has(k), place, own: place && own?.now.slice(...place) }
     })
     return (own && amongOwn(own, quoted)) ?? quoted

@@ -137,8 +137,11 @@ export function broughtNow(
     const taken = takenBy[index] ?? []
     const own = staying.includes(cut) ? [] : linesTaken(cut.rebased ?? cut)
     const heirs = taken.length === 1 ? [[0, own.length] as const] : heirsInPlace(linesTaken(cut), own)
+    const starts = heirs.flatMap((heir) => (heir ? heir[0] : []))
     for (const [k, one] of taken.entries()) {
-      const now = heirs[k] && own.slice(...heirs[k])
+      const heir = heirs[k]
+      // With what she has written behind it.
+      const now = heir && own.slice(heir[0], Math.min(own.length, ...starts.filter((start) => start >= heir[1])))
       if (now?.length === 1 && now[0] === one.line) continue
       const at = placeOfMoved(lines, all, one) ?? -1
       const his = lines[at] ?? ''
