@@ -3,7 +3,7 @@
 import { groupBy, sum } from '../values'
 import { lcsPairs, type Pair } from './lcs'
 import { PARAGRAPH_BREAK } from './lines'
-import { wordTokens } from './wordDiff'
+import { comparableTokens } from './wordDiff'
 
 const ALIGN_CELL_LIMIT = 60_000
 const WINDOW = Math.floor(Math.sqrt(ALIGN_CELL_LIMIT))
@@ -218,7 +218,7 @@ export function likeness(a: ReadonlySet<string>, b: ReadonlySet<string>): number
 /** From 0 for the same words to 2 for a whole rewrite. */
 function changedShare(a: string, b: string): number {
   const size = (words: readonly string[]) => sum(words.map(({ length }) => length))
-  const [was, now] = [a, b].map((text) => wordTokens(text).filter((token) => token.trim())) as [string[], string[]]
+  const [was, now] = comparableTokens(a, b).map((side) => side.filter((token) => token.trim())) as [string[], string[]]
   const kept = lcsPairs(was, now).map(([index]) => was[index] ?? '')
   const changed = size(was) + size(now) - 2 * size(kept)
   return changed && changed / Math.max(size(was), size(now))

@@ -51,6 +51,12 @@ test('a passage that keeps under half of its words, or is very long, is one rewr
   }
 })
 
+test('of a very long passage, only the words that differ are changed', () => {
+  const words = Array.from({ length: 2000 }, (_, n) => (n % 3 === 0 ? `w${n}` : 'the'))
+  const now = words.with(3, 'x').with(1000, 'y').with(1990, 'z')
+  expect(shown(words.join(' '), now.join(' ')).filter((part) => !part.startsWith('='))).toHaveLength(6)
+})
+
 test('a diff holds both texts whole', () => {
   const text = fc.string({ unit: fc.constantFrom('a', 'b', ' ', '\n', '’', '.', '😀', '\ud83d'), maxLength: 40 })
   fc.assert(

@@ -1,3 +1,4 @@
+import { groupBy } from '../values'
 import { commonEnds, lcsPairs, MOST_CELLS, type Pair } from './lcs'
 import { endsSentence, STOP } from './sentenceGaps'
 import { endsWithJoint, type IsWhole, leavingWhole, startsWithJoint } from './wholeChanges'
@@ -17,8 +18,7 @@ export function wordTokens(text: string): string[] {
 }
 
 export function wordDiff(before: string, after: string): DiffPart[] {
-  const [was, now] = [wordTokens(before), wordTokens(after)]
-  const [a, b] = /\n/.test(before + after) ? [partedAsIn(now, was), partedAsIn(was, now)] : [was, now]
+  const [a, b] = comparableTokens(before, after)
   const ends = commonEnds(a, b)
   const { head } = ends
   // A full stop belongs to the words before it, and they may have changed.
@@ -32,6 +32,12 @@ export function wordDiff(before: string, after: string): DiffPart[] {
     part('same', a.slice(a.length - tail)),
   ])
   return mergeDiffRuns(withWholeSentences(parts))
+}
+
+/** A word that a paragraph break parts in one of the texts is two in both. */
+export function comparableTokens(before: string, after: string): [string[], string[]] {
+  const [was, now] = [wordTokens(before), wordTokens(after)]
+  return /\n/.test(before + after) ? [partedAsIn(now, was), partedAsIn(was, now)] : [was, now]
 }
 
 /** With two tokens for each word that only a paragraph break parts in the other text, so that its letters are the same. */
@@ -81,11 +87,31 @@ function middleDiff(a: string[], b: string[], head: number): DiffPart[] {
 }
 
 function pairsOf(a: string[], b: string[]): Pair[] {
-  if (a.length * b.length > MOST_CELLS) return []
-  const pairs = keptPairs(a, b)
+  const pairs = keptInLong(a, b)
   const words = Math.min(countWords(a), countWords(b))
   const isRewrite = words >= REWRITE_WORDS && countWords(pairs.map(([i]) => a[i] ?? '')) < words / 2
   return isRewrite ? [] : pairs
+}
+
+/** To compare a long passage as one would be slow, so it is parted at words that stand only once in both. */
+function keptInLong(a: string[], b: string[]): Pair[] {
+  if (a.length * b.length <= MOST_CELLS) return keptPairs(a, b)
+  const [inA, inB] = [placesOfSingles(a), placesOfSingles(b)]
+  const [ofA, ofB] = [[...inA.keys()], [...inB.keys()]]
+  const anchors = lcsPairs(ofA, ofB)
+    .map(([i, j]): Pair => [inA.get(ofA[i] ?? '') ?? 0, inB.get(ofB[j] ?? '') ?? 0])
+    .filter(([i, j]) => i > 0 && j > 0)
+  if (anchors.length === 0) return []
+  return [[0, 0] as Pair, ...anchors].flatMap(([startA, startB], k) => {
+    const [endA, endB] = anchors[k] ?? []
+    return keptInLong(a.slice(startA, endA), b.slice(startB, endB)).map(([i, j]): Pair => [startA + i, startB + j])
+  })
+}
+
+/** In order. */
+function placesOfSingles(tokens: readonly string[]): Map<string, number> {
+  const places = groupBy([...tokens.keys()], (index) => tokens[index] ?? '')
+  return new Map([...places].flatMap(([token, [first = 0, ...others]]) => (others.length > 0 ? [] : [[token, first]])))
 }
 
 /** A space stays only beside a word that does. Compared as words are, it could be kept in the place of one. */
