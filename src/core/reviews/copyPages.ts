@@ -3,7 +3,7 @@
 import { allPages, type ProjectRecord } from '../../shared/book/project'
 import { pageBlocks } from '../../shared/pageHtml/pageBlocks'
 import { likeness } from '../../shared/reviews/align'
-import { linesOf } from '../../shared/reviews/lines'
+import { linesBrought, linesOf, linesTaken } from '../../shared/reviews/lines'
 import { blocksOf, type FindPlace, positionalText } from '../../shared/reviews/locate'
 import { bareText, hasMostOf, wordsIn } from '../../shared/reviews/phrases'
 import { placeEdits } from '../../shared/reviews/placeEdits'
@@ -37,8 +37,17 @@ export const paragraphsOf = (text: string, { format }: ProjectRecord) =>
 /** Of two paragraphs that are more alike than this, the author may have made one of the other. */
 const LEAST_ALIKE = 0.25
 
-/** Returns which other paragraphs the page had when it was sent that are like those of an edit. */
-export function lookalikeSearch(project: ProjectRecord, texts: PageTexts, copy: readonly CopyPage[]) {
+/**
+ * Returns which other paragraphs the page had when it was sent that are like those of an edit, or that stay beside them: the
+ * author may have joined one to these.
+ */
+export function lookalikeSearch(
+  project: ProjectRecord,
+  texts: PageTexts,
+  edits: readonly SuggestedEdit[],
+  copy: readonly CopyPage[],
+) {
+  const taken = new Set(edits.flatMap((edit) => (linesBrought(edit).length > 0 ? [] : linesTaken(edit))))
   const wordsOf = cached((line: string) => new Set(wordsIn(line)))
   const keyOf = cached(bareText)
   // Without a copy, nothing tells what the author has corrected before.
@@ -48,9 +57,11 @@ export function lookalikeSearch(project: ProjectRecord, texts: PageTexts, copy: 
     const keys = new Set(lines.map(keyOf))
     const own = copy.filter((sent) => samePageName(sent.name, page) || (file && sent.file === file))
     const others = own.length > 0 ? own.flatMap(({ accepted }) => accepted) : linesNow(file)
-    return others.filter(
-      (other) => !keys.has(keyOf(other)) && lines.some((line) => likeness(wordsOf(line), wordsOf(other)) > LEAST_ALIKE),
-    )
+    const isLike = (other: string) => lines.some((line) => likeness(wordsOf(line), wordsOf(other)) > LEAST_ALIKE)
+    const [first, last] = [others.indexOf(lines[0] ?? ''), others.indexOf(lines.at(-1) ?? '')]
+    const stays = (line: string) => !taken.has(line)
+    const beside = first < 0 ? [] : [others.slice(0, first).findLast(stays), others.slice(last + 1).find(stays)]
+    return others.filter((other) => !keys.has(keyOf(other)) && (beside.includes(other) || isLike(other)))
   }
 }
 

@@ -46,7 +46,7 @@ function ownSearch(
   missing: ReadonlySet<string>,
 ) {
   const blocksOf = cached((file: string) => pageBlocks(texts.get(file) ?? '', project.format))
-  const lookalikesOf = lookalikeSearch(project, texts, copy)
+  const lookalikesOf = lookalikeSearch(project, texts, edits, copy)
   const quotedBy = quoteSearch(project, texts, copy)
   function ownByWords(edit: SuggestedEdit, line: string): string[] | undefined {
     if (!missing.has(line)) return [line]

@@ -5,7 +5,7 @@ import type { ProjectRecord } from '../../shared/book/project'
 import { pageBlocks } from '../../shared/pageHtml/pageBlocks'
 import { awaitedEdits, withMoves } from '../../shared/reviews/bookMoves'
 import { keptShare } from '../../shared/reviews/heirs'
-import { linesBrought, linesOf, linesTaken } from '../../shared/reviews/lines'
+import { isJoined, linesBrought, linesOf, linesTaken } from '../../shared/reviews/lines'
 import { locateFind, looseText } from '../../shared/reviews/locate'
 import { broughtNow } from '../../shared/reviews/pageMoves'
 import { hasMostOf, LEAST_STANDING, phrasesIn, shareOn, wordsIn } from '../../shared/reviews/phrases'
@@ -235,7 +235,9 @@ function withOwnWords(
     const [was, now] = [linesTaken(edit), rebased ? linesTaken(rebased) : []]
     // She may have written others in their place.
     const isOther = now.length > 0 && keptShare(was, now) < LEAST_STANDING
-    return rebased && !isOther ? { ...edit, rebased } : edit
+    // What she has joined to them stays.
+    const isMore = now.some((own) => was.some((line) => isJoined(line, own, edit.lookalikes ?? [])))
+    return rebased && !isOther && !isMore ? { ...edit, rebased } : edit
   })
   /** What an edit brings of its own page, where the author has corrected that. */
   const broughtOnPage = cached((bringer: SuggestedEdit) => {
@@ -269,10 +271,8 @@ export function placedInBook(
   copy: readonly CopyPage[],
 ): SuggestedEdit[] {
   const moved = withNewPlaces(withMoves(afterMovedParagraphs(project, texts, edits, copy), texts), copy)
-  const placed = withOwnWords(project, texts, moved, copy)
-  const lookalikesOf = lookalikeSearch(project, texts, copy)
-  const told = placed.map((edit) =>
-    edit.movesTo && !edit.replace ? { ...edit, lookalikes: lookalikesOf(edit) } : edit,
-  )
-  return withoutLastCopies(texts, withoutLookalikes(project, texts, told, copy), copy)
+  const lookalikesOf = lookalikeSearch(project, texts, moved, copy)
+  const told = moved.map((edit) => (edit.movesTo && !edit.replace ? { ...edit, lookalikes: lookalikesOf(edit) } : edit))
+  const placed = withOwnWords(project, texts, told, copy)
+  return withoutLastCopies(texts, withoutLookalikes(project, texts, placed, copy), copy)
 }

@@ -76,12 +76,16 @@ async function followCorrections(root: Root, takers: ProposedChange[], read: Pag
   for (const [file, ofPage] of groupBy(takers.filter(isUndecided), (change) => change.file ?? '')) {
     const doc = await read(file)
     const blocks = doc ? textBlocksOf(doc) : []
+    // Where she has made one of two, that goes once.
+    const going = new Set(ofPage.map(({ edit }) => edit.rebased?.find))
     for (const { edit } of ofPage) {
       // Among others, a line that it takes may stand there twice.
       const quoted = edit.rebased?.replace === '' ? edit.rebased : edit
       const find = quoted.replace ? undefined : inOwnParagraphs(blocks, quoted.find, edit.lookalikes)
       const known = linesTaken(edit.rebased ?? edit).join(PARAGRAPH_BREAK)
-      if (find && find !== known) corrected.set(edit.id, { find, replace: '' })
+      if (!find || find === known || going.has(find)) continue
+      corrected.set(edit.id, { find, replace: '' })
+      going.add(find)
     }
   }
   if (corrected.size === 0 || !sameBookOpen(root)) return
@@ -140,9 +144,13 @@ function endOvertaken(
     )
   reviewsOf(latest(root)).setStatuses(withStatus(ended, 'gone'))
   // Others may have ended with them.
-  const left = takers.filter(({ edit }) => reviewsOf(latest(root)).changes.get(edit.id)?.status === 'gone').length
+  const now = changesById(reviewsOf(latest(root)).changes, idsOf(takers))
+  // One that she has joined to another goes with that.
+  const goesAlong = ({ edit }: ProposedChange) =>
+    now.some((other) => isOpen(other) && other.edit.rebased?.find.includes(edit.find))
+  const left = now.filter((change) => change.status === 'gone' && !goesAlong(change)).length
   // That some words stand twice now is the greater news.
-  if (quietly || latest(root).notice !== notice) return
+  if (quietly || left === 0 || latest(root).notice !== notice) return
   const { yours } = changesFrom(root.project)
   root.showRefusal(
     left === 1

@@ -420,6 +420,49 @@ test.each([[[`${SOUP} ${YES}`, MAN]], [[SOUP, `${YES} ${MAN}`]]])(
   },
 )
 
+const [LOW, NETS] = [
+  'The tide had left the boats on the sand.',
+  'Children were fast asleep under the old harbour nets.',
+]
+
+test.each([
+  ['the one before it', [NETS], 2, ['# Ebb', LOW, MAN], [NETS]],
+  ['the next', [NETS], 3, ['# Ebb', LOW, MAN], [NETS]],
+  ['another that goes there', [LOW, NETS], 2, ['# Ebb', MAN], [`${LOW} ${NETS}`]],
+  ['its title', [LOW], 1, [`# Ebb ${LOW}`, NETS, MAN], []],
+])(
+  'only what the editor moved leaves a chapter where the author has joined that to %s',
+  async (_, moved, at, stays, comes) => {
+    for (const isOffered of [false, true]) {
+      const app = await author({ files: { ...FILES, [EBB]: ['# Ebb', LOW, NETS, MAN].join('\n\n') } })
+      // Its title may be another now.
+      const fileOfEbb = () => app.root().project?.chapters[0]?.file ?? ''
+      async function join() {
+        await app.open(EBB)
+        const { state, view } = app.root().editor
+        const start = state.doc.children.slice(0, at).reduce((size, { nodeSize }) => size + nodeSize, 0)
+        act(() => view.dispatch(state.tr.join(start).insertText(' ', start - 1)))
+        await app.save()
+      }
+      const joined = edit('Flood', 'She ran.', ['She ran.', ...moved].join('\n\n'))
+      if (!isOffered) await join()
+      await app.openReview([...moved.map((line) => edit('Ebb', line, '')), joined])
+      if (isOffered) await join()
+      for (const fileOf of [() => FLOOD, fileOfEbb]) {
+        await app.open(fileOf())
+        if (comes.length > 0) await press('Accept All on Page')
+        else await shows('was left where you have it')
+        await app.save()
+      }
+      expect([fileOfEbb(), FLOOD].map((file) => app.book.read(file).trim().split('\n\n'))).toEqual([
+        stays,
+        ['# Flood', 'The water came back.', 'She ran.', ...comes],
+      ])
+      cleanup()
+    }
+  },
+)
+
 const [NOON, ONE] = ['The first bell rang at noon, and nobody came.', 'The second bell rang at one, and nobody came.']
 
 test.each([

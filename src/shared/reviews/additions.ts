@@ -2,7 +2,7 @@
 
 import { CONNECTOR_SIGNATURE } from '../ai/aiApps'
 import { cached, groupBy } from '../values'
-import { BREAK, linesBrought, linesOf, linesTaken, PARAGRAPH_BREAK } from './lines'
+import { BREAK, isJoined, linesBrought, linesOf, linesTaken, PARAGRAPH_BREAK } from './lines'
 import { findPlaces, proseOf, type TextBlock } from './locate'
 import type { Edit } from './moves'
 import type { Rebased } from './rebase'
@@ -46,16 +46,14 @@ const linesIn = (texts: string[]) => groupBy(texts.flatMap(linesOf), (line) => l
 /** By the paragraphs that the edits quote, what she has made of them. */
 function continuedLines(blocks: readonly TextBlock[], edits: Edit[], sent: Edit[]): Map<string, string> {
   const quoted = linesIn(edits.map(({ find }) => find))
-  const others = new Set([...edits, ...sent].flatMap(({ find }) => linesOf(find)))
-  const isJoined = (line: string, own: string) => {
-    const added = ` ${own.replace(line, '').trim()} `
-    return [...others].some((other) => added.startsWith(` ${other} `) || added.endsWith(` ${other} `))
-  }
+  const others = [
+    ...new Set([...edits, ...sent].flatMap(({ find, lookalikes = [] }) => [...linesOf(find), ...lookalikes])),
+  ]
   return new Map(
     [...quoted].flatMap(([line, { length }]): [string, string][] => {
       const [at, second] = length === 1 ? findPlaces(blocks, line) : []
       const own = at && !second && proseOf(blocks).paragraphs.findLast(({ pos }) => pos <= at.from)?.trimmed
-      return own && own !== at.original && !isJoined(line, own) ? [[line, own]] : []
+      return own && own !== at.original && !isJoined(line, own, others) ? [[line, own]] : []
     }),
   )
 }

@@ -12,6 +12,7 @@ export interface Edit extends Change {
   /** What stands on a new page, and by `movesTo` nowhere else, has only words in common with what comes in here. */
   standsOn?: string
   movesTo?: string[]
+  lookalikes?: string[]
   /** The other pages from which its words come. */
   takenFrom?: readonly unknown[]
   rebased?: Change

@@ -27,3 +27,13 @@ test.each([
 ])('a paragraph is found %s', (_, page, own) => {
   expect(inOwnParagraphs(blocksOf(page), MAN)).toBe(own)
 })
+
+test('a paragraph is found where the author has parted it by a new one, whatever stays beside it', () => {
+  const [first, second] = [
+    'Tobias counted every sack of flour twice before supper.',
+    'Nobody had swept the cellar since Martinmas, and it smelled of apples.',
+  ]
+  const own = [first, 'Her umbrella dripped quietly onto the floorboards.', second]
+  const found = inOwnParagraphs(blocksOf([SOUP, ...own, PRIEST]), `${first} ${second}`, [SOUP, PRIEST])
+  expect(found?.split('\n\n')).toEqual(own)
+})

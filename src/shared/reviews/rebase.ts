@@ -6,7 +6,7 @@ import { alignedStretches, MOST_BETWEEN, type Span } from './align'
 import { atomsOf, startsSentence } from './atoms'
 import { MAX_CONTEXT } from './editSpans'
 import { keptShare } from './heirs'
-import { BREAK, type Change, linesBrought, linesOf, linesTaken, PARAGRAPH_BREAK } from './lines'
+import { BREAK, type Change, isJoined, linesBrought, linesOf, linesTaken, PARAGRAPH_BREAK } from './lines'
 import {
   type FindPlace,
   findPlaces,
@@ -96,8 +96,10 @@ export function inOwnParagraphs(
   const [stands, isOwn] = [phraseSearch(text), phraseSearch(own.join('\n'))]
   const isWhole = phrasesOf(passage).every((phrase) => isOwn(phrase) || !stands(phrase))
   const isOther = (line: string) =>
-    !lines.includes(line) && lookalikes.some((other) => keptShare([line], [other]) >= keptShare([line], lines))
-  return isWhole && keptShare(own, lines) >= LEAST_STANDING && !own.some(isOther)
+    !lines.includes(line) &&
+    lookalikes.some((other) => keptShare([line], [other]) >= Math.max(LEAST_STANDING, keptShare([line], lines)))
+  const isMore = (line: string) => lines.some((was) => isJoined(was, line, lookalikes))
+  return isWhole && keptShare(own, lines) >= LEAST_STANDING && !own.some((line) => isOther(line) || isMore(line))
     ? own.join(PARAGRAPH_BREAK)
     : undefined
 }

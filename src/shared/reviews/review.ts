@@ -62,7 +62,10 @@ export interface SuggestedEdit extends Change {
   movesTo?: string[]
   /** The page, new with the review, to which the editor has taken what the edit cuts. It may not be in the book. */
   standsOn?: string
-  /** Other paragraphs that its page had when it was sent, and that are like those which the edit takes to another page. */
+  /**
+   * Other paragraphs that its page had when it was sent: those that are like the ones which the edit takes to another page,
+   * and those that stay beside them.
+   */
   lookalikes?: string[]
   /**
    * The same among the words that the author had around it when she last saved its page. Of a highlight, `replace` is what
