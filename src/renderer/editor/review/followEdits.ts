@@ -22,6 +22,7 @@ import {
   sameWords,
   withBegun,
 } from './cutWords'
+import { isStill, paragraphsNow } from './followMoves'
 import { CLAUSE_SIGN, insertionOf } from './insertion'
 import { italicsIn, withEnds, withoutEnds } from './italicEnds'
 import { inside, type Range, widened, withReplaced } from './ranges'
@@ -44,7 +45,7 @@ export function followEdits(tr: Transaction, item: SuggestionItem): SuggestionIt
   const followAll = (isAlone: boolean) =>
     withoutChanged(
       tr.before,
-      all.map((place) => follow(tr, shifted(place, item.from), isAlone)),
+      all.map((place) => follow(tr, shifted(place, item.from), isAlone, !!item.move)),
     )
   const several = followAll(all.length === 1)
   // The last of several ends with her first letter, as a single one does, and comes back with its word.
@@ -106,10 +107,16 @@ interface Followed {
   fate: 'open' | 'made' | 'waiting' | 'lost' | 'changed'
 }
 
-function follow(tr: Transaction, was: Place, isAlone: boolean): Followed {
+function follow(tr: Transaction, was: Place, isAlone: boolean, isMove = false): Followed {
   const { doc } = tr
   const now = 'gone' in was ? followCut(tr, was) : followAdded(tr, was)
   if (!now) return { was, fate: 'lost' }
+  if (isMove && 'gone' in now) {
+    const own = paragraphsNow(tr, was, now)
+    const edit = own && isStill(now, own) ? cutAt(doc, own) : undefined
+    if (own && (edit || tr.docChanged))
+      return { was, now: { ...own, gone: now.gone }, edit, fate: edit ? 'open' : 'waiting' }
+  }
   const edit = 'gone' in now ? cutAt(doc, now) : insertionOf(doc, now)
   if (edit) {
     // She may have taken out the paragraph.

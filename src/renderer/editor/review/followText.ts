@@ -4,6 +4,7 @@
 import type { Node } from '@tiptap/pm/model'
 import type { Transaction } from '@tiptap/pm/state'
 import { followEdits } from './followEdits'
+import { withOwnWords } from './followMoves'
 import { withoutHalfMoves } from './halfMoves'
 import { hasParagraphStyle } from './paragraphStyles'
 import { type Range, widened } from './ranges'
@@ -39,7 +40,10 @@ export function followText(
 
   const ends = withoutHalfMoves(
     tr,
-    items.map((item, index) => ({ item, now: followed[index] })),
+    withOwnWords(
+      tr,
+      items.map((item, index) => ({ item, now: followed[index] })),
+    ),
   )
   return {
     live: ends.flatMap(({ now }) => (now && now !== 'made' ? now : [])),

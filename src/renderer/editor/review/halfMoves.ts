@@ -13,7 +13,7 @@ import { isShown, type SuggestionItem } from './suggestionItem'
 import { textBetweenBlocks, textBlocksOf } from './textBlocks'
 
 /** A suggestion, and what a change of the page has made of it. */
-interface End {
+export interface End {
   item: SuggestionItem
   now: SuggestionItem | 'made' | undefined
 }
@@ -58,8 +58,8 @@ function likelyMoves(doc: Node, ends: readonly End[]): [End, ...End[]][] {
 /** A cut that she has made herself does not bring its words back. */
 function hasLost({ item, now }: End): boolean {
   if (now === 'made') return onlyCuts(item)
-  // While she writes at a move, none of it is accepted.
-  if (!now || !isShown(now)) return !now || !item.move
+  // What she takes out at one end of a move is not brought by the other, and while she writes there, none is accepted.
+  if (!now || !isShown(now) || item.move) return !now || !item.move
   const goneIn = (all: SuggestionItem['edits']) => all.map(({ gone }) => gone.trim()).join('\n')
   const [was, last, left] = [(item.asPlaced ?? item).edits, item.edits, now.edits].map(goneIn)
   return left !== last && left !== was

@@ -428,22 +428,51 @@ describe('on the open page', () => {
     expect([text(), outcomes]).toEqual([`B|${line}|C`, [`${line} accepted`, 'B accepted']])
     editor.commands.undo()
     expect(suggestionItems(editor.state)).toHaveLength(2)
-    editor.view.dispatch(editor.state.tr.insertText('very, very, very old ', 3))
+    editor.view.dispatch(editor.state.tr.insertText('Rain fell.', 1, 1 + line.length))
+    pauseWriting(editor)
     expect([suggestionItems(editor.state), outcomes.slice(-2)]).toEqual([[], [`${line} gone`, 'B gone']])
     expect(placeOnOpenPage(editor, move)).toEqual({ [line]: 'not_found', B: 'not_found' })
   })
 
-  test.each<[string, string, string, (tr: Transaction) => Transaction]>([
-    ['parts', 'A cat sat. A dog ran.', 'A cat sat.|A dog ran.', (tr) => tr.delete(11, 12).split(11)],
-    ['joins', 'A cat sat.|A dog ran.', 'A cat sat. A dog ran.', (tr) => tr.join(12).insertText(' ', 11)],
-  ])('what the author %s is not moved, before or while it is offered', (_, was, own, change) => {
-    const [page, move] = [`${own}|B|C`, [edit(was, ''), edit('B', `B|${was}`)]]
+  test('two paragraphs that the author joins are not moved, before or while it is offered', () => {
+    const [was, page] = ['A cat sat.|A dog ran.', 'A cat sat. A dog ran.|B|C']
+    const move = [edit(was, ''), edit('B', `B|${was}`)]
     expect(saved(acceptInDoc(parse(page), move).doc)).toBe(page)
     const toOtherPage = edit(was, '', { movesTo: ['There'] })
     expect(acceptInDoc(parse(page), [toOtherPage]).applied).toEqual([])
     const { editor, outcomes, text } = pageWith(`${was}|B|C`, ...move)
-    editor.view.dispatch(change(editor.state.tr))
+    editor.view.dispatch(editor.state.tr.join(12).insertText(' ', 11))
+    pauseWriting(editor)
     expect([text(), outcomes]).toEqual([page, [`${was} gone`, 'B gone']])
+  })
+
+  test.each([
+    ['corrects a word', '', '', 'dawn', 'noon', 'At noon a heron came to teh pond.'],
+    ['corrects a word as he does', 'teh', 'the', 'teh', 'the', 'At dawn a heron came to the pond.'],
+    ['writes beside his word', 'came', 'came down', 'to', 'again to', 'At dawn a heron came down again to teh pond.'],
+    ['begins it otherwise', 'dawn', 'noon', 'At', 'It rained. At', 'It rained. At noon a heron came to teh pond.'],
+    ['parts it', 'dawn', 'noon', 'came', 'came.|It went', 'At noon a heron came.|It went to teh pond.'],
+  ])('a paragraph that the editor moves comes as the author has it when she %s', (_, old, his, was, now, comes) => {
+    const heron = 'At dawn a heron came to teh pond.'
+    const withLook = (words: string) => words.replace('pond', '*pond*{{title}}')
+    const move = [edit(`${heron.replace('pond', 'pond@')}|A`, 'A'), edit('B', `B|${heron.replace(old, his)}`)]
+    const { editor, shown, text } = pageWith(`${withLook(heron)}|A|B|C`, ...move)
+    const marks = shown('[data-sugg]')
+    const [start, end] = now.split('|')
+    typeOver(editor, was, start ?? '')
+    const at = text().indexOf(start ?? '') + 1 + (start ?? '').length
+    if (end) editor.view.dispatch(editor.state.tr.split(at).insertText(end, at + 2))
+    pauseWriting(editor)
+    const hers = text()
+    const rebased = rebasedEdits(editor.state)
+    const anew = pageWith(hers, ...move.map((edit) => ({ ...edit, rebased: rebased.get(edit.id) })))
+    for (const opened of [editor, anew.editor]) acceptSuggestions(opened)
+    const expected = `A|B|${withLook(comes)}|C`
+    expect([text(), anew.text()]).toEqual([expected, expected])
+    editor.commands.undo()
+    expect(text()).toBe(hers)
+    editor.commands.undo()
+    expect(shown('[data-sugg]')).toEqual(marks)
   })
 
   test.each<[string, (tr: Transaction) => Transaction, string]>([
