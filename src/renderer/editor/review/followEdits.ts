@@ -22,12 +22,12 @@ import {
   sameWords,
   withBegun,
 } from './cutWords'
-import { isStill, paragraphsNow } from './followMoves'
+import { paragraphsNow } from './followMoves'
 import { CLAUSE_SIGN, insertionOf } from './insertion'
 import { italicsIn, withEnds, withoutEnds } from './italicEnds'
 import { inside, type Range, widened, withReplaced } from './ranges'
 import { isShown, type SuggestionItem } from './suggestionItem'
-import { textBetweenBlocks, textsAround } from './textBlocks'
+import { textBetweenBlocks, textsAround, wordBlocksOf } from './textBlocks'
 
 /** Undefined when the author has changed what it takes out, or has taken out all to which it belongs. */
 export function followEdits(tr: Transaction, item: SuggestionItem): SuggestionItem | 'made' | undefined {
@@ -111,11 +111,11 @@ function follow(tr: Transaction, was: Place, isAlone: boolean, isMove = false): 
   const { doc } = tr
   const now = 'gone' in was ? followCut(tr, was) : followAdded(tr, was)
   if (!now) return { was, fate: 'lost' }
-  if (isMove && 'gone' in now) {
-    const own = paragraphsNow(tr, was, now)
-    const edit = own && isStill(now, own) ? cutAt(doc, own) : undefined
-    if (own && (edit || tr.docChanged))
-      return { was, now: { ...own, gone: now.gone }, edit, fate: edit ? 'open' : 'waiting' }
+  const moved = isMove && 'gone' in was && 'gone' in now ? paragraphsNow(tr, was) : undefined
+  if (moved && (moved.isLeft || tr.docChanged)) {
+    const { edit, isLeft } = moved
+    const place = { ...now, from: edit.from, to: edit.to }
+    return isLeft ? { was, now: place, edit, fate: 'open' } : { was, now: place, fate: 'waiting' }
   }
   const edit = 'gone' in now ? cutAt(doc, now) : insertionOf(doc, now)
   if (edit) {
@@ -247,8 +247,19 @@ function placesOf(doc: Node, item: SuggestionItem): (CutWords | AddedWords)[] {
     const place = shifted(edit, from)
     if (!edit.gone) return [shifted(addedWords(doc, place.from, edit.insert), -from)]
     // The other end of a move cannot wait until she has written her sentence.
-    if (move && edit.gone.trim()) return [shifted({ ...cutWords(doc, place), isSentence: false }, -from)]
+    if (move && edit.gone.trim())
+      return byParagraph(doc, place).map((part) => shifted({ ...cutWords(doc, part), isSentence: false }, -from))
     return bySentence(doc, place).map((sentence) => shifted(cutWords(doc, sentence), -from))
+  })
+}
+
+/** Where whole paragraphs go, each of them: what the author writes between two stays. */
+function byParagraph(doc: Node, edit: TextEdit): TextEdit[] {
+  if (edit.insert || !cutWords(doc, edit).isBlock) return [edit]
+  // A break that goes along touches the next one, which stays.
+  return wordBlocksOf(doc, edit.from, edit.to).flatMap(({ pos, text }) => {
+    const to = pos + text.length
+    return edit.from < to && pos < edit.to ? { from: pos, to, gone: text, insert: '' } : []
   })
 }
 

@@ -12,36 +12,38 @@ import { cached } from '../../../shared/values'
 import { editsAt } from './applySuggestion'
 import type { CutWords } from './cutWords'
 import type { End } from './halfMoves'
-import { type Range, widened } from './ranges'
+import { widened } from './ranges'
 import { isShown, type SuggestionItem } from './suggestionItem'
-import { textBetweenBlocks, textsAround } from './textBlocks'
+import { textBetweenBlocks, textsAround, wordBlocksOf } from './textBlocks'
 
-/** Whole paragraphs that go, as she has them now. Undefined if they are as they were, or no paragraphs by themselves. */
-export function paragraphsNow({ doc, mapping }: Transaction, was: Range, cut: CutWords): CutWords | undefined {
-  const isWhole = cut.isBlock && !cut.insert && !textsAround(doc, widened({ mapping }, was)).join('').trim()
-  // Not with what she has put between them and the next ones.
-  const [$from, $to] = [doc.resolve(mapping.map(was.from, 1)), doc.resolve(mapping.map(was.to, -1))]
-  if (!isWhole || !$from.parent.isTextblock || !$to.parent.isTextblock || $from.pos > $to.pos) return undefined
-  const [from, to] = [$from.start(), $to.end()]
-  const [words, own] = [cut.gone.trim(), textBetweenBlocks(doc, from, to)]
-  return own && own !== words ? { ...cut, from, to, gone: cut.gone.replace(words, () => own) } : undefined
+/**
+ * A paragraph that goes, as she has it now, be it as several. Undefined where it is gone, or joined to another. `isLeft` unless
+ * she has written another in its place.
+ */
+export function paragraphsNow({ doc, mapping }: Transaction, { gone, insert, isBlock, ...was }: CutWords) {
+  if (!isBlock || insert || textsAround(doc, widened({ mapping }, was)).join('').trim()) return undefined
+  // Not with what she has put between it and the next one.
+  const blocks = wordBlocksOf(doc, mapping.map(was.from, 1), mapping.map(was.to, -1))
+  const [first, last] = [blocks[0], blocks.at(-1)]
+  if (!first || !last) return undefined
+  const [from, to] = [first.pos, last.pos + last.text.length]
+  const own = textBetweenBlocks(doc, from, to)
+  const isLeft = own === gone || keptShare(linesOf(gone), linesOf(own)) >= LEAST_STANDING
+  return { edit: { from, to, gone: own, insert }, isLeft }
 }
-
-/** Whether she has only corrected them, and not written others in their place. */
-export const isStill = (was: CutWords, own: CutWords) =>
-  keptShare(linesOf(was.gone), linesOf(own.gone)) >= LEAST_STANDING
 
 const isLive = (now: End['now']): now is SuggestionItem => !!now && now !== 'made' && isShown(now)
 
 /** The paragraphs that it takes out. */
 function taken({ edits, original }: SuggestionItem): string {
-  const whole = edits.filter(({ gone, insert }) => !insert && (gone.includes('\n') || gone === original))
-  return whole.flatMap(({ gone }) => linesOf(gone)).join(PARAGRAPH_BREAK)
+  const all = linesOf(original)
+  const lines = edits.flatMap(({ gone, insert }) => (insert ? [] : linesOf(gone)))
+  return lines.filter((line) => all.includes(line)).join(PARAGRAPH_BREAK)
 }
 
 /**
- * With the words that they bring as she has them where they go. While those do not fit what he has corrected in them, the
- * move waits.
+ * Where she has written in a paragraph that moves, it comes so. While that does not fit what he has corrected there, the move
+ * waits.
  */
 export function withOwnWords({ doc, docChanged }: Transaction, all: readonly End[]): readonly End[] {
   const isRewritten = ({ item, now }: End) =>
@@ -63,7 +65,7 @@ export function withOwnWords({ doc, docChanged }: Transaction, all: readonly End
   })
 }
 
-/** Of the suggestions of one move, those that bring something. */
+/** For the suggestions of one move that bring its paragraphs, what they are now. */
 function broughtInHers(doc: Node, moving: readonly SuggestionItem[]): Map<SuggestionItem, SuggestionItem> {
   const page = ''
   const cuts = moving.map((now) => {
