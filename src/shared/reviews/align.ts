@@ -22,7 +22,7 @@ interface AlignedRun {
 }
 
 /** `same` is one untouched paragraph, `changed` an aligned run, and `unaligned` what lies between those. */
-interface Stretch extends AlignedRun {
+export interface Stretch extends AlignedRun {
   kind: 'same' | 'changed' | 'unaligned'
 }
 

@@ -1,7 +1,7 @@
 // Which words of a passage are still there in a later one, as the editor or the author has left it.
 
 import { sum } from '../values'
-import { alignedStretches, type Span } from './align'
+import { alignedStretches, type Span, type Stretch } from './align'
 import {
   type Atom,
   atomsOf,
@@ -37,13 +37,28 @@ function heirsWithin(
 ): number[] {
   const textsOf = (passages: Atom[][]) => passages.map((atoms) => keysOf(atoms).join(' '))
   let end = 0
-  return alignedStretches(textsOf(before), textsOf(after), { mayPart }).flatMap(({ kind, gone, came }) => {
+  const stretches = alignedStretches(textsOf(before), textsOf(after), { mayPart })
+  return (mayPart ? withNewBeside(stretches) : stretches).flatMap(({ kind, gone, came }) => {
     const [a, b, start] = [before.slice(...gone).flat(), after.slice(...came).flat(), end]
     end += b.length
     if (kind === 'same') return a.map((_, index) => start + index)
     const isLike = kind !== 'unaligned' && a.length * b.length <= MOST_CELLS
     return isLike ? heirsIn(a, b).map((heir) => (heir < 0 ? NONE : start + heir)) : a.map(() => NONE)
   })
+}
+
+/** A new line may begin or end with what she has put there of the one beside it. */
+function withNewBeside(stretches: readonly Stretch[]): Stretch[] {
+  const result: Stretch[] = []
+  for (const stretch of stretches) {
+    const last = result.at(-1)
+    const areNew = [last, stretch].map((one) => one?.gone[0] === one?.gone[1])
+    const [other] = [last, stretch].filter((one) => one?.kind === 'changed')
+    if (last && other && areNew.includes(true))
+      result[result.length - 1] = { kind: 'changed', gone: other.gone, came: [last.came[0], stretch.came[1]] }
+    else result.push(stretch)
+  }
+  return result
 }
 
 const keysOf = (atoms: readonly Atom[]) => atoms.map(({ key }) => key)

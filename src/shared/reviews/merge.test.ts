@@ -839,6 +839,17 @@ test.each([
   expect(merged(lines(find), lines(wanted), lines(own))).toEqual(result && lines(result))
 })
 
+test('his correction is made in the end of a paragraph that she has put before a longer one', () => {
+  const [start, end, next] = [
+    'Things went on so for a long time, and Polly helped in the kitchen.',
+    'Her mother noticed that something was going on between her and one of the young men; she watched the pair.',
+    'There had been no open complicity between mother and daughter, though people in the house began to talk of the affair. At last, when she judged it to be the right moment, Mooney intervened. She dealt with moral problems as a cleaver deals with meat: and in this case she had made up her mind.',
+  ]
+  const his = end.replace('men; she', 'men. She')
+  const own = (text: string) => [start, `${text} ${next}`]
+  expect(merged([`${start} ${end}`], [`${start} ${his}`], own(end))).toEqual(own(his))
+})
+
 test('both correct a paragraph of several hundred words', () => {
   const sent = Array.from({ length: 60 }, (_, n) => `Boat ${n} left at dawn, and nobody saw lamp ${n} go out.`).join(
     ' ',
