@@ -24,7 +24,7 @@ import { recordAccepted } from './aiLedger'
 
 const INVALID = 'Invalid conversation'
 
-type News = Pick<SuggestedEdit, 'outcome' | 'rebased' | 'noteDue'>
+type News = Pick<SuggestedEdit, 'outcome' | 'takenBack' | 'rebased' | 'noteDue'>
 
 /** By edit id, for all books. The window reports each once, so one whose write failed goes with the next. */
 const reported = new Map<string, News>()
@@ -78,8 +78,10 @@ const nextWrites = new Map<string, Promise<void>>()
 /** Anything but an outcome takes the decision on that edit back. */
 export async function recordEditOutcomes(root: string, id: string, outcomes: unknown): Promise<void> {
   if (!asId(id) || !isRecord(outcomes)) refuse(INVALID)
-  for (const [editId, outcome] of Object.entries(outcomes))
-    report(editId, { outcome: oneOf(AI_EDIT_OUTCOMES, outcome) })
+  for (const [editId, decided] of Object.entries(outcomes)) {
+    const outcome = oneOf(AI_EDIT_OUTCOMES, decided)
+    report(editId, { outcome, takenBack: outcome ? undefined : true })
+  }
   return writeSoon(root, id)
 }
 

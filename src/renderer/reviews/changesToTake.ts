@@ -33,11 +33,11 @@ export function changesToTake(
   const keys = twinKeys(edits)
   const taken = new Map(
     edits.map((edit, index): [string, ProposedChange] => {
-      const { id, file, outcome } = edit
+      const { id, file, outcome, takenBack } = edit
       const twin = outcome ? byRecord.get(id) : undecided.get(keys[index])?.shift()
       const status = outcome ?? (file ? 'waiting' : 'not_found')
       const record = { conversationId, id }
-      return [id, { ...(twin ?? { edit, file, bold, status }), record, movesTo: [], waitsFor: [] }]
+      return [id, { ...(twin ?? { edit, file, bold: bold && !takenBack, status }), record, movesTo: [], waitsFor: [] }]
     }),
   )
   const takenWith = (ids: readonly string[] = []) => ids.flatMap((id) => taken.get(id) ?? [])

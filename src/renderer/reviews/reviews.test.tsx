@@ -1383,13 +1383,21 @@ test('the changes of a page in the Trash are nobody’s to decide until it is ba
   await expect.poll(() => app.root().current).toBe(FLOOD)
 })
 
-test('added words go in at once in bold when the author has chosen that, and cuts still wait', async () => {
+test('added words go in at once in bold when the author has chosen that, but not again once undone, and cuts wait', async () => {
   const app = await author()
   await act(() => app.root().storeLayout({ outsideBold: true }))
   await app.openReview([edit('Ebb', 'Nell waited.', 'Nell waited alone.'), EDITS[0]!])
   await app.save()
   expect(app.book.read(EBB)).toBe('# Ebb\n\nThe tide went out slowly.\n\nNell waited **alone**.\n')
   expect(await app.outcomes()).toEqual(['accepted', undefined])
+
+  await app.menu('undo')
+  await app.save()
+  await expect.poll(app.outcomes).toEqual([undefined, undefined])
+  cleanup()
+  await renderWindow({ api: { ...app.api, managesHouses: false }, emit() {} })
+  await shows('2 changes from Hugh to review on this page.')
+  expect(app.book.read(EBB)).toBe(FILES[EBB])
 })
 
 test.each([

@@ -168,6 +168,7 @@ function cleanEdit(edit: Record<string, unknown>): SuggestedEdit {
     lookalikes: Array.isArray(edit.lookalikes) ? asTextList(edit.lookalikes) : undefined,
     color: cleanEditorColor(edit.color),
     outcome: oneOf(AI_EDIT_OUTCOMES, edit.outcome),
+    takenBack: onlyTrue(edit.takenBack),
     byHand: onlyTrue(edit.byHand),
     noteDue: onlyTrue(edit.noteDue),
   })

@@ -73,6 +73,8 @@ export interface SuggestedEdit extends Change {
    */
   rebased?: Change
   outcome?: EditOutcome
+  /** The author has taken back what was decided, so it waits for her, whatever else goes in at once. */
+  takenBack?: true
   /** No page could show it when the review came, so the letter has it among what is to do by hand. */
   byHand?: true
   /** Of a remark that is not on its page as a Note yet. */
