@@ -8,9 +8,11 @@ import { keptShare } from '../../shared/reviews/heirs'
 import { isJoined, linesBrought, linesOf, linesTaken } from '../../shared/reviews/lines'
 import { locateFind, looseText } from '../../shared/reviews/locate'
 import { broughtNow } from '../../shared/reviews/pageMoves'
-import { hasMostOf, LEAST_STANDING, phrasesIn, shareOn, wordsIn } from '../../shared/reviews/phrases'
+import { hasMostOf, LEAST_STANDING, LONG_RUN, phrasesIn, shareOn, wordsIn } from '../../shared/reviews/phrases'
 import { placeEdits } from '../../shared/reviews/placeEdits'
 import { isChange, isUndecided, type ReviewPage, type SuggestedEdit } from '../../shared/reviews/review'
+import { endsSentence } from '../../shared/reviews/sentenceGaps'
+import { suggestionEdits } from '../../shared/reviews/suggestionEdits'
 import type { PageTexts } from '../../shared/reviews/tellingPassages'
 import { cached, groupBy } from '../../shared/values'
 import { readPageText } from '../book/pages/pageStore'
@@ -204,6 +206,29 @@ function withoutLastCopies(texts: PageTexts, edits: SuggestedEdit[], copy: reado
 }
 
 /**
+ * Ends the edits that take a sentence or more to a new page of whose name the book has another. It is not added, so they would
+ * be in the letter alone, unless the author has them on hers. There they must not be cut either.
+ */
+function withoutWordsOfLetter(texts: PageTexts, edits: SuggestedEdit[], copy: readonly CopyPage[]): SuggestedEdit[] {
+  const pages = copy.flatMap(({ name, file, sent, accepted }) => {
+    if (!file || sent.length > 0) return []
+    return { name, file, his: hasMostOf(accepted.join('\n')), hers: hasMostOf(texts.get(file) ?? '') }
+  })
+  const takenBy = cached((edit: SuggestedEdit) =>
+    suggestionEdits(edit.find, edit.replace)
+      .flatMap(({ gone }) => linesOf(gone))
+      .filter((words) => endsSentence(words) || wordsIn(words).length >= LONG_RUN),
+  )
+  const isLost = (edit: SuggestedEdit) =>
+    pages.some(
+      ({ name, file, his, hers }) =>
+        !samePageName(name, edit.page) &&
+        takenBy(edit).some((words) => his(words) && (file === edit.file || !hers(words))),
+    )
+  return edits.map((edit) => (isUndecided(edit) && isLost(edit) ? { ...edit, outcome: 'gone' } : edit))
+}
+
+/**
  * Puts the edits that only take paragraphs into the author's words. What she has corrected stays where she has it, unless it
  * can come so to its new place.
  */
@@ -274,5 +299,6 @@ export function placedInBook(
   const lookalikesOf = lookalikeSearch(project, texts, moved, copy)
   const told = moved.map((edit) => (edit.movesTo && !edit.replace ? { ...edit, lookalikes: lookalikesOf(edit) } : edit))
   const placed = withOwnWords(project, texts, told, copy)
-  return withoutLastCopies(texts, withoutLookalikes(project, texts, placed, copy), copy)
+  const staying = withoutWordsOfLetter(texts, withoutLookalikes(project, texts, placed, copy), copy)
+  return withoutLastCopies(texts, staying, copy)
 }

@@ -1287,6 +1287,31 @@ describe('a new page', () => {
     expect(read(LETTER)).toContain('### a, after “B”\n\n> words of a')
   })
 
+  test('whose name is taken leaves what the editor has put there where the author has it', async () => {
+    const { open, write, read } = await sentBook({
+      'Chapters/A.md': 'She nodded.\n\nIt rained.\n\nThe harbour bell rang twice.\n\nGulls walked along the pier.\n',
+      'Chapters/B.md': 'Nell had a telescope of brass. Tom slept on the stairs.\n\nHe ran.\n',
+      'Chapters/C.md': 'She nodded.\n',
+    })
+    // She has begun a chapter of that name with its last paragraph.
+    write({
+      'Chapters/A.md': 'She nodded.\n\nIt rained.\n\nThe harbour bell rang twice.\n',
+      'Chapters/New.md': 'Gulls walked along the pier.\n',
+    })
+    const edits = [
+      change('A', 'She nodded.', ''),
+      change('A', 'The harbour bell rang twice.', ''),
+      change('A', 'Gulls walked along the pier.', ''),
+      change('B', 'Nell had a telescope of brass. Tom slept on the stairs.', 'Nell had a telescope of brass.'),
+      change('B', 'He ran.', 'He walked.'),
+    ]
+    const text =
+      'She nodded.\n\nThe harbour bell rang twice.\n\nGulls walked along the long pier. Tom slept on the stairs.'
+    const opened = await open({ edits, pages: [newPage('New', 'A', text)] })
+    expect(opened.edits.map(({ outcome }) => outcome)).toEqual(['gone', 'gone', 'gone', 'gone', undefined])
+    expect(read(LETTER).split('## Changes that could not be placed')[1]).toContain('Tom slept')
+  })
+
   test('with the words of another renames that one, and the window is told', async () => {
     const { open } = await sentBook()
     const opened = await open({ edits: [change('B')], pages: [newPage('Twin', 'A', '# Twin\n\ntext  of B')] })
