@@ -42,8 +42,7 @@ function heirsWithin(
     const [a, b, start] = [before.slice(...gone).flat(), after.slice(...came).flat(), end]
     end += b.length
     if (kind === 'same') return a.map((_, index) => start + index)
-    const isLike = kind !== 'unaligned' && a.length * b.length <= MOST_CELLS
-    return isLike ? heirsIn(a, b).map((heir) => (heir < 0 ? NONE : start + heir)) : a.map(() => NONE)
+    return kind === 'unaligned' ? a.map(() => NONE) : heirsIn(a, b).map((heir) => (heir < 0 ? NONE : start + heir))
   })
 }
 
@@ -66,6 +65,7 @@ const keysOf = (atoms: readonly Atom[]) => atoms.map(({ key }) => key)
 const lengthOfWords = (atoms: readonly Atom[]) => sum(atoms.map((atom) => (isSign(atom) ? 0 : atom.text.length)))
 
 function heirsOfEach(a: Atom[], b: Atom[]): number[] {
+  if (a.length * b.length > MOST_CELLS) return a.map(() => NONE)
   const [was, now] = [keysOf(a), keysOf(b)]
   // "Well-known, well-liked" has lost its first word, and not "known, well-".
   const startsWord = (keys: readonly string[], index: number) => !touchesWord(keys === was ? a : b, index)

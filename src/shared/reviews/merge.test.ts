@@ -850,8 +850,8 @@ test('his correction is made in the end of a paragraph that she has put before a
   expect(merged([`${start} ${end}`], [`${start} ${his}`], own(end))).toEqual(own(his))
 })
 
-test('both correct a paragraph of several hundred words', () => {
-  const sent = Array.from({ length: 60 }, (_, n) => `Boat ${n} left at dawn, and nobody saw lamp ${n} go out.`).join(
+test('both correct a paragraph of several thousand words', () => {
+  const sent = Array.from({ length: 400 }, (_, n) => `Boat ${n} left at dawn, and nobody saw lamp ${n} go out.`).join(
     ' ',
   )
   const his = sent.replace('Boat 5 ', 'Ship 5 ').replace('Boat 50 ', 'Ship 50 ')
