@@ -18,7 +18,10 @@ export function additionsTo(blocks: readonly TextBlock[], edits: readonly Edit[]
     const [own, ownSent] = [edits, sent].map((all) => all.filter((edit) => edit.by === by)) as [Edit[], Edit[]]
     const continued = quotesParagraphs({ by }) ? continuedLines(blocks, own, ownSent) : new Map<string, string>()
     const kept = linesIn(own.map(({ replace }) => replace))
-    return { continued, moving: new Map([...continued].filter(([line]) => kept.get(line)?.length === 1)) }
+    // What is left of a longer line has come from nowhere else.
+    const isLeft = (line: string) => own.some(({ find }) => find.includes(line) && !linesOf(find).includes(line))
+    const isMoving = ([line]: [string, string]) => kept.get(line)?.length === 1 && !isLeft(line)
+    return { continued, moving: new Map([...continued].filter(isMoving)) }
   })
   return {
     edits: edits.map((edit) => {

@@ -282,6 +282,16 @@ test.each<[string, string, string[], (string | number)[]]>([
   expect(results.map((result) => (result.status === 'placed' ? result.at.from : result.status))).toEqual(expected)
 })
 
+test('a change that quotes what another one leaves of a sentence takes no more than that', () => {
+  const edits = [
+    { by: 'Ada', find: 'very dark night', replace: 'dark night' },
+    { by: 'Ada', find: 'dark night', replace: 'black night' },
+  ]
+  expect(placeEdits(page('Nobody spoke. It was a very dark night.'), edits)).toMatchObject(
+    edits.map(({ find }) => ({ status: 'placed', at: { original: find } })),
+  )
+})
+
 // Whatever compares each place, or each paragraph, of the old words with each of the new takes minutes on these.
 test.each([
   ['a letter that stands everywhere', 'er e '.repeat(200_000), 'e', 'er', 'ambiguous'],
