@@ -3,7 +3,7 @@
 
 import type { ProjectRecord } from '../../shared/book/project'
 import { pageBlocks, readWords } from '../../shared/pageHtml/pageBlocks'
-import { type Change, linesOf, linesTaken, PARAGRAPH_BREAK } from '../../shared/reviews/lines'
+import { type Change, linesBrought, linesOf, linesTaken, PARAGRAPH_BREAK } from '../../shared/reviews/lines'
 import { haveSameWords, inWordsOfBoth, placeOfMoved } from '../../shared/reviews/pageMoves'
 import { hasMostOf } from '../../shared/reviews/phrases'
 import { inOwnParagraphs } from '../../shared/reviews/rebase'
@@ -11,6 +11,7 @@ import { isChange, type ReviewPage, type SuggestedEdit } from '../../shared/revi
 import type { PageTexts } from '../../shared/reviews/tellingPassages'
 import { cached } from '../../shared/values'
 import { type CopyPage, lookalikeSearch } from './copyPages'
+import { passagesTaken } from './movedSince'
 import { inOwnWords, type Quoted, quoteSearch } from './ownPlaces'
 import { changedSince } from './reviewPages'
 
@@ -58,6 +59,9 @@ function ownSearch(
     quotedBy(edit).map((one) => ({ ...one, own: one.own ?? ownByWords(edit, one.line) }))
 }
 
+/** Of a paragraph, the editor may have taken only the end. */
+const takenBy = (edit: SuggestedEdit) => (linesBrought(edit).length > 0 ? passagesTaken(edit) : linesTaken(edit))
+
 /**
  * The page with the paragraphs that the edits take from others as the author has them there. `rebased` are those edits in her
  * words, by id, and `changed` the paragraphs of which that cannot be told, or that she has deleted.
@@ -70,7 +74,7 @@ export function withOwnParagraphs(
   copy: readonly CopyPage[],
 ) {
   const paragraphsOf = cached((file?: string) => writtenParagraphs(texts.get(file ?? '') ?? '', project))
-  const missing = new Set(changedSince(page, edits, [...texts.values()]))
+  const missing = new Set(changedSince(page, edits.filter(isChange).flatMap(takenBy), [...texts.values()]))
   const quotedBy = ownSearch(project, texts, edits, copy, missing)
   const isHere = hasMostOf(page.text)
   const cuts = edits.filter(isChange).map((edit) => {

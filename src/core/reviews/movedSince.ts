@@ -5,7 +5,7 @@ import type { ProjectRecord } from '../../shared/book/project'
 import { pageBlocks } from '../../shared/pageHtml/pageBlocks'
 import { awaitedEdits, withMoves } from '../../shared/reviews/bookMoves'
 import { keptShare } from '../../shared/reviews/heirs'
-import { isJoined, linesBrought, linesOf, linesTaken } from '../../shared/reviews/lines'
+import { type Change, isJoined, linesBrought, linesOf, linesTaken } from '../../shared/reviews/lines'
 import { locateFind, looseText } from '../../shared/reviews/locate'
 import { broughtNow } from '../../shared/reviews/pageMoves'
 import { hasMostOf, LEAST_STANDING, LONG_RUN, phrasesIn, shareOn, wordsIn } from '../../shared/reviews/phrases'
@@ -205,6 +205,12 @@ function withoutLastCopies(texts: PageTexts, edits: SuggestedEdit[], copy: reado
   return edits.map((edit) => (ended.has(edit) ? { ...edit, outcome: 'gone' as const } : edit))
 }
 
+/** What an edit takes of its paragraphs, by whole sentences or many words. */
+export const passagesTaken = ({ find, replace }: Change): string[] =>
+  suggestionEdits(find, replace)
+    .flatMap(({ gone }) => linesOf(gone))
+    .filter((words) => endsSentence(words) || wordsIn(words).length >= LONG_RUN)
+
 /**
  * Ends the edits that take a sentence or more to a new page of whose name the book has another. It is not added, so they would
  * be in the letter alone, unless the author has them on hers. There they must not be cut either.
@@ -214,11 +220,7 @@ function withoutWordsOfLetter(texts: PageTexts, edits: SuggestedEdit[], copy: re
     if (!file || sent.length > 0) return []
     return { name, file, his: hasMostOf(accepted.join('\n')), hers: hasMostOf(texts.get(file) ?? '') }
   })
-  const takenBy = cached((edit: SuggestedEdit) =>
-    suggestionEdits(edit.find, edit.replace)
-      .flatMap(({ gone }) => linesOf(gone))
-      .filter((words) => endsSentence(words) || wordsIn(words).length >= LONG_RUN),
-  )
+  const takenBy = cached(passagesTaken)
   const isLost = (edit: SuggestedEdit) =>
     pages.some(
       ({ name, file, his, hers }) =>

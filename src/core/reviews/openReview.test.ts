@@ -204,6 +204,23 @@ test.each<[string, string[], string[], string[]]>([
   },
 )
 
+test('paragraphs go to a new page as the author has corrected them also where the editor has put a line in their place', async () => {
+  const { open, read, write } = await sentBook({ 'Chapters/A.md': [SLEPT, NOON, WIND].join('\n\n') })
+  const hers = [SLEPT, NOON, WIND.replace('closed', 'shut')]
+  write({ 'Chapters/A.md': hers.join('\n\n') })
+  const cut = change('A', [NOON, WIND].join('\n\n'), NEW)
+  const { edits, byHand } = await open({ edits: [cut], pages: [newPage('New', 'A', cut.find)] })
+  expect(read('Chapters/New.md')).toContain(hers.slice(1).join('\n\n'))
+  expect([made(hers, edits), byHand]).toEqual([[SLEPT, NEW], []])
+})
+
+test('the author is told of the end of a paragraph that a new page begins with and that she has changed since', async () => {
+  const { open, write } = await sentBook({ 'Chapters/A.md': `${NOON} ${WIND}` })
+  write({ 'Chapters/A.md': `${NOON} ${WIND.replace('closed', 'shut')}` })
+  const { byHand } = await open({ edits: [change('A', `${NOON} ${WIND}`, NOON)], pages: [newPage('New', 'A', WIND)] })
+  expect(byHand).toEqual([expect.stringContaining(`changed since: “${WIND}”.`)])
+})
+
 const SPLIT = ['Petra closed the shutters.', 'Against the wind.'] as const
 
 test.each([

@@ -187,6 +187,7 @@ function sinceDecided(
       ...partPageMoves(
         since.flatMap(({ edits }) => edits).filter((edit) => !losesWords(edit) && !isLeftByHand(edit)),
         texts,
+        review.pages,
       ),
     ],
   }
@@ -219,7 +220,10 @@ export async function sinceEarlierReturns(
   const review = {
     ...received,
     // An AI app quotes words from the middle of paragraphs, which are no paragraphs that move.
-    edits: withDecisions(handoffId || fromWord ? partPageMoves(arrived.edits, texts) : arrived.edits, marksOff),
+    edits: withDecisions(
+      handoffId || fromWord ? partPageMoves(arrived.edits, texts, arrived.pages) : arrived.edits,
+      marksOff,
+    ),
     key,
     openedBefore: last !== undefined,
     earlierReturns: earlier.map(({ id }) => id),

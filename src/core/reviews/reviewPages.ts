@@ -10,10 +10,9 @@ import type { PlacedPage } from '../../shared/channels/book'
 import { namedPictures } from '../../shared/draft/pictures'
 import { refuse } from '../../shared/errors'
 import type { AssistantConversation } from '../../shared/reviews/conversation'
-import { linesTaken } from '../../shared/reviews/lines'
 import { looseText, OBJECT } from '../../shared/reviews/locate'
 import { hasMostOf } from '../../shared/reviews/phrases'
-import { isChange, type ReviewPage, type SuggestedEdit } from '../../shared/reviews/review'
+import type { ReviewPage } from '../../shared/reviews/review'
 import { decoded, isWhole, squeeze } from '../../shared/values'
 import { createPage } from '../book/pages/pageOperations'
 import { readPageText } from '../book/pages/pageStore'
@@ -53,12 +52,11 @@ function standsIn(passage: string): (text: string) => boolean {
   return (text) => pieces.every((piece) => text.includes(piece))
 }
 
-/** The paragraphs that the editor took from other pages to a new one, and that no page of the book has any more. */
-export function changedSince(page: ReviewPage, edits: readonly SuggestedEdit[], texts: string[]): string[] {
+/** Of what the editor took from other pages, what he put on a new one and no page of the book has any more. */
+export function changedSince(page: ReviewPage, taken: readonly string[], texts: string[]): string[] {
   // She may only have parted a paragraph.
   const own = texts.flatMap((text) => text.split(/\n\s*\n/)).map(looseText)
-  const taken = new Set(edits.filter(isChange).flatMap(linesTaken))
-  return [...taken].filter(hasMostOf(page.text)).filter((line) => !own.some(standsIn(line)))
+  return taken.filter(hasMostOf(page.text)).filter((line) => !own.some(standsIn(line)))
 }
 
 /** A review carries no files, so the book has only the pictures that it had when it was sent. */

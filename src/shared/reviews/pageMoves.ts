@@ -7,7 +7,7 @@ import { BREAK, type Change, linesBrought, linesOf, linesTaken, PARAGRAPH_BREAK 
 import { merged } from './merge'
 import { isNewTitle } from './moves'
 import { bareText, hasMostOf, LEAST_STANDING, phraseSearch, phrasesOf } from './phrases'
-import type { SuggestedEdit } from './review'
+import type { ReviewPage, SuggestedEdit } from './review'
 import { type PageTexts, rarityInBook, tellsMove } from './tellingPassages'
 
 type PageEdit = Pick<SuggestedEdit, 'page' | 'file' | 'find' | 'replace' | 'style'>
@@ -171,9 +171,16 @@ function isMoveBetween(taker: Change, bringer: Change): boolean {
 /**
  * An edit that brings a paragraph from elsewhere, or takes one to another page, may do other things besides, such as to
  * correct the one beside it. Each is parted from the rest, or all of it would have to wait for the other page, and end with
- * its move. A line such as “Yes.”, which several of the book's pages have, comes and goes by itself.
+ * its move. A line such as “Yes.”, which several of the book's pages have, comes and goes by itself. New pages
+ * bring theirs without an edit.
  */
-export function partPageMoves(edits: readonly SuggestedEdit[], texts: PageTexts): SuggestedEdit[] {
+export function partPageMoves(
+  changes: readonly SuggestedEdit[],
+  texts: PageTexts,
+  newPages: readonly ReviewPage[] = [],
+): SuggestedEdit[] {
+  const added = newPages.map(({ name, text }) => ({ id: '', page: name, find: '', replace: text, reason: '' }))
+  const edits = [...changes, ...added]
   const found = movesOfParagraphs(edits)
   const isRare = rarityInBook(
     texts,
@@ -193,7 +200,7 @@ export function partPageMoves(edits: readonly SuggestedEdit[], texts: PageTexts)
     groupBy(moves, ({ brought }) => brought.edit),
     groupBy(moves.filter(isFar), ({ taken }) => taken.edit),
   ]
-  return edits.flatMap((edit, index) => {
+  return changes.flatMap((edit, index) => {
     const comes = new Set(comings.get(index)?.map(({ brought }) => brought.words))
     const goes = new Set(goings.get(index)?.map(({ taken }) => taken.words))
     return comes.size + goes.size === 0 ? edit : parted(edit, { comes, goes, corrected })
