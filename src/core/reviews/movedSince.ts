@@ -225,7 +225,8 @@ function withoutWordsOfLetter(texts: PageTexts, edits: SuggestedEdit[], copy: re
     pages.some(
       ({ name, file, his, hers }) =>
         !samePageName(name, edit.page) &&
-        takenBy(edit).some((words) => his(words) && (file === edit.file || !hers(words))),
+        // He may have corrected what he put there.
+        takenBy(edit).some((words) => file === edit.file || (his(words) && !hers(words))),
     )
   return edits.map((edit) => (isUndecided(edit) && isLost(edit) ? { ...edit, outcome: 'gone' } : edit))
 }
