@@ -111,7 +111,9 @@ export function withOwnParagraphs(
     const changed = moved.filter((one) => one.own?.join('\n') !== one.line)
     const corrected = changed.filter((one) => one.own?.length !== 0)
     const coming = corrected.flatMap((one) => comingAs(one, edit.file) ?? [])
-    const isTold = own && coming.length === corrected.length && !coming.some(({ his }) => now.has(his))
+    // Where he has joined two, each would come without what she has written in the other.
+    const places = new Set(coming.flatMap(({ his }) => (now.has(his) ? [] : his)))
+    const isTold = own && places.size === corrected.length
     for (const one of changed) (isTold && corrected.includes(one) ? told : left).add(one.line)
     if (!isTold) continue
     rebased.set(edit.id, own)

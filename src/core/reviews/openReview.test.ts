@@ -214,6 +214,16 @@ test('paragraphs go to a new page as the author has corrected them also where th
   expect([made(hers, edits), byHand]).toEqual([[SLEPT, NEW], []])
 })
 
+test('what the author has written in two paragraphs stays hers where the editor has joined them on a new page', async () => {
+  const { open, write } = await sentBook({ 'Chapters/A.md': [SLEPT, NOON, WIND].join('\n\n') })
+  const hers = [SLEPT, `Petra prayed aloud. ${NOON}`, WIND.replace('closed', 'shut')]
+  write({ 'Chapters/A.md': hers.join('\n\n') })
+  const cut = change('A', [NOON, WIND].join('\n\n'), NEW)
+  const { edits, byHand } = await open({ edits: [cut], pages: [newPage('New', 'A', `${NOON} ${WIND}`)] })
+  expect(made(hers, edits)).toEqual(expect.arrayContaining(hers.slice(1)))
+  expect(byHand).toEqual([expect.stringContaining('Yours were left where you have them')])
+})
+
 test('the author is told of the end of a paragraph that a new page begins with and that she has changed since', async () => {
   const { open, write } = await sentBook({ 'Chapters/A.md': `${NOON} ${WIND}` })
   write({ 'Chapters/A.md': `${NOON} ${WIND.replace('closed', 'shut')}` })
