@@ -3,9 +3,10 @@
 
 import type { ProjectRecord } from '../../shared/book/project'
 import { pageBlocks, readWords } from '../../shared/pageHtml/pageBlocks'
+import { keptShare } from '../../shared/reviews/heirs'
 import { type Change, linesBrought, linesOf, linesTaken, PARAGRAPH_BREAK } from '../../shared/reviews/lines'
 import { haveSameWords, inWordsOfBoth, placeOfMoved } from '../../shared/reviews/pageMoves'
-import { hasMostOf } from '../../shared/reviews/phrases'
+import { hasMostOf, LEAST_STANDING, LONG_RUN, wordsIn } from '../../shared/reviews/phrases'
 import { inOwnParagraphs } from '../../shared/reviews/rebase'
 import { isChange, type ReviewPage, type SuggestedEdit } from '../../shared/reviews/review'
 import type { PageTexts } from '../../shared/reviews/tellingPassages'
@@ -92,7 +93,9 @@ export function withOwnParagraphs(
     const his = standing[placeOfMoved(words, taken, one) ?? -1]
     const own = one.own ?? []
     const hers = own.flatMap((part) => writtenAs(paragraphsOf(file), part) ?? [])
-    if (!his || !isWhole(his) || hers.length !== own.length) return undefined
+    // She may have written others in its place. A short one may be reworded whole.
+    const isLeft = wordsIn(one.line).length < LONG_RUN || keptShare([one.line], own) >= LEAST_STANDING
+    if (!his || !isWhole(his) || !isLeft || hers.length !== own.length) return undefined
     // What both have corrected has no marks that tell how it is written.
     const mayMerge = [his, ...hers].every(isPlain)
     const ownAlone = haveSameWords(his.words, one.line) ? own : undefined

@@ -11,7 +11,7 @@ import { broughtNow } from '../../shared/reviews/pageMoves'
 import { hasMostOf, LEAST_STANDING, LONG_RUN, phrasesIn, shareOn, wordsIn } from '../../shared/reviews/phrases'
 import { placeEdits } from '../../shared/reviews/placeEdits'
 import { isChange, isUndecided, type ReviewPage, type SuggestedEdit } from '../../shared/reviews/review'
-import { endsSentence } from '../../shared/reviews/sentenceGaps'
+import { endsSentence, SENTENCE_GAP } from '../../shared/reviews/sentenceGaps'
 import { suggestionEdits } from '../../shared/reviews/suggestionEdits'
 import type { PageTexts } from '../../shared/reviews/tellingPassages'
 import { cached, groupBy } from '../../shared/values'
@@ -205,6 +205,9 @@ function withoutLastCopies(texts: PageTexts, edits: SuggestedEdit[], copy: reado
   return edits.map((edit) => (ended.has(edit) ? { ...edit, outcome: 'gone' as const } : edit))
 }
 
+/** Of a few words, one may be anywhere. */
+const sentencesOf = (text: string) => text.split(SENTENCE_GAP).filter((sentence) => wordsIn(sentence).length > 2)
+
 /** What an edit takes of its paragraphs, by whole sentences or many words. */
 export const passagesTaken = ({ find, replace }: Change): string[] =>
   suggestionEdits(find, replace)
@@ -226,7 +229,9 @@ function withoutWordsOfLetter(texts: PageTexts, edits: SuggestedEdit[], copy: re
       ({ name, file, his, hers }) =>
         !samePageName(name, edit.page) &&
         // He may have corrected what he put there.
-        takenBy(edit).some((words) => file === edit.file || (his(words) && !hers(words))),
+        takenBy(edit).some(
+          (words) => file === edit.file || [words, ...sentencesOf(words)].some((one) => his(one) && !hers(one)),
+        ),
     )
   return edits.map((edit) => (isUndecided(edit) && isLost(edit) ? { ...edit, outcome: 'gone' } : edit))
 }

@@ -224,6 +224,16 @@ test('what the author has written in two paragraphs stays hers where the editor 
   expect(byHand).toEqual([expect.stringContaining('Yours were left where you have them')])
 })
 
+test('a paragraph goes to a new page as it is where the author has written another in its old place', async () => {
+  const { open, read, write } = await sentBook({
+    'Chapters/A.md': [SLEPT, WIND].join('\n\n'),
+    'Chapters/B.md': 'Rain.',
+  })
+  write({ 'Chapters/A.md': [SLEPT, NOON].join('\n\n'), 'Chapters/B.md': `Rain.\n\n${WIND}` })
+  await open({ edits: [change('A', WIND, '')], pages: [newPage('New', 'A', WIND)] })
+  expect(read('Chapters/New.md')).toContain(WIND)
+})
+
 test('the author is told of the end of a paragraph that a new page begins with and that she has changed since', async () => {
   const { open, write } = await sentBook({ 'Chapters/A.md': `${NOON} ${WIND}` })
   write({ 'Chapters/A.md': `${NOON} ${WIND.replace('closed', 'shut')}` })
@@ -1317,7 +1327,8 @@ describe('a new page', () => {
   test('whose name is taken leaves what the editor has put there where the author has it', async () => {
     const { open, write, read } = await sentBook({
       'Chapters/A.md': 'She nodded.\n\nIt rained.\n\nThe harbour bell rang twice.\n\nGulls walked along the pier.\n',
-      'Chapters/B.md': 'Nell had a telescope of brass. Tom slept on the stairs.\n\nHe ran.\n',
+      'Chapters/B.md':
+        'Nell had a telescope of brass. Tom slept on the stairs.\n\nHe ran.\n\nRain fell on the roof all night. The candles had burned down.\n',
       'Chapters/C.md': 'She nodded.\n',
     })
     // She has begun a chapter of that name with its last paragraph.
@@ -1331,11 +1342,13 @@ describe('a new page', () => {
       change('A', 'Gulls walked along the pier.', ''),
       change('B', 'Nell had a telescope of brass. Tom slept on the stairs.', 'Nell had a telescope of brass.'),
       change('B', 'He ran.', 'He walked.'),
+      // He has put half of it there.
+      change('B', 'Rain fell on the roof all night. The candles had burned down.', ''),
     ]
     const text =
-      'She nodded.\n\nThe harbour bell rang twice.\n\nGulls walked along the long pier. Tom slept on the stairs.'
+      'She nodded.\n\nThe harbour bell rang twice.\n\nGulls walked along the long pier. Tom slept on the stairs.\n\nThe candles had burned down.'
     const opened = await open({ edits, pages: [newPage('New', 'A', text)] })
-    expect(opened.edits.map(({ outcome }) => outcome)).toEqual(['gone', 'gone', 'gone', 'gone', undefined])
+    expect(opened.edits.map(({ outcome }) => outcome)).toEqual(['gone', 'gone', 'gone', 'gone', undefined, 'gone'])
     expect(read(LETTER).split('## Changes that could not be placed')[1]).toContain('Tom slept')
   })
 
