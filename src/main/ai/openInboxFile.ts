@@ -12,7 +12,8 @@ import { inboxKindOf } from '../../shared/ai/inbox'
 import type { ProjectRecord } from '../../shared/book/project'
 import { refuse } from '../../shared/errors'
 import { houseGuard } from '../../shared/house/houseCopy'
-import { cleanReview } from '../../shared/reviews/review'
+import { cleanReview, returnTime } from '../../shared/reviews/review'
+import { asRecord } from '../../shared/values'
 import { serverVouches } from '../exchange/returnReview'
 import type { Host } from '../host'
 import { takeReview } from '../reviews/registerReviews'
@@ -49,7 +50,7 @@ async function openDetails(host: Host, project: ProjectRecord, stored: unknown):
 async function openReview(host: Host, project: ProjectRecord, stored: unknown, arrivedAt: number): Promise<void> {
   // Of one without a time, which is opened again if the application is killed before the file is moved away.
   const review = cleanReview(stored, arrivedAt)
-  const untimed = review.returnedAt === arrivedAt
+  const untimed = !returnTime(asRecord(stored))
   const arrival = { vouch: (id: string) => serverVouches(host, id), fromAiApp: true, untimed }
   const direct = project.house && true
   if (direct) await markAiWork(project.folder, ['text'])

@@ -77,7 +77,7 @@ test('a page that is renamed keeps its row, with the focus and the drag on it', 
   await act(() => renamed)
   const order = ['Title', 'Contents', 'Part One', 'Flood', 'Part Two', 'Spring', 'Chapter 9']
   await waitFor(() => expect(JSON.parse(book.read('book.json')).order).toEqual(order.map((name) => `${name}.md`)))
-  expect(listed()).toEqual(order)
+  await waitFor(() => expect(listed()).toEqual(order))
 })
 
 test('the line that shows where a page would go leaves the list with the pointer', async () => {

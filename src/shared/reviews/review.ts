@@ -142,6 +142,9 @@ export interface Review {
   checked?: { page: string; at: number }[]
 }
 
+/** Of a review as it is stored. An AI app need not tell it. */
+export const returnTime = (stored: Record<string, unknown>) => asTime(Number(plainText(stored.returnedAt)))
+
 /** Throws when the value is no review or is too large. Edits get new ids, whatever the file says. */
 export function cleanReview(value: unknown, now = Date.now()): Review {
   const stored = asRecord(value)
@@ -164,7 +167,7 @@ export function cleanReview(value: unknown, now = Date.now()): Review {
     editor: connectorEditorName(cutPlainText(stored.editor, 120)),
     editorColor: cleanEditorColor(stored.editorColor),
     letter: withoutOverrides(asText(stored.letter, MAX_TEXT)),
-    returnedAt: asTime(Number(plainText(stored.returnedAt))) || now,
+    returnedAt: returnTime(stored) || now,
     edits,
     notPlaceable: [...byHand.filter(Boolean), ...sentences.slice(0, MAX_OWN_SENTENCES)],
     withPrivate: onlyTrue(stored.withPrivate),
