@@ -201,7 +201,8 @@ function vainMoves(doc: Node, all: readonly Followed[]): ReadonlySet<Followed> {
       if (!last || !from || !to) return []
       const between = textBetweenBlocks(doc, Math.min(from.to, to.from), to.from)
       const [was, now] = [from.gone + between + to.gone, from.insert + between + to.insert].map(said)
-      const isBeside = !LETTER.test(between) && !between.includes('\n')
+      // A sign that stays there may be what changes its place.
+      const isBeside = !between.trim() && !between.includes('\n')
       // Between the same words, a paragraph may begin or end.
       const parts = (from.gone + to.gone).includes('\n') !== (from.insert + to.insert).includes('\n')
       return isBeside && !parts && was && was === now ? [last, one] : []

@@ -1221,6 +1221,27 @@ describe('on the open page', () => {
   )
 
   test.each([
+    ['A fool but, in short, fed.', 'A fool, but in short, fed.', ' fed', ' well', 'A fool, but in short, well fed.'],
+    [
+      'It rained and, so, we stayed.',
+      'It rained, and so we stayed.',
+      ' and',
+      ' hard',
+      'It rained hard, and so we stayed.',
+    ],
+  ])(
+    'in “%s”, signs change their places, “%s”, though the author writes beside them',
+    (page, becomes, at, typed, expected) => {
+      const { editor, text } = pageWith(page, edit(page, becomes))
+      const start = page.indexOf(at) + 1
+      for (const [index, letter] of [...typed].entries())
+        editor.view.dispatch(editor.state.tr.insertText(letter, start + index))
+      acceptSuggestions(editor)
+      expect(text()).toBe(expected)
+    },
+  )
+
+  test.each([
     ['It was very cold', 'It was cold', 'very'],
     ['They had all gone home', 'They all went home', 'had'],
     ['It rained for days, then', 'It rained for days on end, then', 'days'],
