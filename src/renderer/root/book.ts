@@ -96,9 +96,24 @@ export function bookSlice({ api, get, set }: SliceTools): BookSlice {
     })
   }
 
+  /** How many requests for a page are under way. */
+  let selecting = 0
+
   async function selectPage(file: string): Promise<void> {
     get().leaveArea()
-    if (file === get().current && !get().unreadable) return focusPage(get().editor)
+    // The author may have thought better of another page while this one was being saved.
+    const stays = file === get().current && !get().unreadable && selecting === 0
+    if (stays && get().takesInput) return focusPage(get().editor)
+    if (stays) {
+      // Whoever asks may be what holds the page, so only the keys wait for that.
+      void keysWaitFor(() => pageSession.released().then(() => focusPage(get().editor)))
+      return
+    }
+    selecting++
+    await openPage(file).finally(() => selecting--)
+  }
+
+  async function openPage(file: string): Promise<void> {
     const folder = get().project?.folder
     for (const step of stepsBeforeSelect) await step()
     if (get().project?.folder !== folder) return

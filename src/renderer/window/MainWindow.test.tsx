@@ -99,6 +99,30 @@ test('the page takes no input while another is on its way, but does while it is 
   expect(page()).toHaveAttribute('contenteditable', 'true')
 })
 
+test('a click on the open page gives it the keyboard, also while a change of the book holds it', async () => {
+  const { root } = await renderWindow(book())
+  let end = () => {}
+  const change = root().leavePage(() => new Promise<void>((resolve) => (end = resolve)))
+  await waitFor(() => expect(page()).toHaveAttribute('contenteditable', 'false'))
+  await press('Ebb')
+  end()
+  await act(() => change)
+  expect(page()).toHaveFocus()
+})
+
+test('of two pages, the one that is clicked last opens, though the first had to be saved', async () => {
+  const main = book()
+  const { root, type } = await renderWindow(main)
+  const letGo = main.hold('saveChapter')
+  type('A')
+  await press('Flood')
+  await press('Ebb')
+  letGo()
+  await waitFor(() => expect(page()).toHaveAttribute('contenteditable', 'true'))
+  await act(() => root().pageSession.released())
+  expect([root().current, page().textContent]).toEqual(['Ebb.md', 'ALow water'])
+})
+
 test('a page that cannot be saved stays open, and a moved folder is told once', async () => {
   const main = book()
   const { root, type, menu } = await renderWindow(main)
