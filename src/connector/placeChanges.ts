@@ -13,6 +13,7 @@ import { italicRanges, withoutBold } from '../shared/reviews/emphasis'
 import { BREAK, type Change, linesOf } from '../shared/reviews/lines'
 import { findPlaces, locateFind, OBJECT } from '../shared/reviews/locate'
 import { joined } from '../shared/reviews/moves'
+import { ownQuotes } from '../shared/reviews/ownQuotes'
 import { type Placement, placeEdits } from '../shared/reviews/placeEdits'
 import { cleanReview, isChange, isUndecided, type SuggestedEdit } from '../shared/reviews/review'
 import { suggestionEdits } from '../shared/reviews/suggestionEdits'
@@ -55,6 +56,7 @@ function pageReader({ book }: BookCall) {
   )
   return {
     wordsOf,
+    ownQuotesOn: cached((page: PageEntry) => ownQuotes(wordsOf(page))),
     /** Whether the words stand where no suggestion can change them, such as in a caption. */
     isFixed: (page: PageEntry, find: string) => !!find.trim() && fixedOf(page).includes(squeeze(find)),
     /** Whether a page would read them as something else than they are, such as "CO<sub>2</sub>". Stars are taken. */
@@ -149,7 +151,11 @@ function changesNothing(words: PageWords, { find, replace }: Change): boolean {
 }
 
 /** Gives the edit its file and its page's listed name. Refuses with the reason why it is none for that page. */
-function putOnPage(edit: SuggestedEdit, call: BookCall, { wordsOf, isFixed, hasMarks, hintFor }: PageReader): void {
+function putOnPage(
+  edit: SuggestedEdit,
+  call: BookCall,
+  { wordsOf, ownQuotesOn, isFixed, hasMarks, hintFor }: PageReader,
+): void {
   const { translation } = call.book
   const page = findPage(call.book, edit.page, call.withPrivate)
   edit.page = listedName(call.book, page)
@@ -160,13 +166,15 @@ function putOnPage(edit: SuggestedEdit, call: BookCall, { wordsOf, isFixed, hasM
 
   const words = wordsOf(page)
   Object.assign(edit, withOwnSpaces(words, withoutEdges(words, edit)))
-  const { find, replace, comment } = edit
+  const { find, comment } = edit
   const where = quotedOn(edit)
   // The window would find them without regard to marks and quotes, and put the new words in with the marks.
   if (!quotes(words, find) && (findPlaces(words, find).length > 0 || !isFixed(page, find)))
     refuse(
       `${where} is not on the page as written (match the words exactly, without Markdown marks).${hintFor(page, find)}`,
     )
+  const { replace } = ownQuotesOn(page)(edit)
+  edit.replace = replace
   if (translation && lineCount(replace) !== lineCount(find))
     refuse(
       `${where}: this book is a translation, which keeps one paragraph for one paragraph with its original. Put no new line in the new words (and change one paragraph at a time).`,

@@ -116,6 +116,7 @@ test.each([
 test.each([
   ['That was all.', 'all', '**all**', 'Bold is the author’s to set.'],
   ['The *ship* sailed.', 'The ship sailed', 'The *ship* sailed', 'the new words are the same as the old.'],
+  ['“Late,” he said.', '“Late,”', '"Late,"', 'the new words are the same as the old.'],
   ['It was *very **very*** late.', 'very very', '***very** very*', 'the new words are the same as the old.'],
 ])('in %j a change of %j to %j is refused, as it would change nothing', async (text, find, replace, why) => {
   const { suggest } = await shelved({ files: { 'Chapters/One.md': text } })
@@ -157,7 +158,8 @@ test.each([
   ['M. Perrin waited', 'M. Perrin left', 'M.~Perrin waited', 'M.~Perrin left'],
   ['Perrin waited : “No !”', '*Perrin* said : “Oh no !”', 'Perrin waited~: “No~!”', '*Perrin* said~: “Oh no~!”'],
   ['“No !”\nAt 5 h', '“No !”\nAt 6 h', '“No~!”\nAt 5~h', '“No~!”\nAt 6~h'],
-])('%j is found where the page has non-breaking spaces, and they stay', async (find, replace, ...own) => {
+  ['Perrin waited : “No !”', 'Perrin said : "Oh no !"', 'Perrin waited~: “No~!”', 'Perrin said~: “Oh no~!”'],
+])('%j is found where the page has non-breaking spaces, and its signs stay', async (find, replace, ...own) => {
   const text = 'M.\u00a0Perrin waited\u00a0: “No\u202f!”\n\nAt 5\u202fh.'
   const { suggest, sent } = await shelved({ files: { 'Chapters/One.md': text } })
   await suggest({ ...CHANGE, find, replace })

@@ -10,6 +10,8 @@ The *Swallow* was late.[^1] He paid.
 
 Water is H<sub>2</sub>O, he said. See [the chart](https://example.com).
 
+“Row,” he said.
+
 1. Untie the rope.
 
 > Tom &amp; Ada
@@ -34,6 +36,7 @@ test.each([
   ['Ferry', '> Tom &amp; Ada', '> Tom &amp; Nell', 'Tom & Ada', 'Tom & Nell'],
   ['Ferry', '1. Untie the rope.', '1. Cut the rope.', 'Untie the rope.', 'Cut the rope.'],
   ['Ferry', 'Salt,\\\n', 'Rain,\\\n', 'Salt,', 'Rain,'],
+  ['Ferry', '"Row," he', '"Row on," he', '“Row,” he', '“Row on,” he'],
   ['The Ferry', 'He paid', 'She paid', 'He paid', 'She paid'],
   ['./Chapters/Ferry.md', 'He paid', 'She paid', 'He paid', 'She paid'],
 ])('an AI app that works in the folder may quote the file of “%s”: %j', async (page, find, replace, ...words) => {

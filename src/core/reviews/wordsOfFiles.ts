@@ -3,7 +3,9 @@
 import { bookPage, type ProjectRecord } from '../../shared/book/project'
 import { fixedTexts, pageBlocks, readWords } from '../../shared/pageHtml/pageBlocks'
 import { mapFew } from '../../shared/queue'
+import type { Change } from '../../shared/reviews/lines'
 import { findPlaces, type TextBlock } from '../../shared/reviews/locate'
+import { ownQuotes } from '../../shared/reviews/ownQuotes'
 import { broughtNow } from '../../shared/reviews/pageMoves'
 import { placeEdits } from '../../shared/reviews/placeEdits'
 import { inOwnParagraphs } from '../../shared/reviews/rebase'
@@ -32,6 +34,7 @@ export async function withWordsOfFiles<R extends Review>(project: ProjectRecord,
   const texts = new Map([...chapters, ...(await textsNamed(project, named))])
   const textOf = (file: string) => texts.get(file) ?? ''
   const blocksOf = cached((file: string) => pageBlocks(textOf(file), format))
+  const ownQuotesOn = cached((file: string) => ownQuotes(blocksOf(file)))
   const fixedOf = cached((file: string) => fixedTexts(textOf(file), format).map(squeeze).join('\n'))
   const underHeading = cached((name: string) => {
     const files = [...chapters].flatMap(([file, text]) =>
@@ -47,10 +50,15 @@ export async function withWordsOfFiles<R extends Review>(project: ProjectRecord,
     if (!file || outcome) return edit
     const onPage = { ...edit, page: named[index]?.file ? edit.page : (bookPage(project, file)?.name ?? edit.page) }
     const stands = (words: string) => findPlaces(blocksOf(file), words).length > 0
-    if (stands(find)) return onPage
+    const found = (sent: Change): SuggestedEdit | [] => {
+      const { find, replace } = isChange(edit) ? ownQuotesOn(file)(sent) : sent
+      // It only had other quotes than the page.
+      return isChange(edit) && find === replace ? [] : { ...onPage, find, replace }
+    }
+    if (stands(find)) return found(edit)
     const words = readWords(find.replace(LINE_BREAK, ''), format)
     const newWords = isChange(edit) ? readWords(replace.replace(LINE_BREAK, ''), format, { marked: true }) : words
-    if (stands(words)) return { ...onPage, find: words, replace: newWords }
+    if (stands(words)) return found({ find: words, replace: newWords })
     if (!fixedOf(file).includes(squeeze(find))) return onPage
     byHand.push(...editSaid(onPage))
     return []
