@@ -3,6 +3,7 @@
 import { randomUUID } from 'node:crypto'
 import { waitingInInbox } from '../core/ai/waitingInInbox'
 import { currentEditorReview } from '../core/reviews/undecided'
+import { inWholeParagraphs } from '../core/reviews/widerQuotes'
 import type { PageEntry } from '../shared/book/pages/pages'
 import type { ProjectRecord } from '../shared/book/project'
 import { readsAsSceneBreak } from '../shared/book/text/ornaments'
@@ -15,7 +16,7 @@ import { findPlaces, locateFind, OBJECT } from '../shared/reviews/locate'
 import { joined } from '../shared/reviews/moves'
 import { ownQuotes } from '../shared/reviews/ownQuotes'
 import { type Placement, placeEdits } from '../shared/reviews/placeEdits'
-import { cleanReview, isChange, isUndecided, type SuggestedEdit } from '../shared/reviews/review'
+import { cleanReview, isChange, isUndecided, type SuggestedEdit, withoutOuterBreaks } from '../shared/reviews/review'
 import { suggestionEdits } from '../shared/reviews/suggestionEdits'
 import {
   asRecord,
@@ -141,6 +142,12 @@ function withOwnSpaces(words: PageWords, { find, replace }: Change): Change {
   return { find: own, replace: made }
 }
 
+/** With all of their paragraph, where the new words have a line break at an end: it can only be made between words. */
+function withBreaksInside(words: PageWords, change: Change): Change {
+  const whole = withoutOuterBreaks(change.replace) === change.replace ? undefined : inWholeParagraphs(words, change)
+  return whole ? { find: whole.find, replace: withoutOuterBreaks(whole.replace) } : change
+}
+
 /** Bold is taken off from new words, and the page may have the italics already. */
 function changesNothing(words: PageWords, { find, replace }: Change): boolean {
   const { text, ranges } = italicRanges(replace)
@@ -166,15 +173,14 @@ function putOnPage(
 
   const words = wordsOf(page)
   Object.assign(edit, withOwnSpaces(words, withoutEdges(words, edit)))
-  const { find, comment } = edit
   const where = quotedOn(edit)
   // The window would find them without regard to marks and quotes, and put the new words in with the marks.
-  if (!quotes(words, find) && (findPlaces(words, find).length > 0 || !isFixed(page, find)))
+  if (!quotes(words, edit.find) && (findPlaces(words, edit.find).length > 0 || !isFixed(page, edit.find)))
     refuse(
-      `${where} is not on the page as written (match the words exactly, without Markdown marks).${hintFor(page, find)}`,
+      `${where} is not on the page as written (match the words exactly, without Markdown marks).${hintFor(page, edit.find)}`,
     )
-  const { replace } = ownQuotesOn(page)(edit)
-  edit.replace = replace
+  Object.assign(edit, ownQuotesOn(page)(withBreaksInside(words, edit)))
+  const { find, replace, comment } = edit
   if (translation && lineCount(replace) !== lineCount(find))
     refuse(
       `${where}: this book is a translation, which keeps one paragraph for one paragraph with its original. Put no new line in the new words (and change one paragraph at a time).`,

@@ -10,6 +10,7 @@ import { recordEditOutcomes } from '../core/reviews/conversations'
 import { openEditorReview } from '../core/reviews/openReview'
 import { fileStampNow, INBOX } from '../shared/ai/inbox'
 import { NEW_BOOK_FOLDERS } from '../shared/book/folders'
+import { linesOf } from '../shared/reviews/lines'
 import { cleanReview } from '../shared/reviews/review'
 
 const PAGE = '# Low Water\n\nThe **tide** came ***very*** late.\n\nNobody saw it.'
@@ -116,6 +117,7 @@ test.each([
 test.each([
   ['That was all.', 'all', '**all**', 'Bold is the author’s to set.'],
   ['The *ship* sailed.', 'The ship sailed', 'The *ship* sailed', 'the new words are the same as the old.'],
+  ['That was all.', 'That', '\nThat', 'the new words are the same as the old.'],
   ['“Late,” he said.', '“Late,”', '"Late,"', 'the new words are the same as the old.'],
   ['It was *very **very*** late.', 'very very', '***very** very*', 'the new words are the same as the old.'],
 ])('in %j a change of %j to %j is refused, as it would change nothing', async (text, find, replace, why) => {
@@ -165,6 +167,18 @@ test.each([
   await suggest({ ...CHANGE, find, replace })
   const [edit] = sent().flatMap(({ edits }) => edits)
   expect([edit.find, edit.replace].map((words) => words.replace(/[\u00a0\u202f]/g, '~'))).toEqual(own)
+})
+
+test.each([
+  ['He had', '\n\nHe had', 'Tom was old.\nHe had a good heart.'],
+  ['was old.', 'was young.\n', 'Tom was young.\nHe had a good heart.'],
+  ['good heart.', 'heart.\n', 'Tom was old. He had a heart.'],
+])('%j becomes %j with the line break within its paragraph', async (find, replace, expected) => {
+  const { suggest, sent } = await shelved({
+    files: { 'Chapters/One.md': 'Tom was old. He had a good heart.\n\nHe left.' },
+  })
+  await suggest({ ...CHANGE, find, replace })
+  expect(linesOf(sent()[0]?.edits[0].replace).join('\n')).toBe(expected)
 })
 
 test('the direction of new words is not turned around', async () => {

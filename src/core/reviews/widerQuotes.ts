@@ -110,7 +110,7 @@ function inContext(
 }
 
 /** So that a new one goes beside them, and never into what the author has joined since. */
-function inWholeParagraphs(blocks: readonly TextBlock[], edit: SuggestedEdit): Change | undefined {
+export function inWholeParagraphs(blocks: readonly TextBlock[], edit: Change): Change | undefined {
   const [at, second] = /^\n|\n$/.test(edit.find) ? [] : findPlaces(blocks, edit.find)
   const first = blocks.findLast(({ pos }) => at && pos <= at.from)
   const last = blocks.findLast(({ pos }) => at && pos <= at.to)

@@ -204,7 +204,7 @@ function staysInBook(file: string): boolean {
 }
 
 /** An AI app may quote a paragraph with the line ends around it, which part nothing. */
-function withoutOuterBreaks(text: string): string {
+export function withoutOuterBreaks(text: string): string {
   const [start, end] = [text.length - text.trimStart().length, text.trimEnd().length]
   const hasBreak = (around: string) => around.includes('\n')
   return text.slice(hasBreak(text.slice(0, start)) ? start : 0, hasBreak(text.slice(end)) ? end : undefined)
