@@ -17,7 +17,7 @@ import { joined } from '../shared/reviews/moves'
 import { ownQuotes } from '../shared/reviews/ownQuotes'
 import { type Placement, placeEdits } from '../shared/reviews/placeEdits'
 import { cleanReview, isChange, isUndecided, type SuggestedEdit, withoutOuterBreaks } from '../shared/reviews/review'
-import { suggestionEdits } from '../shared/reviews/suggestionEdits'
+import { suggestionEdits, type TextEdit } from '../shared/reviews/suggestionEdits'
 import {
   asRecord,
   asText,
@@ -226,10 +226,20 @@ async function undecidedIn(book: ProjectRecord): Promise<SuggestedEdit[]> {
 }
 
 /** Where on the page a change takes words out or puts some in. */
-function spansOf(placement?: Placement): { from: number; to: number }[] {
+function spansOf(placement?: Placement): TextEdit[] {
   if (placement?.status !== 'placed') return []
   const { at, replace } = placement
-  return suggestionEdits(at.original, replace).map(({ from, to }) => ({ from: at.from + from, to: at.from + to }))
+  return suggestionEdits(at.original, replace).map((edit) => ({
+    ...edit,
+    from: at.from + edit.from,
+    to: at.from + edit.to,
+  }))
+}
+
+/** Several new paragraphs may stand at one place. */
+function meet(one: TextEdit, other: TextEdit): boolean {
+  const areNew = [one, other].every(({ gone, insert }) => !gone && /^\n|\n$/.test(insert))
+  return one.from <= other.to && other.from <= one.to && !(areNew && one.insert !== other.insert)
 }
 
 /** Those whose words an earlier change, or one of these, changes too: the window marks only one of them at a time. */
@@ -242,7 +252,7 @@ function hiddenAmong(
   const taken = placeEdits(words, earlier).flatMap(spansOf)
   return edits.filter((edit) => {
     const own = spansOf(placements.get(edit))
-    const isTaken = own.some((one) => taken.some((other) => one.from <= other.to && other.from <= one.to))
+    const isTaken = own.some((one) => taken.some((other) => meet(one, other)))
     taken.push(...own)
     return isTaken
   })

@@ -296,6 +296,8 @@ test('the AI app is told which changes are hidden behind undecided ones of the s
     { ...CHANGE, find: 'tide', replace: 'sea' },
     { ...CHANGE, find: 'came very', replace: 'came so' },
     { ...CHANGE, replace: 'None' },
+    { ...CHANGE, find: 'saw it.', replace: 'saw it.\n\nIt rained.' },
+    { ...CHANGE, find: 'saw it.', replace: 'saw it.\n\nA gull cried.' },
   )
   expect(answer.split('\n').slice(1)).toEqual([
     '',
