@@ -66,6 +66,8 @@ test('drops broken edits silently, and tells of bold', () => {
       { replace: '***cat***', by: 'Eve', outcome: 'accepted' },
       { replace: '**cat**', comment: true },
       { replace: undefined, comment: true },
+      { replace: '**cat**', mark: true },
+      { replace: 'dog', reason: 'Why?', mark: true },
     ],
   ]
   const review = cleaned({ edits: changes.map((change) => ({ ...edit, ...change })) })
@@ -74,6 +76,8 @@ test('drops broken edits silently, and tells of bold', () => {
     { ...edit, replace: '*cat*', id: expect.any(String) },
     { ...edit, replace: 'cat', comment: true, id: expect.any(String) },
     { ...edit, replace: 'cat', comment: true, id: expect.any(String) },
+    { ...edit, replace: 'cat', mark: true, id: expect.any(String) },
+    { ...edit, reason: 'Why?', id: expect.any(String) },
   ])
   expect(review.notPlaceable).toEqual([
     expect.stringContaining('Bold was asked for on “cat” (on “One”)'),

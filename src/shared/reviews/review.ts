@@ -223,7 +223,9 @@ function cleanEdits(stored: Record<string, unknown>[]): { edits: SuggestedEdit[]
     const reason = cutPlainText(edit.reason, MAX_REASON)
     // A remark stands behind the words that it is about.
     const about = find.length > MAX_TEXT ? endOf(find) : find
-    if (edit.mark === true) edits.push({ page, find: about, replace: about, reason, mark: true, id })
+    // With new words it is a change, which has its remark too.
+    const isMark = edit.mark === true && ['', find.trim()].includes(withoutBold(asText(edit.replace)).trim())
+    if (isMark) edits.push({ page, find: about, replace: about, reason, mark: true, id })
     // The connector's tool takes remarks without new words, and so an AI app may write them into the inbox.
     else if (edit.comment === true) edits.push({ page, find: about, replace: about, reason, comment: true, id })
     else if (typeof edit.replace !== 'string') continue
