@@ -164,12 +164,16 @@ const ENDING = new RegExp(String.raw`(?:${STOP})*\s*$`)
 /** Such as the "very" of "very old". With more, she may have written the words before them anew. */
 const ONE_WORD = /^\s*\p{L}+\s*$/u
 
+/** Nothing where the author has taken out all between the two. */
+function textIn(doc: Node, from: number, to: number): string {
+  return from < to ? textBetweenBlocks(doc, from, to) : ''
+}
+
 /** Whether the author has written words beside them that need them: “home in the rain without a hat”. */
 function leavesHers(doc: Node, cut: CutWords): boolean {
   const { from, to, insert, isPart, beside } = cut
   const [last, next] = beside
-  const textIn = (start: number, end: number) => (start < end ? textBetweenBlocks(doc, start, end) : '')
-  const [ahead, words, after] = [textIn(last.to, from), textIn(from, to), textIn(to, next.from)]
+  const [ahead, words, after] = [textIn(doc, last.to, from), textIn(doc, from, to), textIn(doc, to, next.from)]
   const isHers = after.trim() || ONE_WORD.test(ahead)
   if (!isPart || insert.trim() || !isHers || (ahead + after).includes('\n') || !isSame(cut, words)) return false
   const around = textsAround(doc, { from: from - ahead.length, to: next.from })
@@ -241,11 +245,10 @@ export function cutAt(doc: Node, place: CutWords): TextEdit | undefined {
 
 /** Also what joins the author's words beside them to these. Undefined where nothing does. */
 function withJoint(doc: Node, { insert, beside: [last, next], ...place }: CutWords): TextEdit | undefined {
-  const textIn = (start: number, end: number) => (start < end ? textBetweenBlocks(doc, start, end) : '')
   // She may have written a space of her own with them.
-  const [left, right] = spacesAround(textIn(place.from, place.to))
+  const [left, right] = spacesAround(textIn(doc, place.from, place.to))
   const [from, to] = [place.from + left, place.to - right]
-  const [gone, ahead, after] = [textIn(from, to), textIn(last.to, from), textIn(to, next.from)]
+  const [gone, ahead, after] = [textIn(doc, from, to), textIn(doc, last.to, from), textIn(doc, to, next.from)]
   if ((ahead + gone + after).includes('\n')) return undefined
   // Behind his comma she may have written the "and" that he puts in its place.
   if (!LETTER.test(gone) && after.trim() && after.trim() === insert.trim()) return { from, to, gone, insert: '' }
@@ -253,7 +256,7 @@ function withJoint(doc: Node, { insert, beside: [last, next], ...place }: CutWor
   const [lead, trail] = jointsAround({ before, ahead, gone, insert, after, behind })
   const cut = { from: from - lead.length, to: to + trail.length }
   const now = insert.trim() && `${insert.trim()} `
-  return lead || trail ? { ...cut, gone: textIn(cut.from, cut.to), insert: now } : undefined
+  return lead || trail ? { ...cut, gone: textIn(doc, cut.from, cut.to), insert: now } : undefined
 }
 
 /** Without those with which he parts the paragraph where the author has parted it herself. */
@@ -304,7 +307,9 @@ function spaceAt(doc: Node, cut: TextEdit, partsSentences: boolean, beside: read
   return { ...cut, ...place, gone, insert: isMade ? gone : cut.insert }
 }
 
-/** Whether the author has written on in a paragraph that goes. */
-export function isContinued(doc: Node, cut: CutWords): boolean {
-  return cut.isBlock && textsAround(doc, cut).join('').trim() !== ''
+/** Whether the author has written on in a paragraph that goes, or has made one sentence of it and another. */
+export function isContinued(doc: Node, { from, to, isBlock, beside: [last, next] }: CutWords): boolean {
+  const [before, behind] = textsAround(doc, { from, to })
+  const isJoined = !endsSentence(before) || (behind.trim() !== '' && !endsSentence(textIn(doc, from, to)))
+  return isBlock && (isJoined || (textIn(doc, last.from, from) + textIn(doc, to, next.from)).trim() !== '')
 }

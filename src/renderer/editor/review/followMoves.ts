@@ -17,28 +17,37 @@ import { isShown, type SuggestionItem } from './suggestionItem'
 import { textBetweenBlocks, textsAround, wordBlocksOf } from './textBlocks'
 
 /**
- * A paragraph that goes, as she has it now, be it as several. Undefined where it is gone, or joined to another. `isLeft` unless
+ * A paragraph that goes, as she has it now, be it as several, or joined to others. Undefined where it is gone. `isLeft` unless
  * she has written another in its place.
  */
 export function paragraphsNow({ doc, mapping }: Transaction, { gone, insert, isBlock, ...was }: CutWords) {
-  if (!isBlock || insert || textsAround(doc, widened({ mapping }, was)).join('').trim()) return undefined
+  if (!isBlock || insert) return undefined
+  const written = widened({ mapping }, was)
   // Not with what she has put between it and the next one.
   const blocks = wordBlocksOf(doc, mapping.map(was.from, 1), mapping.map(was.to, -1))
   const [first, last] = [blocks[0], blocks.at(-1)]
   if (!first || !last) return undefined
-  const [from, to] = [first.pos, last.pos + last.text.length]
-  const own = textBetweenBlocks(doc, from, to)
+  const [start, to] = [Math.max(first.pos, written.from), Math.min(last.pos + last.text.length, written.to)]
+  const all = textBetweenBlocks(doc, start, to)
+  const [before, behind] = textsAround(doc, { from: start, to })
+  // Between two others, one space stays.
+  const own = before.trim() && behind.trim() ? all.trimStart() : all
+  const from = to - own.length
   const isLeft = own === gone || keptShare(linesOf(gone), linesOf(own)) >= LEAST_STANDING
   return { edit: { from, to, gone: own, insert }, isLeft }
 }
 
 const isLive = (now: End['now']): now is SuggestionItem => !!now && now !== 'made' && isShown(now)
 
-/** The paragraphs that it takes out. */
-function taken({ edits, original }: SuggestionItem): string {
+/** The paragraphs that it takes out, also where she has joined others to them. */
+function taken({ edits, original, places }: SuggestionItem): string {
   const all = linesOf(original)
-  const lines = edits.flatMap(({ gone, insert }) => (insert ? [] : linesOf(gone)))
-  return lines.filter((line) => all.includes(line)).join(PARAGRAPH_BREAK)
+  const lines = places
+    ? places.flatMap((place) =>
+        'gone' in place && place.isBlock && !place.insert ? linesOf(original.slice(place.from, place.to)) : [],
+      )
+    : edits.flatMap(({ gone, insert }) => (insert ? [] : linesOf(gone).filter((line) => all.includes(line))))
+  return lines.join(PARAGRAPH_BREAK)
 }
 
 /**
@@ -47,7 +56,7 @@ function taken({ edits, original }: SuggestionItem): string {
  */
 export function withOwnWords({ doc, docChanged }: Transaction, all: readonly End[]): readonly End[] {
   const isRewritten = ({ item, now }: End) =>
-    !!item.move && isLive(now) && now.edits !== item.edits && taken(now) !== taken(item)
+    !!item.move && isLive(now) && now.edits !== item.edits && (!isShown(item) || taken(now) !== taken(item))
   const moves = new Set(all.flatMap((end) => (isRewritten(end) ? end.item.move : [])))
   if (moves.size === 0) return all
   const inHers = cached((move: string | undefined) =>

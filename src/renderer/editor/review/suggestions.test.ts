@@ -434,16 +434,78 @@ describe('on the open page', () => {
     expect(placeOnOpenPage(editor, move)).toEqual({ [line]: 'not_found', B: 'not_found' })
   })
 
-  test('two paragraphs that the author joins are not moved, before or while it is offered', () => {
+  test('two paragraphs that the author joins are not moved before it is offered, and side by side while it is', () => {
     const [was, page] = ['A cat sat.|A dog ran.', 'A cat sat. A dog ran.|B|C']
     const move = [edit(was, ''), edit('B', `B|${was}`)]
     expect(saved(acceptInDoc(parse(page), move).doc)).toBe(page)
     const toOtherPage = edit(was, '', { movesTo: ['There'] })
     expect(acceptInDoc(parse(page), [toOtherPage]).applied).toEqual([])
-    const { editor, outcomes, text } = pageWith(`${was}|B|C`, ...move)
-    editor.view.dispatch(editor.state.tr.join(12).insertText(' ', 11))
+    for (const cuts of [[edit(was, '')], [edit('A cat sat.', ''), edit('A dog ran.', '')]]) {
+      const { editor, text } = pageWith(`${was}|B|C`, ...cuts, edit('B', `B|${was}`))
+      editor.view.dispatch(editor.state.tr.join(12).insertText(' ', 11))
+      pauseWriting(editor)
+      expect([text(), acceptSuggestions(editor), text()]).toEqual([page, true, `B|${was}|C`])
+    }
+  })
+
+  const HERON = 'A heron came at dawn.'
+  const MOVE = [edit(`It rained.|${HERON}`, 'It rained.'), edit('B', `B|New.|${HERON}`)]
+
+  test.each<[string, SuggestedEdit[], string[], string, string]>([
+    ['to the one before', MOVE, [HERON], 'dawn', 'It rained.|Ann ran.|B|New.|A heron came at dawn.'],
+    ['the next one', MOVE, ['Ann'], 'dawn', 'It rained.|Ann ran.|B|New.|A heron came at dawn.'],
+    ['both', MOVE, [HERON, 'Ann'], 'dawn', 'It rained. Ann ran.|B|New.|A heron came at dawn.'],
+    ['one, and corrects it', MOVE, [HERON], 'noon', 'It rained.|Ann ran.|B|New.|A heron came at noon.'],
+    [
+      'one that he corrects',
+      [edit(`It rained.|${HERON}`, 'It poured.'), edit('B', `B|New.|${HERON}`)],
+      [HERON],
+      'noon',
+      'It poured.|Ann ran.|B|New.|A heron came at noon.',
+    ],
+    [
+      'the one past which it goes',
+      [edit(`${HERON}|Ann ran.`, `Ann ran.|${HERON}`)],
+      ['Ann'],
+      'dawn',
+      'It rained.|Ann ran.|A heron came at dawn.|B',
+    ],
+    [
+      'that one to the next',
+      [edit(`${HERON}|Ann ran.`, `Ann ran.|${HERON}`)],
+      ['B'],
+      'dawn',
+      'It rained.|Ann ran.|A heron came at dawn.|B',
+    ],
+  ])(
+    'a paragraph still moves, and what the author has joined to it stays, when she joins it: %s',
+    (_, edits, joined, time, expected) => {
+      const { editor, shown, text } = pageWith(`It rained.|${HERON}|Ann ran.|B`, ...edits)
+      const { view } = editor
+      const marks = shown('[data-sugg]')
+      for (const words of joined) {
+        const at = view.state.doc.textBetween(0, view.state.doc.content.size, '  ').indexOf(words) + 1
+        view.dispatch(view.state.tr.delete(at - 2, at))
+        pauseWriting(editor)
+        view.dispatch(view.state.tr.insertText(' ', at - 2))
+      }
+      if (time !== 'dawn') typeOver(editor, 'dawn', time)
+      pauseWriting(editor)
+      const rebased = rebasedEdits(editor.state)
+      const anew = pageWith(text(), ...edits.map((one) => ({ ...one, rebased: rebased.get(one.id) })))
+      for (const opened of [editor, anew.editor]) acceptSuggestions(opened)
+      expect([text(), anew.text()]).toEqual([expected, expected])
+      while (editor.commands.undo());
+      expect(shown('[data-sugg]')).toEqual(marks)
+    },
+  )
+
+  test('a paragraph that is to move stays once the author has made one sentence of it and the one before', () => {
+    const { editor, text } = pageWith('It rained.|Ann ran.|B', edit('Ann ran.', ''), edit('B', 'B|Ann ran.'))
+    editor.view.dispatch(editor.state.tr.insertText(' and ', 10, 13))
     pauseWriting(editor)
-    expect([text(), outcomes]).toEqual([page, [`${was} gone`, 'B gone']])
+    acceptSuggestions(editor)
+    expect(text()).toBe('It rained and Ann ran.|B')
   })
 
   test.each([
@@ -717,17 +779,6 @@ describe('on the open page', () => {
     editor.view.dispatch(editor.state.tr.insertText(' ', 7, 9))
     acceptSuggestions(editor)
     expect(text()).toBe(expected)
-  })
-
-  test('two paragraphs that are to move stay where they are once the author has joined them', () => {
-    const cuts = [edit('One cat sat.', ''), edit('Two dogs ran.', '')]
-    const { editor, outcomes } = pageWith(
-      'One cat sat.|Two dogs ran.|C',
-      ...cuts,
-      edit('C', 'C|One cat sat.|Two dogs ran.'),
-    )
-    editor.view.dispatch(editor.state.tr.insertText(' ', 13, 15))
-    expect([outcomes.length, acceptSuggestions(editor)]).toEqual([3, false])
   })
 
   test('a cut keeps its space when its line is broken beside it and joined again', () => {
