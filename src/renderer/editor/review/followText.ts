@@ -33,9 +33,12 @@ export function followText(
     if (isTouched || (was && (was.from !== from || was.to !== to))) touched.push(item.id)
     if (was) return was
     if (item.style && from < to && hasParagraphStyle(tr.doc, from, item.style)) return 'made'
-    if (isTouched && !item.style) return followEdits(tr, item)
-    if (isTouched && !(from < to && textBetweenBlocks(tr.doc, from, to) === item.original)) return undefined
-    return from === item.from ? item : { ...item, from, to }
+    if (!isTouched) return from === item.from ? item : { ...item, from, to }
+    if (!item.style) return followEdits(tr, item)
+    // A paragraph can have another style whatever she writes in it.
+    const paragraph = blocksAround(tr.doc, { from, to: from })
+    const original = textBetweenBlocks(tr.doc, paragraph.from, paragraph.to)
+    return from < to ? { ...item, ...paragraph, original, replace: original } : undefined
   })
 
   const ends = withoutHalfMoves(

@@ -18,7 +18,7 @@ const MOST_NEIGHBOURS = 5
 /** By id. */
 export function rebasedEdits(state: EditorState): Map<string, Change> {
   // What stays on other pages may come yet.
-  const items = suggestionItems(state).filter((item) => isShown(item) && !item.style && item.brings === undefined)
+  const items = suggestionItems(state).filter((item) => isShown(item) && item.brings === undefined)
   return new Map([...(items.length > 0 ? quotesOf(items, state) : []), ...markedWords(state)])
 }
 

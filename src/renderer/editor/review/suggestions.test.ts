@@ -850,6 +850,20 @@ describe('on the open page', () => {
     },
   )
 
+  test.each<[string, (tr: Transaction) => Transaction, string]>([
+    ['corrects a word', (tr) => tr.insertText('poured', 8, 14), 'A.|## It poured. Ann ran.|B'],
+    ['parts it', (tr) => tr.delete(15, 16).split(15), 'A.|## It rained.|Ann ran.|B'],
+    ['joins another to it', (tr) => tr.insertText(' ', 3, 5), '## A. It rained. Ann ran.|B'],
+  ])('a paragraph still gets its new style when the author %s', (_, change, expected) => {
+    const line = 'It rained. Ann ran.'
+    const suggested = edit(line, line, { style: 'heading' })
+    const { editor, text } = pageWith(`A.|${line}|B`, suggested)
+    editor.view.dispatch(change(editor.state.tr))
+    const anew = pageWith(text(), { ...suggested, rebased: rebasedEdits(editor.state).get(line) })
+    for (const opened of [editor, anew.editor]) acceptSuggestions(opened)
+    expect([text(), anew.text()]).toEqual([expected, expected])
+  })
+
   test('a new style goes along with a paragraph that is cut and pasted', () => {
     const { editor, text } = pageWith(`${SWORE}|B`, edit(SWORE, SWORE, { style: 'quote' }))
     const paragraph = editor.state.doc.child(0)
