@@ -123,17 +123,10 @@ test.each<[string, SuggestedEdit[], [number, number[]][]]>([
 
 test.each([
   ['a name that is also in a paragraph that goes', 'She sat.', 'Irena sat.', 'Irena had not slept since Monday.', ''],
-  [
-    'a word that a sentence loses',
-    'The house stood empty.',
-    'The vast house stood empty.',
-    'It was a vast plain.',
-    'It was a plain.',
-    0,
-  ],
-])('%s: each change is decided by itself, unless it moves there', (_, find, replace, other, otherNow, ...tied) => {
+  ['a word that another loses', 'The house stood.', 'The vast house stood.', 'It was a vast plain.', 'It was a plain.'],
+])('a sentence that gets %s is decided by itself', (_, find, replace, other, otherNow) => {
   const edits = [edit('A', find, replace), edit('A', other, otherNow)]
-  expect([...movesOf(blocksOf([find, other]), edits).values()]).toEqual(tied.flatMap((index) => [index, index]))
+  expect([...movesOf(blocksOf([find, other]), edits)]).toEqual([])
 })
 
 test.each([

@@ -5,12 +5,22 @@ import { cached, groupBy, groupsOf, uniqueBy } from '../values'
 import { type Change, linesBrought, linesTaken } from './lines'
 import type { TextBlock } from './locate'
 import { type Edit, isElsewhere, isNewTitle, joined, movedBreaks } from './moves'
-import { likestFirst, type Passage, type Passages, partSearch, passagesOf, type Tie, withoutChance } from './passages'
+import {
+  LEAST_LEFT,
+  likestFirst,
+  type Passage,
+  type Passages,
+  partSearch,
+  partsAmong,
+  passagesOf,
+  type Shared,
+  type Tie,
+  withoutChance,
+} from './passages'
 import { type DraftEdit, isChange, type SuggestedEdit } from './review'
 import {
   correctionSearch,
   isMostMoved,
-  isPhraseMoved,
   keepsMost,
   mayBeMoved,
   type PageTexts,
@@ -27,22 +37,20 @@ interface Side extends Passages {
   page: string
 }
 
-/** For each edit of a page that moves words to or from others, the index of the first of them. */
-export function movesOf(blocks: readonly TextBlock[], edits: readonly Edit[]): Map<number, number> {
-  return movesOn(blocks, edits, { isMove: isMostMoved })
-}
-
-/** With those that may do so: where one of them cannot be made, the other might lose or double words. */
-export function likelyMovesOf(blocks: readonly TextBlock[], edits: readonly Edit[]): Map<number, number> {
-  return movesOn(blocks, edits, { isMove: mayBeMoved, copiesDiffer: true })
-}
-
-function movesOn(blocks: readonly TextBlock[], edits: readonly Edit[], told: Told): Map<number, number> {
+/**
+ * For each edit of a page that moves words to or from others, the index of the first of them. `orLikely` takes those that may
+ * do so, too: where one of them cannot be made, the other might lose or double words.
+ */
+export function movesOf(
+  blocks: readonly TextBlock[],
+  edits: readonly Edit[],
+  { orLikely = false } = {},
+): Map<number, number> {
   const page = new Map([['', blocks.flatMap(({ text, note }) => (note ? [] : text)).join('\n')]])
   const all = edits.map((edit, index) => ({ ...edit, id: edit.id ?? `${index}`, page: '', file: '', reason: '' }))
   const indexes = new Map(all.map(({ id }, index) => [id, index]))
   const here = all.filter((edit) => !isElsewhere(edit))
-  const found = groupsOf(here, ({ by }) => by).flatMap((own) => withMoves(own, page, told))
+  const found = groupsOf(here, ({ by }) => by).flatMap((own) => withMoves(own, page, { orLikely }))
   // What the page has too often to tell a move may tell one in the book, where both are decided together.
   const pairs = [...all, ...found].flatMap(({ id, movesTo = [] }) =>
     movesTo.filter((to) => indexes.has(to)).map((to) => [indexes.get(id) ?? 0, indexes.get(to) ?? 0] as const),
@@ -51,24 +59,18 @@ function movesOn(blocks: readonly TextBlock[], edits: readonly Edit[], told: Tol
   return new Map([...groups].map(([index, group]) => [index, Math.min(...group)]))
 }
 
-/** How a move on its page is told. */
-interface Told {
-  isMove: typeof isMostMoved
-  /** Whether the author may have changed one of two copies. */
-  copiesDiffer?: boolean
-}
-
 /** Ties each edit that takes words out to those that bring them back. */
 export function withMoves(
   edits: readonly SuggestedEdit[],
   texts: PageTexts,
-  { isMove, copiesDiffer = false }: Told = { isMove: isPhraseMoved },
+  { orLikely = false } = {},
 ): SuggestedEdit[] {
+  const isMove = orLikely ? mayBeMoved : isMostMoved
   const isPartOn = cached((file: string) => partSearch((texts.get(file) ?? '').replace(/<[^<>]*>/g, '').split('\n')))
   const changes = edits
     .filter((edit) => isChange(edit) && !isNewTitle(edit))
     .map((edit) => ({ edit, page: pageOf(edit), ...passagesOf(edit, isPartOn(edit.file ?? '')) }))
-  const cuts = changes.flatMap((taker) => [...taker.out].map(([key, { around }]) => ({ taker, key, was: around })))
+  const cuts = changes.flatMap((taker) => [...taker.out].map(([key, out]) => ({ taker, key, out, was: out.around })))
   const takers = groupBy(cuts, ({ key }) => key)
   const takersOn = groupBy(cuts, ({ taker, key }) => `${taker.page}\n${key}`)
   const isRareInBook = rarityInBook(
@@ -79,7 +81,7 @@ export function withMoves(
     rarityOnPage(
       texts.get(file ?? '') ?? '',
       changes.flatMap(({ edit, back }) => (edit.file === file ? [...back.values()] : [])),
-      copiesDiffer,
+      orLikely,
     ),
   )
 
@@ -91,12 +93,17 @@ export function withMoves(
       const near = takersOn.get(`${page}\n${key}`)
       const isRare = near ? isRareOn(edit.file) : ({ text }: Passage) => isRareInBook(text)
       const from = near ?? takers.get(key) ?? []
-      return from.length > 0 && isRare(passage) ? from.map((cut) => ({ ...cut, ...passage, now: passage.around })) : []
+      return from.length > 0 && isRare(passage)
+        ? from.map((cut) => ({ ...cut, ...passage, now: passage.around, parts: partsAmong(cut.out, passage) }))
+        : []
     })
     return [...groupBy(others, ({ taker }) => taker)].flatMap(([taker, telling]) => {
+      // A word or two that one sentence loses and another gets are a correction of each.
+      const areFew = new Set(telling.flatMap(({ text }) => text.split(' '))).size < LEAST_LEFT
+      const isMovedHere = (one: Shared) => (!areFew || one.parts <= (orLikely ? 1 : 0)) && isMove(one, telling)
       const isTied =
         taker.edit.page === edit.page
-          ? telling.some(taker !== bringer && taker.edit.find === edit.find ? keepsMost : (one) => isMove(one, telling))
+          ? telling.some(taker !== bringer && taker.edit.find === edit.find ? keepsMost : isMovedHere)
           : tellsMove(telling, [taker.edit, edit]) || isCorrected(taker, bringer, telling)
       const shared = [...taker.out.keys()].filter((key) => back.has(key))
       return isTied ? { taker, bringer, telling, shared } : []
@@ -113,7 +120,7 @@ export function withMoves(
     ({ taker, bringer, telling }) =>
       taker !== bringer && taker.page === bringer.page && telling.some(({ kind }) => kind === 'line'),
   )
-  const ties = [...(copiesDiffer ? lines : []), ...withoutChance(pairs)]
+  const ties = [...(orLikely ? lines : []), ...withoutChance(pairs)]
   for (const { taker, bringer } of [...ties, ...linesAlong(changes, ties)])
     movesTo.set(taker.edit, [...new Set([...(movesTo.get(taker.edit) ?? []), bringer.edit.id])])
   return edits.map((edit) => {
@@ -157,7 +164,6 @@ export function tiedTo(edits: readonly DraftEdit[], others: readonly Change[], t
   const tied = withMoves(
     changes.map((change, index) => ({ ...change, id: `${index}` })),
     texts,
-    { isMove: isMostMoved },
   )
   const isOther = (id: string) => Number(id) >= edits.length
   const comesFromOther = new Set(tied.slice(edits.length).flatMap(({ movesTo = [] }) => movesTo))

@@ -113,6 +113,31 @@ test.each([
   },
 )
 
+test.each([
+  ['a word', 'The big dog barked.', 'The large dog barked.', 'She saw the large boats.', 'She saw the boats.', true],
+  ['a first word', 'Suddenly it rained.', 'It rained.', 'A dog barked at him.', 'Suddenly a dog barked at him.', true],
+  ['two words', 'He left at last for Hull.', 'He left for Hull.', 'She slept there.', 'She slept there at last.', true],
+  ['words that the first one writes', 'The sea', 'The grey sea', 'grey sea', 'slate sea', true],
+  [
+    'a whole phrase',
+    'He left in the early morning for Hull.',
+    'He left for Hull.',
+    'She slept there.',
+    'She slept there in the early morning.',
+    false,
+  ],
+])(
+  'a change is made without another that has no place unless they move words: they share %s',
+  (_, find, replace, otherFind, otherReplace, isMade) => {
+    const edits = [
+      { find, replace },
+      { find: otherFind, replace: otherReplace },
+    ]
+    const [made, lost] = placeEdits(blocksOf([`${find} ${GULL}`, 'Nobody came.']), edits)
+    expect([made?.status === 'placed', lost?.status]).toEqual([isMade, 'not_found'])
+  },
+)
+
 test('a sentence goes only with the paragraph that takes it along, though two changes quote the same place', () => {
   const [window, lamp] = ['Ida shut the window in the hall.', 'Lamps out? Marta slept.']
   const edits = [

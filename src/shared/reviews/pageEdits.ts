@@ -2,7 +2,7 @@
 
 import { cached } from '../values'
 import type { Span } from './align'
-import { likelyMovesOf } from './bookMoves'
+import { movesOf } from './bookMoves'
 import {
   halfMoveSaid,
   newObjectSentence,
@@ -129,7 +129,7 @@ function withoutHalfMoves(
 ): CopyEdits {
   if (unplaced.length === 0) return { edits, notPlaceable, byHand: [] }
   const added = unplaced.map((text) => ({ find: '', replace: text }))
-  const moves = likelyMovesOf(blocks, [...edits, ...added])
+  const moves = movesOf(blocks, [...edits, ...added], { orLikely: true })
   const halves = new Set(unplaced.flatMap((_, index) => moves.get(edits.length + index) ?? []))
   const isHalf = (_: unknown, index: number) => halves.has(moves.get(index) ?? -1)
   const half = edits.filter(isHalf)

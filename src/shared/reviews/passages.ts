@@ -8,7 +8,7 @@ import { endsSentence, STOP } from './sentenceGaps'
 import { suggestionEdits, type TextEdit } from './suggestionEdits'
 
 /** So many words of a short line, if they are all but one, do not come and go by chance. */
-const LEAST_LEFT = 3
+export const LEAST_LEFT = 3
 /** What parts two sentences in small letters, which cannot tell that “he said” goes on with one. */
 const SMALL_SENTENCE_GAP = new RegExp(String.raw`(?<=${STOP})\s+`)
 /** How much punctuation may stand between a change and the end of its line. */
@@ -26,8 +26,8 @@ export interface Passage {
   text: string
   /** The words of its line or sentence that go or come with it. */
   around: readonly string[]
-  /** Whether it is a sentence of one word. */
-  isSentence?: boolean
+  /** Whether those are all words of their sentence. */
+  isSentence: boolean
   /** How often the edit takes it out, or brings it. */
   times: number
 }
@@ -48,8 +48,11 @@ export function passagesOf(edit: Edit, isPart: (edit: Edit) => boolean): Passage
   const hasLines = !isPart(edit)
   for (const { from, to, gone, insert } of wholeEdits(find, replace)) {
     // But for punctuation.
-    const startsLine = /(^|\n)[^\p{L}\p{N}\n]*$/u.test(find.slice(Math.max(0, from - NEAR), from))
-    const endsLine = /^[^\p{L}\p{N}\n]*($|\n)/u.test(find.slice(to, to + NEAR))
+    const [before, behind] = [find.slice(Math.max(0, from - NEAR), from), find.slice(to, to + NEAR)]
+    const startsLine = /(^|\n)[^\p{L}\p{N}\n]*$/u.test(before)
+    const endsLine = /^[^\p{L}\p{N}\n]*($|\n)/u.test(behind)
+    const isBegun = /[\p{L}\p{N}][^.!?…\n]*$/u.test(before)
+    const goesOn = /^[^.!?…\n]*[\p{L}\p{N}]/u.test(behind)
     for (const [text, passages, other] of [
       [gone, out, insert],
       [insert, back, gone],
@@ -59,7 +62,9 @@ export function passagesOf(edit: Edit, isPart: (edit: Edit) => boolean): Passage
         const isWhole = hasLines && (k > 0 || startsLine) && (k < lines.length - 1 || endsLine)
         // What takes the place of other words may have been set there for their sake.
         const isAlone = isWhole || !/[\p{L}\p{N}]/u.test(other)
-        for (const passage of passagesIn(line, { isWhole, isAlone, isNew: passages === back })) {
+        const isWithin = (k === 0 && isBegun) || (k === lines.length - 1 && goesOn && !endsSentence(line))
+        const isSentence = !isWithin && (hasLines || endsSentence(line))
+        for (const passage of passagesIn(line, { isWhole, isAlone, isSentence, isNew: passages === back })) {
           const key = `${passage.kind} ${passage.text}`
           const known = passages.get(key)
           const shorter = known && known.around.length <= passage.around.length ? known : passage
@@ -76,16 +81,17 @@ interface Line {
   isWhole: boolean
   /** Or not in the place of others. */
   isAlone: boolean
+  isSentence: boolean
   isNew: boolean
 }
 
-function* passagesIn(line: string, { isWhole, isAlone, isNew }: Line): Generator<Omit<Passage, 'times'>> {
+function* passagesIn(line: string, { isWhole, isAlone, isSentence, isNew }: Line): Generator<Omit<Passage, 'times'>> {
   const words = wordsIn(line)
   const passage = (kind: Passage['kind'], words: readonly string[], around: readonly string[]) => ({
     kind,
     text: words.join(' '),
     around,
-    isSentence: kind === 'word' && around.length === 1 && (isWhole || endsSentence(line)),
+    isSentence,
   })
   for (let end = LONG_RUN; end <= words.length; end++) yield passage('line', words.slice(end - LONG_RUN, end), words)
   // A scene break has no words, and comes and goes by itself.
@@ -137,10 +143,19 @@ export function partSearch(lines: readonly string[]): (edit: Edit) => boolean {
 }
 
 /** A passage that goes and comes. `was` and `now` are the words that do so with it. */
-export interface Shared extends Omit<Passage, 'around' | 'times'> {
+export interface Shared extends Pick<Passage, 'kind' | 'text'> {
   key: string
   was: readonly string[]
   now: readonly string[]
+  /** How many of both ends are only a word or two of a sentence that goes on standing. */
+  parts: number
+}
+
+export function partsAmong(...ends: Passage[]): number {
+  const parts = ends.filter(({ around, isSentence }) => around.length < LEAST_LEFT && !isSentence)
+  // A sentence of one word may go into another, or come from one.
+  const isOneWord = ends.some(({ around, isSentence }) => around.length === 1 && isSentence)
+  return isOneWord ? 0 : parts.length
 }
 
 /** Two edits, or one, that take out words and bring them back. */

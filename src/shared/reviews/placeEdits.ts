@@ -2,7 +2,7 @@
 
 import { groupBy, groupsOf } from '../values'
 import { additionsTo } from './additions'
-import { likelyMovesOf, movesOf } from './bookMoves'
+import { movesOf } from './bookMoves'
 import { type Found, holds, judge, type Places, placesOf, standsCorrected } from './findEdit'
 import { partsTaken } from './heirs'
 import { commonEnds } from './lcs'
@@ -102,7 +102,7 @@ function asSaved(
 function withoutLikelyHalves(blocks: readonly TextBlock[], ends: readonly End[], inTurn: boolean): Found[] {
   const lost = (inTurn ? withoutLater(blocks, ends) : ends).filter(({ found }) => isLost(found))
   const edits = ends.map(({ quoted }) => quoted)
-  const likely = lost.length > 0 ? likelyMovesOf(blocks, edits) : new Map<number, number>()
+  const likely = lost.length > 0 ? movesOf(blocks, edits, { orLikely: true }) : new Map<number, number>()
   const halves = new Set(lost.flatMap((end) => likely.get(ends.indexOf(end)) ?? []))
   return ends.map(({ found }, index) => {
     const isHalf = found.status === 'placed' && halves.has(likely.get(index) ?? -1)

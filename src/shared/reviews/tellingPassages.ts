@@ -27,11 +27,12 @@ export function isMostMoved(passage: Shared, rare: readonly Shared[]): boolean {
   const fewest = Math.min(...telling.map(({ length }) => length))
   const left = rareIn(passage, rare)
   if (left > 1 && 2 * left >= fewest) return true
+  // A single word is not a sentence that has lost the others.
+  if (Math.min(was.length, now.length) === 1) return Math.max(was.length, now.length) < 3
   // Two clauses may both begin with "and went to the".
   if (fewest > 0 && 2 * lcsPairs(...telling).length <= fewest) return false
   if (keepsMost(passage)) return true
-  // A single word is not a sentence that has lost the others.
-  const length = Math.max(2, Math.ceil((2 * Math.min(was.length, now.length)) / 3))
+  const length = Math.ceil((2 * Math.min(was.length, now.length)) / 3)
   const runs = phrasesIn(was, length)
   return [...phrasesIn(now, length)].some((run) => runs.has(run))
 }
@@ -39,15 +40,6 @@ export function isMostMoved(passage: Shared, rare: readonly Shared[]): boolean {
 /** Of two like sentences in one place, one may go to another page, and the other come from there. */
 export function keepsMost({ was, now }: Shared): boolean {
   return 2 * lcsPairs(was, now).length > Math.max(was.length, now.length)
-}
-
-/**
- * Of single words that go and come, a review need not know, as only where the changes are made do they count. But one may be
- * a sentence, or what is left of one.
- */
-export function isPhraseMoved(passage: Shared, rare: readonly Shared[]): boolean {
-  const { kind, was, isSentence } = passage
-  return kind === 'word' ? !!isSentence && was.length < 3 : isMostMoved(passage, rare)
 }
 
 /** Whether a sentence may be one that goes, largely rewritten, or a new one. Rewritten, most begin as they did. */

@@ -20,6 +20,9 @@ import { textBlocksOf } from './textBlocks'
 
 type Sample<T> = T extends fc.Arbitrary<infer Value> ? Value : never
 
+/** A single word that two sentences exchange is a correction of each. */
+const PHRASE = /[a-z]\d+(?: [a-z]\d+){2}/
+
 const length = fc.integer({ min: 1, max: 9 })
 const block = fc.record({
   kind: fc.oneof(
@@ -94,12 +97,15 @@ function changed(doc: Node, { kind, at, to, length }: Sample<typeof change>, wor
   const after = doc.resolve(other.pos).after(1)
   if (kind === 'reword') tr.replaceWith(from, upTo, schema.text(words(1)))
   else if (kind === 'swap') {
-    const word = doc.textBetween(from, upTo)
-    const second = /[a-z]\d+/.exec(other.text)
-    if (!word || !second || other === block) return doc
-    tr.replaceWith(from, upTo, schema.text(second[0]))
-    const at = tr.mapping.map(other.pos + second.index)
-    tr.replaceWith(at, at + second[0].length, schema.text(word))
+    const [first, second] = [PHRASE.exec(block.text), PHRASE.exec(other.text)]
+    if (!first || !second || other === block) return doc
+    for (const [{ pos }, { 0: was, index }, [now]] of [
+      [block, first, second],
+      [other, second, first],
+    ] as const) {
+      const at = tr.mapping.map(pos + index)
+      tr.replaceWith(at, at + was.length, schema.text(now))
+    }
   } else if (kind === 'insert') tr.insert(from, schema.text(`${words(length)} `))
   else if (kind === 'extend') tr.insert(end, schema.text(` ${words(length)}.`))
   else if (kind === 'trim') tr.delete(from, end)

@@ -2,7 +2,7 @@
 
 import type { Node } from '@tiptap/pm/model'
 import type { Transaction } from '@tiptap/pm/state'
-import { likelyMovesOf } from '../../../shared/reviews/bookMoves'
+import { movesOf } from '../../../shared/reviews/bookMoves'
 import type { Change } from '../../../shared/reviews/lines'
 import { losesOrDoubles } from '../../../shared/reviews/moves'
 import { bareText, wordsIn } from '../../../shared/reviews/phrases'
@@ -49,7 +49,7 @@ function likelyMoves(doc: Node, ends: readonly End[]): [End, ...End[]][] {
     const { id, by, style, original, replace } = item.asPlaced ?? item
     return { id, by, style, find: original, replace }
   })
-  const moves = likelyMovesOf(textBlocksOf(doc), edits)
+  const moves = movesOf(textBlocksOf(doc), edits, { orLikely: true })
   const moveOf = new Map(ends.map((end, index) => [end, moves.get(index)]))
   const moving = ends.filter((end) => moveOf.get(end) !== undefined)
   return groupsOf(moving, (end) => moveOf.get(end)).filter((all) => all.some((end) => changed.has(end)))
