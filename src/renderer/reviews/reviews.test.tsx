@@ -527,7 +527,7 @@ test('a part of a chapter that the editor has made a new one stands there as the
 })
 
 const TWICE =
-  'Only a part of what your editor took from “Flood” to other pages was accepted. It was left there too, so some words stand twice.'
+  'Some of what your editor took from “Flood” stands on another page now, and was left on “Flood” too, so some words stand twice.'
 const NOT_PLACED = '1 could not be placed: the words have changed since.'
 
 test.each([
@@ -735,7 +735,7 @@ test('the author is told when only one of two pages gets its part of a paragraph
   await press('Accept All on Page')
   await app.open(SLACK)
   await press('Reject All on Page')
-  await shows('Only a part of what your editor took from “Ebb” to other pages was accepted.')
+  await shows('Some of what your editor took from “Ebb” stands on another page now')
   expect(app.book.read(EBB)).toContain(second)
 })
 
@@ -769,7 +769,7 @@ test('a moved paragraph leaves its old page only while it stands on the new one'
   await marks(1)
   expect(suggestionItems(app.root().editor.state)[0]?.reason).toBe('It stands on “Flood” now.')
   await press('Reject this change')
-  await shows('It was left there too, so some words stand twice.')
+  await shows('too, so some words stand twice.')
   await app.menu('undo')
   await marks(1)
   await app.open(FLOOD)
@@ -879,7 +879,7 @@ test.each([
 })
 
 test.each([
-  ['corrected', 'Nell waited long.', ` ${TWICE.replace('Flood', 'Ebb')}`],
+  ['corrected', 'Nell waited long.', ` ${TWICE.replaceAll('Flood', 'Ebb')}`],
   ['replaced', 'It rained.', ''],
 ])(
   'where another app has %s a paragraph that stands on its new page, its old page tells if it is on both',

@@ -110,7 +110,7 @@ export function pagesToReview(reviews: Pick<Reviews, 'changes'>): Set<string> {
 }
 
 export function doubledSays({ project }: Root, { page }: PlaceableEdit): string {
-  return `Only a part of what ${changesFrom(project).yours} took from “${page}” to other pages was accepted. It was left there too, so some words stand twice.`
+  return `Some of what ${changesFrom(project).yours} took from “${page}” stands on another page now, and was left on “${page}” too, so some words stand twice.`
 }
 
 export function tellDoubled(root: Root, edit: PlaceableEdit): void {
