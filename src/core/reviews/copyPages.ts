@@ -76,8 +76,11 @@ export function made(paragraphs: string[], edits: readonly SuggestedEdit[]): str
   let text = positionalText(blocks)
   let end = text.length
   // What another edit only quotes is still there once that is made.
-  const isQuoted = ({ from, to }: FindPlace) =>
-    placed.some(({ at }) => at.from <= from && to <= at.to && to - from < at.to - at.from)
+  const isQuoted = ({ from, to, original }: FindPlace) =>
+    placed.some(({ at, replace }) => {
+      const isWithin = at.from <= from && to <= at.to && to - from < at.to - at.from
+      return isWithin && linesOf(original).every((line) => replace.includes(line))
+    })
   for (const { edit, at, replace } of placed.sort((a, b) => b.at.from - a.at.from)) {
     if (at.to <= end && !isQuoted(at)) {
       text = text.slice(0, at.from) + replace + text.slice(at.to)

@@ -3,10 +3,11 @@
 import { groupBy } from '../values'
 import { alignedStretches, heirsInPlace } from './align'
 import { keptShare } from './heirs'
+import { commonEnds } from './lcs'
 import { BREAK, type Change, linesBrought, linesOf, linesTaken, PARAGRAPH_BREAK } from './lines'
 import { merged } from './merge'
 import { isNewTitle } from './moves'
-import { bareText, hasMostOf, LEAST_STANDING, phraseSearch, phrasesOf } from './phrases'
+import { bareText, hasMostOf, LEAST_STANDING, LONG_RUN, phraseSearch, phrasesOf, wordsIn } from './phrases'
 import type { ReviewPage, SuggestedEdit } from './review'
 import { type PageTexts, rarityInBook, tellsMove } from './tellingPassages'
 
@@ -216,6 +217,16 @@ interface Moving {
   corrected: ReadonlySet<string>
 }
 
+/** With no more of what stays than tells the place. The author may have written between the rest, or have cut of it. */
+function withNearest(was: readonly string[], now: readonly string[]) {
+  const { head, tail } = commonEnds(was, now)
+  const isLong = (line: string) => wordsIn(line).length >= LONG_RUN
+  const start = Math.max(0, was.slice(0, head).findLastIndex(isLong))
+  const last = was.slice(was.length - tail).findIndex(isLong)
+  const left = last < 0 ? 0 : tail - last - 1
+  return { find: was.slice(start, was.length - left), replace: now.slice(start, now.length - left) }
+}
+
 /** The edit as several: what comes, what goes, and the rest. Only itself where they cannot be told from each other. */
 function parted(edit: SuggestedEdit, { comes, goes, corrected }: Moving): SuggestedEdit[] {
   const [was, now] = [linesOf(edit.find), linesOf(edit.replace)]
@@ -251,7 +262,7 @@ function parted(edit: SuggestedEdit, { comes, goes, corrected }: Moving): Sugges
   const isTogether = was.slice(first, first + going.length).every(isGoing)
   const parts = [
     { find: was, replace: withComing },
-    { find: was, replace: withRest },
+    withNearest(was, withRest),
     isTogether ? { find: going, replace: [] } : { find: was, replace: was.filter((line) => !isGoing(line)) },
   ]
     .map(({ find, replace }) => ({ find: find.join(PARAGRAPH_BREAK), replace: replace.join(PARAGRAPH_BREAK) }))
