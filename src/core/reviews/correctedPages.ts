@@ -13,7 +13,7 @@ import type { PageTexts } from '../../shared/reviews/tellingPassages'
 import { cached } from '../../shared/values'
 import { type CopyPage, lookalikeSearch } from './copyPages'
 import { passagesTaken } from './movedSince'
-import { inOwnWords, type Quoted, quoteSearch } from './ownPlaces'
+import { inOwnWords, type Quoted, quoteSearch, type Together } from './ownPlaces'
 import { changedSince } from './reviewPages'
 
 /** A paragraph as it is written in its page's file, or what stands between two, and its words. */
@@ -56,8 +56,8 @@ function ownSearch(
     const own = !isAnothers && inOwnParagraphs(blocksOf(edit.file ?? ''), line, lookalikesOf({ ...edit, find: line }))
     return own ? linesOf(own) : undefined
   }
-  return (edit: SuggestedEdit): Quoted[] =>
-    quotedBy(edit).map((one) => ({ ...one, own: one.own ?? ownByWords(edit, one.line) }))
+  return (edit: SuggestedEdit, together?: Together): Quoted[] =>
+    quotedBy(edit, together).map((one) => ({ ...one, own: one.own ?? ownByWords(edit, one.line) }))
 }
 
 /** Of a paragraph, the editor may have taken only the end. */
@@ -78,8 +78,12 @@ export function withOwnParagraphs(
   const missing = new Set(changedSince(page, edits.filter(isChange).flatMap(takenBy), [...texts.values()]))
   const quotedBy = ownSearch(project, texts, edits, copy, missing)
   const isHere = hasMostOf(page.text)
+  // What ends a chapter goes with its end.
+  const together = new Set([...edits.filter(isChange).flatMap(linesTaken).filter(isHere), undefined])
   const cuts = edits.filter(isChange).map((edit) => {
-    const quoted = quotedBy(edit)
+    const withHers = quotedBy(edit, together)
+    const canGo = ({ own = [] }: Quoted) => own.every((line) => writtenAs(paragraphsOf(edit.file), line))
+    const quoted = withHers.every(canGo) ? withHers : quotedBy(edit)
     const moved = quoted.filter(({ line, isTaken }) => isTaken && isHere(line))
     return { edit, quoted, moved: moved.map((one) => ({ ...one, page: edit.page })) }
   })
@@ -96,12 +100,13 @@ export function withOwnParagraphs(
     // She may have written others in its place. A short one may be reworded whole.
     const isLeft = wordsIn(one.line).length < LONG_RUN || keptShare([one.line], own) >= LEAST_STANDING
     if (!his || !isWhole(his) || !isLeft || hers.length !== own.length) return undefined
+    const merged = inWordsOfBoth(one.line, his.words, own)
     // What both have corrected has no marks that tell how it is written.
-    const mayMerge = [his, ...hers].every(isPlain)
+    const mayMerge = [his, ...hers.filter(({ words }) => !merged?.includes(words))].every(isPlain)
     const ownAlone = haveSameWords(his.words, one.line) ? own : undefined
-    const both = mayMerge ? inWordsOfBoth(one.line, his.words, own) : ownAlone
+    const both = mayMerge ? merged : ownAlone
     if (!both) return undefined
-    const written = both === own ? hers.map((paragraph) => paragraph.written.trim()) : both
+    const written = both.map((line) => hers.find(({ words }) => words === line)?.written.trim() ?? line)
     const text = written.join(project.format === 'classic' ? '\n' : PARAGRAPH_BREAK)
     return { his, text: his.written.replace(his.written.trim(), () => text) }
   }
@@ -117,7 +122,9 @@ export function withOwnParagraphs(
     // Where he has joined two, each would come without what she has written in the other.
     const places = new Set(coming.flatMap(({ his }) => (now.has(his) ? [] : his)))
     const isTold = own && places.size === corrected.length
-    for (const one of changed) (isTold && corrected.includes(one) ? told : left).add(one.line)
+    for (const one of changed)
+      if (isTold && corrected.includes(one)) told.add(one.line)
+      else if (!one.own?.includes(one.line)) left.add(one.line)
     if (!isTold) continue
     rebased.set(edit.id, own)
     for (const { his, text } of coming) now.set(his, text)

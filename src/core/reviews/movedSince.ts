@@ -44,7 +44,7 @@ function passagesWith(page: string, words: string, isTelling: (passage: string) 
  * Moves an edit to the page that has its paragraphs now. The words alone would not do: they may be gone from their page
  * and occur on another by chance. So that must have the whole paragraphs, and have them from the author alone.
  */
-function afterMovedParagraphs(
+export function afterMovedParagraphs(
   project: ProjectRecord,
   texts: PageTexts,
   edits: SuggestedEdit[],
@@ -55,7 +55,7 @@ function afterMovedParagraphs(
     const lines = looseLines(paragraphsOf(text, project))
     const fromEditor = new Set(copy.flatMap((page) => (page.file === file ? looseLines(page.accepted) : [])))
     const fromAuthor = joinLines(lines.map((line) => (fromEditor.has(line) ? '' : line)))
-    return { file, text: joinLines(lines), fromAuthor }
+    return { file, isOwn: !copy.some((page) => page.file === file), text: joinLines(lines), fromAuthor }
   })
   const wordsOf = ({ find }: SuggestedEdit) => joinLines(looseLines(linesOf(find))).slice(1, -1)
   const isLeft = (edit: SuggestedEdit) =>
@@ -76,13 +76,18 @@ function afterMovedParagraphs(
     const held = (text: string) => telling.filter((paragraph) => text.includes(`\n${paragraph}\n`)).length
     return pages.find(({ fromAuthor }) => held(fromAuthor) > 0 && held(fromAuthor) * 2 >= telling.length)
   })
+  const hasMost = cached((text: string) => hasMostOf(text))
   return edits.map((edit) => {
     const own = !isLeft(edit) && copy.find(({ name }) => samePageName(name, edit.page))
     if (!own) return edit
     const passages = passagesWith(textOf(own), wordsOf(edit), isTelling)
     const holders = pages.filter(({ fromAuthor }) => passages.some((passage) => fromAuthor.includes(passage)))
     const heir = !edit.file && textOf(own).includes(wordsOf(edit)) && heirOf(own)
-    const { file } = heir || (holders.length === 1 && holders[0]) || edit
+    // She may have corrected it where it was, or on a page of her own. A few words may be on any.
+    const maybe = holders.length === 0 && wordsIn(edit.find).length >= LONG_RUN ? pages : []
+    const corrected = maybe.filter((page) => (page.isOwn || page.file === edit.file) && hasMost(page.text)(edit.find))
+    const [holder, ...others] = [...holders, ...corrected]
+    const { file } = heir || (others.length === 0 && holder) || edit
     // Where the editor has put the paragraph there too, the edit is not for that page.
     const taken = linesTaken(edit)
     const isPutThere = (other: SuggestedEdit) =>
@@ -127,12 +132,13 @@ export async function displacedRemarks(
 }
 
 /** Notes with each edit that only cuts paragraphs which page of the copy has come with them. */
-function withNewPlaces(edits: SuggestedEdit[], copy: readonly CopyPage[]): SuggestedEdit[] {
+function withNewPlaces(texts: PageTexts, edits: SuggestedEdit[], copy: readonly CopyPage[]): SuggestedEdit[] {
   const holders = copy.map(({ name, file, sent, accepted }) => {
     const before = new Set(sent)
     const came = accepted.filter((line) => !before.has(line))
     return { name, file, isNew: sent.length === 0, shareOf: shareOn(came.join('\n')) }
   })
+  const isOn = cached((file: string) => hasMostOf(texts.get(file) ?? ''))
   return edits.map((edit) => {
     const was = new Set(linesOf(edit.find))
     const onlyCuts = isChange(edit) && linesOf(edit.replace).every((line) => was.has(line))
@@ -143,7 +149,9 @@ function withNewPlaces(edits: SuggestedEdit[], copy: readonly CopyPage[]): Sugge
     if (!holder) return edit
     // With all of it there, an edit that brings a word of it elsewhere does so by chance.
     const movesTo = holder.shareOf(taken) < 1 ? edit.movesTo : undefined
-    return { ...edit, standsOn: holder.name, movesTo }
+    // The author has made the same page herself.
+    const isMade = edit.file && holder.isNew && isOn(holder.file)(taken) && !isOn(edit.file)(taken)
+    return { ...edit, standsOn: holder.name, movesTo, outcome: edit.outcome ?? (isMade ? 'accepted' : undefined) }
   })
 }
 
@@ -303,7 +311,7 @@ export function placedInBook(
   edits: SuggestedEdit[],
   copy: readonly CopyPage[],
 ): SuggestedEdit[] {
-  const moved = withNewPlaces(withMoves(afterMovedParagraphs(project, texts, edits, copy), texts), copy)
+  const moved = withNewPlaces(texts, withMoves(afterMovedParagraphs(project, texts, edits, copy), texts), copy)
   const lookalikesOf = lookalikeSearch(project, texts, moved, copy)
   const told = moved.map((edit) => (edit.movesTo && !edit.replace ? { ...edit, lookalikes: lookalikesOf(edit) } : edit))
   const placed = withOwnWords(project, texts, told, copy)

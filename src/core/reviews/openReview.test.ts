@@ -188,7 +188,7 @@ const [YES, SLEPT, ASKED, NEW] = [
 ] as const
 
 test.each<[string, string[], string[], string[]]>([
-  ['written between', [ASKED, YES], [NOON, YES, SLEPT, ASKED, NEW, YES, WIND], [NOON, YES, SLEPT, NEW, WIND]],
+  ['written between', [ASKED, YES], [NOON, YES, SLEPT, ASKED, NEW, YES, WIND], [NOON, YES, SLEPT, WIND]],
   ['written between', [YES], [NOON, YES, SLEPT, ASKED, NEW, YES, WIND], [NOON, YES, SLEPT, ASKED, NEW, WIND]],
   ['deleted the first of', [YES], [NOON, YES, SLEPT, YES, WIND], [NOON, YES, SLEPT, WIND]],
   ['moved the first of', [YES], [ASKED, NOON, YES, SLEPT, YES, WIND], [ASKED, NOON, YES, SLEPT, WIND]],
@@ -204,14 +204,37 @@ test.each<[string, string[], string[], string[]]>([
   },
 )
 
-test('paragraphs go to a new page as the author has corrected them also where the editor has put a line in their place', async () => {
+const SHUT = WIND.replace('closed', 'shut')
+
+test.each([
+  ['corrected', [SLEPT, NOON, SHUT], [SLEPT, NEW], [NOON, SHUT]],
+  ['written in', [SLEPT, NOON, ASKED, WIND], [SLEPT, NEW], [NOON, ASKED, WIND]],
+  ['written behind', [SLEPT, NOON, WIND, ASKED], [SLEPT, NEW], [NOON, WIND, ASKED]],
+  ['written before', [SLEPT, ASKED, NOON, WIND], [SLEPT, ASKED, NEW], [NOON, WIND]],
+  ['moved', [NOON, WIND, `${SLEPT} ${ASKED}`], [NEW, `${SLEPT} ${ASKED}`], [NOON, WIND]],
+])(
+  'the end of a chapter that the author has %s goes to the editor’s new page as she has it, and his line comes in its place',
+  async (_, hers, stays, goes) => {
+    const { open, read, write } = await sentBook({ 'Chapters/A.md': [SLEPT, NOON, WIND].join('\n\n') })
+    write({ 'Chapters/A.md': hers.join('\n\n') })
+    const cut = change('A', [NOON, WIND].join('\n\n'), NEW)
+    const { edits, byHand } = await open({ edits: [cut], pages: [newPage('New', 'A', cut.find)] })
+    expect([made(hers, edits), read('Chapters/New.md').trim().split('\n\n'), byHand]).toEqual([stays, goes, []])
+  },
+)
+
+test.each([
+  ['goes from there as she has it', [NOON, ASKED, SHUT], ['New', 'Split'], undefined],
+  ['has no change left to decide, if it is the same', [NOON, WIND], ['New'], 'accepted'],
+])('what the author has put on a page of her own and the editor on a new one %s', async (_, hers, names, outcome) => {
   const { open, read, write } = await sentBook({ 'Chapters/A.md': [SLEPT, NOON, WIND].join('\n\n') })
-  const hers = [SLEPT, NOON, WIND.replace('closed', 'shut')]
-  write({ 'Chapters/A.md': hers.join('\n\n') })
-  const cut = change('A', [NOON, WIND].join('\n\n'), NEW)
-  const { edits, byHand } = await open({ edits: [cut], pages: [newPage('New', 'A', cut.find)] })
-  expect(read('Chapters/New.md')).toContain(hers.slice(1).join('\n\n'))
-  expect([made(hers, edits), byHand]).toEqual([[SLEPT, NEW], []])
+  write({ 'Chapters/A.md': SLEPT, 'Chapters/Split.md': hers.join('\n\n') })
+  const cuts = [NOON, WIND].map((line) => change('A', line, ''))
+  const { edits, byHand, project } = await open({ edits: cuts, pages: [newPage('New', 'A', `${NOON}\n\n${WIND}`)] })
+  expect([pageNames(project), byHand]).toEqual([['A', ...names], []])
+  expect(read('Chapters/New.md').trim()).toBe(hers.join('\n\n'))
+  expect(edits.map((edit) => edit.outcome)).toEqual([outcome, outcome])
+  if (!outcome) expect(made([...hers], edits)).toEqual([])
 })
 
 test('what the author has written in two paragraphs stays hers where the editor has joined them on a new page', async () => {

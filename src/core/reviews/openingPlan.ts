@@ -9,7 +9,7 @@ import type { Change } from '../../shared/reviews/lines'
 import type { RenamedPage, Review, ReviewPage, ReviewStructure } from '../../shared/reviews/review'
 import { capitalized, firstFew } from '../../shared/values'
 import type { CopyPage } from './copyPages'
-import { chapterTexts, pageFinder, withFiles } from './reviewedFiles'
+import { chapterTexts, pageFinder, samePageName, withFiles } from './reviewedFiles'
 import { hasSameWords, missingPictures, namesakesOf } from './reviewPages'
 
 export interface PlannedRename extends RenamedPage {
@@ -46,10 +46,22 @@ type ReviewWithCopy = Review & { copy: CopyPage[]; openedBefore: boolean }
 
 async function planNewPages(project: ProjectRecord, review: ReviewWithCopy, pages: ReviewPage[]) {
   const texts = await chapterTexts(project)
-  const edits = await withFiles(project, review)
-  // It reads Markdown, and the application starts sooner without the parser.
-  const { withOwnParagraphs } = await import('./correctedPages')
-  return pages.map((page) => withOwnParagraphs(project, texts, edits, page, review.copy))
+  const named = await withFiles(project, review)
+  // They read Markdown, and the application starts sooner without the parser.
+  const [{ withNewPages }, { afterMovedParagraphs }, { withOwnParagraphs }] = await Promise.all([
+    import('./copyPages'),
+    import('./movedSince'),
+    import('./correctedPages'),
+  ])
+  const copy = await withNewPages(project, review.copy, review)
+  const edits = afterMovedParagraphs(project, texts, named, copy)
+  // What she has put on such a page herself stands there.
+  const isThere = ({ name }: ReviewPage) =>
+    copy.some((page) => page.sent.length === 0 && page.file && samePageName(page.name, name))
+  return pages.map((page) => {
+    const planned = withOwnParagraphs(project, texts, edits, page, copy)
+    return isThere(page) ? { ...planned, changed: [] } : planned
+  })
 }
 
 /** What the letter lists under "To do by hand". `they` are whoever made the review. */

@@ -8,7 +8,7 @@ import { keptShare } from '../../shared/reviews/heirs'
 import { lcsPairs } from '../../shared/reviews/lcs'
 import { type Change, linesOf, PARAGRAPH_BREAK } from '../../shared/reviews/lines'
 import { blocksOf, locateFind, type TextBlock } from '../../shared/reviews/locate'
-import { LEAST_STANDING } from '../../shared/reviews/phrases'
+import { hasMostOf, LEAST_STANDING } from '../../shared/reviews/phrases'
 import { remarkFind } from '../../shared/reviews/remarks'
 import type { SuggestedEdit } from '../../shared/reviews/review'
 import type { PageTexts } from '../../shared/reviews/tellingPassages'
@@ -25,17 +25,24 @@ export interface Quoted {
   own?: string[]
 }
 
-/** Returns an edit's page as it was sent, and what the author has made of it. */
+/** Returns an edit's page as it was sent, and what the author has made of it, be it on a page of her own. */
 function pageSearch(project: ProjectRecord, texts: PageTexts, copy: readonly CopyPage[]) {
-  const pageOf = cached(({ accepted, file }: CopyPage) => {
+  const sentLines = new Set(copy.flatMap(({ accepted }) => accepted))
+  const pagesIn = cached((file: string) => {
     const blocks = pageBlocks(texts.get(file) ?? '', project.format)
     const now = blocks.flatMap(({ text }) => (text.trim() ? text : []))
-    const starts = groupBy([...accepted.keys()], (index) => accepted[index])
-    return { accepted, starts, blocks, now, heirs: heirsInPlace(accepted, now) }
+    return cached(({ accepted, file: sentFile }: CopyPage) => {
+      const starts = groupBy([...accepted.keys()], (index) => accepted[index])
+      const gone = accepted.filter((line) => !now.includes(line))
+      // On a page of her own, she may have gone on with another chapter.
+      const end: Span[] = file === sentFile ? [[now.length, now.length]] : []
+      return { accepted, starts, sentLines, gone, blocks, now, heirs: [...heirsInPlace(accepted, now), ...end] }
+    })
   })
   return ({ page, file }: SuggestedEdit) => {
-    const sent = file ? copy.find((one) => one.file === file && samePageName(one.name, page)) : undefined
-    return sent?.sent.length ? pageOf(sent) : undefined
+    const isOwn = !copy.some((one) => one.file === file)
+    const sent = copy.find((one) => samePageName(one.name, page) && (isOwn || one.file === file))
+    return file && sent?.sent.length ? pagesIn(file)(sent) : undefined
   }
 }
 
@@ -59,22 +66,28 @@ export function remarkSearch(project: ProjectRecord, texts: PageTexts, copy: rea
   }
 }
 
+/** Paragraphs that go together. Undefined stands for the end of their page. */
+export type Together = ReadonlySet<string | undefined>
+
 /** Where the author has a paragraph. What she has written between two that go `together` belongs to the first of them. */
 function placeNow(
-  { accepted, starts, now, heirs }: OwnPage,
+  { accepted, now, heirs, sentLines, gone }: OwnPage,
   at: number,
-  together?: ReadonlySet<string>,
+  together?: Together,
 ): Span | undefined {
   const [place, next] = heirs.slice(at, at + 2)
-  const isParted = place && next && place[1] < next[0]
-  const isWithin = isParted && accepted.slice(at, at + 2).every((line) => together?.has(line))
-  return isWithin && !now.slice(place[1], next[0]).some((line) => starts.has(line)) ? [place[0], next[0]] : place
+  const areTogether = [accepted[at], accepted[at + 1]].every((line) => together?.has(line))
+  const between = place && next && areTogether ? now.slice(place[1], next[0]) : []
+  if (!place || between.length === 0) return place
+  // She may have moved others there, and corrected them.
+  const hasOthers = between.some((line) => sentLines.has(line)) || gone.some(hasMostOf(between.join('\n')))
+  return hasOthers ? place : [place[0], place[1] + between.length]
 }
 
 /** Returns what an edit quotes if all it does is to take paragraphs. Those that go `together` with them may be of other edits. */
 export function quoteSearch(project: ProjectRecord, texts: PageTexts, copy: readonly CopyPage[]) {
   const pageOf = pageSearch(project, texts, copy)
-  return (edit: SuggestedEdit, together?: ReadonlySet<string>): Quoted[] => {
+  return (edit: SuggestedEdit, together?: Together): Quoted[] => {
     const [was, now] = [linesOf(edit.find), linesOf(edit.replace)]
     const kept = new Set(lcsPairs(was, now).map(([index]) => index))
     if (kept.size < now.length || kept.size === was.length) return []

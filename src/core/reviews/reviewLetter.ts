@@ -73,7 +73,7 @@ export async function lostChanges(
   for (const { id, standsOn } of placed) if (standsOn) lost.delete(id)
   // Some have ended only now, when they were placed.
   const open = new Set(edits.filter(isUndecided).map(({ id }) => id))
-  for (const { id, outcome } of placed) if (outcome && open.has(id)) lost.set(id, '')
+  for (const { id, outcome } of placed) if (outcome === 'gone' && open.has(id)) lost.set(id, '')
   return lost
 }
 
