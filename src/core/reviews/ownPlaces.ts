@@ -31,9 +31,10 @@ function pageSearch(project: ProjectRecord, texts: PageTexts, copy: readonly Cop
   const pagesIn = cached((file: string) => {
     const blocks = pageBlocks(texts.get(file) ?? '', project.format)
     const now = blocks.flatMap(({ text }) => (text.trim() ? text : []))
+    const stands = new Set(now)
     return cached(({ accepted, file: sentFile }: CopyPage) => {
       const starts = groupBy([...accepted.keys()], (index) => accepted[index])
-      const gone = accepted.filter((line) => !now.includes(line))
+      const gone = accepted.filter((line) => !stands.has(line))
       // On a page of her own, she may have gone on with another chapter.
       const end: Span[] = file === sentFile ? [[now.length, now.length]] : []
       return { accepted, starts, sentLines, gone, blocks, now, heirs: [...heirsInPlace(accepted, now), ...end] }
