@@ -22,8 +22,19 @@ test.each([
   [CURLY, 'He’d left.', 'He’d *left*.', 'He’d *left*.'],
   ['„Nein“, sagte er. „Ja.“', 'sagte er', 'rief er: "Komm!" und', 'rief er: „Komm!“ und'],
   ['«\u00a0Non\u00a0», dit-il.', 'dit-il', 'dit-il : "Viens !"', 'dit-il : «\u00a0Viens !\u00a0»'],
-  ['»Nein«, sagte er.', '»Nein«', '“Ja”', '»Ja«'],
-  ['"No," he said. "Don\'t."', 'he said', 'he said – “I won’t” –', 'he said – "I won\'t" –'],
+  ['»Nein«, sagte er.', '»Nein«', '"Ja"', '»Ja«'],
+  // What is curly already is as it should be.
+  ['»Nein«, sagte er.', '»Nein«', '„Nein“', '„Nein“'],
+  [
+    'The boys’d give ’em hell.',
+    'give ’em hell',
+    'give ’em hell for the girls’ sake',
+    'give ’em hell for the girls’ sake',
+  ],
+  ['„Ich las ‚Faust‘.“', 'las', 'las ‚Emil‘ und "Momo" und', 'las ‚Emil‘ und „Momo“ und'],
+  // A letter opens one in each paragraph.
+  ['“Dear Ann,\n\n“I left.\n\n“It’s cold.', 'cold.', 'cold. "Come," she said.', 'cold. “Come,” she said.'],
+  ['"No," he said. "Don\'t."', 'he said', 'he said – “I won’t” –', 'he said – “I won’t” –'],
   ['"No," he said. "Don\'t."', '"Don\'t."', '“Don’t.”', '“Don’t.”'],
   ['“No,” he’d said, or he’d say: "Don\'t."', '"Don\'t."', '“Don’t go.”', '“Don’t go.”'],
   ['“No,” he said: `say "x"`.', 'say "x"', 'say "y"', 'say "y"'],

@@ -1,4 +1,4 @@
-// An AI app writes straight quotes, whatever it has read. Its new words get those of their page.
+// An AI app writes straight quotes, whatever it has read. They become those of the page.
 
 import { curlQuotes } from '../book/text/quotes'
 import { LOOKS, looksAt, type ReadBlock } from '../pageHtml/pageBlocks'
@@ -7,51 +7,56 @@ import type { Change } from './lines'
 import { findPlaces } from './locate'
 import { wordDiff } from './wordDiff'
 
+const STRAIGHT = /["']/g
 const QUOTE = /["“”„'‘’‚]/g
 /** In any language. French has spaces within the marks. */
 const QUOTATION = /(["“”„»]|«\s?)[^"“”„«»\n]+?(\s?»|["“”«])/g
-const APOSTROPHE = /(?<=\p{L})['’](?=\p{L})/gu
+
+/** Of the same length. */
+const straight = (text: string) => text.replace(/[“”„]/g, '"').replace(/[‘’‚]/g, "'")
 
 /** Of the same length. Stars may stand between a quote and its word. */
 function curly(text: string): string {
-  const straight = text.replace(/[“”„]/g, '"').replace(/[‘’‚]/g, "'")
-  const curled = curlQuotes(straight.replaceAll('*', '')).match(QUOTE)?.values()
-  return straight.replace(QUOTE, (quote) => curled?.next().value ?? quote)
+  const curled = curlQuotes(text.replaceAll('*', '')).match(QUOTE)?.values()
+  return text.replace(QUOTE, (quote) => curled?.next().value ?? quote)
 }
 
 const mostOf = (found: string[]) => groupsOf(found, (one) => one).sort((a, b) => b.length - a.length)[0]?.[0]
 
-/** Puts the page's own quotes in place of curly ones. Undefined if it has none. */
-function styleOf(blocks: readonly ReadBlock[]): ((curled: string) => string) | undefined {
+/** By the curly quotes, the page's own. Undefined if it has none. */
+function styleOf(blocks: readonly ReadBlock[]): Record<string, string> | undefined {
   const text = blocks.flatMap(({ text, looks }) => (looks.includes(LOOKS.code) ? [] : text)).join('\n')
-  const marks = mostOf([...text.matchAll(QUOTATION)].map(([, open, close]) => `${open}\n${close}`))
-  const apostrophe = mostOf(text.match(APOSTROPHE) ?? [])
-  if (!marks && !apostrophe) return undefined
-  const [open = '', close = ''] = (marks ?? (apostrophe === "'" ? '"\n"' : '“\n”')).split('\n')
-  const isStraight = (apostrophe ?? open.replace('"', "'")) === "'"
-  const own: Record<string, string> = { '“': open, '”': close, ...(isStraight && { '‘': "'", '’': "'" }) }
-  return (curled) => curled.replace(QUOTE, (quote) => own[quote] ?? quote)
+  const pairs = [...text.matchAll(QUOTATION)].map(([, open, close]) => `${open}\n${close}`)
+  // A letter may open one in each paragraph, and close only the last.
+  const marks = mostOf(pairs.filter((pair) => pair !== '“\n“'))
+  const single = mostOf(text.match(/['‘’]/g) ?? [])
+  if (!marks && !single) return undefined
+  const [open = '', close = ''] = (marks ?? (single === "'" ? '"\n"' : '“\n”')).split('\n')
+  const isStraight = (single ?? open.replace('"', "'")) === "'"
+  return { '“': open, '”': close, ...(isStraight && { '‘': "'", '’': "'" }) }
 }
 
-/**
- * For the changes of one page: with its quotes in the old and the new words. They stay as they were sent in code, and where
- * curly quotes are all that was asked for.
- */
+/** For the changes of one page: its quotes in the old words, and in the new ones for those that are straight. None in code. */
 export function ownQuotes(blocks: readonly ReadBlock[]): (change: Change) => Change {
-  const inStyle = styleOf(blocks)
+  const own = styleOf(blocks)
   return (sent) => {
-    const { replace } = sent
-    const places = inStyle && (sent.find + replace).search(QUOTE) >= 0 ? findPlaces(blocks, sent.find) : []
-    if (!inStyle || !places[0] || places.some((place) => looksAt(blocks, place).includes(LOOKS.code))) return sent
-    const [was, now] = [curly(sent.find), curly(replace)]
-    const find = places.find(({ original }) => curly(original) === was)?.original ?? sent.find
-    const straightIn = (text: string) => text.split(/["']/).length
-    if (inStyle(now) === replace || (was === now && straightIn(replace) <= straightIn(find))) return { find, replace }
-    let at = 0
-    const parts = wordDiff(was, now).map(({ type, text }) => {
-      if (type === 'ins') return inStyle(text)
-      at += text.length
-      return type === 'same' ? find.slice(at - text.length, at) : ''
+    const places = own && (sent.find + sent.replace).search(STRAIGHT) >= 0 ? findPlaces(blocks, sent.find) : []
+    if (!own || !places[0] || places.some((place) => looksAt(blocks, place).includes(LOOKS.code))) return sent
+    const was = straight(sent.find)
+    const find = places.find(({ original }) => straight(original) === was)?.original ?? sent.find
+    const curled = curly(sent.replace)
+    let [before, after] = [0, 0]
+    const parts = wordDiff(was, straight(sent.replace)).map(({ type, text: { length } }) => {
+      const [old, start] = [find.slice(before, before + length), after]
+      if (type !== 'ins') before += length
+      if (type === 'del') return ''
+      after += length
+      const now = sent.replace.slice(start, after)
+      if (type === 'same') return now.search(STRAIGHT) < 0 ? now : old
+      return now.replace(STRAIGHT, (quote, at: number) => {
+        const mark = curled[start + at] ?? quote
+        return own[mark] ?? mark
+      })
     })
     return { find, replace: parts.join('') }
   }
