@@ -834,6 +834,42 @@ test.each([
     'He looked at me with care.',
     undefined,
   ],
+  [
+    'no “and” where she has cut one of the words between which it goes',
+    'He heard a long mournful whistle.',
+    'He heard a long and mournful whistle.',
+    'He heard a long whistle.',
+    undefined,
+  ],
+  ['no comma there', 'It was a bleak empty town.', 'It was a bleak, empty town.', 'It was a bleak town.', undefined],
+  [
+    'no word that needs the one that she has cut',
+    'The small boat sank.',
+    'The very small boat sank.',
+    'The boat sank.',
+    undefined,
+  ],
+  [
+    'no word before the first of two things, which she has cut',
+    'They lived on milk and honey.',
+    'They lived on both milk and honey.',
+    'They lived on honey.',
+    undefined,
+  ],
+  [
+    'a word beside one that she has cut',
+    'The small boat sank.',
+    'The small wooden boat sank.',
+    'The boat sank.',
+    'The wooden boat sank.',
+  ],
+  [
+    'no comma behind the “an” that she has put for two words',
+    'It was a bleak empty town.',
+    'It was a bleak, empty town.',
+    'It was an empty town.',
+    undefined,
+  ],
   ['the same words', 'One two three four.', 'One two three.', 'One two three five.', undefined],
 ])('%s', (_, find, wanted, own, result) => {
   expect(merged(lines(find), lines(wanted), lines(own))).toEqual(result && lines(result))

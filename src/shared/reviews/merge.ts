@@ -36,6 +36,8 @@ export const lacksMark = (text: string) => (text.match(PAIRED_MARKS) ?? []).leng
 
 const followsWord = (atom?: Atom) => !!atom && isSign(atom) && (atom.lead === '' || /^[-–—]/.test(atom.text))
 
+const textOf = (atoms: readonly Atom[]) => atoms.map(({ lead, text }) => lead + text).join('')
+
 /** What is made of the author's words. */
 interface Merge extends Versions {
   /** The heirs, with those of which she has changed only the sign behind them. */
@@ -164,8 +166,10 @@ function isPartedFrom({ find, wanted, own, heirs, isNew, moved }: Merge, { gone:
   const [first, place] = [heirs[start] ?? NONE, (heirs[end - 1] ?? NONE) + 1]
   const led = isNew(first - 1) && !startsSentence(own, first) ? own[first - 1] : undefined
   const isCut = gone.length === 1 && words.length === 0
-  // "Very" goes with "quickly".
-  if (led && !isSign(led) && isCut && (DEGREE.test(led.text) || moved.has(gone.map(bareWord).join()))) return true
+  // "Very" goes with "quickly", and "both" or "fresh" with the "milk" of "milk and honey".
+  const isFirst = words.length === 0 && startsWithAnd(gone.slice(1).at(-1)?.text ?? '')
+  const belongs = ({ text }: Atom) => DEGREE.test(text) || moved.has(gone.map(bareWord).join())
+  if (led && !isSign(led) && (isFirst ? isTelling(bareWord(led)) : isCut && belongs(led))) return true
   // Of "cold and damp and dark", "cold and dark" is left.
   const isAlike = [own[place], gone[0]].every((atom) => startsWithAnd(atom?.text ?? ''))
   // A comma parts hers from them, but not where he joins them to a speech.
@@ -220,10 +224,32 @@ function add(merge: Merge, gap: Gap): boolean {
   const next = find[gap.gone[0]]?.text === ',' ? gap.gone[0] + 1 : gap.gone[0]
   if (words[0]?.text === ',' && startsWithAnd(find[next]?.text ?? '') && heirs[next] === NONE) return false
   const place = placeOfNew(merge, gap, words)
-  if (place === undefined) return false
+  if (place === undefined || !fitsHerCut(merge, gap.gone[0], words, place)) return false
   put(merge, place, words)
   merge.brought.push(...words)
   return true
+}
+
+/**
+ * Whether they fit beside words that she has cut, or replaced by fewer. That is asked as if he had cut, and she had added
+ * these: of “long and mournful”, the “and” then goes along with “mournful”.
+ */
+function fitsHerCut({ find, own, heirs }: Merge, at: number, words: readonly Atom[], place: number): boolean {
+  const isThere = ({ gone: [from, to], came }: Gap) => from <= at && at <= to && came[1] - came[0] < to - from
+  const gap = gapsBetween(heirs, own.length).find(isThere)
+  if (!gap || startsSentence(find, at) || place < gap.came[0] || place > gap.came[1]) return true
+  const { gone, came } = gap
+  let [start, end] = gone
+  while (!startsSentence(find, start)) start--
+  while (!startsSentence(find, end)) end++
+  const [before, after] = [find.slice(start, gone[0]), find.slice(gone[1], end)]
+  const [sent, without, added, both] = [
+    find.slice(start, end),
+    [...before, ...own.slice(...came), ...after],
+    [...find.slice(start, at), ...words, ...find.slice(at, end)],
+    [...before, ...own.slice(came[0], place), ...words, ...own.slice(place, came[1]), ...after],
+  ].map((atoms) => linesOf(textOf(atoms))) as [string[], string[], string[], string[]]
+  return merged(sent, without, added)?.join() === both.join()
 }
 
 /** Takes out words that she has left at these places, or replaces them. */
@@ -257,7 +283,6 @@ function removeJoint({ own, isNew, removed }: Merge, [start, end]: Span, words: 
   let [from, to] = [start, end]
   while (from > 0 && isNew(from - 1) && !own[from]?.first) from--
   while (to < own.length && isNew(to) && !own[to]?.first) to++
-  const textOf = (atoms: readonly Atom[]) => atoms.map(({ lead, text }) => lead + text).join('')
   const [ahead, after] = jointsAround({
     // She may have put her comma for an "and".
     before: last === from - 1 ? textOf(own.slice(from - 1, from)) : '',

@@ -2,7 +2,8 @@
 
 import type { Node, ResolvedPos } from '@tiptap/pm/model'
 import type { Transaction } from '@tiptap/pm/state'
-import { endsSentence } from '../../../shared/reviews/sentenceGaps'
+import type { Change } from '../../../shared/reviews/lines'
+import { endsSentence, SENTENCE_GAP } from '../../../shared/reviews/sentenceGaps'
 import { beginsItalics, withoutEnds } from './italicEnds'
 import { inside, type Range, withReplaced } from './ranges'
 import { textBetweenBlocks, textsAround } from './textBlocks'
@@ -18,6 +19,8 @@ export interface AddedWords extends Range {
   spaces: readonly [string, string]
   /** What they belong to, and what is next to it, as they were when she came there. They go with both. */
   beside: readonly Neighbour[]
+  /** Their sentence without them and with them, as it was when the change was placed. */
+  sentence: Change
 }
 
 interface Neighbour extends Range {
@@ -50,9 +53,17 @@ export function addedWords(doc: Node, at: number, insert: string): AddedWords {
           : 'word'
   const space = text && unit !== 'paragraph' ? ' ' : ''
   const spaces = [lead || (/\S$/.test(before) ? '' : space), trail || (/^\S/.test(behind) ? '' : space)] as const
-  const added: AddedWords = { ...place, words, unit, leads, spaces, beside: [] }
+  const [head, tail] = sentenceAround(before, behind)
+  const sentence = { find: head + tail, replace: head + insert + tail }
+  const added: AddedWords = { ...place, words, unit, leads, spaces, beside: [], sentence }
   return { ...added, beside: neighbours(doc, added) }
 }
+
+/** What a sentence has before a place and behind it, of what its paragraph has there. */
+export const sentenceAround = (before: string, behind: string): [string, string] => [
+  before.split(SENTENCE_GAP).at(-1) ?? '',
+  behind.split(SENTENCE_GAP, 1)[0] ?? '',
+]
 
 /** Whether these words stand there, and not only as parts of others. */
 export function areIn(doc: Node, { from, to }: Range, words: string): boolean {
@@ -117,6 +128,11 @@ export function neighbours(doc: Node, { from, to, unit, leads }: AddedWords, onB
   const isParted = !onBothSides || /[^\s\p{L}\p{N}]\s*$/u.test(leads ? last : next.slice(0, next.search(LETTER)))
   return measured([own[0], (!isParted && other[0]) || own[1] || other[0]])
 }
+
+export const withNeighbours = ({ from, to, beside }: AddedWords): Range => ({
+  from: Math.min(from, ...beside.map((one) => one.from)),
+  to: Math.max(to, ...beside.map((one) => one.to)),
+})
 
 export function measured(ranges: readonly (Range | undefined)[]): Neighbour[] {
   return ranges.flatMap((range) => (range && range.from < range.to ? { ...range, length: range.to - range.from } : []))

@@ -7,7 +7,7 @@ import { merged } from '../../../shared/reviews/merge'
 import { endsSentence, SENTENCE_GAP, STOP } from '../../../shared/reviews/sentenceGaps'
 import { jointsAround, STARTS_WITH_JOINT } from '../../../shared/reviews/series'
 import type { TextEdit } from '../../../shared/reviews/suggestionEdits'
-import { areIn, LETTER } from './addedWords'
+import { areIn, LETTER, sentenceAround } from './addedWords'
 import { inside, type Range, widened, withReplaced } from './ranges'
 import { textBetweenBlocks, textsAround } from './textBlocks'
 
@@ -176,8 +176,7 @@ function leavesHers(doc: Node, cut: CutWords): boolean {
   const [ahead, words, after] = [textIn(doc, last.to, from), textIn(doc, from, to), textIn(doc, to, next.from)]
   const isHers = after.trim() || ONE_WORD.test(ahead)
   if (!isPart || insert.trim() || !isHers || (ahead + after).includes('\n') || !isSame(cut, words)) return false
-  const around = textsAround(doc, { from: from - ahead.length, to: next.from })
-  const [before, behind] = [around[0].split(SENTENCE_GAP).at(-1) ?? '', around[1].split(SENTENCE_GAP, 1)[0] ?? '']
+  const [before, behind] = sentenceAround(...textsAround(doc, { from: from - ahead.length, to: next.from }))
   const rest = (ENDING.exec(after)?.[0] ?? '') + behind
   const find = before + ahead.slice(ahead.trimEnd().length) + words + rest
   return !merged([find], [before + rest], [before + ahead + words + after + behind])

@@ -8,7 +8,16 @@ import { losesOrDoubles } from '../../../shared/reviews/moves'
 import { isTelling, LONG_RUN, phraseSearch, phrasesIn, wordsIn } from '../../../shared/reviews/phrases'
 import { endsSentence, SENTENCE_GAP } from '../../../shared/reviews/sentenceGaps'
 import { suggestionEdits, type TextEdit } from '../../../shared/reviews/suggestionEdits'
-import { type AddedWords, addedWords, gapOf, LETTER, measured, neighbours, STARTS_WORD } from './addedWords'
+import {
+  type AddedWords,
+  addedWords,
+  gapOf,
+  LETTER,
+  measured,
+  neighbours,
+  STARTS_WORD,
+  withNeighbours,
+} from './addedWords'
 import {
   bySentence,
   type CutWords,
@@ -128,7 +137,7 @@ function follow(tr: Transaction, was: Place, isAlone: boolean, isMove = false): 
     return { was, now: place, edit, fate: edit.gone === edit.insert ? 'made' : 'open' }
   }
   // She may be writing what he wrote, or the old words anew.
-  const isWriting = isWritingThere(tr, 'gone' in was ? withBegun(was) : was)
+  const isWriting = isWritingThere(tr, 'gone' in was ? withBegun(was) : withNeighbours(was))
   const mayFit = isWriting && ('words' in now || (!isAlone && !isLeftOut(now)) || isUnfinished(doc, now))
   const isLost = 'gone' in now ? isCutOff(doc, now) : !isWriting || CLAUSE_SIGN.test(now.words)
   return { was, now: mayFit ? now : undefined, fate: isLost ? 'lost' : mayFit ? 'waiting' : 'changed' }

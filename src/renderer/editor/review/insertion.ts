@@ -3,12 +3,13 @@
 import type { Node, ResolvedPos } from '@tiptap/pm/model'
 import { Selection } from '@tiptap/pm/state'
 import { PARAGRAPH_BREAK } from '../../../shared/reviews/lines'
+import { merged } from '../../../shared/reviews/merge'
 import { isTelling } from '../../../shared/reviews/phrases'
 import { endsSentence, NO_TITLE, STOP } from '../../../shared/reviews/sentenceGaps'
 import { startsWithAnd } from '../../../shared/reviews/series'
 import type { TextEdit } from '../../../shared/reviews/suggestionEdits'
 import { is } from '../model/nodeQueries'
-import { type AddedWords, areIn, LETTER, STARTS_WORD } from './addedWords'
+import { type AddedWords, areIn, LETTER, STARTS_WORD, sentenceAround } from './addedWords'
 import { withoutEnds } from './italicEnds'
 import { textBetweenBlocks, textsAround } from './textBlocks'
 
@@ -38,11 +39,22 @@ export function insertionOf(doc: Node, added: AddedWords): TextEdit | undefined 
   const hasLostWord = isSign && (leads ? !STARTS_WORD.test(behind) : !/\S$/.test(before))
   const fitting = besideSigns(added, before, behind)
   if (offset === undefined || hasLostWord || !fitting) return undefined
+  if (!written.trim() && !fitsHerCut(added, before, behind)) return undefined
   const space = LETTER.test(fitting[0] ?? '') ? ' ' : ''
   const lead = /\S$/.test(before) ? spaces[0] || (fitting === words ? '' : space) : ''
   // She may have taken out the sign that was behind them, too.
   const trail = STARTS_WORD.test(behind) ? spaces[1] || (spaces[0] && LETTER.test(fitting.at(-1) ?? '') ? ' ' : '') : ''
   return { from: at, to: at, gone: '', insert: lead + fitting + trail }
+}
+
+/** Whether they fit where the author has cut a word beside them, as if she had done so before the review came. */
+function fitsHerCut(
+  { unit, beside, sentence: { find, replace } }: AddedWords,
+  before: string,
+  behind: string,
+): boolean {
+  if (unit === 'sentence' || beside.every(({ from, to }) => from < to)) return true
+  return !!merged([find], [replace], [sentenceAround(before, behind).join('')])
 }
 
 /** Whether the author has written the same words there, or on the other side of the space. */

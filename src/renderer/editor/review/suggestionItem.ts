@@ -4,6 +4,7 @@ import type { Node } from '@tiptap/pm/model'
 import type { Italics } from '../../../shared/reviews/emphasis'
 import { PARAGRAPH_BREAK } from '../../../shared/reviews/lines'
 import type { SuggestedEdit } from '../../../shared/reviews/review'
+import { endsSentence } from '../../../shared/reviews/sentenceGaps'
 import type { TextEdit } from '../../../shared/reviews/suggestionEdits'
 import type { AddedWords } from './addedWords'
 import type { CutWords } from './cutWords'
@@ -82,7 +83,10 @@ export function clash(a: SuggestionItem, b: SuggestionItem): boolean {
     // Two editors may each add a paragraph there.
     const areNew = sideOf(one) !== 0 && sideOf(other) !== 0 && one.insert !== other.insert
     const areCuts = !one.insert && !other.insert
-    return gap > 0 || ((mayMeet || areNew || areCuts) && gap === 0)
+    // Words that the one adds may need the one that the other cuts, on the other side of the space.
+    const [adds, cuts] = one.gone ? [other, one] : [one, other]
+    const mayNeed = !adds.gone && !cuts.insert && ![adds.insert, cuts.gone].some(endsSentence)
+    return gap > Number(mayNeed) || ((mayMeet || areNew || areCuts) && gap === 0)
   }
   const changesIn = (item: SuggestionItem) =>
     changesOf(item).map((edit) => (mayMeet || !edit.insert ? withoutSpaces(edit) : edit))

@@ -374,6 +374,14 @@ describe('on the open page', () => {
   })
 
   test.each([
+    ['A long sad song began.', 'A long and sad song began.', 'A sad song began.'],
+    ['It was a bleak empty town.', 'It was a bleak, empty town.', 'It was a bleak town.'],
+  ])('of “%s”, one editor makes “%s” and another “%s”, which stands once both are accepted', (page, added, cut) => {
+    const edits = [edit(page, added, { id: 'added', by: 'Ed' }), edit(page, cut, { id: 'cut', by: 'Eve' })]
+    for (const ordered of [edits, edits.toReversed()]) expect(saved(acceptInDoc(parse(page), ordered).doc)).toBe(cut)
+  })
+
+  test.each([
     ['It rained.', 'It rained. Ann ran.|New.', 'It rained. Ann ran.✓✕¶New.✓✕', 'It rained.|New.'],
     [
       'It rained. Ann ran. So?',
@@ -1601,6 +1609,13 @@ describe('on the open page', () => {
       'He wept. “Then go,” said Paul. “Go! Nobody stays.”',
     ],
     ['“Yes,” I said. “Come in.”', '“Yes,” I said. “', '“Yes. ', 'said', 'answered', '“Yes,” I answered. “Come in.”'],
+    ['A long sad song began.', 'long', 'long and', 'sad ', '', 'A long song began.'],
+    ['A long sad song began.', 'long', 'long and', 'long ', '', 'A sad song began.'],
+    ['A long sad song began.', 'long', 'long and', 'long', 'short', 'A short and sad song began.'],
+    ['A small boat sank.', 'small', 'very small', 'small ', '', 'A boat sank.'],
+    ['A small boat sank.', 'small', 'small wooden', 'small ', '', 'A wooden boat sank.'],
+    ['We ate bread and honey.', 'bread', 'both bread', 'bread and ', '', 'We ate honey.'],
+    ['The lamp there went out.', 'there', 'there, a new one,', 'there ', '', 'The lamp went out.'],
   ])(
     'on “%s”, a change of “%s” to “%s” and the author’s of “%s” to “%s” give “%s”',
     (page, was, becomes, old, written, expected) => {
