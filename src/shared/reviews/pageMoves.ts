@@ -24,6 +24,9 @@ interface Move {
   brought: Line
 }
 
+/** With less of its words, a line is a new one in the place of what goes, and has “went down to the” by chance. */
+const LEAST_KEPT = 0.75
+
 /** Fewer phrases than this may be alike by chance. */
 const LEAST_PHRASES = 3
 
@@ -243,7 +246,7 @@ function parted(edit: SuggestedEdit, { comes, goes, corrected }: Moving): Sugges
     const isCorrected = (line: string) => corrected.has(bareText(line))
     const isReplaced = coming.length > 0 && !old.every(isGoing)
     // The other page has only got a copy of it.
-    const isKept = coming.length === 0 && old.some(isGoing)
+    const isKept = coming.length === 0 && old.some(isGoing) && keptShare(old, others) >= LEAST_KEPT
     return kind === 'changed' && (isReplaced || isKept || [...others, ...old].some(isCorrected))
   })
   if (isJoined) return [edit]
