@@ -82,6 +82,7 @@ function withNamesBelow(manuscript: Manuscript, starts: readonly Paragraph[]): P
   const isAboveText = ({ line, label }: Paragraph) =>
     !endsSentence(label) && paragraphs[(placeOf.get(line) ?? 0) + 1]?.canHead === false
   const hasSureName = (head: Paragraph) => {
+    if (head.name) return true
     const name = below.get(head)
     if (!name || (isPlain(name) && !isPlain(head))) return false
     // In old books, both lines end in a stop.
@@ -90,7 +91,8 @@ function withNamesBelow(manuscript: Manuscript, starts: readonly Paragraph[]): P
   }
   // Where most chapters have one, or most parts, it may also be a question, or somebody's words. Where few do, it is the
   // story.
-  const bare = groupBy(starts.filter(isBare), ({ form }) => form?.word)
+  const labels = starts.filter(({ form }) => form?.name === '')
+  const bare = groupBy(labels, ({ form }) => form?.word)
   const haveNames = [...bare].flatMap(([word, alike]) => {
     return 2 * alike.filter(hasSureName).length >= alike.length ? [word] : []
   })

@@ -16,6 +16,16 @@ test.each([
     ['CHAPTER I: The Storm', 'Chapter Two: After the Rain', 'Chapter 3. Calm'],
   ],
   [
+    'labels and names right above the story',
+    book('Chapter 1\nIt rained.', '~', 'Chapter 2\nSalt\nIt rained. “Eleven?”', '~', 'Chapter 3\\\n“No.”', '~'),
+    ['Chapter 1', 'Chapter 2: Salt', 'Chapter 3'],
+  ],
+  [
+    'names right above the story',
+    book(...['Salt', 'Ash', 'Rain', 'Home'].flatMap((name) => [`${name}\nIt rained.`, '~', '~'])),
+    ['Salt', 'Ash', 'Rain', 'Home'],
+  ],
+  [
     'labels above their numbers',
     book('PART\nONE', 'CHAPTER', '1', 'The Storm', '~', 'CHAPTER', '2', 'After the Rain', '~'),
     ['[PART ONE]', 'CHAPTER 1: The Storm', 'CHAPTER 2: After the Rain'],

@@ -4,6 +4,7 @@ import { firstH1 } from '../book/text/headings'
 import { isBroken, type Layout, layoutOf } from './layout'
 import {
   endsInBackslash,
+  endsSentence,
   headingFor,
   headingLevel,
   isBlank,
@@ -64,8 +65,9 @@ export function unmarkedTitle(lines: readonly string[], layout: Layout, areNamed
   if (endsInBackslash(text) || /^(=+$|--+$|\p{Ll}(?!y \p{Lu}))/u.test(next) || isBroken(text, next, layout))
     return undefined
   if (isNamed) return { line, body: nameAt + 1, title: joinedTitle(label, name) }
-  // Verse has no title right above it.
-  const isVerse = !isBlank(next) && next.length <= MAX_VERSE_CHARS && !form
+  // Verse has no title right above it, but a first paragraph may be as short.
+  const isSentence = endsSentence(next) && isBlank(lines[line + 2]) && readsLikeSubtitle(label)
+  const isVerse = !isBlank(next) && next.length <= MAX_VERSE_CHARS && !form && !isSentence
   return isVerse ? undefined : { line, body: line + 1, title: label }
 }
 

@@ -67,6 +67,7 @@ test.each<Case>([
     `${`and ${LINE}\n`.repeat(60)}and ${LINE} red-\nnosed.`,
     `${`and ${LINE} `.repeat(60)}and ${LINE} red-nosed.`,
   ],
+  ['brokenLines', `# Ebb\n${LINE}\nas it ended.\n\n${LINE}\nagain.`, `# Ebb\n${LINE} as it ended.\n\n${LINE} again.`],
   ['brokenLines', `${LINE}\\\n${LINE}  \n${LINE}\nend.`, `${LINE}\\\n${LINE}  \n${LINE} end.`],
   [
     'brokenLines',
@@ -197,6 +198,8 @@ test.each(['---\ntitle: Ebb\n---', '<!-- A note -->'])('a page is not cut betwee
 test.each([
   ['<!-- only\nthis -->\n', [{ issue: 'empty' }]],
   ['# Title\n\nText.', []],
+  ['Low Water\nThe tide went out.\n\nText.', [{ issue: 'title_unmarked', line: 'Low Water' }]],
+  ['The Sea\nwas far away\nand calm.', [{ issue: 'no_title' }]],
   ['CHAPTER 1\n\nText.', [{ issue: 'title_unmarked', line: 'CHAPTER 1' }]],
   ['\ta.\n\tb.\n\tc.\nd.\ne.', [{ issue: 'no_title' }, { issue: 'indented', count: 3 }]],
   ['# One\n\n:c: # Two\n<!--\n# No\n-->', [{ issue: 'many_titles', count: 2 }]],

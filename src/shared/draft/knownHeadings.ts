@@ -32,7 +32,9 @@ export function headsByKey({ lines, heads }: Manuscript): Map<string, Paragraph[
   for (const [line, { plain }] of lines.entries()) {
     const head = byLine.get(line)
     if (plain) add(plain, head ?? { line, body: line + 1, apart: 0, canHead: true, label: plain, name: '' })
-    if (head?.line === line && head.name) add(`${head.label} ${head.name}`, head)
+    // Somebody's words right below a label may be its name.
+    const name = head && (head.name || (isBare(head) && lines[head.body]?.plain))
+    if (head?.line === line && name) add(`${head.label} ${name}`, head)
   }
   return index
 }

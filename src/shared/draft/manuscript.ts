@@ -27,6 +27,8 @@ export interface ManuscriptLine {
   level: number
   /** A paragraph begins with it, though no empty line may stand above. */
   indented?: boolean
+  /** Where it ends as no title does: in a sentence's stop, or only because it was full. */
+  end?: 'sentence' | 'full'
   /** A page was begun for it. */
   newPage?: boolean
   /** It shows one. */
@@ -124,6 +126,15 @@ function endOfLabel(lines: readonly ManuscriptLine[], label: number): number {
   return isNumberAlone(lines[number]?.plain) ? number + 1 : label + 1
 }
 
+/** The story may begin right under a title. A long title may itself run over several lines. */
+function endOfTitle(lines: readonly ManuscriptLine[], line: number, end: number): number {
+  const [{ plain = '' } = {}, ...below] = lines.slice(line, end)
+  const isTitled = headingForm(plain) !== undefined || readsLikeSubtitle(plain)
+  const isStory = below.at(-1)?.end === 'sentence' || below.length >= MAX_HEADING_LINES
+  const story = isTitled && isStory ? below.findIndex((each) => each.end) : -1
+  return story >= 0 && story < MAX_HEADING_LINES ? line + 1 + story : end
+}
+
 function paragraphAt(lines: readonly ManuscriptLine[], line: number, body: number, apart: number): Paragraph {
   const prose = { line, body, apart, canHead: false, label: '', name: '' }
   const filled = lines.slice(line, body).filter((each) => !isEmpty(each))
@@ -152,6 +163,7 @@ export function readManuscript(lines: readonly ManuscriptLine[], tight: boolean)
       const goesOn = (next = lines[end]) =>
         next?.level === 0 && !next.indented && !isEmpty(next) && !(end === at + 1 && isTitleOfLabel(line, next))
       while (!tight && line.level === 0 && goesOn()) end++
+      end = endOfTitle(lines, at, end)
       // A row of marks parts two scenes, and belongs to neither.
       if (!isRowOfMarks(line.plain)) paragraphs.push(paragraphAt(lines, at, end, apartness(line, gap)))
       gap = 0

@@ -187,19 +187,20 @@ function sampleOf(before: string, number: string, after: string): string {
   return `…${words(before, -4)} [${unmarked(number)}] ${words(after, 0, 4)}…`
 }
 
-/** The lines of each paragraph, where an indent begins one or a short line ends it. Verse may stand in, too. */
+/** The lines of each paragraph, where an indent begins one or a short line ends it. Verse may stand in, too. A title or a
+ * row of marks may have the text right below. */
 function partsOf(block: readonly string[], layout: Layout): string[][] {
   const parts: string[][] = []
   let above: string | undefined
   for (const line of block) {
-    const isRow = isRowOfMarks(unmarked(line))
+    const isAlone = isRowOfMarks(unmarked(line)) || headingLevel(line) > 0
     // Verse stands in from the margin as a whole.
     const isAlike = layout.indent !== '' && indentOf(line) === indentOf(above ?? '')
     const fromMargin = layout.indent === '' || (indentOf(line) === '' && isIndented(above ?? '', layout))
     const goesOn = !beginsParagraph(above ?? '', line, layout) && (isAlike || fromMargin)
-    if (above === undefined || isRow || !goesOn) parts.push([line])
+    if (above === undefined || isAlone || !goesOn) parts.push([line])
     else parts.at(-1)?.push(line)
-    above = isRow ? undefined : line
+    above = isAlone ? undefined : line
   }
   return parts
 }

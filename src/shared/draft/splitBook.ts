@@ -2,10 +2,19 @@
 
 import { looksClassic } from '../book/text/looksClassic'
 import { maybeSections, missingHeadings, ruleAbove, startsAt, startsIn } from './chapters'
-import { beginsParagraph, layoutOf } from './layout'
-import { endedLines, headingFor, headingLevel, isBlank, maskText, plainTextOf, trimmedLines } from './lines'
+import { beginsParagraph, isBroken, layoutOf } from './layout'
+import {
+  endedLines,
+  endsSentence,
+  headingFor,
+  headingLevel,
+  isBlank,
+  maskText,
+  plainTextOf,
+  trimmedLines,
+} from './lines'
 import { type ManuscriptLine, MIN_BOOK_CHARS } from './manuscript'
-import { headingForm, kindOfWord, undecorated } from './titles'
+import { endsLikeProse, headingForm, kindOfWord, readsLikeHeading, undecorated } from './titles'
 
 export interface DraftSplit {
   /** The text above the first chapter that is no page of the book. */
@@ -30,12 +39,15 @@ function linesOf(masked: readonly string[]): ManuscriptLine[] {
     const { length } = line.trim()
     const comment = /^\s*<!/.test(line)
     const couldHead = length <= MAX_HEADING_CHARS && !comment && !NO_HEADING.test(line)
-    const plain = couldHead ? undecorated(plainTextOf(line)) : ''
+    const plain = couldHead ? undecorated(plainTextOf(line.replace(/\\$/, ''))) : ''
     const above = masked[at - 1] ?? ''
     const indented = beginsParagraph(above, line, layout)
+    const isSentence =
+      length > MAX_HEADING_CHARS || endsLikeProse(plain) || (endsSentence(plain) && !readsLikeHeading(plain))
+    const end = isSentence ? 'sentence' : isBroken(line, masked[at + 1] ?? '', layout) ? 'full' : undefined
     const look = BOLD.test(line.trim()) ? 1 : undefined
     const newPage = line.startsWith('\f') || (above.startsWith('\f') && isBlank(above))
-    return { plain, length, comment, level: headingLevel(line), indented, newPage, look }
+    return { plain, length, comment, level: headingLevel(line), indented, end, newPage, look }
   })
 }
 
