@@ -825,6 +825,15 @@ test.each([
   expect(splitBook(book('# Tides', `## ${word} 1`, '~', `## ${word} 2`, '~')).subheadings).toBe(is)
 })
 
+test.each(['Gate ........ 1', 'Gate\t1', 'Gate 1', 'GATE … 12'])(
+  '%j is found when a contents list is pasted',
+  (entry) => {
+    const text = book(`${entry}\nRoom 9 19`, 'Gate', '~', '“Gate?”', '~', 'Room 9', '~')
+    const pasted = [entry, 'Room 9 19']
+    expect([titles(text, pasted), missingHeadings(text, pasted)]).toEqual([['Gate', 'Room 9'], []])
+  },
+)
+
 test('pasted headings are all that is looked for, and those not found are named', () => {
   const text = book('Chapter 1', '~', 'the gate!', '~', 'Chapter 2', '~', 'The End')
   expect([titles(text, ['The Gate', ' ']), titles(text, ['Nowhere'])]).toEqual([['the gate!'], []])

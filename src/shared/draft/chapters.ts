@@ -6,7 +6,7 @@ import { chapterHeads } from './chapterHeads'
 import { withNames } from './chapterNames'
 import { headsOfNotes } from './headsOfNotes'
 import { withoutSections } from './headsSetApart'
-import { contentsList, headsByKey, keysOf, withLabels } from './knownHeadings'
+import { contentsList, headsByKey, headsNamed, withLabels } from './knownHeadings'
 import { isRowOfMarks, isWriteIn } from './lines'
 import {
   type ChapterStart,
@@ -206,11 +206,8 @@ export function startsAt(
   const manuscript = readManuscript(lines, tight)
   const { to } = contentsList(manuscript)
   const index = headsByKey(manuscript)
-  const found = new Set(headings.flatMap(keysOf).flatMap((key) => index.get(key) ?? []))
-  const heads = withLabels(
-    manuscript,
-    [...found].filter(({ line }) => line >= to),
-  )
+  const found = new Set(headings.flatMap((heading) => headsNamed(heading, to, index)))
+  const heads = withLabels(manuscript, [...found])
   return pagesAt(manuscript, withNames(manuscript, heads), heads.every(isPart))
 }
 
@@ -224,8 +221,6 @@ export function missingHeadings(
   const { to } = contentsList(manuscript)
   const index = headsByKey(manuscript)
   const isFound = (heading: string) =>
-    keysOf(heading).some((key) =>
-      index.get(key)?.some(({ line, body }) => line >= to && charsBetween(manuscript, body) > 0),
-    )
+    headsNamed(heading, to, index).some(({ body }) => charsBetween(manuscript, body) > 0)
   return headings.filter((heading) => loose(heading) && !isFound(heading))
 }

@@ -2,7 +2,7 @@
 
 import { loose } from '../book/text/renamedHeading'
 import { CONTENTS } from './headingWords'
-import { charsBetween, isBare, type Manuscript, type Paragraph } from './manuscript'
+import { charsBetween, isBare, isHeading, type Manuscript, type Paragraph } from './manuscript'
 import { headingForm } from './titles'
 
 export const CONTENTS_HEAD = new RegExp(`^(?:${CONTENTS})[.:]?$`, 'i')
@@ -10,7 +10,7 @@ const PAGE_NUMBER = /(?<![\s.·…])[\s.·…]+\d+$/
 const LEADER = /[.·…]\s*\d+$/
 
 /** An entry and its heading share a key, whatever their punctuation, page number and label. */
-export function keysOf(plain: string): string[] {
+function keysOf(plain: string): string[] {
   const name = loose(headingForm(plain)?.name ?? '')
   return [loose(plain), name.length > 3 ? name : ''].filter(Boolean)
 }
@@ -37,6 +37,14 @@ export function headsByKey({ lines, heads }: Manuscript): Map<string, Paragraph[
     if (head?.line === line && name) add(`${head.label} ${name}`, head)
   }
   return index
+}
+
+/** Those that an entry or a heading names from a line on. Somebody may also say the words aloud in the story. */
+export function headsNamed(entry: string, from: number, index: Map<string, Paragraph[]>): Paragraph[] {
+  const matches = keysOfEntry(entry).map((key) => (index.get(key) ?? []).filter(({ line }) => line >= from))
+  const found = matches.find(({ length }) => length > 0) ?? []
+  const headings = found.filter(isHeading)
+  return headings.length > 0 ? headings : found
 }
 
 export interface Contents {
@@ -74,9 +82,7 @@ export function contentsList(manuscript: Manuscript): Contents {
 function listedHeads(entries: readonly string[], to: number, index: Map<string, Paragraph[]>): Paragraph[] {
   const found: Paragraph[] = []
   for (const entry of entries) {
-    const from = found.at(-1)?.body ?? to
-    const matches = keysOfEntry(entry).map((key) => (index.get(key) ?? []).filter(({ line }) => line >= from))
-    const [first, ...others] = matches.find(({ length }) => length > 0) ?? []
+    const [first, ...others] = headsNamed(entry, found.at(-1)?.body ?? to, index)
     if (first) found.push(others.reduce((best, head) => (head.apart > best.apart ? head : best), first))
   }
   return 2 * found.length > entries.length ? found : []
