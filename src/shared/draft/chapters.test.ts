@@ -69,6 +69,11 @@ test.each([
   ['labels without a space', book('Chapter1', '~', 'ch.2', '~', 'CHAPTER-3', '~'), ['Chapter 1', 'ch 2', 'CHAPTER 3']],
   ['numbers before a bracket', book('1)', '~', '2)', '~', '3)', '~'), ['1', '2', '3']],
   ['escaped numbers', book('1\\. Gate', '~', '2\\. Wall', '~'), ['1. Gate', '2. Wall']],
+  [
+    'no chapter in the author’s address',
+    book('Ann Lee', '12 Quay Road', 'Hull', 'HU1 2AB', 'ann@lee.example', 'Tides', 'Chapter 1', '~', 'Chapter 2', '~'),
+    ['Chapter 1', 'Chapter 2'],
+  ],
   ['no numbers that skip', book('1. Gate', '~', '3. Wall', '~'), []],
   [
     'titled chapters between a prologue and an epilogue',
@@ -916,6 +921,15 @@ test.each([
     'Ann Lee\n12 Quay Road, Hull\nann@lee.example\n82,000 words\n# TIDES\nA Novel\nby Ann Lee',
     { title: 'TIDES', subtitle: 'A Novel', author: 'Ann Lee' },
   ],
+  [
+    'Ann Lee about 82,000 words\n\nHull HU1 2AB\n\n+44 1482 555013\n\nTides\n\nA Novel\n\nby\n\nAnn Lee',
+    { title: 'Tides', subtitle: 'A Novel', author: 'Ann Lee' },
+  ],
+  ['Ann Lee\n\nann@lee.example\n\nWord count: 82,000\n\nTides\n\nAnn Lee', { title: 'Tides', author: 'Ann Lee' }],
+  ['Ann Lee\n\n12 Quay Road\n\nHull\n\nTides\n\nby Ann Lee', { title: 'Tides', author: 'Ann Lee' }],
+  ['Ann Lee\n\n01482 555013\n\nAgent: Jon Reed\n\nTides', { title: 'Tides', author: 'Ann Lee' }],
+  ['Ann Lee\n\n01482 555013', {}],
+  ['Salt Road\n\nAnn Lee\n\nann@lee.example', { title: 'Salt Road' }],
   ['Tides\n\nA Memoir\n\nBy Ann Lee', { title: 'Tides', subtitle: 'A Memoir', author: 'Ann Lee' }],
   ['Tides\n\nwords and pictures by\n\nAnn Lee', { title: 'Tides', author: 'Ann Lee' }],
   ['Tales by Moonlight\n\nWritten by Ann Lee', { title: 'Tales by Moonlight', author: 'Ann Lee' }],

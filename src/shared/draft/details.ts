@@ -78,14 +78,32 @@ function authorAt(lines: readonly string[], at: number): string | undefined {
 }
 
 /** A manuscript's title page begins with its author's address and its length. */
-const CONTACT = /@|^(tel|phone|e-?mail)\b|\d{3}[ -]\d{3,4}\b|\d words\b/i
+const CONTACT = /@|^(tel|phone|e-?mail|word ?count)\b|^agent:|\d{3}[ -]\d{3,4}\b|(\d[ ()./-]*){9}|\d words\b/i
+/** It may stand on the line of her name. */
+const LENGTH = /\s+(about |approx\.? |c\. ?)?[\d.,]+ words$/i
+
+/** The author above her address. "Salt Road" may also be a title, with her name below. */
+export function senderOf([first = '', ...others]: readonly string[]): string | undefined {
+  const name = first.replace(LENGTH, '')
+  const isKnown = name !== first || others.some((line) => CONTACT.test(line) || isNameOf(name, line))
+  return isKnown && isFullName(name) && !isFullName(others[0]) ? name : undefined
+}
+
+function isNameOf(author: string | undefined, line: string): boolean {
+  return author !== undefined && loose(signedBy(line) || line) === loose(author)
+}
+
+function belowAddress(lines: readonly string[]): readonly string[] {
+  return lines.slice(lines.findLastIndex((line) => CONTACT.test(line)) + 1)
+}
 
 /** The title, and what stands between it and the author's name. */
-function titleAbove(byLine: number, lines: readonly string[]): (string | undefined)[] {
-  const above = lines.slice(0, Math.max(0, byLine))
-  const named = above.slice(above.findLastIndex((line) => CONTACT.test(line)) + 1)
+function titleAbove(byLine: number, lines: readonly string[], sender?: string): readonly (string | undefined)[] {
+  if (byLine < 0) return (sender ? belowAddress(lines) : lines).slice(0, 1)
+  const named = belowAddress(lines.slice(0, byLine))
   if (named.length === 0) return lines.slice(0, 1)
-  if (named.length === above.length || named.length < 3) return named.length === 2 ? named : named.slice(0, 1)
+  const hasAddress = sender !== undefined || named.length < byLine
+  if (!hasAddress || named.length < 3) return named.length === 2 ? named : named.slice(0, 1)
   // The rest of the address comes first.
   return named.slice(/^an? /i.test(named.at(-1) ?? '') ? -2 : -1)
 }
@@ -141,9 +159,10 @@ export function frontInfo(front: string): FrontInfo {
   const contents = all.findIndex((line) => CONTENTS_HEAD.test(line))
   const lines = contents < 0 ? all : all.slice(0, contents)
   const short = (line: string | undefined, most = MAX_LINE) => (line && line.length <= most ? line : undefined)
-  const byLine = lines.findIndex((_, at) => authorAt(lines, at))
-  const author = authorAt(lines, byLine) ?? authorByRole(raw)
-  const [title = '', subtitle] = titleAbove(byLine, lines)
+  const sender = senderOf(lines)
+  const byLine = lines.findIndex((line, at) => authorAt(lines, at) || (at > 0 && isNameOf(sender, line)))
+  const [title = '', subtitle] = titleAbove(byLine, lines, sender)
+  const author = authorAt(lines, byLine) ?? (title ? sender : undefined) ?? authorByRole(raw)
   const epigraph = lines.some((line) => PRAISE.test(line)) ? undefined : epigraphIn(lines, byLine)
   const isTitled = epigraph?.from !== 0 && isBookTitle(title, author)
   return compact({

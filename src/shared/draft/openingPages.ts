@@ -1,7 +1,7 @@
 // What stands above a manuscript's first chapter.
 
 import { sum } from '../values'
-import { isFullName } from './details'
+import { isFullName, senderOf } from './details'
 import type { Contents } from './knownHeadings'
 import {
   type ChapterStart,
@@ -89,9 +89,11 @@ export function openingPages(
     })
     if (head && isPart(head)) return headedPage('part', head)
 
-    const signed = isSigned(manuscript, line)
-    const isHeaded = head && !signed && !TO_WHOM.test(head.label)
     const lines = manuscript.lines.slice(line, end)
+    const isAddressed =
+      at === 0 && senderOf(lines.flatMap(({ plain }) => plain.split('\n').filter(Boolean))) !== undefined
+    const signed = isSigned(manuscript, line) || isAddressed
+    const isHeaded = head && !signed && !TO_WHOM.test(head.label)
     const inside = manuscript.paragraphs.filter((paragraph) => paragraph.line > line && paragraph.line < end)
     const plainOf = (paragraph: Paragraph) => manuscript.lines[paragraph.line]?.plain ?? ''
     const isNamed = (paragraph: Paragraph) => plainOf(paragraph).split('\n').some(isFullName)
