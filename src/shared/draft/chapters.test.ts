@@ -26,6 +26,11 @@ test.each([
     ['Salt', 'Ash', 'Rain', 'Home'],
   ],
   [
+    'names in small letters right above the story, set apart',
+    book(...['Das Salz', 'Die lange Nacht', 'Was bleibt'].flatMap((name) => [`\n${name}\nEs war kalt.`, '~', '~'])),
+    ['Das Salz', 'Die lange Nacht', 'Was bleibt'],
+  ],
+  [
     'labels above their numbers',
     book('PART\nONE', 'CHAPTER', '1', 'The Storm', '~', 'CHAPTER', '2', 'After the Rain', '~'),
     ['[PART ONE]', 'CHAPTER 1: The Storm', 'CHAPTER 2: After the Rain'],

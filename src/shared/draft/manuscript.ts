@@ -127,9 +127,12 @@ function endOfLabel(lines: readonly ManuscriptLine[], label: number): number {
 }
 
 /** The story may begin right under a title. A long title may itself run over several lines. */
-function endOfTitle(lines: readonly ManuscriptLine[], line: number, end: number): number {
+function endOfTitle(lines: readonly ManuscriptLine[], line: number, end: number, gap: number): number {
   const [{ plain = '' } = {}, ...below] = lines.slice(line, end)
-  const isTitled = headingForm(plain) !== undefined || readsLikeSubtitle(plain)
+  const isTitled =
+    headingForm(plain) !== undefined ||
+    isOnceWord(plain) ||
+    (gap > 1 ? readsLikeHeading(plain) : readsLikeSubtitle(plain))
   const isStory = below.at(-1)?.end === 'sentence' || below.length >= MAX_HEADING_LINES
   const story = isTitled && isStory ? below.findIndex((each) => each.end) : -1
   return story >= 0 && story < MAX_HEADING_LINES ? line + 1 + story : end
@@ -163,7 +166,7 @@ export function readManuscript(lines: readonly ManuscriptLine[], tight: boolean)
       const goesOn = (next = lines[end]) =>
         next?.level === 0 && !next.indented && !isEmpty(next) && !(end === at + 1 && isTitleOfLabel(line, next))
       while (!tight && line.level === 0 && goesOn()) end++
-      end = endOfTitle(lines, at, end)
+      end = endOfTitle(lines, at, end, gap)
       // A row of marks parts two scenes, and belongs to neither.
       if (!isRowOfMarks(line.plain)) paragraphs.push(paragraphAt(lines, at, end, apartness(line, gap)))
       gap = 0
