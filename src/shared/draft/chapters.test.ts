@@ -141,6 +141,7 @@ test.each([
     book('Inhalt', 'Salz 3\nDie Nacht 9\nRegen 12', 'Salz', '~', 'Die Nacht', '~', 'HALT', '~', 'Regen', '~'),
     ['Salz', 'Die Nacht', 'Regen'],
   ],
+  ['what a list of chapters names', book('# Chapters', 'Salt', 'Ash', '# Salt', '~', '# Ash', '~'), ['Salt', 'Ash']],
   [
     'no label in the last line of a contents list',
     book('Contents', 'Salt 3', 'Rain 63', 'Salt', '~', 'Rain', '~'),
