@@ -72,6 +72,7 @@ test.each([
     ['Kapitel 1', 'Kapitel 2', 'Kapitel 3'],
   ],
   ['labels without a space', book('Chapter1', '~', 'ch.2', '~', 'CHAPTER-3', '~'), ['Chapter 1', 'ch 2', 'CHAPTER 3']],
+  ['labels in small letters', book('chapter one.', '~', 'chapter two.', '~'), ['chapter one.', 'chapter two.']],
   ['numbers before a bracket', book('1)', '~', '2)', '~', '3)', '~'), ['1', '2', '3']],
   ['escaped numbers', book('1\\. Gate', '~', '2\\. Wall', '~'), ['1. Gate', '2. Wall']],
   [

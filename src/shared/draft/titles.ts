@@ -195,7 +195,9 @@ function numbered(word: string, token: string, name: string): HeadingForm | unde
 /** Reads a heading that is numbered. Undefined for any other line. */
 export function headingForm(plain: string): HeadingForm | undefined {
   // In a text with wrapped lines, any line of a paragraph may begin with such a word.
-  const isProse = /^\p{Ll}/u.test(plain) && (endsLikeProse(plain) || plain.split(' ').length > 4)
+  const [first, ...others] = plain.split(' ')
+  const isLabel = others.length === 1 && kindOfWord(first) === 'chapter'
+  const isProse = /^\p{Ll}/u.test(plain) && !isLabel && (endsLikeProse(plain) || others.length > 3)
   if (isProse || plain.endsWith(',')) return undefined
   const [, ordinal, figures, turned = ''] = TURNED.exec(plain) ?? []
   if (ordinal || (figures && kindOfWord(turned))) return numbered(turned, ordinal ?? figures ?? '', '')
