@@ -30,7 +30,9 @@ const MAX_BY_LINE = 80
 const MAX_TITLE_PAGE_WORDS = 60
 const MAX_BARE_TITLE_WORDS = 12
 const MAX_EPIGRAPH_CHARS = 800
-const NOT_THE_BOOKS = /project gutenberg|^title page$|^\[.*\]$|^\{\{\w+\}\}$|^(<[^<>]*>)+$/i
+const NOT_THE_BOOKS = /project gutenberg|^title page$|^\[.*\]$|^\{\{\w+\}\}$|^(<[^<>]*>)+$|^(#\p{L}[^\s#]*\s?)+$/iu
+/** What other programs put before the title, and authors on a form. */
+const TITLE_MARK = /^(%|title:)\s+/i
 const KIND_OF_BOOK = /^an? ([\p{L}-]+ )?(novel|novella|memoir|story|romance|thriller|mystery|biography|history)$/iu
 const FULL_NAME = /^\p{Lu}[\p{L}.’'-]*( [\p{L}.’'-]+){1,4}$/u
 /** A word in small letters, other than those that a name may hold. */
@@ -154,6 +156,7 @@ export function frontInfo(front: string): FrontInfo {
   const raw = maskText(front).lines
   const all = raw
     .map((line) => plainTextOf(line.replace(/^\\(?=-)|\\$/g, '')))
+    .map((line) => line.replace(TITLE_MARK, '').replace(/^author:\s+/i, 'by '))
     .filter((line) => line && !NOT_THE_BOOKS.test(line))
     .flatMap((line) => line.replace(SOURCE_BEHIND, '$1\n').split('\n'))
   const contents = all.findIndex((line) => CONTENTS_HEAD.test(line))
