@@ -21,14 +21,21 @@ test.each([
     ['Chapter 1', 'Chapter 2: Salt', 'Chapter 3'],
   ],
   [
-    'names right above the story',
-    book(...['Salt', 'Ash', 'Rain', 'Home'].flatMap((name) => [`${name}\nIt rained.`, '~', '~'])),
-    ['Salt', 'Ash', 'Rain', 'Home'],
+    'names right above the story that are set apart, and no signs in it',
+    book(
+      ...['Das Salz', 'Die Nacht', 'Ende'].flatMap((name) => [
+        `\n${name}\nEs war kalt.`,
+        '~',
+        '~',
+        'Das Boot\nKein Zutritt.',
+      ]),
+    ),
+    ['Das Salz', 'Die Nacht', 'Ende'],
   ],
   [
-    'names in small letters right above the story, set apart',
-    book(...['Das Salz', 'Die lange Nacht', 'Was bleibt'].flatMap((name) => [`\n${name}\nEs war kalt.`, '~', '~'])),
-    ['Das Salz', 'Die lange Nacht', 'Was bleibt'],
+    'names, and no signs right above the story',
+    book(...['Salt', 'Ash', 'Rain', 'Home'].flatMap((name) => [name, '~', 'Harbour Office\nClosed today.', '~'])),
+    ['Salt', 'Ash', 'Rain', 'Home'],
   ],
   [
     'labels above their numbers',

@@ -129,10 +129,7 @@ function endOfLabel(lines: readonly ManuscriptLine[], label: number): number {
 /** The story may begin right under a title. A long title may itself run over several lines. */
 function endOfTitle(lines: readonly ManuscriptLine[], line: number, end: number, gap: number): number {
   const [{ plain = '' } = {}, ...below] = lines.slice(line, end)
-  const isTitled =
-    headingForm(plain) !== undefined ||
-    isOnceWord(plain) ||
-    (gap > 1 ? readsLikeHeading(plain) : readsLikeSubtitle(plain))
+  const isTitled = headingForm(plain) !== undefined || isOnceWord(plain) || (gap > 1 && readsLikeHeading(plain))
   const isStory = below.at(-1)?.end === 'sentence' || below.length >= MAX_HEADING_LINES
   const story = isTitled && isStory ? below.findIndex((each) => each.end) : -1
   return story >= 0 && story < MAX_HEADING_LINES ? line + 1 + story : end
