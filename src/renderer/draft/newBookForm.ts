@@ -65,7 +65,9 @@ const NO_DRAFT = {
 /** What the draft's own front matter says about the book. */
 export function draftFront({ groups }: DraftInspection): FrontInfo {
   const fronts = filesOf(groups).flatMap(({ front }) => front ?? [])
-  const titlePage = fronts.find(({ author, subtitle }) => author || subtitle)
+  const signed = fronts.filter(({ author, subtitle }) => author || subtitle)
+  // The author's address may have a page of its own.
+  const titlePage = signed.find(({ title }) => title) ?? signed[0]
   // These may have pages of their own.
   const { dedication } = [titlePage, ...fronts].find((front) => front?.dedication) ?? {}
   const { epigraph } = fronts.find((front) => front.epigraph) ?? {}

@@ -942,7 +942,7 @@ test.each([
   ['Ann Lee\n\nann@lee.example\n\nWord count: 82,000\n\nTides\n\nAnn Lee', { title: 'Tides', author: 'Ann Lee' }],
   ['Ann Lee\n\n12 Quay Road\n\nHull\n\nTides\n\nby Ann Lee', { title: 'Tides', author: 'Ann Lee' }],
   ['Ann Lee\n\n01482 555013\n\nAgent: Jon Reed\n\nTides', { title: 'Tides', author: 'Ann Lee' }],
-  ['Ann Lee\n\n01482 555013', {}],
+  ['Ann Lee\n\n01482 555013', { author: 'Ann Lee' }],
   ['Salt Road\n\nAnn Lee\n\nann@lee.example', { title: 'Salt Road' }],
   ['% Tides\n% Ann Lee\n% May 2026', { title: 'Tides' }],
   ['#draft #novel\n\nTitle: Tides\nAuthor: Ann Lee', { title: 'Tides', author: 'Ann Lee' }],

@@ -165,7 +165,7 @@ export function frontInfo(front: string): FrontInfo {
   const sender = senderOf(lines)
   const byLine = lines.findIndex((line, at) => authorAt(lines, at) || (at > 0 && isNameOf(sender, line)))
   const [title = '', subtitle] = titleAbove(byLine, lines, sender)
-  const author = authorAt(lines, byLine) ?? (title ? sender : undefined) ?? authorByRole(raw)
+  const author = authorAt(lines, byLine) ?? sender ?? authorByRole(raw)
   const epigraph = lines.some((line) => PRAISE.test(line)) ? undefined : epigraphIn(lines, byLine)
   const isTitled = epigraph?.from !== 0 && isBookTitle(title, author)
   return compact({
