@@ -844,6 +844,14 @@ test.each([
   expect(splitBook(book('# Tides', `## ${word} 1`, '~', `## ${word} 2`, '~')).subheadings).toBe(is)
 })
 
+test('a long list below a story is no trouble', () => {
+  const text = `${'It went on.\n\n'.repeat(30_000)}${'1. Salt.\n'.repeat(30_000)}`
+  const begun = performance.now()
+  expect(titles(text)).toEqual([])
+  // Half a second. Anything quadratic takes a minute.
+  expect(performance.now() - begun).toBeLessThan(20_000)
+})
+
 test.each(['Gate ........ 1', 'Gate\t1', 'Gate 1', 'GATE … 12'])(
   '%j is found when a contents list is pasted',
   (entry) => {

@@ -126,13 +126,15 @@ function endOfLabel(lines: readonly ManuscriptLine[], label: number): number {
   return isNumberAlone(lines[number]?.plain) ? number + 1 : label + 1
 }
 
-/** The story may begin right under a title. A long title may itself run over several lines. */
+/** The story may begin right under a title. A long title may itself run over several lines, and a list is neither. */
 function endOfTitle(lines: readonly ManuscriptLine[], line: number, end: number, gap: number): number {
-  const [{ plain = '' } = {}, ...below] = lines.slice(line, end)
-  const isTitled = headingForm(plain) !== undefined || isOnceWord(plain) || (gap > 1 && readsLikeHeading(plain))
-  const isStory = below.at(-1)?.end === 'sentence' || below.length >= MAX_HEADING_LINES
-  const story = isTitled && isStory ? below.findIndex((each) => each.end) : -1
-  return story >= 0 && story < MAX_HEADING_LINES ? line + 1 + story : end
+  const isLabel = (plain: string) => headingForm(plain) !== undefined || isOnceWord(plain)
+  const { plain = '' } = lines[line] ?? {}
+  const isStory = lines[end - 1]?.end === 'sentence' || end - line > MAX_HEADING_LINES
+  if (!isStory || !(isLabel(plain) || (gap > 1 && readsLikeHeading(plain)))) return end
+  const below = lines.slice(line + 1, Math.min(end, line + 1 + MAX_HEADING_LINES))
+  const story = below.findIndex((each) => each.end && !isLabel(each.plain))
+  return story < 0 ? end : line + 1 + story
 }
 
 function paragraphAt(lines: readonly ManuscriptLine[], line: number, body: number, apart: number): Paragraph {
