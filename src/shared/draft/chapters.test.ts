@@ -34,7 +34,9 @@ test.each([
   ],
   [
     'names, and no signs right above the story',
-    book(...['Salt', 'Ash', 'Rain', 'Home'].flatMap((name) => [name, '~', 'Harbour Office\nClosed today.', '~'])),
+    book(
+      ...['Salt', 'Ash', 'Rain', 'Home'].flatMap((name) => [name, '~', 'Harbour Office\nClosed today.', '~']),
+    ).replaceAll('\n\n', '\n\n\n'),
     ['Salt', 'Ash', 'Rain', 'Home'],
   ],
   [

@@ -126,12 +126,18 @@ function endOfLabel(lines: readonly ManuscriptLine[], label: number): number {
   return isNumberAlone(lines[number]?.plain) ? number + 1 : label + 1
 }
 
+/** How many empty lines part most paragraphs. */
+function usualEmptyLines(lines: readonly ManuscriptLine[]): number {
+  const filled = lines.flatMap((line, at) => (isEmpty(line) ? [] : at))
+  return median(filled.map((at, n) => at - (filled[n - 1] ?? -1) - 1).filter(Boolean))
+}
+
 /** The story may begin right under a title. A long title may itself run over several lines, and a list is neither. */
-function endOfTitle(lines: readonly ManuscriptLine[], line: number, end: number, gap: number): number {
+function endOfTitle(lines: readonly ManuscriptLine[], line: number, end: number, isApart: boolean): number {
   const isLabel = (plain: string) => headingForm(plain) !== undefined || isOnceWord(plain)
   const { plain = '' } = lines[line] ?? {}
   const isStory = lines[end - 1]?.end === 'sentence' || end - line > MAX_HEADING_LINES
-  if (!isStory || !(isLabel(plain) || (gap > 1 && readsLikeHeading(plain)))) return end
+  if (!isStory || !(isLabel(plain) || (isApart && readsLikeHeading(plain)))) return end
   const below = lines.slice(line + 1, Math.min(end, line + 1 + MAX_HEADING_LINES))
   const story = below.findIndex((each) => each.end && !isLabel(each.plain))
   return story < 0 ? end : line + 1 + story
@@ -156,6 +162,7 @@ export function readManuscript(lines: readonly ManuscriptLine[], tight: boolean)
   const charsAbove = [0]
   for (const { length } of lines) charsAbove.push((charsAbove.at(-1) ?? 0) + length)
   const paragraphs: Paragraph[] = []
+  const usualLines = usualEmptyLines(lines)
   let gap = MOST_EMPTY_LINES
   for (let at = 0, line = lines[0]; line; line = lines[at]) {
     let end = endOfLabel(lines, at)
@@ -165,7 +172,7 @@ export function readManuscript(lines: readonly ManuscriptLine[], tight: boolean)
       const goesOn = (next = lines[end]) =>
         next?.level === 0 && !next.indented && !isEmpty(next) && !(end === at + 1 && isTitleOfLabel(line, next))
       while (!tight && line.level === 0 && goesOn()) end++
-      end = endOfTitle(lines, at, end, gap)
+      end = endOfTitle(lines, at, end, gap > usualLines)
       // A row of marks parts two scenes, and belongs to neither.
       if (!isRowOfMarks(line.plain)) paragraphs.push(paragraphAt(lines, at, end, apartness(line, gap)))
       gap = 0
