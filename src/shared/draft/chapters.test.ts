@@ -89,6 +89,11 @@ test.each([
     book('Ann Lee', '12 Quay Road', 'Hull', 'HU1 2AB', 'ann@lee.example', 'Tides', 'Chapter 1', '~', 'Chapter 2', '~'),
     ['Chapter 1', 'Chapter 2'],
   ],
+  [
+    'a long page whose title reads like a name above an address',
+    book('Harbour Lights', ...Array(40).fill('~'), 'Write to ann@lee.example.', 'Chapter 1', '~', 'Chapter 2', '~'),
+    ['Harbour Lights', 'Chapter 1', 'Chapter 2'],
+  ],
   ['no numbers that skip', book('1. Gate', '~', '3. Wall', '~'), []],
   [
     'titled chapters between a prologue and an epilogue',

@@ -90,9 +90,10 @@ export function openingPages(
     if (head && isPart(head)) return headedPage('part', head)
 
     const lines = manuscript.lines.slice(line, end)
-    const isAddressed =
-      at === 0 && senderOf(lines.flatMap(({ plain }) => plain.split('\n').filter(Boolean))) !== undefined
-    const signed = isSigned(manuscript, line) || isAddressed
+    const chars = charsBetween(manuscript, line, end)
+    const mayBeAddress = at === 0 && chars <= MAX_FRONT_CHARS
+    const sender = mayBeAddress ? senderOf(lines.flatMap(({ plain }) => plain.split('\n').filter(Boolean))) : undefined
+    const signed = isSigned(manuscript, line) || sender !== undefined
     const isHeaded = head && !signed && !TO_WHOM.test(head.label)
     const inside = manuscript.paragraphs.filter((paragraph) => paragraph.line > line && paragraph.line < end)
     const plainOf = (paragraph: Paragraph) => manuscript.lines[paragraph.line]?.plain ?? ''
@@ -108,7 +109,6 @@ export function openingPages(
     // The book makes no page for a map, and a note to the reader may be short.
     const isMap = at > 0 && !signed && lines.some(({ picture }) => picture)
     const hasProse = at > 0 && !DEDICATION.test(top.label) && inside.some(({ canHead }) => !canHead)
-    const chars = charsBetween(manuscript, line, end)
     const isPage =
       chars > MAX_FRONT_CHARS || isMap || (isHeaded && (linesBelow > (isLabelled(head) ? 0 : 2) || hasProse))
     const isCopyrightPage = chars <= MAX_LEGAL_CHARS && isLegal(manuscript, line, end)
