@@ -437,6 +437,18 @@ test('brings pictures at the size that Word showed, also from a last page withou
   expect(media).toEqual([{ file: 'a-Map.png', data: pngHeader(1000) }])
 })
 
+test('keeps the title with the author’s address above it, and both out of the chapters', async () => {
+  const address = ['Ann Lee', '12 Quay Road', 'Hull', 'HU1 2AB', '01482 555013'].map((line) => p(line))
+  const chapter = (title: string) => [p(run(title, BOLD)), STORY, STORY, STORY]
+  const body = [...address, p(run('Tides', BOLD)), p('by Ann Lee'), ...chapter('Chapter 1'), ...chapter('Chapter 2')]
+  const { chapters } = await read(body)
+  expect(chapters.map(({ kind, name }) => [kind, name])).toEqual([
+    ['front', 'Ann Lee'],
+    ['chapter', 'Chapter 1'],
+    ['chapter', 'Chapter 2'],
+  ])
+})
+
 test('keeps a map and a short note between the title page and the first chapter, and no copyright page', async () => {
   const body = [
     [styled('berschrift1', 'Tides'), p('Ann Lee')],

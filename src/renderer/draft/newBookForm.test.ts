@@ -23,17 +23,6 @@ test('another draft brings its own name and author, but takes away nothing that 
   expect(withDraft({ ...form, ...typed }, right, 'Ada')).toMatchObject(typed)
 })
 
-test('the title page is read also where the author’s address has a page of its own above it', () => {
-  const file = { path: 'a.md', name: 'a.md', words: 9, chapters: [], frontWords: 0, cleanup: {} }
-  const fronts = [{ author: 'Ada Marsh' }, { title: 'Tides', subtitle: 'A Novel', author: 'Ada Marsh' }]
-  const files = fronts.map((front) => ({ ...file, front }))
-  const groups = [{ folder: '', name: '', role: 'book' as const, files }]
-  expect(withDraft(firstForm({}, ''), { ...DRAFT, groups }, '')).toMatchObject({
-    subtitle: 'A Novel',
-    author: 'Ada Marsh',
-  })
-})
-
 test('the font that a Hebrew book was given stays with Hebrew', () => {
   const hebrew = fontValue('Frank Ruhl Libre')
   const form = { ...firstForm({}, ''), lastBookFont: hebrew }

@@ -65,9 +65,7 @@ const NO_DRAFT = {
 /** What the draft's own front matter says about the book. */
 export function draftFront({ groups }: DraftInspection): FrontInfo {
   const fronts = filesOf(groups).flatMap(({ front }) => front ?? [])
-  const signed = fronts.filter(({ author, subtitle }) => author || subtitle)
-  // The author's address may have a page of its own.
-  const titlePage = signed.find(({ title }) => title) ?? signed[0]
+  const titlePage = fronts.find(({ author, subtitle }) => author || subtitle)
   // These may have pages of their own.
   const { dedication } = [titlePage, ...fronts].find((front) => front?.dedication) ?? {}
   const { epigraph } = fronts.find((front) => front.epigraph) ?? {}

@@ -79,16 +79,18 @@ function authorAt(lines: readonly string[], at: number): string | undefined {
   return author && author.length <= MAX_BY_LINE ? author : undefined
 }
 
+const ADDRESS = /@|^(tel|phone|e-?mail)\b|\d{3}[ -]\d{3,4}\b|(\d[ ()./-]*){9}/i
 /** A manuscript's title page begins with its author's address and its length. */
-const CONTACT = /@|^(tel|phone|e-?mail|word ?count)\b|^agent:|\d{3}[ -]\d{3,4}\b|(\d[ ()./-]*){9}|\d words\b/i
+const CONTACT = new RegExp(String.raw`${ADDRESS.source}|^word ?count\b|^agent:|\d words\b`, 'i')
 /** It may stand on the line of her name. */
-const LENGTH = /\s+(about |approx\.? |c\. ?)?[\d.,]+ words$/i
+const LENGTH = /(^|\s+)(about |approx\.? |c\. ?)?[\d.,]+ words$/i
 
-/** The author above her address. "Salt Road" may also be a title, with her name below. */
+/** The author above her address. "Salt Road" may also be a title, with "A Novel" or her name below. */
 export function senderOf([first = '', ...others]: readonly string[]): string | undefined {
   const name = first.replace(LENGTH, '')
-  const isKnown = name !== first || others.some((line) => CONTACT.test(line) || isNameOf(name, line))
-  return isKnown && isFullName(name) && !isFullName(others[0]) ? name : undefined
+  const isKnown = name !== first || others.some((line) => ADDRESS.test(line) || isNameOf(name, line))
+  const next = others.find((line) => !LENGTH.test(line)) ?? ''
+  return isKnown && isFullName(name) && !isFullName(next) && !KIND_OF_BOOK.test(next) ? name : undefined
 }
 
 function isNameOf(author: string | undefined, line: string): boolean {
@@ -162,7 +164,7 @@ export function frontInfo(front: string): FrontInfo {
   const contents = all.findIndex((line) => CONTENTS_HEAD.test(line))
   const lines = contents < 0 ? all : all.slice(0, contents)
   const short = (line: string | undefined, most = MAX_LINE) => (line && line.length <= most ? line : undefined)
-  const sender = senderOf(lines)
+  const sender = belowAddress(lines).length > 0 ? senderOf(lines) : undefined
   const byLine = lines.findIndex((line, at) => authorAt(lines, at) || (at > 0 && isNameOf(sender, line)))
   const [title = '', subtitle] = titleAbove(byLine, lines, sender)
   const author = authorAt(lines, byLine) ?? sender ?? authorByRole(raw)

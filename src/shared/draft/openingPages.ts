@@ -29,6 +29,12 @@ function isLegal({ lines }: Manuscript, from: number, to: number): boolean {
   return lines.slice(from, to).some(({ plain }) => LEGAL.test(plain))
 }
 
+/** Whether the author's name and address stand there, and hardly more. */
+function isAddressed(manuscript: Manuscript, from: number, to: number): boolean {
+  const plain = manuscript.lines.slice(from, to).flatMap((line) => line.plain.split('\n').filter(Boolean))
+  return charsBetween(manuscript, from, to) <= MAX_FRONT_CHARS && senderOf(plain) !== undefined
+}
+
 /** Where the pages above the first chapter begin. */
 function topsAbove(
   manuscript: Manuscript,
@@ -70,7 +76,15 @@ export function openingPages(
   setting: number,
   list: Contents,
 ): ChapterStart[] {
-  const tops = topsAbove(manuscript, starts, first, setting, list)
+  const pieces = topsAbove(manuscript, starts, first, setting, list)
+  // The title belongs to the author's address above it.
+  const [address, title, third] = pieces
+  const isOnePage =
+    address &&
+    title &&
+    isAddressed(manuscript, address.line, title.line) &&
+    charsBetween(manuscript, address.line, third?.line ?? first) <= MAX_FRONT_CHARS
+  const tops = isOnePage ? pieces.toSpliced(1, 1) : pieces
   const headed = new Map(starts.map((head) => [head.line, head]))
   // "Pier Nine" may be the book's title. "Letter One" is none where a second letter follows.
   const isLabelled = ({ line, label, form }: Paragraph) =>
@@ -91,9 +105,7 @@ export function openingPages(
 
     const lines = manuscript.lines.slice(line, end)
     const chars = charsBetween(manuscript, line, end)
-    const mayBeAddress = at === 0 && chars <= MAX_FRONT_CHARS
-    const sender = mayBeAddress ? senderOf(lines.flatMap(({ plain }) => plain.split('\n').filter(Boolean))) : undefined
-    const signed = isSigned(manuscript, line) || sender !== undefined
+    const signed = isSigned(manuscript, line) || (at === 0 && isAddressed(manuscript, line, end))
     const isHeaded = head && !signed && !TO_WHOM.test(head.label)
     const inside = manuscript.paragraphs.filter((paragraph) => paragraph.line > line && paragraph.line < end)
     const plainOf = (paragraph: Paragraph) => manuscript.lines[paragraph.line]?.plain ?? ''
