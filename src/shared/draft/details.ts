@@ -164,7 +164,9 @@ export function frontInfo(front: string): FrontInfo {
   const contents = all.findIndex((line) => CONTENTS_HEAD.test(line))
   const lines = contents < 0 ? all : all.slice(0, contents)
   const short = (line: string | undefined, most = MAX_LINE) => (line && line.length <= most ? line : undefined)
-  const sender = belowAddress(lines).length > 0 ? senderOf(lines) : undefined
+  // Above no more than an address, a single name is the author's.
+  const isSent = belowAddress(lines).length > 0 || !lines.slice(1).some(isFullName)
+  const sender = isSent ? senderOf(lines) : undefined
   const byLine = lines.findIndex((line, at) => authorAt(lines, at) || (at > 0 && isNameOf(sender, line)))
   const [title = '', subtitle] = titleAbove(byLine, lines, sender)
   const author = authorAt(lines, byLine) ?? sender ?? authorByRole(raw)
