@@ -54,7 +54,10 @@ export function afterMovedParagraphs(
   const pages = [...texts].map(([file, text]) => {
     const lines = looseLines(paragraphsOf(text, project))
     const fromEditor = new Set(copy.flatMap((page) => (page.file === file ? looseLines(page.accepted) : [])))
-    const fromAuthor = joinLines(lines.map((line) => (fromEditor.has(line) ? '' : line)))
+    // On his new page he may have joined or parted them.
+    const isNewPage = (page: CopyPage) => page.file === file && page.sent.length === 0
+    const comes = copy.flatMap((page) => (isNewPage(page) ? looseLines(page.accepted) : [])).join(' ')
+    const fromAuthor = joinLines(lines.map((line) => (fromEditor.has(line) || comes.includes(line) ? '' : line)))
     return { file, isOwn: !copy.some((page) => page.file === file), text: joinLines(lines), fromAuthor }
   })
   const wordsOf = ({ find }: SuggestedEdit) => joinLines(looseLines(linesOf(find))).slice(1, -1)
@@ -237,8 +240,8 @@ function withoutWordsOfLetter(texts: PageTexts, edits: SuggestedEdit[], copy: re
       ({ name, file, his, hers }) =>
         !samePageName(name, edit.page) &&
         // He may have corrected what he put there.
-        takenBy(edit).some(
-          (words) => file === edit.file || [words, ...sentencesOf(words)].some((one) => his(one) && !hers(one)),
+        takenBy(edit).some((words) =>
+          [words, ...sentencesOf(words)].some((one) => his(one) && (file === edit.file || !hers(one))),
         ),
     )
   return edits.map((edit) => (isUndecided(edit) && isLost(edit) ? { ...edit, outcome: 'gone' } : edit))
