@@ -226,11 +226,13 @@ test.each([
 test.each([
   ['goes from there as she has it', [NOON, ASKED, SHUT], ['New', 'Split'], undefined],
   ['has no change left to decide, if it is the same', [NOON, WIND], ['New'], 'accepted'],
-])('what the author has put on a page of her own and the editor on a new one %s', async (_, hers, names, outcome) => {
+  ['has none either, if he has joined it there', [NOON, WIND], ['New'], 'accepted', ' '],
+])('what the author has put on a page of her own and the editor on a new one %s', async (_, hers, names, ...more) => {
+  const [outcome, between = '\n\n'] = more
   const { open, read, write } = await sentBook({ 'Chapters/A.md': [SLEPT, NOON, WIND].join('\n\n') })
   write({ 'Chapters/A.md': SLEPT, 'Chapters/Split.md': hers.join('\n\n') })
   const cuts = [NOON, WIND].map((line) => change('A', line, ''))
-  const { edits, byHand, project } = await open({ edits: cuts, pages: [newPage('New', 'A', `${NOON}\n\n${WIND}`)] })
+  const { edits, byHand, project } = await open({ edits: cuts, pages: [newPage('New', 'A', NOON + between + WIND)] })
   expect([pageNames(project), byHand]).toEqual([['A', ...names], []])
   expect(read('Chapters/New.md').trim()).toBe(hers.join('\n\n'))
   expect(edits.map((edit) => edit.outcome)).toEqual([outcome, outcome])
@@ -1373,6 +1375,31 @@ describe('a new page', () => {
     const opened = await open({ edits, pages: [newPage('New', 'A', text)] })
     expect(opened.edits.map(({ outcome }) => outcome)).toEqual(['gone', 'gone', 'gone', 'gone', undefined, 'gone'])
     expect(read(LETTER).split('## Changes that could not be placed')[1]).toContain('Tom slept')
+  })
+
+  test('whose name is by now that of the chapter from which the editor took it leaves the paragraphs there', async () => {
+    const { open, project } = await sentBook({ 'Chapters/A.md': [SLEPT, NOON, ASKED, WIND].join('\n\n') })
+    await renamePageFile(project, 'Chapters/A.md', 'B')
+    const edits = [NOON, ASKED, WIND].map((line) => change('A', line, ''))
+    const pages = [newPage('B', 'A', [NOON, ASKED].join('\n\n')), newPage('C', 'B', WIND)]
+    const opened = await open({ edits, pages })
+    expect(pageNames(opened.project)).toEqual(['B', 'C'])
+    expect(opened.edits.map(({ outcome }) => outcome)).toEqual(['gone', 'gone', undefined])
+  })
+
+  test('whose name the author has given to other paragraphs takes nothing else off her page', async () => {
+    const { open, write } = await sentBook({ 'Chapters/A.md': [SLEPT, NOON, ASKED, WIND].join('\n\n') })
+    write({ 'Chapters/A.md': [SLEPT, NOON].join('\n\n'), 'Chapters/B.md': [ASKED, WIND].join('\n\n') })
+    const edits = [NOON, ASKED, WIND].map((line) => change('A', line, ''))
+    const opened = await open({
+      edits,
+      pages: [newPage('B', 'A', [NOON, ASKED].join('\n\n')), newPage('C', 'B', WIND)],
+    })
+    expect(opened.edits.map(({ file, outcome }) => [file, outcome])).toEqual([
+      ['Chapters/A.md', 'gone'],
+      ['Chapters/A.md', 'accepted'],
+      ['Chapters/B.md', undefined],
+    ])
   })
 
   test('with the words of another renames that one, and the window is told', async () => {

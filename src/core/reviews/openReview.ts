@@ -13,7 +13,7 @@ import { linesTaken } from '../../shared/reviews/lines'
 import { withoutParts } from '../../shared/reviews/longEdits'
 import { hasMostOf } from '../../shared/reviews/phrases'
 import { editSaid } from '../../shared/reviews/remarks'
-import { isChange, type RenamedPage, type Review, type SuggestedEdit } from '../../shared/reviews/review'
+import { isChange, isUndecided, type RenamedPage, type Review, type SuggestedEdit } from '../../shared/reviews/review'
 import { compact, squeeze } from '../../shared/values'
 import { loadProject } from '../book/loadProject'
 import { reorderChapters } from '../book/pages/pageOperations'
@@ -156,12 +156,20 @@ function asPlanned(edit: SuggestedEdit, plan: OpeningPlan): SuggestedEdit {
 }
 
 /** The review's edits where their paragraphs are in the book by now. */
-async function placedEdits(project: ProjectRecord, review: ArrivedReview): Promise<SuggestedEdit[]> {
+async function placedEdits(
+  project: ProjectRecord,
+  review: ArrivedReview,
+  { clashing }: OpeningPlan,
+): Promise<SuggestedEdit[]> {
   const named = await withFiles(project, review)
   // They read Markdown, and the application starts sooner without the parser.
   const [{ withNewPages }, { placedInBook }] = await Promise.all([import('./copyPages'), import('./movedSince')])
   const copy = await withNewPages(project, review.copy, review)
-  return placedInBook(project, await chapterTexts(project), named, copy)
+  const placed = placedInBook(project, await chapterTexts(project), named, copy)
+  // The page to which he took them is not added where theirs has its name by now.
+  const isLeft = ({ standsOn, file }: SuggestedEdit) =>
+    clashing.some((page) => page.name === standsOn && namesakesOf(project, page).some((own) => own.file === file))
+  return placed.map((edit) => (isUndecided(edit) && isLeft(edit) ? { ...edit, outcome: 'gone' } : edit))
 }
 
 /** The review with its edits signed, and with the book's files for the names of its pages. */
@@ -227,7 +235,7 @@ export async function openEditorReview(
   // Marking these as seen would hide the author's own changes to them.
   const ownChanges = changesPages ? (await changesSince(project))?.changed : undefined
   const toPlace = arrival.fromAiApp ? await (await import('./widerQuotes')).withWiderQuotes(project, arrived) : arrived
-  const placed = await placedEdits(project, toPlace)
+  const placed = await placedEdits(project, toPlace, plan)
   const lost = await lostChanges(project, placed, arrived).catch(() => new Map<string, string>())
   const letter = await keepLetter(project, arrived, plan, { lost, bold, isPrivate }).catch(ignore)
   const letterFile = letter?.file ?? ''

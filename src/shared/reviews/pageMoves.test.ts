@@ -46,6 +46,15 @@ test('paragraphs that go to another page together are found without what is new 
   expect(parted[1]).toMatchObject({ page: 'A', find: `${KETTLE}\n\n${CHAPEL}`, replace: '' })
 })
 
+test('a new line in the place of a paragraph that goes to another page is a change of its own, though many words are the same', () => {
+  const [was, line] = [
+    'He went down to the harbour and looked at the boats.',
+    'She went down to the kitchen and sat there.',
+  ]
+  const parted = partPageMoves([edit('A', was, line), edit('B', 'x', `x\n\n${was}`)], BOOK)
+  expect(parted.slice(0, 2)).toMatchObject([{ replace: `${line}\n\n${was}` }, { find: was, replace: '' }])
+})
+
 test('a paragraph that moves on its page comes by a change of its own, beside a correction of the one before, though other pages have it too', () => {
   const [was, now] = ['Tom ran home in the rain.', 'Tom ran home in the snow.']
   const cut = edit('A', `${KETTLE}\n\nx`, 'x')
