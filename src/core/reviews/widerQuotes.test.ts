@@ -22,3 +22,18 @@ test.each([
   const accepted = review.edits.reduce((text, { find, replace }) => text.replace(find, replace), page)
   expect(accepted.replaceAll(OBJECT, '\n')).toBe(left)
 })
+
+test.each([
+  [
+    'because nothing was left',
+    'He sat for a while, and then he went.',
+    'He sat for a while, and then he went, because nothing was left.',
+  ],
+  ['late as ever', 'He came, and sat.', 'He came, late as ever, and sat.'],
+  ['as ever', 'He came, late, and sat.', 'He came, late as ever, and sat.'],
+])('where the clause “%s” is cut, “%s” is left, without a comma too many', async (find, left, page) => {
+  const { root } = await tempBook({ 'Chapters/One.md': page })
+  const review = cleanReview({ format: 1, edits: [{ page: 'One', find, replace: '' }] })
+  const [edit] = (await withWiderQuotes(await loadProject(root), review)).edits
+  expect(page.replace(edit?.find ?? '', edit?.replace ?? '')).toBe(left)
+})

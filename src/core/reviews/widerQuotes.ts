@@ -29,7 +29,7 @@ export async function withWiderQuotes<T extends Review>(project: ProjectRecord, 
 function widerOn(blocks: readonly ReadBlock[], edits: readonly SuggestedEdit[]): [string, Change][] {
   const found = placeEdits(blocks, edits)
   const cuts = found.flatMap((placement) => (placement.status === 'placed' && !placement.replace ? placement.at : []))
-  const whole = new Map(cuts.map((cut) => [cut, withLineBreak(blocks, cut, cuts)]))
+  const whole = new Map(cuts.map((cut) => [cut, withComma(blocks, withLineBreak(blocks, cut, cuts))]))
   const wholeOf = (at: FindPlace) => whole.get(at) ?? at
   const places = found.flatMap((placement) => (placement.status === 'placed' ? wholeOf(placement.at) : []))
   const wider = edits.map((edit, index) => {
@@ -60,6 +60,14 @@ function withLineBreak(blocks: readonly ReadBlock[], cut: FindPlace, cuts: reado
   if ([before, after].some((look) => look && look !== LOOKS.lineBreak)) return cut
   if (!isLast(cut)) return { from, to: to + 1, original: original + OBJECT }
   return before ? { from: from - 1, to, original: OBJECT + original } : cut
+}
+
+/** With words that are cut go the comma and the space before them, where another sign follows. */
+function withComma(blocks: readonly TextBlock[], cut: FindPlace): FindPlace {
+  const { pos = 0, text = '' } = blocks.findLast(({ pos }) => pos <= cut.from) ?? {}
+  const [comma = ''] = /[,;:]?\s*$/.exec(text.slice(0, cut.from - pos)) ?? []
+  const isSignNext = /^\s*[,;:.!?…]/.test(text.slice(cut.to - pos))
+  return comma && isSignNext ? { ...cut, from: cut.from - comma.length, original: comma + cut.original } : cut
 }
 
 function around(before: string, { find, replace }: Change, after: string): Change {
