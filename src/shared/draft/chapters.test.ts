@@ -33,6 +33,17 @@ test.each([
     ['Das Salz', 'Die Nacht', 'Ende'],
   ],
   [
+    'names, and no places and dates set apart below them',
+    book(
+      ...['ANNA', 'TOM', 'ADA'].flatMap((name) => [
+        `\n\n${name}\n`,
+        'Oslo, 3 May 1932\nDear Tom, I am well.',
+        ...['~', '~', '~'],
+      ]),
+    ),
+    ['ANNA', 'TOM', 'ADA'],
+  ],
+  [
     'names, and no signs right above the story',
     book(
       ...['Salt', 'Ash', 'Rain', 'Home'].flatMap((name) => [name, '~', 'Harbour Office\nClosed today.', '~']),
@@ -156,7 +167,6 @@ test.each([
     book('Inhalt', 'Salz 3\nDie Nacht 9\nRegen 12', 'Salz', '~', 'Die Nacht', '~', 'HALT', '~', 'Regen', '~'),
     ['Salz', 'Die Nacht', 'Regen'],
   ],
-  ['what a list of chapters names', book('# Chapters', 'Salt', 'Ash', '# Salt', '~', '# Ash', '~'), ['Salt', 'Ash']],
   [
     'no label in the last line of a contents list',
     book('Contents', 'Salt 3', 'Rain 63', 'Salt', '~', 'Rain', '~'),
@@ -959,6 +969,9 @@ test.each([
   ['Ann Lee\n\n01482 555013\n\nAgent: Jon Reed\n\nTides', { title: 'Tides', author: 'Ann Lee' }],
   ['Salt Road\n\nLiterary fiction\n\nAnn Lee\n\nann@lee.example', { title: 'Salt Road' }],
   ['Ann Lee\n\n12 Quay Road\n\nann@lee.example', { author: 'Ann Lee' }],
+  // Years and an ISBN are no telephone numbers.
+  ['Salt Road\n\nPoems 2019-2023\n\nAnn Lee', { title: 'Salt Road', subtitle: 'Poems 2019-2023', author: 'Ann Lee' }],
+  ['Winter Light\n\nISBN 978-1-4028-9462-6', { title: 'Winter Light' }],
   ['Salt Road\n\n82,000 words\n\nAnn Lee\n\nann@lee.example', { title: 'Salt Road' }],
   ['Salt Road\n\nA Novel\n\n82,000 words', { title: 'Salt Road' }],
   ['% Tides\n% Ann Lee\n% May 2026', { title: 'Tides' }],

@@ -65,8 +65,8 @@ export function unmarkedTitle(lines: readonly string[], layout: Layout, areNamed
   if (endsInBackslash(text) || /^(=+$|--+$|\p{Ll}(?!y \p{Lu}))/u.test(next) || isBroken(text, next, layout))
     return undefined
   if (isNamed) return { line, body: nameAt + 1, title: joinedTitle(label, name) }
-  // Verse has no title right above it, but a first paragraph may be as short.
-  const isSentence = endsSentence(next) && isBlank(lines[line + 2]) && readsLikeSubtitle(label)
+  // Verse has no title right above it, but a first paragraph may be as short. "Oslo, 1940" is a part of it.
+  const isSentence = endsSentence(next) && isBlank(lines[line + 2]) && readsLikeSubtitle(label) && !label.includes(',')
   const isVerse = !isBlank(next) && next.length <= MAX_VERSE_CHARS && !form && !isSentence
   return isVerse ? undefined : { line, body: line + 1, title: label }
 }

@@ -4,7 +4,7 @@ import { BOOK_TYPES, type BookType } from '../book/details/details'
 import { loose } from '../book/text/renamedHeading'
 import { asText, compact, oneOf, onlyTrue } from '../values'
 import { CONTENTS_HEAD } from './knownHeadings'
-import { countWords, maskText, plainTextOf } from './lines'
+import { countWords, endsSentence, maskText, plainTextOf } from './lines'
 import { DEDICATION, IMPRINT, labelOf, readsLikeHeading, readsLikeSubtitle, signedBy } from './titles'
 
 export interface FrontInfo {
@@ -79,7 +79,7 @@ function authorAt(lines: readonly string[], at: number): string | undefined {
   return author && author.length <= MAX_BY_LINE ? author : undefined
 }
 
-const ADDRESS = /@|^(tel|phone|e-?mail)\b|\d{3}[ -]\d{3,4}\b|(\d[ ()./-]*){9}/i
+const ADDRESS = /^(?!.*\bisbn\b)(?:(?:tel|phone|e-?mail)\b|.*(?:@|(?<!\d)\d{3}[ -]\d{3,4}\b|(?:\d[ ()./-]*){9}))/i
 /** A manuscript's title page begins with its author's address and its length. */
 const CONTACT = new RegExp(String.raw`${ADDRESS.source}|^word ?count\b|^agent:|\d words\b`, 'i')
 /** It may stand on the line of her name. */
@@ -88,7 +88,8 @@ const LENGTH = /(^|\s+)(about |approx\.? |c\. ?)?[\d.,]+ words$/i
 /** The author above her address. "Salt Road" may also be a title, with "A Novel" or her name below. */
 export function senderOf([first = '', ...others]: readonly string[]): string | undefined {
   const name = first.replace(LENGTH, '')
-  const isKnown = name !== first || others.some((line) => ADDRESS.test(line) || isNameOf(name, line))
+  const isKnown =
+    name !== first || others.some((line) => (ADDRESS.test(line) && !endsSentence(line)) || isNameOf(name, line))
   const next = others.find((line) => !LENGTH.test(line)) ?? ''
   return isKnown && isFullName(name) && !isFullName(next) && !KIND_OF_BOOK.test(next) ? name : undefined
 }

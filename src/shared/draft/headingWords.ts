@@ -26,4 +26,4 @@ export const AUTHOR =
   "about the author|author[’']s note|über (?:den autor|die autorin)|à propos de l[’']aut(?:eur|rice|eure)|sobre (?:el|la|o|a) autora?|l[’']aut(?:ore|rice)|over de (?:auteur|schrijver|schrijfster)|об авторе|от автора|על המחבר(?:ת)?|著者について"
 
 export const CONTENTS =
-  '(?:table of )?contents|chapters|inhalt(?:sverzeichnis)?|table des matières|sommaire|índice|contenidos?|indice|sommario|sumário|inhoud(?:sopgave)?|spis treści|obsah|innehåll|indhold|innhold|sisällys|tartalom|[iİ]ç[iİ]ndek[iİ]ler|содержание|оглавление|зміст|תוכן(?: העניינים)?|目次|目录|目錄'
+  '(?:table of )?contents|inhalt(?:sverzeichnis)?|table des matières|sommaire|índice|contenidos?|indice|sommario|sumário|inhoud(?:sopgave)?|spis treści|obsah|innehåll|indhold|innhold|sisällys|tartalom|[iİ]ç[iİ]ndek[iİ]ler|содержание|оглавление|зміст|תוכן(?: העניינים)?|目次|目录|目錄'

@@ -135,7 +135,9 @@ function usualEmptyLines(lines: readonly ManuscriptLine[]): number {
 /** The story may begin right under a title. A long title may itself run over several lines, and a list is neither. */
 function endOfTitle(lines: readonly ManuscriptLine[], line: number, end: number, isApart: boolean): number {
   const isLabel = (plain: string) => headingForm(plain) !== undefined || isOnceWord(plain)
-  const { plain = '' } = lines[line] ?? {}
+  const { plain = '', end: lineEnd } = lines[line] ?? {}
+  // A full line is the first of a paragraph, be it numbered.
+  if (lineEnd === 'full') return end
   const isStory = lines[end - 1]?.end === 'sentence' || end - line > MAX_HEADING_LINES
   if (!isStory || !(isLabel(plain) || (isApart && readsLikeHeading(plain)))) return end
   const below = lines.slice(line + 1, Math.min(end, line + 1 + MAX_HEADING_LINES))
@@ -172,7 +174,10 @@ export function readManuscript(lines: readonly ManuscriptLine[], tight: boolean)
       const goesOn = (next = lines[end]) =>
         next?.level === 0 && !next.indented && !isEmpty(next) && !(end === at + 1 && isTitleOfLabel(line, next))
       while (!tight && line.level === 0 && goesOn()) end++
-      end = endOfTitle(lines, at, end, gap > usualLines)
+      // What stands below a name is set apart by that.
+      const above = paragraphs.at(-1)
+      const isBelowName = above?.canHead && !above.form && !above.name && readsLikeHeading(above.label)
+      end = endOfTitle(lines, at, end, gap > usualLines && !isBelowName)
       // A row of marks parts two scenes, and belongs to neither.
       if (!isRowOfMarks(line.plain)) paragraphs.push(paragraphAt(lines, at, end, apartness(line, gap)))
       gap = 0

@@ -82,6 +82,7 @@ export function openingPages(
   const isOnePage =
     address &&
     title &&
+    labelOf(title.label) === undefined &&
     isAddressed(manuscript, address.line, title.line) &&
     charsBetween(manuscript, address.line, third?.line ?? first) <= MAX_FRONT_CHARS
   const tops = isOnePage ? pieces.toSpliced(1, 1) : pieces
