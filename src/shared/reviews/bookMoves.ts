@@ -100,7 +100,7 @@ export function withMoves(
     return [...groupBy(others, ({ taker }) => taker)].flatMap(([taker, telling]) => {
       // A word or two that one sentence loses and another gets are a correction of each.
       const areFew = new Set(telling.flatMap(({ text }) => text.split(' '))).size < LEAST_LEFT
-      const isMovedHere = (one: Shared) => (!areFew || one.parts <= (orLikely ? 1 : 0)) && isMove(one, telling)
+      const isMovedHere = (one: Shared) => (!areFew || one.parts < 2) && isMove(one, telling)
       const isTied =
         taker.edit.page === edit.page
           ? telling.some(taker !== bringer && taker.edit.find === edit.find ? keepsMost : isMovedHere)
