@@ -234,7 +234,7 @@ function withoutWordsOfLetter(texts: PageTexts, edits: SuggestedEdit[], copy: re
     if (!file || sent.length > 0) return []
     return { name, file, his: hasMostOf(accepted.join('\n')), hers: hasMostOf(texts.get(file) ?? '') }
   })
-  const takenBy = cached(passagesTaken)
+  const takenBy = cached((edit: SuggestedEdit) => [...passagesTaken(edit), ...linesTaken(edit)])
   const isLost = (edit: SuggestedEdit) =>
     pages.some(
       ({ name, file, his, hers }) =>

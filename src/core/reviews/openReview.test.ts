@@ -1378,13 +1378,19 @@ describe('a new page', () => {
   })
 
   test('whose name is by now that of the chapter from which the editor took it leaves the paragraphs there', async () => {
-    const { open, project } = await sentBook({ 'Chapters/A.md': [SLEPT, NOON, ASKED, WIND].join('\n\n') })
+    const both = `${SLEPT} ${NOON}`
+    const { open, project } = await sentBook({ 'Chapters/A.md': [both, ASKED, WIND, YES].join('\n\n') })
     await renamePageFile(project, 'Chapters/A.md', 'B')
-    const edits = [NOON, ASKED, WIND].map((line) => change('A', line, ''))
-    const pages = [newPage('B', 'A', [NOON, ASKED].join('\n\n')), newPage('C', 'B', WIND)]
-    const opened = await open({ edits, pages })
+    // He has parted the first, and put a new line in the place of the second, which he has corrected.
+    const edits = [
+      change('A', both, SLEPT),
+      change('A', ASKED, NEW),
+      ...[WIND, YES].map((line) => change('A', line, '')),
+    ]
+    const lines = [NOON, `${ASKED} So?`, WIND]
+    const opened = await open({ edits, pages: [newPage('B', 'A', lines.join('\n\n')), newPage('C', 'B', YES)] })
     expect(pageNames(opened.project)).toEqual(['B', 'C'])
-    expect(opened.edits.map(({ outcome }) => outcome)).toEqual(['gone', 'gone', undefined])
+    expect(opened.edits.map(({ outcome }) => outcome)).toEqual(['gone', undefined, 'gone', 'gone', undefined])
   })
 
   test('whose name the author has given to other paragraphs takes nothing else off her page', async () => {

@@ -13,7 +13,7 @@ import { linesTaken } from '../../shared/reviews/lines'
 import { withoutParts } from '../../shared/reviews/longEdits'
 import { hasMostOf } from '../../shared/reviews/phrases'
 import { editSaid } from '../../shared/reviews/remarks'
-import { isChange, isUndecided, type RenamedPage, type Review, type SuggestedEdit } from '../../shared/reviews/review'
+import { isChange, type RenamedPage, type Review, type SuggestedEdit } from '../../shared/reviews/review'
 import { compact, squeeze } from '../../shared/values'
 import { loadProject } from '../book/loadProject'
 import { reorderChapters } from '../book/pages/pageOperations'
@@ -26,6 +26,7 @@ import { recordChecked } from '../book/translationLink'
 import { noteRenamed, readSendings } from '../exchange/sendings'
 import { changesSince, markChangedSeen } from '../exchange/sentPages'
 import { saveConversation } from './conversations'
+import type { CopyPage } from './copyPages'
 import { type OpeningPlan, type PlannedRename, planOpening } from './openingPlan'
 import { privateWordsIn, withPrivateRemarks } from './privateWords'
 import type { ArrivedReview } from './returnedAgain'
@@ -165,11 +166,12 @@ async function placedEdits(
   // They read Markdown, and the application starts sooner without the parser.
   const [{ withNewPages }, { placedInBook }] = await Promise.all([import('./copyPages'), import('./movedSince')])
   const copy = await withNewPages(project, review.copy, review)
-  const placed = placedInBook(project, await chapterTexts(project), named, copy)
-  // The page to which he took them is not added where theirs has its name by now.
-  const isLeft = ({ standsOn, file }: SuggestedEdit) =>
-    clashing.some((page) => page.name === standsOn && namesakesOf(project, page).some((own) => own.file === file))
-  return placed.map((edit) => (isUndecided(edit) && isLeft(edit) ? { ...edit, outcome: 'gone' } : edit))
+  // The one from which he took its paragraphs may have the name by now.
+  const withNamesake = (page: CopyPage) => {
+    const isClashing = !page.file && clashing.find(({ name }) => name === page.name)
+    return isClashing ? { ...page, file: namesakesOf(project, isClashing)[0]?.file ?? '' } : page
+  }
+  return placedInBook(project, await chapterTexts(project), named, copy.map(withNamesake))
 }
 
 /** The review with its edits signed, and with the book's files for the names of its pages. */
