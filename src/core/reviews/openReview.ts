@@ -26,7 +26,6 @@ import { recordChecked } from '../book/translationLink'
 import { noteRenamed, readSendings } from '../exchange/sendings'
 import { changesSince, markChangedSeen } from '../exchange/sentPages'
 import { saveConversation } from './conversations'
-import type { CopyPage } from './copyPages'
 import { type OpeningPlan, type PlannedRename, planOpening } from './openingPlan'
 import { privateWordsIn, withPrivateRemarks } from './privateWords'
 import type { ArrivedReview } from './returnedAgain'
@@ -165,13 +164,8 @@ async function placedEdits(
   const named = await withFiles(project, review)
   // They read Markdown, and the application starts sooner without the parser.
   const [{ withNewPages }, { placedInBook }] = await Promise.all([import('./copyPages'), import('./movedSince')])
-  const copy = await withNewPages(project, review.copy, review)
-  // The one from which he took its paragraphs may have the name by now.
-  const withNamesake = (page: CopyPage) => {
-    const isClashing = !page.file && clashing.find(({ name }) => name === page.name)
-    return isClashing ? { ...page, file: namesakesOf(project, isClashing)[0]?.file ?? '' } : page
-  }
-  return placedInBook(project, await chapterTexts(project), named, copy.map(withNamesake))
+  const copy = await withNewPages(project, review.copy, review, clashing)
+  return placedInBook(project, await chapterTexts(project), named, copy)
 }
 
 /** The review with its edits signed, and with the book's files for the names of its pages. */
