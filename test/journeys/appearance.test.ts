@@ -1,3 +1,5 @@
+import { readdirSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { type App, launchApp } from '../support/launchApp'
 
@@ -13,6 +15,10 @@ test('text size, theme and what the page stores outlast a restart and a reload',
   await app.chooseMenu('View', 'Text Size', 'Extra Large (150%)')
   await expect.poll(() => lookOf(app)).toEqual({ zoom: 1.5, dark: true })
   await expect.poll(() => app.frame.evaluate(() => [outerWidth, outerHeight])).toEqual([1140, 750])
+  // The browser writes it seconds later, and at its end does not wait for the process that does.
+  const stored = join(app.dataFolder, 'Browser/Default/Local Storage/leveldb')
+  const isWritten = () => readdirSync(stored).some((file) => readFileSync(join(stored, file)).includes('kept'))
+  await expect.poll(isWritten, { timeout: 30_000 }).toBe(true)
 
   app = await app.restart()
   await expect.poll(() => lookOf(app)).toEqual({ zoom: 1.5, dark: true })
