@@ -187,8 +187,10 @@ function sampleOf(before: string, number: string, after: string): string {
   return `…${words(before, -4)} [${unmarked(number)}] ${words(after, 0, 4)}…`
 }
 
-/** The lines of each paragraph, where an indent begins one or a short line ends it. Verse may stand in, too. A title or a
- * row of marks may have the text right below. */
+/**
+ * The lines of each paragraph, where an indent begins one or a short line ends it. Verse may stand in, too. A title or a row
+ * of marks may have the text right below.
+ */
 function partsOf(block: readonly string[], layout: Layout): string[][] {
   const parts: string[][] = []
   let above: string | undefined
