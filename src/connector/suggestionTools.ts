@@ -146,7 +146,7 @@ export const SUGGEST_EDITS: Tool = {
     name: 'suggest_edits',
     title: 'Suggest changes',
     description:
-      'Suggests changes to a book. You never change the book yourself: the author sees each change on its page in Folvane and accepts or rejects it (or, if they chose so, a change that only adds words is put in for them in bold, to look over). Each change names its page, the exact words as they stand there (once, within one paragraph, without Markdown marks or a list’s numbers), the new words (written the same way; an empty text removes them; a line break starts a new paragraph) and why. A remark (comment: true) points at words without changing them. The letter is a few lines to the author on what you looked at and why. Bold in the new words is taken off: bold is the author’s to set. Straight quotes in them become those of the page.',
+      'Suggests changes to a book. You never change the book yourself: the author sees each change on its page in Folvane and accepts or rejects it (or, if they chose so, a change that only adds words is put in for them in bold, to look over). Each change names its page, the exact words as they stand there (once, within one paragraph, without Markdown marks or a list’s numbers), the new words (written the same way; an empty text removes them, so quote a clause with its comma; a line break starts a new paragraph) and why. A remark (comment: true) points at words without changing them. The letter is a few lines to the author on what you looked at and why. Bold in the new words is taken off: bold is the author’s to set. Straight quotes in them become those of the page.',
     inputSchema: objectOf(
       {
         book: BOOK_ARG,

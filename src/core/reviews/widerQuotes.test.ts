@@ -31,6 +31,11 @@ test.each([
   ],
   ['late as ever', 'He came, and sat.', 'He came, late as ever, and sat.'],
   ['as ever', 'He came, late, and sat.', 'He came, late as ever, and sat.'],
+  ['however', 'It rained; he went out.', 'It rained; however, he went out.'],
+  ['Well', '“I never,” she said.', '“Well, I never,” she said.'],
+  ['for a while', '(alone)', '(alone, for a while)'],
+  ['quietly ', 'He waited … and went.', 'He waited quietly … and went.'],
+  ['enfin ', 'Il partit !', 'Il partit enfin !'],
 ])('where the clause “%s” is cut, “%s” is left, without a comma too many', async (find, left, page) => {
   const { root } = await tempBook({ 'Chapters/One.md': page })
   const review = cleanReview({ format: 1, edits: [{ page: 'One', find, replace: '' }] })

@@ -62,12 +62,17 @@ function withLineBreak(blocks: readonly ReadBlock[], cut: FindPlace, cuts: reado
   return before ? { from: from - 1, to, original: OBJECT + original } : cut
 }
 
-/** With words that are cut go the comma and the space before them, where another sign follows. */
+const ENDS_CLAUSE = /^[,;:.!?…)\]”’«»—–]/
+const BEGINS_CLAUSE = /(^|[;:.!?…([“‘«»—–])\s*$/
+
+/** With words that are cut go the comma and the space that parted them from the rest, unless the space is quoted too. */
 function withComma(blocks: readonly TextBlock[], cut: FindPlace): FindPlace {
   const { pos = 0, text = '' } = blocks.findLast(({ pos }) => pos <= cut.from) ?? {}
-  const [comma = ''] = /[,;:]?\s*$/.exec(text.slice(0, cut.from - pos)) ?? []
-  const isSignNext = /^\s*[,;:.!?…]/.test(text.slice(cut.to - pos))
-  return comma && isSignNext ? { ...cut, from: cut.from - comma.length, original: comma + cut.original } : cut
+  const [before, behind] = [text.slice(0, cut.from - pos), text.slice(cut.to - pos)]
+  const [trail = ''] = (BEGINS_CLAUSE.test(before) && /^,\s*/.exec(behind)) || []
+  const isLast = !trail && /\S$/.test(cut.original) && ENDS_CLAUSE.test(behind)
+  const [lead = ''] = (isLast && /,?\s*$/.exec(before)) || []
+  return { from: cut.from - lead.length, to: cut.to + trail.length, original: lead + cut.original + trail }
 }
 
 function around(before: string, { find, replace }: Change, after: string): Change {
