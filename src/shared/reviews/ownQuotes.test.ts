@@ -38,7 +38,7 @@ test.each([
   ['"No," he said. "Don\'t."', '"Don\'t."', '“Don’t.”', '“Don’t.”'],
   ['“No,” he’d said, or he’d say: "Don\'t."', '"Don\'t."', '“Don’t go.”', '“Don’t go.”'],
   ['“No,” he said: `say "x"`.', 'say "x"', 'say "y"', 'say "y"'],
-  ['He left.', 'He left.', '"Go," he said.', '"Go," he said.'],
+  ['He left.', 'He left.', '"Go," he said.', '“Go,” he said.'],
 ])('on %j, %j becomes %j in its own quotes: %j', (text, find, replace, expected) => {
   expect(ownQuotes(pageBlocks(text, 'markdown'))({ find, replace }).replace).toBe(expected)
 })

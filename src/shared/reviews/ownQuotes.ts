@@ -23,14 +23,13 @@ function curly(text: string): string {
 
 const mostOf = (found: string[]) => groupsOf(found, (one) => one).sort((a, b) => b.length - a.length)[0]?.[0]
 
-/** By the curly quotes, the page's own. Undefined if it has none. */
-function styleOf(blocks: readonly ReadBlock[]): Record<string, string> | undefined {
+/** By the curly quotes, the page's own. */
+function styleOf(blocks: readonly ReadBlock[]): Record<string, string> {
   const text = blocks.flatMap(({ text, looks }) => (looks.includes(LOOKS.code) ? [] : text)).join('\n')
   const pairs = [...text.matchAll(QUOTATION)].map(([, open, close]) => `${open}\n${close}`)
   // A letter may open one in each paragraph, and close only the last.
   const marks = mostOf(pairs.filter((pair) => pair !== '“\n“'))
   const single = mostOf(text.match(/['‘’]/g) ?? [])
-  if (!marks && !single) return undefined
   const [open = '', close = ''] = (marks ?? (single === "'" ? '"\n"' : '“\n”')).split('\n')
   const isStraight = (single ?? open.replace('"', "'")) === "'"
   return { '“': open, '”': close, ...(isStraight && { '‘': "'", '’': "'" }) }
@@ -40,8 +39,8 @@ function styleOf(blocks: readonly ReadBlock[]): Record<string, string> | undefin
 export function ownQuotes(blocks: readonly ReadBlock[]): (change: Change) => Change {
   const own = styleOf(blocks)
   return (sent) => {
-    const places = own && (sent.find + sent.replace).search(STRAIGHT) >= 0 ? findPlaces(blocks, sent.find) : []
-    if (!own || !places[0] || places.some((place) => looksAt(blocks, place).includes(LOOKS.code))) return sent
+    const places = (sent.find + sent.replace).search(STRAIGHT) >= 0 ? findPlaces(blocks, sent.find) : []
+    if (!places[0] || places.some((place) => looksAt(blocks, place).includes(LOOKS.code))) return sent
     const was = straight(sent.find)
     const find = places.find(({ original }) => straight(original) === was)?.original ?? sent.find
     const curled = curly(sent.replace)
