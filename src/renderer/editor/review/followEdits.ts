@@ -34,7 +34,7 @@ import {
 import { paragraphsNow } from './followMoves'
 import { CLAUSE_SIGN, insertionOf } from './insertion'
 import { italicsIn, withEnds, withoutEnds } from './italicEnds'
-import { inside, type Range, widened, withReplaced } from './ranges'
+import { inside, type Range, shifted, widened, withReplaced } from './ranges'
 import { isShown, type SuggestionItem } from './suggestionItem'
 import { textBetweenBlocks, textsAround, wordBlocksOf } from './textBlocks'
 
@@ -115,7 +115,7 @@ interface Followed {
   fate: 'open' | 'made' | 'waiting' | 'lost' | 'changed'
 }
 
-function follow(tr: Transaction, was: Place, isAlone: boolean, isMove = false): Followed {
+function follow(tr: Transaction, was: Place, isAlone: boolean, isMove: boolean): Followed {
   const { doc } = tr
   const now = 'gone' in was ? followCut(tr, was) : followAdded(tr, was)
   if (!now) return { was, fate: 'lost' }
@@ -239,18 +239,13 @@ function tears(doc: Node, all: readonly Followed[], left: readonly Followed[], l
   return isPair || losesOrDoubles(ends) || [left, lost].every((some) => lacksMark(signsOf(some)))
 }
 
-export function shifted<T extends Range & { beside?: readonly Range[] }>(range: T, by: number): T {
-  const now = { ...range, from: range.from + by, to: range.to + by }
-  return range.beside ? { ...now, beside: range.beside.map((one) => shifted(one, by)) } : now
-}
-
 function withoutItalics(edit: TextEdit): TextEdit[] {
   const insert = withoutEnds(edit.insert)
   return insert === edit.gone ? [] : [{ ...edit, insert }]
 }
 
 /** Before the author has written there. */
-function placesOf(doc: Node, item: SuggestionItem): (CutWords | AddedWords)[] {
+function placesOf(doc: Node, item: SuggestionItem): Place[] {
   const { from, move } = item
   return editsOf(item).flatMap((edit): Place[] => {
     const place = shifted(edit, from)
