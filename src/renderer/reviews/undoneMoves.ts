@@ -16,7 +16,7 @@ import { type Changes, changesById, editsOf, idsOf, isReady, type ProposedChange
 import { changeClosedPage, readSavedPage } from './closedPage'
 import { decideChanges } from './decideAll'
 import { prepareMoves } from './movedParagraphs'
-import { reviewsOf, tellDoubled } from './state'
+import { changesNow, reviewsOf, tellDoubled } from './state'
 
 /** By the ids of the changes that had taken paragraphs from them, the pages as they are since they have these again. */
 const putBackIn = areaState(() => ({ pages: new Map<string, Node>() }), perArrival)
@@ -52,8 +52,8 @@ async function follow(root: Root, ids: readonly string[], before: Changes): Prom
     if (isChanged) tellDoubled(latest(root), first.edit)
     else await decideChanges(latest(root), again, 'accepted')
     // Another undo may have come first, and another redo may follow.
-    const done = changesById(reviewsOf(latest(root)).changes, idsOf(again))
-    for (const { edit, status } of done) if (isChanged || status === 'accepted') pages.delete(edit.id)
+    for (const { edit, status } of changesNow(root, again))
+      if (isChanged || status === 'accepted') pages.delete(edit.id)
   }
 
   const isMissing = ({ status }: ProposedChange) => status !== 'accepted'
@@ -91,7 +91,7 @@ async function putBackOn(root: Root, takers: readonly ProposedChange[], stood: N
   await root.pageSession.released()
   const now = latest(root)
   const edits = editsOf(takers)
-  const file = changesById(reviewsOf(now).changes, idsOf(takers))[0]?.file
+  const file = changesNow(root, takers)[0]?.file
   if (!file || !sameBookOpen(root) || !now.project || !hasPage(now.project, file)) return
   if (file === now.pageSession.openFile) return
   const { isBack } = await changeClosedPage(now, now.bookSession.api, file, (doc) => {
