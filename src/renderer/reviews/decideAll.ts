@@ -104,7 +104,8 @@ async function decidePageByPage(root: Root, changes: ProposedChange[], decision:
     const isDue = (change: ProposedChange) => {
       const [waits, ready] = [change.waitsFor.length > 0, isReady(reviewsOf(now), change)]
       // Rejecting the rest of a move would leave its words on both pages, or on neither.
-      const isHalfMade = (waits && ready) || [change.edit.id, ...change.movesTo].some((id) => onNoPage.has(id))
+      const isHalfMade =
+        (waits && ready) || [change.edit.id, ...(change.edit.movesTo ?? [])].some((id) => onNoPage.has(id))
       return isUndecided(change) && (decision === 'rejected' ? !isHalfMade : ready)
     }
     const ofPage = changesNow(now, changes).filter(isDue)

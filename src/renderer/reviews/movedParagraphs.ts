@@ -235,7 +235,7 @@ export async function endHalfMoves(root: Root, changes: readonly ProposedChange[
     const open = changesNow(root, changes).filter(isUndecided)
     // What moves on its page is made at both ends or at none, also where an end of it is not known here.
     const betweenPages = open.flatMap((change) => {
-      const others = changesById(reviews.changes, change.movesTo).filter(({ file }) => file !== change.file)
+      const others = changesById(reviews.changes, change.edit.movesTo).filter(({ file }) => file !== change.file)
       return others.length > 0 ? [change, ...others] : []
     })
     const moving = new Set(idsOf(betweenPages))

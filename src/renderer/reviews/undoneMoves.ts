@@ -30,7 +30,7 @@ export async function followOutcomes(
   before: Changes,
 ): Promise<void> {
   const decided = new Set(outcomes.map(({ id }) => id))
-  const takers = [...reviewsOf(root).changes.values()].filter(({ movesTo }) => movesTo.some((id) => decided.has(id)))
+  const takers = [...reviewsOf(root).changes.values()].filter(({ edit }) => edit.movesTo?.some((id) => decided.has(id)))
   if (takers.length === 0) return
   const why = 'Paragraphs are still being moved between pages. Wait a moment, then try again.'
   const letGo = root.unsavedWork.hold('undone-moves', why, root.project?.folder)
@@ -58,7 +58,7 @@ async function follow(root: Root, ids: readonly string[], before: Changes): Prom
 
   const isMissing = ({ status }: ProposedChange) => status !== 'accepted'
   const lost = takers.filter(
-    ({ status, movesTo }) => status === 'accepted' && changesById(reviews.changes, movesTo).some(isMissing),
+    ({ status, edit }) => status === 'accepted' && changesById(reviews.changes, edit.movesTo).some(isMissing),
   )
   if (lost.length === 0) return
   let isLost = false
@@ -81,7 +81,7 @@ async function follow(root: Root, ids: readonly string[], before: Changes): Prom
 /** The page from which a change takes paragraphs, as it was when they came to their new one. */
 function pageBefore(changes: Changes, { edit, waitsFor }: ProposedChange): Node | undefined {
   // What it has brought there would be lost in its turn.
-  if ([...changes.values()].some(({ movesTo }) => movesTo.includes(edit.id))) return undefined
+  if (editsOf([...changes.values()]).some(({ movesTo }) => movesTo?.includes(edit.id))) return undefined
   const pages = changesById(changes, waitsFor).flatMap(({ edit }) => edit.takenFrom ?? [])
   return pages.find(({ takenBy }) => takenBy === edit.id)?.doc
 }
