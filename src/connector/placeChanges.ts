@@ -17,7 +17,7 @@ import { joined } from '../shared/reviews/moves'
 import { ownQuotes } from '../shared/reviews/ownQuotes'
 import { type Placement, placeEdits } from '../shared/reviews/placeEdits'
 import { cleanReview, isChange, isUndecided, type SuggestedEdit, withoutOuterBreaks } from '../shared/reviews/review'
-import { suggestionEdits, type TextEdit } from '../shared/reviews/suggestionEdits'
+import { suggestionEdits, type TextEdit, withEditsMade } from '../shared/reviews/suggestionEdits'
 import {
   asRecord,
   asText,
@@ -135,11 +135,7 @@ function withoutEdges(words: PageWords, { find, replace }: Change): Change {
 function withOwnSpaces(words: PageWords, { find, replace }: Change): Change {
   const [own, quote] = [quotedFrom(words, find), onOneLine(find)]
   if (own === undefined || own === quote) return { find, replace }
-  const made = suggestionEdits(quote, replace).reduceRight(
-    (text, { from, to, insert }) => text.slice(0, from) + insert + text.slice(to),
-    own,
-  )
-  return { find: own, replace: made }
+  return { find: own, replace: withEditsMade(own, suggestionEdits(quote, replace)) }
 }
 
 /** With all of their paragraph, where the new words have a line break at an end: it can only be made between words. */

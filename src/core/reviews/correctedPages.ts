@@ -6,7 +6,7 @@ import { pageBlocks, readWords } from '../../shared/pageHtml/pageBlocks'
 import { keptShare } from '../../shared/reviews/heirs'
 import { type Change, linesBrought, linesOf, linesTaken, PARAGRAPH_BREAK } from '../../shared/reviews/lines'
 import { haveSameWords, inWordsOfBoth, placeOfMoved } from '../../shared/reviews/pageMoves'
-import { hasMostOf, LEAST_STANDING, LONG_RUN, wordsIn } from '../../shared/reviews/phrases'
+import { hasMostOf, isLong, LEAST_STANDING } from '../../shared/reviews/phrases'
 import { inOwnParagraphs } from '../../shared/reviews/rebase'
 import { isChange, type ReviewPage, type SuggestedEdit } from '../../shared/reviews/review'
 import type { PageTexts } from '../../shared/reviews/tellingPassages'
@@ -98,7 +98,7 @@ export function withOwnParagraphs(
     const own = one.own ?? []
     const hers = own.flatMap((part) => writtenAs(paragraphsOf(file), part) ?? [])
     // She may have written others in its place. A short one may be reworded whole.
-    const isLeft = wordsIn(one.line).length < LONG_RUN || keptShare([one.line], own) >= LEAST_STANDING
+    const isLeft = !isLong(one.line) || keptShare([one.line], own) >= LEAST_STANDING
     if (!his || !isWhole(his) || !isLeft || hers.length !== own.length) return undefined
     const merged = inWordsOfBoth(one.line, his.words, own)
     // What both have corrected has no marks that tell how it is written.

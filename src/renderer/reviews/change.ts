@@ -17,8 +17,6 @@ export interface ProposedChange {
   bold: boolean
   /** Those that must be made first, so that what goes to other pages stands there before it is taken away. */
   waitsFor: readonly string[]
-  /** The ids of the changes that bring back what this one takes out, on whatever page. */
-  movesTo: readonly string[]
 }
 
 /** By edit id. */
@@ -40,7 +38,7 @@ export function dueChanges(reviews: { changes: Changes }): ProposedChange[] {
 }
 
 /** As they stand now. */
-export function changesById(changes: Changes, ids: Iterable<string>): ProposedChange[] {
+export function changesById(changes: Changes, ids: Iterable<string> = []): ProposedChange[] {
   return [...ids].flatMap((id) => changes.get(id) ?? [])
 }
 
@@ -54,7 +52,7 @@ export function isBrought(changes: Changes, { waitsFor, edit }: ProposedChange):
 
 /** The ids of the changes that bring words which others have cut. Undone, they leave these on no page. */
 export function broughtFromCut(changes: Changes): ReadonlySet<string> {
-  return new Set([...changes.values()].flatMap(({ status, movesTo }) => (status === 'accepted' ? movesTo : [])))
+  return new Set([...changes.values()].flatMap(({ status, edit }) => (status === 'accepted' && edit.movesTo) || []))
 }
 
 export const editsOf = (changes: readonly ProposedChange[]) => changes.map(({ edit }) => edit)

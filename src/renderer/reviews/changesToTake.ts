@@ -37,7 +37,7 @@ export function changesToTake(
       const twin = outcome ? byRecord.get(id) : undecided.get(keys[index])?.shift()
       const status = outcome ?? (file ? 'waiting' : 'not_found')
       const record = { conversationId, id }
-      return [id, { ...(twin ?? { edit, file, bold: bold && !takenBack, status }), record, movesTo: [], waitsFor: [] }]
+      return [id, { ...(twin ?? { edit, file, bold: bold && !takenBack, status }), record, waitsFor: [] }]
     }),
   )
   const takenWith = (ids: readonly string[] = []) => ids.flatMap((id) => taken.get(id) ?? [])
@@ -47,9 +47,8 @@ export function changesToTake(
       const [bringers, first] = [takenWith(movesTo), takenWith(awaited.get(id))]
       const pages = first.flatMap((other) => (bringers.includes(other) ? other.edit.page : []))
       const said = [...pages, ...(standsOn ? [standsOn] : [])].map(standsThere)
-      const tied = { movesTo: idsOf(bringers), standsOn }
-      const edit = { ...change.edit, ...tied, reason: [reason, ...said].join(' ').trim() }
-      return { ...change, edit, movesTo: tied.movesTo, waitsFor: idsOf(first) }
+      const tied = { movesTo: idsOf(bringers), standsOn, reason: [reason, ...said].join(' ').trim() }
+      return { ...change, edit: { ...change.edit, ...tied }, waitsFor: idsOf(first) }
     }),
   )
 }

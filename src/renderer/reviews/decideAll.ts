@@ -12,7 +12,6 @@ import { rejectSuggestions, withdrawSuggestions } from '../editor/review/suggest
 import { latest, type Root, sameBookOpen } from '../root/store'
 import {
   broughtFromCut,
-  changesById,
   editsOf,
   idsOf,
   isReady,
@@ -32,7 +31,7 @@ import {
   stagesOf,
 } from './movedParagraphs'
 import { placeChanges } from './openPage'
-import { type Decision, doubledSays, marksNotDue, reviewsOf } from './state'
+import { changesNow, type Decision, doubledSays, marksNotDue, reviewsOf } from './state'
 
 interface Decided {
   done: number
@@ -51,9 +50,6 @@ interface Decided {
 const LEFT_TO_DECIDE =
   'What brings words from a page that does not have them any more is left for you to decide on its own page.'
 
-/** A page may have been renamed, or the author may have decided some. */
-const current = (root: Root, changes: ProposedChange[]) => changesById(reviewsOf(latest(root)).changes, idsOf(changes))
-
 function decideOnOpenPage(root: Root, changes: ProposedChange[], decision: Decision): void {
   if (decision === 'rejected') {
     rejectSuggestions(root.editor, idsOf(changes))
@@ -61,7 +57,7 @@ function decideOnOpenPage(root: Root, changes: ProposedChange[], decision: Decis
   } else {
     withdrawSuggestions(root.editor, marksNotDue(root))
     placeChanges(root, changes)
-    acceptOnOpenPage(root.editor, editsOf(current(root, changes).filter(isUndecided)))
+    acceptOnOpenPage(root.editor, editsOf(changesNow(root, changes).filter(isUndecided)))
   }
 }
 
@@ -96,7 +92,7 @@ export function decideChanges(root: Root, changes: ProposedChange[], decision: D
 async function decidePageByPage(root: Root, changes: ProposedChange[], decision: Decision): Promise<Decided> {
   const { api } = root.bookSession
   const changedSinceSent = changedSinceSentOf(root)
-  const open = current(root, changes).filter(isUndecided)
+  const open = changesNow(root, changes).filter(isUndecided)
   const notDone: string[] = []
   let inEditor: string | undefined
   let unclear = 0
@@ -108,16 +104,17 @@ async function decidePageByPage(root: Root, changes: ProposedChange[], decision:
     const isDue = (change: ProposedChange) => {
       const [waits, ready] = [change.waitsFor.length > 0, isReady(reviewsOf(now), change)]
       // Rejecting the rest of a move would leave its words on both pages, or on neither.
-      const isHalfMade = (waits && ready) || [change.edit.id, ...change.movesTo].some((id) => onNoPage.has(id))
+      const isHalfMade =
+        (waits && ready) || [change.edit.id, ...(change.edit.movesTo ?? [])].some((id) => onNoPage.has(id))
       return isUndecided(change) && (decision === 'rejected' ? !isHalfMade : ready)
     }
-    const ofPage = current(now, changes).filter(isDue)
+    const ofPage = changesNow(now, changes).filter(isDue)
     const file = ofPage[0]?.file
     if (!file) return
     try {
       if (file !== now.pageSession.openFile) {
         await decideOnClosedPage(now, api, file, ofPage, decision)
-        unclear += current(now, ofPage).filter(isUndecided).length
+        unclear += changesNow(now, ofPage).filter(isUndecided).length
       } else {
         decideOnOpenPage(now, ofPage, decision)
         inEditor = file
@@ -131,16 +128,16 @@ async function decidePageByPage(root: Root, changes: ProposedChange[], decision:
   if (decision === 'accepted') {
     await prepareMoves(root, { quietly: true })
     await keepDeletedMoves(root)
-    const corrections = groupsOf(correctionsOfMoved(current(root, open)), ({ file }) => file)
+    const corrections = groupsOf(correctionsOfMoved(changesNow(root, open)), ({ file }) => file)
     for (const ofPage of corrections) await decide(ofPage)
     if (corrections.length > 0) await prepareMoves(root, { quietly: true })
     await endHalfMoves(root, open)
   }
-  const stages = stagesOf(reviewsOf(latest(root)), current(root, open))
+  const stages = stagesOf(reviewsOf(latest(root)), changesNow(root, open))
   for (const ofPage of stages.flatMap((changes) => groupsOf(changes, ({ file }) => file))) await decide(ofPage)
   if (decision === 'accepted') await Promise.allSettled([changedSinceSent.reload(), root.bookSession.refresh()])
 
-  const after = current(root, open)
+  const after = changesNow(root, open)
   const done = after.filter(({ status }) => status === decision)
   const notPlaced = unclear + after.filter((change) => change.status !== decision && !isUndecided(change)).length
   // Some may have ended before the rest, as when their page was opened.

@@ -12,6 +12,7 @@ import { suggestionEdits } from '../../shared/reviews/suggestionEdits'
 import { cached, groupBy } from '../../shared/values'
 import type { CutPage } from '../editor/review/movedWords'
 import { acceptInDoc, asItWillStand } from '../editor/review/placing'
+import { shifted } from '../editor/review/ranges'
 import { endWithLastChange, withdrawSuggestions } from '../editor/review/suggestions'
 import { textBlocksOf } from '../editor/review/textBlocks'
 import { latest, type Root, sameBookOpen } from '../root/store'
@@ -30,7 +31,7 @@ import {
   withStatus,
 } from './change'
 import { readSavedPage } from './closedPage'
-import { marksNotDue, reviewsOf } from './state'
+import { changesNow, marksNotDue, reviewsOf } from './state'
 import { comingAsCorrected } from './tiedChanges'
 
 /** With less of its words left, a paragraph is not there any more. */
@@ -144,7 +145,7 @@ function endOvertaken(
     )
   reviewsOf(latest(root)).setStatuses(withStatus(ended, 'gone'))
   // Others may have ended with them.
-  const now = changesById(reviewsOf(latest(root)).changes, idsOf(takers))
+  const now = changesNow(root, takers)
   // One that she has joined to another goes with that.
   const goesAlong = ({ edit }: ProposedChange) =>
     now.some((other) => isOpen(other) && other.edit.rebased?.find.includes(edit.find))
@@ -190,8 +191,7 @@ function placedOn(root: Root, file: string, doc: Node): Map<string, CutPage> {
     const placement = placements[index]
     if (placement?.status !== 'placed') return []
     const { at, replace } = placement
-    const edits = suggestionEdits(at.original, replace)
-    return { change, at, cuts: edits.map(({ from, to }) => ({ from: at.from + from, to: at.from + to })) }
+    return { change, at, cuts: suggestionEdits(at.original, replace).map((edit) => shifted(edit, at.from)) }
   })
   // Another editor may have moved the paragraph too, and it stands where he put it.
   const leaving = placed.filter(({ change }) => isLeaving(change) && isReady(reviews, change))
@@ -232,10 +232,10 @@ export async function endHalfMoves(root: Root, changes: readonly ProposedChange[
   const read = pageReader(root)
   for (let half = changes; half.length > 0 && sameBookOpen(root); ) {
     const reviews = reviewsOf(latest(root))
-    const open = changesById(reviews.changes, idsOf(changes)).filter(isUndecided)
+    const open = changesNow(root, changes).filter(isUndecided)
     // What moves on its page is made at both ends or at none, also where an end of it is not known here.
     const betweenPages = open.flatMap((change) => {
-      const others = changesById(reviews.changes, change.movesTo).filter(({ file }) => file !== change.file)
+      const others = changesById(reviews.changes, change.edit.movesTo).filter(({ file }) => file !== change.file)
       return others.length > 0 ? [change, ...others] : []
     })
     const moving = new Set(idsOf(betweenPages))
@@ -265,7 +265,7 @@ export async function keepDeletedMoves(root: Root, { file = '', quietly = false 
   // An undo may have taken them out meanwhile, and a redo may bring them back.
   if (!latest(root).editor.state.doc.eq(doc)) return keepDeletedMoves(root, { file, quietly })
   const { project } = latest(root)
-  const stillDue = changesById(reviewsOf(latest(root)).changes, idsOf(due)).filter(isUndecided)
+  const stillDue = changesNow(root, due).filter(isUndecided)
   const dueOn = groupBy(dueChanges(reviewsOf(latest(root))), (change) => change.file)
   /** As they will be with the changes of other reviews than this one. */
   const pagesAfter = cached((review: string) =>
@@ -295,7 +295,7 @@ export async function keepDeletedMoves(root: Root, { file = '', quietly = false 
 /** The first of `changes` that was not made and whose words its page and another have now. */
 export async function findDoubled(root: Root, changes: readonly ProposedChange[]): Promise<ProposedChange | undefined> {
   const all = reviewsOf(latest(root)).changes
-  const left = changesById(all, idsOf(changes)).filter(
+  const left = changesNow(root, changes).filter(
     (change) => !isOpen(change) && change.status !== 'accepted' && isBrought(all, change),
   )
   if (left.length === 0) return

@@ -11,12 +11,13 @@ import { groupBy, oneOf } from '../../shared/values'
 import { liveIds, suggestionItems } from '../editor/review/liveSuggestions'
 import type { PlaceableEdit } from '../editor/review/placing'
 import { areaState, perArrival } from '../root/areaState'
-import type { Root } from '../root/store'
+import { latest, type Root } from '../root/store'
 import {
   type Changes,
   changesById,
   dueChanges,
   type EditStatus,
+  idsOf,
   isBrought,
   isHighlight,
   isOpen,
@@ -85,6 +86,11 @@ export function highlightsOfReview(reviews: Pick<Reviews, 'changes' | 'review'>)
 
 export function ofReview({ changes, review }: Pick<Reviews, 'changes' | 'review'>): ProposedChange[] {
   return [...changes.values()].filter(({ record }) => record.conversationId === review?.conversationId)
+}
+
+/** As they stand now: a page may have been renamed, or the author may have decided some. */
+export function changesNow(root: Root, changes: readonly ProposedChange[]): ProposedChange[] {
+  return changesById(reviewsOf(latest(root)).changes, idsOf(changes))
 }
 
 /** On the open page. A change has no mark until it is placed, and while another one changes the same words. */

@@ -11,7 +11,7 @@ import { type Changes, editsOf, idsOf, isOpen, type ProposedChange } from './cha
 export function tiedChanges(changes: Changes): (readonly ProposedChange[])[] {
   const open = [...changes.values()].filter(({ status }) => status !== 'accepted')
   const pairs = open.flatMap((change) =>
-    [change.edit.id, ...change.movesTo].flatMap((id) => {
+    [change.edit.id, ...(change.edit.movesTo ?? [])].flatMap((id) => {
       const other = changes.get(id)
       return other && other.status !== 'accepted' ? [[change, other] as const] : []
     }),
@@ -28,13 +28,12 @@ function endsOthers(change: ProposedChange): boolean {
 
 /** The edits that take words to one other page and do nothing else, by the id of the change that brings them. */
 function cutsByBringer(tied: readonly ProposedChange[]): Map<string | undefined, PlaceableEdit[]> {
-  const bringers = new Set(tied.flatMap(({ movesTo }) => movesTo))
+  const bringers = new Set(tied.flatMap(({ edit }) => edit.movesTo ?? []))
   const cuts = tied.filter(
-    ({ edit, movesTo: [bringer, ...others], waitsFor }) =>
-      others.length === 0 && waitsFor.length === 1 && waitsFor[0] === bringer && !bringers.has(edit.id),
+    ({ edit: { id, movesTo }, waitsFor }) =>
+      movesTo?.length === 1 && waitsFor.length === 1 && waitsFor[0] === movesTo[0] && !bringers.has(id),
   )
-  const byBringer = groupBy(cuts, ({ movesTo }) => movesTo[0])
-  return new Map([...byBringer].map(([id, changes]) => [id, editsOf(changes)]))
+  return groupBy(editsOf(cuts), ({ movesTo }) => movesTo?.[0])
 }
 
 /** Of cuts in the words that the author has there now, by id, those that can come to their new page in these. */

@@ -16,7 +16,7 @@ import { type Changes, changesById, editsOf, idsOf, isReady, type ProposedChange
 import { changeClosedPage, readSavedPage } from './closedPage'
 import { decideChanges } from './decideAll'
 import { prepareMoves } from './movedParagraphs'
-import { reviewsOf, tellDoubled } from './state'
+import { changesNow, reviewsOf, tellDoubled } from './state'
 
 /** By the ids of the changes that had taken paragraphs from them, the pages as they are since they have these again. */
 const putBackIn = areaState(() => ({ pages: new Map<string, Node>() }), perArrival)
@@ -30,7 +30,7 @@ export async function followOutcomes(
   before: Changes,
 ): Promise<void> {
   const decided = new Set(outcomes.map(({ id }) => id))
-  const takers = [...reviewsOf(root).changes.values()].filter(({ movesTo }) => movesTo.some((id) => decided.has(id)))
+  const takers = [...reviewsOf(root).changes.values()].filter(({ edit }) => edit.movesTo?.some((id) => decided.has(id)))
   if (takers.length === 0) return
   const why = 'Paragraphs are still being moved between pages. Wait a moment, then try again.'
   const letGo = root.unsavedWork.hold('undone-moves', why, root.project?.folder)
@@ -52,13 +52,13 @@ async function follow(root: Root, ids: readonly string[], before: Changes): Prom
     if (isChanged) tellDoubled(latest(root), first.edit)
     else await decideChanges(latest(root), again, 'accepted')
     // Another undo may have come first, and another redo may follow.
-    const done = changesById(reviewsOf(latest(root)).changes, idsOf(again))
-    for (const { edit, status } of done) if (isChanged || status === 'accepted') pages.delete(edit.id)
+    for (const { edit, status } of changesNow(root, again))
+      if (isChanged || status === 'accepted') pages.delete(edit.id)
   }
 
   const isMissing = ({ status }: ProposedChange) => status !== 'accepted'
   const lost = takers.filter(
-    ({ status, movesTo }) => status === 'accepted' && changesById(reviews.changes, movesTo).some(isMissing),
+    ({ status, edit }) => status === 'accepted' && changesById(reviews.changes, edit.movesTo).some(isMissing),
   )
   if (lost.length === 0) return
   let isLost = false
@@ -81,7 +81,7 @@ async function follow(root: Root, ids: readonly string[], before: Changes): Prom
 /** The page from which a change takes paragraphs, as it was when they came to their new one. */
 function pageBefore(changes: Changes, { edit, waitsFor }: ProposedChange): Node | undefined {
   // What it has brought there would be lost in its turn.
-  if ([...changes.values()].some(({ movesTo }) => movesTo.includes(edit.id))) return undefined
+  if (editsOf([...changes.values()]).some(({ movesTo }) => movesTo?.includes(edit.id))) return undefined
   const pages = changesById(changes, waitsFor).flatMap(({ edit }) => edit.takenFrom ?? [])
   return pages.find(({ takenBy }) => takenBy === edit.id)?.doc
 }
@@ -91,7 +91,7 @@ async function putBackOn(root: Root, takers: readonly ProposedChange[], stood: N
   await root.pageSession.released()
   const now = latest(root)
   const edits = editsOf(takers)
-  const file = changesById(reviewsOf(now).changes, idsOf(takers))[0]?.file
+  const file = changesNow(root, takers)[0]?.file
   if (!file || !sameBookOpen(root) || !now.project || !hasPage(now.project, file)) return
   if (file === now.pageSession.openFile) return
   const { isBack } = await changeClosedPage(now, now.bookSession.api, file, (doc) => {

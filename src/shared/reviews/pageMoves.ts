@@ -7,7 +7,7 @@ import { commonEnds } from './lcs'
 import { BREAK, type Change, linesBrought, linesOf, linesTaken, PARAGRAPH_BREAK } from './lines'
 import { merged } from './merge'
 import { isNewTitle } from './moves'
-import { bareText, hasMostOf, LEAST_STANDING, LONG_RUN, phraseSearch, phrasesOf, wordsIn } from './phrases'
+import { bareText, hasMostOf, isLong, LEAST_STANDING, phraseSearch, phrasesOf, sharingSearch } from './phrases'
 import type { ReviewPage, SuggestedEdit } from './review'
 import { type PageTexts, rarityInBook, tellsMove } from './tellingPassages'
 
@@ -67,19 +67,10 @@ const isBetweenPages = (edits: readonly PageEdit[]) => (move: Move) => {
 
 /** The editor may have corrected what he moved. Each paragraph goes with the one that is most like it. */
 function correctedMoves(taken: Line[], brought: Line[]): Move[] {
-  const holders = new Map<string, Line[]>()
-  for (const line of brought)
-    for (const phrase of phrasesOf(line.words)) {
-      const lines = holders.get(phrase)
-      if (lines) lines.push(line)
-      else holders.set(phrase, [line])
-    }
+  const sharing = sharingSearch(brought, ({ words }) => phrasesOf(words))
   return taken.flatMap((line) => {
     const phrases = phrasesOf(line.words)
-    const shared = new Map<Line, number>()
-    for (const phrase of phrases)
-      for (const other of holders.get(phrase) ?? []) shared.set(other, (shared.get(other) ?? 0) + 1)
-    const [likest] = [...shared].sort(([, a], [, b]) => b - a)
+    const [likest] = [...sharing(phrases)].sort(([, a], [, b]) => b - a)
     if (!likest) return []
     const [other, count] = likest
     const isMove = count >= LEAST_PHRASES && count * 2 >= Math.min(phrases.length, phrasesOf(other.words).length)
@@ -93,7 +84,7 @@ const keyOf = (line: string) => bareText(line) || line.trim()
 export const haveSameWords = (line: string, other: string) => keyOf(line) === keyOf(other)
 
 /** A paragraph that the editor takes off a page. */
-export interface Taken {
+interface Taken {
   page: string
   line: string
 }
@@ -223,7 +214,6 @@ interface Moving {
 /** With no more of what stays than tells the place. The author may have written between the rest, or have cut of it. */
 function withNearest(was: readonly string[], now: readonly string[]) {
   const { head, tail } = commonEnds(was, now)
-  const isLong = (line: string) => wordsIn(line).length >= LONG_RUN
   const start = Math.max(0, was.slice(0, head).findLastIndex(isLong))
   const last = was.slice(was.length - tail).findIndex(isLong)
   const left = last < 0 ? 0 : tail - last - 1

@@ -5,7 +5,7 @@ import { BREAK } from './lines'
 import type { Edit } from './moves'
 import { isTelling, LONG_RUN, wordsIn } from './phrases'
 import { endsSentence, STOP } from './sentenceGaps'
-import { suggestionEdits, type TextEdit } from './suggestionEdits'
+import { joinedEdits, suggestionEdits, type TextEdit } from './suggestionEdits'
 
 /** So many words of a short line, if they are all but one, do not come and go by chance. */
 export const LEAST_LEFT = 3
@@ -111,18 +111,10 @@ export const isReplacement = ({ gone, insert }: TextEdit) => gone.trim() !== '' 
 
 /** Where most of a sentence is replaced, the short words that it had and has again do not part it. */
 function wholeEdits(find: string, replace: string): TextEdit[] {
-  const edits: TextEdit[] = []
-  for (const edit of suggestionEdits(find, replace)) {
-    const last = edits.at(-1)
-    const kept = find.slice(last?.to, edit.from)
+  return joinedEdits(suggestionEdits(find, replace), find, (last, edit, kept) => {
     const isParted = /[.!?…\n]/.test(kept) || wordsIn(kept).some(isTelling)
-    if (!last || isParted || ![last, edit].every(isReplacement)) edits.push(edit)
-    else {
-      const [gone, insert] = [last.gone + kept + edit.gone, last.insert + kept + edit.insert]
-      edits[edits.length - 1] = { from: last.from, to: edit.to, gone, insert }
-    }
-  }
-  return edits
+    return !isParted && [last, edit].every(isReplacement)
+  })
 }
 
 /**

@@ -1,5 +1,6 @@
 // The words and phrases by which a passage is known again, wherever it stands and whoever has corrected it.
 
+import { groupBy } from '../values'
 import { looseText } from './locate'
 
 /** In small letters, for a word that is moved may begin a sentence there. */
@@ -16,6 +17,7 @@ export const isTelling = (word: string) => word.length > 3 || /\d/.test(word)
 
 /** So many words in a row do not come and go by chance. */
 export const LONG_RUN = 5
+export const isLong = (text: string) => wordsIn(text).length >= LONG_RUN
 
 /** Every run of so many words, which is a phrase if there are three. */
 export function phrasesIn(words: readonly string[], length = 3): Set<string> {
@@ -32,6 +34,20 @@ export function phrasesOf(text: string): string[] {
 export function phraseSearch(text: string): (phrase: string) => boolean {
   const words = ` ${bareText(text)} `
   return (phrase) => words.includes(` ${phrase} `)
+}
+
+/** Returns the items that have any of some phrases or lines, each with how many. */
+export function sharingSearch<T>(items: readonly T[], keysOf: (item: T) => Iterable<string>) {
+  const holders = groupBy(
+    items.flatMap((item) => [...keysOf(item)].map((key) => ({ key, item }))),
+    ({ key }) => key,
+  )
+  return (phrases: readonly string[]): Map<T, number> => {
+    const counts = new Map<T, number>()
+    for (const phrase of phrases)
+      for (const { item } of holders.get(phrase) ?? []) counts.set(item, (counts.get(item) ?? 0) + 1)
+    return counts
+  }
 }
 
 /** A text that has this share of a passage has the passage, if corrected. */

@@ -39,6 +39,32 @@ export function suggestionEdits(original: string, replace: string, { inCells = f
   return edits.map((edit) => ({ ...edit, from: offsetOf(edit.from), to: offsetOf(edit.to) }))
 }
 
+/** The text once they are made. */
+export const withEditsMade = (text: string, edits: readonly TextEdit[]) =>
+  edits.reduceRight((made, { from, to, insert }) => made.slice(0, from) + insert + made.slice(to), text)
+
+/** With neighbours as one edit where they belong together. `text` has the words between them. */
+export function joinedEdits(
+  edits: readonly TextEdit[],
+  text: string,
+  areOne: (last: TextEdit, edit: TextEdit, between: string) => boolean,
+): TextEdit[] {
+  const all: TextEdit[] = []
+  for (const edit of edits) {
+    const last = all.at(-1)
+    const between = last ? text.slice(last.to, edit.from) : ''
+    if (last && areOne(last, edit, between))
+      all[all.length - 1] = {
+        from: last.from,
+        to: edit.to,
+        gone: last.gone + between + edit.gone.slice(Math.max(0, last.to - edit.from)),
+        insert: last.insert + between + edit.insert,
+      }
+    else all.push(edit)
+  }
+  return all
+}
+
 /** A space for each object, but none where it stands beside one or at a sign. */
 export function asWords(text: string): string {
   return text
@@ -55,8 +81,7 @@ export function withoutNewObjects(original: string, replace: string): string {
   const edits = suggestionEdits(original, replace)
   if (!edits.some(({ insert }) => insert.includes(OBJECT))) return replace
   const known = original.replaceAll(OBJECT, KNOWN_OBJECT)
-  const made = edits.reduceRight((text, { from, to, insert }) => text.slice(0, from) + insert + text.slice(to), known)
-  const words = asWords(withoutParting(known, made)).replaceAll(KNOWN_OBJECT, OBJECT)
+  const words = asWords(withoutParting(known, withEditsMade(known, edits))).replaceAll(KNOWN_OBJECT, OBJECT)
   return linesOf(words).join(PARAGRAPH_BREAK)
 }
 
@@ -79,12 +104,11 @@ function withoutParting(original: string, made: string): string {
 
 /** The replacement with every object where the original has it. */
 export function withOldObjects({ find, replace }: Change): string {
-  const made = suggestionEdits(find, asWords(replace)).reduceRight((text, edit) => {
+  const edits = suggestionEdits(find, asWords(replace)).map((edit) => {
     const isSpaced = !find[edit.from - 1]?.trim()
-    const put = edit.gone.includes(OBJECT) ? besideObjects(edit, isSpaced) : edit.insert
-    return text.slice(0, edit.from) + put + text.slice(edit.to)
-  }, find)
-  const kept = linesOf(made).join(PARAGRAPH_BREAK)
+    return edit.gone.includes(OBJECT) ? { ...edit, insert: besideObjects(edit, isSpaced) } : edit
+  })
+  const kept = linesOf(withEditsMade(find, edits)).join(PARAGRAPH_BREAK)
   // Where much has changed places, they could be taken for new ones.
   return withoutNewObjects(find, kept) === kept ? kept : replace
 }

@@ -10,7 +10,7 @@ import { linesBrought } from '../../../shared/reviews/lines'
 import { withoutParts } from '../../../shared/reviews/longEdits'
 import { pageEditsFromCopy } from '../../../shared/reviews/pageEdits'
 import type { PageParagraph } from '../../../shared/reviews/pageSteps'
-import { LEAST_STANDING, phraseSearch, phrasesOf } from '../../../shared/reviews/phrases'
+import { LEAST_STANDING, phraseSearch, phrasesOf, sharingSearch } from '../../../shared/reviews/phrases'
 import { cleanReview, type DraftEdit, type ReviewDraft, type ReviewPage } from '../../../shared/reviews/review'
 import { type StructureInput, structureChangesFromCopy } from '../../../shared/reviews/structureChanges'
 import { cached, capitalized, compact, groupBy, onlyTrue } from '../../../shared/values'
@@ -181,12 +181,9 @@ function paragraphsJoined(
 type Arrivals = (file: string, change: DraftEdit) => CutPage[]
 
 function arrivalsFrom(read: ReadPages, base: Pages, textNow: (file: string) => string | undefined): Arrivals {
-  const goneByPhrase = cached(() => {
+  const goneSharing = cached(() => {
     const gone = Object.entries(base).flatMap(([file, was]) => (textNow(file) === was ? [] : goneFrom(file, was)))
-    return groupBy(
-      gone.flatMap((paragraph) => paragraph.phrases.map((phrase) => ({ phrase, paragraph }))),
-      ({ phrase }) => phrase,
-    )
+    return sharingSearch(gone, ({ phrases }) => phrases)
   })
   function goneFrom(file: string, was: string) {
     const staying = new Set(read(textNow(file) ?? '').paragraphs.map(({ text }) => text))
@@ -199,11 +196,10 @@ function arrivalsFrom(read: ReadPages, base: Pages, textNow: (file: string) => s
     })
   }
   return (file, change) => {
-    const found = linesBrought(change)
-      .flatMap(phrasesOf)
-      .flatMap((phrase) => goneByPhrase(undefined).get(phrase) ?? [])
-    const lines = [...groupBy(found, ({ paragraph }) => paragraph)].flatMap(([paragraph, { length }]) =>
-      paragraph.file !== file && length >= paragraph.phrases.length * LEAST_STANDING ? paragraph.lines : [],
+    const phrases = linesBrought(change).flatMap(phrasesOf)
+    const found = phrases.length > 0 ? [...goneSharing(undefined)(phrases)] : []
+    const lines = found.flatMap(([paragraph, count]) =>
+      paragraph.file !== file && count >= paragraph.phrases.length * LEAST_STANDING ? paragraph.lines : [],
     )
     const doc = lines[0]?.type.schema.node('doc', null, lines)
     return doc ? [{ doc, cuts: [{ from: 0, to: doc.content.size }] }] : []

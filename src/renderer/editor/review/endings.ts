@@ -7,7 +7,7 @@ import type { Transaction } from '@tiptap/pm/state'
 import { areIn, LETTER } from './addedWords'
 import { sameWords } from './cutWords'
 import type { SuggestionOutcome } from './liveSuggestions'
-import { type Range, widened } from './ranges'
+import { type Range, shifted, widened } from './ranges'
 import { type ItemOnPage, isShown, reachOf, type SuggestionItem } from './suggestionItem'
 import { textBetweenBlocks } from './textBlocks'
 
@@ -130,7 +130,7 @@ export function withEnding(
   const range = { from: Math.min(own.from, changed.from), to: Math.max(own.to, changed.to) }
   const { from, to } = widened({ mapping: tr.mapping.invert() }, range)
   const before = tr.before.slice(from, to, true)
-  const counted = items.map((item) => moved(item, -from))
+  const counted = items.map((item) => shifted(item, -from))
   const ending = { outcome, isDecided, ...range, before, page: tr.before, start: from, items: counted, unmarked }
   return { ...endings, all: [...endings.all, ending].slice(-MOST_ENDINGS) }
 }
@@ -153,16 +153,12 @@ export function goneItems({ all }: Endings): ItemOnPage[] {
       // It may have been waiting for what she would write in the place of its words.
       const asWhole = isShown(item) ? undefined : item.asWhole
       const mayReturn = outcome === 'gone' || isCut
-      last.set(item.id, mayReturn ? (asWhole ?? { item: moved(item, start), page }) : undefined)
+      last.set(item.id, mayReturn ? (asWhole ?? { item: shifted(item, start), page }) : undefined)
     }
   return [...last.values()].flatMap((one) => one ?? [])
 }
 
 /** The suggestions of an ending that is undone, where they are on the page again. */
 export function returnedItems({ from, items }: Ending): SuggestionItem[] {
-  return items.map((item) => moved(item, from))
-}
-
-function moved(item: SuggestionItem, by: number): SuggestionItem {
-  return { ...item, from: item.from + by, to: item.to + by }
+  return items.map((item) => shifted(item, from))
 }

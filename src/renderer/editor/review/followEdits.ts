@@ -7,7 +7,7 @@ import { lacksMark } from '../../../shared/reviews/merge'
 import { losesOrDoubles } from '../../../shared/reviews/moves'
 import { isTelling, LONG_RUN, phraseSearch, phrasesIn, wordsIn } from '../../../shared/reviews/phrases'
 import { endsSentence, SENTENCE_GAP } from '../../../shared/reviews/sentenceGaps'
-import { suggestionEdits, type TextEdit } from '../../../shared/reviews/suggestionEdits'
+import { joinedEdits, suggestionEdits, type TextEdit, withEditsMade } from '../../../shared/reviews/suggestionEdits'
 import {
   type AddedWords,
   addedWords,
@@ -34,7 +34,7 @@ import {
 import { paragraphsNow } from './followMoves'
 import { CLAUSE_SIGN, insertionOf } from './insertion'
 import { italicsIn, withEnds, withoutEnds } from './italicEnds'
-import { inside, type Range, widened, withReplaced } from './ranges'
+import { inside, type Range, shifted, widened, withReplaced } from './ranges'
 import { isShown, type SuggestionItem } from './suggestionItem'
 import { textBetweenBlocks, textsAround, wordBlocksOf } from './textBlocks'
 
@@ -93,8 +93,7 @@ export function withEdits(doc: Node, item: SuggestionItem, edits: readonly TextE
   const [from, to] = [Math.min(...ends), Math.max(...ends)]
   const original = textBetweenBlocks(doc, from, to)
   const counted = asStretches(edits).map((edit, index, all) => shifted(apartFrom(all[index - 1], edit), -from))
-  const put = (text: string, edit: TextEdit) => text.slice(0, edit.from) + edit.insert + text.slice(edit.to)
-  const replace = counted.reduceRight(put, original)
+  const replace = withEditsMade(original, counted)
   const emph = item.emph && italicsIn(replace)
   return { ...item, from, to, original, replace: withoutEnds(replace), emph, edits: counted.flatMap(withoutItalics) }
 }
@@ -116,7 +115,7 @@ interface Followed {
   fate: 'open' | 'made' | 'waiting' | 'lost' | 'changed'
 }
 
-function follow(tr: Transaction, was: Place, isAlone: boolean, isMove = false): Followed {
+function follow(tr: Transaction, was: Place, isAlone: boolean, isMove: boolean): Followed {
   const { doc } = tr
   const now = 'gone' in was ? followCut(tr, was) : followAdded(tr, was)
   if (!now) return { was, fate: 'lost' }
@@ -240,18 +239,13 @@ function tears(doc: Node, all: readonly Followed[], left: readonly Followed[], l
   return isPair || losesOrDoubles(ends) || [left, lost].every((some) => lacksMark(signsOf(some)))
 }
 
-export function shifted<T extends Range & { beside?: readonly Range[] }>(range: T, by: number): T {
-  const now = { ...range, from: range.from + by, to: range.to + by }
-  return range.beside ? { ...now, beside: range.beside.map((one) => shifted(one, by)) } : now
-}
-
 function withoutItalics(edit: TextEdit): TextEdit[] {
   const insert = withoutEnds(edit.insert)
   return insert === edit.gone ? [] : [{ ...edit, insert }]
 }
 
 /** Before the author has written there. */
-function placesOf(doc: Node, item: SuggestionItem): (CutWords | AddedWords)[] {
+function placesOf(doc: Node, item: SuggestionItem): Place[] {
   const { from, move } = item
   return editsOf(item).flatMap((edit): Place[] => {
     const place = shifted(edit, from)
@@ -276,7 +270,7 @@ function byParagraph(doc: Node, edit: TextEdit): TextEdit[] {
 function editsOf({ original, replace, emph, edits }: SuggestionItem): TextEdit[] {
   const all = asStretches(emph?.length ? suggestionEdits(original, withEnds(replace, emph)) : edits)
   // Of “said. “She” and “said, “she”, the sign and the letter behind it stay or go together.
-  return joined(all, original, (sign, { gone, insert }, between) => {
+  return joinedEdits(all, original, (sign, { gone, insert }, between) => {
     const isCapital = LETTER.test(gone) && gone.toLowerCase() === insert.toLowerCase()
     return isCapital && CLAUSE_SIGN.test(sign.gone) && CLAUSE_SIGN.test(sign.insert) && !/[\p{L}\p{N}\n]/u.test(between)
   })
@@ -284,29 +278,8 @@ function editsOf({ original, replace, emph, edits }: SuggestionItem): TextEdit[]
 
 /** Words that are taken out side by side are one stretch. Two sentences may both take the space between them. */
 function asStretches(edits: readonly TextEdit[]): TextEdit[] {
-  return joined(edits, '', (last, edit) => !!last.gone && !!edit.gone && last.from <= edit.from && edit.from <= last.to)
-}
-
-/** With neighbours as one edit where they belong together. `text` has the words between them. */
-function joined(
-  edits: readonly TextEdit[],
-  text: string,
-  areOne: (last: TextEdit, edit: TextEdit, between: string) => boolean,
-): TextEdit[] {
-  const all: TextEdit[] = []
-  for (const edit of edits) {
-    const last = all.at(-1)
-    const between = last ? text.slice(last.to, edit.from) : ''
-    if (last && areOne(last, edit, between))
-      all[all.length - 1] = {
-        from: last.from,
-        to: edit.to,
-        gone: last.gone + between + edit.gone.slice(Math.max(0, last.to - edit.from)),
-        insert: last.insert + between + edit.insert,
-      }
-    else all.push(edit)
-  }
-  return all
+  const areTouching = (last: TextEdit, edit: TextEdit) => last.from <= edit.from && edit.from <= last.to
+  return joinedEdits(edits, '', (last, edit) => !!last.gone && !!edit.gone && areTouching(last, edit))
 }
 
 /** Whether the change puts something in where they go, or takes out something beside it. */

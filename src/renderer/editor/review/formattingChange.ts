@@ -63,10 +63,8 @@ interface FormattedWords {
 const lineOf = ({ block }: FormattedWords) => block.textContent.trim()
 
 function haveSameKeys(some: FormattedWords[], others: FormattedWords[]): boolean {
-  const [keys, otherKeys] = [some, others].map((words) => new Set(words.map(({ key }) => key))) as [
-    Set<string>,
-    Set<string>,
-  ]
+  const keysOf = (words: FormattedWords[]) => new Set(words.map(({ key }) => key))
+  const [keys, otherKeys] = [keysOf(some), keysOf(others)]
   return keys.size === otherKeys.size && [...keys].every((key) => otherKeys.has(key))
 }
 

@@ -5,7 +5,7 @@ import type { Mark, Node, ResolvedPos, Schema } from '@tiptap/pm/model'
 import { plainLine } from '../../../shared/reviews/byHand'
 import { isSceneBreak, linesOf } from '../../../shared/reviews/lines'
 import { OBJECT } from '../../../shared/reviews/locate'
-import { phrasesIn, phrasesOf, wordsIn } from '../../../shared/reviews/phrases'
+import { phrasesIn, phrasesOf, sharingSearch, wordsIn } from '../../../shared/reviews/phrases'
 import { asWords, suggestionEdits } from '../../../shared/reviews/suggestionEdits'
 import { groupBy } from '../../../shared/values'
 import { is } from '../model/nodeQueries'
@@ -98,24 +98,18 @@ function sourceSearch(sources: readonly Source[], inserts: readonly string[]): S
   const coming = groupBy(inserts.flatMap(linesOf).map(plainLine), (line) => line)
   // What comes in as it was is no other line's source.
   const left = [...alike].flatMap(([line, same]) => same.slice(0, -(coming.get(line)?.length ?? 0) || undefined))
-  const byPhrase = groupBy(
-    left.flatMap((source) => [...source.phrases].map((phrase) => ({ phrase, source }))),
-    ({ phrase }) => phrase,
-  )
+  const sharing = sharingSearch(left, ({ phrases }) => phrases)
   return {
     find(words) {
       const phrases = phrasesOf(words)
       if (phrases.length === 0) return undefined
       const same = alike.get(plainLine(words))
       if (same) return same.at(-1)
-      const having = groupBy(
-        phrases.flatMap((phrase) => byPhrase.get(phrase) ?? []),
-        ({ source }) => source,
-      )
-      const most = Math.max(...[...having.values()].map(({ length }) => length))
+      const having = sharing(phrases)
+      const most = Math.max(...having.values())
       const now = new Set(wordsIn(words))
       const lostFrom = (source: Source) => source.words.filter((word) => !now.has(word)).length
-      const best = [...having].flatMap(([source, { length }]) => (length === most ? source : []))
+      const best = [...having].flatMap(([source, count]) => (count === most ? source : []))
       return best.length > 1 ? best.toSorted((a, b) => lostFrom(a) - lostFrom(b))[0] : best[0]
     },
     passOn(words) {

@@ -111,7 +111,7 @@ function keyOf({ type, attrs }: Node): string {
 /** Whether it has fewer line breaks, fields or footnotes. They have no names by which to tell of them. */
 export function lacksObjects(doc: Node, wanted: Node): boolean {
   const [has, needs] = [namelessObjects(doc), namelessObjects(wanted)]
-  return [...needs].some(([key, { length }]) => length > (has.get(key)?.length ?? 0))
+  return [...needs].some(([key, { length }]) => length > countIn(has, key))
 }
 
 /**

@@ -3,7 +3,7 @@
 import { folderOf } from '../../../shared/book/folders'
 import type { Arrival } from '../../../shared/exchange/records'
 import { lcsPairs } from '../../../shared/reviews/lcs'
-import { bareText, phrasesIn, wordsIn } from '../../../shared/reviews/phrases'
+import { bareText, phrasesIn, sharingSearch, wordsIn } from '../../../shared/reviews/phrases'
 import { cached } from '../../../shared/values'
 import type { ReadPages } from './pageParagraphs'
 
@@ -29,7 +29,6 @@ export const areTelling = (lines: string[]) => phrasesOfLines(lines).size >= LEA
 /** To read every page of a long book for its title would take long. */
 const openingOf = (text = '') => text.trimStart().split('\n', 1)[0]
 
-/** With `sizeOf` as `Math.min`, much of one may have gone elsewhere, or much have been added to it. */
 function partShared(a: ReadonlySet<string>, b: ReadonlySet<string>, sizeOf = Math.max, least = 1): number {
   return [...a].filter((item) => b.has(item)).length / Math.max(sizeOf(a.size, b.size), least)
 }
@@ -60,8 +59,9 @@ export function pairPages(read: ReadPages, base: Pages, now: Pages, arrived?: Ar
     return most === 0 ? 1 : shared.length / most
   }
   const phrasesOfPage = cached((text: string) => phrasesOfLines(bodyOf(text)))
-  const sharedPhrases = (from: string, to: string, sizeOf = Math.max, least = 1) =>
-    partShared(phrasesOfPage(base[from] ?? ''), phrasesOfPage(now[to] ?? ''), sizeOf, least)
+  /** Much of one may have gone elsewhere, or much have been added to it. */
+  const sharedPhrases = (from: string, to: string, least = 1) =>
+    partShared(phrasesOfPage(base[from] ?? ''), phrasesOfPage(now[to] ?? ''), Math.min, least)
   /** Of several letters that are all called “Letter”, it could be any. */
   const isOnlyOneCalledSo = cached(
     (file: string) => Object.values(base).filter((text) => openingOf(text) === openingOf(base[file])).length === 1,
@@ -90,7 +90,7 @@ export function pairPages(read: ReadPages, base: Pages, now: Pages, arrived?: Ar
       (base[file] === now[file] ||
         hasOnlyOldWords(file) ||
         similarity(file, file) >= SAME_PAGE ||
-        sharedPhrases(file, file, Math.min) >= SAME_PAGE),
+        sharedPhrases(file, file) >= SAME_PAGE),
   )
 
   const [renamedTo, renamedFrom] = [new Map<string, string>(), new Map<string, string>()]
@@ -121,7 +121,7 @@ export function pairPages(read: ReadPages, base: Pages, now: Pages, arrived?: Ar
     .flatMap((from) => come.map((to) => ({ from, to })))
   pairBest([...sharing, ...replaced.filter(({ from, to }) => hasItsTitle(from, to))], likelyRenamed)
   // A copy editor who corrects a title, and so renames its page, may well have touched most of its paragraphs too.
-  pairBest(replaced, (from, to) => sharedPhrases(from, to, Math.min, LEAST_PHRASES))
+  pairBest(replaced, (from, to) => sharedPhrases(from, to, LEAST_PHRASES))
   return {
     fileNow: (file) => renamedTo.get(file) ?? (renamedFrom.has(file) ? undefined : file),
     fileBefore: (file) =>
@@ -135,13 +135,10 @@ function pagesSharingParagraphs(base: Pages, now: Pages, bodyOf: (text?: string)
   const newFiles = changed(now)
   // Empty pages are alike.
   const linesOf = (text?: string) => (bodyOf(text).length > 0 ? bodyOf(text) : [''])
-  const holders = new Map<string, Set<string>>()
-  for (const file of newFiles)
-    for (const line of linesOf(now[file])) holders.set(line, (holders.get(line) ?? new Set<string>()).add(file))
+  const sharing = sharingSearch(newFiles, (file) => new Set(linesOf(now[file])))
   return changed(base).flatMap((from) => {
-    const shared = new Map<string, number>()
     const lines = linesOf(base[from])
-    for (const line of lines) for (const to of holders.get(line) ?? []) shared.set(to, (shared.get(to) ?? 0) + 1)
+    const shared = sharing(lines)
     return newFiles
       .filter((to) => to !== from && (shared.get(to) ?? 0) >= lines.length * SAME_PAGE)
       .map((to) => ({ from, to }))

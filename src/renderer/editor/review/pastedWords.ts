@@ -9,9 +9,9 @@ import type { TextEdit } from '../../../shared/reviews/suggestionEdits'
 import { cached, uniqueBy } from '../../../shared/values'
 import { LETTER } from './addedWords'
 import { bySentence, cutAt, cutWords, SENTENCES } from './cutWords'
-import { shifted, withEdits } from './followEdits'
+import { withEdits } from './followEdits'
 import { suggestionItems } from './liveSuggestions'
-import { insertedRanges, type Range } from './ranges'
+import { insertedRanges, type Range, shifted } from './ranges'
 import { type ItemOnPage, isShown, type SuggestionItem } from './suggestionItem'
 import { textBetweenBlocks } from './textBlocks'
 
@@ -138,7 +138,7 @@ function partsIn(doc: Node, find: Search, { item, page }: ItemOnPage, edits: rea
   return (emph?.length ? [] : edits).flatMap((edit) => {
     const words = edit.gone.trim()
     const start = edit.from + (words ? edit.gone.search(/\S/) : 0)
-    const around = sentenceAround(original, { from: start, to: start + words.length })
+    const around = sentencesAt(original, { from: start, to: start + words.length })
     // Another edit may have rewritten the sentence with the ones beside it.
     const isRewrite = ({ from, to, insert }: TextEdit) =>
       insert.trim() !== '' && from < around.to && around.from < to && (from < around.from || to > around.to)
@@ -161,7 +161,7 @@ function partsIn(doc: Node, find: Search, { item, page }: ItemOnPage, edits: rea
 }
 
 /** What is put in right behind a sentence belongs to that one. */
-function sentenceAround(text: string, { from, to }: Range): Range {
+function sentencesAt(text: string, { from, to }: Range): Range {
   const all = [...text.matchAll(SENTENCES)].map(({ 0: words, index }) => ({ from: index, to: index + words.length }))
   const [first, last] = [all.findLast((one) => one.from <= from), all.find((one) => one.to >= to)]
   return { from: first?.from ?? from, to: last?.to ?? text.length }

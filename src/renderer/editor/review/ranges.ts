@@ -7,6 +7,12 @@ export interface Range {
   to: number
 }
 
+/** With the ranges `beside` it, if it has some. */
+export function shifted<T extends Range & { beside?: readonly Range[] }>(range: T, by: number): T {
+  const now = { ...range, from: range.from + by, to: range.to + by }
+  return range.beside ? { ...now, beside: range.beside.map((one) => shifted(one, by)) } : now
+}
+
 /** Where it is after the change, with what the change has put at its ends. */
 export function widened({ mapping }: Pick<Transaction, 'mapping'>, { from, to }: Range): Range {
   return { from: mapping.map(from, -1), to: mapping.map(to, 1) }

@@ -9,7 +9,7 @@ import type { TextEdit } from '../../../shared/reviews/suggestionEdits'
 import type { AddedWords } from './addedWords'
 import type { CutWords } from './cutWords'
 import type { CutPage } from './movedWords'
-import type { Range } from './ranges'
+import { type Range, shifted } from './ranges'
 import { partByPart } from './replacedWords'
 
 export interface SuggestionItem
@@ -64,7 +64,7 @@ export function reachOf({ from, to, places = [] }: SuggestionItem): Range {
 
 /** Its changes, with positions in the document. */
 export function changesOf({ from, edits }: SuggestionItem): TextEdit[] {
-  return edits.flatMap(partByPart).map((edit) => ({ ...edit, from: from + edit.from, to: from + edit.to }))
+  return edits.flatMap(partByPart).map((edit) => shifted(edit, from))
 }
 
 /**
