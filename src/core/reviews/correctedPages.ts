@@ -121,7 +121,7 @@ export function withOwnParagraphs(
     const coming = corrected.flatMap((one) => comingAs(one, edit.file) ?? [])
     // Where he has joined two, each would come without what she has written in the other.
     const places = new Set(coming.flatMap(({ his }) => (now.has(his) ? [] : his)))
-    const isTold = own && places.size === corrected.length
+    const isTold = own && moved.length > 0 && places.size === corrected.length
     for (const one of changed)
       if (isTold && corrected.includes(one)) told.add(one.line)
       else if (!one.own?.includes(one.line)) left.add(one.line)

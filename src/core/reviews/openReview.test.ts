@@ -239,14 +239,25 @@ test.each([
   if (!outcome) expect(made([...hers], edits)).toEqual([])
 })
 
-test('what the author has written in two paragraphs stays hers where the editor has joined them on a new page', async () => {
-  const { open, write } = await sentBook({ 'Chapters/A.md': [SLEPT, NOON, WIND].join('\n\n') })
+test('no word that the author has written in two paragraphs is lost where the editor has joined them on a new page', async () => {
+  const { open, read, write } = await sentBook({ 'Chapters/A.md': [SLEPT, NOON, WIND].join('\n\n') })
   const hers = [SLEPT, `Petra prayed aloud. ${NOON}`, WIND.replace('closed', 'shut')]
   write({ 'Chapters/A.md': hers.join('\n\n') })
   const cut = change('A', [NOON, WIND].join('\n\n'), NEW)
   const { edits, byHand } = await open({ edits: [cut], pages: [newPage('New', 'A', `${NOON} ${WIND}`)] })
-  expect(made(hers, edits)).toEqual(expect.arrayContaining(hers.slice(1)))
+  expect(made(hers, edits)).toEqual([SLEPT, NEW, hers[2]])
+  expect(read('Chapters/New.md')).toContain(hers[1])
   expect(byHand).toEqual([expect.stringContaining('Yours were left where you have them')])
+})
+
+test('what the author has written in the place of a paragraph stays alone where the end of the chapter goes to a new page', async () => {
+  const { open, write } = await sentBook({ 'Chapters/A.md': [SLEPT, NOON, ONE, WIND].join('\n\n') })
+  const hers = [SLEPT, NOON, ASKED, WIND]
+  write({ 'Chapters/A.md': hers.join('\n\n') })
+  const cut = change('A', [NOON, ONE, WIND].join('\n\n'), NEW)
+  // No other new page takes it along either.
+  const { edits } = await open({ edits: [cut], pages: [newPage('New', 'A', cut.find), newPage('Other', 'A')] })
+  expect(made(hers, edits)).toEqual([SLEPT, NEW, ASKED])
 })
 
 test('a paragraph goes to a new page as it is where the author has written another in its old place', async () => {

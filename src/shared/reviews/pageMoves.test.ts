@@ -40,10 +40,10 @@ test('what comes from another page, what goes there and the rest are changes of 
   ])
 })
 
-test('paragraphs that go to another page together are found without what is new beside them', () => {
+test('each paragraph that goes to another page is found without what is new beside it', () => {
   const [gone, come] = [`x\n\n${KETTLE}\n\n${CHAPEL}`, `y\n\n${KETTLE}\n\n${CHAPEL}`]
   const parted = partPageMoves([edit('A', gone, 'x\n\nNew.'), edit('B', 'y', come)], BOOK)
-  expect(parted[1]).toMatchObject({ page: 'A', find: `${KETTLE}\n\n${CHAPEL}`, replace: '' })
+  expect(parted.slice(1, 3)).toMatchObject([KETTLE, CHAPEL].map((find) => ({ page: 'A', find, replace: '' })))
 })
 
 test('a new line in the place of a paragraph that goes to another page is a change of its own, though many words are the same', () => {

@@ -220,6 +220,17 @@ function withNearest(was: readonly string[], now: readonly string[]) {
   return { find: was.slice(start, was.length - left), replace: now.slice(start, now.length - left) }
 }
 
+/** Each by itself, as the author may have rewritten one of them. A few words go with what stands above them. */
+function oneByOne(lines: readonly string[]): string[][] {
+  const all: string[][] = []
+  for (const line of lines) {
+    const last = all.at(-1)
+    if (last && !(isLong(line) && last.some(isLong))) last.push(line)
+    else all.push([line])
+  }
+  return all
+}
+
 /** The edit as several: what comes, what goes, and the rest. Only itself where they cannot be told from each other. */
 function parted(edit: SuggestedEdit, { comes, goes, corrected }: Moving): SuggestedEdit[] {
   const [was, now] = [linesOf(edit.find), linesOf(edit.replace)]
@@ -256,7 +267,9 @@ function parted(edit: SuggestedEdit, { comes, goes, corrected }: Moving): Sugges
   const parts = [
     { find: was, replace: withComing },
     withNearest(was, withRest),
-    isTogether ? { find: going, replace: [] } : { find: was, replace: was.filter((line) => !isGoing(line)) },
+    ...(isTogether
+      ? oneByOne(going).map((find) => ({ find, replace: [] }))
+      : [{ find: was, replace: was.filter((line) => !isGoing(line)) }]),
   ]
     .map(({ find, replace }) => ({ find: find.join(PARAGRAPH_BREAK), replace: replace.join(PARAGRAPH_BREAK) }))
     .filter(({ find, replace }) => find !== replace)
