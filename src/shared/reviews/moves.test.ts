@@ -97,6 +97,13 @@ test.each([
     ['Marta lost the umbrella on the way.', GULL],
     true,
   ],
+  [
+    'it is a short one that has a word of it',
+    'Two poor women read the card.',
+    'Ah, poor James!',
+    ['Two poor women saw the card.', GULL],
+    true,
+  ],
 ])(
   'a sentence that may be one that goes is decided by itself, but not made alone: %s',
   (_, line, come, own, isMade) => {

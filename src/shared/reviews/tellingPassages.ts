@@ -42,11 +42,14 @@ export function keepsMost({ was, now }: Shared): boolean {
   return 2 * lcsPairs(was, now).length > Math.max(was.length, now.length)
 }
 
-/** Whether a sentence may be one that goes, largely rewritten, or a new one. Rewritten, most begin as they did. */
+/**
+ * Whether a sentence may be one that goes, largely rewritten, or a new one. Rewritten, most begin as they did. A short one has
+ * a word in common with many a long one.
+ */
 export function mayBeMoved(passage: Shared, rare: readonly Shared[]): boolean {
   const { was, now } = passage
   const share = was[0] === now[0] ? 5 : 3
-  return isMostMoved(passage, rare) || share * rareIn(passage, rare) >= Math.min(was.length, now.length)
+  return isMostMoved(passage, rare) || share * rareIn(passage, rare) >= Math.max(was.length, now.length)
 }
 
 const rareIn = ({ was, now }: Shared, rare: readonly Shared[]) =>
