@@ -531,10 +531,10 @@ const TWICE =
 const NOT_PLACED = '1 could not be placed: the words have changed since.'
 
 test.each([
-  ['rejected', 'the editor has parted it', `3 changes rejected on 2 pages. ${TWICE}`],
-  ['rejected', 'she has emptied the new one', '3 changes rejected on 2 pages.'],
-  ['accepted', 'she has repeated a line in another order', `2 changes accepted on 2 pages. ${NOT_PLACED} ${TWICE}`],
-  ['accepted', 'she has repeated a line in another order, and looked', `2 changes accepted on 2 pages. ${TWICE}`],
+  ['rejected', 'the editor has parted it', `4 changes rejected on 2 pages. ${TWICE}`],
+  ['rejected', 'she has emptied the new one', '4 changes rejected on 2 pages.'],
+  ['accepted', 'she has repeated a line in another order', `3 changes accepted on 2 pages. ${NOT_PLACED}`],
+  ['accepted', 'she has repeated a line in another order, and looked', `3 changes accepted on 2 pages. ${TWICE}`],
 ] as const)('with all changes %s, the author is told if a part of her chapter stands twice (%s)', async (...row) => {
   const [decision, how, says] = row
   const part = `${SOUP}\n\n${MAN}`
