@@ -21,6 +21,21 @@ test.each([
     ['Chapter 1', 'Chapter 2: Salt', 'Chapter 3'],
   ],
   [
+    'names between their labels and the story',
+    book(...['Salt', 'Ash', 'Rain'].flatMap((name, at) => [`Chapter ${at + 1}`, `${name}\nIt rained.`, '~'])),
+    ['Chapter 1: Salt', 'Chapter 2: Ash', 'Chapter 3: Rain'],
+  ],
+  [
+    'names right above the story that nothing sets apart',
+    book('Tides', 'by Ann Lee', ...['Salt', 'Ash', 'Rain', 'Home'].flatMap((name) => [`${name}\nIt rained.`, '~'])),
+    ['Salt', 'Ash', 'Rain', 'Home'],
+  ],
+  [
+    'names right above the story below a title page',
+    book('Tides', 'by Ann Lee', ...['Salt', 'Ash', 'Rain'].flatMap((name) => [`\n${name}\nIt rained.`, '~', '~'])),
+    ['Salt', 'Ash', 'Rain'],
+  ],
+  [
     'names right above the story that are set apart, and no signs in it',
     book(
       ...['Das Salz', 'Die Nacht', 'Ende'].flatMap((name) => [

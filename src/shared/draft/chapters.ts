@@ -146,7 +146,12 @@ function fromFirstChapter(
 
 /** With `tight`, each line is a paragraph. Without a chapter there is no start. */
 export function startsIn(lines: readonly ManuscriptLine[], tight: boolean): ChapterStart[] {
-  const whole = readManuscript(lines, tight)
+  const starts = startsOf(readManuscript(lines, tight))
+  // A sign stands right above its text, too. So do the chapters' titles where there are no others.
+  return starts.length > 0 || tight ? starts : startsOf(readManuscript(lines, tight, true))
+}
+
+function startsOf(whole: Manuscript): ChapterStart[] {
   const list = contentsList(whole)
   const ofNotes = new Set(headsOfNotes(whole))
   // Further down, "By Land and Sea" is a chapter.
