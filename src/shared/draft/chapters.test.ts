@@ -116,6 +116,20 @@ test.each([
     ['Chapter 1', 'Chapter 2'],
   ],
   [
+    'no chapter in a title page that does not say “by”',
+    book('Salt Road', 'Ann Lee\n12 Quay Road\nHull HU1 2AB\n01482 555013', 'Chapter 1', '~', 'Chapter 2', '~'),
+    ['Chapter 1', 'Chapter 2'],
+  ],
+  [
+    'a list of people below the title page, but nothing in the length and the agent',
+    book(
+      ...['Tides', 'by Ann Lee', '\n\n82,000 words', 'Agent:', 'Jon Reed', '12 Quay Road'],
+      ...['\n\nWho Is Who', 'Ann, a keeper', 'Tom, her son', 'Old Meg'],
+      ...[1, 2].flatMap((n) => [`\n\nChapter ${n}`, '~', '~', '~']),
+    ),
+    ['Who Is Who', 'Chapter 1', 'Chapter 2'],
+  ],
+  [
     'a long page whose title reads like a name above an address',
     book('Harbour Lights', ...Array(40).fill('~'), 'Write to ann@lee.example.', 'Chapter 1', '~', 'Chapter 2', '~'),
     ['Harbour Lights', 'Chapter 1', 'Chapter 2'],
@@ -982,13 +996,22 @@ test.each([
   ['Ann Lee\n\nann@lee.example\n\nWord count: 82,000\n\nTides\n\nAnn Lee', { title: 'Tides', author: 'Ann Lee' }],
   ['Ann Lee\n\n12 Quay Road\n\nHull\n\nTides\n\nby Ann Lee', { title: 'Tides', author: 'Ann Lee' }],
   ['Ann Lee\n\n01482 555013\n\nAgent: Jon Reed\n\nTides', { title: 'Tides', author: 'Ann Lee' }],
-  ['Salt Road\n\nLiterary fiction\n\nAnn Lee\n\nann@lee.example', { title: 'Salt Road' }],
+  ['The Salt Road\n\nAnn Lee\n\n12 Quay Road\n\n01482 555013', { title: 'The Salt Road', author: 'Ann Lee' }],
+  [
+    'Ann Lee\n\n01482 555013\n\nTides\n\nA Novel\n\n(approx. 82,000 words)',
+    { title: 'Tides', subtitle: 'A Novel', author: 'Ann Lee' },
+  ],
+  ['Ann Lee\n\nThe Salt Road\n\nA Novel', { title: 'The Salt Road', subtitle: 'A Novel', author: 'Ann Lee' }],
+  [
+    'Salt Road\n\nLiterary fiction, 82,000 words\n\nAnn Lee\n\nann@lee.example',
+    { title: 'Salt Road', author: 'Ann Lee' },
+  ],
   ['Ann Lee\n\n12 Quay Road\n\nann@lee.example', { author: 'Ann Lee' }],
   // Years and an ISBN are no telephone numbers.
   ['Salt Road\n\nPoems 2019-2023\n\nAnn Lee', { title: 'Salt Road', subtitle: 'Poems 2019-2023', author: 'Ann Lee' }],
   ['Winter Light\n\nISBN 978-1-4028-9462-6', { title: 'Winter Light' }],
-  ['Salt Road\n\n82,000 words\n\nAnn Lee\n\nann@lee.example', { title: 'Salt Road' }],
-  ['Salt Road\n\nA Novel\n\n82,000 words', { title: 'Salt Road' }],
+  ['Salt Road\n\n82,000 words\n\nAnn Lee\n\nann@lee.example', { title: 'Salt Road', author: 'Ann Lee' }],
+  ['Salt Road\n\nA Novel\n\n82,000 words', { title: 'Salt Road', subtitle: 'A Novel' }],
   ['% Tides\n% Ann Lee\n% May 2026', { title: 'Tides' }],
   ['#draft #novel\n\nTitle: Tides\nAuthor: Ann Lee', { title: 'Tides', author: 'Ann Lee' }],
   ['Tides\n\nA Memoir\n\nBy Ann Lee', { title: 'Tides', subtitle: 'A Memoir', author: 'Ann Lee' }],
@@ -1025,6 +1048,7 @@ test.each([
     '<p style="text-align: center"><strong>Tides</strong></p>\n\n<p style="text-align: center">by Ann Lee</p>',
     { title: 'Tides', author: 'Ann Lee' },
   ],
+  ['Tides\n\nAnn Lee\n\n“Cold burns.”\n\n— Ada Lane', { title: 'Tides', epigraph: '“Cold burns.”\n— Ada Lane' }],
   ['Nothing burns like cold\n\n\\- Ada Lane', { epigraph: 'Nothing burns like cold\n- Ada Lane' }],
   [
     '“Nothing burns\nlike cold.”\n\nAda Lane, *Tides*',

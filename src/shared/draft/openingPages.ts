@@ -1,7 +1,7 @@
 // What stands above a manuscript's first chapter.
 
 import { sum } from '../values'
-import { isFullName, senderOf } from './details'
+import { isContact, isFullName, titlePageOf } from './details'
 import type { Contents } from './knownHeadings'
 import {
   type ChapterStart,
@@ -29,10 +29,19 @@ function isLegal({ lines }: Manuscript, from: number, to: number): boolean {
   return lines.slice(from, to).some(({ plain }) => LEGAL.test(plain))
 }
 
-/** Whether the author's name and address stand there, and hardly more. */
-function isAddressed(manuscript: Manuscript, from: number, to: number): boolean {
-  const plain = manuscript.lines.slice(from, to).flatMap((line) => line.plain.split('\n').filter(Boolean))
-  return charsBetween(manuscript, from, to) <= MAX_FRONT_CHARS && senderOf(plain) !== undefined
+function plainIn({ lines }: Manuscript, from: number, to: number): string[] {
+  return lines.slice(from, to).flatMap(({ plain }) => plain.split('\n').filter(Boolean))
+}
+
+function titlePageIn(manuscript: Manuscript, from: number, to: number) {
+  return charsBetween(manuscript, from, to) <= MAX_FRONT_CHARS ? titlePageOf(plainIn(manuscript, from, to)) : undefined
+}
+
+/** Whether the author's address stands above the title, or below it. */
+function areOnePage(manuscript: Manuscript, above: number, below: number, end: number): boolean {
+  const hasAddress =
+    titlePageIn(manuscript, above, below)?.title === '' || plainIn(manuscript, below, end).some(isContact)
+  return hasAddress && titlePageIn(manuscript, above, end) !== undefined
 }
 
 /** Where the pages above the first chapter begin. */
@@ -77,14 +86,12 @@ export function openingPages(
   list: Contents,
 ): ChapterStart[] {
   const pieces = topsAbove(manuscript, starts, first, setting, list)
-  // The title belongs to the author's address above it.
-  const [address, title, third] = pieces
+  const [top, below, third] = pieces
   const isOnePage =
-    address &&
-    title &&
-    labelOf(title.label) === undefined &&
-    isAddressed(manuscript, address.line, title.line) &&
-    charsBetween(manuscript, address.line, third?.line ?? first) <= MAX_FRONT_CHARS
+    top &&
+    below &&
+    labelOf(below.label) === undefined &&
+    areOnePage(manuscript, top.line, below.line, third?.line ?? first)
   const tops = isOnePage ? pieces.toSpliced(1, 1) : pieces
   const headed = new Map(starts.map((head) => [head.line, head]))
   // "Pier Nine" may be the book's title. "Letter One" is none where a second letter follows.
@@ -106,7 +113,7 @@ export function openingPages(
 
     const lines = manuscript.lines.slice(line, end)
     const chars = charsBetween(manuscript, line, end)
-    const signed = isSigned(manuscript, line) || (at === 0 && isAddressed(manuscript, line, end))
+    const signed = isSigned(manuscript, line) || (at === 0 && titlePageIn(manuscript, line, end) !== undefined)
     const isHeaded = head && !signed && !TO_WHOM.test(head.label)
     const inside = manuscript.paragraphs.filter((paragraph) => paragraph.line > line && paragraph.line < end)
     const plainOf = (paragraph: Paragraph) => manuscript.lines[paragraph.line]?.plain ?? ''
