@@ -59,6 +59,11 @@ test.each([
     ['ANNA', 'TOM', 'ADA'],
   ],
   [
+    'names, and no parts where each has a place and a date below it',
+    book(...['Salt', 'Ash', 'Rain'].flatMap((name, at) => [`\n\n${name}`, `\nOslo, ${at + 3} May 1932`, '~', '~'])),
+    ['Salt', 'Ash', 'Rain'],
+  ],
+  [
     'names, and no signs right above the story',
     book(
       ...['Salt', 'Ash', 'Rain', 'Home'].flatMap((name) => [name, '~', 'Harbour Office\nClosed today.', '~']),

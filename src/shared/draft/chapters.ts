@@ -102,6 +102,19 @@ function partsWithEpigraph(starts: readonly Paragraph[], lengths: readonly numbe
   return new Set(parts.length > 1 ? parts.flatMap((at) => starts[at] ?? []) : [])
 }
 
+/** Parts have several chapters. Where most titles have one more below, that is a place and a date, say, and opens the text. */
+function withoutPlaces(manuscript: Manuscript, starts: readonly Paragraph[]): readonly Paragraph[] {
+  const hasText = starts.map(({ body }, at) => charsBetween(manuscript, body, starts[at + 1]?.line) > 0)
+  const places = new Set(
+    starts.filter((head, at) => {
+      const above = starts[at - 1]
+      return above && !above.form && !head.form && !hasText[at - 1] && hasText[at]
+    }),
+  )
+  const areMost = places.size > 2 && 2 * places.size > hasText.filter(Boolean).length
+  return areMost ? starts.filter((head) => !places.has(head)) : starts
+}
+
 /** A part has no text of its own, or is called one. So may a chapter that is still to be written. */
 function pagesAt(manuscript: Manuscript, starts: readonly Paragraph[], areParts: boolean): ChapterStart[] {
   const lengths = starts.map(({ body }, at) => charsBetween(manuscript, body, starts[at + 1]?.line))
@@ -166,7 +179,10 @@ function startsOf(whole: Manuscript): ChapterStart[] {
   const chapters = withNames(manuscript, chapterHeads(manuscript, withLabels(manuscript, list.listed)))
   if (chapters.length < 2) return []
   const setting = settingOf(manuscript, chapters)
-  const starts = withNames(manuscript, withOthers(manuscript, chapters, setting, list.listed))
+  const starts = withoutPlaces(
+    manuscript,
+    withNames(manuscript, withOthers(manuscript, chapters, setting, list.listed)),
+  )
   const pages = pagesAt(manuscript, starts, chapters.every(isPart))
   const inBook = fromFirstChapter(manuscript, pages, chapters)
   const endsInList = list.from > (inBook.at(-1)?.line ?? 0) && charsBetween(manuscript, list.to) === 0
