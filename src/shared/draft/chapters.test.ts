@@ -59,6 +59,11 @@ test.each([
     ['ANNA', 'TOM', 'ADA'],
   ],
   [
+    'narrators that come again, with one who speaks once',
+    book(...['Ann', 'Tom', 'Ada', 'Ann', 'Tom'].flatMap((name) => [`# ${name}`, '~'])),
+    ['Ann', 'Tom', 'Ada', 'Ann', 'Tom'],
+  ],
+  [
     'names, and no parts where each has a place and a date below it',
     book(...['Salt', 'Ash', 'Rain'].flatMap((name, at) => [`\n\n${name}`, `\nOslo, ${at + 3} May 1932`, '~', '~'])),
     ['Salt', 'Ash', 'Rain'],

@@ -61,7 +61,7 @@ function withoutRecurring(heads: readonly Paragraph[]): Paragraph[] {
   const titlesAbove = new Map(heads.map((head) => [head, titles.has(head) ? ++count : count]))
   const recurring = byLabel.filter((alike) => {
     const below = new Set(alike.map((head) => titlesAbove.get(head)))
-    return alike.length > 1 && 2 * alike.length > titles.size && below.size === alike.length
+    return alike.length > 1 && 2 * alike.length > titles.size && below.size === alike.length && !below.has(0)
   })
   const isRecurring = new Set(recurring.length > 1 ? recurring.flat() : [])
   return heads.filter((head) => !isRecurring.has(head))
