@@ -60,8 +60,11 @@ test.each([
   ],
   [
     'narrators that come again, with one who speaks once',
-    book(...['Ann', 'Tom', 'Ada', 'Ann', 'Tom'].flatMap((name) => [`# ${name}`, '~'])),
-    ['Ann', 'Tom', 'Ada', 'Ann', 'Tom'],
+    book(
+      '# Tides\nby Ada Lane',
+      ...['Prologue', 'Ann', 'Tom', 'Ada', 'Ann', 'Tom'].flatMap((name) => [`# ${name}`, '~']),
+    ),
+    ['Prologue', 'Ann', 'Tom', 'Ada', 'Ann', 'Tom'],
   ],
   [
     'names, and no parts where each has a place and a date below it',

@@ -7,6 +7,7 @@ import {
   divide,
   isHeading,
   isPart,
+  isSigned,
   LEVELS,
   LOOKS,
   LOWEST_HEADING,
@@ -54,9 +55,10 @@ export function withoutSections(heads: readonly Paragraph[]): Paragraph[] {
 }
 
 /** Without what comes again below each title, such as "Ingredients" and "Method". A narrator may come again, too. */
-function withoutRecurring(heads: readonly Paragraph[]): Paragraph[] {
+function withoutRecurring(heads: readonly Paragraph[], bookTitle?: Paragraph): Paragraph[] {
   const byLabel = [...groupBy(heads, ({ label }) => loose(label)).values()]
-  const titles = new Set(byLabel.flatMap((alike) => (alike.length === 1 ? alike : [])))
+  const isOwnTitle = (head: Paragraph) => head !== bookTitle && !isOnceWord(head.label)
+  const titles = new Set(byLabel.flatMap((alike) => (alike.length === 1 ? alike.filter(isOwnTitle) : [])))
   let count = 0
   const titlesAbove = new Map(heads.map((head) => [head, titles.has(head) ? ++count : count]))
   const recurring = byLabel.filter((alike) => {
@@ -93,7 +95,13 @@ function areParts(manuscript: Manuscript, heads: readonly Paragraph[], withLower
 /** The titles that are set apart by a heading's style, a new page, their look or empty lines. */
 export function bySetting(manuscript: Manuscript): Paragraph[] {
   const settings = settingsOfTitles(manuscript)
-  const setApart = (least = 0) => withoutRecurring(manuscript.heads.filter(({ apart }) => apart >= least))
+  const [top] = manuscript.heads
+  const bookTitle = top && isSigned(manuscript, top.line) ? top : undefined
+  const setApart = (least = 0) =>
+    withoutRecurring(
+      manuscript.heads.filter(({ apart }) => apart >= least),
+      bookTitle,
+    )
   const isOutline = charsBetween(manuscript, 0) < MAX_OUTLINE_CHARS
   for (const [at, setting] of settings.entries()) {
     const found = setApart(setting)
