@@ -134,6 +134,31 @@ test.each([
     ['Chapter 1', 'Chapter 2'],
   ],
   [
+    'no chapter or part above the author’s name',
+    book(
+      ...[
+        'Ann Lee\n12 Quay Road\nHull HU1 2AB\n01482 555013',
+        '82,000 words',
+        '\nTides',
+        'Book Two of the Flood',
+        'by Ann Lee',
+      ],
+      ...['Salt', 'Ash', 'Rain'].flatMap((name) => [`\n${name}`, '~', '~']),
+    ),
+    ['Salt', 'Ash', 'Rain'],
+  ],
+  [
+    'no chapter in an address where each line is a paragraph',
+    [
+      ...['Ann Lee', '12 Quay Road', 'Hull', '555-0148', '', '82,000 words', '', '', 'Tides', '', 'by Ann Lee'],
+      ...['Salt', 'Ash', 'Rain', 'Home'].flatMap((name) => [
+        name,
+        ...Array(9).fill('It went on for days and days, as it always had.'),
+      ]),
+    ].join('\n'),
+    ['Salt', 'Ash', 'Rain', 'Home'],
+  ],
+  [
     'a list of people below the title page, but nothing in the length and the agent',
     book(
       ...['Tides', 'by Ann Lee', '\n\n82,000 words', 'Agent:', 'Jon Reed', '12 Quay Road'],

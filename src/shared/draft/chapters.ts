@@ -27,7 +27,7 @@ import {
   type Paragraph,
   readManuscript,
 } from './manuscript'
-import { FRONT_MATTER, openingPages } from './openingPages'
+import { FRONT_MATTER, holdsContact, openingPages } from './openingPages'
 import { headingForm, isOnceWord, joinedTitle, labelOf, signedBy } from './titles'
 
 /** How many times shorter than the others what stands above them may be. */
@@ -142,7 +142,8 @@ function fromFirstChapter(
   const own = new Set(chapters.map(({ line }) => line))
   const first = pages.findIndex(({ line, title, kind }, at) => {
     const isLong = (lengths[at] ?? 0) * MOST_SLIGHT >= usual || headingForm(title) || isOnceWord(title)
-    const isFront = FRONT_MATTER.test(title) || isSigned(manuscript, line)
+    const isFront =
+      FRONT_MATTER.test(title) || isSigned(manuscript, line) || holdsContact(manuscript, line, pages[at + 1]?.line)
     return kind === 'chapter' && own.has(line) && isLong && !isFront
   })
   const above = pages[first - 1]

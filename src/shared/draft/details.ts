@@ -144,7 +144,7 @@ export function titlePageOf(lines: readonly string[]): { title: string; author: 
 }
 
 export function isContact(line: string): boolean {
-  return CONTACT.test(line)
+  return CONTACT.test(line) && !endsSentence(line)
 }
 
 /** What stands above a first chapter may also be a dedication, say. */

@@ -29,7 +29,7 @@ function isLegal({ lines }: Manuscript, from: number, to: number): boolean {
   return lines.slice(from, to).some(({ plain }) => LEGAL.test(plain))
 }
 
-function plainIn({ lines }: Manuscript, from: number, to: number): string[] {
+function plainIn({ lines }: Manuscript, from: number, to?: number): string[] {
   return lines.slice(from, to).flatMap(({ plain }) => plain.split('\n').filter(Boolean))
 }
 
@@ -37,11 +37,9 @@ function titlePageIn(manuscript: Manuscript, from: number, to: number) {
   return charsBetween(manuscript, from, to) <= MAX_FRONT_CHARS ? titlePageOf(plainIn(manuscript, from, to)) : undefined
 }
 
-/** Whether the author's address stands above the title, or below it. */
-function areOnePage(manuscript: Manuscript, above: number, below: number, end: number): boolean {
-  const hasAddress =
-    titlePageIn(manuscript, above, below)?.title === '' || plainIn(manuscript, below, end).some(isContact)
-  return hasAddress && titlePageIn(manuscript, above, end) !== undefined
+/** Whether an address, the book's length or the like stands there, and hardly more. */
+export function holdsContact(manuscript: Manuscript, from: number, to?: number): boolean {
+  return charsBetween(manuscript, from, to) <= MAX_FRONT_CHARS && plainIn(manuscript, from, to).some(isContact)
 }
 
 /** Where the pages above the first chapter begin. */
@@ -86,12 +84,14 @@ export function openingPages(
   list: Contents,
 ): ChapterStart[] {
   const pieces = topsAbove(manuscript, starts, first, setting, list)
-  const [top, below, third] = pieces
+  // The title belongs to the author's address above it.
+  const [address, title, third] = pieces
   const isOnePage =
-    top &&
-    below &&
-    labelOf(below.label) === undefined &&
-    areOnePage(manuscript, top.line, below.line, third?.line ?? first)
+    address &&
+    title &&
+    labelOf(title.label) === undefined &&
+    titlePageIn(manuscript, address.line, title.line)?.title === '' &&
+    titlePageIn(manuscript, address.line, third?.line ?? first) !== undefined
   const tops = isOnePage ? pieces.toSpliced(1, 1) : pieces
   const headed = new Map(starts.map((head) => [head.line, head]))
   // "Pier Nine" may be the book's title. "Letter One" is none where a second letter follows.
@@ -109,12 +109,12 @@ export function openingPages(
       title: joinedTitle(label, name),
       kind,
     })
-    if (head && isPart(head)) return headedPage('part', head)
-
     const lines = manuscript.lines.slice(line, end)
     const chars = charsBetween(manuscript, line, end)
     const signed = isSigned(manuscript, line) || (at === 0 && titlePageIn(manuscript, line, end) !== undefined)
-    const isHeaded = head && !signed && !TO_WHOM.test(head.label)
+    // "Book Two" above the author's name is this book's place in a series.
+    if (head && isPart(head) && !signed) return headedPage('part', head)
+    const isHeaded = head && !signed && !TO_WHOM.test(head.label) && !holdsContact(manuscript, line, end)
     const inside = manuscript.paragraphs.filter((paragraph) => paragraph.line > line && paragraph.line < end)
     const plainOf = (paragraph: Paragraph) => manuscript.lines[paragraph.line]?.plain ?? ''
     const isNamed = (paragraph: Paragraph) => plainOf(paragraph).split('\n').some(isFullName)
