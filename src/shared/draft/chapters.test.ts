@@ -1053,6 +1053,7 @@ test.each([
   ['% Tides\n% Ann Lee\n% May 2026', { title: 'Tides' }],
   ['#draft #novel\n\nTitle: Tides\nAuthor: Ann Lee', { title: 'Tides', author: 'Ann Lee' }],
   ['Tides\n\nA Memoir\n\nBy Ann Lee', { title: 'Tides', subtitle: 'A Memoir', author: 'Ann Lee' }],
+  ['Tides\n\nBy: Ann Lee', { title: 'Tides', author: 'Ann Lee' }],
   ['Tides\n\nwords and pictures by\n\nAnn Lee', { title: 'Tides', author: 'Ann Lee' }],
   ['Tales by Moonlight\n\nWritten by Ann Lee', { title: 'Tales by Moonlight', author: 'Ann Lee' }],
   [

@@ -27,7 +27,7 @@ import {
   type Paragraph,
   readManuscript,
 } from './manuscript'
-import { FRONT_MATTER, holdsContact, openingPages } from './openingPages'
+import { FRONT_MATTER, isContactPage, openingPages } from './openingPages'
 import { headingForm, isOnceWord, joinedTitle, labelOf, signedBy } from './titles'
 
 /** How many times shorter than the others what stands above them may be. */
@@ -141,10 +141,12 @@ function fromFirstChapter(
   const usual = median(lengths)
   const own = new Set(chapters.map(({ line }) => line))
   const first = pages.findIndex(({ line, title, kind }, at) => {
-    const isLong = (lengths[at] ?? 0) * MOST_SLIGHT >= usual || headingForm(title) || isOnceWord(title)
-    const isFront =
-      FRONT_MATTER.test(title) || isSigned(manuscript, line) || holdsContact(manuscript, line, pages[at + 1]?.line)
-    return kind === 'chapter' && own.has(line) && isLong && !isFront
+    const isLong = (lengths[at] ?? 0) * MOST_SLIGHT >= usual
+    // So may a telephone number be, on the title page.
+    const isLabelled = headingForm(title) !== undefined || isOnceWord(title)
+    const isFront = FRONT_MATTER.test(title) || isSigned(manuscript, line)
+    const isChapter = isLong || (isLabelled && !isContactPage(manuscript, line, pages[at + 1]?.line))
+    return kind === 'chapter' && own.has(line) && isChapter && !isFront
   })
   const above = pages[first - 1]
   const settings = new Map(manuscript.heads.map(({ line, apart }) => [line, apart]))

@@ -137,10 +137,10 @@ function readTitlePage(typed: readonly string[]) {
   return { lines, byLine, title, subtitle, author: authorAt(lines, byLine) ?? lines[name] }
 }
 
-/** Undefined unless they name the author, as no page of the story does. Above a title page, her address may have its own. */
-export function titlePageOf(lines: readonly string[]): { title: string; author: string } | undefined {
-  const { title, author = '' } = readTitlePage(lines)
-  return isFullName(author) ? { title, author } : undefined
+/** The author whom these lines of a title page name. */
+export function authorOn(lines: readonly string[]): string | undefined {
+  const { author } = readTitlePage(lines)
+  return isFullName(author) ? author : undefined
 }
 
 export function isContact(line: string): boolean {

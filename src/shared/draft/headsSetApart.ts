@@ -54,7 +54,10 @@ export function withoutSections(heads: readonly Paragraph[]): Paragraph[] {
   return heads.filter(({ label }) => !numbers.has(/^\d+(?=\.\d)/.exec(label)?.[0] ?? ''))
 }
 
-/** Without what comes again below each title, such as "Ingredients" and "Method". A narrator may come again, too. */
+/**
+ * Without what comes again below each title, such as "Ingredients" and "Method". A narrator may come again, too, but also
+ * stands above any title.
+ */
 function withoutRecurring(heads: readonly Paragraph[], bookTitle?: Paragraph): Paragraph[] {
   const byLabel = [...groupBy(heads, ({ label }) => loose(label)).values()]
   const isOwnTitle = (head: Paragraph) => head !== bookTitle && !isOnceWord(head.label)
