@@ -643,6 +643,11 @@ test.each([
     ),
     ['Salt', 'Who Goes There?', 'Ash'],
   ],
+  [
+    'nothing where a story has signs right above its text',
+    book(...['Salt', 'Ash', 'Rain', 'Home'].flatMap((sign) => ['~', `${sign}\nClosed today.`, '~', '~'])),
+    [],
+  ],
   ['nothing where the story has a sign', book('TIDES', '~', '~', 'CLOSED', '~', 'OPEN', '~', '~'), []],
   [
     'poems that nothing sets apart from their stanzas',

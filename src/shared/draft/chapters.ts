@@ -163,8 +163,12 @@ function fromFirstChapter(
 /** With `tight`, each line is a paragraph. Without a chapter there is no start. */
 export function startsIn(lines: readonly ManuscriptLine[], tight: boolean): ChapterStart[] {
   const starts = startsOf(readManuscript(lines, tight))
-  // A sign stands right above its text, too. So do the chapters' titles where there are no others.
-  return starts.length > 0 || tight ? starts : startsOf(readManuscript(lines, tight, true))
+  if (starts.length > 0 || tight) return starts
+  // A sign stands right above its text, too. So do the chapters' titles where there are no others, and the first opens it.
+  const manuscript = readManuscript(lines, tight, true)
+  const found = startsOf(manuscript)
+  const first = found.find(({ kind }) => kind !== 'front')?.line ?? 0
+  return manuscript.paragraphs.some(({ line, canHead }) => line < first && !canHead) ? [] : found
 }
 
 function startsOf(whole: Manuscript): ChapterStart[] {
