@@ -21,6 +21,21 @@ test.each([
     ['Chapter 1', 'Chapter 2: Salt', 'Chapter 3'],
   ],
   [
+    'names between their labels and the story',
+    book(...['Salt', 'Ash', 'Rain'].flatMap((name, at) => [`Chapter ${at + 1}`, `${name}\nIt rained.`, '~'])),
+    ['Chapter 1: Salt', 'Chapter 2: Ash', 'Chapter 3: Rain'],
+  ],
+  [
+    'names right above the story that nothing sets apart',
+    book('Tides', 'by Ann Lee', ...['Salt', 'Ash', 'Rain', 'Home'].flatMap((name) => [`${name}\nIt rained.`, '~'])),
+    ['Salt', 'Ash', 'Rain', 'Home'],
+  ],
+  [
+    'names right above the story below a title page',
+    book('Tides', 'by Ann Lee', ...['Salt', 'Ash', 'Rain'].flatMap((name) => [`\n${name}\nIt rained.`, '~', '~'])),
+    ['Salt', 'Ash', 'Rain'],
+  ],
+  [
     'names right above the story that are set apart, and no signs in it',
     book(
       ...['Das Salz', 'Die Nacht', 'Ende'].flatMap((name) => [
@@ -42,6 +57,19 @@ test.each([
       ]),
     ),
     ['ANNA', 'TOM', 'ADA'],
+  ],
+  [
+    'narrators that come again, with one who speaks once',
+    book(
+      '# Tides\nby Ada Lane',
+      ...['Prologue', 'Ann', 'Tom', 'Ada', 'Ann', 'Tom'].flatMap((name) => [`# ${name}`, '~']),
+    ),
+    ['Prologue', 'Ann', 'Tom', 'Ada', 'Ann', 'Tom'],
+  ],
+  [
+    'names, and no parts where each has a place and a date below it',
+    book(...['Salt', 'Ash', 'Rain'].flatMap((name, at) => [`\n\n${name}`, `\nOslo, ${at + 3} May 1932`, '~', '~'])),
+    ['Salt', 'Ash', 'Rain'],
   ],
   [
     'names, and no signs right above the story',
@@ -99,6 +127,45 @@ test.each([
     'no chapter in the author’s address',
     book('Ann Lee', '12 Quay Road', 'Hull', 'HU1 2AB', 'ann@lee.example', 'Tides', 'Chapter 1', '~', 'Chapter 2', '~'),
     ['Chapter 1', 'Chapter 2'],
+  ],
+  [
+    'no chapter in a title page that does not say “by”',
+    book('Salt Road', 'Ann Lee\n12 Quay Road\nHull HU1 2AB\n01482 555013', 'Chapter 1', '~', 'Chapter 2', '~'),
+    ['Chapter 1', 'Chapter 2'],
+  ],
+  [
+    'no chapter or part above the author’s name',
+    book(
+      ...[
+        'Ann Lee\n12 Quay Road\nHull HU1 2AB\n01482 555013',
+        '82,000 words',
+        '\nTides',
+        'Book Two of the Flood',
+        'by Ann Lee',
+      ],
+      ...['Salt', 'Ash', 'Rain'].flatMap((name) => [`\n${name}`, '~', '~']),
+    ),
+    ['Salt', 'Ash', 'Rain'],
+  ],
+  [
+    'no chapter in an address where each line is a paragraph',
+    [
+      ...['Ann Lee', '12 Quay Road', 'Hull', '555-0148', '', '82,000 words', '', '', 'Tides', '', 'by Ann Lee'],
+      ...['Salt', 'Ash', 'Rain', 'Home'].flatMap((name) => [
+        name,
+        ...Array(9).fill('It went on for days and days, as it always had.'),
+      ]),
+    ].join('\n'),
+    ['Salt', 'Ash', 'Rain', 'Home'],
+  ],
+  [
+    'a list of people below the title page, but nothing in the length and the agent',
+    book(
+      ...['Tides', 'by Ann Lee', '\n\n82,000 words', 'Agent:', 'Jon Reed', '12 Quay Road'],
+      ...['\n\nWho Is Who', 'Ann, a keeper', 'Tom, her son', 'Old Meg'],
+      ...[1, 2].flatMap((n) => [`\n\nChapter ${n}`, '~', '~', '~']),
+    ),
+    ['Who Is Who', 'Chapter 1', 'Chapter 2'],
   ],
   [
     'a long page whose title reads like a name above an address',
@@ -576,6 +643,11 @@ test.each([
     ),
     ['Salt', 'Who Goes There?', 'Ash'],
   ],
+  [
+    'nothing where a story has signs right above its text',
+    book(...['Salt', 'Ash', 'Rain', 'Home'].flatMap((sign) => ['~', `${sign}\nClosed today.`, '~', '~'])),
+    [],
+  ],
   ['nothing where the story has a sign', book('TIDES', '~', '~', 'CLOSED', '~', 'OPEN', '~', '~'), []],
   [
     'poems that nothing sets apart from their stanzas',
@@ -967,16 +1039,26 @@ test.each([
   ['Ann Lee\n\nann@lee.example\n\nWord count: 82,000\n\nTides\n\nAnn Lee', { title: 'Tides', author: 'Ann Lee' }],
   ['Ann Lee\n\n12 Quay Road\n\nHull\n\nTides\n\nby Ann Lee', { title: 'Tides', author: 'Ann Lee' }],
   ['Ann Lee\n\n01482 555013\n\nAgent: Jon Reed\n\nTides', { title: 'Tides', author: 'Ann Lee' }],
-  ['Salt Road\n\nLiterary fiction\n\nAnn Lee\n\nann@lee.example', { title: 'Salt Road' }],
+  ['The Salt Road\n\nAnn Lee\n\n12 Quay Road\n\n01482 555013', { title: 'The Salt Road', author: 'Ann Lee' }],
+  [
+    'Ann Lee\n\n01482 555013\n\nTides\n\nA Novel\n\n(approx. 82,000 words)',
+    { title: 'Tides', subtitle: 'A Novel', author: 'Ann Lee' },
+  ],
+  ['Ann Lee\n\nThe Salt Road\n\nA Novel', { title: 'The Salt Road', subtitle: 'A Novel', author: 'Ann Lee' }],
+  [
+    'Salt Road\n\nLiterary fiction, 82,000 words\n\nAnn Lee\n\nann@lee.example',
+    { title: 'Salt Road', author: 'Ann Lee' },
+  ],
   ['Ann Lee\n\n12 Quay Road\n\nann@lee.example', { author: 'Ann Lee' }],
   // Years and an ISBN are no telephone numbers.
   ['Salt Road\n\nPoems 2019-2023\n\nAnn Lee', { title: 'Salt Road', subtitle: 'Poems 2019-2023', author: 'Ann Lee' }],
   ['Winter Light\n\nISBN 978-1-4028-9462-6', { title: 'Winter Light' }],
-  ['Salt Road\n\n82,000 words\n\nAnn Lee\n\nann@lee.example', { title: 'Salt Road' }],
-  ['Salt Road\n\nA Novel\n\n82,000 words', { title: 'Salt Road' }],
+  ['Salt Road\n\n82,000 words\n\nAnn Lee\n\nann@lee.example', { title: 'Salt Road', author: 'Ann Lee' }],
+  ['Salt Road\n\nA Novel\n\n82,000 words', { title: 'Salt Road', subtitle: 'A Novel' }],
   ['% Tides\n% Ann Lee\n% May 2026', { title: 'Tides' }],
   ['#draft #novel\n\nTitle: Tides\nAuthor: Ann Lee', { title: 'Tides', author: 'Ann Lee' }],
   ['Tides\n\nA Memoir\n\nBy Ann Lee', { title: 'Tides', subtitle: 'A Memoir', author: 'Ann Lee' }],
+  ['Tides\n\nBy: Ann Lee', { title: 'Tides', author: 'Ann Lee' }],
   ['Tides\n\nwords and pictures by\n\nAnn Lee', { title: 'Tides', author: 'Ann Lee' }],
   ['Tales by Moonlight\n\nWritten by Ann Lee', { title: 'Tales by Moonlight', author: 'Ann Lee' }],
   [
@@ -1010,6 +1092,7 @@ test.each([
     '<p style="text-align: center"><strong>Tides</strong></p>\n\n<p style="text-align: center">by Ann Lee</p>',
     { title: 'Tides', author: 'Ann Lee' },
   ],
+  ['Tides\n\nAnn Lee\n\n“Cold burns.”\n\n— Ada Lane', { title: 'Tides', epigraph: '“Cold burns.”\n— Ada Lane' }],
   ['Nothing burns like cold\n\n\\- Ada Lane', { epigraph: 'Nothing burns like cold\n- Ada Lane' }],
   [
     '“Nothing burns\nlike cold.”\n\nAda Lane, *Tides*',

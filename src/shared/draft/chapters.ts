@@ -27,7 +27,7 @@ import {
   type Paragraph,
   readManuscript,
 } from './manuscript'
-import { FRONT_MATTER, openingPages } from './openingPages'
+import { FRONT_MATTER, isContactPage, openingPages } from './openingPages'
 import { headingForm, isOnceWord, joinedTitle, labelOf, signedBy } from './titles'
 
 /** How many times shorter than the others what stands above them may be. */
@@ -102,6 +102,19 @@ function partsWithEpigraph(starts: readonly Paragraph[], lengths: readonly numbe
   return new Set(parts.length > 1 ? parts.flatMap((at) => starts[at] ?? []) : [])
 }
 
+/** Parts have several chapters. Where most titles have one more below, that is a place and a date, say, and opens the text. */
+function withoutPlaces(manuscript: Manuscript, starts: readonly Paragraph[]): readonly Paragraph[] {
+  const hasText = starts.map(({ body }, at) => charsBetween(manuscript, body, starts[at + 1]?.line) > 0)
+  const places = new Set(
+    starts.filter((head, at) => {
+      const above = starts[at - 1]
+      return above && !above.form && !head.form && !hasText[at - 1] && hasText[at]
+    }),
+  )
+  const areMost = places.size > 2 && 2 * places.size > hasText.filter(Boolean).length
+  return areMost ? starts.filter((head) => !places.has(head)) : starts
+}
+
 /** A part has no text of its own, or is called one. So may a chapter that is still to be written. */
 function pagesAt(manuscript: Manuscript, starts: readonly Paragraph[], areParts: boolean): ChapterStart[] {
   const lengths = starts.map(({ body }, at) => charsBetween(manuscript, body, starts[at + 1]?.line))
@@ -128,9 +141,12 @@ function fromFirstChapter(
   const usual = median(lengths)
   const own = new Set(chapters.map(({ line }) => line))
   const first = pages.findIndex(({ line, title, kind }, at) => {
-    const isLong = (lengths[at] ?? 0) * MOST_SLIGHT >= usual || headingForm(title) || isOnceWord(title)
+    const isLong = (lengths[at] ?? 0) * MOST_SLIGHT >= usual
+    // So may a telephone number be, on the title page.
+    const isLabelled = headingForm(title) !== undefined || isOnceWord(title)
     const isFront = FRONT_MATTER.test(title) || isSigned(manuscript, line)
-    return kind === 'chapter' && own.has(line) && isLong && !isFront
+    const isChapter = isLong || (isLabelled && !isContactPage(manuscript, line, pages[at + 1]?.line))
+    return kind === 'chapter' && own.has(line) && isChapter && !isFront
   })
   const above = pages[first - 1]
   const settings = new Map(manuscript.heads.map(({ line, apart }) => [line, apart]))
@@ -146,7 +162,16 @@ function fromFirstChapter(
 
 /** With `tight`, each line is a paragraph. Without a chapter there is no start. */
 export function startsIn(lines: readonly ManuscriptLine[], tight: boolean): ChapterStart[] {
-  const whole = readManuscript(lines, tight)
+  const starts = startsOf(readManuscript(lines, tight))
+  if (starts.length > 0 || tight) return starts
+  // A sign stands right above its text, too. So do the chapters' titles where there are no others, and the first opens it.
+  const manuscript = readManuscript(lines, tight, true)
+  const found = startsOf(manuscript)
+  const first = found.find(({ kind }) => kind !== 'front')?.line ?? 0
+  return manuscript.paragraphs.some(({ line, canHead }) => line < first && !canHead) ? [] : found
+}
+
+function startsOf(whole: Manuscript): ChapterStart[] {
   const list = contentsList(whole)
   const ofNotes = new Set(headsOfNotes(whole))
   // Further down, "By Land and Sea" is a chapter.
@@ -161,7 +186,10 @@ export function startsIn(lines: readonly ManuscriptLine[], tight: boolean): Chap
   const chapters = withNames(manuscript, chapterHeads(manuscript, withLabels(manuscript, list.listed)))
   if (chapters.length < 2) return []
   const setting = settingOf(manuscript, chapters)
-  const starts = withNames(manuscript, withOthers(manuscript, chapters, setting, list.listed))
+  const starts = withoutPlaces(
+    manuscript,
+    withNames(manuscript, withOthers(manuscript, chapters, setting, list.listed)),
+  )
   const pages = pagesAt(manuscript, starts, chapters.every(isPart))
   const inBook = fromFirstChapter(manuscript, pages, chapters)
   const endsInList = list.from > (inBook.at(-1)?.line ?? 0) && charsBetween(manuscript, list.to) === 0

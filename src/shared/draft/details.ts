@@ -83,16 +83,9 @@ const ADDRESS = /^(?!.*\bisbn\b)(?:(?:tel|phone|e-?mail)\b|.*(?:@|(?<!\d)\d{3}[ 
 /** A manuscript's title page begins with its author's address and its length. */
 const CONTACT = new RegExp(String.raw`${ADDRESS.source}|^word ?count\b|^agent:|\d words\b`, 'i')
 /** It may stand on the line of her name. */
-const LENGTH = /(^|\s+)(about |approx\.? |c\. ?)?[\d.,]+ words$/i
-
-/** The author above her address. "Salt Road" may also be a title, with "A Novel" or her name below. */
-export function senderOf([first = '', ...others]: readonly string[]): string | undefined {
-  const name = first.replace(LENGTH, '')
-  const isKnown =
-    name !== first || others.some((line) => (ADDRESS.test(line) && !endsSentence(line)) || isNameOf(name, line))
-  const next = others.find((line) => !LENGTH.test(line)) ?? ''
-  return isKnown && isFullName(name) && !isFullName(next) && !KIND_OF_BOOK.test(next) ? name : undefined
-}
+const LENGTH = /(^|,?\s+)\(?(word ?count\b.*|(about |approx(\.|imately)? |c\. ?)?\d[\d., ]{3,}words\)?)$/i
+/** Part of an address, or of a form: "12 Quay Road", "Agent: Jon Reed". */
+const CONTACT_DETAIL = /[\d@:]/
 
 function isNameOf(author: string | undefined, line: string): boolean {
   return author !== undefined && loose(signedBy(line) || line) === loose(author)
@@ -102,15 +95,56 @@ function belowAddress(lines: readonly string[]): readonly string[] {
   return lines.slice(lines.findLastIndex((line) => CONTACT.test(line)) + 1)
 }
 
+/** Where the author's name stands though nothing says "by": right above her address, at the top or below the title. */
+function nameAt(lines: readonly string[], hasLength: boolean): number {
+  const detail = lines.findIndex((line, at) => at > 0 && CONTACT_DETAIL.test(line.replace(LENGTH, '')))
+  const name = lines.slice(0, detail < 0 ? undefined : detail).findLastIndex(isFullName)
+  const hasAddress = lines.some((line) => ADDRESS.test(line) && !endsSentence(line))
+  if (name !== 0) return hasAddress || hasLength ? name : -1
+  // "Salt Road" may also be a title, with "A Novel" below. So may a name above it, with "A Novel" below both.
+  const [author, title = '', kind = '', ...others] = lines
+  const isAboveTitle = KIND_OF_BOOK.test(kind) && !others.some(isFullName)
+  const isSender = hasAddress || isAboveTitle || lines.slice(1).some((line) => isNameOf(author, line))
+  return isSender && !KIND_OF_BOOK.test(title) ? 0 : -1
+}
+
 /** The title, and what stands between it and the author's name. */
-function titleAbove(byLine: number, lines: readonly string[], sender?: string): readonly (string | undefined)[] {
-  if (byLine < 0) return (sender ? belowAddress(lines) : lines).slice(0, 1)
+function titleAbove(byLine: number, lines: readonly string[], hasSender: boolean): readonly (string | undefined)[] {
+  if (byLine < 0) {
+    const [title, subtitle = ''] = hasSender ? belowAddress(lines.slice(1)) : lines
+    return KIND_OF_BOOK.test(subtitle) ? [title, subtitle] : [title]
+  }
   const named = belowAddress(lines.slice(0, byLine))
   if (named.length === 0) return lines.slice(0, 1)
-  const hasAddress = sender !== undefined || named.length < byLine
+  const hasAddress = hasSender || named.length < byLine
   if (!hasAddress || named.length < 3) return named.length === 2 ? named : named.slice(0, 1)
   // The rest of the address comes first.
   return named.slice(/^an? /i.test(named.at(-1) ?? '') ? -2 : -1)
+}
+
+/** What the lines of a title page say. `byLine` is the position of the author's name below the title. */
+function readTitlePage(typed: readonly string[]) {
+  const end = typed.findLastIndex((line) => line.replace(LENGTH, '')) + 1
+  const [first = '', ...others] = typed.slice(0, end)
+  const alone = first.replace(LENGTH, '')
+  const lines = [isFullName(alone) ? alone : first, ...others]
+  const name = nameAt(lines, end < typed.length)
+  const sender = name === 0 ? lines[0] : undefined
+  const byLine = lines.findIndex(
+    (line, at) => authorAt(lines, at) || (at > 0 && (at === name || isNameOf(sender, line))),
+  )
+  const [title = '', subtitle] = titleAbove(byLine, lines, sender !== undefined)
+  return { lines, byLine, title, subtitle, author: authorAt(lines, byLine) ?? lines[name] }
+}
+
+/** The author whom these lines of a title page name. */
+export function authorOn(lines: readonly string[]): string | undefined {
+  const { author } = readTitlePage(lines)
+  return isFullName(author) ? author : undefined
+}
+
+export function isContact(line: string): boolean {
+  return CONTACT.test(line) && !endsSentence(line)
 }
 
 /** What stands above a first chapter may also be a dedication, say. */
@@ -147,7 +181,8 @@ function epigraphIn(lines: readonly string[], byLine: number): { from: number; t
   const source = lines.findIndex((line, at) => at > byLine && SOURCE.test(line))
   const end = lines.findLastIndex((line) => SOURCE.test(line)) + 1
   const isAlone = byLine < 0 && end === lines.length && !DEDICATION.test(lines[0] ?? '')
-  const from = isAlone ? 0 : lines.findIndex((line, at) => at > byLine && QUOTATION.test(line))
+  const quoted = lines.findIndex((line, at) => at > byLine && QUOTATION.test(line))
+  const from = quoted < 0 && isAlone ? 0 : quoted
   const text = lines.slice(from, end).join('\n')
   if (from >= 0 && from < source && text.length <= MAX_EPIGRAPH_CHARS) return { from, text }
   const alone = byLine < 0 ? epigraphAlone(lines) : undefined
@@ -163,14 +198,9 @@ export function frontInfo(front: string): FrontInfo {
     .filter((line) => line && !NOT_THE_BOOKS.test(line))
     .flatMap((line) => line.replace(SOURCE_BEHIND, '$1\n').split('\n'))
   const contents = all.findIndex((line) => CONTENTS_HEAD.test(line))
-  const lines = contents < 0 ? all : all.slice(0, contents)
+  const { lines, byLine, title, subtitle, ...page } = readTitlePage(contents < 0 ? all : all.slice(0, contents))
+  const author = page.author ?? authorByRole(raw)
   const short = (line: string | undefined, most = MAX_LINE) => (line && line.length <= most ? line : undefined)
-  // Above no more than an address, a single name is the author's.
-  const isSent = belowAddress(lines).length > 0 || !lines.slice(1).some(isFullName)
-  const sender = isSent ? senderOf(lines) : undefined
-  const byLine = lines.findIndex((line, at) => authorAt(lines, at) || (at > 0 && isNameOf(sender, line)))
-  const [title = '', subtitle] = titleAbove(byLine, lines, sender)
-  const author = authorAt(lines, byLine) ?? sender ?? authorByRole(raw)
   const epigraph = lines.some((line) => PRAISE.test(line)) ? undefined : epigraphIn(lines, byLine)
   const isTitled = epigraph?.from !== 0 && isBookTitle(title, author)
   return compact({

@@ -7,6 +7,7 @@ import {
   divide,
   isHeading,
   isPart,
+  isSigned,
   LEVELS,
   LOOKS,
   LOWEST_HEADING,
@@ -53,15 +54,19 @@ export function withoutSections(heads: readonly Paragraph[]): Paragraph[] {
   return heads.filter(({ label }) => !numbers.has(/^\d+(?=\.\d)/.exec(label)?.[0] ?? ''))
 }
 
-/** Without what comes again below each title, such as "Ingredients" and "Method". A narrator may come again, too. */
-function withoutRecurring(heads: readonly Paragraph[]): Paragraph[] {
+/**
+ * Without what comes again below each title, such as "Ingredients" and "Method". A narrator may come again, too, but also
+ * stands above any title.
+ */
+function withoutRecurring(heads: readonly Paragraph[], bookTitle?: Paragraph): Paragraph[] {
   const byLabel = [...groupBy(heads, ({ label }) => loose(label)).values()]
-  const titles = new Set(byLabel.flatMap((alike) => (alike.length === 1 ? alike : [])))
+  const isOwnTitle = (head: Paragraph) => head !== bookTitle && !isOnceWord(head.label)
+  const titles = new Set(byLabel.flatMap((alike) => (alike.length === 1 ? alike.filter(isOwnTitle) : [])))
   let count = 0
   const titlesAbove = new Map(heads.map((head) => [head, titles.has(head) ? ++count : count]))
   const recurring = byLabel.filter((alike) => {
     const below = new Set(alike.map((head) => titlesAbove.get(head)))
-    return alike.length > 1 && 2 * alike.length > titles.size && below.size === alike.length
+    return alike.length > 1 && 2 * alike.length > titles.size && below.size === alike.length && !below.has(0)
   })
   const isRecurring = new Set(recurring.length > 1 ? recurring.flat() : [])
   return heads.filter((head) => !isRecurring.has(head))
@@ -93,7 +98,13 @@ function areParts(manuscript: Manuscript, heads: readonly Paragraph[], withLower
 /** The titles that are set apart by a heading's style, a new page, their look or empty lines. */
 export function bySetting(manuscript: Manuscript): Paragraph[] {
   const settings = settingsOfTitles(manuscript)
-  const setApart = (least = 0) => withoutRecurring(manuscript.heads.filter(({ apart }) => apart >= least))
+  const [top] = manuscript.heads
+  const bookTitle = top && isSigned(manuscript, top.line) ? top : undefined
+  const setApart = (least = 0) =>
+    withoutRecurring(
+      manuscript.heads.filter(({ apart }) => apart >= least),
+      bookTitle,
+    )
   const isOutline = charsBetween(manuscript, 0) < MAX_OUTLINE_CHARS
   for (const [at, setting] of settings.entries()) {
     const found = setApart(setting)

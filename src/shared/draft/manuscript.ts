@@ -133,13 +133,13 @@ function usualEmptyLines(lines: readonly ManuscriptLine[]): number {
 }
 
 /** The story may begin right under a title. A long title may itself run over several lines, and a list is neither. */
-function endOfTitle(lines: readonly ManuscriptLine[], line: number, end: number, isApart: boolean): number {
+function endOfTitle(lines: readonly ManuscriptLine[], line: number, end: number, isName: boolean): number {
   const isLabel = (plain: string) => headingForm(plain) !== undefined || isOnceWord(plain)
   const { plain = '', end: lineEnd } = lines[line] ?? {}
   // A full line is the first of a paragraph, be it numbered.
   if (lineEnd === 'full') return end
   const isStory = lines[end - 1]?.end === 'sentence' || end - line > MAX_HEADING_LINES
-  if (!isStory || !(isLabel(plain) || (isApart && readsLikeHeading(plain)))) return end
+  if (!isStory || !(isLabel(plain) || isName)) return end
   const below = lines.slice(line + 1, Math.min(end, line + 1 + MAX_HEADING_LINES))
   const story = below.findIndex((each) => each.end && !isLabel(each.plain))
   return story < 0 ? end : line + 1 + story
@@ -159,8 +159,15 @@ function paragraphAt(lines: readonly ManuscriptLine[], line: number, body: numbe
   return canHead ? { line, body, apart, canHead, label, name, form } : prose
 }
 
-/** With `tight`, each line is a paragraph. */
-export function readManuscript(lines: readonly ManuscriptLine[], tight: boolean): Manuscript {
+/** Where a line right above the story may name its chapter: below "Chapter One", or set apart, but not by a name above it. */
+function isNamePlace(gap: number, usualLines: number, above?: Paragraph): boolean {
+  if (above && isBare(above)) return true
+  const isBelowName = above?.canHead && !above.form && !above.name && above.apart > gap && readsLikeHeading(above.label)
+  return gap > usualLines && !isBelowName
+}
+
+/** With `tight`, each line is a paragraph. With `areRightAbove`, any title may have the story right below. */
+export function readManuscript(lines: readonly ManuscriptLine[], tight: boolean, areRightAbove = false): Manuscript {
   const charsAbove = [0]
   for (const { length } of lines) charsAbove.push((charsAbove.at(-1) ?? 0) + length)
   const paragraphs: Paragraph[] = []
@@ -174,10 +181,10 @@ export function readManuscript(lines: readonly ManuscriptLine[], tight: boolean)
       const goesOn = (next = lines[end]) =>
         next?.level === 0 && !next.indented && !isEmpty(next) && !(end === at + 1 && isTitleOfLabel(line, next))
       while (!tight && line.level === 0 && goesOn()) end++
-      // What stands below a name is set apart by that.
-      const above = paragraphs.at(-1)
-      const isBelowName = above?.canHead && !above.form && !above.name && readsLikeHeading(above.label)
-      end = endOfTitle(lines, at, end, gap > usualLines && !isBelowName)
+      const isName = isNamePlace(gap, usualLines, paragraphs.at(-1))
+        ? readsLikeHeading(line.plain)
+        : areRightAbove && readsLikeSubtitle(line.plain)
+      end = endOfTitle(lines, at, end, isName)
       // A row of marks parts two scenes, and belongs to neither.
       if (!isRowOfMarks(line.plain)) paragraphs.push(paragraphAt(lines, at, end, apartness(line, gap)))
       gap = 0

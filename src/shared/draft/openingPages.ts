@@ -1,7 +1,7 @@
 // What stands above a manuscript's first chapter.
 
 import { sum } from '../values'
-import { isFullName, senderOf } from './details'
+import { authorOn, isContact, isFullName } from './details'
 import type { Contents } from './knownHeadings'
 import {
   type ChapterStart,
@@ -29,10 +29,20 @@ function isLegal({ lines }: Manuscript, from: number, to: number): boolean {
   return lines.slice(from, to).some(({ plain }) => LEGAL.test(plain))
 }
 
-/** Whether the author's name and address stand there, and hardly more. */
-function isAddressed(manuscript: Manuscript, from: number, to: number): boolean {
-  const plain = manuscript.lines.slice(from, to).flatMap((line) => line.plain.split('\n').filter(Boolean))
-  return charsBetween(manuscript, from, to) <= MAX_FRONT_CHARS && senderOf(plain) !== undefined
+function plainIn({ lines }: Manuscript, from: number, to?: number): string[] {
+  return lines.slice(from, to).flatMap(({ plain }) => plain.split('\n').filter(Boolean))
+}
+
+/** The author whom a title page names there. */
+function authorIn(manuscript: Manuscript, from: number, to: number): string | undefined {
+  return charsBetween(manuscript, from, to) <= MAX_FRONT_CHARS ? authorOn(plainIn(manuscript, from, to)) : undefined
+}
+
+/** Whether an address or the book's length stands there, and hardly more. A chapter may begin with as much. */
+export function isContactPage(manuscript: Manuscript, from: number, to?: number): boolean {
+  const plain = plainIn(manuscript, from, to)
+  const isShort = charsBetween(manuscript, from, to) <= MAX_FRONT_CHARS
+  return isShort && labelOf(plain[0] ?? '') === undefined && plain.some(isContact)
 }
 
 /** Where the pages above the first chapter begin. */
@@ -83,8 +93,8 @@ export function openingPages(
     address &&
     title &&
     labelOf(title.label) === undefined &&
-    isAddressed(manuscript, address.line, title.line) &&
-    charsBetween(manuscript, address.line, third?.line ?? first) <= MAX_FRONT_CHARS
+    manuscript.lines[address.line]?.plain.startsWith(authorIn(manuscript, address.line, title.line) ?? '\n') &&
+    authorIn(manuscript, address.line, third?.line ?? first) !== undefined
   const tops = isOnePage ? pieces.toSpliced(1, 1) : pieces
   const headed = new Map(starts.map((head) => [head.line, head]))
   // "Pier Nine" may be the book's title. "Letter One" is none where a second letter follows.
@@ -102,12 +112,12 @@ export function openingPages(
       title: joinedTitle(label, name),
       kind,
     })
-    if (head && isPart(head)) return headedPage('part', head)
-
     const lines = manuscript.lines.slice(line, end)
     const chars = charsBetween(manuscript, line, end)
-    const signed = isSigned(manuscript, line) || (at === 0 && isAddressed(manuscript, line, end))
-    const isHeaded = head && !signed && !TO_WHOM.test(head.label)
+    const signed = isSigned(manuscript, line) || (at === 0 && authorIn(manuscript, line, end) !== undefined)
+    // "Book Two" above the author's name is this book's place in a series.
+    if (head && isPart(head) && !signed) return headedPage('part', head)
+    const isHeaded = head && !signed && !TO_WHOM.test(head.label) && !isContactPage(manuscript, line, end)
     const inside = manuscript.paragraphs.filter((paragraph) => paragraph.line > line && paragraph.line < end)
     const plainOf = (paragraph: Paragraph) => manuscript.lines[paragraph.line]?.plain ?? ''
     const isNamed = (paragraph: Paragraph) => plainOf(paragraph).split('\n').some(isFullName)

@@ -63,7 +63,7 @@ const NUMBERED = pattern(`^(${NUMBER})${WORD_END}`)
 const CREDIT =
   /^(?:(?:an?|and|&|written|told|retold|illustrated|words|text|pictures|illustrations|drawings|photographs|story|stories|tales|poems|essays|novel|novella|memoir) )+(?=by(?: |$))/i
 const BY_LINE =
-  /^(?:[Bb]y|BY|[Vv]on|VON|[Pp]ar|PAR|[Pp]or|POR|[Dd]i|DI|[Dd]oor|מאת)((?: (?:[\p{Lu}\p{Lo}]\S*|and|und|et|de|der|la|van|von))*)$/u
+  /^(?:[Bb]y|BY|[Vv]on|VON|[Pp]ar|PAR|[Pp]or|POR|[Dd]i|DI|[Dd]oor|מאת):?((?: (?:[\p{Lu}\p{Lo}]\S*|and|und|et|de|der|la|van|von))*)$/u
 
 /** The author in "by Ann Lee" or "VON ANN LEE", empty for no more than "by" above the name. "By the river" has none. */
 export function signedBy(plain: string): string | undefined {
