@@ -45,6 +45,13 @@ export function isContactPage(manuscript: Manuscript, from: number, to?: number)
   return isShort && labelOf(plain[0] ?? '') === undefined && plain.some(isContact)
 }
 
+/** Whether a title belongs to the author's address above it. */
+function isTitlePage(manuscript: Manuscript, address: Paragraph, title: Paragraph, end: number): boolean {
+  const sender = authorIn(manuscript, address.line, title.line)
+  const isAbove = sender !== undefined && manuscript.lines[address.line]?.plain.startsWith(sender) === true
+  return isAbove && labelOf(title.label) === undefined && authorIn(manuscript, address.line, end) !== undefined
+}
+
 /** Where the pages above the first chapter begin. */
 function topsAbove(
   manuscript: Manuscript,
@@ -87,15 +94,9 @@ export function openingPages(
   list: Contents,
 ): ChapterStart[] {
   const pieces = topsAbove(manuscript, starts, first, setting, list)
-  // The title belongs to the author's address above it.
   const [address, title, third] = pieces
-  const isOnePage =
-    address &&
-    title &&
-    labelOf(title.label) === undefined &&
-    manuscript.lines[address.line]?.plain.startsWith(authorIn(manuscript, address.line, title.line) ?? '\n') &&
-    authorIn(manuscript, address.line, third?.line ?? first) !== undefined
-  const tops = isOnePage ? pieces.toSpliced(1, 1) : pieces
+  const areOne = address && title && isTitlePage(manuscript, address, title, third?.line ?? first)
+  const tops = areOne ? pieces.toSpliced(1, 1) : pieces
   const headed = new Map(starts.map((head) => [head.line, head]))
   // "Pier Nine" may be the book's title. "Letter One" is none where a second letter follows.
   const isLabelled = ({ line, label, form }: Paragraph) =>
