@@ -227,7 +227,8 @@ export const passagesTaken = ({ find, replace }: Change): string[] =>
 
 /**
  * Ends the edits that take a sentence or more to a new page of whose name the book has another. It is not added, so they would
- * be in the letter alone, unless the author has them on hers. There they must not be cut either.
+ * be in the letter alone, unless the author has them on hers. There they must not be cut either. Those that do nothing else
+ * are left `byHand`, with that page.
  */
 function withoutWordsOfLetter(texts: PageTexts, edits: SuggestedEdit[], copy: readonly CopyPage[]): SuggestedEdit[] {
   const pages = copy.flatMap(({ name, file, sent, accepted }) => {
@@ -235,6 +236,10 @@ function withoutWordsOfLetter(texts: PageTexts, edits: SuggestedEdit[], copy: re
     return { name, file, his: hasMostOf(accepted.join('\n')), hers: hasMostOf(texts.get(file) ?? '') }
   })
   const takenBy = cached((edit: SuggestedEdit) => [...passagesTaken(edit), ...linesTaken(edit)])
+  const isAll = ({ find, replace }: SuggestedEdit) =>
+    suggestionEdits(find, replace).every(
+      ({ gone, insert }) => !insert && linesOf(gone).every((line) => pages.some(({ his }) => his(line))),
+    )
   const isLost = (edit: SuggestedEdit) =>
     pages.some(
       ({ name, file, his, hers }) =>
@@ -244,7 +249,9 @@ function withoutWordsOfLetter(texts: PageTexts, edits: SuggestedEdit[], copy: re
           [words, ...sentencesOf(words)].some((one) => his(one) && (file === edit.file || !hers(one))),
         ),
     )
-  return edits.map((edit) => (isUndecided(edit) && isLost(edit) ? { ...edit, outcome: 'gone' } : edit))
+  return edits.map((edit) =>
+    isUndecided(edit) && isLost(edit) ? { ...edit, outcome: 'gone', byHand: isAll(edit) || edit.byHand } : edit,
+  )
 }
 
 /**

@@ -1385,7 +1385,13 @@ describe('a new page', () => {
       'She nodded.\n\nThe harbour bell rang twice.\n\nGulls walked along the long pier. Tom slept on the stairs.\n\nThe candles had burned down.'
     const opened = await open({ edits, pages: [newPage('New', 'A', text)] })
     expect(opened.edits.map(({ outcome }) => outcome)).toEqual(['gone', 'gone', 'gone', 'gone', undefined, 'gone'])
-    expect(read(LETTER).split('## Changes that could not be placed')[1]).toContain('Tom slept')
+    // It asks her to cut nothing by hand that stands on his page.
+    const [letter = '', notAdded] = read(LETTER).split('## Pages not added')
+    expect(letter.match(/^- \*\*.*/gm)).toEqual([
+      expect.stringContaining('He ran'),
+      expect.stringContaining('Rain fell'),
+    ])
+    expect([opened.summary.changes, notAdded]).toEqual([2, expect.stringContaining('Tom slept')])
   })
 
   test('whose name is by now that of the chapter from which the editor took it leaves the paragraphs there', async () => {

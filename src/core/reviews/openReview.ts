@@ -168,6 +168,9 @@ async function placedEdits(
   return placedInBook(project, await chapterTexts(project), named, copy)
 }
 
+/** What it takes stands on a page that was not added, and the author is told of that. */
+const isToldWithPage = ({ byHand, outcome }: SuggestedEdit) => byHand && outcome === 'gone'
+
 /** The review with its edits signed, and with the book's files for the names of its pages. */
 async function reviewInBook(
   project: ProjectRecord,
@@ -179,6 +182,7 @@ async function reviewInBook(
   const signed = { by: review.editor || 'Your editor', color: review.editorColor }
   // A letter without that heading is from an opening that added the page, which the author has worked on since.
   const clashes = letter?.text.includes(CLASHING_HEADING) ? plan.clashesSaid : []
+  const byHand = review.edits.filter((edit) => edit.byHand && !isToldWithPage(edit))
   return {
     ...review,
     edits: review.edits.map((edit) => asPlanned(compact({ ...edit, ...signed }), plan)),
@@ -188,7 +192,7 @@ async function reviewInBook(
       // Without a letter to hold its text, it is added under a free name.
       added: letter && plan.clashing.includes(page) ? namesakesOf(project, page)[0]?.file : undefined,
     })),
-    notPlaceable: [...plan.byHand, ...clashes, ...review.edits.filter((edit) => edit.byHand).flatMap(editSaid)],
+    notPlaceable: [...plan.byHand, ...clashes, ...byHand.flatMap(editSaid)],
     checked: review.checked?.map((mark) => ({ ...mark, page: finder.fileNow(mark.page) })),
   }
 }
@@ -233,7 +237,9 @@ export async function openEditorReview(
   const toPlace = arrival.fromAiApp ? await (await import('./widerQuotes')).withWiderQuotes(project, arrived) : arrived
   const placed = await placedEdits(project, toPlace, plan)
   const lost = await lostChanges(project, placed, arrived).catch(() => new Map<string, string>())
-  const letter = await keepLetter(project, arrived, plan, { lost, bold, isPrivate }).catch(ignore)
+  const withPages = new Set(placed.filter(isToldWithPage).map(({ id }) => id))
+  const told = { ...arrived, edits: arrived.edits.filter(({ id }) => !withPages.has(id)) }
+  const letter = await keepLetter(project, told, plan, { lost, bold, isPrivate }).catch(ignore)
   const letterFile = letter?.file ?? ''
 
   // A book without a stored order goes by its pages' names, and a rename would move a chapter unasked.

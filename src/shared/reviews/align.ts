@@ -3,6 +3,7 @@
 import { groupBy, sum } from '../values'
 import { lcsPairs, type Pair } from './lcs'
 import { PARAGRAPH_BREAK } from './lines'
+import { phraseSearch, phrasesOf } from './phrases'
 import { comparableTokens } from './wordDiff'
 
 const ALIGN_CELL_LIMIT = 60_000
@@ -146,7 +147,9 @@ function alignRuns(base: string[], returned: string[], mayPart: boolean): Aligne
     return best.parts.length > 1 && best.distance <= MOST_CHANGED ? { ...pair, [side]: spanOf(best.parts) } : undefined
   }
 
-  const pairs = alignedPairs(base.map(wordSet), returned.map(wordSet), likeness)
+  const pairs = alignedPairs(base.map(wordSet), returned.map(wordSet), likeness).filter(
+    ([i, j]) => !isByChance(base[i] ?? '', returned[j] ?? ''),
+  )
   const runs: AlignedRun[] = []
   for (const [index, [i, j]] of pairs.entries()) {
     const pair: AlignedRun = { gone: [i, i + 1], came: [j, j + 1] }
@@ -213,6 +216,12 @@ export function likeness(a: ReadonlySet<string>, b: ReadonlySet<string>): number
   let shared = 0
   for (const word of a) if (b.has(word)) shared++
   return shared >= Math.min(a.size, b.size) / 2 ? 0.001 + shared / Math.max(a.size, b.size) : 0
+}
+
+/** A long paragraph has most words of many a short line. Of one that it was cut down to, it has whole phrases. */
+function isByChance(line: string, other: string): boolean {
+  const [short = '', long = ''] = [line, other].sort((a, b) => a.length - b.length)
+  return short.length * 3 < long.length && !phrasesOf(short).some(phraseSearch(long))
 }
 
 /** From 0 for the same words to 2 for a whole rewrite. */

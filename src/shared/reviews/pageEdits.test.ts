@@ -105,6 +105,12 @@ test.each<[string, string, string, string[], unknown[]?]>([
     `It rained all night.|${LONG}|He ran.`,
     [`${LONG}>It rained all night.|${LONG}`, 'He left.>He ran.', 'It rained all night.> (Cut by your editor.)'],
   ],
+  [
+    'a new line in the place of paragraphs of which one has most of its words',
+    `A|${BOAT}|${LONG}|B`,
+    'A|The last lamp was out.|B',
+    [`${BOAT}|${LONG}>The last lamp was out.`],
+  ],
   ['a line rewritten as two', 'A|The end.|B', 'A|It stops.|Rain fell.|B', ['The end.>It stops.|Rain fell.']],
   [
     'a line for which the one above came again',
