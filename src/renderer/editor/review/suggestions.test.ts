@@ -924,6 +924,25 @@ describe('on the open page', () => {
   })
 
   test.each([
+    ['It rained.', 0],
+    ['It rained.', 2],
+    ['It *rained*.', 2],
+  ])(
+    '“%s” comes behind the last words of a list that is cut up to %i before the page’s end, and pasted',
+    (added, left) => {
+      const [find, page] = ['A cat sat.|Nell ran.', '- A cat sat.\n- Nell ran.']
+      const { editor, text } = pageWith(page, edit(find, `${find}|${added}`))
+      const { view } = editor
+      const list = view.state.doc.child(0)
+      view.dispatch(view.state.tr.delete(1 + list.child(0).nodeSize, view.state.doc.content.size - left))
+      const turned = list.type.create(null, list.children.toReversed())
+      view.dispatch(view.state.tr.replaceWith(0, view.state.doc.content.size, turned))
+      acceptSuggestions(editor)
+      expect(text()).toBe(`- Nell ran.\n- A cat sat.\n- ${added}`)
+    },
+  )
+
+  test.each([
     ['She had never liked gulls. ', 13, ' '],
     ['Bob left. ', 13, ' '],
     [' She had never liked gulls.', 15, ' '],
