@@ -117,7 +117,7 @@ function searchIn(pasted: readonly Pasted[], last: Node, taken?: Taken): Search 
 const squeezed = (text: string) => text.replace(/\s+/g, '')
 
 /** Whether whole sentences go, and nothing takes their place. */
-function cutsSentence({ gone, insert }: TextEdit): boolean {
+export function cutsSentence({ gone, insert }: TextEdit): boolean {
   return gone.trim() !== '' && !insert.trim() && endsSentence(gone)
 }
 

@@ -872,6 +872,16 @@ describe('on the open page', () => {
     expect([text(), anew.text()]).toEqual([expected, expected])
   })
 
+  test('a cut is not taken for made where the author corrects its paragraph, and then cuts and pastes that', () => {
+    const { editor, outcomes, text } = pageWith('A|She sold her boat.', edit('She sold her boat.', ''))
+    const { view } = editor
+    view.dispatch(view.state.tr.insertText('house', 17, 21))
+    const paragraph = view.state.doc.child(1)
+    view.dispatch(view.state.tr.delete(3, 3 + paragraph.nodeSize))
+    view.dispatch(view.state.tr.insert(0, paragraph))
+    expect([text(), outcomes]).toEqual(['She sold her house.|A', ['She sold her boat. gone']])
+  })
+
   test('a new style goes along with a paragraph that is cut and pasted', () => {
     const { editor, text } = pageWith(`${SWORE}|B`, edit(SWORE, SWORE, { style: 'quote' }))
     const paragraph = editor.state.doc.child(0)
