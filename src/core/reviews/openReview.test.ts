@@ -1029,6 +1029,18 @@ describe('of a copy that the editor has worked on again, only what is new is off
     expect(toDecide(opened)).toEqual([['Split', WELL, slowly]])
   })
 
+  test('what he has moved and corrected since keeps what the author had written beside it', async () => {
+    const { open, root, write } = await sentBook(FILES)
+    const rained = 'It rained all night.'
+    const moved = [change('A', BADLY, `${rained}\n\n${BADLY}`), change('A', `${BADLY}\n\n${rained}`, BADLY)]
+    write({ 'Chapters/A.md': FILES['Chapters/A.md'].replace('rained', 'snowed') })
+    const { edits, conversationId } = await open({ edits: moved })
+    await recordEditOutcomes(root, conversationId, Object.fromEntries(edits.map(({ id }) => [id, 'accepted'])))
+    write({ 'Chapters/A.md': `It snowed all night.\n\n${BADLY}\n\nNell waited.\n` })
+    const more = [cut('A', BADLY), change('A', rained, `${rained}\n\n${WELL}`)]
+    expect(toDecide(await open({ ...again(1), edits: more }))).toEqual([['A', BADLY, WELL]])
+  })
+
   test('what has come to its new page is cut where the author has put it since, and not on the new one', async () => {
     const { open, root, write } = await sentBook(FILES)
     const moved = [cut('A', 'It rained all night.'), below('B', 'She slept on.', 'It rained all night.')]

@@ -101,10 +101,13 @@ const removedSaid = ({ name }: CopyPage) =>
 
 type Decided = SuggestedEdit & { returned: ReviewConversation }
 
-/** The changes that the author has decided in these returns, on the copy's pages as they are called now. */
+/**
+ * The changes that the author has decided in these returns, on the copy's pages as they are called now. The copy has none of
+ * the words that she had written there.
+ */
 function decidedIn(returns: ReviewConversation[], pages: CopyPage[]): Decided[] {
   const decided = returns.flatMap((returned) =>
-    onPagesNow(settledEdits(returned), returned, pages).map((edit) => ({ ...edit, returned })),
+    onPagesNow(settledEdits(returned), returned, pages).map((edit) => ({ ...edit, returned, rebased: undefined })),
   )
   return uniqueBy(decided, keyOf)
 }

@@ -7,6 +7,7 @@ import type { Transaction } from '@tiptap/pm/state'
 import { areIn, LETTER } from './addedWords'
 import { sameWords } from './cutWords'
 import type { SuggestionOutcome } from './liveSuggestions'
+import { cutsSentence } from './pastedWords'
 import { type Range, shifted, widened } from './ranges'
 import { type ItemOnPage, isShown, reachOf, type SuggestionItem } from './suggestionItem'
 import { textBetweenBlocks } from './textBlocks'
@@ -101,6 +102,8 @@ function outcomeOf(tr: Transaction, was: Ending, now: Range): Ending['outcome'] 
   const [item, other] = items
   const [edit, next] = item?.edits ?? []
   if (!item || !edit || other || next || item.move || item.emph?.length) return outcome
+  // She may be taking what she has made of it elsewhere.
+  if (cutsSentence(edit)) return outcome
   const text = textBetweenBlocks(page, start, start + before.size)
   const [from, to] = [item.from + edit.from, item.from + edit.to]
   const wanted = text.slice(0, from) + edit.insert + text.slice(to)

@@ -2,7 +2,7 @@
 
 import type { Node } from '@tiptap/pm/model'
 import type { EditorState, Transaction } from '@tiptap/pm/state'
-import type { Change } from '../../../shared/reviews/lines'
+import { type Change, PARAGRAPH_BREAK } from '../../../shared/reviews/lines'
 import { losesOrDoubles } from '../../../shared/reviews/moves'
 import { endsSentence } from '../../../shared/reviews/sentenceGaps'
 import type { TextEdit } from '../../../shared/reviews/suggestionEdits'
@@ -39,9 +39,9 @@ export function inPastedWords(
   if (taken) for (const item of suggestionItems(taken).filter(isShown)) asTaken.set(item.id, { item, page: taken.doc })
   const returning = gone.flatMap((last) => {
     const own = asTaken.get(last.item.id)
-    const { item, page } = own ?? last
+    const { item, page } = withinWords(own ?? last)
     const { original } = item
-    const edits = own ? sentencesOf(own) : item.edits
+    const edits = own ? sentencesOf({ item, page }) : item.edits
     const parts = partsIn(tr.doc, find, { item, page }, edits)
     const from = find(page, { from: item.from, words: original }, item.edits.every(cutsSentence))
     // She may have changed one of the sentences that go. Unless she has taken them, the others do not go alone.
@@ -52,14 +52,25 @@ export function inPastedWords(
   })
   const growing = live.flatMap((now) => {
     const { from, to, edits } = now
-    const asWhole = now.asWhole && (asTaken.get(now.id) ?? now.asWhole)
+    const asWhole = now.asWhole && withinWords(asTaken.get(now.id) ?? now.asWhole)
     if (!asWhole) return []
-    const [left, all] = [sentencesOf({ item: now, page: tr.doc }), sentencesOf(asWhole)]
+    const [left, all] = [sentencesOf(withinWords({ item: now, page: tr.doc })), sentencesOf(asWhole)]
     const lost = all.filter((edit) => timesIn(left, edit) < timesIn(all, edit))
     const own = edits.map((edit) => ({ from, to, edit: shifted(edit, from) }))
     return withParts(tr.doc, asWhole.item, own, partsIn(tr.doc, find, asWhole, lost))
   })
   return [...returning, ...growing].filter(({ move }) => !move)
+}
+
+/** A new paragraph that was to come beside the empty line below them comes behind the words themselves. */
+function withinWords({ item, page }: ItemOnPage): ItemOnPage {
+  const end = item.original.length
+  const edits = item.edits.map((edit) =>
+    edit.from > end && !edit.gone
+      ? { ...edit, from: end, to: end, insert: PARAGRAPH_BREAK + edit.insert.trim() }
+      : edit,
+  )
+  return { item: { ...item, edits }, page }
 }
 
 /** The author may have taken only one of several sentences that go. The offsets count from the item's start. */
@@ -106,7 +117,7 @@ function searchIn(pasted: readonly Pasted[], last: Node, taken?: Taken): Search 
 const squeezed = (text: string) => text.replace(/\s+/g, '')
 
 /** Whether whole sentences go, and nothing takes their place. */
-function cutsSentence({ gone, insert }: TextEdit): boolean {
+export function cutsSentence({ gone, insert }: TextEdit): boolean {
   return gone.trim() !== '' && !insert.trim() && endsSentence(gone)
 }
 

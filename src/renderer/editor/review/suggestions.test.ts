@@ -872,6 +872,16 @@ describe('on the open page', () => {
     expect([text(), anew.text()]).toEqual([expected, expected])
   })
 
+  test('a cut is not taken for made where the author corrects its paragraph, and then cuts and pastes that', () => {
+    const { editor, outcomes, text } = pageWith('A|She sold her boat.', edit('She sold her boat.', ''))
+    const { view } = editor
+    view.dispatch(view.state.tr.insertText('house', 17, 21))
+    const paragraph = view.state.doc.child(1)
+    view.dispatch(view.state.tr.delete(3, 3 + paragraph.nodeSize))
+    view.dispatch(view.state.tr.insert(0, paragraph))
+    expect([text(), outcomes]).toEqual(['She sold her house.|A', ['She sold her boat. gone']])
+  })
+
   test('a new style goes along with a paragraph that is cut and pasted', () => {
     const { editor, text } = pageWith(`${SWORE}|B`, edit(SWORE, SWORE, { style: 'quote' }))
     const paragraph = editor.state.doc.child(0)
@@ -922,6 +932,25 @@ describe('on the open page', () => {
     acceptSuggestions(editor)
     expect(text()).toBe(`<p></p>|B|${corrected}`)
   })
+
+  test.each([
+    ['It rained.', 0],
+    ['It rained.', 2],
+    ['It *rained*.', 2],
+  ])(
+    '“%s” comes behind the last words of a list that is cut up to %i before the page’s end, and pasted',
+    (added, left) => {
+      const [find, page] = ['A cat sat.|Nell ran.', '- A cat sat.\n- Nell ran.']
+      const { editor, text } = pageWith(page, edit(find, `${find}|${added}`))
+      const { view } = editor
+      const list = view.state.doc.child(0)
+      view.dispatch(view.state.tr.delete(1 + list.child(0).nodeSize, view.state.doc.content.size - left))
+      const turned = list.type.create(null, list.children.toReversed())
+      view.dispatch(view.state.tr.replaceWith(0, view.state.doc.content.size, turned))
+      acceptSuggestions(editor)
+      expect(text()).toBe(`- Nell ran.\n- A cat sat.\n- ${added}`)
+    },
+  )
 
   test.each([
     ['She had never liked gulls. ', 13, ' '],
