@@ -24,19 +24,27 @@ test.each([
 })
 
 test.each([
-  [
-    'because nothing was left',
-    'He sat for a while, and then he went.',
-    'He sat for a while, and then he went, because nothing was left.',
-  ],
-  ['late as ever', 'He came, and sat.', 'He came, late as ever, and sat.'],
-  ['as ever', 'He came, late, and sat.', 'He came, late as ever, and sat.'],
-  ['however', 'It rained; he went out.', 'It rained; however, he went out.'],
-  ['Well', '“I never,” she said.', '“Well, I never,” she said.'],
-  ['for a while', '(alone)', '(alone, for a while)'],
-  ['quietly ', 'He waited … and went.', 'He waited quietly … and went.'],
-  ['enfin ', 'Il partit !', 'Il partit enfin !'],
-])('where the clause “%s” is cut, “%s” is left, without a comma too many', async (find, left, page) => {
+  ['He came, [late as ever], and sat.', 'He came, and sat.'],
+  ['He came, late [as ever], and sat.', 'He came, late, and sat.'],
+  ['He sat, [because it rained].', 'He sat.'],
+  ['He sat; [because it rained].', 'He sat.'],
+  ['He came. [He was ill]. Nobody spoke.', 'He came. Nobody spoke.'],
+  ['He came. [Was he ill]? Nobody spoke.', 'He came. Nobody spoke.'],
+  ['He sat – [it was late].', 'He sat.'],
+  ['It rained; [however], he went out.', 'It rained; he went out.'],
+  ['It rained.[ However], he went out.', 'It rained. he went out.'],
+  ['“[Well], I never,” she said.', '“I never,” she said.'],
+  ['"[Go home.] I am tired."', '"I am tired."'],
+  ['“No. [I can’t],” she said.', '“No,” she said.'],
+  ['“No! [I can’t],” she said.', '“No!” she said.'],
+  ['“No. [I can’t.]” She sat.', '“No.” She sat.'],
+  ['(alone, [for a while])', '(alone)'],
+  ['He waited[ quietly] … and went.', 'He waited … and went.'],
+  ['He waited [quietly ]… and went.', 'He waited … and went.'],
+  ['Il partit, [enfin] !', 'Il partit !'],
+])('where an AI app cuts what is in brackets, “%s” becomes “%s”', async (marked, left) => {
+  const [before = '', find = '', behind = ''] = marked.split(/[[\]]/)
+  const page = before + find + behind
   const { root } = await tempBook({ 'Chapters/One.md': page })
   const review = cleanReview({ format: 1, edits: [{ page: 'One', find, replace: '' }] })
   const [edit] = (await withWiderQuotes(await loadProject(root), review)).edits

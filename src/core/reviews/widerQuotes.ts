@@ -11,6 +11,7 @@ import { isUndecided, type Review, type SuggestedEdit } from '../../shared/revie
 import { groupBy } from '../../shared/values'
 import { readPageText } from '../book/pages/pageStore'
 import { withFiles } from './reviewedFiles'
+import { seamAt } from './seam'
 
 /** A passage of so many words is found again although the author has changed some of them. */
 const ENOUGH = 12
@@ -29,7 +30,7 @@ export async function withWiderQuotes<T extends Review>(project: ProjectRecord, 
 function widerOn(blocks: readonly ReadBlock[], edits: readonly SuggestedEdit[]): [string, Change][] {
   const found = placeEdits(blocks, edits)
   const cuts = found.flatMap((placement) => (placement.status === 'placed' && !placement.replace ? placement.at : []))
-  const whole = new Map(cuts.map((cut) => [cut, withComma(blocks, withLineBreak(blocks, cut, cuts))]))
+  const whole = new Map(cuts.map((cut) => [cut, withSeam(blocks, withLineBreak(blocks, cut, cuts))]))
   const wholeOf = (at: FindPlace) => whole.get(at) ?? at
   const places = found.flatMap((placement) => (placement.status === 'placed' ? wholeOf(placement.at) : []))
   const wider = edits.map((edit, index) => {
@@ -62,17 +63,16 @@ function withLineBreak(blocks: readonly ReadBlock[], cut: FindPlace, cuts: reado
   return before ? { from: from - 1, to, original: OBJECT + original } : cut
 }
 
-const ENDS_CLAUSE = /^[,;:.!?…)\]”’«»—–]/
-const BEGINS_CLAUSE = /(^|[;:.!?…([“‘«»—–])\s*$/
-
-/** With words that are cut go the comma and the space that parted them from the rest, unless the space is quoted too. */
-function withComma(blocks: readonly TextBlock[], cut: FindPlace): FindPlace {
+/** With the signs and spaces around the words that nothing needs any more. */
+function withSeam(blocks: readonly TextBlock[], cut: FindPlace): FindPlace {
   const { pos = 0, text = '' } = blocks.findLast(({ pos }) => pos <= cut.from) ?? {}
-  const [before, behind] = [text.slice(0, cut.from - pos), text.slice(cut.to - pos)]
-  const [trail = ''] = (BEGINS_CLAUSE.test(before) && /^,\s*/.exec(behind)) || []
-  const isLast = !trail && /\S$/.test(cut.original) && ENDS_CLAUSE.test(behind)
-  const [lead = ''] = (isLast && /,?\s*$/.exec(before)) || []
-  return { from: cut.from - lead.length, to: cut.to + trail.length, original: lead + cut.original + trail }
+  const words = cut.original.trim()
+  const start = cut.from - pos + cut.original.indexOf(words)
+  const end = start + words.length
+  if (!words || end > text.length) return cut
+  const [lead, trail] = seamAt(text.slice(0, start), text.slice(end))
+  const [from, to] = [start - lead.length, end + trail.length]
+  return { from: pos + from, to: pos + to, original: text.slice(from, to) }
 }
 
 function around(before: string, { find, replace }: Change, after: string): Change {
