@@ -3,7 +3,8 @@
 const OPENS = /(^|[([“‘„‚«]|(^|[\s(—–])["'»])\s*$/
 const CLOSES = /^(["'”’“«)\]]|\s?»)/
 const SIGN_BEFORE = /((?:[,;:.!?…]|\s*[—–])?)(\s*)$/
-const SIGN_BEHIND = /^(\s*)([,;:.!?…—–]?)(\s*)/
+/** Not the one of “…And then”, which begins the next sentence. */
+const SIGN_BEHIND = /^(\s*)((?:(?<!\s)[,;:.!?…—–]|[,;:.!?…—–](?!\p{L}))?)(\s*)/u
 
 /** Of two signs that meet, the stronger stays, and the first of two that end a sentence. */
 const strengthOf = (sign: string) => [',', ';:—–', '.!?…'].findIndex((signs) => signs.includes(sign.trim()))

@@ -30,6 +30,7 @@ test.each([
   ['He sat; [because it rained].', 'He sat.'],
   ['He came. [He was ill]. Nobody spoke.', 'He came. Nobody spoke.'],
   ['He came. [Was he ill]? Nobody spoke.', 'He came. Nobody spoke.'],
+  ['He came. [He was ill.] …And then he went.', 'He came. …And then he went.'],
   ['He sat – [it was late].', 'He sat.'],
   ['It rained; [however], he went out.', 'It rained; he went out.'],
   ['It rained.[ However], he went out.', 'It rained. he went out.'],
