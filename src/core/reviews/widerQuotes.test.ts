@@ -43,11 +43,15 @@ test.each([
   ['He waited[ quietly] … and went.', 'He waited … and went.'],
   ['He waited [quietly ]… and went.', 'He waited … and went.'],
   ['Il partit, [enfin] !', 'Il partit !'],
+  ['“No,” he said, [smiling,] “not yet.”', '“No,” he said, “not yet.”'],
+  ['Did he leave at 5 p.m. [today]? She sat.', 'Did he leave at 5 p.m.? She sat.'],
+  ['“Well... [maybe],” he said.', '“Well...,” he said.'],
+  ['It was late. [Now,] [at last,] he sat down.', 'It was late. he sat down.'],
+  ['He came, [tired], [cold], [hungry].', 'He came.'],
 ])('where an AI app cuts what is in brackets, “%s” becomes “%s”', async (marked, left) => {
-  const [before = '', find = '', behind = ''] = marked.split(/[[\]]/)
-  const page = before + find + behind
+  const page = marked.replace(/[[\]]/g, '')
   const { root } = await tempBook({ 'Chapters/One.md': page })
-  const review = cleanReview({ format: 1, edits: [{ page: 'One', find, replace: '' }] })
-  const [edit] = (await withWiderQuotes(await loadProject(root), review)).edits
-  expect(page.replace(edit?.find ?? '', edit?.replace ?? '')).toBe(left)
+  const edits = [...marked.matchAll(/\[(.*?)\]/g)].map(([, find]) => ({ page: 'One', find, replace: '' }))
+  const review = await withWiderQuotes(await loadProject(root), cleanReview({ format: 1, edits }))
+  expect(review.edits.reduce((text, { find, replace }) => text.replace(find, replace), page)).toBe(left)
 })
