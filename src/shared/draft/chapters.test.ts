@@ -67,6 +67,21 @@ test.each([
     ['Prologue', 'Ann', 'Tom', 'Ada', 'Ann', 'Tom'],
   ],
   [
+    'marked parts, though most have a single chapter',
+    book('# Spring', '## The Ferryman', '~', '# Summer', '## Eggs', '~', '# Autumn', '## Salt', '~'),
+    ['[Spring]', 'The Ferryman', '[Summer]', 'Eggs', '[Autumn]', 'Salt'],
+  ],
+  [
+    'numbered poems without their first lines',
+    book(
+      'I',
+      'The boats came home\nBefore the wind.\nNobody sang.',
+      'II',
+      'Salt on the rope\nSalt on the hand.\nNobody sang.',
+    ),
+    ['I', 'II'],
+  ],
+  [
     'names, and no parts where each has a place and a date below it',
     book(...['Salt', 'Ash', 'Rain'].flatMap((name, at) => [`\n\n${name}`, `\nOslo, ${at + 3} May 1932`, '~', '~'])),
     ['Salt', 'Ash', 'Rain'],

@@ -102,17 +102,24 @@ function partsWithEpigraph(starts: readonly Paragraph[], lengths: readonly numbe
   return new Set(parts.length > 1 ? parts.flatMap((at) => starts[at] ?? []) : [])
 }
 
-/** Parts have several chapters. Where most titles have one more below, that is a place and a date, say, and opens the text. */
+/**
+ * Parts have several chapters. Where most titles have one more below, that is a place and a date, say, and opens the text. But
+ * a marked heading is none, nor is one that is set apart from its title as other chapters are.
+ */
 function withoutPlaces(manuscript: Manuscript, starts: readonly Paragraph[]): readonly Paragraph[] {
   const hasText = starts.map(({ body }, at) => charsBetween(manuscript, body, starts[at + 1]?.line) > 0)
-  const places = new Set(
-    starts.filter((head, at) => {
-      const above = starts[at - 1]
-      return above && !above.form && !head.form && !hasText[at - 1] && hasText[at]
-    }),
-  )
+  const pairs = starts.flatMap((place, at) => {
+    const title = starts[at - 1]
+    const isMarked = (manuscript.lines[place.line]?.level ?? 0) > 0
+    return title && !title.form && !place.form && !isMarked && !hasText[at - 1] && hasText[at] ? { title, place } : []
+  })
+  const places = new Set(pairs.map(({ place }) => place))
+  const least = Math.min(...pairs.map(({ place }) => place.apart))
+  const areChapters =
+    pairs.every(({ title }) => title.apart > least) &&
+    starts.some((head, at) => hasText[at] && !head.form && !places.has(head) && head.apart <= least)
   const areMost = places.size > 2 && 2 * places.size > hasText.filter(Boolean).length
-  return areMost ? starts.filter((head) => !places.has(head)) : starts
+  return areMost && !areChapters ? starts.filter((head) => !places.has(head)) : starts
 }
 
 /** A part has no text of its own, or is called one. So may a chapter that is still to be written. */

@@ -159,11 +159,23 @@ function paragraphAt(lines: readonly ManuscriptLine[], line: number, body: numbe
   return canHead ? { line, body, apart, canHead, label, name, form } : prose
 }
 
-/** Where a line right above the story may name its chapter: below "Chapter One", or set apart, but not by a name above it. */
-function isNamePlace(gap: number, usualLines: number, above?: Paragraph): boolean {
-  if (above && isBare(above)) return true
+interface Place {
+  above?: Paragraph
+  gap: number
+  isSetApart: boolean
+}
+
+/** Whether a line right above the story names its chapter. With `areRightAbove`, any title may. */
+function isNameAt(
+  [line, next]: readonly ManuscriptLine[],
+  { above, gap, isSetApart }: Place,
+  areRightAbove: boolean,
+): boolean {
+  const plain = line?.plain ?? ''
+  // Below "Chapter One", the first of several short lines is one of a poem, a speech or a message.
+  if (above && isBare(above)) return next?.end !== undefined && readsLikeSubtitle(plain)
   const isBelowName = above?.canHead && !above.form && !above.name && above.apart > gap && readsLikeHeading(above.label)
-  return gap > usualLines && !isBelowName
+  return isSetApart && !isBelowName ? readsLikeHeading(plain) : areRightAbove && readsLikeSubtitle(plain)
 }
 
 /** With `tight`, each line is a paragraph. With `areRightAbove`, any title may have the story right below. */
@@ -181,10 +193,8 @@ export function readManuscript(lines: readonly ManuscriptLine[], tight: boolean,
       const goesOn = (next = lines[end]) =>
         next?.level === 0 && !next.indented && !isEmpty(next) && !(end === at + 1 && isTitleOfLabel(line, next))
       while (!tight && line.level === 0 && goesOn()) end++
-      const isName = isNamePlace(gap, usualLines, paragraphs.at(-1))
-        ? readsLikeHeading(line.plain)
-        : areRightAbove && readsLikeSubtitle(line.plain)
-      end = endOfTitle(lines, at, end, isName)
+      const place = { above: paragraphs.at(-1), gap, isSetApart: gap > usualLines }
+      end = endOfTitle(lines, at, end, isNameAt(lines.slice(at, at + 2), place, areRightAbove))
       // A row of marks parts two scenes, and belongs to neither.
       if (!isRowOfMarks(line.plain)) paragraphs.push(paragraphAt(lines, at, end, apartness(line, gap)))
       gap = 0
