@@ -5,19 +5,19 @@ const CLOSES = /^(["'”’“«)\]]|\s?»)/
 const STOPS = /[.!?…]/
 /** Be it at the end of a line of verse. */
 const ENDS_IN_STOP = /[.!?…]["'”’“»)\]]*\uFFFC?$/
-const SIGN_BEFORE = /((?:[.!?…]+|[,;:]|\s*(?:[—–]|--))?)(\s*)$/
+const SIGN_BEFORE = /((?:\s*(?:[.!?…]+|[,;:—–]|--))?)(\s*)$/
 const SIGN_BEHIND = /^(\s*)((?:[.!?…]+|[,;:—–])?)(\s*)/
 
 const isClause = (sign: string) => /[;:—–]/.test(sign)
 
 /**
- * The end of the text before the words, and the start of the text behind them, that go along. Nothing where the words begin
- * with their own sign.
+ * The end of the text before the words, and the start of the text behind them, that go along. No sign where the words begin
+ * with their own.
  */
 export function seamAt(before: string, words: string, behind: string): readonly [string, string] {
-  if (/^[,;:—–]/.test(words)) return ['', '']
   const [all = '', space = '', next = ''] = SIGN_BEHIND.exec(behind) ?? []
   const [end = '', last = '', gap = ''] = SIGN_BEFORE.exec(before) ?? []
+  if (/^[,;:—–]/.test(words)) return [gap, '']
   const [isOpening, isStop] = [OPENS.test(before), STOPS.test(last)]
   // What follows a whole sentence begins the next one, such as “…And then”.
   if (!next || ENDS_IN_STOP.test(words)) {

@@ -30,12 +30,16 @@ export async function withWiderQuotes<T extends Review>(project: ProjectRecord, 
 function widerOn(blocks: readonly ReadBlock[], edits: readonly SuggestedEdit[]): [string, Change][] {
   const found = placeEdits(blocks, edits)
   const cuts = found.flatMap((placement) => (placement.status === 'placed' && !placement.replace ? placement.at : []))
+  const quoted = found.flatMap((placement) => (placement.status === 'placed' && placement.replace ? placement.at : []))
   const whole = new Map<FindPlace, FindPlace>()
-  let end = 0
+  let last = 0
   for (const cut of cuts.sort((a, b) => a.from - b.from)) {
-    const own = withSeam(blocks, withLineBreak(blocks, cut, cuts), end)
+    // What a change of other words quotes is left to that.
+    const start = Math.max(last, ...quoted.flatMap(({ to }) => (to <= cut.from ? to : [])))
+    const end = Math.min(...quoted.flatMap(({ from }) => (from >= cut.to ? from : [])))
+    const own = withSeam(blocks, withLineBreak(blocks, cut, cuts), { start, end })
     whole.set(cut, own)
-    end = own.to
+    last = own.to
   }
   const wholeOf = (at: FindPlace) => whole.get(at) ?? at
   const places = found.flatMap((placement) => (placement.status === 'placed' ? wholeOf(placement.at) : []))
@@ -69,15 +73,16 @@ function withLineBreak(blocks: readonly ReadBlock[], cut: FindPlace, cuts: reado
   return before ? { from: from - 1, to, original: OBJECT + original } : cut
 }
 
-/** With the signs and spaces around the words that nothing needs any more, from where the last cut ends. */
-function withSeam(blocks: readonly TextBlock[], cut: FindPlace, least: number): FindPlace {
+/** With the signs and spaces around the words that nothing needs any more, as far as they are `free`. */
+function withSeam(blocks: readonly TextBlock[], cut: FindPlace, free: { start: number; end: number }): FindPlace {
   const { pos = 0, text = '' } = blocks.findLast(({ pos }) => pos <= cut.from) ?? {}
   const words = cut.original.trim()
   const start = cut.from - pos + cut.original.indexOf(words)
   const end = start + words.length
   if (!words || end > text.length) return cut
   const [lead, trail] = seamAt(text.slice(0, start), words, text.slice(end))
-  const [from, to] = [Math.max(start - lead.length, least - pos), end + trail.length]
+  const from = Math.max(start - lead.length, free.start - pos)
+  const to = Math.min(end + trail.length, Math.max(end, free.end - pos))
   return { from: pos + from, to: pos + to, original: text.slice(from, to) }
 }
 

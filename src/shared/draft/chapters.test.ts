@@ -6,6 +6,7 @@ import { headingNumber } from './titles'
 
 /** "~" stands for a paragraph of the story. */
 const book = (...blocks: string[]) => blocks.map((block) => (block === '~' ? 'It went on.' : block)).join('\n\n')
+const RAINED = 'It rained all night, and in the morning the road was gone.'
 const titles = (text: string, headings?: string[]) =>
   splitBook(text, headings).pages.map(({ title, kind }) => (kind === 'part' ? `[${title}]` : title))
 
@@ -22,7 +23,7 @@ test.each([
   ],
   [
     'names between their labels and the story',
-    book(...['Salt', 'Ash', 'Rain'].flatMap((name, at) => [`Chapter ${at + 1}`, `${name}\nIt rained.`, '~'])),
+    book(...['Salt', 'Ash', 'Rain'].flatMap((name, at) => [`Chapter ${at + 1}`, `${name}\n${RAINED}`, '~'])),
     ['Chapter 1: Salt', 'Chapter 2: Ash', 'Chapter 3: Rain'],
   ],
   [
@@ -83,7 +84,7 @@ test.each([
   ],
   [
     'names, and no parts where each has a place and a date below it',
-    book(...['Salt', 'Ash', 'Rain'].flatMap((name, at) => [`\n\n${name}`, `\nOslo, ${at + 3} May 1932`, '~', '~'])),
+    book(...['Salt', 'Ash', 'Rain'].flatMap((name, at) => [`\n\n${name}`, `Oslo, ${at + 3} May 1932`, '~', '~'])),
     ['Salt', 'Ash', 'Rain'],
   ],
   [

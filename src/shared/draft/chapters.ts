@@ -103,15 +103,16 @@ function partsWithEpigraph(starts: readonly Paragraph[], lengths: readonly numbe
 }
 
 /**
- * Parts have several chapters. Where most titles have one more below, that is a place and a date, say, and opens the text. But
- * a marked heading is none, nor is one that is set apart from its title as other chapters are.
+ * Parts have several chapters. Where most titles have one more right below, that is a place and a date, say, and opens the
+ * text. But a marked heading is none, nor is one that is set apart from its title as other chapters are.
  */
 function withoutPlaces(manuscript: Manuscript, starts: readonly Paragraph[]): readonly Paragraph[] {
   const hasText = starts.map(({ body }, at) => charsBetween(manuscript, body, starts[at + 1]?.line) > 0)
   const pairs = starts.flatMap((place, at) => {
     const title = starts[at - 1]
-    const isMarked = (manuscript.lines[place.line]?.level ?? 0) > 0
-    return title && !title.form && !place.form && !isMarked && !hasText[at - 1] && hasText[at] ? { title, place } : []
+    const { level = 0, newPage } = manuscript.lines[place.line] ?? {}
+    const isApart = level > 0 || newPage || place.line - (title?.body ?? 0) > 1
+    return title && !title.form && !place.form && !isApart && !hasText[at - 1] && hasText[at] ? { title, place } : []
   })
   const places = new Set(pairs.map(({ place }) => place))
   const least = Math.min(...pairs.map(({ place }) => place.apart))

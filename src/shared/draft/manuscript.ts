@@ -82,6 +82,8 @@ export const LEAST_BY_LOOK = 4
 export const MOST_UNEVEN = 8
 
 const MAX_HEADING_LINES = 3
+/** A shorter line may be a poem's, or somebody's words. */
+const MIN_STORY_CHARS = 50
 const AS_HEADING = 1000
 /** How strongly headings of each level are set apart. */
 export const LEVELS = [1, 2, 3, 4, 5, 6].map((level) => AS_HEADING - level)
@@ -172,8 +174,8 @@ function isNameAt(
   areRightAbove: boolean,
 ): boolean {
   const plain = line?.plain ?? ''
-  // Below "Chapter One", the first of several short lines is one of a poem, a speech or a message.
-  if (above && isBare(above)) return next?.end !== undefined && readsLikeSubtitle(plain)
+  // Below "Chapter One", a poem, a speech or a message may begin.
+  if (above && isBare(above)) return (next?.length ?? 0) > MIN_STORY_CHARS && readsLikeSubtitle(plain)
   const isBelowName = above?.canHead && !above.form && !above.name && above.apart > gap && readsLikeHeading(above.label)
   return isSetApart && !isBelowName ? readsLikeHeading(plain) : areRightAbove && readsLikeSubtitle(plain)
 }
