@@ -2,33 +2,31 @@
 
 const OPENS = /^\s*$|[([“‘„‚]$|(^|[\s(—–])["'»]$|«\s?$|^[—–]\s*$/
 const CLOSES = /^(["'”’“«)\]]|\s?»)/
-const STOPS = /[.!?…]/
+const PAUSE = /…|\.\.\./
 /** Be it at the end of a line of verse. */
 const ENDS_IN_STOP = /[.!?…]["'”’“»)\]]*\uFFFC?$/
 const SIGN_BEFORE = /((?:\s*(?:[.!?…]+|[,;:—–]|--))?)(\s*)$/
-const SIGN_BEHIND = /^(\s*)((?:[.!?…]+|[,;:—–])?)(\s*)/
+const SIGN_BEHIND = /^(\s*)((?:[.!?…]+|[,;:—–])?)\s*/
 
-const isClause = (sign: string) => /[;:—–]/.test(sign)
-
-/**
- * The end of the text before the words, and the start of the text behind them, that go along. No sign where the words begin
- * with their own.
- */
+/** The end of the text before the words, and the start of the text behind them, that go along. */
 export function seamAt(before: string, words: string, behind: string): readonly [string, string] {
-  const [all = '', space = '', next = ''] = SIGN_BEHIND.exec(behind) ?? []
-  const [end = '', last = '', gap = ''] = SIGN_BEFORE.exec(before) ?? []
+  const [first = '', sign = '', gap = ''] = SIGN_BEFORE.exec(before) ?? []
+  const [second = '', space = '', next = ''] = SIGN_BEHIND.exec(behind) ?? []
+  // The words take their own along: “It rained[, however], and he went”.
   if (/^[,;:—–]/.test(words)) return [gap, '']
-  const [isOpening, isStop] = [OPENS.test(before), STOPS.test(last)]
   // What follows a whole sentence begins the next one, such as “…And then”.
-  if (!next || ENDS_IN_STOP.test(words)) {
-    if (isOpening || (!gap && /[—–…-]$/.test(last))) return ['', space]
-    return CLOSES.test(behind) ? [last && !isStop ? end : gap, ''] : [space && gap, '']
+  const areMeeting = next && !ENDS_IN_STOP.test(words)
+  if (OPENS.test(before)) return ['', areMeeting ? second : space]
+  const isStop = /[.!?…]/.test(sign)
+  if (!areMeeting) {
+    if (!gap && /[—–…-]$/.test(sign)) return ['', space]
+    return CLOSES.test(behind) ? [isStop ? gap : first, ''] : [space && gap, '']
   }
-  if (isOpening) return ['', all]
-  // Before a closing quote, a comma also stands for a full stop.
-  if (next === ',' && CLOSES.test(behind.slice(all.length)))
-    return /[!?]/.test(last) ? [gap, all] : [/…|\.\.\./.test(last) ? gap : end, '']
-  // Of two that end a sentence, the first stays, unless it ends only “p.m.”.
-  if (isStop) return /^\p{Ll}/u.test(words) ? [gap, ''] : [gap && !all.endsWith(' ') ? gap : '', all]
-  return isClause(last) && next === ',' ? ['', all] : [end, '']
+  // Before a closing quote, a comma also stands for a full stop: “I am tired. [Go home],” she said.
+  const endsSpeech = next === ',' && CLOSES.test(behind.slice(second.length))
+  // Both stay in “Well… [maybe],” she said, and in “At 5 p.m. [or so], he left”.
+  if (endsSpeech ? PAUSE.test(sign) : isStop && /^\p{Ll}/u.test(words)) return [gap, '']
+  const isStronger = endsSpeech ? /[!?]/.test(sign) : isStop || (/[;:—–]/.test(sign) && next === ',')
+  if (!isStronger) return [first, '']
+  return [second.endsWith(' ') ? '' : gap, second]
 }

@@ -48,10 +48,16 @@ test.each([
   ['“Well... [maybe],” he said.', '“Well...,” he said.'],
   ['It was late. [Now,] [at last,] he sat down.', 'It was late. he sat down.'],
   ['He came, [tired], [cold], [hungry].', 'He came.'],
-])('where an AI app cuts what is in brackets, “%s” becomes “%s”', async (marked, left) => {
-  const page = marked.replace(/[[\]]/g, '')
+  ['He spoke [too |very ][loudly ]that night.', 'He spoke very that night.'],
+  ['He spoke [too |very ][loudly] that night.', 'He spoke very that night.'],
+])('where an AI app cuts or replaces what is in brackets, “%s” becomes “%s”', async (marked, left) => {
+  const page = marked.replace(/\[(.*?)(?:\|.*?)?\]/g, '$1')
   const { root } = await tempBook({ 'Chapters/One.md': page })
-  const edits = [...marked.matchAll(/\[(.*?)\]/g)].map(([, find]) => ({ page: 'One', find, replace: '' }))
+  const edits = [...marked.matchAll(/\[(.*?)(?:\|(.*?))?\]/g)].map(([, find, replace = '']) => ({
+    page: 'One',
+    find,
+    replace,
+  }))
   const review = await withWiderQuotes(await loadProject(root), cleanReview({ format: 1, edits }))
   expect(review.edits.reduce((text, { find, replace }) => text.replace(find, replace), page)).toBe(left)
 })

@@ -16,7 +16,15 @@ import { seamAt } from './seam'
 /** A passage of so many words is found again although the author has changed some of them. */
 const ENOUGH = 12
 
-export async function withWiderQuotes<T extends Review>(project: ProjectRecord, review: T): Promise<T> {
+/** The space behind words that are replaced stays, so that cutting the next words can take it. */
+function withoutLastSpace<T extends Change>(edit: T): T {
+  const { find, replace } = edit
+  const isKept = find.trim() && find.endsWith(' ') && replace.endsWith(' ')
+  return isKept ? { ...edit, find: find.slice(0, -1), replace: replace.slice(0, -1) } : edit
+}
+
+export async function withWiderQuotes<T extends Review>(project: ProjectRecord, received: T): Promise<T> {
+  const review = { ...received, edits: received.edits.map(withoutLastSpace) }
   const named = await withFiles(project, { ...review, edits: review.edits.filter(isUndecided) })
   const wider = new Map<string, Change>()
   for (const [file = '', edits] of groupBy(named, ({ file }) => file)) {
