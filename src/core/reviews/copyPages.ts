@@ -11,7 +11,7 @@ import { isChange, type Review, type ReviewPage, type SuggestedEdit } from '../.
 import type { PageTexts } from '../../shared/reviews/tellingPassages'
 import { cached, groupBy, uniqueBy } from '../../shared/values'
 import { pageFinder, pagesOfCopy, samePageName } from './reviewedFiles'
-import { fileOfNewPage, namesakesOf } from './reviewPages'
+import { fileOfNewPage } from './reviewPages'
 
 /** As paragraphs. */
 export interface CopyPage {
@@ -136,21 +136,10 @@ function newPage(project: ProjectRecord, { name, text }: ReviewPage, file = ''):
   return { name, sentAs: name, file, sent: [], decided: now, accepted: now, now: () => now }
 }
 
-/**
- * With those that are new with the review. The book may have one already, as when that is opened again. One of the `clashing`
- * may have the name of a page that was sent.
- */
-export async function withNewPages(
-  project: ProjectRecord,
-  copy: CopyPage[],
-  { pages = [] }: Review,
-  clashing: readonly ReviewPage[] = [],
-) {
+/** With those that are new with the review. The book may have one already, as when that is opened again. */
+export async function withNewPages(project: ProjectRecord, copy: CopyPage[], { pages = [] }: Review) {
   const others = new Set(copy.map(({ file }) => file))
   const inBook = pages.filter(({ section }) => section === 'book')
-  const come = inBook.map(async (page) => {
-    const namesakes = clashing.some(({ name }) => name === page.name) ? namesakesOf(project, page) : []
-    return newPage(project, page, (await fileOfNewPage(project, page, others)) ?? namesakes[0]?.file)
-  })
+  const come = inBook.map(async (page) => newPage(project, page, await fileOfNewPage(project, page, others)))
   return [...copy, ...(await Promise.all(come))]
 }

@@ -156,15 +156,10 @@ function asPlanned(edit: SuggestedEdit, plan: OpeningPlan): SuggestedEdit {
 }
 
 /** The review's edits where their paragraphs are in the book by now. */
-async function placedEdits(
-  project: ProjectRecord,
-  review: ArrivedReview,
-  { clashing }: OpeningPlan,
-): Promise<SuggestedEdit[]> {
+async function placedEdits(project: ProjectRecord, review: Review, { copy }: OpeningPlan): Promise<SuggestedEdit[]> {
   const named = await withFiles(project, review)
   // They read Markdown, and the application starts sooner without the parser.
-  const [{ withNewPages }, { placedInBook }] = await Promise.all([import('./copyPages'), import('./movedSince')])
-  const copy = await withNewPages(project, review.copy, review, clashing)
+  const { placedInBook } = await import('./movedSince')
   return placedInBook(project, await chapterTexts(project), named, copy)
 }
 

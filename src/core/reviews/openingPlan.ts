@@ -42,18 +42,23 @@ async function clashingPages(project: ProjectRecord, pages: ReviewPage[], rename
   return clashing
 }
 
+/** What is on a page that is not added stands, if anywhere, on the one that has its name, be it one that was sent. */
+function withNamesakes(project: ProjectRecord, copy: CopyPage[], clashing: readonly ReviewPage[]): CopyPage[] {
+  const fileFor = ({ name }: CopyPage) =>
+    clashing.flatMap((page) => (page.name === name ? namesakesOf(project, page) : []))[0]?.file ?? ''
+  return copy.map((page) => (page.sent.length > 0 || page.file ? page : { ...page, file: fileFor(page) }))
+}
+
 type ReviewWithCopy = Review & { copy: CopyPage[]; openedBefore: boolean }
 
-async function planNewPages(project: ProjectRecord, review: ReviewWithCopy, pages: ReviewPage[]) {
+async function planNewPages(project: ProjectRecord, review: Review, pages: ReviewPage[], copy: CopyPage[]) {
   const texts = await chapterTexts(project)
   const named = await withFiles(project, review)
   // They read Markdown, and the application starts sooner without the parser.
-  const [{ withNewPages }, { afterMovedParagraphs }, { withOwnParagraphs }] = await Promise.all([
-    import('./copyPages'),
+  const [{ afterMovedParagraphs }, { withOwnParagraphs }] = await Promise.all([
     import('./movedSince'),
     import('./correctedPages'),
   ])
-  const copy = await withNewPages(project, review.copy, review)
   const edits = afterMovedParagraphs(project, texts, named, copy)
   // What she has put on such a page herself stands there.
   const isThere = ({ name }: ReviewPage) =>
@@ -85,6 +90,8 @@ export interface OpeningPlan {
   renames: PlannedRename[]
   missed: RenamedPage[]
   newPages: ReviewPage[]
+  /** The pages of the editor's copy, with those that are new in it. */
+  copy: CopyPage[]
   /** Those of `newPages` that are not added, because their names are taken. */
   clashing: ReviewPage[]
   /** In the author's words, the edits that take paragraphs to new pages, by id. */
@@ -104,7 +111,9 @@ export async function planOpening(
 ): Promise<OpeningPlan> {
   const { renames, missed } = confirmed ? await planRenames(project, review) : { renames: [], missed: [] }
   const added = confirmed ? (review.pages ?? []).map((page) => ({ ...page, added: undefined })) : []
-  const planned = added.length > 0 ? await planNewPages(project, review, added) : []
+  // It reads Markdown, and the application starts sooner without the parser.
+  const copy = await (await import('./copyPages')).withNewPages(project, review.copy, review)
+  const planned = added.length > 0 ? await planNewPages(project, review, added, copy) : []
   const newPages = planned.map(({ page }) => page)
   const clashing = await clashingPages(project, newPages, renames)
   const said = byHandTexts(changesFrom(project).yours)
@@ -124,5 +133,16 @@ export async function planOpening(
   }
   const clashesSaid = clashing.map(said.clash)
   const rebased = new Map(planned.flatMap((page) => [...page.rebased]))
-  return { confirmed, renames, missed, newPages, clashing, rebased, byHand, clashesSaid, structure }
+  return {
+    confirmed,
+    renames,
+    missed,
+    newPages,
+    copy: withNamesakes(project, copy, clashing),
+    clashing,
+    rebased,
+    byHand,
+    clashesSaid,
+    structure,
+  }
 }

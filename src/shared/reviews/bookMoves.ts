@@ -6,7 +6,7 @@ import { type Change, linesBrought, linesTaken } from './lines'
 import type { TextBlock } from './locate'
 import { type Edit, isElsewhere, isNewTitle, joined, movedBreaks } from './moves'
 import {
-  LEAST_LEFT,
+  LEAST_WORDS,
   likestFirst,
   type Passage,
   type Passages,
@@ -99,7 +99,7 @@ export function withMoves(
     })
     return [...groupBy(others, ({ taker }) => taker)].flatMap(([taker, telling]) => {
       // A word or two that one sentence loses and another gets are a correction of each.
-      const areFew = new Set(telling.flatMap(({ text }) => text.split(' '))).size < LEAST_LEFT
+      const areFew = new Set(telling.flatMap(({ text }) => text.split(' '))).size < LEAST_WORDS
       const isMovedHere = (one: Shared) => (!areFew || one.parts < 2) && isMove(one, telling)
       const isTied =
         taker.edit.page === edit.page

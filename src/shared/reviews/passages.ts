@@ -8,7 +8,7 @@ import { endsSentence, STOP } from './sentenceGaps'
 import { joinedEdits, suggestionEdits, type TextEdit } from './suggestionEdits'
 
 /** So many words of a short line, if they are all but one, do not come and go by chance. */
-export const LEAST_LEFT = 3
+export const LEAST_WORDS = 3
 /** What parts two sentences in small letters, which cannot tell that “he said” goes on with one. */
 const SMALL_SENTENCE_GAP = new RegExp(String.raw`(?<=${STOP})\s+`)
 /** How much punctuation may stand between a change and the end of its line. */
@@ -99,10 +99,10 @@ function* passagesIn(line: string, { isWhole, isAlone, isSentence, isNew }: Line
   // With one corrected, the others still tell the line. If they are many, they have a long run.
   if ((isWhole || (isAlone && endsSentence(line))) && words.length < 2 * LONG_RUN)
     for (const left of [words, ...words.map((_, k) => words.toSpliced(k, 1))])
-      if (left.length >= LEAST_LEFT) yield passage('corrected', left, words)
+      if (left.length >= LEAST_WORDS) yield passage('corrected', left, words)
   for (const sentence of line.split(SMALL_SENTENCE_GAP).map(wordsIn))
     for (const [k, word] of sentence.entries()) {
-      if (isNew || isTelling(word) || (isAlone && words.length <= LEAST_LEFT)) yield passage('word', [word], sentence)
+      if (isNew || isTelling(word) || (isAlone && words.length <= LEAST_WORDS)) yield passage('word', [word], sentence)
       if (k > 0) yield passage('pair', sentence.slice(k - 1, k + 1), sentence)
     }
 }
@@ -144,7 +144,7 @@ export interface Shared extends Pick<Passage, 'kind' | 'text'> {
 }
 
 export function partsAmong(...ends: Passage[]): number {
-  const parts = ends.filter(({ around, isSentence }) => around.length < LEAST_LEFT && !isSentence)
+  const parts = ends.filter(({ around, isSentence }) => around.length < LEAST_WORDS && !isSentence)
   // A sentence of one word may go into another, or come from one.
   const isOneWord = ends.some(({ around, isSentence }) => around.length === 1 && isSentence)
   return isOneWord ? 0 : parts.length
