@@ -24,6 +24,7 @@ function unknown(what: string, name: unknown): never {
 
 export function makeConnector(dataFolder: string): Methods {
   let client = ''
+  const privateRead = new Set<string>()
 
   /** Imported late, since the AI app waits for `initialize` at each of its starts. */
   async function load() {
@@ -56,7 +57,7 @@ export function makeConnector(dataFolder: string): Methods {
       const { TOOLS, offered, books } = await load()
       const tool = offered(TOOLS, books).find(({ listed }) => listed.name === name) ?? unknown('tool', name)
       try {
-        const text = await tool.run({ books, args: asRecord(args), client, now: Date.now() })
+        const text = await tool.run({ books, args: asRecord(args), client, now: Date.now(), privateRead })
         return { content: [{ type: 'text', text }] }
       } catch (failure) {
         // A result, not a protocol error, so that the model reads the sentence.

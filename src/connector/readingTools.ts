@@ -102,7 +102,11 @@ export const READ_PAGE: Tool = {
     ),
     annotations: READ,
   },
-  run: onBook(({ book, args, withPrivate }) => readOrRefuse(book, findPage(book, args.page, withPrivate))),
+  run: onBook(({ book, args, withPrivate, privateRead }) => {
+    const page = findPage(book, args.page, withPrivate)
+    if (book.journal.includes(page)) privateRead.add(book.folder)
+    return readOrRefuse(book, page)
+  }),
 }
 
 /** The paragraph's start when that shows the hit, else the part around it. */

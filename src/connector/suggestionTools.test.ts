@@ -363,10 +363,16 @@ test('nothing is written through an inbox that is a link', async () => {
   expect(readdirSync(elsewhere)).toEqual([])
 })
 
-test('a review tells whether the AI app asked for private pages with it', async () => {
-  const { book, call, sent } = await shelved({ files: { 'Journal/Diary.md': 'Mine' } }, { privatePages: true })
-  for (const include_private of [true, false]) await call('suggest_edits', { book, edits: [CHANGE], include_private })
-  expect(sent().map(({ withPrivate }) => withPrivate)).toEqual(expect.arrayContaining([true, undefined]))
+test('a review tells whether the AI app asked for private pages with it, or has read one before', async () => {
+  const { book, call, suggest, sent } = await shelved({ files: { 'Journal/Diary.md': 'Mine' } }, { privatePages: true })
+  const sentPrivate = () => sent().filter(({ withPrivate }) => withPrivate).length
+  await call('suggest_edits', { book, edits: [CHANGE], include_private: true })
+  await call('read_page', { book, page: 'One', include_private: true })
+  await suggest(CHANGE)
+  expect(sentPrivate()).toBe(1)
+  await call('read_page', { book, page: 'Diary', include_private: true })
+  await suggest(CHANGE)
+  expect(sentPrivate()).toBe(2)
 })
 
 test('a translation keeps its paragraphs, and takes a title and words for its own cover boxes', async () => {

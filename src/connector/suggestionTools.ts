@@ -89,7 +89,7 @@ function counted(changes: string[], what: string): string[] {
 }
 
 async function suggest(call: BookCall): Promise<string> {
-  const { book, books, args, client, now } = call
+  const { book, books, args, client, now, privateRead } = call
   if (book.house && !book.house.held.text) refuse(HOUSE_TEXT_NOT_HELD)
   const changes = asList(args.edits)
   const most = books.prefs.editor ? MAX_EDITS_EDITOR : MAX_EDITS
@@ -98,7 +98,7 @@ async function suggest(call: BookCall): Promise<string> {
   const { edits, byHand, hidden, misses } = await placeChanges(changes, call)
   if (edits.length + byHand.length === 0) refuse(['None of the changes could be placed:', ...misses].join('\n'))
 
-  const withPrivate = onlyTrue(call.withPrivate && book.journal.length > 0)
+  const withPrivate = onlyTrue((call.withPrivate && book.journal.length > 0) || privateRead.has(book.folder))
   await send(call, 'connector', REVIEW_EXT, {
     format: REVIEW_FORMAT,
     // It names no version that was sent to an editor, so its words count as the AI's.

@@ -19,6 +19,8 @@ interface Call {
   /** The name that the AI app gave for itself. */
   client: string
   now: number
+  /** The folders of the books of which this AI app has read private pages. It may tell of them in all that it writes. */
+  privateRead: Set<string>
 }
 
 export interface BookCall extends Call {

@@ -230,7 +230,10 @@ function aiMarkDecorations(editor: Editor, { id, from, to }: AiMark, shown: bool
           'Take this highlight off the page. Nothing in the text changes; the list in the assistant can show it again.',
         ariaLabel: 'Clear this highlight',
       },
-      () => act(editor, editor.state.tr, { remove: id }),
+      () => {
+        act(editor, editor.state.tr, { remove: id })
+        editor.view.focus()
+      },
     )
     suggest.dataset.aiMarkSuggest = id
     clear.dataset.aiMarkClear = id
