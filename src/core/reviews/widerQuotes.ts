@@ -69,16 +69,19 @@ function widerOn(blocks: readonly ReadBlock[], edits: readonly SuggestedEdit[]):
   })
 }
 
-/** With a line of verse that is cut goes a line break: the one before it where nothing is left of the lines below. */
+/** With a line of verse that is cut goes the line break behind it, or the one before it where only lines above are left. */
 function withLineBreak(blocks: readonly ReadBlock[], cut: FindPlace, cuts: readonly FindPlace[]): FindPlace {
   const lookAt = (from: number) => looksAt(blocks, { from, to: from + 1 })
+  const isFirst = ({ from }: FindPlace): boolean =>
+    !lookAt(from - 1) ||
+    (lookAt(from - 1) === LOOKS.lineBreak && cuts.some((last) => last.to === from - 1 && isFirst(last)))
   const isLast = ({ to }: FindPlace): boolean =>
-    lookAt(to) === '' || (lookAt(to) === LOOKS.lineBreak && cuts.some((next) => next.from === to + 1 && isLast(next)))
+    !lookAt(to) || (lookAt(to) === LOOKS.lineBreak && cuts.some((next) => next.from === to + 1 && isLast(next)))
   const { from, to, original } = cut
   const [before, after] = [lookAt(from - 1), lookAt(to)]
   if ([before, after].some((look) => look && look !== LOOKS.lineBreak)) return cut
-  if (!isLast(cut)) return { from, to: to + 1, original: original + OBJECT }
-  return before ? { from: from - 1, to, original: OBJECT + original } : cut
+  if (!isFirst(cut) && isLast(cut)) return { from: from - 1, to, original: OBJECT + original }
+  return after ? { from, to: to + 1, original: original + OBJECT } : cut
 }
 
 /** With the signs and spaces around the words that nothing needs any more, as far as they are `free`. */

@@ -13,12 +13,14 @@ import { textBetweenBlocks } from './textBlocks'
 
 /**
  * What a change of the document does to the live items. Only those that it touches are read again. `before` has those of
- * the page to which undo or redo leads back: there they are what they were.
+ * the page to which undo or redo leads back: there they are what they were. Where other suggestions are accepted, one that
+ * only cuts words cuts them still, though all around them may go.
  */
 export function followText(
   tr: Transaction,
   items: readonly SuggestionItem[],
   before: ReadonlyMap<string, SuggestionItem>,
+  isAccepting = false,
 ) {
   const { mapping } = tr
   const range = tr.changedRange()
@@ -34,6 +36,8 @@ export function followText(
     if (was) return was
     if (item.style && from < to && hasParagraphStyle(tr.doc, from, item.style)) return 'made'
     if (!isTouched) return from === item.from ? item : { ...item, from, to }
+    const onlyCuts = !item.places && item.edits.length > 0 && item.edits.every(({ insert }) => !insert)
+    if (isAccepting && onlyCuts && textBetweenBlocks(tr.doc, from, to) === item.original) return { ...item, from, to }
     if (!item.style) return followEdits(tr, item)
     // A paragraph can have another style whatever she writes in it.
     const paragraph = blocksAround(tr.doc, { from, to: from })

@@ -408,6 +408,15 @@ describe('on the open page', () => {
       }
   })
 
+  test('the last piece of a sentence that goes piece by piece can still be cut', () => {
+    const pieces = ['Salt on rope', ', salt on hand', ', salt on bread.']
+    for (const ordered of [pieces, pieces.toReversed()]) {
+      const { editor, text } = pageWith(`${pieces.join('')}|So?`, ...pieces.map((piece) => edit(piece, '')))
+      for (const piece of ordered) acceptSuggestions(editor, [piece])
+      expect(text()).toBe('So?')
+    }
+  })
+
   test('two lines that go are both marked, and go at once or one by one, though the cut of one quotes the other', () => {
     const cuts = [edit('So?|“Yes.”', 'So?'), edit('So?', '')]
     for (const ordered of [cuts, cuts.toReversed()])

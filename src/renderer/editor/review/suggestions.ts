@@ -309,7 +309,12 @@ function followChange(
 
   const unseen = new Set(next.unseen.map(({ id }) => id))
   const isUnseen = ({ id }: SuggestionItem) => unseen.has(id)
-  const { live, made, gone: lost, touched } = followText(tr, [...next.items, ...next.unseen], before)
+  const {
+    live,
+    made,
+    gone: lost,
+    touched,
+  } = followText(tr, [...next.items, ...next.unseen], before, accepted.length > 0)
   const stay = new Set(live.map(({ id }) => id))
   next.items = live.filter((item) => !isUnseen(item))
   next.unseen = live.filter(isUnseen)
