@@ -6,7 +6,16 @@ const PAUSE = /…|\.\.\./
 /** Be it at the end of a line of verse. */
 const ENDS_IN_STOP = /[.!?…]["'”’“»)\]]*\uFFFC?$/
 const SIGN_BEFORE = /((?:\s*(?:[.!?…]+|[,;:—–]|--))?)(\s*)$/
-const SIGN_BEHIND = /^(\s*)((?:[.!?…]+|[,;:—–])?)\s*/
+const SIGN_BEHIND = /^(\s*)((?:[.!?…]+|[,;:—–]|--)?)\s*/
+/** It cannot go without the quote behind it. */
+const SPOKEN_SIGN = /([.!?…,])["”’»]+\s*$/
+const ABBREVIATION = /\p{L}\.\p{L}\.\s*$/u
+
+/** Where words begin within a sentence and end it, their stop stays for the rest of that. */
+export function withoutStop(before: string, words: string, behind: string): string {
+  const isRest = /[\p{L}\p{N}][,;]?\s+$/u.test(before) && !SIGN_BEHIND.exec(behind)?.[2]
+  return isRest ? words.replace(/[.!?…]+$/, '') : words
+}
 
 /** The end of the text before the words, and the start of the text behind them, that go along. */
 export function seamAt(before: string, words: string, behind: string): readonly [string, string] {
@@ -20,13 +29,17 @@ export function seamAt(before: string, words: string, behind: string): readonly 
   const isStop = /[.!?…]/.test(sign)
   if (!areMeeting) {
     if (!gap && /[—–…-]$/.test(sign)) return ['', space]
-    return CLOSES.test(behind) ? [isStop ? gap : first, ''] : [space && gap, '']
+    const isHanging = CLOSES.test(behind) || (!behind && sign === ',' && !words.startsWith('\uFFFC'))
+    return isHanging ? [isStop ? gap : first, ''] : [space && gap, '']
   }
   // Before a closing quote, a comma also stands for a full stop: “I am tired. [Go home],” she said.
   const endsSpeech = next === ',' && CLOSES.test(behind.slice(second.length))
   // Both stay in “Well… [maybe],” she said, and in “At 5 p.m. [or so], he left”.
-  if (endsSpeech ? PAUSE.test(sign) : isStop && /^\p{Ll}/u.test(words)) return [gap, '']
-  const isStronger = endsSpeech ? /[!?]/.test(sign) : isStop || (/[;:—–]/.test(sign) && next === ',')
+  if (endsSpeech ? PAUSE.test(sign) : ABBREVIATION.test(before)) return [gap, '']
+  const spoken = SPOKEN_SIGN.exec(before)?.[1]
+  const isStronger = endsSpeech
+    ? /[!?]/.test(sign)
+    : isStop || (/[;:—–]/.test(sign) && next === ',') || (spoken && (spoken !== ',' || next === ','))
   if (!isStronger) return [first, '']
   return [second.endsWith(' ') ? '' : gap, second]
 }

@@ -48,6 +48,11 @@ test.each([
   ['“Well... [maybe],” he said.', '“Well...,” he said.'],
   ['It was late. [Now,] [at last,] he sat down.', 'It was late. he sat down.'],
   ['He came, [tired], [cold], [hungry].', 'He came.'],
+  ['He came. [Nobody spoke], [and it rained]. He sat.', 'He came. He sat.'],
+  ['He came, [late as ever.] He sat.', 'He came. He sat.'],
+  ['“Late?” [he asked]. “Why?”', '“Late?” “Why?”'],
+  ['The lake--[what was left]--lay still.', 'The lake--lay still.'],
+  ['a lantern, [if it rains]', 'a lantern'],
   ['He spoke [too |very ][loudly ]that night.', 'He spoke very that night.'],
   ['He spoke [too |very ][loudly] that night.', 'He spoke very that night.'],
 ])('where an AI app cuts or replaces what is in brackets, “%s” becomes “%s”', async (marked, left) => {

@@ -11,7 +11,7 @@ import { isUndecided, type Review, type SuggestedEdit } from '../../shared/revie
 import { groupBy } from '../../shared/values'
 import { readPageText } from '../book/pages/pageStore'
 import { withFiles } from './reviewedFiles'
-import { seamAt } from './seam'
+import { seamAt, withoutStop } from './seam'
 
 /** A passage of so many words is found again although the author has changed some of them. */
 const ENOUGH = 12
@@ -45,7 +45,7 @@ function widerOn(blocks: readonly ReadBlock[], edits: readonly SuggestedEdit[]):
     // What a change of other words quotes is left to that.
     const start = Math.max(last, ...quoted.flatMap(({ to }) => (to <= cut.from ? to : [])))
     const end = Math.min(...quoted.flatMap(({ from }) => (from >= cut.to ? from : [])))
-    const own = withSeam(blocks, withLineBreak(blocks, cut, cuts), { start, end })
+    const own = withSeam(blocks, withLineBreak(blocks, cut, cuts), { start, end }, [...whole.values()])
     whole.set(cut, own)
     last = own.to
   }
@@ -84,14 +84,25 @@ function withLineBreak(blocks: readonly ReadBlock[], cut: FindPlace, cuts: reado
   return after ? { from, to: to + 1, original: original + OBJECT } : cut
 }
 
-/** With the signs and spaces around the words that nothing needs any more, as far as they are `free`. */
-function withSeam(blocks: readonly TextBlock[], cut: FindPlace, free: { start: number; end: number }): FindPlace {
+/** With the signs and spaces around the words that nothing needs any more, as far as they are `free`. `gone` are cut before. */
+function withSeam(
+  blocks: readonly TextBlock[],
+  cut: FindPlace,
+  free: { start: number; end: number },
+  gone: readonly FindPlace[],
+): FindPlace {
   const { pos = 0, text = '' } = blocks.findLast(({ pos }) => pos <= cut.from) ?? {}
-  const words = cut.original.trim()
-  const start = cut.from - pos + cut.original.indexOf(words)
+  const quoted = cut.original.trim()
+  const start = cut.from - pos + cut.original.indexOf(quoted)
+  if (!quoted || start + quoted.length > text.length) return cut
+  const before = gone.reduceRight(
+    (left, { from, to }) => left.slice(0, Math.max(0, from - pos)) + left.slice(Math.max(0, to - pos)),
+    text.slice(0, start),
+  )
+  const isBesideOther = free.start > pos && !text.slice(free.start - pos, start).trim()
+  const words = isBesideOther ? quoted : withoutStop(before, quoted, text.slice(start + quoted.length))
   const end = start + words.length
-  if (!words || end > text.length) return cut
-  const [lead, trail] = seamAt(text.slice(0, start), words, text.slice(end))
+  const [lead, trail] = seamAt(before, words, text.slice(end))
   const from = Math.max(start - lead.length, free.start - pos)
   const to = Math.min(end + trail.length, Math.max(end, free.end - pos))
   return { from: pos + from, to: pos + to, original: text.slice(from, to) }
