@@ -1,13 +1,43 @@
 // Finds the chapters of a Word document.
 
 import { maybeSections, ruleAbove, startsIn, titleAtTop } from '../../shared/draft/chapters'
+import { isRowOfMarks } from '../../shared/draft/lines'
 import { type ChapterStart, isEmpty, LOOKS, type ManuscriptLine } from '../../shared/draft/manuscript'
+import { FRONT_MATTER } from '../../shared/draft/openingPages'
 import { pageNumbersIn } from '../../shared/draft/pageNumbers'
 import { headingForm, undecorated } from '../../shared/draft/titles'
 import { groupBy, sum } from '../../shared/values'
 import { hasText, linesIn, numbered, plainOf, type WordParagraph } from './paragraphs'
 
 export const MAX_TITLE_CHARS = 80
+
+/** More than the empty lines above a title. */
+const LINES_OF_PAGE = 99
+
+function beginsPage(paragraphs: readonly WordParagraph[], at: number): boolean {
+  return paragraphs[at]?.breakBefore === true || paragraphs[at - 1]?.breakAfter === true
+}
+
+/** Where a paragraph with text stands. The look is empty unless only titles have it. */
+interface Place {
+  look: string
+  line: number
+}
+
+/**
+ * Where the title page ends, whose lines are set in looks of their own: at the first title that comes again above text, or
+ * at its part's or its chapter's, which comes again above such a title or is set apart more.
+ */
+function endOfTitlePage(places: readonly Place[]): number {
+  const pairs = places.map(({ look }, at) => `${look}\n${places[at + 1]?.look}`)
+  const last = new Map(pairs.map((pair, at) => [pair, at]))
+  const comesAgain = (at: number) => places[at]?.look !== '' && last.get(pairs[at] ?? '') !== at
+  const gapAbove = (at: number) => (places[at]?.line ?? 0) - (places[at - 1]?.line ?? -Infinity)
+  const isAbove = (at: number) => comesAgain(at) || (places[at]?.look !== '' && gapAbove(at) > gapAbove(at + 1))
+  let end = places.findIndex((_, at) => places[at + 1]?.look === '' && comesAgain(at))
+  while (end > 0 && isAbove(end - 1)) end--
+  return Math.max(0, end)
+}
 
 /**
  * The looks that only titles have, not most of the text, nor a letter in it, say. The first is the highest, since a
@@ -19,8 +49,19 @@ function looksOfTitles(paragraphs: readonly WordParagraph[]): Map<string, number
     return { look, chars, isShort: chars <= MAX_TITLE_CHARS * alike.length }
   })
   const most = Math.max(...looks.map(({ chars }) => chars))
-  const ofTitles = looks.filter(({ chars, isShort }) => isShort && chars < most)
-  return new Map(ofTitles.map(({ look }, at) => [look, Math.max(1, LOOKS.length - at)]))
+  const ofTitles = new Set(looks.flatMap(({ look, chars, isShort }) => (isShort && chars < most ? look : [])))
+  let line = 0
+  const places = paragraphs.flatMap((paragraph, at): Place | [] => {
+    line += beginsPage(paragraphs, at) ? LINES_OF_PAGE : 1
+    const plain = plainOf(paragraph)
+    if (!hasText(paragraph) || isRowOfMarks(plain)) return []
+    const look = lookOf(paragraph)
+    // Below the title page may stand the copyright page, which is no chapter's text.
+    return { look: FRONT_MATTER.test(plain) ? plain : ofTitles.has(look) ? look : '', line }
+  })
+  const inOrder = [...places.slice(endOfTitlePage(places)).map(({ look }) => look), ...ofTitles]
+  const found = new Set(inOrder.filter((look) => ofTitles.has(look)))
+  return new Map([...found].map((look, at) => [look, Math.max(1, LOOKS.length - at)]))
 }
 
 function lookOf({ spans, align, look = {} }: WordParagraph): string {
@@ -36,8 +77,8 @@ function linesOf(paragraphs: readonly WordParagraph[]): ManuscriptLine[] {
   const pageNumbers = pageNumbersIn(paragraphs.map(plainOf))
   let newPage = false
   return paragraphs.map((paragraph, at) => {
-    const { heading, title, contents, cell, pictures, breakBefore } = paragraph
-    newPage ||= breakBefore || paragraphs[at - 1]?.breakAfter === true
+    const { heading, title, contents, cell, pictures } = paragraph
+    newPage ||= beginsPage(paragraphs, at)
     const length = plainOf(paragraph).length + pictures.length
     const line = {
       plain: (cell && heading !== 1) || pageNumbers.has(at) ? '' : linesIn(paragraph).map(undecorated).join('\n'),

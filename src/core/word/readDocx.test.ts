@@ -228,6 +228,7 @@ const LIST_STYLE = {
   'word/styles.xml': `<w:styles><w:style w:styleId="L">${numberedIn(5)}</w:style></w:styles>`,
 }
 const styled = (style: string, text: string) => p(text, `<w:pStyle w:val="${style}"/>`)
+const CENTER = '<w:jc w:val="center"/>'
 const LARGE = '<w:sz w:val="32"/>'
 const SECTION = p('', '<w:sectPr><w:type w:val="nextPage"/></w:sectPr>')
 const STORY = p('The tide came in over the flats.')
@@ -276,6 +277,18 @@ test.each([
       ]),
     ],
     ['Tides', '[The Sea]', 'In The Sea', 'Out', '[The Land]', 'In The Land', 'Out'],
+  ],
+  [
+    'titles below a title page, and nothing else that looks like its lines',
+    [
+      ...[p(run('Tides', LARGE), CENTER), p('A Novel', CENTER), p('Ann Lee', CENTER), p('© 2026 Ann Lee'), p('')],
+      ...['Salt', 'Ash', 'Rain'].flatMap((title) => [
+        p(run(title, BOLD)),
+        ...[p(LONG), p(LONG), p('CLOSED', CENTER), STORY],
+      ]),
+      p('THE END', CENTER),
+    ],
+    ['Tides', 'Salt', 'Ash', 'Rain'],
   ],
   [
     'titles without a style, where each section begins a page',
@@ -358,6 +371,17 @@ test.each([
       ]),
     ]),
     ['Salt', 'Rain', 'Ash'],
+  ],
+  [
+    'such titles also where only the first has a section right below',
+    [
+      ...[p('Ann Lee', CENTER), p('')],
+      ...['Salt', 'Rain', 'Ash'].flatMap((title, at) => [
+        ...[p(''), p(run(title, LARGE)), ...(at > 0 ? [p(LONG), p(LONG)] : [])],
+        ...['First', 'Then'].flatMap((head) => [p(run(head, BOLD)), p(LONG), p(LONG)]),
+      ]),
+    ],
+    ['Ann Lee', 'Salt', 'Rain', 'Ash'],
   ],
   [
     'titles after as many empty lines as fill the page',
