@@ -10,7 +10,7 @@ import { looksClassic } from '../../shared/book/text/looksClassic'
 import { chapterNaming, checkDraftFile, type DraftFinding } from '../../shared/draft/checks'
 import { applyCleanup, isForWholeFile, scanCleanup } from '../../shared/draft/cleanup'
 import { CLEANUP_RULES, ruleEntries } from '../../shared/draft/cleanupRules'
-import { frontInfo, isTitlePage } from '../../shared/draft/details'
+import { frontInfo, isTitlePage, titlePageOf } from '../../shared/draft/details'
 import {
   type ChaptersFound,
   type DraftFile,
@@ -93,7 +93,7 @@ function chaptersOf(text: string, format: BookFormat): Partial<DraftFile> {
     frontWords: countWords(front),
     front: frontInfo(front),
     frontTitle,
-    hasTitlePage: onlyTrue(frontTitle !== undefined && isTitlePage(front, frontTitle)),
+    hasTitlePage: onlyTrue(frontTitle !== undefined && isTitlePage(titlePageOf(front), frontTitle)),
     subheadings: onlyTrue(frontTitle !== undefined && subheadings),
     maybeSections: onlyTrue(maybeSections),
   }

@@ -246,6 +246,15 @@ describe('a whole book in one file', () => {
     expect([pageNames(await create(draft, plan)), plannedPages(plan, draft.groups)]).toEqual([pages, 3])
   })
 
+  test('is split below a title page, however long its copyright notice is', async () => {
+    const notice = `© 2026 Ann Lee\n\n${'All rights reserved. '.repeat(30)}`
+    const chapters = ['Ebb', 'Flood', 'Slack'].map((title) => `## ${title}\n\nIt ran on.\n\n`)
+    const { choose, create } = await withDraft({
+      'all.md': `# Tides\n\nby Ann Lee\n\n${notice}\n\n${chapters.join('')}`,
+    })
+    expect(pageNames(await create(await choose()))).toEqual(['01 Ebb', '02 Flood', '03 Slack'])
+  })
+
   test('is cut where the dialog showed, though the fixes take the blank lines round its headings away', async () => {
     const poems = [1, 2, 3].map((number) => `Chapter ${number}: Ebb\n\n${'"A line."\n\n'.repeat(4)}`)
     const { choose, create } = await withDraft({ 'poems.txt': `:c: Poems\n\n${poems.join('')}` })

@@ -574,6 +574,15 @@ test.each([
     book('# Doors', 'A Novel', 'by Ann Lee', ...['Open', 'Shut', 'Ajar'].flatMap((head) => [`## ${head}`, '~'])),
     ['Open', 'Shut', 'Ajar'],
   ],
+  ...[
+    ['For Tom, who never slept.'],
+    ['“Cold burns.”', '— Ada Lane'],
+    ['© 2026 Ann Lee', 'This is a work of fiction.'],
+  ].map((front): [string, string, string[]] => [
+    `chapters one level below a title page with ${front[0]}`,
+    book('# Doors', 'by Ann Lee', ...front, ...['Open', 'Shut', 'Ajar'].flatMap((head) => [`## ${head}`, '~'])),
+    ['Open', 'Shut', 'Ajar'],
+  ]),
   ['no speakers', book(...Array(4).fill(['ANN', '~', 'TOM', '~']).flat()), []],
   [
     'names of parts, where chapters have none',

@@ -27,7 +27,7 @@ import {
   type Paragraph,
   readManuscript,
 } from './manuscript'
-import { FRONT_MATTER, isContactPage, openingPages } from './openingPages'
+import { FRONT_MATTER, isContactPage, isCopyrightPage, openingPages } from './openingPages'
 import { headingForm, isOnceWord, joinedTitle, labelOf, signedBy } from './titles'
 
 /** How many times shorter than the others what stands above them may be. */
@@ -152,8 +152,9 @@ function fromFirstChapter(
     const isLong = (lengths[at] ?? 0) * MOST_SLIGHT >= usual
     // So may a telephone number be, on the title page.
     const isLabelled = headingForm(title) !== undefined || isOnceWord(title)
-    const isFront = FRONT_MATTER.test(title) || isSigned(manuscript, line)
-    const isChapter = isLong || (isLabelled && !isContactPage(manuscript, line, pages[at + 1]?.line))
+    const next = pages[at + 1]?.line
+    const isFront = FRONT_MATTER.test(title) || isSigned(manuscript, line) || isCopyrightPage(manuscript, line, next)
+    const isChapter = isLong || (isLabelled && !isContactPage(manuscript, line, next))
     return kind === 'chapter' && own.has(line) && isChapter && !isFront
   })
   const above = pages[first - 1]

@@ -225,6 +225,13 @@ export function isTitlePage(text: string, bookTitle: string): boolean {
   return (isSigned || isBare) && !labelOf(title)
 }
 
+/** What stands above the copyright page, a contents list and the like. */
+export function titlePageOf(front: string): string {
+  const lines = front.split('\n')
+  const end = lines.map(plainTextOf).findIndex((line) => CONTENTS_HEAD.test(line) || OTHER_PAGE.test(line))
+  return lines.slice(0, end < 0 ? undefined : end).join('\n')
+}
+
 /** For a page right below the title page. A story or poem may well begin with such a line. */
 export function isDedicationPage(text: string): boolean {
   const [sentence] = frontInfo(text).dedication?.split('\n') ?? []

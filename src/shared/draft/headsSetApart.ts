@@ -17,6 +17,7 @@ import {
   ON_NEW_PAGE,
   type Paragraph,
 } from './manuscript'
+import { isFrontMatter } from './openingPages'
 import { beginsInSpeech, isOnceWord } from './titles'
 
 /** Up to this, a manuscript may be headings that are still to be filled. */
@@ -72,12 +73,12 @@ function withoutRecurring(heads: readonly Paragraph[], bookTitle?: Paragraph): P
   return heads.filter((head) => !isRecurring.has(head))
 }
 
-/** Whether a single title heads a text of its own, whose sections the others head. On a title page are no more than names. */
+/** Whether a single title heads a text of its own, whose sections the others head. */
 function areOneText(manuscript: Manuscript, heads: readonly Paragraph[], setting: number): boolean {
   const [title, another] = heads.filter(({ apart }) => apart > setting)
   const next = title && heads[heads.indexOf(title) + 1]
   if (!next || another || setting < LOWEST_HEADING || charsBetween(manuscript, 0) >= MIN_BOOK_CHARS) return false
-  return manuscript.paragraphs.some(({ line, canHead }) => !canHead && line > title.line && line < next.line)
+  return !isFrontMatter(manuscript, title.line, next.line)
 }
 
 /** Whether the titles among these have no more than an epigraph above the chapters, which are set apart less. */

@@ -1,7 +1,7 @@
 // What stands above a manuscript's first chapter.
 
 import { sum } from '../values'
-import { authorOn, isContact, isFullName } from './details'
+import { authorOn, frontInfo, isContact, isFullName } from './details'
 import type { Contents } from './knownHeadings'
 import {
   type ChapterStart,
@@ -14,7 +14,7 @@ import {
   ON_NEW_PAGE,
   type Paragraph,
 } from './manuscript'
-import { DEDICATION, IMPRINT, isOnceWord, joinedTitle, labelOf } from './titles'
+import { DEDICATION, IMPRINT, isOnceWord, joinedTitle, labelOf, signedBy } from './titles'
 
 /** Longer than this, the text above the first chapter is more than a title page. */
 const MAX_FRONT_CHARS = 400
@@ -25,8 +25,12 @@ const MAX_LEGAL_CHARS = 3000
 /** Above the name. */
 const TO_WHOM = /^(to|for)$/i
 
-function isLegal({ lines }: Manuscript, from: number, to: number): boolean {
+function isLegal({ lines }: Manuscript, from: number, to?: number): boolean {
   return lines.slice(from, to).some(({ plain }) => LEGAL.test(plain))
+}
+
+export function isCopyrightPage(manuscript: Manuscript, from: number, to?: number): boolean {
+  return charsBetween(manuscript, from, to) <= MAX_LEGAL_CHARS && isLegal(manuscript, from, to)
 }
 
 function plainIn({ lines }: Manuscript, from: number, to?: number): string[] {
@@ -36,6 +40,17 @@ function plainIn({ lines }: Manuscript, from: number, to?: number): string[] {
 /** The author whom a title page names there. */
 function authorIn(manuscript: Manuscript, from: number, to: number): string | undefined {
   return charsBetween(manuscript, from, to) <= MAX_FRONT_CHARS ? authorOn(plainIn(manuscript, from, to)) : undefined
+}
+
+/** Whether no text stands there but what may follow a book's title: a dedication, a quotation or the copyright page. */
+export function isFrontMatter(manuscript: Manuscript, title: number, end: number): boolean {
+  const isSigned = plainIn(manuscript, title + 1, end).some((line) => isFullName(signedBy(line) ?? line))
+  const isOfPage = (plain = '') => {
+    const { dedication, epigraph } = frontInfo(plain)
+    return isSigned && (dedication ?? epigraph) !== undefined
+  }
+  const text = manuscript.paragraphs.filter(({ line, canHead }) => !canHead && line > title && line < end)
+  return isCopyrightPage(manuscript, title, end) || text.every(({ line }) => isOfPage(manuscript.lines[line]?.plain))
 }
 
 /** Whether an address or the book's length stands there, and hardly more. A chapter may begin with as much. */
@@ -135,8 +150,8 @@ export function openingPages(
     const hasProse = at > 0 && !DEDICATION.test(top.label) && inside.some(({ canHead }) => !canHead)
     const isPage =
       chars > MAX_FRONT_CHARS || isMap || (isHeaded && (linesBelow > (isLabelled(head) ? 0 : 2) || hasProse))
-    const isCopyrightPage = chars <= MAX_LEGAL_CHARS && isLegal(manuscript, line, end)
-    const isOfBook = isCopyrightPage || FRONT_MATTER.test(top.label) || (line >= list.from && line < list.to)
+    const isOfBook =
+      isCopyrightPage(manuscript, line, end) || FRONT_MATTER.test(top.label) || (line >= list.from && line < list.to)
     if (!isPage || isOfBook) return { line, body: line, title: '', kind: 'front' }
     if (isHeaded) return headedPage('chapter', head)
     const story = (at === 0 && [top, ...inside].find(({ canHead }) => !canHead)?.line) || line
