@@ -583,6 +583,14 @@ test.each([
     book('# Doors', 'by Ann Lee', ...front, ...['Open', 'Shut', 'Ajar'].flatMap((head) => [`## ${head}`, '~'])),
     ['Open', 'Shut', 'Ajar'],
   ]),
+  [
+    'parts without a label below the title of the book',
+    book(
+      ...['# Doors', 'by Ann Lee', '# Dedication', 'For Tom.'],
+      ...['Spring', 'Fall'].flatMap((part) => [`# ${part}`, `## In ${part}`, '~', '## Out', '~']),
+    ),
+    ['[Spring]', 'In Spring', 'Out', '[Fall]', 'In Fall', 'Out'],
+  ],
   ['no speakers', book(...Array(4).fill(['ANN', '~', 'TOM', '~']).flat()), []],
   [
     'names of parts, where chapters have none',

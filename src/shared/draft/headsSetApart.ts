@@ -17,7 +17,7 @@ import {
   ON_NEW_PAGE,
   type Paragraph,
 } from './manuscript'
-import { isFrontMatter } from './openingPages'
+import { FRONT_MATTER, isFrontMatter } from './openingPages'
 import { beginsInSpeech, isOnceWord } from './titles'
 
 /** Up to this, a manuscript may be headings that are still to be filled. */
@@ -90,7 +90,9 @@ function areParts(manuscript: Manuscript, heads: readonly Paragraph[], withLower
       return next && !isHead.has(next) && charsBetween(manuscript, body, next.line) <= MAX_EPIGRAPH_CHARS
     }),
   )
-  const titled = heads.filter(({ label }) => !isOnceWord(label))
+  const [title, next] = heads
+  const isOfBook = title && next && !opening.has(title) && isFrontMatter(manuscript, title.line, next.line)
+  const titled = heads.slice(Number(isOfBook)).filter(({ label }) => !isOnceWord(label) && !FRONT_MATTER.test(label))
   if (titled.some(isPart)) return titled.some((head) => opening.has(head))
   const lower = withLower.filter((head) => !isHead.has(head))
   return titled.length > 1 && titled.every((head) => opening.has(head)) && !areSections(lower)
