@@ -8,7 +8,7 @@ import { keptShare } from '../../shared/reviews/heirs'
 import { type Change, isJoined, linesBrought, linesOf, linesTaken } from '../../shared/reviews/lines'
 import { locateFind, looseText } from '../../shared/reviews/locate'
 import { broughtNow } from '../../shared/reviews/pageMoves'
-import { hasMostOf, LEAST_STANDING, LONG_RUN, phrasesIn, shareOn, wordsIn } from '../../shared/reviews/phrases'
+import { hasMostOf, isLong, LEAST_STANDING, LONG_RUN, phrasesIn, shareOn, wordsIn } from '../../shared/reviews/phrases'
 import { placeEdits } from '../../shared/reviews/placeEdits'
 import { isChange, isUndecided, type ReviewPage, type SuggestedEdit } from '../../shared/reviews/review'
 import { endsSentence, SENTENCE_GAP } from '../../shared/reviews/sentenceGaps'
@@ -233,7 +233,12 @@ export const passagesTaken = ({ find, replace }: Change): string[] =>
 function withoutWordsOfLetter(texts: PageTexts, edits: SuggestedEdit[], copy: readonly CopyPage[]): SuggestedEdit[] {
   const pages = copy.flatMap(({ name, file, sent, accepted }) => {
     if (!file || sent.length > 0) return []
-    return { name, file, his: hasMostOf(accepted.join('\n')), hers: hasMostOf(texts.get(file) ?? '') }
+    const text = accepted.join('\n')
+    const isOnHers = hasMostOf(texts.get(file) ?? '')
+    const isSamePage = isOnHers(text)
+    // A few words may be there by chance.
+    const hers = (words: string) => isOnHers(words) && (isSamePage || isLong(words))
+    return { name, file, his: hasMostOf(text), hers }
   })
   const takenBy = cached((edit: SuggestedEdit) => [...passagesTaken(edit), ...linesTaken(edit)])
   const isAll = ({ find, replace }: SuggestedEdit) =>

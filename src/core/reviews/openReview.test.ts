@@ -1379,10 +1379,10 @@ describe('a new page', () => {
         'Nell had a telescope of brass. Tom slept on the stairs.\n\nHe ran.\n\nRain fell on the roof all night. The candles had burned down.\n',
       'Chapters/C.md': 'She nodded.\n',
     })
-    // She has begun a chapter of that name with its last paragraph.
+    // She has begun a chapter of that name with its last paragraph, and has the words of its first one there by chance.
     write({
       'Chapters/A.md': 'She nodded.\n\nIt rained.\n\nThe harbour bell rang twice.\n',
-      'Chapters/New.md': 'Gulls walked along the pier.\n',
+      'Chapters/New.md': 'Gulls walked along the pier.\n\nTom asked, and she nodded at once.\n',
     })
     const edits = [
       change('A', 'She nodded.', ''),

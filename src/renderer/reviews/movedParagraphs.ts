@@ -253,8 +253,8 @@ export async function endHalfMoves(root: Root, changes: readonly ProposedChange[
 
 /**
  * What the author has accepted on its new page she may have deleted there since, or another review may take it off. Then
- * it stays on the old one, or it would be on neither. Call it when such cuts are shown on `file`, and before they are made
- * on any page.
+ * it stays on the old one, or it would be on neither. Call it when such cuts are shown on `file`, when the book loses a page
+ * meanwhile, and before they are made on any page.
  */
 export async function keepDeletedMoves(root: Root, { file = '', quietly = false } = {}): Promise<void> {
   const reviews = reviewsOf(latest(root))

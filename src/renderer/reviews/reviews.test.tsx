@@ -897,18 +897,25 @@ test.each([
   },
 )
 
-test('a moved paragraph stays on its old page when the author puts the new one into the Trash', async () => {
-  const app = await author()
-  await app.openReview(MOVE)
-  await app.open(FLOOD)
-  await press('Accept All on Page')
-  await app.save()
-  app.shell.boxAnswers.push('Move to Trash')
-  await act(() => app.root().bookSession.deleteChapter(FLOOD))
-  await app.open(EBB)
-  await shows('stays here, because it is not on that page now')
-  expect(suggestionItems(app.root().editor.state)).toEqual([])
-})
+test.each([
+  ['new', FLOOD],
+  ['old', EBB],
+])(
+  'a moved paragraph stays on its old page when the author puts the new one into the Trash from the %s one',
+  async (_, from) => {
+    const app = await author()
+    await app.openReview(MOVE)
+    await app.open(FLOOD)
+    await press('Accept All on Page')
+    await app.open(from)
+    await waitFor(() => expect(suggestionItems(app.root().editor.state)).toHaveLength(from === EBB ? 1 : 0))
+    app.shell.boxAnswers.push('Move to Trash')
+    await act(() => app.root().bookSession.deleteChapter(FLOOD))
+    await app.open(EBB)
+    await shows('stays here, because it is not on that page now')
+    expect(suggestionItems(app.root().editor.state)).toEqual([])
+  },
+)
 
 test('Accept All in Book leaves the lines of a refrain on a closed page where one end of their move cannot be made', async () => {
   const flood = (first: string) =>

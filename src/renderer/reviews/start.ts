@@ -113,6 +113,15 @@ export function startReviews(store: RootStore) {
     ),
     follow(
       store,
+      ({ project }) => project?.chapters.length,
+      () => {
+        // What is to be cut here may have stood on a page that is in the Trash now.
+        const { openFile } = root().pageSession
+        if (changes().some((change) => isLeaving(change) && isOpen(change) && change.file === openFile)) placeSoon()
+      },
+    ),
+    follow(
+      store,
       (root) =>
         !!root.project &&
         !isReadOnly(root.project, 'text') &&
