@@ -73,6 +73,11 @@ test.each([
     ['[Spring]', 'The Ferryman', '[Summer]', 'Eggs', '[Autumn]', 'Salt'],
   ],
   [
+    'parts with a single chapter each that nothing marks',
+    book('Winter', 'Thirteen Keys', '~', 'Spring', 'What Dora Saw', '~', 'Summer', 'Saltpans', '~'),
+    ['[Winter]', 'Thirteen Keys', '[Spring]', 'What Dora Saw', '[Summer]', 'Saltpans'],
+  ],
+  [
     'numbered poems without their first lines',
     book(
       'I',

@@ -28,10 +28,12 @@ import {
   readManuscript,
 } from './manuscript'
 import { FRONT_MATTER, isContactPage, openingPages } from './openingPages'
-import { headingForm, isOnceWord, joinedTitle, labelOf, signedBy } from './titles'
+import { headingForm, isOnceWord, joinedTitle, labelOf, readsLikeSubtitle, signedBy } from './titles'
 
 /** How many times shorter than the others what stands above them may be. */
 const MOST_SLIGHT = 20
+/** A book has seldom more that have a single chapter each. */
+const MOST_PARTS = 5
 
 /** How far these are set apart, when scenes are less. One or two may have been typed carelessly. */
 function settingOf({ paragraphs, usualGap }: Manuscript, chapters: readonly Paragraph[]): number {
@@ -102,25 +104,23 @@ function partsWithEpigraph(starts: readonly Paragraph[], lengths: readonly numbe
   return new Set(parts.length > 1 ? parts.flatMap((at) => starts[at] ?? []) : [])
 }
 
-/**
- * Parts have several chapters. Where most titles have one more right below, that is a place and a date, say, and opens the
- * text. But a marked heading is none, nor is one that is set apart from its title as other chapters are.
- */
+/** Unlike "Anna", "Hull, 1932" and "by Ann Lee", which open the text of a chapter. */
+function isChapterName({ label }: Paragraph): boolean {
+  return label.includes(' ') && !/[,:\d]/.test(label) && !signedBy(label) && readsLikeSubtitle(label)
+}
+
+/** Where most titles have one more right below, a few may be parts. Others have a place and a date there, say. */
 function withoutPlaces(manuscript: Manuscript, starts: readonly Paragraph[]): readonly Paragraph[] {
   const hasText = starts.map(({ body }, at) => charsBetween(manuscript, body, starts[at + 1]?.line) > 0)
-  const pairs = starts.flatMap((place, at) => {
+  const isPlace = (place: Paragraph, at: number) => {
     const title = starts[at - 1]
-    const { level = 0, newPage } = manuscript.lines[place.line] ?? {}
-    const isApart = level > 0 || newPage || place.line - (title?.body ?? 0) > 1
-    return title && !title.form && !place.form && !isApart && !hasText[at - 1] && hasText[at] ? { title, place } : []
-  })
-  const places = new Set(pairs.map(({ place }) => place))
-  const least = Math.min(...pairs.map(({ place }) => place.apart))
-  const areChapters =
-    pairs.every(({ title }) => title.apart > least) &&
-    starts.some((head, at) => hasText[at] && !head.form && !places.has(head) && head.apart <= least)
-  const areMost = places.size > 2 && 2 * places.size > hasText.filter(Boolean).length
-  return areMost && !areChapters ? starts.filter((head) => !places.has(head)) : starts
+    const { level, newPage } = manuscript.lines[place.line] ?? {}
+    return title && !title.form && !place.form && !level && !newPage && !hasText[at - 1] && hasText[at]
+  }
+  const places = starts.filter(isPlace)
+  const areMost = places.length > 2 && 2 * places.length > hasText.filter(Boolean).length
+  const areParts = places.length <= MOST_PARTS && 2 * places.filter(isChapterName).length >= places.length
+  return areMost && !areParts ? starts.filter((head, at) => !isPlace(head, at)) : starts
 }
 
 /** A part has no text of its own, or is called one. So may a chapter that is still to be written. */
