@@ -88,6 +88,16 @@ test.each([
     ['I', 'II'],
   ],
   [
+    'numbers right above their poems',
+    book('I\nThe heron stands\nwhere the water was.\nIt has forgotten the fish.', 'II\nAll night\nthe pump\nbreathed.'),
+    ['I', 'II'],
+  ],
+  [
+    'titles right above their poems',
+    book(...['Heron', 'The Pump', 'Ebb', 'Salt'].map((name) => `${name}\nAll night\nthe pump\nbreathed.`)),
+    ['Heron', 'The Pump', 'Ebb', 'Salt'],
+  ],
+  [
     'names, and no parts where each has a place and a date below it',
     book(...['Salt', 'Ash', 'Rain'].flatMap((name, at) => [`\n\n${name}`, `Oslo, ${at + 3} May 1932`, '~', '~'])),
     ['Salt', 'Ash', 'Rain'],
