@@ -88,6 +88,11 @@ test.each([
     ['I', 'II'],
   ],
   [
+    'names that count up themselves',
+    book('Chapter 1', 'The First Day', '~', 'Chapter 2', 'The Storm', '~', 'Chapter 3', 'The Second Day', '~'),
+    ['Chapter 1: The First Day', 'Chapter 2: The Storm', 'Chapter 3: The Second Day'],
+  ],
+  [
     'numbers right above their poems',
     book('I\nThe heron stands\nwhere the water was.\nIt has forgotten the fish.', 'II\nAll night\nthe pump\nbreathed.'),
     ['I', 'II'],
