@@ -170,6 +170,19 @@ test.each([
     ['Chapter 1', 'Chapter 2'],
   ],
   [
+    'no chapter in the title page of a collection',
+    book('\n\nLow Water', 'poems', 'Ann Lee', ...['Salt', 'Ash', 'Rain'].flatMap((name) => [`\n\n${name}`, '~'])),
+    ['Salt', 'Ash', 'Rain'],
+  ],
+  [
+    'no chapter in the author’s name above a dedication and a quotation',
+    book(
+      ...['Salt Road', 'Ann Lee', 'For Tom, who kept the lamp.', '“Cold burns.”', '— Ada Lane'],
+      ...['Thirteen Keys', 'The Salt', 'The Ash', 'Home'].flatMap((name) => [name, 'It went on. '.repeat(100)]),
+    ),
+    ['Thirteen Keys', 'The Salt', 'The Ash', 'Home'],
+  ],
+  [
     'no chapter or part above the author’s name',
     book(
       ...[

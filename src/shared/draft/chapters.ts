@@ -18,7 +18,6 @@ import {
   isPart,
   isRepeated,
   isSetAsFirst,
-  isSigned,
   LOWEST_HEADING,
   MAX_EPIGRAPH_CHARS,
   type Manuscript,
@@ -27,7 +26,7 @@ import {
   type Paragraph,
   readManuscript,
 } from './manuscript'
-import { FRONT_MATTER, isContactPage, openingPages } from './openingPages'
+import { FRONT_MATTER, isContactPage, isSignedPage, openingPages } from './openingPages'
 import { headingForm, isOnceWord, joinedTitle, labelOf, readsLikeSubtitle, signedBy } from './titles'
 
 /** How many times shorter than the others what stands above them may be. */
@@ -152,7 +151,7 @@ function fromFirstChapter(
     const isLong = (lengths[at] ?? 0) * MOST_SLIGHT >= usual
     // So may a telephone number be, on the title page.
     const isLabelled = headingForm(title) !== undefined || isOnceWord(title)
-    const isFront = FRONT_MATTER.test(title) || isSigned(manuscript, line)
+    const isFront = FRONT_MATTER.test(title) || isSignedPage(manuscript, line, pages[at + 1]?.line)
     const isChapter = isLong || (isLabelled && !isContactPage(manuscript, line, pages[at + 1]?.line))
     return kind === 'chapter' && own.has(line) && isChapter && !isFront
   })
