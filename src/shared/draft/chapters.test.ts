@@ -73,6 +73,11 @@ test.each([
     ['[Spring]', 'The Ferryman', '[Summer]', 'Eggs', '[Autumn]', 'Salt'],
   ],
   [
+    'stories that each close with “The End”',
+    book(...['Salt', 'Ash', 'Rain', 'Home'].flatMap((name) => [name, '~', 'The End'])),
+    ['Salt', 'Ash', 'Rain', 'Home'],
+  ],
+  [
     'parts with a single chapter each that nothing marks',
     book('Winter', 'Thirteen Keys', '~', 'Spring', 'What Dora Saw', '~', 'Summer', 'Saltpans', '~'),
     ['[Winter]', 'Thirteen Keys', '[Spring]', 'What Dora Saw', '[Summer]', 'Saltpans'],

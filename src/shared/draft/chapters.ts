@@ -108,18 +108,24 @@ function isChapterName({ label }: Paragraph): boolean {
   return label.includes(' ') && !/[,:\d]/.test(label) && !signedBy(label) && readsLikeSubtitle(label)
 }
 
-/** Where most titles have one more right below, a few may be parts. Others have a place and a date there, say. */
+/**
+ * Where most titles have one more right below, a few may be parts. Others have a place and a date there, say, or only end the
+ * story above, as "The End" does.
+ */
 function withoutPlaces(manuscript: Manuscript, starts: readonly Paragraph[]): readonly Paragraph[] {
   const hasText = starts.map(({ body }, at) => charsBetween(manuscript, body, starts[at + 1]?.line) > 0)
-  const isPlace = (place: Paragraph, at: number) => {
+  const pairs = starts.flatMap((place, at) => {
     const title = starts[at - 1]
     const { level, newPage } = manuscript.lines[place.line] ?? {}
-    return title && !title.form && !place.form && !level && !newPage && !hasText[at - 1] && hasText[at]
-  }
-  const places = starts.filter(isPlace)
-  const areMost = places.length > 2 && 2 * places.length > hasText.filter(Boolean).length
-  const areParts = places.length <= MOST_PARTS && 2 * places.filter(isChapterName).length >= places.length
-  return areMost && !areParts ? starts.filter((head, at) => !isPlace(head, at)) : starts
+    const isPair = title && !title.form && !place.form && !level && !newPage && !hasText[at - 1] && hasText[at]
+    return isPair ? { title, place } : []
+  })
+  if (pairs.length < 3 || 2 * pairs.length <= hasText.filter(Boolean).length) return starts
+  const titles = new Set(pairs.map(({ title }) => title.label))
+  if (titles.size === 1) return starts.filter(({ label }) => !titles.has(label))
+  const places = new Set(pairs.map(({ place }) => place))
+  const areParts = places.size <= MOST_PARTS && 2 * [...places].filter(isChapterName).length >= places.size
+  return areParts ? starts : starts.filter((head) => !places.has(head))
 }
 
 /** A part has no text of its own, or is called one. So may a chapter that is still to be written. */
