@@ -93,6 +93,11 @@ test.each([
     ['I', 'II'],
   ],
   [
+    'a chapter that is still to be written',
+    book('Chapter 1', '~', 'Chapter 2\n[Dora finds the key]', 'Chapter 3', '~'),
+    ['Chapter 1', 'Chapter 2: [Dora finds the key]', 'Chapter 3'],
+  ],
+  [
     'names that count up themselves',
     book('Chapter 1', 'The First Day', '~', 'Chapter 2', 'The Storm', '~', 'Chapter 3', 'The Second Day', '~'),
     ['Chapter 1: The First Day', 'Chapter 2: The Storm', 'Chapter 3: The Second Day'],

@@ -204,7 +204,10 @@ function startsOf(whole: Manuscript): ChapterStart[] {
     withNames(manuscript, withOthers(manuscript, chapters, setting, list.listed)),
   )
   const pages = pagesAt(manuscript, starts, chapters.every(isPart))
-  const inBook = fromFirstChapter(manuscript, pages, chapters)
+  // A "Chapter 2" without a text is no part, but still to be written.
+  const inBook = fromFirstChapter(manuscript, pages, chapters).map((page) =>
+    labelOf(page.title) === 'chapter' ? { ...page, kind: 'chapter' as const } : page,
+  )
   const endsInList = list.from > (inBook.at(-1)?.line ?? 0) && charsBetween(manuscript, list.to) === 0
   return [
     ...openingPages(manuscript, starts, inBook[0]?.line ?? 0, setting, list),
