@@ -32,6 +32,11 @@ test.each([
     ['Salt', 'Ash', 'Rain', 'Home'],
   ],
   [
+    'names right above the story between a prologue and an epilogue',
+    book(...['Prologue', 'Salt', 'Ash', 'Rain', 'Home', 'Epilogue'].flatMap((name) => [`${name}\nIt rained.`, '~'])),
+    ['Prologue', 'Salt', 'Ash', 'Rain', 'Home', 'Epilogue'],
+  ],
+  [
     'names right above the story below a title page',
     book('Tides', 'by Ann Lee', ...['Salt', 'Ash', 'Rain'].flatMap((name) => [`\n${name}\nIt rained.`, '~', '~'])),
     ['Salt', 'Ash', 'Rain'],

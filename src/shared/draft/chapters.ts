@@ -176,12 +176,13 @@ function fromFirstChapter(
 /** With `tight`, each line is a paragraph. Without a chapter there is no start. */
 export function startsIn(lines: readonly ManuscriptLine[], tight: boolean): ChapterStart[] {
   const starts = startsOf(readManuscript(lines, tight))
-  if (starts.length > 0 || tight) return starts
+  if (tight || starts.some(({ title }) => title && !isOnceWord(title))) return starts
   // A sign stands right above its text, too. So do the chapters' titles where there are no others, and the first opens it.
   const manuscript = readManuscript(lines, tight, true)
   const found = startsOf(manuscript)
   const first = found.find(({ kind }) => kind !== 'front')?.line ?? 0
-  return manuscript.paragraphs.some(({ line, canHead }) => line < first && !canHead) ? [] : found
+  const areSigns = manuscript.paragraphs.some(({ line, canHead }) => line < first && !canHead)
+  return areSigns || found.length <= starts.length ? starts : found
 }
 
 function startsOf(whole: Manuscript): ChapterStart[] {
