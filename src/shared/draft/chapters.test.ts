@@ -108,6 +108,11 @@ test.each([
     ['Chapter 1: The First Day', 'Chapter 2: The Storm', 'Chapter 3: The Second Day'],
   ],
   [
+    'labels right above a quotation and a message',
+    book('Chapter 1\n“Cold burns.”\n— Ada Lane', '~', 'Chapter 2\nWhere are you?\nOn the train.\nWhich train?', '~'),
+    ['Chapter 1', 'Chapter 2'],
+  ],
+  [
     'numbers right above their poems',
     book('I\nThe heron stands\nwhere the water was.\nIt has forgotten the fish.', 'II\nAll night\nthe pump\nbreathed.'),
     ['I', 'II'],

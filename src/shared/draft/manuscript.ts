@@ -5,6 +5,7 @@ import { loose } from '../book/text/renamedHeading'
 import { groupBy, median, sum } from '../values'
 import { isRowOfMarks } from './lines'
 import {
+  beginsInSpeech,
   couldBeTitle,
   type HeadingForm,
   headingForm,
@@ -146,7 +147,8 @@ function endOfTitle(
   // A full line is the first of a paragraph, be it numbered.
   if (lineEnd === 'full') return end
   const isLong = end - line > MAX_HEADING_LINES
-  const isStory = lines[end - 1]?.end === 'sentence' || isLong
+  const isSpeech = ({ plain, end }: ManuscriptLine) => end === 'sentence' && beginsInSpeech(plain)
+  const isStory = lines[end - 1]?.end === 'sentence' || isLong || lines.slice(line + 1, end).some(isSpeech)
   if (!isStory || !(isLabel(plain) || isName)) return end
   const below = lines.slice(line + 1, Math.min(end, line + 1 + MAX_HEADING_LINES))
   // Several short lines are a poem, say, or a message.
