@@ -72,9 +72,10 @@ function withNamesBelow(manuscript: Manuscript, starts: readonly Paragraph[]): P
     if (!(isPart(head) || lines[at]?.newPage) || !isChapterTitle) below.set(head, name)
   }
   if (below.size > 0 && comeAgain(heads, [...below.values()], starts)) below.clear()
-  // "Scene 1" is none.
-  const words = groupBy([...below.values()], ({ form }) => form?.word)
-  for (const [head, { form }] of below) if (form && (words.get(form.word)?.length ?? 0) > 1) below.delete(head)
+  // "Scene 1" comes again, and is none.
+  const countOf = ({ form }: Paragraph) => form && `${form.word} ${form.value}`
+  const counted = groupBy([...below.values()], countOf)
+  for (const [head, name] of below) if (name.form && (counted.get(countOf(name))?.length ?? 0) > 1) below.delete(head)
   // Under a label that looks like the text, so may the name.
   const isPlain = ({ line }: Paragraph) => lines[line]?.look === 0
   const placeOf = new Map(paragraphs.map(({ line }, at) => [line, at]))

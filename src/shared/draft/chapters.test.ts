@@ -32,6 +32,11 @@ test.each([
     ['Salt', 'Ash', 'Rain', 'Home'],
   ],
   [
+    'names right above the story between a prologue and an epilogue',
+    book(...['Prologue', 'Salt', 'Ash', 'Rain', 'Home', 'Epilogue'].flatMap((name) => [`${name}\nIt rained.`, '~'])),
+    ['Prologue', 'Salt', 'Ash', 'Rain', 'Home', 'Epilogue'],
+  ],
+  [
     'names right above the story below a title page',
     book('Tides', 'by Ann Lee', ...['Salt', 'Ash', 'Rain'].flatMap((name) => [`\n${name}\nIt rained.`, '~', '~'])),
     ['Salt', 'Ash', 'Rain'],
@@ -73,6 +78,16 @@ test.each([
     ['[Spring]', 'The Ferryman', '[Summer]', 'Eggs', '[Autumn]', 'Salt'],
   ],
   [
+    'stories that each close with “The End”',
+    book(...['Salt', 'Ash', 'Rain', 'Home'].flatMap((name) => [name, '~', 'The End'])),
+    ['Salt', 'Ash', 'Rain', 'Home'],
+  ],
+  [
+    'parts with a single chapter each that nothing marks',
+    book('Winter', 'Thirteen Keys', '~', 'Spring', 'What Dora Saw', '~', 'Summer', 'Saltpans', '~'),
+    ['[Winter]', 'Thirteen Keys', '[Spring]', 'What Dora Saw', '[Summer]', 'Saltpans'],
+  ],
+  [
     'numbered poems without their first lines',
     book(
       'I',
@@ -81,6 +96,31 @@ test.each([
       'Salt on the rope\nSalt on the hand.\nNobody sang.',
     ),
     ['I', 'II'],
+  ],
+  [
+    'a chapter that is still to be written',
+    book('Chapter 1', '~', 'Chapter 2\n[Dora finds the key]', 'Chapter 3', '~'),
+    ['Chapter 1', 'Chapter 2: [Dora finds the key]', 'Chapter 3'],
+  ],
+  [
+    'names that count up themselves',
+    book('Chapter 1', 'The First Day', '~', 'Chapter 2', 'The Storm', '~', 'Chapter 3', 'The Second Day', '~'),
+    ['Chapter 1: The First Day', 'Chapter 2: The Storm', 'Chapter 3: The Second Day'],
+  ],
+  [
+    'labels right above a quotation and a message',
+    book('Chapter 1\n“Cold burns.”\n— Ada Lane', '~', 'Chapter 2\nWhere are you?\nOn the train.\nWhich train?', '~'),
+    ['Chapter 1', 'Chapter 2'],
+  ],
+  [
+    'numbers right above their poems',
+    book('I\nThe heron stands\nwhere the water was.\nIt has forgotten the fish.', 'II\nAll night\nthe pump\nbreathed.'),
+    ['I', 'II'],
+  ],
+  [
+    'titles right above their poems',
+    book(...['Heron', 'The Pump', 'Ebb', 'Salt'].map((name) => `${name}\nAll night\nthe pump\nbreathed.`)),
+    ['Heron', 'The Pump', 'Ebb', 'Salt'],
   ],
   [
     'names, and no parts where each has a place and a date below it',
@@ -148,6 +188,19 @@ test.each([
     'no chapter in a title page that does not say “by”',
     book('Salt Road', 'Ann Lee\n12 Quay Road\nHull HU1 2AB\n01482 555013', 'Chapter 1', '~', 'Chapter 2', '~'),
     ['Chapter 1', 'Chapter 2'],
+  ],
+  [
+    'no chapter in the title page of a collection',
+    book('\n\nLow Water', 'poems', 'Ann Lee', ...['Salt', 'Ash', 'Rain'].flatMap((name) => [`\n\n${name}`, '~'])),
+    ['Salt', 'Ash', 'Rain'],
+  ],
+  [
+    'no chapter in the author’s name above a dedication and a quotation',
+    book(
+      ...['Salt Road', 'Ann Lee', 'For Tom, who kept the lamp.', '“Cold burns.”', '— Ada Lane'],
+      ...['Thirteen Keys', 'The Salt', 'The Ash', 'Home'].flatMap((name) => [name, 'It went on. '.repeat(100)]),
+    ),
+    ['Thirteen Keys', 'The Salt', 'The Ash', 'Home'],
   ],
   [
     'no chapter or part above the author’s name',

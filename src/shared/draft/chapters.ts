@@ -18,7 +18,6 @@ import {
   isPart,
   isRepeated,
   isSetAsFirst,
-  isSigned,
   LOWEST_HEADING,
   MAX_EPIGRAPH_CHARS,
   type Manuscript,
@@ -27,11 +26,13 @@ import {
   type Paragraph,
   readManuscript,
 } from './manuscript'
-import { FRONT_MATTER, isContactPage, isCopyrightPage, openingPages } from './openingPages'
-import { headingForm, isOnceWord, joinedTitle, labelOf, signedBy } from './titles'
+import { FRONT_MATTER, isContactPage, isCopyrightPage, isSignedPage, openingPages } from './openingPages'
+import { headingForm, isOnceWord, joinedTitle, labelOf, readsLikeSubtitle, signedBy } from './titles'
 
 /** How many times shorter than the others what stands above them may be. */
 const MOST_SLIGHT = 20
+/** A book has seldom more that have a single chapter each. */
+const MOST_PARTS = 5
 
 /** How far these are set apart, when scenes are less. One or two may have been typed carelessly. */
 function settingOf({ paragraphs, usualGap }: Manuscript, chapters: readonly Paragraph[]): number {
@@ -102,25 +103,29 @@ function partsWithEpigraph(starts: readonly Paragraph[], lengths: readonly numbe
   return new Set(parts.length > 1 ? parts.flatMap((at) => starts[at] ?? []) : [])
 }
 
+/** Unlike "Anna", "Hull, 1932" and "by Ann Lee", which open the text of a chapter. */
+function isChapterName({ label }: Paragraph): boolean {
+  return label.includes(' ') && !/[,:\d]/.test(label) && !signedBy(label) && readsLikeSubtitle(label)
+}
+
 /**
- * Parts have several chapters. Where most titles have one more right below, that is a place and a date, say, and opens the
- * text. But a marked heading is none, nor is one that is set apart from its title as other chapters are.
+ * Where most titles have one more right below, a few may be parts. Others have a place and a date there, say, or only end the
+ * story above, as "The End" does.
  */
 function withoutPlaces(manuscript: Manuscript, starts: readonly Paragraph[]): readonly Paragraph[] {
   const hasText = starts.map(({ body }, at) => charsBetween(manuscript, body, starts[at + 1]?.line) > 0)
   const pairs = starts.flatMap((place, at) => {
     const title = starts[at - 1]
-    const { level = 0, newPage } = manuscript.lines[place.line] ?? {}
-    const isApart = level > 0 || newPage || place.line - (title?.body ?? 0) > 1
-    return title && !title.form && !place.form && !isApart && !hasText[at - 1] && hasText[at] ? { title, place } : []
+    const { level, newPage } = manuscript.lines[place.line] ?? {}
+    const isPair = title && !title.form && !place.form && !level && !newPage && !hasText[at - 1] && hasText[at]
+    return isPair ? { title, place } : []
   })
+  if (pairs.length < 3 || 2 * pairs.length <= hasText.filter(Boolean).length) return starts
+  const titles = new Set(pairs.map(({ title }) => title.label))
+  if (titles.size === 1) return starts.filter(({ label }) => !titles.has(label))
   const places = new Set(pairs.map(({ place }) => place))
-  const least = Math.min(...pairs.map(({ place }) => place.apart))
-  const areChapters =
-    pairs.every(({ title }) => title.apart > least) &&
-    starts.some((head, at) => hasText[at] && !head.form && !places.has(head) && head.apart <= least)
-  const areMost = places.size > 2 && 2 * places.size > hasText.filter(Boolean).length
-  return areMost && !areChapters ? starts.filter((head) => !places.has(head)) : starts
+  const areParts = places.size <= MOST_PARTS && 2 * [...places].filter(isChapterName).length >= places.size
+  return areParts ? starts : starts.filter((head) => !places.has(head))
 }
 
 /** A part has no text of its own, or is called one. So may a chapter that is still to be written. */
@@ -153,7 +158,8 @@ function fromFirstChapter(
     // So may a telephone number be, on the title page.
     const isLabelled = headingForm(title) !== undefined || isOnceWord(title)
     const next = pages[at + 1]?.line
-    const isFront = FRONT_MATTER.test(title) || isSigned(manuscript, line) || isCopyrightPage(manuscript, line, next)
+    const isFront =
+      FRONT_MATTER.test(title) || isSignedPage(manuscript, line, next) || isCopyrightPage(manuscript, line, next)
     const isChapter = isLong || (isLabelled && !isContactPage(manuscript, line, next))
     return kind === 'chapter' && own.has(line) && isChapter && !isFront
   })
@@ -172,12 +178,13 @@ function fromFirstChapter(
 /** With `tight`, each line is a paragraph. Without a chapter there is no start. */
 export function startsIn(lines: readonly ManuscriptLine[], tight: boolean): ChapterStart[] {
   const starts = startsOf(readManuscript(lines, tight))
-  if (starts.length > 0 || tight) return starts
+  if (tight || starts.some(({ title }) => title && !isOnceWord(title))) return starts
   // A sign stands right above its text, too. So do the chapters' titles where there are no others, and the first opens it.
   const manuscript = readManuscript(lines, tight, true)
   const found = startsOf(manuscript)
   const first = found.find(({ kind }) => kind !== 'front')?.line ?? 0
-  return manuscript.paragraphs.some(({ line, canHead }) => line < first && !canHead) ? [] : found
+  const areSigns = manuscript.paragraphs.some(({ line, canHead }) => line < first && !canHead)
+  return areSigns || found.length <= starts.length ? starts : found
 }
 
 function startsOf(whole: Manuscript): ChapterStart[] {
@@ -200,7 +207,10 @@ function startsOf(whole: Manuscript): ChapterStart[] {
     withNames(manuscript, withOthers(manuscript, chapters, setting, list.listed)),
   )
   const pages = pagesAt(manuscript, starts, chapters.every(isPart))
-  const inBook = fromFirstChapter(manuscript, pages, chapters)
+  // A "Chapter 2" without a text is no part, but still to be written.
+  const inBook = fromFirstChapter(manuscript, pages, chapters).map((page) =>
+    labelOf(page.title) === 'chapter' ? { ...page, kind: 'chapter' as const } : page,
+  )
   const endsInList = list.from > (inBook.at(-1)?.line ?? 0) && charsBetween(manuscript, list.to) === 0
   return [
     ...openingPages(manuscript, starts, inBook[0]?.line ?? 0, setting, list),

@@ -33,7 +33,8 @@ const MAX_EPIGRAPH_CHARS = 800
 const NOT_THE_BOOKS = /project gutenberg|^title page$|^\[.*\]$|^\{\{\w+\}\}$|^(<[^<>]*>)+$|^(#\p{L}[^\s#]*\s?)+$/iu
 /** What other programs put before the title, and authors on a form. */
 const TITLE_MARK = /^(%|title:)\s+/i
-const KIND_OF_BOOK = /^an? ([\p{L}-]+ )?(novel|novella|memoir|story|romance|thriller|mystery|biography|history)$/iu
+const KIND_OF_BOOK =
+  /^(an? ([\p{L}-]+ )?(novel|novella|memoir|story|romance|thriller|mystery|biography|history)|([\p{L}-]+ )?(poems|stories|tales|essays))$/iu
 const FULL_NAME = /^\p{Lu}[\p{L}.’'-]*( [\p{L}.’'-]+){1,4}$/u
 /** A word in small letters, other than those that a name may hold. */
 const SMALL_WORD = / (?!(d[aei]l?|d[ao]s|della|la|v[ao]n|de[nr]|ter|bin|al|y) )\p{Ll}/u

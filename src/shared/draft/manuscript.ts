@@ -5,6 +5,7 @@ import { loose } from '../book/text/renamedHeading'
 import { groupBy, median, sum } from '../values'
 import { isRowOfMarks } from './lines'
 import {
+  beginsInSpeech,
   couldBeTitle,
   type HeadingForm,
   headingForm,
@@ -135,14 +136,24 @@ function usualEmptyLines(lines: readonly ManuscriptLine[]): number {
 }
 
 /** The story may begin right under a title. A long title may itself run over several lines, and a list is neither. */
-function endOfTitle(lines: readonly ManuscriptLine[], line: number, end: number, isName: boolean): number {
+function endOfTitle(
+  lines: readonly ManuscriptLine[],
+  line: number,
+  end: number,
+  { isName, mayBeVerse }: { isName: boolean; mayBeVerse: boolean },
+): number {
   const isLabel = (plain: string) => headingForm(plain) !== undefined || isOnceWord(plain)
   const { plain = '', end: lineEnd } = lines[line] ?? {}
   // A full line is the first of a paragraph, be it numbered.
   if (lineEnd === 'full') return end
-  const isStory = lines[end - 1]?.end === 'sentence' || end - line > MAX_HEADING_LINES
+  const isLong = end - line > MAX_HEADING_LINES
+  const isSpeech = ({ plain, end }: ManuscriptLine) => end === 'sentence' && beginsInSpeech(plain)
+  const isStory = lines[end - 1]?.end === 'sentence' || isLong || lines.slice(line + 1, end).some(isSpeech)
   if (!isStory || !(isLabel(plain) || isName)) return end
   const below = lines.slice(line + 1, Math.min(end, line + 1 + MAX_HEADING_LINES))
+  // Several short lines are a poem, say, or a message.
+  const isVerse = isLong && lines.slice(line, end).every(({ length }) => length <= MIN_STORY_CHARS)
+  if (isVerse && (mayBeVerse || isLabel(plain)) && !below.every((each) => isLabel(each.plain))) return line + 1
   const story = below.findIndex((each) => each.end && !isLabel(each.plain))
   return story < 0 ? end : line + 1 + story
 }
@@ -196,7 +207,8 @@ export function readManuscript(lines: readonly ManuscriptLine[], tight: boolean,
         next?.level === 0 && !next.indented && !isEmpty(next) && !(end === at + 1 && isTitleOfLabel(line, next))
       while (!tight && line.level === 0 && goesOn()) end++
       const place = { above: paragraphs.at(-1), gap, isSetApart: gap > usualLines }
-      end = endOfTitle(lines, at, end, isNameAt(lines.slice(at, at + 2), place, areRightAbove))
+      const isName = isNameAt(lines.slice(at, at + 2), place, areRightAbove)
+      end = endOfTitle(lines, at, end, { isName, mayBeVerse: areRightAbove && gap > 0 })
       // A row of marks parts two scenes, and belongs to neither.
       if (!isRowOfMarks(line.plain)) paragraphs.push(paragraphAt(lines, at, end, apartness(line, gap)))
       gap = 0

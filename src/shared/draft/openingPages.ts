@@ -14,7 +14,7 @@ import {
   ON_NEW_PAGE,
   type Paragraph,
 } from './manuscript'
-import { DEDICATION, IMPRINT, isOnceWord, joinedTitle, labelOf, signedBy } from './titles'
+import { beginsInSpeech, DEDICATION, IMPRINT, isOnceWord, joinedTitle, labelOf, signedBy } from './titles'
 
 /** Longer than this, the text above the first chapter is more than a title page. */
 const MAX_FRONT_CHARS = 400
@@ -51,6 +51,12 @@ export function isFrontMatter(manuscript: Manuscript, title: number, end: number
   }
   const text = manuscript.paragraphs.filter(({ line, canHead }) => !canHead && line > title && line < end)
   return isCopyrightPage(manuscript, title, end) || text.every(({ line }) => isOfPage(manuscript.lines[line]?.plain))
+}
+
+/** Whether the page there names the author, as a title page does. At the top, nothing need say "by". */
+export function isSignedPage(manuscript: Manuscript, from: number, to = 0): boolean {
+  const isTop = manuscript.paragraphs[0]?.line === from
+  return isSigned(manuscript, from) || (isTop && authorIn(manuscript, from, to) !== undefined)
 }
 
 /** Whether an address or the book's length stands there, and hardly more. A chapter may begin with as much. */
@@ -130,7 +136,7 @@ export function openingPages(
     })
     const lines = manuscript.lines.slice(line, end)
     const chars = charsBetween(manuscript, line, end)
-    const signed = isSigned(manuscript, line) || (at === 0 && authorIn(manuscript, line, end) !== undefined)
+    const signed = isSignedPage(manuscript, line, end)
     // "Book Two" above the author's name is this book's place in a series.
     if (head && isPart(head) && !signed) return headedPage('part', head)
     const isHeaded = head && !signed && !TO_WHOM.test(head.label) && !isContactPage(manuscript, line, end)
@@ -147,7 +153,8 @@ export function openingPages(
     const linesBelow = sum(below.map(linesIn))
     // The book makes no page for a map, and a note to the reader may be short.
     const isMap = at > 0 && !signed && lines.some(({ picture }) => picture)
-    const hasProse = at > 0 && !DEDICATION.test(top.label) && inside.some(({ canHead }) => !canHead)
+    const isProse = (paragraph: Paragraph) => !paragraph.canHead && !beginsInSpeech(plainOf(paragraph))
+    const hasProse = at > 0 && !DEDICATION.test(top.label) && credits.some(isProse)
     const isPage =
       chars > MAX_FRONT_CHARS || isMap || (isHeaded && (linesBelow > (isLabelled(head) ? 0 : 2) || hasProse))
     const isOfBook =
