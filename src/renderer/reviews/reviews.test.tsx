@@ -1564,6 +1564,15 @@ test('Accept All on Page makes what the page shows, and then shows what that had
   }
 })
 
+test('Accept All in Book leaves to decide what one editor has made of words under another’s mark', async () => {
+  const app = await author()
+  await app.openReview([edit('Ebb', 'The tide went', 'The spring tide went'), EDITS[1]!])
+  await app.openReview([edit('Ebb', 'tide went', 'ebb tide went')], { editor: 'Vera' })
+  await press('Accept All in Book')
+  await shows('1 change from Vera to review on this page.')
+  expect(app.root().editor.getText()).toContain('The spring tide went out slowly.')
+})
+
 test('Accept All in Book is one Undo on the open page, also where two reviews overlap', async () => {
   const app = await author()
   await app.openReview([edit('Ebb', 'The tide went', 'The spring tide went'), EDITS[1]!])
