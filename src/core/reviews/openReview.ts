@@ -32,7 +32,7 @@ import type { ArrivedReview } from './returnedAgain'
 import { chapterTexts, pageFinder, withFiles } from './reviewedFiles'
 import { keepLetter, lostChanges, withByHand } from './reviewLetter'
 import { markAdded, namesakesOf, takePage } from './reviewPages'
-import { overtakenBy, withNotesDue } from './undecided'
+import { followNewPages, overtakenBy, withNotesDue } from './undecided'
 
 export interface ReviewArrival {
   /** Through the exchange server or from a publishing house. */
@@ -264,12 +264,17 @@ export async function openEditorReview(
   for (const file of [...untouched.map(({ to }) => to), ...added.created])
     await markChangedSeen(root, file).catch(ignore)
 
+  const movedEdits: Record<string, string> = await followNewPages(root).catch(() => ({}))
   const finder = await pageFinder(project, arrived)
   const filesOf = (name: string) => [...new Set([...finder.filesOf(name), added.files.get(name) ?? []].flat())]
   return compact({
     conversationId,
     overtaken: await overtakenBy(project, conversationId, arrived.earlierReturns),
-    edits: review.edits.map((edit) => ({ ...edit, file: edit.file && fileAfter(added.moves, edit.file) })),
+    edits: review.edits.map((edit) => ({
+      ...edit,
+      file: movedEdits[edit.id] ?? (edit.file && fileAfter(added.moves, edit.file)),
+    })),
+    movedEdits,
     lost: placed.flatMap(({ id, file }) => (file && lost.get(id) === '' ? id : [])),
     summary: reviewSummary(review),
     editor: review.editor,

@@ -2,11 +2,12 @@
 
 import type { ProjectRecord } from '../../shared/book/project'
 import { isAuthorsHouseCopy } from '../../shared/house/houseHandoff'
-import { type CurrentReview, type DueRemarks, editsOf, twinKeys } from '../../shared/reviews/conversation'
-import { linesOf, linesTaken } from '../../shared/reviews/lines'
+import { type CurrentReview, type DueRemarks, editsOf, idsOfMoving, twinKeys } from '../../shared/reviews/conversation'
+import { linesBrought, linesOf, linesTaken } from '../../shared/reviews/lines'
 import { looseText } from '../../shared/reviews/locate'
 import { FROM_WORD, isChange, isUndecided, type SuggestedEdit } from '../../shared/reviews/review'
-import { compact } from '../../shared/values'
+import { compact, groupBy } from '../../shared/values'
+import { readPageText } from '../book/pages/pageStore'
 import {
   changeConversation,
   isOfReview,
@@ -41,8 +42,13 @@ export async function endChanges(root: string, changes?: SuggestedEdit[]): Promi
  * After a page was split into `pieces`, moves each of its undecided edits to the one piece that has its words. Returns
  * the new files by edit id.
  */
-export async function followSplit(root: string, file: string, pieces: { file: string; text: string }[]) {
-  const waits = (edit: SuggestedEdit) => edit.file === file && !edit.outcome
+export async function followSplit(
+  root: string,
+  file: string,
+  pieces: { file: string; text: string }[],
+  stays = (_: SuggestedEdit) => false,
+) {
+  const waits = (edit: SuggestedEdit) => edit.file === file && !edit.outcome && !stays(edit)
   const reviews = (await listEditorReviews(root)).filter((review) => editsOf(review).some(waits))
   // Normalising a whole novel would hold up saves, so only when it has edits to move.
   if (reviews.length === 0) return {}
@@ -59,6 +65,31 @@ export async function followSplit(root: string, file: string, pieces: { file: st
       }
       return conversation
     })
+  }
+  return moved
+}
+
+/**
+ * What one editor corrects in paragraphs that another has put on a new page goes there, as if the author had split the old
+ * one: these are still to be taken from it. Returns the new files by edit id.
+ */
+export async function followNewPages(root: string): Promise<Record<string, string>> {
+  const reviews = await listEditorReviews(root)
+  const moving = idsOfMoving(reviews.flatMap(editsOf))
+  const corrects = (edit: SuggestedEdit) => linesBrought(edit).length > 0 && !moving.has(edit.id)
+  const moved: Record<string, string> = {}
+  for (const review of reviews) {
+    const pages = review.messages.flatMap(({ pages = [] }) => pages)
+    const fileOf = ({ standsOn = '' }: SuggestedEdit) => pages.find(({ name }) => samePageName(name, standsOn))?.added
+    const cuts = editsOf(review).filter((edit) => isUndecided(edit) && edit.file && fileOf(edit))
+    for (const [file = '', ofPage] of groupBy(cuts, ({ file }) => file)) {
+      const taken = groupBy(ofPage, fileOf)
+      const text = looseText(await readPageText(root, file).catch(() => ''))
+      const left = ofPage.flatMap(linesTaken).reduce((rest, line) => rest.replace(looseText(line), ''), text)
+      const pieces = [...taken].map(([file = '', cuts]) => ({ file, text: cuts.flatMap(linesTaken).join('\n') }))
+      const stays = (edit: SuggestedEdit) => !corrects(edit) || edit.by === ofPage[0].by
+      Object.assign(moved, await followSplit(root, file, [{ file, text: left }, ...pieces], stays))
+    }
   }
   return moved
 }

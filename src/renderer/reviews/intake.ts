@@ -94,6 +94,7 @@ export async function takeIn(root: Root, opened: OpenedReview, quietly: boolean)
     root.showGoodNews(arrivalSays(opened, { bold, notes, byHandPages: byHandPages.size, replaces }))
   reviewsOf(latest(root)).take(review, bold)
   reviewsOf(latest(root)).drop(opened.overtaken)
+  reviewsOf(latest(root)).followSplit(opened.movedEdits)
   await prepareMoves(root, { quietly: !inFront })
   await placeWaiting(latest(root), { quietly: !inFront, told: opened.lost })
   // The notice points to the review card, which stands in Behind the Book.

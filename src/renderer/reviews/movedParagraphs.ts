@@ -4,7 +4,7 @@ import type { Node } from '@tiptap/pm/model'
 import { hasPage } from '../../shared/book/project'
 import { changesFrom } from '../../shared/exchange/reviewCopy'
 import { makeQueue } from '../../shared/queue'
-import { type Change, linesTaken, PARAGRAPH_BREAK } from '../../shared/reviews/lines'
+import { type Change, linesBrought, linesTaken, PARAGRAPH_BREAK } from '../../shared/reviews/lines'
 import { phraseSearch, phrasesIn, phrasesOf, wordsIn } from '../../shared/reviews/phrases'
 import { placeEdits } from '../../shared/reviews/placeEdits'
 import { inOwnParagraphs } from '../../shared/reviews/rebase'
@@ -281,7 +281,7 @@ export async function keepDeletedMoves(root: Root, { file = '', quietly = false 
     const others = pagesAfter(change.record.conversationId).flatMap(({ file, has }) =>
       file === change.file ? [] : has,
     )
-    return isRead && partStanding(root, change, others) < LEAST_LEFT
+    return isRead && partStanding(root, change, others) < LEAST_LEFT && !isCorrectedThere(reviews.changes, change)
   })
   if (deleted.length === 0 || !sameBookOpen(root)) return
   reviewsOf(latest(root)).setStatuses(withStatus(deleted, 'gone'))
@@ -290,6 +290,17 @@ export async function keepDeletedMoves(root: Root, { file = '', quietly = false 
     root.showRefusal(
       `What ${changesFrom(root.project).yours} moved from here to another page stays here, because it is not on that page now, or is marked to go.`,
     )
+}
+
+/** Whether another editor corrects what a change takes away where it stands now. Of a short line, little may be left. */
+function isCorrectedThere(changes: Changes, { edit, file }: ProposedChange): boolean {
+  return [...changes.values()].some(
+    (other) =>
+      other.file !== file &&
+      (isOpen(other) || other.status === 'accepted') &&
+      linesBrought(other.edit).length > 0 &&
+      edit.find.includes(other.edit.find),
+  )
 }
 
 /** The first of `changes` that was not made and whose words its page and another have now. */

@@ -526,6 +526,34 @@ test('a part of a chapter that the editor has made a new one stands there as the
   ])
 })
 
+test.each([
+  ['before', [1, 0]],
+  ['after', [0, 1]],
+])(
+  'what an editor corrects in a paragraph is made on the new page where another has put it, opened %s his review',
+  async (when, order) => {
+    const app = await author()
+    const pages = [{ name: 'Neap', after: 'Ebb', text: '# Neap\n\nNell waited.' }]
+    const correction = edit('Ebb', 'Nell waited.', 'Nell slept.')
+    const reviews = [
+      () => app.openReview([MOVE[0]!], { pages }),
+      () => app.openReview([correction, EDITS[0]!], { editor: 'Eve' }),
+    ]
+    for (const index of order) await reviews[index]!()
+    await app.open('Chapters/Neap.md')
+    await shows('1 change from Eve to review on this page.')
+    if (when === 'after') await press('Accept All on Page')
+    await app.open(EBB)
+    await press('Accept All on Page')
+    await act(() => decideAllInBook(app.root(), 'accepted'))
+    await app.save()
+    expect([EBB, 'Chapters/Neap.md'].map((file) => app.book.read(file).trim())).toEqual([
+      '# Ebb\n\nThe tide went out at once.',
+      '# Neap\n\nNell slept.',
+    ])
+  },
+)
+
 const TWICE =
   'Some of what your editor took from “Flood” stands on another page now, and was left on “Flood” too, so some words stand twice.'
 const NOT_PLACED = '1 could not be placed: the words have changed since.'
@@ -681,17 +709,6 @@ test('a paragraph is not taken to stand elsewhere because several pages have a p
   await act(() => decideAllInBook(app.root(), 'accepted'))
   await app.save()
   expect(app.book.read(EBB)).toBe(files[EBB])
-})
-
-test('a paragraph that one editor has corrected, and another has put on a new page, stands once', async () => {
-  const app = await author()
-  await app.open(SLACK)
-  await app.openReview([edit('Ebb', 'Nell waited.', 'Nell slept.')], { editor: 'Eve' })
-  await app.openReview([MOVE[0]!], { pages: [{ name: 'Neap', after: 'Ebb', text: '# Neap\n\nNell waited.' }] })
-  await act(() => decideAllInBook(app.root(), 'accepted'))
-  await app.save()
-  expect([EBB, 'Chapters/Neap.md'].map((file) => app.book.read(file).includes('Nell'))).toEqual([false, true])
-  await shows('1 change accepted on 1 page. 1 could not be placed')
 })
 
 test('of two paragraphs that go to two pages, the second still does once the first has gone from beside it', async () => {
@@ -1569,6 +1586,15 @@ test('Accept All on Page makes what the page shows, and then shows what that had
     await press('Accept All on Page')
     expect(app.root().editor.getText()).toContain(made)
   }
+})
+
+test('Accept All in Book leaves to decide what one editor has made of words under another’s mark', async () => {
+  const app = await author()
+  await app.openReview([edit('Ebb', 'The tide went', 'The spring tide went'), EDITS[1]!])
+  await app.openReview([edit('Ebb', 'tide went', 'ebb tide went')], { editor: 'Vera' })
+  await press('Accept All in Book')
+  await shows('1 change from Vera to review on this page.')
+  expect(app.root().editor.getText()).toContain('The spring tide went out slowly.')
 })
 
 test('Accept All in Book is one Undo on the open page, also where two reviews overlap', async () => {

@@ -101,12 +101,16 @@ export function undecidedWithoutMark(root: Root): ProposedChange[] {
   )
 }
 
-/** On the open page, whose editor state may be from before they were decided elsewhere, had to wait or brought less. */
+/**
+ * On the open page, whose editor state may be from before they were decided elsewhere, went to another page, had to wait or
+ * brought less.
+ */
 export function marksNotDue(root: Root): string[] {
   const reviews = reviewsOf(root)
   return suggestionItems(root.editor.state).flatMap(({ id, brings }) => {
     const change = reviews.changes.get(id)
-    return change && isOpen(change) && isReady(reviews, change) && change.edit.brings === brings ? [] : id
+    const isHere = change && isOpen(change) && change.file === root.pageSession.openFile
+    return isHere && isReady(reviews, change) && change.edit.brings === brings ? [] : id
   })
 }
 

@@ -78,15 +78,20 @@ export interface DueRemarks {
   edits: SuggestedEdit[]
 }
 
+/** Of the edits that take paragraphs to other places or bring them there. */
+export function idsOfMoving(edits: readonly SuggestedEdit[]): ReadonlySet<string> {
+  return new Set(
+    edits.flatMap(({ id, movesTo = [], standsOn }) => (movesTo.length > 0 || standsOn ? [id, ...movesTo] : [])),
+  )
+}
+
 /**
  * For each edit of a review, the same as for its twin: in the same review when it was opened again, whose ids differ, or
  * in that of another editor who suggests the same. Two who moved a paragraph may have cut it alike, and put it in
  * different places.
  */
 export function twinKeys(edits: readonly SuggestedEdit[]): string[] {
-  const moving = new Set(
-    edits.flatMap(({ id, movesTo = [], standsOn }) => (movesTo.length > 0 || standsOn ? [id, ...movesTo] : [])),
-  )
+  const moving = idsOfMoving(edits)
   return edits.map(({ id, file, find, replace, style, by }) =>
     JSON.stringify([file, find, replace, style, moving.has(id) && by]),
   )
@@ -125,6 +130,8 @@ export interface OpenedReview {
   /** The ids of its editor's earlier changes that it has instead. */
   overtaken: string[]
   edits: SuggestedEdit[]
+  /** By their ids, the new files of changes, be they of earlier reviews. */
+  movedEdits: Record<string, string>
   /** The ids of the changes whose pages have no place for them, as far as that is known before those are shown. */
   lost: string[]
   summary: ReviewSummary

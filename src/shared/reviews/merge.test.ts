@@ -871,6 +871,15 @@ test.each([
     undefined,
   ],
   ['the same words', 'One two three four.', 'One two three.', 'One two three five.', undefined],
+  ['an “and” before one that she took out', 'Cold, dark, wet.', 'Cold and wet.', 'Cold and dark.', undefined],
+  [
+    'an “and” behind one that she took out',
+    'It was cold, dark, wet.',
+    'It was cold, and wet.',
+    'It was dark, wet.',
+    undefined,
+  ],
+  ['a cut word with her “and”', 'It was cold, dark, wet.', 'It was dark, wet.', 'It was cold, and wet.', 'It was wet.'],
 ])('%s', (_, find, wanted, own, result) => {
   expect(merged(lines(find), lines(wanted), lines(own))).toEqual(result && lines(result))
 })

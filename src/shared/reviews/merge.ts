@@ -187,9 +187,16 @@ function areRivals({ find, wanted, own, heirs }: Merge, { gone: [start, end], ca
   return [wanted[came[0]], own[before + 1]].every((atom) => atom && !isSign(atom) && !isTelling(bareWord(atom)))
 }
 
+/** Whether he puts an “and” for other words behind one that she has taken out: of “cold, dark, empty”, “and empty” would stay. */
+function joinsTaken({ find, wanted, changed }: Merge, { gone: [start, end], came: [place] }: Gap): boolean {
+  const last = find.slice(0, start).findLastIndex((atom) => !isSign(atom))
+  return start < end && startsWithAnd(wanted[place]?.text ?? '') && changed[last] === NONE
+}
+
 /** Returns false when she has changed the same words, or taken out those to which his belong. */
 function make(merge: Merge, gap: Gap): boolean {
   const begun = stretchMade(merge, gap)
+  if (begun?.length !== 0 && joinsTaken(merge, gap)) return false
   if (begun) return finish(merge, gap, begun)
   if (areRivals(merge, gap) || isSaidTwice(merge, gap) || isPartedFrom(merge, gap)) return false
   if (gap.gone[0] === gap.gone[1]) return add(merge, gap)
@@ -203,8 +210,8 @@ function make(merge: Merge, gap: Gap): boolean {
 function finish(merge: Merge, { gone, came }: Gap, stretch: readonly number[]): boolean {
   const { find, wanted, heirs, changed, hers, taken, brought } = merge
   const words = wanted.slice(...came)
-  // His last word leads to one that she has taken elsewhere.
-  const leadsOn = hers[came[1] - 1] === NONE && !isSign(find[gone[1]]) && !startsSentence(wanted, came[1])
+  // His last word leads to one that she has taken out or elsewhere.
+  const leadsOn = stretch.length > 0 && !isSign(find[gone[1]]) && !startsSentence(wanted, came[1])
   if (leadsOn && changed[gone[1]] === NONE) return false
   const stays = new Set(words.map(bareWord))
   const left = find.slice(...gone).filter((_, k) => heirs[gone[0] + k] === NONE)

@@ -34,7 +34,7 @@ interface Around {
 export function jointsAround({ before, ahead, gone, insert, after, behind }: Around): readonly [string, string] {
   const none = ['', ''] as const
   // He may have taken out a joint of his own.
-  if (STARTS_WITH_JOINT.test(` ${gone.trim()}`) || ENDS_WITH_JOINT.test(gone)) return none
+  if (STARTS_WITH_JOINT.test(` ${gone.trim()}`) || (ENDS_WITH_JOINT.test(gone) && !startsWithAnd(after))) return none
   // Of "an old man", he may have made "a man".
   const put = wordsIn(insert)
   if (insert.trim() && (put.length === 0 || put.length >= wordsIn(gone).length || put.some(isTelling))) return none

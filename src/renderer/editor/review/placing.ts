@@ -18,7 +18,7 @@ import { groupsOf } from '../../../shared/values'
 import { is } from '../model/nodeQueries'
 import { noteOf } from '../model/note'
 import { applySuggestions, applySuggestionsToDoc, editsAt } from './applySuggestion'
-import { liveIds } from './liveSuggestions'
+import { liveIds, suggestionItems } from './liveSuggestions'
 import { hasParagraphStyle } from './paragraphStyles'
 import { clash, type SuggestionItem } from './suggestionItem'
 import { acceptSuggestions, addSuggestions, scrollToMiddle } from './suggestions'
@@ -59,10 +59,13 @@ export function placeOnOpenPage(
   return statuses
 }
 
-/** Accepts placed edits in one undo step, those too that show no mark because another of them overlaps. */
+/**
+ * Accepts placed edits in one undo step, those too that show no mark because another of them overlaps. But what one editor
+ * makes of words that another has changed waits until the author sees it.
+ */
 export function acceptOnOpenPage(editor: Editor, edits: readonly PlaceableEdit[]): void {
-  const live = liveIds(editor.state)
-  const unmarked = edits.filter(({ id }) => !live.has(id))
+  const live = suggestionItems(editor.state)
+  const unmarked = edits.filter((edit) => !live.some(({ id, by }) => id === edit.id || by !== edit.by))
   acceptSuggestions(
     editor,
     edits.map(({ id }) => id),
