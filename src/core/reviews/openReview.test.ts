@@ -646,6 +646,9 @@ test('an editor’s undecided changes outlast another’s review of a later vers
   expect(await earlier()).toEqual([conversationId])
   await open({ ...later, edits: [change('C')] })
   expect(await earlier()).toEqual([second])
+  const before = { editor: 'Bea', bookVersion: 1, returnedAt: RETURNED - 5000 }
+  const { conversationId: openedLast } = await open({ ...before, edits: [change('A', 'text', 'words')] })
+  expect(await earlier()).toEqual([second, openedLast])
 })
 
 test('what is left to decide of a Word file outlasts the next one, which may hold another chapter', async () => {
