@@ -113,8 +113,10 @@ export function addedPages(project: ProjectRecord, review: Review, came: ReviewP
   const isNamed = (name: string) => came.some((page) => samePageName(page.name, name))
   const left = new Set(review.pages)
   const renamed = [...(review.renamed ?? [])]
-  const added = uniqueBy(came, (page) => page.added).flatMap((page): CopyPage | [] => {
-    if (!page.added) return []
+  const namesInBook = new Map<string | null, string>()
+  // Empty once the author has removed the page and given its name to another.
+  const added = uniqueBy(came, (page) => page.added || page).flatMap((page): CopyPage | [] => {
+    if (page.added === undefined) return []
     const others = [...left].filter(({ section }) => section === page.section)
     const now =
       others.find((other) => samePageName(other.name, page.name)) ??
@@ -125,9 +127,10 @@ export function addedPages(project: ProjectRecord, review: Review, came: ReviewP
     const isRenamed = now && now.name !== page.name && name === page.name
     if (isRenamed) renamed.push({ file, from: name, to: now.name })
     const called = { ...page, name: isRenamed ? now.name : (name ?? page.name) }
+    if (now) namesInBook.set(now.name, called.name)
     return { ...newPage(project, called, file), now: () => now && paragraphsOf(now.text, project) }
   })
-  const pages = review.pages && [...left]
+  const pages = review.pages && [...left].map((page) => ({ ...page, after: namesInBook.get(page.after) ?? page.after }))
   return { added, review: { ...review, pages, renamed: renamed.length > 0 ? renamed : undefined } }
 }
 

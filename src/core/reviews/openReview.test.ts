@@ -330,15 +330,17 @@ test('a new page has the author’s correction of one chapter in no paragraph of
 })
 
 test('what stands on a new page waits for no other change that has words of it by chance', async () => {
-  const { open } = await sentBook({
-    'Chapters/A.md': 'Nell had a telescope of brass.\n',
-    'Chapters/B.md': 'It rained.\n',
-  })
   const edits = [
     change('A', 'Nell had a telescope of brass.', ''),
     change('B', 'It rained.', 'It rained. A telescope of brass stood there.'),
   ]
-  const movesOf = async (text: string) => (await open({ edits, pages: [newPage('New', 'A', text)] })).edits[0]?.movesTo
+  async function movesOf(text: string) {
+    const { open } = await sentBook({
+      'Chapters/A.md': 'Nell had a telescope of brass.\n',
+      'Chapters/B.md': 'It rained.\n',
+    })
+    return (await open({ edits, pages: [newPage('New', 'A', text)] })).edits[0]?.movesTo
+  }
   expect(await movesOf('Nell had a')).toHaveLength(1)
   expect(await movesOf('So Nell had a telescope of brass.')).toBeUndefined()
 })
@@ -646,6 +648,9 @@ test('an editor’s undecided changes outlast another’s review of a later vers
   expect(await earlier()).toEqual([conversationId])
   await open({ ...later, edits: [change('C')] })
   expect(await earlier()).toEqual([second])
+  const before = { editor: 'Bea', bookVersion: 1, returnedAt: RETURNED - 5000 }
+  const { conversationId: openedLast } = await open({ ...before, edits: [change('A', 'text', 'words')] })
+  expect(await earlier()).toEqual([second, openedLast])
 })
 
 test('what is left to decide of a Word file outlasts the next one, which may hold another chapter', async () => {
@@ -1218,6 +1223,22 @@ test('a change that a second editor has too is decided for both of them', async 
   expect((await open(hughs)).edits[0]?.outcome).toBe('rejected')
 })
 
+test('opened again, a review brings back no new page that the author has renamed, rewritten or removed', async () => {
+  const { open, project, root, write } = await sentBook()
+  const review = { pages: ['X', 'Y', 'Z'].map((name) => newPage(name, 'B')) }
+  await open(review)
+  await renamePageFile(project, 'Chapters/X.md', 'Hers')
+  rmSync(join(root, 'Chapters/Z.md'))
+  // Another has its name for a while.
+  await renamePageFile(project, 'Chapters/Y.md', 'Z')
+  await renamePageFile(project, 'Chapters/Z.md', 'Own')
+  write({ 'Chapters/Own.md': 'She slept.' })
+  for (const _ of ['again', 'once more'])
+    expect(pageNames((await open(review)).project)).toEqual(['A', 'B', 'Own', 'Hers', 'C'])
+  const next = { returnedAt: RETURNED + 60_000, pages: [...review.pages, newPage('W', 'X')] }
+  expect(pageNames((await open(next)).project)).toEqual(['A', 'B', 'Own', 'Hers', 'W', 'C'])
+})
+
 test('opened again, a review cuts nothing that it has brought from a page that the author had removed', async () => {
   const { open, root, write } = await sentBook({
     'Chapters/A.md': 'Nell waited.\n',
@@ -1370,6 +1391,27 @@ describe('a new page', () => {
     expect([read('Chapters/A.md'), opened.summary.newPages]).toEqual(['text of A', 1])
     expect(opened.byHand).toEqual([expect.stringContaining('a page “a”')])
     expect(read(LETTER)).toContain('### a, after “B”\n\n> words of a')
+  })
+
+  test.each([
+    ['its review is opened again', RETURNED],
+    ['the editor returns it again', RETURNED + 60_000],
+  ])('whose name was taken comes when that is free and %s', async (_, returnedAt) => {
+    const { open, project } = await sentBook()
+    const review = { edits: [change('B')], pages: [newPage('A', 'B')] }
+    await open(review)
+    await renamePageFile(project, 'Chapters/A.md', 'Hers')
+    expect(pageNames((await open({ ...review, returnedAt })).project)).toEqual(['Hers', 'B', 'A', 'C'])
+    const { byHand, edits } = await open({ ...review, returnedAt: RETURNED + 120_000 })
+    expect([byHand, edits.length]).toEqual([[], 1])
+  })
+
+  test('that was not added at first comes when its review is opened again, be its name taken by now', async () => {
+    const { open, write } = await sentBook()
+    const review = { pages: [newPage('X', 'A'), newPage('Y', 'A')] }
+    await open(review, { vouch: async () => false })
+    write({ 'Chapters/Y.md': 'She slept.' })
+    expect(pageNames((await open(review)).project)).toEqual(['A', 'Y 2', 'X', 'B', 'C', 'Y'])
   })
 
   test('whose name is taken leaves what the editor has put there where the author has it', async () => {

@@ -31,7 +31,7 @@ import { privateWordsIn, withPrivateRemarks } from './privateWords'
 import type { ArrivedReview } from './returnedAgain'
 import { chapterTexts, pageFinder, withFiles } from './reviewedFiles'
 import { keepLetter, lostChanges, withByHand } from './reviewLetter'
-import { markAdded, namesakesOf, takePage } from './reviewPages'
+import { markAdded, takePage } from './reviewPages'
 import { followNewPages, overtakenBy, withNotesDue } from './undecided'
 
 export interface ReviewArrival {
@@ -175,19 +175,19 @@ async function reviewInBook(
 ) {
   const finder = await pageFinder(project, review)
   const signed = { by: review.editor || 'Your editor', color: review.editorColor }
-  // A letter without that heading is from an opening that added the page, which the author has worked on since.
-  const clashes = letter?.text.includes(CLASHING_HEADING) ? plan.clashesSaid : []
+  // The letter of an earlier opening may not have the text of a page whose name is taken by now. That is added under a free
+  // name then, as without a letter.
+  const isInLetter = letter?.text.includes(CLASHING_HEADING)
+  const pages = isInLetter ? plan.newPages.filter((page) => !plan.clashing.includes(page)) : plan.newPages
   const byHand = review.edits.filter((edit) => edit.byHand && !isToldWithPage(edit))
   return {
     ...review,
     edits: review.edits.map((edit) => asPlanned(compact({ ...edit, ...signed }), plan)),
-    pages: plan.newPages.map((page) => ({
+    pages: pages.map((page) => ({
       ...page,
       afterFile: finder.filesOf(page.after ?? '').find((file) => bookPage(project, file)),
-      // Without a letter to hold its text, it is added under a free name.
-      added: letter && plan.clashing.includes(page) ? namesakesOf(project, page)[0]?.file : undefined,
     })),
-    notPlaceable: [...plan.byHand, ...clashes, ...byHand.flatMap(editSaid)],
+    notPlaceable: [...plan.byHand, ...(isInLetter ? plan.clashesSaid : []), ...byHand.flatMap(editSaid)],
     checked: review.checked?.map((mark) => ({ ...mark, page: finder.fileNow(mark.page) })),
   }
 }

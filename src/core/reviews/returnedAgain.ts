@@ -209,15 +209,16 @@ export async function sinceEarlierReturns(
   const sent = handoffId && editor ? ofEditor.filter(({ fromEditor }) => fromEditor.sent).reverse() : []
   const returns = goesOn(sent, arrived) ? sent : []
   const earlier = returns.filter(({ fromEditor }) => fromEditor.returnedAt < returnedAt)
+  const key = keyOfReview(arrived)
+  const openings = reviews.filter((opened) => isOfReview(opened, { ...arrived, key }))
+  const [last] = openings
   const { added, review: received } = addedPages(
     project,
     withNamesBack(arrived, earlier.at(-1)),
-    pagesThatCame(earlier),
+    pagesThatCame([...earlier, ...openings]),
   )
   const pages = [...(await sentPages(project, received)), ...added]
   const texts = await chapterTexts(project)
-  const key = keyOfReview(arrived)
-  const last = reviews.find((opened) => isOfReview(opened, { ...arrived, key }))
   const decided = decidedIn(last ? [...earlier, last] : earlier, pages)
   const marksOff = untimed ? ofEditor.flatMap(settledEdits).filter(({ mark }) => mark) : []
   const review = {

@@ -146,13 +146,16 @@ export async function currentEditorReview(project: ProjectRecord): Promise<Curre
 }
 
 /**
- * The edits of a review that are over because its editor has returned a later version, which is compared anew: a Word
- * file is not, and may hold another chapter. What stands on its new page by then must still go from its old one, or it
- * would stay on both.
+ * The edits of a review that are over because the author has since opened one of a later version by the same editor, which
+ * is compared anew: a Word file is not, and may hold another chapter. What stands on its new page by then must still go
+ * from its old one, or it would stay on both.
  */
 function overtaken(review: ReviewConversation, reviews: ReviewConversation[]): Set<SuggestedEdit> {
   const { name, sent, version } = review.fromEditor
-  const later = reviews.filter(({ fromEditor }) => fromEditor.name === name && fromEditor.version > version)
+  const later = reviews.filter(
+    ({ fromEditor, createdAt }) =>
+      fromEditor.name === name && fromEditor.version > version && createdAt > review.createdAt,
+  )
   if (!sent || later.length === 0 || name.endsWith(FROM_WORD)) return new Set()
   const edits = editsOf(review)
   const made = new Set(edits.flatMap(({ id, outcome }) => (outcome === 'accepted' ? id : [])))
