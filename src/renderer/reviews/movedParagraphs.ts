@@ -5,7 +5,7 @@ import { hasPage } from '../../shared/book/project'
 import { changesFrom } from '../../shared/exchange/reviewCopy'
 import { makeQueue } from '../../shared/queue'
 import { type Change, linesBrought, linesTaken, PARAGRAPH_BREAK } from '../../shared/reviews/lines'
-import { phraseSearch, phrasesIn, phrasesOf, wordsIn } from '../../shared/reviews/phrases'
+import { isLong, phraseSearch, phrasesIn, phrasesOf, wordsIn } from '../../shared/reviews/phrases'
 import { placeEdits } from '../../shared/reviews/placeEdits'
 import { inOwnParagraphs } from '../../shared/reviews/rebase'
 import { suggestionEdits } from '../../shared/reviews/suggestionEdits'
@@ -274,14 +274,17 @@ export async function keepDeletedMoves(root: Root, { file = '', quietly = false 
       return { file, has: others?.length ? onceMade(others, has) : has }
     }),
   )
+  const isElsewhere = amongLongLines(stillDue, (change) => {
+    const others = pagesAfter(change.record.conversationId).flatMap(({ file, has }) =>
+      file === change.file ? [] : has,
+    )
+    return partStanding(root, change, others) >= LEAST_LEFT || isCorrectedThere(reviews.changes, change)
+  })
   const deleted = stillDue.filter((change) => {
     const files = changesById(reviews.changes, change.waitsFor).map(({ file = '' }) => file)
     // In the Trash there is nothing to read.
     const isRead = files.every((file) => pages.has(file) || (project && !hasPage(project, file)))
-    const others = pagesAfter(change.record.conversationId).flatMap(({ file, has }) =>
-      file === change.file ? [] : has,
-    )
-    return isRead && partStanding(root, change, others) < LEAST_LEFT && !isCorrectedThere(reviews.changes, change)
+    return isRead && !isElsewhere(change)
   })
   if (deleted.length === 0 || !sameBookOpen(root)) return
   reviewsOf(latest(root)).setStatuses(withStatus(deleted, 'gone'))
@@ -290,6 +293,17 @@ export async function keepDeletedMoves(root: Root, { file = '', quietly = false 
     root.showRefusal(
       `What ${changesFrom(root.project).yours} moved from here to another page stays here, because it is not on that page now, or is marked to go.`,
     )
+}
+
+/** A few words may be on any page, so a short line is only where one of the long ones is that went along. */
+function amongLongLines(changes: readonly ProposedChange[], isThere: (change: ProposedChange) => boolean) {
+  const stands = cached(isThere)
+  const placeOf = ({ edit, record }: ProposedChange) => `${record.conversationId} ${edit.standsOn ?? edit.movesTo}`
+  const long = groupBy(
+    changes.filter(({ edit }) => isLong(edit.find)),
+    placeOf,
+  )
+  return (change: ProposedChange) => stands(change) && (long.get(placeOf(change))?.some(stands) ?? true)
 }
 
 /** Whether another editor corrects what a change takes away where it stands now. Of a short line, little may be left. */
@@ -315,7 +329,8 @@ export async function findDoubled(root: Root, changes: readonly ProposedChange[]
     const searched = pages.flatMap(([file, has]) => ((file === change.file) === here ? has : []))
     return partStanding(root, change, searched) >= LEAST_LEFT
   }
-  return left.find((change) => stands(change, true) && stands(change, false))
+  const isElsewhere = amongLongLines(left, (change) => stands(change, false))
+  return left.find((change) => stands(change, true) && isElsewhere(change))
 }
 
 type HasPhrase = ReturnType<typeof phraseSearch>

@@ -711,6 +711,25 @@ test('a paragraph is not taken to stand elsewhere because several pages have a p
   expect(app.book.read(EBB)).toBe(files[EBB])
 })
 
+test('a short line of a new page that is in the Trash stays on its old page, though another has its words', async () => {
+  const moved = ['They argued about the boat all evening.', '“Never!”']
+  const files = { ...FILES, [EBB]: `# Ebb\n\nLow.\n\n${moved.join('\n\n')}\n`, [SLACK]: 'She had never moved.\n' }
+  const app = await author({ files })
+  const pages = [{ name: 'Neap', after: 'Ebb', text: `# Neap\n\n${moved.join('\n\n')}` }]
+  await app.openReview(
+    moved.map((line) => edit('Ebb', line, '')),
+    { pages },
+  )
+  await app.open(EBB)
+  app.shell.boxAnswers.push('Move to Trash')
+  await act(() => app.root().bookSession.deleteChapter('Chapters/Neap.md'))
+  await shows('stays here, because it is not on that page now')
+  await act(() => decideAllInBook(app.root(), 'accepted'))
+  await app.save()
+  expect(app.book.read(EBB)).toBe(files[EBB])
+  expect(app.root().notice ?? '').not.toContain('stand twice')
+})
+
 test('of two paragraphs that go to two pages, the second still does once the first has gone from beside it', async () => {
   const [first, second] = ['Nell waited on the quay.', 'Tobias slept below deck.']
   const app = await author({ files: { ...FILES, [EBB]: `# Ebb\n\nLow.\n\n${first}\n\n${second}\n` } })
