@@ -33,7 +33,8 @@ export function seamAt(before: string, words: string, behind: string): readonly 
     return isHanging ? [isStop ? gap : first, ''] : [space && gap, '']
   }
   // Before a closing quote, a comma also stands for a full stop: “I am tired. [Go home],” she said.
-  const endsSpeech = next === ',' && CLOSES.test(behind.slice(second.length))
+  const rest = behind.slice(second.length)
+  const endsSpeech = next === ',' && !second.endsWith(' ') && CLOSES.test(rest)
   // Both stay in “Well… [maybe],” she said, and in “At 5 p.m. [or so], he left”.
   if (endsSpeech ? PAUSE.test(sign) : ABBREVIATION.test(before)) return [gap, '']
   const spoken = SPOKEN_SIGN.exec(before)?.[1]
@@ -41,5 +42,5 @@ export function seamAt(before: string, words: string, behind: string): readonly 
     ? /[!?]/.test(sign)
     : isStop || (/[;:—–]/.test(sign) && next === ',') || (spoken && (spoken !== ',' || next === ','))
   if (!isStronger) return [first, '']
-  return [second.endsWith(' ') ? '' : gap, second]
+  return [second.endsWith(' ') || /^[\p{L}\p{N}]/u.test(rest) ? '' : gap, second]
 }

@@ -51,6 +51,8 @@ test.each([
   ['He came. [Nobody spoke], [and it rained]. He sat.', 'He came. He sat.'],
   ['He came, [late as ever.] He sat.', 'He came. He sat.'],
   ['“Late?” [he asked]. “Why?”', '“Late?” “Why?”'],
+  ['“But,” [he said], “why?”', '“But,” “why?”'],
+  ['He left. [Well]—she stayed.', 'He left. she stayed.'],
   ['The lake--[what was left]--lay still.', 'The lake--lay still.'],
   ['a lantern, [if it rains]', 'a lantern'],
   ['He spoke [too |very ][loudly ]that night.', 'He spoke very that night.'],

@@ -104,7 +104,10 @@ function withSeam(
   const end = start + words.length
   const [lead, trail] = seamAt(before, words, text.slice(end))
   const from = Math.max(start - lead.length, free.start - pos)
-  const to = Math.min(end + trail.length, Math.max(end, free.end - pos))
+  // Where the space before them stays, the one behind goes.
+  const isSpaceLeft = start - from < lead.length && /\s$/.test(before)
+  const behind = trail || (isSpaceLeft && /^\s/.exec(text.slice(end))?.[0]) || ''
+  const to = Math.min(end + behind.length, Math.max(end, free.end - pos))
   return { from: pos + from, to: pos + to, original: text.slice(from, to) }
 }
 

@@ -3,11 +3,11 @@
 
 import type { Node } from '@tiptap/pm/model'
 import type { Transaction } from '@tiptap/pm/state'
-import { followEdits } from './followEdits'
+import { followEdits, withEdits } from './followEdits'
 import { withOwnWords } from './followMoves'
 import { withoutHalfMoves } from './halfMoves'
 import { hasParagraphStyle } from './paragraphStyles'
-import { type Range, widened } from './ranges'
+import { inside, type Range, shifted, widened } from './ranges'
 import { isShown, reachOf, type SuggestionItem } from './suggestionItem'
 import { textBetweenBlocks } from './textBlocks'
 
@@ -37,7 +37,12 @@ export function followText(
     if (item.style && from < to && hasParagraphStyle(tr.doc, from, item.style)) return 'made'
     if (!isTouched) return from === item.from ? item : { ...item, from, to }
     const onlyCuts = !item.places && item.edits.length > 0 && item.edits.every(({ insert }) => !insert)
-    if (isAccepting && onlyCuts && textBetweenBlocks(tr.doc, from, to) === item.original) return { ...item, from, to }
+    if (isAccepting && onlyCuts && textBetweenBlocks(tr.doc, from, to).trim() === item.original.trim()) {
+      // The space beside what was accepted may have gone with that.
+      const edits = item.edits.map((edit) => ({ ...edit, ...inside(tr, shifted(edit, item.from)) }))
+      const cuts = edits.map((edit) => ({ ...edit, gone: textBetweenBlocks(tr.doc, edit.from, edit.to) }))
+      return withEdits(tr.doc, { ...item, from, to }, cuts)
+    }
     if (!item.style) return followEdits(tr, item)
     // A paragraph can have another style whatever she writes in it.
     const paragraph = blocksAround(tr.doc, { from, to: from })

@@ -408,8 +408,11 @@ describe('on the open page', () => {
       }
   })
 
-  test('the last piece of a sentence that goes piece by piece can still be cut', () => {
-    const pieces = ['Salt on rope', ', salt on hand', ', salt on bread.']
+  test.each([
+    [['Salt on rope', ', salt on hand', ', salt on bread.']],
+    [['Salt on rope, ', 'salt on hand, ', 'salt on bread.']],
+    [['The servant looked up', ' and went.']],
+  ])('the last piece of %j can still be cut once the others are', (pieces) => {
     for (const ordered of [pieces, pieces.toReversed()]) {
       const { editor, text } = pageWith(`${pieces.join('')}|So?`, ...pieces.map((piece) => edit(piece, '')))
       for (const piece of ordered) acceptSuggestions(editor, [piece])
