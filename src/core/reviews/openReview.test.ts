@@ -1129,13 +1129,18 @@ describe('of a copy that the editor has worked on again, only what is new is off
     expect([opened.added, toDecide(opened)]).toEqual([0, [['C', 'It was late.', 'It was very late.']]])
   })
 
-  test('an earlier return that is opened after a later one has nothing to decide', async () => {
-    const { open } = await sentBook(FILES)
+  test('an earlier return that is opened after a later one has nothing to decide, and brings no page back', async () => {
+    const { open, root } = await sentBook(FILES)
     const same = change('B', 'She slept on.', 'She woke.')
-    const later = await open({ ...again(1), edits: [below('A', 'Nell waited.', 'Tom slept on.'), same] })
-    const first = { edits: [below('A', 'Nell waited.', 'Tom slept.'), same] }
-    for (const { edits } of [await open(first), await open(first)])
+    const pages = [newPage('X', 'B'), newPage('Y', 'B')]
+    const later = await open({ ...again(1), pages, edits: [below('A', 'Nell waited.', 'Tom slept on.'), same] })
+    rmSync(join(root, 'Chapters/X.md'))
+    await renamePageFile(later.project, 'Chapters/Y.md', 'Hers')
+    const first = { pages, edits: [below('A', 'Nell waited.', 'Tom slept.'), same] }
+    for (const { edits, project } of [await open(first), await open(first)]) {
       expect(edits.map(({ outcome }) => outcome)).toEqual(['gone', 'gone'])
+      expect(pageNames(project)).toEqual(['A', 'B', 'Hers', 'C'])
+    }
     expect(toDecide(later)).toHaveLength(2)
   })
 

@@ -234,10 +234,11 @@ export async function sinceEarlierReturns(
     copy: groupsOf(decided, ({ returned }) => returned).reduce(withDecided, pages),
   }
   if (last) review.edits = onPagesNow(await openedAgain(project, last, reviews), last, pages)
-  // A later return has all that the editor still wants.
+  // A later return has all that the editor still wants, and his new pages.
   if (returns.some(({ fromEditor }) => fromEditor.returnedAt > returnedAt))
     return {
       ...review,
+      pages: undefined,
       edits: review.edits.map((edit) => (isUndecided(edit) ? { ...edit, outcome: 'gone' } : edit)),
     }
   if (fromWord && !last) return { ...review, edits: withDecisions(review.edits, ofEditor.flatMap(settledEdits)) }
