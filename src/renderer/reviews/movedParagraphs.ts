@@ -300,7 +300,7 @@ function amongLongLines(changes: readonly ProposedChange[], isThere: (change: Pr
   const stands = cached(isThere)
   const placeOf = ({ edit, record }: ProposedChange) => `${record.conversationId} ${edit.standsOn ?? edit.movesTo}`
   const long = groupBy(
-    changes.filter(({ edit }) => isLong(edit.find)),
+    changes.filter(({ edit }) => linesTaken(edit).some(isLong)),
     placeOf,
   )
   return (change: ProposedChange) => stands(change) && (long.get(placeOf(change))?.some(stands) ?? true)

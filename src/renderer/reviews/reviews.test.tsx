@@ -712,14 +712,14 @@ test('a paragraph is not taken to stand elsewhere because several pages have a p
 })
 
 test('a short line of a new page that is in the Trash stays on its old page, though another has its words', async () => {
-  const moved = ['They argued about the boat all evening.', '“Never!”']
+  const [argued, went] = ['They argued about the boat all evening.', 'They went to bed without a word.']
+  const moved = [argued, '“Never!”', went, '“Never!”']
   const files = { ...FILES, [EBB]: `# Ebb\n\nLow.\n\n${moved.join('\n\n')}\n`, [SLACK]: 'She had never moved.\n' }
   const app = await author({ files })
   const pages = [{ name: 'Neap', after: 'Ebb', text: `# Neap\n\n${moved.join('\n\n')}` }]
-  await app.openReview(
-    moved.map((line) => edit('Ebb', line, '')),
-    { pages },
-  )
+  // Words that stand there twice are told by those beside them.
+  const cuts = [argued, went].flatMap((line) => [edit('Ebb', `${line}\n\n“Never!”`, line), edit('Ebb', line, '')])
+  await app.openReview(cuts, { pages })
   await app.open(EBB)
   app.shell.boxAnswers.push('Move to Trash')
   await act(() => app.root().bookSession.deleteChapter('Chapters/Neap.md'))
