@@ -83,9 +83,18 @@ test.each([
     ['Salt', 'Ash', 'Rain', 'Home'],
   ],
   [
-    'parts with a single chapter each that nothing marks',
-    book('Winter', 'Thirteen Keys', '~', 'Spring', 'What Dora Saw', '~', 'Summer', 'Saltpans', '~'),
+    'parts with a single chapter each that only empty lines mark',
+    book(
+      ...['Winter', 'Thirteen Keys', '~', 'Spring', 'What Dora Saw', '~', 'Summer', 'Saltpans', '~'].flatMap((line) =>
+        line === '~' ? line : ['', line],
+      ),
+    ),
     ['[Winter]', 'Thirteen Keys', '[Spring]', 'What Dora Saw', '[Summer]', 'Saltpans'],
+  ],
+  [
+    'stories with an author, a subtitle or a later time right below the title',
+    book('Salt', 'Edith Marsh', '~', 'Ash', 'How We Came North', '~', 'Rain', 'Three Years Later', '~'),
+    ['Salt', 'Ash', 'Rain'],
   ],
   [
     'numbered poems without their first lines',

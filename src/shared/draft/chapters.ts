@@ -109,8 +109,8 @@ function isChapterName({ label }: Paragraph): boolean {
 }
 
 /**
- * Where most titles have one more right below, a few may be parts. Others have a place and a date there, say, or only end the
- * story above, as "The End" does.
+ * Where most titles have one more right below, a few may be parts, if more than an empty line is between. Others have an
+ * author, a subtitle or a place there, say, or only end the story above, as "The End" does.
  */
 function withoutPlaces(manuscript: Manuscript, starts: readonly Paragraph[]): readonly Paragraph[] {
   const hasText = starts.map(({ body }, at) => charsBetween(manuscript, body, starts[at + 1]?.line) > 0)
@@ -124,7 +124,8 @@ function withoutPlaces(manuscript: Manuscript, starts: readonly Paragraph[]): re
   const titles = new Set(pairs.map(({ title }) => title.label))
   if (titles.size === 1) return starts.filter(({ label }) => !titles.has(label))
   const places = new Set(pairs.map(({ place }) => place))
-  const areParts = places.size <= MOST_PARTS && 2 * [...places].filter(isChapterName).length >= places.size
+  const chapters = pairs.filter(({ title, place }) => place.line - title.body > 1 && isChapterName(place))
+  const areParts = places.size <= MOST_PARTS && 2 * chapters.length >= places.size
   return areParts ? starts : starts.filter((head) => !places.has(head))
 }
 
