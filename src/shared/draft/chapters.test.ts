@@ -646,6 +646,27 @@ test.each([
     ['Open', 'Shut', 'Ajar'],
   ]),
   [
+    'chapters whose short sections begin right below, where the title of the book is a heading, too',
+    book(
+      ...['# Doors', 'by Ann Lee'],
+      ...['Open', 'Shut', 'Ajar'].flatMap((head) => [
+        `# ${head}`,
+        '## Day',
+        RAINED,
+        RAINED,
+        `## ${head} Late`,
+        RAINED,
+        RAINED,
+      ]),
+    ),
+    ['Open', 'Shut', 'Ajar'],
+  ],
+  [
+    'more chapters than a book has parts, each with its place right below',
+    book(...Array.from('ABCDEF', (head) => [`# ${head} Road`, `## ${head} Town`, ...Array(20).fill(RAINED)]).flat()),
+    Array.from('ABCDEF', (head) => `${head} Road`),
+  ],
+  [
     'parts without a label below the title of the book',
     book(
       ...['# Doors', 'by Ann Lee', '# Dedication', 'For Tom.'],

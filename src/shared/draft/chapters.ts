@@ -23,6 +23,7 @@ import {
   type Manuscript,
   type ManuscriptLine,
   MIN_BOOK_CHARS,
+  MOST_PARTS,
   type Paragraph,
   readManuscript,
 } from './manuscript'
@@ -31,8 +32,6 @@ import { headingForm, isOnceWord, joinedTitle, labelOf, readsLikeSubtitle, signe
 
 /** How many times shorter than the others what stands above them may be. */
 const MOST_SLIGHT = 20
-/** A book has seldom more that have a single chapter each. */
-const MOST_PARTS = 5
 
 /** How far these are set apart, when scenes are less. One or two may have been typed carelessly. */
 function settingOf({ paragraphs, usualGap }: Manuscript, chapters: readonly Paragraph[]): number {
