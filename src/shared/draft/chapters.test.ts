@@ -117,6 +117,11 @@ test.each([
     ['Chapter 1: The First Day', 'Chapter 2: The Storm', 'Chapter 3: The Second Day'],
   ],
   [
+    'names right above a quotation',
+    book('Chapter 1\nSalt\n“Cold burns.”\n— Ada Lane', '~', 'Chapter 2\nAsh\n“Heat cools.”\n— Ada Lane', '~'),
+    ['Chapter 1: Salt', 'Chapter 2: Ash'],
+  ],
+  [
     'labels right above a quotation and a message',
     book('Chapter 1\n“Cold burns.”\n— Ada Lane', '~', 'Chapter 2\nWhere are you?\nOn the train.\nWhich train?', '~'),
     ['Chapter 1', 'Chapter 2'],

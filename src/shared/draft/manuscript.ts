@@ -188,7 +188,8 @@ function isNameAt(
 ): boolean {
   const plain = line?.plain ?? ''
   // Below "Chapter One", a poem, a speech or a message may begin.
-  if (above && isBare(above)) return (next?.length ?? 0) > MIN_STORY_CHARS && readsLikeSubtitle(plain)
+  const isStory = (next?.length ?? 0) > MIN_STORY_CHARS || (next?.end === 'sentence' && beginsInSpeech(next.plain))
+  if (above && isBare(above)) return isStory && readsLikeSubtitle(plain)
   const isBelowName = above?.canHead && !above.form && !above.name && above.apart > gap && readsLikeHeading(above.label)
   return isSetApart && !isBelowName ? readsLikeHeading(plain) : areRightAbove && readsLikeSubtitle(plain)
 }
