@@ -204,6 +204,11 @@ test.each([
     ['Chapter 1', 'Chapter 2'],
   ],
   [
+    'no chapter in a title page with a quotation',
+    book('Salt Road', 'Ann Lee', '“Cold burns.”', '— Ada Lane', 'Chapter 1', '~', 'Chapter 2', '~'),
+    ['Chapter 1', 'Chapter 2'],
+  ],
+  [
     'no chapter in the title page of a collection',
     book('\n\nLow Water', 'poems', 'Ann Lee', ...['Salt', 'Ash', 'Rain'].flatMap((name) => [`\n\n${name}`, '~'])),
     ['Salt', 'Ash', 'Rain'],
