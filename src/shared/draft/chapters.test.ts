@@ -7,6 +7,7 @@ import { headingNumber } from './titles'
 /** "~" stands for a paragraph of the story. */
 const book = (...blocks: string[]) => blocks.map((block) => (block === '~' ? 'It went on.' : block)).join('\n\n')
 const RAINED = 'It rained all night, and in the morning the road was gone.'
+const POEMS = ['Rain', 'Wind', 'Frost', 'Fog', 'Hail']
 const titles = (text: string, headings?: string[]) =>
   splitBook(text, headings).pages.map(({ title, kind }) => (kind === 'part' ? `[${title}]` : title))
 
@@ -670,6 +671,16 @@ test.each([
       ]),
     ),
     ['Open', 'Shut', 'Ajar'],
+  ],
+  [
+    'the poems of parts, which are as short',
+    book(
+      ...['Sea', 'Land'].flatMap((part) => [
+        `# ${part}`,
+        ...POEMS.flatMap((name) => [`## ${name} on ${part}`, RAINED, RAINED]),
+      ]),
+    ),
+    ['Sea', 'Land'].flatMap((part) => [`[${part}]`, ...POEMS.map((name) => `${name} on ${part}`)]),
   ],
   [
     'more chapters than a book has parts, each with its place right below',
