@@ -5,7 +5,7 @@ import { isRowOfMarks } from '../../shared/draft/lines'
 import { type ChapterStart, isEmpty, LOOKS, type ManuscriptLine } from '../../shared/draft/manuscript'
 import { FRONT_MATTER } from '../../shared/draft/openingPages'
 import { pageNumbersIn } from '../../shared/draft/pageNumbers'
-import { headingForm, undecorated } from '../../shared/draft/titles'
+import { DEDICATION, headingForm, undecorated } from '../../shared/draft/titles'
 import { groupBy, sum } from '../../shared/values'
 import { hasText, linesIn, numbered, plainOf, type WordParagraph } from './paragraphs'
 
@@ -56,8 +56,8 @@ function looksOfTitles(paragraphs: readonly WordParagraph[]): Map<string, number
     const plain = plainOf(paragraph)
     if (!hasText(paragraph) || isRowOfMarks(plain)) return []
     const look = lookOf(paragraph)
-    // Below the title page may stand the copyright page, which is no chapter's text.
-    return { look: FRONT_MATTER.test(plain) ? plain : ofTitles.has(look) ? look : '', line }
+    // Below the title page may stand a dedication and the copyright page, which are no chapter's title or text.
+    return { look: FRONT_MATTER.test(plain) || DEDICATION.test(plain) ? plain : ofTitles.has(look) ? look : '', line }
   })
   const inOrder = [...places.slice(endOfTitlePage(places)).map(({ look }) => look), ...ofTitles]
   const found = new Set(inOrder.filter((look) => ofTitles.has(look)))

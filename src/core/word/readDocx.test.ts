@@ -291,6 +291,14 @@ test.each([
     ['Tides', 'Salt', 'Ash', 'Rain'],
   ],
   [
+    'titles below a dedication on a page of its own',
+    [
+      ...[p(run('Tides', LARGE), CENTER), p('by Ann Lee', CENTER), p('For Tom', `<w:pageBreakBefore/>${CENTER}`)],
+      ...['Salt', 'Ash', 'Rain'].flatMap((title) => [p(run(title, BOLD)), p(LONG), p(LONG)]),
+    ],
+    ['Tides', 'For Tom', 'Salt', 'Ash', 'Rain'],
+  ],
+  [
     'titles without a style, where each section begins a page',
     ['Tides', 'Who Goes There?', 'Ash'].flatMap((title) => [p(run(title, LARGE)), STORY, STORY, SECTION]),
     ['Tides', 'Who Goes There?', 'Ash'],
@@ -371,6 +379,17 @@ test.each([
       ]),
     ]),
     ['Salt', 'Rain', 'Ash'],
+  ],
+  [
+    'such titles below a title page, each with a section right below',
+    [
+      ...[p('Tides', CENTER), p('by Ann Lee', CENTER), p('')],
+      ...['Salt', 'Rain', 'Ash'].flatMap((title) => [
+        p(run(title, LARGE)),
+        ...['First', 'Then'].flatMap((head) => [p(run(`${head} ${title}`, BOLD)), p(LONG)]),
+      ]),
+    ],
+    ['Tides', 'Salt', 'Rain', 'Ash'],
   ],
   [
     'such titles also where only the first has a section right below',

@@ -7,6 +7,7 @@ import { headingNumber } from './titles'
 /** "~" stands for a paragraph of the story. */
 const book = (...blocks: string[]) => blocks.map((block) => (block === '~' ? 'It went on.' : block)).join('\n\n')
 const RAINED = 'It rained all night, and in the morning the road was gone.'
+const POEMS = ['Rain', 'Wind', 'Frost', 'Fog', 'Hail']
 const titles = (text: string, headings?: string[]) =>
   splitBook(text, headings).pages.map(({ title, kind }) => (kind === 'part' ? `[${title}]` : title))
 
@@ -83,9 +84,18 @@ test.each([
     ['Salt', 'Ash', 'Rain', 'Home'],
   ],
   [
-    'parts with a single chapter each that nothing marks',
-    book('Winter', 'Thirteen Keys', '~', 'Spring', 'What Dora Saw', '~', 'Summer', 'Saltpans', '~'),
+    'parts with a single chapter each that only empty lines mark',
+    book(
+      ...['Winter', 'Thirteen Keys', '~', 'Spring', 'What Dora Saw', '~', 'Summer', 'Saltpans', '~'].flatMap((line) =>
+        line === '~' ? line : ['', line],
+      ),
+    ),
     ['[Winter]', 'Thirteen Keys', '[Spring]', 'What Dora Saw', '[Summer]', 'Saltpans'],
+  ],
+  [
+    'stories with an author, a subtitle or a later time right below the title',
+    book('Salt', 'Edith Marsh', '~', 'Ash', 'How We Came North', '~', 'Rain', 'Three Years Later', '~'),
+    ['Salt', 'Ash', 'Rain'],
   ],
   [
     'numbered poems without their first lines',
@@ -106,6 +116,11 @@ test.each([
     'names that count up themselves',
     book('Chapter 1', 'The First Day', '~', 'Chapter 2', 'The Storm', '~', 'Chapter 3', 'The Second Day', '~'),
     ['Chapter 1: The First Day', 'Chapter 2: The Storm', 'Chapter 3: The Second Day'],
+  ],
+  [
+    'names right above a quotation',
+    book('Chapter 1\nSalt\n“Cold burns.”\n— Ada Lane', '~', 'Chapter 2\nAsh\n“Heat cools.”\n— Ada Lane', '~'),
+    ['Chapter 1: Salt', 'Chapter 2: Ash'],
   ],
   [
     'labels right above a quotation and a message',
@@ -187,6 +202,11 @@ test.each([
   [
     'no chapter in a title page that does not say “by”',
     book('Salt Road', 'Ann Lee\n12 Quay Road\nHull HU1 2AB\n01482 555013', 'Chapter 1', '~', 'Chapter 2', '~'),
+    ['Chapter 1', 'Chapter 2'],
+  ],
+  [
+    'no chapter in a title page with a quotation',
+    book('Salt Road', 'Ann Lee', '“Cold burns.”', '— Ada Lane', 'Chapter 1', '~', 'Chapter 2', '~'),
     ['Chapter 1', 'Chapter 2'],
   ],
   [
@@ -636,6 +656,37 @@ test.each([
     book('# Doors', 'by Ann Lee', ...front, ...['Open', 'Shut', 'Ajar'].flatMap((head) => [`## ${head}`, '~'])),
     ['Open', 'Shut', 'Ajar'],
   ]),
+  [
+    'chapters whose short sections begin right below, where the title of the book is a heading, too',
+    book(
+      ...['# Doors', 'by Ann Lee'],
+      ...['Open', 'Shut', 'Ajar'].flatMap((head) => [
+        `# ${head}`,
+        '## Day',
+        RAINED,
+        RAINED,
+        `## ${head} Late`,
+        RAINED,
+        RAINED,
+      ]),
+    ),
+    ['Open', 'Shut', 'Ajar'],
+  ],
+  [
+    'the poems of parts, which are as short',
+    book(
+      ...['Sea', 'Land'].flatMap((part) => [
+        `# ${part}`,
+        ...POEMS.flatMap((name) => [`## ${name} on ${part}`, RAINED, RAINED]),
+      ]),
+    ),
+    ['Sea', 'Land'].flatMap((part) => [`[${part}]`, ...POEMS.map((name) => `${name} on ${part}`)]),
+  ],
+  [
+    'more chapters than a book has parts, each with its place right below',
+    book(...Array.from('ABCDEF', (head) => [`# ${head} Road`, `## ${head} Town`, ...Array(20).fill(RAINED)]).flat()),
+    Array.from('ABCDEF', (head) => `${head} Road`),
+  ],
   [
     'parts without a label below the title of the book',
     book(

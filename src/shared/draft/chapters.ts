@@ -23,6 +23,7 @@ import {
   type Manuscript,
   type ManuscriptLine,
   MIN_BOOK_CHARS,
+  MOST_PARTS,
   type Paragraph,
   readManuscript,
 } from './manuscript'
@@ -31,8 +32,6 @@ import { headingForm, isOnceWord, joinedTitle, labelOf, readsLikeSubtitle, signe
 
 /** How many times shorter than the others what stands above them may be. */
 const MOST_SLIGHT = 20
-/** A book has seldom more that have a single chapter each. */
-const MOST_PARTS = 5
 
 /** How far these are set apart, when scenes are less. One or two may have been typed carelessly. */
 function settingOf({ paragraphs, usualGap }: Manuscript, chapters: readonly Paragraph[]): number {
@@ -109,8 +108,8 @@ function isChapterName({ label }: Paragraph): boolean {
 }
 
 /**
- * Where most titles have one more right below, a few may be parts. Others have a place and a date there, say, or only end the
- * story above, as "The End" does.
+ * Where most titles have one more right below, a few may be parts, if more than an empty line is between. Others have an
+ * author, a subtitle or a place there, say, or only end the story above, as "The End" does.
  */
 function withoutPlaces(manuscript: Manuscript, starts: readonly Paragraph[]): readonly Paragraph[] {
   const hasText = starts.map(({ body }, at) => charsBetween(manuscript, body, starts[at + 1]?.line) > 0)
@@ -124,7 +123,8 @@ function withoutPlaces(manuscript: Manuscript, starts: readonly Paragraph[]): re
   const titles = new Set(pairs.map(({ title }) => title.label))
   if (titles.size === 1) return starts.filter(({ label }) => !titles.has(label))
   const places = new Set(pairs.map(({ place }) => place))
-  const areParts = places.size <= MOST_PARTS && 2 * [...places].filter(isChapterName).length >= places.size
+  const chapters = pairs.filter(({ title, place }) => place.line - title.body > 1 && isChapterName(place))
+  const areParts = places.size <= MOST_PARTS && 2 * chapters.length >= places.size
   return areParts ? starts : starts.filter((head) => !places.has(head))
 }
 

@@ -14,6 +14,7 @@ import {
   MAX_EPIGRAPH_CHARS,
   type Manuscript,
   MIN_BOOK_CHARS,
+  MOST_PARTS,
   ON_NEW_PAGE,
   type Paragraph,
 } from './manuscript'
@@ -22,6 +23,12 @@ import { beginsInSpeech, isOnceWord } from './titles'
 
 /** Up to this, a manuscript may be headings that are still to be filled. */
 const MAX_OUTLINE_CHARS = 3000
+/** The same for a single piece. */
+const MAX_PLANNED_CHARS = 100
+/** A shorter piece is more likely a section of one. */
+const MIN_CHAPTER_CHARS = 900
+/** A part of a book of poems has as many. */
+const MIN_POEMS = 5
 
 /** Where nothing but its page sets a line apart, a chapter may well begin with somebody's words. */
 function mayHead({ canHead, apart, label }: Paragraph): boolean {
@@ -44,9 +51,17 @@ function settingsOfTitles({ heads, paragraphs, usualGap }: Manuscript): number[]
   ]
 }
 
-/** Such as "1" and "1.2 Method". */
-function areSections(heads: readonly Paragraph[]): boolean {
-  return heads.some(({ label, form }) => form?.word === '' || /^\d+\.\d/.test(label))
+/**
+ * Such as "1" and "1.2 Method", or a few short pieces below each title. A part has whole chapters, or many poems, and may
+ * still be to be written.
+ */
+function areSections(manuscript: Manuscript, titles: readonly Paragraph[], heads: readonly Paragraph[]): boolean {
+  const usual = charsBetween(manuscript, titles[0]?.line ?? 0) / heads.length
+  const areShort = usual > MAX_PLANNED_CHARS && usual < MIN_CHAPTER_CHARS
+  return (
+    (areShort && heads.length < MIN_POEMS * titles.length) ||
+    heads.some(({ label, form }) => form?.word === '' || /^\d+\.\d/.test(label))
+  )
 }
 
 /** Without "1.2 Uses" where there is a "1 Soil". */
@@ -95,7 +110,8 @@ function areParts(manuscript: Manuscript, heads: readonly Paragraph[], withLower
   const titled = heads.slice(Number(isOfBook)).filter(({ label }) => !isOnceWord(label) && !FRONT_MATTER.test(label))
   if (titled.some(isPart)) return titled.some((head) => opening.has(head))
   const lower = withLower.filter((head) => !isHead.has(head))
-  return titled.length > 1 && titled.every((head) => opening.has(head)) && !areSections(lower)
+  const mayBeParts = titled.length > 1 && titled.length <= MOST_PARTS && titled.every((head) => opening.has(head))
+  return mayBeParts && !areSections(manuscript, titled, lower)
 }
 
 /** The titles that are set apart by a heading's style, a new page, their look or empty lines. */

@@ -77,6 +77,8 @@ export interface ChapterStart {
 export const MIN_BOOK_CHARS = 90_000
 /** What a part may have above its first chapter. */
 export const MAX_EPIGRAPH_CHARS = 400
+/** A book has seldom more that are not called "Part One". */
+export const MOST_PARTS = 5
 /** Two or three lines that look like titles may be signs or headlines in the story. */
 export const LEAST_BY_LOOK = 4
 /** How many times longer than the others the first or the last piece of a book may be. */
@@ -186,7 +188,8 @@ function isNameAt(
 ): boolean {
   const plain = line?.plain ?? ''
   // Below "Chapter One", a poem, a speech or a message may begin.
-  if (above && isBare(above)) return (next?.length ?? 0) > MIN_STORY_CHARS && readsLikeSubtitle(plain)
+  const isStory = (next?.length ?? 0) > MIN_STORY_CHARS || (next?.end === 'sentence' && beginsInSpeech(next.plain))
+  if (above && isBare(above)) return isStory && readsLikeSubtitle(plain)
   const isBelowName = above?.canHead && !above.form && !above.name && above.apart > gap && readsLikeHeading(above.label)
   return isSetApart && !isBelowName ? readsLikeHeading(plain) : areRightAbove && readsLikeSubtitle(plain)
 }

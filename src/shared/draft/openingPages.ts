@@ -143,7 +143,10 @@ export function openingPages(
     const inside = manuscript.paragraphs.filter((paragraph) => paragraph.line > line && paragraph.line < end)
     const plainOf = (paragraph: Paragraph) => manuscript.lines[paragraph.line]?.plain ?? ''
     const isNamed = (paragraph: Paragraph) => plainOf(paragraph).split('\n').some(isFullName)
-    const credits = inside.filter((paragraph) => !DEDICATION.test(plainOf(paragraph)))
+    // Further down, a quotation may be all that a prologue has.
+    const { epigraph = '' } = at === 0 ? frontInfo(plainIn(manuscript, line, end).join('\n')) : {}
+    const isOfBookItself = (plain: string) => DEDICATION.test(plain) || (plain !== '' && epigraph.includes(plain))
+    const credits = inside.filter((paragraph) => !isOfBookItself(plainOf(paragraph)))
     const last = credits.findLastIndex((paragraph) => !IMPRINT.test(plainOf(paragraph))) + 1
     const below = credits.slice(last - 1, last).some(isNamed) ? credits.slice(0, last) : credits
     // In Word, the first poem may be one paragraph, and so may an author's address.
