@@ -40,7 +40,7 @@ export function seamAt(before: string, words: string, behind: string): readonly 
   const spoken = SPOKEN_SIGN.exec(before)?.[1]
   const isStronger = endsSpeech
     ? /[!?]/.test(sign)
-    : isStop || (/[;:—–]/.test(sign) && next === ',') || (spoken && (spoken !== ',' || next === ','))
+    : isStop || (/[;:—–]/.test(sign) && next === ',') || (spoken && (spoken !== ',' || !/[.!?…]/.test(next)))
   if (!isStronger) return [first, '']
   return [second.endsWith(' ') || /^[\p{L}\p{N}]/u.test(rest) ? '' : gap, second]
 }

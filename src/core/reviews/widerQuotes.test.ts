@@ -13,6 +13,8 @@ test.each([
   [['salt on bread.'], 'Salt on rope,\nsalt on hand,'],
   [['salt on hand,', 'salt on bread.'], 'Salt on rope,'],
   [['Salt on rope,', 'salt on hand,'], 'salt on bread.'],
+  [['salt on hand'], 'Salt on rope,\nsalt on bread.'],
+  [['Salt on rope', 'salt on bread'], 'salt on hand,'],
   [['on hand,'], 'Salt on rope,\nsalt \nsalt on bread.'],
 ])('where the lines %j of a verse are cut, no empty one is left', async (cuts, left) => {
   const { root } = await tempBook({ 'Chapters/One.md': VERSE.replaceAll('\n', '\\\n') })
@@ -52,6 +54,7 @@ test.each([
   ['He came, [late as ever.] He sat.', 'He came. He sat.'],
   ['“Late?” [he asked]. “Why?”', '“Late?” “Why?”'],
   ['“But,” [he said], “why?”', '“But,” “why?”'],
+  ['“It rained,” [he said]; and he slept.', '“It rained,” and he slept.'],
   ['He left. [Well]—she stayed.', 'He left. she stayed.'],
   ['The lake--[what was left]--lay still.', 'The lake--lay still.'],
   ['a lantern, [if it rains]', 'a lantern'],

@@ -41,11 +41,12 @@ function widerOn(blocks: readonly ReadBlock[], edits: readonly SuggestedEdit[]):
   const quoted = found.flatMap((placement) => (placement.status === 'placed' && placement.replace ? placement.at : []))
   const whole = new Map<FindPlace, FindPlace>()
   let last = 0
-  for (const cut of cuts.sort((a, b) => a.from - b.from)) {
+  const lines = new Map(cuts.map((cut) => [cut, withLineEnd(blocks, cut)]))
+  for (const [cut, line] of [...lines].sort(([a], [b]) => a.from - b.from)) {
     // What a change of other words quotes is left to that.
     const start = Math.max(last, ...quoted.flatMap(({ to }) => (to <= cut.from ? to : [])))
     const end = Math.min(...quoted.flatMap(({ from }) => (from >= cut.to ? from : [])))
-    const own = withSeam(blocks, withLineBreak(blocks, cut, cuts), { start, end }, [...whole.values()])
+    const own = withSeam(blocks, withLineBreak(blocks, line, [...lines.values()]), { start, end }, [...whole.values()])
     whole.set(cut, own)
     last = own.to
   }
@@ -67,6 +68,14 @@ function widerOn(blocks: readonly ReadBlock[], edits: readonly SuggestedEdit[]):
     const change = wider[index]
     return change && !asSent.has(find) ? [[id, change]] : []
   })
+}
+
+/** With the sign at its end, if the words are a whole line of verse but for that. */
+function withLineEnd(blocks: readonly ReadBlock[], cut: FindPlace): FindPlace {
+  const { pos = 0, text = '' } = blocks.findLast(({ pos }) => pos <= cut.from) ?? {}
+  const isLineStart = [undefined, OBJECT].includes(text[cut.from - pos - 1])
+  const sign = (isLineStart && /^[,;:.!?…—–]+(?=\uFFFC|$)/.exec(text.slice(cut.to - pos))?.[0]) || ''
+  return { from: cut.from, to: cut.to + sign.length, original: cut.original + sign }
 }
 
 /** With a line of verse that is cut goes the line break behind it, or the one before it where only lines above are left. */
