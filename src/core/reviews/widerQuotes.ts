@@ -40,15 +40,15 @@ function widerOn(blocks: readonly ReadBlock[], edits: readonly SuggestedEdit[]):
   const cuts = found.flatMap((placement) => (placement.status === 'placed' && !placement.replace ? placement.at : []))
   const quoted = found.flatMap((placement) => (placement.status === 'placed' && placement.replace ? placement.at : []))
   const whole = new Map<FindPlace, FindPlace>()
-  let last = 0
-  const lines = new Map(cuts.map((cut) => [cut, withLineEnd(blocks, cut)]))
-  for (const [cut, line] of [...lines].sort(([a], [b]) => a.from - b.from)) {
+  const stretches = stretchesOf(blocks, cuts)
+  const lines = stretches.map((stretch) => withLineEnd(blocks, stretch))
+  for (const [index, { parts }] of stretches.entries()) {
+    const line = lines[index] as FindPlace
     // What a change of other words quotes is left to that.
-    const start = Math.max(last, ...quoted.flatMap(({ to }) => (to <= cut.from ? to : [])))
-    const end = Math.min(...quoted.flatMap(({ from }) => (from >= cut.to ? from : [])))
-    const own = withSeam(blocks, withLineBreak(blocks, line, [...lines.values()]), { start, end }, [...whole.values()])
-    whole.set(cut, own)
-    last = own.to
+    const start = Math.max(0, ...quoted.flatMap(({ to }) => (to <= line.from ? to : [])))
+    const end = Math.min(...quoted.flatMap(({ from }) => (from >= line.to ? from : [])))
+    const own = withSeam(blocks, withLineBreak(blocks, line, lines), { start, end })
+    for (const [part, at] of partsOf(own, parts)) whole.set(part, at)
   }
   const wholeOf = (at: FindPlace) => whole.get(at) ?? at
   const places = found.flatMap((placement) => (placement.status === 'placed' ? wholeOf(placement.at) : []))
@@ -67,6 +67,46 @@ function widerOn(blocks: readonly ReadBlock[], edits: readonly SuggestedEdit[]):
   return edits.flatMap(({ id, find }, index) => {
     const change = wider[index]
     return change && !asSent.has(find) ? [[id, change]] : []
+  })
+}
+
+interface Stretch extends FindPlace {
+  parts: FindPlace[]
+}
+
+/** The cuts, with those as one that have no words between them. */
+function stretchesOf(blocks: readonly TextBlock[], cuts: readonly FindPlace[]): Stretch[] {
+  const stretches: Stretch[] = []
+  for (const cut of cuts.toSorted((a, b) => a.from - b.from)) {
+    const { pos = 0, text = '' } = blocks.findLast(({ pos }) => pos <= cut.from) ?? {}
+    const last = stretches.at(-1)
+    const isNext = last && last.from >= pos && /^[^\p{L}\p{N}\uFFFC]*$/u.test(text.slice(last.to - pos, cut.from - pos))
+    if (!isNext) stretches.push({ ...cut, parts: [cut] })
+    else {
+      const { from, parts } = last
+      stretches.splice(-1, 1, {
+        from,
+        to: cut.to,
+        original: text.slice(from - pos, cut.to - pos),
+        parts: [...parts, cut],
+      })
+    }
+  }
+  return stretches
+}
+
+/** Each part with what is cut for it. The signs between two go with that one which leaves a sentence if it is made alone. */
+function partsOf(whole: FindPlace, parts: readonly FindPlace[]): [FindPlace, FindPlace][] {
+  const [first] = parts
+  const isLed = first && whole.from < first.from
+  let { from } = whole
+  return parts.map((part, index) => {
+    const next = parts[index + 1]
+    const words = part.original.replace(/(?<=[^\s,;:—–])[\s,;:—–]+$/, '')
+    const to = !next ? whole.to : isLed ? part.from + words.length : next.from
+    const at = { from, to, original: whole.original.slice(from - whole.from, to - whole.from) }
+    from = to
+    return [part, at]
   })
 }
 
@@ -93,21 +133,13 @@ function withLineBreak(blocks: readonly ReadBlock[], cut: FindPlace, cuts: reado
   return after ? { from, to: to + 1, original: original + OBJECT } : cut
 }
 
-/** With the signs and spaces around the words that nothing needs any more, as far as they are `free`. `gone` are cut before. */
-function withSeam(
-  blocks: readonly TextBlock[],
-  cut: FindPlace,
-  free: { start: number; end: number },
-  gone: readonly FindPlace[],
-): FindPlace {
+/** With the signs and spaces around the words that nothing needs any more, as far as they are `free`. */
+function withSeam(blocks: readonly TextBlock[], cut: FindPlace, free: { start: number; end: number }): FindPlace {
   const { pos = 0, text = '' } = blocks.findLast(({ pos }) => pos <= cut.from) ?? {}
   const quoted = cut.original.trim()
   const start = cut.from - pos + cut.original.indexOf(quoted)
   if (!quoted || start + quoted.length > text.length) return cut
-  const before = gone.reduceRight(
-    (left, { from, to }) => left.slice(0, Math.max(0, from - pos)) + left.slice(Math.max(0, to - pos)),
-    text.slice(0, start),
-  )
+  const before = text.slice(0, start)
   const isBesideOther = free.start > pos && !text.slice(free.start - pos, start).trim()
   const words = isBesideOther ? quoted : withoutStop(before, quoted, text.slice(start + quoted.length))
   const end = start + words.length
