@@ -29,8 +29,10 @@ export function seamAt(before: string, words: string, behind: string): readonly 
   const isStop = /[.!?…]/.test(sign)
   if (!areMeeting) {
     if (!gap && /[—–…-]$/.test(sign)) return ['', space]
-    const isHanging = CLOSES.test(behind) || (!behind && sign === ',' && !words.startsWith('\uFFFC'))
-    return isHanging ? [isStop ? gap : first, ''] : [space && gap, '']
+    const isLast = CLOSES.test(behind) || (!behind && sign === ',' && !words.startsWith('\uFFFC'))
+    // Of “I see, [Tom,]” she said, one comma stays.
+    const isHanging = isLast && !/[,;:—–]$/.test(words)
+    return isHanging ? [isStop ? gap : first, ''] : [isLast || space ? gap : '', '']
   }
   // Before a closing quote, a comma also stands for a full stop: “I am tired. [Go home],” she said.
   const rest = behind.slice(second.length)

@@ -55,6 +55,8 @@ test.each([
   ['“Late?” [he asked]. “Why?”', '“Late?” “Why?”'],
   ['“But,” [he said], “why?”', '“But,” “why?”'],
   ['“It rained,” [he said]; and he slept.', '“It rained,” and he slept.'],
+  ['“I see, [Tom,]” she said.', '“I see,” she said.'],
+  ['“I see, [Tom],” [said Ann], and laughed.', '“I see,” and laughed.'],
   ['He left. [Well]—she stayed.', 'He left. she stayed.'],
   ['The lake--[what was left]--lay still.', 'The lake--lay still.'],
   ['a lantern, [if it rains]', 'a lantern'],

@@ -74,13 +74,13 @@ interface Stretch extends FindPlace {
   parts: FindPlace[]
 }
 
-/** The cuts, with those as one that have no words between them. */
+/** The cuts, with those as one that have only a comma, a stop or the like between them. */
 function stretchesOf(blocks: readonly TextBlock[], cuts: readonly FindPlace[]): Stretch[] {
   const stretches: Stretch[] = []
   for (const cut of cuts.toSorted((a, b) => a.from - b.from)) {
     const { pos = 0, text = '' } = blocks.findLast(({ pos }) => pos <= cut.from) ?? {}
     const last = stretches.at(-1)
-    const isNext = last && last.from >= pos && /^[^\p{L}\p{N}\uFFFC]*$/u.test(text.slice(last.to - pos, cut.from - pos))
+    const isNext = last && last.from >= pos && /^[\s,;:.!?…—–-]*$/.test(text.slice(last.to - pos, cut.from - pos))
     if (!isNext) stretches.push({ ...cut, parts: [cut] })
     else {
       const { from, parts } = last
@@ -95,15 +95,16 @@ function stretchesOf(blocks: readonly TextBlock[], cuts: readonly FindPlace[]): 
   return stretches
 }
 
-/** Each part with what is cut for it. The signs between two go with that one which leaves a sentence if it is made alone. */
+/** Each part with what is cut for it. Where the sign or the space before the first goes, so does the one before each. */
 function partsOf(whole: FindPlace, parts: readonly FindPlace[]): [FindPlace, FindPlace][] {
   const [first] = parts
-  const isLed = first && whole.from < first.from
+  const lead = whole.original.slice(0, Math.max(0, (first?.from ?? 0) - whole.from))
   let { from } = whole
   return parts.map((part, index) => {
     const next = parts[index + 1]
-    const words = part.original.replace(/(?<=[^\s,;:—–])[\s,;:—–]+$/, '')
-    const to = !next ? whole.to : isLed ? part.from + words.length : next.from
+    const upToNext = whole.original.slice(0, next && next.from - whole.from)
+    const own = lead.trim() ? upToNext.replace(/[\s,;:—–]+$/, '') : lead ? upToNext.trimEnd() : upToNext
+    const to = next ? Math.max(from, whole.from + own.length) : whole.to
     const at = { from, to, original: whole.original.slice(from - whole.from, to - whole.from) }
     from = to
     return [part, at]
