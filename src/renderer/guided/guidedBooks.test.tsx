@@ -53,5 +53,7 @@ test('a started book is told of a newer version, starts again under a free name,
   screen.getByText(/It is the book that is open, so it will be closed\.$/)
   await press('Remove It')
   await screen.findByText(/^You started this on /)
-  expect([app.root().project, existsSync(project!.folder)]).toEqual([null, true])
+  // The shelf may tell of it before the window has followed.
+  await waitFor(() => expect(app.root().project).toBeNull())
+  expect(existsSync(project!.folder)).toBe(true)
 })
