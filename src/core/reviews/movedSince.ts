@@ -227,8 +227,7 @@ export const passagesTaken = ({ find, replace }: Change): string[] =>
 
 /**
  * Ends the edits that take a sentence or more to a new page of whose name the book has another. It is not added, so they would
- * be in the letter alone, unless the author has them on hers. There they must not be cut either. Those that do nothing else
- * are left `byHand`, with that page.
+ * be in the letter alone, unless the author has them on hers. There they must not be cut either.
  */
 function withoutWordsOfLetter(texts: PageTexts, edits: SuggestedEdit[], copy: readonly CopyPage[]): SuggestedEdit[] {
   const pages = copy.flatMap(({ name, file, sent, accepted }) => {
@@ -254,8 +253,9 @@ function withoutWordsOfLetter(texts: PageTexts, edits: SuggestedEdit[], copy: re
           [words, ...sentencesOf(words)].some((one) => his(one) && (file === edit.file || !hers(one))),
         ),
     )
+  const told = { byHand: true, toldWithPage: true } as const
   return edits.map((edit) =>
-    isUndecided(edit) && isLost(edit) ? { ...edit, outcome: 'gone', byHand: isAll(edit) || edit.byHand } : edit,
+    isUndecided(edit) && isLost(edit) ? { ...edit, outcome: 'gone', ...(isAll(edit) && told) } : edit,
   )
 }
 

@@ -163,9 +163,6 @@ async function placedEdits(project: ProjectRecord, review: Review, { copy }: Ope
   return placedInBook(project, await chapterTexts(project), named, copy)
 }
 
-/** What it takes stands on a page that was not added, and the author is told of that. */
-const isToldWithPage = ({ byHand, outcome }: SuggestedEdit) => byHand && outcome === 'gone'
-
 /** The review with its edits signed, and with the book's files for the names of its pages. */
 async function reviewInBook(
   project: ProjectRecord,
@@ -179,7 +176,7 @@ async function reviewInBook(
   // name then, as without a letter.
   const isInLetter = letter?.text.includes(CLASHING_HEADING)
   const pages = isInLetter ? plan.newPages.filter((page) => !plan.clashing.includes(page)) : plan.newPages
-  const byHand = review.edits.filter((edit) => edit.byHand && !isToldWithPage(edit))
+  const byHand = review.edits.filter((edit) => edit.byHand && !edit.toldWithPage)
   return {
     ...review,
     edits: review.edits.map((edit) => asPlanned(compact({ ...edit, ...signed }), plan)),
@@ -232,7 +229,7 @@ export async function openEditorReview(
   const toPlace = arrival.fromAiApp ? await (await import('./widerQuotes')).withWiderQuotes(project, arrived) : arrived
   const placed = await placedEdits(project, toPlace, plan)
   const lost = await lostChanges(project, placed, arrived).catch(() => new Map<string, string>())
-  const withPages = new Set(placed.filter(isToldWithPage).map(({ id }) => id))
+  const withPages = new Set(placed.flatMap(({ id, toldWithPage }) => (toldWithPage ? id : [])))
   const told = { ...arrived, edits: arrived.edits.filter(({ id }) => !withPages.has(id)) }
   const letter = await keepLetter(project, told, plan, { lost, bold, isPrivate }).catch(ignore)
   const letterFile = letter?.file ?? ''

@@ -77,6 +77,8 @@ export interface SuggestedEdit extends Change {
   takenBack?: true
   /** No page could show it when the review came, so the letter has it among what is to do by hand. */
   byHand?: true
+  /** The letter tells of it by the text of the page to which it takes its words. */
+  toldWithPage?: true
   /** Of a remark that is not on its page as a Note yet. */
   noteDue?: true
 }
