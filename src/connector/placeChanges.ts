@@ -18,6 +18,7 @@ import { ownQuotes } from '../shared/reviews/ownQuotes'
 import { type Placement, placeEdits } from '../shared/reviews/placeEdits'
 import { cleanReview, isChange, isUndecided, type SuggestedEdit, withoutOuterBreaks } from '../shared/reviews/review'
 import { suggestionEdits, type TextEdit, withEditsMade } from '../shared/reviews/suggestionEdits'
+import { wordTokens } from '../shared/reviews/wordDiff'
 import {
   asRecord,
   asText,
@@ -131,11 +132,24 @@ function withoutEdges(words: PageWords, { find, replace }: Change): Change {
   return { find: bare, replace: /\s$/.test(find) ? begun.trimEnd() : begun }
 }
 
-/** With the page's own spaces, also in those of the new words that stay. */
+/** A space that is no plain one belongs to the word or sign behind it, or to the “«” before it. */
+const ownerOf = (tokens: readonly string[], index: number) => (tokens[index - 1] === '«' ? '«' : tokens[index + 1])
+
+function withSpacesOf(own: readonly string[], text: string): string {
+  const spaces = new Map<string | undefined, string>()
+  for (const [index, token] of own.entries()) if (/^[^\S\n ]$/.test(token)) spaces.set(ownerOf(own, index), token)
+  return wordTokens(text)
+    .map((token, index, all) => (token === ' ' && spaces.get(ownerOf(all, index))) || token)
+    .join('')
+}
+
+/** With the page's own spaces, also in the new words. */
 function withOwnSpaces(words: PageWords, { find, replace }: Change): Change {
   const [own, quote] = [quotedFrom(words, find), onOneLine(find)]
   if (own === undefined || own === quote) return { find, replace }
-  return { find: own, replace: withEditsMade(own, suggestionEdits(quote, replace)) }
+  const tokens = wordTokens(own)
+  const edits = suggestionEdits(withSpacesOf(tokens, quote), withSpacesOf(tokens, replace))
+  return { find: own, replace: withEditsMade(own, edits) }
 }
 
 /** With all of their paragraph, where the new words have a line break at an end: it can only be made between words. */

@@ -161,6 +161,9 @@ test.each([
   ['Perrin waited : “No !”', '*Perrin* said : “Oh no !”', 'Perrin waited~: “No~!”', '*Perrin* said~: “Oh no~!”'],
   ['“No !”\nAt 5 h', '“No !”\nAt 6 h', '“No~!”\nAt 5~h', '“No~!”\nAt 6~h'],
   ['Perrin waited : “No !”', 'Perrin said : "Oh no !"', 'Perrin waited~: “No~!”', 'Perrin said~: “Oh no~!”'],
+  ['Perrin waited :', 'Perrin :', 'Perrin waited~:', 'Perrin~:'],
+  ['“No !”', '“No no !”', '“No~!”', '“No no~!”'],
+  ['M. Perrin', 'M. et Mme Perrin', 'M.~Perrin', 'M. et Mme~Perrin'],
 ])('%j is found where the page has non-breaking spaces, and its signs stay', async (find, replace, ...own) => {
   const text = 'M.\u00a0Perrin waited\u00a0: “No\u202f!”\n\nAt 5\u202fh.'
   const { suggest, sent } = await shelved({ files: { 'Chapters/One.md': text } })
