@@ -7,13 +7,14 @@ import { fileAfter } from '../../shared/book/pages/pageRecords'
 import type { PageMove } from '../../shared/book/pages/pages'
 import { bookPage, type ProjectRecord } from '../../shared/book/project'
 import { structureProposal } from '../../shared/reviews/arrangement'
+import { halfSentences } from '../../shared/reviews/bookMoves'
 import type { OpenedReview, StructureProposal } from '../../shared/reviews/conversation'
 import { CLASHING_HEADING, reviewMessage, reviewSummary } from '../../shared/reviews/letter'
 import { linesTaken } from '../../shared/reviews/lines'
 import { withoutParts } from '../../shared/reviews/longEdits'
 import { hasMostOf } from '../../shared/reviews/phrases'
 import { editSaid } from '../../shared/reviews/remarks'
-import { isChange, type RenamedPage, type Review, type SuggestedEdit } from '../../shared/reviews/review'
+import { isChange, isUndecided, type RenamedPage, type Review, type SuggestedEdit } from '../../shared/reviews/review'
 import { compact, squeeze } from '../../shared/values'
 import { loadProject } from '../book/loadProject'
 import { reorderChapters } from '../book/pages/pageOperations'
@@ -230,8 +231,11 @@ export async function openEditorReview(
   // Marking these as seen would hide the author's own changes to them.
   const ownChanges = changesPages ? (await changesSince(project))?.changed : undefined
   const toPlace = arrival.fromAiApp ? await (await import('./widerQuotes')).withWiderQuotes(project, arrived) : arrived
-  const placed = await placedEdits(project, toPlace, plan)
-  const lost = await lostChanges(project, placed, arrived).catch(() => new Map<string, string>())
+  const found = await placedEdits(project, toPlace, plan)
+  const lost = new Map(await lostChanges(project, found, arrived).catch(() => []))
+  const halves = halfSentences(found.filter(isUndecided), ({ id }) => lost.get(id) === '')
+  for (const { id } of halves) lost.set(id, '')
+  const placed = found.map((edit) => (halves.has(edit) ? { ...edit, outcome: 'gone' as const } : edit))
   const withPages = new Set(placed.filter(isToldWithPage).map(({ id }) => id))
   const told = { ...arrived, edits: arrived.edits.filter(({ id }) => !withPages.has(id)) }
   const letter = await keepLetter(project, told, plan, { lost, bold, isPrivate }).catch(ignore)
