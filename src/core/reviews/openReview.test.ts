@@ -1272,6 +1272,24 @@ test('opened again, a move that had no place is left to decide only if both of i
   expect(await outcomes()).toEqual([undefined, undefined])
 })
 
+test('a short line is cut only if the other page gets it, though the book has it elsewhere, too', async () => {
+  const [yes, left] = ['It rained.\n\nYes.\n\nNell waited.\n', 'She left.']
+  const { open, read, root, write } = await sentBook({ 'Chapters/A.md': yes, 'Chapters/B.md': `${left}\n\nYes.\n` })
+  const words = [change('A', 'rained', 'poured'), change('B', 'poured', 'rained')]
+  const review = { edits: [change('A', 'Yes.', ''), change('B', left, `${left} Yes.`), ...words] }
+  write({ 'Chapters/B.md': 'Yes.\n' })
+  const { edits, lost, conversationId } = await open(review)
+  expect(edits.map(({ id, outcome }) => [outcome, lost.includes(id)])).toEqual([
+    ['gone', true],
+    [undefined, true],
+    [undefined, false],
+    [undefined, true],
+  ])
+  expect(read(LETTER)).toMatch(/## Changes that could not be placed[^#]*cut “Yes/)
+  await recordEditOutcomes(root, conversationId, Object.fromEntries(edits.map(({ id }) => [id, 'gone'])))
+  expect((await open(review)).edits.map(({ outcome }) => outcome)).toEqual(['gone', 'gone', undefined, 'gone'])
+})
+
 test('a newer text ends the changes of an AI app, and none of their words counts as accepted', async () => {
   const { open, root, project } = await sentBook()
   await open({ handoffId: '', edits: [change('A')] })
