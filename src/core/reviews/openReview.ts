@@ -157,7 +157,7 @@ function asPlanned(edit: SuggestedEdit, plan: OpeningPlan): SuggestedEdit {
 }
 
 /** The edits where their paragraphs are in the book by now, and those that no page will show, as `lostChanges` gives them. */
-async function placeEdits(project: ProjectRecord, toPlace: Review, arrived: ArrivedReview, { copy }: OpeningPlan) {
+async function placeInBook(project: ProjectRecord, toPlace: Review, arrived: ArrivedReview, { copy }: OpeningPlan) {
   const named = await withFiles(project, toPlace)
   // They read Markdown, and the application starts sooner without the parser.
   const { placedInBook } = await import('./movedSince')
@@ -232,7 +232,7 @@ export async function openEditorReview(
   // Marking these as seen would hide the author's own changes to them.
   const ownChanges = changesPages ? (await changesSince(project))?.changed : undefined
   const toPlace = arrival.fromAiApp ? await (await import('./widerQuotes')).withWiderQuotes(project, arrived) : arrived
-  const { placed, lost } = await placeEdits(project, toPlace, arrived, plan)
+  const { placed, lost } = await placeInBook(project, toPlace, arrived, plan)
   const withPages = new Set(placed.flatMap(({ id, toldWithPage }) => (toldWithPage ? id : [])))
   const told = { ...arrived, edits: arrived.edits.filter(({ id }) => !withPages.has(id)) }
   const letter = await keepLetter(project, told, plan, { lost, bold, isPrivate }).catch(ignore)
