@@ -269,6 +269,7 @@ test.each<[string, string[], string[], string[], string?]>([
   ['deleted, though he has corrected it,', [], [HIS, ONE], [ONE], `“${HIS}”`],
   ['corrected where he has, too,', [HERS], [HIS, ONE], [HERS, ONE], `“${HIS}”`],
   // Hers alone would lose what he has joined to it.
+  ['corrected, and he has cut most of,', [HERS], [WIND, ONE], [HERS, WIND, ONE], 'Yours were left'],
   ['corrected, and he has joined to another,', [HERS], [`${HIS} ${ONE}`], [HERS, `${HIS} ${ONE}`], 'Yours were left'],
 ])(
   'a paragraph that the author has %s stands as she has it where the editor has put it on a new page',
