@@ -1484,7 +1484,7 @@ describe('a new page', () => {
       change('B', 'Rain fell on the roof all night. The candles had burned down.', ''),
     ]
     const text =
-      'She nodded.\n\nThe harbour bell rang twice.\n\nGulls walked along the long pier. Tom slept on the stairs.\n\nThe candles had burned down.'
+      'She nodded.\n\nThe harbour bell struck twice.\n\nGulls walked along the long pier. Tom slept on the stairs.\n\nThe candles had burned down.'
     const opened = await open({ edits, pages: [newPage('New', 'A', text)] })
     expect(opened.edits.map(({ outcome }) => outcome)).toEqual(['gone', 'gone', 'gone', 'gone', undefined, 'gone'])
     // It asks her to cut nothing by hand that stands on his page.
