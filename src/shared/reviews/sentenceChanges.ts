@@ -1,6 +1,6 @@
 // What an editor makes of the sentences of a paragraph.
 
-import { alignedStretches } from './align'
+import { alignedStretches, heirsInPlace } from './align'
 import { commonEnds } from './lcs'
 import type { Change } from './lines'
 import { wordsIn } from './phrases'
@@ -36,4 +36,24 @@ function isRecast({ find, replace }: Change, end: 'head' | 'tail'): boolean {
   const [was, now] = [wordsIn(find), wordsIn(replace)]
   const left = commonEnds(was, now)
   return left[end] === 0 && Math.max(was.length, now.length) - left.head - left.tail > 2
+}
+
+type Lines = readonly string[]
+
+/** A passage as the editor got it and as he wants it. If it is one paragraph, the author's order of its sentences counts. */
+export function inHerOrder(find: Lines, wanted: Lines, own: Lines): [Lines, Lines] {
+  if (find.length !== 1 || wanted.length !== 1) return [find, wanted]
+  const heirs = heirsInPlace(find.flatMap(sentencesIn), own.flatMap(sentencesIn))
+  let [index, place] = [0, 0]
+  const changes = sentenceChanges(find.join(), wanted.join()).map((change) => {
+    // A new one goes along with the one before it.
+    if (change.find) {
+      place = heirs[index]?.[0] ?? place
+      index += sentencesIn(change.find).length
+    }
+    return { ...change, place }
+  })
+  const ordered = changes.toSorted((a, b) => a.place - b.place)
+  if (ordered.every((change, k) => change === changes[k])) return [find, wanted]
+  return [[joined(...ordered.map(({ find }) => find))], [joined(...ordered.map(({ replace }) => replace))]]
 }
