@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest'
 import { tempBook } from '../../../test/support/tempBook'
 import { OBJECT } from '../../shared/reviews/locate'
-import { cleanReview } from '../../shared/reviews/review'
+import { placeEdits } from '../../shared/reviews/placeEdits'
+import { cleanReview, type SuggestedEdit } from '../../shared/reviews/review'
 import { loadProject } from '../book/loadProject'
 import { withWiderQuotes } from './widerQuotes'
 
@@ -24,6 +25,12 @@ test.each([
   const accepted = review.edits.reduce((text, { find, replace }) => text.replace(find, replace), page)
   expect(accepted.replaceAll(OBJECT, '\n')).toBe(left)
 })
+
+/** The page with the edits accepted. */
+function accepted(page: string, edits: readonly SuggestedEdit[]): string {
+  const placed = placeEdits([{ pos: 0, text: page }], edits).filter((placement) => placement.status === 'placed')
+  return placed.reduceRight((text, { at, replace }) => text.slice(0, at.from) + replace + text.slice(at.to), page)
+}
 
 /** The page, and what an AI app's changes of it become: each cuts or replaces what is in brackets. */
 async function marked(passage: string) {
@@ -77,9 +84,20 @@ test.each([
   ['He spoke [too |very ][loudly] that night.', 'He spoke very that night.'],
   ['He left [at 5 p.m.], tired.', 'He left, tired.'],
   ['He rose – [she sat.] He left.', 'He rose. He left.'],
+  ['“But I thought—” [He broke off.] “Never mind.”', '“But I thought—” “Never mind.”'],
+  ['“He said, ‘Go!’ ” [Tom laughed.] “So I went.”', '“He said, ‘Go!’ ” “So I went.”'],
+  ['‘Where are you?’[, she asked]. Nobody came.', '‘Where are you?’ Nobody came.'],
+  ['‘Where are you?’, [she asked]. Nobody came.', '‘Where are you?’ Nobody came.'],
+  ['„Ja“[, sagte er, ]„und du auch.“', '„Ja“ „und du auch.“'],
+  ['The old house[—it had been empty—]was cold.', 'The old house—was cold.'],
+  ['“Yes[, my dear], [of course],” she said.', '“Yes,” she said.'],
+  ['“Yes[, Tom,]” she said.', '“Yes,” she said.'],
+  ['He was[, after all,][ in his way,] a kind man.', 'He was a kind man.'],
+  ['He looked at her [for a while] [with interest], and then he slept.', 'He looked at her, and then he slept.'],
+  ['He hesitated: [what could he say?] Then he left.', 'He hesitated: Then he left.'],
 ])('where an AI app cuts or replaces what is in brackets, “%s” becomes “%s”', async (passage, left) => {
   const { page, edits } = await marked(passage)
-  expect(edits.reduce((text, { find, replace }) => text.replace(find, replace), page)).toBe(left)
+  expect(accepted(page, edits)).toBe(left)
 })
 
 test.each([
@@ -89,7 +107,13 @@ test.each([
   ['He came. [He sat.] [He slept.]', 'He came. He slept.', 'He came. He sat.'],
   ['“Yes, [I know.] [I read it.]” He sat.', '“Yes. I read it.” He sat.', '“Yes, I know.” He sat.'],
   ['[On Monday], [after lunch], we sailed.', 'after lunch, we sailed.', 'On Monday, we sailed.'],
+  [
+    'Its charm[, its gloom], [its age], its horror',
+    'Its charm, its age, its horror',
+    'Its charm, its gloom, its horror',
+  ],
+  ['He saw [Tom][, rising,] at the door.', 'He saw, rising, at the door.', 'He saw Tom at the door.'],
 ])('of the two cuts in “%s”, each can be made alone', async (passage, ...left) => {
   const { page, edits } = await marked(passage)
-  expect(edits.map(({ find, replace }) => page.replace(find, replace))).toEqual(left)
+  expect(edits.map((edit) => accepted(page, [edit]))).toEqual(left)
 })
