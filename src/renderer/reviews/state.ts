@@ -70,6 +70,8 @@ interface Reviews {
   followMoves(moves: PageMove[]): void
   /** Takes the new files of changes, by their records' ids. */
   followSplit(files: Record<string, string>): void
+  /** These are on the open page now. The author may have taken their words there from another. */
+  followWords(ids: readonly string[]): void
 }
 
 export const NOT_PLACED_HERE =
@@ -315,6 +317,17 @@ export const reviewsOf = areaState<Reviews>(({ root, get, set }) => {
         if (file) changes.set(id, { ...change, file, status: 'waiting' })
       }
       set({ changes })
+    },
+
+    followWords(ids) {
+      const { openFile } = root().pageSession
+      const moved = changesById(get().changes, ids).filter(({ file }) => openFile && file !== openFile)
+      if (moved.length === 0) return
+      put(moved.map((change) => ({ ...change, file: openFile })))
+      for (const [id, ofReview] of groupBy(moved, ({ record }) => record.conversationId)) {
+        const files = Object.fromEntries(ofReview.map(({ record }) => [record.id, openFile ?? '']))
+        api.reviewFollowed(id, files).catch(() => {})
+      }
     },
 
     followMoves(moves) {

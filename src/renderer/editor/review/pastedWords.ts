@@ -20,15 +20,20 @@ const isTelling = (words: string) => words.length >= 8 && /\S\s+\S/.test(words)
 /** Nobody types one at once. */
 const isSentence = (words: string) => LETTER.test(words) && endsSentence(words)
 
-/** The page as the author last cut or dragged something, with that selected. Null once she has copied something. */
-export type Taken = EditorState | null
+/** What the author may paste. */
+export interface Taken {
+  /** The page as she last cut or dragged something, with that selected. Null once she has copied something. */
+  page?: EditorState | null
+  /** The suggestions that went with their words from the pages that have been open since. */
+  left: readonly ItemOnPage[]
+}
 
 /** Of these, the suggestions whose words the change puts in. Some may have stayed where they were, and are `live`. */
 export function inPastedWords(
   tr: Transaction,
   gone: readonly ItemOnPage[],
   live: readonly SuggestionItem[],
-  taken?: Taken,
+  taken: Taken['page'],
 ): SuggestionItem[] {
   const pasted = insertedRanges(tr)
     .map(({ from, to }): Pasted => ({ from, text: textBetweenBlocks(tr.doc, from, to) }))
@@ -89,7 +94,7 @@ interface Pasted {
 /** The new place of words that stood at `from` on an earlier page. `isCut` if they are a sentence that is to go. */
 type Search = (page: Node, was: { from: number; words: string }, isCut: boolean) => number | undefined
 
-function searchIn(pasted: readonly Pasted[], last: Node, taken?: Taken): Search {
+function searchIn(pasted: readonly Pasted[], last: Node, taken: Taken['page']): Search {
   const textOf = cached((page: Node) => textBetweenBlocks(page, 0, page.content.size))
   return (page, { from, words }, isCut) => {
     const sentence = words.trim()

@@ -30,7 +30,7 @@ import {
 } from './liveSuggestions'
 import { inPastedWords, type Taken } from './pastedWords'
 import { type Drawn, suggestionDecorations } from './suggestionDecorations'
-import { clash, decisionOf, isShown, type SuggestionItem } from './suggestionItem'
+import { clash, decisionOf, type ItemOnPage, isShown, type SuggestionItem } from './suggestionItem'
 import { followHistory, type UndoPages } from './undoPages'
 
 interface State extends LiveSuggestions {
@@ -179,9 +179,10 @@ function suggestions(editor: Editor): Plugin<State> {
       // While the page is held for a save or a move, a change of it would be lost.
       if (editor.isEditable && decide(editor, outcome, [item.id])) editor.view.focus()
     })
-  let taken: Taken | undefined
+  const { update } = outcomesView(editor, (state) => stateOf(state).news)()
+  let taken: Taken = { left: [] }
   const take = ({ state }: EditorView) => {
-    taken = state
+    taken = { page: state, left: [] }
   }
 
   return new Plugin<State>({
@@ -217,12 +218,37 @@ function suggestions(editor: Editor): Plugin<State> {
         cut: take,
         dragstart: take,
         copy() {
-          taken = null
+          taken = { page: null, left: [] }
         },
       },
     },
-    view: outcomesView(editor, (state) => (suggestionsKey.getState(state) as State).news),
+    view({ state }) {
+      let last = stateOf(state)
+      return {
+        update(view) {
+          last = stateOf(view.state)
+          update(view)
+        },
+        // Another page is loaded.
+        destroy() {
+          taken = { ...taken, left: awayFrom(last, taken) }
+        },
+      }
+    },
   })
+}
+
+const stateOf = (state: EditorState) => suggestionsKey.getState(state) as State
+
+/** The suggestions that come back where the author pastes their words. */
+function awayFrom({ items, unseen, endings }: Omit<State, 'decorations'>, { left }: Taken): ItemOnPage[] {
+  const live = [...items, ...unseen]
+  const stay = new Set(live.map(({ id }) => id))
+  const ended = new Set(endings.all.flatMap(({ items }) => items).map(({ id }) => id))
+  const isAway = ({ item: { id } }: ItemOnPage) => !stay.has(id) && !endings.settled.has(id)
+  // A new paragraph goes along with the one beside which it was to stand.
+  const waiting = live.flatMap((item) => (isShown(item) && item.original.trim() ? [] : (item.asWhole ?? [])))
+  return [...goneItems(endings), ...left.filter(({ item }) => !ended.has(item.id))].filter(isAway).concat(waiting)
 }
 
 /** The decorations of all other items, mapped through the transaction. */
@@ -241,7 +267,7 @@ interface Draft extends Omit<State, 'decorations'> {
   redrawn: Set<string>
 }
 
-function nextState(tr: Transaction, old: State, action: Action, taken?: Taken): Draft {
+function nextState(tr: Transaction, old: State, action: Action, taken: Taken): Draft {
   const { items, unseen, rejected, endings, pages } = old
   const next: Draft = { items, unseen, rejected, endings, pages, news: [...newsBefore(tr, old)], redrawn: new Set() }
   const { decide, withdraw, restore, pause, endedUnmarked, add = [] } = action
@@ -268,7 +294,7 @@ function nextState(tr: Transaction, old: State, action: Action, taken?: Taken): 
     tell(next, gone, 'gone')
   }
   if (endedUnmarked) next.endings = withUnmarked(endings, endedUnmarked)
-  if (tr.docChanged) followChange(next, tr, decided, decide?.unmarked, taken)
+  if (tr.docChanged) followChange(next, tr, decided, decide?.unmarked ?? [], taken)
   next.endings = withoutSettled(next.endings, add)
   for (const { id } of put(next, add)) next.redrawn.add(id)
 
@@ -287,8 +313,8 @@ function followChange(
   next: Draft,
   tr: Transaction,
   accepted: readonly SuggestionItem[],
-  unmarked?: readonly SuggestionOutcome[],
-  taken?: Taken,
+  unmarked: readonly SuggestionOutcome[],
+  taken: Taken,
 ): void {
   next.rejected = []
   const { reached } = next.pages
@@ -325,11 +351,9 @@ function followChange(
   next.endings = withEnding(endings, tr, 'accepted', [...accepted, ...made], accepted.length > 0, unmarked)
   next.endings = withEnding(next.endings, tr, 'gone', gone)
   const isAway = ({ id }: SuggestionItem) => !stay.has(id) && !endings.settled.has(id)
-  // A new paragraph goes along with the one beside which it was to stand.
-  const waiting = live.flatMap((item) => (isShown(item) && item.original.trim() ? [] : (item.asWhole ?? [])))
-  const away = [...goneItems(next.endings).filter(({ item }) => isAway(item)), ...waiting]
+  const away = awayFrom(next, taken)
   // An earlier page has the marks that it had: what redo puts in may be a sentence that she has typed.
-  const pasted = accepted.length > 0 || earlier ? [] : inPastedWords(tr, away, live.filter(isShown), taken)
+  const pasted = accepted.length > 0 || earlier ? [] : inPastedWords(tr, away, live.filter(isShown), taken.page)
   tell(next, made, 'accepted')
   const seen = gone.filter((item) => !isUnseen(item))
   tell(next, seen, 'gone')
