@@ -27,7 +27,7 @@ import { changedSinceSentOf } from './changedSinceSent'
 import { decideAllInBook } from './decideAll'
 import { openReviewFile } from './intake'
 import { placeAgain } from './openPage'
-import { reviewsOf } from './state'
+import { reviewsOf, undecidedWithoutMark } from './state'
 
 const [EBB, FLOOD, SLACK] = ['Chapters/Ebb.md', 'Chapters/Flood.md', 'Chapters/Slack.md']
 const FILES = {
@@ -1416,6 +1416,8 @@ async function takeTo(app: Awaited<ReturnType<typeof author>>, key: 'cut' | 'cop
   const taken = TextSelection.create(view.state.doc, from, from + words.length)
   act(() => view.dispatch(view.state.tr.setSelection(taken)))
   act(() => void fireEvent[key](view.dom, { clipboardData }))
+  // What has no mark ends soon after.
+  await waitFor(() => expect(undecidedWithoutMark(app.root())).toEqual([]))
   const paste = () => {
     const end = Selection.atEnd(view.state.doc)
     view.dispatch(view.state.tr.setSelection(end).split(end.from))
@@ -1428,18 +1430,30 @@ async function takeTo(app: Awaited<ReturnType<typeof author>>, key: 'cut' | 'cop
 
 test('changes still to decide go along with words that the author takes to another page, over a restart', async () => {
   const app = await author()
-  await app.openReview([EDITS[0]!, edit('Ebb', 'Nell waited.', ''), EDITS[1]!])
+  await app.openReview([EDITS[0]!, edit('Ebb', 'Nell waited.', ''), EDITS[1]!, highlight('Ebb', 'tide', 'Which?')])
   await takeTo(app, 'cut', 'The tide went out slowly.\n\nNell waited.', FLOOD)
   await shows('3 changes from Hugh to review on this page.')
   await app.save()
-  await expect.poll(app.outcomes).toEqual([undefined, undefined, undefined])
+  await expect.poll(app.outcomes).toEqual([undefined, undefined, undefined, undefined])
   const { root } = await windowOf(app)
   await act(() => root().selectPage(FLOOD))
+  await waitFor(() => expect(document.querySelector('.ai-mark')).toHaveTextContent('tide'))
   await press('Accept All on Page')
   await act(() => root().beforeLeave())
   expect(app.book.read(FLOOD)).toBe(
     '# Flood\n\nThe water came back.\n\nShe ran. So did he.\n\nThe tide went out at once.\n',
   )
+})
+
+test('of two editors who change one word, the second’s change goes along to another page too', async () => {
+  const app = await author()
+  await app.openReview([EDITS[0]!])
+  await app.openReview([edit('Ebb', 'slowly', 'fast')], { editor: 'Eve' })
+  await takeTo(app, 'cut', 'The tide went out slowly.', FLOOD)
+  await press('Reject All on Page')
+  await press('Accept All on Page')
+  await app.save()
+  expect(app.book.read(FLOOD)).toContain('The tide went out fast.')
 })
 
 test('the changes of a page in the Trash are nobody’s to decide until it is back', async () => {

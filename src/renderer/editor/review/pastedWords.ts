@@ -20,20 +20,15 @@ const isTelling = (words: string) => words.length >= 8 && /\S\s+\S/.test(words)
 /** Nobody types one at once. */
 const isSentence = (words: string) => LETTER.test(words) && endsSentence(words)
 
-/** What the author may paste. */
-export interface Taken {
-  /** The page as she last cut or dragged something, with that selected. Null once she has copied something. */
-  page?: EditorState | null
-  /** The suggestions that went with their words from the pages that have been open since. */
-  left: readonly ItemOnPage[]
-}
+/** The page as the author last cut or dragged something, with that selected. Null once she has copied something. */
+export type Taken = EditorState | null
 
 /** Of these, the suggestions whose words the change puts in. Some may have stayed where they were, and are `live`. */
 export function inPastedWords(
   tr: Transaction,
   gone: readonly ItemOnPage[],
   live: readonly SuggestionItem[],
-  taken: Taken['page'],
+  taken?: Taken,
 ): SuggestionItem[] {
   const pasted = insertedRanges(tr)
     .map(({ from, to }): Pasted => ({ from, text: textBetweenBlocks(tr.doc, from, to) }))
@@ -52,7 +47,8 @@ export function inPastedWords(
     // She may have changed one of the sentences that go. Unless she has taken them, the others do not go alone.
     const cuts = edits.filter(cutsSentence).length
     const mayPart = from === undefined && (cuts === 0 || (own && cuts === edits.length))
-    if (parts.length > 0 && (mayPart || parts.length === edits.length)) return withParts(tr.doc, item, [], parts)
+    if (!item.move && parts.length > 0 && (mayPart || parts.length === edits.length))
+      return withParts(tr.doc, item, [], parts)
     return from === undefined ? [] : { ...item, from, to: from + original.length, places: undefined }
   })
   const growing = live.flatMap((now) => {
@@ -64,7 +60,13 @@ export function inPastedWords(
     const own = edits.map((edit) => ({ from, to, edit: shifted(edit, from) }))
     return withParts(tr.doc, asWhole.item, own, partsIn(tr.doc, find, asWhole, lost))
   })
-  return [...returning, ...growing].filter(({ move }) => !move)
+  // Of words that move, she may have taken only one end along.
+  const back = new Set(returning.map(({ id }) => id))
+  const isWhole = (move: string) => {
+    const ends = gone.filter(({ item }) => item.move === move)
+    return ends.length > 1 && ends.every(({ item }) => back.has(item.id))
+  }
+  return [...returning.filter(({ move }) => !move || isWhole(move)), ...growing.filter(({ move }) => !move)]
 }
 
 /** A new paragraph that was to come beside the empty line below them comes behind the words themselves. */
@@ -94,7 +96,7 @@ interface Pasted {
 /** The new place of words that stood at `from` on an earlier page. `isCut` if they are a sentence that is to go. */
 type Search = (page: Node, was: { from: number; words: string }, isCut: boolean) => number | undefined
 
-function searchIn(pasted: readonly Pasted[], last: Node, taken: Taken['page']): Search {
+function searchIn(pasted: readonly Pasted[], last: Node, taken?: Taken): Search {
   const textOf = cached((page: Node) => textBetweenBlocks(page, 0, page.content.size))
   return (page, { from, words }, isCut) => {
     const sentence = words.trim()
