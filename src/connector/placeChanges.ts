@@ -239,10 +239,11 @@ async function undecidedIn(book: ProjectRecord): Promise<SuggestedEdit[]> {
 function spansOf(placement?: Placement): TextEdit[] {
   if (placement?.status !== 'placed') return []
   const { at, replace } = placement
+  // Cuts that follow each other share the space between them.
   return suggestionEdits(at.original, replace).map((edit) => ({
     ...edit,
-    from: at.from + edit.from,
-    to: at.from + edit.to,
+    from: at.from + edit.from + edit.gone.search(/\S|^\s*$/),
+    to: at.from + edit.from + (edit.gone.trimEnd() || edit.gone).length,
   }))
 }
 

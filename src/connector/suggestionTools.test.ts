@@ -310,6 +310,12 @@ test('the AI app is told which changes are hidden behind undecided ones of the s
   ])
 })
 
+test('cuts that follow each other show at once', async () => {
+  const { suggest } = await shelved()
+  const cuts = ['The tide ', 'came very', 'late.'].map((find) => ({ ...CHANGE, find, replace: '' }))
+  expect(await suggest(...cuts)).not.toContain('\n')
+})
+
 test('in a classic book, underscores are words', async () => {
   const files = { 'Chapters/One.md': 'It _never_ *came*.' }
   const { suggest } = await shelved({ keys: { format: 'classic' }, files })

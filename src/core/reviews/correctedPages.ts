@@ -64,8 +64,22 @@ function ownSearch(
 const takenBy = (edit: SuggestedEdit) => (linesBrought(edit).length > 0 ? passagesTaken(edit) : linesTaken(edit))
 
 /**
+ * Returns whether the editor has put words of other paragraphs into one, or words of it into others. `goes` is what he takes
+ * from its place, and `comes` what he puts somewhere.
+ */
+function mixSearch(goes: readonly string[], comes: readonly string[]): (line: string, his: string) => boolean {
+  return (line, his) => {
+    const isAmong = (lines: readonly string[]) =>
+      hasMostOf(lines.filter((one) => one !== line && one !== his).join('\n'))
+    const [cut, added] = [passagesTaken({ find: line, replace: his }), passagesTaken({ find: his, replace: line })]
+    return cut.some(isAmong(comes)) || added.some(isAmong(goes))
+  }
+}
+
+/**
  * The page with the paragraphs that the edits take from others as the author has them there. `rebased` are those edits in her
- * words, by id, and `changed` the paragraphs of which that cannot be told, or that she has deleted.
+ * words, by id, `changed` the paragraphs of which that cannot be told, and `refused` the editor's where both have changed the
+ * same words.
  */
 export function withOwnParagraphs(
   project: ProjectRecord,
@@ -75,7 +89,8 @@ export function withOwnParagraphs(
   copy: readonly CopyPage[],
 ) {
   const paragraphsOf = cached((file?: string) => writtenParagraphs(texts.get(file ?? '') ?? '', project))
-  const missing = new Set(changedSince(page, edits.filter(isChange).flatMap(takenBy), [...texts.values()]))
+  const goes = edits.filter(isChange).flatMap(takenBy)
+  const missing = new Set(changedSince(page, goes, [...texts.values()]))
   const quotedBy = ownSearch(project, texts, edits, copy, missing)
   const isHere = hasMostOf(page.text)
   // What ends a chapter goes with its end.
@@ -92,44 +107,57 @@ export function withOwnParagraphs(
   const standing = paragraphs.filter(({ words }) => words)
   const words = standing.map((paragraph) => paragraph.words)
   const taken = cuts.flatMap(({ moved }) => moved)
-  /** The paragraph on the new page, and what both have made of it. */
+  const comes = [...edits.flatMap(linesBrought), ...copy.flatMap((page) => (page.sent.length ? [] : page.accepted))]
+  const isMixed = mixSearch(goes, comes)
+  /** The paragraph on the new page, and what both have made of it. What the author has deleted there comes no more. */
   function comingAs(one: (typeof taken)[number], file?: string) {
+    const { line, own } = one
     const his = standing[placeOfMoved(words, taken, one) ?? -1]
-    const own = one.own ?? []
-    const hers = own.flatMap((part) => writtenAs(paragraphsOf(file), part) ?? [])
-    // She may have written others in its place. A short one may be reworded whole.
-    const isLeft = !isLong(one.line) || keptShare([one.line], own) >= LEAST_STANDING
-    if (!his || !isWhole(his) || !isLeft || hers.length !== own.length) return undefined
-    const merged = inWordsOfBoth(one.line, his.words, own)
+    const hers = own?.flatMap((part) => writtenAs(paragraphsOf(file), part) ?? [])
+    // She may have put it on another page, and written others in its place. A short one may be reworded whole.
+    const isTold = missing.has(line) || !isLong(line) || keptShare([line], own ?? []) >= LEAST_STANDING
+    if (!his || !isWhole(his) || !isTold || !own || hers?.length !== own.length) return undefined
+    const merged = own.length > 0 ? inWordsOfBoth(line, his.words, own) : undefined
     // What both have corrected has no marks that tell how it is written.
     const mayMerge = [his, ...hers.filter(({ words }) => !merged?.includes(words))].every(isPlain)
-    const ownAlone = haveSameWords(his.words, one.line) ? own : undefined
-    const both = mayMerge ? merged : ownAlone
-    if (!both) return undefined
-    const written = both.map((line) => hers.find(({ words }) => words === line)?.written.trim() ?? line)
+    const both = (mayMerge && merged) || own
+    // Where both have changed the same words, hers stay.
+    const refused = both === own && !haveSameWords(his.words, line) ? his.words : undefined
+    if (refused && isMixed(line, refused)) return undefined
+    const written = both.map((part) => hers.find(({ words }) => words === part)?.written.trim() ?? part)
     const text = written.join(project.format === 'classic' ? '\n' : PARAGRAPH_BREAK)
-    return { his, text: his.written.replace(his.written.trim(), () => text) }
+    return { his, text: his.written.replace(his.written.trim(), () => text), refused }
   }
 
   const now = new Map<Written, string>()
   const rebased = new Map<string, Change>()
-  const [told, left] = [new Set<string>(), new Set<string>()]
+  const [told, left, refused] = [new Set<string>(), new Set<string>(), new Set<string>()]
   for (const { edit, quoted, moved } of cuts) {
     const own = inOwnWords(edit, quoted)
-    const changed = moved.filter((one) => one.own?.join('\n') !== one.line)
-    const corrected = changed.filter((one) => one.own?.length !== 0)
-    const coming = corrected.flatMap((one) => comingAs(one, edit.file) ?? [])
+    const changed = moved
+      .filter((one) => one.own?.join('\n') !== one.line)
+      .map((one) => ({ ...one, coming: comingAs(one, edit.file) }))
+    const [corrected, deleted] = [
+      changed.filter(({ own }) => own?.length !== 0),
+      changed.filter(({ own }) => own?.length === 0),
+    ]
     // Where he has joined two, each would come without what she has written in the other.
-    const places = new Set(coming.flatMap(({ his }) => (now.has(his) ? [] : his)))
+    const places = new Set(corrected.flatMap(({ coming }) => (coming && !now.has(coming.his) ? coming.his : [])))
     const isTold = own && moved.length > 0 && places.size === corrected.length
-    for (const one of changed)
-      if (isTold && corrected.includes(one)) told.add(one.line)
-      else if (!one.own?.includes(one.line)) left.add(one.line)
-    if (!isTold) continue
-    rebased.set(edit.id, own)
-    for (const { his, text } of coming) now.set(his, text)
+    if (isTold) rebased.set(edit.id, own)
+    for (const one of [...corrected, ...deleted]) {
+      const { line, own, coming } = one
+      const isDeleted = deleted.includes(one)
+      if (coming && (isTold || isDeleted) && !now.has(coming.his)) {
+        told.add(line)
+        now.set(coming.his, coming.text)
+        if (coming.refused) refused.add(coming.refused)
+        const before = paragraphs[paragraphs.indexOf(coming.his) - 1]
+        if (isDeleted && before) now.set(before, '')
+      } else if (!own?.includes(line)) left.add(line)
+    }
   }
   const ownText = paragraphs.map((paragraph) => now.get(paragraph) ?? paragraph.written).join('')
   const untold = new Set([...[...missing].filter((line) => !told.has(line)), ...left])
-  return { page: now.size > 0 ? { ...page, ownText } : page, rebased, changed: [...untold] }
+  return { page: now.size > 0 ? { ...page, ownText } : page, rebased, changed: [...untold], refused: [...refused] }
 }

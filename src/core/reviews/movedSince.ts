@@ -237,7 +237,10 @@ function withoutWordsOfLetter(texts: PageTexts, edits: SuggestedEdit[], copy: re
     const isSamePage = isOnHers(text)
     // A few words may be there by chance.
     const hers = (words: string) => isOnHers(words) && (isSamePage || isLong(words))
-    return { name, file, his: hasMostOf(text), hers }
+    const isOnHis = hasMostOf(text)
+    // One corrected word leaves few phrases of a short paragraph.
+    const isLike = (words: string) => accepted.some((line) => keptShare([words], [line]) >= LEAST_STANDING)
+    return { name, file, his: (words: string) => isOnHis(words) || isLike(words), hers }
   })
   const takenBy = cached((edit: SuggestedEdit) => [...passagesTaken(edit), ...linesTaken(edit)])
   const isAll = ({ find, replace }: SuggestedEdit) =>

@@ -88,12 +88,12 @@ test.each([
   expect(edits.map((edit) => edit.outcome)).toEqual([outcome])
 })
 
-test('the author is told of a paragraph that the editor put on a new page and that she has changed since', async () => {
+test('the author is told how the editor has corrected on a new page what she has changed since', async () => {
   const { open, write } = await sentBook({ 'Chapters/A.md': 'It rained.\n\nNell waited.\n\nGo down,\\\nmy dear.\n' })
   write({ 'Chapters/A.md': 'It rained.\n\nNobody came.\n\nGo down,\\\nmy dear.\n' })
   const edits = [change('A', 'Nell waited.', ''), change('A', 'Go down,\ufffcmy dear.', '')]
   const review = { edits, pages: [newPage('New', 'A', 'So Nell waited.\n\nGo down,\\\nmy dear.')] }
-  expect((await open(review)).byHand).toEqual([expect.stringContaining('changed since: “Nell waited.”. Yours')])
+  expect((await open(review)).byHand).toEqual([expect.stringContaining('the paragraph was: “So Nell waited.”')])
   expect((await open(review)).byHand).toEqual([])
 })
 
@@ -145,17 +145,17 @@ test('paragraphs that the editor put on a new page stand there as both have corr
 })
 
 test.each([
-  ['deleted', [], '“Yes.”'],
-  ['reworded', ['“No.”'], '“No.”'],
-])('of two lines that are alike, the author has %s the one that the editor put on a new page', async (_, own, come) => {
+  ['deleted', []],
+  ['reworded', ['“No.”']],
+])('of two lines that are alike, the author has %s the one that the editor put on a new page', async (_, own) => {
   const [asked, stays] = ['“Did you burn them?” asked Ruth.', ['It rained.', '“Yes.”', 'She slept.']]
   const { open, read, write } = await sentBook({ 'Chapters/A.md': [...stays, asked, '“Yes.”'].join('\n\n') })
   write({ 'Chapters/A.md': [...stays, asked, ...own].join('\n\n') })
   const page = newPage('New', 'A', `${asked}\n\n“Yes.”`)
   const { edits, byHand } = await open({ edits: [change('A', page.text, '')], pages: [page] })
   expect(edits[0]?.rebased).toEqual({ find: [asked, ...own].join('\n\n'), replace: '' })
-  expect(read('Chapters/New.md')).toContain(`${asked}\n\n${come}`)
-  expect(byHand).toEqual(own.length > 0 ? [] : [expect.stringContaining('changed since: ““Yes.””')])
+  expect(read('Chapters/New.md').trim()).toBe([asked, ...own].join('\n\n'))
+  expect(byHand).toEqual([])
 })
 
 const [NOON, ONE, WIND] = [
@@ -174,9 +174,9 @@ test.each([
     write({ 'Chapters/A.md': [NOON, ONE, WIND].filter((line) => line !== deleted).join('\n\n') })
     const page = newPage('New', 'A', moved.join('\n\n'))
     const opened = await open({ edits: moved.map((line) => change('A', line, '')), pages: [page] })
-    expect(read('Chapters/New.md')).toContain(page.text)
+    expect(read('Chapters/New.md').trim()).toBe(moved.filter((line) => line !== deleted).join('\n\n'))
     expect(opened.edits.map(({ rebased }) => rebased)).toEqual(moved.map(() => undefined))
-    expect(opened.byHand).toEqual([expect.stringContaining(deleted)])
+    expect(opened.byHand).toEqual([])
   },
 )
 
@@ -250,15 +250,40 @@ test('no word that the author has written in two paragraphs is lost where the ed
   expect(byHand).toEqual([expect.stringContaining('Yours were left where you have them')])
 })
 
-test('what the author has written in the place of a paragraph stays alone where the end of the chapter goes to a new page', async () => {
-  const { open, write } = await sentBook({ 'Chapters/A.md': [SLEPT, NOON, ONE, WIND].join('\n\n') })
+test('what the author has written in the place of a paragraph goes to the new page with those beside it', async () => {
+  const { open, read, write } = await sentBook({ 'Chapters/A.md': [SLEPT, NOON, ONE, WIND].join('\n\n') })
   const hers = [SLEPT, NOON, ASKED, WIND]
   write({ 'Chapters/A.md': hers.join('\n\n') })
   const cut = change('A', [NOON, ONE, WIND].join('\n\n'), NEW)
-  // No other new page takes it along either.
+  // No other new page takes it along.
   const { edits } = await open({ edits: [cut], pages: [newPage('New', 'A', cut.find), newPage('Other', 'A')] })
-  expect(made(hers, edits)).toEqual([SLEPT, NEW, ASKED])
+  expect([made(hers, edits), read('Chapters/New.md').trim()]).toEqual([[SLEPT, NEW], hers.slice(1).join('\n\n')])
 })
+
+const withWord = (word: string) => `${NOON} ${WIND.replace('closed', word)}`
+const [BOTH, HERS, HIS] = [withWord('closed'), withWord('shut'), withWord('locked')]
+
+test.each<[string, string[], string[], string[], string?]>([
+  ['cut most of', [WIND], [BOTH, ONE], [WIND, ONE]],
+  ['deleted', [], [BOTH, ONE], [ONE]],
+  ['deleted, though he has corrected it,', [], [HIS, ONE], [ONE], `“${HIS}”`],
+  ['corrected where he has, too,', [HERS], [HIS, ONE], [HERS, ONE], `“${HIS}”`],
+  // Hers alone would lose what he has joined to it.
+  ['corrected, and he has cut most of,', [HERS], [WIND, ONE], [HERS, WIND, ONE], 'Yours were left'],
+  ['corrected, and he has joined to another,', [HERS], [`${HIS} ${ONE}`], [HERS, `${HIS} ${ONE}`], 'Yours were left'],
+])(
+  'a paragraph that the author has %s stands as she has it where the editor has put it on a new page',
+  async (...row) => {
+    const [, hers, his, wanted, told] = row
+    const { open, read, write } = await sentBook({ 'Chapters/A.md': [SLEPT, BOTH, ONE].join('\n\n') })
+    write({ 'Chapters/A.md': [SLEPT, ...hers, ONE].join('\n\n') })
+    const cuts = [BOTH, ONE].map((line) => change('A', line, ''))
+    const { edits, byHand } = await open({ edits: cuts, pages: [newPage('New', 'A', his.join('\n\n'))] })
+    const comes = read('Chapters/New.md').trim().split('\n\n')
+    expect([...made([SLEPT, ...hers, ONE], edits), ...comes]).toEqual([SLEPT, ...wanted])
+    expect(byHand).toEqual(told ? [expect.stringContaining(told)] : [])
+  },
+)
 
 test('a paragraph goes to a new page as it is where the author has written another in its old place', async () => {
   const { open, read, write } = await sentBook({
@@ -1272,6 +1297,24 @@ test('opened again, a move that had no place is left to decide only if both of i
   expect(await outcomes()).toEqual([undefined, undefined])
 })
 
+test('a short line is cut only if the other page gets it, though the book has it elsewhere, too', async () => {
+  const [yes, left] = ['It rained.\n\nYes.\n\nNell waited.\n', 'She left.']
+  const { open, read, root, write } = await sentBook({ 'Chapters/A.md': yes, 'Chapters/B.md': `${left}\n\nYes.\n` })
+  const words = [change('A', 'rained', 'poured'), change('B', 'poured', 'rained')]
+  const review = { edits: [change('A', 'Yes.', ''), change('B', left, `${left} Yes.`), ...words] }
+  write({ 'Chapters/B.md': 'Yes.\n' })
+  const { edits, lost, conversationId } = await open(review)
+  expect(edits.map(({ id, outcome }) => [outcome, lost.includes(id)])).toEqual([
+    ['gone', true],
+    [undefined, true],
+    [undefined, false],
+    [undefined, true],
+  ])
+  expect(read(LETTER)).toMatch(/## Changes that could not be placed[^#]*cut “Yes/)
+  await recordEditOutcomes(root, conversationId, Object.fromEntries(edits.map(({ id }) => [id, 'gone'])))
+  expect((await open(review)).edits.map(({ outcome }) => outcome)).toEqual(['gone', 'gone', undefined, 'gone'])
+})
+
 test('a newer text ends the changes of an AI app, and none of their words counts as accepted', async () => {
   const { open, root, project } = await sentBook()
   await open({ handoffId: '', edits: [change('A')] })
@@ -1441,7 +1484,7 @@ describe('a new page', () => {
       change('B', 'Rain fell on the roof all night. The candles had burned down.', ''),
     ]
     const text =
-      'She nodded.\n\nThe harbour bell rang twice.\n\nGulls walked along the long pier. Tom slept on the stairs.\n\nThe candles had burned down.'
+      'She nodded.\n\nThe harbour bell struck twice.\n\nGulls walked along the long pier. Tom slept on the stairs.\n\nThe candles had burned down.'
     const opened = await open({ edits, pages: [newPage('New', 'A', text)] })
     expect(opened.edits.map(({ outcome }) => outcome)).toEqual(['gone', 'gone', 'gone', 'gone', undefined, 'gone'])
     // It asks her to cut nothing by hand that stands on his page.

@@ -7,13 +7,14 @@ import { fileAfter } from '../../shared/book/pages/pageRecords'
 import type { PageMove } from '../../shared/book/pages/pages'
 import { bookPage, type ProjectRecord } from '../../shared/book/project'
 import { structureProposal } from '../../shared/reviews/arrangement'
+import { halfSentences } from '../../shared/reviews/bookMoves'
 import type { OpenedReview, StructureProposal } from '../../shared/reviews/conversation'
 import { CLASHING_HEADING, reviewMessage, reviewSummary } from '../../shared/reviews/letter'
 import { linesTaken } from '../../shared/reviews/lines'
 import { withoutParts } from '../../shared/reviews/longEdits'
 import { hasMostOf } from '../../shared/reviews/phrases'
 import { editSaid } from '../../shared/reviews/remarks'
-import { isChange, type RenamedPage, type Review, type SuggestedEdit } from '../../shared/reviews/review'
+import { isChange, isUndecided, type RenamedPage, type Review, type SuggestedEdit } from '../../shared/reviews/review'
 import { compact, squeeze } from '../../shared/values'
 import { loadProject } from '../book/loadProject'
 import { reorderChapters } from '../book/pages/pageOperations'
@@ -155,12 +156,16 @@ function asPlanned(edit: SuggestedEdit, plan: OpeningPlan): SuggestedEdit {
   return rebased ? { ...edit, rebased } : edit
 }
 
-/** The review's edits where their paragraphs are in the book by now. */
-async function placedEdits(project: ProjectRecord, review: Review, { copy }: OpeningPlan): Promise<SuggestedEdit[]> {
-  const named = await withFiles(project, review)
+/** The edits where their paragraphs are in the book by now, and those that no page will show, as `lostChanges` gives them. */
+async function placeInBook(project: ProjectRecord, toPlace: Review, arrived: ArrivedReview, { copy }: OpeningPlan) {
+  const named = await withFiles(project, toPlace)
   // They read Markdown, and the application starts sooner without the parser.
   const { placedInBook } = await import('./movedSince')
-  return placedInBook(project, await chapterTexts(project), named, copy)
+  const placed = placedInBook(project, await chapterTexts(project), named, copy)
+  const lost = new Map(await lostChanges(project, placed, arrived).catch(() => []))
+  const halves = halfSentences(placed.filter(isUndecided), ({ id }) => lost.get(id) === '')
+  for (const { id } of halves) lost.set(id, '')
+  return { placed: placed.map((edit): SuggestedEdit => (halves.has(edit) ? { ...edit, outcome: 'gone' } : edit)), lost }
 }
 
 /** The review with its edits signed, and with the book's files for the names of its pages. */
@@ -227,8 +232,7 @@ export async function openEditorReview(
   // Marking these as seen would hide the author's own changes to them.
   const ownChanges = changesPages ? (await changesSince(project))?.changed : undefined
   const toPlace = arrival.fromAiApp ? await (await import('./widerQuotes')).withWiderQuotes(project, arrived) : arrived
-  const placed = await placedEdits(project, toPlace, plan)
-  const lost = await lostChanges(project, placed, arrived).catch(() => new Map<string, string>())
+  const { placed, lost } = await placeInBook(project, toPlace, arrived, plan)
   const withPages = new Set(placed.flatMap(({ id, toldWithPage }) => (toldWithPage ? id : [])))
   const told = { ...arrived, edits: arrived.edits.filter(({ id }) => !withPages.has(id)) }
   const letter = await keepLetter(project, told, plan, { lost, bold, isPrivate }).catch(ignore)

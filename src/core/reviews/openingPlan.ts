@@ -4,7 +4,7 @@ import type { PageEntry } from '../../shared/book/pages/pages'
 import type { ProjectRecord } from '../../shared/book/project'
 import { changesFrom } from '../../shared/exchange/reviewCopy'
 import { isReadOnly } from '../../shared/house/houseCopy'
-import { quote } from '../../shared/reviews/byHand'
+import { quote, saidWhole } from '../../shared/reviews/byHand'
 import type { Change } from '../../shared/reviews/lines'
 import type { RenamedPage, Review, ReviewPage, ReviewStructure } from '../../shared/reviews/review'
 import { capitalized, firstFew } from '../../shared/values'
@@ -65,7 +65,7 @@ async function planNewPages(project: ProjectRecord, review: Review, pages: Revie
     copy.some((page) => page.sent.length === 0 && page.file && samePageName(page.name, name))
   return pages.map((page) => {
     const planned = withOwnParagraphs(project, texts, edits, page, copy)
-    return isThere(page) ? { ...planned, changed: [] } : planned
+    return isThere(page) ? { ...planned, changed: [], refused: [] } : planned
   })
 }
 
@@ -80,6 +80,11 @@ const byHandTexts = (they: string) => ({
       paragraphs.map((text) => quote(text)),
       10,
     )}. Yours were left where you have them, so see which you want to keep.`,
+  refused: ({ name }: ReviewPage, words: string) =>
+    saidWhole(
+      `On “${name}”, a new page, ${they} corrected words that you have changed or deleted since. They were left as you have them. With the correction, the paragraph was`,
+      words,
+    ),
   numberingWaits: `${capitalized(they)} changed how the chapters are numbered. That is part of the Layout, which you are not editing, so it was left as it is.`,
   clash: ({ name }: ReviewPage) =>
     `${capitalized(they)} added a page “${name}”, and your book has one of that name. It was not added: the letter has its text.`,
@@ -126,8 +131,11 @@ export async function planOpening(
     byHand.push(said.numberingWaits)
     structure = { ...structure, numbering: undefined }
   }
-  for (const { page, changed } of planned) {
-    if (changed.length > 0 && !toldBefore && !clashing.includes(page)) byHand.push(said.bothChanged(page, changed))
+  for (const { page, changed, refused } of planned) {
+    if (!toldBefore && !clashing.includes(page)) {
+      if (changed.length > 0) byHand.push(said.bothChanged(page, changed))
+      byHand.push(...refused.flatMap((words) => said.refused(page, words)))
+    }
     const pictures = await missingPictures(project, page)
     if (pictures.length > 0) byHand.push(said.pictures(page, pictures))
   }

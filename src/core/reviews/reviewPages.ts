@@ -11,7 +11,7 @@ import { namedPictures } from '../../shared/draft/pictures'
 import { refuse } from '../../shared/errors'
 import type { AssistantConversation } from '../../shared/reviews/conversation'
 import { looseText, OBJECT } from '../../shared/reviews/locate'
-import { hasMostOf } from '../../shared/reviews/phrases'
+import { hasMostOf, isLong } from '../../shared/reviews/phrases'
 import type { ReviewPage } from '../../shared/reviews/review'
 import { decoded, isWhole, squeeze } from '../../shared/values'
 import { createPage } from '../book/pages/pageOperations'
@@ -54,9 +54,13 @@ function standsIn(passage: string): (text: string) => boolean {
 
 /** Of what the editor took from other pages, what he put on a new one and no page of the book has any more. */
 export function changedSince(page: ReviewPage, taken: readonly string[], texts: string[]): string[] {
+  const linesIn = (text: string) => text.split(/\n\s*\n/).map(looseText)
+  const [his, isHere] = [linesIn(page.text).filter(isLong), hasMostOf(page.text)]
+  // He may have cut most of it.
+  const isRestHere = (line: string) => his.some((rest) => looseText(line).includes(rest))
   // She may only have parted a paragraph.
-  const own = texts.flatMap((text) => text.split(/\n\s*\n/)).map(looseText)
-  return taken.filter(hasMostOf(page.text)).filter((line) => !own.some(standsIn(line)))
+  const own = texts.flatMap(linesIn)
+  return taken.filter((line) => (isHere(line) || isRestHere(line)) && !own.some(standsIn(line)))
 }
 
 /** A review carries no files, so the book has only the pictures that it had when it was sent. */

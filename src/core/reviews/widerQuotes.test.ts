@@ -15,7 +15,7 @@ test.each([
   [['Salt on rope,', 'salt on hand,'], 'salt on bread.'],
   [['salt on hand'], 'Salt on rope,\nsalt on bread.'],
   [['Salt on rope', 'salt on bread'], 'salt on hand,'],
-  [['on hand,'], 'Salt on rope,\nsalt \nsalt on bread.'],
+  [['on hand,'], 'Salt on rope,\nsalt\nsalt on bread.'],
 ])('where the lines %j of a verse are cut, no empty one is left', async (cuts, left) => {
   const { root } = await tempBook({ 'Chapters/One.md': VERSE.replaceAll('\n', '\\\n') })
   const edits = cuts.map((find) => ({ page: 'One', find, replace: '' }))
@@ -24,6 +24,19 @@ test.each([
   const accepted = review.edits.reduce((text, { find, replace }) => text.replace(find, replace), page)
   expect(accepted.replaceAll(OBJECT, '\n')).toBe(left)
 })
+
+/** The page, and what an AI app's changes of it become: each cuts or replaces what is in brackets. */
+async function marked(passage: string) {
+  const page = passage.replace(/\[(.*?)(?:\|.*?)?\]/g, '$1')
+  const { root } = await tempBook({ 'Chapters/One.md': page })
+  const edits = [...passage.matchAll(/\[(.*?)(?:\|(.*?))?\]/g)].map(([, find, replace = '']) => ({
+    page: 'One',
+    find,
+    replace,
+  }))
+  const review = await withWiderQuotes(await loadProject(root), cleanReview({ format: 1, edits }))
+  return { page, edits: review.edits }
+}
 
 test.each([
   ['He came, [late as ever], and sat.', 'He came, and sat.'],
@@ -62,14 +75,21 @@ test.each([
   ['a lantern, [if it rains]', 'a lantern'],
   ['He spoke [too |very ][loudly ]that night.', 'He spoke very that night.'],
   ['He spoke [too |very ][loudly] that night.', 'He spoke very that night.'],
-])('where an AI app cuts or replaces what is in brackets, “%s” becomes “%s”', async (marked, left) => {
-  const page = marked.replace(/\[(.*?)(?:\|.*?)?\]/g, '$1')
-  const { root } = await tempBook({ 'Chapters/One.md': page })
-  const edits = [...marked.matchAll(/\[(.*?)(?:\|(.*?))?\]/g)].map(([, find, replace = '']) => ({
-    page: 'One',
-    find,
-    replace,
-  }))
-  const review = await withWiderQuotes(await loadProject(root), cleanReview({ format: 1, edits }))
-  expect(review.edits.reduce((text, { find, replace }) => text.replace(find, replace), page)).toBe(left)
+  ['He left [at 5 p.m.], tired.', 'He left, tired.'],
+  ['He rose – [she sat.] He left.', 'He rose. He left.'],
+])('where an AI app cuts or replaces what is in brackets, “%s” becomes “%s”', async (passage, left) => {
+  const { page, edits } = await marked(passage)
+  expect(edits.reduce((text, { find, replace }) => text.replace(find, replace), page)).toBe(left)
+})
+
+test.each([
+  ['It was [cold], [damp], and dark.', 'It was damp, and dark.', 'It was cold, and dark.'],
+  ['He came, [late]. [He sat], and slept.', 'He came. He sat, and slept.', 'He came, late, and slept.'],
+  ['He came. [He sat], [and he slept]. She left.', 'He came, and he slept. She left.', 'He came. He sat. She left.'],
+  ['He came. [He sat.] [He slept.]', 'He came. He slept.', 'He came. He sat.'],
+  ['“Yes, [I know.] [I read it.]” He sat.', '“Yes. I read it.” He sat.', '“Yes, I know.” He sat.'],
+  ['[On Monday], [after lunch], we sailed.', 'after lunch, we sailed.', 'On Monday, we sailed.'],
+])('of the two cuts in “%s”, each can be made alone', async (passage, ...left) => {
+  const { page, edits } = await marked(passage)
+  expect(edits.map(({ find, replace }) => page.replace(find, replace))).toEqual(left)
 })

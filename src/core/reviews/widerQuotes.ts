@@ -2,16 +2,16 @@
 // editor's edit quotes whole paragraphs. So an AI app's takes in some of the words around.
 
 import type { ProjectRecord } from '../../shared/book/project'
-import { LOOKS, looksAt, pageBlocks, type ReadBlock } from '../../shared/pageHtml/pageBlocks'
+import { pageBlocks, type ReadBlock } from '../../shared/pageHtml/pageBlocks'
 import { type Change, linesOf, PARAGRAPH_BREAK } from '../../shared/reviews/lines'
-import { type FindPlace, findPlaces, OBJECT, type TextBlock } from '../../shared/reviews/locate'
+import { type FindPlace, findPlaces, type TextBlock } from '../../shared/reviews/locate'
 import { wordsIn } from '../../shared/reviews/phrases'
 import { placeEdits } from '../../shared/reviews/placeEdits'
 import { isUndecided, type Review, type SuggestedEdit } from '../../shared/reviews/review'
 import { groupBy } from '../../shared/values'
 import { readPageText } from '../book/pages/pageStore'
 import { withFiles } from './reviewedFiles'
-import { seamAt, withoutStop } from './seam'
+import { wholeCuts } from './wholeCuts'
 
 /** A passage of so many words is found again although the author has changed some of them. */
 const ENOUGH = 12
@@ -37,21 +37,10 @@ export async function withWiderQuotes<T extends Review>(project: ProjectRecord, 
 /** By id. */
 function widerOn(blocks: readonly ReadBlock[], edits: readonly SuggestedEdit[]): [string, Change][] {
   const found = placeEdits(blocks, edits)
-  const cuts = found.flatMap((placement) => (placement.status === 'placed' && !placement.replace ? placement.at : []))
-  const quoted = found.flatMap((placement) => (placement.status === 'placed' && placement.replace ? placement.at : []))
-  const whole = new Map<FindPlace, FindPlace>()
-  const stretches = stretchesOf(blocks, cuts)
-  const lines = stretches.map((stretch) => withLineEnd(blocks, stretch))
-  for (const [index, { parts }] of stretches.entries()) {
-    const line = lines[index] as FindPlace
-    // What a change of other words quotes is left to that.
-    const start = Math.max(0, ...quoted.flatMap(({ to }) => (to <= line.from ? to : [])))
-    const end = Math.min(...quoted.flatMap(({ from }) => (from >= line.to ? from : [])))
-    const own = withSeam(blocks, withLineBreak(blocks, line, lines), { start, end })
-    for (const [part, at] of partsOf(own, parts)) whole.set(part, at)
-  }
+  const placed = found.filter((placement) => placement.status === 'placed')
+  const whole = wholeCuts(blocks, placed)
   const wholeOf = (at: FindPlace) => whole.get(at) ?? at
-  const places = found.flatMap((placement) => (placement.status === 'placed' ? wholeOf(placement.at) : []))
+  const places = placed.map(({ at }) => wholeOf(at))
   const wider = edits.map((edit, index) => {
     const [placement, lines] = [found[index], linesOf(edit.find)]
     // Words that are found only loosely may have marks.
@@ -68,89 +57,6 @@ function widerOn(blocks: readonly ReadBlock[], edits: readonly SuggestedEdit[]):
     const change = wider[index]
     return change && !asSent.has(find) ? [[id, change]] : []
   })
-}
-
-interface Stretch extends FindPlace {
-  parts: FindPlace[]
-}
-
-/** The cuts, with those as one that have only a comma, a stop or the like between them. */
-function stretchesOf(blocks: readonly TextBlock[], cuts: readonly FindPlace[]): Stretch[] {
-  const stretches: Stretch[] = []
-  for (const cut of cuts.toSorted((a, b) => a.from - b.from)) {
-    const { pos = 0, text = '' } = blocks.findLast(({ pos }) => pos <= cut.from) ?? {}
-    const last = stretches.at(-1)
-    const isNext = last && last.from >= pos && /^[\s,;:.!?…—–-]*$/.test(text.slice(last.to - pos, cut.from - pos))
-    if (!isNext) stretches.push({ ...cut, parts: [cut] })
-    else {
-      const { from, parts } = last
-      stretches.splice(-1, 1, {
-        from,
-        to: cut.to,
-        original: text.slice(from - pos, cut.to - pos),
-        parts: [...parts, cut],
-      })
-    }
-  }
-  return stretches
-}
-
-/** Each part with what is cut for it. Where the sign or the space before the first goes, so does the one before each. */
-function partsOf(whole: FindPlace, parts: readonly FindPlace[]): [FindPlace, FindPlace][] {
-  const [first] = parts
-  const lead = whole.original.slice(0, Math.max(0, (first?.from ?? 0) - whole.from))
-  let { from } = whole
-  return parts.map((part, index) => {
-    const next = parts[index + 1]
-    const upToNext = whole.original.slice(0, next && next.from - whole.from)
-    const own = lead.trim() ? upToNext.replace(/[\s,;:—–]+$/, '') : lead ? upToNext.trimEnd() : upToNext
-    const to = next ? Math.max(from, whole.from + own.length) : whole.to
-    const at = { from, to, original: whole.original.slice(from - whole.from, to - whole.from) }
-    from = to
-    return [part, at]
-  })
-}
-
-/** With the sign at its end, if the words are a whole line of verse but for that. */
-function withLineEnd(blocks: readonly ReadBlock[], cut: FindPlace): FindPlace {
-  const { pos = 0, text = '' } = blocks.findLast(({ pos }) => pos <= cut.from) ?? {}
-  const isLineStart = [undefined, OBJECT].includes(text[cut.from - pos - 1])
-  const sign = (isLineStart && /^[,;:.!?…—–]+(?=\uFFFC|$)/.exec(text.slice(cut.to - pos))?.[0]) || ''
-  return { from: cut.from, to: cut.to + sign.length, original: cut.original + sign }
-}
-
-/** With a line of verse that is cut goes the line break behind it, or the one before it where only lines above are left. */
-function withLineBreak(blocks: readonly ReadBlock[], cut: FindPlace, cuts: readonly FindPlace[]): FindPlace {
-  const lookAt = (from: number) => looksAt(blocks, { from, to: from + 1 })
-  const isFirst = ({ from }: FindPlace): boolean =>
-    !lookAt(from - 1) ||
-    (lookAt(from - 1) === LOOKS.lineBreak && cuts.some((last) => last.to === from - 1 && isFirst(last)))
-  const isLast = ({ to }: FindPlace): boolean =>
-    !lookAt(to) || (lookAt(to) === LOOKS.lineBreak && cuts.some((next) => next.from === to + 1 && isLast(next)))
-  const { from, to, original } = cut
-  const [before, after] = [lookAt(from - 1), lookAt(to)]
-  if ([before, after].some((look) => look && look !== LOOKS.lineBreak)) return cut
-  if (!isFirst(cut) && isLast(cut)) return { from: from - 1, to, original: OBJECT + original }
-  return after ? { from, to: to + 1, original: original + OBJECT } : cut
-}
-
-/** With the signs and spaces around the words that nothing needs any more, as far as they are `free`. */
-function withSeam(blocks: readonly TextBlock[], cut: FindPlace, free: { start: number; end: number }): FindPlace {
-  const { pos = 0, text = '' } = blocks.findLast(({ pos }) => pos <= cut.from) ?? {}
-  const quoted = cut.original.trim()
-  const start = cut.from - pos + cut.original.indexOf(quoted)
-  if (!quoted || start + quoted.length > text.length) return cut
-  const before = text.slice(0, start)
-  const isBesideOther = free.start > pos && !text.slice(free.start - pos, start).trim()
-  const words = isBesideOther ? quoted : withoutStop(before, quoted, text.slice(start + quoted.length))
-  const end = start + words.length
-  const [lead, trail] = seamAt(before, words, text.slice(end))
-  const from = Math.max(start - lead.length, free.start - pos)
-  // Where the space before them stays, the one behind goes.
-  const isSpaceLeft = start - from < lead.length && /\s$/.test(before)
-  const behind = trail || (isSpaceLeft && /^\s/.exec(text.slice(end))?.[0]) || ''
-  const to = Math.min(end + behind.length, Math.max(end, free.end - pos))
-  return { from: pos + from, to: pos + to, original: text.slice(from, to) }
 }
 
 function around(before: string, { find, replace }: Change, after: string): Change {

@@ -4,7 +4,7 @@
 import { cached, groupBy, groupsOf, uniqueBy } from '../values'
 import { type Change, linesBrought, linesTaken } from './lines'
 import type { TextBlock } from './locate'
-import { type Edit, isElsewhere, isNewTitle, joined, movedBreaks } from './moves'
+import { type Edit, isElsewhere, isNewTitle, joined, movedBreaks, movedSentences } from './moves'
 import {
   LEAST_WORDS,
   likestFirst,
@@ -55,7 +55,7 @@ export function movesOf(
   const pairs = [...all, ...found].flatMap(({ id, movesTo = [] }) =>
     movesTo.filter((to) => indexes.has(to)).map((to) => [indexes.get(id) ?? 0, indexes.get(to) ?? 0] as const),
   )
-  const groups = joined([...pairs, ...movedBreaks(edits)])
+  const groups = joined([...pairs, ...movedBreaks(edits), ...(orLikely ? movedSentences(edits) : [])])
   return new Map([...groups].map(([index, group]) => [index, Math.min(...group)]))
 }
 
@@ -179,6 +179,20 @@ export function halfMoves(edits: readonly DraftEdit[], byHand: readonly Change[]
   if (halves.length === 0) return new Set()
   const left = edits.filter((edit) => !halves.includes(edit))
   return new Set([...halves, ...halfMoves(left, halves, texts)])
+}
+
+/**
+ * The edits that may move a sentence to or from one of another page that is lost. What is known to move waits for its other
+ * end anyway.
+ */
+export function halfSentences(edits: readonly SuggestedEdit[], isLost: (edit: SuggestedEdit) => boolean) {
+  const tied = new Set(edits.flatMap(({ id, movesTo = [] }) => (movesTo.length > 0 ? [id, ...movesTo] : [])))
+  const pairs = movedSentences(edits).flatMap((pair) => {
+    const [one, other] = pair.map((index) => edits[index])
+    if (!one || !other || pageOf(one) === pageOf(other) || (tied.has(one.id) && tied.has(other.id))) return []
+    return [[one, other] as const]
+  })
+  return new Set([...joined(pairs)].flatMap(([edit, others]) => (others.some(isLost) && !isLost(edit) ? edit : [])))
 }
 
 /**

@@ -125,6 +125,15 @@ test.each([
   ['a first word', 'Suddenly it rained.', 'It rained.', 'A dog barked at him.', 'Suddenly a dog barked at him.', true],
   ['two words', 'He left at last for Hull.', 'He left for Hull.', 'She slept there.', 'She slept there at last.', true],
   ['words that the first one writes', 'The sea', 'The grey sea', 'grey sea', 'slate sea', true],
+  ['a short sentence', 'She nodded.', 'She nodded. No.', 'No. It was the wind again.', '', false],
+  [
+    'the one word that is left of a sentence',
+    'It rained.',
+    'It rained.\n\nMarta',
+    'Marta went home with all of us.',
+    '',
+    false,
+  ],
   [
     'a whole phrase',
     'He left in the early morning for Hull.',

@@ -3,6 +3,7 @@
 import { groupsOf } from '../values'
 import { type Change, isSceneBreak, linesBrought, linesOf, linesTaken } from './lines'
 import { bareText, wordsIn } from './phrases'
+import { endsSentence, SMALL_SENTENCE_GAP } from './sentenceGaps'
 
 export interface Edit extends Change {
   id?: string
@@ -20,13 +21,26 @@ export interface Edit extends Change {
 
 export const isElsewhere = ({ standsOn, movesTo }: Edit) => standsOn !== undefined && !movesTo?.length
 
-/** A page's scene breaks are alike. One that goes is taken for the nearest that comes, be it before or after. */
-export function movedBreaks(edits: readonly Edit[]): [number, number][] {
+/** A page's scene breaks are alike. */
+export const movedBreaks = (edits: readonly Edit[]) => movedLines(edits, isSceneBreak)
+
+/** Short ones, such as “Yes.”, may as well have been cut in one place and written in another. */
+export function movedSentences(edits: readonly Edit[]): [number, number][] {
+  // An AI app may quote no more than a word.
+  const sentencesOf = (text: string) =>
+    linesOf(text.replace(SMALL_SENTENCE_GAP, '\n'))
+      .map((sentence) => (endsSentence(sentence) ? bareText(sentence) : ''))
+      .join('\n')
+  const bare = edits.map((edit) => ({ ...edit, find: sentencesOf(edit.find), replace: sentencesOf(edit.replace) }))
+  return movedLines(bare, () => true)
+}
+
+/** Of lines that are alike, one that goes is taken for the nearest that comes, be it before or after. */
+function movedLines(edits: readonly Edit[], isMeant: (line: string) => boolean): [number, number][] {
   const ends = edits.flatMap((edit, index) => {
     if (edit.style !== undefined || isElsewhere(edit)) return []
-    const breaksIn = (lines: string[], comes: boolean) =>
-      lines.filter(isSceneBreak).map((line) => ({ index, line, comes }))
-    return [...breaksIn(linesTaken(edit), false), ...breaksIn(linesBrought(edit), true)]
+    const meant = (lines: string[], comes: boolean) => lines.filter(isMeant).map((line) => ({ index, line, comes }))
+    return [...meant(linesTaken(edit), false), ...meant(linesBrought(edit), true)]
   })
   const pairs: [number, number][] = []
   for (const alike of groupsOf(ends, ({ index, line }) => `${edits[index]?.by}\n${line}`)) {

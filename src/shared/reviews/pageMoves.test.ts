@@ -16,6 +16,8 @@ const edit = (page: string, find: string, replace: string): SuggestedEdit => ({
   reason: '',
 })
 
+const SANG = 'She sang to the gulls all day.'
+
 test('what comes from another page, what goes there and the rest are changes of their own', () => {
   const parted = partPageMoves(
     [
@@ -44,6 +46,12 @@ test('each paragraph that goes to another page is found without what is new besi
   const [gone, come] = [`x\n\n${KETTLE}\n\n${CHAPEL}`, `y\n\n${KETTLE}\n\n${CHAPEL}`]
   const parted = partPageMoves([edit('A', gone, 'x\n\nNew.'), edit('B', 'y', come)], BOOK)
   expect(parted.slice(1, 3)).toMatchObject([KETTLE, CHAPEL].map((find) => ({ page: 'A', find, replace: '' })))
+})
+
+test('paragraphs between which the editor has cut one go to another page each by itself', () => {
+  const [gone, come] = [`${KETTLE}\n\n${SANG}\n\n${CHAPEL}`, `y\n\n${KETTLE}\n\n${CHAPEL}`]
+  const parted = partPageMoves([edit('A', gone, 'New.'), edit('B', 'y', come)], BOOK)
+  expect(parted.filter(({ replace }) => !replace).map(({ find }) => find)).toEqual([KETTLE, CHAPEL])
 })
 
 test('a new line in the place of a paragraph that goes to another page is a change of its own, though many words are the same', () => {
@@ -122,7 +130,6 @@ test.each([
   expect(withMoves(edits, BOOK)).toEqual(edits)
 })
 
-const SANG = 'She sang to the gulls all day.'
 const STOOD = 'Tom jumped to his feet.'
 
 test.each([

@@ -220,14 +220,20 @@ function withNearest(was: readonly string[], now: readonly string[]) {
   return { find: was.slice(start, was.length - left), replace: now.slice(start, now.length - left) }
 }
 
-/** Each by itself, as the author may have rewritten one of them. A few words go with what stands above them. */
-function oneByOne(lines: readonly string[]): string[][] {
+/**
+ * The lines that go, each by itself, as the author may have rewritten one of them. A few words go with what stands above
+ * them.
+ */
+function oneByOne(lines: readonly string[], isGoing: (line: string) => boolean): string[][] {
   const all: string[][] = []
-  for (const line of lines) {
-    const last = all.at(-1)
-    if (last && !(isLong(line) && last.some(isLong))) last.push(line)
-    else all.push([line])
-  }
+  let last: string[] | undefined
+  for (const line of lines)
+    if (!isGoing(line)) last = undefined
+    else if (last && !(isLong(line) && last.some(isLong))) last.push(line)
+    else {
+      last = [line]
+      all.push(last)
+    }
   return all
 }
 
@@ -261,14 +267,14 @@ function parted(edit: SuggestedEdit, { comes, goes, corrected }: Moving): Sugges
     ...others.filter((line) => !coming.includes(line)),
     ...(coming.length > 0 ? old : old.filter(isGoing)),
   ])
-  const going = was.filter(isGoing)
-  const first = was.findIndex(isGoing)
-  const isTogether = was.slice(first, first + going.length).every(isGoing)
+  const going = oneByOne(was, isGoing)
+  // A few words alone may stand there more than once.
+  const isTold = going.length === 1 || going.every((lines) => lines.some(isLong))
   const parts = [
     { find: was, replace: withComing },
     withNearest(was, withRest),
-    ...(isTogether
-      ? oneByOne(going).map((find) => ({ find, replace: [] }))
+    ...(isTold
+      ? going.map((find) => ({ find, replace: [] }))
       : [{ find: was, replace: was.filter((line) => !isGoing(line)) }]),
   ]
     .map(({ find, replace }) => ({ find: find.join(PARAGRAPH_BREAK), replace: replace.join(PARAGRAPH_BREAK) }))

@@ -4,13 +4,11 @@ import { cached } from '../values'
 import { BREAK } from './lines'
 import type { Edit } from './moves'
 import { isTelling, LONG_RUN, wordsIn } from './phrases'
-import { endsSentence, STOP } from './sentenceGaps'
+import { endsSentence, SMALL_SENTENCE_GAP } from './sentenceGaps'
 import { joinedEdits, suggestionEdits, type TextEdit } from './suggestionEdits'
 
 /** So many words of a short line, if they are all but one, do not come and go by chance. */
 export const LEAST_WORDS = 3
-/** What parts two sentences in small letters, which cannot tell that “he said” goes on with one. */
-const SMALL_SENTENCE_GAP = new RegExp(String.raw`(?<=${STOP})\s+`)
 /** How much punctuation may stand between a change and the end of its line. */
 const NEAR = 10
 /** The lengths of both texts, multiplied. With more, they are a stranger's, and would take minutes to compare. */

@@ -48,8 +48,11 @@ export function keepsMost({ was, now }: Shared): boolean {
  */
 export function mayBeMoved(passage: Shared, rare: readonly Shared[]): boolean {
   const { was, now } = passage
-  const share = was[0] === now[0] ? 5 : 3
-  return isMostMoved(passage, rare) || share * rareIn(passage, rare) >= Math.max(was.length, now.length)
+  const isBegun = was[0] === now[0]
+  const left = rareIn(passage, rare)
+  // The editor may have left its first words, and cut the others.
+  if (isMostMoved(passage, rare) || (isBegun && left === now.length)) return true
+  return (isBegun ? 5 : 3) * left >= Math.max(was.length, now.length)
 }
 
 const rareIn = ({ was, now }: Shared, rare: readonly Shared[]) =>
