@@ -1445,6 +1445,33 @@ test('changes still to decide go along with words that the author takes to anoth
   )
 })
 
+test('a cut is still to decide on its own page once the author has undone that she took its words to another', async () => {
+  const app = await author()
+  await app.openReview([edit('Ebb', 'Nell waited.', '')])
+  await takeTo(app, 'cut', 'Nell waited.', FLOOD)
+  await shows('1 change from Hugh to review on this page.')
+  const undo = () => act(() => void app.root().editor.commands.undo())
+  undo()
+  await shows('all decided')
+  await app.open(EBB)
+  undo()
+  await press('Accept All on Page')
+  await app.save()
+  expect([app.book.read(EBB), app.book.read(FLOOD)]).toEqual([FILES[EBB]?.replace('\n\nNell waited.', ''), FILES[FLOOD]])
+  expect((await app.api.reviewCurrent())?.edits[0]).toMatchObject({ file: EBB, outcome: 'accepted' })
+})
+
+test('a change stays with its words where the author only copies these to another page', async () => {
+  const app = await author()
+  await app.openReview([EDITS[0]!])
+  await takeTo(app, 'copy', 'The tide went out slowly.', FLOOD)
+  await app.open(EBB)
+  await press('Accept All on Page')
+  await app.save()
+  expect(app.book.read(EBB)).toContain('The tide went out at once.')
+  expect(app.book.read(FLOOD)).toContain('The tide went out slowly.')
+})
+
 test('of two editors who change one word, the second’s change goes along to another page too', async () => {
   const app = await author()
   await app.openReview([EDITS[0]!])
