@@ -1457,7 +1457,10 @@ test('a cut is still to decide on its own page once the author has undone that s
   undo()
   await press('Accept All on Page')
   await app.save()
-  expect([app.book.read(EBB), app.book.read(FLOOD)]).toEqual([FILES[EBB]?.replace('\n\nNell waited.', ''), FILES[FLOOD]])
+  expect([app.book.read(EBB), app.book.read(FLOOD)]).toEqual([
+    FILES[EBB]?.replace('\n\nNell waited.', ''),
+    FILES[FLOOD],
+  ])
   expect((await app.api.reviewCurrent())?.edits[0]).toMatchObject({ file: EBB, outcome: 'accepted' })
 })
 

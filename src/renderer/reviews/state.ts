@@ -320,13 +320,17 @@ export const reviewsOf = areaState<Reviews>(({ root, get, set }) => {
     },
 
     followWords(ids) {
-      const { openFile } = root().pageSession
+      const { pageSession } = root()
+      const { openFile } = pageSession
       const moved = changesById(get().changes, ids).filter(({ file }) => openFile && file !== openFile)
-      if (moved.length === 0) return
       put(moved.map((change) => ({ ...change, file: openFile })))
       for (const [id, ofReview] of groupBy(moved, ({ record }) => record.conversationId)) {
-        const files = Object.fromEntries(ofReview.map(({ record }) => [record.id, openFile ?? '']))
-        api.reviewFollowed(id, files).catch(() => {})
+        const store = () => {
+          const now = changesById(get().changes, idsOf(ofReview))
+          return api.reviewFollowed(id, Object.fromEntries(now.map(({ record, file = '' }) => [record.id, file])))
+        }
+        // The page may just be getting another name.
+        pageSession.whileClosed(store).catch(() => {})
       }
     },
 
