@@ -17,7 +17,7 @@ import type { PageTexts } from '../../shared/reviews/tellingPassages'
 import { cached, groupBy } from '../../shared/values'
 import { readPageText } from '../book/pages/pageStore'
 import { type CopyPage, lookalikeSearch, paragraphsOf } from './copyPages'
-import { inOwnWords, quoteSearch, remarkSearch } from './ownPlaces'
+import { additionSearch, inOwnWords, quoteSearch, remarkSearch } from './ownPlaces'
 import { chapterTexts, samePageName } from './reviewedFiles'
 
 const looseLines = (paragraphs: string[]) => paragraphs.flatMap((text) => looseText(text) || [])
@@ -273,6 +273,7 @@ function withOwnWords(
   copy: readonly CopyPage[],
 ): SuggestedEdit[] {
   const quotedBy = quoteSearch(project, texts, copy)
+  const addedBy = additionSearch(project, texts, copy)
   const waiting = awaitedEdits(edits)
   const byId = new Map(edits.map((edit) => [edit.id, edit]))
   const bringerOf = (edit: SuggestedEdit) => {
@@ -282,6 +283,7 @@ function withOwnWords(
     return awaited.join() === to ? bringer : undefined
   }
   const cutsFor = groupBy(edits, bringerOf)
+  const bringers = new Set(edits.flatMap(({ movesTo = [] }) => movesTo))
   /** The paragraphs that go where this edit brings them. None of a refrain: she may have changed any line. */
   const takenFor = cached((bringer: SuggestedEdit) => {
     const taken = cutsFor.get(bringer)?.flatMap(linesTaken) ?? []
@@ -308,7 +310,10 @@ function withOwnWords(
     const brings = broughtOnPage(edit)
     if (brings !== undefined) return { ...edit, rebased: { find: edit.find, replace: brings } }
     const own = inHers(edit)
-    if (!own.rebased) return edit
+    if (!own.rebased) {
+      const mayAdd = isUndecided(edit) && !edit.rebased && !bringers.has(edit.id)
+      return mayAdd ? { ...edit, rebased: addedBy(edit) } : edit
+    }
     const [was, now] = [linesTaken(edit), linesTaken(own.rebased)]
     const isLeft = now.every((line) => was.includes(line))
     if (isLeft && (!edit.movesTo || now.length === was.length)) return own

@@ -548,6 +548,20 @@ test.each<[string, string[], string, number[]]>([
   expect(without.includes('fork')).toBe(expected.length > 0)
 })
 
+test.each([
+  ['reworded', [RAIN, '“Perhaps.”', DUG], 0],
+  ['deleted', [RAIN, DUG], 1],
+  ['reworded with those beside it', ['It snowed.', '“Perhaps.”', 'Nobody dug.'], 1],
+])(
+  'a new paragraph has its place behind one that the author has %s, if the neighbours tell it',
+  async (_, own, count) => {
+    const { open, write } = await sentBook({ 'Chapters/A.md': [RAIN, '“I think so.”', DUG].join('\n\n') })
+    write({ 'Chapters/A.md': own.join('\n\n') })
+    const { lost } = await open({ edits: [change('A', '“I think so.”', '“I think so.”\n\nHe did not look at her.')] })
+    expect(lost).toHaveLength(count)
+  },
+)
+
 test('neither the letter nor the window is told that a change is on its page that only another line has a place for', async () => {
   const { open, read, write } = await sentBook({ 'Chapters/A.md': [RAIN, DUG, DUSK].join('\n\n') })
   write({ 'Chapters/A.md': [RAIN, DUSK].join('\n\n') })

@@ -67,6 +67,26 @@ export function remarkSearch(project: ProjectRecord, texts: PageTexts, copy: rea
   }
 }
 
+/**
+ * Returns an edit in the author's words that adds paragraphs beside one that she has rewritten. However little is left of that,
+ * hers stands between the same neighbours.
+ */
+export function additionSearch(project: ProjectRecord, texts: PageTexts, copy: readonly CopyPage[]) {
+  const pageOf = pageSearch(project, texts, copy)
+  return (edit: SuggestedEdit): Change | undefined => {
+    const [was, wanted] = [linesOf(edit.find), linesOf(edit.replace)]
+    const { starts, heirs = [], accepted = [], now = [] } = pageOf(edit) ?? {}
+    const [at = -1, second] = starts?.get(was[0]) ?? []
+    const [start, end] = heirs[at] ?? [0, 0]
+    const isBetween = now[start - 1] === accepted[at - 1] && now[end] === accepted[at + 1]
+    const isTold = was.length === 1 && second === undefined && start < end && isBetween
+    if (!isTold || now[start] === was[0] || wanted.filter((line) => line === was[0]).length !== 1) return undefined
+    const hers = now.slice(start, end)
+    const replace = wanted.flatMap((line) => (line === was[0] ? hers : line))
+    return { find: hers.join(PARAGRAPH_BREAK), replace: replace.join(PARAGRAPH_BREAK) }
+  }
+}
+
 /** Paragraphs that go together. Undefined stands for the end of their page. */
 export type Together = ReadonlySet<string | undefined>
 

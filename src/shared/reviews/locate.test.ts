@@ -213,6 +213,15 @@ test.each<[string, string, string[], (string | number)[]]>([
     [1, 'not_found'],
   ],
   [
+    'neither half of two sentences made into one, between which she has written another or begun a paragraph',
+    'She opened it with care. Her hands shook. It held a single sheet, in blue ink.|The ferry was late.|Nobody on the pier complained, for it was warm.',
+    [
+      'She opened it with care. It held a single sheet, in blue ink.>Inside lay one page of paper, in blue ink.',
+      'The ferry was late. Nobody on the pier complained, for it was warm.>As usual they had to wait, but not one of them complained, for it was warm.',
+    ],
+    ['not_found', 'not_found'],
+  ],
+  [
     'nothing of a change that takes words from her sentence to the next',
     'It was an early, rainy night. He saw a boat.',
     ['It was a late, rainy night. He saw a boat.>It was dark. He saw a boat that rainy night.'],

@@ -28,6 +28,20 @@ test.each([
     undefined,
   ],
   [
+    'a word each of two sentences that she has swapped, and one behind the second',
+    'It was late. Tom saw a boat. Ann left the house.',
+    'It was late. Tom saw a ship. Ann left the town. She ran.',
+    'It was late. Ann left the house. Tom saw a boat.',
+    'It was late. Ann left the town. She ran. Tom saw a ship.',
+  ],
+  [
+    'a sentence that stood twice, and that she has cut where he changes it',
+    'Yes. It was late. Yes. Tom saw a boat.',
+    'No. It was late. Yes. Tom saw a boat.',
+    'It was late. Yes. Tom saw a boat.',
+    undefined,
+  ],
+  [
     'a line break that went',
     'One two/Three four.',
     'One two three four.',

@@ -27,6 +27,7 @@ import {
 import { linesOf, PARAGRAPH_BREAK } from './lines'
 import { placeOfBreak, placeOfNew, startOfWord, type Versions } from './newPlaces'
 import { isTelling } from './phrases'
+import { inHerOrder } from './sentenceChanges'
 import { jointsAround, startsWithAnd } from './series'
 
 /** Quotation marks, brackets and asterisks, but no apostrophes. */
@@ -61,17 +62,18 @@ interface Merge extends Versions {
 }
 
 /**
- * What both sides have made of `find`: `own` the author, and `wanted` the editor. All are paragraphs. Undefined when she
- * has changed words that the editor changes, or has taken out those to which his belong.
+ * What both sides have made of what was `sent`: `own` the author, and `wished` the editor. All are paragraphs. Undefined when
+ * she has changed words that the editor changes, or has taken out those to which his belong.
  */
 export function merged(
-  find: readonly string[],
-  wanted: readonly string[],
+  sent: readonly string[],
+  wished: readonly string[],
   own: readonly string[],
   elsewhere: (word: string) => boolean = () => false,
 ): string[] | undefined {
-  if (own.join('\n') === wanted.join('\n')) return [...own]
+  if (own.join('\n') === wished.join('\n')) return [...own]
 
+  const [find, wanted] = inHerOrder(sent, wished, own)
   const [f, r, t] = [atomsOf(find), atomsOf(wanted), atomsOf(own)]
   const left = withSigned(f, r, withStops(f, r, heirsOf(find, wanted, true)))
   const heirs = besideTaken(f, t, heirsOf(find, own, true), (at) => left[at - 1] === NONE && left[at] === NONE)

@@ -1,13 +1,12 @@
 // The author has changed some of the words that an editor changes in a paragraph. Her sentence stays as she has it, and what
 // he does to others can still be made.
 
-import { alignedStretches } from './align'
 import { type Change, PARAGRAPH_BREAK } from './lines'
 import { lacksMark, merged } from './merge'
 import { losesOrDoubles } from './moves'
 import { isTelling, wordsIn } from './phrases'
 import type { Merger } from './rebase'
-import { SENTENCE_GAP } from './sentenceGaps'
+import { sentenceChanges } from './sentenceChanges'
 
 function keepsWord({ find, replace }: Change): boolean {
   const words = new Set(wordsIn(replace))
@@ -17,10 +16,7 @@ function keepsWord({ find, replace }: Change): boolean {
 /** For one paragraph. Undefined when what is left belongs to what is given up. */
 export const mergedInPart: Merger = (find, wanted, own, elsewhere) => {
   if (find.length !== 1 || wanted.length !== 1) return undefined
-  const [was, now] = [find, wanted].map(([line = '']) => line.split(SENTENCE_GAP)) as [string[], string[]]
-  const sentences = alignedStretches(was, now).map(
-    ({ gone, came }): Change => ({ find: was.slice(...gone).join(' '), replace: now.slice(...came).join(' ') }),
-  )
+  const sentences = sentenceChanges(find.join(), wanted.join())
   const made = new Set<Change>()
   let result = [...own]
   let inPart = ''
