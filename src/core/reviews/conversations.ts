@@ -15,7 +15,7 @@ import {
   type FromEditor,
 } from '../../shared/reviews/conversation'
 import { AI_EDIT_OUTCOMES, isChange, type Review, type SuggestedEdit } from '../../shared/reviews/review'
-import { asTextList, compact, isRecord, oneOf } from '../../shared/values'
+import { asText, asTextList, compact, isRecord, oneOf } from '../../shared/values'
 import { ownDir, ownDirIfThere, peekRecord } from '../book/recordsFolder'
 import { namesIn } from '../files/freeName'
 import { amendRecord, recordText } from '../files/recordStore'
@@ -90,6 +90,15 @@ export async function recordRebased(root: string, id: string, edits: unknown): P
   if (!asId(id) || !isRecord(edits)) refuse(INVALID)
   for (const [editId, rebased] of Object.entries(edits)) report(editId, { rebased: cleanChange(rebased) })
   return writeSoon(root, id)
+}
+
+/** The pages to which edits went with their words. */
+export async function recordFiles(root: string, id: string, files: unknown): Promise<void> {
+  if (!isRecord(files)) refuse(INVALID)
+  await changeConversation(root, id, (conversation) => {
+    for (const edit of editsOf(conversation)) edit.file = asText(files[edit.id]) || edit.file
+    return conversation
+  })
 }
 
 export async function recordNotesMade(root: string, id: string, editIds: unknown): Promise<void> {

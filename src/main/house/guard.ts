@@ -103,6 +103,7 @@ const PART_OF: Record<BookChanges<MainChannels>, Rule> & Partial<Record<keyof Re
   checkTranslationPage: free,
   reviewOutcomes: free,
   reviewRebased: free,
+  reviewFollowed: free,
   reviewRemarksDue: free,
   reviewNotesMade: free,
   changedSeen: free,

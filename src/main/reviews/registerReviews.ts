@@ -2,7 +2,13 @@
 
 import { changePages } from '../../core/book/loadProject'
 import { disclosureOf } from '../../core/reviews/aiDisclosure'
-import { loadConversation, recordEditOutcomes, recordNotesMade, recordRebased } from '../../core/reviews/conversations'
+import {
+  loadConversation,
+  recordEditOutcomes,
+  recordFiles,
+  recordNotesMade,
+  recordRebased,
+} from '../../core/reviews/conversations'
 import { applyStructure, openEditorReview, type ReviewArrival } from '../../core/reviews/openReview'
 import { addReviewPage } from '../../core/reviews/reviewPages'
 import { currentEditorReview, remarksDue } from '../../core/reviews/undecided'
@@ -50,6 +56,7 @@ export function registerReviews({ book, handle }: Host): void {
   handle('reviewCurrent', () => currentEditorReview(book.current()))
   handle('reviewOutcomes', (id, outcomes) => recordEditOutcomes(book.folder(), id, outcomes))
   handle('reviewRebased', (id, edits) => recordRebased(book.folder(), id, edits))
+  handle('reviewFollowed', (id, files) => recordFiles(book.folder(), id, files))
   handle('reviewRemarksDue', () => remarksDue(book.folder()))
   handle('reviewNotesMade', (id, editIds) => recordNotesMade(book.folder(), id, editIds))
   handle('reviewAddPage', async (id, index) => {

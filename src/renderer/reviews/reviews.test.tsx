@@ -1,9 +1,11 @@
 import { existsSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
-import { act, cleanup, screen, waitFor } from '@testing-library/react'
+import { act, cleanup, fireEvent, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
+import { Selection, TextSelection } from '@tiptap/pm/state'
 import { expect, test, vi } from 'vitest'
+import { clipboard } from '../../../test/support/clipboards'
 import { docx, paragraph, run } from '../../../test/support/docx'
 import { renderApp, windowOf } from '../../../test/support/renderApp'
 import { renderWindow } from '../../../test/support/renderWindow'
@@ -25,7 +27,7 @@ import { changedSinceSentOf } from './changedSinceSent'
 import { decideAllInBook } from './decideAll'
 import { openReviewFile } from './intake'
 import { placeAgain } from './openPage'
-import { reviewsOf } from './state'
+import { reviewsOf, undecidedWithoutMark } from './state'
 
 const [EBB, FLOOD, SLACK] = ['Chapters/Ebb.md', 'Chapters/Flood.md', 'Chapters/Slack.md']
 const FILES = {
@@ -1404,6 +1406,84 @@ test('a change follows its words into the chapter that Prepare splits off', asyn
   await press('Accept All in Book')
   await shows('2 changes accepted on 2 pages.')
   expect(app.book.read('Chapters/Chapter 2.md')).toContain('She ran far.')
+})
+
+/** Cuts or copies the words on the open page, and pastes them at the end of another. */
+async function takeTo(app: Awaited<ReturnType<typeof author>>, key: 'cut' | 'copy', words: string, file: string) {
+  const clipboardData = clipboard()
+  const { view } = app.root().editor
+  const from = view.state.doc.textBetween(0, view.state.doc.content.size, '\n\n').indexOf(words) + 1
+  const taken = TextSelection.create(view.state.doc, from, from + words.length)
+  act(() => view.dispatch(view.state.tr.setSelection(taken)))
+  act(() => void fireEvent[key](view.dom, { clipboardData }))
+  // What has no mark ends soon after.
+  await waitFor(() => expect(undecidedWithoutMark(app.root())).toEqual([]))
+  const paste = () => {
+    const end = Selection.atEnd(view.state.doc)
+    view.dispatch(view.state.tr.setSelection(end).split(end.from))
+    fireEvent.paste(view.dom, { clipboardData })
+  }
+  await app.open(file)
+  act(paste)
+  return paste
+}
+
+test('changes still to decide go along with words that the author takes to another page, over a restart', async () => {
+  const app = await author()
+  await app.openReview([EDITS[0]!, edit('Ebb', 'Nell waited.', ''), EDITS[1]!, highlight('Ebb', 'tide', 'Which?')])
+  await takeTo(app, 'cut', 'The tide went out slowly.\n\nNell waited.', FLOOD)
+  await shows('3 changes from Hugh to review on this page.')
+  await app.save()
+  await expect.poll(app.outcomes).toEqual([undefined, undefined, undefined, undefined])
+  const { root } = await windowOf(app)
+  await act(() => root().selectPage(FLOOD))
+  await waitFor(() => expect(document.querySelector('.ai-mark')).toHaveTextContent('tide'))
+  await press('Accept All on Page')
+  await act(() => root().beforeLeave())
+  expect(app.book.read(FLOOD)).toBe(
+    '# Flood\n\nThe water came back.\n\nShe ran. So did he.\n\nThe tide went out at once.\n',
+  )
+})
+
+test('a cut is still to decide on its own page once the author has undone that she took its words to another', async () => {
+  const app = await author()
+  await app.openReview([edit('Ebb', 'Nell waited.', '')])
+  await takeTo(app, 'cut', 'Nell waited.', FLOOD)
+  await shows('1 change from Hugh to review on this page.')
+  const undo = () => act(() => void app.root().editor.commands.undo())
+  undo()
+  await shows('all decided')
+  await app.open(EBB)
+  undo()
+  await press('Accept All on Page')
+  await app.save()
+  expect([app.book.read(EBB), app.book.read(FLOOD)]).toEqual([
+    FILES[EBB]?.replace('\n\nNell waited.', ''),
+    FILES[FLOOD],
+  ])
+  expect((await app.api.reviewCurrent())?.edits[0]).toMatchObject({ file: EBB, outcome: 'accepted' })
+})
+
+test('a change stays with its words where the author only copies these to another page', async () => {
+  const app = await author()
+  await app.openReview([EDITS[0]!])
+  await takeTo(app, 'copy', 'The tide went out slowly.', FLOOD)
+  await app.open(EBB)
+  await press('Accept All on Page')
+  await app.save()
+  expect(app.book.read(EBB)).toContain('The tide went out at once.')
+  expect(app.book.read(FLOOD)).toContain('The tide went out slowly.')
+})
+
+test('of two editors who change one word, the second’s change goes along to another page too', async () => {
+  const app = await author()
+  await app.openReview([EDITS[0]!])
+  await app.openReview([edit('Ebb', 'slowly', 'fast')], { editor: 'Eve' })
+  await takeTo(app, 'cut', 'The tide went out slowly.', FLOOD)
+  await press('Reject All on Page')
+  await press('Accept All on Page')
+  await app.save()
+  expect(app.book.read(FLOOD)).toContain('The tide went out fast.')
 })
 
 test('the changes of a page in the Trash are nobody’s to decide until it is back', async () => {

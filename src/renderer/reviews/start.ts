@@ -36,6 +36,7 @@ export function startReviews(store: RootStore) {
   function takeOutcomes(editor: Editor): void {
     editor.on('suggestionOutcomes', (outcomes) => {
       const known = reviews().changes
+      reviews().followWords(outcomes.flatMap(({ id, outcome }) => (outcome === 'placed' ? id : [])))
       reviews().setStatuses(Object.fromEntries(outcomes.map(({ id, outcome }) => [id, outcome])))
       // One that changes the same words can be shown now.
       const ended = outcomes.some(({ outcome }) => outcome !== 'placed')

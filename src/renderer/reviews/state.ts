@@ -70,6 +70,8 @@ interface Reviews {
   followMoves(moves: PageMove[]): void
   /** Takes the new files of changes, by their records' ids. */
   followSplit(files: Record<string, string>): void
+  /** These are on the open page now. The author may have taken their words there from another. */
+  followWords(ids: readonly string[]): void
 }
 
 export const NOT_PLACED_HERE =
@@ -315,6 +317,21 @@ export const reviewsOf = areaState<Reviews>(({ root, get, set }) => {
         if (file) changes.set(id, { ...change, file, status: 'waiting' })
       }
       set({ changes })
+    },
+
+    followWords(ids) {
+      const { pageSession } = root()
+      const { openFile } = pageSession
+      const moved = changesById(get().changes, ids).filter(({ file }) => openFile && file !== openFile)
+      put(moved.map((change) => ({ ...change, file: openFile })))
+      for (const [id, ofReview] of groupBy(moved, ({ record }) => record.conversationId)) {
+        const store = () => {
+          const now = changesById(get().changes, idsOf(ofReview))
+          return api.reviewFollowed(id, Object.fromEntries(now.map(({ record, file = '' }) => [record.id, file])))
+        }
+        // The page may just be getting another name.
+        pageSession.whileClosed(store).catch(() => {})
+      }
     },
 
     followMoves(moves) {

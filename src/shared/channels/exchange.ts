@@ -74,6 +74,8 @@ export const requests = {
   reviewOutcomes: bookChange<(conversationId: string, outcomes: Record<string, EditOutcome | null>) => void>(),
   /** How changes read among the words that the author has written around them, by edit id. */
   reviewRebased: bookChange<(conversationId: string, edits: Record<string, Change | undefined>) => void>(),
+  /** The files to which changes went with their words, by edit id. */
+  reviewFollowed: bookChange<(conversationId: string, files: Record<string, string>) => void>(),
   reviewRemarksDue: bookChange<() => DueRemarks[]>(),
   /** Also of remarks that have no place on their page. */
   reviewNotesMade: bookChange<(conversationId: string, editIds: string[]) => void>(),

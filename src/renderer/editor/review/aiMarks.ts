@@ -145,6 +145,10 @@ function textIn(doc: Node, { from, to }: Range) {
 }
 
 function aiMarks(editor: Editor): Plugin<State> {
+  /** Of the pages before, those whose words were cut there. The author may paste them here. */
+  let left: readonly AiMark[] = []
+  const leftBeside = (items: readonly AiMark[]) => left.filter(({ id }) => !items.some((mark) => mark.id === id))
+
   return new Plugin<State>({
     key: aiMarksKey,
     state: {
@@ -167,12 +171,15 @@ function aiMarks(editor: Editor): Plugin<State> {
           return { ...(earlier ?? followed(tr, mark)), ...(isDecided && { decided: decide?.outcome }) }
         }
         const kept = old.items.filter(({ id }) => id !== remove && !add.some((mark) => mark.id === id))
-        const items = [...kept.map(follow), ...add]
-        const news = old.items.flatMap(({ id, decided }): SuggestionOutcome[] => {
-          const now = items.find((mark) => mark.id === id)
-          if (now && !now.decided === !decided) return []
-          return [{ id, outcome: now && !now.decided ? 'placed' : 'gone' }]
-        })
+        const pasted = leftBeside(old.items).map((mark) => followed(tr, mark))
+        const items = [...kept.map(follow), ...add, ...pasted.filter(isShown)]
+        const isOff = ({ id, decided }: AiMark) => items.every((mark) => mark.id !== id || (mark.decided && !decided))
+        const wasShown = new Set([...old.items.filter(isShown), ...add].map(({ id }) => id))
+        const isBack = (mark: AiMark) => isShown(mark) && !wasShown.has(mark.id)
+        const news = [
+          ...old.items.filter(isOff).map(({ id }) => ({ id, outcome: 'gone' as const })),
+          ...items.filter(isBack).map(({ id }) => ({ id, outcome: 'placed' as const })),
+        ]
         const shown = items.filter(isShown)
         const decorations = [
           ...shown.flatMap((item) => aiMarkDecorations(editor, item, item.id === focus)),
@@ -188,7 +195,15 @@ function aiMarks(editor: Editor): Plugin<State> {
       },
     },
     props: { decorations: (state) => aiMarksKey.getState(state)?.decorations },
-    view: outcomesView(editor, (state) => (aiMarksKey.getState(state) as State).news),
+    view: outcomesView(
+      editor,
+      (state) => (aiMarksKey.getState(state) as State).news,
+      (last) => {
+        const { items } = aiMarksKey.getState(last) as State
+        const cut = items.filter((mark) => !mark.decided && !isShown(mark))
+        left = [...leftBeside(items), ...cut.map((mark) => ({ ...mark, from: 0, to: 0 }))]
+      },
+    ),
   })
 }
 

@@ -146,17 +146,22 @@ export function withUnmarked(endings: Endings, unmarked: readonly SuggestionOutc
   return { ...endings, all: [...endings.all.slice(0, -1), ending] }
 }
 
+export interface GoneItem extends ItemOnPage {
+  /** The edits without a mark that ended with it. */
+  unmarked?: readonly SuggestionOutcome[]
+}
+
 /** The suggestions that ended as the author changed or cut their words, but for those that were accepted after an undo. */
-export function goneItems({ all }: Endings): ItemOnPage[] {
-  const last = new Map<string, ItemOnPage | undefined>()
-  for (const { outcome, isDecided, undone, items, page, start } of all)
+export function goneItems({ all }: Endings): GoneItem[] {
+  const last = new Map<string, GoneItem | undefined>()
+  for (const { outcome, isDecided, undone, items, page, start, unmarked } of all)
     for (const item of undone ? [] : items) {
       // With a cut that she has made, she may have taken the words elsewhere.
       const isCut = !isDecided && !item.edits.some(({ insert }) => insert.trim())
       // It may have been waiting for what she would write in the place of its words.
       const asWhole = isShown(item) ? undefined : item.asWhole
       const mayReturn = outcome === 'gone' || isCut
-      last.set(item.id, mayReturn ? (asWhole ?? { item: shifted(item, start), page }) : undefined)
+      last.set(item.id, mayReturn ? { ...(asWhole ?? { item: shifted(item, start), page }), unmarked } : undefined)
     }
   return [...last.values()].flatMap((one) => one ?? [])
 }

@@ -47,7 +47,8 @@ export function inPastedWords(
     // She may have changed one of the sentences that go. Unless she has taken them, the others do not go alone.
     const cuts = edits.filter(cutsSentence).length
     const mayPart = from === undefined && (cuts === 0 || (own && cuts === edits.length))
-    if (parts.length > 0 && (mayPart || parts.length === edits.length)) return withParts(tr.doc, item, [], parts)
+    if (!item.move && parts.length > 0 && (mayPart || parts.length === edits.length))
+      return withParts(tr.doc, item, [], parts)
     return from === undefined ? [] : { ...item, from, to: from + original.length, places: undefined }
   })
   const growing = live.flatMap((now) => {
@@ -59,7 +60,13 @@ export function inPastedWords(
     const own = edits.map((edit) => ({ from, to, edit: shifted(edit, from) }))
     return withParts(tr.doc, asWhole.item, own, partsIn(tr.doc, find, asWhole, lost))
   })
-  return [...returning, ...growing].filter(({ move }) => !move)
+  // Of words that move, she may have taken only one end along.
+  const back = new Set(returning.map(({ id }) => id))
+  const isWhole = (move: string) => {
+    const ends = gone.filter(({ item }) => item.move === move)
+    return ends.length > 1 && ends.every(({ item }) => back.has(item.id))
+  }
+  return [...returning.filter(({ move }) => !move || isWhole(move)), ...growing.filter(({ move }) => !move)]
 }
 
 /** A new paragraph that was to come beside the empty line below them comes behind the words themselves. */

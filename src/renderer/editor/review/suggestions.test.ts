@@ -964,6 +964,29 @@ describe('on the open page', () => {
     },
   )
 
+  const [ONE, TWO, THREE] = ['One went home early.', 'Two came back late.', 'Three stayed for years.']
+
+  test.each<[string, SuggestedEdit[], string]>([
+    ['a correction and a cut', [edit('home', 'away'), edit(TWO, '')], `One went away early.|${THREE}`],
+    ['a new paragraph', [edit(TWO, `${TWO}|Ann slept.`)], `${ONE}|${TWO}|Ann slept.|${THREE}`],
+    ['a move', [edit(ONE, ''), edit(THREE, `${THREE}|${ONE}`)], `${TWO}|${THREE}|${ONE}`],
+  ])('%s goes along with paragraphs that are cut and pasted on another page, but only once', (_, edits, expected) => {
+    const { editor, text } = pageWith(`It rained.|${ONE}|${TWO}|${THREE}`, ...edits)
+    const { doc } = editor.state
+    const from = doc.child(0).nodeSize
+    editor.view.dispatch(editor.state.tr.delete(from, doc.content.size))
+    const pasteOn = (page: string) => {
+      replaceEditorText(editor, page, 'markdown')
+      const { tr } = editor.state
+      editor.view.dispatch(tr.insert(tr.doc.content.size, doc.slice(from).content))
+    }
+    pasteOn('A')
+    acceptSuggestions(editor)
+    expect(text()).toBe(`A|${expected}`)
+    pasteOn('B')
+    expect(suggestionItems(editor.state)).toEqual([])
+  })
+
   test.each([
     ['She had never liked gulls. ', 13, ' '],
     ['Bob left. ', 13, ' '],

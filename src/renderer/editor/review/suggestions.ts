@@ -12,6 +12,7 @@ import { applySuggestions } from './applySuggestion'
 import {
   type Endings,
   followEndings,
+  type GoneItem,
   goneItems,
   NO_ENDINGS,
   returnedItems,
@@ -30,7 +31,7 @@ import {
 } from './liveSuggestions'
 import { inPastedWords, type Taken } from './pastedWords'
 import { type Drawn, suggestionDecorations } from './suggestionDecorations'
-import { clash, decisionOf, isShown, type SuggestionItem } from './suggestionItem'
+import { clash, decisionOf, type ItemOnPage, isShown, type SuggestionItem } from './suggestionItem'
 import { followHistory, type UndoPages } from './undoPages'
 
 interface State extends LiveSuggestions {
@@ -42,6 +43,13 @@ interface State extends LiveSuggestions {
   /** The outcomes of the last transaction and of those appended to it. */
   news: readonly SuggestionOutcome[]
   decorations: DecorationSet
+}
+
+/** What the author may paste. */
+interface Clip {
+  taken?: Taken
+  /** The suggestions that went with their words from the pages that have been open since. */
+  left: readonly GoneItem[]
 }
 
 interface Action {
@@ -128,18 +136,28 @@ function act({ state, view }: Editor, action: Action, tr = state.tr): void {
 
 /**
  * The view of a plugin whose state has the outcomes of its last transaction: it emits them. A cached page's state comes
- * back with its last ones, which must not be emitted twice.
+ * back with its last ones, which must not be emitted twice. `leave` gets the last state of each page.
  */
-export function outcomesView(editor: Editor, newsOf: (state: EditorState) => readonly SuggestionOutcome[]) {
+export function outcomesView(
+  editor: Editor,
+  newsOf: (state: EditorState) => readonly SuggestionOutcome[],
+  leave: (last: EditorState) => void,
+) {
   const reported = new WeakSet<readonly SuggestionOutcome[]>()
-  return () => ({
-    update({ state }: EditorView) {
-      const news = newsOf(state)
-      if (news.length === 0 || reported.has(news)) return
-      reported.add(news)
-      editor.emit('suggestionOutcomes', [...news])
-    },
-  })
+  return (view: EditorView) => {
+    let last = view.state
+    return {
+      update({ state }: EditorView) {
+        last = state
+        const news = newsOf(state)
+        if (news.length === 0 || reported.has(news)) return
+        reported.add(news)
+        editor.emit('suggestionOutcomes', [...news])
+      },
+      // Every text that is loaded into the editor gets a view of its own.
+      destroy: () => leave(last),
+    }
+  }
 }
 
 function decide(
@@ -179,9 +197,9 @@ function suggestions(editor: Editor): Plugin<State> {
       // While the page is held for a save or a move, a change of it would be lost.
       if (editor.isEditable && decide(editor, outcome, [item.id])) editor.view.focus()
     })
-  let taken: Taken | undefined
+  let clip: Clip = { left: [] }
   const take = ({ state }: EditorView) => {
-    taken = state
+    clip = { taken: state, left: [] }
   }
 
   return new Plugin<State>({
@@ -193,7 +211,7 @@ function suggestions(editor: Editor): Plugin<State> {
         const old = { ...last, pages: followHistory(last.pages, page, tr, before, after) }
         const action: Action | undefined = tr.getMeta(suggestionsKey)
         if (!action && !tr.docChanged && !(tr.selectionSet && old.focus)) return old
-        const { redrawn, ...next } = nextState(tr, old, action ?? {}, taken)
+        const { redrawn, ...next } = nextState(tr, old, action ?? {}, clip)
         for (const id of [old.focus, next.focus]) if (id && old.focus !== next.focus) redrawn.add(id)
         // While the author writes at one end of a move, the other cannot be accepted, and shows that.
         const moves = new Set(old.items.flatMap(({ id, move }) => (redrawn.has(id) && move) || []))
@@ -217,12 +235,31 @@ function suggestions(editor: Editor): Plugin<State> {
         cut: take,
         dragstart: take,
         copy() {
-          taken = null
+          clip = { taken: null, left: [] }
         },
       },
     },
-    view: outcomesView(editor, (state) => (suggestionsKey.getState(state) as State).news),
+    view: outcomesView(
+      editor,
+      (state) => stateOf(state).news,
+      (last) => {
+        clip = { ...clip, left: awayFrom(stateOf(last), clip) }
+      },
+    ),
   })
+}
+
+const stateOf = (state: EditorState) => suggestionsKey.getState(state) as State
+
+/** The suggestions that come back where the author pastes their words. */
+function awayFrom({ items, unseen, endings }: Omit<State, 'decorations'>, { left }: Clip): GoneItem[] {
+  const live = [...items, ...unseen]
+  const stay = new Set(live.map(({ id }) => id))
+  const ended = new Set(endings.all.flatMap(({ items }) => items).map(({ id }) => id))
+  const isAway = ({ item: { id } }: ItemOnPage) => !stay.has(id) && !endings.settled.has(id)
+  // A new paragraph goes along with the one beside which it was to stand.
+  const waiting = live.flatMap((item) => (isShown(item) && item.original.trim() ? [] : (item.asWhole ?? [])))
+  return [...goneItems(endings), ...left.filter(({ item }) => !ended.has(item.id))].filter(isAway).concat(waiting)
 }
 
 /** The decorations of all other items, mapped through the transaction. */
@@ -241,7 +278,7 @@ interface Draft extends Omit<State, 'decorations'> {
   redrawn: Set<string>
 }
 
-function nextState(tr: Transaction, old: State, action: Action, taken?: Taken): Draft {
+function nextState(tr: Transaction, old: State, action: Action, clip: Clip): Draft {
   const { items, unseen, rejected, endings, pages } = old
   const next: Draft = { items, unseen, rejected, endings, pages, news: [...newsBefore(tr, old)], redrawn: new Set() }
   const { decide, withdraw, restore, pause, endedUnmarked, add = [] } = action
@@ -268,7 +305,7 @@ function nextState(tr: Transaction, old: State, action: Action, taken?: Taken): 
     tell(next, gone, 'gone')
   }
   if (endedUnmarked) next.endings = withUnmarked(endings, endedUnmarked)
-  if (tr.docChanged) followChange(next, tr, decided, decide?.unmarked, taken)
+  if (tr.docChanged) followChange(next, tr, decided, decide?.unmarked ?? [], clip)
   next.endings = withoutSettled(next.endings, add)
   for (const { id } of put(next, add)) next.redrawn.add(id)
 
@@ -287,8 +324,8 @@ function followChange(
   next: Draft,
   tr: Transaction,
   accepted: readonly SuggestionItem[],
-  unmarked?: readonly SuggestionOutcome[],
-  taken?: Taken,
+  unmarked: readonly SuggestionOutcome[],
+  clip: Clip,
 ): void {
   next.rejected = []
   const { reached } = next.pages
@@ -325,11 +362,12 @@ function followChange(
   next.endings = withEnding(endings, tr, 'accepted', [...accepted, ...made], accepted.length > 0, unmarked)
   next.endings = withEnding(next.endings, tr, 'gone', gone)
   const isAway = ({ id }: SuggestionItem) => !stay.has(id) && !endings.settled.has(id)
-  // A new paragraph goes along with the one beside which it was to stand.
-  const waiting = live.flatMap((item) => (isShown(item) && item.original.trim() ? [] : (item.asWhole ?? [])))
-  const away = [...goneItems(next.endings).filter(({ item }) => isAway(item)), ...waiting]
+  const away = awayFrom(next, clip)
   // An earlier page has the marks that it had: what redo puts in may be a sentence that she has typed.
-  const pasted = accepted.length > 0 || earlier ? [] : inPastedWords(tr, away, live.filter(isShown), taken)
+  const pasted = accepted.length > 0 || earlier ? [] : inPastedWords(tr, away, live.filter(isShown), clip.taken)
+  // What had no mark beside them is looked for there too, once they are decided.
+  const beside = away.flatMap(({ item, unmarked = [] }) => (pasted.some(({ id }) => id === item.id) ? unmarked : []))
+  for (const { id } of uniqueBy(beside, ({ id }) => id)) next.news.push({ id, outcome: 'placed' })
   tell(next, made, 'accepted')
   const seen = gone.filter((item) => !isUnseen(item))
   tell(next, seen, 'gone')
