@@ -222,6 +222,15 @@ test.each<[string, string, string[], (string | number)[]]>([
     ['not_found', 'not_found'],
   ],
   [
+    'no word that joins a sentence to the one before, behind which she has written another',
+    'She seized his hands. A clock struck. They were ice-cold.|It rained. A dog barked. Nobody spoke, for he had left.',
+    [
+      'She seized his hands. They were ice-cold.>She seized his hands, which were ice-cold.',
+      'It rained. Nobody spoke, for he had left.>It rained, and nobody spoke, for he had left.',
+    ],
+    ['not_found', 'not_found'],
+  ],
+  [
     'nothing of a change that takes words from her sentence to the next',
     'It was an early, rainy night. He saw a boat.',
     ['It was a late, rainy night. He saw a boat.>It was dark. He saw a boat that rainy night.'],

@@ -261,6 +261,10 @@ function fitsHerCut({ find, own, heirs }: Merge, at: number, words: readonly Ato
   return merged(sent, without, added)?.join() === both.join()
 }
 
+/** How many sentences begin there. */
+const countStarts = (atoms: readonly Atom[], [start, end]: Span) =>
+  atoms.slice(start, end).filter((_, k) => startsSentence(atoms, start + k)).length
+
 /** Takes out words that she has left at these places, or replaces them. */
 function change(merge: Merge, { gone, came }: Gap, places: readonly number[]): boolean {
   const { find, wanted, own, heirs, changed, taken, brought } = merge
@@ -270,6 +274,9 @@ function change(merge: Merge, { gone, came }: Gap, places: readonly number[]): b
   // He joins or parts two sentences between which she has written or put a paragraph break.
   const joinsOrParts = startsSentence(find, gone[1]) !== startsSentence(wanted, came[1])
   if (joinsOrParts && (changed[gone[1]] !== next || own[next]?.first !== find[gone[1]]?.first)) return false
+  const [before, start] = [heirs[gone[0] - 1] ?? NONE, places[0] ?? 0]
+  const isBehindHers = !startsSentence(find, gone[0]) && countStarts(own, [before + 1, start + 1]) > 0
+  if (isBehindHers && countStarts(find, gone) > countStarts(wanted, came)) return false
   if (areParted(find, own, merge.signed, gone)) {
     if (words.length > 0) return false
     for (const atom of old) taken.add(bareWord(atom))
