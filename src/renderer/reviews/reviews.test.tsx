@@ -1464,6 +1464,33 @@ test('a cut is still to decide on its own page once the author has undone that s
   expect((await app.api.reviewCurrent())?.edits[0]).toMatchObject({ file: EBB, outcome: 'accepted' })
 })
 
+test('changes go along again to a page from which the author has taken them back', async () => {
+  const app = await author()
+  await app.openReview([EDITS[0]!, edit('Ebb', 'Nell waited.', 'Nell waited.\n\nTom slept.')])
+  const words = 'The tide went out slowly.\n\nNell waited.'
+  await takeTo(app, 'cut', words, FLOOD)
+  await shows('2 changes from Hugh to review on this page.')
+  await takeTo(app, 'cut', words, EBB)
+  await shows('2 changes from Hugh to review on this page.')
+  await takeTo(app, 'cut', words, FLOOD)
+  await press('Accept All on Page')
+  await app.save()
+  expect(app.book.read(FLOOD)).toMatch(/The tide went out at once.\n\nNell waited.\n\nTom slept.\n$/)
+})
+
+test('a change goes to another page once more after the author has undone that', async () => {
+  const app = await author()
+  await app.openReview([EDITS[0]!])
+  await takeTo(app, 'cut', 'The tide went out slowly.', FLOOD)
+  for (const file of [EBB, FLOOD]) {
+    await app.open(file)
+    act(() => void app.root().editor.commands.undo())
+  }
+  await app.open(EBB)
+  await takeTo(app, 'cut', 'The tide went out slowly.', FLOOD)
+  await shows('1 change from Hugh to review on this page.')
+})
+
 test('a change stays with its words where the author only copies these to another page', async () => {
   const app = await author()
   await app.openReview([EDITS[0]!])

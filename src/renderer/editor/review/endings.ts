@@ -35,20 +35,30 @@ export interface Endings {
   all: readonly Ending[]
   /** Rejected or withdrawn suggestions. They do not come back with an earlier page, nor with their words. */
   settled: ReadonlySet<string>
+  /** Those that were withdrawn. They do come back with their words from another page, to which they may have gone. */
+  withdrawn: ReadonlySet<string>
 }
 
-export const NO_ENDINGS: Endings = { all: [], settled: new Set() }
+export const NO_ENDINGS: Endings = { all: [], settled: new Set(), withdrawn: new Set() }
 
-export function withSettled(endings: Endings, ids: Iterable<string>): Endings {
-  return { ...endings, settled: new Set([...endings.settled, ...ids]) }
+export function withSettled(endings: Endings, items: readonly SuggestionItem[]): Endings {
+  return { ...endings, settled: new Set([...endings.settled, ...items.map(({ id }) => id)]) }
+}
+
+export function withWithdrawn(endings: Endings, ids: ReadonlySet<string>): Endings {
+  return {
+    ...endings,
+    settled: new Set([...endings.settled, ...ids]),
+    withdrawn: new Set([...endings.withdrawn, ...ids]),
+  }
 }
 
 /** These can be decided once more. */
 export function withoutSettled(endings: Endings, items: readonly SuggestionItem[]): Endings {
   if (!items.some(({ id }) => endings.settled.has(id))) return endings
-  const settled = new Set(endings.settled)
-  for (const { id } of items) settled.delete(id)
-  return { ...endings, settled }
+  const [settled, withdrawn] = [new Set(endings.settled), new Set(endings.withdrawn)]
+  for (const { id } of items) for (const all of [settled, withdrawn]) all.delete(id)
+  return { ...endings, settled, withdrawn }
 }
 
 /**

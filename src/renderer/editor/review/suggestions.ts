@@ -20,6 +20,7 @@ import {
   withoutSettled,
   withSettled,
   withUnmarked,
+  withWithdrawn,
 } from './endings'
 import { followText } from './followText'
 import {
@@ -31,7 +32,7 @@ import {
 } from './liveSuggestions'
 import { inPastedWords, type Taken } from './pastedWords'
 import { type Drawn, suggestionDecorations } from './suggestionDecorations'
-import { clash, decisionOf, type ItemOnPage, isShown, type SuggestionItem } from './suggestionItem'
+import { clash, decisionOf, isShown, type SuggestionItem } from './suggestionItem'
 import { followHistory, type UndoPages } from './undoPages'
 
 interface State extends LiveSuggestions {
@@ -255,11 +256,14 @@ const stateOf = (state: EditorState) => suggestionsKey.getState(state) as State
 function awayFrom({ items, unseen, endings }: Omit<State, 'decorations'>, { left }: Clip): GoneItem[] {
   const live = [...items, ...unseen]
   const stay = new Set(live.map(({ id }) => id))
-  const ended = new Set(endings.all.flatMap(({ items }) => items).map(({ id }) => id))
-  const isAway = ({ item: { id } }: ItemOnPage) => !stay.has(id) && !endings.settled.has(id)
+  const here = new Set([...endings.settled, ...endings.all.flatMap(({ items }) => items).map(({ id }) => id)])
   // A new paragraph goes along with the one beside which it was to stand.
   const waiting = live.flatMap((item) => (isShown(item) && item.original.trim() ? [] : (item.asWhole ?? [])))
-  return [...goneItems(endings), ...left.filter(({ item }) => !ended.has(item.id))].filter(isAway).concat(waiting)
+  const gone = [
+    ...goneItems(endings).filter(({ item: { id } }) => !endings.settled.has(id)),
+    ...left.filter(({ item: { id } }) => !here.has(id) || endings.withdrawn.has(id)),
+  ]
+  return [...gone.filter(({ item }) => !stay.has(item.id)), ...waiting]
 }
 
 /** The decorations of all other items, mapped through the transaction. */
@@ -289,8 +293,8 @@ function nextState(tr: Transaction, old: State, action: Action, clip: Clip): Dra
   next.news.push(...(decide?.unmarked ?? []))
   if (decide?.outcome === 'rejected') next.rejected = [...rejected, decided]
   if (withdraw) for (const { id } of take(next, withdraw)) next.redrawn.add(id)
-  const ended = withdraw ?? (decide && settled.map(({ id }) => id))
-  if (ended && !tr.docChanged) next.endings = withSettled(endings, ended)
+  if (withdraw) next.endings = withWithdrawn(endings, withdraw)
+  if (decide && !tr.docChanged) next.endings = withSettled(endings, settled)
   if (restore) {
     next.endings = withoutSettled(endings, rejected.at(-1) ?? [])
     bringBack(next, rejected.at(-1) ?? [])
