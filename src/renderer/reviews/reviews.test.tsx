@@ -1776,6 +1776,30 @@ test('an undo gives back another editor’s move to the place that the accepted 
   await shows('2 still to decide')
 })
 
+test('a paragraph that one editor moves goes with the word that the author accepts from another', async () => {
+  const line = 'A gull sat on the old weathercock.'
+  const now = (word: string) => `Nell waited.\n\nA gull sat on the old ${word}.`
+  const app = await author({
+    files: Object.fromEntries([EBB, FLOOD].map((file) => [file, `${line}\n\nNell waited.\n`])),
+  })
+  await app.openReview([edit('Ebb', 'weathercock', 'vane'), edit('Flood', 'weathercock', 'vane')])
+  const move = (page: string) => [edit(page, line, ''), edit(page, 'Nell waited.', now('weathercock'))]
+  await app.openReview([...move('Ebb'), ...move('Flood')], { editor: 'Vera' })
+  const shown = () => suggestionItems(app.root().editor.state).map(({ replace }) => replace)
+  expect(shown()).toEqual(['vane'])
+  await press('Accept')
+  await waitFor(() => expect(shown()).toEqual(['', now('vane')]))
+  await app.menu('undo')
+  await waitFor(() => expect(shown()).toEqual(['vane']))
+
+  await press('Accept All in Book')
+  await waitFor(() => expect(app.book.read(FLOOD)).toContain(now('vane')))
+  await waitFor(() => expect(shown()).toEqual(['', now('vane')]))
+  await press('Accept All on Page')
+  await app.save()
+  for (const file of [EBB, FLOOD]) expect(app.book.read(file).trim()).toBe(now('vane'))
+})
+
 const highlight = (page: string, find: string, reason: string): Edit => ({ page, find, reason, mark: true })
 
 test('a highlight waits for its page, is no change to decide, and stays off once it is taken off', async () => {

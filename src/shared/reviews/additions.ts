@@ -26,10 +26,7 @@ export function additionsTo(blocks: readonly TextBlock[], edits: readonly Edit[]
   return {
     edits: edits.map((edit) => {
       const { moving } = continuedBy(edit.by)
-      if (moving.size === 0) return edit
-      const inHerWords = (text: string) => text.split(BREAK).map((line) => moving.get(line) ?? line)
-      const find = inHerWords(edit.find).join(PARAGRAPH_BREAK)
-      return { ...edit, find, replace: withoutNewObjects(find, inHerWords(edit.replace).join(PARAGRAPH_BREAK)) }
+      return inHerWords(edit, moving)
     }),
     /** Whether one of them, made at this place, would leave some behind, of which it moves or cuts the rest. */
     areLeftBy(edit: Edit, own: Rebased): boolean {
@@ -39,6 +36,18 @@ export function additionsTo(blocks: readonly TextBlock[], edits: readonly Edit[]
       return quotesParagraphs(edit) && cutsHerSentence(blocks, edit, own)
     },
   }
+}
+
+/** With what she has made of some paragraphs, by their words. */
+export function inHerWords(edit: Edit, own: ReadonlyMap<string, string>): Edit {
+  if (own.size === 0) return edit
+  const withOwn = (text: string) =>
+    text
+      .split(BREAK)
+      .map((line) => own.get(line) ?? line)
+      .join(PARAGRAPH_BREAK)
+  const find = withOwn(edit.find)
+  return { ...edit, find, replace: withoutNewObjects(find, withOwn(edit.replace)) }
 }
 
 /** An AI app may quote only a part of one. */

@@ -163,7 +163,7 @@ test('a sentence goes only with the paragraph that takes it along, though two ch
   ]
   const placed = (own: string) => placeEdits(blocksOf(['Night', own, lamp]), edits).map(({ status }) => status)
   expect(placed(window)).toEqual(['placed', 'placed', 'placed'])
-  expect(placed(window.replace('shut', 'never shut'))).toEqual(['not_found', 'not_found', 'not_found'])
+  expect(placed('Ida opened every door.')).toEqual(['not_found', 'not_found', 'not_found'])
 })
 
 test.each([
@@ -207,4 +207,26 @@ test('a scene break that goes is tied to the nearest that comes, and one for whi
     [2, 2],
     [3, 2],
   ])
+})
+
+test.each([
+  ['as it was', 'The tide had left the old weathercock bare.', 'The tide had left the old vane bare.'],
+  ['corrected', 'The tide had left our old weathercock bare.', 'The tide had left our old vane bare.'],
+])('a paragraph that an editor moves %s comes with another editor’s word that was accepted first', (_, his, both) => {
+  const [line, own] = ['The tide had left the old weathercock bare.', 'The tide had left the old vane bare.']
+  const rowed = 'They rowed over the main street.'
+  const edits = [
+    { find: `${line}\n\n${rowed}`, replace: rowed },
+    { find: GULL, replace: `${GULL}\n\n${his}` },
+  ]
+  const placed = (...page: string[]) => placeEdits(blocksOf(page), edits)
+  expect(placed(own, rowed, GULL)).toMatchObject([
+    { status: 'placed', at: { original: own }, replace: '' },
+    { status: 'placed', replace: `${GULL}\n\n${both}` },
+  ])
+  // Nor is it moved twice.
+  expect(placed(rowed, GULL, both)).toMatchObject([{ status: 'accepted' }, { status: 'accepted' }])
+  // She has joined it to another, or written it anew.
+  for (const page of [[`${own} ${rowed}`], ['The tide was out.', rowed]])
+    expect(placed(...page, GULL).map(({ status }) => status)).not.toContain('placed')
 })

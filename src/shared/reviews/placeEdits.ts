@@ -1,15 +1,17 @@
 // Which of a page's edits can be shown, and which are in the page already.
 
-import { groupBy, groupsOf } from '../values'
-import { additionsTo } from './additions'
+import { cached, groupBy, groupsOf } from '../values'
+import { additionsTo, inHerWords } from './additions'
 import { movesOf } from './bookMoves'
 import { type Found, holds, judge, type Places, placesOf, standsCorrected } from './findEdit'
 import { partsTaken } from './heirs'
 import { commonEnds } from './lcs'
-import { linesOf, PARAGRAPH_BREAK } from './lines'
-import { type FindPlace, findPlaces, locateFind, type TextBlock } from './locate'
+import { linesBrought, linesOf, linesTaken, PARAGRAPH_BREAK } from './lines'
+import { type FindPlace, findPlaces, locateFind, type TextBlock, timesSaid } from './locate'
 import { type Edit, losesOrDoubles } from './moves'
+import { inWordsOfBoth, placeOfMoved } from './pageMoves'
 import { LONG_RUN, wordsIn } from './phrases'
+import { inOwnParagraphs } from './rebase'
 
 /** `move` is the same for edits that move words between them. All of those are placed, or none. */
 export type Placement = Found & { move?: number }
@@ -47,7 +49,8 @@ export function placeEdits(
   }
 
   const moves = movesOf(blocks, suggested)
-  const { edits, areLeftBy } = additionsTo(blocks, asSaved(suggested, moves, search), suggested)
+  const inOwnWords = asCorrected(blocks, asSaved(suggested, moves, search), moves)
+  const { edits, areLeftBy } = additionsTo(blocks, inOwnWords, suggested)
   const paired = pairDuplicateFinds(blocks, inTurn ? [] : edits)
   const ends = suggested.map((quoted, index): End => {
     const own = edits[index] ?? quoted
@@ -93,6 +96,39 @@ function asSaved(
     edits.flatMap(({ rebased }, index) => (rebased && !own[index] ? (moves.get(index) ?? []) : [])),
   )
   return edits.map((edit, index) => (changed.has(moves.get(index) ?? -1) ? edit : (own[index] ?? edit)))
+}
+
+/**
+ * A paragraph that moves comes with what the author has corrected in it. She may have done so by accepting another editor's
+ * change, while the move had no mark that could follow.
+ */
+function asCorrected(
+  blocks: readonly TextBlock[],
+  edits: readonly Edit[],
+  moves: ReadonlyMap<number, number>,
+): readonly Edit[] {
+  const endsOf = groupBy([...edits.keys()], (index) => moves.get(index))
+  const correctedIn = cached((move: number) => {
+    const ends = endsOf.get(move)?.flatMap((index) => edits[index] ?? []) ?? []
+    const taken = ends.flatMap(linesTaken).map((line) => ({ page: '', line }))
+    const brought = ends.flatMap(linesBrought)
+    const quoted = ends.flatMap(({ find, lookalikes = [] }) => [...linesOf(find), ...lookalikes])
+    const own = new Map<string, string>()
+    for (const one of taken) {
+      const { line } = one
+      if (timesSaid(blocks, line) > 0 || taken.some((other) => other !== one && other.line === line)) continue
+      const others = quoted.filter((other) => other !== line)
+      const now = inOwnParagraphs(blocks, line, others)
+      const his = now && brought[placeOfMoved(brought, taken, one) ?? -1]
+      const both = his && inWordsOfBoth(line, his, [now])
+      if (both) own.set(line, now).set(his, both.join(PARAGRAPH_BREAK))
+    }
+    return own
+  })
+  return edits.map((edit, index) => {
+    const move = moves.get(index)
+    return move === undefined ? edit : inHerWords(edit, correctedIn(move))
+  })
 }
 
 /**

@@ -75,6 +75,9 @@ function ownStretch(blocks: readonly TextBlock[], lines: string[], wanted: strin
   return stretch ? withRest(lines, texts, withParts(lines, texts, stretch)) : 'changed'
 }
 
+/** One page may be asked for hundreds of paragraphs. */
+const phrasesOnPage = new WeakMap<Prose, ReturnType<typeof phraseSearch>>()
+
 /**
  * Whole paragraphs as the author has them now. Undefined if they may be others, or if she has parted them or joined more to
  * them. `lookalikes` are those that stood beside them: she may have deleted the one that is meant, and left one of these.
@@ -84,7 +87,8 @@ export function inOwnParagraphs(
   passage: string,
   lookalikes: readonly string[] = [],
 ): string | undefined {
-  const { paragraphs, text } = proseOf(blocks)
+  const prose = proseOf(blocks)
+  const { paragraphs } = prose
   const lines = linesOf(passage)
   const changed = lines.filter((line) => !paragraphs.some(({ trimmed }) => trimmed === line))
   if (changed.length === 0) return passage
@@ -93,7 +97,9 @@ export function inOwnParagraphs(
     changed.every((line) => phrasesOf(line).length > 1) && rebased(blocks, { find: passage, replace: passage })
   if (!found || found === 'changed') return undefined
   const own = linesOf(found.at.original)
-  const [stands, isOwn] = [phraseSearch(text), phraseSearch(own.join('\n'))]
+  const stands = phrasesOnPage.get(prose) ?? phraseSearch(prose.text)
+  phrasesOnPage.set(prose, stands)
+  const isOwn = phraseSearch(own.join('\n'))
   const isWhole = phrasesOf(passage).every((phrase) => isOwn(phrase) || !stands(phrase))
   const isOther = (line: string) =>
     !lines.includes(line) &&

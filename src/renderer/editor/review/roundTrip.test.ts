@@ -386,8 +386,8 @@ test.each([
     'So.|Lamps out.|Lamps out.|B|Lamps out.|Nell took the old boat down to the quay.',
     'So.|Lamps out. Lamps out.|B|Lamps out.|Nell took the boat to the quay.',
     'So.|Lamps out.|B|Lamps out. Nell took the old boat down to the quay.|Lamps out.',
-    'So.|Lamps out. Lamps out.|B|Lamps out.|Nell took the boat to the quay.',
-    3,
+    'So.|Lamps out.|B|Lamps out. Nell took the boat to the quay.|Lamps out.',
+    0,
   ],
 ])('an editor’s change of a repeated line goes to no other when the author %s', (_, base, hers, copy, both, missed) => {
   const format = 'markdown'

@@ -599,6 +599,15 @@ describe('on the open page', () => {
       ],
       'B|A cat sat.|C',
     ],
+    [
+      'goes with it, be it a corrected word, from a place where others are to stand',
+      'A|B|Nobody saw him go that evening.',
+      [
+        ['A', 'A|Nobody saw him go that night.'],
+        ['Nobody saw him go that night.', 'It purred.'],
+      ],
+      'A|Nobody saw him go that evening.|B|It purred.',
+    ],
     ['keeps the speech that it tells of', '“Who?” said Ann.|B', [['“Who?”', '']], '“Who?” said Ann.|B'],
     ['keeps the sentence that it begins', 'By then It rained. B.', [['It rained. B.', 'B.']], 'By then It rained. B.'],
   ])('what the author has added to a paragraph of an editor’s %s', (_, page, changes, expected) => {
@@ -616,11 +625,6 @@ describe('on the open page', () => {
       'taken out, beside another that is to change',
       'The cat sat. It was late.|B',
       [edit('The cat sat. Rain fell. It was late.', 'The dog sat. It was late.'), edit('B', 'B|Rain fell.')],
-    ],
-    [
-      'corrected, from a place where others are to stand',
-      'A|B|Nobody saw him go that evening.',
-      [edit('A', 'A|Nobody saw him go that night.'), edit('Nobody saw him go that night.', 'It purred.')],
     ],
   ])('words are not moved that the author has %s', (_, page, edits) => {
     expect(saved(acceptInDoc(parse(page), edits).doc)).toBe(page)
