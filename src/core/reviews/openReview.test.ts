@@ -604,6 +604,21 @@ test('the letter says of no half of a move on a page that it is there once the a
   expect(read(LETTER)).not.toContain('## Changes\n')
 })
 
+test('the letter says of no paragraph that it moves to another page if both have corrected the same words of it', async () => {
+  const { open, read, write } = await sentBook({
+    'Chapters/A.md': `It rained.\n\n${WIND}`,
+    'Chapters/B.md': 'It snowed.',
+  })
+  write({ 'Chapters/A.md': `It rained.\n\n${WIND.replace('closed', 'shut')}` })
+  const comes = WIND.replace('closed', 'barred')
+  const { edits, lost } = await open({
+    edits: [change('A', WIND, ''), change('B', 'It snowed.', `It snowed.\n\n${comes}`)],
+  })
+  expect(lost).toEqual(edits.map(({ id }) => id))
+  expect(read(LETTER)).toMatch(/## Changes that could not be placed[^#]*closed[^#]*barred/)
+  expect(read(LETTER)).not.toContain('## Changes\n')
+})
+
 test('opened again, a review leaves by hand only what its letter does and still has no place', async () => {
   const { open, write } = await sentBook({ 'Chapters/A.md': 'One.\n\nTwo.\n\nThree.\n' })
   const text = 'One.\n\nThree.\n\nFour.\n'

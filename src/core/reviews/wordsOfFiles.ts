@@ -6,7 +6,7 @@ import { mapFew } from '../../shared/queue'
 import type { Change } from '../../shared/reviews/lines'
 import { findPlaces, type TextBlock } from '../../shared/reviews/locate'
 import { ownQuotes } from '../../shared/reviews/ownQuotes'
-import { broughtNow } from '../../shared/reviews/pageMoves'
+import { broughtNow, canComeAs } from '../../shared/reviews/pageMoves'
 import { placeEdits } from '../../shared/reviews/placeEdits'
 import { inOwnParagraphs } from '../../shared/reviews/rebase'
 import { editSaid } from '../../shared/reviews/remarks'
@@ -102,8 +102,11 @@ function withMovesBetweenPages(
   const movesFor = groupBy(moves, ({ id }) => id)
   for (const bringer of edits) {
     const cuts = movesFor.get(bringer.id)?.flatMap(({ cut }) => (cut.file === bringer.file ? [] : cut)) ?? []
-    for (const { id, file = '', find, lookalikes } of cuts)
-      if (lost.has(id) && inOwnParagraphs(blocksOf(file), find, lookalikes)) lost.delete(id)
+    for (const cut of cuts) {
+      const { id, file = '', find, replace, lookalikes } = cut
+      const own = lost.has(id) && !replace ? inOwnParagraphs(blocksOf(file), find, lookalikes) : undefined
+      if (own && canComeAs(own, cut, bringer, cuts)) lost.delete(id)
+    }
     const staying = cuts.filter(({ id }) => lost.has(id))
     if (staying.length === 0 && (cuts.length === 0 || !lost.has(bringer.id))) continue
     const brings = lost.has(bringer.id) ? undefined : broughtNow(staying, bringer, cuts)

@@ -2,7 +2,7 @@
 
 import type { Change } from '../../shared/reviews/lines'
 import { joined } from '../../shared/reviews/moves'
-import { broughtNow } from '../../shared/reviews/pageMoves'
+import { broughtNow, canComeAs } from '../../shared/reviews/pageMoves'
 import { groupBy } from '../../shared/values'
 import type { PlaceableEdit } from '../editor/review/placing'
 import { type Changes, editsOf, idsOf, isOpen, type ProposedChange } from './change'
@@ -44,9 +44,7 @@ export function comingAsCorrected(changes: Changes, corrected: ReadonlyMap<strin
     for (const { edit } of tied)
       for (const cut of cuts.get(edit.id) ?? []) {
         const rebased = corrected.get(cut.id)
-        if (!rebased) continue
-        const all = cuts.get(edit.id)?.map((one) => ({ ...one, rebased: one === cut ? rebased : undefined })) ?? []
-        if (rebased.find === cut.find || broughtNow([], edit, all) !== undefined) coming.set(cut.id, rebased)
+        if (rebased && canComeAs(rebased.find, cut, edit, cuts.get(edit.id) ?? [])) coming.set(cut.id, rebased)
       }
   }
   return coming

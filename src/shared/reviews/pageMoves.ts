@@ -151,6 +151,12 @@ export function broughtNow(
   return changed.size > 0 && bareText(brings) !== bareText(find) ? brings : undefined
 }
 
+/** Whether what one of the `cuts` takes can come in the author's own words. She may have corrected what the editor has, too. */
+export function canComeAs(own: string, cut: PageEdit, bringer: PageEdit, cuts: readonly PageEdit[]): boolean {
+  const inHers = cuts.map((one) => ({ ...one, rebased: one === cut ? { find: own, replace: '' } : undefined }))
+  return own === cut.find || broughtNow([], bringer, inHers) !== undefined
+}
+
 /** Whether one of these paragraphs stands among the others, be it as a part of one. */
 function areAmong(lines: readonly string[], others: readonly string[]): boolean {
   const isThere = hasMostOf(others.join('\n'))
