@@ -156,6 +156,10 @@ export function withOwnParagraphs(
         if (isDeleted && before) now.set(before, '')
       } else if (!own?.includes(line)) left.add(line)
     }
+    // Where she has deleted all that it takes, nothing is left to decide.
+    const isDone = deleted.length > 0 && deleted.every(({ coming }) => coming && now.has(coming.his))
+    if (isDone && deleted.length === quoted.filter(({ isTaken }) => isTaken).length)
+      rebased.set(edit.id, { find: '', replace: '' })
   }
   const ownText = paragraphs.map((paragraph) => now.get(paragraph) ?? paragraph.written).join('')
   const untold = new Set([...[...missing].filter((line) => !told.has(line)), ...left])

@@ -282,6 +282,8 @@ test.each<[string, string[], string[], string[], string?]>([
     const comes = read('Chapters/New.md').trim().split('\n\n')
     expect([...made([SLEPT, ...hers, ONE], edits), ...comes]).toEqual([SLEPT, ...wanted])
     expect(byHand).toEqual(told ? [expect.stringContaining(told)] : [])
+    // Nothing is left to place of what she has deleted.
+    expect(edits.map(({ outcome }) => outcome)).toEqual([hers.length > 0 ? undefined : 'accepted', undefined])
   },
 )
 

@@ -153,6 +153,7 @@ async function addAllReviewPages(
 /** What the author has corrected stands so on the new page, and goes so from its old one. */
 function asPlanned(edit: SuggestedEdit, plan: OpeningPlan): SuggestedEdit {
   const rebased = edit.standsOn ? plan.rebased.get(edit.id) : undefined
+  if (rebased?.find === '') return { ...edit, outcome: edit.outcome ?? 'accepted' }
   return rebased ? { ...edit, rebased } : edit
 }
 
