@@ -4,7 +4,7 @@ import { describe, expect, test } from 'vitest'
 import { chapterFiles, historyOf, pageNames, tempBook } from '../../../test/support/tempBook'
 import type { FileTree } from '../../../test/support/tempFolder'
 import { isAiGuide } from '../../shared/book/names'
-import { cleanReview, type EditOutcome, type SuggestedEdit } from '../../shared/reviews/review'
+import { cleanReview, type EditOutcome, isUndecided, type SuggestedEdit } from '../../shared/reviews/review'
 import { loadProject } from '../book/loadProject'
 import { renamePageFile, renamePageFiles } from '../book/pages/renamePages'
 import { gatherPack, packBook } from '../exchange/packBook'
@@ -284,6 +284,26 @@ test.each<[string, string[], string[], string[], string?]>([
     expect(byHand).toEqual(told ? [expect.stringContaining(told)] : [])
     // Nothing is left to place of what she has deleted.
     expect(edits.map(({ outcome }) => outcome)).toEqual([hers.length > 0 ? undefined : 'accepted', undefined])
+  },
+)
+
+test.each([
+  ['in the middle', [SLEPT, NOON, WIND, ONE], [SLEPT, ASKED, ONE], [ASKED, ONE]],
+  ['at the end', [SLEPT, ONE, NOON, WIND], [SLEPT, ONE, ASKED], [ONE, ASKED]],
+  ['with others', [SLEPT, ONE, NOON, WIND], [SLEPT, ONE, ASKED, NEW], [ONE, ASKED, NEW]],
+])(
+  'what the author has written %s for two paragraphs stands for both on the new page',
+  async (_, sent, hers, comes) => {
+    const { open, read, write } = await sentBook({ 'Chapters/A.md': sent.join('\n\n') })
+    write({ 'Chapters/A.md': hers.join('\n\n') })
+    const [, ...moved] = sent
+    const page = newPage('New', 'A', moved.join('\n\n'))
+    const { edits, byHand } = await open({ edits: moved.map((line) => change('A', line, '')), pages: [page] })
+    expect([made(hers, edits.filter(isUndecided)), read('Chapters/New.md').trim(), byHand]).toEqual([
+      [SLEPT],
+      comes.join('\n\n'),
+      [],
+    ])
   },
 )
 

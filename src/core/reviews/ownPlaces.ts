@@ -90,19 +90,31 @@ export function additionSearch(project: ProjectRecord, texts: PageTexts, copy: r
 /** Paragraphs that go together. Undefined stands for the end of their page. */
 export type Together = ReadonlySet<string | undefined>
 
+/** Paragraphs of the author's between two places. None if she may have moved others there, and corrected them. */
+function writtenBetween({ now, sentLines, gone }: OwnPage, from = 0, to = from): string[] {
+  const between = now.slice(from, to)
+  if (between.length === 0) return between
+  return between.some((line) => sentLines.has(line)) || gone.some(hasMostOf(between.join('\n'))) ? [] : between
+}
+
 /** Where the author has a paragraph. What she has written between two that go `together` belongs to the first of them. */
-function placeNow(
-  { accepted, now, heirs, sentLines, gone }: OwnPage,
-  at: number,
-  together?: Together,
-): Span | undefined {
+function placeNow(page: OwnPage, at: number, together?: Together): Span | undefined {
+  const { accepted, heirs } = page
   const [place, next] = heirs.slice(at, at + 2)
+  if (!place) return together && sharedPlace(page, at, together)
   const areTogether = [accepted[at], accepted[at + 1]].every((line) => together?.has(line))
-  const between = place && next && areTogether ? now.slice(place[1], next[0]) : []
-  if (!place || between.length === 0) return place
-  // She may have moved others there, and corrected them.
-  const hasOthers = between.some((line) => sentLines.has(line)) || gone.some(hasMostOf(between.join('\n')))
-  return hasOthers ? place : [place[0], place[1] + between.length]
+  return [place[0], place[1] + (areTogether ? writtenBetween(page, place[1], next?.[0]).length : 0)]
+}
+
+/** What she has written in the place of several that go together belongs to the first of them, too. */
+function sharedPlace(page: OwnPage, at: number, together: Together): Span | undefined {
+  const { accepted, heirs } = page
+  const start = heirs.findLastIndex((heir, index) => heir && index < at) + 1
+  const end = heirs.findIndex((heir, index) => heir && index > at)
+  const [from = 0, to] = [heirs[start - 1]?.[1], heirs[end]?.[0]]
+  const isTold = accepted.slice(start, end).every((line) => together.has(line))
+  if (to === undefined || !isTold || writtenBetween(page, from, to).length === 0) return undefined
+  return [at === start ? from : to, to]
 }
 
 /** Returns what an edit quotes if all it does is to take paragraphs. Those that go `together` with them may be of other edits. */
