@@ -1478,6 +1478,46 @@ test('changes go along again to a page from which the author has taken them back
   expect(app.book.read(FLOOD)).toMatch(/The tide went out at once.\n\nNell waited.\n\nTom slept.\n$/)
 })
 
+test.each([
+  ['from there first', 'Nell waited.', [FLOOD, EBB]],
+  ['on their own page first', 'The tide went out slowly.\n\nNell waited.', [EBB, FLOOD]],
+])(
+  'changes are home with words that the author has taken to another page and back by undo, %s',
+  async (_, words, files) => {
+    const app = await author()
+    await app.openReview([EDITS[0]!, edit('Ebb', 'Nell waited.', 'Nell waited.\n\nTom slept.')])
+    await takeTo(app, 'cut', words, FLOOD)
+    for (const file of files) {
+      await app.open(file)
+      const { editor } = app.root()
+      act(() => void editor.commands.undo())
+      // None is left where the words are gone.
+      if (file === FLOOD) act(() => void acceptSuggestions(editor))
+      await app.save()
+    }
+    const { root } = await windowOf(app)
+    await act(() => root().selectPage(EBB))
+    await press('Accept All on Page')
+    await act(() => root().beforeLeave())
+    expect([app.book.read(EBB), app.book.read(FLOOD)]).toEqual([
+      '# Ebb\n\nThe tide went out at once.\n\nNell waited.\n\nTom slept.\n',
+      FILES[FLOOD],
+    ])
+  },
+)
+
+test('changes that the author rejects where she has taken their words stay so when an undo brings these back', async () => {
+  const app = await author()
+  await app.openReview([EDITS[0]!, edit('Ebb', 'Nell waited.', 'Nell waited.\n\nTom slept.')])
+  await takeTo(app, 'cut', 'The tide went out slowly.\n\nNell waited.', FLOOD)
+  await press('Reject All on Page')
+  await app.open(EBB)
+  act(() => void app.root().editor.commands.undo())
+  await waitFor(() => expect(suggestionItems(app.root().editor.state)).toEqual([]))
+  await app.save()
+  expect(await app.outcomes()).toEqual(['rejected', 'rejected'])
+})
+
 test('a change goes to another page once more after the author has undone that', async () => {
   const app = await author()
   await app.openReview([EDITS[0]!])

@@ -34,8 +34,14 @@ export function startReviews(store: RootStore) {
   }
 
   function takeOutcomes(editor: Editor): void {
-    editor.on('suggestionOutcomes', (outcomes) => {
+    editor.on('suggestionOutcomes', (all) => {
       const known = reviews().changes
+      const { openFile } = root().pageSession
+      // An undo brings back words that the author has taken to another page, and what she has rejected there.
+      const outcomes = all.filter(({ id, outcome }) => {
+        const change = known.get(id)
+        return outcome !== 'placed' || change?.status !== 'rejected' || change.file === openFile
+      })
       reviews().followWords(outcomes.flatMap(({ id, outcome }) => (outcome === 'placed' ? id : [])))
       reviews().setStatuses(Object.fromEntries(outcomes.map(({ id, outcome }) => [id, outcome])))
       // One that changes the same words can be shown now.

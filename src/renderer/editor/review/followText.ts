@@ -1,6 +1,7 @@
 // What a change of the page's text does to the suggestions on it: they move along, take in what the author has written
 // in their passage, or end.
 
+import { isHistoryTransaction } from '@tiptap/pm/history'
 import type { Node } from '@tiptap/pm/model'
 import type { Transaction } from '@tiptap/pm/state'
 import { followEdits, withEdits } from './followEdits'
@@ -43,7 +44,12 @@ export function followText(
       const cuts = edits.map((edit) => ({ ...edit, gone: textBetweenBlocks(tr.doc, edit.from, edit.to) }))
       return withEdits(tr.doc, { ...item, from, to }, cuts)
     }
-    if (!item.style) return followEdits(tr, item)
+    if (!item.style) {
+      const now = followEdits(tr, item)
+      // With a pasted paragraph, an undo takes out what was to stand beside it.
+      const isTakenBack = isHistoryTransaction(tr) && item.original.trim() && now !== 'made' && !now?.original.trim()
+      return isTakenBack ? undefined : now
+    }
     // A paragraph can have another style whatever she writes in it.
     const paragraph = blocksAround(tr.doc, { from, to: from })
     const original = textBetweenBlocks(tr.doc, paragraph.from, paragraph.to)

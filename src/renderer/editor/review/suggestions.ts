@@ -31,6 +31,7 @@ import {
   suggestionsKey,
 } from './liveSuggestions'
 import { inPastedWords, type Taken } from './pastedWords'
+import { insertedRanges } from './ranges'
 import { type Drawn, suggestionDecorations } from './suggestionDecorations'
 import { clash, decisionOf, isShown, type SuggestionItem } from './suggestionItem'
 import { followHistory, type UndoPages } from './undoPages'
@@ -296,7 +297,6 @@ function nextState(tr: Transaction, old: State, action: Action, clip: Clip): Dra
   if (withdraw) next.endings = withWithdrawn(endings, withdraw)
   if (decide && !tr.docChanged) next.endings = withSettled(endings, settled)
   if (restore) {
-    next.endings = withoutSettled(endings, rejected.at(-1) ?? [])
     bringBack(next, rejected.at(-1) ?? [])
     next.rejected = rejected.slice(0, -1)
   }
@@ -365,7 +365,10 @@ function followChange(
   returning.unshift(...before.values())
   next.endings = withEnding(endings, tr, 'accepted', [...accepted, ...made], accepted.length > 0, unmarked)
   next.endings = withEnding(next.endings, tr, 'gone', gone)
-  const isAway = ({ id }: SuggestionItem) => !stay.has(id) && !endings.settled.has(id)
+  // It was withdrawn when its words had gone to another page, and they are here again.
+  const isHome = ({ id, from, to }: SuggestionItem) =>
+    endings.withdrawn.has(id) && from < to && insertedRanges(tr).some((put) => put.from <= from && to <= put.to)
+  const isAway = (item: SuggestionItem) => !stay.has(item.id) && (!endings.settled.has(item.id) || isHome(item))
   const away = awayFrom(next, clip)
   // An earlier page has the marks that it had: what redo puts in may be a sentence that she has typed.
   const pasted = accepted.length > 0 || earlier ? [] : inPastedWords(tr, away, live.filter(isShown), clip.taken)
@@ -407,6 +410,7 @@ function put(next: Draft, wanted: readonly SuggestionItem[]): SuggestionItem[] {
 function bringBack(next: Draft, items: readonly SuggestionItem[]): void {
   // Decided twice, it comes back with each of the two decisions.
   const returning = uniqueBy(items, ({ id }) => id)
+  next.endings = withoutSettled(next.endings, returning)
   const isReplaced = (item: SuggestionItem) => returning.some((other) => clash(item, other))
   const replaced = groupsOf(next.items, decisionOf).filter((together) => together.some(isReplaced))
   for (const { id } of take(next, new Set(replaced.flat().map(({ id }) => id)))) next.redrawn.add(id)
