@@ -66,6 +66,12 @@ test('has every new word, however long the change', () => {
   expect(missing).toEqual([])
 })
 
+test('tells to the last word what to cut by hand', () => {
+  const review = cleanReview({ format: 1, edits: [{ page: 'P', find: LONG, replace: '' }] })
+  expect(letterPageText(review, { lostChanges: review.edits })).toContain(`**P**: cut “${LONG}”`)
+  expect(letterPageText(review)).toContain('w32 w…”')
+})
+
 test.each(['markdown', 'classic'] as const)('shows words that look like markup, on a %s page', (format) => {
   const comment = { page: 'P', find: 'He', replace: '', comment: true, reason: 'Who is <he>?' }
   const review = cleanReview({

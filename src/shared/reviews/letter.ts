@@ -88,8 +88,8 @@ function differences(was: string, now: string): Difference[] {
   return found
 }
 
-function changeSaid({ find, replace }: SuggestedEdit): string {
-  if (!plainLine(replace)) return `cut ${quote(find)}`
+function changeSaid({ find, replace }: SuggestedEdit, mostOfCut?: number): string {
+  if (!plainLine(replace)) return `cut ${quote(find, mostOfCut)}`
   return differences(withBreaks(find), withBreaks(replace)).map(differenceSaid).join('; ')
 }
 
@@ -120,13 +120,15 @@ function breaksSaid({ find, replace }: SuggestedEdit): string | undefined {
   return `${what} ${putIn ? 'put in' : 'taken out'} ${listText(places.map((line) => placeWithin(line, line)))}`
 }
 
-function changeLine(edit: SuggestedEdit): string {
+function changeLine(edit: SuggestedEdit, mostOfCut?: number): string {
   const { page } = edit
-  const what = breaksSaid(edit) ?? changeSaid(edit)
+  const what = breaksSaid(edit) ?? changeSaid(edit, mostOfCut)
   const reason = edit.reason.trim()
   return `**${page}**: ${what}${reason && ` (${reason})`}`
 }
 
+const changesSaid = (edits: SuggestedEdit[], mostOfCut?: number) =>
+  listed(edits.map((edit) => changeLine(edit, mostOfCut)))
 const remarkLine = ({ page, find, reason }: SuggestedEdit) => `**${page}**, on ${quote(find)}: ${reason.trim()}`
 const renameLine = ({ from, to }: RenamedPage) => `**${from}** → **${to}**`
 
@@ -212,16 +214,16 @@ export function letterPageText(
     `# Review of version ${review.bookVersion}`,
     `*From ${review.editor || 'Your editor'} · ${returnedSaid(review)} · ${counts.filter(Boolean).join(', ')}*`,
     unhidden(review.letter, format).trim(),
-    section('## Changes', howChangesCame, listed(changes.filter((edit) => !edit.outcome).map(changeLine))),
+    section('## Changes', howChangesCame, changesSaid(changes.filter((edit) => !edit.outcome))),
     section(
       '## Changes that could not be placed',
       'Their words are not on their pages as they were, or stand there more than once. Make by hand what you want of them.',
-      listed(lost.map(changeLine)),
+      changesSaid(lost, LONGEST_QUOTE),
     ),
     section(
       '## Changes that are settled already',
       'You decided them before, or a later review has them.',
-      listed(changes.filter((edit) => edit.outcome).map(changeLine)),
+      changesSaid(changes.filter((edit) => edit.outcome)),
     ),
     section(
       '## Remarks',
