@@ -1883,6 +1883,22 @@ test('a highlight waits for its page, is no change to decide, and stays off once
   expect(app.book.read(FLOOD)).toContain('The water came back.\n\nShe fled.')
 })
 
+test('highlights of the same words show the remark of each, also after a restart', async () => {
+  const app = await author()
+  const tip = () => document.querySelector<HTMLElement>('.ai-mark')?.dataset.tip
+  const fromApp = (editor: string, reason: string) =>
+    app.openReview([highlight('Ebb', 'Nell waited', reason)], { handoffId: '', editor })
+  await fromApp('Claude', 'For whom?')
+  await fromApp('Claude', 'How long?')
+  await fromApp('Codex', 'Where?')
+  // Opened once more, it is the same one.
+  await fromApp('Claude', 'How long?')
+  const remarks = ['For whom?', 'How long?', 'Where?']
+  await waitFor(() => expect(tip()?.split('\n\n').sort()).toEqual(remarks))
+  await windowOf(app)
+  await waitFor(() => expect(tip()?.split('\n\n').sort()).toEqual(remarks))
+})
+
 test('the card tells of highlights whose words are not on their page, or stand there twice', async () => {
   const app = await author({ files: { ...FILES, [EBB]: 'No.\n\nWhy?\n\nNo.\n' } })
   await app.openReview(['Why?', 'No.', 'Yes.'].map((find) => highlight('Ebb', find, 'Hm.')))
