@@ -1883,6 +1883,15 @@ test('a highlight waits for its page, is no change to decide, and stays off once
   expect(app.book.read(FLOOD)).toContain('The water came back.\n\nShe fled.')
 })
 
+test('the request for a change of what a nameless AI app has highlighted is for no editor', async () => {
+  userEvent.setup()
+  const app = await author()
+  const review = { format: 2, edits: [highlight('Ebb', 'tide', 'Which?')] }
+  app.book.write({ [`${INBOX}/a.kvreview`]: JSON.stringify(review) })
+  await press('✎ Suggest edit')
+  await waitFor(() => expect(app.root().goodNews).toContain('paste it into your AI app.'))
+})
+
 test('highlights of the same words show the remark of each, also after a restart', async () => {
   const app = await author()
   const tip = () => document.querySelector<HTMLElement>('.ai-mark')?.dataset.tip
