@@ -1883,6 +1883,31 @@ test('a highlight waits for its page, is no change to decide, and stays off once
   expect(app.book.read(FLOOD)).toContain('The water came back.\n\nShe fled.')
 })
 
+test('the request for a change of what a nameless AI app has highlighted is for no editor', async () => {
+  userEvent.setup()
+  const app = await author()
+  const review = { format: 2, edits: [highlight('Ebb', 'tide', 'Which?')] }
+  app.book.write({ [`${INBOX}/a.kvreview`]: JSON.stringify(review) })
+  await press('✎ Suggest edit')
+  await waitFor(() => expect(app.root().goodNews).toContain('paste it into your AI app.'))
+})
+
+test('highlights of the same words show the remark of each, also after a restart', async () => {
+  const app = await author()
+  const tip = () => document.querySelector<HTMLElement>('.ai-mark')?.dataset.tip
+  const fromApp = (editor: string, reason: string) =>
+    app.openReview([highlight('Ebb', 'Nell waited', reason)], { handoffId: '', editor })
+  await fromApp('Claude', 'For whom?')
+  await fromApp('Claude', 'How long?')
+  await fromApp('Codex', 'Where?')
+  // Opened once more, it is the same one.
+  await fromApp('Claude', 'How long?')
+  const remarks = ['For whom?', 'How long?', 'Where?']
+  await waitFor(() => expect(tip()?.split('\n\n').sort()).toEqual(remarks))
+  await windowOf(app)
+  await waitFor(() => expect(tip()?.split('\n\n').sort()).toEqual(remarks))
+})
+
 test('the card tells of highlights whose words are not on their page, or stand there twice', async () => {
   const app = await author({ files: { ...FILES, [EBB]: 'No.\n\nWhy?\n\nNo.\n' } })
   await app.openReview(['Why?', 'No.', 'Yes.'].map((find) => highlight('Ebb', find, 'Hm.')))

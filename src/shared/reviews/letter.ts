@@ -279,6 +279,13 @@ export function reviewSummary({ edits, pages = [] }: Review): OpenedReview['summ
   }
 }
 
+const SUMMARY = '**Review of version '
+
+/** Whether the message is of a review with this letter, or with none. */
+export function tellsLetter(message: string, letter: string): boolean {
+  return message.startsWith(paragraphs(letter.trim(), SUMMARY))
+}
+
 export function reviewMessage(review: Review, sentVersion: number, bold: boolean): string {
   const summary = reviewSummary(review)
   const { pages, newPages } = summary
@@ -292,7 +299,7 @@ export function reviewMessage(review: Review, sentVersion: number, bold: boolean
   const [theyAre, them] = newPages === 1 ? ['It is', 'it'] : ['They are', 'them']
   return paragraphs(
     review.letter.trim(),
-    `**Review of version ${review.bookVersion}: ${listText(countsSaid(summary, plainCountText))} on ${plainCountText(pages, 'page')}**, from ${who}. ${how}`,
+    `${SUMMARY}${review.bookVersion}: ${listText(countsSaid(summary, plainCountText))} on ${plainCountText(pages, 'page')}**, from ${who}. ${how}`,
     sentVersion > review.bookVersion &&
       `You have sent version ${sentVersion} since this one was reviewed. Where you rewrote a paragraph in the meantime, the change to it reads “No longer applies”.`,
     newPages &&
