@@ -59,17 +59,9 @@ export function movesOf(
   return new Map([...groups].map(([index, group]) => [index, Math.min(...group)]))
 }
 
-/** Ties each edit that takes words out to those that bring them back. */
-export function withMoves(
-  edits: readonly SuggestedEdit[],
-  texts: PageTexts,
-  { orLikely = false } = {},
-): SuggestedEdit[] {
+/** All changes of which one may bring what the other takes out. Two may do so by chance. */
+function possibleTies(changes: readonly Side[], texts: PageTexts, orLikely: boolean): Tie<Side>[] {
   const isMove = orLikely ? mayBeMoved : isMostMoved
-  const isPartOn = cached((file: string) => partSearch((texts.get(file) ?? '').replace(/<[^<>]*>/g, '').split('\n')))
-  const changes = edits
-    .filter((edit) => isChange(edit) && !isNewTitle(edit))
-    .map((edit) => ({ edit, page: pageOf(edit), ...passagesOf(edit, isPartOn(edit.file ?? '')) }))
   const cuts = changes.flatMap((taker) => [...taker.out].map(([key, out]) => ({ taker, key, out, was: out.around })))
   const takers = groupBy(cuts, ({ key }) => key)
   const takersOn = groupBy(cuts, ({ taker, key }) => `${taker.page}\n${key}`)
@@ -86,7 +78,7 @@ export function withMoves(
   )
 
   const isCorrected = correctionSearch(changes)
-  const pairs = changes.flatMap((bringer) => {
+  return changes.flatMap((bringer) => {
     const { edit, page, back } = bringer
     const others = [...back].flatMap(([key, passage]) => {
       // A line that moves on its page does not come from another one that loses it too.
@@ -109,11 +101,23 @@ export function withMoves(
       return isTied ? { taker, bringer, telling, shared } : []
     })
   })
-  const movesTo = new Map<SuggestedEdit, string[]>()
+}
+
+/** Ties each edit that takes words out to those that bring them back. */
+export function withMoves(
+  edits: readonly SuggestedEdit[],
+  texts: PageTexts,
+  { orLikely = false } = {},
+): SuggestedEdit[] {
+  const isPartOn = cached((file: string) => partSearch((texts.get(file) ?? '').replace(/<[^<>]*>/g, '').split('\n')))
+  const changes = edits
+    .filter((edit) => isChange(edit) && !isNewTitle(edit))
+    .map((edit) => ({ edit, page: pageOf(edit), ...passagesOf(edit, isPartOn(edit.file ?? '')) }))
+  const pairs = possibleTies(changes, texts, orLikely)
   // An editor may move a paragraph on that the author has taken from its first page already, or removed with it.
-  const isOver = ({ taker: { edit } }: (typeof pairs)[number]) => Number(!!edit.outcome || !edit.file)
+  const isOver = ({ taker: { edit } }: Tie<Side>) => Number(!!edit.outcome || !edit.file)
   // Two pages may have the same paragraph, and each move its own.
-  const isFar = ({ taker, bringer }: (typeof pairs)[number]) => Number(taker.page !== bringer.page)
+  const isFar = ({ taker, bringer }: Tie<Side>) => Number(taker.page !== bringer.page)
   pairs.sort((a, b) => isOver(a) - isOver(b) || likestFirst(a, b) || isFar(a) - isFar(b))
   // Where a line goes and comes several times, the author may have changed any of them.
   const lines = pairs.filter(
@@ -121,6 +125,7 @@ export function withMoves(
       taker !== bringer && taker.page === bringer.page && telling.some(({ kind }) => kind === 'line'),
   )
   const ties = [...(orLikely ? lines : []), ...withoutChance(pairs)]
+  const movesTo = new Map<SuggestedEdit, string[]>()
   for (const { taker, bringer } of [...ties, ...linesAlong(changes, ties)])
     movesTo.set(taker.edit, [...new Set([...(movesTo.get(taker.edit) ?? []), bringer.edit.id])])
   return edits.map((edit) => {
