@@ -4,7 +4,7 @@
 import { cached, groupBy, groupsOf, uniqueBy } from '../values'
 import { type Change, linesBrought, linesTaken } from './lines'
 import type { TextBlock } from './locate'
-import { type Edit, isElsewhere, isNewTitle, joined, movedBreaks, movedSentences } from './moves'
+import { type Edit, isElsewhere, isNewTitle, movedBreaks, movedSentences, tiedTogether } from './moves'
 import {
   LEAST_WORDS,
   likestFirst,
@@ -55,7 +55,7 @@ export function movesOf(
   const pairs = [...all, ...found].flatMap(({ id, movesTo = [] }) =>
     movesTo.filter((to) => indexes.has(to)).map((to) => [indexes.get(id) ?? 0, indexes.get(to) ?? 0] as const),
   )
-  const groups = joined([...pairs, ...movedBreaks(edits), ...(orLikely ? movedSentences(edits) : [])])
+  const groups = tiedTogether([...pairs, ...movedBreaks(edits), ...(orLikely ? movedSentences(edits) : [])])
   return new Map([...groups].map(([index, group]) => [index, Math.min(...group)]))
 }
 
@@ -197,7 +197,9 @@ export function halfSentences(edits: readonly SuggestedEdit[], isLost: (edit: Su
     if (!one || !other || pageOf(one) === pageOf(other) || (tied.has(one.id) && tied.has(other.id))) return []
     return [[one, other] as const]
   })
-  return new Set([...joined(pairs)].flatMap(([edit, others]) => (others.some(isLost) && !isLost(edit) ? edit : [])))
+  return new Set(
+    [...tiedTogether(pairs)].flatMap(([edit, others]) => (others.some(isLost) && !isLost(edit) ? edit : [])),
+  )
 }
 
 /**
@@ -212,7 +214,7 @@ export function awaitedEdits(edits: readonly SuggestedEdit[]): Map<string, reado
       return to ? { from, to, isOnPage: pageOf(from) === pageOf(to) } : []
     }),
   )
-  const groups = joined(moves.flatMap(({ from, to, isOnPage }) => (isOnPage ? [[from, to] as const] : [])))
+  const groups = tiedTogether(moves.flatMap(({ from, to, isOnPage }) => (isOnPage ? [[from, to] as const] : [])))
   const groupOf = (edit: SuggestedEdit) => groups.get(edit) ?? [edit]
   const waiting = new Map<string, readonly string[]>()
   const awaited = new Set<string>()
