@@ -161,11 +161,10 @@ export function withSigned(
   for (const { gone, came } of gapsBetween(kept, now.length)) {
     const [was, is] = [find.slice(...gone).map(bareWord), now.slice(...came).map(bareWord)]
     const { head, tail } = commonEnds(was, is)
-    const isSame = head === Math.max(was.length, is.length)
-    if (!orBeside && !isSame) continue
+    if (!orBeside && head < Math.max(was.length, is.length)) continue
     for (let k = 0; k < head; k++) all[gone[0] + k] = came[0] + k
     // A stop by itself may be another sentence's.
-    if (!isSame && find.slice(gone[1] - tail, gone[1]).every(isSign)) continue
+    if (find.slice(gone[1] - tail, gone[1]).every(isSign)) continue
     for (let k = 1; k <= tail; k++) all[gone[1] - k] = came[1] - k
   }
   return all

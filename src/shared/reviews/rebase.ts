@@ -177,7 +177,7 @@ export function rebasedAt(blocks: readonly TextBlock[], { find, replace }: Chang
   if ((find + replace).includes('\n') && (before.trim() || after.trim()) && isBesideHers()) {
     const more = Math.max(0, wanted.length - lines.length)
     const result = mergedIn(blocks, lines, wanted, [Math.max(0, first - more), last + 1 + more])
-    if (result && !(result === 'changed' && partsWord)) return result
+    if (result !== 'changed' || !partsWord) return result
   }
   const words = (isExact ? undefined : merged(lines, wanted, own)?.join(PARAGRAPH_BREAK)) ?? replace
   if (!words) return { at: withSpace(proseOf(blocks), at, before, after), replace }
@@ -197,23 +197,21 @@ function withSpace(prose: Prose, at: FindPlace, before: string, after: string): 
 
 const isLetter = (char: string) => /[\p{L}\p{N}]/u.test(char)
 
-/** In this stretch of her paragraphs. Undefined when none of the lines is there. */
+/** In this stretch of her paragraphs. */
 function mergedIn(
   blocks: readonly TextBlock[],
   lines: string[],
   wanted: string[],
   stretch: Span,
   merge = mergedWhole,
-): Rebased | 'changed' | undefined {
+): Rebased | 'changed' {
   const prose = proseOf(blocks)
   const near = prose.paragraphs.slice(...stretch)
   const texts = near.map(({ trimmed }) => trimmed)
   const isOthers = othersSearch(blocks, lines)
   const meant = texts.map((text) => (isOthers(text) ? '' : text))
   const placesOf = (side: string[]) =>
-    alignedStretches(side, meant, { mayPart: true }).flatMap(({ gone, came }) =>
-      gone[0] < gone[1] && came[0] < came[1] ? [came] : [],
-    )
+    alignedStretches(side, meant, { mayPart: true }).flatMap(({ gone, came }) => (gone[0] < gone[1] ? [came] : []))
   const mergedFrom = cached((start: number) =>
     cached((end: number): Rebased | undefined => {
       const [first, last] = [near[start], near[end - 1]]
@@ -230,7 +228,6 @@ function mergedIn(
     mergedFrom(Math.min(...places.map(([from]) => from)))(Math.max(...places.map(([, to]) => to)))
 
   const own = placesOf(lines)
-  if (own.length === 0) return undefined
   const [first, last] = [Math.min(...own.map(([from]) => from)), Math.max(...own.map(([, to]) => to))]
   const [from, to] = withRest(lines, texts, [first, last])
   own.push([from, first], [last, to])
