@@ -14,6 +14,7 @@ import {
   touchesWord,
 } from './atoms'
 import { commonEnds, lcsPairs, MOST_CELLS, type Pair } from './lcs'
+import { LEAST_STANDING } from './phrases'
 import { endsWithJoint, leavingWhole, startsWithJoint } from './wholeChanges'
 
 export const NONE = -1
@@ -87,6 +88,10 @@ export function keptShare(before: readonly string[], after: readonly string[]): 
   const heirs = heirsOfWords(atomsOf(before), heirsOf(before, after, true))
   return heirs.filter((heir) => heir >= 0).length / (heirs.length || 1)
 }
+
+/** Whether at least half of them is, corrected or not. */
+export const isMostLeft = (before: readonly string[], after: readonly string[]) =>
+  keptShare(before, after) >= LEAST_STANDING
 
 /** What the editor took out between two words that he kept, and what he put there. The spans index atoms. */
 export interface Gap {

@@ -5,7 +5,7 @@ import { cached, countLeading } from '../values'
 import { alignedStretches, MOST_BETWEEN, type Span } from './align'
 import { atomsOf, startsSentence } from './atoms'
 import { MAX_CONTEXT } from './editSpans'
-import { keptShare } from './heirs'
+import { isMostLeft, keptShare } from './heirs'
 import { BREAK, type Change, isJoined, linesBrought, linesOf, linesTaken, PARAGRAPH_BREAK } from './lines'
 import {
   type FindPlace,
@@ -105,7 +105,7 @@ export function inOwnParagraphs(
     !lines.includes(line) &&
     lookalikes.some((other) => keptShare([line], [other]) >= Math.max(LEAST_STANDING, keptShare([line], lines)))
   const isMore = (line: string) => lines.some((was) => isJoined(was, line, lookalikes))
-  return isWhole && keptShare(own, lines) >= LEAST_STANDING && !own.some((line) => isOther(line) || isMore(line))
+  return isWhole && isMostLeft(own, lines) && !own.some((line) => isOther(line) || isMore(line))
     ? own.join(PARAGRAPH_BREAK)
     : undefined
 }
@@ -127,7 +127,7 @@ function othersSearch(blocks: readonly TextBlock[], lines: string[]): (text: str
   return (text) =>
     short.some((line) => {
       const isLeft = namesOnlyIn(line, text).some(({ key }) => findPlaces(blocks, key).length > 0)
-      return isLeft && namesOnlyIn(text, line).length > 0 && keptShare([line], [text]) >= LEAST_STANDING
+      return isLeft && namesOnlyIn(text, line).length > 0 && isMostLeft([line], [text])
     })
 }
 
@@ -274,7 +274,7 @@ function withParts(lines: string[], texts: string[], [start, end]: Span): Span {
     // Comparing them in order takes longer.
     const all = wordsIn(text)
     const shared = all.filter((word) => words.has(word))
-    return shared.length >= all.length * LEAST_STANDING && keptShare([text], lines) >= LEAST_STANDING
+    return shared.length >= all.length * LEAST_STANDING && isMostLeft([text], lines)
   }
   const least = Math.max(0, start - MOST_BETWEEN - 1)
   const like = texts.slice(least, end + MOST_BETWEEN + 1).flatMap((text, k) => {
