@@ -166,7 +166,8 @@ export function rebasedAt(blocks: readonly TextBlock[], { find, replace }: Chang
   if (!start || !end || lines.length > MOST_LINES || wanted.length > MOST_LINES) return { at, replace }
 
   const [before, after] = [start.text.slice(0, at.from - start.pos), end.text.slice(at.to - end.pos)]
-  const partsWord = /\S$/.test(before) || /^\S/.test(after)
+  // Only an AI app quotes so. It means these words, and no paragraph with which the author has gone on.
+  const isWithinSpeech = /\S$/.test(before) || /^\S/.test(after)
   const isExact = own.join('\n') === lines.join('\n')
   // To look for a better place in a long paragraph is slow, and may be in vain.
   const isBesideHers = () =>
@@ -177,7 +178,7 @@ export function rebasedAt(blocks: readonly TextBlock[], { find, replace }: Chang
   if ((find + replace).includes('\n') && (before.trim() || after.trim()) && isBesideHers()) {
     const more = Math.max(0, wanted.length - lines.length)
     const result = mergedIn(blocks, lines, wanted, [Math.max(0, first - more), last + 1 + more])
-    if (result !== 'changed' || !partsWord) return result
+    if (result !== 'changed' || !isWithinSpeech) return result
   }
   const words = (isExact ? undefined : merged(lines, wanted, own)?.join(PARAGRAPH_BREAK)) ?? replace
   if (!words) return { at: withSpace(proseOf(blocks), at, before, after), replace }
