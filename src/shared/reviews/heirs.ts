@@ -153,8 +153,8 @@ export function partsTaken(find: readonly string[], wanted: readonly string[], o
 }
 
 /**
- * Also the words of which only a sign has changed, such as the comma behind them. With `orBeside`, others may have come
- * beside them, and taken the sign: "grey." is in "grey now."
+ * The heirs, with those of the words of which only a sign has changed, such as the comma behind them. With `orBeside`,
+ * others may have come beside them, and taken the sign: "grey." is in "grey now."
  */
 export function withSigned(
   find: readonly Atom[],
@@ -175,7 +175,10 @@ export function withSigned(
   return all
 }
 
-/** Also the signs that end a stretch, and its stops. One by itself was taken for another that is there by chance. */
+/**
+ * The heirs, with those of the signs that end a changed stretch, and of its stops. Without a word beside it, a sign has
+ * none yet: it could be any.
+ */
 export function withStops(find: readonly Atom[], now: readonly Atom[], kept: readonly number[]): number[] {
   const all = [...kept]
   for (const { gone, came } of gapsBetween(kept, now.length)) {
@@ -186,7 +189,7 @@ export function withStops(find: readonly Atom[], now: readonly Atom[], kept: rea
       if (isSame) all[gone[0] + k] = came[0] + at
       return isSame
     }
-    while (pair(was.length - 1, is.length - 1)) [was, is].map((atoms) => atoms.pop())
+    while (pair(was.length - 1, is.length - 1)) for (const atoms of [was, is]) atoms.pop()
     const [old, stops] = [was, is].map((atoms) => [...atoms.keys()].filter((k) => isStop(atoms[k])).reverse())
     for (const [k, at] of (old ?? []).entries()) pair(at, stops?.[k] ?? NONE)
   }

@@ -157,7 +157,7 @@ export function editsOfParagraphs(page: string, blocks: TextBlock[], wanted: Rea
 
 /** A new paragraph that nothing can be tied to, or that has no words to travel. */
 interface Unplaced {
-  /** What it holds, if it has no words. */
+  /** Or, if it has no words, what it holds. */
   text: string
   where: string
 }
