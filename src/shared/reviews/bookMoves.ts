@@ -2,6 +2,7 @@
 // all.
 
 import { cached, groupBy, groupsOf, uniqueBy } from '../values'
+import { idsOfMoving } from './conversation'
 import { type Change, linesBrought, linesTaken } from './lines'
 import type { TextBlock } from './locate'
 import { type Edit, isElsewhere, isNewTitle, movedBreaks, movedSentences, tiedTogether } from './moves'
@@ -191,7 +192,7 @@ export function halfMoves(edits: readonly DraftEdit[], byHand: readonly Change[]
  * end anyway.
  */
 export function halfSentences(edits: readonly SuggestedEdit[], isLost: (edit: SuggestedEdit) => boolean) {
-  const tied = new Set(edits.flatMap(({ id, movesTo = [] }) => (movesTo.length > 0 ? [id, ...movesTo] : [])))
+  const tied = idsOfMoving(edits)
   const pairs = movedSentences(edits).flatMap((pair) => {
     const [one, other] = pair.map((index) => edits[index])
     if (!one || !other || pageOf(one) === pageOf(other) || (tied.has(one.id) && tied.has(other.id))) return []
