@@ -3,7 +3,7 @@
 
 import { cached, groupBy, groupsOf, uniqueBy } from '../values'
 import { idsOfMoving } from './conversation'
-import { type Change, linesBrought, linesTaken } from './lines'
+import { type Change, linesBrought, linesCut } from './lines'
 import type { TextBlock } from './locate'
 import { type Edit, isElsewhere, isNewTitle, movedBreaks, movedSentences, tiedTogether } from './moves'
 import {
@@ -146,7 +146,7 @@ function linesAlong(changes: readonly Side[], ties: readonly Tie<Side>[]) {
     const lines = changes.flatMap((change) => linesOf(change.edit).map((line) => ({ change, line, page: change.page })))
     return groupBy(lines, ({ page, line }) => `${page}\n${line}`)
   }
-  const going = byLine((edit) => (linesBrought(edit).length > 0 ? [] : linesTaken(edit)))
+  const going = byLine(linesCut)
   const coming = byLine(linesBrought)
   const tied = new Set(between.map(({ taker }) => taker))
   return uniqueBy(between, ({ taker, bringer }) => `${taker.page}\n${bringer.page}`).flatMap(({ taker, bringer }) =>
