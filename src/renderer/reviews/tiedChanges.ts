@@ -1,7 +1,7 @@
 // Changes that move words between them, on whatever pages. They are made together or not at all.
 
 import type { Change } from '../../shared/reviews/lines'
-import { joined } from '../../shared/reviews/moves'
+import { tiedTogether } from '../../shared/reviews/moves'
 import { broughtNow, canComeAs } from '../../shared/reviews/pageMoves'
 import { groupBy } from '../../shared/values'
 import type { PlaceableEdit } from '../editor/review/placing'
@@ -18,7 +18,7 @@ export function tiedChanges(changes: Changes): (readonly ProposedChange[])[] {
   )
   const turns = new Map(open.map((change, turn) => [change, turn]))
   const turnOf = (change: ProposedChange) => turns.get(change) ?? 0
-  return [...new Set(joined(pairs).values())].map((tied) => tied.toSorted((a, b) => turnOf(a) - turnOf(b)))
+  return [...new Set(tiedTogether(pairs).values())].map((tied) => tied.toSorted((a, b) => turnOf(a) - turnOf(b)))
 }
 
 /** A paragraph whose old page is in the Trash can still come to its new one. */

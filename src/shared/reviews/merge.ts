@@ -419,10 +419,10 @@ function paragraphsOf({ own, removed, added }: Merge): string[] {
   for (let index = 0; index <= own.length; index++) {
     const atom = own[index]
     const isRemoved = removed.has(index)
-    for (const { text, lead, first } of [...(added.get(index) ?? []), ...(atom && !isRemoved ? [atom] : [])]) {
+    for (const { text, lead } of [...(added.get(index) ?? []), ...(atom && !isRemoved ? [atom] : [])]) {
       // The two sides' words may meet where neither had a space.
       const partsWords = !lead && /[\p{L}\p{N}]$/u.test(parts.at(-1) ?? '') && /^[\p{L}\p{N}]/u.test(text)
-      parts.push(startsLine && !first ? PARAGRAPH_BREAK : partsWords ? ' ' : lead, text)
+      parts.push(startsLine ? PARAGRAPH_BREAK : partsWords ? ' ' : lead, text)
       startsLine = false
     }
     if (isRemoved && !added.has(index)) startsLine ||= atom?.first === true
