@@ -260,6 +260,15 @@ test('what the author has written in the place of a paragraph goes to the new pa
   expect([made(hers, edits), read('Chapters/New.md').trim()]).toEqual([[SLEPT, NEW], hers.slice(1).join('\n\n')])
 })
 
+test('it is told where the author has corrected a paragraph of which the editor has left one sentence on a new page', async () => {
+  const { open, write } = await sentBook({ 'Chapters/A.md': [SLEPT, `${NOON} ${WIND} ${ONE}`].join('\n\n') })
+  const hers = `${NOON} ${SHUT} ${ONE}`
+  write({ 'Chapters/A.md': [SLEPT, hers].join('\n\n') })
+  const page = newPage('New', 'A', `${NOON} Nobody in the village had a word to say to that.`)
+  const { edits, byHand } = await open({ edits: [change('A', `${NOON} ${WIND} ${ONE}`, '')], pages: [page] })
+  expect([made([SLEPT, hers], edits), byHand]).toEqual([[SLEPT, hers], [expect.stringContaining('Yours were left')]])
+})
+
 const withWord = (word: string) => `${NOON} ${WIND.replace('closed', word)}`
 const [BOTH, HERS, HIS] = [withWord('closed'), withWord('shut'), withWord('locked')]
 
@@ -474,7 +483,7 @@ test('a review brings its letter, renames and pages once, and none of it counts 
   for (const line of [
     ' · 3 changes, 1 remark, 3 new pages, 2 renamed*\n\nWell done.\n\n## Changes',
     '- **B**: “text” → “fine text” (Tone)\n- **C**: a paragraph break put in after “text of”\n',
-    `- **C**: cut “text ¶ ${'x'.repeat(113)}…”\n`,
+    `- **C**: cut “text ¶ ${'x'.repeat(200)}”\n`,
     '- **C**, on “text”: Why?\n',
     '- **First**\n- **X**, after “B”\n',
   ])
