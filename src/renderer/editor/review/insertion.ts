@@ -49,11 +49,11 @@ export function insertionOf(doc: Node, added: AddedWords): TextEdit | undefined 
 
 /** Whether they fit where the author has cut a word beside them, as if she had done so before the review came. */
 function fitsHerCut(
-  { unit, beside, sentence: { find, replace } }: AddedWords,
+  { words, unit, beside, sentence: { find, replace } }: AddedWords,
   before: string,
   behind: string,
 ): boolean {
-  if (unit === 'sentence' || beside.every(({ from, to }) => from < to)) return true
+  if (unit === 'sentence' || !withoutEnds(words) || beside.every(({ from, to }) => from < to)) return true
   return !!merged([find], [replace], [sentenceAround(before, behind).join('')])
 }
 

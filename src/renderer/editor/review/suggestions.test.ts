@@ -352,12 +352,19 @@ describe('on the open page', () => {
     ['the italics first', 'italics'],
     ['the word first', 'word'],
   ])('italics within the passage of another change stand beside it, accepted %s', (_, first) => {
-    const word = edit('The Swan sank in the dark.', 'The Swan sank in the night.', { id: 'word' })
-    const { editor, text } = pageWith('The Swan sank in the dark.', word, edit('Swan', '*Swan*', { id: 'italics' }))
-    expect(suggestionItems(editor.state)).toHaveLength(2)
-    if (first) acceptSuggestions(editor, [first])
-    acceptSuggestions(editor)
-    expect(text()).toBe('The *Swan* sank in the night.')
+    const page = 'The old Swan sank in the dark.'
+    for (const [was, now] of [
+      ['dark', 'night'],
+      ['old', 'tired'],
+      ['old ', ''],
+    ] as const) {
+      const word = edit(page, page.replace(was, now), { id: 'word' })
+      const { editor, text } = pageWith(page, word, edit('Swan', '*Swan*', { id: 'italics' }))
+      expect(suggestionItems(editor.state)).toHaveLength(2)
+      if (first) acceptSuggestions(editor, [first])
+      acceptSuggestions(editor)
+      expect(text()).toBe(page.replace(was, now).replace('Swan', '*Swan*'))
+    }
   })
 
   test('two editors’ corrections of one paragraph both stand, and each is decided by itself', () => {
