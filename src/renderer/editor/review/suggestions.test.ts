@@ -416,6 +416,25 @@ describe('on the open page', () => {
   })
 
   test.each([
+    ['He slept. Rain fell. It was late.', 'He slept.|Why? Rain fell. It was late.', 'late', 'dark'],
+    ['He slept. Rain fell. It was late.', 'He slept. Why?|Rain fell. It was late.', 'late', 'dark'],
+    ['Alas! when he slept, it was late.', 'Alas!|Why? when he slept, it was late.', 'late', 'dark'],
+    ['彼は寝た。雨だ。夜は長い。', '彼は寝た。|何故。雨だ。夜は長い。', '長い', '短い'],
+    ['彼は寝た。雨だ。夜は長い。', '彼は寝た。何故。|雨だ。夜は長い。', '長い', '短い'],
+    ['He slept. Rain fell. It was late.', 'He slept. Why?|Rain fell. It was late.', 'Rain', 'Snow'],
+    ['He slept. Rain fell. It was late.', 'He slept. Why?|Rain fell. It was late.', 'slept.', 'woke!'],
+  ])('“%s” is parted as in “%s”, be “%s” made “%s” before or after, or by the author', (page, parted, was, now) => {
+    const edits = [edit(page, page.replace(was, now), { id: 'word' }), edit(page, parted, { id: 'parted' })]
+    for (const first of [undefined, 'word', 'parted', 'author']) {
+      const { editor, text } = pageWith(page, ...edits.slice(first === 'author' ? 1 : 0))
+      if (first === 'author') typeOver(editor, was, now)
+      else if (first) acceptSuggestions(editor, [first])
+      acceptSuggestions(editor)
+      expect(text()).toBe(parted.replace(was, now))
+    }
+  })
+
+  test.each([
     [['Salt on rope', ', salt on hand', ', salt on bread.']],
     [['Salt on rope, ', 'salt on hand, ', 'salt on bread.']],
     [['The servant looked up', ' and went.']],
