@@ -111,6 +111,7 @@ describe('accepting', () => {
     ['a merge', 'One two.|*Three* four.', 'two.|Three', 'two. Three', 'One two. *Three* four.'],
     ['a merge over a Note', `One two.|${NOTE}|Three four.`, 'two.|Three', 'two. Three', `One two. Three four.|${NOTE}`],
     ['italics, but no bold', 'a b c', 'a b c', 'a *x* **y**|*z* c', 'a *x* y|*z* c'],
+    ['words in italics, with an upright dash', 'So: *No*—*never*.', 'No—never', 'Never', 'So: *Never*.'],
     ['italics alone', 'a b c', 'b c', 'b *c*', 'a b *c*'],
     ['a scene break is centred, and no italics', 'A\n\tB', 'B', 'B|* * *|C', 'A\n\tB\n:c: * * *\n\tC', 'classic'],
     [
