@@ -135,12 +135,14 @@ function partedLine(before: string[], after: string[]): DiffPart[][] | undefined
   const { head, tail } = commonEnds(before, after)
   const [first, ...come] = after.slice(head, after.length - tail)
   const last = come.pop()
-  if (before.length - tail !== head + 1 || come.length === 0 || before[head] !== `${first} ${last}`) return undefined
+  // Not every script has spaces between sentences.
+  const gap = [' ', ''].find((space) => before[head] === `${first}${space}${last}`)
+  if (before.length - tail !== head + 1 || come.length === 0 || gap === undefined) return undefined
   const joined = (paragraphs: (string | undefined)[]) => paragraphs.join(PARAGRAPH_BREAK)
   return [
     [
       { type: 'same', text: joined([...before.slice(0, head), first]) },
-      { type: 'del', text: ' ' },
+      { type: 'del', text: gap },
       { type: 'ins', text: joined(['', ...come, '']) },
       { type: 'same', text: joined([last, ...before.slice(head + 1)]) },
     ],

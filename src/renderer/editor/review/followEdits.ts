@@ -304,7 +304,9 @@ function followAdded(tr: Transaction, added: AddedWords): AddedWords | undefined
   }
   // She writes elsewhere now, and what she has left here stands.
   const edit = insertionOf(doc, now)
-  if (!edit?.insert) return now
+  // She may be writing anew the sentence behind which it parts the paragraph.
+  const isAside = edit && added.parts && (edit.from < now.from || now.to < edit.from)
+  if (!edit?.insert || isAside) return now
   const settled = { ...now, from: edit.from, to: edit.from }
   const left = measured(beside)
   return { ...settled, beside: left.length < beside.length ? neighbours(doc, settled, false) : left }
