@@ -1553,6 +1553,45 @@ test('of two editors who change one word, the second’s change goes along to an
   expect(app.book.read(FLOOD)).toContain('The tide went out fast.')
 })
 
+test.each(['before its review comes', 'while it is offered'])(
+  'a paragraph of a page that goes to the Trash %s comes to no other page, and is there once that is back',
+  async (when) => {
+    const app = await author()
+    const comes = edit('Flood', 'She ran.', 'She ran.\n\nNell waited.\n\nNothing moved.')
+    const edits = [MOVE[0]!, edit('Slack', 'Nothing moved.', ''), comes]
+    await app.open(FLOOD)
+    if (when.startsWith('while')) await app.openReview(edits)
+    rmSync(join(app.book.root, EBB))
+    await act(() => app.root().bookSession.refresh())
+    if (when.startsWith('before')) await app.openReview(edits)
+    await shows('2 still to decide · 1 no longer applies')
+    await act(() => decideAllInBook(app.root(), 'accepted'))
+    app.book.write({ [EBB]: FILES[EBB]! })
+    await act(() => app.root().bookSession.refresh())
+    await act(() => decideAllInBook(app.root(), 'accepted'))
+    await app.save()
+    expect([EBB, FLOOD, SLACK].map((file) => app.book.read(file))).toEqual([
+      FILES[EBB],
+      '# Flood\n\nThe water came back.\n\nShe ran.\n\nNothing moved.\n',
+      '# Slack\n',
+    ])
+  },
+)
+
+test('a move from a page in the Trash can be decided once that is back, also after a restart', async () => {
+  const app = await author()
+  await app.openReview(MOVE)
+  await app.open(SLACK)
+  rmSync(join(app.book.root, EBB))
+  await act(() => app.root().bookSession.refresh())
+  await shows('all decided · 2 no longer apply')
+  app.book.write({ [EBB]: FILES[EBB]! })
+  const { root } = await windowOf(app)
+  await shows('2 still to decide')
+  await act(() => decideAllInBook(root(), 'accepted'))
+  expect([EBB, FLOOD].map((file) => app.book.read(file).includes('Nell waited.'))).toEqual([false, true])
+})
+
 test('the changes of a page in the Trash are nobody’s to decide until it is back', async () => {
   const app = await author()
   await app.openReview([edit('Ebb', 'out slowly', 'away'), edit('Ebb', 'slowly.', 'slowly!'), EDITS[1]!])

@@ -163,7 +163,9 @@ export const reviewsOf = areaState<Reviews>(({ root, get, set }) => {
       for (const change of tied) {
         const { edit } = change
         if (endedBy && isOpen(change)) {
-          statuses[edit.id] = endedBy.status === 'rejected' ? 'rejected' : 'gone'
+          // A page may come back from the Trash, also after a restart.
+          const mayReturn = endedBy.status === 'rejected' || endedBy.status === 'not_found'
+          statuses[edit.id] = mayReturn ? endedBy.status : 'gone'
           dropped.add(edit.id)
           if (isBrought(changes, change)) tellDoubled(root(), edit)
         } else if (!endedBy && dropped.delete(edit.id)) statuses[edit.id] = 'waiting'
