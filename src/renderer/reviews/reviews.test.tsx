@@ -465,6 +465,37 @@ test.each([
   },
 )
 
+test.each([
+  ['rewords them', 'New', [LOW, '“No.”', NETS, '“Never.”'], []],
+  ['rewords one', 'Slack', [LOW, '“No.”', NETS, '“Perhaps.”'], []],
+  ['deletes them', 'New', [LOW, NETS], [YES, '“Perhaps.”']],
+  ['deletes them', 'Slack', [LOW, NETS], [YES, '“Perhaps.”']],
+  ['writes all anew', 'New', ['He ran.', 'He hid.', 'He slept.', 'He woke.'], [LOW, YES, NETS, '“Perhaps.”']],
+])(
+  'short lines leave their old page unless they are gone from the new one, where the author %s (%s)',
+  async (_, to, own, left) => {
+    const text = [LOW, YES, NETS, '“Perhaps.”'].join('\n\n')
+    const slack = '# Slack\n\nNothing moved.\n\nIt rained.\n'
+    const app = await author({ files: { ...FILES, [EBB]: `# Ebb\n\nLow.\n\n${text}\n`, [SLACK]: slack } })
+    const isNew = to === 'New'
+    const joined = edit('Slack', 'Nothing moved.', `Nothing moved.\n\n${text}`)
+    const cuts = text.split('\n\n').map((line) => edit('Ebb', line, ''))
+    await app.openReview([...cuts, ...(isNew ? [] : [joined])], {
+      pages: isNew ? [{ name: to, after: 'Ebb', text: `# New\n\n${text}\n` }] : [],
+    })
+    const file = `Chapters/${to}.md`
+    await app.open(file)
+    if (!isNew) await press('Accept All on Page')
+    await app.save()
+    await app.open(EBB)
+    app.book.write({ [file]: app.book.read(file).replace(text, own.join('\n\n')) })
+    await act(() => decideAllInBook(app.root(), 'accepted'))
+    await app.save()
+    expect(app.book.read(EBB).trim().split('\n\n')).toEqual(['# Ebb', 'Low.', ...left])
+    expect(app.book.read(file)).toContain(own.join('\n\n'))
+  },
+)
+
 const [NOON, ONE] = ['The first bell rang at noon, and nobody came.', 'The second bell rang at one, and nobody came.']
 
 test.each([
