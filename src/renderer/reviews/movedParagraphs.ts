@@ -63,6 +63,7 @@ async function endOvertakenMoves(root: Root, { file = '', quietly = false }): Pr
     )
   // The author may be writing there. What is found on the way must be of one text.
   const read = pageReader(root)
+  await returnCuts(root, file)
   await followCorrections(root, takersIn(reviewsOf(latest(root)).changes), read)
   if (!sameBookOpen(root)) return
   const { changes } = reviewsOf(latest(root))
@@ -96,6 +97,43 @@ async function followCorrections(root: Root, takers: ProposedChange[], read: Pag
   void reviews.noteRebased(comingAsCorrected(reviews.changes, corrected))
   // Accepted now, they would bring what stood there before.
   withdrawSuggestions(root.editor, marksNotDue(latest(root)))
+}
+
+/**
+ * Where the author has corrected a paragraph that stands on its new page, its cut ended. It is back once she has done the same
+ * there, as by replacing a word on both pages.
+ */
+export async function returnCuts(root: Root, file = ''): Promise<void> {
+  const { changes } = reviewsOf(latest(root))
+  const ended = [...changes.values()].filter(
+    (change) =>
+      change.status === 'gone' &&
+      change.file &&
+      (!file || change.file === file) &&
+      !change.edit.replace &&
+      takesLong(change) &&
+      isLeaving(change) &&
+      isBrought(changes, change),
+  )
+  if (ended.length === 0) return
+  const read = pageReader(root)
+  const pages = [...(await phrasesOnPages(root))]
+  const corrected = new Map<string, Change>()
+  for (const { edit, file = '' } of ended) {
+    const doc = await read(file)
+    const own = doc && inOwnParagraphs(textBlocksOf(doc), edit.find, edit.lookalikes)
+    const isThere = ([other, has]: (typeof pages)[number]) => other !== file && phrasesOf(own ?? '').every(has)
+    if (own && own !== edit.find && pages.some(isThere)) corrected.set(edit.id, { find: own, replace: '' })
+  }
+  if (corrected.size === 0 || !sameBookOpen(root)) return
+  const reviews = reviewsOf(latest(root))
+  void reviews.noteRebased(corrected)
+  reviews.setStatuses(
+    withStatus(
+      changesNow(root, ended).filter(({ edit }) => corrected.has(edit.id)),
+      'waiting',
+    ),
+  )
 }
 
 /**

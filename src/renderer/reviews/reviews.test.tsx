@@ -496,6 +496,32 @@ test.each([
   },
 )
 
+test.each([
+  ['both pages, the old one first', ['Ebb', 'New'], false],
+  ['both pages, the new one first', ['New', 'Ebb'], false],
+  ['the old page alone', ['Ebb'], true],
+])(
+  'a word that the author replaces on %s leaves a paragraph twice only if she has it twice',
+  async (_, names, isLeft) => {
+    const text = `${LOW}\n\n${NETS}`
+    const app = await author({ files: { ...FILES, [EBB]: `# Ebb\n\nLow.\n\n${text}\n` } })
+    const pages = [{ name: 'New', after: 'Ebb', text: `# New\n\n${text}\n` }]
+    await app.openReview([edit('Ebb', LOW, ''), edit('Ebb', NETS, '')], { pages })
+    for (const name of names) {
+      await app.open(`Chapters/${name}.md`)
+      if (name === 'Ebb') await waitFor(() => expect(suggestionItems(app.root().editor.state)).toHaveLength(2))
+      const { editor } = app.root()
+      act(() => void (editor.commands.setFindTerm('harbour') && editor.commands.replaceAll('fishing')))
+      await app.save()
+    }
+    await act(() => decideAllInBook(app.root(), 'accepted'))
+    await app.save()
+    expect(app.book.read(EBB).includes('fishing')).toBe(isLeft)
+    expect(app.book.read('Chapters/New.md')).toContain(isLeft ? NETS : NETS.replace('harbour', 'fishing'))
+    expect(app.root().notice?.includes('stand twice') ?? false).toBe(isLeft)
+  },
+)
+
 const [NOON, ONE] = ['The first bell rang at noon, and nobody came.', 'The second bell rang at one, and nobody came.']
 
 test.each([
