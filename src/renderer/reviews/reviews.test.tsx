@@ -613,15 +613,19 @@ test.each([
   },
 )
 
-const TWICE =
-  'Some of what your editor took from “Flood” stands on another page now, and was left on “Flood” too, so some words stand twice.'
+const twice = (page: string, line: string) =>
+  `Some of what your editor took from “${page}” stands on another page now, and was left on “${page}” too, so some words stand twice, as “${line}” does.`
 const NOT_PLACED = '1 could not be placed: the words have changed since.'
 
 test.each([
-  ['rejected', 'the editor has parted it', `4 changes rejected on 2 pages. ${TWICE}`],
+  ['rejected', 'the editor has parted it', `4 changes rejected on 2 pages. ${twice('Flood', SOUP)}`],
   ['rejected', 'she has emptied the new one', '4 changes rejected on 2 pages.'],
   ['accepted', 'she has repeated a line in another order', `3 changes accepted on 2 pages. ${NOT_PLACED}`],
-  ['accepted', 'she has repeated a line in another order, and looked', `3 changes accepted on 2 pages. ${TWICE}`],
+  [
+    'accepted',
+    'she has repeated a line in another order, and looked',
+    `3 changes accepted on 2 pages. ${twice('Flood', SOUP)}`,
+  ],
 ] as const)('with all changes %s, the author is told if a part of her chapter stands twice (%s)', async (...row) => {
   const [decision, how, says] = row
   const part = `${SOUP}\n\n${MAN}`
@@ -864,7 +868,7 @@ test('a moved paragraph leaves its old page only while it stands on the new one'
   await marks(1)
   expect(suggestionItems(app.root().editor.state)[0]?.reason).toBe('It stands on “Flood” now.')
   await press('Reject this change')
-  await shows('too, so some words stand twice.')
+  await shows('too, so some words stand twice, as “Nell waited.” does.')
   await app.menu('undo')
   await marks(1)
   await app.open(FLOOD)
@@ -974,7 +978,7 @@ test.each([
 })
 
 test.each([
-  ['corrected', 'Nell waited long.', ` ${TWICE.replaceAll('Flood', 'Ebb')}`],
+  ['corrected', 'Nell waited long.', ` ${twice('Ebb', 'Nell waited.')}`],
   ['replaced', 'It rained.', ''],
 ])(
   'where another app has %s a paragraph that stands on its new page, its old page tells if it is on both',
