@@ -649,19 +649,6 @@ test('the letter says of no paragraph that it moves to another page if both have
   expect(read(LETTER)).not.toContain('## Changes\n')
 })
 
-test.each([
-  ['of her own', `${DUSK.replace('fork', 'spade')}\n\nMahony whistled.`, true],
-  ['that she has only corrected', DUSK.replace('fork', 'spade'), false],
-])('before the author takes off a page that was joined to another, she is told of words %s', async (_, own, isTold) => {
-  const { open, read, write } = await sentBook({ 'Chapters/A.md': DUSK, 'Chapters/B.md': `# B\n\n${DUG}` })
-  write({ 'Chapters/A.md': own })
-  const said =
-    'Your editor put words of the page “A” on other pages and removed it. Once you have accepted that, take it off from its … menu if you do not want it.'
-  await open({ edits: [change('A', DUSK, ''), change('B', DUG, `${DUG}\n\n${DUSK}`)], notPlaceable: [said] })
-  const warning = 'You have written on it since, so see first whether it still has words of yours.'
-  expect(read(LETTER).includes(`${said} ${warning}`)).toBe(isTold)
-})
-
 test('opened again, a review leaves by hand only what its letter does and still has no place', async () => {
   const { open, write } = await sentBook({ 'Chapters/A.md': 'One.\n\nTwo.\n\nThree.\n' })
   const text = 'One.\n\nThree.\n\nFour.\n'

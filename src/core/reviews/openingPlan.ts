@@ -1,12 +1,11 @@
 // What opening a review will do to the book's pages, and what it leaves for the author to do by hand.
 
 import type { PageEntry } from '../../shared/book/pages/pages'
-import { bookPage, type ProjectRecord } from '../../shared/book/project'
+import type { ProjectRecord } from '../../shared/book/project'
 import { changesFrom } from '../../shared/exchange/reviewCopy'
 import { isReadOnly } from '../../shared/house/houseCopy'
 import { quote, saidWhole } from '../../shared/reviews/byHand'
 import type { Change } from '../../shared/reviews/lines'
-import { hasMostOf } from '../../shared/reviews/phrases'
 import type { RenamedPage, Review, ReviewPage, ReviewStructure } from '../../shared/reviews/review'
 import { capitalized, firstFew } from '../../shared/values'
 import type { CopyPage } from './copyPages'
@@ -70,28 +69,6 @@ async function planNewPages(project: ProjectRecord, review: Review, pages: Revie
   })
 }
 
-/**
- * Taking off the page that an editor has removed, the author would lose what she has written there since. Returns the thing to
- * do by hand with a warning of that.
- */
-async function ownWordsWarning(project: ProjectRecord, copy: readonly CopyPage[], sentences: readonly string[]) {
-  const takesOff = (sentence: string) => /take it off from its … menu/i.test(sentence)
-  if (!sentences.some(takesOff)) return (sentence: string) => sentence
-  const { paragraphsOf } = await import('./copyPages')
-  const texts = await chapterTexts(project)
-  const isWrittenOn = ({ file, accepted }: CopyPage) => {
-    const wasThere = hasMostOf(accepted.join('\n'))
-    const name = bookPage(project, file)?.name ?? ''
-    return paragraphsOf(texts.get(file) ?? '', project).some((line) => !wasThere(line) && !samePageName(line, name))
-  }
-  return (sentence: string) => {
-    const page = takesOff(sentence) && copy.find(({ name }) => sentence.includes(`the page “${name}”`))
-    return page && isWrittenOn(page)
-      ? `${sentence} You have written on it since, so see first whether it still has words of yours.`
-      : sentence
-  }
-}
-
 /** What the letter lists under "To do by hand". `they` are whoever made the review. */
 const byHandTexts = (they: string) => ({
   missed: ({ from, to }: RenamedPage) =>
@@ -147,8 +124,7 @@ export async function planOpening(
   const said = byHandTexts(changesFrom(project).yours)
   // The first letter stays, and does not list what the author has renamed, or let go to a new page, since.
   const toldBefore = review.openedBefore
-  const withWarning = await ownWordsWarning(project, copy, review.notPlaceable)
-  const byHand = [...review.notPlaceable.map(withWarning), ...(toldBefore ? [] : missed.map(said.missed))]
+  const byHand = [...review.notPlaceable, ...(toldBefore ? [] : missed.map(said.missed))]
   let { structure } = review
   // In a house copy without the Layout, the next refresh would silently undo the numbering.
   if (structure?.numbering && isReadOnly(project, 'look')) {
