@@ -5,18 +5,16 @@ import { hasPage } from '../../shared/book/project'
 import { changesFrom } from '../../shared/exchange/reviewCopy'
 import { makeQueue } from '../../shared/queue'
 import { type Change, linesBrought, linesTaken, PARAGRAPH_BREAK } from '../../shared/reviews/lines'
-import { rewrittenAmong } from '../../shared/reviews/pageMoves'
 import { isLong, phraseSearch, phrasesIn, phrasesOf, wordsIn } from '../../shared/reviews/phrases'
 import { placeEdits } from '../../shared/reviews/placeEdits'
 import { inOwnParagraphs } from '../../shared/reviews/rebase'
 import { suggestionEdits } from '../../shared/reviews/suggestionEdits'
 import { cached, groupBy } from '../../shared/values'
-import { is } from '../editor/model/nodeQueries'
 import type { CutPage } from '../editor/review/movedWords'
 import { acceptInDoc, asItWillStand } from '../editor/review/placing'
 import { shifted } from '../editor/review/ranges'
 import { endWithLastChange, withdrawSuggestions } from '../editor/review/suggestions'
-import { textBlocksOf, wordBlocksOf } from '../editor/review/textBlocks'
+import { textBlocksOf } from '../editor/review/textBlocks'
 import { latest, type Root, sameBookOpen } from '../root/store'
 import {
   type Changes,
@@ -302,7 +300,6 @@ export async function keepDeletedMoves(root: Root, { file = '', quietly = false 
   if (due.length === 0) return
   const { doc } = latest(root).editor.state
   const pages = await phrasesOnPages(root)
-  const rewritten = await findRewritten(root, due, pages)
   // An undo may have taken them out meanwhile, and a redo may bring them back.
   if (!latest(root).editor.state.doc.eq(doc)) return keepDeletedMoves(root, { file, quietly })
   const { project } = latest(root)
@@ -315,13 +312,12 @@ export async function keepDeletedMoves(root: Root, { file = '', quietly = false 
       return { file, has: others?.length ? onceMade(others, has) : has }
     }),
   )
-  const isThere = (change: ProposedChange) => {
+  const isElsewhere = withLongLines(stillDue, (change) => {
     const others = pagesAfter(change.record.conversationId).flatMap(({ file, has }) =>
       file === change.file ? [] : has,
     )
     return partStanding(root, change, others) >= LEAST_LEFT || isCorrectedThere(reviews.changes, change)
-  }
-  const isElsewhere = amongLongLines(stillDue, isThere, ({ edit }) => rewritten.has(edit.id))
+  })
   const deleted = stillDue.filter((change) => {
     const files = changesById(reviews.changes, change.waitsFor).map(({ file = '' }) => file)
     // In the Trash there is nothing to read.
@@ -337,62 +333,17 @@ export async function keepDeletedMoves(root: Root, { file = '', quietly = false 
     )
 }
 
-/** The same for all that went to a page together. */
-const placeOf = ({ edit, record }: ProposedChange) => `${record.conversationId} ${edit.standsOn ?? edit.movesTo}`
-
 const takesLong = ({ edit }: ProposedChange) => linesTaken(edit).some(isLong)
 
 /**
- * A few words may be on any page, so a short line is only where one of the long ones is that went along. There, what is
- * `rewritten` stands, too.
+ * A few words may be on any page, or be reworded whole, so a short line is where one of the long ones is that went along. What
+ * she has deleted there, she does not want here.
  */
-function amongLongLines(
-  changes: readonly ProposedChange[],
-  isThere: (change: ProposedChange) => boolean,
-  isRewritten = (_: ProposedChange) => false,
-) {
+function withLongLines(changes: readonly ProposedChange[], isThere: (change: ProposedChange) => boolean) {
   const stands = cached(isThere)
+  const placeOf = ({ edit, record }: ProposedChange) => `${record.conversationId} ${edit.standsOn ?? edit.movesTo}`
   const long = groupBy(changes.filter(takesLong), placeOf)
-  return (change: ProposedChange) => {
-    const along = long.get(placeOf(change))
-    return along ? along.some(stands) && (stands(change) || isRewritten(change)) : stands(change)
-  }
-}
-
-/**
- * The ids of those whose paragraphs the author has rewritten where they stand now. Of a short one, no words may be left, but its
- * neighbours are.
- */
-async function findRewritten(
-  root: Root,
-  changes: readonly ProposedChange[],
-  pages: ReadonlyMap<string, HasPhrase>,
-): Promise<ReadonlySet<string>> {
-  const found = new Set<string>()
-  const isOn = (has: HasPhrase) => (change: ProposedChange) => partStanding(root, change, [has]) >= LEAST_LEFT
-  const missing = changes.filter(
-    (change) => ![...pages].some(([file, has]) => file !== change.file && isOn(has)(change)),
-  )
-  const moved = groupBy([...reviewsOf(latest(root)).changes.values()].filter(isLeaving), placeOf)
-  const read = pageReader(root)
-  for (const [place, ofPlace] of groupBy(missing, placeOf)) {
-    const along = moved.get(place) ?? []
-    for (const [file, has] of pages) {
-      // Another page may have a few of its words by chance.
-      if (along.some((change) => change.file === file) || !along.filter(takesLong).some(isOn(has))) continue
-      const doc = await read(file)
-      const now = doc ? wordBlocksOf(doc, 0, doc.content.size).filter(({ node }) => !is(node, 'heading')) : []
-      const came = along.flatMap(({ edit }) => linesTaken(edit.rebased ?? edit).map((line) => ({ line, id: edit.id })))
-      const isLeft = rewrittenAmong(
-        came.map(({ line }) => line),
-        now.map(({ text }) => text),
-        { isNewPage: ofPlace[0].edit.standsOn !== undefined },
-      )
-      for (const { edit } of ofPlace)
-        if (came.every(({ id }, index) => id !== edit.id || isLeft(index))) found.add(edit.id)
-    }
-  }
-  return found
+  return (change: ProposedChange) => ((!takesLong(change) && long.get(placeOf(change))) || [change]).some(stands)
 }
 
 /** Whether another editor corrects what a change takes away where it stands now. Of a short line, little may be left. */
@@ -418,7 +369,7 @@ export async function findDoubled(root: Root, changes: readonly ProposedChange[]
     const searched = pages.flatMap(([file, has]) => ((file === change.file) === here ? has : []))
     return partStanding(root, change, searched) >= LEAST_LEFT
   }
-  const isElsewhere = amongLongLines(left, (change) => stands(change, false))
+  const isElsewhere = withLongLines(left, (change) => stands(change, false))
   return left.find((change) => stands(change, true) && isElsewhere(change))
 }
 

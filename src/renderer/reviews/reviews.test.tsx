@@ -468,11 +468,10 @@ test.each([
 test.each([
   ['rewords them', 'New', [LOW, '“No.”', NETS, '“Never.”'], []],
   ['rewords one', 'Slack', [LOW, '“No.”', NETS, '“Perhaps.”'], []],
-  ['deletes them', 'New', [LOW, NETS], [YES, '“Perhaps.”']],
-  ['deletes them', 'Slack', [LOW, NETS], [YES, '“Perhaps.”']],
+  ['deletes them', 'New', [LOW, NETS], []],
   ['writes all anew', 'New', ['He ran.', 'He hid.', 'He slept.', 'He woke.'], [LOW, YES, NETS, '“Perhaps.”']],
 ])(
-  'short lines leave their old page unless they are gone from the new one, where the author %s (%s)',
+  'short lines leave their old page with the long ones that stand on the new one, where the author %s (%s)',
   async (_, to, own, left) => {
     const text = [LOW, YES, NETS, '“Perhaps.”'].join('\n\n')
     const slack = '# Slack\n\nNothing moved.\n\nIt rained.\n'

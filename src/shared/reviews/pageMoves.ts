@@ -157,21 +157,6 @@ export function canComeAs(own: string, cut: PageEdit, bringer: PageEdit, cuts: r
   return own === cut.find || broughtNow([], bringer, inHers) !== undefined
 }
 
-/**
- * Returns whether one of the lines that came to a page together stands there between the same neighbours, however it reads
- * now. Those of a new page have its start and end, too.
- */
-export function rewrittenAmong(came: string[], now: string[], { isNewPage = false } = {}): (index: number) => boolean {
-  const heirs = heirsInPlace(came, now)
-  const [start, end] = isNewPage ? [0, now.length] : []
-  return (index) => {
-    const [from, to] = heirs[index] ?? []
-    const before = index > 0 ? heirs[index - 1]?.[1] : start
-    const after = index < came.length - 1 ? heirs[index + 1]?.[0] : end
-    return from !== undefined && to === from + 1 && from === before && to === after
-  }
-}
-
 /** Whether one of these paragraphs stands among the others, be it as a part of one. */
 function areAmong(lines: readonly string[], others: readonly string[]): boolean {
   const isThere = hasMostOf(others.join('\n'))
