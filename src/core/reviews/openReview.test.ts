@@ -593,6 +593,14 @@ test.each([
   },
 )
 
+test('the letter says of nothing that the editor took from a page in the Trash that it is on its page', async () => {
+  const { open, read, root } = await sentBook({ 'Chapters/A.md': [RAIN, DUG].join('\n\n'), 'Chapters/B.md': DUSK })
+  rmSync(join(root, 'Chapters/A.md'))
+  await open({ edits: [change('A', DUG, '')], pages: [newPage('New', 'B', DUG)] })
+  expect(read(LETTER)).toMatch(/## Changes that could not be placed[^#]*spoon/)
+  expect(read(LETTER)).not.toContain('## Changes\n')
+})
+
 test('neither the letter nor the window is told that a change is on its page that only another line has a place for', async () => {
   const { open, read, write } = await sentBook({ 'Chapters/A.md': [RAIN, DUG, DUSK].join('\n\n') })
   write({ 'Chapters/A.md': [RAIN, DUSK].join('\n\n') })

@@ -21,11 +21,6 @@ export function tiedChanges(changes: Changes): (readonly ProposedChange[])[] {
   return [...new Set(tiedTogether(pairs).values())].map((tied) => tied.toSorted((a, b) => turnOf(a) - turnOf(b)))
 }
 
-/** A paragraph whose old page is in the Trash can still come to its new one. */
-function endsOthers(change: ProposedChange): boolean {
-  return !isOpen(change) && !(change.status === 'not_found' && change.waitsFor.length > 0)
-}
-
 /** The edits that take words to one other page and do nothing else, by the id of the change that brings them. */
 function cutsByBringer(tied: readonly ProposedChange[]): Map<string | undefined, PlaceableEdit[]> {
   const bringers = new Set(tied.flatMap(({ edit }) => edit.movesTo ?? []))
@@ -59,8 +54,8 @@ export function settled(
   tied: readonly ProposedChange[],
   dropped: ReadonlySet<string>,
 ): { endedBy?: ProposedChange; rebrought: ProposedChange[] } {
-  const ended = tied.filter((change) => !dropped.has(change.edit.id) && endsOthers(change))
-  const gone = new Set(idsOf(ended.filter(({ status }) => status === 'gone')))
+  const ended = tied.filter((change) => !dropped.has(change.edit.id) && !isOpen(change))
+  const gone = new Set(idsOf(ended.filter(({ status }) => status === 'gone' || status === 'not_found')))
   const cuts = cutsByBringer(tied)
   const staying = new Set<string>()
   const rebrought: ProposedChange[] = []
