@@ -368,6 +368,18 @@ describe('on the open page', () => {
     }
   })
 
+  test('new paragraphs still come, and in order, once the author has emptied the page', () => {
+    const page = 'Nell waited.|Tom slept.'
+    const { editor, text } = pageWith(
+      page,
+      edit('Nell waited.', 'Nell waited.|It rained.', { id: 'a' }),
+      edit('Tom slept.', 'Tom slept.|It snowed.', { id: 'b' }),
+    )
+    editor.chain().selectAll().deleteSelection().run()
+    acceptSuggestions(editor)
+    expect(text()).toBe('It rained.|It snowed.')
+  })
+
   test('two editors’ corrections of one paragraph both stand, and each is decided by itself', () => {
     const second = edit(CAT, 'The cat sat down quietly.', { id: 'second', by: 'Eve' })
     const { editor, outcomes, text, shown } = pageWith(CAT, edit(CAT, DOG, { by: 'Ed' }), second)
