@@ -1847,6 +1847,14 @@ describe('on the open page', () => {
     },
   )
 
+  test('of paragraphs that an editor has rewritten as one, no part is new once the author has changed a word', () => {
+    const page = 'It was late. Ann sat down there.|Ben came home. He slept.'
+    const { editor, text } = pageWith(`${page}|B`, edit(page, 'Nobody came home. Rain fell.'))
+    typeOver(editor, 'sat', 'stood')
+    acceptSuggestions(editor)
+    expect(text()).toBe(`${page.replace('sat', 'stood')}|B`)
+  })
+
   test.each([
     ['It was late. He saw a boat.', 'It was dark. He saw a ship.', ['boat', 'ship'], 'It was early. He saw a ship.'],
     [
