@@ -20,7 +20,8 @@ import {
   recordable,
   withStatus,
 } from './change'
-import { findDoubled, keepDeletedMoves, prepareMoves } from './movedParagraphs'
+import { prepareMoves } from './movedParagraphs'
+import { findDoubled, keepDeletedMoves } from './standingWords'
 import { doubledSays, marksNotDue, NOT_PLACED_HERE, ofReview, reviewsOf, undecidedWithoutMark } from './state'
 
 /** Lets the page come to the front before it is scrolled. */
