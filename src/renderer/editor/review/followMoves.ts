@@ -51,7 +51,7 @@ function taken({ edits, original, places }: SuggestionItem): string {
 
 /**
  * Where she has written in a paragraph that moves, it comes so. While that does not fit what he has corrected there, the move
- * waits.
+ * waits, and the marks of his other paragraphs stay.
  */
 export function withOwnWords({ doc, docChanged }: Transaction, all: readonly End[]): readonly End[] {
   const isRewritten = ({ item, now }: End) =>
@@ -61,7 +61,7 @@ export function withOwnWords({ doc, docChanged }: Transaction, all: readonly End
   const inHers = cached((move: string | undefined) =>
     broughtInHers(
       doc,
-      all.flatMap(({ now }) => (isLive(now) && now.move === move ? now : [])),
+      all.flatMap(({ item, now }) => (isLive(now) && item.move === move ? now : [])),
     ),
   )
   return all.map((end) => {
@@ -69,7 +69,8 @@ export function withOwnWords({ doc, docChanged }: Transaction, all: readonly End
     if (!moves.has(item.move) || !isLive(now)) return end
     const brought = inHers(item.move)
     if (brought.size > 0) return { item, now: brought.get(now) ?? now }
-    return taken(now) ? { item, now: docChanged ? { ...now, replace: now.original, edits: [] } : undefined } : end
+    if (!isRewritten(end) || !taken(now)) return end
+    return { item, now: docChanged ? { ...now, replace: now.original, edits: [] } : undefined }
   })
 }
 

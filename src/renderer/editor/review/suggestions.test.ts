@@ -596,6 +596,33 @@ describe('on the open page', () => {
     expect(shown('[data-sugg]')).toEqual(marks)
   })
 
+  test.each([
+    ['Ann told the old lady of the heron.', 'lady, smiling,', 'Ann told Mamma, smiling, of the heron.'],
+    ['Ann told the old lady of the heron.', 'woman', undefined],
+    ['Ann told the old lady.', 'lady, smiling', undefined],
+  ])(
+    'two paragraphs that the editor moves and corrects both go, or both stay, when in “%s” the author makes “lady” “%s”',
+    (was, now, comes) => {
+      const his = was.replace('the old lady', 'Mamma')
+      const { editor, outcomes, shown, text } = pageWith(
+        `${was}|The snow hid the tracks.|B`,
+        edit(was, ''),
+        edit('The snow hid the tracks.', ''),
+        edit('B', `B|${his}|The snow hid all tracks.`),
+      )
+      const marks = shown('[data-sugg]')
+      typeOver(editor, 'lady', now)
+      expect(shown('[data-sugg]')).toContain('The snow hid the tracks.')
+      pauseWriting(editor)
+      const hers = text()
+      acceptSuggestions(editor)
+      expect(text()).toBe(comes ? `B|${comes}|The snow hid all tracks.` : hers)
+      expect(outcomes.some((outcome) => outcome.endsWith('accepted'))).toBe(comes !== undefined)
+      while (editor.commands.undo());
+      expect(shown('[data-sugg]')).toEqual(marks)
+    },
+  )
+
   test.each<[string, (tr: Transaction) => Transaction, string]>([
     ['writes a new one between', (tr) => tr.split(9).insertText('So.', 11), 'Ann ran.|So.|B|It rained on the hills.'],
     ['takes that out', (tr) => tr.delete(0, 10), 'B|It rained on the hills.'],
