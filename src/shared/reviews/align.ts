@@ -5,6 +5,7 @@ import { lcsPairs, type Pair } from './lcs'
 import { PARAGRAPH_BREAK } from './lines'
 import { phraseSearch, phrasesOf } from './phrases'
 import { comparableTokens } from './wordDiff'
+import { wordsBy } from './words'
 
 const ALIGN_CELL_LIMIT = 60_000
 const WINDOW = Math.floor(Math.sqrt(ALIGN_CELL_LIMIT))
@@ -208,7 +209,8 @@ function bestPairs<T>(a: readonly T[], b: readonly T[], likeness: Likeness<T>): 
 
 /** A paragraph without words, such as a scene break, is like its equals only. */
 export function wordSet(text: string): Set<string> {
-  return new Set(text.toLowerCase().match(/[\p{L}\p{N}\p{M}']+/gu) ?? [text])
+  const words = wordsBy(/[\p{L}\p{N}\p{M}']+/gu, text.toLowerCase())
+  return new Set(words.length > 0 ? words : [text])
 }
 
 /** 0 unless at least half of the shorter paragraph's words are in the other. */

@@ -4,6 +4,7 @@ import type { Span } from './align'
 import { PARAGRAPH_BREAK } from './lines'
 import { looseText } from './locate'
 import { endsSentence } from './sentenceGaps'
+import { wordSpans } from './words'
 
 /** A word, or a single sign: words may be added between a word and its full stop. Dots in a row are one. */
 const ATOM = /[\p{L}\p{N}\p{M}]+(?:['’][\p{L}\p{N}\p{M}]+)*|\.+|\S/gu
@@ -21,9 +22,10 @@ export interface Atom {
 export function atomsOf(lines: readonly string[]): Atom[] {
   return lines.flatMap((line) => {
     let end = 0
-    return [...line.matchAll(ATOM)].map(({ 0: text, index }, k) => {
-      const lead = k === 0 ? PARAGRAPH_BREAK : line.slice(end, index)
-      end = index + text.length
+    return wordSpans(ATOM, line).map((span, k) => {
+      const text = line.slice(...span)
+      const lead = k === 0 ? PARAGRAPH_BREAK : line.slice(end, span[0])
+      end = span[1]
       return { text, key: looseText(text) || text, lead, first: k === 0 }
     })
   })

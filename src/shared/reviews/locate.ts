@@ -2,6 +2,7 @@
 
 import { cached } from '../values'
 import { type TextSearch, textSearch } from './textSearch'
+import { meetInWord } from './words'
 
 /** A node with inline content. `text` has one character for each position, so inline objects are `OBJECT`. */
 export interface TextBlock {
@@ -343,14 +344,8 @@ function locateMultiParagraph(prose: Prose, texts: string[], anchor: Anchor): Fi
   return places
 }
 
-/** Chinese, Japanese and Thai, for example, have no spaces between their words. */
-const WITHOUT_SPACES = /[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}\p{sc=Thai}\p{sc=Lao}\p{sc=Khmer}\p{sc=Myanmar}]/u
-
 /** As where "The Sea" has become "The Seaside". */
-function partsWord(text: string, position: number): boolean {
-  const around = text.slice(position - 1, position + 1)
-  return /^[\p{L}\p{N}\p{M}]{2}$/u.test(around) && !WITHOUT_SPACES.test(around)
-}
+const partsWord = (text: string, position: number) => meetInWord(text.charAt(position - 1), text.charAt(position))
 
 /** Stars that stand alone, as in `* * *`, match only as written, and are never skipped at a paragraph's edge. */
 interface Line {

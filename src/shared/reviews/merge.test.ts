@@ -957,6 +957,20 @@ test.each([
     undefined,
   ],
   ['a cut word with her “and”', 'It was cold, dark, wet.', 'It was dark, wet.', 'It was cold, and wet.', 'It was wet.'],
+  [
+    'new words beside one that she has replaced, without spaces',
+    '信号所に汽車が止まった。',
+    '信号所の前に汽車が止まった。',
+    '信号所に列車が止まった。',
+    '信号所の前に列車が止まった。',
+  ],
+  [
+    'no word that he moves and she has cut, without spaces',
+    '信号の灯が古い駅にともった。',
+    '灯が古い信号の駅にともった。',
+    '灯が古い駅にともった。',
+    undefined,
+  ],
 ])('%s', (_, find, wanted, own, result) => {
   expect(merged(lines(find), lines(wanted), lines(own))).toEqual(result && lines(result))
 })

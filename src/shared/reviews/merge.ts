@@ -30,6 +30,7 @@ import { placeOfBreak, placeOfNew, startOfWord, type Versions } from './newPlace
 import { isTelling } from './phrases'
 import { inHerOrder } from './sentenceChanges'
 import { jointsAround, startsWithAnd } from './series'
+import { meetInWord } from './words'
 
 /** Quotation marks, brackets and asterisks, but no apostrophes. */
 const PAIRED_MARKS = /["“”„«»()[\]*]|(?<!\p{L})['‘’]|['’](?!\p{L})/gu
@@ -426,7 +427,7 @@ function paragraphsOf({ own, removed, added }: Merge): string[] {
     const isRemoved = removed.has(index)
     for (const { text, lead } of [...(added.get(index) ?? []), ...(atom && !isRemoved ? [atom] : [])]) {
       // The two sides' words may meet where neither had a space.
-      const partsWords = !lead && /[\p{L}\p{N}]$/u.test(parts.at(-1) ?? '') && /^[\p{L}\p{N}]/u.test(text)
+      const partsWords = !lead && meetInWord(parts.at(-1) ?? '', text)
       parts.push(startsLine ? PARAGRAPH_BREAK : partsWords ? ' ' : lead, text)
       startsLine = false
     }

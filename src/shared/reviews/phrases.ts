@@ -2,18 +2,21 @@
 
 import { groupBy } from '../values'
 import { looseText } from './locate'
+import { wordsBy } from './words'
+
+const WORD = /[\p{L}\p{N}\p{M}]+(?:'[\p{L}\p{N}\p{M}]+)*/gu
 
 /** In small letters, for a word that is moved may begin a sentence there. */
-export const wordsIn = (text: string): string[] =>
-  looseText(text)
-    .toLowerCase()
-    .match(/[\p{L}\p{N}\p{M}]+(?:'[\p{L}\p{N}\p{M}]+)*/gu) ?? []
+export const wordsIn = (text: string): string[] => wordsBy(WORD, looseText(text).toLowerCase())
 
 /** The words alone, to tell texts that differ only by signs, capitals or fields. */
 export const bareText = (text: string): string => wordsIn(text).join(' ')
 
-/** Whether a word tells one passage from another. Short ones such as "the" are in every sentence. */
-export const isTelling = (word: string) => word.length > 3 || /\d/.test(word)
+/**
+ * Whether a word tells one passage from another. Short ones such as "the" are in every sentence, but two Chinese characters
+ * say as much as a long one.
+ */
+export const isTelling = (word: string) => word.length > 3 || /\d|\p{sc=Han}{2}/u.test(word)
 
 /** So many words in a row do not come and go by chance. */
 export const LONG_RUN = 5

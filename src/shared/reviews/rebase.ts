@@ -23,6 +23,7 @@ import { merged } from './merge'
 import { partedEnds } from './movedBorders'
 import { bareText, isTelling, LEAST_STANDING, LONG_RUN, phraseSearch, phrasesIn, phrasesOf, wordsIn } from './phrases'
 import { suggestionEdits } from './suggestionEdits'
+import { meetInWord, wordSpans } from './words'
 
 /** No editor's change is longer, and a stranger's would take minutes. */
 const MOST_LINES = 300
@@ -183,7 +184,7 @@ export function rebasedAt(blocks: readonly TextBlock[], { find, replace }: Chang
   const words = (isExact ? undefined : merged(lines, wanted, own)?.join(PARAGRAPH_BREAK)) ?? replace
   if (!words) return { at: withSpace(proseOf(blocks), at, before, after), replace }
   // Both may have written right behind a sign, such as a scene break's last star.
-  const meets = (sign = '', next = '', word = '') => !isLetter(sign) && isLetter(next) && isLetter(word)
+  const meets = (sign = '', next = '', word = '') => !isLetter(sign) && meetInWord(next, word)
   const lead = meets(find[0], before.at(-1), words[0]) ? ' ' : ''
   const trail = meets(find.at(-1), after[0], words.at(-1)) ? ' ' : ''
   return { at, replace: lead + words + trail }
@@ -308,12 +309,11 @@ function stretchesLike(blocks: readonly TextBlock[], lines: string[], margin: nu
   const isOthers = othersSearch(blocks, lines)
   const found = new Map<number, boolean>()
   for (const line of lines) {
-    const words = [...line.matchAll(/\S+/g)]
+    const words = wordSpans(/\S+/g, line)
     const length = words.length < 4 ? 1 : words.length < 6 ? 2 : 3
     const step = Math.max(1, Math.floor((words.length - length) / MOST_RUNS))
     for (let k = 0; k + length <= words.length; k += step) {
-      const last = words[k + length - 1]
-      const run = line.slice(words[k]?.index, (last?.index ?? 0) + (last?.[0].length ?? 0))
+      const run = line.slice(words[k]?.[0], words[k + length - 1]?.[1])
       const places = paragraphsWith(blocks, run)
       const own = places.length > 2 ? [] : places.filter((place) => !isOthers(paragraphs[place]?.trimmed ?? ''))
       for (const place of own) found.set(place, found.get(place) || own.length === 1)

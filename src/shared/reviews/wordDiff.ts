@@ -2,6 +2,7 @@ import { groupBy } from '../values'
 import { commonEnds, lcsPairs, MOST_CELLS, type Pair } from './lcs'
 import { endsSentence, STOP } from './sentenceGaps'
 import { endsWithJoint, type IsWhole, leavingWhole, startsWithJoint } from './wholeChanges'
+import { wordsBy } from './words'
 
 /** The `same` and `del` parts of a diff join to the old text, the `same` and `ins` parts to the new one. */
 export interface DiffPart {
@@ -12,9 +13,11 @@ export interface DiffPart {
 /** From this many words on, a passage that keeps less than half of them reads better as one rewrite. */
 const REWRITE_WORDS = 8
 
+const TOKEN = /\s+|[\p{L}\p{N}\p{M}]+(?:['’][\p{L}\p{N}\p{M}]+)*|./gsu
+
 /** A word includes its combining marks, such as the vowel points of Hebrew. */
 export function wordTokens(text: string): string[] {
-  return text.match(/\s+|[\p{L}\p{N}\p{M}]+(?:['’][\p{L}\p{N}\p{M}]+)*|./gsu) ?? []
+  return wordsBy(TOKEN, text)
 }
 
 export function wordDiff(before: string, after: string): DiffPart[] {

@@ -4,6 +4,7 @@ import type { Node, ResolvedPos } from '@tiptap/pm/model'
 import type { Transaction } from '@tiptap/pm/state'
 import type { Change } from '../../../shared/reviews/lines'
 import { endsSentence, SENTENCE_GAP } from '../../../shared/reviews/sentenceGaps'
+import { meetInWord } from '../../../shared/reviews/words'
 import { beginsItalics, withoutEnds } from './italicEnds'
 import { inside, type Range, withReplaced } from './ranges'
 import { textBetweenBlocks, textsAround } from './textBlocks'
@@ -72,10 +73,9 @@ export const sentenceAround = (before: string, behind: string): [string, string]
 /** Whether these words stand there, and not only as parts of others. */
 export function areIn(doc: Node, { from, to }: Range, words: string): boolean {
   const [before, behind] = textsAround(doc, { from, to })
-  const isApart = (a = '', b = '') => !LETTER.test(a) || !LETTER.test(b)
   const pieces = `${before.slice(-1)}${textBetweenBlocks(doc, from, to)}${behind.slice(0, 1)}`.split(words)
   const isWhole = (piece: string, index: number) =>
-    index > 0 && isApart(pieces[index - 1]?.at(-1), words[0]) && isApart(words.at(-1), piece[0])
+    index > 0 && !meetInWord(pieces[index - 1] ?? '', words) && !meetInWord(words, piece)
   return LETTER.test(words) && pieces.some(isWhole)
 }
 

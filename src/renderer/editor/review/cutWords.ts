@@ -7,6 +7,7 @@ import { merged } from '../../../shared/reviews/merge'
 import { endsSentence, SENTENCE_GAP, STOP } from '../../../shared/reviews/sentenceGaps'
 import { jointsAround, STARTS_WITH_JOINT } from '../../../shared/reviews/series'
 import type { TextEdit } from '../../../shared/reviews/suggestionEdits'
+import { lettersAround } from '../../../shared/reviews/words'
 import { areIn, LETTER, sentenceAround } from './addedWords'
 import { inside, type Range, widened, withReplaced } from './ranges'
 import { textBetweenBlocks, textsAround } from './textBlocks'
@@ -136,9 +137,8 @@ function isSame(cut: CutWords, text: string): boolean {
 
 /** With the letters that touch it. */
 function wordAround(doc: Node, { from, to }: Range): Range {
-  const [before, behind] = textsAround(doc, { from, to })
-  const head = /[\p{L}\p{N}]*$/u.exec(before)?.[0] ?? ''
-  return { from: from - head.length, to: to + (/^[\p{L}\p{N}]*/u.exec(behind)?.[0].length ?? 0) }
+  const [ahead, after] = lettersAround(...textsAround(doc, { from, to }))
+  return { from: from - ahead, to: to + after }
 }
 
 /** Whether the author is writing another word there that begins or ends with his. */

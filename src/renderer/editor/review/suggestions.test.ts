@@ -674,6 +674,15 @@ describe('on the open page', () => {
       ],
       'A|Nobody saw him go that evening.|B|It purred.',
     ],
+    [
+      'goes with it, be it a corrected word in a script without spaces',
+      '夜の底が白くなった。|信号所に列車が止まった。',
+      [
+        ['夜の底が白くなった。', '信号所に汽車が止まった。|夜の底が白くなった。'],
+        ['信号所に汽車が止まった。', ''],
+      ],
+      '信号所に列車が止まった。|夜の底が白くなった。',
+    ],
     ['keeps the speech that it tells of', '“Who?” said Ann.|B', [['“Who?”', '']], '“Who?” said Ann.|B'],
     ['keeps the sentence that it begins', 'By then It rained. B.', [['It rained. B.', 'B.']], 'By then It rained. B.'],
   ])('what the author has added to a paragraph of an editor’s %s', (_, page, changes, expected) => {
@@ -1550,6 +1559,7 @@ describe('on the open page', () => {
     [RAINED, 'days', 'days on end', 'for days.', 'again.', 'It rained again. A boy sang.'],
     [RAINED, 'days', 'days *on end*', 'days.', 'hours (two).', 'It rained for hours *on end* (two). A boy sang.'],
     [RAINED, 'days', 'days on end', 'boy', 'child', 'It rained for days on end. A child sang.'],
+    ['娘が窓を落した。', '落した', '開けた', '娘', '女', '女が窓を開けた。'],
     [RAINED, 'A', 'A small', 'boy', 'girl, now old,', 'It rained for days. A small girl, now old, sang.'],
     [RAINED, 'boy', 'small boy', 'A boy', 'The girl', 'It rained for days. The girl sang.'],
     [RAINED, 'rained', 'rained hard', 'It rained for days. ', '', 'A boy sang.'],
