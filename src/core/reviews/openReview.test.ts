@@ -474,7 +474,7 @@ test('a review brings its letter, renames and pages once, and none of it counts 
   for (const line of [
     ' · 3 changes, 1 remark, 3 new pages, 2 renamed*\n\nWell done.\n\n## Changes',
     '- **B**: “text” → “fine text” (Tone)\n- **C**: a paragraph break put in after “text of”\n',
-    `- **C**: cut “text ¶ ${'x'.repeat(113)}…”\n`,
+    `- **C**: cut “text ¶ ${'x'.repeat(200)}”\n`,
     '- **C**, on “text”: Why?\n',
     '- **First**\n- **X**, after “B”\n',
   ])
