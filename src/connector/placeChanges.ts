@@ -13,7 +13,7 @@ import { withMoves } from '../shared/reviews/bookMoves'
 import { italicRanges, withoutBold } from '../shared/reviews/emphasis'
 import { BREAK, type Change, linesOf } from '../shared/reviews/lines'
 import { findPlaces, locateFind, OBJECT } from '../shared/reviews/locate'
-import { joined } from '../shared/reviews/moves'
+import { tiedTogether } from '../shared/reviews/moves'
 import { ownQuotes } from '../shared/reviews/ownQuotes'
 import { type Placement, placeEdits } from '../shared/reviews/placeEdits'
 import { cleanReview, isChange, isUndecided, type SuggestedEdit, withoutOuterBreaks } from '../shared/reviews/review'
@@ -276,7 +276,7 @@ function movesAmong(edits: SuggestedEdit[], { book }: BookCall): SuggestedEdit[]
   // A word such as “twice” comes and goes by chance, and would keep a change from being sent.
   const tied = withMoves(edits, texts)
   const ends = tied.flatMap(({ id, movesTo = [] }) => movesTo.map((other) => [id, other] as const))
-  const moves = joined(ends)
+  const moves = tiedTogether(ends)
   const moving = edits.filter(({ id }) => moves.has(id))
   return groupsOf(moving, ({ id }) => moves.get(id))
 }

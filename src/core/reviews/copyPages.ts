@@ -3,7 +3,7 @@
 import { allPages, type ProjectRecord } from '../../shared/book/project'
 import { pageBlocks } from '../../shared/pageHtml/pageBlocks'
 import { likeness } from '../../shared/reviews/align'
-import { linesBrought, linesOf, linesTaken } from '../../shared/reviews/lines'
+import { linesCut, linesOf } from '../../shared/reviews/lines'
 import { blocksOf, type FindPlace, positionalText } from '../../shared/reviews/locate'
 import { bareText, hasMostOf, wordsIn } from '../../shared/reviews/phrases'
 import { placeEdits } from '../../shared/reviews/placeEdits'
@@ -47,7 +47,7 @@ export function lookalikeSearch(
   edits: readonly SuggestedEdit[],
   copy: readonly CopyPage[],
 ) {
-  const taken = new Set(edits.flatMap((edit) => (linesBrought(edit).length > 0 ? [] : linesTaken(edit))))
+  const taken = new Set(edits.flatMap(linesCut))
   const wordsOf = cached((line: string) => new Set(wordsIn(line)))
   const keyOf = cached(bareText)
   // Without a copy, nothing tells what the author has corrected before.

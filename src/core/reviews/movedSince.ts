@@ -4,7 +4,7 @@
 import type { ProjectRecord } from '../../shared/book/project'
 import { pageBlocks } from '../../shared/pageHtml/pageBlocks'
 import { awaitedEdits, withMoves } from '../../shared/reviews/bookMoves'
-import { keptShare } from '../../shared/reviews/heirs'
+import { isMostLeft } from '../../shared/reviews/heirs'
 import { type Change, isJoined, linesBrought, linesOf, linesTaken } from '../../shared/reviews/lines'
 import { locateFind, looseText } from '../../shared/reviews/locate'
 import { broughtNow } from '../../shared/reviews/pageMoves'
@@ -239,7 +239,7 @@ function withoutWordsOfLetter(texts: PageTexts, edits: SuggestedEdit[], copy: re
     const hers = (words: string) => isOnHers(words) && (isSamePage || isLong(words))
     const isOnHis = hasMostOf(text)
     // One corrected word leaves few phrases of a short paragraph.
-    const isLike = (words: string) => accepted.some((line) => keptShare([words], [line]) >= LEAST_STANDING)
+    const isLike = (words: string) => accepted.some((line) => isMostLeft([words], [line]))
     return { name, file, his: (words: string) => isOnHis(words) || isLike(words), hers }
   })
   const takenBy = cached((edit: SuggestedEdit) => [...passagesTaken(edit), ...linesTaken(edit)])
@@ -295,7 +295,7 @@ function withOwnWords(
     const rebased = !isChange(edit) || edit.outcome || edit.standsOn ? undefined : inOwnWords(edit, quoted)
     const [was, now] = [linesTaken(edit), rebased ? linesTaken(rebased) : []]
     // She may have written others in their place.
-    const isOther = now.length > 0 && keptShare(was, now) < LEAST_STANDING
+    const isOther = now.length > 0 && !isMostLeft(was, now)
     // What she has joined to them stays.
     const isMore = now.some((own) => was.some((line) => isJoined(line, own, edit.lookalikes ?? [])))
     return rebased && !isOther && !isMore ? { ...edit, rebased } : edit

@@ -260,6 +260,15 @@ test('what the author has written in the place of a paragraph goes to the new pa
   expect([made(hers, edits), read('Chapters/New.md').trim()]).toEqual([[SLEPT, NEW], hers.slice(1).join('\n\n')])
 })
 
+test('it is told where the author has corrected a paragraph of which the editor has left one sentence on a new page', async () => {
+  const { open, write } = await sentBook({ 'Chapters/A.md': [SLEPT, `${NOON} ${WIND} ${ONE}`].join('\n\n') })
+  const hers = `${NOON} ${SHUT} ${ONE}`
+  write({ 'Chapters/A.md': [SLEPT, hers].join('\n\n') })
+  const page = newPage('New', 'A', `${NOON} Nobody in the village had a word to say to that.`)
+  const { edits, byHand } = await open({ edits: [change('A', `${NOON} ${WIND} ${ONE}`, '')], pages: [page] })
+  expect([made([SLEPT, hers], edits), byHand]).toEqual([[SLEPT, hers], [expect.stringContaining('Yours were left')]])
+})
+
 const withWord = (word: string) => `${NOON} ${WIND.replace('closed', word)}`
 const [BOTH, HERS, HIS] = [withWord('closed'), withWord('shut'), withWord('locked')]
 
@@ -583,6 +592,14 @@ test.each([
     expect(lost).toHaveLength(count)
   },
 )
+
+test('the letter says of nothing that the editor took from a page in the Trash that it is on its page', async () => {
+  const { open, read, root } = await sentBook({ 'Chapters/A.md': [RAIN, DUG].join('\n\n'), 'Chapters/B.md': DUSK })
+  rmSync(join(root, 'Chapters/A.md'))
+  await open({ edits: [change('A', DUG, '')], pages: [newPage('New', 'B', DUG)] })
+  expect(read(LETTER)).toMatch(/## Changes that could not be placed[^#]*spoon/)
+  expect(read(LETTER)).not.toContain('## Changes\n')
+})
 
 test('neither the letter nor the window is told that a change is on its page that only another line has a place for', async () => {
   const { open, read, write } = await sentBook({ 'Chapters/A.md': [RAIN, DUG, DUSK].join('\n\n') })

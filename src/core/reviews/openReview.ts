@@ -177,7 +177,9 @@ async function reviewInBook(
   letter?: { text: string },
 ) {
   const finder = await pageFinder(project, review)
-  const signed = { by: review.editor || 'Your editor', color: review.editorColor }
+  // Only an AI app highlights words.
+  const signerOf = ({ mark }: SuggestedEdit) => review.editor || (mark ? undefined : 'Your editor')
+  const signed = (edit: SuggestedEdit) => compact({ ...edit, by: signerOf(edit), color: review.editorColor })
   // The letter of an earlier opening may not have the text of a page whose name is taken by now. That is added under a free
   // name then, as without a letter.
   const isInLetter = letter?.text.includes(CLASHING_HEADING)
@@ -185,7 +187,7 @@ async function reviewInBook(
   const byHand = review.edits.filter((edit) => edit.byHand && !edit.toldWithPage)
   return {
     ...review,
-    edits: review.edits.map((edit) => asPlanned(compact({ ...edit, ...signed }), plan)),
+    edits: review.edits.map((edit) => asPlanned(signed(edit), plan)),
     pages: pages.map((page) => ({
       ...page,
       afterFile: finder.filesOf(page.after ?? '').find((file) => bookPage(project, file)),

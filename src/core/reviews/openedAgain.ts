@@ -4,7 +4,7 @@ import type { ProjectRecord } from '../../shared/book/project'
 import { pageBlocks } from '../../shared/pageHtml/pageBlocks'
 import { halfSentences } from '../../shared/reviews/bookMoves'
 import { editsOf, twinKeys } from '../../shared/reviews/conversation'
-import { joined } from '../../shared/reviews/moves'
+import { tiedTogether } from '../../shared/reviews/moves'
 import { placeEdits } from '../../shared/reviews/placeEdits'
 import { isChange, type SuggestedEdit } from '../../shared/reviews/review'
 import { compact, groupBy } from '../../shared/values'
@@ -32,7 +32,7 @@ async function backAgain({ folder, format }: ProjectRecord, edits: SuggestedEdit
     const placements = placeEdits(pageBlocks(text, format), ofPage)
     for (const [index, { id }] of ofPage.entries()) if (placements[index]?.status === 'placed') back.add(id)
   }
-  const moves = joined(edits.flatMap(({ id, movesTo = [] }) => movesTo.map((other) => [id, other] as const)))
+  const moves = tiedTogether(edits.flatMap(({ id, movesTo = [] }) => movesTo.map((other) => [id, other] as const)))
   for (const { id } of halfSentences(gone, ({ id }) => !back.has(id))) back.delete(id)
   return new Set([...back].filter((id) => moves.get(id)?.every((end) => back.has(end)) ?? true))
 }

@@ -4,6 +4,7 @@
 
 import type { ProjectRecord } from '../../shared/book/project'
 import { editsOf } from '../../shared/reviews/conversation'
+import { tellsLetter } from '../../shared/reviews/letter'
 import { linesBrought, linesOf, linesTaken } from '../../shared/reviews/lines'
 import { blocksOf } from '../../shared/reviews/locate'
 import { pageEditsFromCopy } from '../../shared/reviews/pageEdits'
@@ -248,7 +249,8 @@ export async function sinceEarlierReturns(
   const pages = [...(await sentPages(project, received)), ...added]
   const texts = await chapterTexts(project)
   const decided = decidedIn(last ? [...earlier, last] : earlier, pages)
-  const marksOff = untimed ? ofEditor.flatMap(settledEdits).filter(({ mark }) => mark) : []
+  const ofLetter = ofEditor.filter(({ messages }) => tellsLetter(messages[0]?.text ?? '', arrived.letter))
+  const marksOff = untimed ? ofLetter.flatMap(settledEdits).filter(({ mark }) => mark) : []
   const review = {
     ...received,
     // An AI app quotes words from the middle of paragraphs, which are no paragraphs that move.

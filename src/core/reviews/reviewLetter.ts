@@ -70,7 +70,7 @@ export async function lostChanges(
     placed.map((edit) => ({ ...edit, rebased: edit.rebased ?? rebased.get(changeKey(edit)) })),
   )
   // What stands on a new page is cut in her words only when it is shown.
-  for (const { id, standsOn } of placed) if (standsOn) lost.delete(id)
+  for (const { id, standsOn, file } of placed) if (standsOn && file) lost.delete(id)
   // Some have ended only now, when they were placed.
   const open = new Set(edits.filter(isUndecided).map(({ id }) => id))
   for (const { id, outcome } of placed) if (outcome === 'gone' && open.has(id)) lost.set(id, '')

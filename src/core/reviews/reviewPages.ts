@@ -13,6 +13,7 @@ import type { AssistantConversation } from '../../shared/reviews/conversation'
 import { looseText, OBJECT } from '../../shared/reviews/locate'
 import { hasMostOf, isLong } from '../../shared/reviews/phrases'
 import type { ReviewPage } from '../../shared/reviews/review'
+import { SENTENCE_GAP } from '../../shared/reviews/sentenceGaps'
 import { decoded, isWhole, squeeze } from '../../shared/values'
 import { createPage } from '../book/pages/pageOperations'
 import { readPageText } from '../book/pages/pageStore'
@@ -56,8 +57,9 @@ function standsIn(passage: string): (text: string) => boolean {
 export function changedSince(page: ReviewPage, taken: readonly string[], texts: string[]): string[] {
   const linesIn = (text: string) => text.split(/\n\s*\n/).map(looseText)
   const [his, isHere] = [linesIn(page.text).filter(isLong), hasMostOf(page.text)]
-  // He may have cut most of it.
-  const isRestHere = (line: string) => his.some((rest) => looseText(line).includes(rest))
+  // He may have cut most of it, or rewritten all but a sentence.
+  const isRestHere = (line: string) =>
+    his.some((rest) => looseText(line).includes(rest)) || line.split(SENTENCE_GAP).filter(isLong).some(isHere)
   // She may only have parted a paragraph.
   const own = texts.flatMap(linesIn)
   return taken.filter((line) => (isHere(line) || isRestHere(line)) && !own.some(standsIn(line)))

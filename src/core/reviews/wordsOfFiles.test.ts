@@ -14,6 +14,9 @@ Water is H<sub>2</sub>O, he said. See [the chart](https://example.com).
 
 1. Untie the rope.
 
+- A lamp
+- \\- No.
+
 > Tom &amp; Ada
 
 Salt,\\
@@ -35,6 +38,11 @@ test.each([
   ['Ferry', 'late.[^1] He', 'early.[^1] He', `late.${OBJECT} He`, `early.${OBJECT} He`],
   ['Ferry', '> Tom &amp; Ada', '> Tom &amp; Nell', 'Tom & Ada', 'Tom & Nell'],
   ['Ferry', '1. Untie the rope.', '1. Cut the rope.', 'Untie the rope.', 'Cut the rope.'],
+  ['Ferry', 'Untie the rope.', 'Untie the rope.\n2. Row.', 'Untie the rope.', 'Untie the rope.\nRow.'],
+  ['Ferry', 'A lamp', '- A rope\n\n- A lamp', 'A lamp', 'A rope\n\nA lamp'],
+  ['Ferry', 'A lamp', 'A lamp\n1. May', 'A lamp', 'A lamp\n1. May'],
+  ['Ferry', '- No.', '- No.\n- Yes.', '- No.', '- No.\n- Yes.'],
+  ['Ferry', 'He paid.', 'He paid.\n- No.\n1. May.', 'He paid.', 'He paid.\n- No.\n1. May.'],
   ['Ferry', 'Salt,\\\n', 'Rain,\\\n', 'Salt,', 'Rain,'],
   ['Ferry', '"Row," he', '"Row on," he', '“Row,” he', '“Row on,” he'],
   ['The Ferry', 'He paid', 'She paid', 'He paid', 'She paid'],

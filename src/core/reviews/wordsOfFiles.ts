@@ -1,9 +1,9 @@
 // An AI app that works in the book's folder quotes the pages' files, with their marks. On a page, only words are found.
 
 import { bookPage, type ProjectRecord } from '../../shared/book/project'
-import { fixedTexts, pageBlocks, readWords } from '../../shared/pageHtml/pageBlocks'
+import { fixedTexts, pageBlocks, type ReadBlock, readWords } from '../../shared/pageHtml/pageBlocks'
 import { mapFew } from '../../shared/queue'
-import type { Change } from '../../shared/reviews/lines'
+import { type Change, linesOf } from '../../shared/reviews/lines'
 import { findPlaces, type TextBlock } from '../../shared/reviews/locate'
 import { ownQuotes } from '../../shared/reviews/ownQuotes'
 import { broughtNow, canComeAs } from '../../shared/reviews/pageMoves'
@@ -18,6 +18,16 @@ import { chapterTexts, samePageName, withFiles } from './reviewedFiles'
 const HEADING = /^#{1,6}[^\S\n]+(.+)$/m
 /** At the end of a line of verse. */
 const LINE_BREAK = /\\\s*$/
+
+const ITEM_MARKS = { ul: /^[-*+][^\S\n]+/gm, ol: /^\d{1,3}[.)][^\S\n]+/gm }
+
+/** The new words without the marks of new list items, which the page sets itself. Elsewhere, they may be a date or an answer. */
+function withoutItemMarks(blocks: readonly ReadBlock[], { find, replace }: Change): string {
+  if (linesOf(replace).length <= linesOf(find).length) return replace
+  const [at] = findPlaces(blocks, find)
+  const list = blocks.findLast(({ pos }) => at && pos <= at.to)?.list
+  return list && find.search(ITEM_MARKS[list]) < 0 ? replace.replace(ITEM_MARKS[list], '') : replace
+}
 
 /** Of the pages that the edits name, by file. */
 async function textsNamed({ folder }: ProjectRecord, edits: SuggestedEdit[]): Promise<Map<string, string>> {
@@ -55,7 +65,7 @@ export async function withWordsOfFiles<R extends Review>(project: ProjectRecord,
       // It only had other quotes than the page.
       return isChange(edit) && find === replace ? [] : { ...onPage, find, replace }
     }
-    if (stands(find)) return found(edit)
+    if (stands(find)) return found({ find, replace: withoutItemMarks(blocksOf(file), edit) })
     const words = readWords(find.replace(LINE_BREAK, ''), format)
     const newWords = isChange(edit) ? readWords(replace.replace(LINE_BREAK, ''), format, { marked: true }) : words
     if (stands(words)) return found({ find: words, replace: newWords })

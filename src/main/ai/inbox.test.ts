@@ -55,13 +55,13 @@ test('an inbox that is made later is watched, and is no change of the book', asy
   expect(read('Chapters/Ebb.md')).toBe('Low water')
 })
 
-test('a highlight that was taken off stays so when its set comes again without a time, and returns with a later one', async () => {
+test('a highlight that was taken off stays so when its set comes again without a time, and returns with a new one', async () => {
   const { root, api, write, window } = await opened()
   const arrived = () => window.events('review-arrived') as OpenedReview[]
-  async function send(remarks: string[], returnedAt = 0) {
+  async function send(remarks: string[], { letter = 'On the sea.', returnedAt = 0 } = {}) {
     const edits = remarks.map((reason) => ({ page: 'Ebb', find: 'water', reason, mark: true }))
     const name = `${arrived().length}.kvreview`
-    write(inInbox({ [name]: JSON.stringify({ format: 2, editor: 'Claude', returnedAt, edits }) }))
+    write(inInbox({ [name]: JSON.stringify({ format: 2, editor: 'Claude', letter, returnedAt, edits }) }))
     await expect.poll(() => arrived().length).toBe(Number.parseInt(name, 10) + 1)
     return arrived().at(-1)!
   }
@@ -69,8 +69,10 @@ test('a highlight that was taken off stays so when its set comes again without a
   await api.forBook(root).reviewOutcomes(conversationId, { [edits[0]!.id]: 'gone' })
   const again = await send(['Salt?', 'Whose?', 'How low?'])
   expect(again.edits.map(({ outcome }) => outcome)).toEqual(['gone', undefined, undefined])
-  const later = await send(['Salt?'], Date.now())
-  expect(later.edits.map(({ outcome }) => outcome)).toEqual([undefined])
+  for (const more of [{ returnedAt: Date.now() }, { letter: 'On the sea. Once more.' }, { letter: '' }]) {
+    const later = await send(['Salt?'], more)
+    expect(later.edits.map(({ outcome }) => outcome)).toEqual([undefined])
+  }
 })
 
 test.each([

@@ -28,6 +28,7 @@ import {
   findDoubled,
   keepDeletedMoves,
   prepareMoves,
+  returnCuts,
   stagesOf,
 } from './movedParagraphs'
 import { placeChanges } from './openPage'
@@ -92,6 +93,7 @@ export function decideChanges(root: Root, changes: ProposedChange[], decision: D
 async function decidePageByPage(root: Root, changes: ProposedChange[], decision: Decision): Promise<Decided> {
   const { api } = root.bookSession
   const changedSinceSent = changedSinceSentOf(root)
+  if (decision === 'accepted') await returnCuts(root)
   const open = changesNow(root, changes).filter(isUndecided)
   const notDone: string[] = []
   let inEditor: string | undefined

@@ -61,6 +61,7 @@ async function endOvertakenMoves(root: Root, { file = '', quietly = false }): Pr
     )
   // The author may be writing there. What is found on the way must be of one text.
   const read = pageReader(root)
+  await returnCuts(root, file)
   await followCorrections(root, takersIn(reviewsOf(latest(root)).changes), read)
   if (!sameBookOpen(root)) return
   const { changes } = reviewsOf(latest(root))
@@ -94,6 +95,43 @@ async function followCorrections(root: Root, takers: ProposedChange[], read: Pag
   void reviews.noteRebased(comingAsCorrected(reviews.changes, corrected))
   // Accepted now, they would bring what stood there before.
   withdrawSuggestions(root.editor, marksNotDue(latest(root)))
+}
+
+/**
+ * Where the author has corrected a paragraph that stands on its new page, its cut ended. It is back once she has done the same
+ * there, as by replacing a word on both pages.
+ */
+export async function returnCuts(root: Root, file = ''): Promise<void> {
+  const { changes } = reviewsOf(latest(root))
+  const ended = [...changes.values()].filter(
+    (change) =>
+      change.status === 'gone' &&
+      change.file &&
+      (!file || change.file === file) &&
+      !change.edit.replace &&
+      takesLong(change) &&
+      isLeaving(change) &&
+      isBrought(changes, change),
+  )
+  if (ended.length === 0) return
+  const read = pageReader(root)
+  const pages = [...(await phrasesOnPages(root))]
+  const corrected = new Map<string, Change>()
+  for (const { edit, file = '' } of ended) {
+    const doc = await read(file)
+    const own = doc && inOwnParagraphs(textBlocksOf(doc), edit.find, edit.lookalikes)
+    const isThere = ([other, has]: (typeof pages)[number]) => other !== file && phrasesOf(own ?? '').every(has)
+    if (own && own !== edit.find && pages.some(isThere)) corrected.set(edit.id, { find: own, replace: '' })
+  }
+  if (corrected.size === 0 || !sameBookOpen(root)) return
+  const reviews = reviewsOf(latest(root))
+  void reviews.noteRebased(corrected)
+  reviews.setStatuses(
+    withStatus(
+      changesNow(root, ended).filter(({ edit }) => corrected.has(edit.id)),
+      'waiting',
+    ),
+  )
 }
 
 /**
@@ -274,7 +312,7 @@ export async function keepDeletedMoves(root: Root, { file = '', quietly = false 
       return { file, has: others?.length ? onceMade(others, has) : has }
     }),
   )
-  const isElsewhere = amongLongLines(stillDue, (change) => {
+  const isElsewhere = withLongLines(stillDue, (change) => {
     const others = pagesAfter(change.record.conversationId).flatMap(({ file, has }) =>
       file === change.file ? [] : has,
     )
@@ -295,15 +333,17 @@ export async function keepDeletedMoves(root: Root, { file = '', quietly = false 
     )
 }
 
-/** A few words may be on any page, so a short line is only where one of the long ones is that went along. */
-function amongLongLines(changes: readonly ProposedChange[], isThere: (change: ProposedChange) => boolean) {
+const takesLong = ({ edit }: ProposedChange) => linesTaken(edit).some(isLong)
+
+/**
+ * A few words may be on any page, or be reworded whole, so a short line is where one of the long ones is that went along. What
+ * she has deleted there, she does not want here.
+ */
+function withLongLines(changes: readonly ProposedChange[], isThere: (change: ProposedChange) => boolean) {
   const stands = cached(isThere)
   const placeOf = ({ edit, record }: ProposedChange) => `${record.conversationId} ${edit.standsOn ?? edit.movesTo}`
-  const long = groupBy(
-    changes.filter(({ edit }) => linesTaken(edit).some(isLong)),
-    placeOf,
-  )
-  return (change: ProposedChange) => stands(change) && (long.get(placeOf(change))?.some(stands) ?? true)
+  const long = groupBy(changes.filter(takesLong), placeOf)
+  return (change: ProposedChange) => ((!takesLong(change) && long.get(placeOf(change))) || [change]).some(stands)
 }
 
 /** Whether another editor corrects what a change takes away where it stands now. Of a short line, little may be left. */
@@ -329,7 +369,7 @@ export async function findDoubled(root: Root, changes: readonly ProposedChange[]
     const searched = pages.flatMap(([file, has]) => ((file === change.file) === here ? has : []))
     return partStanding(root, change, searched) >= LEAST_LEFT
   }
-  const isElsewhere = amongLongLines(left, (change) => stands(change, false))
+  const isElsewhere = withLongLines(left, (change) => stands(change, false))
   return left.find((change) => stands(change, true) && isElsewhere(change))
 }
 

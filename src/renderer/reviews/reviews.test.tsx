@@ -465,6 +465,62 @@ test.each([
   },
 )
 
+test.each([
+  ['rewords them', 'New', [LOW, '“No.”', NETS, '“Never.”'], []],
+  ['rewords one', 'Slack', [LOW, '“No.”', NETS, '“Perhaps.”'], []],
+  ['deletes them', 'New', [LOW, NETS], []],
+  ['writes all anew', 'New', ['He ran.', 'He hid.', 'He slept.', 'He woke.'], [LOW, YES, NETS, '“Perhaps.”']],
+])(
+  'short lines leave their old page with the long ones that stand on the new one, where the author %s (%s)',
+  async (_, to, own, left) => {
+    const text = [LOW, YES, NETS, '“Perhaps.”'].join('\n\n')
+    const slack = '# Slack\n\nNothing moved.\n\nIt rained.\n'
+    const app = await author({ files: { ...FILES, [EBB]: `# Ebb\n\nLow.\n\n${text}\n`, [SLACK]: slack } })
+    const isNew = to === 'New'
+    const joined = edit('Slack', 'Nothing moved.', `Nothing moved.\n\n${text}`)
+    const cuts = text.split('\n\n').map((line) => edit('Ebb', line, ''))
+    await app.openReview([...cuts, ...(isNew ? [] : [joined])], {
+      pages: isNew ? [{ name: to, after: 'Ebb', text: `# New\n\n${text}\n` }] : [],
+    })
+    const file = `Chapters/${to}.md`
+    await app.open(file)
+    if (!isNew) await press('Accept All on Page')
+    await app.save()
+    await app.open(EBB)
+    app.book.write({ [file]: app.book.read(file).replace(text, own.join('\n\n')) })
+    await act(() => decideAllInBook(app.root(), 'accepted'))
+    await app.save()
+    expect(app.book.read(EBB).trim().split('\n\n')).toEqual(['# Ebb', 'Low.', ...left])
+    expect(app.book.read(file)).toContain(own.join('\n\n'))
+  },
+)
+
+test.each([
+  ['both pages, the old one first', ['Ebb', 'New'], false],
+  ['both pages, the new one first', ['New', 'Ebb'], false],
+  ['the old page alone', ['Ebb'], true],
+])(
+  'a word that the author replaces on %s leaves a paragraph twice only if she has it twice',
+  async (_, names, isLeft) => {
+    const text = `${LOW}\n\n${NETS}`
+    const app = await author({ files: { ...FILES, [EBB]: `# Ebb\n\nLow.\n\n${text}\n` } })
+    const pages = [{ name: 'New', after: 'Ebb', text: `# New\n\n${text}\n` }]
+    await app.openReview([edit('Ebb', LOW, ''), edit('Ebb', NETS, '')], { pages })
+    for (const name of names) {
+      await app.open(`Chapters/${name}.md`)
+      if (name === 'Ebb') await waitFor(() => expect(suggestionItems(app.root().editor.state)).toHaveLength(2))
+      const { editor } = app.root()
+      act(() => void (editor.commands.setFindTerm('harbour') && editor.commands.replaceAll('fishing')))
+      await app.save()
+    }
+    await act(() => decideAllInBook(app.root(), 'accepted'))
+    await app.save()
+    expect(app.book.read(EBB).includes('fishing')).toBe(isLeft)
+    expect(app.book.read('Chapters/New.md')).toContain(isLeft ? NETS : NETS.replace('harbour', 'fishing'))
+    expect(app.root().notice?.includes('stand twice') ?? false).toBe(isLeft)
+  },
+)
+
 const [NOON, ONE] = ['The first bell rang at noon, and nobody came.', 'The second bell rang at one, and nobody came.']
 
 test.each([
@@ -556,15 +612,19 @@ test.each([
   },
 )
 
-const TWICE =
-  'Some of what your editor took from “Flood” stands on another page now, and was left on “Flood” too, so some words stand twice.'
+const twice = (page: string, line: string) =>
+  `Some of what your editor took from “${page}” stands on another page now, and was left on “${page}” too, so some words stand twice, as “${line}” does.`
 const NOT_PLACED = '1 could not be placed: the words have changed since.'
 
 test.each([
-  ['rejected', 'the editor has parted it', `4 changes rejected on 2 pages. ${TWICE}`],
+  ['rejected', 'the editor has parted it', `4 changes rejected on 2 pages. ${twice('Flood', SOUP)}`],
   ['rejected', 'she has emptied the new one', '4 changes rejected on 2 pages.'],
   ['accepted', 'she has repeated a line in another order', `3 changes accepted on 2 pages. ${NOT_PLACED}`],
-  ['accepted', 'she has repeated a line in another order, and looked', `3 changes accepted on 2 pages. ${TWICE}`],
+  [
+    'accepted',
+    'she has repeated a line in another order, and looked',
+    `3 changes accepted on 2 pages. ${twice('Flood', SOUP)}`,
+  ],
 ] as const)('with all changes %s, the author is told if a part of her chapter stands twice (%s)', async (...row) => {
   const [decision, how, says] = row
   const part = `${SOUP}\n\n${MAN}`
@@ -807,7 +867,7 @@ test('a moved paragraph leaves its old page only while it stands on the new one'
   await marks(1)
   expect(suggestionItems(app.root().editor.state)[0]?.reason).toBe('It stands on “Flood” now.')
   await press('Reject this change')
-  await shows('too, so some words stand twice.')
+  await shows('too, so some words stand twice, as “Nell waited.” does.')
   await app.menu('undo')
   await marks(1)
   await app.open(FLOOD)
@@ -917,7 +977,7 @@ test.each([
 })
 
 test.each([
-  ['corrected', 'Nell waited long.', ` ${TWICE.replaceAll('Flood', 'Ebb')}`],
+  ['corrected', 'Nell waited long.', ` ${twice('Ebb', 'Nell waited.')}`],
   ['replaced', 'It rained.', ''],
 ])(
   'where another app has %s a paragraph that stands on its new page, its old page tells if it is on both',
@@ -1553,6 +1613,45 @@ test('of two editors who change one word, the second’s change goes along to an
   expect(app.book.read(FLOOD)).toContain('The tide went out fast.')
 })
 
+test.each(['before its review comes', 'while it is offered'])(
+  'a paragraph of a page that goes to the Trash %s comes to no other page, and is there once that is back',
+  async (when) => {
+    const app = await author()
+    const comes = edit('Flood', 'She ran.', 'She ran.\n\nNell waited.\n\nNothing moved.')
+    const edits = [MOVE[0]!, edit('Slack', 'Nothing moved.', ''), comes]
+    await app.open(FLOOD)
+    if (when.startsWith('while')) await app.openReview(edits)
+    rmSync(join(app.book.root, EBB))
+    await act(() => app.root().bookSession.refresh())
+    if (when.startsWith('before')) await app.openReview(edits)
+    await shows('2 still to decide · 1 no longer applies')
+    await act(() => decideAllInBook(app.root(), 'accepted'))
+    app.book.write({ [EBB]: FILES[EBB]! })
+    await act(() => app.root().bookSession.refresh())
+    await act(() => decideAllInBook(app.root(), 'accepted'))
+    await app.save()
+    expect([EBB, FLOOD, SLACK].map((file) => app.book.read(file))).toEqual([
+      FILES[EBB],
+      '# Flood\n\nThe water came back.\n\nShe ran.\n\nNothing moved.\n',
+      '# Slack\n',
+    ])
+  },
+)
+
+test('a move from a page in the Trash can be decided once that is back, also after a restart', async () => {
+  const app = await author()
+  await app.openReview(MOVE)
+  await app.open(SLACK)
+  rmSync(join(app.book.root, EBB))
+  await act(() => app.root().bookSession.refresh())
+  await shows('all decided · 2 no longer apply')
+  app.book.write({ [EBB]: FILES[EBB]! })
+  const { root } = await windowOf(app)
+  await shows('2 still to decide')
+  await act(() => decideAllInBook(root(), 'accepted'))
+  expect([EBB, FLOOD].map((file) => app.book.read(file).includes('Nell waited.'))).toEqual([false, true])
+})
+
 test('the changes of a page in the Trash are nobody’s to decide until it is back', async () => {
   const app = await author()
   await app.openReview([edit('Ebb', 'out slowly', 'away'), edit('Ebb', 'slowly.', 'slowly!'), EDITS[1]!])
@@ -1881,6 +1980,31 @@ test('a highlight waits for its page, is no change to decide, and stays off once
   await app.save()
   await expect.poll(app.outcomes).toEqual(['gone', undefined, 'gone', 'accepted'])
   expect(app.book.read(FLOOD)).toContain('The water came back.\n\nShe fled.')
+})
+
+test('the request for a change of what a nameless AI app has highlighted is for no editor', async () => {
+  userEvent.setup()
+  const app = await author()
+  const review = { format: 2, edits: [highlight('Ebb', 'tide', 'Which?')] }
+  app.book.write({ [`${INBOX}/a.kvreview`]: JSON.stringify(review) })
+  await press('✎ Suggest edit')
+  await waitFor(() => expect(app.root().goodNews).toContain('paste it into your AI app.'))
+})
+
+test('highlights of the same words show the remark of each, also after a restart', async () => {
+  const app = await author()
+  const tip = () => document.querySelector<HTMLElement>('.ai-mark')?.dataset.tip
+  const fromApp = (editor: string, reason: string) =>
+    app.openReview([highlight('Ebb', 'Nell waited', reason)], { handoffId: '', editor })
+  await fromApp('Claude', 'For whom?')
+  await fromApp('Claude', 'How long?')
+  await fromApp('Codex', 'Where?')
+  // Opened once more, it is the same one.
+  await fromApp('Claude', 'How long?')
+  const remarks = ['For whom?', 'How long?', 'Where?']
+  await waitFor(() => expect(tip()?.split('\n\n').sort()).toEqual(remarks))
+  await windowOf(app)
+  await waitFor(() => expect(tip()?.split('\n\n').sort()).toEqual(remarks))
 })
 
 test('the card tells of highlights whose words are not on their page, or stand there twice', async () => {

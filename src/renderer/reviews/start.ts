@@ -7,7 +7,7 @@ import { pauseWriting } from '../editor/review/liveSuggestions'
 import { perArrival } from '../root/areaState'
 import { follow, followEditor } from '../root/follow'
 import type { Root, RootStore } from '../root/store'
-import { isLeaving, isOpen } from './change'
+import { isLeaving, isOpen, type ProposedChange } from './change'
 import { startChangedSinceSent } from './changedSinceSent'
 import { pageMarksOf } from './pageMarks'
 import { adoptBook, followPages } from './reviewedPages'
@@ -33,6 +33,15 @@ export function startReviews(store: RootStore) {
     reviews().setLoading(loading.catch(() => {}))
   }
 
+  /** She may have corrected the paragraph on its new page first. */
+  async function tellUnlessBack({ edit, file }: ProposedChange): Promise<void> {
+    const { returnCuts } = await import('./movedParagraphs')
+    await returnCuts(root(), file)
+    const now = reviews().changes.get(edit.id)
+    if (now && isOpen(now)) placeSoon()
+    else if (now) tellDoubled(root(), now.edit)
+  }
+
   function takeOutcomes(editor: Editor): void {
     editor.on('suggestionOutcomes', (all) => {
       const known = reviews().changes
@@ -49,7 +58,7 @@ export function startReviews(store: RootStore) {
       if ((ended && undecidedWithoutMark(root()).length > 0) || marksNotDue(root()).length > 0) placeSoon()
       const staying = outcomes.filter(({ outcome }) => outcome === 'gone' || outcome === 'rejected')
       const doubled = staying.flatMap(({ id }) => reviews().changes.get(id) ?? []).find(isLeaving)
-      if (doubled) tellDoubled(root(), doubled.edit)
+      if (doubled) void tellUnlessBack(doubled)
       void import('./undoneMoves').then(({ followOutcomes }) => followOutcomes(root(), outcomes, known))
     })
     editor.on('editWanted', async (id, words) => (await import('./editRequest')).copyEditRequest(root(), id, words))

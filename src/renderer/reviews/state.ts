@@ -4,8 +4,9 @@ import { fileAfter } from '../../shared/book/pages/pageRecords'
 import type { PageMove } from '../../shared/book/pages/pages'
 import { allPages } from '../../shared/book/project'
 import { changesFrom } from '../../shared/exchange/reviewCopy'
+import { quote } from '../../shared/reviews/byHand'
 import type { CurrentReview, DueRemarks } from '../../shared/reviews/conversation'
-import type { Change } from '../../shared/reviews/lines'
+import { type Change, linesBrought, linesTaken } from '../../shared/reviews/lines'
 import { AI_EDIT_OUTCOMES, type EditOutcome } from '../../shared/reviews/review'
 import { groupBy, oneOf } from '../../shared/values'
 import { liveIds, suggestionItems } from '../editor/review/liveSuggestions'
@@ -121,8 +122,12 @@ export function pagesToReview(reviews: Pick<Reviews, 'changes'>): Set<string> {
   return new Set(dueChanges(reviews).flatMap(({ file }) => file || []))
 }
 
-export function doubledSays({ project }: Root, { page }: PlaceableEdit): string {
-  return `Some of what ${changesFrom(project).yours} took from “${page}” stands on another page now, and was left on “${page}” too, so some words stand twice.`
+export function doubledSays({ project }: Root, edit: PlaceableEdit): string {
+  const { page } = edit
+  // Of a paragraph that it has only shortened, the rest stands once.
+  const [line] = linesBrought(edit).length > 0 ? [] : linesTaken(edit)
+  const which = line ? `, as ${quote(line, 60)} does` : ''
+  return `Some of what ${changesFrom(project).yours} took from “${page}” stands on another page now, and was left on “${page}” too, so some words stand twice${which}.`
 }
 
 export function tellDoubled(root: Root, edit: PlaceableEdit): void {
@@ -163,7 +168,9 @@ export const reviewsOf = areaState<Reviews>(({ root, get, set }) => {
       for (const change of tied) {
         const { edit } = change
         if (endedBy && isOpen(change)) {
-          statuses[edit.id] = endedBy.status === 'rejected' ? 'rejected' : 'gone'
+          // A page may come back from the Trash, also after a restart.
+          const mayReturn = endedBy.status === 'rejected' || endedBy.status === 'not_found'
+          statuses[edit.id] = mayReturn ? endedBy.status : 'gone'
           dropped.add(edit.id)
           if (isBrought(changes, change)) tellDoubled(root(), edit)
         } else if (!endedBy && dropped.delete(edit.id)) statuses[edit.id] = 'waiting'

@@ -1,7 +1,7 @@
 // Changes that move words between them, on whatever pages. They are made together or not at all.
 
 import type { Change } from '../../shared/reviews/lines'
-import { joined } from '../../shared/reviews/moves'
+import { tiedTogether } from '../../shared/reviews/moves'
 import { broughtNow, canComeAs } from '../../shared/reviews/pageMoves'
 import { groupBy } from '../../shared/values'
 import type { PlaceableEdit } from '../editor/review/placing'
@@ -18,12 +18,7 @@ export function tiedChanges(changes: Changes): (readonly ProposedChange[])[] {
   )
   const turns = new Map(open.map((change, turn) => [change, turn]))
   const turnOf = (change: ProposedChange) => turns.get(change) ?? 0
-  return [...new Set(joined(pairs).values())].map((tied) => tied.toSorted((a, b) => turnOf(a) - turnOf(b)))
-}
-
-/** A paragraph whose old page is in the Trash can still come to its new one. */
-function endsOthers(change: ProposedChange): boolean {
-  return !isOpen(change) && !(change.status === 'not_found' && change.waitsFor.length > 0)
+  return [...new Set(tiedTogether(pairs).values())].map((tied) => tied.toSorted((a, b) => turnOf(a) - turnOf(b)))
 }
 
 /** The edits that take words to one other page and do nothing else, by the id of the change that brings them. */
@@ -59,8 +54,8 @@ export function settled(
   tied: readonly ProposedChange[],
   dropped: ReadonlySet<string>,
 ): { endedBy?: ProposedChange; rebrought: ProposedChange[] } {
-  const ended = tied.filter((change) => !dropped.has(change.edit.id) && endsOthers(change))
-  const gone = new Set(idsOf(ended.filter(({ status }) => status === 'gone')))
+  const ended = tied.filter((change) => !dropped.has(change.edit.id) && !isOpen(change))
+  const gone = new Set(idsOf(ended.filter(({ status }) => status === 'gone' || status === 'not_found')))
   const cuts = cutsByBringer(tied)
   const staying = new Set<string>()
   const rebrought: ProposedChange[] = []

@@ -15,6 +15,8 @@ const ATOM_SPAN = /^<span\b.* data-(field|md-inline)\b/is
 export interface ReadBlock extends TextBlock {
   /** One of `LOOKS` for each character of the text. */
   readonly looks: string
+  /** Of an item, or a paragraph in one. */
+  readonly list?: 'ul' | 'ol'
 }
 
 export const LOOKS = { plain: ' ', italic: 'i', code: 'c', lineBreak: 'b' }
@@ -37,11 +39,12 @@ export function pageBlocks(text: string, format: BookFormat): ReadBlock[] {
   let italics = 0
   let pos = 1
   let inCode = false
+  const lists: ReadBlock['list'][] = []
   /** The element whose content is no text of the page, and how many of its name are open. */
   let hidden = ''
   let depth = 0
   function endBlock(): void {
-    if (words) blocks.push({ pos, text: words, looks })
+    if (words) blocks.push({ pos, text: words, looks, list: lists.at(-1) })
     pos += words.length + 2
     words = ''
     looks = ''
@@ -66,6 +69,8 @@ export function pageBlocks(text: string, format: BookFormat): ReadBlock[] {
     } else if (!isInlineName(tag)) {
       endBlock()
       inCode = tag === 'pre' && !slash
+      if (slash && (tag === 'ul' || tag === 'ol')) lists.pop()
+      else if (tag === 'ul' || tag === 'ol') lists.push(tag)
       hidden = tag
       depth = tag === 'div' ? 1 : 0
     } else if (tag === 'em' || tag === 'i') {

@@ -2,7 +2,7 @@
 
 import { CONNECTOR_SIGNATURE } from '../ai/aiApps'
 import { cached, groupBy } from '../values'
-import { BREAK, isJoined, linesBrought, linesOf, linesTaken, PARAGRAPH_BREAK } from './lines'
+import { BREAK, isJoined, linesCut, linesOf, PARAGRAPH_BREAK } from './lines'
 import { findPlaces, proseOf, type TextBlock } from './locate'
 import type { Edit } from './moves'
 import type { Rebased } from './rebase'
@@ -24,15 +24,11 @@ export function additionsTo(blocks: readonly TextBlock[], edits: readonly Edit[]
     return { continued, moving: new Map([...continued].filter(isMoving)) }
   })
   return {
-    edits: edits.map((edit) => {
-      const { moving } = continuedBy(edit.by)
-      return inHerWords(edit, moving)
-    }),
+    edits: edits.map((edit) => inHerWords(edit, continuedBy(edit.by).moving)),
     /** Whether one of them, made at this place, would leave some behind, of which it moves or cuts the rest. */
     areLeftBy(edit: Edit, own: Rebased): boolean {
-      const isTakenAway = !!edit.movesTo?.length && linesBrought(edit).length === 0
       const { continued } = continuedBy(edit.by)
-      if (isTakenAway && linesTaken(edit).some((line) => continued.has(line))) return true
+      if (edit.movesTo?.length && linesCut(edit).some((line) => continued.has(line))) return true
       return quotesParagraphs(edit) && cutsHerSentence(blocks, edit, own)
     },
   }

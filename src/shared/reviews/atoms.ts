@@ -51,8 +51,9 @@ export const paragraphsIn = (atoms: readonly Atom[]) => spansFrom(atoms, (index)
 export const paragraphAt = (atoms: readonly Atom[], place: number) =>
   paragraphsIn(atoms).find(([start, end]) => start <= place && place < end)
 
-export const sentencesOf = (atoms: readonly Atom[]) =>
-  spansFrom(atoms, (index) => startsSentence(atoms, index)).map((span) => atoms.slice(...span))
+export const sentencesIn = (atoms: readonly Atom[]) => spansFrom(atoms, (index) => startsSentence(atoms, index))
+
+export const sentencesOf = (atoms: readonly Atom[]) => sentencesIn(atoms).map((span) => atoms.slice(...span))
 
 const OPENING = /^["“‘«„‚([]$/
 

@@ -2,9 +2,10 @@
 // all.
 
 import { cached, groupBy, groupsOf, uniqueBy } from '../values'
-import { type Change, linesBrought, linesTaken } from './lines'
+import { idsOfMoving } from './conversation'
+import { type Change, linesBrought, linesCut } from './lines'
 import type { TextBlock } from './locate'
-import { type Edit, isElsewhere, isNewTitle, joined, movedBreaks, movedSentences } from './moves'
+import { type Edit, isElsewhere, isNewTitle, movedBreaks, movedSentences, tiedTogether } from './moves'
 import {
   LEAST_WORDS,
   likestFirst,
@@ -55,21 +56,13 @@ export function movesOf(
   const pairs = [...all, ...found].flatMap(({ id, movesTo = [] }) =>
     movesTo.filter((to) => indexes.has(to)).map((to) => [indexes.get(id) ?? 0, indexes.get(to) ?? 0] as const),
   )
-  const groups = joined([...pairs, ...movedBreaks(edits), ...(orLikely ? movedSentences(edits) : [])])
+  const groups = tiedTogether([...pairs, ...movedBreaks(edits), ...(orLikely ? movedSentences(edits) : [])])
   return new Map([...groups].map(([index, group]) => [index, Math.min(...group)]))
 }
 
-/** Ties each edit that takes words out to those that bring them back. */
-export function withMoves(
-  edits: readonly SuggestedEdit[],
-  texts: PageTexts,
-  { orLikely = false } = {},
-): SuggestedEdit[] {
+/** All changes of which one may bring what the other takes out. Two may do so by chance. */
+function possibleTies(changes: readonly Side[], texts: PageTexts, orLikely: boolean): Tie<Side>[] {
   const isMove = orLikely ? mayBeMoved : isMostMoved
-  const isPartOn = cached((file: string) => partSearch((texts.get(file) ?? '').replace(/<[^<>]*>/g, '').split('\n')))
-  const changes = edits
-    .filter((edit) => isChange(edit) && !isNewTitle(edit))
-    .map((edit) => ({ edit, page: pageOf(edit), ...passagesOf(edit, isPartOn(edit.file ?? '')) }))
   const cuts = changes.flatMap((taker) => [...taker.out].map(([key, out]) => ({ taker, key, out, was: out.around })))
   const takers = groupBy(cuts, ({ key }) => key)
   const takersOn = groupBy(cuts, ({ taker, key }) => `${taker.page}\n${key}`)
@@ -86,7 +79,7 @@ export function withMoves(
   )
 
   const isCorrected = correctionSearch(changes)
-  const pairs = changes.flatMap((bringer) => {
+  return changes.flatMap((bringer) => {
     const { edit, page, back } = bringer
     const others = [...back].flatMap(([key, passage]) => {
       // A line that moves on its page does not come from another one that loses it too.
@@ -109,11 +102,23 @@ export function withMoves(
       return isTied ? { taker, bringer, telling, shared } : []
     })
   })
-  const movesTo = new Map<SuggestedEdit, string[]>()
+}
+
+/** Ties each edit that takes words out to those that bring them back. */
+export function withMoves(
+  edits: readonly SuggestedEdit[],
+  texts: PageTexts,
+  { orLikely = false } = {},
+): SuggestedEdit[] {
+  const isPartOn = cached((file: string) => partSearch((texts.get(file) ?? '').replace(/<[^<>]*>/g, '').split('\n')))
+  const changes = edits
+    .filter((edit) => isChange(edit) && !isNewTitle(edit))
+    .map((edit) => ({ edit, page: pageOf(edit), ...passagesOf(edit, isPartOn(edit.file ?? '')) }))
+  const pairs = possibleTies(changes, texts, orLikely)
   // An editor may move a paragraph on that the author has taken from its first page already, or removed with it.
-  const isOver = ({ taker: { edit } }: (typeof pairs)[number]) => Number(!!edit.outcome || !edit.file)
+  const isOver = ({ taker: { edit } }: Tie<Side>) => Number(!!edit.outcome || !edit.file)
   // Two pages may have the same paragraph, and each move its own.
-  const isFar = ({ taker, bringer }: (typeof pairs)[number]) => Number(taker.page !== bringer.page)
+  const isFar = ({ taker, bringer }: Tie<Side>) => Number(taker.page !== bringer.page)
   pairs.sort((a, b) => isOver(a) - isOver(b) || likestFirst(a, b) || isFar(a) - isFar(b))
   // Where a line goes and comes several times, the author may have changed any of them.
   const lines = pairs.filter(
@@ -121,6 +126,7 @@ export function withMoves(
       taker !== bringer && taker.page === bringer.page && telling.some(({ kind }) => kind === 'line'),
   )
   const ties = [...(orLikely ? lines : []), ...withoutChance(pairs)]
+  const movesTo = new Map<SuggestedEdit, string[]>()
   for (const { taker, bringer } of [...ties, ...linesAlong(changes, ties)])
     movesTo.set(taker.edit, [...new Set([...(movesTo.get(taker.edit) ?? []), bringer.edit.id])])
   return edits.map((edit) => {
@@ -140,7 +146,7 @@ function linesAlong(changes: readonly Side[], ties: readonly Tie<Side>[]) {
     const lines = changes.flatMap((change) => linesOf(change.edit).map((line) => ({ change, line, page: change.page })))
     return groupBy(lines, ({ page, line }) => `${page}\n${line}`)
   }
-  const going = byLine((edit) => (linesBrought(edit).length > 0 ? [] : linesTaken(edit)))
+  const going = byLine(linesCut)
   const coming = byLine(linesBrought)
   const tied = new Set(between.map(({ taker }) => taker))
   return uniqueBy(between, ({ taker, bringer }) => `${taker.page}\n${bringer.page}`).flatMap(({ taker, bringer }) =>
@@ -186,13 +192,15 @@ export function halfMoves(edits: readonly DraftEdit[], byHand: readonly Change[]
  * end anyway.
  */
 export function halfSentences(edits: readonly SuggestedEdit[], isLost: (edit: SuggestedEdit) => boolean) {
-  const tied = new Set(edits.flatMap(({ id, movesTo = [] }) => (movesTo.length > 0 ? [id, ...movesTo] : [])))
+  const tied = idsOfMoving(edits)
   const pairs = movedSentences(edits).flatMap((pair) => {
     const [one, other] = pair.map((index) => edits[index])
     if (!one || !other || pageOf(one) === pageOf(other) || (tied.has(one.id) && tied.has(other.id))) return []
     return [[one, other] as const]
   })
-  return new Set([...joined(pairs)].flatMap(([edit, others]) => (others.some(isLost) && !isLost(edit) ? edit : [])))
+  return new Set(
+    [...tiedTogether(pairs)].flatMap(([edit, others]) => (others.some(isLost) && !isLost(edit) ? edit : [])),
+  )
 }
 
 /**
@@ -207,7 +215,7 @@ export function awaitedEdits(edits: readonly SuggestedEdit[]): Map<string, reado
       return to ? { from, to, isOnPage: pageOf(from) === pageOf(to) } : []
     }),
   )
-  const groups = joined(moves.flatMap(({ from, to, isOnPage }) => (isOnPage ? [[from, to] as const] : [])))
+  const groups = tiedTogether(moves.flatMap(({ from, to, isOnPage }) => (isOnPage ? [[from, to] as const] : [])))
   const groupOf = (edit: SuggestedEdit) => groups.get(edit) ?? [edit]
   const waiting = new Map<string, readonly string[]>()
   const awaited = new Set<string>()

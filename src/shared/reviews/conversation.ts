@@ -88,12 +88,12 @@ export function idsOfMoving(edits: readonly SuggestedEdit[]): ReadonlySet<string
 /**
  * For each edit of a review, the same as for its twin: in the same review when it was opened again, whose ids differ, or
  * in that of another editor who suggests the same. Two who moved a paragraph may have cut it alike, and put it in
- * different places.
+ * different places. Of highlights on the same words, each has its remark.
  */
 export function twinKeys(edits: readonly SuggestedEdit[]): string[] {
   const moving = idsOfMoving(edits)
-  return edits.map(({ id, file, find, replace, style, by }) =>
-    JSON.stringify([file, find, replace, style, moving.has(id) && by]),
+  return edits.map(({ id, file, find, replace, style, by, mark, reason }) =>
+    JSON.stringify([file, find, replace, style, moving.has(id) && by, mark && reason.trim()]),
   )
 }
 

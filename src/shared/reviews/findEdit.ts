@@ -4,13 +4,13 @@ import { countLeading } from '../values'
 import { commonEnds } from './lcs'
 import { BREAK, type Change } from './lines'
 import {
+  countObjects,
   type FindPlace,
   type FindResult,
   findPlaces,
   findWordPlaces,
   locateChange,
   locateParagraph,
-  OBJECT,
   proseOf,
   type TextBlock,
   timesSaid,
@@ -77,8 +77,7 @@ export function placesOf(blocks: readonly TextBlock[], edit: Edit): Places {
 function amongObjects(blocks: readonly TextBlock[], edit: Edit): Rebased | undefined {
   const [at, second] = findWordPlaces(blocks, edit.find)
   const own = at && !second ? rebasedAt(blocks, edit, at) : 'changed'
-  const objectsIn = (text: string) => text.split(OBJECT).length
-  return own !== 'changed' && objectsIn(own.replace) === objectsIn(own.at.original) ? own : undefined
+  return own !== 'changed' && countObjects(own.replace) === countObjects(own.at.original) ? own : undefined
 }
 
 /**

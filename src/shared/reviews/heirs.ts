@@ -14,6 +14,7 @@ import {
   touchesWord,
 } from './atoms'
 import { commonEnds, lcsPairs, MOST_CELLS, type Pair } from './lcs'
+import { LEAST_STANDING } from './phrases'
 import { endsWithJoint, leavingWhole, startsWithJoint } from './wholeChanges'
 
 export const NONE = -1
@@ -88,6 +89,10 @@ export function keptShare(before: readonly string[], after: readonly string[]): 
   return heirs.filter((heir) => heir >= 0).length / (heirs.length || 1)
 }
 
+/** Whether at least half of them is, corrected or not. */
+export const isMostLeft = (before: readonly string[], after: readonly string[]) =>
+  keptShare(before, after) >= LEAST_STANDING
+
 /** What the editor took out between two words that he kept, and what he put there. The spans index atoms. */
 export interface Gap {
   gone: Span
@@ -148,8 +153,8 @@ export function partsTaken(find: readonly string[], wanted: readonly string[], o
 }
 
 /**
- * Also the words of which only a sign has changed, such as the comma behind them. With `orBeside`, others may have come
- * beside them, and taken the sign: "grey." is in "grey now."
+ * The heirs, with those of the words of which only a sign has changed, such as the comma behind them. With `orBeside`,
+ * others may have come beside them, and taken the sign: "grey." is in "grey now."
  */
 export function withSigned(
   find: readonly Atom[],
@@ -161,17 +166,19 @@ export function withSigned(
   for (const { gone, came } of gapsBetween(kept, now.length)) {
     const [was, is] = [find.slice(...gone).map(bareWord), now.slice(...came).map(bareWord)]
     const { head, tail } = commonEnds(was, is)
-    const isSame = head === Math.max(was.length, is.length)
-    if (!orBeside && !isSame) continue
+    if (!orBeside && head < Math.max(was.length, is.length)) continue
     for (let k = 0; k < head; k++) all[gone[0] + k] = came[0] + k
     // A stop by itself may be another sentence's.
-    if (!isSame && find.slice(gone[1] - tail, gone[1]).every(isSign)) continue
+    if (find.slice(gone[1] - tail, gone[1]).every(isSign)) continue
     for (let k = 1; k <= tail; k++) all[gone[1] - k] = came[1] - k
   }
   return all
 }
 
-/** Also the signs that end a stretch, and its stops. One by itself was taken for another that is there by chance. */
+/**
+ * The heirs, with those of the signs that end a changed stretch, and of its stops. Without a word beside it, a sign has
+ * none yet: it could be any.
+ */
 export function withStops(find: readonly Atom[], now: readonly Atom[], kept: readonly number[]): number[] {
   const all = [...kept]
   for (const { gone, came } of gapsBetween(kept, now.length)) {
@@ -182,7 +189,7 @@ export function withStops(find: readonly Atom[], now: readonly Atom[], kept: rea
       if (isSame) all[gone[0] + k] = came[0] + at
       return isSame
     }
-    while (pair(was.length - 1, is.length - 1)) [was, is].map((atoms) => atoms.pop())
+    while (pair(was.length - 1, is.length - 1)) for (const atoms of [was, is]) atoms.pop()
     const [old, stops] = [was, is].map((atoms) => [...atoms.keys()].filter((k) => isStop(atoms[k])).reverse())
     for (const [k, at] of (old ?? []).entries()) pair(at, stops?.[k] ?? NONE)
   }

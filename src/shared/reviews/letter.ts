@@ -9,7 +9,7 @@ import { structureSaid } from './arrangement'
 import { LONGEST_QUOTE, NAMELESS_OBJECT, placeOfChange, placeWithin, plainLine } from './byHand'
 import { countsSaid, type OpenedReview } from './conversation'
 import { BREAK, linesOf } from './lines'
-import { OBJECT } from './locate'
+import { countObjects } from './locate'
 import { isChange, type RenamedPage, type Review, type ReviewPage, type SuggestedEdit } from './review'
 import { wordDiff } from './wordDiff'
 
@@ -95,14 +95,13 @@ function changeSaid({ find, replace }: SuggestedEdit, mostOfCut?: number): strin
 
 /** What quotes do not show is told in words. */
 function differenceSaid({ was, now }: Difference): string {
-  const objectsIn = (text: string) => text.split(OBJECT).length
   const [before, after] = [plainLine(was), plainLine(now)]
   const where = placeOfChange(was, now)
   // What goes may be far into the old words.
   const room = Math.max(SHORT_QUOTE, LONGEST_QUOTE - after.length)
   const said = [
     before !== after && `${quote(was, room)} → ${wholeQuote(after)}`,
-    before && objectsIn(was) > objectsIn(now) && `${NAMELESS_OBJECT} taken out ${where}`,
+    before && countObjects(was) > countObjects(now) && `${NAMELESS_OBJECT} taken out ${where}`,
   ]
   return said.filter(Boolean).join('; ') || `the spaces changed ${where}`
 }
@@ -279,6 +278,13 @@ export function reviewSummary({ edits, pages = [] }: Review): OpenedReview['summ
   }
 }
 
+const SUMMARY = '**Review of version '
+
+/** Whether the message is of a review with this letter, or with none. */
+export function tellsLetter(message: string, letter: string): boolean {
+  return message.startsWith(paragraphs(letter.trim(), SUMMARY))
+}
+
 export function reviewMessage(review: Review, sentVersion: number, bold: boolean): string {
   const summary = reviewSummary(review)
   const { pages, newPages } = summary
@@ -292,7 +298,7 @@ export function reviewMessage(review: Review, sentVersion: number, bold: boolean
   const [theyAre, them] = newPages === 1 ? ['It is', 'it'] : ['They are', 'them']
   return paragraphs(
     review.letter.trim(),
-    `**Review of version ${review.bookVersion}: ${listText(countsSaid(summary, plainCountText))} on ${plainCountText(pages, 'page')}**, from ${who}. ${how}`,
+    `${SUMMARY}${review.bookVersion}: ${listText(countsSaid(summary, plainCountText))} on ${plainCountText(pages, 'page')}**, from ${who}. ${how}`,
     sentVersion > review.bookVersion &&
       `You have sent version ${sentVersion} since this one was reviewed. Where you rewrote a paragraph in the meantime, the change to it reads “No longer applies”.`,
     newPages &&

@@ -41,3 +41,8 @@ export function isJoined(line: string, own: string, others: readonly string[]): 
 export function linesBrought({ find, replace }: Change): string[] {
   return linesTaken({ find: replace, replace: find })
 }
+
+/** Those that a change takes out if it brings none. */
+export function linesCut(change: Change): string[] {
+  return linesBrought(change).length > 0 ? [] : linesTaken(change)
+}

@@ -294,6 +294,12 @@ test.each<[string, string, string[], (string | number)[]]>([
     ['Blue lantern.>Blue harbour.'],
     ['not_found'],
   ],
+  [
+    'what an AI app changes from within one speech to within the next',
+    '“Is it late?” he asked. “I must go.”|“Yes,” she said. “Go, then!”',
+    ['I must go.”\n\n“Yes,” she said. “Go, then>I must go.”\n\n“Yes,” she said. “Go,'],
+    [26],
+  ],
 ])('places %s', (_, text, changes, expected) => {
   const edits = changes.map((change) => change.split('>')).map(([find = '', replace = '']) => ({ find, replace }))
   const results = placeEdits(page(text), edits)

@@ -12,6 +12,7 @@ export interface TextBlock {
 }
 
 export const OBJECT = '\ufffc'
+export const countObjects = (text: string) => text.split(OBJECT).length - 1
 /** Words have no space in its place, as at a footnote's mark before a full stop. */
 export const OBJECT_AT_SIGN = /[^\S\n]?\ufffc+(?=[.,;:!?…”»)\]]|’(?!\p{L}))|(?<=[“‘«([—])\ufffc+/gu
 /** A text shorter than this may well occur in another chapter by chance. */

@@ -12,6 +12,7 @@ import {
   startsSentence,
   touchesWord,
 } from './atoms'
+import { cutByBoth, withoutAtoms } from './cutByBoth'
 import {
   areParted,
   besideTaken,
@@ -74,19 +75,23 @@ export function merged(
   if (own.join('\n') === wished.join('\n')) return [...own]
 
   const [find, wanted] = inHerOrder(sent, wished, own)
-  const [f, r, t] = [atomsOf(find), atomsOf(wanted), atomsOf(own)]
-  const left = withSigned(f, r, withStops(f, r, heirsOf(find, wanted, true)))
-  const heirs = besideTaken(f, t, heirsOf(find, own, true), (at) => left[at - 1] === NONE && left[at] === NONE)
+  const [all, r, t] = [atomsOf(find), atomsOf(wanted), atomsOf(own)]
+  const left = withSigned(all, r, withStops(all, r, heirsOf(find, wanted, true)))
+  const hers = besideTaken(all, t, heirsOf(find, own, true), (at) => left[at - 1] === NONE && left[at] === NONE)
   // His comma would follow a word that she has taken out.
-  const kept = besideTaken(f, r, left, (at) => heirs[at - 1] === NONE && heirs[at] !== NONE && f[at]?.text === ',')
-  if (!everyLineIsLeft(f, heirs)) return undefined
+  const his = besideTaken(all, r, left, (at) => hers[at - 1] === NONE && hers[at] !== NONE && all[at]?.text === ',')
+  if (!everyLineIsLeft(all, hers)) return undefined
 
-  const inherited = new Set(heirs)
+  const inherited = new Set(hers)
+  const others = new Set(t.flatMap((atom, index) => (inherited.has(index) ? [] : bareWord(atom))))
+  const isElsewhere = (word: string) => isTelling(word) && (others.has(word) || elsewhere(word))
+  const cut = cutByBoth(all, gapsBetween(his, r.length), gapsBetween(hers, t.length), isElsewhere)
+  const f = withoutAtoms(all, cut)
+  const [heirs, kept] = [hers, his].map((places) => places.filter((_, k) => !cut.has(k))) as [number[], number[]]
   // A quotation mark that opens is not one that closes.
   const isOther = (heir: number, k: number) => isSign(r[k]) && touchesWord(t, heir) !== touchesWord(r, k)
   const stays = new Set(kept)
   const came = new Set(r.flatMap((atom, k) => (isTelling(bareWord(atom)) && !stays.has(k) ? bareWord(atom) : [])))
-  const others = new Set(t.flatMap((atom, index) => (inherited.has(index) ? [] : bareWord(atom))))
   const merge: Merge = {
     find: f,
     wanted: r,
@@ -97,11 +102,11 @@ export function merged(
     common: heirs.map((heir, k) => (kept[k] === NONE || isSign(f[k]) ? NONE : heir)),
     isNew: (place) => !inherited.has(place),
     hers: heirsOf(small(wanted), small(own)).map((heir, k) => (inherited.has(heir) || isOther(heir, k) ? NONE : heir)),
-    isElsewhere: (word) => isTelling(word) && (others.has(word) || elsewhere(word)),
+    isElsewhere,
     moved: new Set(f.flatMap((atom, k) => (kept[k] === NONE && came.has(bareWord(atom)) ? bareWord(atom) : []))),
     removed: new Set(),
     added: new Map(),
-    taken: new Set(),
+    taken: new Set(all.flatMap((atom, k) => (cut.has(k) ? bareWord(atom) : []))),
     brought: [],
   }
   const { taken, brought } = merge
@@ -419,10 +424,10 @@ function paragraphsOf({ own, removed, added }: Merge): string[] {
   for (let index = 0; index <= own.length; index++) {
     const atom = own[index]
     const isRemoved = removed.has(index)
-    for (const { text, lead, first } of [...(added.get(index) ?? []), ...(atom && !isRemoved ? [atom] : [])]) {
+    for (const { text, lead } of [...(added.get(index) ?? []), ...(atom && !isRemoved ? [atom] : [])]) {
       // The two sides' words may meet where neither had a space.
       const partsWords = !lead && /[\p{L}\p{N}]$/u.test(parts.at(-1) ?? '') && /^[\p{L}\p{N}]/u.test(text)
-      parts.push(startsLine && !first ? PARAGRAPH_BREAK : partsWords ? ' ' : lead, text)
+      parts.push(startsLine ? PARAGRAPH_BREAK : partsWords ? ' ' : lead, text)
       startsLine = false
     }
     if (isRemoved && !added.has(index)) startsLine ||= atom?.first === true

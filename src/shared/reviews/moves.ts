@@ -84,7 +84,7 @@ function lostWords(edits: readonly Change[]): Map<string, number> {
 }
 
 /** For each item of the pairs, all that are tied to it, be it by way of others. */
-export function joined<T>(pairs: readonly (readonly [T, T])[]): Map<T, readonly T[]> {
+export function tiedTogether<T>(pairs: readonly (readonly [T, T])[]): Map<T, readonly T[]> {
   const groups = new Map<T, readonly T[]>()
   for (const [one, other] of pairs) {
     const group = groups.get(one) ?? [one]

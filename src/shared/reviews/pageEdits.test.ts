@@ -113,6 +113,12 @@ test.each<[string, string, string, string[], unknown[]?]>([
   ],
   ['a line rewritten as two', 'A|The end.|B', 'A|It stops.|Rain fell.|B', ['The end.>It stops.|Rain fell.']],
   [
+    'three lines rewritten as two',
+    'A|Rain fell.|He slept.|Nobody came.|B',
+    'A|The day was long.|Anna waited.|B',
+    ['Rain fell.|He slept.|Nobody came.>The day was long.|Anna waited.'],
+  ],
+  [
     'a line for which the one above came again',
     `A|${LONG}|Yes.`,
     `A|${LONG}|${LONG}`,

@@ -157,16 +157,13 @@ export function editsOfParagraphs(page: string, blocks: TextBlock[], wanted: Rea
 
 /** A new paragraph that nothing can be tied to, or that has no words to travel. */
 interface Unplaced {
-  /** What it holds, if it has no words. */
+  /** Or, if it has no words, what it holds. */
   text: string
   where: string
 }
 
-function editsOfSteps(
-  { name: page, paragraphs, blocks, sender }: SentPage,
-  now: PageParagraph[],
-  steps: Step[],
-): PageEdits & { unplaced: Unplaced[] } {
+/** What the spans of these steps are as edits, and how well each can be placed. */
+function spansAsEdits({ paragraphs, blocks, sender }: SentPage, now: PageParagraph[], steps: Step[]) {
   const [was, texts] = [textsOf(blocks), textsOf(now)]
   const pages = { was: blocks, now: blocksOf(texts) }
   const [stoodBefore, stillThere] = [new Set(was), new Set(texts)]
@@ -174,7 +171,6 @@ function editsOfSteps(
   const isElsewhere = (text: string) => stillThere.has(text) && !stayed.has(text)
   const moved = new Set(steps.filter(({ kind, gone }) => kind === 'cut' && was.slice(...gone).every(isElsewhere)))
   let lineWords: string[][] | undefined
-  const result = { edits: [] as PageEdits['edits'], notPlaceable: [] as string[], unplaced: [] as Unplaced[] }
 
   const gone = (...range: Span) => steps.slice(...range).flatMap((step) => was.slice(...step.gone))
   const came = (...range: Span) => steps.slice(...range).flatMap((step) => texts.slice(...step.came))
@@ -244,6 +240,13 @@ function editsOfSteps(
     return edit.replace === edit.wanted && wouldBeRepeated(pages.now, edit)
   }
 
+  return { editOf, fitOf }
+}
+
+function editsOfSteps(sent: SentPage, now: PageParagraph[], steps: Step[]): PageEdits & { unplaced: Unplaced[] } {
+  const { name: page, paragraphs, sender } = sent
+  const { editOf, fitOf } = spansAsEdits(sent, now, steps)
+  const result = { edits: [] as PageEdits['edits'], notPlaceable: [] as string[], unplaced: [] as Unplaced[] }
   for (const span of editSpans(steps, now, fitOf)) {
     const { find, wanted, replace, reason } = editOf(span)
     const line = replace ? undefined : paragraphs[steps[span.made[0]]?.gone[0] ?? -1]?.holds
@@ -255,7 +258,7 @@ function editsOfSteps(
       for (let index = came[0]; index < came[1]; index++) {
         const paragraph = now[index]
         if (!paragraph || (find && (!paragraph.holds || replace === wanted))) continue
-        const where = placeAfter(texts[index - 1])
+        const where = placeAfter(now[index - 1]?.text)
         const text = keyOf(paragraph)
         result.unplaced.push({ text, where })
         const said = `On “${page}”, ${where}, ${sender} added a paragraph`

@@ -2,12 +2,12 @@
 
 import { groupBy } from '../values'
 import { alignedStretches, heirsInPlace } from './align'
-import { keptShare } from './heirs'
+import { isMostLeft, keptShare } from './heirs'
 import { commonEnds } from './lcs'
 import { BREAK, type Change, linesBrought, linesOf, linesTaken, PARAGRAPH_BREAK } from './lines'
 import { merged } from './merge'
 import { isNewTitle } from './moves'
-import { bareText, hasMostOf, isLong, LEAST_STANDING, phraseSearch, phrasesOf, sharingSearch } from './phrases'
+import { bareText, hasMostOf, isLong, phraseSearch, phrasesOf, sharingSearch } from './phrases'
 import type { ReviewPage, SuggestedEdit } from './review'
 import { type PageTexts, rarityInBook, tellsMove } from './tellingPassages'
 
@@ -102,7 +102,7 @@ export function placeOfMoved(lines: readonly string[], taken: readonly Taken[], 
   const others = new Set(taken.map(({ line }) => keyOf(line)))
   const [found, second] = [...lines.keys()].filter((index) => {
     const line = lines[index] ?? ''
-    return !others.has(keyOf(line)) && keptShare([one.line], [line]) >= LEAST_STANDING
+    return !others.has(keyOf(line)) && isMostLeft([one.line], [line])
   })
   return second === undefined ? found : undefined
 }

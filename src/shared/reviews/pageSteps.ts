@@ -43,7 +43,8 @@ export function stepsBetween(was: PageParagraph[], now: PageParagraph[]): Step[]
     if (kind === 'changed') return [{ kind: 'change', gone, came }]
     const [[i, nextI], [j, nextJ]] = [gone, came]
     if (sameLayout(was.slice(i, nextI), now.slice(j, nextJ)) || isRewritten(gone, came)) {
-      const last = Math.min(nextI - i, nextJ - j) - 1
+      // Of three rewritten as two, none stands for another. One made without the rest would tell the story twice.
+      const last = nextI - i === nextJ - j ? nextI - i - 1 : 0
       return Array.from({ length: last + 1 }, (_, k) => ({
         kind: 'change',
         gone: [i + k, k < last ? i + k + 1 : nextI],

@@ -77,9 +77,10 @@ export function passagesOf(edit: Edit, isPart: (edit: Edit) => boolean): Passage
 interface Line {
   /** With no other words of its paragraph beside it. */
   isWhole: boolean
-  /** Or not in the place of others. */
+  /** It is whole, or takes the place of no other words. */
   isAlone: boolean
   isSentence: boolean
+  /** It comes, and does not go. */
   isNew: boolean
 }
 

@@ -146,7 +146,7 @@ function withoutLikelyHalves(blocks: readonly TextBlock[], ends: readonly End[],
   })
 }
 
-/** Wholly, or in part. */
+/** Whether it cannot be made, or only in part. */
 const isLost = (found: Found) => (found.status === 'placed' ? !!found.inPart : found.status !== 'accepted')
 
 /** What moves would come back as the editor has parted it. */

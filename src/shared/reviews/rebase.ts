@@ -5,7 +5,7 @@ import { cached, countLeading } from '../values'
 import { alignedStretches, MOST_BETWEEN, type Span } from './align'
 import { atomsOf, startsSentence } from './atoms'
 import { MAX_CONTEXT } from './editSpans'
-import { keptShare } from './heirs'
+import { isMostLeft, keptShare } from './heirs'
 import { BREAK, type Change, isJoined, linesBrought, linesOf, linesTaken, PARAGRAPH_BREAK } from './lines'
 import {
   type FindPlace,
@@ -105,7 +105,7 @@ export function inOwnParagraphs(
     !lines.includes(line) &&
     lookalikes.some((other) => keptShare([line], [other]) >= Math.max(LEAST_STANDING, keptShare([line], lines)))
   const isMore = (line: string) => lines.some((was) => isJoined(was, line, lookalikes))
-  return isWhole && keptShare(own, lines) >= LEAST_STANDING && !own.some((line) => isOther(line) || isMore(line))
+  return isWhole && isMostLeft(own, lines) && !own.some((line) => isOther(line) || isMore(line))
     ? own.join(PARAGRAPH_BREAK)
     : undefined
 }
@@ -127,7 +127,7 @@ function othersSearch(blocks: readonly TextBlock[], lines: string[]): (text: str
   return (text) =>
     short.some((line) => {
       const isLeft = namesOnlyIn(line, text).some(({ key }) => findPlaces(blocks, key).length > 0)
-      return isLeft && namesOnlyIn(text, line).length > 0 && keptShare([line], [text]) >= LEAST_STANDING
+      return isLeft && namesOnlyIn(text, line).length > 0 && isMostLeft([line], [text])
     })
 }
 
@@ -166,7 +166,8 @@ export function rebasedAt(blocks: readonly TextBlock[], { find, replace }: Chang
   if (!start || !end || lines.length > MOST_LINES || wanted.length > MOST_LINES) return { at, replace }
 
   const [before, after] = [start.text.slice(0, at.from - start.pos), end.text.slice(at.to - end.pos)]
-  const partsWord = /\S$/.test(before) || /^\S/.test(after)
+  // Only an AI app quotes so. It means these words, and no paragraph with which the author has gone on.
+  const isWithinSpeech = /\S$/.test(before) || /^\S/.test(after)
   const isExact = own.join('\n') === lines.join('\n')
   // To look for a better place in a long paragraph is slow, and may be in vain.
   const isBesideHers = () =>
@@ -177,7 +178,7 @@ export function rebasedAt(blocks: readonly TextBlock[], { find, replace }: Chang
   if ((find + replace).includes('\n') && (before.trim() || after.trim()) && isBesideHers()) {
     const more = Math.max(0, wanted.length - lines.length)
     const result = mergedIn(blocks, lines, wanted, [Math.max(0, first - more), last + 1 + more])
-    if (result && !(result === 'changed' && partsWord)) return result
+    if (result !== 'changed' || !isWithinSpeech) return result
   }
   const words = (isExact ? undefined : merged(lines, wanted, own)?.join(PARAGRAPH_BREAK)) ?? replace
   if (!words) return { at: withSpace(proseOf(blocks), at, before, after), replace }
@@ -197,23 +198,21 @@ function withSpace(prose: Prose, at: FindPlace, before: string, after: string): 
 
 const isLetter = (char: string) => /[\p{L}\p{N}]/u.test(char)
 
-/** In this stretch of her paragraphs. Undefined when none of the lines is there. */
+/** In this stretch of her paragraphs. */
 function mergedIn(
   blocks: readonly TextBlock[],
   lines: string[],
   wanted: string[],
   stretch: Span,
   merge = mergedWhole,
-): Rebased | 'changed' | undefined {
+): Rebased | 'changed' {
   const prose = proseOf(blocks)
   const near = prose.paragraphs.slice(...stretch)
   const texts = near.map(({ trimmed }) => trimmed)
   const isOthers = othersSearch(blocks, lines)
   const meant = texts.map((text) => (isOthers(text) ? '' : text))
   const placesOf = (side: string[]) =>
-    alignedStretches(side, meant, { mayPart: true }).flatMap(({ gone, came }) =>
-      gone[0] < gone[1] && came[0] < came[1] ? [came] : [],
-    )
+    alignedStretches(side, meant, { mayPart: true }).flatMap(({ gone, came }) => (gone[0] < gone[1] ? [came] : []))
   const mergedFrom = cached((start: number) =>
     cached((end: number): Rebased | undefined => {
       const [first, last] = [near[start], near[end - 1]]
@@ -230,7 +229,6 @@ function mergedIn(
     mergedFrom(Math.min(...places.map(([from]) => from)))(Math.max(...places.map(([, to]) => to)))
 
   const own = placesOf(lines)
-  if (own.length === 0) return undefined
   const [first, last] = [Math.min(...own.map(([from]) => from)), Math.max(...own.map(([, to]) => to))]
   const [from, to] = withRest(lines, texts, [first, last])
   own.push([from, first], [last, to])
@@ -277,7 +275,7 @@ function withParts(lines: string[], texts: string[], [start, end]: Span): Span {
     // Comparing them in order takes longer.
     const all = wordsIn(text)
     const shared = all.filter((word) => words.has(word))
-    return shared.length >= all.length * LEAST_STANDING && keptShare([text], lines) >= LEAST_STANDING
+    return shared.length >= all.length * LEAST_STANDING && isMostLeft([text], lines)
   }
   const least = Math.max(0, start - MOST_BETWEEN - 1)
   const like = texts.slice(least, end + MOST_BETWEEN + 1).flatMap((text, k) => {

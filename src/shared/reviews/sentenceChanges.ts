@@ -48,8 +48,10 @@ export function inHerOrder(find: Lines, wanted: Lines, own: Lines): [Lines, Line
   const changes = sentenceChanges(find.join(), wanted.join()).map((change) => {
     // A new one goes along with the one before it.
     if (change.find) {
-      place = heirs[index]?.[0] ?? place
-      index += sentencesIn(change.find).length
+      const [first, ...others] = heirs.slice(index, index + sentencesIn(change.find).length)
+      // Of several, she may have moved only one.
+      if (first && others.every((heir, k) => heir?.[0] === first[0] + k + 1)) place = first[0]
+      index += others.length + 1
     }
     return { ...change, place }
   })

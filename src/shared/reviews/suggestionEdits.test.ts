@@ -14,9 +14,12 @@ test.each([
   expect(rewritten === replace).toBe(true)
 })
 
-test('a paragraph that comes between two sentences of another takes out neither', () => {
-  const [before, behind] = ['Tom went to bed.', 'Late in the night it rained.']
-  expect(suggestionEdits(`So.\n${before} ${behind}`, `So.\n\n${before}\n\nNobody slept.\n\n${behind}`)).toEqual([
-    { from: 20, to: 21, gone: ' ', insert: '\n\nNobody slept.\n\n' },
+test.each([
+  ['Tom went to bed.', ' ', 'Late in the night it rained.'],
+  ['彼女は待った。', '', '誰も来なかった。火は赤く低かった。'],
+])('a paragraph that comes between two sentences takes out neither: “%s%s%s”', (before, gone, behind) => {
+  const from = `So.\n${before}`.length
+  expect(suggestionEdits(`So.\n${before}${gone}${behind}`, `So.\n\n${before}\n\nNobody slept.\n\n${behind}`)).toEqual([
+    { from, to: from + gone.length, gone, insert: '\n\nNobody slept.\n\n' },
   ])
 })

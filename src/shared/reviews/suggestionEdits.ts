@@ -123,11 +123,25 @@ function besideObjects({ gone, insert }: TextEdit, isSpaced: boolean): string {
   return insert.replace(/[^\S\n]+$/, '') + objects
 }
 
-function lineDiffs(before: string[], after: string[]): DiffPart[][] {
+function lineDiffs(before: string[], after: string[], between = PARAGRAPH_BREAK): DiffPart[][] {
   return before.map((line, index) => [
-    ...(index > 0 ? [{ type: 'same', text: PARAGRAPH_BREAK } as const] : []),
+    ...(index > 0 ? [{ type: 'same', text: between } as const] : []),
     ...wordDiff(line, after[index] ?? ''),
   ])
+}
+
+/** Other objects have a space or a sign beside them. */
+const LINE_BREAK = /(?<=\S)\ufffc(?=["“‘(]?[\p{L}\p{N}])/u
+
+const verseLines = (text: string) => text.split(LINE_BREAK)
+
+/** No line break can go elsewhere. Where a verse has as many as before, its lines do. */
+function diffInVerse(before: string, after: string): DiffPart[] {
+  const diff = wordDiff(before, after)
+  if (!diff.some(({ type, text }) => type === 'ins' && text.includes(OBJECT))) return diff
+  const [was, now] = [verseLines(before), verseLines(after)]
+  const isVerse = was.length === now.length && ![...was, ...now].some((line) => line.includes(OBJECT))
+  return isVerse ? lineDiffs(was, now, OBJECT).flat() : diff
 }
 
 /** Where all that is new stands between the sentences of one paragraph. */
@@ -135,12 +149,14 @@ function partedLine(before: string[], after: string[]): DiffPart[][] | undefined
   const { head, tail } = commonEnds(before, after)
   const [first, ...come] = after.slice(head, after.length - tail)
   const last = come.pop()
-  if (before.length - tail !== head + 1 || come.length === 0 || before[head] !== `${first} ${last}`) return undefined
+  // Not every script has spaces between sentences.
+  const gap = [' ', ''].find((space) => before[head] === `${first}${space}${last}`)
+  if (before.length - tail !== head + 1 || come.length === 0 || gap === undefined) return undefined
   const joined = (paragraphs: (string | undefined)[]) => paragraphs.join(PARAGRAPH_BREAK)
   return [
     [
       { type: 'same', text: joined([...before.slice(0, head), first]) },
-      { type: 'del', text: ' ' },
+      { type: 'del', text: gap },
       { type: 'ins', text: joined(['', ...come, '']) },
       { type: 'same', text: joined([last, ...before.slice(head + 1)]) },
     ],
@@ -159,7 +175,7 @@ function hasLaterBorder(before: string[], after: string[]): boolean {
 function paragraphDiffs(before: string[], after: string[]): DiffPart[][] {
   const joined = (paragraphs: string[]) => paragraphs.join(PARAGRAPH_BREAK)
   if ((before.length === 1 && after.length === 1) || !joined(after) || hasLaterBorder(before, after))
-    return [wordDiff(joined(before), joined(after))]
+    return [diffInVerse(joined(before), joined(after))]
   const parted = partedLine(before, after)
   if (parted) return parted
   return alignedStretches(before, after).flatMap(({ gone, came }): DiffPart[][] => {
@@ -168,7 +184,7 @@ function paragraphDiffs(before: string[], after: string[]): DiffPart[][] {
     const wasBreak = was.length > 0 && gone[0] > 0 ? PARAGRAPH_BREAK : ''
     const nowBreak = now.length > 0 && came[0] > 0 ? PARAGRAPH_BREAK : ''
     if (was.length > 0 && now.length > 0)
-      return [wasBreak && nowBreak ? [{ type: 'same', text: wasBreak }] : [], wordDiff(joined(was), joined(now))]
+      return [wasBreak && nowBreak ? [{ type: 'same', text: wasBreak }] : [], diffInVerse(joined(was), joined(now))]
     // What comes or goes at the very start takes the break after it.
     const text = joined([...was, ...now])
     const lead = wasBreak || nowBreak

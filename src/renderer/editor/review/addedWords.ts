@@ -19,6 +19,8 @@ export interface AddedWords extends Range {
   spaces: readonly [string, string]
   /** What they belong to, and what is next to it, as they were when she came there. They go with both. */
   beside: readonly Neighbour[]
+  /** Of a new paragraph that parts another one: the signs or letters between which it does so. */
+  parts?: readonly [string, string]
   /** Their sentence without them and with them, as it was when the change was placed. */
   sentence: Change
 }
@@ -55,7 +57,9 @@ export function addedWords(doc: Node, at: number, insert: string): AddedWords {
   const spaces = [lead || (/\S$/.test(before) ? '' : space), trail || (/^\S/.test(behind) ? '' : space)] as const
   const [head, tail] = sentenceAround(before, behind)
   const sentence = { find: head + tail, replace: head + insert + tail }
-  const added: AddedWords = { ...place, words, unit, leads, spaces, beside: [], sentence }
+  const [last, next] = [before.trimEnd().slice(-1), behind.trimStart().slice(0, 1)]
+  const parts = unit === 'paragraph' && last && next ? ([last, next] as const) : undefined
+  const added: AddedWords = { ...place, words, unit, leads, spaces, beside: [], parts, sentence }
   return { ...added, beside: neighbours(doc, added) }
 }
 

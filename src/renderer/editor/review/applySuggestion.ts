@@ -51,6 +51,8 @@ export function applySuggestions<T extends Transform>(tr: T, items: readonly Sug
   })
   const left = apart(doc, steps)
   const start = tr.mapping.maps.length
+  const isBlank = () => tr.doc.childCount === 1 && isEmptyTextblock(tr.doc.child(0))
+  let wasBlank = isBlank()
   for (let step = left.pop(); step; step = left.pop()) {
     const [$from, $to] = [doc.resolve(step.from), doc.resolve(step.to)]
     const done = tr.mapping.maps.length
@@ -63,7 +65,10 @@ export function applySuggestions<T extends Transform>(tr: T, items: readonly Sug
     const $end = tr.doc.resolve(pos)
     const end = isGone ? (Selection.findFrom($end, -1, true)?.to ?? pos) : $end.end()
     step.apply({ from: Math.min(map($from.pos), end), to: Math.min(map($to.pos), end) })
+    wasBlank ||= isBlank()
   }
+  // Where all that stood on the page was cut before, an empty paragraph is left above the new ones.
+  if (wasBlank && !isBlank() && isEmptyTextblock(tr.doc.child(0))) removeBlock(tr, tr.doc.resolve(1))
   return tr
 }
 
@@ -203,8 +208,6 @@ function applyInBlock(tr: Transform, edit: ResolvedEdit): void {
   } else if (nothingAfter) {
     addParagraphs(tr, $from, 'after', paragraphs(1))
     tr.replaceWith(from, to, first)
-    // All that stood on the page was cut before.
-    if (nothingBefore && first.length === 0 && $from.doc.childCount === 1) removeBlock(tr, tr.doc.resolve(from))
   } else if (nothingBefore && from === to) {
     tr.insert(from, last)
     addParagraphs(tr, tr.doc.resolve(from), 'before', paragraphs(0, -1))

@@ -25,8 +25,7 @@ export interface CutWords extends TextEdit {
 
 /** `from` and `to` are positions. */
 export function cutWords(doc: Node, edit: TextEdit): CutWords {
-  const [lead, trail] = spacesAround(edit.gone)
-  const words = { ...edit, from: edit.from + lead, to: edit.to - trail }
+  const words = withoutSpaces(edit)
   const [before, behind] = textsAround(doc, words)
   const isSentence = endsSentence(edit.gone) && endsSentence(before)
   const isSpace = !edit.gone.trim()
@@ -67,6 +66,12 @@ export function bySentence(doc: Node, edit: TextEdit): TextEdit[] {
 /** How many of its first and last characters are white space. */
 function spacesAround(text: string): [number, number] {
   return text.trim() ? [text.length - text.trimStart().length, text.length - text.trimEnd().length] : [0, 0]
+}
+
+/** Without the white space at both ends of what it takes out. */
+export function withoutSpaces(edit: TextEdit): TextEdit {
+  const [lead, trail] = spacesAround(edit.gone)
+  return { ...edit, from: edit.from + lead, to: edit.to - trail }
 }
 
 /** With what the author writes in them, so that they are known again once she has taken that back. */

@@ -126,6 +126,16 @@ test.each<[string, string, string[], string?]>([
   ['It was wet.[^1]\n\nNell ran.', 'It[^1] was wet. Nell ran.', ['It was wet.\ufffc Nell ran.'], 'is not where'],
   ['Wind,[^1]\\\nand rain.', 'Wind,\\\nand[^1] snow.', ['Wind,\ufffc\ufffcand snow.'], 'is not where'],
   ['Wind,\\\nand rain.', 'Wind,\\\nfog,\\\nand rain.', ['Wind,\ufffcfog, and rain.'], 'your editor added a line break'],
+  [
+    'The night was cold,\\\nand nobody came,\\\nand it rained.',
+    'And nobody came,\\\nthe night was cold,\\\nand it rained.',
+    ['And nobody came,\ufffcthe night was cold,\ufffcand it rained.'],
+  ],
+  [
+    'The wind blew,\\\nrain fell,\\\nall day.',
+    'Rain fell,\\\nall day,\\\nand it got cold.',
+    ['Rain fell,\ufffcall day,\ufffcand it got cold.'],
+  ],
   ['Wind\\\nand rain.', 'Wind ![](x.png)\\\nand rain.', [], 'your editor added a picture (“x.png”)'],
   ['A cat ![](x.png)', 'A cat ![](x.png)\n\nA cat ![](x.png)', ['A cat \ufffc\n\nA cat'], 'added a picture (“x.png”)'],
   [

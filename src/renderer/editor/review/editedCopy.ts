@@ -116,7 +116,7 @@ function removedPage(
     const said = `${capitalized(sender)} removed or renamed the page “${name}”. Ask them about it; it is not changed in your book.`
     return { ...UNCHANGED, notPlaceable: [said] }
   }
-  const said = `${capitalized(sender)} put words of the page “${name}” on other pages and removed it. Once you have accepted that, take it off from its … menu if you do not want it.`
+  const said = `${capitalized(sender)} put words of the page “${name}” on other pages and removed it. Once you have accepted that, take it off from its … menu if nothing of yours is left there.`
   const left = paragraphs.filter((paragraph) => !joined.includes(paragraph))
   return { ...UNCHANGED, edits: pageEditsFromCopy(name, paragraphs, left, sender).edits, notPlaceable: [said] }
 }

@@ -144,11 +144,12 @@ function follow(tr: Transaction, was: Place, isAlone: boolean, isMove: boolean):
 
 /**
  * Where the author has put a word of her own in a sentence of which he had corrected one, what he changes in others can
- * still be made. Half of his sentence is not joined to half of hers.
+ * still be made. Half of his sentence is not joined to half of hers, nor of a passage that he has written anew.
  */
 function withoutChanged(doc: Node, all: readonly Followed[]): readonly Followed[] {
   const changed = all.filter(({ fate }) => fate === 'changed')
-  const isWord = ({ was }: Followed) => 'gone' in was && was.isPart && was.gone.trim() !== ''
+  const isWord = ({ was }: Followed) =>
+    'gone' in was && was.isPart && was.gone.trim() !== '' && !was.gone.includes('\n')
   const mayStay = ({ was }: Followed) => changed.every((other) => areApart(doc, was, other.was))
   if (!changed.every(isWord) || !all.some(mayStay)) return all
   return all.map((one) => (mayStay(one) ? one : { was: one.was, fate: 'lost' }))
@@ -304,7 +305,9 @@ function followAdded(tr: Transaction, added: AddedWords): AddedWords | undefined
   }
   // She writes elsewhere now, and what she has left here stands.
   const edit = insertionOf(doc, now)
-  if (!edit?.insert) return now
+  // She may be writing anew the sentence behind which it parts the paragraph.
+  const isAside = edit && added.parts && (edit.from < now.from || now.to < edit.from)
+  if (!edit?.insert || isAside) return now
   const settled = { ...now, from: edit.from, to: edit.from }
   const left = measured(beside)
   return { ...settled, beside: left.length < beside.length ? neighbours(doc, settled, false) : left }

@@ -2,11 +2,10 @@
 
 import type { Node } from '@tiptap/pm/model'
 import type { Transaction } from '@tiptap/pm/state'
-import { keptShare } from '../../../shared/reviews/heirs'
+import { isMostLeft } from '../../../shared/reviews/heirs'
 import { linesOf, PARAGRAPH_BREAK } from '../../../shared/reviews/lines'
 import { merged } from '../../../shared/reviews/merge'
 import { broughtNow } from '../../../shared/reviews/pageMoves'
-import { LEAST_STANDING } from '../../../shared/reviews/phrases'
 import { withoutNewObjects } from '../../../shared/reviews/suggestionEdits'
 import { cached } from '../../../shared/values'
 import { editsAt } from './applySuggestion'
@@ -33,7 +32,7 @@ export function paragraphsNow({ doc, mapping }: Transaction, { gone, insert, isB
   // Between two others, one space stays.
   const own = before.trim() && behind.trim() ? all.trimStart() : all
   const from = to - own.length
-  const isLeft = own === gone || keptShare(linesOf(gone), linesOf(own)) >= LEAST_STANDING
+  const isLeft = own === gone || isMostLeft(linesOf(gone), linesOf(own))
   return { edit: { from, to, gone: own, insert }, isLeft }
 }
 

@@ -26,6 +26,8 @@ export function insertionOf(doc: Node, added: AddedWords): TextEdit | undefined 
   if (isWritten(doc, added)) return { from, to: from, gone: '', insert: '' }
   if (unit === 'paragraph') {
     const joint = jointIn(doc, added)
+    const at = leads ? joint?.to : joint?.from
+    if (added.parts && at !== undefined) return { from: at, to: at, gone: '', insert: spaces.join(words) }
     if (joint) return { ...joint, insert: PARAGRAPH_BREAK + words + PARAGRAPH_BREAK }
     const side = besideBlock(doc, added)
     if (!side) return undefined
@@ -49,11 +51,11 @@ export function insertionOf(doc: Node, added: AddedWords): TextEdit | undefined 
 
 /** Whether they fit where the author has cut a word beside them, as if she had done so before the review came. */
 function fitsHerCut(
-  { unit, beside, sentence: { find, replace } }: AddedWords,
+  { words, unit, beside, sentence: { find, replace } }: AddedWords,
   before: string,
   behind: string,
 ): boolean {
-  if (unit === 'sentence' || beside.every(({ from, to }) => from < to)) return true
+  if (unit === 'sentence' || !withoutEnds(words) || beside.every(({ from, to }) => from < to)) return true
   return !!merged([find], [replace], [sentenceAround(before, behind).join('')])
 }
 
@@ -71,15 +73,21 @@ function besideSigns({ words, spaces }: AddedWords, before: string, behind: stri
   return /[.,;:!?…—–]$/.test(before) ? fitting.replace(/^[.,;:!?…]\s*/, '') : fitting
 }
 
-/** The space between the sentences where she has joined the two paragraphs that it parts. */
-function jointIn(doc: Node, { from, to }: AddedWords): Omit<TextEdit, 'insert'> | undefined {
-  const [before, behind] = textsAround(doc, { from, to })
-  const written = before + textBetweenBlocks(doc, from, to)
-  const isJoint = before.trim() && /^\s*[^\s\p{Ll}]/u.test(behind) && endsSentence(written) && !written.includes('\n')
-  if (!isJoint) return undefined
-  const start = to - (written.length - written.trimEnd().length)
-  const end = to + (behind.length - behind.trimStart().length)
-  return { from: start, to: end, gone: textBetweenBlocks(doc, start, end) }
+/** The space between the sentences where it parts a paragraph, or where she has joined the two that it parts. */
+function jointIn(doc: Node, { from, to, leads, parts }: AddedWords): Omit<TextEdit, 'insert'> | undefined {
+  const isWithin = textsAround(doc, { from, to }).every((text) => text.trim())
+  if (!isWithin || textBetweenBlocks(doc, from, to).includes('\n')) return undefined
+  // Not every sentence begins with a capital, or ends with a stop that is known here.
+  const [last, next] = parts ?? []
+  // What she has written there may belong to either of the sentences that it parts.
+  for (const at of !parts ? [to] : leads ? [from, to] : [to, from]) {
+    const [before, behind] = textsAround(doc, { from: at, to: at })
+    const isBehindOne = endsSentence(before) || (last && before.trimEnd().endsWith(last))
+    const isBeforeOne = /^\s*[^\s\p{Ll}]/u.test(behind) || (next && behind.trimStart().startsWith(next))
+    const [start, end] = [at - before.length + before.trimEnd().length, at + behind.search(/\S/)]
+    if (isBehindOne && isBeforeOne) return { from: start, to: end, gone: textBetweenBlocks(doc, start, end) }
+  }
+  return undefined
 }
 
 interface Side {

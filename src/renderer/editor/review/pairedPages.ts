@@ -43,11 +43,8 @@ export function shareMost(page: readonly string[], other: readonly string[], tel
   return partShared(linesOf(page), linesOf(other)) > SAME_PAGE && partShared(wordsOf(page), wordsOf(other)) >= SAME_PAGE
 }
 
-/**
- * Finds the pages whose file is another now. A page that moved to another folder is not paired. With `arrived`, only one
- * that another program has renamed is told by its words.
- */
-export function pairPages(read: ReadPages, base: Pages, now: Pages, arrived?: Arrival['pages']): PagePairs {
+/** By what a page of the copy as it arrived is known again among those of the edited one. */
+function pageLikeness(read: ReadPages, base: Pages, now: Pages) {
   const bodyOf = (text = '') => read(text).body
   const titleOf = (text = '') => read(text).title
   const sharedBy = (from: string, to: string) => {
@@ -92,7 +89,15 @@ export function pairPages(read: ReadPages, base: Pages, now: Pages, arrived?: Ar
         similarity(file, file) >= SAME_PAGE ||
         sharedPhrases(file, file) >= SAME_PAGE),
   )
+  return { sharedPhrases, hasItsTitle, likelyRenamed, isKept }
+}
 
+/**
+ * Finds the pages whose file is another now. A page that moved to another folder is not paired. With `arrived`, only one
+ * that another program has renamed is told by its words.
+ */
+export function pairPages(read: ReadPages, base: Pages, now: Pages, arrived?: Arrival['pages']): PagePairs {
+  const { sharedPhrases, hasItsTitle, likelyRenamed, isKept } = pageLikeness(read, base, now)
   const [renamedTo, renamedFrom] = [new Map<string, string>(), new Map<string, string>()]
   function pair(from: string, to: string): void {
     renamedTo.set(from, to)
@@ -114,7 +119,7 @@ export function pairPages(read: ReadPages, base: Pages, now: Pages, arrived?: Ar
     }
   }
 
-  const sharing = pagesSharingParagraphs(base, now, bodyOf).filter(({ from, to }) => !isKept(from) && !isKept(to))
+  const sharing = pagesSharingParagraphs(read, base, now).filter(({ from, to }) => !isKept(from) && !isKept(to))
   const come = Object.keys(now).filter((file) => !Object.hasOwn(base, file))
   const replaced = Object.keys(base)
     .filter((file) => !Object.hasOwn(now, file))
@@ -130,11 +135,11 @@ export function pairPages(read: ReadPages, base: Pages, now: Pages, arrived?: Ar
 }
 
 /** The pairs worth comparing: the changed file `to` has enough of the paragraphs that the changed file `from` had. */
-function pagesSharingParagraphs(base: Pages, now: Pages, bodyOf: (text?: string) => string[]) {
+function pagesSharingParagraphs(read: ReadPages, base: Pages, now: Pages) {
   const changed = (pages: Pages) => Object.keys(pages).filter((file) => base[file] !== now[file])
   const newFiles = changed(now)
   // Empty pages are alike.
-  const linesOf = (text?: string) => (bodyOf(text).length > 0 ? bodyOf(text) : [''])
+  const linesOf = (text = '') => (read(text).body.length > 0 ? read(text).body : [''])
   const sharing = sharingSearch(newFiles, (file) => new Set(linesOf(now[file])))
   return changed(base).flatMap((from) => {
     const lines = linesOf(base[from])

@@ -7,7 +7,7 @@ import { TextSelection } from '@tiptap/pm/state'
 import { Transform } from '@tiptap/pm/transform'
 import { formatNote, noteColor } from '../../../shared/book/text/notes'
 import { italicRanges } from '../../../shared/reviews/emphasis'
-import { BREAK, isSceneBreak, linesBrought, linesTaken } from '../../../shared/reviews/lines'
+import { BREAK, isSceneBreak, linesCut } from '../../../shared/reviews/lines'
 import { type FindPlace, HEADING_MARKER, locateFind } from '../../../shared/reviews/locate'
 import { type Placement, placeEdits } from '../../../shared/reviews/placeEdits'
 import { piecesLastFirst } from '../../../shared/reviews/remarks'
@@ -120,7 +120,7 @@ function buildsOnEarlier(): (edit: PlaceableEdit) => boolean {
   return (edit) => {
     const { find, replace } = edit
     const lines = new Set(find.split(BREAK))
-    const cut = linesBrought(edit).length > 0 ? [] : linesTaken(edit)
+    const cut = linesCut(edit)
     const builds = [...lines].some((line) => newLines.has(line) && !isSceneBreak(line) && !cut.includes(line))
     for (const line of replace.split(BREAK)) if (!lines.has(line)) newLines.add(line)
     return builds

@@ -2,7 +2,7 @@ import type { Editor } from '@tiptap/core'
 import { expect, test } from 'vitest'
 import { editorWith } from '../../../../test/support/editorWith'
 import { findPlaces } from '../../../shared/reviews/locate'
-import { placeOnOpenPage } from './placing'
+import { acceptInDoc, placeOnOpenPage } from './placing'
 import { rebasedEdits } from './rebasedEdits'
 import { acceptSuggestions } from './suggestions'
 import { textBlocksOf } from './textBlocks'
@@ -112,4 +112,30 @@ test.each([
   // As when words are replaced on all pages.
   const renamed = (text: string) => text.replace('Lund', 'Berg')
   expect(openedAnew(renamed(editor.getHTML()))).toBe(renamed(shown()))
+})
+
+test.each<[string, Record<string, string>, string]>([
+  [
+    'She ran to the big door quickly. He slept.',
+    { 'She ran to the big door': 'She ran to the gate', ' quickly. He slept.': '. He slept.' },
+    'She ran to the gate. He slept.',
+  ],
+  [
+    '“Are you very glad now?” he said.',
+    { '“Are you very glad': '“Are you pleased', ' now?” he said.': '?” he said.' },
+    '“Are you pleased?” he said.',
+  ],
+])('“%s” reads the same whether its changes are accepted there or once it is closed', (page, edits, expected) => {
+  const editor = editorWith(`<p>${page}</p>`)
+  const changes = Object.entries(edits).map(([find, replace], index) => {
+    return { id: `${index}`, page: 'P', find, replace, reason: '' }
+  })
+  placeOnOpenPage(editor, changes)
+  const rebased = rebasedEdits(editor.state)
+  const closed = acceptInDoc(
+    editor.state.doc,
+    changes.map((change) => ({ ...change, rebased: rebased.get(change.id) })),
+  )
+  acceptSuggestions(editor)
+  expect([closed.doc.textContent, editor.state.doc.textContent]).toEqual([expected, expected])
 })

@@ -30,12 +30,13 @@ function quotesOf(items: readonly SuggestionItem[], { doc }: EditorState): [stri
 
   function quoteIn({ from, to, replace, emph = [] }: SuggestionItem, start: number, end: number): Change | undefined {
     const before = text.slice(start, from).padEnd(from - start, '\n')
-    const [find, wanted] = [text.slice(start, end), before + withItalics(replace, emph) + text.slice(to, end)].map(
-      (words) => words.trim().replace(BREAK, PARAGRAPH_BREAK),
-    ) as [string, string]
+    const quote = trimmed({
+      find: text.slice(start, end),
+      replace: before + withItalics(replace, emph) + text.slice(to, end),
+    })
     // Beside asterisks of the page's own, others are no markers.
-    const isPlain = emph.length === 0 || !find.includes('*')
-    return isPlain && wouldBePlaced(blocks, { find, replace: wanted }) ? { find, replace: wanted } : undefined
+    const isPlain = emph.length === 0 || !quote.find.includes('*')
+    return isPlain && wouldBePlaced(blocks, quote) ? quote : undefined
   }
 
   function quoteOf(item: SuggestionItem): Change | undefined {
@@ -61,4 +62,13 @@ function quotesOf(items: readonly SuggestionItem[], { doc }: EditorState): [stri
     const quote = quoteOf(item)
     return quote ? [[item.id, quote]] : []
   })
+}
+
+/** A space at an end stays quoted where it goes with the words beside it. */
+function trimmed({ find, replace }: Change): Change {
+  const [lead, trail] = [/^[^\S\n]/, /[^\S\n]$/].map((space) =>
+    space.test(replace) ? '' : (space.exec(find)?.[0] ?? ''),
+  )
+  const [was, now] = [find, replace].map((words) => words.trim().replace(BREAK, PARAGRAPH_BREAK)) as [string, string]
+  return { find: lead + was + trail, replace: now }
 }

@@ -36,10 +36,15 @@ export function partByPart(edit: TextEdit): TextEdit[] {
   })
 }
 
-/** The marks common to all replaced words, or to both neighbours of an insertion, so that italics do not spread. */
+/**
+ * The marks common to all replaced words, whatever signs are between them, or to both neighbours of an insertion, so that
+ * italics do not spread.
+ */
 export function inheritedMarks($from: ResolvedPos, $to: ResolvedPos): readonly Mark[] {
   const end = $from.sameParent($to) ? $to.parentOffset : undefined
-  const replaced = $from.parent.content.cut($from.parentOffset, end).content.filter(({ text }) => text?.trim())
+  const old = $from.parent.content.cut($from.parentOffset, end).content.filter(({ text }) => text?.trim())
+  const words = old.filter(({ text }) => /[\p{L}\p{N}]/u.test(text ?? ''))
+  const replaced = words.length > 0 ? words : old
   const sources = replaced.length > 0 ? replaced : [$from.nodeBefore, $to.nodeAfter].flatMap((node) => node ?? [])
   const atEdge = replaced.length === 0 && sources.length === 1
   return (sources[0]?.marks ?? Mark.none).filter(

@@ -7,7 +7,7 @@ import type { SuggestedEdit } from '../../../shared/reviews/review'
 import { endsSentence } from '../../../shared/reviews/sentenceGaps'
 import type { TextEdit } from '../../../shared/reviews/suggestionEdits'
 import type { AddedWords } from './addedWords'
-import type { CutWords } from './cutWords'
+import { type CutWords, withoutSpaces } from './cutWords'
 import type { CutPage } from './movedWords'
 import { type Range, shifted } from './ranges'
 import { partByPart } from './replacedWords'
@@ -88,6 +88,7 @@ export function clash(a: SuggestionItem, b: SuggestionItem): boolean {
     const mayNeed = !adds.gone && !cuts.insert && ![adds.insert, cuts.gone].some(endsSentence)
     return gap > Number(mayNeed) || ((mayMeet || areNew || areCuts) && gap === 0)
   }
+  // Each of two that meet may take the space between them.
   const changesIn = (item: SuggestionItem) =>
     changesOf(item).map((edit) => (mayMeet || !edit.insert ? withoutSpaces(edit) : edit))
   const others = changesIn(b)
@@ -98,13 +99,6 @@ const changesLook = ({ style, emph }: SuggestionItem) => style !== undefined || 
 
 /** Italics are put in by counting the characters of all its words. */
 const placesIn = (item: SuggestionItem): Range[] => (changesLook(item) ? [item] : changesOf(item))
-
-/** Each of two that meet may take the space between them. */
-function withoutSpaces(edit: TextEdit): TextEdit {
-  const { from, to, gone } = edit
-  if (!gone.trim()) return edit
-  return { ...edit, from: from + gone.length - gone.trimStart().length, to: to - gone.length + gone.trimEnd().length }
-}
 
 /**
  * Of changes at one place, the lowest comes first: a new paragraph before the next one (-1), other words (0), or a new

@@ -111,6 +111,7 @@ describe('accepting', () => {
     ['a merge', 'One two.|*Three* four.', 'two.|Three', 'two. Three', 'One two. *Three* four.'],
     ['a merge over a Note', `One two.|${NOTE}|Three four.`, 'two.|Three', 'two. Three', `One two. Three four.|${NOTE}`],
     ['italics, but no bold', 'a b c', 'a b c', 'a *x* **y**|*z* c', 'a *x* y|*z* c'],
+    ['words in italics, with an upright dash', 'So: *No*—*never*.', 'No—never', 'Never', 'So: *Never*.'],
     ['italics alone', 'a b c', 'b c', 'b *c*', 'a b *c*'],
     ['a scene break is centred, and no italics', 'A\n\tB', 'B', 'B|* * *|C', 'A\n\tB\n:c: * * *\n\tC', 'classic'],
     [
@@ -352,12 +353,31 @@ describe('on the open page', () => {
     ['the italics first', 'italics'],
     ['the word first', 'word'],
   ])('italics within the passage of another change stand beside it, accepted %s', (_, first) => {
-    const word = edit('The Swan sank in the dark.', 'The Swan sank in the night.', { id: 'word' })
-    const { editor, text } = pageWith('The Swan sank in the dark.', word, edit('Swan', '*Swan*', { id: 'italics' }))
-    expect(suggestionItems(editor.state)).toHaveLength(2)
-    if (first) acceptSuggestions(editor, [first])
+    const page = 'The old Swan sank in the dark.'
+    for (const [was, now] of [
+      ['dark', 'night'],
+      ['old', 'tired'],
+      ['old ', ''],
+    ] as const) {
+      const word = edit(page, page.replace(was, now), { id: 'word' })
+      const { editor, text } = pageWith(page, word, edit('Swan', '*Swan*', { id: 'italics' }))
+      expect(suggestionItems(editor.state)).toHaveLength(2)
+      if (first) acceptSuggestions(editor, [first])
+      acceptSuggestions(editor)
+      expect(text()).toBe(page.replace(was, now).replace('Swan', '*Swan*'))
+    }
+  })
+
+  test('new paragraphs still come, and in order, once the author has emptied the page', () => {
+    const page = 'Nell waited.|Tom slept.'
+    const { editor, text } = pageWith(
+      page,
+      edit('Nell waited.', 'Nell waited.|It rained.', { id: 'a' }),
+      edit('Tom slept.', 'Tom slept.|It snowed.', { id: 'b' }),
+    )
+    editor.chain().selectAll().deleteSelection().run()
     acceptSuggestions(editor)
-    expect(text()).toBe('The *Swan* sank in the night.')
+    expect(text()).toBe('It rained.|It snowed.')
   })
 
   test('two editors’ corrections of one paragraph both stand, and each is decided by itself', () => {
@@ -406,6 +426,25 @@ describe('on the open page', () => {
         acceptSuggestions(editor)
         expect(text()).toBe(both)
       }
+  })
+
+  test.each([
+    ['He slept. Rain fell. It was late.', 'He slept.|Why? Rain fell. It was late.', 'late', 'dark'],
+    ['He slept. Rain fell. It was late.', 'He slept. Why?|Rain fell. It was late.', 'late', 'dark'],
+    ['Alas! when he slept, it was late.', 'Alas!|Why? when he slept, it was late.', 'late', 'dark'],
+    ['彼は寝た。雨だ。夜は長い。', '彼は寝た。|何故。雨だ。夜は長い。', '長い', '短い'],
+    ['彼は寝た。雨だ。夜は長い。', '彼は寝た。何故。|雨だ。夜は長い。', '長い', '短い'],
+    ['He slept. Rain fell. It was late.', 'He slept. Why?|Rain fell. It was late.', 'Rain', 'Snow'],
+    ['He slept. Rain fell. It was late.', 'He slept. Why?|Rain fell. It was late.', 'slept.', 'woke!'],
+  ])('“%s” is parted as in “%s”, be “%s” made “%s” before or after, or by the author', (page, parted, was, now) => {
+    const edits = [edit(page, page.replace(was, now), { id: 'word' }), edit(page, parted, { id: 'parted' })]
+    for (const first of [undefined, 'word', 'parted', 'author']) {
+      const { editor, text } = pageWith(page, ...edits.slice(first === 'author' ? 1 : 0))
+      if (first === 'author') typeOver(editor, was, now)
+      else if (first) acceptSuggestions(editor, [first])
+      acceptSuggestions(editor)
+      expect(text()).toBe(parted.replace(was, now))
+    }
   })
 
   test.each([
@@ -1807,6 +1846,14 @@ describe('on the open page', () => {
       expect([text(), outcomes]).toEqual([`${accepted}|B`, expected.map((outcome) => `x ${outcome}`)])
     },
   )
+
+  test('of paragraphs that an editor has rewritten as one, no part is new once the author has changed a word', () => {
+    const page = 'It was late. Ann sat down there.|Ben came home. He slept.'
+    const { editor, text } = pageWith(`${page}|B`, edit(page, 'Nobody came home. Rain fell.'))
+    typeOver(editor, 'sat', 'stood')
+    acceptSuggestions(editor)
+    expect(text()).toBe(`${page.replace('sat', 'stood')}|B`)
+  })
 
   test.each([
     ['It was late. He saw a boat.', 'It was dark. He saw a ship.', ['boat', 'ship'], 'It was early. He saw a ship.'],
