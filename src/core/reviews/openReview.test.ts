@@ -966,18 +966,11 @@ describe('of a copy that the editor has worked on again, only what is new is off
       [['A', 'It rained all night.', 'It rained all night.\n\nTom slept on the pier.']],
     ],
     [
-      'a shorter paragraph in the place of one whose cut she has rejected',
-      [cut('A', BADLY)],
+      'no part of a rejected paragraph from which he has only cut',
+      [below('A', 'It rained all night.', 'Tom slept on the stairs. Nobody came.')],
       'rejected',
-      { edits: [change('A', BADLY, 'He ran the ferry.')] },
-      [['A', BADLY, 'He ran the ferry.']],
-    ],
-    [
-      'a rejected sentence that he has moved, and what stands beside it',
-      [change('A', BADLY, `${BADLY} It was a cold May.`)],
-      'rejected',
-      { edits: [change('A', 'Nell waited.', 'Nell slept. It was a cold May.')] },
-      [['A', 'Nell waited.', 'Nell slept. It was a cold May.']],
+      { edits: [below('A', 'It rained all night.', 'Tom slept on the stairs.')] },
+      [],
     ],
     [
       'what was taken back',
@@ -1066,6 +1059,23 @@ describe('of a copy that the editor has worked on again, only what is new is off
     const reopened = await open({ ...again(1), ...second })
     expect([toDecide(reopened), reopened.letterFile]).toEqual([offered, letterFile])
     expect(toDecide(await open({ edits }))).toEqual([])
+  })
+
+  test('a sentence that he moves goes in her words where she has rejected his, and takes no change beside it along', async () => {
+    const [lamp, his] = ['The lamp in the hall was lit.', 'Not a soul had lit the lamp.']
+    const { open, root } = await sentBook({ 'Chapters/A.md': `Tom slept. ${lamp}\n\nIt rained.\n\nNell waited.\n` })
+    const first = [change('A', `Tom slept. ${lamp}`, `Tom slept. ${his}`), change('A', 'Nell waited.', 'Nell sat up.')]
+    const { edits, conversationId } = await open({ edits: first })
+    await recordEditOutcomes(root, conversationId, { [edits[0]!.id]: 'rejected' })
+    const moved = [change('A', `Tom slept. ${lamp}`, 'Tom slept.'), change('A', 'Nell waited.', `Nell sat up. ${his}`)]
+    const opened = await open({ ...again(1), edits: moved })
+    expect([toDecide(opened), opened.lost]).toEqual([
+      [
+        ['A', `Tom slept. ${lamp}`, 'Tom slept.'],
+        ['A', 'Nell waited.', `Nell sat up. ${lamp}`],
+      ],
+      [],
+    ])
   })
 
   test('the letter has all of it, also where a rejected change leaves a place only for a part', async () => {

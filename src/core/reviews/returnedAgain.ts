@@ -7,19 +7,17 @@ import { editsOf } from '../../shared/reviews/conversation'
 import { tellsLetter } from '../../shared/reviews/letter'
 import { linesBrought, linesOf, linesTaken } from '../../shared/reviews/lines'
 import { blocksOf } from '../../shared/reviews/locate'
-import { pageEditsFromCopy } from '../../shared/reviews/pageEdits'
 import { partPageMoves } from '../../shared/reviews/pageMoves'
 import { bareText, hasMostOf } from '../../shared/reviews/phrases'
 import { placeEdits } from '../../shared/reviews/placeEdits'
 import { type DraftEdit, isChange, isUndecided, type Review, type SuggestedEdit } from '../../shared/reviews/review'
-import { suggestionEdits } from '../../shared/reviews/suggestionEdits'
 import type { PageTexts } from '../../shared/reviews/tellingPassages'
 import { cached, compact, groupBy, groupsOf, uniqueBy } from '../../shared/values'
+import { changesInWordsOf } from './changesInWordsOf'
 import { isOfReview, keyOfReview, listEditorReviews, type ReviewConversation } from './conversations'
 import { addedPages, type CopyPage, made, paragraphsOf, sentPages } from './copyPages'
 import { openedAgain } from './openedAgain'
 import { chapterTexts, samePageName } from './reviewedFiles'
-import { withoutRejected } from './withoutRejected'
 
 export interface ArrivedReview extends Review {
   /** Tells it from others of the same moment, whatever is left of it to decide. */
@@ -81,48 +79,20 @@ function goesOn(returns: ReviewConversation[], { edits, pages = [] }: Review): b
   )
 }
 
-const asPage = (paragraphs: string[]) => paragraphs.map((text) => ({ text }))
-
-const withIds = (edits: DraftEdit[]): SuggestedEdit[] => edits.map((edit) => ({ ...edit, id: crypto.randomUUID() }))
-
-const lettersChanged = (edits: SuggestedEdit[]) =>
-  edits
-    .flatMap(({ find, replace }) => suggestionEdits(find, replace))
-    .reduce((sum, { gone, insert }) => sum + gone.length + insert.length, 0)
-
-/** What the editor has changed since, as edits of the author's text, which has none of what she has `rejected`. */
-function forAuthorsText(page: CopyPage, now: string[], copy: CopyPage[], rejected: Decided[]) {
-  const { name, decided, accepted } = page
-  const since = pageEditsFromCopy(name, asPage(decided), asPage(now))
-  const edits = withIds(since.edits)
-  if (rejected.length === 0) return { ...since, edits }
-
+/** The editor's changes as edits of the author's text. One that it has already was rejected, and then taken back. */
+function forAuthorsText({ accepted }: CopyPage, edits: DraftEdit[], copy: CopyPage[]): SuggestedEdit[] {
   const placements = placeEdits(blocksOf(accepted), edits)
-  const placed = edits.flatMap((edit, index) => {
-    const placement = placements[index]
+  return edits.flatMap((edit, index) => {
+    const [placement, id] = [placements[index], crypto.randomUUID()]
+    if (placement?.status === 'accepted') return []
     if (placement?.status === 'placed' && !placement.inPart)
-      return { ...edit, find: placement.at.original, replace: placement.replace }
+      return { ...edit, id, find: placement.at.original, replace: placement.replace }
     // What the author has refused to move is still on its first page.
     const lines = linesOf(edit.find)
     const isKept = ({ accepted, decided }: CopyPage) =>
       lines.every((line) => accepted.includes(line) && !decided.includes(line))
-    const keeper = copy.find(isKept)
-    return keeper ? { ...edit, page: keeper.name } : []
+    return { ...edit, id, page: copy.find(isKept)?.name ?? edit.page }
   })
-  const elsewhere = placed.filter((edit) => edit.page !== name)
-  const here = edits.filter(({ id }) => !elsewhere.some((edit) => edit.id === id))
-  const ofReturns = groupsOf(rejected, ({ returned }) => returned)
-  const wanted = withoutRejected(page, made(decided, here), ofReturns)
-  const own = pageEditsFromCopy(name, asPage(accepted), asPage(wanted))
-  const offered = [...withIds(own.edits), ...elsewhere]
-  // Where she has refused to move a paragraph, his correction of it is less than that move would be once more.
-  if (placed.length === edits.length && lettersChanged(placed) < lettersChanged(offered))
-    return { ...since, edits: placed }
-  return {
-    edits: offered,
-    notPlaceable: [...since.notPlaceable, ...own.notPlaceable],
-    byHand: [...since.byHand, ...own.byHand],
-  }
 }
 
 const removedSaid = ({ name }: CopyPage) =>
@@ -153,6 +123,13 @@ function onPagesNow(edits: SuggestedEdit[], returned: ReviewConversation, pages:
   })
 }
 
+/** The editor's page with the edits of one return, which may quote the author's words where she had rejected his. */
+function withEdits({ name, decided, accepted }: CopyPage, edits: Decided[]): string[] {
+  const isHers = edits.every(({ find }) => linesOf(find).every((line) => accepted.includes(line)))
+  if (!isHers) return made(decided, edits)
+  return made(decided, changesInWordsOf(name, decided, accepted, made(accepted, edits)).edits)
+}
+
 /** The pages with the edits of one return, which were made on texts that have the earlier ones. */
 function withDecided(pages: CopyPage[], edits: Decided[]): CopyPage[] {
   // What the author has refused to move is on another page here than in the editor's copy.
@@ -168,7 +145,7 @@ function withDecided(pages: CopyPage[], edits: Decided[]): CopyPage[] {
   )
   return pages.map((page) => ({
     ...page,
-    decided: made(page.decided, inCopy.get(page.name) ?? []),
+    decided: withEdits(page, inCopy.get(page.name) ?? []),
     accepted: made(page.accepted, accepted.get(page.name) ?? []),
   }))
 }
@@ -190,12 +167,13 @@ function sinceDecided(
   const nowOf = cached((page: CopyPage) => page.now())
   // A line break or a field is a space where the editor has put a paragraph elsewhere.
   const standing = new Set([...newLines, ...copy.flatMap((page) => nowOf(page) ?? [])].map(bareText))
+  const onPages = copy.flatMap(({ accepted }) => accepted)
   const since = changed.map((page) => {
-    const then = page.decided
+    const { name, decided: then, accepted } = page
     // Of a page that the editor has removed, only what other pages of the copy have is cut.
     const left = nowOf(page) ?? then.filter((line) => !bareText(line) || !standing.has(bareText(line)))
-    const rejected = decided.filter((edit) => edit.page === page.name && edit.outcome !== 'accepted')
-    return forAuthorsText(page, left, copy, rejected)
+    const changes = changesInWordsOf(name, accepted, then, left, onPages)
+    return { ...changes, edits: forAuthorsText(page, changes.edits, copy) }
   })
 
   const notPlaceable = uniqueBy([...review.notPlaceable, ...since.flatMap((changes) => changes.notPlaceable)], String)
