@@ -22,16 +22,9 @@ import {
 } from './change'
 import { changedSinceSentOf } from './changedSinceSent'
 import { changeClosedPage } from './closedPage'
-import {
-  correctionsOfMoved,
-  endHalfMoves,
-  findDoubled,
-  keepDeletedMoves,
-  prepareMoves,
-  returnCuts,
-  stagesOf,
-} from './movedParagraphs'
+import { correctionsOfMoved, endHalfMoves, prepareMoves, returnCuts, stagesOf } from './movedParagraphs'
 import { placeChanges } from './openPage'
+import { findDoubled, keepDeletedMoves } from './standingWords'
 import { changesNow, type Decision, doubledSays, marksNotDue, reviewsOf } from './state'
 
 interface Decided {

@@ -20,7 +20,8 @@ import {
   recordable,
   withStatus,
 } from './change'
-import { findDoubled, keepDeletedMoves, prepareMoves } from './movedParagraphs'
+import { prepareMoves } from './movedParagraphs'
+import { findDoubled, keepDeletedMoves } from './standingWords'
 import { doubledSays, marksNotDue, NOT_PLACED_HERE, ofReview, reviewsOf, undecidedWithoutMark } from './state'
 
 /** Lets the page come to the front before it is scrolled. */
@@ -58,7 +59,10 @@ export async function placeWaiting(
   before: Root,
   { quietly = false, told = [] }: { quietly?: boolean; told?: readonly string[] } = {},
 ): Promise<void> {
-  const where = { file: before.pageSession.openFile, quietly }
+  const file = before.pageSession.openFile
+  // While a page is being read, none is open. Its changes are placed when it is.
+  if (!file) return
+  const where = { file, quietly }
   // It reads the book, for which the changes need not wait.
   void keepDeletedMoves(before, where)
   await prepareMoves(before, where)
@@ -108,12 +112,10 @@ export async function placeAgain(before: Root): Promise<void> {
   withdrawSuggestions(before.editor, liveIds(before.editor.state))
   await placeWaiting(before)
   const root = latest(before)
+  const file = root.pageSession.openFile
+  if (!file) return
   const ended = [...reviewsOf(root).changes.values()].filter(
-    (change) =>
-      change.file === root.pageSession.openFile &&
-      !isUndecided(change) &&
-      !change.edit.mark &&
-      change.status !== 'rejected',
+    (change) => change.file === file && !isUndecided(change) && !change.edit.mark && change.status !== 'rejected',
   )
   const found = placeOnOpenPage(root.editor, editsOf(ended))
   const open = ended.filter(({ edit }) => found[edit.id] === 'placed')
@@ -123,7 +125,7 @@ export async function placeAgain(before: Root): Promise<void> {
     open.map(({ edit }) => ({ id: edit.id, outcome: 'placed' })),
   )
   // A cut may have ended because its words are on no other page.
-  await keepDeletedMoves(root, { file: root.pageSession.openFile, quietly: true })
+  await keepDeletedMoves(root, { file, quietly: true })
 }
 
 export async function nextChange(before: Root): Promise<void> {

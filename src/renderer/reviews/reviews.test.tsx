@@ -13,6 +13,7 @@ import { press, shows } from '../../../test/support/screenSteps'
 import { editorsCopy } from '../../../test/support/shelvedBooks'
 import { historyOf, tempBook } from '../../../test/support/tempBook'
 import { type FileTree, tempFolder } from '../../../test/support/tempFolder'
+import type { TestHost } from '../../../test/support/testHost'
 import { deleted, inserted } from '../../../test/support/trackedChanges'
 import { INBOX } from '../../shared/ai/inbox'
 import type { ProjectRecord } from '../../shared/book/project'
@@ -83,6 +84,22 @@ async function author({ files = FILES as FileTree, settings = {}, keys = {} } = 
       return (await app.api.changedSinceSent())?.changed.map(({ name }) => name)
     },
   }
+}
+
+/** As `windowOf`, on a disk so slow that the reviews are there before the first page. */
+function slowWindowOf(app: TestHost) {
+  const { forBook } = app.api
+  let slow: Promise<void> | undefined
+  vi.spyOn(app.api, 'forBook').mockImplementation((folder) => {
+    const api = forBook(folder)
+    const readChapter: typeof api.readChapter = async (...page) => {
+      slow ??= pause(300)
+      await slow
+      return api.readChapter(...page)
+    }
+    return { ...api, readChapter }
+  })
+  return windowOf(app)
 }
 
 test('the open page stays in sight in the sidebar when a review’s card pushes its row down', async () => {
@@ -969,11 +986,22 @@ test.each([
   await app.save()
   await app.openReview([change], { ...(await app.sendAgain()), editor })
   await app.save()
-  const { root } = again ? await windowOf(app) : app
+  const { root } = again ? await slowWindowOf(app) : app
   await shows('1 change from earlier reviews still to decide.')
   await act(() => decideAllInBook(root(), 'accepted'))
   await act(() => root().beforeLeave())
   expect([EBB, FLOOD].map((file) => app.book.read(file).includes('Nell waited.'))).toEqual(standing)
+})
+
+test('a moved paragraph is still to leave its old page if the author turns another while an earlier text of that comes back', async () => {
+  const app = await author()
+  await app.openReview(MOVE)
+  await app.open(FLOOD)
+  await press('Accept All on Page')
+  await app.openReview([edit('Flood', 'Nell waited.', '')], { editor: 'Eve' })
+  await act(() => app.root().pageSession.show(null))
+  await act(() => placeAgain(app.root()))
+  await shows('1 change from earlier reviews still to decide.')
 })
 
 test.each([

@@ -1,0 +1,148 @@
+// Whether the words that changes take to other pages stand there. On both pages they would be doubled, on neither lost.
+
+import { hasPage } from '../../shared/book/project'
+import { changesFrom } from '../../shared/exchange/reviewCopy'
+import { linesBrought, linesTaken } from '../../shared/reviews/lines'
+import { isLong, phraseSearch, phrasesIn, phrasesOf, wordsIn } from '../../shared/reviews/phrases'
+import { cached, groupBy } from '../../shared/values'
+import { asItWillStand } from '../editor/review/placing'
+import { withdrawSuggestions } from '../editor/review/suggestions'
+import { latest, type Root, sameBookOpen } from '../root/store'
+import {
+  type Changes,
+  changesById,
+  dueChanges,
+  isBrought,
+  isLeaving,
+  isOpen,
+  isUndecided,
+  type ProposedChange,
+  withStatus,
+} from './change'
+import { changesNow, marksNotDue, reviewsOf } from './state'
+
+/** With less of its words left, a paragraph is not there any more. */
+const LEAST_LEFT = 0.25
+
+/**
+ * What the author has accepted on its new page she may have deleted there since, or another review may take it off. Then
+ * it stays on the old one, or it would be on neither. Call it when such cuts are shown on `file`, when the book loses a page
+ * meanwhile, and before they are made on any page.
+ */
+export async function keepDeletedMoves(root: Root, { file = '', quietly = false } = {}): Promise<void> {
+  const reviews = reviewsOf(latest(root))
+  const due = dueChanges(reviews).filter((change) => isLeaving(change) && (!file || change.file === file))
+  if (due.length === 0) return
+  const { doc } = latest(root).editor.state
+  const pages = await phrasesOnPages(root)
+  // An undo may have taken them out meanwhile, and a redo may bring them back.
+  if (!latest(root).editor.state.doc.eq(doc)) return keepDeletedMoves(root, { file, quietly })
+  const { project } = latest(root)
+  const stillDue = changesNow(root, due).filter(isUndecided)
+  const dueOn = groupBy(dueChanges(reviewsOf(latest(root))), (change) => change.file)
+  /** As they will be with the changes of other reviews than this one. */
+  const pagesAfter = cached((review: string) =>
+    [...pages].map(([file, has]) => {
+      const others = dueOn.get(file)?.filter(({ record }) => record.conversationId !== review)
+      return { file, has: others?.length ? onceMade(others, has) : has }
+    }),
+  )
+  const isElsewhere = withLongLines(stillDue, (change) => {
+    const others = pagesAfter(change.record.conversationId).flatMap(({ file, has }) =>
+      file === change.file ? [] : has,
+    )
+    return partStanding(root, change, others) >= LEAST_LEFT || isCorrectedThere(reviews.changes, change)
+  })
+  const deleted = stillDue.filter((change) => {
+    const files = changesById(reviews.changes, change.waitsFor).map(({ file = '' }) => file)
+    // In the Trash there is nothing to read.
+    const isRead = files.every((file) => pages.has(file) || (project && !hasPage(project, file)))
+    return isRead && !isElsewhere(change)
+  })
+  if (deleted.length === 0 || !sameBookOpen(root)) return
+  reviewsOf(latest(root)).setStatuses(withStatus(deleted, 'gone'))
+  withdrawSuggestions(root.editor, marksNotDue(latest(root)))
+  if (!quietly)
+    root.showRefusal(
+      `What ${changesFrom(root.project).yours} moved from here to another page stays here, because it is not on that page now, or is marked to go.`,
+    )
+}
+
+/** The first of `changes` that was not made and whose words its page and another have now. */
+export async function findDoubled(root: Root, changes: readonly ProposedChange[]): Promise<ProposedChange | undefined> {
+  const all = reviewsOf(latest(root)).changes
+  const left = changesNow(root, changes).filter(
+    (change) => !isOpen(change) && change.status !== 'accepted' && isBrought(all, change),
+  )
+  if (left.length === 0) return
+  const pages = [...(await phrasesOnPages(root))]
+  const stands = (change: ProposedChange, here: boolean) => {
+    const searched = pages.flatMap(([file, has]) => ((file === change.file) === here ? has : []))
+    return partStanding(root, change, searched) >= LEAST_LEFT
+  }
+  const isElsewhere = withLongLines(left, (change) => stands(change, false))
+  return left.find((change) => stands(change, true) && isElsewhere(change))
+}
+
+/** Those whose page is gone, but not the words that they take from it: the author has put them on others. */
+export async function standingElsewhere(root: Root, lost: ProposedChange[]): Promise<ProposedChange[]> {
+  const pages = lost.length > 0 ? [...(await phrasesOnPages(root)).values()] : []
+  return lost.filter((change) => partStanding(root, change, pages) >= LEAST_LEFT)
+}
+
+export const takesLong = ({ edit }: ProposedChange) => linesTaken(edit).some(isLong)
+
+/**
+ * A few words may be on any page, or be reworded whole, so a short line is where one of the long ones is that went along. What
+ * she has deleted there, she does not want here.
+ */
+function withLongLines(changes: readonly ProposedChange[], isThere: (change: ProposedChange) => boolean) {
+  const stands = cached(isThere)
+  const placeOf = ({ edit, record }: ProposedChange) => `${record.conversationId} ${edit.standsOn ?? edit.movesTo}`
+  const long = groupBy(changes.filter(takesLong), placeOf)
+  return (change: ProposedChange) => ((!takesLong(change) && long.get(placeOf(change))) || [change]).some(stands)
+}
+
+/** Whether another editor corrects what a change takes away where it stands now. Of a short line, little may be left. */
+function isCorrectedThere(changes: Changes, { edit, file }: ProposedChange): boolean {
+  return [...changes.values()].some(
+    (other) =>
+      other.file !== file &&
+      (isOpen(other) || other.status === 'accepted') &&
+      linesBrought(other.edit).length > 0 &&
+      edit.find.includes(other.edit.find),
+  )
+}
+
+type HasPhrase = ReturnType<typeof phraseSearch>
+
+/** By file. */
+export async function phrasesOnPages(root: Root): Promise<Map<string, HasPhrase>> {
+  await root.pageSession.flush()
+  const pages = await root.bookSession.api.readAllChapters().catch(() => [])
+  return new Map(pages.map(({ file, text }) => [file, phraseSearch(text)]))
+}
+
+/** For a page, whether it will have a phrase once the changes are made. */
+function onceMade(changes: readonly ProposedChange[], has: HasPhrase): HasPhrase {
+  const edits = changes.map(({ edit }) => asItWillStand(edit))
+  const taken = phraseSearch(edits.map(({ find }) => find).join('\n'))
+  const left = phraseSearch(edits.map(({ replace }) => replace).join('\n'))
+  return (phrase) => left(phrase) || (has(phrase) && !taken(phrase))
+}
+
+/** How much of what a change takes to other pages stands on one of these. NaN if nothing tells. */
+function partStanding(root: Root, { edit, waitsFor }: ProposedChange, pages: readonly HasPhrase[]): number {
+  const { changes } = reviewsOf(latest(root))
+  const { find, replace } = edit.rebased ?? edit
+  const left = phrasesIn(wordsIn(replace))
+  // What the editor has corrected on the way never stood there. What the author has corrected came in her words.
+  const came = changesById(changes, waitsFor).map(({ edit }) => edit.replace)
+  const brought = [...came, replace ? '' : (edit.rebased?.find ?? '')].map(phraseSearch)
+  const taken = linesTaken({ find, replace })
+    .flatMap(phrasesOf)
+    .filter((phrase) => !left.has(phrase) && (edit.standsOn || brought.some((has) => has(phrase))))
+  // All pages together have many a common phrase of a paragraph that is on none.
+  const counts = pages.map((has) => taken.filter(has).length)
+  return Math.max(0, ...counts) / taken.length
+}
