@@ -3,14 +3,14 @@
 
 import { heirsInPlace } from '../../shared/reviews/align'
 import { pageEditsFromCopy } from '../../shared/reviews/pageEdits'
-import { LEAST_STANDING, phrasesOf, sharingSearch } from '../../shared/reviews/phrases'
+import { isTelling, sharingSearch, wordsIn } from '../../shared/reviews/phrases'
 import { suggestionEdits, type TextEdit, withEditsMade } from '../../shared/reviews/suggestionEdits'
 
 const asPage = (paragraphs: string[]) => paragraphs.map((text) => ({ text }))
 
 /**
- * How a page has changed from `was` to `now`, as if it had been the `other` text. That has only words that were written anew,
- * and those of other pages, which stand `elsewhere`.
+ * How a page has changed from `was` to `now`, as edits of the `other` text. A paragraph that this has not is passed over unless it
+ * was written anew, or stands `elsewhere` in the book.
  */
 export function changesInWordsOf(
   page: string,
@@ -28,6 +28,11 @@ export function changesInWordsOf(
   return pageEditsFromCopy(page, asPage(was.flatMap((line) => others.get(line) ?? [])), asPage(changed))
 }
 
+/** So many words tell a paragraph that has been moved and corrected. A shorter one is told by its place. */
+const LEAST_SHARED = 3
+
+const tellingWords = (text: string) => [...new Set(wordsIn(text).filter(isTelling))]
+
 /** What each paragraph is in the other text, wherever it stands there. */
 function heirsOf(lines: string[], others: string[]): Map<string, string> {
   const [own, known] = [new Set(lines), new Set(others)]
@@ -36,12 +41,12 @@ function heirsOf(lines: string[], others: string[]): Map<string, string> {
   function pair(line: string, heir = '') {
     if (!heirs.has(line) && free.delete(heir)) heirs.set(line, heir)
   }
-  const alike = sharingSearch([...free], phrasesOf)
+  const alike = sharingSearch([...free], tellingWords)
   for (const line of own) {
-    const phrases = phrasesOf(line)
+    const words = tellingWords(line)
     const isHeir = ([heir, shared]: [string, number]) =>
-      free.has(heir) && shared >= LEAST_STANDING * Math.min(phrases.length, phrasesOf(heir).length)
-    pair(line, [...alike(phrases)].find(isHeir)?.[0])
+      free.has(heir) && shared >= Math.max(LEAST_SHARED, Math.min(words.length, tellingWords(heir).length) / 2)
+    pair(line, [...alike(words)].find(isHeir)?.[0])
   }
   for (const [index, span] of heirsInPlace(lines, others).entries())
     if (span && span[1] - span[0] === 1) pair(lines[index] ?? '', others[span[0]])
@@ -50,6 +55,8 @@ function heirsOf(lines: string[], others: string[]): Map<string, string> {
 
 /** A paragraph with the changes of both. Where they are of the same words, as it is `now`. */
 function withBoth(was: string, now: string, other: string): string {
+  if (now === was) return other
+  if (other === was) return now
   const [own, others] = [suggestionEdits(was, now), suggestionEdits(was, other)]
   // Of words that the other text has not, a part may have gone.
   const isGone = ({ from, to, insert }: TextEdit) =>

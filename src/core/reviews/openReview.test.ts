@@ -1062,7 +1062,7 @@ describe('of a copy that the editor has worked on again, only what is new is off
   })
 
   test('a sentence that he moves goes in her words where she has rejected his, and takes no change beside it along', async () => {
-    const [lamp, his] = ['The lamp in the hall was lit.', 'Not a soul had lit the lamp.']
+    const [lamp, his] = ['The lamp in the hall was lit.', 'Not a single soul had lit the lamp.']
     const { open, root } = await sentBook({ 'Chapters/A.md': `Tom slept. ${lamp}\n\nIt rained.\n\nNell waited.\n` })
     const first = [change('A', `Tom slept. ${lamp}`, `Tom slept. ${his}`), change('A', 'Nell waited.', 'Nell sat up.')]
     const { edits, conversationId } = await open({ edits: first })
