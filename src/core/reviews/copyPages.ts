@@ -7,7 +7,7 @@ import { linesCut, linesOf } from '../../shared/reviews/lines'
 import { blocksOf, type FindPlace, positionalText } from '../../shared/reviews/locate'
 import { bareText, hasMostOf, wordsIn } from '../../shared/reviews/phrases'
 import { placeEdits } from '../../shared/reviews/placeEdits'
-import { isChange, type Review, type ReviewPage, type SuggestedEdit } from '../../shared/reviews/review'
+import { type DraftEdit, isChange, type Review, type ReviewPage, type SuggestedEdit } from '../../shared/reviews/review'
 import type { PageTexts } from '../../shared/reviews/tellingPassages'
 import { cached, groupBy, uniqueBy } from '../../shared/values'
 import { pageFinder, pagesOfCopy, samePageName } from './reviewedFiles'
@@ -66,13 +66,13 @@ export function lookalikeSearch(
 }
 
 /** The paragraphs with these edits made. Those that quote the same words are made one after the other. */
-export function made(paragraphs: string[], edits: readonly SuggestedEdit[]): string[] {
+export function made(paragraphs: string[], edits: readonly DraftEdit[]): string[] {
   if (edits.length === 0) return paragraphs
   const blocks = blocksOf(paragraphs)
   const placed = placeEdits(blocks, edits).flatMap((placement, index) =>
     placement.status === 'placed' ? { ...placement, edit: edits[index] } : [],
   )
-  const later: SuggestedEdit[] = []
+  const later: DraftEdit[] = []
   let text = positionalText(blocks)
   let end = text.length
   // What another edit only quotes is still there once that is made.

@@ -952,6 +952,27 @@ describe('of a copy that the editor has worked on again, only what is new is off
       [['A', BADLY, 'He ran the only ferry badly.']],
     ],
     [
+      'what he has written over a rejected change, but not another that he has left',
+      [change('A', BADLY, WELL), change('A', 'Nell waited.', 'Nell slept.')],
+      'rejected',
+      { edits: [change('A', BADLY, BADLY.replace('badly', 'alone')), change('A', 'Nell waited.', 'Nell slept.')] },
+      [['A', BADLY, BADLY.replace('badly', 'alone')]],
+    ],
+    [
+      'other words for a paragraph that she has rejected',
+      [below('A', 'It rained all night.', 'Tom slept on the stairs.')],
+      'rejected',
+      { edits: [below('A', 'It rained all night.', 'Tom slept on the pier.')] },
+      [['A', 'It rained all night.', 'It rained all night.\n\nTom slept on the pier.']],
+    ],
+    [
+      'no part of a rejected paragraph from which he has only cut',
+      [below('A', 'It rained all night.', 'Tom slept on the stairs. Nobody came.')],
+      'rejected',
+      { edits: [below('A', 'It rained all night.', 'Tom slept on the stairs.')] },
+      [],
+    ],
+    [
       'what was taken back',
       [change('A', BADLY, WELL), change('B', 'She slept on.', 'She woke.')],
       'accepted',
@@ -1038,6 +1059,23 @@ describe('of a copy that the editor has worked on again, only what is new is off
     const reopened = await open({ ...again(1), ...second })
     expect([toDecide(reopened), reopened.letterFile]).toEqual([offered, letterFile])
     expect(toDecide(await open({ edits }))).toEqual([])
+  })
+
+  test('a sentence that he moves goes in her words where she has rejected his, and takes no change beside it along', async () => {
+    const [lamp, his] = ['The lamp in the hall was lit.', 'Not a single soul had lit the lamp.']
+    const { open, root } = await sentBook({ 'Chapters/A.md': `Tom slept. ${lamp}\n\nIt rained.\n\nNell waited.\n` })
+    const first = [change('A', `Tom slept. ${lamp}`, `Tom slept. ${his}`), change('A', 'Nell waited.', 'Nell sat up.')]
+    const { edits, conversationId } = await open({ edits: first })
+    await recordEditOutcomes(root, conversationId, { [edits[0]!.id]: 'rejected' })
+    const moved = [change('A', `Tom slept. ${lamp}`, 'Tom slept.'), change('A', 'Nell waited.', `Nell sat up. ${his}`)]
+    const opened = await open({ ...again(1), edits: moved })
+    expect([toDecide(opened), opened.lost]).toEqual([
+      [
+        ['A', `Tom slept. ${lamp}`, 'Tom slept.'],
+        ['A', 'Nell waited.', `Nell sat up. ${lamp}`],
+      ],
+      [],
+    ])
   })
 
   test('the letter has all of it, also where a rejected change leaves a place only for a part', async () => {
@@ -1240,14 +1278,18 @@ describe('of a copy that the editor has worked on again, only what is new is off
   test('each return builds on the decisions on all before it', async () => {
     const { open, root } = await sentBook(FILES)
     const words = ['badly', 'well', 'slowly', 'gladly', 'alone']
-    for (const [index, outcome] of (['accepted', 'accepted', 'rejected', undefined] as const).entries()) {
+    const outcomes = ['accepted', 'accepted', 'rejected', 'rejected'] as const
+    for (const [index, outcome] of outcomes.entries()) {
       const replace = BADLY.replace('badly', words[index + 1]!)
       const opened = await open({ ...again(index), edits: [change('A', BADLY, replace)] })
       const hers = BADLY.replace('badly', words[Math.min(index, 2)]!)
-      // What he wrote over a word that she refused has no place among hers.
-      expect(toDecide(opened)).toEqual([['A', index === 3 ? BADLY.replace('badly', 'gladly') : hers, replace]])
+      expect(toDecide(opened)).toEqual([['A', hers, replace]])
       await recordEditOutcomes(root, opened.conversationId, { [opened.edits.at(-1)!.id]: outcome })
     }
+    // Of his last return he has left the word, and changed another.
+    const edits = [change('A', BADLY, 'He ran the only ferry alone.')]
+    const [last, only] = ['He ran the last ferry slowly.', 'He ran the only ferry slowly.']
+    expect(toDecide(await open({ ...again(4), edits }))).toEqual([['A', last, only]])
   })
 
   test('titles that he exchanged between two pages, and has exchanged back', async () => {

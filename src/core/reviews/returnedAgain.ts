@@ -7,13 +7,13 @@ import { editsOf } from '../../shared/reviews/conversation'
 import { tellsLetter } from '../../shared/reviews/letter'
 import { linesBrought, linesOf, linesTaken } from '../../shared/reviews/lines'
 import { blocksOf } from '../../shared/reviews/locate'
-import { pageEditsFromCopy } from '../../shared/reviews/pageEdits'
 import { partPageMoves } from '../../shared/reviews/pageMoves'
 import { bareText, hasMostOf } from '../../shared/reviews/phrases'
 import { placeEdits } from '../../shared/reviews/placeEdits'
 import { type DraftEdit, isChange, isUndecided, type Review, type SuggestedEdit } from '../../shared/reviews/review'
 import type { PageTexts } from '../../shared/reviews/tellingPassages'
 import { cached, compact, groupBy, groupsOf, uniqueBy } from '../../shared/values'
+import { changesInWordsOf } from './changesInWordsOf'
 import { isOfReview, keyOfReview, listEditorReviews, type ReviewConversation } from './conversations'
 import { addedPages, type CopyPage, made, paragraphsOf, sentPages } from './copyPages'
 import { openedAgain } from './openedAgain'
@@ -95,8 +95,6 @@ function forAuthorsText({ accepted }: CopyPage, edits: DraftEdit[], copy: CopyPa
   })
 }
 
-const asPage = (paragraphs: string[]) => paragraphs.map((text) => ({ text }))
-
 const removedSaid = ({ name }: CopyPage) =>
   `Your editor removed the page “${name}”, which came with an earlier review. Take it off from its … menu if you do not want it.`
 
@@ -125,6 +123,13 @@ function onPagesNow(edits: SuggestedEdit[], returned: ReviewConversation, pages:
   })
 }
 
+/** The editor's page with the edits of one return, which may quote the author's words where she had rejected his. */
+function withEdits({ name, decided, accepted }: CopyPage, edits: Decided[]): string[] {
+  const isHers = edits.every(({ find }) => linesOf(find).every((line) => accepted.includes(line)))
+  if (!isHers) return made(decided, edits)
+  return made(decided, changesInWordsOf(name, decided, accepted, made(accepted, edits)).edits)
+}
+
 /** The pages with the edits of one return, which were made on texts that have the earlier ones. */
 function withDecided(pages: CopyPage[], edits: Decided[]): CopyPage[] {
   // What the author has refused to move is on another page here than in the editor's copy.
@@ -140,7 +145,7 @@ function withDecided(pages: CopyPage[], edits: Decided[]): CopyPage[] {
   )
   return pages.map((page) => ({
     ...page,
-    decided: made(page.decided, inCopy.get(page.name) ?? []),
+    decided: withEdits(page, inCopy.get(page.name) ?? []),
     accepted: made(page.accepted, accepted.get(page.name) ?? []),
   }))
 }
@@ -162,11 +167,12 @@ function sinceDecided(
   const nowOf = cached((page: CopyPage) => page.now())
   // A line break or a field is a space where the editor has put a paragraph elsewhere.
   const standing = new Set([...newLines, ...copy.flatMap((page) => nowOf(page) ?? [])].map(bareText))
+  const onPages = copy.flatMap(({ accepted }) => accepted)
   const since = changed.map((page) => {
-    const { name, decided: then } = page
+    const { name, decided: then, accepted } = page
     // Of a page that the editor has removed, only what other pages of the copy have is cut.
     const left = nowOf(page) ?? then.filter((line) => !bareText(line) || !standing.has(bareText(line)))
-    const changes = pageEditsFromCopy(name, asPage(then), asPage(left))
+    const changes = changesInWordsOf(name, accepted, then, left, onPages)
     return { ...changes, edits: forAuthorsText(page, changes.edits, copy) }
   })
 

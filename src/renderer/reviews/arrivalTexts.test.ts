@@ -31,7 +31,11 @@ test.each<[string, (EditOutcome | 'without a page' | 'lost' | undefined)[], stri
     ['lost'],
     '. 1 of its changes could not be placed (the words have changed since, or stand there more than once): the letter has them. The remark is',
   ],
-  ['decided', ['accepted', 'rejected'], '. All of its changes are settled already.'],
+  [
+    'decided',
+    ['accepted', 'rejected'],
+    '. All of its changes are settled already: you decided them before, or a later review has them.',
+  ],
   ['without changes', [], '. The remark is on the page as Notes.'],
 ])('a review that is %s says which changes are on their pages', (_, outcomes, says) => {
   const review = {

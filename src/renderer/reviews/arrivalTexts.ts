@@ -38,7 +38,8 @@ function changesSay({ edits, lost }: OpenedReview, who: string, bold: boolean): 
   if (changes.length === 0) return undefined
   const isLost = ({ id }: SuggestedEdit) => lost.includes(id)
   const settled = changes.filter((edit) => edit.outcome && !isLost(edit)).length
-  if (settled === changes.length) return 'All of its changes are settled already.'
+  if (settled === changes.length)
+    return 'All of its changes are settled already: you decided them before, or a later review has them.'
   const pageless = changes.filter(({ outcome, file }) => !outcome && file === '').length
   const unplaced = changes.filter(isLost).length
   const elsewhere = settled + pageless + unplaced

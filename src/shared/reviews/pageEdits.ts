@@ -26,7 +26,7 @@ import { couldMixCells, type ShapedPage, withTablesOf } from './tableRows'
 
 type PageEdits = Pick<ReviewDraft, 'edits' | 'notPlaceable'>
 
-interface CopyEdits extends PageEdits {
+export interface CopyEdits extends PageEdits {
   /** New paragraphs that only the author can put on the page. */
   byHand: string[]
 }
