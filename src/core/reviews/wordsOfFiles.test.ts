@@ -65,6 +65,7 @@ test.each([
 test.each([
   ['in a footnote', 'Which is odd', 0],
   ['that are not on the page', 'Rain fell', 1],
+  ['to some with marks', 'He paid', 0, 'He paid.\n\n---\n\nDawn', 'He paid. ¶ --- ¶ Dawn'],
   ['to some with a new footnote', 'late.[^1] He', 0, 'late.[^1] He[^2]', 'late.\\[^1\\] He\\[^2\\]'],
   ['to more lines of verse', 'Salt,\nand', 0, 'Salt,\nrain,\nand', 'Salt, ¶ rain, ¶ and'],
 ])('the letter does not say of a change of words %s that it is on its page', async (_, find, left, ...words) => {
@@ -74,4 +75,13 @@ test.each([
   expect(letter).not.toContain('Each is on its page')
   expect(letter).toMatch(/On “Ferry”, change “/)
   expect(letter).toContain(` to: “${said}”`)
+})
+
+test('of a paragraph that an AI app moves, neither end is on its page if one has marks', async () => {
+  const moved = 'Water is H2O, he said. See the chart.'
+  const { edits, byHand } = await opened(
+    { find: moved, replace: '' },
+    { find: 'He paid.', replace: `He paid.\n\n${moved}\n\n---` },
+  )
+  expect([edits, byHand.length]).toEqual([[], 2])
 })

@@ -3,11 +3,13 @@
 import { bookPage, type ProjectRecord } from '../../shared/book/project'
 import { fixedTexts, pageBlocks, type ReadBlock, readWords } from '../../shared/pageHtml/pageBlocks'
 import { mapFew } from '../../shared/queue'
+import { halfMoves } from '../../shared/reviews/bookMoves'
 import { type Change, linesOf } from '../../shared/reviews/lines'
 import { countObjects, findPlaces, OBJECT, type TextBlock } from '../../shared/reviews/locate'
 import { ownQuotes } from '../../shared/reviews/ownQuotes'
 import { broughtNow, canComeAs } from '../../shared/reviews/pageMoves'
 import { placeEdits } from '../../shared/reviews/placeEdits'
+import { printsMarks } from '../../shared/reviews/printedMarks'
 import { inOwnParagraphs } from '../../shared/reviews/rebase'
 import { editSaid } from '../../shared/reviews/remarks'
 import { isChange, isUndecided, type Review, type SuggestedEdit } from '../../shared/reviews/review'
@@ -77,13 +79,22 @@ export async function withWordsOfFiles<R extends Review>(project: ProjectRecord,
       return isChange(edit) && find === replace ? [] : { ...onPage, find, replace }
     }
     const quoted = [edit, { find: asVerse(find), replace: asVerse(replace) }].find((own) => stands(own.find))
-    if (quoted) return found({ find: quoted.find, replace: withoutItemMarks(blocksOf(file), quoted) })
+    if (quoted) {
+      const own = { find: quoted.find, replace: withoutItemMarks(blocksOf(file), quoted) }
+      return isChange(edit) && printsMarks(blocksOf(file), own, format) ? toldOnly() : found(own)
+    }
     const words = readWords(find.replace(LINE_BREAK, ''), format)
     const newWords = isChange(edit) ? readWords(replace.replace(LINE_BREAK, ''), format, { marked: true }) : words
     if (stands(words)) return found({ find: words, replace: newWords })
     return fixedOf(file).includes(squeeze(find)) ? toldOnly() : onPage
   })
-  return { ...review, edits, notPlaceable: [...review.notPlaceable, ...byHand.flatMap(editSaid)] }
+  const halves = halfMoves(edits.filter(isUndecided), byHand, texts)
+  byHand.push(...edits.filter((edit) => halves.has(edit)))
+  return {
+    ...review,
+    edits: edits.filter((edit) => !halves.has(edit)),
+    notPlaceable: [...review.notPlaceable, ...byHand.flatMap(editSaid)],
+  }
 }
 
 /**
