@@ -114,6 +114,13 @@ function editOf(change: Record<string, unknown>): SuggestedEdit {
   return { id: randomUUID(), page: plainText(change.page), find, replace: comment ? find : replace, reason, comment }
 }
 
+/** Some systems write “é” as two characters, and AI apps as one. The new words get the page's form, too. */
+function inOwnForm(words: PageWords, { find, replace }: Change): Change {
+  const stands = (text: string) => quotes(words, text.trim())
+  const form = stands(find) ? undefined : ['NFC', 'NFD'].find((form) => stands(find.normalize(form)))
+  return form ? { find: find.normalize(form), replace: replace.normalize(form) } : { find, replace }
+}
+
 /** Without the white space that was copied from around the words. The new words have it too. */
 function withoutEdges(words: PageWords, { find, replace }: Change): Change {
   const bare = find.trim()
@@ -168,7 +175,7 @@ function putOnPage(edit: SuggestedEdit, call: BookCall, { wordsOf, ownQuotesOn, 
     refuse(`${edit.page}: a change of more than ${most.find} characters is too long; split it into smaller ones.`)
 
   const words = wordsOf(page)
-  Object.assign(edit, withOwnSpaces(words, withoutEdges(words, edit)))
+  Object.assign(edit, withOwnSpaces(words, withoutEdges(words, inOwnForm(words, edit))))
   const where = quotedOn(edit)
   // The window would find them without regard to marks and quotes, and put the new words in with the marks.
   if (!quotes(words, edit.find) && (findPlaces(words, edit.find).length > 0 || !isFixed(page, edit.find)))
