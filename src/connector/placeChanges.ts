@@ -6,16 +6,16 @@ import { currentEditorReview } from '../core/reviews/undecided'
 import { inWholeParagraphs } from '../core/reviews/widerQuotes'
 import type { PageEntry } from '../shared/book/pages/pages'
 import type { ProjectRecord } from '../shared/book/project'
-import { readsAsSceneBreak } from '../shared/book/text/ornaments'
 import { errorText, refuse } from '../shared/errors'
 import { fixedTexts, LOOKS, looksAt, pageBlocks, type ReadBlock, readWords } from '../shared/pageHtml/pageBlocks'
 import { withMoves } from '../shared/reviews/bookMoves'
 import { italicRanges, withoutBold } from '../shared/reviews/emphasis'
-import { BREAK, type Change, linesOf } from '../shared/reviews/lines'
+import { BREAK, type Change } from '../shared/reviews/lines'
 import { findPlaces, locateFind, OBJECT } from '../shared/reviews/locate'
 import { tiedTogether } from '../shared/reviews/moves'
 import { ownQuotes } from '../shared/reviews/ownQuotes'
 import { type Placement, placeEdits } from '../shared/reviews/placeEdits'
+import { printsMarks } from '../shared/reviews/printedMarks'
 import { cleanReview, isChange, isUndecided, type SuggestedEdit, withoutOuterBreaks } from '../shared/reviews/review'
 import { suggestionEdits, type TextEdit, withEditsMade } from '../shared/reviews/suggestionEdits'
 import { wordTokens } from '../shared/reviews/wordDiff'
@@ -61,12 +61,6 @@ function pageReader({ book }: BookCall) {
     ownQuotesOn: cached((page: PageEntry) => ownQuotes(wordsOf(page))),
     /** Whether the words stand where no suggestion can change them, such as in a caption. */
     isFixed: (page: PageEntry, find: string) => !!find.trim() && fixedOf(page).includes(squeeze(find)),
-    /** Whether a page would read them as something else than they are, such as "CO<sub>2</sub>". Stars are taken. */
-    hasMarks(words: string): boolean {
-      const lines = linesOf(words).flatMap((line) => (readsAsSceneBreak(line) ? [] : line.replace(LIST_MARK, 'A $&')))
-      const written = lines.join('\n')
-      return withoutStars(readWords(written, book.format)) !== withoutStars(written)
-    },
     /** What to send instead of words that were copied from the page's text as it is saved. */
     hintFor(page: PageEntry, find: string): string {
       const read = readWords(find.trim(), book.format)
@@ -82,10 +76,6 @@ function pageReader({ book }: BookCall) {
 }
 
 type PageReader = ReturnType<typeof pageReader>
-
-/** Where new words begin so, they may well be a date or an answer. Behind a word, they are read as that. */
-const LIST_MARK = /^(?:\d+[.)]|[-+](?!-))/
-const withoutStars = (text: string) => squeeze(text.replaceAll('*', ''))
 
 const onOneLine = (text: string) => text.replace(BREAK, '\n')
 const quotedOn = ({ page, find }: Pick<SuggestedEdit, 'page' | 'find'>) => `${page}: “${find.slice(0, 80)}”`
@@ -122,6 +112,13 @@ function editOf(change: Record<string, unknown>): SuggestedEdit {
   const replace = withoutOverrides(find) === find ? withoutOverrides(given) : given
   const reason = cutPlainText(change.reason, MAX_REASON)
   return { id: randomUUID(), page: plainText(change.page), find, replace: comment ? find : replace, reason, comment }
+}
+
+/** Some systems write “é” as two characters, and AI apps as one. The new words get the page's form, too. */
+function inOwnForm(words: PageWords, { find, replace }: Change): Change {
+  const stands = (text: string) => quotes(words, text.trim())
+  const form = stands(find) ? undefined : ['NFC', 'NFD'].find((form) => stands(find.normalize(form)))
+  return form ? { find: find.normalize(form), replace: replace.normalize(form) } : { find, replace }
 }
 
 /** Without the white space that was copied from around the words. The new words have it too. */
@@ -168,11 +165,7 @@ function changesNothing(words: PageWords, { find, replace }: Change): boolean {
 }
 
 /** Gives the edit its file and its page's listed name. Refuses with the reason why it is none for that page. */
-function putOnPage(
-  edit: SuggestedEdit,
-  call: BookCall,
-  { wordsOf, ownQuotesOn, isFixed, hasMarks, hintFor }: PageReader,
-): void {
+function putOnPage(edit: SuggestedEdit, call: BookCall, { wordsOf, ownQuotesOn, isFixed, hintFor }: PageReader): void {
   const { translation } = call.book
   const page = findPage(call.book, edit.page, call.withPrivate)
   edit.page = listedName(call.book, page)
@@ -182,7 +175,7 @@ function putOnPage(
     refuse(`${edit.page}: a change of more than ${most.find} characters is too long; split it into smaller ones.`)
 
   const words = wordsOf(page)
-  Object.assign(edit, withOwnSpaces(words, withoutEdges(words, edit)))
+  Object.assign(edit, withOwnSpaces(words, withoutEdges(words, inOwnForm(words, edit))))
   const where = quotedOn(edit)
   // The window would find them without regard to marks and quotes, and put the new words in with the marks.
   if (!quotes(words, edit.find) && (findPlaces(words, edit.find).length > 0 || !isFixed(page, edit.find)))
@@ -199,9 +192,7 @@ function putOnPage(
     const isBold = withoutBold(replace) !== replace
     refuse(`${where}: the new words are the same as the old.${isBold ? ' Bold is the author’s to set.' : ''}`)
   }
-  // Code has no marks, and those in the old words are the page's own signs.
-  const isProse = findPlaces(words, find).some((place) => !looksAt(words, place).includes(LOOKS.code))
-  if (!comment && isProse && hasMarks(replace) && !hasMarks(find)) refuse(where + MARKED)
+  if (!comment && printsMarks(words, edit, call.book.format)) refuse(where + MARKED)
   // A review names its pages without their part, and the words alone tell pages of one name apart.
   const pages = pagesOf(call.book, call.withPrivate)
   const namesakes = pages.slice(0, pages.indexOf(page)).filter((other) => sameName(other.name, page.name))

@@ -172,6 +172,14 @@ test.each([
   expect([edit.find, edit.replace].map((words) => words.replace(/[\u00a0\u202f]/g, '~'))).toEqual(own)
 })
 
+test.each(['NFC', 'NFD'])('words are found whose letters the page has in another form than %s', async (form) => {
+  const [page, find, replace] = ['At the café, Zoë sat.', ' café, Zoë', ' café, Noël']
+  const own = form === 'NFC' ? 'NFD' : 'NFC'
+  const { suggest, sent } = await shelved({ files: { 'Chapters/One.md': page.normalize(own) } })
+  await suggest({ ...CHANGE, find: find.normalize(form), replace: replace.normalize(form) })
+  expect(sent()).toMatchObject([{ edits: [{ find: find.normalize(own), replace: replace.normalize(own) }] }])
+})
+
 test.each([
   ['He had', '\n\nHe had', 'Tom was old.\nHe had a good heart.'],
   ['was old.', 'was young.\n', 'Tom was young.\nHe had a good heart.'],

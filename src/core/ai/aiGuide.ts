@@ -86,7 +86,7 @@ ${JSON.stringify(EXAMPLE_REVIEW, null, 2)}
 
 - \`page\` is the page’s name as Folvane’s sidebar shows it.
 - \`find\` is the exact words as they stand on that page: once, and within one paragraph.
-- In \`replace\`, a line break starts a new paragraph and an empty text removes the words. Bold is taken off, because bold is the author’s to set. With \`"mark": true\` in place of \`replace\`, the words are only highlighted, and your reason shows when the author points at them.
+- In \`replace\`, write the words as they read. The only marks are stars, for *italics* and for a scene break (\`* * *\`); a change with others is left for the author to make by hand. A line break starts a new paragraph and an empty text removes the words. Bold is taken off, because bold is the author’s to set. With \`"mark": true\` in place of \`replace\`, the words are only highlighted, and your reason shows when the author points at them.
 `
 }
 

@@ -551,12 +551,14 @@ test.each([
 })
 
 test('the letter says only of changes that have a place that they are on their pages', async () => {
-  const { open, read, write } = await sentBook({ 'Chapters/A.md': 'It rained.\n\nNell waited.\n\nTom ran.\n' })
-  write({ 'Chapters/A.md': 'It snowed.\n', 'Chapters/Split.md': 'Nell waited.\n\nTom ran.\n' })
-  const edits = [change('A', 'rained', 'poured'), change('A', 'waited', 'slept')]
+  const { open, read, write } = await sentBook({
+    'Chapters/A.md': 'It rained.\n\nNell waited.\n\nTom ran.\n\n“I know.”\n',
+  })
+  write({ 'Chapters/A.md': 'It snowed.\n\n“I know.” said Tom.', 'Chapters/Split.md': 'Nell waited.\n\nTom ran.\n' })
+  const edits = [change('A', 'rained', 'poured'), change('A', 'waited', 'slept'), change('A', '“I know.”', '')]
   await open({ edits })
   expect(read(LETTER)).toMatch(
-    /2 changes.*## Changes\n[^#]*“waited”[^#]*## Changes that could not be placed[^#]*“rained”/s,
+    /3 changes.*## Changes\n[^#]*“waited”[^#]*## Changes that could not be placed[^#]*“rained”[^#]*“I know/s,
   )
 })
 

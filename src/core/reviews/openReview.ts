@@ -157,6 +157,14 @@ function asPlanned(edit: SuggestedEdit, plan: OpeningPlan): SuggestedEdit {
   return rebased ? { ...edit, rebased } : edit
 }
 
+/** Whose they are tells how they are placed. */
+function signed<R extends Review>(review: R): R {
+  // Only an AI app highlights words.
+  const signerOf = ({ mark }: SuggestedEdit) => review.editor || (mark ? undefined : 'Your editor')
+  const edits = review.edits.map((edit) => compact({ ...edit, by: signerOf(edit), color: review.editorColor }))
+  return { ...review, edits }
+}
+
 /** The edits where their paragraphs are in the book by now, and those that no page will show, as `lostChanges` gives them. */
 async function placeInBook(project: ProjectRecord, toPlace: Review, arrived: ArrivedReview, { copy }: OpeningPlan) {
   const named = await withFiles(project, toPlace)
@@ -169,7 +177,7 @@ async function placeInBook(project: ProjectRecord, toPlace: Review, arrived: Arr
   return { placed: placed.map((edit): SuggestedEdit => (halves.has(edit) ? { ...edit, outcome: 'gone' } : edit)), lost }
 }
 
-/** The review with its edits signed, and with the book's files for the names of its pages. */
+/** The review with the book's files for the names of its pages. */
 async function reviewInBook(
   project: ProjectRecord,
   review: ArrivedReview,
@@ -177,9 +185,6 @@ async function reviewInBook(
   letter?: { text: string },
 ) {
   const finder = await pageFinder(project, review)
-  // Only an AI app highlights words.
-  const signerOf = ({ mark }: SuggestedEdit) => review.editor || (mark ? undefined : 'Your editor')
-  const signed = (edit: SuggestedEdit) => compact({ ...edit, by: signerOf(edit), color: review.editorColor })
   // The letter of an earlier opening may not have the text of a page whose name is taken by now. That is added under a free
   // name then, as without a letter.
   const isInLetter = letter?.text.includes(CLASHING_HEADING)
@@ -187,7 +192,7 @@ async function reviewInBook(
   const byHand = review.edits.filter((edit) => edit.byHand && !edit.toldWithPage)
   return {
     ...review,
-    edits: review.edits.map((edit) => asPlanned(signed(edit), plan)),
+    edits: review.edits.map((edit) => asPlanned(edit, plan)),
     pages: pages.map((page) => ({
       ...page,
       afterFile: finder.filesOf(page.after ?? '').find((file) => bookPage(project, file)),
@@ -235,7 +240,7 @@ export async function openEditorReview(
   // Marking these as seen would hide the author's own changes to them.
   const ownChanges = changesPages ? (await changesSince(project))?.changed : undefined
   const toPlace = arrival.fromAiApp ? await (await import('./widerQuotes')).withWiderQuotes(project, arrived) : arrived
-  const { placed, lost } = await placeInBook(project, toPlace, arrived, plan)
+  const { placed, lost } = await placeInBook(project, signed(toPlace), arrived, plan)
   const withPages = new Set(placed.flatMap(({ id, toldWithPage }) => (toldWithPage ? id : [])))
   const told = { ...arrived, edits: arrived.edits.filter(({ id }) => !withPages.has(id)) }
   const letter = await keepLetter(project, told, plan, { lost, bold, isPrivate }).catch(ignore)

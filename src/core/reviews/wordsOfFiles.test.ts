@@ -12,6 +12,9 @@ Water is H<sub>2</sub>O, he said. See [the chart](https://example.com).
 
 “Row,” he said.
 
+The crew
+slept.
+
 1. Untie the rope.
 
 - A lamp
@@ -25,11 +28,11 @@ and more sand.
 [^1]: Which is odd.
 `
 
-async function opened(edit: object) {
+async function opened(...edits: object[]) {
   const { project, read } = await tempBook({ 'Chapters/Ferry.md': FERRY, 'Chapters/Two.md': '# Two\n\nMud.' })
-  const review = cleanReview({ format: 1, editor: 'Codex', edits: [{ page: 'Ferry', ...edit }] })
-  const { edits, letterFile, byHand } = await openEditorReview(project, review, { fromAiApp: true })
-  return { edits, byHand, letter: read(letterFile) }
+  const review = cleanReview({ format: 1, editor: 'Codex', edits: edits.map((edit) => ({ page: 'Ferry', ...edit })) })
+  const { letterFile, ...rest } = await openEditorReview(project, review, { fromAiApp: true })
+  return { ...rest, letter: read(letterFile) }
 }
 
 test.each([
@@ -44,6 +47,8 @@ test.each([
   ['Ferry', '- No.', '- No.\n- Yes.', '- No.', '- No.\n- Yes.'],
   ['Ferry', 'He paid.', 'He paid.\n- No.\n1. May.', 'He paid.', 'He paid.\n- No.\n1. May.'],
   ['Ferry', 'Salt,\\\n', 'Rain,\\\n', 'Salt,', 'Rain,'],
+  ['Ferry', 'Salt,\nand more', 'Rain,\nand *more*', `Salt,${OBJECT}and more`, `Rain,${OBJECT}and *more*`],
+  ['Ferry', 'crew\nslept', 'crew\nnever slept', 'crew slept', 'crew never slept'],
   ['Ferry', '"Row," he', '"Row on," he', '“Row,” he', '“Row on,” he'],
   ['The Ferry', 'He paid', 'She paid', 'He paid', 'She paid'],
   ['./Chapters/Ferry.md', 'He paid', 'She paid', 'He paid', 'She paid'],
@@ -60,9 +65,23 @@ test.each([
 test.each([
   ['in a footnote', 'Which is odd', 0],
   ['that are not on the page', 'Rain fell', 1],
-])('the letter does not say of a change of words %s that it is on its page', async (_, find, left) => {
-  const { edits, byHand, letter } = await opened({ find, replace: 'New words' })
+  ['to some with marks', 'He paid', 0, 'He paid.\n\n---\n\nDawn', 'He paid. ¶ --- ¶ Dawn'],
+  ['to some with a new footnote', 'late.[^1] He', 0, 'late.[^1] He[^2]', 'late.\\[^1\\] He\\[^2\\]'],
+  ['to more lines of verse', 'Salt,\nand', 0, 'Salt,\nrain,\nand', 'Salt, ¶ rain, ¶ and'],
+])('the letter does not say of a change of words %s that it is on its page', async (_, find, left, ...words) => {
+  const [replace = 'New words', said = replace] = words
+  const { edits, byHand, letter } = await opened({ find, replace })
   expect([edits.length, byHand.length]).toEqual([left, 1])
   expect(letter).not.toContain('Each is on its page')
-  expect(letter).toContain(`On “Ferry”, change “${find}” to: “New words”`)
+  expect(letter).toMatch(/On “Ferry”, change “/)
+  expect(letter).toContain(` to: “${said}”`)
+})
+
+test('of a paragraph that an AI app moves, neither end is on its page if one has marks', async () => {
+  const moved = 'Water is H2O, he said. See the chart.'
+  const { edits, byHand } = await opened(
+    { find: moved, replace: '' },
+    { find: 'He paid.', replace: `He paid.\n\n${moved}\n\n---` },
+  )
+  expect([edits, byHand.length]).toEqual([[], 2])
 })

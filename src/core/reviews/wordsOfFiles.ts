@@ -3,11 +3,13 @@
 import { bookPage, type ProjectRecord } from '../../shared/book/project'
 import { fixedTexts, pageBlocks, type ReadBlock, readWords } from '../../shared/pageHtml/pageBlocks'
 import { mapFew } from '../../shared/queue'
+import { halfMoves } from '../../shared/reviews/bookMoves'
 import { type Change, linesOf } from '../../shared/reviews/lines'
-import { findPlaces, type TextBlock } from '../../shared/reviews/locate'
+import { countObjects, findPlaces, OBJECT, type TextBlock } from '../../shared/reviews/locate'
 import { ownQuotes } from '../../shared/reviews/ownQuotes'
 import { broughtNow, canComeAs } from '../../shared/reviews/pageMoves'
 import { placeEdits } from '../../shared/reviews/placeEdits'
+import { printsMarks } from '../../shared/reviews/printedMarks'
 import { inOwnParagraphs } from '../../shared/reviews/rebase'
 import { editSaid } from '../../shared/reviews/remarks'
 import { isChange, isUndecided, type Review, type SuggestedEdit } from '../../shared/reviews/review'
@@ -18,6 +20,8 @@ import { chapterTexts, samePageName, withFiles } from './reviewedFiles'
 const HEADING = /^#{1,6}[^\S\n]+(.+)$/m
 /** At the end of a line of verse. */
 const LINE_BREAK = /\\\s*$/
+/** Its lines may be quoted with plain line ends. */
+const asVerse = (text: string) => text.replace(/(?<=\S)\r?\n[^\S\n]*(?=\S)/g, OBJECT)
 
 const ITEM_MARKS = { ul: /^[-*+][^\S\n]+/gm, ol: /^\d{1,3}[.)][^\S\n]+/gm }
 
@@ -53,27 +57,44 @@ export async function withWordsOfFiles<R extends Review>(project: ProjectRecord,
     return files.length === 1 ? files[0] : undefined
   })
 
-  const byHand: string[] = []
+  const byHand: SuggestedEdit[] = []
   const edits = review.edits.flatMap((edit, index): SuggestedEdit | [] => {
     const { find, replace, outcome } = edit
     const file = named[index]?.file || underHeading(edit.page)
     if (!file || outcome) return edit
     const onPage = { ...edit, page: named[index]?.file ? edit.page : (bookPage(project, file)?.name ?? edit.page) }
-    const stands = (words: string) => findPlaces(blocksOf(file), words).length > 0
+    const parts = (words: string) => words.includes('\n')
+    // Within a paragraph, the file's line ends are spaces or line breaks.
+    const stands = (words: string) =>
+      findPlaces(blocksOf(file), words).some(({ original }) => parts(original) === parts(words))
+    const toldOnly = (): [] => {
+      byHand.push(onPage)
+      return []
+    }
     const found = (sent: Change): SuggestedEdit | [] => {
       const { find, replace } = isChange(edit) ? ownQuotesOn(file)(sent) : sent
+      // No change brings a line break within a paragraph, or a footnote.
+      if (countObjects(replace) > countObjects(find)) return toldOnly()
       // It only had other quotes than the page.
       return isChange(edit) && find === replace ? [] : { ...onPage, find, replace }
     }
-    if (stands(find)) return found({ find, replace: withoutItemMarks(blocksOf(file), edit) })
+    const quoted = [edit, { find: asVerse(find), replace: asVerse(replace) }].find((own) => stands(own.find))
+    if (quoted) {
+      const own = { find: quoted.find, replace: withoutItemMarks(blocksOf(file), quoted) }
+      return isChange(edit) && printsMarks(blocksOf(file), own, format) ? toldOnly() : found(own)
+    }
     const words = readWords(find.replace(LINE_BREAK, ''), format)
     const newWords = isChange(edit) ? readWords(replace.replace(LINE_BREAK, ''), format, { marked: true }) : words
     if (stands(words)) return found({ find: words, replace: newWords })
-    if (!fixedOf(file).includes(squeeze(find))) return onPage
-    byHand.push(...editSaid(onPage))
-    return []
+    return fixedOf(file).includes(squeeze(find)) ? toldOnly() : onPage
   })
-  return { ...review, edits, notPlaceable: [...review.notPlaceable, ...byHand] }
+  const halves = halfMoves(edits.filter(isUndecided), byHand, texts)
+  byHand.push(...edits.filter((edit) => halves.has(edit)))
+  return {
+    ...review,
+    edits: edits.filter((edit) => !halves.has(edit)),
+    notPlaceable: [...review.notPlaceable, ...byHand.flatMap(editSaid)],
+  }
 }
 
 /**

@@ -43,6 +43,12 @@ test.each([
   for (const part of expected) expect(letter).toContain(part)
 })
 
+test('has each reason and remark on one line', () => {
+  const edit = { page: 'P', find: 'cat', replace: 'hen', reason: 'Two.\n\n# Three' }
+  const review = cleanReview({ format: 1, edits: [edit, { ...edit, comment: true }], notPlaceable: [edit.reason] })
+  expect(letterPageText(review).match(/^.*Two\. ¶ # Three/gm)).toHaveLength(3)
+})
+
 test('says only of changes that are left to decide that they are on their pages', () => {
   const review = cleanReview({
     format: 1,

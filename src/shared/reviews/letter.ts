@@ -35,14 +35,14 @@ const COPY_BY_HAND = 'Copy what you want into a page of your own.'
 type Optional = string | false | 0 | undefined
 
 const paragraphs = (...texts: Optional[]) => texts.filter(Boolean).join('\n\n')
-const listed = (lines: string[]) => lines.map((line) => `- ${line}`).join('\n')
+const withBreaks = (text: string) => text.replace(BREAK, ' ¶ ')
+/** A line break would end an item, and what follows it be read as a heading or the like. */
+const listed = (lines: string[]) => lines.map((line) => `- ${withBreaks(line.trim())}`).join('\n')
 const section = (heading: string, intro: string, body: string) => body && paragraphs(heading, intro, body)
 
 const SHORT_QUOTE = 120
 /** How much of the unchanged words is shown on each side of a change. */
 const CONTEXT = 40
-
-const withBreaks = (text: string) => text.replace(BREAK, ' ¶ ')
 
 function quote(text: string, most = SHORT_QUOTE): string {
   const words = plainLine(withBreaks(text))
