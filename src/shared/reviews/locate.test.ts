@@ -98,10 +98,16 @@ test.each<[string, string, string[], (string | number)[]]>([
     ['not_found'],
   ],
   [
-    'a change that cuts a word which the author has put elsewhere',
-    'He took it home.|A lantern!',
-    ['He took it home, lantern and all.>He took it slowly home, and all.'],
+    'a change that cuts words which the author has put elsewhere',
+    'He took it home.|A lantern and all!',
+    ['He took it home, lantern and all.>He took it slowly home.'],
     ['not_found'],
+  ],
+  [
+    'a change of a sentence from which both have cut a word that another has too',
+    'The man turned to the old tower.|And then it rained.',
+    ['The man then turned to the old tower.>The man turned to the ruined tower.'],
+    [1],
   ],
   [
     'a cut of a sentence that she has shortened and parted from the next',

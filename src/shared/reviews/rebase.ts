@@ -210,6 +210,7 @@ function mergedIn(
   const prose = proseOf(blocks)
   const near = prose.paragraphs.slice(...stretch)
   const texts = near.map(({ trimmed }) => trimmed)
+  const pairs = [...phrasesIn(wordsIn(lines.join('\n')), 2)]
   const isOthers = othersSearch(blocks, lines)
   const meant = texts.map((text) => (isOthers(text) ? '' : text))
   const placesOf = (side: string[]) =>
@@ -220,7 +221,11 @@ function mergedIn(
       if (!first || !last) return undefined
       const own = texts.slice(start, end)
       const words = new Set(own.flatMap(wordsIn))
-      const isElsewhere = (word: string) => !words.has(word) && timesSaid(blocks, word) === 1
+      // Any sentence may have a "then". One that she has put there brings a neighbour along.
+      const isElsewhere = (word: string) =>
+        !words.has(word) &&
+        timesSaid(blocks, word) === 1 &&
+        pairs.some((pair) => pair.split(' ').includes(word) && timesSaid(blocks, pair) > 0)
       const both = merge(lines, wanted, own, isElsewhere)
       const [from, to] = [first.pos + first.text.indexOf(first.trimmed), last.pos + last.text.trimEnd().length]
       return both && { at: placeIn(prose, from, to), ...both }
