@@ -9,6 +9,7 @@ import type { ProjectRecord } from '../shared/book/project'
 import { errorText, refuse } from '../shared/errors'
 import { fixedTexts, LOOKS, looksAt, pageBlocks, type ReadBlock, readWords } from '../shared/pageHtml/pageBlocks'
 import { withMoves } from '../shared/reviews/bookMoves'
+import { editsClash } from '../shared/reviews/clashingEdits'
 import { italicRanges, withoutBold } from '../shared/reviews/emphasis'
 import { BREAK, type Change } from '../shared/reviews/lines'
 import { findPlaces, locateFind, OBJECT } from '../shared/reviews/locate'
@@ -226,22 +227,15 @@ async function undecidedIn(book: ProjectRecord): Promise<SuggestedEdit[]> {
     .filter(isUndecided)
 }
 
-/** Where on the page a change takes words out or puts some in. */
-function spansOf(placement?: Placement): TextEdit[] {
+/** What a change takes out and puts in, with its place on the page. */
+function editsAt(placement?: Placement): TextEdit[] {
   if (placement?.status !== 'placed') return []
   const { at, replace } = placement
-  // Cuts that follow each other share the space between them.
   return suggestionEdits(at.original, replace).map((edit) => ({
     ...edit,
-    from: at.from + edit.from + edit.gone.search(/\S|^\s*$/),
-    to: at.from + edit.from + (edit.gone.trimEnd() || edit.gone).length,
+    from: at.from + edit.from,
+    to: at.from + edit.to,
   }))
-}
-
-/** Several new paragraphs may stand at one place. */
-function meet(one: TextEdit, other: TextEdit): boolean {
-  const areNew = [one, other].every(({ gone, insert }) => !gone && /^\n|\n$/.test(insert))
-  return one.from <= other.to && other.from <= one.to && !(areNew && one.insert !== other.insert)
 }
 
 /** Those whose words an earlier change, or one of these, changes too: the window marks only one of them at a time. */
@@ -251,10 +245,10 @@ function hiddenAmong(
   placements: ReadonlyMap<SuggestedEdit, Placement>,
   earlier: SuggestedEdit[],
 ): SuggestedEdit[] {
-  const taken = placeEdits(words, earlier).flatMap(spansOf)
+  const taken = placeEdits(words, earlier).flatMap(editsAt)
   return edits.filter((edit) => {
-    const own = spansOf(placements.get(edit))
-    const isTaken = own.some((one) => taken.some((other) => meet(one, other)))
+    const own = editsAt(placements.get(edit))
+    const isTaken = editsClash(own, taken)
     taken.push(...own)
     return isTaken
   })

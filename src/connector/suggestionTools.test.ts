@@ -309,6 +309,7 @@ test('the AI app is told which changes are hidden behind undecided ones of the s
     { ...CHANGE, replace: 'None' },
     { ...CHANGE, find: 'saw it.', replace: 'saw it.\n\nIt rained.' },
     { ...CHANGE, find: 'saw it.', replace: 'saw it.\n\nA gull cried.' },
+    { ...CHANGE, find: 'tide came', replace: 'tide\n\ncame' },
   )
   expect(answer.split('\n').slice(1)).toEqual([
     '',

@@ -5,6 +5,7 @@ import { Mark, type Node, type ResolvedPos } from '@tiptap/pm/model'
 import { Selection } from '@tiptap/pm/state'
 import { Transform } from '@tiptap/pm/transform'
 import { readsAsSceneBreak } from '../../../shared/book/text/ornaments'
+import { sideOf } from '../../../shared/reviews/clashingEdits'
 import type { Italics } from '../../../shared/reviews/emphasis'
 import { isSceneBreak, PARAGRAPH_BREAK } from '../../../shared/reviews/lines'
 import { OBJECT } from '../../../shared/reviews/locate'
@@ -19,7 +20,7 @@ import { addParagraphs, holderOf, type NewParagraph, splitBlock } from './newPar
 import { applyParagraphStyle } from './paragraphStyles'
 import type { Range } from './ranges'
 import { inheritedMarks } from './replacedWords'
-import { changesOf, decisionOf, type SuggestionItem, sideOf } from './suggestionItem'
+import { changesOf, decisionOf, type SuggestionItem } from './suggestionItem'
 import { CHARACTER, wordBlocksOf } from './textBlocks'
 
 export function applySuggestionsToDoc(doc: Node, items: readonly SuggestionItem[]): Node {
@@ -76,6 +77,8 @@ export function applySuggestions<T extends Transform>(tr: T, items: readonly Sug
 function insertAt(doc: Node, { from, to }: Range, insert: string): string {
   const { parent, parentOffset } = doc.resolve(from)
   const isLast = from === to && parentOffset === parent.content.size && /\S$/.test(parent.textContent)
+  // The paragraph that was to be joined has gone.
+  if (isLast && /^ +$/.test(insert)) return ''
   return isLast && /^\S.* $/.test(insert) ? ` ${insert.trimEnd()}` : insert
 }
 

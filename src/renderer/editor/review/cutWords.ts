@@ -2,6 +2,7 @@
 
 import type { Node } from '@tiptap/pm/model'
 import type { Transaction } from '@tiptap/pm/state'
+import { spacesAround, withoutSpaces } from '../../../shared/reviews/clashingEdits'
 import { BREAK } from '../../../shared/reviews/lines'
 import { merged } from '../../../shared/reviews/merge'
 import { endsSentence, SENTENCE_GAP, STOP } from '../../../shared/reviews/sentenceGaps'
@@ -62,17 +63,6 @@ export function bySentence(doc: Node, edit: TextEdit): TextEdit[] {
     // One space goes along, on either side.
     return { from, to: from + words.length + 1, gone: `${words} `, insert: '' }
   })
-}
-
-/** How many of its first and last characters are white space. */
-function spacesAround(text: string): [number, number] {
-  return text.trim() ? [text.length - text.trimStart().length, text.length - text.trimEnd().length] : [0, 0]
-}
-
-/** Without the white space at both ends of what it takes out. */
-export function withoutSpaces(edit: TextEdit): TextEdit {
-  const [lead, trail] = spacesAround(edit.gone)
-  return { ...edit, from: edit.from + lead, to: edit.to - trail }
 }
 
 /** With what the author writes in them, so that they are known again once she has taken that back. */

@@ -3,13 +3,14 @@
 import type { Node, ResolvedPos } from '@tiptap/pm/model'
 import { Decoration } from '@tiptap/pm/view'
 import { noteColor } from '../../../shared/book/text/notes'
+import { sideOf } from '../../../shared/reviews/clashingEdits'
 import { PARAGRAPH_BREAK } from '../../../shared/reviews/lines'
 import { OBJECT } from '../../../shared/reviews/locate'
 import { shortEditorName } from '../../../shared/reviews/review'
 import { buttonInText, isOnButton } from '../look/buttonInText'
 import { element } from '../look/element'
 import { PARAGRAPH_STYLE_LABELS } from './paragraphStyles'
-import { isShown, type SuggestionItem, sideOf } from './suggestionItem'
+import { isShown, type SuggestionItem } from './suggestionItem'
 import './review.css'
 
 type Decide = (outcome: 'accepted' | 'rejected') => void

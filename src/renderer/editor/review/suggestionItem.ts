@@ -1,13 +1,12 @@
 // A suggestion on the open page.
 
 import type { Node } from '@tiptap/pm/model'
+import { editsClash } from '../../../shared/reviews/clashingEdits'
 import type { Italics } from '../../../shared/reviews/emphasis'
-import { PARAGRAPH_BREAK } from '../../../shared/reviews/lines'
 import type { SuggestedEdit } from '../../../shared/reviews/review'
-import { endsSentence } from '../../../shared/reviews/sentenceGaps'
 import type { TextEdit } from '../../../shared/reviews/suggestionEdits'
 import type { AddedWords } from './addedWords'
-import { type CutWords, withoutSpaces } from './cutWords'
+import type { CutWords } from './cutWords'
 import type { CutPage } from './movedWords'
 import { type Range, shifted } from './ranges'
 import { partByPart } from './replacedWords'
@@ -76,37 +75,14 @@ export function clash(a: SuggestionItem, b: SuggestionItem): boolean {
   if (a.to < b.from || b.to < a.from) return false
   if ([a, b].some(changesLook))
     return placesIn(a).some((one) => placesIn(b).some((other) => one.from < other.to && other.from < one.to))
-  const aside = (edit: TextEdit) => sideOf(edit) / 2
-  const mayMeet = [a, b].some(({ asPlaced, rebased }) => asPlaced || rebased)
-  function isBefore(one: TextEdit, other: TextEdit): boolean {
-    const gap = other.from + aside(other) - one.to - aside(one)
-    // Two editors may each add a paragraph there.
-    const areNew = sideOf(one) !== 0 && sideOf(other) !== 0 && one.insert !== other.insert
-    const areCuts = !one.insert && !other.insert
-    // Words that the one adds may need the one that the other cuts, on the other side of the space.
-    const [adds, cuts] = one.gone ? [other, one] : [one, other]
-    const mayNeed = !adds.gone && !cuts.insert && ![adds.insert, cuts.gone].some(endsSentence)
-    return gap > Number(mayNeed) || ((mayMeet || areNew || areCuts) && gap === 0)
-  }
-  // Each of two that meet may take the space between them.
-  const changesIn = (item: SuggestionItem) =>
-    changesOf(item).map((edit) => (mayMeet || !edit.insert ? withoutSpaces(edit) : edit))
-  const others = changesIn(b)
-  return changesIn(a).some((one) => others.some((other) => !isBefore(one, other) && !isBefore(other, one)))
+  const mayTouch = [a, b].some(({ asPlaced, rebased }) => asPlaced || rebased)
+  return editsClash(changesOf(a), changesOf(b), mayTouch)
 }
 
 const changesLook = ({ style, emph }: SuggestionItem) => style !== undefined || !!emph?.length
 
 /** Italics are put in by counting the characters of all its words. */
 const placesIn = (item: SuggestionItem): Range[] => (changesLook(item) ? [item] : changesOf(item))
-
-/**
- * Of changes at one place, the lowest comes first: a new paragraph before the next one (-1), other words (0), or a new
- * paragraph behind the last one (1).
- */
-export function sideOf({ gone, insert = '' }: Partial<TextEdit>): number {
-  return gone ? 0 : Number(insert.startsWith(PARAGRAPH_BREAK)) - Number(insert.endsWith(PARAGRAPH_BREAK))
-}
 
 /** Whether it changes words there, or the look of a paragraph that is there. */
 export function changesWithin(item: SuggestionItem, { from, to }: Range): boolean {

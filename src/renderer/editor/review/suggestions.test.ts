@@ -2133,6 +2133,18 @@ describe('on the open page', () => {
     expect([showSuggestion(editor, second.id), shown('.sugg-ins.sugg-focus')]).toEqual([true, ['dog']])
   })
 
+  test.each([
+    ['a change of the first word', edit('Then it', 'Later it'), 'She ran. Later it rained. He hid.'],
+    ['a new first sentence', edit('Then it', 'It was late. Then it'), 'She ran. It was late. Then it rained. He hid.'],
+    ['a cut of the last sentence', edit('She ran.', ''), 'Then it rained. He hid.'],
+    ['a cut of the next paragraph', edit('Then it rained. He hid.', ''), 'She ran.'],
+  ])('two paragraphs are joined, though it comes after %s', (_, first, joined) => {
+    const { editor, text } = pageWith('She ran.|Then it rained. He hid.', first, edit('ran.|Then', 'ran. Then'))
+    expect(suggestionItems(editor.state)).toHaveLength(2)
+    acceptSuggestions(editor)
+    expect(text()).toBe(joined)
+  })
+
   test('a page that comes back from the cache does not repeat its last outcome', () => {
     const { editor, outcomes } = pageWith('The cat sat.', edit('cat', 'dog'))
     rejectSuggestions(editor)
