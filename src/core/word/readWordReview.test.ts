@@ -270,7 +270,11 @@ describe('what the author has decided is none to decide or to tell when the file
   const FIRST = ['Ready?', 'Yes.', 'Sure?', 'Yes.']
   const NELL = 'Nell waited on the quay for the last boat, as she had on every other night of that autumn.'
 
-  test.each<[string, string[], string[], (EditOutcome | undefined)[], Book, string[]?]>([
+  const HARBOUR = 'The old harbour lay still, and his little brother slept.'
+  const CUT_OLD = 'The [-old ]harbour lay still, and his little brother slept.'
+  const CUT_BOTH = 'The [-old ]harbour lay still, and his [-little ]brother slept.'
+
+  test.each<[string, string[], string[], (EditOutcome | undefined)[], Book, string[]?, string[]?]>([
     [
       'one of two equal lines was cut',
       FIRST,
@@ -307,14 +311,65 @@ describe('what the author has decided is none to decide or to tell when the file
       ['accepted'],
       { P: ['Ready?'], Q: [NELL] },
     ],
-  ])('%s', async (_, before, paragraphs, outcomes, book, expected = []) => {
+    [
+      'a cut was rejected, and the editor has made another in its paragraph since',
+      [HARBOUR],
+      [CUT_OLD],
+      ['rejected'],
+      { P: [HARBOUR] },
+      [`P: ${HARBOUR} → The old harbour lay still, and his brother slept.`],
+      [CUT_BOTH],
+    ],
+    [
+      'two cuts were rejected, and the editor has made one of them a correction since',
+      [HARBOUR],
+      [CUT_BOTH],
+      ['rejected'],
+      { P: [HARBOUR] },
+      [`P: ${HARBOUR} → The quiet harbour lay still, and his little brother slept.`],
+      ['The [-old][+quiet] harbour lay still, and his [-little ]brother slept.'],
+    ],
+    [
+      'a cut was accepted, and the editor has made another in its paragraph since',
+      [HARBOUR],
+      [CUT_OLD],
+      ['accepted'],
+      { P: ['The harbour lay still, and his little brother slept.'] },
+      ['P: The harbour lay still, and his little brother slept. → The harbour lay still, and his brother slept.'],
+      [CUT_BOTH],
+    ],
+    [
+      'two cuts were accepted, and the editor has taken one back',
+      [HARBOUR, NELL],
+      [CUT_OLD, NELL.replace('last', '[-last]')],
+      ['accepted', 'accepted'],
+      { P: ['The harbour lay still, and his little brother slept.', NELL.replace('last ', '')] },
+      [`P: The harbour lay still, and his little brother slept. → ${HARBOUR}`],
+      [HARBOUR, NELL.replace('last', '[-last]')],
+    ],
+  ])('%s', async (_, before, paragraphs, outcomes, book, expected = [], later = paragraphs) => {
     const first = await opened({ P: before }, paragraphs)
     expect(first.edits).toHaveLength(outcomes.length)
     const edits = first.edits.map((edit, index) => ({ ...edit, outcome: outcomes[index] }))
-    const again = await opened(book, paragraphs, [{ editor: first.editor, edits }])
+    const again = await opened(book, later, [{ editor: first.editor, edits }])
     expect(said(again)).toEqual(expected)
-    const anothers = await opened(book, paragraphs, [{ editor: 'Bo (Word)', edits }])
+    const anothers = await opened(book, later, [{ editor: 'Bo (Word)', edits }])
     expect(said(anothers)).not.toEqual(expected)
+  })
+
+  test('and an older file takes back nothing of a later one', async () => {
+    const files = [
+      [CUT_OLD, NELL],
+      [CUT_OLD, NELL.replace('last', '[-last]')],
+    ] as const
+    const earlier: NonNullable<WordReviewMeta['opened']> = []
+    for (const [index, file] of files.entries()) {
+      const { editor, edits } = await opened({ P: [HARBOUR, NELL] }, [...file], earlier)
+      const outcome = index > 0 ? 'accepted' : undefined
+      earlier.push({ editor, edits: edits.map((edit) => ({ ...edit, outcome })) })
+    }
+    const book = { P: ['The harbour lay still, and his little brother slept.', NELL.replace('last ', '')] }
+    expect(said(await opened(book, [...files[0]], earlier))).toEqual([])
   })
 
   test('and a comment is on the words that were accepted', async () => {

@@ -1,9 +1,11 @@
 // A Word file has all its tracked changes whenever it is opened. Which of them the author has decided is known from the
-// reviews of earlier openings. The book alone does not tell it where words like the old ones stand elsewhere.
+// reviews of earlier openings. The book alone does not tell it where words like the old ones stand elsewhere. Of a
+// paragraph that the editor has changed once more, only that is left to decide.
 
 import { plainLine } from '../reviews/byHand'
 import { type Change, linesBrought, linesOf, linesTaken } from '../reviews/lines'
 import { isChange, type SuggestedEdit } from '../reviews/review'
+import { suggestionEdits, type TextEdit, withEditsMade } from '../reviews/suggestionEdits'
 import { groupBy } from '../values'
 import { keyOf } from './asRead'
 import type { TrackedParagraph } from './trackedChanges'
@@ -13,9 +15,15 @@ export function asDecided(paragraphs: TrackedParagraph[], reviews: SuggestedEdit
   return reviews.reduce(afterReview, paragraphs)
 }
 
-function afterReview(paragraphs: TrackedParagraph[], edits: SuggestedEdit[]): TrackedParagraph[] {
-  const outcomes = new Map<TrackedParagraph, SuggestedEdit['outcome']>()
-  const isOpen = (one: TrackedParagraph) => one.was !== one.now && !one.refused && !outcomes.has(one)
+function afterReview(
+  paragraphs: TrackedParagraph[],
+  edits: SuggestedEdit[],
+  index: number,
+  reviews: SuggestedEdit[][],
+): TrackedParagraph[] {
+  const decided = new Map<TrackedParagraph, TrackedParagraph>()
+  const isFree = (one: TrackedParagraph) => !one.refused && !decided.has(one)
+  const isOpen = (one: TrackedParagraph) => one.was !== one.now && isFree(one)
   const known = paragraphs.flatMap((one) => (one.was ? { one, was: keyOf(one.was), now: keyOf(one.now) } : []))
   const starts = groupBy([...known.keys()], (at) => firstWord(known[at]?.was))
 
@@ -35,20 +43,52 @@ function afterReview(paragraphs: TrackedParagraph[], edits: SuggestedEdit[]): Tr
   /** Of equal changes each takes its own, in their order, also one that is left to decide. */
   function isFound({ outcome }: SuggestedEdit, change: Change): boolean {
     const changed = changedBy(change)
-    for (const paragraph of changed) outcomes.set(paragraph, outcome)
+    for (const paragraph of changed) decided.set(paragraph, withOutcome(paragraph, outcome))
     return changed.length > 0
   }
-  const others = edits.filter((edit) => isChange(edit) && !isFound(edit, edit))
+  const changes = edits.filter(isChange)
+  const others = changes.filter((edit) => !isFound(edit, edit))
   // The lines by which an edit tells its own from like ones may be the author's, or changed by now.
-  for (const edit of others)
-    isFound(edit, { find: linesTaken(edit).join('\n'), replace: linesBrought(edit).join('\n') })
+  const changedSince = others.filter((edit) => !isFound(edit, ownLines(edit)))
 
-  return paragraphs.map((paragraph) => {
-    const outcome = outcomes.get(paragraph)
-    if (outcome === 'accepted') return { ...paragraph, was: paragraph.now }
-    return outcome === 'rejected' ? { ...paragraph, refused: true } : paragraph
-  })
+  // An older file, or one begun anew, has nothing that was new in this review, and so takes nothing back.
+  const earlier = new Set(reviews.slice(0, index).flatMap((review) => review.map(keyOfChange)))
+  const goesOn = changes.some((edit) => !changedSince.includes(edit) && !earlier.has(keyOfChange(edit)))
+  const byWords = groupBy(known, ({ was }) => was)
+  for (const edit of changedSince) {
+    const { find, replace } = ownLines(edit)
+    const [only, another] = byWords.get(textOf(find)) ?? []
+    if (!only || another || linesOf(replace).length !== 1) continue
+    if (goesOn ? isFree(only.one) : isOpen(only.one))
+      decided.set(only.one, sinceDecided(only.one, textOf(replace), edit.outcome))
+  }
+  return paragraphs.map((paragraph) => decided.get(paragraph) ?? paragraph)
 }
+
+function withOutcome(paragraph: TrackedParagraph, outcome: SuggestedEdit['outcome']): TrackedParagraph {
+  if (outcome === 'accepted') return { ...paragraph, was: paragraph.now }
+  return outcome === 'rejected' ? { ...paragraph, refused: true } : paragraph
+}
+
+/** For one that read `then` when the author decided, and that the editor has changed since. */
+function sinceDecided(paragraph: TrackedParagraph, then: string, outcome: SuggestedEdit['outcome']): TrackedParagraph {
+  const [was, now] = [keyOf(paragraph.was), keyOf(paragraph.now)]
+  if (outcome === 'accepted') return { ...paragraph, was: then, now }
+  if (outcome !== 'rejected') return paragraph
+  // The same change may take the space before its words or the one behind them.
+  const placeOf = ({ from, gone, insert }: TextEdit) =>
+    JSON.stringify([was.slice(0, from).trimEnd().length, gone.trim(), insert.trim()])
+  const refused = new Set(suggestionEdits(was, then).map(placeOf))
+  const left = suggestionEdits(was, now).filter((edit) => !refused.has(placeOf(edit)))
+  return { ...paragraph, was, now: withEditsMade(was, left).trim() }
+}
+
+const ownLines = (edit: Change): Change => ({
+  find: linesTaken(edit).join('\n'),
+  replace: linesBrought(edit).join('\n'),
+})
+
+const keyOfChange = ({ find, replace }: Change) => JSON.stringify([find, replace])
 
 const firstWord = (text = '') => text.split(' ', 1)[0]
 
