@@ -93,8 +93,10 @@ export function withOwnParagraphs(
   const missing = new Set(changedSince(page, goes, [...texts.values()]))
   const quotedBy = ownSearch(project, texts, edits, copy, missing)
   const isHere = hasMostOf(page.text)
-  // What ends a chapter goes with its end.
-  const together = new Set([...edits.filter(isChange).flatMap(linesTaken).filter(isHere), undefined])
+  const ofNewPages = copy.flatMap(({ sent, accepted }) => (sent.length > 0 ? [] : accepted))
+  // What ends a chapter goes with its end, and what she has made of the paragraphs of two new pages comes once.
+  const comesToNew = hasMostOf(ofNewPages.join('\n'))
+  const together = new Set([...edits.filter(isChange).flatMap(linesTaken).filter(comesToNew), undefined])
   const cuts = edits.filter(isChange).map((edit) => {
     const withHers = quotedBy(edit, together)
     const canGo = ({ own = [] }: Quoted) => own.every((line) => writtenAs(paragraphsOf(edit.file), line))
@@ -107,15 +109,19 @@ export function withOwnParagraphs(
   const standing = paragraphs.filter(({ words }) => words)
   const words = standing.map((paragraph) => paragraph.words)
   const taken = cuts.flatMap(({ moved }) => moved)
-  const comes = [...edits.flatMap(linesBrought), ...copy.flatMap((page) => (page.sent.length ? [] : page.accepted))]
-  const isMixed = mixSearch(goes, comes)
+  const isMixed = mixSearch(goes, [...edits.flatMap(linesBrought), ...ofNewPages])
+  const going = new Set(cuts.flatMap(({ quoted }) => quoted.flatMap(({ isTaken, own = [] }) => (isTaken ? own : []))))
+  /** Gone from its place, she may have joined it to another that stays on its page. */
+  const isWithin = (line: string, file?: string) =>
+    paragraphsOf(file).some(({ words }) => words.includes(line) && !going.has(words))
   /** The paragraph on the new page, and what both have made of it. What the author has deleted there comes no more. */
   function comingAs(one: (typeof taken)[number], file?: string) {
     const { line, own } = one
     const his = standing[placeOfMoved(words, taken, one) ?? -1]
     const hers = own?.flatMap((part) => writtenAs(paragraphsOf(file), part) ?? [])
     // She may have put it on another page, and written others in its place. A short one may be reworded whole.
-    const isTold = missing.has(line) || !isLong(line) || keptShare([line], own ?? []) >= LEAST_STANDING
+    const isLeft = own?.length ? keptShare([line], own) >= LEAST_STANDING : !isWithin(line, file)
+    const isTold = missing.has(line) || !isLong(line) || isLeft
     if (!his || !isWhole(his) || !isTold || !own || hers?.length !== own.length) return undefined
     const merged = own.length > 0 ? inWordsOfBoth(line, his.words, own) : undefined
     // What both have corrected has no marks that tell how it is written.
@@ -153,7 +159,7 @@ export function withOwnParagraphs(
         now.set(coming.his, coming.text)
         if (coming.refused) refused.add(coming.refused)
         const before = paragraphs[paragraphs.indexOf(coming.his) - 1]
-        if (isDeleted && before) now.set(before, '')
+        if (!coming.text.trim() && before) now.set(before, '')
       } else if (!own?.includes(line)) left.add(line)
     }
     // Where she has deleted all that it takes, nothing is left to decide.

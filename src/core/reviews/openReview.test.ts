@@ -300,30 +300,44 @@ test.each([
   ['in the middle', [SLEPT, NOON, WIND, ONE], [SLEPT, ASKED, ONE], [ASKED, ONE]],
   ['at the end', [SLEPT, ONE, NOON, WIND], [SLEPT, ONE, ASKED], [ONE, ASKED]],
   ['with others', [SLEPT, ONE, NOON, WIND], [SLEPT, ONE, ASKED, NEW], [ONE, ASKED, NEW]],
+  ['in joining them', [SLEPT, NOON, WIND, ONE], [SLEPT, `${NOON} ${SHUT}`, ONE], [`${NOON} ${SHUT}`, ONE]],
+  ['before them, joined,', [SLEPT, NOON, WIND], [SLEPT, `${ASKED} ${NOON} ${SHUT}`], [`${ASKED} ${NOON} ${SHUT}`]],
+  ['in joining the first of two chapters', [SLEPT, NOON, WIND], [SLEPT, `${NOON} ${SHUT}`], [`${NOON} ${SHUT}`], 1],
 ])(
   'what the author has written %s for two paragraphs stands for both on the new page',
-  async (_, sent, hers, comes) => {
+  async (_, sent, hers, comes, inFirst = sent.length) => {
     const { open, read, write } = await sentBook({ 'Chapters/A.md': sent.join('\n\n') })
     write({ 'Chapters/A.md': hers.join('\n\n') })
     const [, ...moved] = sent
-    const page = newPage('New', 'A', moved.join('\n\n'))
-    const { edits, byHand } = await open({ edits: moved.map((line) => change('A', line, '')), pages: [page] })
-    expect([made(hers, edits.filter(isUndecided)), read('Chapters/New.md').trim(), byHand]).toEqual([
-      [SLEPT],
-      comes.join('\n\n'),
-      [],
-    ])
+    const texts = [moved.slice(0, inFirst), moved.slice(inFirst)].filter((lines) => lines.length > 0)
+    const pages = texts.map((lines, k) => newPage(`New ${k}`, 'A', lines.join('\n\n')))
+    const { edits, byHand } = await open({ edits: moved.map((line) => change('A', line, '')), pages })
+    const came = pages.map(({ name }) => read(`Chapters/${name}.md`)).join('\n\n')
+    expect([made(hers, edits.filter(isUndecided)), came.trim(), byHand]).toEqual([[SLEPT], comes.join('\n\n'), []])
   },
 )
 
-test('a paragraph goes to a new page as it is where the author has written another in its old place', async () => {
+test.each([
+  [
+    'goes to a new page as it is where the author has written another in its place',
+    [SLEPT, ONE, NOON],
+    ['Rain.', WIND],
+  ],
+  [
+    'does not come to a new page where the author has joined it to one of another page',
+    [SLEPT, ONE],
+    [`Rain. ${WIND}`],
+  ],
+  ['goes to a new page where the author has joined it to one that stays', [`${SLEPT} ${WIND}`, ONE], ['Rain.']],
+])('a paragraph %s', async (_, a, b) => {
   const { open, read, write } = await sentBook({
-    'Chapters/A.md': [SLEPT, WIND].join('\n\n'),
+    'Chapters/A.md': [SLEPT, ONE, WIND].join('\n\n'),
     'Chapters/B.md': 'Rain.',
   })
-  write({ 'Chapters/A.md': [SLEPT, NOON].join('\n\n'), 'Chapters/B.md': `Rain.\n\n${WIND}` })
-  await open({ edits: [change('A', WIND, '')], pages: [newPage('New', 'A', WIND)] })
-  expect(read('Chapters/New.md')).toContain(WIND)
+  write({ 'Chapters/A.md': a.join('\n\n'), 'Chapters/B.md': b.join('\n\n') })
+  const { edits } = await open({ edits: [change('A', WIND, '')], pages: [newPage('New', 'A', WIND)] })
+  const comes = b[0] === 'Rain.'
+  expect([read('Chapters/New.md').trim(), edits[0]?.outcome]).toEqual(comes ? [WIND, undefined] : ['', 'accepted'])
 })
 
 test('the author is told of the end of a paragraph that a new page begins with and that she has changed since', async () => {

@@ -12,7 +12,7 @@ import type { OpenedReview, StructureProposal } from '../../shared/reviews/conve
 import { CLASHING_HEADING, reviewMessage, reviewSummary } from '../../shared/reviews/letter'
 import { linesTaken } from '../../shared/reviews/lines'
 import { withoutParts } from '../../shared/reviews/longEdits'
-import { hasMostOf } from '../../shared/reviews/phrases'
+import { hasMostOf, phraseSearch, phrasesOf } from '../../shared/reviews/phrases'
 import { editSaid } from '../../shared/reviews/remarks'
 import { isChange, isUndecided, type RenamedPage, type Review, type SuggestedEdit } from '../../shared/reviews/review'
 import { compact, squeeze } from '../../shared/values'
@@ -30,7 +30,7 @@ import { saveConversation } from './conversations'
 import { type OpeningPlan, type PlannedRename, planOpening } from './openingPlan'
 import { privateWordsIn, withPrivateRemarks } from './privateWords'
 import type { ArrivedReview } from './returnedAgain'
-import { chapterTexts, pageFinder, withFiles } from './reviewedFiles'
+import { chapterTexts, pageFinder, samePageName, withFiles } from './reviewedFiles'
 import { keepLetter, lostChanges, withByHand } from './reviewLetter'
 import { markAdded, takePage } from './reviewPages'
 import { followNewPages, overtakenBy, withNotesDue } from './undecided'
@@ -151,10 +151,15 @@ async function addAllReviewPages(
 }
 
 /** What the author has corrected stands so on the new page, and goes so from its old one. */
-function asPlanned(edit: SuggestedEdit, plan: OpeningPlan): SuggestedEdit {
-  const rebased = edit.standsOn ? plan.rebased.get(edit.id) : undefined
-  if (rebased?.find === '') return { ...edit, outcome: edit.outcome ?? 'accepted' }
-  return rebased ? { ...edit, rebased } : edit
+function asPlanned(edit: SuggestedEdit, { rebased: planned, newPages }: OpeningPlan): SuggestedEdit {
+  const { standsOn } = edit
+  const rebased = standsOn ? planned.get(edit.id) : undefined
+  if (!standsOn || !rebased) return edit
+  if (rebased.find === '') return { ...edit, outcome: edit.outcome ?? 'accepted' }
+  const page = newPages.find(({ name }) => samePageName(name, standsOn))
+  // Where he has corrected the few words that she has left, nothing would tell that they stand there.
+  const isFound = phrasesOf(linesTaken(rebased).join('\n')).some(phraseSearch(page?.ownText ?? page?.text ?? ''))
+  return { ...edit, rebased, standsOn: isFound ? standsOn : undefined }
 }
 
 /** Whose they are tells how they are placed. */

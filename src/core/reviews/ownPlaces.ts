@@ -91,10 +91,11 @@ export function additionSearch(project: ProjectRecord, texts: PageTexts, copy: r
 export type Together = ReadonlySet<string | undefined>
 
 /** Paragraphs of the author's between two places. None if she may have moved others there, and corrected them. */
-function writtenBetween({ now, sentLines, gone }: OwnPage, from = 0, to = from): string[] {
+function writtenBetween({ now, sentLines, gone }: OwnPage, from = 0, to = from, own: string[] = []): string[] {
   const between = now.slice(from, to)
   if (between.length === 0) return between
-  return between.some((line) => sentLines.has(line)) || gone.some(hasMostOf(between.join('\n'))) ? [] : between
+  const others = gone.filter((line) => !own.includes(line))
+  return between.some((line) => sentLines.has(line)) || others.some(hasMostOf(between.join('\n'))) ? [] : between
 }
 
 /** Where the author has a paragraph. What she has written between two that go `together` belongs to the first of them. */
@@ -112,8 +113,12 @@ function sharedPlace(page: OwnPage, at: number, together: Together): Span | unde
   const start = heirs.findLastIndex((heir, index) => heir && index < at) + 1
   const end = heirs.findIndex((heir, index) => heir && index > at)
   const [from = 0, to] = [heirs[start - 1]?.[1], heirs[end]?.[0]]
-  const isTold = accepted.slice(start, end).every((line) => together.has(line))
-  if (to === undefined || !isTold || writtenBetween(page, from, to).length === 0) return undefined
+  const own = accepted.slice(start, end)
+  const isTold = own.every((line) => together.has(line))
+  const hers = writtenBetween(page, from, to, own)
+  // What she has only joined comes as the editor has it.
+  const isOnlyJoined = own.every((line) => hers.some((one) => one.includes(line)))
+  if (to === undefined || !isTold || hers.length === 0 || isOnlyJoined) return undefined
   return [at === start ? from : to, to]
 }
 

@@ -759,6 +759,20 @@ test('a paragraph that the editor corrected as he moved it leaves its old page',
   expect(app.book.read(EBB)).toBe('# Ebb\n\nLow.\n')
 })
 
+test('the few words that the author has left of a paragraph leave its old page, though he has corrected them on a new one', async () => {
+  const [rang, dark] = ['Noah rang the heavy bell.', 'Every lantern went dark.']
+  const app = await author({ files: { ...FILES, [FLOOD]: `# Flood\n\nLow.\n\n${rang} ${dark}\n` } })
+  app.book.write({ [FLOOD]: `# Flood\n\nLow.\n\n${dark}\n` })
+  const text = `# Neap\n\n${rang}\n\n${dark.replace('went', 'turned')}\n`
+  await app.openReview([edit('Flood', `${rang} ${dark}`, '')], { pages: [{ name: 'Neap', after: 'Flood', text }] })
+  await act(() => decideAllInBook(app.root(), 'accepted'))
+  await app.save()
+  expect([FLOOD, 'Chapters/Neap.md'].map((file) => app.book.read(file))).toEqual([
+    '# Flood\n\nLow.\n',
+    '# Neap\n\nEvery lantern turned dark.\n',
+  ])
+})
+
 test('a paragraph that the editor put on a new page stays on the old one while the book has no such page', async () => {
   const app = await author()
   const pages = [{ name: 'Neap', after: 'Ebb', text: '# Neap\n\nNell waited.' }]
