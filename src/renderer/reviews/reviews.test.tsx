@@ -857,6 +857,25 @@ test('a paragraph that the editor shared out between two pages goes to neither w
   await shows('all decided · 3 no longer apply')
 })
 
+test.each(['It rained.\n\n', ''])(
+  'a paragraph of which one part has come to another page is still cut as the rest comes elsewhere on its own: %j',
+  async (before) => {
+    const app = await author({ files: { ...FILES, [EBB]: `# Ebb\n\n${LAST} ${BELOW}\n\nLow.\n\nIt rained.\n` } })
+    const own = `${before}${LAST}${before ? ' Rain fell.' : ' It rained.'}`
+    await app.openReview([
+      edit('Ebb', `${LAST} ${BELOW}`, ''),
+      edit('Ebb', 'It rained.', own),
+      edit('Flood', 'She ran.', `She ran.\n\n${BELOW}`),
+    ])
+    await app.open(FLOOD)
+    await press('Accept All on Page')
+    await app.save()
+    await act(() => decideAllInBook(app.root(), 'accepted'))
+    await app.save()
+    expect(app.book.read(EBB)).toBe(`# Ebb\n\nLow.\n\n${own}\n`)
+  },
+)
+
 test('the author is told when only one of two pages gets its part of a paragraph', async () => {
   const [first, second] = ['Nell waited on the quay.', 'Tobias slept below deck.']
   const app = await author({ files: { ...FILES, [EBB]: `# Ebb\n\nLow.\n\n${first} ${second}\n` } })
