@@ -659,20 +659,32 @@ test('the letter says of no half of a move on a page that it is there once the a
   expect(read(LETTER)).not.toContain('## Changes\n')
 })
 
-test('the letter says of no paragraph that it moves to another page if both have corrected the same words of it', async () => {
-  const { open, read, write } = await sentBook({
-    'Chapters/A.md': `It rained.\n\n${WIND}`,
-    'Chapters/B.md': 'It snowed.',
-  })
-  write({ 'Chapters/A.md': `It rained.\n\n${WIND.replace('closed', 'shut')}` })
-  const comes = WIND.replace('closed', 'barred')
-  const { edits, lost } = await open({
-    edits: [change('A', WIND, ''), change('B', 'It snowed.', `It snowed.\n\n${comes}`)],
-  })
-  expect(lost).toEqual(edits.map(({ id }) => id))
-  expect(read(LETTER)).toMatch(/## Changes that could not be placed[^#]*closed[^#]*barred/)
-  expect(read(LETTER)).not.toContain('## Changes\n')
-})
+test.each([
+  ['has corrected the words that he has', WIND, WIND.replace('closed', 'shut'), WIND.replace('closed', 'barred')],
+  [
+    'has cut a sentence that he has corrected',
+    `${WIND} ${NOON}`,
+    WIND,
+    `${WIND} ${NOON.replace('nobody', 'hardly anybody')}`,
+  ],
+  ['has cut the sentence that he has left of it', `${WIND} ${NOON}`, NOON, WIND],
+])(
+  'the letter does not say of a paragraph that it moves to another page if the author %s',
+  async (_, line, own, comes) => {
+    const { open, read, write } = await sentBook({
+      'Chapters/A.md': `It rained.\n\n${line}`,
+      'Chapters/B.md': 'It snowed.',
+    })
+    write({ 'Chapters/A.md': `It rained.\n\n${own}` })
+    const { edits, lost } = await open({
+      edits: [change('A', line, ''), change('B', 'It snowed.', `It snowed.\n\n${comes}`)],
+    })
+    expect(lost).toEqual(edits.map(({ id }) => id))
+    const [, told = ''] = read(LETTER).split('## Changes that could not be placed')
+    expect(told).toContain(comes)
+    expect(read(LETTER)).not.toContain('## Changes\n')
+  },
+)
 
 test('opened again, a review leaves by hand only what its letter does and still has no place', async () => {
   const { open, write } = await sentBook({ 'Chapters/A.md': 'One.\n\nTwo.\n\nThree.\n' })

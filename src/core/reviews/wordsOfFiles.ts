@@ -7,7 +7,7 @@ import { halfMoves } from '../../shared/reviews/bookMoves'
 import { type Change, linesOf } from '../../shared/reviews/lines'
 import { countObjects, findPlaces, OBJECT, type TextBlock } from '../../shared/reviews/locate'
 import { ownQuotes } from '../../shared/reviews/ownQuotes'
-import { broughtNow, canComeAs } from '../../shared/reviews/pageMoves'
+import { bringsBackCut, broughtNow, canComeAs } from '../../shared/reviews/pageMoves'
 import { placeEdits } from '../../shared/reviews/placeEdits'
 import { printsMarks } from '../../shared/reviews/printedMarks'
 import { inOwnParagraphs } from '../../shared/reviews/rebase'
@@ -108,11 +108,18 @@ export async function changesWithoutPlace(
   const texts = await textsNamed(project, edits)
   const blocksOf = cached((file: string) => pageBlocks(texts.get(file) ?? '', project.format))
   const open = edits.filter(isUndecided)
+  const byId = new Map(open.map((edit) => [edit.id, edit]))
+  const bringersOf = ({ file, movesTo = [] }: SuggestedEdit) =>
+    movesTo.flatMap((id) => byId.get(id) ?? []).filter((bringer) => bringer.file !== file)
   const lost = [...groupBy(open, ({ file }) => file)].flatMap(([file = '', own]) => {
     const found = placeEdits(blocksOf(file), own)
-    return own.flatMap(({ id }, index): [string, string][] => {
-      const placement = found[index]
-      if (placement?.status === 'placed') return placement.inPart ? [[id, placement.inPart]] : []
+    return own.flatMap((edit, index): [string, string][] => {
+      const [{ id }, placement] = [edit, found[index]]
+      if (placement?.status === 'placed') {
+        const { at, replace, inPart } = placement
+        const isShorter = bringsBackCut(edit.rebased ?? edit, { find: at.original, replace }, bringersOf(edit))
+        return isShorter ? [[id, '']] : inPart ? [[id, inPart]] : []
+      }
       return placement?.status === 'accepted' ? [] : [[id, '']]
     })
   })

@@ -4,6 +4,7 @@ import type { Node } from '@tiptap/pm/model'
 import { changesFrom } from '../../shared/exchange/reviewCopy'
 import { makeQueue } from '../../shared/queue'
 import { type Change, linesTaken, PARAGRAPH_BREAK } from '../../shared/reviews/lines'
+import { bringsBackCut } from '../../shared/reviews/pageMoves'
 import { phrasesOf } from '../../shared/reviews/phrases'
 import { placeEdits } from '../../shared/reviews/placeEdits'
 import { inOwnParagraphs } from '../../shared/reviews/rebase'
@@ -219,6 +220,9 @@ function placedOn(root: Root, file: string, doc: Node): Map<string, CutPage> {
     const placement = placements[index]
     if (placement?.status !== 'placed') return []
     const { at, replace } = placement
+    const { rebased, ...edit } = asItWillStand(change.edit)
+    const bringers = editsOf(changesById(reviews.changes, change.waitsFor).filter(isUndecided)).map(asItWillStand)
+    if (bringsBackCut(rebased ?? edit, { find: at.original, replace }, bringers)) return []
     return { change, at, cuts: suggestionEdits(at.original, replace).map((edit) => shifted(edit, at.from)) }
   })
   // Another editor may have moved the paragraph too, and it stands where he put it.

@@ -290,21 +290,40 @@ test.each([
   expect(pages.map((text) => text.split('Nell waited').length - 1)).toEqual(standing)
 })
 
-test('a paragraph that the author changes while its move is offered stays, and is not doubled', async () => {
-  const app = await author()
-  await app.openReview(MOVE)
-  // The first page with something to decide.
-  await waitFor(() => expect(app.root().pageSession.openFile).toBe(FLOOD))
-  await waitFor(() => expect(suggestionItems(app.root().editor.state)).toHaveLength(1))
-  await app.open(EBB)
-  const { editor } = app.root()
-  act(() => void (editor.commands.setFindTerm('waited') && editor.commands.replaceAll('slept')))
-  await app.open(FLOOD)
-  await waitFor(() => expect(suggestionItems(app.root().editor.state)).toEqual([]))
-  await shows('was left where you have it, because you have changed it, or its new place, since')
-  await shows('all decided · 2 no longer apply')
-  expect([EBB, FLOOD].map((file) => app.book.read(file).includes('Nell'))).toEqual([true, false])
-})
+const [LAST, BELOW] = ['Nell waited for the last boat.', 'Her brother slept below in his hammock.']
+
+test.each([
+  ['rewords it', 'Nell waited.', 'Nell waited.', 'waited', 'slept'],
+  [
+    'cuts a sentence that the editor has corrected',
+    `${LAST} ${BELOW}`,
+    `${LAST} ${BELOW.replace('below', 'soundly below')}`,
+    ` ${BELOW}`,
+    '',
+  ],
+  ['cuts the only sentence that the editor has left', `${LAST} ${BELOW}`, LAST, `${LAST} `, ''],
+])(
+  'a paragraph stays, and nothing comes twice or back, where the author %s while its move is offered',
+  async (...row) => {
+    const [, line, his, was, now] = row
+    const app = await author({ files: { ...FILES, [EBB]: `# Ebb\n\nLow.\n\n${line}\n` } })
+    await app.openReview([edit('Ebb', line, ''), edit('Flood', 'She ran.', `She ran.\n\n${his}`)])
+    // The first page with something to decide.
+    await waitFor(() => expect(app.root().pageSession.openFile).toBe(FLOOD))
+    await waitFor(() => expect(suggestionItems(app.root().editor.state)).toHaveLength(1))
+    await app.open(EBB)
+    const { editor } = app.root()
+    act(() => void (editor.commands.setFindTerm(was) && editor.commands.replaceAll(now)))
+    await app.open(FLOOD)
+    await waitFor(() => expect(suggestionItems(app.root().editor.state)).toEqual([]))
+    await shows('was left where you have it, because you have changed it, or its new place, since')
+    await shows('all decided · 2 no longer apply')
+    expect([EBB, FLOOD].map((file) => app.book.read(file))).toEqual([
+      `# Ebb\n\nLow.\n\n${line.replace(was, now)}\n`,
+      FILES[FLOOD],
+    ])
+  },
+)
 
 const [SOUP, MAN] = ['“Is there any soup?” he asked.', 'Nobody moved. Then the man laughed.']
 const STRANGER = MAN.replace('the man', 'the stranger')
@@ -851,6 +870,25 @@ test('a paragraph that the editor shared out between two pages goes to neither w
   ])
   await shows('all decided · 3 no longer apply')
 })
+
+test.each(['It rained.\n\n', ''])(
+  'a paragraph of which one part has come to another page is still cut as the rest comes elsewhere on its own: %j',
+  async (before) => {
+    const app = await author({ files: { ...FILES, [EBB]: `# Ebb\n\n${LAST} ${BELOW}\n\nLow.\n\nIt rained.\n` } })
+    const own = `${before}${LAST}${before ? ' Rain fell.' : ' It rained.'}`
+    await app.openReview([
+      edit('Ebb', `${LAST} ${BELOW}`, ''),
+      edit('Ebb', 'It rained.', own),
+      edit('Flood', 'She ran.', `She ran.\n\n${BELOW}`),
+    ])
+    await app.open(FLOOD)
+    await press('Accept All on Page')
+    await app.save()
+    await act(() => decideAllInBook(app.root(), 'accepted'))
+    await app.save()
+    expect(app.book.read(EBB)).toBe(`# Ebb\n\nLow.\n\n${own}\n`)
+  },
+)
 
 test('the author is told when only one of two pages gets its part of a paragraph', async () => {
   const [first, second] = ['Nell waited on the quay.', 'Tobias slept below deck.']

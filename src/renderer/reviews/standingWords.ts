@@ -51,7 +51,8 @@ export async function keepDeletedMoves(root: Root, { file = '', quietly = false 
     const others = pagesAfter(change.record.conversationId).flatMap(({ file, has }) =>
       file === change.file ? [] : has,
     )
-    return partStanding(root, change, others) >= LEAST_LEFT || isCorrectedThere(reviews.changes, change)
+    // What only comes in together with such a cut takes nothing that could be missing there.
+    return !(partStanding(root, change, others) < LEAST_LEFT) || isCorrectedThere(reviews.changes, change)
   })
   const deleted = stillDue.filter((change) => {
     const files = changesById(reviews.changes, change.waitsFor).map(({ file = '' }) => file)

@@ -157,6 +157,16 @@ export function canComeAs(own: string, cut: PageEdit, bringer: PageEdit, cuts: r
   return own === cut.find || broughtNow([], bringer, inHers) !== undefined
 }
 
+/**
+ * Whether words that the author has cut of what an edit takes would come back on its new page, where the `bringers` have them.
+ * `own` is the edit as it can be made now.
+ */
+export function bringsBackCut(edit: Change, own: Change, bringers: readonly Change[]): boolean {
+  const comes = phraseSearch(bringers.flatMap(linesBrought).join('\n'))
+  const isLeft = phraseSearch(linesTaken(own).join('\n'))
+  return linesTaken(edit).some((line) => phrasesOf(line).some((phrase) => comes(phrase) && !isLeft(phrase)))
+}
+
 /** Whether one of these paragraphs stands among the others, be it as a part of one. */
 function areAmong(lines: readonly string[], others: readonly string[]): boolean {
   const isThere = hasMostOf(others.join('\n'))
