@@ -2,11 +2,12 @@
 // rejected. What was changed in the one since is told in the words of the other.
 
 import { heirsInPlace } from '../../shared/reviews/align'
+import { linesOf, PARAGRAPH_BREAK } from '../../shared/reviews/lines'
 import { pageEditsFromCopy } from '../../shared/reviews/pageEdits'
-import { isTelling, sharingSearch, wordsIn } from '../../shared/reviews/phrases'
-import { suggestionEdits, type TextEdit, withEditsMade } from '../../shared/reviews/suggestionEdits'
+import { isTelling, phrasesIn, sharingSearch, wordsIn } from '../../shared/reviews/phrases'
+import { joinedEdits, suggestionEdits, type TextEdit, withEditsMade } from '../../shared/reviews/suggestionEdits'
 
-const asPage = (paragraphs: string[]) => paragraphs.map((text) => ({ text }))
+const asPage = (passages: string[]) => passages.flatMap(linesOf).map((text) => ({ text }))
 
 /**
  * How a page has changed from `was` to `now`, as edits of the `other` text. A paragraph that this has not is passed over unless it
@@ -19,13 +20,48 @@ export function changesInWordsOf(
   now: string[],
   elsewhere: string[] = [],
 ) {
-  const [others, before] = [heirsOf(was, other), heirsOf(now, was)]
-  for (const line of elsewhere) if (!others.has(line)) others.set(line, line)
-  const changed = now.flatMap((line) => {
-    const old = before.get(line)
-    return old === undefined ? line : withBoth(old, line, others.get(old) ?? '') || []
+  const own = inPassages(was, partsOf(was, other))
+  const heirs = heirsOf(own, inPassages(other, partsOf(other, own)))
+  for (const line of elsewhere) if (!heirs.has(line)) heirs.set(line, line)
+  // What has been joined since is one on both sides.
+  const joined = partsOf(own, now)
+  const old = inPassages(own, joined)
+  const told = inPassages(
+    own.map((passage) => heirs.get(passage) ?? ''),
+    joined,
+  )
+  const toldOf = new Map(old.map((passage, index) => [passage, told[index] ?? '']))
+  const since = inPassages(now, partsOf(now, old))
+  const before = heirsOf(since, old)
+  const changed = since.map((passage) => {
+    const first = before.get(passage)
+    return first === undefined ? passage : withBoth(first, passage, toldOf.get(first) ?? '')
   })
-  return pageEditsFromCopy(page, asPage(was.flatMap((line) => others.get(line) ?? [])), asPage(changed))
+  return pageEditsFromCopy(page, asPage(told), asPage(changed))
+}
+
+/** So many words on each side of a paragraph's border tell whether the other text has one there. */
+const BESIDE = 2
+
+/** Which paragraphs are one with that before them in the other text, or have been made of one. */
+function partsOf(lines: string[], other: string[]): Set<number> {
+  const words = lines.map(wordsIn)
+  const rows = new Set(other.flatMap((line) => [...phrasesIn(wordsIn(line), 2 * BESIDE)]))
+  const isPart = (index: number) =>
+    rows.has([...(words[index - 1]?.slice(-BESIDE) ?? []), ...(words[index]?.slice(0, BESIDE) ?? [])].join(' '))
+  const parts = new Set([...lines.keys()].filter(isPart))
+  // Those words may have changed too.
+  for (const [start, end] of heirsInPlace(other, lines).filter((span) => span !== undefined))
+    for (let index = start + 1; index < end; index++) parts.add(index)
+  return parts
+}
+
+/** With each of these parts added to the paragraph before it. */
+function inPassages(lines: string[], parts: ReadonlySet<number>): string[] {
+  const passages: string[] = []
+  for (const [index, line] of lines.entries())
+    passages.push(parts.has(index) ? passages.pop() + PARAGRAPH_BREAK + line : line)
+  return passages
 }
 
 /** So many words tell a paragraph that has been moved and corrected. A shorter one is told by its place. */
@@ -53,18 +89,31 @@ function heirsOf(lines: string[], others: string[]): Map<string, string> {
   return heirs
 }
 
-/** A paragraph with the changes of both. Where they are of the same words, as it is `now`. */
+/** Two changes with fewer words than these between them are of one phrase. */
+const LEAST_BETWEEN = 3
+
+/** A passage with the changes of both. A phrase that both have changed is as it is `now`: a mixture would be nobody's words. */
 function withBoth(was: string, now: string, other: string): string {
   if (now === was) return other
   if (other === was) return now
-  const [own, others] = [suggestionEdits(was, now), suggestionEdits(was, other)]
+  const own = joinedEdits(suggestionEdits(was, now), was, (_last, _edit, between) => !between.trim())
+  const others = suggestionEdits(was, other)
   // Of words that the other text has not, a part may have gone.
   const isGone = ({ from, to, insert }: TextEdit) =>
     !insert && others.some((edit) => !edit.insert && edit.from <= from && to <= edit.to)
   const made = own.filter((edit) => !isGone(edit))
-  const isOver = ({ from, to, insert }: TextEdit) =>
-    made.some((edit) => (edit.from < to && from < edit.to) || (edit.from === from && edit.insert === insert))
-  const edits = [...made, ...others.filter((edit) => !isOver(edit))]
+  // A paragraph's border stays where only the words beside it have changed.
+  const isBorder = ({ gone, insert }: TextEdit) => !(gone + insert).trim()
+  const phrases = joinedEdits(
+    others,
+    was,
+    (last, edit, between) => !isBorder(last) && !isBorder(edit) && wordsIn(between).length < LEAST_BETWEEN,
+  )
+  const isOver = (edit: TextEdit) =>
+    made.some(({ from, to }) =>
+      isBorder(edit) ? from < edit.to && edit.from < to : from <= edit.to && edit.from <= to,
+    )
+  const edits = [...made, ...phrases.filter((edit) => !isOver(edit))]
   edits.sort((a, b) => a.from - b.from || a.to - b.to)
   return withEditsMade(was, edits).trim()
 }

@@ -931,10 +931,12 @@ test('what was decided stays so when the editor returns the same copy again, wit
 
 describe('of a copy that the editor has worked on again, only what is new is offered', () => {
   const [BADLY, WELL] = ['He ran the last ferry badly.', 'He ran the last ferry well.']
+  const [SNOW, SHORE] = ['Snow fell on the road.', 'The boats lay on the sand. Nobody came.']
+  const KIND = 'He was kind so long as he met a certain meekness in his wife.'
   const FILES = {
     'Chapters/A.md': `${BADLY}\n\nIt rained all night.\n\nNell waited.\n`,
     'Chapters/B.md': 'The dawn came late.\n\nShe slept on.\n',
-    'Chapters/C.md': 'Snow fell on the road.\n',
+    'Chapters/C.md': `${SNOW}\n\n${SHORE}\n\n${KIND}\n`,
   }
   const below = (page: string, find: string, added: string) => change(page, find, `${find}\n\n${added}`)
   const cut = (page: string, find: string) => change(page, find, '')
@@ -999,6 +1001,38 @@ describe('of a copy that the editor has worked on again, only what is new is off
       'rejected',
       { edits: [below('A', 'It rained all night.', 'Tom slept on the stairs.')] },
       [],
+    ],
+    [
+      'a word of a paragraph that she has not let him split',
+      [change('C', SHORE, 'The boats lay on the sand.\n\nNobody came.')],
+      'rejected',
+      { edits: [change('C', SHORE, 'The boats lay on the beach.\n\nNobody came.')] },
+      [['C', SHORE, SHORE.replace('sand', 'beach')]],
+    ],
+    [
+      'a word of a paragraph that she has not let him join to the next',
+      [change('A', 'It rained all night.\n\nNell waited.', 'It rained all night. Nell waited.')],
+      'rejected',
+      { edits: [change('A', 'It rained all night.\n\nNell waited.', 'It rained all night. Nell slept.')] },
+      [['A', 'Nell waited.', 'Nell slept.']],
+    ],
+    [
+      'a word beside a sentence that she has not let him put into the paragraph before',
+      [change('C', `${SNOW}\n\n${SHORE}`, `${SNOW} The boats lay on the sand.\n\nNobody came.`)],
+      'rejected',
+      {
+        edits: [
+          change('C', `${SNOW}\n\n${SHORE}`, 'Rain fell on the road. The boats lay on the sand.\n\nNobody came.'),
+        ],
+      },
+      [['C', SNOW, 'Rain fell on the road.']],
+    ],
+    [
+      'the whole of a phrase that he has reworded twice',
+      [change('C', KIND, 'He was kind so long as his wife was meek.')],
+      'rejected',
+      { edits: [change('C', KIND, 'He was kind as long as his wife obeyed.')] },
+      [['C', KIND, 'He was kind as long as his wife obeyed.']],
     ],
     [
       'what was taken back',
