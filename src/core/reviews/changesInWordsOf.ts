@@ -1,8 +1,8 @@
 // Of two texts of a page, each may have changes that the other has not: the editor's copy has those that the author has
 // rejected. What was changed in the one since is told in the words of the other.
 
-import { heirsInPlace } from '../../shared/reviews/align'
-import { linesOf, PARAGRAPH_BREAK } from '../../shared/reviews/lines'
+import { alignedStretches, heirsInPlace, likeness, wordSet } from '../../shared/reviews/align'
+import { type Change, linesOf, PARAGRAPH_BREAK } from '../../shared/reviews/lines'
 import { pageEditsFromCopy } from '../../shared/reviews/pageEdits'
 import { isTelling, phrasesIn, sharingSearch, wordsIn } from '../../shared/reviews/phrases'
 import { joinedEdits, suggestionEdits, type TextEdit, withEditsMade } from '../../shared/reviews/suggestionEdits'
@@ -33,11 +33,33 @@ export function changesInWordsOf(
   const toldOf = new Map(old.map((passage, index) => [passage, told[index] ?? '']))
   const since = inPassages(now, partsOf(now, old))
   const before = heirsOf(since, old)
-  const changed = since.map((passage) => {
+  const added = since.filter((passage) => !before.has(passage)).flatMap(linesOf)
+  const putBack = correctedIn(without(other, told.flatMap(linesOf)), added)
+  const changed = since.flatMap((passage) => {
     const first = before.get(passage)
-    return first === undefined ? passage : withBoth(first, passage, toldOf.get(first) ?? '')
+    if (first !== undefined) return withBoth(first, passage, toldOf.get(first) ?? '')
+    return without(
+      linesOf(passage),
+      putBack.map(({ replace }) => replace),
+    )
   })
-  return pageEditsFromCopy(page, asPage(told), asPage(changed))
+  const changes = pageEditsFromCopy(page, asPage(told), asPage(changed))
+  const corrected = putBack.filter(({ find, replace }) => find !== replace)
+  return { ...changes, edits: [...changes.edits, ...corrected.map((change) => ({ page, reason: '', ...change }))] }
+}
+
+function without(lines: string[], others: string[]): string[] {
+  const left = new Set(others)
+  return lines.filter((line) => !left.has(line))
+}
+
+/** The paragraphs whose cut the author has rejected, as the editor has put them back. */
+function correctedIn(kept: string[], added: string[]): Change[] {
+  return alignedStretches(kept, added).flatMap(({ gone: [from, to], came: [start, end] }) => {
+    const [find, replace] = [kept[from], added[start]]
+    const isOne = to - from === 1 && end - start === 1
+    return isOne && find && replace && likeness(wordSet(find), wordSet(replace)) > 0 ? { find, replace } : []
+  })
 }
 
 /** So many words on each side of a paragraph's border tell whether the other text has one there. */
@@ -109,10 +131,13 @@ function withBoth(was: string, now: string, other: string): string {
     was,
     (last, edit, between) => !isBorder(last) && !isBorder(edit) && wordsIn(between).length < LEAST_BETWEEN,
   )
+  // Words that he has put back may come before a space here, and behind it there.
+  const placeOf = ({ from, to, gone }: TextEdit) => (gone ? [from, to] : [was.slice(0, from).trimEnd().length, to])
   const isOver = (edit: TextEdit) =>
-    made.some(({ from, to }) =>
-      isBorder(edit) ? from < edit.to && edit.from < to : from <= edit.to && edit.from <= to,
-    )
+    made.some((other) => {
+      const [[start = 0, end = 0], [from = 0, to = 0]] = [placeOf(edit), placeOf(other)]
+      return isBorder(edit) ? other.from < edit.to && edit.from < other.to : from <= end && start <= to
+    })
   const edits = [...made, ...phrases.filter((edit) => !isOver(edit))]
   edits.sort((a, b) => a.from - b.from || a.to - b.to)
   return withEditsMade(was, edits).trim()

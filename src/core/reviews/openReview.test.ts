@@ -1003,6 +1003,20 @@ describe('of a copy that the editor has worked on again, only what is new is off
       [],
     ],
     [
+      'a word before one that she has not let him cut, and that he has put back',
+      [change('A', BADLY, BADLY.replace('last ', '')), change('A', 'Nell waited.', 'Nell slept.')],
+      'rejected',
+      { edits: [change('A', BADLY, BADLY.replace('He', 'Tom')), change('A', 'Nell waited.', 'Nell slept.')] },
+      [['A', BADLY, BADLY.replace('He', 'Tom')]],
+    ],
+    [
+      'a word of a paragraph that he has put back because she has not let him cut it',
+      [cut('A', BADLY), change('A', 'Nell waited.', 'Nell slept.')],
+      'rejected',
+      { edits: [change('A', BADLY, WELL), change('A', 'Nell waited.', 'Nell slept.')] },
+      [['A', BADLY, WELL]],
+    ],
+    [
       'a word of a paragraph that she has not let him split',
       [change('C', SHORE, 'The boats lay on the sand.\n\nNobody came.')],
       'rejected',
