@@ -5,7 +5,7 @@ import { changesFrom } from '../../shared/exchange/reviewCopy'
 import { makeQueue } from '../../shared/queue'
 import { type Change, linesTaken, PARAGRAPH_BREAK } from '../../shared/reviews/lines'
 import { bringsBackCut } from '../../shared/reviews/pageMoves'
-import { phrasesOf } from '../../shared/reviews/phrases'
+import { phraseSearch, phrasesOf } from '../../shared/reviews/phrases'
 import { placeEdits } from '../../shared/reviews/placeEdits'
 import { inOwnParagraphs } from '../../shared/reviews/rebase'
 import { suggestionEdits } from '../../shared/reviews/suggestionEdits'
@@ -30,7 +30,7 @@ import {
   withStatus,
 } from './change'
 import { readSavedPage } from './closedPage'
-import { phrasesOnPages, standingElsewhere, takesLong } from './standingWords'
+import { LEAST_LEFT, phrasesOnPages, standingElsewhere, takesLong } from './standingWords'
 import { changesNow, marksNotDue, reviewsOf } from './state'
 import { comingAsCorrected } from './tiedChanges'
 
@@ -117,7 +117,13 @@ export async function returnCuts(root: Root, file = ''): Promise<void> {
   for (const { edit, file = '' } of ended) {
     const doc = await read(file)
     const own = doc && inOwnParagraphs(textBlocksOf(doc), edit.find, edit.lookalikes)
-    const isThere = ([other, has]: (typeof pages)[number]) => other !== file && phrasesOf(own ?? '').every(has)
+    const phrases = phrasesOf(own ?? '')
+    const wasSent = phraseSearch(edit.find)
+    // There, the editor may have corrected others of its words.
+    const hasHers = (has: (phrase: string) => boolean) =>
+      phrases.every((phrase) => wasSent(phrase) || has(phrase)) &&
+      phrases.filter(has).length >= phrases.length * LEAST_LEFT
+    const isThere = ([other, has]: (typeof pages)[number]) => other !== file && hasHers(has)
     if (own && own !== edit.find && pages.some(isThere)) corrected.set(edit.id, { find: own, replace: '' })
   }
   if (corrected.size === 0 || !sameBookOpen(root)) return

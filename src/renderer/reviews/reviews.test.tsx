@@ -538,9 +538,9 @@ test.each([
 ])(
   'a word that the author replaces on %s leaves a paragraph twice only if she has it twice',
   async (_, names, isLeft) => {
-    const text = `${LOW}\n\n${NETS}`
-    const app = await author({ files: { ...FILES, [EBB]: `# Ebb\n\nLow.\n\n${text}\n` } })
-    const pages = [{ name: 'New', after: 'Ebb', text: `# New\n\n${text}\n` }]
+    const app = await author({ files: { ...FILES, [EBB]: `# Ebb\n\nLow.\n\n${LOW}\n\n${NETS}\n` } })
+    const his = NETS.replace('Children', 'Boys')
+    const pages = [{ name: 'New', after: 'Ebb', text: `# New\n\n${LOW}\n\n${his}\n` }]
     await app.openReview([edit('Ebb', LOW, ''), edit('Ebb', NETS, '')], { pages })
     for (const name of names) {
       await app.open(`Chapters/${name}.md`)
@@ -552,7 +552,7 @@ test.each([
     await act(() => decideAllInBook(app.root(), 'accepted'))
     await app.save()
     expect(app.book.read(EBB).includes('fishing')).toBe(isLeft)
-    expect(app.book.read('Chapters/New.md')).toContain(isLeft ? NETS : NETS.replace('harbour', 'fishing'))
+    expect(app.book.read('Chapters/New.md')).toContain(isLeft ? his : his.replace('harbour', 'fishing'))
     expect(app.root().notice?.includes('stand twice') ?? false).toBe(isLeft)
   },
 )

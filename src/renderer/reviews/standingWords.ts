@@ -22,7 +22,7 @@ import {
 import { changesNow, marksNotDue, reviewsOf } from './state'
 
 /** With less of its words left, a paragraph is not there any more. */
-const LEAST_LEFT = 0.25
+export const LEAST_LEFT = 0.25
 
 /**
  * What the author has accepted on its new page she may have deleted there since, or another review may take it off. Then
