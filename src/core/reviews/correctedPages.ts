@@ -3,14 +3,12 @@
 
 import type { ProjectRecord } from '../../shared/book/project'
 import { pageBlocks, readWords } from '../../shared/pageHtml/pageBlocks'
-import { isMostLeft, keptShare } from '../../shared/reviews/heirs'
+import { keptShare } from '../../shared/reviews/heirs'
 import { type Change, linesBrought, linesOf, linesTaken, PARAGRAPH_BREAK } from '../../shared/reviews/lines'
-import { merged } from '../../shared/reviews/merge'
 import { haveSameWords, inWordsOfBoth, placeOfMoved } from '../../shared/reviews/pageMoves'
 import { hasMostOf, isLong, LEAST_STANDING } from '../../shared/reviews/phrases'
 import { inOwnParagraphs } from '../../shared/reviews/rebase'
 import { isChange, type ReviewPage, type SuggestedEdit } from '../../shared/reviews/review'
-import { SENTENCE_GAP } from '../../shared/reviews/sentenceGaps'
 import type { PageTexts } from '../../shared/reviews/tellingPassages'
 import { cached } from '../../shared/values'
 import { type CopyPage, lookalikeSearch } from './copyPages'
@@ -52,11 +50,8 @@ function ownSearch(
   const blocksOf = cached((file: string) => pageBlocks(texts.get(file) ?? '', project.format))
   const lookalikesOf = lookalikeSearch(project, texts, edits, copy)
   const quotedBy = quoteSearch(project, texts, copy)
-  const isInBook = hasMostOf(missing.size > 0 ? [...texts.values()].join('\n') : '')
   function ownByWords(edit: SuggestedEdit, line: string): string[] | undefined {
     if (!missing.has(line)) return [line]
-    // She has deleted it, whatever she has made of those around it.
-    if (edit.file && edit.find === line && !line.split(SENTENCE_GAP).some(isInBook)) return []
     const isAnothers = edits.some((other) => other !== edit && linesTaken(other).includes(line))
     const own = !isAnothers && inOwnParagraphs(blocksOf(edit.file ?? ''), line, lookalikesOf({ ...edit, find: line }))
     return own ? linesOf(own) : undefined
@@ -102,93 +97,77 @@ export function withOwnParagraphs(
   // What ends a chapter goes with its end, and what she has made of the paragraphs of two new pages comes once.
   const comesToNew = hasMostOf(ofNewPages.join('\n'))
   const together = new Set([...edits.filter(isChange).flatMap(linesTaken).filter(comesToNew), undefined])
-  const paragraphs = writtenParagraphs(page.text, project)
-  const standing = paragraphs.filter(({ words }) => words)
-  const words = standing.map((paragraph) => paragraph.words)
-  // One corrected word leaves few phrases of a short paragraph.
-  const isLikeOne = (line: string) => words.some((his) => isMostLeft([line], [his]) && isMostLeft([his], [line]))
-  const isMoved = ({ line, isTaken, own }: Quoted) =>
-    isTaken && (isHere(line) || (own !== undefined && own.join('\n') !== line && isLikeOne(line)))
   const cuts = edits.filter(isChange).map((edit) => {
     const withHers = quotedBy(edit, together)
     const canGo = ({ own = [] }: Quoted) => own.every((line) => writtenAs(paragraphsOf(edit.file), line))
     const quoted = withHers.every(canGo) ? withHers : quotedBy(edit)
-    return { edit, quoted, moved: quoted.filter(isMoved).map((one) => ({ ...one, page: edit.page })) }
+    const moved = quoted.filter(({ line, isTaken }) => isTaken && isHere(line))
+    return { edit, quoted, moved: moved.map((one) => ({ ...one, page: edit.page })) }
   })
 
+  const paragraphs = writtenParagraphs(page.text, project)
+  const standing = paragraphs.filter(({ words }) => words)
+  const words = standing.map((paragraph) => paragraph.words)
   const taken = cuts.flatMap(({ moved }) => moved)
   const isMixed = mixSearch(goes, [...edits.flatMap(linesBrought), ...ofNewPages])
   const going = new Set(cuts.flatMap(({ quoted }) => quoted.flatMap(({ isTaken, own = [] }) => (isTaken ? own : []))))
   /** Gone from its place, she may have joined it to another that stays on its page. */
   const isWithin = (line: string, file?: string) =>
     paragraphsOf(file).some(({ words }) => words.includes(line) && !going.has(words))
-  /**
-   * Puts into `now` what both have made of a paragraph on the new page. What the author has deleted there comes no more. Returns
-   * undefined if that cannot be told, or else what is `refused` of the editor's.
-   */
-  function bring(one: (typeof taken)[number], now: Map<Written, Written>, file?: string) {
+  /** The paragraph on the new page, and what both have made of it. What the author has deleted there comes no more. */
+  function comingAs(one: (typeof taken)[number], file?: string) {
     const { line, own } = one
-    const place = standing[placeOfMoved(words, taken, one) ?? -1]
-    // Where he has joined two, it has what she has made of the other already.
-    const his = place && (now.get(place) ?? place)
+    const his = standing[placeOfMoved(words, taken, one) ?? -1]
     const hers = own?.flatMap((part) => writtenAs(paragraphsOf(file), part) ?? [])
     // She may have put it on another page, and written others in its place. A short one may be reworded whole.
     const isLeft = own?.length ? keptShare([line], own) >= LEAST_STANDING : !isWithin(line, file)
     const isTold = missing.has(line) || !isLong(line) || isLeft
     if (!his || !isWhole(his) || !isTold || !own || hers?.length !== own.length) return undefined
-    const isWithOthers = now.has(place) || isMixed(line, his.words)
-    // Of one that he has left little of, the rest may go elsewhere by another change.
-    if (isWithOthers && !isHere(line)) return undefined
-    const withoutIt = isWithOthers && his.words.includes(line) ? merged([line], [], [his.words]) : undefined
-    const inBoth = own.length > 0 ? inWordsOfBoth(line, his.words, own) : withoutIt
+    const merged = own.length > 0 ? inWordsOfBoth(line, his.words, own) : undefined
     // What both have corrected has no marks that tell how it is written.
-    const mayMerge = [his, ...hers.filter(({ words }) => !inBoth?.includes(words))].every(isPlain)
-    const both = (mayMerge && inBoth) || own
+    const mayMerge = [his, ...hers.filter(({ words }) => !merged?.includes(words))].every(isPlain)
+    const both = (mayMerge && merged) || own
     // Where both have changed the same words, hers stay.
-    const refused = both === own && !haveSameWords(his.words, line) ? [his.words] : []
-    if (refused.length > 0 && isWithOthers) return undefined
+    const refused = both === own && !haveSameWords(his.words, line) ? his.words : undefined
+    if (refused && isMixed(line, refused)) return undefined
     const written = both.map((part) => hers.find(({ words }) => words === part)?.written.trim() ?? part)
     const text = written.join(project.format === 'classic' ? '\n' : PARAGRAPH_BREAK)
-    now.set(place, {
-      written: his.written.replace(his.written.trim(), () => text),
-      words: both.join(PARAGRAPH_BREAK),
-    })
-    const before = paragraphs[paragraphs.indexOf(place) - 1]
-    if (!text.trim() && before) now.set(before, { written: '', words: '' })
-    return { refused }
+    return { his, text: his.written.replace(his.written.trim(), () => text), refused }
   }
 
-  let now = new Map<Written, Written>()
+  const now = new Map<Written, string>()
   const rebased = new Map<string, Change>()
   const [told, left, refused] = [new Set<string>(), new Set<string>(), new Set<string>()]
   for (const { edit, quoted, moved } of cuts) {
     const own = inOwnWords(edit, quoted)
-    const changed = moved.filter((one) => one.own?.join('\n') !== one.line)
+    const changed = moved
+      .filter((one) => one.own?.join('\n') !== one.line)
+      .map((one) => ({ ...one, coming: comingAs(one, edit.file) }))
     const [corrected, deleted] = [
       changed.filter(({ own }) => own?.length !== 0),
       changed.filter(({ own }) => own?.length === 0),
     ]
-    const withCorrected = new Map(now)
-    const brought = corrected.map((one) => bring(one, withCorrected, edit.file))
-    // All or none, as they go from their old page by one decision.
-    const isTold = own && moved.length > 0 && !brought.includes(undefined)
-    if (isTold) {
-      rebased.set(edit.id, own)
-      now = withCorrected
-    }
-    const gone = deleted.map((one) => bring(one, now, edit.file))
-    const came = [...(isTold ? brought : corrected.map(() => undefined)), ...gone]
-    for (const [k, { line, own }] of [...corrected, ...deleted].entries()) {
-      for (const words of came[k]?.refused ?? []) refused.add(words)
-      if (came[k]) told.add(line)
-      else if (!own?.includes(line)) left.add(line)
+    // Where he has joined two, each would come without what she has written in the other.
+    const places = new Set(corrected.flatMap(({ coming }) => (coming && !now.has(coming.his) ? coming.his : [])))
+    const isTold = own && moved.length > 0 && places.size === corrected.length
+    if (isTold) rebased.set(edit.id, own)
+    for (const one of [...corrected, ...deleted]) {
+      const { line, own, coming } = one
+      const isDeleted = deleted.includes(one)
+      if (coming && (isTold || isDeleted) && !now.has(coming.his)) {
+        told.add(line)
+        now.set(coming.his, coming.text)
+        if (coming.refused) refused.add(coming.refused)
+        const before = paragraphs[paragraphs.indexOf(coming.his) - 1]
+        if (!coming.text.trim() && before) now.set(before, '')
+      } else if (!own?.includes(line)) left.add(line)
     }
     // Where she has deleted all that it takes, nothing is left to decide.
-    const isDone = deleted.length > 0 && !gone.includes(undefined)
+    const isDone = deleted.length > 0 && deleted.every(({ coming }) => coming && now.has(coming.his))
     if (isDone && deleted.length === quoted.filter(({ isTaken }) => isTaken).length)
       rebased.set(edit.id, { find: '', replace: '' })
   }
-  const ownText = paragraphs.map((paragraph) => (now.get(paragraph) ?? paragraph).written).join('')
+  const ownText = paragraphs.map((paragraph) => now.get(paragraph) ?? paragraph.written).join('')
   const untold = new Set([...[...missing].filter((line) => !told.has(line)), ...left])
   return { page: now.size > 0 ? { ...page, ownText } : page, rebased, changed: [...untold], refused: [...refused] }
 }
