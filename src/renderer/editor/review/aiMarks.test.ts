@@ -3,6 +3,7 @@ import { closeHistory } from '@tiptap/pm/history'
 import { expect, test } from 'vitest'
 import { editorWith } from '../../../../test/support/editorWith'
 import { findPlaces } from '../../../shared/reviews/locate'
+import { replaceEditorText } from '../formats/pageText'
 import { placeAiMarks } from './aiMarks'
 import { restoreRejectedSuggestion } from './liveSuggestions'
 import { placeOnOpenPage } from './placing'
@@ -198,4 +199,19 @@ test('where highlights overlap, each remark can be read, and the buttons stand i
   expect(remarks()).toEqual(['Why?\n\nHow?', 'Why?\n\nWhich?\n\nHow?'])
   dom.querySelectorAll<HTMLElement>('.ai-mark-clear')[1]?.click()
   expect(remarks()).toEqual(['Why?\n\nHow?'])
+})
+
+test.each([
+  ['red, Violets', 'red,\nViolets'],
+  ['is sweet.\n\nHe', 'is sweet.\n\nHe'],
+  ['tide ebb', 'tide\nebb'],
+])('of the passage %j, an AI app that is asked for a change gets %j', (find, expected) => {
+  const editor = editorWith('')
+  const page = 'Roses are red,\\\nViolets blue.\n\nSugar is[^1] sweet.\n\nHe left.\n\n```\ntide\nebb\n```\n\n[^1]: So?'
+  replaceEditorText(editor, page, 'markdown')
+  const wanted: string[] = []
+  editor.on('editWanted', (_, words) => wanted.push(words))
+  place(editor, [{ find, reason: 'Why?' }])
+  editor.view.dom.querySelector<HTMLElement>('[data-ai-mark-suggest]')?.click()
+  expect(wanted).toEqual([expected])
 })

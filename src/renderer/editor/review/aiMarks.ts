@@ -5,12 +5,13 @@ import type { Node } from '@tiptap/pm/model'
 import { type EditorState, Plugin, PluginKey, TextSelection, type Transaction } from '@tiptap/pm/state'
 import { Decoration, DecorationSet } from '@tiptap/pm/view'
 import type { Change } from '../../../shared/reviews/lines'
-import { type FindResult, locateFind, type TextBlock } from '../../../shared/reviews/locate'
+import { type FindResult, locateFind, OBJECT, type TextBlock } from '../../../shared/reviews/locate'
 import { locatePassage } from '../../../shared/reviews/locatePassage'
 import type { SuggestedEdit } from '../../../shared/reviews/review'
 import { showTip } from '../../design/tooltips'
 import { buttonInText, isOnButton } from '../look/buttonInText'
 import { element } from '../look/element'
+import { is } from '../model/nodeQueries'
 import { type SuggestionOutcome, suggestionItems, suggestionsKey } from './liveSuggestions'
 import { insertedRanges, type Range, widened } from './ranges'
 import { changesWithin } from './suggestionItem'
@@ -221,10 +222,16 @@ function remarkDecorations(marks: readonly AiMark[]): Decoration[] {
   return decorations
 }
 
+/** For the AI app, which gets the ends of verse lines, but no footnote's mark or picture. */
+function wordsToSend({ doc }: EditorState, { from, to }: Range): string {
+  const isLineEnd = (at: number) => is(doc.nodeAt(at), 'hardBreak', 'text')
+  return textBetweenBlocks(doc, from, to).replaceAll(OBJECT, (_, offset) => (isLineEnd(from + offset) ? '\n' : ''))
+}
+
 function aiMarkDecorations(editor: Editor, { id, from, to }: AiMark, shown: boolean): Decoration[] {
   function askForEdit(): void {
     const mark = aiMarksKey.getState(editor.state)?.items.find((item) => item.id === id)
-    if (mark) editor.emit('editWanted', id, textBetweenBlocks(editor.state.doc, mark.from, mark.to))
+    if (mark) editor.emit('editWanted', id, wordsToSend(editor.state, mark))
   }
   function tools(): HTMLElement {
     const span = element('span', { className: 'ai-mark-tools' })
