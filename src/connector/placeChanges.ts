@@ -12,7 +12,7 @@ import { withMoves } from '../shared/reviews/bookMoves'
 import { editsClash } from '../shared/reviews/clashingEdits'
 import { italicRanges, withoutBold } from '../shared/reviews/emphasis'
 import { BREAK, type Change } from '../shared/reviews/lines'
-import { findPlaces, locateFind, OBJECT } from '../shared/reviews/locate'
+import { asVerse, countObjects, findPlaces, locateFind, OBJECT } from '../shared/reviews/locate'
 import { tiedTogether } from '../shared/reviews/moves'
 import { ownQuotes } from '../shared/reviews/ownQuotes'
 import { type Placement, placeEdits } from '../shared/reviews/placeEdits'
@@ -79,7 +79,8 @@ function pageReader({ book }: BookCall) {
 type PageReader = ReturnType<typeof pageReader>
 
 const onOneLine = (text: string) => text.replace(BREAK, '\n')
-const quotedOn = ({ page, find }: Pick<SuggestedEdit, 'page' | 'find'>) => `${page}: “${find.slice(0, 80)}”`
+const quotedOn = ({ page, find }: Pick<SuggestedEdit, 'page' | 'find'>) =>
+  `${page}: “${find.slice(0, 80).replaceAll(OBJECT, '\n')}”`
 
 /** With plain spaces in place of all others, such as those that French has before a colon. */
 const plainSpaced = (text: string) => onOneLine(text).replace(/[^\S\n]/g, ' ')
@@ -104,6 +105,9 @@ const PARTED =
 
 const MARKED =
   ': the new words have marks that would be printed as they are. Send them as they read, with no marks but the stars of *italics* and of a scene break (* * *): words that stay keep their look. Ask for a footnote or another look in a remark.'
+
+const ADDS_LINE =
+  ': no change can add a line break within a paragraph. Send as many lines as there are, and ask for a new one in a remark.'
 
 /** As the AI app sent it. Its page may not be one of the book's. */
 function editOf(change: Record<string, unknown>): SuggestedEdit {
@@ -150,6 +154,17 @@ function withOwnSpaces(words: PageWords, { find, replace }: Change): Change {
   return { find: own, replace: withEditsMade(own, edits) }
 }
 
+/** At the end of a line of verse, as the page's file has it. */
+const LINE_BREAK = /(?:\\|(?<! ) {2,})$/gm
+
+/** As the page has the words. Undefined if they do not stand there as written. */
+function asOnPage(words: PageWords, { find, replace }: Change): Change | undefined {
+  const unmarked = { find: find.replace(LINE_BREAK, ''), replace: replace.replace(LINE_BREAK, '') }
+  return [{ find, replace }, asVerse(unmarked)]
+    .map((change) => withOwnSpaces(words, withoutEdges(words, inOwnForm(words, change))))
+    .find((change) => quotes(words, change.find))
+}
+
 /** With all of their paragraph, where the new words have a line break at an end: it can only be made between words. */
 function withBreaksInside(words: PageWords, change: Change): Change {
   const whole = withoutOuterBreaks(change.replace) === change.replace ? undefined : inWholeParagraphs(words, change)
@@ -176,7 +191,7 @@ function putOnPage(edit: SuggestedEdit, call: BookCall, { wordsOf, ownQuotesOn, 
     refuse(`${edit.page}: a change of more than ${most.find} characters is too long; split it into smaller ones.`)
 
   const words = wordsOf(page)
-  Object.assign(edit, withOwnSpaces(words, withoutEdges(words, inOwnForm(words, edit))))
+  Object.assign(edit, asOnPage(words, edit))
   const where = quotedOn(edit)
   // The window would find them without regard to marks and quotes, and put the new words in with the marks.
   if (!quotes(words, edit.find) && (findPlaces(words, edit.find).length > 0 || !isFixed(page, edit.find)))
@@ -193,6 +208,7 @@ function putOnPage(edit: SuggestedEdit, call: BookCall, { wordsOf, ownQuotesOn, 
     const isBold = withoutBold(replace) !== replace
     refuse(`${where}: the new words are the same as the old.${isBold ? ' Bold is the author’s to set.' : ''}`)
   }
+  if (countObjects(replace) > countObjects(find)) refuse(where + ADDS_LINE)
   if (!comment && printsMarks(words, edit, call.book.format)) refuse(where + MARKED)
   // A review names its pages without their part, and the words alone tell pages of one name apart.
   const pages = pagesOf(call.book, call.withPrivate)

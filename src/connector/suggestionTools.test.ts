@@ -11,6 +11,7 @@ import { openEditorReview } from '../core/reviews/openReview'
 import { fileStampNow, INBOX } from '../shared/ai/inbox'
 import { NEW_BOOK_FOLDERS } from '../shared/book/folders'
 import { linesOf } from '../shared/reviews/lines'
+import { OBJECT } from '../shared/reviews/locate'
 import { cleanReview } from '../shared/reviews/review'
 
 const PAGE = '# Low Water\n\nThe **tide** came ***very*** late.\n\nNobody saw it.'
@@ -84,14 +85,11 @@ test.each([
 })
 
 test.each([
-  ['Roses are red\\\nViolets', 'are red\\'],
-  ['Roses are red  \nViolets', 'red\nViolets'],
   ['Dear {{author}}, hello', 'Dear {{author}}'],
   ['It came.[^1] Late.', 'came.[^1] Late'],
   ['The `tide` came.', 'The `tide`'],
   ['Press <kbd>F</kbd>2', 'F2'],
   ['1. Tide\n2. Ebb', '1. Tide'],
-  ['```\ntide\nebb\n```', 'tide\nebb'],
 ])('in %j the words %j are a miss, since the page could not take the change', async (text, find) => {
   const { suggest } = await shelved({ files: { 'Chapters/One.md': text } })
   await expect(suggest({ ...CHANGE, find })).rejects.toThrow('is not on the page as written')
@@ -100,8 +98,7 @@ test.each([
 const PARTED = 'Send the words on each side of it as a change'
 
 test.each([
-  ['Roses are red\\\nViolets', 'red\nViolets', PARTED],
-  ['Roses are red\\\nViolets', 'red\\\nViolets', PARTED],
+  ['Roses are red\\\nViolets', 'red Violets', PARTED],
   ['It came.[^1] Late.', 'came.[^1] Late', PARTED],
   ['Press <kbd>F</kbd>2', 'F2', PARTED],
   ['1. Tide\n2. Low ebb', '2. Low', 'as “Low”'],
@@ -172,6 +169,33 @@ test.each([
   expect([edit.find, edit.replace].map((words) => words.replace(/[\u00a0\u202f]/g, '~'))).toEqual(own)
 })
 
+test.each([
+  ['red,\nViolets are', 'dead,\nviolets *were*', 'red,|Violets are', 'dead,|violets *were*'],
+  ['red,\\\nViolets', 'dead,\\\nViolets', 'red,|Violets', 'dead,|Violets'],
+  ['red,  \nViolets', 'dead,  \nViolets', 'red,|Violets', 'dead,|Violets'],
+  ['are red,\\\n', 'are dead,\\\n', 'are red,', 'are dead,'],
+  [
+    'red,\nViolets are blue.\n\nHe',
+    'dead,\nViolets too.\n\nShe',
+    'red,|Violets are blue.\n\nHe',
+    'dead,|Violets too.\n\nShe',
+  ],
+  ['red,\nViolets are blue', 'red', 'red,|Violets are blue', 'red'],
+  ['tide\nebb', 'tide\nflood', 'tide|ebb', 'tide|flood'],
+])('%j becomes %j with the line breaks of the page', async (find, replace, ...own) => {
+  const text = 'Roses are red,\\\nViolets are blue.\n\nHe left.\n\n```\ntide\nebb\n```'
+  const { suggest, sent } = await shelved({ files: { 'Chapters/One.md': text } })
+  await suggest({ ...CHANGE, find, replace })
+  const [edit] = sent().flatMap(({ edits }) => edits)
+  expect([edit.find, edit.replace].map((words) => words.replaceAll(OBJECT, '|'))).toEqual(own)
+})
+
+test('a change that adds a line to verse is refused', async () => {
+  const { suggest } = await shelved({ files: { 'Chapters/One.md': 'Roses are red,\\\nViolets are blue.' } })
+  const added = suggest({ ...CHANGE, find: 'red,\nViolets', replace: 'red,\nlilies white,\nViolets' })
+  await expect(added).rejects.toThrow('“red,\nViolets”: no change can add a line break within a paragraph')
+})
+
 test.each(['NFC', 'NFD'])('words are found whose letters the page has in another form than %s', async (form) => {
   const [page, find, replace] = ['At the café, Zoë sat.', ' café, Zoë', ' café, Noël']
   const own = form === 'NFC' ? 'NFD' : 'NFC'
@@ -236,7 +260,7 @@ test('a word that goes here and comes there is no move, and keeps no change from
     files: { 'Chapters/One.md': 'Cast off\\\nand count.\n\nRing twice, then go.' },
   })
   const answer = await suggest(
-    { ...CHANGE, find: 'off\nand count', replace: 'off\nand count twice' },
+    { ...CHANGE, find: 'off and count', replace: 'off and count twice' },
     { ...CHANGE, find: 'Ring twice', replace: 'Ring three times' },
   )
   expect(answer).toMatch(/^Sent to Folvane: 1 change and .*\n\n1 could not be placed:\n/)

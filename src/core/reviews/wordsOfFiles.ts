@@ -5,7 +5,7 @@ import { fixedTexts, pageBlocks, type ReadBlock, readWords } from '../../shared/
 import { mapFew } from '../../shared/queue'
 import { halfMoves } from '../../shared/reviews/bookMoves'
 import { type Change, linesOf } from '../../shared/reviews/lines'
-import { countObjects, findPlaces, OBJECT, type TextBlock } from '../../shared/reviews/locate'
+import { asVerse, countObjects, findPlaces, type TextBlock } from '../../shared/reviews/locate'
 import { ownQuotes } from '../../shared/reviews/ownQuotes'
 import { bringsBackCut, broughtNow, canComeAs } from '../../shared/reviews/pageMoves'
 import { placeEdits } from '../../shared/reviews/placeEdits'
@@ -20,8 +20,6 @@ import { chapterTexts, samePageName, withFiles } from './reviewedFiles'
 const HEADING = /^#{1,6}[^\S\n]+(.+)$/m
 /** At the end of a line of verse. */
 const LINE_BREAK = /\\\s*$/
-/** Its lines may be quoted with plain line ends. */
-const asVerse = (text: string) => text.replace(/(?<=\S)\r?\n[^\S\n]*(?=\S)/g, OBJECT)
 
 const ITEM_MARKS = { ul: /^[-*+][^\S\n]+/gm, ol: /^\d{1,3}[.)][^\S\n]+/gm }
 
@@ -78,7 +76,7 @@ export async function withWordsOfFiles<R extends Review>(project: ProjectRecord,
       // It only had other quotes than the page.
       return isChange(edit) && find === replace ? [] : { ...onPage, find, replace }
     }
-    const quoted = [edit, { find: asVerse(find), replace: asVerse(replace) }].find((own) => stands(own.find))
+    const quoted = [edit, asVerse(edit)].find((own) => stands(own.find))
     if (quoted) {
       const own = { find: quoted.find, replace: withoutItemMarks(blocksOf(file), quoted) }
       return isChange(edit) && printsMarks(blocksOf(file), own, format) ? toldOnly() : found(own)

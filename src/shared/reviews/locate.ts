@@ -1,6 +1,7 @@
 // Finds the words of a suggested edit on a page.
 
 import { cached } from '../values'
+import type { Change } from './lines'
 import { type TextSearch, textSearch } from './textSearch'
 import { meetInWord } from './words'
 
@@ -21,6 +22,12 @@ export const COMMON_LENGTH = 40
 /** A text of this many characters does not occur a second time by chance. */
 export const LONG_PARAGRAPH = 80
 export const HEADING_MARKER = /^#{1,6}\s+/
+
+/** For lines of verse that are quoted with plain line ends. */
+export function asVerse({ find, replace }: Change): Change {
+  const withBreaks = (text: string) => text.replace(/(?<=\S)\r?\n[^\S\n]*(?=\S)/g, OBJECT)
+  return { find: withBreaks(find), replace: withBreaks(replace) }
+}
 
 export interface FindPlace {
   from: number
