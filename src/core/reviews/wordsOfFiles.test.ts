@@ -67,6 +67,7 @@ test.each([
   ['that are not on the page', 'Rain fell', 1],
   ['to some with marks', 'He paid', 0, 'He paid.\n\n---\n\nDawn', 'He paid. ¶ --- ¶ Dawn'],
   ['to some with a new footnote', 'late.[^1] He', 0, 'late.[^1] He[^2]', 'late.\\[^1\\] He\\[^2\\]'],
+  ['of verse that is not on the page', `Salt,${OBJECT}or`, 1, `Rain,${OBJECT}or`, 'Rain, or'],
   ['to more lines of verse', 'Salt,\nand', 0, 'Salt,\nrain,\nand', 'Salt, ¶ rain, ¶ and'],
 ])('the letter does not say of a change of words %s that it is on its page', async (_, find, left, ...words) => {
   const [replace = 'New words', said = replace] = words

@@ -7,6 +7,7 @@ import { PARAGRAPH_BREAK } from './lines'
 import { findPlaces, type TextBlock } from './locate'
 import type { PageParagraph, Step } from './pageSteps'
 import { MAX_REASON, type SuggestedEdit } from './review'
+import { asWords } from './suggestionEdits'
 
 /** Each new Note, with the index of the last paragraph before it that the author's page has too. */
 export function newNotes(base: PageParagraph[], returned: PageParagraph[], steps: Step[]) {
@@ -61,7 +62,8 @@ const MAX_REASON_WITHIN = 200
 
 /** Of a remark or a change that no page can show. */
 export function editSaid(edit: SuggestedEdit): string[] {
-  const { page, find, replace, reason } = edit
+  const { page, reason } = edit
+  const [find, replace] = [asWords(edit.find), asWords(edit.replace)]
   const words = `“${clipText(find)}”`
   if (edit.comment || edit.mark) return remarkSaid(edit)
   // A long one would leave no room for the new words.
