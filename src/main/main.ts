@@ -1,4 +1,4 @@
-// The entry of the main process: the only module that reads the process.
+// The entry of the main process: the only module there that reads the arguments and the environment.
 
 import { writeSync } from 'node:fs'
 import { inspect } from 'node:util'
