@@ -10,14 +10,21 @@ export function makeQueue(): Queue {
   }
 }
 
-/** Like `Promise.all` over a `map`, with at most `width` items in work at a time. */
+/** Like `Promise.all` over a `map`, with at most `width` items in work at a time. After a failure it begins no other. */
 export async function mapFew<T, R>(items: readonly T[], width: number, work: (item: T) => Promise<R>): Promise<R[]> {
   const results: R[] = []
-  const waiting = items.entries()
-  const lane = async () => {
-    for (const [place, item] of waiting) results[place] = await work(item)
+  let next = 0
+  async function lane(): Promise<void> {
+    while (next < items.length) {
+      const place = next++
+      results[place] = await work(items[place] as T)
+    }
   }
-  await Promise.all(Array.from({ length: width }, lane))
+  try {
+    await Promise.all(Array.from({ length: width }, lane))
+  } finally {
+    next = items.length
+  }
   return results
 }
 
