@@ -10,7 +10,7 @@ import { SIGN_IN_FIRST } from '../../shared/account/accountError'
 import { normalAddress } from '../../shared/account/profile'
 import type { ProjectRecord } from '../../shared/book/project'
 import { refuse } from '../../shared/errors'
-import type { SendCheck, TakingAnswer } from '../../shared/exchange/copies'
+import { ownedBySays, type SendCheck, type TakingAnswer } from '../../shared/exchange/copies'
 import { MAX_SENDERS_NOTE } from '../../shared/exchange/pack'
 import { isUuid } from '../../shared/ids'
 import { cleanText } from '../../shared/values'
@@ -52,10 +52,7 @@ async function assertMayGive(backend: ExchangeBackend, project: ProjectRecord, t
     refuse(
       `“${title}” is ${owner}’s book, so a copy of it can’t be sent from here. Only a book’s owner sends copies of it.`,
     )
-  if (owner !== to)
-    refuse(
-      `“${title}” is ${owner}’s book now: it became theirs when they opened it, with you as its editor. An editor can send an author’s book back to that author only.`,
-    )
+  if (owner !== to) refuse(ownedBySays(title, owner))
 }
 
 async function assertNewestCopy(backend: ExchangeBackend, bookId: string, version: number): Promise<void> {

@@ -1,6 +1,6 @@
 import { type FormEvent, useState } from 'react'
 import { isEmail, normalAddress } from '../../shared/account/profile'
-import type { SendCheck } from '../../shared/exchange/copies'
+import { ownedBySays, type SendCheck } from '../../shared/exchange/copies'
 import { MAX_SENDERS_NOTE } from '../../shared/exchange/pack'
 import { Button, LinkButton } from '../design/Button'
 import { bringIntoView } from '../design/bringIntoView'
@@ -105,9 +105,7 @@ export default function SendToAuthorDialog({ onAnswer }: { onAnswer(way: 'file' 
           <Problem
             says={
               <>
-                “{title}” is {owner}’s book now: it became theirs when they opened it, with you as its editor. An editor
-                can send an author’s book back to that author only.{' '}
-                <LinkButton onClick={() => setTyped(owner)}>Use {owner}</LinkButton>
+                {ownedBySays(title, owner)} <LinkButton onClick={() => setTyped(owner)}>Use {owner}</LinkButton>
               </>
             }
           />

@@ -39,6 +39,10 @@ export interface SendCheck {
   canCopy: boolean
 }
 
+export function ownedBySays(title: string, owner: string): string {
+  return `“${title}” is ${owner}’s book now: it became theirs when they opened it, with you as its editor. An editor can send an author’s book back to that author only.`
+}
+
 /** The author has this book already, and must agree before the given one is laid over it. */
 export interface BookAlreadyHere {
   have: true
