@@ -3,7 +3,7 @@
 import { join } from 'node:path'
 import { parentPort, Worker } from 'node:worker_threads'
 import { errorText } from '../shared/errors'
-import { exists } from './files/rename'
+import { exists } from './files/exists'
 
 /** Arguments and results are copied between the threads, so they must be plain data. */
 type Calls = Record<string, (...args: never[]) => Promise<unknown>>

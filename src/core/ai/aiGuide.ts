@@ -8,8 +8,8 @@ import type { ProjectRecord } from '../../shared/book/project'
 import type { AiGuideState } from '../../shared/channels/ai'
 import { REVIEW_EXT, REVIEW_FORMAT } from '../../shared/reviews/review'
 import { replaceRecord } from '../book/recordsFolder'
+import { exists } from '../files/exists'
 import { readPlainFile } from '../files/readPlainFile'
-import { exists } from '../files/rename'
 import { createAtomic } from '../files/writeAtomic'
 
 const GUIDE_MARK =

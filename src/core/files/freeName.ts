@@ -6,8 +6,8 @@ import { join } from 'node:path'
 import { nameKey } from '../../shared/book/names'
 import { cutToBytes } from '../../shared/values'
 import { errorCode, ifThere } from './errorCode'
+import { exists } from './exists'
 import { MAX_NAME_BYTES } from './fitName'
-import { exists } from './rename'
 import { createAtomic } from './writeAtomic'
 
 /** Leaves room within a file name's 255 bytes for what temporary names and record keys add. */

@@ -1,6 +1,7 @@
-import { lstat, rename } from 'node:fs/promises'
+import { rename } from 'node:fs/promises'
 import { setTimeout as pause } from 'node:timers/promises'
-import { errorCode, ifThere } from './errorCode'
+import { errorCode } from './errorCode'
+import { exists } from './exists'
 
 const HELD_CODES = ['EPERM', 'EBUSY', 'EACCES']
 const PAUSES_MS = [10, 30, 100, 300, 600, 1000]
@@ -16,10 +17,6 @@ export async function renameOver(from: string, to: string): Promise<void> {
     }
   }
   await rename(from, to)
-}
-
-export async function exists(path: string): Promise<boolean> {
-  return (await ifThere(lstat(path))) !== undefined
 }
 
 /** Throws EEXIST where a plain rename would overwrite the target. */

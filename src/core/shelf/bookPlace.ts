@@ -1,6 +1,6 @@
 import { join } from 'node:path'
 import { sameJournalName } from '../../shared/shelf/journals'
-import { exists } from '../files/rename'
+import { exists } from '../files/exists'
 
 /** Where a new book goes, and the titles that it must not have. */
 export interface BookPlace {

@@ -2,9 +2,9 @@
 
 import { mkdir } from 'node:fs/promises'
 import { basename, join } from 'node:path'
+import { exists } from '../../core/files/exists'
 import { createNumbered, numberedPath } from '../../core/files/freeName'
 import { recordStore } from '../../core/files/recordStore'
-import { exists } from '../../core/files/rename'
 import { writeAtomic } from '../../core/files/writeAtomic'
 import { type ClubEbook, cleanEbook, ebookFileName } from '../../shared/club/ebooks'
 import { refuse } from '../../shared/errors'

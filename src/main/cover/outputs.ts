@@ -3,8 +3,8 @@
 
 import { loadDesign } from '../../core/cover/coverFile'
 import { inCoverFolder } from '../../core/cover/uploadedCover'
+import { exists } from '../../core/files/exists'
 import { readPlainFile } from '../../core/files/readPlainFile'
-import { exists } from '../../core/files/rename'
 import type { Size } from '../../desktop/port'
 import { isSpiral } from '../../shared/book/paper/bindings'
 import { pictureKindOf } from '../../shared/book/pictures/pictureKind'

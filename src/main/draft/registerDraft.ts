@@ -10,7 +10,7 @@ import { type BookOrder, createBookIn, type MadeBook, setUpBookInPlace } from '.
 import { holdsDraft } from '../../core/draft/draftFiles'
 import { type DraftWork, draftWork } from '../../core/draft/draftWork'
 import type { InspectedDraft } from '../../core/draft/inspectDraft'
-import { exists } from '../../core/files/rename'
+import { exists } from '../../core/files/exists'
 import { withWorkerIfBuilt, workerFile } from '../../core/workers'
 import type { OpenDialog } from '../../desktop/port'
 import { hasPictureName } from '../../shared/book/pictures/pictures'

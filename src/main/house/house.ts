@@ -1,7 +1,7 @@
 // What one house request works with: the backend and this computer's folders, both of the account that made it.
 
 import { join } from 'node:path'
-import { exists } from '../../core/files/rename'
+import { exists } from '../../core/files/exists'
 import { BOOK_FILE } from '../../shared/book/folders'
 import type { SetAsideNote } from '../../shared/channels/house'
 import { type HouseRef, houseFolderName } from '../../shared/house/houseName'
