@@ -1,4 +1,4 @@
-import { setJournalsRoot } from '../core/book/journals'
+import { setJournalsRoot } from '../core/book/journalsFolder'
 import { clearHalfMade } from '../core/files/buildBeside'
 import type { Shell } from '../desktop/port'
 import { registerAccount, registerProfilePhoto } from './account/registerAccount'

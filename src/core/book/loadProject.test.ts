@@ -5,7 +5,7 @@ import { chapterFiles, pageNames, tempBook } from '../../../test/support/tempBoo
 import { type FileTree, tempFolder } from '../../../test/support/tempFolder'
 import { NEW_BOOK_FOLDERS } from '../../shared/book/folders'
 import { assertBookFile } from './bookPaths'
-import { setJournalsRoot } from './journals'
+import { setJournalsRoot } from './journalsFolder'
 import { rememberPage } from './lastPage'
 import { loadProject } from './loadProject'
 import { latestPublished } from './published'

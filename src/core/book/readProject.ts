@@ -20,7 +20,7 @@ import { cleanTranslationLink, ORIGINAL_HOME, renamedPages, TRANSLATION_FILE } f
 import { asText, compact } from '../../shared/values'
 import { realFolder } from '../files/folders'
 import { extraFolders, findPartFolders } from './findFolders'
-import { isJournalFolder } from './journals'
+import { isJournalFolder } from './journalsFolder'
 import { lastPage } from './lastPage'
 import { type Lister, listerOf } from './listing'
 import { withNamesOnDisk } from './namesOnDisk'

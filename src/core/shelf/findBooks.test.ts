@@ -2,7 +2,7 @@ import { symlinkSync } from 'node:fs'
 import { join, relative } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
 import { tempFolder } from '../../../test/support/tempFolder'
-import { setJournalsRoot } from '../book/journals'
+import { setJournalsRoot } from '../book/journalsFolder'
 import { findBooks } from './findBooks'
 
 const tree = (...books: string[]) => tempFolder(Object.fromEntries(books.map((book) => [`${book}/book.json`, '{}'])))

@@ -3,7 +3,7 @@ import { readdir } from 'node:fs/promises'
 import { resolve, sep } from 'node:path'
 import { setImmediate as yieldToOthers } from 'node:timers/promises'
 import { BOOK_FILE } from '../../shared/book/folders'
-import { isJournalFolder } from '../book/journals'
+import { isJournalFolder } from '../book/journalsFolder'
 
 const SKIP = new Set([
   'node_modules',

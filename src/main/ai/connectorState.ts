@@ -2,7 +2,7 @@
 
 import { join } from 'node:path'
 import { CONNECTOR_FILE, connectorFileText, newConnectorKey, readConnectorKey } from '../../core/ai/connectorFile'
-import { isJournalFolder } from '../../core/book/journals'
+import { isJournalFolder } from '../../core/book/journalsFolder'
 import { writeAtomic } from '../../core/files/writeAtomic'
 import type { AccountKind, AccountStatus } from '../../shared/account/status'
 import { makeQueue } from '../../shared/queue'

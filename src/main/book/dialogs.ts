@@ -1,7 +1,7 @@
 // Asking the author for a folder, a file or a yes, over the main window.
 
 import { dirname, join } from 'node:path'
-import { isJournalFolder } from '../../core/book/journals'
+import { isJournalFolder } from '../../core/book/journalsFolder'
 import { isCopiesHome } from '../../core/exchange/unpackBook'
 import { isFolder } from '../../core/files/folders'
 import type { Box, OpenDialog } from '../../desktop/port'

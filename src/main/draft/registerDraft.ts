@@ -1,5 +1,5 @@
 import { join } from 'node:path'
-import { isJournalFolder } from '../../core/book/journals'
+import { isJournalFolder } from '../../core/book/journalsFolder'
 import { loadProject } from '../../core/book/loadProject'
 import { importImage } from '../../core/book/pictures/importPicture'
 import { readHouseCopy } from '../../core/book/readProject'

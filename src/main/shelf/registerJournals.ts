@@ -1,4 +1,4 @@
-import { isJournalFolder } from '../../core/book/journals'
+import { isJournalFolder } from '../../core/book/journalsFolder'
 import { loadProject } from '../../core/book/loadProject'
 import {
   bookNameProblem,
