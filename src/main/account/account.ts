@@ -14,8 +14,9 @@ import { developmentSignIns, type FakeAccount } from './developmentSignIns'
 import { hostedSignIns } from './hostedSignIns'
 import { makeKeptSessions } from './keptSessions'
 import { noSignIns, refuseAccountsOff } from './noSignIns'
-import { type NameOptions, profileFor, sendName } from './profiles'
+import { profileFor } from './profiles'
 import { secretFile } from './secretFile'
+import { type NameOptions, sendName } from './sentName'
 import { userOfSession } from './sessionItems'
 
 type Follower = (status: AccountStatus) => Promise<void>

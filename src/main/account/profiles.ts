@@ -4,7 +4,6 @@ import { cleanProfile, EMPTY_PROFILE, hasProfile, type Profile } from '../../sha
 import type { Settings, SettingsPatch } from '../../shared/settings/settings'
 import { logFailure } from '../logFailure'
 import type { SettingsStore } from '../settings/settingsStore'
-import type { BackendClient } from './backendClient'
 
 /** The one profile of the time before accounts goes to the address it names, else to the first account that asks. */
 function claimOlderProfile({ profile, profiles, legacyOwner }: Settings, key: string): SettingsPatch | undefined {
@@ -35,27 +34,4 @@ export function photoOf(profile: Profile | undefined): string | undefined {
 
 export function photosInUse({ profile, profiles = {} }: Settings): string[] {
   return [profile, ...Object.values(profiles)].flatMap((each) => photoOf(each) ?? [])
-}
-
-// The name is the one part of a profile that leaves this computer: the people one works with see it.
-
-export interface NameOptions {
-  /** A name that the backend has already stays. */
-  onlyIfMissing?: boolean
-}
-
-export async function writeName(
-  client: BackendClient,
-  userId: string,
-  name: string,
-  options: NameOptions,
-): Promise<void> {
-  const row = client.from('profiles').update({ name }).eq('id', userId)
-  await (options.onlyIfMissing ? row.eq('name', '') : row.neq('name', name))
-}
-
-/** Only into the row of the account with this address, whoever may be signed in by now. */
-export async function sendName(client: BackendClient, key: string, name: string, options: NameOptions): Promise<void> {
-  const { user } = (await client.auth.getUser()).data
-  if (user?.email?.toLowerCase() === key) await writeName(client, user.id, name, options)
 }
