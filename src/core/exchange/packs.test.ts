@@ -278,6 +278,28 @@ test('laying a book over keeps what it replaces, and touches nothing private or 
   expect(await layBookOver(pack, book.root)).toBe(0)
 })
 
+test('a chapter that either of them has renamed stands once in the book that comes back, with its History', async () => {
+  const texts = {
+    'Chapters/Verse.md': '# Verse\n\nThe sea goes out, the sea comes in.\n',
+    'Chapters/Farewell.md': '# Farewell\n\nShe never wrote to him again, nor he to her.\n',
+    'Chapters/Her own.md': '# Her own\n\nNobody has seen this chapter yet.\n',
+  }
+  const book = await tempBook(texts, { meta: { description: 'Written while the book was away.' } })
+  const given = await packOf([
+    ['Chapters/Poems.md', '# Poems\n\nThe sea goes out, the sea comes in again.\n'],
+    ['Chapters/Afterword.md', '# Afterword\n\nShe never wrote to him again, nor he to her.\n'],
+    ['Chapters/New.md', '# New\n\nA chapter of the editor.\n'],
+  ])
+
+  expect(await layBookOver(await bookEntries(given), book.root)).toBe(3)
+  const files = (await loadProject(book.root)).chapters.map(({ file }) => file)
+  expect(files.sort()).toEqual(['Afterword', 'Her own', 'New', 'Poems'].map((name) => `Chapters/${name}.md`))
+  expect(await historyOf(book.root, 'Chapters/Poems.md')).toEqual([texts['Chapters/Verse.md']])
+  expect(await historyOf(book.root, 'Chapters/Afterword.md')).toEqual([texts['Chapters/Farewell.md']])
+  const [kept = ''] = await filesUnder(book.root, '.kvlettrow/replaced')
+  expect(JSON.parse(book.read(kept)).meta.description).toBe('Written while the book was away.')
+})
+
 test('laying a book over reaches no private page or record under another name', async () => {
   const mine = { 'Diary/Monday.md': 'mine', 'Chapters/_ideas.md': 'mine', '.kvlettrow/house.json': '{}' }
   const folders = { ...NEW_BOOK_FOLDERS, journal: 'Diary' }

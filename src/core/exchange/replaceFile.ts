@@ -14,7 +14,7 @@ import { writeAtomic } from '../files/writeAtomic'
 export const replacedStamp = () => stampNow().slice(0, 19)
 
 /** For a file that has no History. False when the records folder is a link, and no copy can be kept. */
-async function keepCopy(root: string, stamp: string, name: string, old: Buffer): Promise<boolean> {
+export async function keepCopy(root: string, stamp: string, name: string, old: Buffer): Promise<boolean> {
   try {
     await ownDir(root, 'replaced', stamp, ...folderOf(name).split('/').filter(Boolean))
   } catch (failure) {

@@ -12,8 +12,11 @@ import { REVIEW_COPY_NOTE, reviewCopyNote } from '../../shared/exchange/reviewCo
 import { cutToBytes } from '../../shared/values'
 import type { ZipEntry } from '../archive/zipFormat'
 import { changePages, loadProject } from '../book/loadProject'
+import { renameInPlace } from '../book/pages/renamePages'
+import { readProject } from '../book/readProject'
 import { ownDir } from '../book/recordsFolder'
-import { mergeBookJsonFrom } from '../book/settings/receivedBookJson'
+import { readBookFile } from '../book/settings/bookJsonFile'
+import { hasOtherSettings, mergeBookJsonFrom } from '../book/settings/receivedBookJson'
 import { buildBeside } from '../files/buildBeside'
 import { exists } from '../files/exists'
 import { filesUnder } from '../files/folders'
@@ -26,7 +29,8 @@ import { writeAtomic } from '../files/writeAtomic'
 import { placeOriginal } from './packedOriginal'
 import { type Privacy, privacyOf } from './privatePages'
 import type { Pack } from './readPack'
-import { replacedStamp, replaceFile } from './replaceFile'
+import { renamedInPack } from './renamedInPack'
+import { keepCopy, replacedStamp, replaceFile } from './replaceFile'
 
 /** A review copy's pages as they arrived. */
 const BASE_DIR = `${META_DIR}/${HANDOFF_DIR}/base`
@@ -102,6 +106,12 @@ export async function unpackPack(
   return folder
 }
 
+const bookJsonIn = ({ entries }: Pack) =>
+  Buffer.from(entries.find(({ name }) => name === BOOK_FILE)?.data ?? '').toString()
+
+/** Whether laying the pack over this book would replace Book Details or looks in it. */
+export const replacesSettings = (pack: Pack, root: string) => hasOtherSettings(root, bookJsonIn(pack))
+
 /**
  * Lays a given book over the author's own, and returns the number of pages written. A page that is replaced goes into
  * History, any other file into the records folder. Private pages and files that the pack lacks are left alone.
@@ -122,11 +132,19 @@ export async function layBookOver(pack: Pack, root: string): Promise<number> {
     return replaceFile(root, path, file, stamp)
   }
 
+  async function mergeBookJson(incoming: string): Promise<void> {
+    const own = (await hasOtherSettings(root, incoming)) && (await readBookFile(root))
+    if (own) await keepCopy(root, stamp, BOOK_FILE, own)
+    await mergeBookJsonFrom(root, incoming)
+  }
+
   return changePages(root, async (project) => {
-    const privacy = await privacyOf(project)
+    const files = filesOf(pack)
+    await renameInPlace(project, await renamedInPack(project, files), {})
+    const privacy = await privacyOf(await readProject(root))
     let pages = 0
-    for (const file of filesOf(pack)) {
-      if (file.name === BOOK_FILE) await mergeBookJsonFrom(root, Buffer.from(file.data).toString())
+    for (const file of files) {
+      if (file.name === BOOK_FILE) await mergeBookJson(bookJsonIn(pack))
       else if ((await lay(file, privacy)) && isPageEntry(file.name)) pages++
     }
     return pages

@@ -9,7 +9,7 @@ import { markReturned } from '../../core/exchange/arrival'
 import { gatherPack } from '../../core/exchange/packBook'
 import { bookIdIn, type Pack } from '../../core/exchange/readPack'
 import { changesSince } from '../../core/exchange/sentPages'
-import { layBookOver, unpackPack } from '../../core/exchange/unpackBook'
+import { layBookOver, replacesSettings, unpackPack } from '../../core/exchange/unpackBook'
 import { isEditorKind } from '../../shared/account/status'
 import type { ProjectRecord } from '../../shared/book/project'
 import { refuse } from '../../shared/errors'
@@ -106,7 +106,9 @@ export async function receiveBook(host: Host, pack: Pack, { replace, accept }: R
   if (!replace) {
     const mine = await loadProject(own).catch(() => undefined)
     const changes = mine && (await changesSince(mine).catch(() => undefined))
-    const changed = changes?.changed.map(({ name }) => name) ?? null
+    const names = changes?.changed.map(({ name }) => name) ?? null
+    // An empty list tells her that nothing of hers is written over.
+    const changed = names?.length === 0 && (await replacesSettings(pack, own)) ? null : names
     return { have: true, title, folder: own, copyVersion: version, changed, sentVersion: mine?.sentVersion ?? 0 }
   }
   const pages = await layBookOver(pack, own)

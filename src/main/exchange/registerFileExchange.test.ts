@@ -213,9 +213,16 @@ test('copies of a book that only ever went as a file know each other, and the bo
   const second = await receive()
   expect((await ada.api.authorChanges())?.pages?.['Chapters/B.md']).toBe('text of B')
 
-  marian.shell.openAnswers.push([willSave(ada, 'Back.kvbook')])
+  const back = willSave(ada, 'Back.kvbook')
   await ada.api.forBook(second.folder).sendToAuthorFile()
-  expect(await marian.api.openBookFromEditor()).toMatchObject({ have: true, folder: marian.root })
+  const take = () => {
+    marian.shell.openAnswers.push([back])
+    return marian.api.openBookFromEditor()
+  }
+  expect(await take()).toMatchObject({ have: true, folder: marian.root, changed: [] })
+  // The Details that she has written since would be replaced, so nothing may tell her that she loses nothing.
+  await marian.book.setBookMeta({ ...marian.host.book.current().meta, description: 'A book about the sea.' })
+  expect(await take()).toMatchObject({ have: true, changed: null })
 })
 
 test('only a book’s own folder goes to the Trash, and the book is closed first', async () => {

@@ -49,7 +49,7 @@ export interface BookAlreadyHere {
   title: string
   folder: string
   copyVersion: number
-  /** Names of the pages changed since the last version was sent. Null when none was sent. */
+  /** Names of the pages changed since the last version was sent. Null when that says too little. */
   changed: string[] | null
   sentVersion: number
 }

@@ -1,10 +1,12 @@
 // A book.json from another person must never choose the private folder, or private pages could be sent on.
 
+import { isDeepStrictEqual } from 'node:util'
+import type { BookJson } from '../../../shared/book/bookJson'
 import { cleanBookJson } from '../../../shared/book/cleanBookJson'
 import { type BookFolders, NEW_BOOK_FOLDERS, partFolders } from '../../../shared/book/folders'
 import { nameKey } from '../../../shared/book/names'
 import { isRecord, parseJson } from '../../../shared/values'
-import { updateBookJson } from './bookJsonFile'
+import { readBookJson, updateBookJson } from './bookJsonFile'
 
 const PRIVATE_FOLDERS = [NEW_BOOK_FOLDERS.journal, 'Private Pages', 'Private Pages (yours)']
 
@@ -29,6 +31,14 @@ export async function settlePrivateFolder(root: string): Promise<boolean> {
     return { ...book, folders: { ...book.folders, journal } }
   })
   return moved
+}
+
+/** Whether a returned copy's book.json would replace Book Details or looks of the author's. */
+export async function hasOtherSettings(root: string, incomingText: string): Promise<boolean> {
+  const incoming = parseJson(incomingText)
+  if (!isRecord(incoming)) return false
+  const settingsOf = ({ meta, style, pageSetup }: BookJson) => [{ ...meta, id: undefined }, style, pageSetup]
+  return !isDeepStrictEqual(settingsOf(cleanBookJson(incoming)), settingsOf(await readBookJson(root)))
 }
 
 /** Merges a returned copy's book.json over the author's. An unreadable one changes nothing. */
