@@ -8,9 +8,8 @@ import {
   renumberChapters,
   titleUntitledChapters,
 } from '../../core/book/pages/renumbering'
-import { pageNameOf } from '../../shared/book/names'
 import type { ProjectRecord } from '../../shared/book/project'
-import { numbersOn, shownNames } from '../../shared/bookStyle/chapterNumbers'
+import { numbersOn } from '../../shared/bookStyle/chapterNumbers'
 import type { CommandResult } from '../../shared/channels/book'
 import { countText } from '../../shared/values'
 import type { Host } from '../host'
@@ -73,8 +72,7 @@ export function registerConfirmedCommands(host: Host): void {
   handle('deleteChapter', async (file) => {
     const current = book.pin()
     assertBookFile(current(), file)
-    const name = shownNames(current())({ file, name: pageNameOf(file) })
-    if (!(await confirmed(host, trashQuestion(name)))) return null
+    if (!(await confirmed(host, trashQuestion(file)))) return null
     return adopt(await deleteChapter(current(), file, (path) => host.shell.trash(path)))
   })
 }

@@ -1,6 +1,7 @@
 // What the author is asked before a command changes many pages or takes one away.
 
 import type { RenumberPlan } from '../../core/book/pages/renumbering'
+import { pageNameOf } from '../../shared/book/names'
 import { type AutoNumberPlan, numberingAfter } from '../../shared/book/numbering/autoNumbers'
 import { bookPage, type ProjectRecord } from '../../shared/book/project'
 import { chapterLabel, numbersOn } from '../../shared/bookStyle/chapterNumbers'
@@ -88,10 +89,11 @@ export function structureQuestion(editor: string, changes: string[], from: Chang
   }
 }
 
-export function trashQuestion(page: string): Question {
+/** Names the page as its file, which is what she will look for in the Trash, and not by the number it has now. */
+export function trashQuestion(file: string): Question {
   return {
     kind: 'warning',
-    message: `Move “${page}” to the Trash?`,
+    message: `Move “${pageNameOf(file)}” to the Trash?`,
     detail: 'You can get it back from the Trash. Its snapshot history stays in the book folder.',
     buttons: ['Move to Trash', 'Cancel'],
     defaultButton: 1,

@@ -2,6 +2,7 @@ import { act, screen, waitFor } from '@testing-library/react'
 import { expect, test, vi } from 'vitest'
 import { renderApp } from '../../../test/support/renderApp'
 import { chapterFiles, historyOf, pageNames, tempBook } from '../../../test/support/tempBook'
+import { DEFAULT_BOOK_STYLE } from '../../shared/bookStyle/bookStyle'
 import type { Root } from '../root/store'
 import {
   addChapter,
@@ -176,15 +177,19 @@ test('a copyright page that cannot be written says so, and no good news', async 
   expect(root().goodNews).toBeNull()
 })
 
-test('Move to Trash asks twice, and either no keeps the page', async () => {
-  const { root, shell, menu } = await renderApp({ files: chapterFiles('Ebb', 'Flood') })
+test('Move to Trash asks twice, names the file and not its number now, and either no keeps the page', async () => {
+  const keys = { order: ['Chapter Two.md', 'Flood.md'], style: { ...DEFAULT_BOOK_STYLE, chapterNumbers: 'number' } }
+  const { root, shell, menu } = await renderApp({ files: chapterFiles('Chapter Two', 'Flood'), keys })
   for (const [first, second] of [['Cancel'], ['Move to Trash', 'Cancel'], ['Move to Trash', 'Move to Trash']]) {
     expect(shell.trashed).toEqual([])
     await menu('trash-page')
-    expect(screen.getByRole('dialog')).toHaveTextContent('“Ebb” goes to this computer’s Trash')
+    expect(screen.getByRole('dialog')).toHaveTextContent(
+      '“Chapter Two” goes to this computer’s Trash, and its words to the book’s History',
+    )
     if (second) shell.boxAnswers.push(second)
     await act(async () => screen.getByRole('button', { name: first }).click())
     await waitFor(() => expect([shell.boxAnswers.length, root().editor.isEditable]).toEqual([0, true]))
   }
   await waitFor(() => expect(textOf(root)).toBe('text of Flood'))
+  expect(shell.boxes.at(-1)?.message).toBe('Move “Chapter Two” to the Trash?')
 })
