@@ -3,7 +3,7 @@
 // pictures stay until the new record is written.
 
 import { randomUUID } from 'node:crypto'
-import { lstat, mkdir, rm } from 'node:fs/promises'
+import { lstat, rm } from 'node:fs/promises'
 import { join, posix } from 'node:path'
 import { fileNameOf, inFolder } from '../../shared/book/folders'
 import type { ProjectRecord } from '../../shared/book/project'
@@ -12,6 +12,7 @@ import { refuse } from '../../shared/errors'
 import { makeBookFolder, realPathInBook } from '../book/bookPaths'
 import { inBookTurn } from '../book/bookTurn'
 import { ifThere } from '../files/errorCode'
+import { makeFolders } from '../files/folders'
 import { nameGiver } from '../files/freeName'
 import { readPlainFile } from '../files/readPlainFile'
 import { createAtomic } from '../files/writeAtomic'
@@ -64,7 +65,7 @@ export async function storeLookPictures(
   const freeName = nameGiver([])
   const places: Places = new Map()
   try {
-    if (pictures.size) await mkdir(path, { recursive: true })
+    if (pictures.size) await makeFolders(path)
     for (const [file, bytes] of pictures) {
       const { name: stem, ext } = posix.parse(file)
       const name = freeName(stem, ext, '-')

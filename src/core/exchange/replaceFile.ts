@@ -1,6 +1,6 @@
 // What a received version puts in the place of the book's own files, none of which is lost.
 
-import { lstat, mkdir, readFile } from 'node:fs/promises'
+import { lstat, readFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { folderOf, META_DIR } from '../../shared/book/folders'
 import { isPageEntry } from '../../shared/exchange/pack'
@@ -8,6 +8,7 @@ import type { ZipEntry } from '../archive/zipFormat'
 import { stampNow, takeSnapshot } from '../book/pages/snapshots'
 import { LinkedFolderError, ownDir } from '../book/recordsFolder'
 import { ifThere } from '../files/errorCode'
+import { makeFolders } from '../files/folders'
 import { writeAtomic } from '../files/writeAtomic'
 
 /** The name of the records folder for the files that one operation replaces. */
@@ -36,7 +37,7 @@ export async function replaceFile(root: string, path: string, { name, data }: Zi
   if (old?.equals(data)) return false
   if (old && isPageEntry(name)) await takeSnapshot(root, name, old)
   else if (old && stamp && !(await keepCopy(root, stamp, name, old))) return false
-  await mkdir(dirname(path), { recursive: true })
+  await makeFolders(dirname(path))
   await writeAtomic(path, data)
   return true
 }

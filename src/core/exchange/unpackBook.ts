@@ -1,6 +1,6 @@
 // Makes a book of a pack: in a new folder, or over the author's own.
 
-import { mkdir, readFile, writeFile } from 'node:fs/promises'
+import { readFile, writeFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { BOOK_FILE, META_DIR } from '../../shared/book/folders'
 import { isAiGuide } from '../../shared/book/names'
@@ -19,7 +19,7 @@ import { readBookFile } from '../book/settings/bookJsonFile'
 import { hasOtherSettings, mergeBookJsonFrom } from '../book/settings/receivedBookJson'
 import { buildBeside } from '../files/buildBeside'
 import { exists } from '../files/exists'
-import { filesUnder } from '../files/folders'
+import { filesUnder, makeFolders } from '../files/folders'
 import { freeName, MAX_NEW_NAME_BYTES, namesIn } from '../files/freeName'
 import { realPathInside } from '../files/insideFolder'
 import { readPlainFile } from '../files/readPlainFile'
@@ -51,7 +51,7 @@ interface UnpackOptions {
 const filesOf = ({ entries }: Pack) => entries.filter(({ name }) => !isAiGuide(name) && !isOriginalEntry(name))
 
 async function createFile(folder: string, { name, data }: ZipEntry): Promise<void> {
-  await mkdir(dirname(join(folder, name)), { recursive: true })
+  await makeFolders(dirname(join(folder, name)))
   await writeFile(join(folder, name), data, { flag: 'wx' })
 }
 
@@ -97,7 +97,7 @@ export async function unpackPack(
   }
 
   async function place(staging: string): Promise<void> {
-    await mkdir(home, { recursive: true })
+    await makeFolders(home)
     await renameToFree(staging, folder)
   }
 
@@ -159,7 +159,7 @@ export function addNewPictures(root: string, pack: Pack): Promise<void> {
       if (!hasPictureName(name) || isUnder(name, project.folders.cover)) continue
       const path = await sharedPath(name)
       if (!path || (await exists(join(root, name)))) continue
-      await mkdir(dirname(path), { recursive: true })
+      await makeFolders(dirname(path))
       await writeAtomic(path, data)
     }
   })

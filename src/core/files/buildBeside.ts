@@ -1,9 +1,9 @@
 // Makes a folder that appears whole or not at all.
 
-import { mkdir, readFile, rm, writeFile } from 'node:fs/promises'
+import { readFile, rm, writeFile } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import { isRunning } from './fileLock'
-import { isFolder } from './folders'
+import { isFolder, makeFolders } from './folders'
 import { namesIn } from './freeName'
 import { renameToFree } from './rename'
 import { parseTempName, tempTail } from './tempName'
@@ -45,7 +45,7 @@ export async function buildBeside<Filled>(
   const staging = join(dirname(folder), `${STAGING}.${tempTail()}`)
   if (notes) await writeFile(join(notes, basename(staging)), staging).catch(() => {})
   try {
-    await mkdir(staging, { recursive: true })
+    await makeFolders(staging)
     const filled = await fill(staging)
     await place(staging)
     return filled

@@ -24,6 +24,21 @@ export async function makeFolder(path: string): Promise<void> {
   })
 }
 
+/**
+ * Creates a folder with its parents. Node's own way to do so says "not found" whatever kept it from making one, such as a
+ * disk that is full or cannot be written to. Asked for that one alone, it gives the reason.
+ */
+export async function makeFolders(path: string): Promise<void> {
+  try {
+    await mkdir(path, { recursive: true })
+  } catch (failure) {
+    const { code, path: refused } = failure as NodeJS.ErrnoException
+    if (code !== 'ENOENT' || !refused) throw failure
+    await mkdir(refused)
+    await makeFolders(path)
+  }
+}
+
 /** The regular files below a folder of `root`, as paths from `root`. Skips links, hidden names and what cannot be read. */
 export async function filesUnder(root: string, folder: string): Promise<string[]> {
   if (!folder) return []

@@ -1,7 +1,7 @@
 // A house stores a book as four part files. This splits a book folder into them and assembles one from them.
 
 import { createHash } from 'node:crypto'
-import { mkdir, readdir, realpath, rm } from 'node:fs/promises'
+import { readdir, realpath, rm } from 'node:fs/promises'
 import { join, relative, sep } from 'node:path'
 import { cleanBookJson } from '../../shared/book/cleanBookJson'
 import {
@@ -31,6 +31,7 @@ import { replacedStamp, replaceFile } from '../exchange/replaceFile'
 import { shownElsewhere } from '../exchange/shownPictures'
 import { errorCode, ifThere } from '../files/errorCode'
 import { exists } from '../files/exists'
+import { makeFolders } from '../files/folders'
 import { realPathInside } from '../files/insideFolder'
 import { readPlainFile } from '../files/readPlainFile'
 import { parseRecord } from '../files/recordStore'
@@ -338,7 +339,7 @@ export function assembleBook(root: string, book: WholeBook, { kept = [], spared 
   const folders = foldersOf(book.json)
   const stamp = replacedStamp()
   return inBookTurn(root, async () => {
-    await mkdir(root, { recursive: true })
+    await makeFolders(root)
     // First: on a disk that ignores case, a page that was renamed only in case would be removed after it is written.
     const stay = new Set([...book.files.map(({ name }) => name), ...spared])
     for (const part of FILE_PARTS) if (!kept.includes(part)) await clearPart(root, part, stay)

@@ -20,6 +20,7 @@ import { readBookJson, updateBookJson } from '../book/settings/bookJsonFile'
 import { createBookIn } from '../draft/createBook'
 import { draftWork } from '../draft/draftWork'
 import { exists } from '../files/exists'
+import { makeFolders } from '../files/folders'
 import { freeName, MAX_NEW_NAME_BYTES, namesIn } from '../files/freeName'
 import { realPathInside } from '../files/insideFolder'
 import { type BookPlace, takenNameProblem } from './bookPlace'
@@ -32,7 +33,7 @@ const oneAtATime = makeQueue()
 
 async function madeRoot(): Promise<string> {
   const root = journalsRoot() ?? refuse('Where your journals are kept is not known yet.')
-  await mkdir(root, { recursive: true })
+  await makeFolders(root)
   return root
 }
 
@@ -148,7 +149,7 @@ async function copyNamedPictures(journal: ProjectRecord, book: string, text: str
         const from = await realPathInside(journal.folder, posix.join(journal.folders[base], path))
         const to = await realPathInside(book, posix.join(NEW_BOOK_FOLDERS[base], path))
         if (!from || !to) continue
-        await mkdir(dirname(to), { recursive: true })
+        await makeFolders(dirname(to))
         await copyFile(from, to, constants.COPYFILE_EXCL)
       } catch {
         // A picture that the book lacks is reported when it opens.

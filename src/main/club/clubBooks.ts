@@ -1,8 +1,8 @@
 // The folder of downloaded ebooks, and the index that tells which file is which.
 
-import { mkdir } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import { exists } from '../../core/files/exists'
+import { makeFolders } from '../../core/files/folders'
 import { createNumbered, numberedPath } from '../../core/files/freeName'
 import { recordStore } from '../../core/files/recordStore'
 import { writeAtomic } from '../../core/files/writeAtomic'
@@ -75,7 +75,7 @@ export function clubBooks(env: Environment, isFake: boolean) {
     /** A new version replaces the saved file under its name. No other file is ever replaced. */
     async save(ebook: ClubEbook, bytes: Buffer): Promise<void> {
       await index.update(async (entries) => {
-        await mkdir(folder, { recursive: true })
+        await makeFolders(folder)
         let file = entries[ebook.id]?.file
         if (file && (await exists(join(folder, file)))) await writeAtomic(join(folder, file), bytes)
         else file = await createFile(ebook, bytes)

@@ -1,11 +1,11 @@
 // Names the cover's files, asks where they go and writes them.
 
-import { mkdir } from 'node:fs/promises'
 import { dirname, isAbsolute, join } from 'node:path'
 import { makeBookFolder, realPathInBook } from '../../core/book/bookPaths'
 import { setBookMeta } from '../../core/book/settings/bookSettings'
 import { loadDesign } from '../../core/cover/coverFile'
 import { MAX_NAME_BYTES } from '../../core/files/fitName'
+import { makeFolders } from '../../core/files/folders'
 import { createNumbered, numberedPath } from '../../core/files/freeName'
 import { readPlainFile } from '../../core/files/readPlainFile'
 import { writeAtomic } from '../../core/files/writeAtomic'
@@ -50,7 +50,7 @@ function makeCoverFolder({ folder, folders }: ProjectRecord): Promise<string> {
 }
 
 async function makeOutputFolder(project: ProjectRecord, chosen?: string): Promise<string> {
-  return chosen ? mkdir(chosen, { recursive: true }).then(() => chosen) : makeCoverFolder(project)
+  return chosen ? makeFolders(chosen).then(() => chosen) : makeCoverFolder(project)
 }
 
 function askWhere({ shell, window }: Host, dialog: SaveDialog): Promise<string | undefined> {
@@ -58,7 +58,7 @@ function askWhere({ shell, window }: Host, dialog: SaveDialog): Promise<string |
 }
 
 async function writeAt(path: string, content: Uint8Array): Promise<string> {
-  await mkdir(dirname(path), { recursive: true })
+  await makeFolders(dirname(path))
   await writeAtomic(path, content)
   return path
 }

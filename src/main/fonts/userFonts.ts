@@ -1,8 +1,9 @@
 // The added fonts on disk: `fonts/fonts.json` in the data folder, and beside it a folder for each family.
 
-import { mkdir, rm } from 'node:fs/promises'
+import { rm } from 'node:fs/promises'
 import { basename, join, posix } from 'node:path'
 import { readZip } from '../../core/archive/readZip'
+import { makeFolders } from '../../core/files/folders'
 import { readPlainFile } from '../../core/files/readPlainFile'
 import { recordStore } from '../../core/files/recordStore'
 import { writeAtomic } from '../../core/files/writeAtomic'
@@ -94,7 +95,7 @@ export async function addFontZipFile(dataFolder: string, path: string, kind: Use
     const folder = fontsPath(dataFolder, slug)
     // An add that was cut short may have left one.
     await rm(folder, { recursive: true, force: true })
-    await mkdir(folder, { recursive: true })
+    await makeFolders(folder)
     for (const face of faces) await writeAtomic(join(folder, faceEntry(slug, face).file), face.data)
     await writeAtomic(join(folder, 'licence.txt'), licence.data)
     added = {

@@ -1,8 +1,8 @@
 // The house's channels. Every argument is checked before the server is asked.
 
-import { mkdir } from 'node:fs/promises'
 import { isDeepStrictEqual } from 'node:util'
 import { loadProject } from '../../core/book/loadProject'
+import { makeFolders } from '../../core/files/folders'
 import { namesIn } from '../../core/files/freeName'
 import { isEmail, MAX_EMAIL, normalAddress } from '../../shared/account/profile'
 import { BOOK_FILE } from '../../shared/book/folders'
@@ -234,7 +234,7 @@ function registerEditing(host: Host, run: InHouse): void {
   handle('houseShowCopies', (id) =>
     run(async (house) => {
       const folder = houseFolder(house, await myHouse(house, id))
-      await mkdir(folder, { recursive: true })
+      await makeFolders(folder)
       await show(host, 'openPath', folder)
       return { empty: (await namesIn(folder)).every((name) => name.startsWith('.')) }
     }),

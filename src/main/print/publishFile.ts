@@ -1,5 +1,5 @@
-import { mkdir } from 'node:fs/promises'
 import { join } from 'node:path'
+import { makeFolders } from '../../core/files/folders'
 import { createNumbered } from '../../core/files/freeName'
 import { realPathInside } from '../../core/files/insideFolder'
 import { PUBLISH_FOLDER } from '../../shared/book/folders'
@@ -17,6 +17,6 @@ export async function writePublishFile(
 ): Promise<string> {
   const real = await realPathInside(bookFolder, PUBLISH_FOLDER)
   if (!real) refuse('The Publish folder is a link to a place outside the book folder, so nothing was saved in it.')
-  await mkdir(real, { recursive: true })
+  await makeFolders(real)
   return createNumbered(join(bookFolder, PUBLISH_FOLDER), name, extension, content)
 }
