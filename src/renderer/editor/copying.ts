@@ -5,12 +5,18 @@ import { DOMSerializer, type Fragment, type Node, Slice } from '@tiptap/pm/model
 import { Plugin } from '@tiptap/pm/state'
 import { BOOK_FIELD_LABELS, fieldText, isBookField } from '../../shared/book/details/fields'
 import { bookFieldValues, type FieldValues } from './bookFieldValues'
+import { markPictures } from './copiedPictures'
 import { cutNodes } from './model/cutNodes'
 
-export const copying = Extension.create<{ fieldValues?: FieldValues }>({
+interface CopyingOptions {
+  fieldValues?: FieldValues
+  bookFolder?(): string | undefined
+}
+
+export const copying = Extension.create<CopyingOptions>({
   name: 'copying',
   addProseMirrorPlugins() {
-    const { fieldValues } = this.options
+    const { fieldValues, bookFolder } = this.options
     const shownName = ({ attrs }: Node) => shownText(attrs.name, fieldValues ?? bookFieldValues.get())
     const leafText = (leaf: Node) => {
       if (leaf.type.name === 'hardBreak') return '\n'
@@ -19,6 +25,7 @@ export const copying = Extension.create<{ fieldValues?: FieldValues }>({
     const { schema } = this.editor
     const nodes = DOMSerializer.nodesFromSchema(schema)
     nodes.field = (node) => ['span', { 'data-field': node.attrs.name }, shownName(node)]
+    if (bookFolder) markPictures(nodes, bookFolder)
     return [
       new Plugin({
         props: {

@@ -38,6 +38,8 @@ export interface EditorOptions {
   format?: BookFormat
   /** For a page of another book than the open one: what its fields show instead. */
   fieldValues?: FieldValues
+  /** Of the book whose page this is. Only its own pictures can be pasted there. */
+  bookFolder?(): string | undefined
   /** Called for the link shortcut. */
   onLink?(): void
   /** Asked each time a quote could be curled. */
@@ -48,12 +50,12 @@ export interface EditorOptions {
 
 /** The extensions of a page editor. A format gets only the nodes and marks that its files can hold. */
 export function editorExtensions(options: EditorOptions = {}): Extensions {
-  const { format, onNotice, onLink = () => {}, curlyQuotes: enabled = () => true } = options
+  const { format, bookFolder, onNotice, onLink = () => {}, curlyQuotes: enabled = () => true } = options
   const classic = format === 'classic'
   return [
     ...(classic ? classicExtensions() : markdownExtensions()),
     ...sharedExtensions(options),
-    pasting.configure({ onNotice }),
+    pasting.configure({ bookFolder, onNotice }),
     wordShortcuts.configure({ classic, onLink }),
     curlyQuotes.configure({ enabled }),
   ]
@@ -105,7 +107,7 @@ function markdownExtensions(): Extensions {
   ]
 }
 
-function sharedExtensions({ fieldValues }: EditorOptions): Extensions {
+function sharedExtensions({ fieldValues, bookFolder }: EditorOptions): Extensions {
   return [
     textAlign,
     paragraphFormat,
@@ -121,7 +123,7 @@ function sharedExtensions({ fieldValues }: EditorOptions): Extensions {
     pageBreak,
     writeLine,
     field.configure({ values: fieldValues }),
-    copying.configure({ fieldValues }),
+    copying.configure({ fieldValues, bookFolder }),
     blockCommands,
     wholePageFormat,
     chapterNumber,

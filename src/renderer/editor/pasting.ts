@@ -5,6 +5,7 @@ import { Fragment, type Mark, type Node, Slice } from '@tiptap/pm/model'
 import { type NodeSelection, Plugin } from '@tiptap/pm/state'
 import type { EditorProps } from '@tiptap/pm/view'
 import { oneOf } from '../../shared/values'
+import { dropPicturesOfOthers, FROM_BOOK } from './copiedPictures'
 import { tidyForeignHtml } from './foreignHtml'
 import { fitIntoLine, putOnOwnLines, withLineEnd } from './pastedLines'
 
@@ -12,6 +13,7 @@ const PICTURES_LEFT_OUT = 'Pictures can’t be pasted. Save each one as a file, 
 const NOT_BY_DROPPING = 'A picture can’t be dropped onto the page. Add it with Insert > Picture…'
 
 interface PastingOptions {
+  bookFolder?(): string | undefined
   onNotice?(text: string): void
 }
 
@@ -32,13 +34,16 @@ export const pasting = Extension.create<PastingOptions, PastingStorage>({
   addProseMirrorPlugins() {
     const { storage, options } = this
     let isForeign = false
-    const tidy = (root: DocumentFragment) => tidyForeignHtml(root) > 0 && options.onNotice?.(PICTURES_LEFT_OUT)
+    function tidy(root: DocumentFragment): void {
+      const leftOut = isForeign ? tidyForeignHtml(root) : dropPicturesOfOthers(root, options.bookFolder?.())
+      if (leftOut > 0) options.onNotice?.(PICTURES_LEFT_OUT)
+    }
     const props: EditorProps = {
       // Word processors end lines and pages with these. A null would make other programs take the file for binary.
       transformPastedText: (text) => text.replace(/[\v\f\u2028\u2029]/g, '\n').replaceAll('\0', ''),
       transformPastedHTML(html) {
         isForeign = !html.includes('data-pm-slice')
-        return isForeign ? changeHtml(html, tidy) : html
+        return isForeign || html.includes(FROM_BOOK) ? changeHtml(html, tidy) : html
       },
       // The source's look is taken off the nodes, for the HTML has many ways to say the same.
       transformPasted(pasted, view, isPlainText) {
@@ -54,7 +59,10 @@ export const pasting = Extension.create<PastingOptions, PastingStorage>({
         if (isPicture) options.onNotice?.(PICTURES_LEFT_OUT)
         const { selection } = view.state
         const lines = withLineEnd(slice, selection.$from, clipboardData)
-        return isPicture || putOnOwnLines(view, selection.$from, lines, selection.empty ? null : selection)
+        // What is selected stays, if nothing comes in its place.
+        const brings = slice.content.textBetween(0, slice.content.size, '', 'leaf')
+        const isLeftOut = !brings && clipboardData?.getData('text/html').includes(FROM_BOOK)
+        return isPicture || isLeftOut || putOnOwnLines(view, selection.$from, lines, selection.empty ? null : selection)
       },
       handleDrop(view, { clientX, clientY, dataTransfer }, slice, moved) {
         if (isPictureFile(slice, dataTransfer)) {

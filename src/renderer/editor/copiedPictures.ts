@@ -1,0 +1,53 @@
+// A page names a picture by its file, and in another book a file of that name is another picture. So a copied picture
+// says from which book it comes.
+
+import type { DOMSerializer } from '@tiptap/pm/model'
+import { readLocal, writeLocal } from '../design/localStorage'
+
+export const FROM_BOOK = 'data-from-book'
+
+/** Random, since other programs get to read it. It stays with a book whose folder is renamed. */
+function markOf(folder: string): string {
+  const key = `clipboard.book:${folder}`
+  const stored = readLocal(key)
+  if (stored) return stored
+  const mark = crypto.randomUUID()
+  writeLocal(key, mark)
+  return mark
+}
+
+/** Marks the pictures that `nodes` will write. */
+export function markPictures(nodes: DOMSerializer['nodes'], bookFolder: () => string | undefined): void {
+  for (const name of ['image', 'illustration']) {
+    const write = nodes[name]
+    if (!write) continue
+    nodes[name] = (node) => {
+      const folder = bookFolder()
+      const [tag, attributes] = write(node) as [string, object]
+      return [tag, { ...attributes, ...(folder && { [FROM_BOOK]: markOf(folder) }) }]
+    }
+  }
+}
+
+/** The line on which the picture stands alone. */
+function lineOf(picture: Element): Element | undefined {
+  const line = picture.closest('p')
+  if (!line || line.textContent.trim()) return undefined
+  return [...line.querySelectorAll('*')].every((part) => part.contains(picture)) ? line : undefined
+}
+
+/** Leaves no empty line in their place. Returns their number. */
+export function dropPicturesOfOthers(root: DocumentFragment, bookFolder: string | undefined): number {
+  const own = bookFolder && markOf(bookFolder)
+  const pictures = [...root.querySelectorAll(`[${FROM_BOOK}]`)].filter(
+    (picture) => picture.getAttribute(FROM_BOOK) !== own,
+  )
+  for (const picture of pictures) {
+    const gone = lineOf(picture) ?? picture
+    // The first element has to tell ProseMirror that all this comes from a page.
+    const slice = gone.getAttribute('data-pm-slice')
+    if (slice) gone.nextElementSibling?.setAttribute('data-pm-slice', slice)
+    gone.remove()
+  }
+  return pictures.length
+}
