@@ -15,7 +15,7 @@ beforeEach(() => onNotice.mockClear())
 
 /** Copies everything on a page of one book. */
 function copied(html: string, folder: string) {
-  const { view, commands } = editorWith(html, 'markdown', { bookFolder: () => folder })
+  const { view, commands } = editorWith(html, 'markdown', { bookKey: () => folder })
   commands.selectAll()
   const clipboardData = clipboard()
   fireEvent.copy(view.dom, { clipboardData })
@@ -25,7 +25,7 @@ function copied(html: string, folder: string) {
 
 /** A page of this folder, after a paste over all of it. */
 function pasted(clipboardData: ReturnType<typeof clipboard>, folder: string, html = ''): string {
-  const { view, commands } = editorWith(html, 'markdown', { bookFolder: () => folder, onNotice })
+  const { view, commands } = editorWith(html, 'markdown', { bookKey: () => folder, onNotice })
   commands.selectAll()
   fireEvent.paste(view.dom, { clipboardData })
   return serializePageText(view.state.doc, 'markdown')

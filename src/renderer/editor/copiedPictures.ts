@@ -6,9 +6,9 @@ import { readLocal, writeLocal } from '../design/localStorage'
 
 export const FROM_BOOK = 'data-from-book'
 
-/** Random, since other programs get to read it. It stays with a book whose folder is renamed. */
-function markOf(folder: string): string {
-  const key = `clipboard.book:${folder}`
+/** Random, since other programs get to read it. */
+function markOf(book: string): string {
+  const key = `clipboard.book:${book}`
   const stored = readLocal(key)
   if (stored) return stored
   const mark = crypto.randomUUID()
@@ -17,14 +17,14 @@ function markOf(folder: string): string {
 }
 
 /** Marks the pictures that `nodes` will write. */
-export function markPictures(nodes: DOMSerializer['nodes'], bookFolder: () => string | undefined): void {
+export function markPictures(nodes: DOMSerializer['nodes'], bookKey: () => string | undefined): void {
   for (const name of ['image', 'illustration']) {
     const write = nodes[name]
     if (!write) continue
     nodes[name] = (node) => {
-      const folder = bookFolder()
+      const book = bookKey()
       const [tag, attributes] = write(node) as [string, object]
-      return [tag, { ...attributes, ...(folder && { [FROM_BOOK]: markOf(folder) }) }]
+      return [tag, { ...attributes, ...(book && { [FROM_BOOK]: markOf(book) }) }]
     }
   }
 }
@@ -37,8 +37,8 @@ function lineOf(picture: Element): Element | undefined {
 }
 
 /** Leaves no empty line in their place. Returns their number. */
-export function dropPicturesOfOthers(root: DocumentFragment, bookFolder: string | undefined): number {
-  const own = bookFolder && markOf(bookFolder)
+export function dropPicturesOfOthers(root: DocumentFragment, bookKey: string | undefined): number {
+  const own = bookKey && markOf(bookKey)
   const pictures = [...root.querySelectorAll(`[${FROM_BOOK}]`)].filter(
     (picture) => picture.getAttribute(FROM_BOOK) !== own,
   )

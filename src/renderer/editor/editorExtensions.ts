@@ -38,8 +38,8 @@ export interface EditorOptions {
   format?: BookFormat
   /** For a page of another book than the open one: what its fields show instead. */
   fieldValues?: FieldValues
-  /** Of the book whose page this is. Only its own pictures can be pasted there. */
-  bookFolder?(): string | undefined
+  /** The same for all copies of the page's book. Only their pictures can be pasted there. */
+  bookKey?(): string | undefined
   /** Called for the link shortcut. */
   onLink?(): void
   /** Asked each time a quote could be curled. */
@@ -50,12 +50,12 @@ export interface EditorOptions {
 
 /** The extensions of a page editor. A format gets only the nodes and marks that its files can hold. */
 export function editorExtensions(options: EditorOptions = {}): Extensions {
-  const { format, bookFolder, onNotice, onLink = () => {}, curlyQuotes: enabled = () => true } = options
+  const { format, bookKey, onNotice, onLink = () => {}, curlyQuotes: enabled = () => true } = options
   const classic = format === 'classic'
   return [
     ...(classic ? classicExtensions() : markdownExtensions()),
     ...sharedExtensions(options),
-    pasting.configure({ bookFolder, onNotice }),
+    pasting.configure({ bookKey, onNotice }),
     wordShortcuts.configure({ classic, onLink }),
     curlyQuotes.configure({ enabled }),
   ]
@@ -107,7 +107,7 @@ function markdownExtensions(): Extensions {
   ]
 }
 
-function sharedExtensions({ fieldValues, bookFolder }: EditorOptions): Extensions {
+function sharedExtensions({ fieldValues, bookKey }: EditorOptions): Extensions {
   return [
     textAlign,
     paragraphFormat,
@@ -123,7 +123,7 @@ function sharedExtensions({ fieldValues, bookFolder }: EditorOptions): Extension
     pageBreak,
     writeLine,
     field.configure({ values: fieldValues }),
-    copying.configure({ fieldValues, bookFolder }),
+    copying.configure({ fieldValues, bookKey }),
     blockCommands,
     wholePageFormat,
     chapterNumber,

@@ -177,14 +177,14 @@ test('a copyright page that cannot be written says so, and no good news', async 
   expect(root().goodNews).toBeNull()
 })
 
-test('Move to Trash asks twice, names the file and not its number now, and either no keeps the page', async () => {
+test('Move to Trash asks twice, names the file beside its number now, and either no keeps the page', async () => {
   const keys = { order: ['Chapter Two.md', 'Flood.md'], style: { ...DEFAULT_BOOK_STYLE, chapterNumbers: 'number' } }
   const { root, shell, menu } = await renderApp({ files: chapterFiles('Chapter Two', 'Flood'), keys })
   for (const [first, second] of [['Cancel'], ['Move to Trash', 'Cancel'], ['Move to Trash', 'Move to Trash']]) {
     expect(shell.trashed).toEqual([])
     await menu('trash-page')
     expect(screen.getByRole('dialog')).toHaveTextContent(
-      '“Chapter Two” goes to this computer’s Trash, and its words to the book’s History',
+      '“Chapter 1” goes to this computer’s Trash, where its file is called “Chapter Two”.',
     )
     if (second) shell.boxAnswers.push(second)
     await act(async () => screen.getByRole('button', { name: first }).click())

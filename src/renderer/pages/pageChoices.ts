@@ -1,8 +1,9 @@
 // Carries out what the author picks in a page's menu.
+import { pageNameOf } from '../../shared/book/names'
 import type { PageChoice } from '../../shared/book/pages/pageChoices'
-import { pageOf } from '../../shared/book/project'
 import { keysWaitFor } from '../design/keysWait'
 import { ConfirmQuestion } from '../design/questions'
+import { shownNameOf } from '../root/book'
 import { latest, type Root } from '../root/store'
 import { pictureBooksShown } from '../root/view'
 import { addChapter, placeBefore } from './actions'
@@ -52,13 +53,15 @@ export function showPageMenu(root: Root, file: string): Promise<void> {
 }
 
 export async function trashPage(root: Root, file: string): Promise<void> {
-  // By the number that the sidebar shows for it, she would not find its file in the Trash.
-  const name = root.project && pageOf(root.project, file)?.name
+  const name = shownNameOf(root, file)
   if (!name) return
+  // By the number that the sidebar shows for it, she would not find its file there.
+  const fileName = pageNameOf(file)
+  const place = fileName === name ? 'Trash' : `Trash, where its file is called “${fileName}”`
   const ask = () =>
     root.ask(ConfirmQuestion, {
       title: 'Move to Trash?',
-      says: `“${name}” goes to this computer’s Trash, and its words to the book’s History (File > History). Put the file back from the Trash, or open History for its text.`,
+      says: `“${name}” goes to this computer’s ${place}. To have it in the book again, put its file back from there.`,
       yes: 'Move to Trash',
       danger: true,
     })

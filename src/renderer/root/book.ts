@@ -31,7 +31,7 @@ export function bookSlice({ api, get, set }: SliceTools): BookSlice {
     makeEditor: (format) =>
       makePageEditor({
         format,
-        bookFolder: () => get().project?.folder,
+        bookKey: () => get().project?.bookId ?? get().project?.folder,
         onLink: () => get().openDialog('link'),
         onNotice: (text) => get().showRefusal(text),
         curlyQuotes: () => get().settings.curlyQuotes !== false,
