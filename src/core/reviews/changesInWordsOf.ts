@@ -5,7 +5,7 @@
 // and whether it begins a paragraph is as the other text has it, unless that was changed since.
 
 import { lcsPairs } from '../../shared/reviews/lcs'
-import { linesOf } from '../../shared/reviews/lines'
+import { linesOf, PARAGRAPH_BREAK } from '../../shared/reviews/lines'
 import { pageEditsFromCopy } from '../../shared/reviews/pageEdits'
 import { wordsIn } from '../../shared/reviews/phrases'
 import { joinedEdits, suggestionEdits, type TextEdit, withEditsMade } from '../../shared/reviews/suggestionEdits'
@@ -39,7 +39,11 @@ function withMissing<T>(row: readonly T[], others: readonly T[]): T[] {
   let last: T | undefined
   for (const item of others)
     if (known.has(item)) last = item
-    else missing.set(last, [...(missing.get(last) ?? []), item])
+    else
+      missing
+        .set(last, missing.get(last) ?? [])
+        .get(last)
+        ?.push(item)
   function behind(item?: T): T[] {
     const items = missing.get(item) ?? []
     missing.delete(item)
@@ -57,34 +61,36 @@ type Passage = Record<Side, Sentence[]>
 const textOf = (sentences: readonly Sentence[]) =>
   sentences.map(({ text, lead }, index) => (index > 0 ? lead + text : text)).join('')
 
-/** The other text with what was changed since. */
+/**
+ * The other text with what was changed since. `isHis` tells that it is the editor's, and so has nothing that he has left out:
+ * a sentence that was changed since, and that it lacks, is one that he has put back.
+ */
 export function withChanges(other: string[], was: string[], now: string[], isHis = false): string[] {
   const texts = { was: sentencesOf(was), now: sentencesOf(now), other: sentencesOf(other) }
   const passageOf = passagesIn(texts)
-  const [old, since, own] = SIDES.map((side) => rowOf(texts[side], passageOf)) as [Passage[], Passage[], Passage[]]
-
   const made = new Map(
-    [...new Set([...own, ...since])].map((passage) => {
+    [...new Set(passageOf.values())].map((passage) => {
       const [was, now, other] = SIDES.map((side) => textOf(passage[side])) as [string, string, string]
       return [passage, withBoth(was, now, other, isHis)]
     }),
   )
-  const [before, after, standing] = [withMissing(old, own), since, own].map((row) =>
-    row.filter((passage) => made.get(passage)),
+  const [old, since, own] = SIDES.map((side) =>
+    rowOf(texts[side], passageOf).filter((passage) => made.get(passage)),
   ) as [Passage[], Passage[], Passage[]]
-  const unmoved = new Set(lcsPairs(before, after, lengthOf).map(([index]) => before[index]))
+  const before = withMissing(old, own)
+  const unmoved = new Set(lcsPairs(before, since, lengthOf).map(([index]) => before[index]))
   const row = withMissing(
-    standing.filter((passage) => unmoved.has(passage) || passage.now.length === 0),
-    after,
+    own.filter((passage) => unmoved.has(passage) || passage.now.length === 0),
+    since,
   )
 
-  /** What is between two passages that stand side by side in a text. */
+  /** The white space between two passages, where they stand side by side. */
   const gapIn = (side: Side, passage: Passage, last?: Passage) =>
     passage[side].find(({ before }) => (before && passageOf.get(before)) === last)?.lead
-  const gapBefore = (passage: Passage, last?: Passage) => {
+  function gapBefore(passage: Passage, last?: Passage) {
     const [was, now, other] = SIDES.map((side) => gapIn(side, passage, last))
-    const isChanged = now !== undefined && now !== was
-    return (isChanged ? now : other) ?? now ?? (passage.other[0] ?? passage.now[0])?.lead
+    const gap = now === was ? other : (now ?? other)
+    return gap ?? now ?? [...passage.other, ...passage.now][0]?.lead
   }
   return linesOf(row.map((passage, index) => `${gapBefore(passage, row[index - 1])}${made.get(passage)}`).join(''))
 }
@@ -100,59 +106,51 @@ function passagesIn(texts: Passage): ReadonlyMap<Sentence, Passage> {
   const passageOf = new Map<Sentence, Passage>()
   for (const side of SIDES)
     for (const sentence of texts[side]) passageOf.set(sentence, { was: [], now: [], other: [], [side]: [sentence] })
-  function tie(pairs: [Sentence, Sentence][]) {
-    for (const [one, same] of pairs) {
-      const [passage, more] = [passageOf.get(one), passageOf.get(same)]
-      if (!passage || !more || passage === more) continue
-      for (const side of SIDES) {
-        for (const sentence of more[side]) passageOf.set(sentence, passage)
-        passage[side] = [...passage[side], ...more[side]].sort((a, b) => a.at - b.at)
-      }
+  function tie([one, same]: [Sentence, Sentence]) {
+    const [passage, more] = [passageOf.get(one), passageOf.get(same)]
+    if (!passage || !more || passage === more) return
+    for (const side of SIDES) {
+      for (const sentence of more[side]) passageOf.set(sentence, passage)
+      passage[side] = [...passage[side], ...more[side]].sort((a, b) => a.at - b.at)
     }
   }
   const row = (side: Side) => rowOf(texts[side], passageOf)
 
-  tie(sameSentences(texts.was, texts.other))
-  // What was put back since stands in the other text still.
-  const before = withMissing(row('was'), row('other'))
-  tie(
-    sameSentences(
-      before.flatMap(({ was, other }) => (was.length > 0 ? was : other)),
-      texts.now,
-    ),
-  )
-  for (const side of ['other', 'now'] as const) {
-    const [old, own] = [leftBehind(row('was'), 'was', side), leftBehind(row(side), side, 'was')]
-    tie(
-      [...old].flatMap(([last, paragraphs]) => {
-        const others = own.get(last) ?? []
-        const isFree = (sentence: Sentence) =>
-          SIDES.every((one) => one === side || !passageOf.get(sentence)?.[one].length)
-        if (others.length !== paragraphs.length || !others.flat().every(isFree)) return []
-        return paragraphs.flatMap((one, k) =>
-          one.flatMap((was) => (others[k] ?? []).map((now): [Sentence, Sentence] => [was, now])),
-        )
-      }),
-    )
-  }
+  sameSentences(texts.was, texts.other).forEach(tie)
+  // What has been put back since stands in the other text still.
+  const known = withMissing(row('was'), row('other')).flatMap(({ was, other }) => (was.length > 0 ? was : other))
+  sameSentences(known, texts.now).forEach(tie)
+  for (const side of ['other', 'now'] as const) inPlace(row('was'), row(side), side).forEach(tie)
   return passageOf
 }
 
-/** By each passage that another text has too, the sentences behind it that this has alone, in their paragraphs. */
-function leftBehind(row: Passage[], side: Side, other: Side) {
-  const left = new Map<Passage | undefined, Sentence[][]>()
-  let last: Passage | undefined
-  for (const passage of row) {
-    if (passage[other].length > 0) last = passage
-    else
-      for (const sentence of passage[side]) {
-        const paragraphs = left.get(last) ?? []
-        const paragraph = sentence.lead.includes('\n') ? undefined : paragraphs.at(-1)
-        if (paragraph) paragraph.push(sentence)
-        else left.set(last, [...paragraphs, [sentence]])
-      }
-  }
-  return left
+/** What has nothing in common with what it replaces is known by its place: behind the same one, in as many paragraphs. */
+function inPlace(before: readonly Passage[], after: readonly Passage[], side: Side): [Sentence, Sentence][] {
+  const come = onlyIn(side, 'was', after)
+  const isNew = (passage: Passage) => SIDES.every((other) => other === side || passage[other].length === 0)
+  return [...onlyIn('was', side, before)].flatMap(([last, paragraphs]) => {
+    const others = come.get(last) ?? []
+    if (others.length !== paragraphs.length || !others.flat().every(isNew)) return []
+    return paragraphs.flatMap((paragraph, index) => {
+      const [old, now] = [paragraph.flatMap(({ was }) => was), others[index]?.flatMap((passage) => passage[side]) ?? []]
+      return old.flatMap((one) => now.map((same): [Sentence, Sentence] => [one, same]))
+    })
+  })
+}
+
+/** The passages that another text has not, in their paragraphs, by the one behind which they stand. */
+function onlyIn(side: Side, other: Side, row: readonly Passage[]): ReadonlyMap<Passage | undefined, Passage[][]> {
+  let paragraphs: Passage[][] = [[]]
+  const all = new Map<Passage | undefined, Passage[][]>([[undefined, paragraphs]])
+  for (const passage of row)
+    if (passage[other].length > 0) {
+      paragraphs = [[]]
+      all.set(passage, paragraphs)
+    } else {
+      if (passage[side][0]?.lead === PARAGRAPH_BREAK) paragraphs.push([])
+      paragraphs.at(-1)?.push(passage)
+    }
+  return all
 }
 
 /** Two changes with fewer words than these between them are of one phrase. */

@@ -158,10 +158,9 @@ function sinceDecided(
   decided: Decided[],
 ): ArrivedReview {
   const { copy, edits } = review
-  const [known, comeAgain] = [decided, edits].map((all) => new Set(all.map(keyOf))) as [Set<string>, Set<string>]
-  const bringing = new Set(
-    edits.flatMap((edit) => (known.has(keyOf(edit)) ? [] : linesBrought(edit).map(() => edit.page))),
-  )
+  const [known, comeAgain] = [new Set(decided.map(keyOf)), new Set(edits.map(keyOf))]
+  const isNew = (edit: SuggestedEdit) => !known.has(keyOf(edit))
+  const bringing = new Set(edits.filter((edit) => isNew(edit) && linesBrought(edit).length > 0).map(({ page }) => page))
   // What he had cut may stand elsewhere on the page now.
   const isAgain = (edit: Decided) =>
     comeAgain.has(keyOf(edit)) && !(linesCut(edit).length > 0 && bringing.has(edit.page))

@@ -1,7 +1,7 @@
 // Which sentences of a page are the same in another text of it, corrected, moved, parted or joined.
 
 import { alignedStretches } from '../../shared/reviews/align'
-import { keptShare } from '../../shared/reviews/heirs'
+import { isMostLeft } from '../../shared/reviews/heirs'
 import { lcsPairs } from '../../shared/reviews/lcs'
 import { PARAGRAPH_BREAK } from '../../shared/reviews/lines'
 import { isTelling, sharingSearch, wordsIn } from '../../shared/reviews/phrases'
@@ -34,6 +34,12 @@ const tellingWords = ({ text }: Sentence) => [...new Set(wordsIn(text).filter(is
 
 const textsOf = (sentences: readonly Sentence[]) => sentences.map(({ text }) => text)
 
+/** Any two may have the same small words, but not in the same order. One may have been cut down to a part. */
+const areAlike = (...sides: [Sentence[], Sentence[]]) => {
+  const [before, after] = sides.map(textsOf) as [string[], string[]]
+  return isMostLeft(before, after) || isMostLeft(after, before)
+}
+
 /** In pairs. One that was parted is in several. */
 export function sameSentences(before: readonly Sentence[], after: readonly Sentence[]): [Sentence, Sentence][] {
   const pairs: [Sentence, Sentence][] = []
@@ -51,16 +57,16 @@ export function sameSentences(before: readonly Sentence[], after: readonly Sente
   const [rest, others] = [[...left], [...free]]
   for (const { kind, gone, came } of alignedStretches(textsOf(rest), textsOf(others))) {
     const [old, now] = [rest.slice(...gone), others.slice(...came)]
-    // Every sentence has an "and" and a "the".
-    if (kind === 'unaligned' || keptShare(textsOf(old), textsOf(now)) === 0) continue
-    for (const one of old) for (const same of now) pair(one, same)
+    if (kind !== 'unaligned' && areAlike(old, now)) for (const one of old) for (const same of now) pair(one, same)
   }
 
   const alike = sharingSearch([...free], tellingWords)
   for (const sentence of left) {
     const words = tellingWords(sentence)
     const isSame = ([other, shared]: [Sentence, number]) =>
-      free.has(other) && shared >= Math.max(LEAST_SHARED, Math.min(words.length, tellingWords(other).length) / 2)
+      free.has(other) &&
+      shared >= Math.max(LEAST_SHARED, Math.min(words.length, tellingWords(other).length) / 2) &&
+      areAlike([sentence], [other])
     pair(sentence, [...alike(words)].find(isSame)?.[0])
   }
   return pairs
