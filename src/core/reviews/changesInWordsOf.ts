@@ -9,6 +9,7 @@ import { linesOf, PARAGRAPH_BREAK } from '../../shared/reviews/lines'
 import { pageEditsFromCopy } from '../../shared/reviews/pageEdits'
 import { wordsIn } from '../../shared/reviews/phrases'
 import { joinedEdits, suggestionEdits, type TextEdit, withEditsMade } from '../../shared/reviews/suggestionEdits'
+import { groupBy } from '../../shared/values'
 import { type Sentence, sameSentences, sentencesOf } from './sameSentences'
 
 const asPage = (lines: string[]) => lines.map((text) => ({ text }))
@@ -35,19 +36,18 @@ export function changesInWordsOf(
 /** A row with what only another one has, each item behind the one that it follows there. */
 function withMissing<T>(row: readonly T[], others: readonly T[]): T[] {
   const known = new Set(row)
-  const missing = new Map<T | undefined, T[]>()
   let last: T | undefined
-  for (const item of others)
-    if (known.has(item)) last = item
-    else
-      missing
-        .set(last, missing.get(last) ?? [])
-        .get(last)
-        ?.push(item)
-  function behind(item?: T): T[] {
-    const items = missing.get(item) ?? []
-    missing.delete(item)
-    return items
+  const missing = groupBy(
+    others.flatMap((item) => {
+      if (known.has(item)) last = item
+      return known.has(item) ? [] : { item, last }
+    }),
+    ({ last }) => last,
+  )
+  function behind(last?: T): T[] {
+    const items = missing.get(last) ?? []
+    missing.delete(last)
+    return items.map(({ item }) => item)
   }
   return [...behind(), ...row.flatMap((item) => [item, ...behind(item)])]
 }
