@@ -1,13 +1,18 @@
 // Of two texts of a page, each may have changes that the other has not: the editor's copy has those that the author has
 // rejected. What was changed in the one since is told in the words of the other.
+//
+// A page is a row of sentences, and each is known again in all three texts, wherever it stands. What it says, where it stands
+// and whether it begins a paragraph is as the other text has it, unless that was changed since.
 
-import { alignedStretches, heirsInPlace, likeness, wordSet } from '../../shared/reviews/align'
-import { type Change, linesOf, PARAGRAPH_BREAK } from '../../shared/reviews/lines'
+import { lcsPairs } from '../../shared/reviews/lcs'
+import { linesOf, PARAGRAPH_BREAK } from '../../shared/reviews/lines'
 import { pageEditsFromCopy } from '../../shared/reviews/pageEdits'
-import { isTelling, phrasesIn, sharingSearch, wordsIn } from '../../shared/reviews/phrases'
+import { wordsIn } from '../../shared/reviews/phrases'
 import { joinedEdits, suggestionEdits, type TextEdit, withEditsMade } from '../../shared/reviews/suggestionEdits'
+import { groupBy } from '../../shared/values'
+import { type Sentence, sameSentences, sentencesOf } from './sameSentences'
 
-const asPage = (passages: string[]) => passages.flatMap(linesOf).map((text) => ({ text }))
+const asPage = (lines: string[]) => lines.map((text) => ({ text }))
 
 /**
  * How a page has changed from `was` to `now`, as edits of the `other` text. A paragraph that this has not is passed over unless it
@@ -20,104 +25,142 @@ export function changesInWordsOf(
   now: string[],
   elsewhere: string[] = [],
 ) {
-  const own = inPassages(was, partsOf(was, other))
-  const heirs = heirsOf(own, inPassages(other, partsOf(other, own)))
-  for (const line of elsewhere) if (!heirs.has(line)) heirs.set(line, line)
-  // What has been joined since is one on both sides.
-  const joined = partsOf(own, now)
-  const old = inPassages(own, joined)
-  const told = inPassages(
-    own.map((passage) => heirs.get(passage) ?? ''),
-    joined,
+  const meant = new Set([...other, ...elsewhere])
+  const told = withMissing(
+    other,
+    was.filter((line) => meant.has(line)),
   )
-  const toldOf = new Map(old.map((passage, index) => [passage, told[index] ?? '']))
-  const since = inPassages(now, partsOf(now, old))
-  const before = heirsOf(since, old)
-  const added = since.filter((passage) => !before.has(passage)).flatMap(linesOf)
-  const putBack = correctedIn(without(other, told.flatMap(linesOf)), added)
-  const changed = since.flatMap((passage) => {
-    const first = before.get(passage)
-    if (first !== undefined) return withBoth(first, passage, toldOf.get(first) ?? '')
-    return without(
-      linesOf(passage),
-      putBack.map(({ replace }) => replace),
-    )
-  })
-  const changes = pageEditsFromCopy(page, asPage(told), asPage(changed))
-  const corrected = putBack.filter(({ find, replace }) => find !== replace)
-  return { ...changes, edits: [...changes.edits, ...corrected.map((change) => ({ page, reason: '', ...change }))] }
+  return pageEditsFromCopy(page, asPage(told), asPage(withChanges(told, was, now)))
 }
 
-function without(lines: string[], others: string[]): string[] {
-  const left = new Set(others)
-  return lines.filter((line) => !left.has(line))
-}
-
-/** The paragraphs whose cut the author has rejected, as the editor has put them back. */
-function correctedIn(kept: string[], added: string[]): Change[] {
-  return alignedStretches(kept, added).flatMap(({ gone: [from, to], came: [start, end] }) => {
-    const [find, replace] = [kept[from], added[start]]
-    const isOne = to - from === 1 && end - start === 1
-    return isOne && find && replace && likeness(wordSet(find), wordSet(replace)) > 0 ? { find, replace } : []
-  })
-}
-
-/** So many words on each side of a paragraph's border tell whether the other text has one there. */
-const BESIDE = 2
-
-/** Which paragraphs are one with that before them in the other text, or have been made of one. */
-function partsOf(lines: string[], other: string[]): Set<number> {
-  const words = lines.map(wordsIn)
-  const rows = new Set(other.flatMap((line) => [...phrasesIn(wordsIn(line), 2 * BESIDE)]))
-  const isPart = (index: number) =>
-    rows.has([...(words[index - 1]?.slice(-BESIDE) ?? []), ...(words[index]?.slice(0, BESIDE) ?? [])].join(' '))
-  const parts = new Set([...lines.keys()].filter(isPart))
-  // Those words may have changed too.
-  for (const [start, end] of heirsInPlace(other, lines).filter((span) => span !== undefined))
-    for (let index = start + 1; index < end; index++) parts.add(index)
-  return parts
-}
-
-/** With each of these parts added to the paragraph before it. */
-function inPassages(lines: string[], parts: ReadonlySet<number>): string[] {
-  const passages: string[] = []
-  for (const [index, line] of lines.entries())
-    passages.push(parts.has(index) ? passages.pop() + PARAGRAPH_BREAK + line : line)
-  return passages
-}
-
-/** So many words tell a paragraph that has been moved and corrected. A shorter one is told by its place. */
-const LEAST_SHARED = 3
-
-const tellingWords = (text: string) => [...new Set(wordsIn(text).filter(isTelling))]
-
-/** What each paragraph is in the other text, wherever it stands there. */
-function heirsOf(lines: string[], others: string[]): Map<string, string> {
-  const [own, known] = [new Set(lines), new Set(others)]
-  const heirs = new Map(lines.flatMap((line) => (known.has(line) ? [[line, line]] : [])))
-  const free = new Set(others.filter((line) => !own.has(line)))
-  function pair(line: string, heir = '') {
-    if (!heirs.has(line) && free.delete(heir)) heirs.set(line, heir)
+/** A row with what only another one has, each item behind the one that it follows there. */
+function withMissing<T>(row: readonly T[], others: readonly T[]): T[] {
+  const known = new Set(row)
+  let last: T | undefined
+  const missing = groupBy(
+    others.flatMap((item) => {
+      if (known.has(item)) last = item
+      return known.has(item) ? [] : { item, last }
+    }),
+    ({ last }) => last,
+  )
+  function behind(last?: T): T[] {
+    const items = missing.get(last) ?? []
+    missing.delete(last)
+    return items.map(({ item }) => item)
   }
-  const alike = sharingSearch([...free], tellingWords)
-  for (const line of own) {
-    const words = tellingWords(line)
-    const isHeir = ([heir, shared]: [string, number]) =>
-      free.has(heir) && shared >= Math.max(LEAST_SHARED, Math.min(words.length, tellingWords(heir).length) / 2)
-    pair(line, [...alike(words)].find(isHeir)?.[0])
+  return [...behind(), ...row.flatMap((item) => [item, ...behind(item)])]
+}
+
+const SIDES = ['was', 'now', 'other'] as const
+type Side = (typeof SIDES)[number]
+
+/** A sentence in each of the texts that have it. Several may be one in another text. */
+type Passage = Record<Side, Sentence[]>
+
+const textOf = (sentences: readonly Sentence[]) =>
+  sentences.map(({ text, lead }, index) => (index > 0 ? lead + text : text)).join('')
+
+/**
+ * The other text with what was changed since. `isHis` tells that it is the editor's, and so has nothing that he has left out:
+ * a sentence that was changed since, and that it lacks, is one that he has put back.
+ */
+export function withChanges(other: string[], was: string[], now: string[], isHis = false): string[] {
+  const texts = { was: sentencesOf(was), now: sentencesOf(now), other: sentencesOf(other) }
+  const passageOf = passagesIn(texts)
+  const made = new Map(
+    [...new Set(passageOf.values())].map((passage) => {
+      const [was, now, other] = SIDES.map((side) => textOf(passage[side])) as [string, string, string]
+      return [passage, withBoth(was, now, other, isHis)]
+    }),
+  )
+  const [old, since, own] = SIDES.map((side) =>
+    rowOf(texts[side], passageOf).filter((passage) => made.get(passage)),
+  ) as [Passage[], Passage[], Passage[]]
+  const before = withMissing(old, own)
+  const unmoved = new Set(lcsPairs(before, since, lengthOf).map(([index]) => before[index]))
+  const row = withMissing(
+    own.filter((passage) => unmoved.has(passage) || passage.now.length === 0),
+    since,
+  )
+
+  /** The white space between two passages, where they stand side by side. */
+  const gapIn = (side: Side, passage: Passage, last?: Passage) =>
+    passage[side].find(({ before }) => (before && passageOf.get(before)) === last)?.lead
+  function gapBefore(passage: Passage, last?: Passage) {
+    const [was, now, other] = SIDES.map((side) => gapIn(side, passage, last))
+    const gap = now === was ? other : (now ?? other)
+    return gap ?? now ?? [...passage.other, ...passage.now][0]?.lead
   }
-  for (const [index, span] of heirsInPlace(lines, others).entries())
-    if (span && span[1] - span[0] === 1) pair(lines[index] ?? '', others[span[0]])
-  return heirs
+  return linesOf(row.map((passage, index) => `${gapBefore(passage, row[index - 1])}${made.get(passage)}`).join(''))
+}
+
+/** As many sentences as can be stay where they are, and of two that have changed places, the longer. */
+const lengthOf = ({ was, other }: Passage) => 1e6 + textOf(was.length > 0 ? was : other).length
+
+const rowOf = (sentences: readonly Sentence[], passageOf: ReadonlyMap<Sentence, Passage>) => [
+  ...new Set(sentences.flatMap((sentence) => passageOf.get(sentence) ?? [])),
+]
+
+function passagesIn(texts: Passage): ReadonlyMap<Sentence, Passage> {
+  const passageOf = new Map<Sentence, Passage>()
+  for (const side of SIDES)
+    for (const sentence of texts[side]) passageOf.set(sentence, { was: [], now: [], other: [], [side]: [sentence] })
+  function tie([one, same]: [Sentence, Sentence]) {
+    const [passage, more] = [passageOf.get(one), passageOf.get(same)]
+    if (!passage || !more || passage === more) return
+    for (const side of SIDES) {
+      for (const sentence of more[side]) passageOf.set(sentence, passage)
+      passage[side] = [...passage[side], ...more[side]].sort((a, b) => a.at - b.at)
+    }
+  }
+  const row = (side: Side) => rowOf(texts[side], passageOf)
+
+  sameSentences(texts.was, texts.other).forEach(tie)
+  // What has been put back since stands in the other text still.
+  const known = withMissing(row('was'), row('other')).flatMap(({ was, other }) => (was.length > 0 ? was : other))
+  sameSentences(known, texts.now).forEach(tie)
+  for (const side of ['other', 'now'] as const) inPlace(row('was'), row(side), side).forEach(tie)
+  return passageOf
+}
+
+/** What has nothing in common with what it replaces is known by its place: behind the same one, in as many paragraphs. */
+function inPlace(before: readonly Passage[], after: readonly Passage[], side: Side): [Sentence, Sentence][] {
+  const come = onlyIn(side, 'was', after)
+  const isNew = (passage: Passage) => SIDES.every((other) => other === side || passage[other].length === 0)
+  return [...onlyIn('was', side, before)].flatMap(([last, paragraphs]) => {
+    const others = come.get(last) ?? []
+    if (others.length !== paragraphs.length || !others.flat().every(isNew)) return []
+    return paragraphs.flatMap((paragraph, index) => {
+      const [old, now] = [paragraph.flatMap(({ was }) => was), others[index]?.flatMap((passage) => passage[side]) ?? []]
+      return old.flatMap((one) => now.map((same): [Sentence, Sentence] => [one, same]))
+    })
+  })
+}
+
+/** The passages that another text has not, in their paragraphs, by the one behind which they stand. */
+function onlyIn(side: Side, other: Side, row: readonly Passage[]): ReadonlyMap<Passage | undefined, Passage[][]> {
+  let paragraphs: Passage[][] = [[]]
+  const all = new Map<Passage | undefined, Passage[][]>([[undefined, paragraphs]])
+  for (const passage of row)
+    if (passage[other].length > 0) {
+      paragraphs = [[]]
+      all.set(passage, paragraphs)
+    } else {
+      if (passage[side][0]?.lead === PARAGRAPH_BREAK) paragraphs.push([])
+      paragraphs.at(-1)?.push(passage)
+    }
+  return all
 }
 
 /** Two changes with fewer words than these between them are of one phrase. */
 const LEAST_BETWEEN = 3
 
 /** A passage with the changes of both. A phrase that both have changed is as it is `now`: a mixture would be nobody's words. */
-function withBoth(was: string, now: string, other: string): string {
+function withBoth(was: string, now: string, other: string, isHis: boolean): string {
   if (now === was) return other
-  if (other === was) return now
+  if (other === was || !was) return now
+  if (!other && (isHis || suggestionEdits(was, now).some(({ insert }) => insert))) return now
   const own = joinedEdits(suggestionEdits(was, now), was, (_last, _edit, between) => !between.trim())
   const others = suggestionEdits(was, other)
   // Of words that the other text has not, a part may have gone.

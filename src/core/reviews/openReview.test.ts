@@ -1137,6 +1137,25 @@ describe('of a copy that the editor has worked on again, only what is new is off
     expect(toDecide(await open({ edits }))).toEqual([])
   })
 
+  test('a paragraph that he has put back elsewhere moves there, and a word that he has cut from it stays away when he goes on', async () => {
+    const sent = ['Nell waited.', 'Tom ran the last old ferry to the island.', 'It rained all night.']
+    const { open, root, write } = await sentBook({ 'Chapters/A.md': sent.join('\n\n') })
+    const gone = cut('A', sent[1]!)
+    const first = await open({ edits: [gone] })
+    await recordEditOutcomes(root, first.conversationId, { [first.edits[0]!.id]: 'rejected' })
+    const put = (line: string) => ({ edits: [gone, below('A', sent[2]!, line)] })
+    const [shorter, last] = ['Tom ran the ferry to the island.', 'Tom took the ferry to the island.']
+    const second = await open({ ...again(1), ...put(shorter) })
+    expect(toDecide(second)).toEqual([
+      ['A', sent[1], ''],
+      ['A', sent[2], `${sent[2]}\n\n${shorter}`],
+    ])
+    const outcomes = second.edits.map(({ id }) => [id, 'accepted'])
+    await recordEditOutcomes(root, second.conversationId, Object.fromEntries(outcomes))
+    write({ 'Chapters/A.md': [sent[0], sent[2], shorter].join('\n\n') })
+    expect(toDecide(await open({ ...again(2), ...put(last) }))).toEqual([['A', shorter, last]])
+  })
+
   test('a sentence that he moves goes in her words where she has rejected his, and takes no change beside it along', async () => {
     const [lamp, his] = ['The lamp in the hall was lit.', 'Not a single soul had lit the lamp.']
     const { open, root } = await sentBook({ 'Chapters/A.md': `Tom slept. ${lamp}\n\nIt rained.\n\nNell waited.\n` })

@@ -5,7 +5,7 @@
 import type { ProjectRecord } from '../../shared/book/project'
 import { editsOf } from '../../shared/reviews/conversation'
 import { tellsLetter } from '../../shared/reviews/letter'
-import { linesBrought, linesOf, linesTaken } from '../../shared/reviews/lines'
+import { linesBrought, linesCut, linesOf, linesTaken } from '../../shared/reviews/lines'
 import { blocksOf } from '../../shared/reviews/locate'
 import { partPageMoves } from '../../shared/reviews/pageMoves'
 import { bareText, hasMostOf } from '../../shared/reviews/phrases'
@@ -13,7 +13,7 @@ import { placeEdits } from '../../shared/reviews/placeEdits'
 import { type DraftEdit, isChange, isUndecided, type Review, type SuggestedEdit } from '../../shared/reviews/review'
 import type { PageTexts } from '../../shared/reviews/tellingPassages'
 import { cached, compact, groupBy, groupsOf, uniqueBy } from '../../shared/values'
-import { changesInWordsOf } from './changesInWordsOf'
+import { changesInWordsOf, withChanges } from './changesInWordsOf'
 import { isOfReview, keyOfReview, listEditorReviews, type ReviewConversation } from './conversations'
 import { addedPages, type CopyPage, made, paragraphsOf, sentPages } from './copyPages'
 import { openedAgain } from './openedAgain'
@@ -124,10 +124,10 @@ function onPagesNow(edits: SuggestedEdit[], returned: ReviewConversation, pages:
 }
 
 /** The editor's page with the edits of one return, which may quote the author's words where she had rejected his. */
-function withEdits({ name, decided, accepted }: CopyPage, edits: Decided[]): string[] {
+function withEdits({ decided, accepted }: CopyPage, edits: Decided[]): string[] {
   const isHers = edits.every(({ find }) => linesOf(find).every((line) => accepted.includes(line)))
   if (!isHers) return made(decided, edits)
-  return made(decided, changesInWordsOf(name, decided, accepted, made(accepted, edits)).edits)
+  return withChanges(decided, accepted, made(accepted, edits), true)
 }
 
 /** The pages with the edits of one return, which were made on texts that have the earlier ones. */
@@ -158,8 +158,13 @@ function sinceDecided(
   decided: Decided[],
 ): ArrivedReview {
   const { copy, edits } = review
-  const comeAgain = new Set(edits.map(keyOf))
-  const notAsDecided = new Set(decided.flatMap((edit) => (comeAgain.has(keyOf(edit)) ? [] : edit.page)))
+  const [known, comeAgain] = [new Set(decided.map(keyOf)), new Set(edits.map(keyOf))]
+  const isNew = (edit: SuggestedEdit) => !known.has(keyOf(edit))
+  const bringing = new Set(edits.filter((edit) => isNew(edit) && linesBrought(edit).length > 0).map(({ page }) => page))
+  // What he had cut may stand elsewhere on the page now.
+  const isAgain = (edit: Decided) =>
+    comeAgain.has(keyOf(edit)) && !(linesCut(edit).length > 0 && bringing.has(edit.page))
+  const notAsDecided = new Set(decided.flatMap((edit) => (isAgain(edit) ? [] : edit.page)))
   const changed = copy.filter(({ name, sent }) => notAsDecided.has(name) || sent.length === 0)
   const isAsDecided = (edit: SuggestedEdit) => !isChange(edit) || !changed.some(({ name }) => name === edit.page)
 

@@ -1,0 +1,52 @@
+import { expect, test } from 'vitest'
+import { withChanges } from './changesInWordsOf'
+
+const [LAMP, DOG] = ['The lamp burned low in the kitchen.', 'Then the dog barked at the gate.']
+
+// What the author has, the editor's page as he returned it last and as it is now, and hers with what he has changed since.
+test.each<[string, string[], string[], string[], string[]]>([
+  [
+    'a sentence that he has put back, before one that begins like it',
+    ['It rained. He sat down by the fire. He took off his boots.'],
+    ['It rained. He took off his boots.'],
+    ['It rained. He sat by the fire. He pulled off his boots.'],
+    ['It rained. He sat by the fire. He pulled off his boots.'],
+  ],
+  [
+    'a word of sentences whose order she has kept',
+    [`It rained. Nobody came. ${DOG}`],
+    [`Nobody came. It rained. ${DOG}`],
+    [`Nobody called. It rained. ${DOG}`],
+    [`It rained. Nobody called. ${DOG}`],
+  ],
+  [
+    'a sentence that he has put back in another place',
+    [`${LAMP} Nobody came. ${DOG}`],
+    [`Nobody came. ${DOG}`],
+    [`Nobody came. ${DOG} ${LAMP.replace('low', 'dim')}`],
+    [`Nobody came. ${DOG} ${LAMP.replace('low', 'dim')}`],
+  ],
+  [
+    'a paragraph between two that she has kept as one',
+    ['He sat down. Nobody came.'],
+    ['He sat down.', 'Nobody came.'],
+    ['He sat down.', 'The clock struck.', 'Nobody came.'],
+    ['He sat down.', 'The clock struck.', 'Nobody came.'],
+  ],
+  [
+    'words for a sentence that he has made of two others, which she has kept',
+    [`It rained. ${LAMP} Nobody came.`, DOG],
+    ['It rained. All was dark.', DOG],
+    ['It rained. All was silent.', DOG],
+    ['It rained. All was silent.', DOG],
+  ],
+  [
+    'a new place for a paragraph, beside one that he had moved in vain',
+    ['It rained.', LAMP, 'Nobody came.', DOG],
+    [LAMP, 'It rained.', 'Nobody came.', DOG],
+    [LAMP, 'It rained.', DOG, 'Nobody came.'],
+    ['It rained.', LAMP, DOG, 'Nobody came.'],
+  ],
+])('%s', (_, hers, last, now, changed) => {
+  expect(withChanges(hers, last, now)).toEqual(changed)
+})

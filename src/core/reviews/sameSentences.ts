@@ -1,0 +1,73 @@
+// Which sentences of a page are the same in another text of it, corrected, moved, parted or joined.
+
+import { alignedStretches } from '../../shared/reviews/align'
+import { isMostLeft } from '../../shared/reviews/heirs'
+import { lcsPairs } from '../../shared/reviews/lcs'
+import { PARAGRAPH_BREAK } from '../../shared/reviews/lines'
+import { isTelling, sharingSearch, wordsIn } from '../../shared/reviews/phrases'
+import { SENTENCE_GAP } from '../../shared/reviews/sentenceGaps'
+import { groupBy } from '../../shared/values'
+
+export interface Sentence {
+  text: string
+  /** The white space before it. */
+  lead: string
+  before?: Sentence
+  at: number
+}
+
+export function sentencesOf(lines: readonly string[]): Sentence[] {
+  let before: Sentence | undefined
+  return lines.flatMap((line) => {
+    const gaps = [PARAGRAPH_BREAK, ...(line.match(SENTENCE_GAP) ?? [])]
+    return line.split(SENTENCE_GAP).map((text, index) => {
+      before = { text, lead: gaps[index] ?? '', before, at: (before?.at ?? 0) + 1 }
+      return before
+    })
+  })
+}
+
+/** So many words tell a sentence that has been moved and corrected. A shorter one is told by its place. */
+const LEAST_SHARED = 3
+
+const tellingWords = ({ text }: Sentence) => [...new Set(wordsIn(text).filter(isTelling))]
+
+const textsOf = (sentences: readonly Sentence[]) => sentences.map(({ text }) => text)
+
+/** Any two may have the same small words, but not in the same order. One may have been cut down to a part. */
+const areAlike = (...sides: [Sentence[], Sentence[]]) => {
+  const [before, after] = sides.map(textsOf) as [string[], string[]]
+  return isMostLeft(before, after) || isMostLeft(after, before)
+}
+
+/** In pairs. One that was parted is in several. */
+export function sameSentences(before: readonly Sentence[], after: readonly Sentence[]): [Sentence, Sentence][] {
+  const pairs: [Sentence, Sentence][] = []
+  const [left, free] = [new Set(before), new Set(after)]
+  function pair(one?: Sentence, same?: Sentence) {
+    if (!one || !same) return
+    pairs.push([one, same])
+    left.delete(one)
+    free.delete(same)
+  }
+  for (const [i, j] of lcsPairs(textsOf(before), textsOf(after))) pair(before[i], after[j])
+  const moved: Map<string, Sentence[]> = groupBy([...free], ({ text }) => text)
+  for (const sentence of left) pair(sentence, moved.get(sentence.text)?.shift())
+
+  const [rest, others] = [[...left], [...free]]
+  for (const { kind, gone, came } of alignedStretches(textsOf(rest), textsOf(others))) {
+    const [old, now] = [rest.slice(...gone), others.slice(...came)]
+    if (kind !== 'unaligned' && areAlike(old, now)) for (const one of old) for (const same of now) pair(one, same)
+  }
+
+  const alike = sharingSearch([...free], tellingWords)
+  for (const sentence of left) {
+    const words = tellingWords(sentence)
+    const isSame = ([other, shared]: [Sentence, number]) =>
+      free.has(other) &&
+      shared >= Math.max(LEAST_SHARED, Math.min(words.length, tellingWords(other).length) / 2) &&
+      areAlike([sentence], [other])
+    pair(sentence, [...alike(words)].find(isSame)?.[0])
+  }
+  return pairs
+}
