@@ -2,87 +2,23 @@
 // them now.
 
 import type { ProjectRecord } from '../../shared/book/project'
-import { pageBlocks, readWords } from '../../shared/pageHtml/pageBlocks'
-import { isMostLeft, keptShare } from '../../shared/reviews/heirs'
-import { type Change, linesBrought, linesOf, linesTaken, PARAGRAPH_BREAK } from '../../shared/reviews/lines'
+import { pageBlocks } from '../../shared/pageHtml/pageBlocks'
+import { keptShare } from '../../shared/reviews/heirs'
+import { type Change, linesBrought, linesTaken, PARAGRAPH_BREAK } from '../../shared/reviews/lines'
 import { locateFind } from '../../shared/reviews/locate'
-import { merged } from '../../shared/reviews/merge'
-import { haveSameWords, placeOfMoved } from '../../shared/reviews/pageMoves'
-import { hasMostOf, isLong, LEAST_STANDING, phrasesOf, sharingSearch, wordsIn } from '../../shared/reviews/phrases'
-import { inOwnParagraphs } from '../../shared/reviews/rebase'
+import { hasMostOf, isLong, LEAST_STANDING } from '../../shared/reviews/phrases'
 import { isChange, type ReviewPage, type SuggestedEdit } from '../../shared/reviews/review'
 import { SENTENCE_GAP } from '../../shared/reviews/sentenceGaps'
 import type { PageTexts } from '../../shared/reviews/tellingPassages'
 import { cached } from '../../shared/values'
-import { type CopyPage, lookalikeSearch } from './copyPages'
+import type { CopyPage } from './copyPages'
 import { passagesTaken } from './movedSince'
-import { inOwnWords, type Quoted, quoteSearch, type Together } from './ownPlaces'
+import { inOwnWords, type Quoted } from './ownPlaces'
 import { changedSince } from './reviewPages'
+import { hasJoined, isChanged, joined, ownSearch, placeSearch, type Taken } from './takenParagraphs'
+import { isWhole, madeOfBoth, type Written, writtenAs, writtenParagraphs } from './wordsOfBoth'
 
-/** A paragraph as it is written in its page's file, or what stands between two, and its words. */
-interface Written {
-  written: string
-  words: string
-}
-
-function writtenParagraphs(text: string, { format }: ProjectRecord): Written[] {
-  const pieces = text.split(format === 'classic' ? /(\n+)/ : /(\n\s*\n)/)
-  return pieces.map((written) => ({ written, words: written.trim() && readWords(written, format).trim() }))
-}
-
-/** A footnote's text is elsewhere, and may be another one on the new page. */
-const isWhole = ({ written }: Written) => !written.includes('[^')
-
-/** The first with these words, unless another has them in italics. */
-function writtenAs(paragraphs: readonly Written[], words: string): Written | undefined {
-  const [found, ...others] = paragraphs.filter((paragraph) => paragraph.words === words)
-  if (!found) {
-    // She has joined it to another.
-    const isPart = paragraphs.some((paragraph) => isPlain(paragraph) && paragraph.words.includes(words))
-    return isPart ? { written: words, words } : undefined
-  }
-  const isOnlyOne = others.every(({ written }) => written.trim() === found.written.trim())
-  return isOnlyOne && isWhole(found) ? found : undefined
-}
-
-const isPlain = ({ written, words }: Written) => written.trim() === words
-
-/** What the author has joined to one of the others. */
-const partsBeside = (text: string, others: readonly string[]) =>
-  others.flatMap((other) => {
-    if (text.startsWith(`${other} `)) return text.slice(other.length + 1)
-    return text.endsWith(` ${other}`) ? text.slice(0, -other.length - 1) : []
-  })
-
-/** As `quoteSearch`, but a paragraph whose place does not tell is told by its words. `missing` are those that no page has. */
-function ownSearch(
-  project: ProjectRecord,
-  texts: PageTexts,
-  edits: readonly SuggestedEdit[],
-  copy: readonly CopyPage[],
-  missing: ReadonlySet<string>,
-) {
-  const blocksOf = cached((file: string) => pageBlocks(texts.get(file) ?? '', project.format))
-  const lookalikesOf = lookalikeSearch(project, texts, edits, copy)
-  const quotedBy = quoteSearch(project, texts, copy)
-  const isInBook = hasMostOf(missing.size > 0 ? [...texts.values()].join('\n') : '')
-  function ownByWords(edit: SuggestedEdit, line: string): string[] | undefined {
-    if (!missing.has(line)) return [line]
-    // She has deleted it, whatever she has made of those around it.
-    if (edit.file && edit.find === line && !line.split(SENTENCE_GAP).some(isInBook)) return []
-    const lookalikes = lookalikesOf({ ...edit, find: line })
-    const blocks = blocksOf(edit.file ?? '')
-    const isAnothers = edits.some((other) => other !== edit && linesTaken(other).includes(line))
-    const own = isAnothers ? undefined : inOwnParagraphs(blocks, line, lookalikes)
-    if (own) return linesOf(own)
-    const [part, second] = blocks
-      .flatMap(({ text }) => partsBeside(text, lookalikes))
-      .filter((one) => isMostLeft([line], [one]) && isMostLeft([one], [line]))
-    return part && !second ? [part] : undefined
-  }
-  return (edit: SuggestedEdit, together?: Together): Quoted[] =>
-    quotedBy(edit, together).map((one) => ({ ...one, own: one.own ?? ownByWords(edit, one.line) }))
-}
+const linesIn = (paragraphs: readonly Written[]) => paragraphs.map(({ words }) => words)
 
 /** Of a paragraph, the editor may have taken only the end. */
 const takenBy = (edit: SuggestedEdit) => (linesBrought(edit).length > 0 ? passagesTaken(edit) : linesTaken(edit))
@@ -103,58 +39,6 @@ function mixSearch(goes: readonly string[], comes: readonly string[]) {
   }
 }
 
-/** A paragraph that an edit takes from its page. */
-interface Taken extends Quoted {
-  page: string
-  file?: string
-  /** Whether the edit can be put into the author's words. */
-  isTold: boolean
-}
-
-const isChanged = ({ line, own }: Taken) => own?.join('\n') !== line
-
-/** Those that belong together, as one of the two has joined them. */
-function joined(all: readonly Taken[], areJoined: (one: Taken, other: Taken) => boolean): Taken[][] {
-  let groups: Taken[][] = []
-  for (const one of all) {
-    const isNear = (group: Taken[]) => group.some((other) => areJoined(other, one))
-    groups = [...groups.filter((group) => !isNear(group)), [...groups.filter(isNear).flat(), one]]
-  }
-  return groups
-}
-
-/** Whether the author has joined the other paragraph, of which nothing stands in its own place, to what she has made of one. */
-const hasJoined = (one: Taken, other: Taken) =>
-  one !== other &&
-  one.file === other.file &&
-  other.own?.length === 0 &&
-  !!one.own?.some((own) => hasMostOf(own)(other.line))
-
-/** Whether all of the author's words are there, but for those that the editor has cut. */
-function hasHers(now: readonly string[], sent: readonly string[], his: readonly string[], own: readonly string[]) {
-  const wordsOf = (lines: readonly string[]) => new Set(wordsIn(lines.join('\n')))
-  const [has, had, left] = [wordsOf(now), wordsOf(sent), wordsOf(his)]
-  return [...wordsOf(own)].every((word) => has.has(word) || (had.has(word) && !left.has(word)))
-}
-
-/** Returns where the editor has put one of the paragraphs that he has `taken` among these of his, be it corrected or parted. */
-function placeSearch(lines: readonly string[], taken: readonly Taken[]) {
-  const sharing = sharingSearch([...lines.keys()], (index) => phrasesOf(lines[index] ?? ''))
-  const others = new Set(taken.map(({ line }) => line))
-  return cached((one: Taken): number[] => {
-    const at = placeOfMoved(lines, taken, one) ?? -1
-    if (haveSameWords(lines[at] ?? '', one.line)) return [at]
-    const isPart = (index: number) => {
-      const line = lines[index] ?? ''
-      const isOthers = others.has(line) || !(isLong(line) || index === at || one.line.includes(line))
-      return !isOthers && (isMostLeft([line], [one.line]) || (index === at && hasMostOf(line)(one.line)))
-    }
-    // One corrected word leaves few phrases of a short paragraph.
-    const like = new Set([at, ...sharing(phrasesOf(one.line)).keys()])
-    return [...like].filter(isPart).sort((a, b) => a - b)
-  })
-}
-
 /**
  * The new pages with the paragraphs that the edits take from others as the author has them there. `rebased` are those edits in
  * her words, by id, `changed` the paragraphs of which that cannot be told, and `refused` the editor's where both have changed
@@ -173,7 +57,7 @@ export function withOwnParagraphs(
   const goes = changes.flatMap(takenBy)
   const changedOn = pages.map((page) => changedSince(page, goes, [...texts.values()]))
   const missing = new Set(changedOn.flat())
-  const quotedBy = ownSearch(project, texts, edits, copy, missing)
+  const quotedBy = ownSearch(project, texts, edits, copy, missing, blocksOf)
   const ofNewPages = copy.flatMap(({ sent, accepted }) => (sent.length > 0 ? [] : accepted))
   // What ends a chapter goes with its end, and what she has made of the paragraphs of two new pages comes once.
   const isNew = hasMostOf(ofNewPages.join('\n'))
@@ -191,7 +75,7 @@ export function withOwnParagraphs(
 
   const written = pages.map((page) => writtenParagraphs(page.text, project))
   const standing = written.flatMap((paragraphs) => paragraphs.filter(({ words }) => words))
-  const lines = standing.map(({ words }) => words)
+  const lines = linesIn(standing)
   const areHere = pages.map(({ text }) => hasMostOf(text))
   const all = cuts.flatMap(({ quoted }) => quoted.filter(({ isTaken }) => isTaken))
   const placesOf = placeSearch(lines, all)
@@ -202,8 +86,7 @@ export function withOwnParagraphs(
   const isWithin = ({ line, file }: Taken) => paragraphsOf(file).some(({ words }) => words.includes(line))
 
   /** What both have made of paragraphs that belong together. Undefined if that cannot be told. */
-  function comingAs(group: readonly Taken[], places: readonly number[]) {
-    const his = places.flatMap((index) => standing[index] ?? [])
+  function comingAs(group: readonly Taken[], his: readonly Written[]) {
     const isGone = (one: Taken) => one.own?.length === 0 && !group.some((other) => hasJoined(other, one))
     const [gone, left] = [group.filter(isGone), group.filter((one) => !isGone(one))]
     // She may have put it on another page, and written others in its place. A short one may be reworded whole.
@@ -211,26 +94,14 @@ export function withOwnParagraphs(
       missing.has(one.line) ||
       !isLong(one.line) ||
       (isGone(one) ? !isWithin(one) : !one.own?.length || keptShare([one.line], one.own) >= LEAST_STANDING)
-    const hers = left.flatMap(({ own = [], file }) => own.map((part) => writtenAs(paragraphsOf(file), part)))
-    if (his.length === 0 || !his.every(isWhole) || !group.every(isLeft) || !left.every(({ isTold }) => isTold))
-      return undefined
-    const [sent, own] = [left.map(({ line }) => line), left.flatMap(({ own = [] }) => own)]
-    const [all, asHis] = [group.map(({ line }) => line), his.map(({ words }) => words)]
-    // What she has deleted comes no more.
-    const wished = gone.reduce<string[] | undefined>(
-      (now, { line }) => (now?.some((one) => one.includes(line)) ? merged([line], [], now) : undefined),
-      asHis,
-    )
-    const inBoth = wished && (sent.length > 0 ? merged(sent, wished, own) : wished)
-    const known = [...his, ...hers.flatMap((one) => one ?? [])]
-    if (known.length < his.length + hers.length) return undefined
-    // What both have corrected has no marks that tell how it is written.
-    const mayMerge = inBoth && known.every((one) => isPlain(one) || inBoth.includes(one.words))
-    const both = mayMerge && hasHers(inBoth, sent, wished, own) ? inBoth : own
-    // Where both have changed the same words, hers stay.
-    const refused = both === inBoth || haveSameWords(asHis.join(' '), all.join(' ')) ? [] : asHis
-    if (refused.length > 0 && isMixed(all, asHis)) return undefined
-    return { both: both.map((part) => known.find(({ words }) => words === part)?.written.trim() ?? part), refused }
+    const own = left.flatMap(({ own = [], file }) => own.map((line) => writtenAs(paragraphsOf(file), line)))
+    const hers = own.flatMap((one) => one ?? [])
+    const isTold = hers.length === own.length && group.every(isLeft) && left.every(({ isTold }) => isTold)
+    if (his.length === 0 || !his.every(isWhole) || !isTold) return undefined
+    const [sent, deleted] = [left, gone].map((ones) => ones.map(({ line }) => line)) as [string[], string[]]
+    const made = madeOfBoth({ sent, gone: deleted, his, hers })
+    const isTorn = made.refused.length > 0 && isMixed([...sent, ...deleted], linesIn(his))
+    return isTorn ? undefined : made
   }
 
   const now = new Map<Written | undefined, string>()
@@ -242,14 +113,14 @@ export function withOwnParagraphs(
   const involved = taken.filter((one) => isChanged(one) || ofChanged(one.line))
   for (const group of joined(involved, areJoined)) {
     const places = [...new Set(group.flatMap(placesOf))].sort((a, b) => a - b)
-    const coming = group.some(isChanged) ? comingAs(group, places) : undefined
+    const his = places.flatMap((index) => standing[index] ?? [])
+    const coming = group.some(isChanged) ? comingAs(group, his) : undefined
     if (!coming) continue
     const { both } = coming
     for (const one of group) came.add(one)
     for (const words of coming.refused) refused.add(words)
-    for (const [k, at] of places.entries()) {
-      const place = standing[at] as Written
-      const parts = both.length === places.length ? both.slice(k, k + 1) : k === 0 ? both : []
+    for (const [k, place] of his.entries()) {
+      const parts = both.length === his.length ? both.slice(k, k + 1) : k === 0 ? both : []
       const text = parts.join(project.format === 'classic' ? '\n' : PARAGRAPH_BREAK)
       now.set(
         place,

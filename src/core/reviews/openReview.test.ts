@@ -400,12 +400,23 @@ test.each([
   expect([read('Chapters/New.md').trim(), edits[0]?.outcome]).toEqual(comes ? [WIND, undefined] : ['', 'accepted'])
 })
 
-test('the author is told of the end of a paragraph that a new page begins with and that she has changed since', async () => {
-  const { open, write } = await sentBook({ 'Chapters/A.md': `${NOON} ${WIND}` })
-  write({ 'Chapters/A.md': `${NOON} ${WIND.replace('closed', 'shut')}` })
-  const { byHand } = await open({ edits: [change('A', `${NOON} ${WIND}`, NOON)], pages: [newPage('New', 'A', WIND)] })
-  expect(byHand).toEqual([expect.stringContaining(`changed since: “${WIND}”.`)])
-})
+test.each([
+  ['corrected', [`${NOON} ${SHUT}`], [NOON], SHUT],
+  ['corrected, and written before,', [`${NOON} ${ASKED} ${SHUT}`], [`${NOON} ${ASKED}`], SHUT],
+  ['parted', [`${NOON} Petra shut the shutters.`, 'Against the wind.'], undefined, WIND],
+])(
+  'the end of a paragraph with which a new page begins and that the author has %s stands there as she has it, or she is told',
+  async (_, hers, stays, comes) => {
+    const { open, read, write } = await sentBook({ 'Chapters/A.md': `${NOON} ${WIND}` })
+    write({ 'Chapters/A.md': hers.join('\n\n') })
+    const { edits, byHand } = await open({
+      edits: [change('A', `${NOON} ${WIND}`, NOON)],
+      pages: [newPage('New', 'A', WIND)],
+    })
+    expect([made(hers, edits), read('Chapters/New.md').trim()]).toEqual([stays ?? hers, comes])
+    expect(byHand).toEqual(stays ? [] : [expect.stringContaining(`changed since: “${WIND}”.`)])
+  },
+)
 
 const SPLIT = ['Petra closed the shutters.', 'Against the wind.'] as const
 
