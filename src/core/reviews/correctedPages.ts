@@ -39,6 +39,29 @@ function mixSearch(goes: readonly string[], comes: readonly string[]) {
   }
 }
 
+interface Cut {
+  edit: SuggestedEdit
+  quoted: readonly Taken[]
+}
+
+/** The edits in the author's words, by id. Of what she has changed, only what `came` to a new page goes from its old one. */
+function inHerWords(cuts: readonly Cut[], taken: readonly Taken[], came: ReadonlySet<Taken>): Map<string, Change> {
+  const goes = (one: Taken) => one.isTaken && (came.has(one) || !isChanged(one))
+  return new Map(
+    cuts.flatMap(({ edit, quoted }): [string, Change][] => {
+      const all = quoted.filter(({ isTaken }) => isTaken)
+      // Where she has deleted all that it takes, nothing is left to decide.
+      if (all.length > 0 && all.every((one) => came.has(one) && one.own?.length === 0))
+        return [[edit.id, { find: '', replace: '' }]]
+      const own = inOwnWords(
+        edit,
+        quoted.map((one) => ({ ...one, isTaken: goes(one) })),
+      )
+      return own && all.some((one) => goes(one) && taken.includes(one)) ? [[edit.id, own]] : []
+    }),
+  )
+}
+
 /**
  * The new pages with the paragraphs that the edits take from others as the author has them there. `rebased` are those edits in
  * her words, by id, `changed` the paragraphs of which that cannot be told, and `refused` the editor's where both have changed
@@ -63,7 +86,7 @@ export function withOwnParagraphs(
   const isNew = hasMostOf(ofNewPages.join('\n'))
   const comesToNew = (line: string) => [line, ...line.split(SENTENCE_GAP).filter(isLong)].some(isNew)
   const together = new Set([...changes.flatMap(linesTaken).filter(comesToNew), undefined])
-  const cuts = changes.map((edit) => {
+  const cuts = changes.map((edit): Cut => {
     const withHers = quotedBy(edit, together)
     const canGo = ({ own = [] }: Quoted) => own.every((line) => writtenAs(paragraphsOf(edit.file), line))
     const quoted = withHers.every(canGo) ? withHers : quotedBy(edit)
@@ -130,19 +153,6 @@ export function withOwnParagraphs(
     }
   }
 
-  const rebased = new Map<string, Change>()
-  for (const { edit, quoted } of cuts) {
-    const going = quoted.filter(({ isTaken }) => isTaken)
-    const stays = (one: Taken) => isChanged(one) && !came.has(one)
-    const own = inOwnWords(
-      edit,
-      quoted.map((one) => ({ ...one, isTaken: one.isTaken && !stays(one) })),
-    )
-    // Where she has deleted all that it takes, nothing is left to decide.
-    if (going.length > 0 && going.every((one) => came.has(one) && one.own?.length === 0))
-      rebased.set(edit.id, { find: '', replace: '' })
-    else if (own && going.some((one) => taken.includes(one) && !stays(one))) rebased.set(edit.id, own)
-  }
   const told = new Set([...came].map(({ line }) => line))
   const left = taken.filter((one) => isChanged(one) && !came.has(one) && !one.own?.includes(one.line))
   const planned = pages.map((page, k) => {
@@ -160,5 +170,5 @@ export function withOwnParagraphs(
       refused: [...refused].filter((words) => paragraphs.some((one) => one.words === words)),
     }
   })
-  return { planned, rebased }
+  return { planned, rebased: inHerWords(cuts, taken, came) }
 }
