@@ -2,172 +2,173 @@
 // them now.
 
 import type { ProjectRecord } from '../../shared/book/project'
-import { pageBlocks, readWords } from '../../shared/pageHtml/pageBlocks'
+import { pageBlocks } from '../../shared/pageHtml/pageBlocks'
 import { keptShare } from '../../shared/reviews/heirs'
-import { type Change, linesBrought, linesOf, linesTaken, PARAGRAPH_BREAK } from '../../shared/reviews/lines'
-import { haveSameWords, inWordsOfBoth, placeOfMoved } from '../../shared/reviews/pageMoves'
+import { type Change, linesBrought, linesTaken, PARAGRAPH_BREAK } from '../../shared/reviews/lines'
+import { locateFind } from '../../shared/reviews/locate'
 import { hasMostOf, isLong, LEAST_STANDING } from '../../shared/reviews/phrases'
-import { inOwnParagraphs } from '../../shared/reviews/rebase'
 import { isChange, type ReviewPage, type SuggestedEdit } from '../../shared/reviews/review'
+import { SENTENCE_GAP } from '../../shared/reviews/sentenceGaps'
 import type { PageTexts } from '../../shared/reviews/tellingPassages'
 import { cached } from '../../shared/values'
-import { type CopyPage, lookalikeSearch } from './copyPages'
+import type { CopyPage } from './copyPages'
 import { passagesTaken } from './movedSince'
-import { inOwnWords, type Quoted, quoteSearch, type Together } from './ownPlaces'
+import { inOwnWords, type Quoted } from './ownPlaces'
 import { changedSince } from './reviewPages'
+import { hasJoined, isChanged, joined, ownSearch, placeSearch, type Taken } from './takenParagraphs'
+import { isWhole, madeOfBoth, type Written, writtenAs, writtenParagraphs } from './wordsOfBoth'
 
-/** A paragraph as it is written in its page's file, or what stands between two, and its words. */
-interface Written {
-  written: string
-  words: string
-}
-
-function writtenParagraphs(text: string, { format }: ProjectRecord): Written[] {
-  const pieces = text.split(format === 'classic' ? /(\n+)/ : /(\n\s*\n)/)
-  return pieces.map((written) => ({ written, words: written.trim() && readWords(written, format).trim() }))
-}
-
-/** A footnote's text is elsewhere, and may be another one on the new page. */
-const isWhole = ({ written }: Written) => !written.includes('[^')
-
-/** The first with these words, unless another has them in italics. */
-function writtenAs(paragraphs: readonly Written[], words: string): Written | undefined {
-  const [found, ...others] = paragraphs.filter((paragraph) => paragraph.words === words)
-  const isOnlyOne = others.every(({ written }) => written.trim() === found?.written.trim())
-  return found && isOnlyOne && isWhole(found) ? found : undefined
-}
-
-const isPlain = ({ written, words }: Written) => written.trim() === words
-
-/** As `quoteSearch`, but a paragraph whose place does not tell is told by its words. `missing` are those that no page has. */
-function ownSearch(
-  project: ProjectRecord,
-  texts: PageTexts,
-  edits: readonly SuggestedEdit[],
-  copy: readonly CopyPage[],
-  missing: ReadonlySet<string>,
-) {
-  const blocksOf = cached((file: string) => pageBlocks(texts.get(file) ?? '', project.format))
-  const lookalikesOf = lookalikeSearch(project, texts, edits, copy)
-  const quotedBy = quoteSearch(project, texts, copy)
-  function ownByWords(edit: SuggestedEdit, line: string): string[] | undefined {
-    if (!missing.has(line)) return [line]
-    const isAnothers = edits.some((other) => other !== edit && linesTaken(other).includes(line))
-    const own = !isAnothers && inOwnParagraphs(blocksOf(edit.file ?? ''), line, lookalikesOf({ ...edit, find: line }))
-    return own ? linesOf(own) : undefined
-  }
-  return (edit: SuggestedEdit, together?: Together): Quoted[] =>
-    quotedBy(edit, together).map((one) => ({ ...one, own: one.own ?? ownByWords(edit, one.line) }))
-}
+const linesIn = (paragraphs: readonly Written[]) => paragraphs.map(({ words }) => words)
 
 /** Of a paragraph, the editor may have taken only the end. */
 const takenBy = (edit: SuggestedEdit) => (linesBrought(edit).length > 0 ? passagesTaken(edit) : linesTaken(edit))
 
 /**
- * Returns whether the editor has put words of other paragraphs into one, or words of it into others. `goes` is what he takes
- * from its place, and `comes` what he puts somewhere.
+ * Returns whether the editor has put words of other paragraphs among these, or words of these into others. `goes` is what he
+ * takes from its place, and `comes` what he puts somewhere.
  */
-function mixSearch(goes: readonly string[], comes: readonly string[]): (line: string, his: string) => boolean {
-  return (line, his) => {
-    const isAmong = (lines: readonly string[]) =>
-      hasMostOf(lines.filter((one) => one !== line && one !== his).join('\n'))
-    const [cut, added] = [passagesTaken({ find: line, replace: his }), passagesTaken({ find: his, replace: line })]
-    return cut.some(isAmong(comes)) || added.some(isAmong(goes))
+function mixSearch(goes: readonly string[], comes: readonly string[]) {
+  return (sent: readonly string[], his: readonly string[]): boolean => {
+    const own = new Set([...sent, ...his])
+    const isAmong = (lines: readonly string[]) => hasMostOf(lines.filter((line) => !own.has(line)).join('\n'))
+    const [find, replace] = [sent, his].map((lines) => lines.join(PARAGRAPH_BREAK)) as [string, string]
+    return (
+      passagesTaken({ find, replace }).some(isAmong(comes)) ||
+      passagesTaken({ find: replace, replace: find }).some(isAmong(goes))
+    )
   }
 }
 
+interface Cut {
+  edit: SuggestedEdit
+  quoted: readonly Taken[]
+}
+
+/** The edits in the author's words, by id. Of what she has changed, only what `came` to a new page goes from its old one. */
+function inHerWords(cuts: readonly Cut[], taken: readonly Taken[], came: ReadonlySet<Taken>): Map<string, Change> {
+  const goes = (one: Taken) => one.isTaken && (came.has(one) || !isChanged(one))
+  return new Map(
+    cuts.flatMap(({ edit, quoted }): [string, Change][] => {
+      const all = quoted.filter(({ isTaken }) => isTaken)
+      // Where she has deleted all that it takes, nothing is left to decide.
+      if (all.length > 0 && all.every((one) => came.has(one) && one.own?.length === 0))
+        return [[edit.id, { find: '', replace: '' }]]
+      const own = inOwnWords(
+        edit,
+        quoted.map((one) => ({ ...one, isTaken: goes(one) })),
+      )
+      return own && all.some((one) => goes(one) && taken.includes(one)) ? [[edit.id, own]] : []
+    }),
+  )
+}
+
 /**
- * The page with the paragraphs that the edits take from others as the author has them there. `rebased` are those edits in her
- * words, by id, `changed` the paragraphs of which that cannot be told, and `refused` the editor's where both have changed the
- * same words.
+ * The new pages with the paragraphs that the edits take from others as the author has them there. `rebased` are those edits in
+ * her words, by id, `changed` the paragraphs of which that cannot be told, and `refused` the editor's where both have changed
+ * the same words.
  */
 export function withOwnParagraphs(
   project: ProjectRecord,
   texts: PageTexts,
   edits: readonly SuggestedEdit[],
-  page: ReviewPage,
+  pages: readonly ReviewPage[],
   copy: readonly CopyPage[],
 ) {
   const paragraphsOf = cached((file?: string) => writtenParagraphs(texts.get(file ?? '') ?? '', project))
-  const goes = edits.filter(isChange).flatMap(takenBy)
-  const missing = new Set(changedSince(page, goes, [...texts.values()]))
-  const quotedBy = ownSearch(project, texts, edits, copy, missing)
-  const isHere = hasMostOf(page.text)
+  const blocksOf = cached((file: string) => pageBlocks(texts.get(file) ?? '', project.format))
+  const changes = edits.filter(isChange)
+  const goes = changes.flatMap(takenBy)
+  const changedOn = pages.map((page) => changedSince(page, goes, [...texts.values()]))
+  const missing = new Set(changedOn.flat())
+  const quotedBy = ownSearch(project, texts, edits, copy, missing, blocksOf)
   const ofNewPages = copy.flatMap(({ sent, accepted }) => (sent.length > 0 ? [] : accepted))
   // What ends a chapter goes with its end, and what she has made of the paragraphs of two new pages comes once.
-  const comesToNew = hasMostOf(ofNewPages.join('\n'))
-  const together = new Set([...edits.filter(isChange).flatMap(linesTaken).filter(comesToNew), undefined])
-  const cuts = edits.filter(isChange).map((edit) => {
+  const isNew = hasMostOf(ofNewPages.join('\n'))
+  const comesToNew = (line: string) => [line, ...line.split(SENTENCE_GAP).filter(isLong)].some(isNew)
+  const together = new Set([...changes.flatMap(linesTaken).filter(comesToNew), undefined])
+  const cuts = changes.map((edit): Cut => {
     const withHers = quotedBy(edit, together)
     const canGo = ({ own = [] }: Quoted) => own.every((line) => writtenAs(paragraphsOf(edit.file), line))
     const quoted = withHers.every(canGo) ? withHers : quotedBy(edit)
-    const moved = quoted.filter(({ line, isTaken }) => isTaken && isHere(line))
-    return { edit, quoted, moved: moved.map((one) => ({ ...one, page: edit.page })) }
+    const find = quoted.flatMap(({ own = [] }) => own).join(PARAGRAPH_BREAK)
+    const isTold =
+      quoted.every(({ own }) => own) && (!find || locateFind(blocksOf(edit.file ?? ''), find).status === 'placed')
+    return { edit, quoted: quoted.map((one): Taken => ({ ...one, page: edit.page, file: edit.file, isTold })) }
   })
 
-  const paragraphs = writtenParagraphs(page.text, project)
-  const standing = paragraphs.filter(({ words }) => words)
-  const words = standing.map((paragraph) => paragraph.words)
-  const taken = cuts.flatMap(({ moved }) => moved)
+  const written = pages.map((page) => writtenParagraphs(page.text, project))
+  const standing = written.flatMap((paragraphs) => paragraphs.filter(({ words }) => words))
+  const lines = linesIn(standing)
+  const areHere = pages.map(({ text }) => hasMostOf(text))
+  const all = cuts.flatMap(({ quoted }) => quoted.filter(({ isTaken }) => isTaken))
+  const placesOf = placeSearch(lines, all)
+  const isMoved = (one: Taken) =>
+    missing.has(one.line) || areHere.some((isHere) => isHere(one.line)) || (isChanged(one) && placesOf(one).length > 0)
+  const taken = all.filter(isMoved)
   const isMixed = mixSearch(goes, [...edits.flatMap(linesBrought), ...ofNewPages])
-  const going = new Set(cuts.flatMap(({ quoted }) => quoted.flatMap(({ isTaken, own = [] }) => (isTaken ? own : []))))
-  /** Gone from its place, she may have joined it to another that stays on its page. */
-  const isWithin = (line: string, file?: string) =>
-    paragraphsOf(file).some(({ words }) => words.includes(line) && !going.has(words))
-  /** The paragraph on the new page, and what both have made of it. What the author has deleted there comes no more. */
-  function comingAs(one: (typeof taken)[number], file?: string) {
-    const { line, own } = one
-    const his = standing[placeOfMoved(words, taken, one) ?? -1]
-    const hers = own?.flatMap((part) => writtenAs(paragraphsOf(file), part) ?? [])
+  const isWithin = ({ line, file }: Taken) => paragraphsOf(file).some(({ words }) => words.includes(line))
+
+  /** What both have made of paragraphs that belong together. Undefined if that cannot be told. */
+  function comingAs(group: readonly Taken[], his: readonly Written[]) {
+    const isGone = (one: Taken) => one.own?.length === 0 && !group.some((other) => hasJoined(other, one))
+    const [gone, left] = [group.filter(isGone), group.filter((one) => !isGone(one))]
     // She may have put it on another page, and written others in its place. A short one may be reworded whole.
-    const isLeft = own?.length ? keptShare([line], own) >= LEAST_STANDING : !isWithin(line, file)
-    const isTold = missing.has(line) || !isLong(line) || isLeft
-    if (!his || !isWhole(his) || !isTold || !own || hers?.length !== own.length) return undefined
-    const merged = own.length > 0 ? inWordsOfBoth(line, his.words, own) : undefined
-    // What both have corrected has no marks that tell how it is written.
-    const mayMerge = [his, ...hers.filter(({ words }) => !merged?.includes(words))].every(isPlain)
-    const both = (mayMerge && merged) || own
-    // Where both have changed the same words, hers stay.
-    const refused = both === own && !haveSameWords(his.words, line) ? his.words : undefined
-    if (refused && isMixed(line, refused)) return undefined
-    const written = both.map((part) => hers.find(({ words }) => words === part)?.written.trim() ?? part)
-    const text = written.join(project.format === 'classic' ? '\n' : PARAGRAPH_BREAK)
-    return { his, text: his.written.replace(his.written.trim(), () => text), refused }
+    const isLeft = (one: Taken) =>
+      missing.has(one.line) ||
+      !isLong(one.line) ||
+      (isGone(one) ? !isWithin(one) : !one.own?.length || keptShare([one.line], one.own) >= LEAST_STANDING)
+    const own = left.flatMap(({ own = [], file }) => own.map((line) => writtenAs(paragraphsOf(file), line)))
+    const hers = own.flatMap((one) => one ?? [])
+    const isTold = hers.length === own.length && group.every(isLeft) && left.every(({ isTold }) => isTold)
+    if (his.length === 0 || !his.every(isWhole) || !isTold) return undefined
+    const [sent, deleted] = [left, gone].map((ones) => ones.map(({ line }) => line)) as [string[], string[]]
+    const made = madeOfBoth({ sent, gone: deleted, his, hers })
+    const isTorn = made.refused.length > 0 && isMixed([...sent, ...deleted], linesIn(his))
+    return isTorn ? undefined : made
   }
 
-  const now = new Map<Written, string>()
-  const rebased = new Map<string, Change>()
-  const [told, left, refused] = [new Set<string>(), new Set<string>(), new Set<string>()]
-  for (const { edit, quoted, moved } of cuts) {
-    const own = inOwnWords(edit, quoted)
-    const changed = moved
-      .filter((one) => one.own?.join('\n') !== one.line)
-      .map((one) => ({ ...one, coming: comingAs(one, edit.file) }))
-    const [corrected, deleted] = [
-      changed.filter(({ own }) => own?.length !== 0),
-      changed.filter(({ own }) => own?.length === 0),
-    ]
-    // Where he has joined two, each would come without what she has written in the other.
-    const places = new Set(corrected.flatMap(({ coming }) => (coming && !now.has(coming.his) ? coming.his : [])))
-    const isTold = own && moved.length > 0 && places.size === corrected.length
-    if (isTold) rebased.set(edit.id, own)
-    for (const one of [...corrected, ...deleted]) {
-      const { line, own, coming } = one
-      const isDeleted = deleted.includes(one)
-      if (coming && (isTold || isDeleted) && !now.has(coming.his)) {
-        told.add(line)
-        now.set(coming.his, coming.text)
-        if (coming.refused) refused.add(coming.refused)
-        const before = paragraphs[paragraphs.indexOf(coming.his) - 1]
-        if (!coming.text.trim() && before) now.set(before, '')
-      } else if (!own?.includes(line)) left.add(line)
+  const now = new Map<Written | undefined, string>()
+  const [came, refused] = [new Set<Taken>(), new Set<string>()]
+  const before = new Map(written.flatMap((paragraphs) => paragraphs.map((one, k) => [one, paragraphs[k - 1]] as const)))
+  const ofChanged = hasMostOf([...new Set(taken.filter(isChanged).flatMap(placesOf))].map((at) => lines[at]).join('\n'))
+  const areJoined = (one: Taken, other: Taken) =>
+    hasJoined(one, other) || hasJoined(other, one) || placesOf(one).some((at) => placesOf(other).includes(at))
+  const involved = taken.filter((one) => isChanged(one) || ofChanged(one.line))
+  for (const group of joined(involved, areJoined)) {
+    const places = [...new Set(group.flatMap(placesOf))].sort((a, b) => a - b)
+    const his = places.flatMap((index) => standing[index] ?? [])
+    const coming = group.some(isChanged) ? comingAs(group, his) : undefined
+    if (!coming) continue
+    const { both } = coming
+    for (const one of group) came.add(one)
+    for (const words of coming.refused) refused.add(words)
+    for (const [k, place] of his.entries()) {
+      const parts = both.length === his.length ? both.slice(k, k + 1) : k === 0 ? both : []
+      const text = parts.join(project.format === 'classic' ? '\n' : PARAGRAPH_BREAK)
+      now.set(
+        place,
+        place.written.replace(place.written.trim(), () => text),
+      )
+      if (!text) now.set(before.get(place), '')
     }
-    // Where she has deleted all that it takes, nothing is left to decide.
-    const isDone = deleted.length > 0 && deleted.every(({ coming }) => coming && now.has(coming.his))
-    if (isDone && deleted.length === quoted.filter(({ isTaken }) => isTaken).length)
-      rebased.set(edit.id, { find: '', replace: '' })
   }
-  const ownText = paragraphs.map((paragraph) => now.get(paragraph) ?? paragraph.written).join('')
-  const untold = new Set([...[...missing].filter((line) => !told.has(line)), ...left])
-  return { page: now.size > 0 ? { ...page, ownText } : page, rebased, changed: [...untold], refused: [...refused] }
+
+  const told = new Set([...came].map(({ line }) => line))
+  const left = taken.filter((one) => isChanged(one) && !came.has(one) && !one.own?.includes(one.line))
+  const planned = pages.map((page, k) => {
+    const paragraphs = written[k] ?? []
+    const ownText = paragraphs.map((paragraph) => now.get(paragraph) ?? paragraph.written).join('')
+    const isOnPage = (one: Taken) =>
+      placesOf(one).some((at) => paragraphs.includes(standing[at] as Written)) || areHere[k]?.(one.line)
+    const changed = [
+      ...(changedOn[k] ?? []).filter((line) => !told.has(line)),
+      ...left.flatMap((one) => (isOnPage(one) ? one.line : [])),
+    ]
+    return {
+      page: ownText === page.text ? page : { ...page, ownText },
+      changed: [...new Set(changed)],
+      refused: [...refused].filter((words) => paragraphs.some((one) => one.words === words)),
+    }
+  })
+  return { planned, rebased: inHerWords(cuts, taken, came) }
 }

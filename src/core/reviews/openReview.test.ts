@@ -239,15 +239,74 @@ test.each([
   if (!outcome) expect(made([...hers], edits)).toEqual([])
 })
 
+test.each([
+  ['joined', [NOON, WIND], [`${NOON} ${WIND}`], [SLEPT, `${NOON} ${SHUT}`], [`${NOON} ${SHUT}`]],
+  ['parted', [`${NOON} ${WIND}`], [NOON, WIND], [SLEPT, NOON, SHUT], [NOON, SHUT]],
+  [
+    'written in, and he has joined,',
+    [NOON, WIND],
+    [`${NOON} ${WIND}`],
+    [SLEPT, `${NOON} ${NEW}`, SHUT],
+    [`${NOON} ${NEW} ${SHUT}`],
+  ],
+  [
+    'joined to one that stays',
+    [NOON, WIND],
+    [NOON, WIND],
+    [`${SLEPT} ${NOON.replace('noon', 'one')}`, WIND],
+    [NOON.replace('noon', 'one'), WIND],
+  ],
+  [
+    'joined, and he has left out half of the second,',
+    [NOON, `${ONE} ${WIND}`],
+    [NOON, WIND],
+    [SLEPT, `${NOON} ${ONE} ${SHUT}`],
+    [`${NOON} ${SHUT}`],
+  ],
+])(
+  'paragraphs that the author has corrected and %s stand once, on the editor’s new page',
+  async (_, sent, his, hers, comes) => {
+    const { open, read, write } = await sentBook({ 'Chapters/A.md': [SLEPT, ...sent].join('\n\n') })
+    write({ 'Chapters/A.md': hers.join('\n\n') })
+    const cuts = sent.map((line) => change('A', line, ''))
+    const { edits, byHand } = await open({ edits: cuts, pages: [newPage('New', 'A', his.join('\n\n'))] })
+    expect([made(hers, edits.filter(isUndecided)), read('Chapters/New.md').trim(), byHand]).toEqual([
+      [SLEPT],
+      comes.join('\n\n'),
+      [],
+    ])
+  },
+)
+
 test('no word that the author has written in two paragraphs is lost where the editor has joined them on a new page', async () => {
   const { open, read, write } = await sentBook({ 'Chapters/A.md': [SLEPT, NOON, WIND].join('\n\n') })
-  const hers = [SLEPT, `Petra prayed aloud. ${NOON}`, WIND.replace('closed', 'shut')]
+  const hers = [SLEPT, `Petra prayed aloud. ${NOON}`, SHUT]
   write({ 'Chapters/A.md': hers.join('\n\n') })
   const cut = change('A', [NOON, WIND].join('\n\n'), NEW)
   const { edits, byHand } = await open({ edits: [cut], pages: [newPage('New', 'A', `${NOON} ${WIND}`)] })
-  expect(made(hers, edits)).toEqual([SLEPT, NEW, hers[2]])
-  expect(read('Chapters/New.md')).toContain(hers[1])
-  expect(byHand).toEqual([expect.stringContaining('Yours were left where you have them')])
+  expect([made(hers, edits), byHand]).toEqual([[SLEPT, NEW], []])
+  expect(read('Chapters/New.md').trim()).toBe(`${hers[1]} ${hers[2]}`)
+})
+
+test('a short paragraph that both have corrected leaves its old page, and the letter says so', async () => {
+  const [sent, hers, his] = [
+    'Nobody saw Tom leave the house.',
+    'Nobody saw Tom leave the barn.',
+    'Nobody saw him leave this house.',
+  ]
+  const { open, read, write } = await sentBook({ 'Chapters/A.md': [SLEPT, sent, WIND].join('\n\n') })
+  write({ 'Chapters/A.md': [SLEPT, hers, WIND].join('\n\n') })
+  const { edits } = await open({ edits: [change('A', sent, '')], pages: [newPage('New', 'A', his)] })
+  expect(made([SLEPT, hers, WIND], edits)).toEqual([SLEPT, WIND])
+  expect(read('Chapters/New.md').trim()).toBe('Nobody saw him leave this barn.')
+  expect(read(LETTER)).not.toContain('could not be placed')
+})
+
+test('a paragraph that the author has deleted comes to no new page where she has joined those around it', async () => {
+  const { open, read, write } = await sentBook({ 'Chapters/A.md': [SLEPT, NOON, WIND].join('\n\n') })
+  write({ 'Chapters/A.md': `${SLEPT} ${SHUT}` })
+  const { byHand } = await open({ edits: [change('A', NOON, '')], pages: [newPage('New', 'A', `${ONE}\n\n${NOON}`)] })
+  expect([read('Chapters/New.md').trim(), byHand]).toEqual([ONE, []])
 })
 
 test('what the author has written in the place of a paragraph goes to the new page with those beside it', async () => {
@@ -260,13 +319,14 @@ test('what the author has written in the place of a paragraph goes to the new pa
   expect([made(hers, edits), read('Chapters/New.md').trim()]).toEqual([[SLEPT, NEW], hers.slice(1).join('\n\n')])
 })
 
-test('it is told where the author has corrected a paragraph of which the editor has left one sentence on a new page', async () => {
-  const { open, write } = await sentBook({ 'Chapters/A.md': [SLEPT, `${NOON} ${WIND} ${ONE}`].join('\n\n') })
+test('a paragraph of which the editor has left one sentence on a new page stands there whole if the author has corrected it', async () => {
+  const { open, read, write } = await sentBook({ 'Chapters/A.md': [SLEPT, `${NOON} ${WIND} ${ONE}`].join('\n\n') })
   const hers = `${NOON} ${SHUT} ${ONE}`
   write({ 'Chapters/A.md': [SLEPT, hers].join('\n\n') })
   const page = newPage('New', 'A', `${NOON} Nobody in the village had a word to say to that.`)
   const { edits, byHand } = await open({ edits: [change('A', `${NOON} ${WIND} ${ONE}`, '')], pages: [page] })
-  expect([made([SLEPT, hers], edits), byHand]).toEqual([[SLEPT, hers], [expect.stringContaining('Yours were left')]])
+  expect([made([SLEPT, hers], edits), read('Chapters/New.md').trim()]).toEqual([[SLEPT], hers])
+  expect(byHand).toEqual([expect.stringContaining(`“${page.text}”`)])
 })
 
 const withWord = (word: string) => `${NOON} ${WIND.replace('closed', word)}`
@@ -276,10 +336,10 @@ test.each<[string, string[], string[], string[], string?]>([
   ['cut most of', [WIND], [BOTH, ONE], [WIND, ONE]],
   ['deleted', [], [BOTH, ONE], [ONE]],
   ['deleted, though he has corrected it,', [], [HIS, ONE], [ONE], `“${HIS}”`],
+  ['deleted, though he has joined it to another,', [], [`${ONE} ${BOTH}`], [ONE]],
   ['corrected where he has, too,', [HERS], [HIS, ONE], [HERS, ONE], `“${HIS}”`],
-  // Hers alone would lose what he has joined to it.
-  ['corrected, and he has cut most of,', [HERS], [WIND, ONE], [HERS, WIND, ONE], 'Yours were left'],
-  ['corrected, and he has joined to another,', [HERS], [`${HIS} ${ONE}`], [HERS, `${HIS} ${ONE}`], 'Yours were left'],
+  ['corrected, and he has cut most of,', [HERS], [WIND, ONE], [SHUT, ONE]],
+  ['corrected, and he has joined to another,', [HERS], [`${HIS} ${ONE}`], [HERS, ONE], `“${HIS} ${ONE}”`],
 ])(
   'a paragraph that the author has %s stands as she has it where the editor has put it on a new page',
   async (...row) => {
@@ -340,12 +400,23 @@ test.each([
   expect([read('Chapters/New.md').trim(), edits[0]?.outcome]).toEqual(comes ? [WIND, undefined] : ['', 'accepted'])
 })
 
-test('the author is told of the end of a paragraph that a new page begins with and that she has changed since', async () => {
-  const { open, write } = await sentBook({ 'Chapters/A.md': `${NOON} ${WIND}` })
-  write({ 'Chapters/A.md': `${NOON} ${WIND.replace('closed', 'shut')}` })
-  const { byHand } = await open({ edits: [change('A', `${NOON} ${WIND}`, NOON)], pages: [newPage('New', 'A', WIND)] })
-  expect(byHand).toEqual([expect.stringContaining(`changed since: “${WIND}”.`)])
-})
+test.each([
+  ['corrected', [`${NOON} ${SHUT}`], [NOON], SHUT],
+  ['corrected, and written before,', [`${NOON} ${ASKED} ${SHUT}`], [`${NOON} ${ASKED}`], SHUT],
+  ['parted', [`${NOON} Petra shut the shutters.`, 'Against the wind.'], undefined, WIND],
+])(
+  'the end of a paragraph with which a new page begins and that the author has %s stands there as she has it, or she is told',
+  async (_, hers, stays, comes) => {
+    const { open, read, write } = await sentBook({ 'Chapters/A.md': `${NOON} ${WIND}` })
+    write({ 'Chapters/A.md': hers.join('\n\n') })
+    const { edits, byHand } = await open({
+      edits: [change('A', `${NOON} ${WIND}`, NOON)],
+      pages: [newPage('New', 'A', WIND)],
+    })
+    expect([made(hers, edits), read('Chapters/New.md').trim()]).toEqual([stays ?? hers, comes])
+    expect(byHand).toEqual(stays ? [] : [expect.stringContaining(`changed since: “${WIND}”.`)])
+  },
+)
 
 const SPLIT = ['Petra closed the shutters.', 'Against the wind.'] as const
 

@@ -152,14 +152,14 @@ async function addAllReviewPages(
 
 /** What the author has corrected stands so on the new page, and goes so from its old one. */
 function asPlanned(edit: SuggestedEdit, { rebased: planned, newPages }: OpeningPlan): SuggestedEdit {
-  const { standsOn } = edit
-  const rebased = standsOn ? planned.get(edit.id) : undefined
-  if (!standsOn || !rebased) return edit
+  const rebased = planned.get(edit.id)
+  if (!rebased) return edit
   if (rebased.find === '') return { ...edit, outcome: edit.outcome ?? 'accepted' }
+  const { standsOn = '' } = edit
   const page = newPages.find(({ name }) => samePageName(name, standsOn))
   // Where he has corrected the few words that she has left, nothing would tell that they stand there.
   const isFound = phrasesOf(linesTaken(rebased).join('\n')).some(phraseSearch(page?.ownText ?? page?.text ?? ''))
-  return { ...edit, rebased, standsOn: isFound ? standsOn : undefined }
+  return { ...edit, rebased, standsOn: isFound ? edit.standsOn : undefined }
 }
 
 /** Whose they are tells how they are placed. */
@@ -171,11 +171,12 @@ function signed<R extends Review>(review: R): R {
 }
 
 /** The edits where their paragraphs are in the book by now, and those that no page will show, as `lostChanges` gives them. */
-async function placeInBook(project: ProjectRecord, toPlace: Review, arrived: ArrivedReview, { copy }: OpeningPlan) {
+async function placeInBook(project: ProjectRecord, toPlace: Review, arrived: ArrivedReview, plan: OpeningPlan) {
   const named = await withFiles(project, toPlace)
   // They read Markdown, and the application starts sooner without the parser.
   const { placedInBook } = await import('./movedSince')
-  const placed = placedInBook(project, await chapterTexts(project), named, copy)
+  const inBook = placedInBook(project, await chapterTexts(project), named, plan.copy)
+  const placed = inBook.map((edit) => asPlanned(edit, plan))
   const lost = new Map(await lostChanges(project, placed, arrived).catch(() => []))
   const halves = halfSentences(placed.filter(isUndecided), ({ id }) => lost.get(id) === '')
   for (const { id } of halves) lost.set(id, '')
@@ -197,7 +198,6 @@ async function reviewInBook(
   const byHand = review.edits.filter((edit) => edit.byHand && !edit.toldWithPage)
   return {
     ...review,
-    edits: review.edits.map((edit) => asPlanned(edit, plan)),
     pages: pages.map((page) => ({
       ...page,
       afterFile: finder.filesOf(page.after ?? '').find((file) => bookPage(project, file)),

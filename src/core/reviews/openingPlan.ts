@@ -63,10 +63,11 @@ async function planNewPages(project: ProjectRecord, review: Review, pages: Revie
   // What she has put on such a page herself stands there.
   const isThere = ({ name }: ReviewPage) =>
     copy.some((page) => page.sent.length === 0 && page.file && samePageName(page.name, name))
-  return pages.map((page) => {
-    const planned = withOwnParagraphs(project, texts, edits, page, copy)
-    return isThere(page) ? { ...planned, changed: [], refused: [] } : planned
-  })
+  const { planned, rebased } = withOwnParagraphs(project, texts, edits, pages, copy)
+  return {
+    planned: planned.map((one) => (isThere(one.page) ? { ...one, changed: [], refused: [] } : one)),
+    rebased,
+  }
 }
 
 /** What the letter lists under "To do by hand". `they` are whoever made the review. */
@@ -118,7 +119,10 @@ export async function planOpening(
   const added = confirmed ? (review.pages ?? []).map((page) => ({ ...page, added: undefined })) : []
   // It reads Markdown, and the application starts sooner without the parser.
   const copy = await (await import('./copyPages')).withNewPages(project, review.copy, review)
-  const planned = added.length > 0 ? await planNewPages(project, review, added, copy) : []
+  const { planned, rebased } =
+    added.length > 0
+      ? await planNewPages(project, review, added, copy)
+      : { planned: [], rebased: new Map<string, Change>() }
   const newPages = planned.map(({ page }) => page)
   const clashing = await clashingPages(project, newPages, renames)
   const said = byHandTexts(changesFrom(project).yours)
@@ -140,7 +144,6 @@ export async function planOpening(
     if (pictures.length > 0) byHand.push(said.pictures(page, pictures))
   }
   const clashesSaid = clashing.map(said.clash)
-  const rebased = new Map(planned.flatMap((page) => [...page.rebased]))
   return {
     confirmed,
     renames,

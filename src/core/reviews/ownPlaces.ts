@@ -117,7 +117,7 @@ function sharedPlace(page: OwnPage, at: number, together: Together): Span | unde
   const isTold = own.every((line) => together.has(line))
   const hers = writtenBetween(page, from, to, own)
   // What she has only joined comes as the editor has it.
-  const isOnlyJoined = own.every((line) => hers.some((one) => one.includes(line)))
+  const isOnlyJoined = own.join(' ') === hers.join(' ')
   if (to === undefined || !isTold || hers.length === 0 || isOnlyJoined) return undefined
   return [at === start ? from : to, to]
 }

@@ -4,7 +4,7 @@ import type { Node } from '@tiptap/pm/model'
 import { changesFrom } from '../../shared/exchange/reviewCopy'
 import { makeQueue } from '../../shared/queue'
 import { type Change, linesTaken, PARAGRAPH_BREAK } from '../../shared/reviews/lines'
-import { bringsBackCut } from '../../shared/reviews/pageMoves'
+import { bringsBackCut, endTaken } from '../../shared/reviews/pageMoves'
 import { phraseSearch, phrasesOf } from '../../shared/reviews/phrases'
 import { placeEdits } from '../../shared/reviews/placeEdits'
 import { inOwnParagraphs } from '../../shared/reviews/rebase'
@@ -105,10 +105,8 @@ export async function returnCuts(root: Root, file = ''): Promise<void> {
       change.status === 'gone' &&
       change.file &&
       (!file || change.file === file) &&
-      !change.edit.replace &&
       takesLong(change) &&
-      isLeaving(change) &&
-      isBrought(changes, change),
+      (change.edit.replace ? endTaken(change.edit) : isLeaving(change) && isBrought(changes, change)),
   )
   if (ended.length === 0) return
   const read = pageReader(root)
@@ -116,7 +114,8 @@ export async function returnCuts(root: Root, file = ''): Promise<void> {
   const corrected = new Map<string, Change>()
   for (const { edit, file = '' } of ended) {
     const doc = await read(file)
-    const own = doc && inOwnParagraphs(textBlocksOf(doc), edit.find, edit.lookalikes)
+    const hers = doc && inOwnParagraphs(textBlocksOf(doc), edit.find, edit.lookalikes)
+    const own = edit.replace ? endTaken(edit, hers)?.own : hers
     const phrases = phrasesOf(own ?? '')
     const wasSent = phraseSearch(edit.find)
     // There, the editor may have corrected others of its words.

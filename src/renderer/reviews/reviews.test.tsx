@@ -557,6 +557,21 @@ test.each([
   },
 )
 
+test('a word that the author replaces on both pages leaves no half paragraph twice where a new page begins with the other half', async () => {
+  const app = await author({ files: { ...FILES, [EBB]: `# Ebb\n\n${LOW} ${NETS}\n` } })
+  await app.openReview([edit('Ebb', `${LOW} ${NETS}`, LOW)], { pages: [{ name: 'New', after: 'Ebb', text: NETS }] })
+  for (const name of ['Ebb', 'New']) {
+    await app.open(`Chapters/${name}.md`)
+    const { editor } = app.root()
+    act(() => void (editor.commands.setFindTerm('harbour') && editor.commands.replaceAll('fishing')))
+    await app.save()
+  }
+  await act(() => decideAllInBook(app.root(), 'accepted'))
+  await app.save()
+  expect(app.book.read(EBB).trim()).toBe(`# Ebb\n\n${LOW}`)
+  expect(app.book.read('Chapters/New.md')).toContain(NETS.replace('harbour', 'fishing'))
+})
+
 const [NOON, ONE] = ['The first bell rang at noon, and nobody came.', 'The second bell rang at one, and nobody came.']
 
 test.each([

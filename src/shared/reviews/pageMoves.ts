@@ -4,7 +4,7 @@ import { groupBy } from '../values'
 import { alignedStretches, heirsInPlace } from './align'
 import { isMostLeft, keptShare } from './heirs'
 import { commonEnds } from './lcs'
-import { BREAK, type Change, linesBrought, linesOf, linesTaken, PARAGRAPH_BREAK } from './lines'
+import { BREAK, type Change, linesBrought, linesOf, linesTaken, PARAGRAPH_BREAK, partsBeside } from './lines'
 import { merged } from './merge'
 import { isNewTitle } from './moves'
 import { bareText, hasMostOf, isLong, phraseSearch, phrasesOf, sharingSearch } from './phrases'
@@ -112,6 +112,19 @@ export function inWordsOfBoth(line: string, his: string, own: readonly string[])
   const both = his === line ? own : merged([line], [his], own)
   // Where she has changed the same signs, hers stay.
   return both ?? (haveSameWords(his, line) ? own : undefined)
+}
+
+/**
+ * Where an edit takes only the first or the last sentences of a paragraph: these, and what the author has made of them if hers
+ * is `own` now.
+ */
+export function endTaken(edit: Change, own?: string): { end: string; own?: string } | undefined {
+  const [[line = '', ...more], [left = '', ...others]] = [linesTaken(edit), linesBrought(edit)]
+  const [end] = more.length + others.length > 0 ? [] : partsBeside(line, [left])
+  if (!end) return undefined
+  const parts = line.startsWith(left) ? [left, end] : [end, left]
+  const hers = own ? merged([line], parts, linesOf(own)) : undefined
+  return { end, own: hers?.length === 2 ? hers[parts.indexOf(end)] : undefined }
 }
 
 /**

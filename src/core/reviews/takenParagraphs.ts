@@ -1,0 +1,100 @@
+// The paragraphs that an editor has taken from their pages for new ones: what the author has made of each, where he has put it,
+// and which belong together.
+
+import type { ProjectRecord } from '../../shared/book/project'
+import { isMostLeft } from '../../shared/reviews/heirs'
+import { linesOf, linesTaken, partsBeside } from '../../shared/reviews/lines'
+import type { TextBlock } from '../../shared/reviews/locate'
+import { endTaken, haveSameWords, placeOfMoved } from '../../shared/reviews/pageMoves'
+import { hasMostOf, isLong, phrasesOf, sharingSearch } from '../../shared/reviews/phrases'
+import { inOwnParagraphs } from '../../shared/reviews/rebase'
+import type { SuggestedEdit } from '../../shared/reviews/review'
+import { SENTENCE_GAP } from '../../shared/reviews/sentenceGaps'
+import type { PageTexts } from '../../shared/reviews/tellingPassages'
+import { cached } from '../../shared/values'
+import { type CopyPage, lookalikeSearch } from './copyPages'
+import { type Quoted, quoteSearch, type Together } from './ownPlaces'
+
+/** A paragraph that an edit takes from its page. */
+export interface Taken extends Quoted {
+  page: string
+  file?: string
+  /** Whether the edit can be put into the author's words. */
+  isTold: boolean
+}
+
+export const isChanged = ({ line, own }: Taken) => own?.join('\n') !== line
+
+/** Those that belong together, as one of the two has joined them. */
+export function joined(all: readonly Taken[], areJoined: (one: Taken, other: Taken) => boolean): Taken[][] {
+  let groups: Taken[][] = []
+  for (const one of all) {
+    const isNear = (group: Taken[]) => group.some((other) => areJoined(other, one))
+    groups = [...groups.filter((group) => !isNear(group)), [...groups.filter(isNear).flat(), one]]
+  }
+  return groups
+}
+
+/** Whether the author has joined the other paragraph, of which nothing stands in its own place, to what she has made of one. */
+export const hasJoined = (one: Taken, other: Taken) =>
+  one !== other &&
+  one.file === other.file &&
+  other.own?.length === 0 &&
+  !!one.own?.some((own) => hasMostOf(own)(other.line))
+
+/** As `quoteSearch`, but a paragraph whose place does not tell is told by its words. `missing` are those that no page has. */
+export function ownSearch(
+  project: ProjectRecord,
+  texts: PageTexts,
+  edits: readonly SuggestedEdit[],
+  copy: readonly CopyPage[],
+  missing: ReadonlySet<string>,
+  blocksOf: (file: string) => TextBlock[],
+) {
+  const lookalikesOf = lookalikeSearch(project, texts, edits, copy)
+  const quotedBy = quoteSearch(project, texts, copy)
+  const isInBook = hasMostOf(missing.size > 0 ? [...texts.values()].join('\n') : '')
+  function ownByWords(edit: SuggestedEdit, line: string): string[] | undefined {
+    if (!missing.has(line)) return [line]
+    // She has deleted it, whatever she has made of those around it.
+    if (edit.file && edit.find === line && !line.split(SENTENCE_GAP).some(isInBook)) return []
+    const lookalikes = lookalikesOf({ ...edit, find: line })
+    const blocks = blocksOf(edit.file ?? '')
+    const isAnothers = edits.some((other) => other !== edit && linesTaken(other).includes(line))
+    const own = isAnothers ? undefined : inOwnParagraphs(blocks, line, lookalikes)
+    if (own) return linesOf(own)
+    const [part, second] = blocks
+      .flatMap(({ text }) => partsBeside(text, lookalikes))
+      .filter((one) => isMostLeft([line], [one]) && isMostLeft([one], [line]))
+    return part && !second ? [part] : undefined
+  }
+  function endQuoted(edit: SuggestedEdit): Quoted[] {
+    const line = endTaken(edit)?.end ?? ''
+    if (!missing.has(line)) return []
+    const [find = ''] = linesTaken(edit)
+    const own = endTaken(edit, inOwnParagraphs(blocksOf(edit.file ?? ''), find, lookalikesOf({ ...edit, find })))?.own
+    return own ? [{ line, isTaken: true, own: [own] }] : []
+  }
+  return (edit: SuggestedEdit, together?: Together): Quoted[] => {
+    const quoted = quotedBy(edit, together).map((one) => ({ ...one, own: one.own ?? ownByWords(edit, one.line) }))
+    return quoted.length > 0 ? quoted : endQuoted(edit)
+  }
+}
+
+/** Returns where the editor has put one of the paragraphs that he has `taken` among these of his, be it corrected or parted. */
+export function placeSearch(lines: readonly string[], taken: readonly Taken[]) {
+  const sharing = sharingSearch([...lines.keys()], (index) => phrasesOf(lines[index] ?? ''))
+  const others = new Set(taken.map(({ line }) => line))
+  return cached((one: Taken): number[] => {
+    const at = placeOfMoved(lines, taken, one) ?? -1
+    if (haveSameWords(lines[at] ?? '', one.line)) return [at]
+    const isPart = (index: number) => {
+      const line = lines[index] ?? ''
+      const isOthers = others.has(line) || !(isLong(line) || index === at || one.line.includes(line))
+      return !isOthers && (isMostLeft([line], [one.line]) || (index === at && hasMostOf(line)(one.line)))
+    }
+    // One corrected word leaves few phrases of a short paragraph.
+    const like = new Set([at, ...sharing(phrasesOf(one.line)).keys()])
+    return [...like].filter(isPart).sort((a, b) => a - b)
+  })
+}
