@@ -1,6 +1,6 @@
 // The words and phrases by which a passage is known again, wherever it stands and whoever has corrected it.
 
-import { groupBy } from '../values'
+import { cached, groupBy } from '../values'
 import { looseText } from './locate'
 import { wordsBy } from './words'
 
@@ -35,8 +35,9 @@ export function phrasesOf(text: string): string[] {
 
 /** Returns whether a phrase, as `phrasesOf` gives them, stands in the text. */
 export function phraseSearch(text: string): (phrase: string) => boolean {
-  const words = ` ${bareText(text)} `
-  return (phrase) => words.includes(` ${phrase} `)
+  const words = wordsIn(text)
+  const ofLength = cached((length: number) => phrasesIn(words, length))
+  return (phrase) => ofLength(phrase.split(' ').length).has(phrase)
 }
 
 /** Returns the items that have any of some phrases or lines, each with how many. */
