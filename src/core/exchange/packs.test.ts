@@ -15,6 +15,7 @@ import { filesUnder } from '../files/folders'
 import { handoffBase, makeReviewCopy, readArrived, resetBase } from './arrival'
 import { packBook } from './packBook'
 import { bookEntries, bookIdIn } from './readPack'
+import { renameAsInPack } from './renamedInPack'
 import { hasEdits, layBookOver, unpackPack } from './unpackBook'
 
 const unpack = async (data: Buffer, ...to: [parent: string, options?: object]) =>
@@ -283,6 +284,7 @@ test('a chapter that either of them has renamed stands once in the book that com
     'Chapters/Verse.md': '# Verse\n\nThe sea goes out, the sea comes in.\n',
     'Chapters/Farewell.md': '# Farewell\n\nShe never wrote to him again, nor he to her.\n',
     'Chapters/Her own.md': '# Her own\n\nNobody has seen this chapter yet.\n',
+    'Chapters/Sea.md': '# Sea\n',
   }
   const book = await tempBook(texts, { meta: { description: 'Written while the book was away.' } })
   const given = await packOf([
@@ -291,9 +293,11 @@ test('a chapter that either of them has renamed stands once in the book that com
     ['Chapters/New.md', '# New\n\nA chapter of the editor.\n'],
   ])
 
-  expect(await layBookOver(await bookEntries(given), book.root)).toBe(3)
+  const pack = await bookEntries(given)
+  await renameAsInPack(book.root, pack)
+  expect(await layBookOver(pack, book.root)).toBe(3)
   const files = (await loadProject(book.root)).chapters.map(({ file }) => file)
-  expect(files.sort()).toEqual(['Afterword', 'Her own', 'New', 'Poems'].map((name) => `Chapters/${name}.md`))
+  expect(files.sort()).toEqual(['Afterword', 'Her own', 'New', 'Poems', 'Sea'].map((name) => `Chapters/${name}.md`))
   expect(await historyOf(book.root, 'Chapters/Poems.md')).toEqual([texts['Chapters/Verse.md']])
   expect(await historyOf(book.root, 'Chapters/Afterword.md')).toEqual([texts['Chapters/Farewell.md']])
   const [kept = ''] = await filesUnder(book.root, '.kvlettrow/replaced')

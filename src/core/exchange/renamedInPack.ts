@@ -3,32 +3,55 @@
 
 import { fileNameOf, folderOf } from '../../shared/book/folders'
 import { nameKey, withoutMd } from '../../shared/book/names'
+import type { PageMove } from '../../shared/book/pages/pages'
 import type { ProjectRecord } from '../../shared/book/project'
 import { isPageEntry } from '../../shared/exchange/pack'
-import { LEAST_STANDING, shareOn } from '../../shared/reviews/phrases'
+import { isLong, LEAST_STANDING, shareOn } from '../../shared/reviews/phrases'
 import type { ZipEntry } from '../archive/zipFormat'
-import type { WantedName } from '../book/pages/movePlan'
+import { changePages } from '../book/loadProject'
 import { readPageText } from '../book/pages/pageStore'
+import { renameInPlace } from '../book/pages/renamePages'
 import { privacyOf } from './privatePages'
+import type { Pack } from './readPack'
 
-/** The pages of the book that the pack has under other names, with those. */
-export async function renamedInPack(project: ProjectRecord, entries: readonly ZipEntry[]): Promise<WantedName[]> {
-  const pages = [...project.chapters, ...project.notes]
-  const [own, theirs] = [pages.map(({ file }) => file), entries.map(({ name }) => name)].map(
-    (names) => new Set(names.map(nameKey)),
-  )
+interface Page {
+  file: string
+  text: string
+}
+
+/** How much of each page the other has. Any page may have the words of one that is hardly begun. */
+function likeness({ text }: Page, other: Page): number {
+  return isLong(text) ? Math.min(shareOn(other.text)(text), shareOn(text)(other.text)) : 0
+}
+
+/** The pages that only the pack has, and that the author's book may get. */
+async function addedPages(project: ProjectRecord, entries: readonly ZipEntry[], own: readonly string[]) {
   const { sharedPath } = await privacyOf(project)
-  const added: ZipEntry[] = []
-  for (const entry of entries)
-    if (isPageEntry(entry.name) && !own?.has(nameKey(entry.name)) && (await sharedPath(entry.name))) added.push(entry)
-  const wanted: WantedName[] = []
-  for (const { file } of pages.filter((page) => !theirs?.has(nameKey(page.file)))) {
-    if (added.length === 0) break
-    const text = await readPageText(project.folder, file).catch(() => '')
-    const shares = added.map(({ data }) => shareOn(data.toString())(text))
-    const most = Math.max(...shares)
-    const [renamed] = most < LEAST_STANDING ? [] : added.splice(shares.indexOf(most), 1)
-    if (renamed) wanted.push({ file, stem: withoutMd(fileNameOf(renamed.name)), folder: folderOf(renamed.name) })
-  }
-  return wanted
+  const added: Page[] = []
+  for (const { name, data } of entries)
+    if (isPageEntry(name) && !own.includes(name) && (await sharedPath(name)))
+      added.push({ file: name, text: data.toString() })
+  return added
+}
+
+/** Gives the pages of the book the names that they have in the pack. */
+export function renameAsInPack(root: string, { entries }: Pack): Promise<PageMove[]> {
+  return changePages(root, async (project) => {
+    const own = [...project.chapters, ...project.notes].map(({ file }) => file)
+    const added = await addedPages(project, entries, own)
+    const names = new Set(added.length > 0 ? entries.map(({ name }) => name) : own)
+    const pairs: { file: string; to: string; alike: number }[] = []
+    for (const file of own.filter((file) => !names.has(file))) {
+      const page = { file, text: await readPageText(root, file).catch(() => '') }
+      for (const other of added) {
+        const alike = nameKey(file) === nameKey(other.file) ? 1 : likeness(page, other)
+        if (alike >= LEAST_STANDING) pairs.push({ file, to: other.file, alike })
+      }
+    }
+    const renamed = new Map<string, string>()
+    for (const { file, to } of pairs.sort((a, b) => b.alike - a.alike))
+      if (!renamed.has(file) && ![...renamed.values()].includes(to)) renamed.set(file, to)
+    const wanted = [...renamed].map(([file, to]) => ({ file, stem: withoutMd(fileNameOf(to)), folder: folderOf(to) }))
+    return renameInPlace(project, wanted, {})
+  })
 }

@@ -12,8 +12,6 @@ import { REVIEW_COPY_NOTE, reviewCopyNote } from '../../shared/exchange/reviewCo
 import { cutToBytes } from '../../shared/values'
 import type { ZipEntry } from '../archive/zipFormat'
 import { changePages, loadProject } from '../book/loadProject'
-import { renameInPlace } from '../book/pages/renamePages'
-import { readProject } from '../book/readProject'
 import { ownDir } from '../book/recordsFolder'
 import { readBookFile } from '../book/settings/bookJsonFile'
 import { hasOtherSettings, mergeBookJsonFrom } from '../book/settings/receivedBookJson'
@@ -29,7 +27,6 @@ import { writeAtomic } from '../files/writeAtomic'
 import { placeOriginal } from './packedOriginal'
 import { type Privacy, privacyOf } from './privatePages'
 import type { Pack } from './readPack'
-import { renamedInPack } from './renamedInPack'
 import { keepCopy, replacedStamp, replaceFile } from './replaceFile'
 
 /** A review copy's pages as they arrived. */
@@ -109,7 +106,7 @@ export async function unpackPack(
 const bookJsonIn = ({ entries }: Pack) =>
   Buffer.from(entries.find(({ name }) => name === BOOK_FILE)?.data ?? '').toString()
 
-/** Whether laying the pack over this book would replace Book Details or looks in it. */
+/** Whether laying the pack over this book would replace its Book Details, looks or order. */
 export const replacesSettings = (pack: Pack, root: string) => hasOtherSettings(root, bookJsonIn(pack))
 
 /**
@@ -139,11 +136,9 @@ export async function layBookOver(pack: Pack, root: string): Promise<number> {
   }
 
   return changePages(root, async (project) => {
-    const files = filesOf(pack)
-    await renameInPlace(project, await renamedInPack(project, files), {})
-    const privacy = await privacyOf(await readProject(root))
+    const privacy = await privacyOf(project)
     let pages = 0
-    for (const file of files) {
+    for (const file of filesOf(pack)) {
       if (file.name === BOOK_FILE) await mergeBookJson(bookJsonIn(pack))
       else if ((await lay(file, privacy)) && isPageEntry(file.name)) pages++
     }

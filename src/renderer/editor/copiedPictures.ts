@@ -1,5 +1,5 @@
 // A page names a picture by its file, and in another book a file of that name is another picture. So a copied picture
-// says from which book it comes.
+// says from which book it comes. The copies of a book, such as a version that was sent, have its title.
 
 import type { DOMSerializer } from '@tiptap/pm/model'
 import { readLocal, writeLocal } from '../design/localStorage'
@@ -7,8 +7,8 @@ import { readLocal, writeLocal } from '../design/localStorage'
 export const FROM_BOOK = 'data-from-book'
 
 /** Random, since other programs get to read it. */
-function markOf(book: string): string {
-  const key = `clipboard.book:${book}`
+function markOf(title: string): string {
+  const key = `clipboard.book:${title}`
   const stored = readLocal(key)
   if (stored) return stored
   const mark = crypto.randomUUID()
@@ -17,14 +17,14 @@ function markOf(book: string): string {
 }
 
 /** Marks the pictures that `nodes` will write. */
-export function markPictures(nodes: DOMSerializer['nodes'], bookKey: () => string | undefined): void {
+export function markPictures(nodes: DOMSerializer['nodes'], bookTitle: () => string | undefined): void {
   for (const name of ['image', 'illustration']) {
     const write = nodes[name]
     if (!write) continue
     nodes[name] = (node) => {
-      const book = bookKey()
+      const title = bookTitle()
       const [tag, attributes] = write(node) as [string, object]
-      return [tag, { ...attributes, ...(book && { [FROM_BOOK]: markOf(book) }) }]
+      return [tag, { ...attributes, ...(title && { [FROM_BOOK]: markOf(title) }) }]
     }
   }
 }
@@ -37,8 +37,8 @@ function lineOf(picture: Element): Element | undefined {
 }
 
 /** Leaves no empty line in their place. Returns their number. */
-export function dropPicturesOfOthers(root: DocumentFragment, bookKey: string | undefined): number {
-  const own = bookKey && markOf(bookKey)
+export function dropPicturesOfOthers(root: DocumentFragment, bookTitle: string | undefined): number {
+  const own = bookTitle && markOf(bookTitle)
   const pictures = [...root.querySelectorAll(`[${FROM_BOOK}]`)].filter(
     (picture) => picture.getAttribute(FROM_BOOK) !== own,
   )

@@ -10,13 +10,13 @@ import { cutNodes } from './model/cutNodes'
 
 interface CopyingOptions {
   fieldValues?: FieldValues
-  bookKey?(): string | undefined
+  bookTitle?(): string | undefined
 }
 
 export const copying = Extension.create<CopyingOptions>({
   name: 'copying',
   addProseMirrorPlugins() {
-    const { fieldValues, bookKey } = this.options
+    const { fieldValues, bookTitle } = this.options
     const shownName = ({ attrs }: Node) => shownText(attrs.name, fieldValues ?? bookFieldValues.get())
     const leafText = (leaf: Node) => {
       if (leaf.type.name === 'hardBreak') return '\n'
@@ -25,7 +25,7 @@ export const copying = Extension.create<CopyingOptions>({
     const { schema } = this.editor
     const nodes = DOMSerializer.nodesFromSchema(schema)
     nodes.field = (node) => ['span', { 'data-field': node.attrs.name }, shownName(node)]
-    if (bookKey) markPictures(nodes, bookKey)
+    if (bookTitle) markPictures(nodes, bookTitle)
     return [
       new Plugin({
         props: {

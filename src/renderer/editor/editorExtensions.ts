@@ -38,8 +38,8 @@ export interface EditorOptions {
   format?: BookFormat
   /** For a page of another book than the open one: what its fields show instead. */
   fieldValues?: FieldValues
-  /** The same for all copies of the page's book. Only their pictures can be pasted there. */
-  bookKey?(): string | undefined
+  /** Pictures from a book of another title cannot be pasted. */
+  bookTitle?(): string | undefined
   /** Called for the link shortcut. */
   onLink?(): void
   /** Asked each time a quote could be curled. */
@@ -50,12 +50,12 @@ export interface EditorOptions {
 
 /** The extensions of a page editor. A format gets only the nodes and marks that its files can hold. */
 export function editorExtensions(options: EditorOptions = {}): Extensions {
-  const { format, bookKey, onNotice, onLink = () => {}, curlyQuotes: enabled = () => true } = options
+  const { format, bookTitle, onNotice, onLink = () => {}, curlyQuotes: enabled = () => true } = options
   const classic = format === 'classic'
   return [
     ...(classic ? classicExtensions() : markdownExtensions()),
     ...sharedExtensions(options),
-    pasting.configure({ bookKey, onNotice }),
+    pasting.configure({ bookTitle, onNotice }),
     wordShortcuts.configure({ classic, onLink }),
     curlyQuotes.configure({ enabled }),
   ]
@@ -107,7 +107,7 @@ function markdownExtensions(): Extensions {
   ]
 }
 
-function sharedExtensions({ fieldValues, bookKey }: EditorOptions): Extensions {
+function sharedExtensions({ fieldValues, bookTitle }: EditorOptions): Extensions {
   return [
     textAlign,
     paragraphFormat,
@@ -123,7 +123,7 @@ function sharedExtensions({ fieldValues, bookKey }: EditorOptions): Extensions {
     pageBreak,
     writeLine,
     field.configure({ values: fieldValues }),
-    copying.configure({ fieldValues, bookKey }),
+    copying.configure({ fieldValues, bookTitle }),
     blockCommands,
     wholePageFormat,
     chapterNumber,

@@ -13,7 +13,7 @@ const PICTURES_LEFT_OUT = 'Pictures can’t be pasted. Save each one as a file, 
 const NOT_BY_DROPPING = 'A picture can’t be dropped onto the page. Add it with Insert > Picture…'
 
 interface PastingOptions {
-  bookKey?(): string | undefined
+  bookTitle?(): string | undefined
   onNotice?(text: string): void
 }
 
@@ -35,7 +35,7 @@ export const pasting = Extension.create<PastingOptions, PastingStorage>({
     const { storage, options } = this
     let isForeign = false
     function tidy(root: DocumentFragment): void {
-      const leftOut = isForeign ? tidyForeignHtml(root) : dropPicturesOfOthers(root, options.bookKey?.())
+      const leftOut = isForeign ? tidyForeignHtml(root) : dropPicturesOfOthers(root, options.bookTitle?.())
       if (leftOut > 0) options.onNotice?.(PICTURES_LEFT_OUT)
     }
     const props: EditorProps = {

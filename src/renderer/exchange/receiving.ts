@@ -68,6 +68,7 @@ async function adoptBookFromEditor(root: Root, take: Take, replace = false): Pro
     const answer = await root.bookSession.openWith(
       () => take(replace),
       (answer) => (answer && 'project' in answer ? answer.project : null),
+      (answer) => (answer && 'project' in answer && answer.moved) || [],
     )
     if (answer && 'project' in answer && answer.how === 'replaced') {
       renewAssetUrls()

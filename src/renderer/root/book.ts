@@ -31,7 +31,10 @@ export function bookSlice({ api, get, set }: SliceTools): BookSlice {
     makeEditor: (format) =>
       makePageEditor({
         format,
-        bookKey: () => get().project?.bookId ?? get().project?.folder,
+        bookTitle: () => {
+          const { project } = get()
+          return project ? titleOf(project) : undefined
+        },
         onLink: () => get().openDialog('link'),
         onNotice: (text) => get().showRefusal(text),
         curlyQuotes: () => get().settings.curlyQuotes !== false,

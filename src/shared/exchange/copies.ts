@@ -1,5 +1,6 @@
 // What the window is told of an editor's copies on this computer, and of books that an editor gives away.
 
+import type { PageMove } from '../book/pages/pages'
 import type { ProjectRecord } from '../book/project'
 import { fileSizeSaid, listText } from '../values'
 import type { AddressKind } from './people'
@@ -58,6 +59,8 @@ export interface BookTaken {
   project: ProjectRecord
   how: 'new' | 'replaced'
   pages: number
+  /** Pages of the author's own that got the names of the copy. */
+  moved?: PageMove[]
 }
 
 export type TakingAnswer = BookAlreadyHere | BookTaken

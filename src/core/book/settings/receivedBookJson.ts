@@ -33,11 +33,16 @@ export async function settlePrivateFolder(root: string): Promise<boolean> {
   return moved
 }
 
-/** Whether a returned copy's book.json would replace Book Details or looks of the author's. */
+/** Whether a returned copy's book.json would replace the author's Book Details, looks or order of chapters. */
 export async function hasOtherSettings(root: string, incomingText: string): Promise<boolean> {
   const incoming = parseJson(incomingText)
   if (!isRecord(incoming)) return false
-  const settingsOf = ({ meta, style, pageSetup }: BookJson) => [{ ...meta, id: undefined }, style, pageSetup]
+  const settingsOf = ({ meta, style, pageSetup, order }: BookJson) => [
+    { ...meta, id: undefined },
+    style,
+    pageSetup,
+    order,
+  ]
   return !isDeepStrictEqual(settingsOf(cleanBookJson(incoming)), settingsOf(await readBookJson(root)))
 }
 

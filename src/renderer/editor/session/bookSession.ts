@@ -66,12 +66,19 @@ export class BookSession {
     return this.openWith(request, (project) => project)
   }
 
-  /** As `open`, for a request whose answer is more than a book, or something else instead. */
-  openWith<T>(request: () => Promise<T>, bookOf: (answer: T) => Answer): Promise<T> {
+  /**
+   * As `open`, for a request whose answer is more than a book, or something else instead. It may have renamed pages of the
+   * open one.
+   */
+  openWith<T>(
+    request: () => Promise<T>,
+    bookOf: (answer: T) => Answer,
+    movesIn: (answer: T) => PageMove[] = () => [],
+  ): Promise<T> {
     return this.page.leaveBook(async () => {
       const answer = await this.expecting(request())
       const project = bookOf(answer)
-      if (project) this.opened(project)
+      if (project) this.opened(project, movesIn(answer))
       return answer
     })
   }
@@ -292,8 +299,10 @@ export class BookSession {
     return !!project && project.folder === this.state.project?.folder
   }
 
-  private opened(project: ProjectRecord): void {
-    const page = (this.isOpen(project) && this.state.current) || project.lastPage
+  private opened(project: ProjectRecord, moves: PageMove[] = []): void {
+    const isOpen = this.isOpen(project)
+    if (isOpen && moves.length > 0) this.page.renamed(moves)
+    const page = (isOpen && this.state.current && fileAfter(moves, this.state.current)) || project.lastPage
     this.publish({ project, current: pageToOpen(project, page) })
   }
 
