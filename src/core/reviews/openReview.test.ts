@@ -263,6 +263,13 @@ test.each([
     [SLEPT, `${NOON} ${ONE} ${SHUT}`],
     [`${NOON} ${SHUT}`],
   ],
+  [
+    'joined to a short one, behind one that she has moved,',
+    [ONE, ASKED, `${NOON} ${WIND}`],
+    [ONE, ASKED, `${NOON} ${WIND}`],
+    [ONE, SLEPT, `${ASKED} ${NOON} ${SHUT}`],
+    [ONE, `${ASKED} ${NOON} ${SHUT}`],
+  ],
 ])(
   'paragraphs that the author has corrected and %s stand once, on the editor’s new page',
   async (_, sent, his, hers, comes) => {
