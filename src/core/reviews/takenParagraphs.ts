@@ -93,8 +93,19 @@ export function ownSearch(
     const own = endTaken(edit, inOwnParagraphs(blocksOf(edit.file ?? ''), find, lookalikesOf({ ...edit, find })))?.own
     return own ? [{ line, isTaken: true, own: [own] }] : []
   }
+  const isOnNewPage = hasMostOf(copy.flatMap(({ sent, accepted }) => (sent.length > 0 ? [] : accepted)).join('\n'))
+  // Those that stay, and that she has joined to others.
+  const joinedIn = cached((file?: string) => {
+    const standing = new Set(blocksOf(file ?? '').map(({ text }) => text.trim()))
+    const sent = copy.flatMap((page) => (page.file === file ? page.accepted : []))
+    return sent.filter((line) => !standing.has(line) && !isOnNewPage(line))
+  })
   return (edit: SuggestedEdit, together?: Together): Quoted[] => {
-    const quoted = quotedBy(edit, together).map((one) => ({ ...one, own: one.own ?? ownByWords(edit, one.line) }))
+    const withoutStaying = (words: string) => partsBeside(words, joinedIn(edit.file))[0] ?? words
+    const quoted = quotedBy(edit, together).map((one) => ({
+      ...one,
+      own: one.own?.map((words) => (one.isTaken ? withoutStaying(words) : words)) ?? ownByWords(edit, one.line),
+    }))
     return quoted.length > 0 ? quoted : endQuoted(edit)
   }
 }
