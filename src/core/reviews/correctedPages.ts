@@ -15,7 +15,7 @@ import type { CopyPage } from './copyPages'
 import { passagesTaken } from './movedSince'
 import { inOwnWords, type Quoted } from './ownPlaces'
 import { changedSince } from './reviewPages'
-import { hasJoined, isChanged, joined, ownSearch, placeSearch, type Taken } from './takenParagraphs'
+import { hasJoined, isChanged, joined, joinedSearch, ownSearch, placeSearch, type Taken } from './takenParagraphs'
 import { isWhole, madeOfBoth, type Written, writtenAs, writtenParagraphs } from './wordsOfBoth'
 
 const linesIn = (paragraphs: readonly Written[]) => paragraphs.map(({ words }) => words)
@@ -86,7 +86,7 @@ export function withOwnParagraphs(
   const isNew = hasMostOf(ofNewPages.join('\n'))
   const comesToNew = (line: string) => [line, ...line.split(SENTENCE_GAP).filter(isLong)].some(isNew)
   const together = new Set([...changes.flatMap(linesTaken).filter(comesToNew), undefined])
-  const cuts = changes.map((edit): Cut => {
+  const asQuoted = changes.map((edit): Cut => {
     const withHers = quotedBy(edit, together)
     const canGo = ({ own = [] }: Quoted) => own.every((line) => writtenAs(paragraphsOf(edit.file), line))
     const quoted = withHers.every(canGo) ? withHers : quotedBy(edit)
@@ -95,6 +95,16 @@ export function withOwnParagraphs(
       quoted.every(({ own }) => own) && (!find || locateFind(blocksOf(edit.file ?? ''), find).status === 'placed')
     return { edit, quoted: quoted.map((one): Taken => ({ ...one, page: edit.page, file: edit.file, isTold })) }
   })
+  const isJoined = joinedSearch(
+    asQuoted.flatMap(({ quoted }) => quoted),
+    (file) => linesIn(paragraphsOf(file)),
+  )
+  const cuts = asQuoted.map(
+    ({ edit, quoted }): Cut => ({
+      edit,
+      quoted: quoted.map((one) => (isJoined(one) ? { ...one, own: [] } : one)),
+    }),
+  )
 
   const written = pages.map((page) => writtenParagraphs(page.text, project))
   const standing = written.flatMap((paragraphs) => paragraphs.filter(({ words }) => words))

@@ -263,6 +263,20 @@ test.each([
     [SLEPT, `${NOON} ${ONE} ${SHUT}`],
     [`${NOON} ${SHUT}`],
   ],
+  [
+    'joined to a short one, behind one that she has moved,',
+    [ONE, ASKED, `${NOON} ${WIND}`],
+    [ONE, ASKED, `${NOON} ${WIND}`],
+    [ONE, SLEPT, `${ASKED} ${NOON} ${SHUT}`],
+    [ONE, `${ASKED} ${NOON} ${SHUT}`],
+  ],
+  [
+    'parted, and partly joined to one that stays,',
+    [`${NOON} ${WIND}`],
+    [`${NOON} ${WIND}`],
+    [`${SLEPT} ${NOON}`, SHUT],
+    [NOON, SHUT],
+  ],
 ])(
   'paragraphs that the author has corrected and %s stand once, on the editor’s new page',
   async (_, sent, his, hers, comes) => {
@@ -317,6 +331,14 @@ test('what the author has written in the place of a paragraph goes to the new pa
   // No other new page takes it along.
   const { edits } = await open({ edits: [cut], pages: [newPage('New', 'A', cut.find), newPage('Other', 'A')] })
   expect([made(hers, edits), read('Chapters/New.md').trim()]).toEqual([[SLEPT, NEW], hers.slice(1).join('\n\n')])
+})
+
+test('what the author has put in the place of a paragraph from another page comes to that one’s new page alone', async () => {
+  const { open, read, write } = await sentBook({ 'Chapters/A.md': `${NOON}\n\n${WIND}`, 'Chapters/B.md': ASKED })
+  write({ 'Chapters/A.md': NOON, 'Chapters/B.md': WIND })
+  const cuts = [change('A', NOON, ''), change('A', WIND, ''), change('B', ASKED, '')]
+  await open({ edits: cuts, pages: [newPage('New A', 'A', `${NOON}\n\n${WIND}`), newPage('New B', 'B', ASKED)] })
+  expect(['A', 'B'].map((name) => read(`Chapters/New ${name}.md`).trim())).toEqual([`${NOON}\n\n${WIND}`, ''])
 })
 
 test('a paragraph of which the editor has left one sentence on a new page stands there whole if the author has corrected it', async () => {

@@ -37,7 +37,12 @@ function pageSearch(project: ProjectRecord, texts: PageTexts, copy: readonly Cop
       const gone = accepted.filter((line) => !stands.has(line))
       // On a page of her own, she may have gone on with another chapter.
       const end: Span[] = file === sentFile ? [[now.length, now.length]] : []
-      return { accepted, starts, sentLines, gone, blocks, now, heirs: [...heirsInPlace(accepted, now), ...end] }
+      // What she has put there from another page is nothing that she has made of this one's.
+      const isOther = (line: string, k: number) => line !== accepted[k] && sentLines.has(line)
+      const inPlace = heirsInPlace(accepted, now).map((heir, k) =>
+        heir && now.slice(...heir).some((line) => isOther(line, k)) ? undefined : heir,
+      )
+      return { accepted, starts, sentLines, gone, blocks, now, heirs: [...inPlace, ...end] }
     })
   })
   return ({ page, file }: SuggestedEdit) => {

@@ -11,7 +11,7 @@ import { inOwnParagraphs } from '../../shared/reviews/rebase'
 import type { SuggestedEdit } from '../../shared/reviews/review'
 import { SENTENCE_GAP } from '../../shared/reviews/sentenceGaps'
 import type { PageTexts } from '../../shared/reviews/tellingPassages'
-import { cached } from '../../shared/values'
+import { cached, groupBy } from '../../shared/values'
 import { type CopyPage, lookalikeSearch } from './copyPages'
 import { type Quoted, quoteSearch, type Together } from './ownPlaces'
 
@@ -41,6 +41,24 @@ export const hasJoined = (one: Taken, other: Taken) =>
   one.file === other.file &&
   other.own?.length === 0 &&
   !!one.own?.some((own) => hasMostOf(own)(other.line))
+
+/**
+ * Returns whether one stands no more by itself, but within what the author has made of another that is taken, wherever she has
+ * put that. `linesIn` are the paragraphs of hers in a file.
+ */
+export function joinedSearch(all: readonly Taken[], linesIn: (file?: string) => readonly string[]) {
+  const changed = groupBy(
+    all.filter((one) => one.isTaken && isChanged(one)),
+    ({ file }) => file,
+  )
+  const standingIn = cached((file?: string) => new Set(linesIn(file)))
+  return (one: Taken): boolean => {
+    const isWithin = ({ line, own = [] }: Taken) =>
+      !line.includes(one.line) && own.some((words) => words.includes(one.line))
+    const isLeft = one.isTaken && !isChanged(one) && !standingIn(one.file).has(one.line)
+    return isLeft && !!changed.get(one.file)?.some(isWithin)
+  }
+}
 
 /** As `quoteSearch`, but a paragraph whose place does not tell is told by its words. `missing` are those that no page has. */
 export function ownSearch(
@@ -75,8 +93,19 @@ export function ownSearch(
     const own = endTaken(edit, inOwnParagraphs(blocksOf(edit.file ?? ''), find, lookalikesOf({ ...edit, find })))?.own
     return own ? [{ line, isTaken: true, own: [own] }] : []
   }
+  const isOnNewPage = hasMostOf(copy.flatMap(({ sent, accepted }) => (sent.length > 0 ? [] : accepted)).join('\n'))
+  // Those that stay, and that she has joined to others.
+  const joinedIn = cached((file?: string) => {
+    const standing = new Set(blocksOf(file ?? '').map(({ text }) => text.trim()))
+    const sent = copy.flatMap((page) => (page.file === file ? page.accepted : []))
+    return sent.filter((line) => !standing.has(line) && !isOnNewPage(line))
+  })
   return (edit: SuggestedEdit, together?: Together): Quoted[] => {
-    const quoted = quotedBy(edit, together).map((one) => ({ ...one, own: one.own ?? ownByWords(edit, one.line) }))
+    const withoutStaying = (words: string) => partsBeside(words, joinedIn(edit.file))[0] ?? words
+    const quoted = quotedBy(edit, together).map((one) => ({
+      ...one,
+      own: one.own?.map((words) => (one.isTaken ? withoutStaying(words) : words)) ?? ownByWords(edit, one.line),
+    }))
     return quoted.length > 0 ? quoted : endQuoted(edit)
   }
 }
