@@ -128,7 +128,11 @@ export function addedPages(project: ProjectRecord, review: Review, came: ReviewP
     if (isRenamed) renamed.push({ file, from: name, to: now.name })
     const called = { ...page, name: isRenamed ? now.name : (name ?? page.name) }
     if (now) namesInBook.set(now.name, called.name)
-    return { ...newPage(project, called, file), now: () => now && paragraphsOf(now.text, project) }
+    return {
+      ...newPage(project, called, file),
+      decided: paragraphsOf(page.returned ?? page.text, project),
+      now: () => now && paragraphsOf(now.text, project),
+    }
   })
   const pages = review.pages && [...left].map((page) => ({ ...page, after: namesInBook.get(page.after) ?? page.after }))
   return { added, review: { ...review, pages, renamed: renamed.length > 0 ? renamed : undefined } }

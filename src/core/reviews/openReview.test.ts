@@ -1278,6 +1278,39 @@ describe('of a copy that the editor has worked on again, only what is new is off
     expect(read(letterFile)).toContain('melted')
   })
 
+  const LATE = 'It was late. Nobody came. The *lamp* burned low.'
+  const ROSE = 'The wind rose.'
+  test.each<[string, string[], string[]?, string?]>([
+    ['a rewritten paragraph', ['Everyone had gone to bed.']],
+    ['a cut of a sentence', [LATE.replace('Nobody came. ', '')]],
+    ['a cut of a paragraph', []],
+    ['a new sentence', [`${LATE} ${ROSE}`]],
+    ['a new paragraph', [LATE, ROSE]],
+    ['a split', LATE.split(/ (?=The)/)],
+    [
+      'a word beside one that he has corrected since',
+      [LATE.replace('came', 'stirred')],
+      [LATE.replace('came', 'stirred').replace('was', 'grew')],
+      LATE.replace('was', 'grew'),
+    ],
+  ])('not, in the chapter that he makes of it, %s that she has refused', async (_, first, his = first, hers = LATE) => {
+    const plain = (text: string) => text.replaceAll('*', '')
+    const goes = (lines: string[]) => ['Nell waited.', ...lines, 'It rained all night.'].join('\n\n')
+    const sent = goes([LATE])
+    const { open, root, read } = await sentBook({ 'Chapters/A.md': `${BADLY}\n\n${sent}` })
+    const { edits, conversationId } = await open({ edits: [change('A', plain(sent), plain(goes(first)))] })
+    await recordEditOutcomes(root, conversationId, { [edits[0]!.id]: 'rejected' })
+    const chapter = (text: string) => ({ edits: [cut('A', plain(sent))], pages: [newPage('New', 'A', text)] })
+    const opened = await open({ ...again(1), ...chapter(goes(his)) })
+    expect(read('Chapters/New.md').trim()).toBe(goes([hers]))
+    expect(made([BADLY, ...plain(sent).split('\n\n')], opened.edits.filter(isUndecided))).toEqual([BADLY])
+    // Nor is it a change of that chapter when he goes on.
+    const more = await open({ ...again(2), ...chapter(goes(his).replace('rained', 'snowed')) })
+    expect(toDecide(more).filter(([page]) => page === 'New')).toEqual([
+      ['New', 'It rained all night.', 'It snowed all night.'],
+    ])
+  })
+
   test('a paragraph that moves on leaves the page to which it went first, once it stands on the next', async () => {
     const { open, root } = await sentBook(FILES)
     const gone = cut('A', 'It rained all night.')

@@ -17,6 +17,7 @@ import { changesInWordsOf, withChanges } from './changesInWordsOf'
 import { isOfReview, keyOfReview, listEditorReviews, type ReviewConversation } from './conversations'
 import { addedPages, type CopyPage, made, paragraphsOf, sentPages } from './copyPages'
 import { openedAgain } from './openedAgain'
+import { withoutRefused } from './refusedBefore'
 import { chapterTexts, samePageName } from './reviewedFiles'
 
 export interface ArrivedReview extends Review {
@@ -157,7 +158,8 @@ function sinceDecided(
   review: ArrivedReview,
   decided: Decided[],
 ): ArrivedReview {
-  const { copy, edits } = review
+  const { edits } = review
+  const { copy, pages } = withoutRefused(project, texts, review.copy, review.pages)
   const [known, comeAgain] = [new Set(decided.map(keyOf)), new Set(edits.map(keyOf))]
   const isNew = (edit: SuggestedEdit) => !known.has(keyOf(edit))
   const bringing = new Set(edits.filter((edit) => isNew(edit) && linesBrought(edit).length > 0).map(({ page }) => page))
@@ -165,10 +167,11 @@ function sinceDecided(
   const isAgain = (edit: Decided) =>
     comeAgain.has(keyOf(edit)) && !(linesCut(edit).length > 0 && bringing.has(edit.page))
   const notAsDecided = new Set(decided.flatMap((edit) => (isAgain(edit) ? [] : edit.page)))
-  const changed = copy.filter(({ name, sent }) => notAsDecided.has(name) || sent.length === 0)
+  const isOther = (page: CopyPage) => !review.copy.includes(page)
+  const changed = copy.filter((page) => notAsDecided.has(page.name) || page.sent.length === 0 || isOther(page))
   const isAsDecided = (edit: SuggestedEdit) => !isChange(edit) || !changed.some(({ name }) => name === edit.page)
 
-  const newLines = (review.pages ?? []).flatMap(({ text }) => paragraphsOf(text, project))
+  const newLines = pages.flatMap(({ text }) => paragraphsOf(text, project))
   const nowOf = cached((page: CopyPage) => page.now())
   // A line break or a field is a space where the editor has put a paragraph elsewhere.
   const standing = new Set([...newLines, ...copy.flatMap((page) => nowOf(page) ?? [])].map(bareText))
@@ -193,6 +196,8 @@ function sinceDecided(
   }
   return {
     ...review,
+    copy,
+    pages: review.pages && pages,
     notPlaceable: [
       ...notPlaceable,
       ...copy.flatMap((page) => (page.sent.length > 0 || nowOf(page) || !page.file ? [] : removedSaid(page))),
@@ -202,7 +207,7 @@ function sinceDecided(
       ...partPageMoves(
         since.flatMap(({ edits }) => edits).filter((edit) => !losesWords(edit) && !isLeftByHand(edit)),
         texts,
-        review.pages,
+        pages,
       ),
     ],
   }

@@ -96,6 +96,8 @@ export interface ReviewPage {
   name: string
   kind: PageKind
   text: string
+  /** As the editor has it, where that has changes which the author had refused before. */
+  returned?: string
   /** The same, with what the author has corrected in the paragraphs that the editor has taken from her pages. */
   ownText?: string
   /** The name of the page that it follows; null for the very first place. */
