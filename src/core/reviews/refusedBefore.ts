@@ -10,7 +10,7 @@ import type { ReviewPage } from '../../shared/reviews/review'
 import { SENTENCE_GAP } from '../../shared/reviews/sentenceGaps'
 import { suggestionEdits, withEditsMade } from '../../shared/reviews/suggestionEdits'
 import type { PageTexts } from '../../shared/reviews/tellingPassages'
-import { withChanges } from './changesInWordsOf'
+import { withChanges, withMissing } from './changesInWordsOf'
 import type { CopyPage } from './copyPages'
 import { isWhole, type Written, writtenAs, writtenParagraphs } from './wordsOfBoth'
 
@@ -21,15 +21,17 @@ interface Decided {
   isRefused: boolean
 }
 
-/** What she has only refused to move is no other text. `kept` are all paragraphs that she has accepted. */
+/** What she has only refused to move is no other text. `kept` are the paragraphs that she has accepted on any page. */
 function decidedOn({ decided, accepted }: CopyPage, kept: ReadonlySet<string>): Decided[] {
-  const inCopy = new Set(decided)
-  return alignedStretches(decided, accepted, { pairLone: true }).flatMap(({ kind, gone, came }): Decided[] => {
-    const [his, hers] = [decided.slice(...gone), accepted.slice(...came)]
-    if (kind === 'same' || his.some((line) => kept.has(line)) || hers.some((line) => inCopy.has(line)))
-      return his.map((line) => ({ his: [line], hers: [line], isRefused: false }))
-    if (his.length !== hers.length) return [{ his, hers, isRefused: true }]
-    return his.map((line, k) => ({ his: [line], hers: hers.slice(k, k + 1), isRefused: true }))
+  const inHisOrder = withMissing(
+    decided.filter((line) => kept.has(line)),
+    accepted,
+  )
+  return alignedStretches(decided, inHisOrder, { pairLone: true }).flatMap(({ kind, gone, came }): Decided[] => {
+    const [his, hers] = [decided.slice(...gone), inHisOrder.slice(...came)]
+    const isRefused = kind !== 'same'
+    if (his.length !== hers.length) return [{ his, hers, isRefused }]
+    return his.map((line, k) => ({ his: [line], hers: hers.slice(k, k + 1), isRefused }))
   })
 }
 
@@ -116,8 +118,17 @@ export function withoutRefused(project: ProjectRecord, texts: PageTexts, copy: C
       const lines = paragraphs.flatMap(({ words }) => words || [])
       const here = onPage(gone, page.text, lines)
       if (!here.some(({ isRefused }) => isRefused)) continue
-      const [was, hers] = [here.flatMap(({ his }) => his), here.flatMap(({ hers }) => hers)]
-      now.set(page, rewritten(paragraphs, withChanges(hers, was, lines), own, read, between))
+      const hers = here.flatMap(({ hers }) => hers)
+      const inHerOrder = withMissing(
+        sent.accepted.filter((line) => hers.includes(line)),
+        hers,
+      )
+      const inHerWords = withChanges(
+        inHerOrder,
+        here.flatMap(({ his }) => his),
+        lines,
+      )
+      now.set(page, rewritten(paragraphs, inHerWords, own, read, between))
       for (const one of here) if (!one.his.some((line) => line.split(SENTENCE_GAP).some(isLeft))) taken.add(one)
     }
     return { ...sent, decided: all.flatMap((one) => (taken.has(one) ? one.hers : one.his)) }
