@@ -34,7 +34,7 @@ export function changesInWordsOf(
 }
 
 /** A row with what only another one has, each item behind the one that it follows there. */
-export function withMissing<T>(row: readonly T[], others: readonly T[]): T[] {
+function withMissing<T>(row: readonly T[], others: readonly T[]): T[] {
   const known = new Set(row)
   let last: T | undefined
   const missing = groupBy(

@@ -3,6 +3,7 @@
 
 import type { ProjectRecord } from '../../shared/book/project'
 import { alignedStretches } from '../../shared/reviews/align'
+import { lcsPairs } from '../../shared/reviews/lcs'
 import { PARAGRAPH_BREAK } from '../../shared/reviews/lines'
 import { OBJECT } from '../../shared/reviews/locate'
 import { hasMostOf } from '../../shared/reviews/phrases'
@@ -10,46 +11,66 @@ import type { ReviewPage } from '../../shared/reviews/review'
 import { SENTENCE_GAP } from '../../shared/reviews/sentenceGaps'
 import { suggestionEdits, withEditsMade } from '../../shared/reviews/suggestionEdits'
 import type { PageTexts } from '../../shared/reviews/tellingPassages'
-import { withChanges, withMissing } from './changesInWordsOf'
+import { withChanges } from './changesInWordsOf'
 import type { CopyPage } from './copyPages'
 import { isWhole, type Written, writtenAs, writtenParagraphs } from './wordsOfBoth'
 
-/** Paragraphs of the editor's copy, and those that the author has in their place. Either may be none. */
+/** Paragraphs of the editor's copy, and those that the author has in their place, by their indexes. Either may be none. */
 interface Decided {
-  his: string[]
-  hers: string[]
+  /** Where they are in the copy. */
+  place: number
+  his: number[]
+  hers: number[]
   isRefused: boolean
 }
 
-/** What she has only refused to move is no other text. `kept` are the paragraphs that she has accepted on any page. */
+/** In the copy's order. What she has only refused to move is no other text. `kept` is what she has on any page. */
 function decidedOn({ decided, accepted }: CopyPage, kept: ReadonlySet<string>): Decided[] {
-  const inHisOrder = withMissing(
-    decided.filter((line) => kept.has(line)),
-    accepted,
-  )
-  return alignedStretches(decided, inHisOrder, { pairLone: true }).flatMap(({ kind, gone, came }): Decided[] => {
-    const [his, hers] = [decided.slice(...gone), inHisOrder.slice(...came)]
-    const isRefused = kind !== 'same'
-    if (his.length !== hers.length) return [{ his, hers, isRefused }]
-    return his.map((line, k) => ({ his: [line], hers: hers.slice(k, k + 1), isRefused }))
+  const inPlace = lcsPairs(decided, accepted)
+  const [stays, staysHers] = [new Set(inPlace.map(([index]) => index)), new Set(inPlace.map(([, index]) => index))]
+  const others = [...accepted.keys()].filter((index) => !staysHers.has(index))
+  const moved = [...decided.entries()].flatMap(([place, line]): Decided[] => {
+    if (stays.has(place) || !kept.has(line)) return []
+    const at = others.findIndex((index) => accepted[index] === line)
+    return [{ place, his: [place], hers: at < 0 ? [] : others.splice(at, 1), isRefused: false }]
   })
+  const [movedHis, movedHers] = [moved.flatMap(({ his }) => his), moved.flatMap(({ hers }) => hers)].map(
+    (indexes) => new Set(indexes),
+  )
+  const was = [...decided.keys()].filter((index) => !movedHis?.has(index))
+  const own = [...accepted.keys()].filter((index) => !movedHers?.has(index))
+  const textsOf = (lines: string[], indexes: number[]) => indexes.map((index) => lines[index] ?? '')
+  const stretches = alignedStretches(textsOf(decided, was), textsOf(accepted, own), { pairLone: true })
+  const inOrder = stretches.flatMap(({ kind, gone, came }): Decided[] => {
+    const [his, hers] = [was.slice(...gone), own.slice(...came)]
+    const isRefused = kind !== 'same'
+    if (his.length !== hers.length) return [{ place: was[gone[0]] ?? decided.length, his, hers, isRefused }]
+    return his.map((place, k) => ({ place, his: [place], hers: hers.slice(k, k + 1), isRefused }))
+  })
+
+  // What he had both moved and changed is beside other paragraphs there.
+  const cut = new Set(inOrder.filter(({ his }) => his.length === 0))
+  const paired = inOrder.map((one) => {
+    if (one.hers.length > 0 || cut.size === 0) return one
+    const text = textsOf(decided, one.his).join('\n')
+    const isSame = ({ hers }: Decided) => {
+      const own = textsOf(accepted, hers).join('\n')
+      return hasMostOf(text)(own) || hasMostOf(own)(text)
+    }
+    const same = [...cut].find(isSame)
+    return same && cut.delete(same) ? { ...one, hers: same.hers } : one
+  })
+  const all = [...moved, ...paired.filter((one) => one.his.length > 0 || cut.has(one))]
+  return all.sort((a, b) => a.place - b.place || a.his.length - b.his.length)
 }
 
-/** Those that the editor has put on a page. A paragraph that she has not let him cut goes with the ones around it. */
-function onPage(all: readonly Decided[], text: string, lines: readonly string[]): Decided[] {
-  const [stands, isHere] = [new Set(lines), hasMostOf(text)]
-  const isOn = (one?: Decided) => one?.his.some((line) => stands.has(line) || isHere(line))
-  const withWords = all.filter(({ his }) => his.length > 0)
-  const here = new Set(withWords.filter(isOn))
-  let last: Decided | undefined
-  let at = 0
-  return all.filter((one) => {
-    if (one.his.length > 0) {
-      last = one
-      at++
-      return here.has(one)
-    }
-    const next = withWords[at]
+/** Those of which the editor has put something on a page. What she has not let him cut goes with the ones around it. */
+function onPage(all: readonly Decided[], isHere: (one: Decided) => boolean): Decided[] {
+  const here = new Set(all.filter((one) => one.his.length > 0 && isHere(one)))
+  return all.filter((one, index) => {
+    if (one.his.length > 0) return here.has(one)
+    const last = all.slice(0, index).findLast(({ his }) => his.length > 0)
+    const next = all.slice(index).find(({ his }) => his.length > 0)
     return last && here.has(last) && (!next || here.has(next))
   })
 }
@@ -103,39 +124,47 @@ export function withoutRefused(project: ProjectRecord, texts: PageTexts, copy: C
   const kept = new Set(copy.flatMap(({ accepted }) => accepted))
   const read = (text = '') => writtenParagraphs(text, project)
   const between = project.format === 'classic' ? '\n' : PARAGRAPH_BREAK
-  const now = new Map(pages.map((page) => [page, page.text]))
-  const asRefused = copy.map((sent) => {
-    const all = pages.length > 0 && sent.decided !== sent.accepted ? decidedOn(sent, kept) : []
+  const newPages = pages.map((page) => {
+    const paragraphs = read(page.text)
+    return { page, paragraphs, lines: paragraphs.flatMap(({ words }) => words || []), isHere: hasMostOf(page.text) }
+  })
+  const standing = new Set(newPages.flatMap(({ lines }) => lines))
+
+  function withoutTaken(sent: CopyPage): CopyPage {
+    const { decided, accepted, file } = sent
+    const all = decided === accepted ? [] : decidedOn(sent, kept)
     if (!all.some(({ isRefused }) => isRefused)) return sent
-    const left = sent.now() ?? []
-    const known = new Set(sent.decided)
-    const [stays, isLeft] = [new Set(left), hasMostOf(left.filter((line) => !known.has(line)).join('\n'))]
-    const gone = all.filter(({ his }) => !his.some((line) => stays.has(line)))
-    const own = read(texts.get(sent.file))
+    const hisLines = ({ his }: Decided) => his.map((index) => decided[index] ?? '')
+    const herLines = (indexes: number[]) => indexes.map((index) => accepted[index] ?? '')
+    const left = new Set(sent.now())
+    const gone = all.filter((one) => !hisLines(one).some((line) => left.has(line)))
+    for (const line of decided) left.delete(line)
+    const isLeft = hasMostOf([...left].join('\n'))
+    const own = read(texts.get(file))
     const taken = new Set<Decided>()
-    for (const page of pages) {
-      const paragraphs = read(now.get(page))
-      const lines = paragraphs.flatMap(({ words }) => words || [])
-      const here = onPage(gone, page.text, lines)
+    for (const newPage of newPages) {
+      const { paragraphs, lines, isHere } = newPage
+      const stands = new Set(lines)
+      const here = onPage(gone, (one) =>
+        hisLines(one).some((line) => stands.has(line) || (!standing.has(line) && isHere(line))),
+      )
       if (!here.some(({ isRefused }) => isRefused)) continue
-      const hers = here.flatMap(({ hers }) => hers)
-      const inHerOrder = withMissing(
-        sent.accepted.filter((line) => hers.includes(line)),
-        hers,
-      )
-      const inHerWords = withChanges(
-        inHerOrder,
-        here.flatMap(({ his }) => his),
-        lines,
-      )
-      now.set(page, rewritten(paragraphs, inHerWords, own, read, between))
-      for (const one of here) if (!one.his.some((line) => line.split(SENTENCE_GAP).some(isLeft))) taken.add(one)
+      // What came from another page is there as he has it.
+      const was = here.filter(({ hers, isRefused }) => hers.length > 0 || isRefused).flatMap(hisLines)
+      const other = herLines(here.flatMap(({ hers }) => hers).sort((a, b) => a - b))
+      newPage.paragraphs = read(rewritten(paragraphs, withChanges(other, was, lines), own, read, between))
+      // Of a paragraph that he has parted, the old page has the rest.
+      for (const one of here) if (!hisLines(one).some((line) => line.split(SENTENCE_GAP).some(isLeft))) taken.add(one)
     }
-    return { ...sent, decided: all.flatMap((one) => (taken.has(one) ? one.hers : one.his)) }
-  })
-  const inHerWords = pages.map((page) => {
-    const text = now.get(page) ?? page.text
-    return text === page.text ? page : { ...page, text, returned: page.text }
-  })
-  return { copy: asRefused, pages: inHerWords }
+    if (taken.size === 0) return sent
+    return { ...sent, decided: all.flatMap((one) => (taken.has(one) ? herLines(one.hers) : hisLines(one))) }
+  }
+
+  return {
+    copy: pages.length > 0 ? copy.map(withoutTaken) : copy,
+    pages: newPages.map(({ page, paragraphs }) => {
+      const text = paragraphs.map(({ written }) => written).join('')
+      return text === page.text ? page : { ...page, text, returned: page.text }
+    }),
+  }
 }
