@@ -1280,7 +1280,7 @@ describe('of a copy that the editor has worked on again, only what is new is off
 
   const LATE = 'It was late. Nobody came. The *lamp* burned low.'
   const ROSE = 'The wind rose.'
-  test.each<[string, string[], string[]?, string?]>([
+  test.each<[string, string[], string[]?, string[]?, string[]?]>([
     ['a rewritten paragraph', ['Everyone had gone to bed.']],
     ['a cut of a sentence', [LATE.replace('Nobody came. ', '')]],
     ['a cut of a paragraph', []],
@@ -1291,25 +1291,35 @@ describe('of a copy that the editor has worked on again, only what is new is off
       'a word beside one that he has corrected since',
       [LATE.replace('came', 'stirred')],
       [LATE.replace('came', 'stirred').replace('was', 'grew')],
-      LATE.replace('was', 'grew'),
+      [LATE.replace('was', 'grew')],
     ],
-  ])('not, in the chapter that he makes of it, %s that she has refused', async (_, first, his = first, hers = LATE) => {
-    const plain = (text: string) => text.replaceAll('*', '')
-    const goes = (lines: string[]) => ['Nell waited.', ...lines, 'It rained all night.'].join('\n\n')
-    const sent = goes([LATE])
-    const { open, root, read } = await sentBook({ 'Chapters/A.md': `${BADLY}\n\n${sent}` })
-    const { edits, conversationId } = await open({ edits: [change('A', plain(sent), plain(goes(first)))] })
-    await recordEditOutcomes(root, conversationId, { [edits[0]!.id]: 'rejected' })
-    const chapter = (text: string) => ({ edits: [cut('A', plain(sent))], pages: [newPage('New', 'A', text)] })
-    const opened = await open({ ...again(1), ...chapter(goes(his)) })
-    expect(read('Chapters/New.md').trim()).toBe(goes([hers]))
-    expect(made([BADLY, ...plain(sent).split('\n\n')], opened.edits.filter(isUndecided))).toEqual([BADLY])
-    // Nor is it a change of that chapter when he goes on.
-    const more = await open({ ...again(2), ...chapter(goes(his).replace('rained', 'snowed')) })
-    expect(toDecide(more).filter(([page]) => page === 'New')).toEqual([
-      ['New', 'It rained all night.', 'It snowed all night.'],
-    ])
-  })
+    [
+      'a new place for one, and a word of the next',
+      [LATE.replace('came', 'stirred'), ROSE],
+      [LATE.replace('came', 'stirred'), ROSE],
+      [ROSE, LATE],
+      [ROSE, LATE],
+    ],
+  ])(
+    'not, in the chapter that he makes of it, %s that she has refused',
+    async (_, first, his = first, comes = [LATE], was = [LATE]) => {
+      const plain = (text: string) => text.replaceAll('*', '')
+      const goes = (lines: string[]) => ['Nell waited.', ...lines, 'It rained all night.'].join('\n\n')
+      const sent = goes(was)
+      const { open, root, read } = await sentBook({ 'Chapters/A.md': `${BADLY}\n\n${sent}` })
+      const { edits, conversationId } = await open({ edits: [change('A', plain(sent), plain(goes(first)))] })
+      await recordEditOutcomes(root, conversationId, { [edits[0]!.id]: 'rejected' })
+      const chapter = (text: string) => ({ edits: [cut('A', plain(sent))], pages: [newPage('New', 'A', text)] })
+      const opened = await open({ ...again(1), ...chapter(goes(his)) })
+      expect(read('Chapters/New.md').trim()).toBe(goes(comes))
+      expect(made([BADLY, ...plain(sent).split('\n\n')], opened.edits.filter(isUndecided))).toEqual([BADLY])
+      // Nor is it a change of that chapter when he goes on.
+      const more = await open({ ...again(2), ...chapter(goes(his).replace('rained', 'snowed')) })
+      expect(toDecide(more).filter(([page]) => page === 'New')).toEqual([
+        ['New', 'It rained all night.', 'It snowed all night.'],
+      ])
+    },
+  )
 
   test('a paragraph that moves on leaves the page to which it went first, once it stands on the next', async () => {
     const { open, root } = await sentBook(FILES)
