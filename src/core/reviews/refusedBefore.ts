@@ -148,7 +148,9 @@ export function withoutRefused(project: ProjectRecord, texts: PageTexts, copy: C
       const here = onPage(gone, (one) =>
         hisLines(one).some((line) => stands.has(line) || (!standing.has(line) && isHere(line))),
       )
-      if (!here.some(({ isRefused }) => isRefused)) continue
+      // A title with no empty line behind it is one with the text below.
+      const isTold = lines.every((line) => !line.includes('\n'))
+      if (!isTold || !here.some(({ isRefused }) => isRefused)) continue
       // What came from another page is there as he has it.
       const was = here.filter(({ hers, isRefused }) => hers.length > 0 || isRefused).flatMap(hisLines)
       const other = herLines(here.flatMap(({ hers }) => hers).sort((a, b) => a - b))
