@@ -1321,6 +1321,16 @@ describe('of a copy that the editor has worked on again, only what is new is off
     },
   )
 
+  test('not, in a chapter that begins with it, the only paragraph that he had added, and she refused', async () => {
+    const { open, root, read } = await sentBook(FILES)
+    const { edits, conversationId } = await open({ edits: [below('A', BADLY, 'Tom slept on the stairs.')] })
+    await recordEditOutcomes(root, conversationId, { [edits[0]!.id]: 'rejected' })
+    const goes = 'It rained all night.\n\nNell waited.'
+    const pages = [newPage('New', 'A', `Tom slept on the stairs.\n\n${goes}`)]
+    await open({ ...again(1), edits: [cut('A', goes)], pages })
+    expect(read('Chapters/New.md').trim()).toBe(goes)
+  })
+
   test('a paragraph that moves on leaves the page to which it went first, once it stands on the next', async () => {
     const { open, root } = await sentBook(FILES)
     const gone = cut('A', 'It rained all night.')

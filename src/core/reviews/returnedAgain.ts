@@ -72,8 +72,10 @@ function goesOn(returns: ReviewConversation[], { edits, pages = [] }: Review): b
   const changed = new Set(earlier.flatMap(wordsOf))
   return (
     edits.flatMap(wordsOf).some((line) => changed.has(line)) ||
-    // What the editor added may come beside another line now.
-    earlier.flatMap(linesBrought).some(hasMostOf(edits.map(({ replace }) => replace).join('\n'))) ||
+    // What the editor added may come beside another line now, or on a new page.
+    earlier
+      .flatMap(linesBrought)
+      .some(hasMostOf([...edits.map(({ replace }) => replace), ...pages.map(({ text }) => text)].join('\n'))) ||
     pagesThatCame(returns).some(({ name, text }) =>
       pages.some((page) => samePageName(page.name, name) || hasMostOf(page.text)(text)),
     )
