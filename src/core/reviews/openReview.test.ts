@@ -341,6 +341,23 @@ test('what the author has put in the place of a paragraph from another page come
   expect(['A', 'B'].map((name) => read(`Chapters/New ${name}.md`).trim())).toEqual([`${NOON}\n\n${WIND}`, ''])
 })
 
+test('the author is told of a sentence that comes to a new page and that the editor has moved on the old one', async () => {
+  const [ferry, last] = ['Her brother missed every single ferry.', 'It rained on the harbour until four.']
+  const { open, read, write } = await sentBook({
+    'Chapters/A.md': [`${NOON} ${WIND}`, ASKED, ferry, last].join('\n\n'),
+  })
+  write({ 'Chapters/A.md': [ASKED, NOON, `${WIND} ${ferry}`, last].join('\n\n') })
+  const cuts = [`${NOON} ${WIND}`, ASKED, ferry].map((line) => change('A', line, ''))
+  const { byHand } = await open({
+    edits: [...cuts, change('A', last, `${last}\n\n${NOON} ${WIND}`)],
+    pages: [newPage('New', 'A', `${ASKED}\n\n${ferry}`)],
+  })
+  expect([read('Chapters/New.md').trim(), byHand]).toEqual([
+    `${ASKED}\n\n${WIND} ${ferry}`,
+    [expect.stringMatching(`may stand in your book twice.*“${WIND}”`)],
+  ])
+})
+
 test('a paragraph of which the editor has left one sentence on a new page stands there whole if the author has corrected it', async () => {
   const { open, read, write } = await sentBook({ 'Chapters/A.md': [SLEPT, `${NOON} ${WIND} ${ONE}`].join('\n\n') })
   const hers = `${NOON} ${SHUT} ${ONE}`
