@@ -1455,6 +1455,38 @@ describe('of a copy that the editor has worked on again, only what is new is off
     expect(toDecide(await open({ ...again(2), ...more }))).toEqual([])
   })
 
+  const RAIN = 'It rained all night.'
+  test.each<[string, Change[], string[][]]>([
+    ['is put back', [], []],
+    [
+      'is put back with another word',
+      [change('A', RAIN, 'It snowed all night.')],
+      [['A', RAIN, 'It snowed all night.']],
+    ],
+    [
+      'is put back into the next',
+      [change('A', `${RAIN}\n\nNell waited.`, `${RAIN} Nell waited.`)],
+      [['A', `${RAIN}\n\nNell waited.`, `${RAIN} Nell waited.`]],
+    ],
+    ['is cut', [cut('A', RAIN)], [['A', RAIN, '']]],
+    [
+      'goes to a third page',
+      [cut('A', RAIN), below('C', KIND, RAIN)],
+      [
+        ['C', KIND, `${KIND}\n\n${RAIN}`],
+        ['A', RAIN, ''],
+      ],
+    ],
+  ])('a paragraph whose move she refused %s', async (_, changes, offered) => {
+    const { open, root } = await sentBook(FILES)
+    const better = change('A', BADLY, WELL)
+    const { edits, conversationId } = await open({ edits: [better, cut('A', RAIN), below('B', 'She slept on.', RAIN)] })
+    const outcomes = ['accepted', 'gone', 'rejected'] as const
+    const decisions = Object.fromEntries(edits.map(({ id }, index) => [id, outcomes[index]!]))
+    await recordEditOutcomes(root, conversationId, decisions)
+    expect(toDecide(await open({ ...again(1), edits: [better, ...changes] }))).toEqual(offered)
+  })
+
   test('a correction on a new page that she has joined to another since', async () => {
     const { open, root, write } = await sentBook(FILES)
     const added = (text: string) => ({ edits: [], pages: [newPage('New', 'C', `Tom ran home.\n\n${text}`)] })
