@@ -47,6 +47,34 @@ test.each<[string, string[], string[], string[], string[]]>([
     [LAMP, 'It rained.', DOG, 'Nobody came.'],
     ['It rained.', LAMP, DOG, 'Nobody came.'],
   ],
+  [
+    'the cut of a sentence behind a paragraph that she has kept',
+    ['It rained.', LAMP, `Nobody came. ${DOG}`],
+    ['It rained.', `Nobody came. ${DOG}`],
+    ['It rained.', DOG],
+    ['It rained.', LAMP, DOG],
+  ],
+  [
+    'a new beginning for the paragraph behind one that she has kept',
+    ['It rained.', LAMP, DOG],
+    ['It rained.', DOG],
+    ['It rained.', `Nobody came. ${DOG}`],
+    ['It rained.', LAMP, `Nobody came. ${DOG}`],
+  ],
+  [
+    'the cut of a sentence at a border that she has refused',
+    [`It rained. ${LAMP} Nobody came. ${DOG}`],
+    [`It rained. ${LAMP}`, `Nobody came. ${DOG}`],
+    [`It rained. ${LAMP}`, DOG],
+    [`It rained. ${LAMP} ${DOG}`],
+  ],
+  [
+    'a new place for two paragraphs that she has kept as one',
+    [`It rained. ${LAMP}`, 'Nobody came.', DOG],
+    ['It rained.', LAMP, 'Nobody came.', DOG],
+    ['Nobody came.', DOG, 'It rained.', LAMP],
+    ['Nobody came.', DOG, `It rained. ${LAMP}`],
+  ],
 ])('%s', (_, hers, last, now, changed) => {
   expect(withChanges(hers, last, now)).toEqual(changed)
 })
