@@ -75,6 +75,20 @@ test.each<[string, string[], string[], string[], string[]]>([
     ['Nobody came.', DOG, 'It rained.', LAMP],
     ['Nobody came.', DOG, `It rained. ${LAMP}`],
   ],
+  [
+    'the joining of two paragraphs between which she has kept one',
+    ['Again he said:—', `“${LAMP}”`, '“Nobody came.” He bowed.'],
+    ['Again he said:—', '“Nobody came.” He bowed.'],
+    ['Again he said:— “Nobody came.” He bowed.'],
+    ['Again he said:—', `“${LAMP}”`, '“Nobody came.” He bowed.'],
+  ],
+  [
+    'words of two Japanese sentences whose order she has kept',
+    ['雨が降っていた。彼は窓を開けた。「犬だ。」と彼は言った。誰も来なかった。'],
+    ['雨が降っていた。「犬だ。」と彼は言った。彼は窓を開けた。誰も来なかった。'],
+    ['雪が降っていた。「犬だ。」と彼は言った。彼は扉を開けた。誰も来なかった。'],
+    ['雪が降っていた。彼は扉を開けた。「犬だ。」と彼は言った。誰も来なかった。'],
+  ],
 ])('%s', (_, hers, last, now, changed) => {
   expect(withChanges(hers, last, now)).toEqual(changed)
 })
