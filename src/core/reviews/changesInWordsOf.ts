@@ -141,9 +141,12 @@ function withWritten(
   const all = [...row]
   const known = new Set(row.map(([passage]) => passage))
   const isKnown = (passage: Passage) => known.has(passage)
-  const placeOf = (passage?: Passage) => all.findIndex(([other]) => other === passage)
-  const starts = [...since.keys()].filter((index) => index === 0 || leadOf(since[index] as Passage) === PARAGRAPH_BREAK)
+  const starts = [...since.entries()].flatMap(([index, passage]) =>
+    index === 0 || leadOf(passage) === PARAGRAPH_BREAK ? index : [],
+  )
   let at = 0
+  // Most are in the same order: a long page need not be searched for each.
+  const placeOf = (passage: Passage) => (all[at]?.[0] === passage ? at : all.findIndex(([other]) => other === passage))
   for (const [index, start] of starts.entries()) {
     const paragraph = since.slice(start, starts[index + 1])
     const first = paragraph.find(isKnown)
