@@ -47,6 +47,48 @@ test.each<[string, string[], string[], string[], string[]]>([
     [LAMP, 'It rained.', DOG, 'Nobody came.'],
     ['It rained.', LAMP, DOG, 'Nobody came.'],
   ],
+  [
+    'the cut of a sentence behind a paragraph that she has kept',
+    ['It rained.', LAMP, `Nobody came. ${DOG}`],
+    ['It rained.', `Nobody came. ${DOG}`],
+    ['It rained.', DOG],
+    ['It rained.', LAMP, DOG],
+  ],
+  [
+    'a new beginning for the paragraph behind one that she has kept',
+    ['It rained.', LAMP, DOG],
+    ['It rained.', DOG],
+    ['It rained.', `Nobody came. ${DOG}`],
+    ['It rained.', LAMP, `Nobody came. ${DOG}`],
+  ],
+  [
+    'the cut of a sentence at a border that she has refused',
+    [`It rained. ${LAMP} Nobody came. ${DOG}`],
+    [`It rained. ${LAMP}`, `Nobody came. ${DOG}`],
+    [`It rained. ${LAMP}`, DOG],
+    [`It rained. ${LAMP} ${DOG}`],
+  ],
+  [
+    'a new place for two paragraphs that she has kept as one',
+    [`It rained. ${LAMP}`, 'Nobody came.', DOG],
+    ['It rained.', LAMP, 'Nobody came.', DOG],
+    ['Nobody came.', DOG, 'It rained.', LAMP],
+    ['Nobody came.', DOG, `It rained. ${LAMP}`],
+  ],
+  [
+    'the joining of two paragraphs between which she has kept one',
+    ['Again he said:—', `“${LAMP}”`, '“Nobody came.” He bowed.'],
+    ['Again he said:—', '“Nobody came.” He bowed.'],
+    ['Again he said:— “Nobody came.” He bowed.'],
+    ['Again he said:—', `“${LAMP}”`, '“Nobody came.” He bowed.'],
+  ],
+  [
+    'words of two Japanese sentences whose order she has kept',
+    ['雨が降っていた。彼は窓を開けた。「犬だ。」と彼は言った。誰も来なかった。'],
+    ['雨が降っていた。「犬だ。」と彼は言った。彼は窓を開けた。誰も来なかった。'],
+    ['雪が降っていた。「犬だ。」と彼は言った。彼は扉を開けた。誰も来なかった。'],
+    ['雪が降っていた。彼は扉を開けた。「犬だ。」と彼は言った。誰も来なかった。'],
+  ],
 ])('%s', (_, hers, last, now, changed) => {
   expect(withChanges(hers, last, now)).toEqual(changed)
 })

@@ -79,20 +79,94 @@ export function withChanges(other: string[], was: string[], now: string[], isHis
   ) as [Passage[], Passage[], Passage[]]
   const before = withMissing(old, own)
   const unmoved = new Set(lcsPairs(before, since, lengthOf).map(([index]) => before[index]))
-  const row = withMissing(
-    own.filter((passage) => unmoved.has(passage) || passage.now.length === 0),
-    since,
-  )
-
-  /** The white space between two passages, where they stand side by side. */
-  const gapIn = (side: Side, passage: Passage, last?: Passage) =>
-    passage[side].find(({ before }) => (before && passageOf.get(before)) === last)?.lead
-  function gapBefore(passage: Passage, last?: Passage) {
-    const [was, now, other] = SIDES.map((side) => gapIn(side, passage, last))
-    const gap = now === was ? other : (now ?? other)
-    return gap ?? now ?? [...passage.other, ...passage.now][0]?.lead
+  const kept = own.filter((passage) => unmoved.has(passage) || passage.now.length === 0)
+  const neighboursOf = (left: Passage[]) => SIDES.map((side) => neighboursIn(texts[side], passageOf, new Set(left)))
+  const beside = neighboursOf(since)
+  // What has been moved together is parted or not as in the other text.
+  function leadOf(passage: Passage) {
+    const [was, now, other] = beside.map((neighbours) => neighbours.get(passage))
+    const isAsBefore = was?.last === now?.last && was?.lead === now?.lead && other?.last === now?.last
+    return (isAsBefore ? other : now)?.lead ?? PARAGRAPH_BREAK
   }
-  return linesOf(row.map((passage, index) => `${gapBefore(passage, row[index - 1])}${made.get(passage)}`).join(''))
+  const row = withWritten(leadsOf(kept, neighboursOf(kept)), since, leadOf)
+  return linesOf(row.map(([passage, lead]) => `${lead}${made.get(passage)}`).join(''))
+}
+
+/** What stands before a passage in one of the texts, and the white space between the two. */
+interface Neighbour {
+  last?: Passage
+  lead: string
+}
+
+/** Of those that are `left`. Where others were between them, a paragraph's border on either side of these is still one. */
+function neighboursIn(
+  sentences: readonly Sentence[],
+  passageOf: ReadonlyMap<Sentence, Passage>,
+  left: ReadonlySet<Passage>,
+): ReadonlyMap<Passage, Neighbour> {
+  const neighbours = new Map<Passage, Neighbour>()
+  let last: Passage | undefined
+  let isBorder = false
+  for (const sentence of sentences) {
+    isBorder ||= sentence.lead === PARAGRAPH_BREAK
+    const passage = passageOf.get(sentence)
+    if (!passage || !left.has(passage)) continue
+    if (!neighbours.has(passage)) neighbours.set(passage, { last, lead: isBorder ? PARAGRAPH_BREAK : sentence.lead })
+    last = passage
+    isBorder = false
+  }
+  return neighbours
+}
+
+/** The other text's passages, each with the white space before it: as it is there, unless that was changed since. */
+function leadsOf(row: readonly Passage[], [was, now, other]: ReadonlyMap<Passage, Neighbour>[]): [Passage, string][] {
+  // Behind words that only the other text has, a border is the same one if they belong to the paragraph before it.
+  let last: Passage | undefined
+  return row.map((passage) => {
+    const [old, since] = [was?.get(passage), now?.get(passage)]
+    const isChanged = old && since && old.lead !== since.lead && since.last === last
+    const lead = (isChanged ? since : other?.get(passage))?.lead ?? PARAGRAPH_BREAK
+    if (passage.now.length > 0) last = passage
+    else if (lead === PARAGRAPH_BREAK) last = undefined
+    return [passage, lead]
+  })
+}
+
+/** With what was written or moved since: each sentence in the paragraph that has it `now`, or a paragraph of its own. */
+function withWritten(
+  row: readonly [Passage, string][],
+  since: readonly Passage[],
+  leadOf: (passage: Passage) => string,
+): [Passage, string][] {
+  const all = [...row]
+  const known = new Set(row.map(([passage]) => passage))
+  const isKnown = (passage: Passage) => known.has(passage)
+  const starts = [...since.entries()].flatMap(([index, passage]) =>
+    index === 0 || leadOf(passage) === PARAGRAPH_BREAK ? index : [],
+  )
+  let at = 0
+  // Most are in the same order: a long page need not be searched for each.
+  const placeOf = (passage: Passage) => (all[at]?.[0] === passage ? at : all.findIndex(([other]) => other === passage))
+  for (const [index, start] of starts.entries()) {
+    const paragraph = since.slice(start, starts[index + 1])
+    const first = paragraph.find(isKnown)
+    const next = first ?? since.slice(start).find(isKnown)
+    if (first) at = placeOf(first)
+    else while (all[at] && all[at]?.[0] !== next && all[at]?.[1] !== PARAGRAPH_BREAK) at += 1
+    // What comes before a sentence takes the white space before it.
+    let lead = first ? all[at]?.[1] : PARAGRAPH_BREAK
+    for (const passage of paragraph) {
+      if (isKnown(passage)) at = placeOf(passage)
+      else all.splice(at, 0, [passage, leadOf(passage)])
+      if (lead !== undefined) all[at] = [passage, lead]
+      else if (passage === first) all[at] = [passage, leadOf(passage)]
+      lead = undefined
+      at += 1
+    }
+    const behind = all[at]
+    if (!first && behind) all[at] = [behind[0], PARAGRAPH_BREAK]
+  }
+  return all
 }
 
 /** As many sentences as can be stay where they are, and of two that have changed places, the longer. */

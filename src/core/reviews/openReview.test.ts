@@ -341,6 +341,23 @@ test('what the author has put in the place of a paragraph from another page come
   expect(['A', 'B'].map((name) => read(`Chapters/New ${name}.md`).trim())).toEqual([`${NOON}\n\n${WIND}`, ''])
 })
 
+test('the author is told of a sentence that comes to a new page and that the editor has moved on the old one', async () => {
+  const [ferry, last] = ['Her brother missed every single ferry.', 'It rained on the harbour until four.']
+  const { open, read, write } = await sentBook({
+    'Chapters/A.md': [`${NOON} ${WIND}`, ASKED, ferry, last].join('\n\n'),
+  })
+  write({ 'Chapters/A.md': [ASKED, NOON, `${WIND} ${ferry}`, last].join('\n\n') })
+  const cuts = [`${NOON} ${WIND}`, ASKED, ferry].map((line) => change('A', line, ''))
+  const { byHand } = await open({
+    edits: [...cuts, change('A', last, `${last}\n\n${NOON} ${WIND}`)],
+    pages: [newPage('New', 'A', `${ASKED}\n\n${ferry}`)],
+  })
+  expect([read('Chapters/New.md').trim(), byHand]).toEqual([
+    `${ASKED}\n\n${WIND} ${ferry}`,
+    [expect.stringMatching(`may stand in your book twice.*“${WIND}”`)],
+  ])
+})
+
 test('a paragraph of which the editor has left one sentence on a new page stands there whole if the author has corrected it', async () => {
   const { open, read, write } = await sentBook({ 'Chapters/A.md': [SLEPT, `${NOON} ${WIND} ${ONE}`].join('\n\n') })
   const hers = `${NOON} ${SHUT} ${ONE}`
@@ -1489,6 +1506,38 @@ describe('of a copy that the editor has worked on again, only what is new is off
     await recordEditOutcomes(root, opened.conversationId, { [opened.edits.at(-1)!.id]: 'accepted' })
     write({ 'Chapters/A.md': FILES['Chapters/A.md'].replace(gone.find, words) })
     expect(toDecide(await open({ ...again(2), ...more }))).toEqual([])
+  })
+
+  const RAIN = 'It rained all night.'
+  test.each<[string, Change[], string[][]]>([
+    ['is put back', [], []],
+    [
+      'is put back with another word',
+      [change('A', RAIN, 'It snowed all night.')],
+      [['A', RAIN, 'It snowed all night.']],
+    ],
+    [
+      'is put back into the next',
+      [change('A', `${RAIN}\n\nNell waited.`, `${RAIN} Nell waited.`)],
+      [['A', `${RAIN}\n\nNell waited.`, `${RAIN} Nell waited.`]],
+    ],
+    ['is cut', [cut('A', RAIN)], [['A', RAIN, '']]],
+    [
+      'goes to a third page',
+      [cut('A', RAIN), below('C', KIND, RAIN)],
+      [
+        ['C', KIND, `${KIND}\n\n${RAIN}`],
+        ['A', RAIN, ''],
+      ],
+    ],
+  ])('a paragraph whose move she refused %s', async (_, changes, offered) => {
+    const { open, root } = await sentBook(FILES)
+    const better = change('A', BADLY, WELL)
+    const { edits, conversationId } = await open({ edits: [better, cut('A', RAIN), below('B', 'She slept on.', RAIN)] })
+    const outcomes = ['accepted', 'gone', 'rejected'] as const
+    const decisions = Object.fromEntries(edits.map(({ id }, index) => [id, outcomes[index]!]))
+    await recordEditOutcomes(root, conversationId, decisions)
+    expect(toDecide(await open({ ...again(1), edits: [better, ...changes] }))).toEqual(offered)
   })
 
   test('a correction on a new page that she has joined to another since', async () => {

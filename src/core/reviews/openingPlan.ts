@@ -55,17 +55,24 @@ async function planNewPages(project: ProjectRecord, review: Review, pages: Revie
   const texts = await chapterTexts(project)
   const named = await withFiles(project, review)
   // They read Markdown, and the application starts sooner without the parser.
-  const [{ afterMovedParagraphs }, { withOwnParagraphs }] = await Promise.all([
+  const [{ afterMovedParagraphs }, { withOwnParagraphs }, { doubledSearch }] = await Promise.all([
     import('./movedSince'),
     import('./correctedPages'),
+    import('./doubledSentences'),
   ])
   const edits = afterMovedParagraphs(project, texts, named, copy)
   // What she has put on such a page herself stands there.
   const isThere = ({ name }: ReviewPage) =>
     copy.some((page) => page.sent.length === 0 && page.file && samePageName(page.name, name))
   const { planned, rebased } = withOwnParagraphs(project, texts, edits, pages, copy)
+  const newPages = planned.flatMap(({ page }) => (isThere(page) ? [] : page))
+  const doubledOn = doubledSearch(project, texts, edits, newPages, { copy, rebased })
   return {
-    planned: planned.map((one) => (isThere(one.page) ? { ...one, changed: [], refused: [] } : one)),
+    planned: planned.map((one) => {
+      if (isThere(one.page)) return { ...one, changed: [], refused: [], doubled: [] }
+      const isTold = (sentence: string) => [...one.changed, ...one.refused].some((line) => line.includes(sentence))
+      return { ...one, doubled: doubledOn(one.page).filter((sentence) => !isTold(sentence)) }
+    }),
     rebased,
   }
 }
@@ -81,6 +88,11 @@ const byHandTexts = (they: string) => ({
       paragraphs.map((text) => quote(text)),
       10,
     )}. Yours were left where you have them, so see which you want to keep.`,
+  doubled: ({ name }: ReviewPage, sentences: string[]) =>
+    `Sentences that ${they} put on a new page, “${name}”, may stand in your book twice, as you have moved words since: ${firstFew(
+      sentences.map((text) => quote(text)),
+      10,
+    )}. See where you want to keep them.`,
   refused: ({ name }: ReviewPage, words: string) =>
     saidWhole(
       `On “${name}”, a new page, ${they} corrected words that you have changed or deleted since. They were left as you have them. With the correction, the paragraph was`,
@@ -135,9 +147,10 @@ export async function planOpening(
     byHand.push(said.numberingWaits)
     structure = { ...structure, numbering: undefined }
   }
-  for (const { page, changed, refused } of planned) {
+  for (const { page, changed, refused, doubled } of planned) {
     if (!toldBefore && !clashing.includes(page)) {
       if (changed.length > 0) byHand.push(said.bothChanged(page, changed))
+      if (doubled.length > 0) byHand.push(said.doubled(page, doubled))
       byHand.push(...refused.flatMap((words) => said.refused(page, words)))
     }
     const pictures = await missingPictures(project, page)

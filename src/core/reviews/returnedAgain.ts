@@ -4,6 +4,7 @@
 
 import type { ProjectRecord } from '../../shared/book/project'
 import { editsOf } from '../../shared/reviews/conversation'
+import { isMostLeft } from '../../shared/reviews/heirs'
 import { tellsLetter } from '../../shared/reviews/letter'
 import { linesBrought, linesCut, linesOf, linesTaken } from '../../shared/reviews/lines'
 import { blocksOf } from '../../shared/reviews/locate'
@@ -153,6 +154,36 @@ function withDecided(pages: CopyPage[], edits: Decided[]): CopyPage[] {
   }))
 }
 
+const without = (lines: readonly string[], others: readonly string[]) => {
+  const known = new Set(others)
+  return lines.filter((line) => !known.has(line))
+}
+
+/**
+ * What the author has refused to move, and the editor has taken off its new page since, counts as if it had never left the old one:
+ * he may have put it back, and in her book the new page has nothing to lose.
+ */
+function withRefusedBack(copy: CopyPage[], leftOn: (page: CopyPage) => string[]): CopyPage[] {
+  const kept = new Set(copy.flatMap(({ accepted, decided }) => without(accepted, decided)))
+  const back = new Set(
+    copy.flatMap((page) => {
+      const refused = without(page.decided, page.accepted).filter((line) => kept.has(line))
+      const his = refused.length > 0 ? without(leftOn(page), page.accepted) : []
+      return without(refused, his).filter((line) => !his.some((other) => isMostLeft([line], [other])))
+    }),
+  )
+  return copy.map((page) => {
+    const { decided, accepted } = page
+    const isBack = (line: string) => back.has(line) && accepted.includes(line) !== decided.includes(line)
+    if (![...accepted, ...decided].some(isBack)) return page
+    const [his, hers] = [decided, accepted].map((lines) => lines.filter((line) => !isBack(line))) as [
+      string[],
+      string[],
+    ]
+    return { ...page, decided: withChanges(his, hers, accepted, true), now: () => leftOn(page) }
+  })
+}
+
 /** The review with what is left to decide, of which its copy's pages tell. */
 function sinceDecided(
   project: ProjectRecord,
@@ -161,7 +192,16 @@ function sinceDecided(
   decided: Decided[],
 ): ArrivedReview {
   const { edits } = review
-  const { copy, pages } = withoutRefused(project, texts, review.copy, review.pages)
+  const { copy: inHerWords, pages } = withoutRefused(project, texts, review.copy, review.pages)
+  const newLines = pages.flatMap(({ text }) => paragraphsOf(text, project))
+  const nowOf = cached((page: CopyPage) => page.now())
+  // A line break or a field is a space where the editor has put a paragraph elsewhere.
+  const standing = new Set([...newLines, ...inHerWords.flatMap((page) => nowOf(page) ?? [])].map(bareText))
+  // Of a page that the editor has removed, only what other pages of the copy have is cut.
+  const leftOn = (page: CopyPage) =>
+    nowOf(page) ?? page.decided.filter((line) => !bareText(line) || !standing.has(bareText(line)))
+  const copy = withRefusedBack(inHerWords, leftOn)
+
   const [known, comeAgain] = [new Set(decided.map(keyOf)), new Set(edits.map(keyOf))]
   const isNew = (edit: SuggestedEdit) => !known.has(keyOf(edit))
   const bringing = new Set(edits.filter((edit) => isNew(edit) && linesBrought(edit).length > 0).map(({ page }) => page))
@@ -169,20 +209,15 @@ function sinceDecided(
   const isAgain = (edit: Decided) =>
     comeAgain.has(keyOf(edit)) && !(linesCut(edit).length > 0 && bringing.has(edit.page))
   const notAsDecided = new Set(decided.flatMap((edit) => (isAgain(edit) ? [] : edit.page)))
-  const isOther = (page: CopyPage) => !review.copy.includes(page)
-  const changed = copy.filter((page) => notAsDecided.has(page.name) || page.sent.length === 0 || isOther(page))
+  const changed = copy.filter(
+    (page) => notAsDecided.has(page.name) || page.sent.length === 0 || !review.copy.includes(page),
+  )
   const isAsDecided = (edit: SuggestedEdit) => !isChange(edit) || !changed.some(({ name }) => name === edit.page)
 
-  const newLines = pages.flatMap(({ text }) => paragraphsOf(text, project))
-  const nowOf = cached((page: CopyPage) => page.now())
-  // A line break or a field is a space where the editor has put a paragraph elsewhere.
-  const standing = new Set([...newLines, ...copy.flatMap((page) => nowOf(page) ?? [])].map(bareText))
   const onPages = copy.flatMap(({ accepted }) => accepted)
   const since = changed.map((page) => {
     const { name, decided: then, accepted } = page
-    // Of a page that the editor has removed, only what other pages of the copy have is cut.
-    const left = nowOf(page) ?? then.filter((line) => !bareText(line) || !standing.has(bareText(line)))
-    const changes = changesInWordsOf(name, accepted, then, left, onPages)
+    const changes = changesInWordsOf(name, accepted, then, leftOn(page), onPages)
     return { ...changes, edits: forAuthorsText(page, changes.edits, copy) }
   })
 

@@ -16,11 +16,24 @@ export interface Sentence {
   at: number
 }
 
+/**
+ * Chinese and Japanese have no space behind a stop. Words that lead up to a speech are by themselves too, for they may be a
+ * paragraph in one text and begin one in another.
+ */
+const GAP = new RegExp(
+  [
+    SENTENCE_GAP.source,
+    String.raw`(?<=:[—–]?)\s+(?!\p{Ll})`,
+    String.raw`(?<=[。！？]|[。！？][」』”’）]+(?!と))\s*(?![。！？」』”’）\s])`,
+  ].join('|'),
+  'gu',
+)
+
 export function sentencesOf(lines: readonly string[]): Sentence[] {
   let before: Sentence | undefined
   return lines.flatMap((line) => {
-    const gaps = [PARAGRAPH_BREAK, ...(line.match(SENTENCE_GAP) ?? [])]
-    return line.split(SENTENCE_GAP).map((text, index) => {
+    const gaps = [PARAGRAPH_BREAK, ...(line.match(GAP) ?? [])]
+    return line.split(GAP).map((text, index) => {
       before = { text, lead: gaps[index] ?? '', before, at: (before?.at ?? 0) + 1 }
       return before
     })
