@@ -21,6 +21,8 @@ export interface CopyPage {
   sentAs: string
   /** In the author's book. Empty when that has the page no more, or not yet. */
   file: string
+  /** As it was written when it was sent, or when the editor added it. */
+  text: string
   /** As it was sent. A page that the editor has added has none. */
   sent: string[]
   /** As the editor had it, by every change that the author has decided. */
@@ -100,7 +102,7 @@ export async function sentPages(project: ProjectRecord, review: Review): Promise
     const edits = changes.flatMap(([page, ofPage]) => (samePageName(page, name) ? ofPage : []))
     const isRemoved = review.notPlaceable.some((sentence) => sentence.includes(`the page “${name}”`))
     const now = () => (isRemoved ? undefined : made(sent, edits))
-    return { name, sentAs, file: filesOf(name)[0] ?? '', sent, decided: sent, accepted: sent, now }
+    return { name, sentAs, file: filesOf(name)[0] ?? '', text, sent, decided: sent, accepted: sent, now }
   })
 }
 
@@ -140,7 +142,7 @@ export function addedPages(project: ProjectRecord, review: Review, came: ReviewP
 
 function newPage(project: ProjectRecord, { name, text }: ReviewPage, file = ''): CopyPage {
   const now = paragraphsOf(text, project)
-  return { name, sentAs: name, file, sent: [], decided: now, accepted: now, now: () => now }
+  return { name, sentAs: name, file, text, sent: [], decided: now, accepted: now, now: () => now }
 }
 
 /** With those that are new with the review. The book may have one already, as when that is opened again. */

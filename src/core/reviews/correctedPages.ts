@@ -14,9 +14,10 @@ import { cached } from '../../shared/values'
 import type { CopyPage } from './copyPages'
 import { passagesTaken } from './movedSince'
 import { inOwnWords, type Quoted } from './ownPlaces'
+import { samePageName } from './reviewedFiles'
 import { changedSince } from './reviewPages'
 import { hasJoined, isChanged, joined, joinedSearch, ownSearch, placeSearch, type Taken } from './takenParagraphs'
-import { isWhole, madeOfBoth, type Written, writtenAs, writtenParagraphs } from './wordsOfBoth'
+import { isWhole, madeOfBoth, paragraphReader, type Written, writtenAs } from './wordsOfBoth'
 
 const linesIn = (paragraphs: readonly Written[]) => paragraphs.map(({ words }) => words)
 
@@ -74,7 +75,11 @@ export function withOwnParagraphs(
   pages: readonly ReviewPage[],
   copy: readonly CopyPage[],
 ) {
-  const paragraphsOf = cached((file?: string) => writtenParagraphs(texts.get(file ?? '') ?? '', project))
+  const read = paragraphReader(project)
+  const paragraphsOf = cached((file?: string) => read(texts.get(file ?? '') ?? ''))
+  const paragraphsSent = cached((page: string) =>
+    copy.flatMap(({ name, text }) => (samePageName(name, page) ? read(text) : [])),
+  )
   const blocksOf = cached((file: string) => pageBlocks(texts.get(file) ?? '', project.format))
   const changes = edits.filter(isChange)
   const goes = changes.flatMap(takenBy)
@@ -106,14 +111,23 @@ export function withOwnParagraphs(
     }),
   )
 
-  const written = pages.map((page) => writtenParagraphs(page.text, project))
+  const written = pages.map((page) => read(page.text))
   const standing = written.flatMap((paragraphs) => paragraphs.filter(({ words }) => words))
   const lines = linesIn(standing)
   const areHere = pages.map(({ text }) => hasMostOf(text))
   const all = cuts.flatMap(({ quoted }) => quoted.filter(({ isTaken }) => isTaken))
   const placesOf = placeSearch(lines, all)
+  const asSent = ({ page, line }: Taken) => writtenAs(paragraphsSent(page), line) ?? { written: line, words: line }
+  /** Also if only how it is written, such as in italics or as a heading. */
+  const isRewritten = cached((one: Taken): boolean => {
+    if (isChanged(one)) return true
+    const hers = writtenAs(paragraphsOf(one.file), one.line)
+    return !!hers && hers.written.trim() !== asSent(one).written.trim()
+  })
   const isMoved = (one: Taken) =>
-    missing.has(one.line) || areHere.some((isHere) => isHere(one.line)) || (isChanged(one) && placesOf(one).length > 0)
+    missing.has(one.line) ||
+    areHere.some((isHere) => isHere(one.line)) ||
+    (isRewritten(one) && placesOf(one).length > 0)
   const taken = all.filter(isMoved)
   const isMixed = mixSearch(goes, [...edits.flatMap(linesBrought), ...ofNewPages])
   const isWithin = ({ line, file }: Taken) => paragraphsOf(file).some(({ words }) => words.includes(line))
@@ -131,9 +145,9 @@ export function withOwnParagraphs(
     const hers = own.flatMap((one) => one ?? [])
     const isTold = hers.length === own.length && group.every(isLeft) && left.every(({ isTold }) => isTold)
     if (his.length === 0 || !his.every(isWhole) || !isTold) return undefined
-    const [sent, deleted] = [left, gone].map((ones) => ones.map(({ line }) => line)) as [string[], string[]]
-    const made = madeOfBoth({ sent, gone: deleted, his, hers })
-    const isTorn = made.refused.length > 0 && isMixed([...sent, ...deleted], linesIn(his))
+    const made = madeOfBoth({ sent: left.map(asSent), gone: gone.map(asSent), his, hers }, read)
+    const sent = [...left, ...gone].map(({ line }) => line)
+    const isTorn = made.refused.length > 0 && isMixed(sent, linesIn(his))
     return isTorn ? undefined : made
   }
 
@@ -143,18 +157,19 @@ export function withOwnParagraphs(
   const ofChanged = hasMostOf([...new Set(taken.filter(isChanged).flatMap(placesOf))].map((at) => lines[at]).join('\n'))
   const areJoined = (one: Taken, other: Taken) =>
     hasJoined(one, other) || hasJoined(other, one) || placesOf(one).some((at) => placesOf(other).includes(at))
-  const involved = taken.filter((one) => isChanged(one) || ofChanged(one.line))
+  const involved = taken.filter((one) => isRewritten(one) || ofChanged(one.line))
   for (const group of joined(involved, areJoined)) {
     const places = [...new Set(group.flatMap(placesOf))].sort((a, b) => a - b)
     const his = places.flatMap((index) => standing[index] ?? [])
-    const coming = group.some(isChanged) ? comingAs(group, his) : undefined
+    const coming = group.some(isRewritten) ? comingAs(group, his) : undefined
     if (!coming) continue
     const { both } = coming
     for (const one of group) came.add(one)
     for (const words of coming.refused) refused.add(words)
     for (const [k, place] of his.entries()) {
       const parts = both.length === his.length ? both.slice(k, k + 1) : k === 0 ? both : []
-      const text = parts.join(project.format === 'classic' ? '\n' : PARAGRAPH_BREAK)
+      const [indent = ''] = place.written.match(/^\s*/) ?? []
+      const text = parts.join(project.format === 'classic' ? `\n${indent}` : PARAGRAPH_BREAK)
       now.set(
         place,
         place.written.replace(place.written.trim(), () => text),

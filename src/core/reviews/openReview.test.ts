@@ -395,6 +395,57 @@ test.each<[string, string[], string[], string[], string?]>([
   },
 )
 
+const READ = 'She had read Emma twice, and liked it; then she slept.'
+const MARKED = READ.replace('Emma', '*Emma*')
+
+test.each<[string, string, string, string, string]>([
+  ['she sets italics', READ, READ, MARKED, MARKED],
+  ['he sets italics', READ, MARKED, READ, MARKED],
+  ['he sets italics, and she corrects', READ, MARKED, READ.replace('slept', 'left'), MARKED.replace('slept', 'left')],
+  ['she takes italics off, and he corrects', MARKED, MARKED.replace('it;', 'it,'), READ, READ.replace('it;', 'it,')],
+  ['she makes a heading, and he corrects', 'The Night', 'The First Night', '## The Night', '## The First Night'],
+  ['she makes a list', 'a lamp\n\na rope', 'a lamp\n\na rope', '- a lamp\n- a rope', '- a lamp\n\n- a rope'],
+  ['she corrects an item', '- a lamp\n- a rope', '- a lamp\n- a rope', '- a lamp\n- a cord', '- a lamp\n- a cord'],
+  [
+    'he parts',
+    MARKED,
+    MARKED.replace(' then', '\n\nthen'),
+    `Now ${MARKED}`,
+    `Now ${MARKED.replace(' then', '\n\nthen')}`,
+  ],
+  [
+    'both correct a verse',
+    '*It rained*,  \nand blew',
+    '*It rained*,  \nand snowed',
+    '*It hailed*,  \nand blew',
+    '*It hailed*,  \nand snowed',
+  ],
+])('what goes to a new page is written there as both have it: %s', async (_, sent, his, hers, comes) => {
+  const { open, read, write } = await sentBook({ 'Chapters/A.md': `${NOON}\n\n${sent}` })
+  write({ 'Chapters/A.md': `${NOON}\n\n${hers}` })
+  const cuts = sent
+    .split(/\n+(?!and)/)
+    .map((line) => change('A', line.replace(/^- |\*/g, '').replace('  \n', '\ufffc'), ''))
+  const { byHand } = await open({ edits: cuts, pages: [newPage('New', 'A', his)] })
+  expect([read('Chapters/New.md').trim(), byHand]).toEqual([comes, []])
+})
+
+test('the indented paragraphs of a classic book leave their page as the author has corrected and parted them', async () => {
+  const textOf = (lines: readonly string[]) => lines.map((line) => `\t${line}`).join('\n')
+  const { open, read, write } = await sentBook(
+    { 'Chapters/A.md': textOf([SLEPT, NOON, `${ONE} ${WIND}`]) },
+    { format: 'classic' },
+  )
+  const hers = [NOON.replace('noon', 'ten'), ONE, SHUT]
+  write({ 'Chapters/A.md': textOf([SLEPT, ...hers]) })
+  const moved = [NOON, `${ONE} ${WIND}`]
+  const { edits, byHand } = await open({
+    edits: moved.map((line) => change('A', line, '')),
+    pages: [newPage('New', 'A', textOf(moved))],
+  })
+  expect([made([SLEPT, ...hers], edits), read('Chapters/New.md'), byHand]).toEqual([[SLEPT], textOf(hers), []])
+})
+
 test.each([
   ['in the middle', [SLEPT, NOON, WIND, ONE], [SLEPT, ASKED, ONE], [ASKED, ONE]],
   ['at the end', [SLEPT, ONE, NOON, WIND], [SLEPT, ONE, ASKED], [ONE, ASKED]],

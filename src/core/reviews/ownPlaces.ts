@@ -30,7 +30,8 @@ function pageSearch(project: ProjectRecord, texts: PageTexts, copy: readonly Cop
   const sentLines = new Set(copy.flatMap(({ accepted }) => accepted))
   const pagesIn = cached((file: string) => {
     const blocks = pageBlocks(texts.get(file) ?? '', project.format)
-    const now = blocks.flatMap(({ text }) => (text.trim() ? text : []))
+    // A tab may indent the paragraphs of a classic page.
+    const now = blocks.flatMap(({ text }) => text.trim() || [])
     const stands = new Set(now)
     return cached(({ accepted, file: sentFile }: CopyPage) => {
       const starts = groupBy([...accepted.keys()], (index) => accepted[index])

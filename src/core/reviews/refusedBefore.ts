@@ -13,7 +13,7 @@ import { suggestionEdits, withEditsMade } from '../../shared/reviews/suggestionE
 import type { PageTexts } from '../../shared/reviews/tellingPassages'
 import { withChanges } from './changesInWordsOf'
 import type { CopyPage } from './copyPages'
-import { isWhole, type Written, writtenAs, writtenParagraphs } from './wordsOfBoth'
+import { isWhole, paragraphReader, type Written, writtenAs } from './wordsOfBoth'
 
 /** Paragraphs of the editor's copy, and those that the author has in their place, by their indexes. Either may be none. */
 interface Decided {
@@ -75,7 +75,7 @@ function onPage(all: readonly Decided[], isHere: (one: Decided) => boolean): Dec
   })
 }
 
-type Reader = (text?: string) => Written[]
+type Reader = ReturnType<typeof paragraphReader>
 
 /** A paragraph with other words, and with the marks that tell how it is written, such as those of italics. */
 function withWords({ written, words }: Written, now: string, read: Reader): string {
@@ -122,7 +122,7 @@ function rewritten(page: readonly Written[], now: string[], own: readonly Writte
 /** The review's new pages without what the author has refused, and its copy as if the editor had taken that back before. */
 export function withoutRefused(project: ProjectRecord, texts: PageTexts, copy: CopyPage[], pages: ReviewPage[] = []) {
   const kept = new Set(copy.flatMap(({ accepted }) => accepted))
-  const read = (text = '') => writtenParagraphs(text, project)
+  const read = paragraphReader(project)
   const between = project.format === 'classic' ? '\n' : PARAGRAPH_BREAK
   const newPages = pages.map((page) => {
     const paragraphs = read(page.text)
@@ -140,7 +140,7 @@ export function withoutRefused(project: ProjectRecord, texts: PageTexts, copy: C
     const gone = all.filter((one) => !hisLines(one).some((line) => left.has(line)))
     for (const line of decided) left.delete(line)
     const isLeft = hasMostOf([...left].join('\n'))
-    const own = read(texts.get(file))
+    const own = read(texts.get(file) ?? '')
     const taken = new Set<Decided>()
     for (const newPage of newPages) {
       const { paragraphs, lines, isHere } = newPage

@@ -5,7 +5,7 @@ import type { ProjectRecord } from '../../shared/book/project'
 import { isMostLeft } from '../../shared/reviews/heirs'
 import { linesOf, linesTaken, partsBeside } from '../../shared/reviews/lines'
 import type { TextBlock } from '../../shared/reviews/locate'
-import { endTaken, haveSameWords, placeOfMoved } from '../../shared/reviews/pageMoves'
+import { endTaken, haveSameWords, movedSearch } from '../../shared/reviews/pageMoves'
 import { hasMostOf, isLong, phrasesOf, sharingSearch } from '../../shared/reviews/phrases'
 import { inOwnParagraphs } from '../../shared/reviews/rebase'
 import type { SuggestedEdit } from '../../shared/reviews/review'
@@ -113,9 +113,10 @@ export function ownSearch(
 /** Returns where the editor has put one of the paragraphs that he has `taken` among these of his, be it corrected or parted. */
 export function placeSearch(lines: readonly string[], taken: readonly Taken[]) {
   const sharing = sharingSearch([...lines.keys()], (index) => phrasesOf(lines[index] ?? ''))
+  const placeOfMoved = movedSearch(lines, taken)
   const others = new Set(taken.map(({ line }) => line))
   return cached((one: Taken): number[] => {
-    const at = placeOfMoved(lines, taken, one) ?? -1
+    const at = placeOfMoved(one) ?? -1
     if (haveSameWords(lines[at] ?? '', one.line)) return [at]
     const isPart = (index: number) => {
       const line = lines[index] ?? ''

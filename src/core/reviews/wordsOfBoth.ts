@@ -2,9 +2,10 @@
 
 import type { ProjectRecord } from '../../shared/book/project'
 import { readWords } from '../../shared/pageHtml/pageBlocks'
+import { OBJECT } from '../../shared/reviews/locate'
 import { merged } from '../../shared/reviews/merge'
-import { haveSameWords } from '../../shared/reviews/pageMoves'
 import { wordsIn } from '../../shared/reviews/phrases'
+import { cached } from '../../shared/values'
 
 /** A paragraph as it is written in its page's file, or what stands between two, and its words. */
 export interface Written {
@@ -12,9 +13,13 @@ export interface Written {
   words: string
 }
 
-export function writtenParagraphs(text: string, { format }: ProjectRecord): Written[] {
-  const pieces = text.split(format === 'classic' ? /(\n+)/ : /(\n\s*\n)/)
-  return pieces.map((written) => ({ written, words: written.trim() && readWords(written, format).trim() }))
+/** Returns a page's paragraphs. Most of them stand on several of the pages that are compared, and are read once. */
+export function paragraphReader({ format }: ProjectRecord) {
+  const wordsOf = cached((written: string) => written && readWords(written, format).trim())
+  return (text: string): Written[] => {
+    const pieces = text.split(format === 'classic' ? /(\n+)/ : /(\n\s*\n|\n(?=[ \t]*(?:[-*+]|\d+[.)]) ))/)
+    return pieces.map((written) => ({ written, words: wordsOf(written.trim()) }))
+  }
 }
 
 /** A footnote's text is elsewhere, and may be another one on the new page. */
@@ -42,33 +47,57 @@ function keepsAll(now: readonly string[], sent: readonly string[], one: readonly
 }
 
 /** Paragraphs that belong together, as one of the two has joined them. */
-interface Passage {
+interface Passage<T> {
   /** As they were sent, without those that are `gone`. */
-  sent: readonly string[]
+  sent: readonly T[]
   /** Those that the author has deleted. */
-  gone: readonly string[]
-  his: readonly Written[]
-  hers: readonly Written[]
+  gone: readonly T[]
+  his: readonly T[]
+  hers: readonly T[]
+}
+
+/** `wished` is what he wants, without those that she has deleted. Undefined if the changes cannot be put together. */
+function mergedPassage({ sent, gone, his, hers }: Passage<string>) {
+  const wished = gone.reduce<readonly string[] | undefined>(
+    (now, line) => (now?.some((one) => one.includes(line)) ? merged([line], [], now) : undefined),
+    his,
+  )
+  return wished && { wished, both: sent.length > 0 ? merged(sent, wished, hers) : wished }
+}
+
+function linesAs({ sent, gone, his, hers }: Passage<Written>, lineOf: (one: Written) => string): Passage<string> {
+  const [asSent, deleted, asHis, own] = [sent, gone, his, hers].map((side) => side.map(lineOf))
+  return { sent: asSent ?? [], gone: deleted ?? [], his: asHis ?? [], hers: own ?? [] }
+}
+
+/** As the lines of a verse are parted. */
+const LINE_BREAK = '  \n'
+
+/** These words of both with the marks of both, such as those of italics. Undefined if some would be lost. */
+function withMarks(passage: Passage<Written>, both: readonly string[], read: (text: string) => Written[]) {
+  const known = [...passage.hers, ...passage.his]
+  if (known.every(isPlain)) return both
+  const inOneLine = linesAs(passage, ({ written }) => written.trim().replaceAll(LINE_BREAK, OBJECT))
+  const marked = mergedPassage(inOneLine)?.both?.map((line) => line.replaceAll(OBJECT, LINE_BREAK))
+  if (marked?.length === both.length && marked.every((line, k) => read(line)[0]?.words === both[k])) return marked
+  if (!known.every((one) => isPlain(one) || both.includes(one.words))) return undefined
+  const asSent = new Set(passage.sent.map(({ written }) => written.trim()))
+  return both.map((line) => {
+    const same = known.flatMap(({ written, words }) => (words === line ? written.trim() : []))
+    return same.find((written) => !asSent.has(written)) ?? same[0] ?? line
+  })
 }
 
 /** With his and her changes. Where both have changed the same words, hers stay, and his are `refused`. */
-export function madeOfBoth({ sent, gone, his, hers }: Passage): { both: string[]; refused: string[] } {
-  const [asHis, own] = [his, hers].map((side) => side.map(({ words }) => words)) as [string[], string[]]
-  const wished = gone.reduce<string[] | undefined>(
-    (now, line) => (now?.some((one) => one.includes(line)) ? merged([line], [], now) : undefined),
-    asHis,
-  )
-  const inBoth = wished && (sent.length > 0 ? merged(sent, wished, own) : wished)
-  const known = [...his, ...hers]
-  const isSound =
-    inBoth &&
-    // What both have corrected has no marks that tell how it is written.
-    known.every((one) => isPlain(one) || inBoth.includes(one.words)) &&
-    keepsAll(inBoth, sent, own, wished) &&
-    keepsAll(inBoth, sent, wished, own)
-  const isAsSent = haveSameWords(asHis.join(' '), [...sent, ...gone].join(' '))
+export function madeOfBoth(passage: Passage<Written>, read: (text: string) => Written[]) {
+  const lines = linesAs(passage, ({ words }) => words)
+  const { sent, gone, his, hers } = lines
+  const { wished = [], both } = mergedPassage(lines) ?? {}
+  const isSound = both && keepsAll(both, sent, hers, wished) && keepsAll(both, sent, wished, hers)
+  const made = isSound ? withMarks(passage, both, read) : undefined
+  const isKnown = (line: string) => [...hers, ...sent, ...gone].includes(line)
   return {
-    both: (isSound ? inBoth : own).map((part) => known.find(({ words }) => words === part)?.written.trim() ?? part),
-    refused: isSound || isAsSent ? [] : asHis.filter((line) => !own.includes(line)),
+    both: made ?? passage.hers.map(({ written }) => written.trim()),
+    refused: made ? [] : his.filter((line) => !isKnown(line)),
   }
 }

@@ -90,21 +90,23 @@ interface Taken {
 }
 
 /**
- * Where one of the paragraphs that he has `taken` elsewhere stands among these, be it corrected. Of several that are alike, such
- * as “Yes.”, each comes in its turn. Undefined if it could be another.
+ * Returns where one of the paragraphs that he has `taken` elsewhere stands among these, be it corrected. Of several that are
+ * alike, such as “Yes.”, each comes in its turn. Undefined if it could be another.
  */
-export function placeOfMoved(lines: readonly string[], taken: readonly Taken[], one: Taken): number | undefined {
-  const alike = taken.filter(({ line }) => keyOf(line) === keyOf(one.line))
-  const same = [...lines.keys()].filter((index) => keyOf(lines[index] ?? '') === keyOf(one.line))
-  const inTurn = alike.length === same.length && alike.every(({ page }) => page === one.page)
-  if (same.length > 0 || alike.length > 1) return inTurn ? same[alike.indexOf(one)] : undefined
+export function movedSearch(lines: readonly string[], taken: readonly Taken[]) {
+  const takenBy = groupBy(taken, ({ line }) => keyOf(line))
+  const standing = groupBy([...lines.keys()], (index) => keyOf(lines[index] ?? ''))
   // One that he took elsewhere as it was is no other one corrected.
-  const others = new Set(taken.map(({ line }) => keyOf(line)))
-  const [found, second] = [...lines.keys()].filter((index) => {
-    const line = lines[index] ?? ''
-    return !others.has(keyOf(line)) && isMostLeft([one.line], [line])
-  })
-  return second === undefined ? found : undefined
+  const left = [...standing].flatMap(([key, places]) => (takenBy.has(key) ? [] : places))
+  return (one: Taken): number | undefined => {
+    const key = keyOf(one.line)
+    const alike: readonly Taken[] = takenBy.get(key) ?? []
+    const same: readonly number[] = standing.get(key) ?? []
+    const inTurn = alike.length === same.length && alike.every(({ page }) => page === one.page)
+    if (same.length > 0 || alike.length > 1) return inTurn ? same[alike.indexOf(one)] : undefined
+    const [found, second] = left.filter((index) => isMostLeft([one.line], [lines[index] ?? '']))
+    return second === undefined ? found : undefined
+  }
 }
 
 /** A paragraph that the editor has moved, with what both have corrected in it. Undefined where that is the same. */
@@ -139,7 +141,7 @@ export function broughtNow(
 ): string | undefined {
   const [lines, left] = [replace.split(BREAK), linesOf(find).map(keyOf)]
   const takenBy = cuts.map((cut) => linesTaken(cut).map((line): Taken => ({ page: cut.page, line })))
-  const all = takenBy.flat()
+  const placeOfMoved = movedSearch(lines, takenBy.flat())
   const changed = new Map<number, readonly string[]>()
   for (const [index, cut] of cuts.entries()) {
     const taken = takenBy[index] ?? []
@@ -151,7 +153,7 @@ export function broughtNow(
       // With what she has written behind it.
       const now = heir && own.slice(heir[0], Math.min(own.length, ...starts.filter((start) => start >= heir[1])))
       if (now?.length === 1 && now[0] === one.line) continue
-      const at = placeOfMoved(lines, all, one) ?? -1
+      const at = placeOfMoved(one) ?? -1
       const his = lines[at] ?? ''
       // What he has corrected would be lost with it.
       const both =

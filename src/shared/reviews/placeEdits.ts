@@ -9,7 +9,7 @@ import { commonEnds } from './lcs'
 import { linesBrought, linesOf, linesTaken, PARAGRAPH_BREAK } from './lines'
 import { type FindPlace, findPlaces, locateFind, type TextBlock, timesSaid } from './locate'
 import { type Edit, losesOrDoubles } from './moves'
-import { inWordsOfBoth, placeOfMoved } from './pageMoves'
+import { inWordsOfBoth, movedSearch } from './pageMoves'
 import { LONG_RUN, wordsIn } from './phrases'
 import { inOwnParagraphs } from './rebase'
 
@@ -112,6 +112,7 @@ function asCorrected(
     const ends = endsOf.get(move)?.flatMap((index) => edits[index] ?? []) ?? []
     const taken = ends.flatMap(linesTaken).map((line) => ({ page: '', line }))
     const brought = ends.flatMap(linesBrought)
+    const placeOfMoved = movedSearch(brought, taken)
     const quoted = ends.flatMap(({ find, lookalikes = [] }) => [...linesOf(find), ...lookalikes])
     const own = new Map<string, string>()
     for (const one of taken) {
@@ -119,7 +120,7 @@ function asCorrected(
       if (timesSaid(blocks, line) > 0 || taken.some((other) => other !== one && other.line === line)) continue
       const others = quoted.filter((other) => other !== line)
       const now = inOwnParagraphs(blocks, line, others)
-      const his = now && brought[placeOfMoved(brought, taken, one) ?? -1]
+      const his = now && brought[placeOfMoved(one) ?? -1]
       const both = his && inWordsOfBoth(line, his, [now])
       if (both) own.set(line, now).set(his, both.join(PARAGRAPH_BREAK))
     }
