@@ -17,7 +17,7 @@ import { inOwnWords, type Quoted } from './ownPlaces'
 import { samePageName } from './reviewedFiles'
 import { changedSince } from './reviewPages'
 import { hasJoined, isChanged, joined, joinedSearch, ownSearch, placeSearch, type Taken } from './takenParagraphs'
-import { isWhole, madeOfBoth, paragraphReader, type Written, writtenAs } from './wordsOfBoth'
+import { isTable, isWhole, madeOfBoth, paragraphReader, textWith, type Written, writtenAs } from './wordsOfBoth'
 
 const linesIn = (paragraphs: readonly Written[]) => paragraphs.map(({ words }) => words)
 
@@ -46,8 +46,17 @@ interface Cut {
 }
 
 /** The edits in the author's words, by id. Of what she has changed, only what `came` to a new page goes from its old one. */
-function inHerWords(cuts: readonly Cut[], taken: readonly Taken[], came: ReadonlySet<Taken>): Map<string, Change> {
-  const goes = (one: Taken) => one.isTaken && (came.has(one) || !isChanged(one))
+function inHerWords(
+  cuts: readonly Cut[],
+  taken: readonly Taken[],
+  came: ReadonlySet<Taken>,
+  tableOf: (one: Taken) => Written | undefined,
+): Map<string, Change> {
+  const stays = (one: Taken) => isChanged(one) && !came.has(one)
+  // The others of its cells would leave an empty table.
+  const tables = new Set(taken.filter(stays).flatMap((one) => tableOf(one) ?? []))
+  const isInTable = (one: Taken) => tables.size > 0 && !came.has(one) && tables.has(tableOf(one) as Written)
+  const goes = (one: Taken) => one.isTaken && !stays(one) && !isInTable(one)
   return new Map(
     cuts.flatMap(({ edit, quoted }): [string, Change][] => {
       const all = quoted.filter(({ isTaken }) => isTaken)
@@ -151,9 +160,8 @@ export function withOwnParagraphs(
     return isTorn ? undefined : made
   }
 
-  const now = new Map<Written | undefined, string>()
+  const now = new Map<Written, readonly string[]>()
   const [came, refused] = [new Set<Taken>(), new Set<string>()]
-  const before = new Map(written.flatMap((paragraphs) => paragraphs.map((one, k) => [one, paragraphs[k - 1]] as const)))
   const ofChanged = hasMostOf([...new Set(taken.filter(isChanged).flatMap(placesOf))].map((at) => lines[at]).join('\n'))
   const areJoined = (one: Taken, other: Taken) =>
     hasJoined(one, other) || hasJoined(other, one) || placesOf(one).some((at) => placesOf(other).includes(at))
@@ -166,23 +174,17 @@ export function withOwnParagraphs(
     const { both } = coming
     for (const one of group) came.add(one)
     for (const words of coming.refused) refused.add(words)
-    for (const [k, place] of his.entries()) {
-      const parts = both.length === his.length ? both.slice(k, k + 1) : k === 0 ? both : []
-      const [indent = ''] = place.written.match(/^\s*/) ?? []
-      const text = parts.join(project.format === 'classic' ? `\n${indent}` : PARAGRAPH_BREAK)
-      now.set(
-        place,
-        place.written.replace(place.written.trim(), () => text),
-      )
-      if (!text) now.set(before.get(place), '')
-    }
+    for (const [k, place] of his.entries())
+      now.set(place, both.length === his.length ? both.slice(k, k + 1).filter(Boolean) : k === 0 ? both : [])
   }
 
+  const tableOf = ({ own = [], file }: Taken) =>
+    paragraphsOf(file).find((one) => isTable(one) && own.some((line) => one.words.includes(line)))
   const told = new Set([...came].map(({ line }) => line))
   const left = taken.filter((one) => isChanged(one) && !came.has(one) && !one.own?.includes(one.line))
   const planned = pages.map((page, k) => {
     const paragraphs = written[k] ?? []
-    const ownText = paragraphs.map((paragraph) => now.get(paragraph) ?? paragraph.written).join('')
+    const ownText = textWith(paragraphs, now, project)
     const isOnPage = (one: Taken) =>
       placesOf(one).some((at) => paragraphs.includes(standing[at] as Written)) || areHere[k]?.(one.line)
     const changed = [
@@ -195,5 +197,5 @@ export function withOwnParagraphs(
       refused: [...refused].filter((words) => paragraphs.some((one) => one.words === words)),
     }
   })
-  return { planned, rebased: inHerWords(cuts, taken, came) }
+  return { planned, rebased: inHerWords(cuts, taken, came, tableOf) }
 }

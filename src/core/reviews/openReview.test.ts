@@ -405,6 +405,20 @@ test.each<[string, string, string, string, string]>([
   ['she takes italics off, and he corrects', MARKED, MARKED.replace('it;', 'it,'), READ, READ.replace('it;', 'it,')],
   ['she makes a heading, and he corrects', 'The Night', 'The First Night', '## The Night', '## The First Night'],
   ['she makes a list', 'a lamp\n\na rope', 'a lamp\n\na rope', '- a lamp\n- a rope', '- a lamp\n\n- a rope'],
+  [
+    'she takes the first item',
+    'Look:\n\n- a lamp\n- a rope',
+    'Look:\n\n- a lamp\n- a rope',
+    'Look:\n\n- a rope',
+    'Look:\n\n- a rope',
+  ],
+  [
+    'she adds to an item',
+    '- a lamp\n- a rope',
+    '- a lamp\n- a rope',
+    '- a lamp\n- a thick\n- a rope',
+    '- a lamp\n- a thick\n- a rope',
+  ],
   ['she corrects an item', '- a lamp\n- a rope', '- a lamp\n- a rope', '- a lamp\n- a cord', '- a lamp\n- a cord'],
   [
     'he parts',
@@ -1355,6 +1369,13 @@ describe('of a copy that the editor has worked on again, only what is new is off
     ['a new sentence', [`${LATE} ${ROSE}`]],
     ['a new paragraph', [LATE, ROSE]],
     ['a split', LATE.split(/ (?=The)/)],
+    [
+      'a cut that he has taken back, and made behind it,',
+      [`${LATE} ${ROSE}`.replace('Nobody came. ', '')],
+      [LATE],
+      [LATE],
+      [`${LATE} ${ROSE}`],
+    ],
     [
       'a word beside one that he has corrected since',
       [LATE.replace('came', 'stirred')],

@@ -7,6 +7,7 @@ import { isReadOnly } from '../../shared/house/houseCopy'
 import { quote, saidWhole } from '../../shared/reviews/byHand'
 import type { Change } from '../../shared/reviews/lines'
 import type { RenamedPage, Review, ReviewPage, ReviewStructure } from '../../shared/reviews/review'
+import { asWords } from '../../shared/reviews/suggestionEdits'
 import { capitalized, firstFew } from '../../shared/values'
 import type { CopyPage } from './copyPages'
 import { chapterTexts, pageFinder, samePageName, withFiles } from './reviewedFiles'
@@ -151,7 +152,7 @@ export async function planOpening(
     if (!toldBefore && !clashing.includes(page)) {
       if (changed.length > 0) byHand.push(said.bothChanged(page, changed))
       if (doubled.length > 0) byHand.push(said.doubled(page, doubled))
-      byHand.push(...refused.flatMap((words) => said.refused(page, words)))
+      byHand.push(...refused.flatMap((words) => said.refused(page, asWords(words))))
     }
     const pictures = await missingPictures(project, page)
     if (pictures.length > 0) byHand.push(said.pictures(page, pictures))

@@ -66,9 +66,9 @@ function decidedOn({ decided, accepted }: CopyPage, kept: ReadonlySet<string>): 
 
 /** Those of which the editor has put something on a page. What she has not let him cut goes with the ones around it. */
 function onPage(all: readonly Decided[], isHere: (one: Decided) => boolean): Decided[] {
-  const here = new Set(all.filter((one) => one.his.length > 0 && isHere(one)))
+  const here = new Set(all.filter(isHere))
   return all.filter((one, index) => {
-    if (one.his.length > 0) return here.has(one)
+    if (one.his.length > 0 || here.has(one)) return here.has(one)
     const last = all.slice(0, index).findLast(({ his }) => his.length > 0)
     const next = all.slice(index).find(({ his }) => his.length > 0)
     return last && here.has(last) && (!next || here.has(next))
@@ -145,8 +145,11 @@ export function withoutRefused(project: ProjectRecord, texts: PageTexts, copy: C
     for (const newPage of newPages) {
       const { paragraphs, lines, isHere } = newPage
       const stands = new Set(lines)
+      // He may have put back what she had not let him cut.
       const here = onPage(gone, (one) =>
-        hisLines(one).some((line) => stands.has(line) || (!standing.has(line) && isHere(line))),
+        [...hisLines(one), ...herLines(one.hers)].some(
+          (line) => stands.has(line) || (!standing.has(line) && isHere(line)),
+        ),
       )
       // A title with no empty line behind it is one with the text below.
       const isTold = lines.every((line) => !line.includes('\n'))

@@ -2,6 +2,7 @@
 
 import type { ProjectRecord } from '../../shared/book/project'
 import { readWords } from '../../shared/pageHtml/pageBlocks'
+import { PARAGRAPH_BREAK } from '../../shared/reviews/lines'
 import { OBJECT } from '../../shared/reviews/locate'
 import { merged } from '../../shared/reviews/merge'
 import { wordsIn } from '../../shared/reviews/phrases'
@@ -22,8 +23,45 @@ export function paragraphReader({ format }: ProjectRecord) {
   }
 }
 
-/** A footnote's text is elsewhere, and may be another one on the new page. */
-export const isWhole = ({ written }: Written) => !written.includes('[^')
+export const isTable = ({ written }: Written) => written.trimStart().startsWith('|')
+
+/** A footnote's text is elsewhere, and may be another one on the new page. A table has many paragraphs in one. */
+export const isWhole = (one: Written) => !one.written.includes('[^') && !isTable(one)
+
+const isItem = (written: string) => /^\s*(?:[-*+]|\d+[.)]) /.test(written)
+/** In the classic format, a heading, quotation, list item or aligned line, which has no indent. */
+const hasPrefix = (written: string) => isItem(written) || /^[#:>]/.test(written)
+
+/** The text of a page that has others `now` in the place of some of its paragraphs. */
+export function textWith(
+  page: readonly Written[],
+  now: ReadonlyMap<Written, readonly string[]>,
+  { format }: ProjectRecord,
+): string {
+  const classic = format === 'classic'
+  function asWritten(part: string, { written }: Written): string {
+    const isAlike = classic ? !hasPrefix(part) && !hasPrefix(written.trim()) : isItem(part) && isItem(written)
+    return isAlike ? (written.match(/^\s*/)?.[0] ?? '') + part : part
+  }
+  function gapBefore(written: string, gap: string): string {
+    if (classic || /\n\s*\n/.test(gap)) return gap || '\n'
+    return isItem(written) ? gap || '\n' : PARAGRAPH_BREAK
+  }
+  let [text, gap] = ['', '']
+  for (const one of page) {
+    if (!one.written.trim()) {
+      // Where a paragraph has gone, the wider of the gaps around it is left.
+      if (one.written.length > gap.length) gap = one.written
+      continue
+    }
+    for (const written of now.get(one)?.map((part) => asWritten(part, one)) ?? [one.written]) {
+      text += (text ? gapBefore(written, gap) : gap) + written
+      gap = ''
+    }
+  }
+  const was = page.map(({ written }) => written).join('')
+  return text.trimEnd() + was.slice(was.trimEnd().length)
+}
 
 /** The first with these words, unless another has them in italics. */
 export function writtenAs(paragraphs: readonly Written[], words: string): Written | undefined {
@@ -70,15 +108,16 @@ function linesAs({ sent, gone, his, hers }: Passage<Written>, lineOf: (one: Writ
   return { sent: asSent ?? [], gone: deleted ?? [], his: asHis ?? [], hers: own ?? [] }
 }
 
-/** As the lines of a verse are parted. */
-const LINE_BREAK = '  \n'
+/** As the lines of a verse are parted. The application writes the first of the two forms. */
+const LINE_BREAK = /(?:\\| {2,})\n/g
 
 /** These words of both with the marks of both, such as those of italics. Undefined if some would be lost. */
 function withMarks(passage: Passage<Written>, both: readonly string[], read: (text: string) => Written[]) {
   const known = [...passage.hers, ...passage.his]
   if (known.every(isPlain)) return both
   const inOneLine = linesAs(passage, ({ written }) => written.trim().replaceAll(LINE_BREAK, OBJECT))
-  const marked = mergedPassage(inOneLine)?.both?.map((line) => line.replaceAll(OBJECT, LINE_BREAK))
+  const [lineBreak = '\\\n'] = known.flatMap(({ written }) => written.match(LINE_BREAK) ?? [])
+  const marked = mergedPassage(inOneLine)?.both?.map((line) => line.replaceAll(OBJECT, () => lineBreak))
   if (marked?.length === both.length && marked.every((line, k) => read(line)[0]?.words === both[k])) return marked
   if (!known.every((one) => isPlain(one) || both.includes(one.words))) return undefined
   const asSent = new Set(passage.sent.map(({ written }) => written.trim()))
