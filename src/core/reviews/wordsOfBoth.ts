@@ -40,24 +40,28 @@ export function textWith(
 ): string {
   const classic = format === 'classic'
   function asWritten(part: string, { written }: Written): string {
-    const isAlike = classic ? !hasPrefix(part) && !hasPrefix(written.trim()) : isItem(part) && isItem(written)
+    const isAlike = classic ? !hasPrefix(part) && !hasPrefix(written.trim()) : isItem(part) === isItem(written)
     return isAlike ? (written.match(/^\s*/)?.[0] ?? '') + part : part
   }
   function gapBefore(written: string, gap: string): string {
     if (classic || /\n\s*\n/.test(gap)) return gap || '\n'
     return isItem(written) ? gap || '\n' : PARAGRAPH_BREAK
   }
-  let [text, gap] = ['', '']
+  // Where a paragraph has gone, the wider of the gaps around it is left.
+  let [text, gap, other] = ['', '', '']
   for (const one of page) {
     if (!one.written.trim()) {
-      // Where a paragraph has gone, the wider of the gaps around it is left.
-      if (one.written.length > gap.length) gap = one.written
+      gap += one.written
       continue
     }
-    for (const written of now.get(one)?.map((part) => asWritten(part, one)) ?? [one.written]) {
-      text += (text ? gapBefore(written, gap) : gap) + written
+    const parts = now.get(one)?.map((part) => asWritten(part, one)) ?? [one.written]
+    for (const written of parts) {
+      const wider = gap.length < other.length ? other : gap
+      text += (text ? gapBefore(written, wider) : wider) + written
+      other = ''
       gap = ''
     }
+    if (parts.length === 0) [other, gap] = [gap.length < other.length ? other : gap, '']
   }
   const was = page.map(({ written }) => written).join('')
   return text.trimEnd() + was.slice(was.trimEnd().length)
