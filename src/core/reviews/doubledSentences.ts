@@ -17,7 +17,7 @@ const sentencesIn = (lines: readonly string[]) => lines.flatMap((line) => line.s
 const asLines = (lines: readonly string[]) => sentencesIn(lines).map(bareText).join('\n')
 
 /** The sentences of a page with these changes made. What one change only quotes may have gone by another. */
-function withChanges(page: readonly string[], changes: readonly Change[] = []): string[] {
+function sentencesWith(page: readonly string[], changes: readonly Change[] = []): string[] {
   const bySentence = changes.map(({ find, replace }) => ({
     find: asLines(linesOf(find)),
     replace: asLines(linesOf(replace)),
@@ -42,14 +42,14 @@ export function doubledSearch(
   const hers = [...texts].map(([file, text]) => ({ file, lines: linesIn(text) }))
   const sent = copy.filter((page) => page.sent.length > 0)
 
-  const had = hers.flatMap(({ lines }) => withChanges(lines))
+  const had = hers.flatMap(({ lines }) => sentencesWith(lines))
   const his = [
-    ...sent.flatMap(({ name, accepted }) => withChanges(accepted, byPage.get(name))),
-    ...pages.flatMap(({ text }) => withChanges(linesIn(text))),
+    ...sent.flatMap(({ name, accepted }) => sentencesWith(accepted, byPage.get(name))),
+    ...pages.flatMap(({ text }) => sentencesWith(linesIn(text))),
   ]
   const now = [
-    ...hers.flatMap(({ file, lines }) => withChanges(lines, byFile.get(file)?.map(inHers))),
-    ...pages.flatMap((page) => withChanges(ownLinesIn(page))),
+    ...hers.flatMap(({ file, lines }) => sentencesWith(lines, byFile.get(file)?.map(inHers))),
+    ...pages.flatMap((page) => sentencesWith(ownLinesIn(page))),
   ]
   const counts = [now, had, his].map((sentences) => groupBy(sentences, (sentence) => sentence))
   const isDoubled = (sentence: string) => {
