@@ -35,6 +35,10 @@ const STEPS = {
   twoPictures(editor) {
     for (const file of ['a.png', 'b-->.png']) editor.view.dispatch(pictureInserted(editor.state, file))
   },
+  breakBelowPicture(editor) {
+    editor.view.dispatch(pictureInserted(editor.state, 'a.png'))
+    insertSceneBreak(editor, { text: '❦' })
+  },
   underscores: (editor) => typeInto(editor, '_____'),
   bullets: (editor) => editor.commands.toggleClassicBullets(),
   numbers: (editor) => editor.commands.toggleClassicNumbers(),
@@ -49,6 +53,7 @@ const STEPS = {
 test.each<[BookFormat, keyof typeof STEPS, string, string]>([
   ['classic', 'sceneBreak', 'A‸B\nC', 'AB\n:c: ❦\nX\nC'],
   ['classic', 'sceneBreak', 'A\n‸\n\nC', 'A\n:c: ❦\nX\nC'],
+  ['classic', 'breakBelowPicture', 'A‸\nC', 'A\n<!-- ILLUS: a.png -->\n:c: ❦\nX\nC'],
   [
     'markdown',
     'sceneBreak',

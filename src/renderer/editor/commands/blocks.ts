@@ -100,16 +100,17 @@ function isEmptyParagraph(node: Node | null): boolean {
 export function insertSceneBreak(editor: Editor, { text, image }: { text: string; image?: string }): boolean {
   const { schema, selection } = editor.state
   const { $from } = selection
-  if ($from.depth === 0) return false
   const picture = image ? schema.nodes.image?.create({ src: image, alt: text, size: 'mark', loose: true }) : undefined
   const sceneBreak = schema.node('paragraph', { textAlign: 'center' }, picture ?? (text ? schema.text(text) : []))
-  const start = isEmptyParagraph($from.node(1)) ? $from.before(1) : $from.after(1)
+  // A selected picture or page break stands in no other block.
+  const after = $from.depth === 0 ? selection.to : $from.after(1)
+  const start = $from.depth > 0 && isEmptyParagraph($from.node(1)) ? $from.before(1) : after
   const end = start + sceneBreak.nodeSize
   return editor
     .chain()
     .focus()
     .command(({ tr }) => {
-      tr.replaceWith(start, $from.after(1), sceneBreak)
+      tr.replaceWith(start, after, sceneBreak)
       if (!isEmptyParagraph(tr.doc.nodeAt(end))) tr.insert(end, schema.node('paragraph'))
       goOnAt(tr.scrollIntoView(), end)
       return true
