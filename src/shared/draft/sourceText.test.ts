@@ -25,6 +25,7 @@ test.each([
   ['kisses', 'Love, Tom\n\nxxx\n\nDear Tom,\n\nYours, Ann\n\nxxx'],
   ['a chapter that is numbered XXX', 'XXIX\n\nShe left.\n\nXXX\n\nLater.\n\nXXX\n\nOn.'],
   ['#Title', '#The Quay\n\nShe left.\n\n##Ebb\n\nLater.', '# The Quay\n\nShe left.\n\n## Ebb\n\nLater.'],
+  ['a page break and a title in the last line', 'She left.\f2. Ebb\r\nLater.', 'She left.\n\f2. Ebb\nLater.'],
   ['tags', '#The Quay\n\nShe wrote:\n\n#blessed #sea\n\nLater.'],
 ])('a scene break or heading typed in another way: %s', (_, text, marked = text) => {
   expect(plain(text)).toBe(marked)

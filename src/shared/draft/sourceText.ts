@@ -101,7 +101,9 @@ function withHashHeadings(lines: readonly string[]): string[] {
 
 /** Any text of a draft, as everything else here takes it. */
 export function sourceText(raw: string, isPlain: boolean): string {
-  const text = raw.replace(/\r\n?|[\v\u2028\u2029]/g, '\n')
+  const ended = raw.replace(/\r\n?|[\v\u2028\u2029]/g, '\n')
+  // Word leaves a page break within its paragraph, between the last words of a chapter and the next one's title.
+  const text = ended.replace(/(?<=[^\n\f])\f\n?/g, '\n\f')
   // In Markdown, a whole page may be a quotation.
   const { lines, unmask } = maskText(isPlain ? withoutDoubleSpacing(withoutMailMarks(text)) : text)
   return unmask(withHashHeadings(withStarredBreaks(withoutPageEnds(lines))))
