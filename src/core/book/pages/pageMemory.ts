@@ -7,7 +7,7 @@ import type { PageMove } from '../../../shared/book/pages/pages'
 interface PageMemory {
   /** The text that we last loaded or wrote. Any other text on disk is an outside change. */
   lastWritten?: string
-  /** What the author has typed that waits until she has chosen between it and the page's text. */
+  /** What the author has typed that can't go onto the page yet, or not before she has chosen it. */
   held?: Buffer
   lastSnapshotAt?: number
   identity?: { stamp: string | undefined }

@@ -219,13 +219,16 @@ async function save(root: string, file: string, content: string, keepMine: boole
   return { ok: true, savedAt: Date.now(), ...(madeAgain && { madeAgain }) }
 }
 
-/** Keeps words that must wait for the author to choose between them and the page's, as steadily as if they were saved. */
+/** Keeps words that can't go onto the page yet as steadily as if they were saved. */
 async function hold(root: string, file: string, content: string): Promise<void> {
   const memory = memoryOf(root, file)
+  const bytes = Buffer.from(content)
+  // A save that fails is tried again every few seconds.
+  if (memory.held?.equals(bytes)) return
   const replaced = await keepLatest(root, file, isSnapshotDue(root, file) ? undefined : memory.held)
-  memory.held = Buffer.from(content)
   memory.lastSnapshotAt ??= Date.now()
-  await storeLatest(root, file, memory.held, replaced)
+  await storeLatest(root, file, bytes, replaced)
+  memory.held = bytes
 }
 
 async function failureText(root: string, failure: unknown): Promise<string> {
@@ -245,9 +248,10 @@ export function saveChapterFile(root: string, file: string, content: string, kee
         return save(root, file, content, keepMine)
       })
     } catch (failure) {
-      if (!(failure instanceof ChangedElsewhere)) return { ok: false, error: await failureText(root, failure) }
-      await hold(root, file, content).catch(() => {})
-      return { ok: false, changedElsewhere: true, error: failure.message }
+      // Another program may keep the page's file from us for hours. On a full disk the copy would take the page's room.
+      if (!isDiskFull(failure)) await hold(root, file, content).catch(() => {})
+      if (failure instanceof ChangedElsewhere) return { ok: false, changedElsewhere: true, error: failure.message }
+      return { ok: false, error: await failureText(root, failure) }
     }
   })
 }

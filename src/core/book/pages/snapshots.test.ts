@@ -1,4 +1,4 @@
-import { cpSync, readdirSync, rmSync, utimesSync, writeFileSync } from 'node:fs'
+import { cpSync, readdirSync, renameSync, rmSync, utimesSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { chapterFiles, historyOf, type TempBook, tempBook } from '../../../../test/support/tempBook'
@@ -66,6 +66,18 @@ test('what is typed while a page waits for the author’s choice is in History, 
   }
   expect(read('Chapters/A.md')).toBe('theirs')
   expect(await historyOf(root, 'Chapters/A.md')).toEqual(['typed 5', 'typed 4', 'saved', 'text of A'])
+})
+
+test('what is typed while a page can’t be saved is in History, even if the application ends then', async () => {
+  const { root, read } = await tempBook(chapterFiles('A'))
+  const [chapters, elsewhere] = [join(root, 'Chapters'), join(root, 'Texts')]
+  await saveChapterFile(root, 'Chapters/A.md', 'saved')
+  renameSync(chapters, elsewhere)
+  for (const text of ['typed', 'typed on', 'typed on'])
+    expect(await saveChapterFile(root, 'Chapters/A.md', text)).toMatchObject({ ok: false })
+  renameSync(elsewhere, chapters)
+  expect(read('Chapters/A.md')).toBe('saved')
+  expect(await historyOf(root, 'Chapters/A.md')).toEqual(['typed on', 'saved', 'text of A'])
 })
 
 test('another program’s version is in History also when History was opened before the author wrote on', async () => {
