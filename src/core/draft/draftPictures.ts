@@ -28,6 +28,8 @@ interface Run {
   report: DraftPicturesReport
   bytes: number
   refused: Set<string>
+  /** The original of each picture in the book, by real paths. */
+  originals: Map<string, string>
 }
 
 /** A folder of the draft, with the folder that links in it must not leave. Both are real paths. */
@@ -69,6 +71,7 @@ async function makeFolderFor({ root }: Run, file: string): Promise<boolean> {
 }
 
 async function whyNotCopied(run: Run, real: string, size: number, to: string): Promise<PictureRefusal | undefined> {
+  if (run.originals.get(to) === real) return undefined
   const unlessSame = async () => ((await isSame(real, size, to)) ? undefined : 'taken')
   if (size > PICTURE_MAX) return 'large'
   if (await statOrNone(to)) return unlessSame()
@@ -80,6 +83,7 @@ async function whyNotCopied(run: Run, real: string, size: number, to: string): P
     if (errorCode(failure) === 'EEXIST') return unlessSame()
     throw failure
   }
+  run.originals.set(to, real)
   run.report.copied++
   run.bytes += size
   return undefined
@@ -143,7 +147,7 @@ function distinct(places: readonly Place[]): Place[] {
 /** `root` is the new book's folder. A picture that is refused or missing only goes into the report. */
 export async function bringDraftPictures(source: PictureSource, root: string): Promise<DraftPicturesReport> {
   const report: DraftPicturesReport = { copied: 0, missing: [], left: [] }
-  const run: Run = { root: await realpath(root), report, bytes: 0, refused: new Set() }
+  const run: Run = { root: await realpath(root), report, bytes: 0, refused: new Set(), originals: new Map() }
   const chapters = join(run.root, NEW_BOOK_FOLDERS.chapters)
   const illustrations = join(run.root, NEW_BOOK_FOLDERS.illustrations)
   const top = source.folder && (await realOf(source.folder))
@@ -184,9 +188,15 @@ export async function bringDraftPictures(source: PictureSource, root: string): P
       const parts = partsOf(written)
       const name = parts?.join('/') ?? written
       const to = resolve(chapters, ...(parts ?? []))
-      if (parts && [chapters, illustrations].some((home) => to !== home && isWithin(home, to)))
+      if (!parts || ![chapters, illustrations].some((home) => to !== home && isWithin(home, to)))
+        leave(run, name, 'place')
+      else {
         await lookUp(page, parts, to, name)
-      else leave(run, name, 'place')
+        // Of two folders' pictures of one name the book has the first, and this page would show that unsaid.
+        const own = resolve(page.folder, ...parts)
+        if (source.named && isWithin(page.limit, own) && (await statOrNone(to)))
+          await copyPicture(run, own, to, name, page.limit)
+      }
     }
   }
   return report

@@ -209,6 +209,19 @@ describe('a folder of files', () => {
     await create(await choose('Chapters/one.md'))
     expect((await api.draftPicturesReport())?.left).toContainEqual({ name: 'art/a b.png', why: 'loose' })
   })
+
+  test('names the picture that it lacks because another folder’s has the same name', async () => {
+    const part = (name: string) => ({
+      [`Part ${name}/${name}.md`]: `# ${name}\n\n![](art/map.png)\n\n![](art/seal.png)\n`,
+      [`Part ${name}/art/map.png`]: `map of ${name}`,
+      [`Part ${name}/art/seal.png`]: 'seal',
+    })
+    const { api, choose, create } = await withDraft({ ...part('Ebb'), ...part('Flood') })
+    const book = await create(await choose())
+    expect(read(book, 'Chapters/art/map.png')).toBe('map of Ebb')
+    const left = [{ name: 'art/map.png', why: 'taken' }]
+    expect(await api.draftPicturesReport()).toEqual({ copied: 2, missing: [], left })
+  })
 })
 
 describe('a whole book in one file', () => {
