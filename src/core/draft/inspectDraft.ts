@@ -3,7 +3,7 @@
 import { basename, dirname } from 'node:path'
 import { isVagueFolderName } from '../../shared/book/folderNames'
 import type { BookFormat } from '../../shared/book/formats'
-import { spacedName } from '../../shared/book/names'
+import { nameKey, spacedName } from '../../shared/book/names'
 import { FOOTNOTE_MARK } from '../../shared/book/text/footnoteMark'
 import { languageOf, lettersOf } from '../../shared/book/text/languageOf'
 import { looksClassic } from '../../shared/book/text/looksClassic'
@@ -23,6 +23,7 @@ import {
 import { inBookOrder, inBookRole, suggestRoles } from '../../shared/draft/importPlan'
 import { typedNumberOf } from '../../shared/draft/incomingPages'
 import { countWords } from '../../shared/draft/lines'
+import { namesSaid } from '../../shared/draft/pictures'
 import { frontOpening, headingsMissingIn, splitBook } from '../../shared/draft/splitBook'
 import { refuse } from '../../shared/errors'
 import { compact, countText, onlyTrue, sum } from '../../shared/values'
@@ -218,6 +219,21 @@ async function describe({ chapters, ...choice }: Choice, conversion: DocxConvers
   })
 }
 
+/**
+ * What another program has to save first, beside the draft's files. One that has been saved as a draft file too is only
+ * an older copy, and a PDF is hardly ever a chapter.
+ */
+async function otherDocuments(paths: readonly string[], { wholeFolder, groups }: Choice): Promise<string[]> {
+  const drafts = groups.flatMap(({ files }) => files)
+  const folders = new Set([...paths, ...drafts.map((path) => dirname(path))])
+  const names = wholeFolder
+    ? (await Promise.all([...folders].map(namesIn))).flat()
+    : paths.map((path) => basename(path))
+  const keyOf = (path: string) => nameKey(stemOf(path))
+  const saved = new Set(drafts.map(keyOf))
+  return names.filter((name) => OTHER_DOCUMENT.test(name) && !/^[~.]|\.pdf$/i.test(name) && !saved.has(keyOf(name)))
+}
+
 /** Takes one folder, or any number of files. */
 export async function inspectDraft(paths: readonly string[]): Promise<InspectedDraft> {
   const [first = ''] = paths
@@ -233,6 +249,10 @@ export async function inspectDraft(paths: readonly string[]): Promise<InspectedD
     if (choice.wholeFolder && inspection.groups.length === 0) {
       const other = (await namesIn(first)).find((name) => OTHER_DOCUMENT.test(name))
       if (other) inspection.notBroughtIn = `“${other}” cannot be brought in. ${SAVE_AS_DOCX}`
+    } else {
+      const others = await otherDocuments(paths, choice)
+      const say = `${namesSaid(others)} cannot be brought in. Save each as a Word document (.docx) in the program that made it, and choose the draft again.`
+      if (others.length > 0) inspection.notBroughtIn = [inspection.notBroughtIn, say].filter(Boolean).join(' ')
     }
     return { inspection, conversion: conversion.folder }
   } catch (failure) {

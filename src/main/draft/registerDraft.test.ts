@@ -60,6 +60,13 @@ describe('a folder of files', () => {
     expect((await choose()).notBroughtIn).toMatch(/^“novel.doc” cannot be brought in\. Open it/)
   })
 
+  test('names the chapters that another program has to save first', async () => {
+    const files = ['Ebb/1.md', 'Ebb/2.doc', 'Ebb/1.odt', 'Ebb/~$2.doc', 'Ebb/map.pdf', '3.rtf']
+    const { choose } = await withDraft(Object.fromEntries(files.map((file) => [file, 'Text.'])))
+    expect((await choose()).notBroughtIn).toMatch(/^3\.rtf, 2\.doc cannot be brought in\. Save each as/)
+    expect((await choose('Ebb/1.md')).notBroughtIn).toBeUndefined()
+  })
+
   test('becomes a book of front matter, parts and chapters in reading order', async () => {
     const { choose, create } = await withDraft({
       'Part Three/a.txt': Buffer.from('Caf\xe9\r\n\r\n"Yes."\v', 'latin1'),

@@ -27,7 +27,7 @@ export interface DraftPicturesReport {
 
 const MOST_NAMES = 6
 
-function namesSaid(names: readonly string[]): string {
+export function namesSaid(names: readonly string[]): string {
   const more = names.length - MOST_NAMES
   return names.slice(0, MOST_NAMES).join(', ') + (more > 0 ? `, and ${more} more` : '')
 }
