@@ -385,11 +385,12 @@ test.each([
   expect((await press().count(chapter('a', 'A', prose(1)), { style })).problems).toEqual(expected)
 })
 
-test('the publisher at the foot of a title page that is too long comes after its last line', async () => {
-  const lines = `${'<p class="blank">a</p>'.repeat(40)}<div class="book-colophon"><p>Harbour Press</p></div>`
+test.each([25, 40])('the publisher at the foot of a title page of %i lines stands under them', async (count) => {
+  const lines = `${'<p>a</p>'.repeat(count)}<div class="book-colophon"><p>Harbour Press</p></div>`
   const { printed } = await press().print(frontPage('title', lines), { style: { publisherPlace: 'foot' } })
-  const [last, publisher] = printed[1]!.runs.slice(-2)
-  expect(publisher!.baseline - last!.baseline).toBeGreaterThan(10)
+  const baselines = printed.flatMap(({ runs, size }, page) => runs.map(({ baseline }) => page * size[1]! + baseline))
+  const [last, publisher] = baselines.slice(-2)
+  expect(publisher! - last!).toBeGreaterThan(10)
 })
 
 test('what is missing or hidden is found, with its page', async () => {
