@@ -393,6 +393,14 @@ test.each([25, 40])('the publisher at the foot of a title page of %i lines stand
   expect(publisher! - last!).toBeGreaterThan(10)
 })
 
+test.each([
+  ['a short title on a low page', 'Ebb', 'k825x6'],
+  ['a long title', 'He Is Left on Shore and Seized by a Native '.repeat(4).trim(), 'novel5x8'],
+] as const)('%s that has no room under its gap opens the chapter all the same', async (_, title, size) => {
+  const { printed } = await press().print(chapter('a', title, prose(9)), { setup: { size }, style: { chapterDrop: 4 } })
+  expect(printed[0]!.body.replace(/\s+/g, ' ')).toMatch(new RegExp(`^${title} Then .{60}`))
+})
+
 test('what is missing or hidden is found, with its page', async () => {
   const caption = '<p style="text-align: center; font-size: 200pt">So very large</p>'
   const html =
