@@ -332,8 +332,11 @@ test('no page ends with a heading, not even where a picture binds it to the page
   expect(printed.filter(({ body }) => body.endsWith('Below'))).toEqual([])
 })
 
-test('no page’s end cuts a drop cap', async () => {
-  const fiveLines = '<p class="drop-cap drop-cap-3">Quay<br/>a<br/>b<br/>c<br/>d</p>'.repeat(20)
+test.each([
+  ['paragraph', '<br/>'],
+  ['few short paragraphs', '</p><p>'],
+])('no page’s end cuts a drop cap beside a %s', async (_, lineEnd) => {
+  const fiveLines = `<p class="drop-cap drop-cap-3">${['Quay', 'a', 'b', 'c', 'd'].join(lineEnd)}</p>`.repeat(20)
   const chapters = [0, 1, 2, 3, 4].map((lines) => chapter(`c${lines}`, 'A', '<p>a</p>'.repeat(lines) + fiveLines))
   const { printed } = await press().print(chapters.join(''), { style: { dropCap: 3 } })
   // What is cut off stands over the next page's text.

@@ -9,7 +9,7 @@ import { fontsSettled, loadFonts, loadPictures } from './loading'
 import { breakLongUrls } from './longAddresses'
 import { markBook } from './marks'
 import { fitToPage, shrinkWideTables, squeezeWideTables } from './measure'
-import { fitOpenings } from './openings'
+import { settleOpenings } from './openings'
 import { pageGeometry } from './pageGeometry'
 import { closeFrames, settlePicturePages } from './picturePages'
 import {
@@ -62,7 +62,7 @@ async function loadBook(job: BookToLay): Promise<LoadedBook> {
   shrinkWideTables()
   if (readingCopy) squeezeWideTables()
   else {
-    fitOpenings(geometry)
+    settleOpenings(geometry)
     settlePicturePages(geometry)
   }
   closeFrames()

@@ -1,6 +1,6 @@
-// A chapter's first page has a gap above its title, as high as the book's style says.
+// A chapter's first page: the gap above its title, as high as the book's style says, and the capital that opens the text.
 
-import { CLASS } from '../../shared/book/markup'
+import { CLASS, dropCapLinesClass } from '../../shared/book/markup'
 import { PIXELS_PER_INCH } from '../../shared/book/paper/pageSizes'
 import { PAPER } from '../../shared/print/sheets'
 import type { PageGeometry } from '../../shared/print/survey'
@@ -24,8 +24,21 @@ function endOfOpening(section: Element): number | undefined {
   return end
 }
 
+/** Paragraphs that end beside the capital. A page's end after one of them would cut the letter in two. */
+function besideDropCap(first: HTMLElement): HTMLElement[] {
+  const depth = first.matches(`.${dropCapLinesClass(2)}`) ? 2 : 3
+  const foot = first.getBoundingClientRect().top + depth * Number.parseFloat(getComputedStyle(first).lineHeight)
+  const paragraphs: HTMLElement[] = []
+  let next: Element | null = first
+  while (next instanceof HTMLParagraphElement && next.getBoundingClientRect().bottom < foot - 1) {
+    paragraphs.push(next)
+    next = next.nextElementSibling
+  }
+  return paragraphs
+}
+
 /** Lowers the gap where a long title has no room under it: it would be parted, or leave its first page empty. */
-export function fitOpenings({ area }: PageGeometry): void {
+function fitGaps({ area }: PageGeometry): void {
   const openings = all(document, 'section').map((section) => {
     const { top } = section.getBoundingClientRect()
     const overhang = Math.ceil((endOfOpening(section) ?? top) - top - area.height * PIXELS_PER_INCH)
@@ -33,4 +46,10 @@ export function fitOpenings({ area }: PageGeometry): void {
   })
   for (const { section, overhang, gap } of openings)
     if (overhang > 0) section.style.paddingTop = `${Math.max(0, gap - overhang)}px`
+}
+
+export function settleOpenings(geometry: PageGeometry): void {
+  for (const paragraph of all(document, `p.${CLASS.dropCap}`).flatMap(besideDropCap))
+    paragraph.style.breakAfter = 'avoid'
+  fitGaps(geometry)
 }
