@@ -332,8 +332,11 @@ test('no page ends with a heading, not even where a picture binds it to the page
   expect(printed.filter(({ body }) => body.endsWith('Below'))).toEqual([])
 })
 
-test('no page’s end cuts a drop cap', async () => {
-  const fiveLines = '<p class="drop-cap drop-cap-3">Quay<br/>a<br/>b<br/>c<br/>d</p>'.repeat(20)
+test.each([
+  ['paragraph', '<br/>'],
+  ['few short paragraphs', '</p><p>'],
+])('no page’s end cuts a drop cap beside a %s', async (_, lineEnd) => {
+  const fiveLines = `<p class="drop-cap drop-cap-3">${['Quay', 'a', 'b', 'c', 'd'].join(lineEnd)}</p>`.repeat(20)
   const chapters = [0, 1, 2, 3, 4].map((lines) => chapter(`c${lines}`, 'A', '<p>a</p>'.repeat(lines) + fiveLines))
   const { printed } = await press().print(chapters.join(''), { style: { dropCap: 3 } })
   // What is cut off stands over the next page's text.
@@ -385,11 +388,20 @@ test.each([
   expect((await press().count(chapter('a', 'A', prose(1)), { style })).problems).toEqual(expected)
 })
 
-test('the publisher at the foot of a title page that is too long comes after its last line', async () => {
-  const lines = `${'<p class="blank">a</p>'.repeat(40)}<div class="book-colophon"><p>Harbour Press</p></div>`
+test.each([25, 40])('the publisher at the foot of a title page of %i lines stands under them', async (count) => {
+  const lines = `${'<p>a</p>'.repeat(count)}<div class="book-colophon"><p>Harbour Press</p></div>`
   const { printed } = await press().print(frontPage('title', lines), { style: { publisherPlace: 'foot' } })
-  const [last, publisher] = printed[1]!.runs.slice(-2)
-  expect(publisher!.baseline - last!.baseline).toBeGreaterThan(10)
+  const baselines = printed.flatMap(({ runs, size }, page) => runs.map(({ baseline }) => page * size[1]! + baseline))
+  const [last, publisher] = baselines.slice(-2)
+  expect(publisher! - last!).toBeGreaterThan(10)
+})
+
+test.each([
+  ['a short title on a low page', 'Ebb', 'k825x6'],
+  ['a long title', 'He Is Left on Shore and Seized by a Native '.repeat(4).trim(), 'novel5x8'],
+] as const)('%s that has no room under its gap opens the chapter all the same', async (_, title, size) => {
+  const { printed } = await press().print(chapter('a', title, prose(9)), { setup: { size }, style: { chapterDrop: 4 } })
+  expect(printed[0]!.body.replace(/\s+/g, ' ')).toMatch(new RegExp(`^${title} Then .{60}`))
 })
 
 test('what is missing or hidden is found, with its page', async () => {

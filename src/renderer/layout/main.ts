@@ -9,6 +9,7 @@ import { fontsSettled, loadFonts, loadPictures } from './loading'
 import { breakLongUrls } from './longAddresses'
 import { markBook } from './marks'
 import { fitToPage, shrinkWideTables, squeezeWideTables } from './measure'
+import { settleOpenings } from './openings'
 import { pageGeometry } from './pageGeometry'
 import { closeFrames, settlePicturePages } from './picturePages'
 import {
@@ -60,7 +61,10 @@ async function loadBook(job: BookToLay): Promise<LoadedBook> {
   await breakWideWords(document.body, wordsLanguage)
   shrinkWideTables()
   if (readingCopy) squeezeWideTables()
-  else settlePicturePages(geometry)
+  else {
+    settleOpenings(geometry)
+    settlePicturePages(geometry)
+  }
   closeFrames()
   return { ...geometry, missingPictures }
 }

@@ -71,11 +71,17 @@ function keptHeight(element: Element): number {
   return outerHeight(element) + (before && getComputedStyle(before).breakAfter === 'avoid' ? keptHeight(before) : 0)
 }
 
-/** At the foot of a title page that runs onto a second, these would stand on its last lines. */
+/** At the foot of a title page that is full, or runs onto a second, these would stand on its last lines. */
 function crowdedColophons(pageHeight: number): HTMLElement[] {
-  return all(document, `.${frontClass('title')} .${CLASS.bookColophon}`).filter(
-    (colophon) => (colophon.closest('section')?.offsetHeight ?? 0) > pageHeight,
-  )
+  return all(document, `.${frontClass('title')} .${CLASS.bookColophon}`).filter((colophon) => {
+    const { top, bottom } = colophon.getBoundingClientRect()
+    const isUnder = (line: Element) => {
+      const box = line.getBoundingClientRect()
+      return line !== colophon && !line.matches(`.${CLASS.blank}`) && box.bottom > top && box.top < bottom
+    }
+    const section = colophon.closest('section')
+    return !!section && (section.offsetHeight > pageHeight || [...section.children].some(isUnder))
+  })
 }
 
 /** However these are split, one line stands alone, and the browser would sooner leave a widow than move them whole. */

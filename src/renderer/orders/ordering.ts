@@ -92,11 +92,13 @@ export const orderingOf = areaState<Ordering>(
       const project = root().project ?? refuse('Open the book first.')
       const { makeCopiesJob } = await import('../publish/jobs')
       const version = await api.printOrderVersion()
-      const made = await api.publishPrint(await makeCopiesJob(root(), project))
+      const { job, warnings } = await makeCopiesJob(root(), project)
+      const made = await api.publishPrint(job)
       if (!made.ok) refuse(made.error || 'The interior could not be made.')
       if (!isLive()) return
       set({ pages: made.pages, step: { name: 'making', file: 'cover' } })
-      const { file: interiorFile, pages, ofWords } = made
+      const { file: interiorFile, pages } = made
+      const ofWords = [...warnings, ...(made.ofWords ?? [])]
       await api.printOrderMake({ quantity, shipTo, interiorFile, pages, ofWords, version })
     }
 

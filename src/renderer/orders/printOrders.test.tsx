@@ -95,6 +95,17 @@ test('the preview brings a closed dialog back with its own order, and only an ap
   expect(main.calls('printOrderCancel')).toEqual([[ID]])
 })
 
+test('the order’s preview is told which words the copies lack, whoever found it', async () => {
+  const { main, fromPreview } = await open({
+    publishPrint: () => ({ ok: true, file: 'Tides.pdf', pages: 120, ofWords: ['MISSING LETTERS.'] }),
+    readAllChapters: () => main.project().chapters.map((page) => ({ ...page, text: 'Ebb.[^1]\n\n[^1]: And flood.' })),
+  })
+  await fromPreview({ type: 'remake', copies: 3, shipTo: ALBANY })
+  await says('The preview is open')
+  const ofWords = [expect.stringContaining('has footnotes, which were left out'), 'MISSING LETTERS.']
+  expect(main.calls('printOrderMake')).toMatchObject([[{ ofWords: expect.arrayContaining(ofWords) }]])
+})
+
 test('a failed layout brings the form back with its sentence', async () => {
   const { main, showDialog } = await open({ publishPrint: () => ({ ok: false, error: 'PICTURES MISSING.' }) })
   await showDialog()

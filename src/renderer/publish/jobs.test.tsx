@@ -22,9 +22,9 @@ test('a page that is left out is called as in the sidebar', async () => {
 test('printed copies carry no ISBN', async () => {
   const files = { 'Chapters/Copyright.md': 'All rights reserved.\n\nISBN {{isbn}} (paperback)\n' }
   const { root } = await renderApp({ files, keys: { meta: { isbn: '978-1-86197-876-9' } } })
-  const { html } = await makeCopiesJob(root(), root().project!)
-  expect(html).toContain('All rights reserved.')
-  expect(html).not.toContain('ISBN')
+  const { job } = await makeCopiesJob(root(), root().project!)
+  expect(job.html).toContain('All rights reserved.')
+  expect(job.html).not.toContain('ISBN')
 })
 
 const PAGES = { 'Chapters/One.md': '# One\n\nAlpha\n', 'Chapters/One (conflicted copy).md': '# One\n\nAlph\n' }

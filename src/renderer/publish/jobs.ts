@@ -149,13 +149,16 @@ export async function makePrintJob(root: Root, project: ProjectRecord): Promise<
 }
 
 /** The interior of printed copies. The spec is the main process's, by which the file will be judged. */
-export async function makeCopiesJob(root: Root, project: ProjectRecord): Promise<PrintJob> {
+export async function makeCopiesJob(
+  root: Root,
+  project: ProjectRecord,
+): Promise<{ job: PrintJob; warnings: string[] }> {
   const unsold = { ...project, meta: withoutIsbn(project.meta) }
   const pages = await readPages(root)
-  const { pkg } = await buildBook(root, unsold, pages.all, FOR_PRINT)
+  const { pkg, warnings } = await buildBook(root, unsold, pages.all, FOR_PRINT)
   const pod = await root.api.printSpecs()
   const css = printBookCss(project.pageSetup, project.meta, project.style, pod)
-  return { ...printJob(root, project, pages, pkg, css), pod }
+  return { job: { ...printJob(root, project, pages, pkg, css), pod }, warnings }
 }
 
 export interface HomePrintChoice extends Omit<LocalPrint, 'keep'> {
