@@ -4,7 +4,7 @@
 import type { ProjectRecord } from '../../shared/book/project'
 import { pageBlocks } from '../../shared/pageHtml/pageBlocks'
 import { awaitedEdits, withMoves } from '../../shared/reviews/bookMoves'
-import { isMostLeft } from '../../shared/reviews/heirs'
+import { isMostLeft, leftSearch } from '../../shared/reviews/heirs'
 import { type Change, isJoined, linesBrought, linesOf, linesTaken } from '../../shared/reviews/lines'
 import { locateFind, looseText } from '../../shared/reviews/locate'
 import { broughtNow } from '../../shared/reviews/pageMoves'
@@ -239,10 +239,13 @@ function withoutWordsOfLetter(texts: PageTexts, edits: SuggestedEdit[], copy: re
     const hers = (words: string) => isOnHers(words) && (isSamePage || isLong(words))
     const isOnHis = hasMostOf(text)
     // One corrected word leaves few phrases of a short paragraph.
-    const isLike = (words: string) => accepted.some((line) => isMostLeft([words], [line]))
+    const isLike = leftSearch(accepted)
     return { name, file, his: (words: string) => isOnHis(words) || isLike(words), hers }
   })
-  const takenBy = cached((edit: SuggestedEdit) => [...passagesTaken(edit), ...linesTaken(edit)])
+  const takenBy = cached((edit: SuggestedEdit) => {
+    const taken = [...passagesTaken(edit), ...linesTaken(edit)]
+    return [...new Set(taken.flatMap((words) => [words, ...sentencesOf(words)]))]
+  })
   const isAll = ({ find, replace }: SuggestedEdit) =>
     suggestionEdits(find, replace).every(
       ({ gone, insert }) => !insert && linesOf(gone).every((line) => pages.some(({ his }) => his(line))),
@@ -252,9 +255,7 @@ function withoutWordsOfLetter(texts: PageTexts, edits: SuggestedEdit[], copy: re
       ({ name, file, his, hers }) =>
         !samePageName(name, edit.page) &&
         // He may have corrected what he put there.
-        takenBy(edit).some((words) =>
-          [words, ...sentencesOf(words)].some((one) => his(one) && (file === edit.file || !hers(one))),
-        ),
+        takenBy(edit).some((words) => (file === edit.file || !hers(words)) && his(words)),
     )
   const told = { byHand: true, toldWithPage: true } as const
   return edits.map((edit) =>

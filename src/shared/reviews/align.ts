@@ -108,7 +108,7 @@ function anchorsOf(base: string[], returned: string[]): Pair[] {
   return passages.filter((passage) => passage.some(([i]) => !repeated.has(base[i] ?? ''))).flat()
 }
 
-function repeatedIn(texts: string[]): string[] {
+export function repeatedIn(texts: string[]): string[] {
   const seen = new Set<string>()
   return texts.filter((text) => seen.size === seen.add(text).size)
 }
@@ -220,10 +220,18 @@ export function likeness(a: ReadonlySet<string>, b: ReadonlySet<string>): number
   return shared >= Math.min(a.size, b.size) / 2 ? 0.001 + shared / Math.max(a.size, b.size) : 0
 }
 
-/** A long paragraph has most words of many a short line. Of one that it was cut down to, it has whole phrases. */
+/**
+ * Returns whether a line may be what this one was cut down to. A long paragraph has most words of many a short line, but
+ * whole phrases only of such a one.
+ */
+export function partSearch(long: string): (short: string) => boolean {
+  const isOn = phraseSearch(long)
+  return (short) => short.length * 3 >= long.length || phrasesOf(short).some(isOn)
+}
+
 function isByChance(line: string, other: string): boolean {
   const [short = '', long = ''] = [line, other].sort((a, b) => a.length - b.length)
-  return short.length * 3 < long.length && !phrasesOf(short).some(phraseSearch(long))
+  return !partSearch(long)(short)
 }
 
 /** From 0 for the same words to 2 for a whole rewrite. */

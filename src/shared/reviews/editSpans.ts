@@ -26,7 +26,11 @@ export interface EditSpan {
 }
 
 /** In order, and each step is made by one edit. An addition that nothing can be tied to is left as a span of its own. */
-export function editSpans(steps: Step[], now: PageParagraph[], fitOf: (span: EditSpan) => number): EditSpan[] {
+export function editSpans(
+  steps: Step[],
+  now: PageParagraph[],
+  fitOf: (span: EditSpan, best?: number) => number,
+): EditSpan[] {
   const spans: EditSpan[] = []
   const covered = () => spans.at(-1)?.made[1] ?? 0
   for (const [index, { kind }] of steps.entries()) {
@@ -40,7 +44,7 @@ export function editSpans(steps: Step[], now: PageParagraph[], fitOf: (span: Edi
     }
     let best = FIT.none
     for (const candidate of spansAround(index, steps, now, spans.slice(-MAX_CONTEXT))) {
-      const fit = keepsSides(candidate, steps, now) ? fitOf(candidate) : FIT.none
+      const fit = keepsSides(candidate, steps, now) ? fitOf(candidate, best) : FIT.none
       if (fit > best) span = candidate
       best = Math.max(fit, best)
       if (fit === FIT.distinct) break

@@ -1,7 +1,7 @@
 // Turns the difference between a page as it was sent and as the editor left it into suggested edits.
 
 import { cached } from '../values'
-import type { Span } from './align'
+import { repeatedIn, type Span } from './align'
 import { movesOf } from './bookMoves'
 import {
   halfMoveSaid,
@@ -167,6 +167,7 @@ function spansAsEdits({ paragraphs, blocks, sender }: SentPage, now: PageParagra
   const [was, texts] = [textsOf(blocks), textsOf(now)]
   const pages = { was: blocks, now: blocksOf(texts) }
   const [stoodBefore, stillThere] = [new Set(was), new Set(texts)]
+  const repeated = new Set([...repeatedIn(was), ...repeatedIn(texts)])
   const stayed = new Set(steps.flatMap(({ kind, gone }) => (kind === 'same' ? was.slice(...gone) : [])))
   const isElsewhere = (text: string) => stillThere.has(text) && !stayed.has(text)
   const moved = new Set(steps.filter(({ kind, gone }) => kind === 'cut' && was.slice(...gone).every(isElsewhere)))
@@ -193,6 +194,9 @@ function spansAsEdits({ paragraphs, blocks, sender }: SentPage, now: PageParagra
   /** Whether it has its place also once the neighbours that it quotes have changed, and moves no words from or to them. */
   function canStandAlone({ quoted: [start, end], made }: EditSpan, edit: Change): boolean {
     if (start === made[0] && end === made[1]) return true
+    // It would not find itself without a paragraph that it quotes.
+    const isGone = ({ kind, gone }: Step) => kind === 'cut' && !repeated.has(was[gone[0]] ?? '')
+    if (steps.slice(start, made[0]).some(isGone) || steps.slice(made[1], end).some(isGone)) return false
     const all = editOf({ quoted: [start, end], made: [start, end] })
     if (losesOrDoubles([{ edit: all, own: edit }])) return false
     const near = [...came(start, made[0]), ...gone(...made), ...came(made[1], end)]
@@ -203,20 +207,24 @@ function spansAsEdits({ paragraphs, blocks, sender }: SentPage, now: PageParagra
     return isThere && found.replace === all.replace
   }
 
-  function fitOf(span: EditSpan): number {
+  /** None also if it is not better than the `best` so far. */
+  function fitOf(span: EditSpan, best = FIT.none): number {
     const edit = editOf(span)
-    if (!wouldBePlaced(pages.was, edit) || couldCutTwin(edit) || !canStandAlone(span, edit)) return FIT.none
+    if (!wouldBePlaced(pages.was, edit) || couldCutTwin(edit)) return FIT.none
     if (couldMixCells(steps.slice(...span.made), paragraphs, edit.find, edit.replace)) return FIT.none
     const changed = steps.slice(...span.made).filter(({ kind }) => kind === 'cut' || kind === 'change')
     const moving = changed.filter((step) => moved.has(step)).length
     const isMove = moving > 0 && moving === changed.length
-    if (isRepeatable(span, edit)) return isMove ? FIT.moved : FIT.placed
-    if (moving > 0 && !isMove) return FIT.moved
-    const { find, replace, reason } = edit
+    const most = moving > 0 && !isMove ? FIT.moved : standsApart(edit) ? FIT.distinct : FIT.idempotent
+    if (most <= best || !canStandAlone(span, edit)) return FIT.none
+    return isRepeatable(span, edit) ? (isMove ? FIT.moved : FIT.placed) : most
+  }
+
+  function standsApart({ find, replace, reason }: ReturnType<typeof editOf>): boolean {
     // A long paragraph stands there only if the editor has copied it.
     const times = replace.length < LONG_PARAGRAPH ? timesWritten(pages.was, replace) : Number(stoodBefore.has(replace))
     const standsElsewhere = !reason && times > (find.includes(replace) ? 1 : 0)
-    return standsElsewhere || beginsOther(find) ? FIT.idempotent : FIT.distinct
+    return !standsElsewhere && !beginsOther(find)
   }
 
   /**
@@ -237,6 +245,10 @@ function spansAsEdits({ paragraphs, blocks, sender }: SentPage, now: PageParagra
       const isBack = edit.replace ? stillThere.has(edit.find) : timesWritten(pages.now, edit.find) > 0
       if (!isBack) return false
     }
+    // Many paragraphs that all stand there, but not together, are not what it quotes. Others may be like a few.
+    const lines = gone(start, end)
+    const isMany = lines.length > MAX_CONTEXT + 1 && lines.every((line) => stillThere.has(line))
+    if (isMany && timesWritten(pages.now, edit.find) === 0) return false
     return edit.replace === edit.wanted && wouldBeRepeated(pages.now, edit)
   }
 

@@ -33,11 +33,18 @@ export function phrasesOf(text: string): string[] {
   return [...phrasesIn(words, Math.min(3, words.length))]
 }
 
+/** To make a set of a text's phrases takes about as long as this many scans. */
+const SCANS_BEFORE_SET = 16
+
 /** Returns whether a phrase, as `phrasesOf` gives them, stands in the text. */
 export function phraseSearch(text: string): (phrase: string) => boolean {
-  const words = wordsIn(text)
-  const ofLength = cached((length: number) => phrasesIn(words, length))
-  return (phrase) => ofLength(phrase.split(' ').length).has(phrase)
+  const ofLength = cached((length: number) => phrasesIn(wordsIn(text), length))
+  let [bare, scans] = ['', 0]
+  return (phrase) => {
+    if (scans++ >= SCANS_BEFORE_SET) return ofLength(phrase.split(' ').length).has(phrase)
+    bare ||= ` ${bareText(text)} `
+    return bare.includes(` ${phrase} `)
+  }
 }
 
 /** Returns the items that have any of some phrases or lines, each with how many. */
