@@ -118,6 +118,20 @@ test.each<[string, string[], string[], string[], string[]]>([
     ['“I won’t,” said Tom. “The key is lost.”'],
   ],
   [
+    'a word of verse lines whose order she has kept',
+    ['The sun was low,\ufffcthe sea was still,\ufffcthe gulls came home.'],
+    ['the sea was still,\ufffcThe sun was low,\ufffcthe gulls came home.'],
+    ['the sea was calm,\ufffcThe sun was low,\ufffcthe gulls came home.'],
+    ['The sun was low,\ufffcthe sea was calm,\ufffcthe gulls came home.'],
+  ],
+  [
+    'a new place for a sentence behind two whose order she has kept',
+    [`It rained. Nobody came. ${LAMP} ${DOG}`],
+    [`Nobody came. It rained. ${LAMP} ${DOG}`],
+    [`Nobody came. It rained. ${DOG} ${LAMP}`],
+    [`It rained. Nobody came. ${DOG} ${LAMP}`],
+  ],
+  [
     'words of two Japanese sentences whose order she has kept',
     ['雨が降っていた。彼は窓を開けた。「犬だ。」と彼は言った。誰も来なかった。'],
     ['雨が降っていた。「犬だ。」と彼は言った。彼は窓を開けた。誰も来なかった。'],

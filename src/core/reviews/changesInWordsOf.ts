@@ -79,7 +79,7 @@ export function withChanges(other: string[], was: string[], now: string[], isHis
     rowOf(texts[side], passageOf).filter((passage) => made.get(passage)),
   ) as [Passage[], Passage[], Passage[]]
   const before = withMissing(old, own)
-  const unmoved = new Set(lcsPairs(before, since, lengthOf).map(([index]) => before[index]))
+  const unmoved = new Set(lcsPairs(before, since).map(([index]) => before[index]))
   const kept = own.filter((passage) => unmoved.has(passage) || passage.now.length === 0)
   const neighboursOf = (left: Passage[]) => SIDES.map((side) => neighboursIn(texts[side], passageOf, new Set(left)))
   const beside = neighboursOf(since)
@@ -169,9 +169,6 @@ function withWritten(
   }
   return all
 }
-
-/** As many sentences as can be stay where they are, and of two that have changed places, the longer. */
-const lengthOf = ({ was, other }: Passage) => 1e6 + textOf(was.length > 0 ? was : other).length
 
 const rowOf = (sentences: readonly Sentence[], passageOf: ReadonlyMap<Sentence, Passage>) => [
   ...new Set(sentences.flatMap((sentence) => passageOf.get(sentence) ?? [])),
