@@ -6,6 +6,7 @@
 
 import { lcsPairs } from '../../shared/reviews/lcs'
 import { linesOf, PARAGRAPH_BREAK } from '../../shared/reviews/lines'
+import { merged } from '../../shared/reviews/merge'
 import { pageEditsFromCopy } from '../../shared/reviews/pageEdits'
 import { wordsIn } from '../../shared/reviews/phrases'
 import { joinedEdits, suggestionEdits, type TextEdit, withEditsMade } from '../../shared/reviews/suggestionEdits'
@@ -78,7 +79,7 @@ export function withChanges(other: string[], was: string[], now: string[], isHis
     rowOf(texts[side], passageOf).filter((passage) => made.get(passage)),
   ) as [Passage[], Passage[], Passage[]]
   const before = withMissing(old, own)
-  const unmoved = new Set(lcsPairs(before, since, lengthOf).map(([index]) => before[index]))
+  const unmoved = new Set(lcsPairs(before, since).map(([index]) => before[index]))
   const kept = own.filter((passage) => unmoved.has(passage) || passage.now.length === 0)
   const neighboursOf = (left: Passage[]) => SIDES.map((side) => neighboursIn(texts[side], passageOf, new Set(left)))
   const beside = neighboursOf(since)
@@ -169,9 +170,6 @@ function withWritten(
   return all
 }
 
-/** As many sentences as can be stay where they are, and of two that have changed places, the longer. */
-const lengthOf = ({ was, other }: Passage) => 1e6 + textOf(was.length > 0 ? was : other).length
-
 const rowOf = (sentences: readonly Sentence[], passageOf: ReadonlyMap<Sentence, Passage>) => [
   ...new Set(sentences.flatMap((sentence) => passageOf.get(sentence) ?? [])),
 ]
@@ -230,32 +228,33 @@ function onlyIn(side: Side, other: Side, row: readonly Passage[]): ReadonlyMap<P
 /** Two changes with fewer words than these between them are of one phrase. */
 const LEAST_BETWEEN = 3
 
+const countWords = (text: string) => wordsIn(text).length
+
 /** A passage with the changes of both. A phrase that both have changed is as it is `now`: a mixture would be nobody's words. */
 function withBoth(was: string, now: string, other: string, isHis: boolean): string {
   if (now === was) return other
   if (other === was || !was) return now
-  if (!other && (isHis || suggestionEdits(was, now).some(({ insert }) => insert))) return now
-  const own = joinedEdits(suggestionEdits(was, now), was, (_last, _edit, between) => !between.trim())
-  const others = suggestionEdits(was, other)
-  // Of words that the other text has not, a part may have gone.
-  const isGone = ({ from, to, insert }: TextEdit) =>
-    !insert && others.some((edit) => !edit.insert && edit.from <= from && to <= edit.to)
-  const made = own.filter((edit) => !isGone(edit))
-  // A paragraph's border stays where only the words beside it have changed.
-  const isBorder = ({ gone, insert }: TextEdit) => !(gone + insert).trim()
-  const phrases = joinedEdits(
-    others,
-    was,
-    (last, edit, between) => !isBorder(last) && !isBorder(edit) && wordsIn(between).length < LEAST_BETWEEN,
-  )
-  // Words that he has put back may come before a space here, and behind it there.
-  const placeOf = ({ from, to, gone }: TextEdit) => (gone ? [from, to] : [was.slice(0, from).trimEnd().length, to])
-  const isOver = (edit: TextEdit) =>
-    made.some((other) => {
-      const [[start = 0, end = 0], [from = 0, to = 0]] = [placeOf(edit), placeOf(other)]
-      return isBorder(edit) ? other.from < edit.to && edit.from < other.to : from <= end && start <= to
+  const since = suggestionEdits(was, now)
+  if (!other && (isHis || since.some(({ insert }) => insert))) return now
+
+  /** Whether words that only the other text has are back since, or have got others in their place. */
+  function isMade({ from, to, gone, insert }: TextEdit): boolean {
+    const words = insert.trim()
+    if (words && countWords(gone) === 0 && now.includes(words) && !was.includes(words)) return true
+    // What a sign parts from the words beside it has a place of its own.
+    if (!words || /^\P{L}|\P{L}$/u.test(words)) return false
+    return since.some((edit) => {
+      const isBeside = !was.slice(to, edit.from).trim() && !was.slice(edit.to, from).trim()
+      return isBeside && countWords(edit.insert) > countWords(edit.gone) && !words.includes(edit.insert.trim())
     })
-  const edits = [...made, ...phrases.filter((edit) => !isOver(edit))]
-  edits.sort((a, b) => a.from - b.from || a.to - b.to)
-  return withEditsMade(was, edits).trim()
+  }
+  const phrases = joinedEdits(
+    suggestionEdits(was, other),
+    was,
+    (_last, _edit, between) => countWords(between) < LEAST_BETWEEN,
+  )
+  return phrases.reduce((text, edit) => {
+    const sides = [was, text, withEditsMade(was, [edit])].map(linesOf) as [string[], string[], string[]]
+    return (isMade(edit) ? undefined : merged(...sides)?.join(PARAGRAPH_BREAK)) ?? text
+  }, now)
 }

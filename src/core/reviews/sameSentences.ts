@@ -6,6 +6,7 @@ import { lcsPairs } from '../../shared/reviews/lcs'
 import { PARAGRAPH_BREAK } from '../../shared/reviews/lines'
 import { isTelling, sharingSearch, wordsIn } from '../../shared/reviews/phrases'
 import { SENTENCE_GAP } from '../../shared/reviews/sentenceGaps'
+import { LINE_BREAK } from '../../shared/reviews/suggestionEdits'
 import { groupBy } from '../../shared/values'
 
 export interface Sentence {
@@ -18,11 +19,12 @@ export interface Sentence {
 
 /**
  * Chinese and Japanese have no space behind a stop. Words that lead up to a speech are by themselves too, for they may be a
- * paragraph in one text and begin one in another.
+ * paragraph in one text and begin one in another. So are the lines of a verse.
  */
 const GAP = new RegExp(
   [
     SENTENCE_GAP.source,
+    LINE_BREAK.source,
     String.raw`(?<=:[—–]?)\s+(?!\p{Ll})`,
     String.raw`(?<=[。！？]|[。！？][」』”’）]+(?!と))\s*(?![。！？」』”’）\s])`,
   ].join('|'),

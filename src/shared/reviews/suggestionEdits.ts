@@ -131,7 +131,7 @@ function lineDiffs(before: string[], after: string[], between = PARAGRAPH_BREAK)
 }
 
 /** Other objects have a space or a sign beside them. */
-const LINE_BREAK = /(?<=\S)\ufffc(?=["“‘(]?[\p{L}\p{N}])/u
+export const LINE_BREAK = /(?<=\S)\ufffc(?=["“‘(]?[\p{L}\p{N}])/u
 
 const verseLines = (text: string) => text.split(LINE_BREAK)
 
