@@ -242,7 +242,7 @@ function withBoth(was: string, now: string, other: string, isHis: boolean): stri
     const words = insert.trim()
     if (words && countWords(gone) === 0 && now.includes(words) && !was.includes(words)) return true
     // What a sign parts from the words beside it has a place of its own.
-    if (!words || /^\P{L}|\P{L}$/u.test(words)) return false
+    if (!words || /^\p{P}|\p{P}$/u.test(words)) return false
     return since.some((edit) => {
       const isBeside = !was.slice(to, edit.from).trim() && !was.slice(edit.to, from).trim()
       return isBeside && countWords(edit.insert) > countWords(edit.gone) && !words.includes(edit.insert.trim())
