@@ -3,27 +3,58 @@
 
 import type { ProjectRecord } from '../../shared/book/project'
 import { type Change, linesBrought, linesOf, linesTaken } from '../../shared/reviews/lines'
-import { bareText, isLong } from '../../shared/reviews/phrases'
+import { isLong, phrasesOf, sharingSearch } from '../../shared/reviews/phrases'
 import { isUndecided, type ReviewPage, type SuggestedEdit } from '../../shared/reviews/review'
 import { SENTENCE_GAP } from '../../shared/reviews/sentenceGaps'
 import type { PageTexts } from '../../shared/reviews/tellingPassages'
-import { groupBy } from '../../shared/values'
+import { groupBy, sum } from '../../shared/values'
 import { type CopyPage, paragraphsOf } from './copyPages'
 
 /** A few words may stand anywhere. */
 const sentencesIn = (lines: readonly string[]) => lines.flatMap((line) => line.split(SENTENCE_GAP).filter(isLong))
 
-/** One on each line, to be told from others by their words alone. */
-const asLines = (lines: readonly string[]) => sentencesIn(lines).map(bareText).join('\n')
+/** One corrected word changes three phrases. */
+const LEAST_ALIKE = 1 / 3
 
-/** The sentences of a page with these changes made. What one change only quotes may have gone by another. */
-function sentencesWith(page: readonly string[], changes: readonly Change[] = []): string[] {
-  const bySentence = changes.map(({ find, replace }) => ({
-    find: asLines(linesOf(find)),
-    replace: asLines(linesOf(replace)),
-  }))
-  const left = linesTaken({ find: asLines(page), replace: bySentence.flatMap(linesTaken).join('\n') })
-  return [...left, ...bySentence.flatMap(linesBrought)]
+interface Page {
+  on?: string
+  lines: readonly string[]
+}
+
+type PageChange = Change & Pick<Page, 'on'>
+
+function bySentence({ on, find, replace }: PageChange): PageChange {
+  const asLines = (text: string) => sentencesIn(linesOf(text)).join('\n')
+  return { on, find: asLines(find), replace: asLines(replace) }
+}
+
+/** Returns how often a sentence stands on these pages, corrected or not, once the changes are made. */
+function timesSearch(pages: readonly Page[], changes: readonly PageChange[] = []) {
+  const changed = changes.map(bySentence)
+  const sentences = [
+    ...pages.flatMap(({ on, lines }) => sentencesIn(lines).map((words) => ({ on, words, times: 1 }))),
+    ...changed.flatMap((change) => linesTaken(change).map((words) => ({ on: change.on, words, times: -1 }))),
+    ...changed.flatMap((change) => linesBrought(change).map((words) => ({ on: change.on, words, times: 1 }))),
+  ]
+  const sharing = sharingSearch(sentences, ({ words }) => phrasesOf(words))
+  return (sentence: string): number => {
+    const phrases = phrasesOf(sentence)
+    const alike = [...sharing(phrases)].flatMap(([one, shared]) => (shared >= phrases.length * LEAST_ALIKE ? one : []))
+    // A change may quote what the author has taken off its page.
+    const onPages = [...groupBy(alike, ({ on }) => on).values()]
+    return sum(onPages.map((all) => Math.max(0, sum(all.map(({ times }) => times)))))
+  }
+}
+
+type Times = ReturnType<typeof timesSearch>
+
+const doubled = (lines: readonly string[], now: Times, before: readonly Times[]) =>
+  sentencesIn(lines).filter((sentence) => now(sentence) > Math.max(1, ...before.map((times) => times(sentence))))
+
+/** Whether a passage has a sentence twice that none of the others has twice. */
+export function doublesAny(lines: readonly string[], others: readonly (readonly string[])[]): boolean {
+  const [now, ...before] = [lines, ...others].map((each) => timesSearch([{ lines: each }])) as [Times, ...Times[]]
+  return doubled(lines, now, before).length > 0
 }
 
 /** Returns those of a new page. `rebased` are edits in the author's words, by id. */
@@ -35,26 +66,18 @@ export function doubledSearch(
   { copy, rebased }: { copy: readonly CopyPage[]; rebased: ReadonlyMap<string, Change> },
 ): (page: ReviewPage) => string[] {
   const changes = edits.filter(isUndecided)
-  const [byPage, byFile] = [groupBy(changes, ({ page }) => page), groupBy(changes, ({ file }) => file)]
-  const inHers = (edit: SuggestedEdit) => rebased.get(edit.id) ?? edit
   const linesIn = (text: string) => paragraphsOf(text, project)
   const ownLinesIn = ({ text, ownText = text }: ReviewPage) => linesIn(ownText)
-  const hers = [...texts].map(([file, text]) => ({ file, lines: linesIn(text) }))
-  const sent = copy.filter((page) => page.sent.length > 0)
-
-  const had = hers.flatMap(({ lines }) => sentencesWith(lines))
-  const his = [
-    ...sent.flatMap(({ name, accepted }) => sentencesWith(accepted, byPage.get(name))),
-    ...pages.flatMap(({ text }) => sentencesWith(linesIn(text))),
-  ]
-  const now = [
-    ...hers.flatMap(({ file, lines }) => sentencesWith(lines, byFile.get(file)?.map(inHers))),
-    ...pages.flatMap((page) => sentencesWith(ownLinesIn(page))),
-  ]
-  const counts = [now, had, his].map((sentences) => groupBy(sentences, (sentence) => sentence))
-  const isDoubled = (sentence: string) => {
-    const [times = 0, ...before] = counts.map((all) => all.get(bareText(sentence))?.length ?? 0)
-    return times > Math.max(1, ...before)
-  }
-  return (page) => sentencesIn(ownLinesIn(page)).filter(isDoubled)
+  const hers = [...texts].map(([on, text]) => ({ on, lines: linesIn(text) }))
+  const sent = copy.flatMap(({ name, sent, accepted }) => (sent.length > 0 ? { on: name, lines: accepted } : []))
+  const now = timesSearch(
+    [...hers, ...pages.map((page) => ({ lines: ownLinesIn(page) }))],
+    changes.map((edit) => ({ ...(rebased.get(edit.id) ?? edit), on: edit.file })),
+  )
+  const his = timesSearch(
+    [...sent, ...pages.map(({ text }) => ({ lines: linesIn(text) }))],
+    changes.map((edit) => ({ ...edit, on: edit.page })),
+  )
+  const before = [timesSearch(hers), his]
+  return (page) => doubled(ownLinesIn(page), now, before)
 }

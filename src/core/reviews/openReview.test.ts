@@ -341,21 +341,33 @@ test('what the author has put in the place of a paragraph from another page come
   expect(['A', 'B'].map((name) => read(`Chapters/New ${name}.md`).trim())).toEqual([`${NOON}\n\n${WIND}`, ''])
 })
 
-test('the author is told of a sentence that comes to a new page and that the editor has moved on the old one', async () => {
-  const [ferry, last] = ['Her brother missed every single ferry.', 'It rained on the harbour until four.']
-  const { open, read, write } = await sentBook({
-    'Chapters/A.md': [`${NOON} ${WIND}`, ASKED, ferry, last].join('\n\n'),
-  })
-  write({ 'Chapters/A.md': [ASKED, NOON, `${WIND} ${ferry}`, last].join('\n\n') })
-  const cuts = [`${NOON} ${WIND}`, ASKED, ferry].map((line) => change('A', line, ''))
-  const { byHand } = await open({
-    edits: [...cuts, change('A', last, `${last}\n\n${NOON} ${WIND}`)],
-    pages: [newPage('New', 'A', `${ASKED}\n\n${ferry}`)],
-  })
-  expect([read('Chapters/New.md').trim(), byHand]).toEqual([
-    `${ASKED}\n\n${WIND} ${ferry}`,
-    [expect.stringMatching(`may stand in your book twice.*“${WIND}”`)],
-  ])
+test.each([
+  ['deleted', [NOON, SLEPT]],
+  ['moved', [NOON.replace('noon', 'one'), `${SLEPT} ${WIND}`]],
+])(
+  'a sentence that the author has %s does not come to another page when the rest goes to a new one',
+  async (_, hers) => {
+    const { open, read, write } = await sentBook({
+      'Chapters/A.md': `${WIND} ${NOON}\n\n${SLEPT}`,
+      'Chapters/B.md': ONE,
+    })
+    write({ 'Chapters/A.md': hers.join('\n\n') })
+    const cut = change('A', `${WIND} ${NOON}`, '')
+    const { edits } = await open({
+      edits: [cut, change('B', ONE, `${ONE}\n\n${WIND}`)],
+      pages: [newPage('New', 'A', NOON)],
+    })
+    const left = edits.filter(isUndecided)
+    expect(left.map(({ find }) => find)).toEqual([cut.find])
+    expect([...made(hers, left), read('Chapters/New.md').trim()]).toEqual([hers[1], hers[0]])
+  },
+)
+
+test('of a paragraph that stays, what the author has left behind one that goes to a new page stays too', async () => {
+  const { open, read, write } = await sentBook({ 'Chapters/A.md': `${NOON} ${WIND}\n\n${ONE}` })
+  write({ 'Chapters/A.md': `${ONE}\n\n${SHUT}` })
+  await open({ edits: [change('A', ONE, '')], pages: [newPage('New', 'A', ONE)] })
+  expect(read('Chapters/New.md').trim()).toBe(ONE)
 })
 
 test('a paragraph of which the editor has left one sentence on a new page stands there whole if the author has corrected it', async () => {

@@ -10,7 +10,7 @@ import { structureProposal } from '../../shared/reviews/arrangement'
 import { halfSentences } from '../../shared/reviews/bookMoves'
 import type { OpenedReview, StructureProposal } from '../../shared/reviews/conversation'
 import { CLASHING_HEADING, reviewMessage, reviewSummary } from '../../shared/reviews/letter'
-import { linesTaken } from '../../shared/reviews/lines'
+import { linesBrought, linesTaken } from '../../shared/reviews/lines'
 import { withoutParts } from '../../shared/reviews/longEdits'
 import { hasMostOf, phraseSearch, phrasesOf } from '../../shared/reviews/phrases'
 import { editSaid } from '../../shared/reviews/remarks'
@@ -162,6 +162,31 @@ function asPlanned(edit: SuggestedEdit, { rebased: planned, newPages }: OpeningP
   return { ...edit, rebased, standsOn: isFound ? edit.standsOn : undefined }
 }
 
+/**
+ * Of a paragraph that he has parted between a new page and another, the author may have cut or moved what goes to the other. It
+ * does not come there then.
+ */
+function withoutCut(edits: SuggestedEdit[], { rebased }: OpeningPlan): SuggestedEdit[] {
+  const broughtBy = new Map(edits.map((edit) => [edit.id, phrasesOf(linesBrought(edit).join('\n'))]))
+  const ended = new Set(
+    edits.flatMap((edit) => {
+      const own = rebased.get(edit.id)
+      if (!own || !edit.movesTo) return []
+      const isTaken = phraseSearch(linesTaken(edit).join('\n'))
+      const isLeft = phraseSearch(linesTaken(own).join('\n'))
+      return edit.movesTo.filter((id) => {
+        const taken = broughtBy.get(id)?.filter(isTaken) ?? []
+        return taken.length > 0 && !taken.some(isLeft)
+      })
+    }),
+  )
+  return edits.map((edit) => {
+    if (ended.has(edit.id)) return { ...edit, outcome: edit.outcome ?? 'gone' }
+    const left = edit.movesTo?.filter((id) => !ended.has(id))
+    return left?.length === edit.movesTo?.length ? edit : { ...edit, movesTo: left?.length ? left : undefined }
+  })
+}
+
 /** Whose they are tells how they are placed. */
 function signed<R extends Review>(review: R): R {
   // Only an AI app highlights words.
@@ -176,7 +201,7 @@ async function placeInBook(project: ProjectRecord, toPlace: Review, arrived: Arr
   // They read Markdown, and the application starts sooner without the parser.
   const { placedInBook } = await import('./movedSince')
   const inBook = placedInBook(project, await chapterTexts(project), named, plan.copy)
-  const placed = inBook.map((edit) => asPlanned(edit, plan))
+  const placed = withoutCut(inBook, plan).map((edit) => asPlanned(edit, plan))
   const lost = new Map(await lostChanges(project, placed, arrived).catch(() => []))
   const halves = halfSentences(placed.filter(isUndecided), ({ id }) => lost.get(id) === '')
   for (const { id } of halves) lost.set(id, '')

@@ -101,7 +101,9 @@ function writtenBetween({ now, sentLines, gone }: OwnPage, from = 0, to = from, 
   const between = now.slice(from, to)
   if (between.length === 0) return between
   const others = gone.filter((line) => !own.includes(line))
-  return between.some((line) => sentLines.has(line)) || others.some(hasMostOf(between.join('\n'))) ? [] : between
+  if (between.some((line) => sentLines.has(line)) || others.some(hasMostOf(between.join('\n')))) return []
+  // Of another, she may have left only a sentence.
+  return between.some(hasMostOf(others.join('\n'))) ? [] : between
 }
 
 /** Where the author has a paragraph. What she has written between two that go `together` belongs to the first of them. */

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { ProjectRecord } from '../../shared/book/project'
-import { paragraphReader, textWith } from './wordsOfBoth'
+import { madeOfBoth, paragraphReader, textWith } from './wordsOfBoth'
 
 test.each<['classic' | 'markdown', string, string, string[], string]>([
   ['classic', '\tOne.\n    \n\tTwo.\n\n:c: * * *\n\n\tThree.\n', 'Three.', ['Four.'], 'Three.→Four.'],
@@ -15,4 +15,17 @@ test.each<['classic' | 'markdown', string, string, string[], string]>([
   const [from = '', to = ''] = change.split('→')
   expect(textWith(page, new Map(), project)).toBe(text)
   expect(textWith(page, new Map(replaced.map((one) => [one, parts])), project)).toBe(text.replace(from, to))
+})
+
+test('a sentence that both have put into a paragraph does not stand there twice', () => {
+  const read = paragraphReader({ format: 'markdown' } as ProjectRecord)
+  const [was, wind] = [
+    'The bell rang at noon. Nobody came down to the quay.',
+    'She closed the shutters against the wind.',
+  ]
+  const [sent, hers, his] = [was, `${wind} ${was}`, `${was} ${wind.replace('closed', 'shut')}`].map(read)
+  expect(madeOfBoth({ sent: sent!, gone: [], his: his!, hers: hers! }, read)).toEqual({
+    both: [`${wind} ${was}`],
+    refused: [his![0]!.words],
+  })
 })

@@ -7,6 +7,7 @@ import { OBJECT } from '../../shared/reviews/locate'
 import { merged } from '../../shared/reviews/merge'
 import { wordsIn } from '../../shared/reviews/phrases'
 import { cached } from '../../shared/values'
+import { doublesAny } from './doubledSentences'
 
 /** A paragraph as it is written in its page's file, or what stands between two, and its words. */
 export interface Written {
@@ -136,7 +137,9 @@ export function madeOfBoth(passage: Passage<Written>, read: (text: string) => Wr
   const lines = linesAs(passage, ({ words }) => words)
   const { sent, gone, his, hers } = lines
   const { wished = [], both } = mergedPassage(lines) ?? {}
-  const isSound = both && keepsAll(both, sent, hers, wished) && keepsAll(both, sent, wished, hers)
+  const keepsBoth = both && keepsAll(both, sent, hers, wished) && keepsAll(both, sent, wished, hers)
+  // Each may have put the same sentence elsewhere among them.
+  const isSound = keepsBoth && !doublesAny(both, [hers, wished])
   const made = isSound ? withMarks(passage, both, read) : undefined
   const isKnown = (line: string) => [...hers, ...sent, ...gone].includes(line)
   return {
