@@ -103,7 +103,6 @@ export function inOwnParagraphs(
   const isOwn = phraseSearch(own.join('\n'))
   const isWhole = phrasesOf(passage).every((phrase) => isOwn(phrase) || !stands(phrase))
   const isOther = (line: string) =>
-    !lines.includes(line) &&
     lookalikes.some((other) => keptShare([line], [other]) >= Math.max(LEAST_STANDING, keptShare([line], lines)))
   const isMore = (line: string) => lines.some((was) => isJoined(was, line, lookalikes))
   return isWhole && isMostLeft(own, lines) && !own.some((line) => isOther(line) || isMore(line))
