@@ -34,7 +34,7 @@ export function atomsOf(lines: readonly string[]): Atom[] {
 export const bareWord = ({ key }: Atom) => key.replace(/[^\p{L}\p{N}\p{M}']/gu, '').toLowerCase() || key
 
 export const isSign = (atom?: Atom) => !!atom && /^[^\p{L}\p{N}]+$/u.test(atom.text)
-export const isStop = (atom?: Atom) => !!atom && isSign(atom) && endsSentence(atom.text)
+export const isStop = (atom?: Atom) => !!atom && endsSentence(atom.text)
 
 /** Whether a sentence starts there, or all ends. */
 export function startsSentence(atoms: readonly Atom[], at: number): boolean {
@@ -59,10 +59,10 @@ export const sentencesOf = (atoms: readonly Atom[]) => sentencesIn(atoms).map((s
 
 const OPENING = /^["“‘«„‚([]$/
 
-/** Whether what stands there is a quotation mark or bracket that opens what follows. */
-export function opensNext(atoms: readonly Atom[], [start, end]: Span): boolean {
-  const [mark, next] = [atoms[start], atoms[end]]
-  return end === start + 1 && OPENING.test(mark?.text ?? '') && mark?.lead !== '' && next?.lead === ''
+/** Whether a quotation mark or bracket is before it, and opens what begins there. */
+export function isOpened(atoms: readonly Atom[], at: number): boolean {
+  const mark = atoms[at - 1]
+  return OPENING.test(mark?.text ?? '') && mark?.lead !== '' && touchesWord(atoms, at)
 }
 
 /** Whether no space is before it, as at a comma or at the second word of “well-known”. */

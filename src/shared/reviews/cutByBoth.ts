@@ -26,9 +26,7 @@ export function cutByBoth(
   const both = sentencesIn(find).flatMap((sentence) => {
     const isWhole = byHim.some((cut) => isIn(sentence, cut))
     const inSentence = byHer.map(([from, to]): Span => [Math.max(from, sentence[0]), Math.min(to, sentence[1])])
-    return inSentence.filter(
-      (part) => part[0] < part[1] && (isWhole ? isIn(sentence, part) : byHim.some((cut) => isIn(part, cut))),
-    )
+    return inSentence.filter((part) => (isWhole ? isIn(sentence, part) : byHim.some((cut) => isIn(part, cut))))
   })
   return new Set(
     both.flatMap(([from, to]) => {

@@ -37,11 +37,6 @@ export function editSpans(
     if (kind === 'same' || index < covered()) continue
     const own: Span = [index, index + 1]
     let span: EditSpan = { quoted: own, made: own }
-    // Nearly every change needs no context.
-    if (kind !== 'add' && fitOf(span) === FIT.distinct) {
-      spans.push(span)
-      continue
-    }
     let best = FIT.none
     for (const candidate of spansAround(index, steps, now, spans.slice(-MAX_CONTEXT))) {
       const fit = keepsSides(candidate, steps, now) ? fitOf(candidate, best) : FIT.none

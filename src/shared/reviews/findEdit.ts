@@ -37,11 +37,9 @@ export type Found =
 
 /** Whether an edit that quotes its page exactly would be `placed`. Asked thousands of times, so it searches little. */
 export function wouldBePlaced(blocks: readonly TextBlock[], edit: Edit): boolean {
-  const { find, replace } = edit
-  const [at, second] = findPlaces(blocks, find)
-  if (!at || second) return false
-  const mayBeMade = at.original === replace || (replace.length > find.length && replace.includes(find))
-  return !mayBeMade || judge(placesOf(blocks, edit)).status === 'placed'
+  if (findPlaces(blocks, edit.find).length !== 1) return false
+  // With its own words in what it brings, it may look made.
+  return !edit.replace.includes(edit.find) || judge(placesOf(blocks, edit)).status === 'placed'
 }
 
 /** Whether an edit still looks open on the page that it has made, where its words or like ones stand again. */

@@ -57,7 +57,6 @@ export function locateChange(blocks: readonly TextBlock[], find: string): FindRe
  * So it is where the author has added “No. Never.” above a “No.”
  */
 function isDoubtful(prose: Prose, find: string, { from, to }: FindPlace): boolean {
-  if (!find.includes('\n')) return false
   const { paragraphs } = prose
   const touched = paragraphsAt(prose, [from, to])
   const [start, end] = [touched[0]?.index ?? 0, touched.at(-1)?.index ?? 0]
@@ -69,11 +68,8 @@ function isDoubtful(prose: Prose, find: string, { from, to }: FindPlace): boolea
 /** For an edit that changes a style: the whole paragraph that holds the words. */
 export function locateParagraph(blocks: readonly TextBlock[], find: string): FindResult {
   const prose = proseOf(blocks)
-  const words = withoutHeadingMarker(prose, find).trim()
-  const loose = looseText(words)
-  const holding = prose.paragraphs.filter(
-    (paragraph) => (words && paragraph.text.includes(words)) || (loose && looseOf(paragraph).includes(loose)),
-  )
+  const loose = looseText(withoutHeadingMarker(prose, find))
+  const holding = loose ? holdingLoosely(prose, loose) : []
   return resultOf(holding.map(({ pos, text }) => placeIn(prose, pos, pos + text.length)))
 }
 

@@ -5,8 +5,8 @@ import {
   type Atom,
   atomsOf,
   bareWord,
+  isOpened,
   isSign,
-  opensNext,
   paragraphsIn,
   sentencesOf,
   startsSentence,
@@ -172,7 +172,7 @@ const DEGREE =
 function isPartedFrom({ find, wanted, own, heirs, isNew, moved }: Merge, { gone: [start, end], came }: Gap): boolean {
   const [gone, words] = [find.slice(start, end), wanted.slice(...came).map(bareWord)]
   const [first, place] = [heirs[start] ?? NONE, (heirs[end - 1] ?? NONE) + 1]
-  const led = isNew(first - 1) && !startsSentence(own, first) ? own[first - 1] : undefined
+  const led = isNew(first - 1) ? own[first - 1] : undefined
   const isCut = gone.length === 1 && words.length === 0
   // "Very" goes with "quickly", and "both" or "fresh" with the "milk" of "milk and honey".
   const isFirst = words.length === 0 && startsWithAnd(gone.slice(1).at(-1)?.text ?? '')
@@ -348,14 +348,14 @@ function followKept(versions: Versions, kept: readonly number[]): boolean {
     const now = own[place]
     const isBeside = now?.first === false && changed[index - 1] === place - 1 && place - before === index - last
     last = index
-    const isOpened = !isNextTo && opensNext(wanted, [next - 1, next])
-    const joins = !isOpened && was.first === is.first && touchesWord(find, index) !== touchesWord(wanted, next)
+    const opensNow = !isNextTo && isOpened(wanted, next)
+    const joins = !opensNow && was.first === is.first && touchesWord(find, index) !== touchesWord(wanted, next)
     // A dash that joins two words cannot go where she has parted them.
     if (joins && !isBeside) return false
-    if (was.text !== is.text || joins || isOpened) {
+    if (was.text !== is.text || joins || opensNow) {
       const text = now && textOfBoth(was.text, is.text, now.text)
       if (!now || text === undefined) return false
-      own[place] = { ...now, text, lead: isOpened && !breaks ? '' : now.lead }
+      own[place] = { ...now, text, lead: opensNow && !breaks ? '' : now.lead }
     }
     if (!breaks && !joins) continue
     const start = !breaks ? place : is.first ? placeOfBreak(versions, index) : startOfWord(own, place)

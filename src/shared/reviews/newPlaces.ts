@@ -1,6 +1,6 @@
 // Where the words go that an editor adds to a passage, and his paragraph breaks, when the author has written there, too.
 
-import { type Atom, isSign, isStop, opensNext, paragraphAt, startsSentence } from './atoms'
+import { type Atom, isOpened, isSign, isStop, paragraphAt, startsSentence } from './atoms'
 import { type Gap, heirsOfWords, NONE, withChangedWords } from './heirs'
 import { PARAGRAPH_BREAK } from './lines'
 
@@ -26,13 +26,13 @@ export function placeOfNew(versions: Versions, { gone: [at], came }: Gap, words:
   const partsLine = words[0]?.first && find[at]?.first === false
   if (partsLine) return placeOfBreak(versions, at)
   if (words[0]?.first) return placeOfLine(versions, at, wanted[end]?.first ?? true)
-  return opensNext(wanted, came) ? startOfWord(own, changed[at]) : placeBeside(versions, at, words)
+  return isOpened(wanted, end) ? startOfWord(own, changed[at]) : placeBeside(versions, at, words)
 }
 
 /** The place of a word, or of the mark that the author has put right before it. */
 export function startOfWord(own: readonly Atom[], place = NONE): number | undefined {
   if (place < 0) return undefined
-  return opensNext(own, [place - 1, place]) ? place - 1 : place
+  return isOpened(own, place) ? place - 1 : place
 }
 
 /** Where words go that begin the sentence `at` for the editor. Where it begins a paragraph of hers, so do they now. */

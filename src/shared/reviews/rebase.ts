@@ -103,7 +103,6 @@ export function inOwnParagraphs(
   const isOwn = phraseSearch(own.join('\n'))
   const isWhole = phrasesOf(passage).every((phrase) => isOwn(phrase) || !stands(phrase))
   const isOther = (line: string) =>
-    !lines.includes(line) &&
     lookalikes.some((other) => keptShare([line], [other]) >= Math.max(LEAST_STANDING, keptShare([line], lines)))
   const isMore = (line: string) => lines.some((was) => isJoined(was, line, lookalikes))
   return isWhole && isMostLeft(own, lines) && !own.some((line) => isOther(line) || isMore(line))
@@ -184,9 +183,8 @@ export function rebasedAt(blocks: readonly TextBlock[], { find, replace }: Chang
   const words = (isExact ? undefined : merged(lines, wanted, own)?.join(PARAGRAPH_BREAK)) ?? replace
   if (!words) return { at: withSpace(proseOf(blocks), at, before, after), replace }
   // Both may have written right behind a sign, such as a scene break's last star.
-  const meets = (sign = '', next = '', word = '') => !isLetter(sign) && meetInWord(next, word)
-  const lead = meets(find[0], before.at(-1), words[0]) ? ' ' : ''
-  const trail = meets(find.at(-1), after[0], words.at(-1)) ? ' ' : ''
+  const lead = meetInWord(before.slice(-1), words.charAt(0)) ? ' ' : ''
+  const trail = meetInWord(words.slice(-1), after.charAt(0)) ? ' ' : ''
   return { at, replace: lead + words + trail }
 }
 
@@ -196,8 +194,6 @@ function withSpace(prose: Prose, at: FindPlace, before: string, after: string): 
   if (trails && (leads || !before)) return placeIn(prose, at.from, at.to + 1)
   return leads && !after ? placeIn(prose, at.from - 1, at.to) : at
 }
-
-const isLetter = (char: string) => /[\p{L}\p{N}]/u.test(char)
 
 /** In this stretch of her paragraphs. */
 function mergedIn(

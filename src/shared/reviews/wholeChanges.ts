@@ -31,7 +31,7 @@ export function leavingWhole(
     // Back first, and then on, as where "He sat! He ran!" has lost its last sentence and signs stand alone.
     const moves = [0]
     for (let k = 1; list[start - k] === list[end - k] && precedes(k); k++) moves.push(-k)
-    const joinsLast = moves.length > 1 && !precedes(moves.length) ? moves.at(-1) : undefined
+    const joinsLast = precedes(moves.length) ? 0 : moves.at(-1)
     for (let k = 0; list[start + k] === list[end + k] && follows(k); k++) moves.push(k + 1)
     const found = ways.map((isWhole) => moves.find((by) => isWhole(list, start + by, end + by, at + by)))
     const by = found.find((move) => move !== undefined) ?? joinsLast ?? 0

@@ -26,7 +26,7 @@ export function wordDiff(before: string, after: string): DiffPart[] {
   const { head } = ends
   // A full stop belongs to the words before it, and they may have changed.
   let { tail } = ends
-  while (tail > 0 && /^[^\p{L}\p{N}\s]$/u.test(a[a.length - tail] ?? '')) tail--
+  while (/^[^\p{L}\p{N}\s]$/u.test(a[a.length - tail] ?? '')) tail--
   // What came or went may begin with a sentence, so many tokens earlier.
   const start = Math.max(0, 2 * head + tail - Math.max(a.length, b.length))
   const parts = mergeDiffRuns([
@@ -156,7 +156,7 @@ function withWholeSentences(parts: readonly DiffPart[]): DiffPart[] {
   const result: DiffPart[] = []
   for (const part of parts) {
     const changed = part.type === 'same' ? result.splice(result.findLastIndex(({ type }) => type === 'same') + 1) : []
-    const last = changed.length > 0 && FIRST_STOP.exec(part.text)?.[0]
+    const last = FIRST_STOP.exec(part.text)?.[0]
     const [longer, other] = changed.filter(({ text }) => text.search(STOPS) >= 0)
     const first = last && !other ? [...(longer?.text.matchAll(STOPS) ?? [])].find(([stop]) => stop === last) : undefined
     if (!last || !longer || !first) {

@@ -1545,6 +1545,25 @@ describe('on the open page', () => {
     },
   )
 
+  const HEN = 'The old hen ran home late.'
+
+  test.each(['ld h', 'en r'])('a change is whole again once the author has put back “%s”', (words) => {
+    const { editor, shown } = pageWith(HEN, edit(HEN, 'The hen came home very late.'))
+    const { view } = editor
+    const marks = shown('[data-sugg]')
+    const at = HEN.indexOf(words) + 1
+    view.dispatch(view.state.tr.delete(at, at + words.length))
+    view.dispatch(view.state.tr.insertText(words, at))
+    expect(shown('[data-sugg]')).toEqual(marks)
+  })
+
+  test('a change of several words ends when the author takes out the paragraph', () => {
+    const { editor } = pageWith(`A|${HEN}|B`, edit(HEN, 'The hen came home very late, then.'))
+    editor.view.dispatch(editor.state.tr.delete(3, 5 + HEN.length))
+    expect(saved(editor.state.doc)).toBe('A|B')
+    expect(suggestionItems(editor.state)).toEqual([])
+  })
+
   const RAINED = 'It rained for days. A boy sang.'
 
   test.each([
