@@ -1689,6 +1689,21 @@ describe('of a copy that the editor has worked on again, only what is new is off
     expect(toDecide(await open({ ...again(returns.length), ...copy(returns.at(-1)![0]) }))).toEqual([])
   })
 
+  test('a paragraph beside one that went to a new chapter, with what she had not let him cut', async () => {
+    const { open, root, read, write } = await sentBook({ 'Chapters/A.md': [WAITED, KIND, SHORE].join('\n\n') })
+    async function decide(outcome: EditOutcome, index: number, review: object) {
+      const { edits, conversationId } = await open({ ...again(index), ...review })
+      await recordEditOutcomes(root, conversationId, Object.fromEntries(edits.map(({ id }) => [id, outcome])))
+    }
+    await decide('rejected', 0, { edits: [cut('A', KIND)] })
+    const gone = { edits: [cut('A', `${WAITED}\n\n${KIND}`)], pages: [newPage('New', 'A', WAITED)] }
+    await decide('accepted', 1, gone)
+    expect(read('Chapters/New.md').trim()).toBe(`${WAITED}\n\n${KIND}`)
+    write({ 'Chapters/A.md': SHORE })
+    const more = { ...gone, edits: [...gone.edits, change('A', SHORE, 'They all slept.')] }
+    expect(toDecide(await open({ ...again(2), ...more }))).toEqual([['A', SHORE, 'They all slept.']])
+  })
+
   test('titles that he exchanged between two pages, and has exchanged back', async () => {
     const { open, root, read, write } = await sentBook({
       'Chapters/A.md': '# A\n\nIt rained.\n',

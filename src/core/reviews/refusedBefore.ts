@@ -156,7 +156,15 @@ export function withoutRefused(project: ProjectRecord, texts: PageTexts, copy: C
   function takenFrom(page: CopyPage, all: readonly Decided[]): Decided[] {
     if (newPages.length === 0 || !all.some(({ isRefused }) => isRefused)) return []
     const left = new Set(page.now())
-    const gone = all.filter((one) => !hisLines(page, one).some((line) => left.has(line)))
+    // One that he has only reworded or cut parts nothing.
+    const isOnNew = (line: string) => standing.has(line) || newPages.some(({ isHere }) => isHere(line))
+    const gone = all.filter((one) => {
+      const lines = hisLines(page, one)
+      return (
+        !lines.some((line) => left.has(line)) &&
+        (lines.length === 0 || [...lines, ...herLines(page, one)].some(isOnNew))
+      )
+    })
     for (const line of page.decided) left.delete(line)
     const isLeft = hasMostOf([...left].join('\n'))
     const own = read(texts.get(page.file) ?? '')
