@@ -25,7 +25,9 @@ export interface CopyPage {
   text: string
   /** As it was sent. A page that the editor has added has none. */
   sent: string[]
-  /** As the editor had it, by every change that the author has decided. */
+  /** The page of an earlier return with which it was new. */
+  came?: ReviewPage
+  /** As the editor had it, by the changes that the author has decided last, in her words of then. */
   decided: string[]
   /** With those changes alone that the author has accepted. */
   accepted: string[]
@@ -132,6 +134,7 @@ export function addedPages(project: ProjectRecord, review: Review, came: ReviewP
     if (now) namesInBook.set(now.name, called.name)
     return {
       ...newPage(project, called, file),
+      came: page,
       decided: paragraphsOf(page.returned ?? page.text, project),
       now: () => now && paragraphsOf(now.text, project),
     }

@@ -4,6 +4,7 @@ import { describe, expect, test } from 'vitest'
 import { chapterFiles, historyOf, pageNames, tempBook } from '../../../test/support/tempBook'
 import type { FileTree } from '../../../test/support/tempFolder'
 import { isAiGuide } from '../../shared/book/names'
+import { pageEditsFromCopy } from '../../shared/reviews/pageEdits'
 import { cleanReview, type EditOutcome, isUndecided, type SuggestedEdit } from '../../shared/reviews/review'
 import { loadProject } from '../book/loadProject'
 import { renamePageFile, renamePageFiles } from '../book/pages/renamePages'
@@ -1664,6 +1665,55 @@ describe('of a copy that the editor has worked on again, only what is new is off
     const edits = [change('A', BADLY, 'He ran the only ferry alone.')]
     const [last, only] = ['He ran the last ferry slowly.', 'He ran the only ferry slowly.']
     expect(toDecide(await open({ ...again(4), edits }))).toEqual([['A', last, only]])
+  })
+
+  const [RAINED, WAITED] = ['It rained all night.', 'Nell waited for the boat.']
+  test.each<[string, [string[], EditOutcome][]]>([
+    [
+      'a move that she has let him make at last',
+      [
+        [[WAITED, RAINED, KIND, SHORE], 'rejected'],
+        [[WAITED, KIND, SHORE, RAINED], 'accepted'],
+      ],
+    ],
+    [
+      'cuts that she has refused one after the other',
+      [
+        [[RAINED, WAITED, KIND, 'Nobody came.'], 'rejected'],
+        [[RAINED, WAITED, KIND], 'rejected'],
+        [[RAINED, KIND], 'rejected'],
+      ],
+    ],
+  ])('nothing of %s, when he returns the same copy again', async (_, returns) => {
+    const sent = [RAINED, WAITED, KIND, SHORE]
+    const { open, root, write } = await sentBook({ 'Chapters/A.md': sent.join('\n\n') })
+    const asPage = (lines: string[]) => lines.map((text) => ({ text }))
+    const copy = (lines: string[]) => ({ edits: pageEditsFromCopy('A', asPage(sent), asPage(lines)).edits })
+    let hers = sent
+    for (const [index, [lines, outcome]] of returns.entries()) {
+      const opened = await open({ ...again(index), ...copy(lines) })
+      const offered = opened.edits.filter(isUndecided)
+      expect(offered).not.toEqual([])
+      await recordEditOutcomes(root, opened.conversationId, Object.fromEntries(offered.map(({ id }) => [id, outcome])))
+      if (outcome === 'accepted') hers = made(hers, offered)
+      write({ 'Chapters/A.md': hers.join('\n\n') })
+    }
+    expect(toDecide(await open({ ...again(returns.length), ...copy(returns.at(-1)![0]) }))).toEqual([])
+  })
+
+  test('a paragraph beside one that went to a new chapter, with what she had not let him cut', async () => {
+    const { open, root, read, write } = await sentBook({ 'Chapters/A.md': [WAITED, KIND, SHORE].join('\n\n') })
+    async function decide(outcome: EditOutcome, index: number, review: object) {
+      const { edits, conversationId } = await open({ ...again(index), ...review })
+      await recordEditOutcomes(root, conversationId, Object.fromEntries(edits.map(({ id }) => [id, outcome])))
+    }
+    await decide('rejected', 0, { edits: [cut('A', KIND)] })
+    const gone = { edits: [cut('A', `${WAITED}\n\n${KIND}`)], pages: [newPage('New', 'A', WAITED)] }
+    await decide('accepted', 1, gone)
+    expect(read('Chapters/New.md').trim()).toBe(`${WAITED}\n\n${KIND}`)
+    write({ 'Chapters/A.md': SHORE })
+    const more = { ...gone, edits: [...gone.edits, change('A', SHORE, 'They all slept.')] }
+    expect(toDecide(await open({ ...again(2), ...more }))).toEqual([['A', SHORE, 'They all slept.']])
   })
 
   test('titles that he exchanged between two pages, and has exchanged back', async () => {

@@ -1,8 +1,9 @@
-// What the author has refused stays so where the editor has put its paragraphs on a new page since: they come there in her
-// words, with what he has changed in them since.
+// What the author has refused stays so where the editor has put its paragraphs elsewhere since. They come to a new page in her
+// words, with what he has changed in them, and one that she has not let go to another page counts as never moved.
 
 import type { ProjectRecord } from '../../shared/book/project'
 import { alignedStretches } from '../../shared/reviews/align'
+import { isMostLeft } from '../../shared/reviews/heirs'
 import { lcsPairs } from '../../shared/reviews/lcs'
 import { PARAGRAPH_BREAK } from '../../shared/reviews/lines'
 import { OBJECT } from '../../shared/reviews/locate'
@@ -23,6 +24,9 @@ interface Decided {
   hers: number[]
   isRefused: boolean
 }
+
+const hisLines = ({ decided }: CopyPage, { his }: Decided) => his.map((index) => decided[index] ?? '')
+const herLines = ({ accepted }: CopyPage, { hers }: Pick<Decided, 'hers'>) => hers.map((index) => accepted[index] ?? '')
 
 /** In the copy's order. What she has only refused to move is no other text. `kept` is what she has on any page. */
 function decidedOn({ decided, accepted }: CopyPage, kept: ReadonlySet<string>): Decided[] {
@@ -119,9 +123,27 @@ function rewritten(page: readonly Written[], now: string[], own: readonly Writte
     .join('')
 }
 
-/** The review's new pages without what the author has refused, and its copy as if the editor had taken that back before. */
-export function withoutRefused(project: ProjectRecord, texts: PageTexts, copy: CopyPage[], pages: ReviewPage[] = []) {
+/**
+ * What the author has refused to move, and the editor has taken off its new page since. He may have put it back, and in her
+ * book the new page has nothing to lose.
+ */
+function putBack(copy: readonly CopyPage[], kept: ReadonlySet<string>): ReadonlySet<string> {
+  const back = copy.flatMap(({ decided, accepted, now }) => {
+    const own = new Set(accepted)
+    const moved = decided.filter((line) => !own.has(line) && kept.has(line))
+    const left = moved.length > 0 ? (now() ?? []).filter((line) => !own.has(line)) : []
+    return moved.filter((line) => !left.some((other) => isMostLeft([line], [other])))
+  })
+  return new Set(back)
+}
+
+/**
+ * The review's new pages without what the author has refused, and its copy as if the editor had taken that back before he put
+ * its paragraphs elsewhere.
+ */
+export function withoutRefused(project: ProjectRecord, texts: PageTexts, copy: CopyPage[], pages: ReviewPage[]) {
   const kept = new Set(copy.flatMap(({ accepted }) => accepted))
+  const back = putBack(copy, kept)
   const read = paragraphReader(project)
   const between = project.format === 'classic' ? '\n' : PARAGRAPH_BREAK
   const newPages = pages.map((page) => {
@@ -130,46 +152,58 @@ export function withoutRefused(project: ProjectRecord, texts: PageTexts, copy: C
   })
   const standing = new Set(newPages.flatMap(({ lines }) => lines))
 
-  function withoutTaken(sent: CopyPage): CopyPage {
-    const { decided, accepted, file } = sent
-    const all = decided === accepted ? [] : decidedOn(sent, kept)
-    if (!all.some(({ isRefused }) => isRefused)) return sent
-    const hisLines = ({ his }: Decided) => his.map((index) => decided[index] ?? '')
-    const herLines = (indexes: number[]) => indexes.map((index) => accepted[index] ?? '')
-    const left = new Set(sent.now())
-    const gone = all.filter((one) => !hisLines(one).some((line) => left.has(line)))
-    for (const line of decided) left.delete(line)
+  /** Writes on the new pages what they have of this one in her words, and returns that. */
+  function takenFrom(page: CopyPage, all: readonly Decided[]): Decided[] {
+    if (newPages.length === 0 || !all.some(({ isRefused }) => isRefused)) return []
+    const left = new Set(page.now())
+    // One that he has only reworded or cut parts nothing.
+    const isOnNew = (line: string) => standing.has(line) || newPages.some(({ isHere }) => isHere(line))
+    const gone = all.filter((one) => {
+      const lines = hisLines(page, one)
+      return (
+        !lines.some((line) => left.has(line)) &&
+        (lines.length === 0 || [...lines, ...herLines(page, one)].some(isOnNew))
+      )
+    })
+    for (const line of page.decided) left.delete(line)
     const isLeft = hasMostOf([...left].join('\n'))
-    const own = read(texts.get(file) ?? '')
-    const taken = new Set<Decided>()
-    for (const newPage of newPages) {
+    const own = read(texts.get(page.file) ?? '')
+    return newPages.flatMap((newPage) => {
       const { paragraphs, lines, isHere } = newPage
       const stands = new Set(lines)
       // He may have put back what she had not let him cut.
       const here = onPage(gone, (one) =>
-        [...hisLines(one), ...herLines(one.hers)].some(
+        [...hisLines(page, one), ...herLines(page, one)].some(
           (line) => stands.has(line) || (!standing.has(line) && isHere(line)),
         ),
       )
       // A title with no empty line behind it is one with the text below.
       const isTold = lines.every((line) => !line.includes('\n'))
-      if (!isTold || !here.some(({ isRefused }) => isRefused)) continue
+      if (!isTold || !here.some(({ isRefused }) => isRefused)) return []
       // What came from another page is there as he has it.
-      const was = here.filter(({ hers, isRefused }) => hers.length > 0 || isRefused).flatMap(hisLines)
-      const other = herLines(here.flatMap(({ hers }) => hers).sort((a, b) => a - b))
+      const was = here
+        .filter(({ hers, isRefused }) => hers.length > 0 || isRefused)
+        .flatMap((one) => hisLines(page, one))
+      const other = herLines(page, { hers: here.flatMap(({ hers }) => hers).sort((a, b) => a - b) })
       newPage.paragraphs = read(rewritten(paragraphs, withChanges(other, was, lines), own, read, between))
       // Of a paragraph that he has parted, the old page has the rest.
-      for (const one of here) if (!hisLines(one).some((line) => line.split(SENTENCE_GAP).some(isLeft))) taken.add(one)
-    }
-    if (taken.size === 0) return sent
-    return { ...sent, decided: all.flatMap((one) => (taken.has(one) ? herLines(one.hers) : hisLines(one))) }
+      return here.filter((one) => !hisLines(page, one).some((line) => line.split(SENTENCE_GAP).some(isLeft)))
+    })
+  }
+
+  function withoutTaken(page: CopyPage): CopyPage {
+    const all = page.decided === page.accepted ? [] : decidedOn(page, kept)
+    const isBack = (one: Decided) => [...hisLines(page, one), ...herLines(page, one)].some((line) => back.has(line))
+    const taken = new Set([...takenFrom(page, all), ...all.filter(isBack)])
+    if (taken.size === 0) return page
+    return { ...page, decided: all.flatMap((one) => (taken.has(one) ? herLines : hisLines)(page, one)) }
   }
 
   return {
-    copy: pages.length > 0 ? copy.map(withoutTaken) : copy,
+    copy: copy.map(withoutTaken),
     pages: newPages.map(({ page, paragraphs }) => {
       const text = paragraphs.map(({ written }) => written).join('')
-      return text === page.text ? page : { ...page, text, returned: page.text }
+      return text === page.text ? page : { ...page, text, returned: page.returned ?? page.text }
     }),
   }
 }
