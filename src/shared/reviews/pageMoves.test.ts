@@ -183,6 +183,15 @@ test('an edit brings a paragraph with the comma that the editor has put in and t
   expect(broughtNow([], edit('A', 'x', `x\n\n${his}`), [cut])).toBe(`x\n\n${both}`)
 })
 
+test('two paragraphs that the editor has joined come with what the author has corrected in each', () => {
+  const own = [KETTLE, CHAPEL].map((line) => line.replace('copper', 'tin'))
+  const cuts = [KETTLE, CHAPEL].map((line, k) => ({
+    ...edit('B', line, ''),
+    rebased: { find: own[k] ?? '', replace: '' },
+  }))
+  expect(broughtNow([], edit('A', 'x', `x\n\n${KETTLE} ${CHAPEL}`), cuts)).toBe(`x\n\n${own.join(' ')}`)
+})
+
 test('of several lines that are alike, an edit brings each as the author has it in its place', () => {
   const [yes, lines] = ['“Yes.”', [KETTLE, '“Yes.”', CHAPEL, '“Yes.”']]
   const cuts = [KETTLE, CHAPEL].map((line) => edit('B', `${line}\n\n${yes}`, '')) as [SuggestedEdit, SuggestedEdit]

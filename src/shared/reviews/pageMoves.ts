@@ -109,11 +109,11 @@ export function movedSearch(lines: readonly string[], taken: readonly Taken[]) {
   }
 }
 
-/** A paragraph that the editor has moved, with what both have corrected in it. Undefined where that is the same. */
-export function inWordsOfBoth(line: string, his: string, own: readonly string[]): readonly string[] | undefined {
-  const both = his === line ? own : merged([line], [his], own)
+/** What the editor has moved, and may have joined, with what both have corrected. Undefined where that is the same. */
+export function inWordsOfBoth(was: string[], his: string, own: readonly string[]): readonly string[] | undefined {
+  const both = was.join(PARAGRAPH_BREAK) === his ? own : merged(was, [his], own)
   // Where she has changed the same signs, hers stay.
-  return both ?? (haveSameWords(his, line) ? own : undefined)
+  return both ?? (haveSameWords(his, was.join(' ')) ? own : undefined)
 }
 
 /**
@@ -142,25 +142,30 @@ export function broughtNow(
   const [lines, left] = [replace.split(BREAK), linesOf(find).map(keyOf)]
   const takenBy = cuts.map((cut) => linesTaken(cut).map((line): Taken => ({ page: cut.page, line })))
   const placeOfMoved = movedSearch(lines, takenBy.flat())
-  const changed = new Map<number, readonly string[]>()
-  for (const [index, cut] of cuts.entries()) {
+  const moved = cuts.flatMap((cut, index) => {
     const taken = takenBy[index] ?? []
     const own = staying.includes(cut) ? [] : linesTaken(cut.rebased ?? cut)
     const heirs = taken.length === 1 ? [[0, own.length] as const] : heirsInPlace(linesTaken(cut), own)
     const starts = heirs.flatMap((heir) => (heir ? heir[0] : []))
-    for (const [k, one] of taken.entries()) {
+    return taken.map((one, k) => {
       const heir = heirs[k]
       // With what she has written behind it.
       const now = heir && own.slice(heir[0], Math.min(own.length, ...starts.filter((start) => start >= heir[1])))
-      if (now?.length === 1 && now[0] === one.line) continue
-      const at = placeOfMoved(one) ?? -1
-      const his = lines[at] ?? ''
-      // What he has corrected would be lost with it.
-      const both =
-        now && (now.length > 0 || keyOf(his) === keyOf(one.line)) ? inWordsOfBoth(one.line, his, now) : undefined
-      if (!his || !both || changed.has(at) || left.includes(keyOf(his))) return undefined
-      changed.set(at, both)
-    }
+      return { one, now, isChanged: now?.length !== 1 || now[0] !== one.line }
+    })
+  })
+  const changed = new Map<number, readonly string[]>()
+  // He may have joined several.
+  for (const [at = -1, joined] of groupBy(moved, ({ one }) => placeOfMoved(one))) {
+    if (!joined.some(({ isChanged }) => isChanged)) continue
+    const his = lines[at] ?? ''
+    const was = joined.map(({ one }) => one.line)
+    // What he has corrected would be lost with what goes.
+    const isTold = joined.every(({ now }) => now && (now.length > 0 || keyOf(his) === keyOf(was.join(' '))))
+    const own = joined.flatMap(({ now = [] }) => now)
+    const both = isTold ? inWordsOfBoth(was, his, own) : undefined
+    if (!his || !both || left.includes(keyOf(his))) return undefined
+    changed.set(at, both)
   }
   const brings = lines.flatMap((line, at) => changed.get(at) ?? line).join(PARAGRAPH_BREAK)
   return changed.size > 0 && bareText(brings) !== bareText(find) ? brings : undefined

@@ -121,7 +121,7 @@ function asCorrected(
       const others = quoted.filter((other) => other !== line)
       const now = inOwnParagraphs(blocks, line, others)
       const his = now && brought[placeOfMoved(one) ?? -1]
-      const both = his && inWordsOfBoth(line, his, [now])
+      const both = his && inWordsOfBoth([line], his, [now])
       if (both) own.set(line, now).set(his, both.join(PARAGRAPH_BREAK))
     }
     return own
