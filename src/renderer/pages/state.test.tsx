@@ -64,6 +64,12 @@ test.each(['Gale', 'Wind/Rain'])('a page that was renamed “%s” gets its old 
   expect(names()).toEqual(['Storm', 'Zed'])
 })
 
+test('a section that is called what its chapter was keeps its heading', async () => {
+  const { root, book } = await writing('Anna', '# Anna\n\n## Anna\n')
+  await act(() => namesOf(root()).renameWithHeading('Chapters/Anna.md', 'Tom'))
+  expect(book.read('Chapters/Tom.md')).toBe('# Tom\n\n## Anna\n')
+})
+
 test('a name that is refused leaves the heading alone too', async () => {
   const { root } = await writing('Storm', '# Storm\n')
   await act(() => expect(namesOf(root()).renameWithHeading('Chapters/Storm.md', '???')).rejects.toThrow('enter a name'))
