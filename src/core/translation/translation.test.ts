@@ -1,9 +1,11 @@
-import { existsSync, readdirSync, readFileSync, renameSync, statSync, writeFileSync } from 'node:fs'
+import { existsSync, readdirSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { basename, dirname, join } from 'node:path'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { tempBook } from '../../../test/support/tempBook'
 import { tempFolder } from '../../../test/support/tempFolder'
 import { loadProject } from '../book/loadProject'
+import { createPage, deleteChapter } from '../book/pages/pageOperations'
+import { renamePageFile } from '../book/pages/renamePages'
 import { checkedForReview, readLink, recordChecked, setChecked, setTranslationKeyDirs } from '../book/translationLink'
 import { readOriginalPage } from '../book/translationOriginal'
 import { packBook } from '../exchange/packBook'
@@ -104,6 +106,17 @@ test('the original goes to a reviewer, and her marks come back', async () => {
   const marks = [...(await checkedForReview(received)), { page: 'Chapters/Added.md', at: 1 }]
   expect(await recordChecked(copy.folder, marks, 'Bea')).toBe(1)
   expect((await readLink(copy.folder))?.checked).toEqual({ [STORM]: { by: 'Bea', at: marks[0]!.at } })
+})
+
+test('a page that takes the name of a deleted one is not checked yet', async () => {
+  const copy = await translated()
+  const trash = async (path: string) => rmSync(path)
+  for (const page of [STORM, COPYRIGHT]) await setChecked(copy, page, true, 'Eva')
+  for (const page of [STORM, COPYRIGHT]) await deleteChapter(copy, page, trash)
+  const { file } = await createPage(copy, { section: 'book', name: '01 The Storm', text: 'New.' })
+  expect((await loadProject(copy.folder)).translation?.checked).toEqual([COPYRIGHT])
+  await renamePageFile(copy, file, '00 Copyright')
+  expect((await loadProject(copy.folder)).translation?.checked).toBeUndefined()
 })
 
 test('a link that this computer did not seal can show its original, but never send it', async () => {

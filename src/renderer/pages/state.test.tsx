@@ -64,6 +64,28 @@ test.each(['Gale', 'Wind/Rain'])('a page that was renamed “%s” gets its old 
   expect(names()).toEqual(['Storm', 'Zed'])
 })
 
+test('a section that is called what its chapter was keeps its heading', async () => {
+  const { root, book } = await writing('Anna', '# Anna\n\n## Anna\n')
+  await act(() => namesOf(root()).renameWithHeading('Chapters/Anna.md', 'Tom'))
+  expect(book.read('Chapters/Tom.md')).toBe('# Tom\n\n## Anna\n')
+})
+
+test.each([
+  ['# Storm [^1]', '# Gale [^1]'],
+  ['# ![](a.png) Storm <!-- why? -->', '# ![](a.png) Gale <!-- why? -->'],
+  ['# ![Storm](a.png)', '# ![Storm](a.png)'],
+])('the title “%s” keeps what is none of its words when its page gets a name, open or not', async (before, after) => {
+  const { root, book, names } = await writing('Storm', `${before}\n\n[^1]: Of 1902.\n`)
+  for (const [name, title] of [
+    ['Gale', after],
+    ['Storm', before],
+  ] as const) {
+    await act(() => namesOf(root()).renameWithHeading(`Chapters/${names()[0]}.md`, name))
+    expect(book.read(`Chapters/${name}.md`)).toBe(`${title}\n\n[^1]: Of 1902.\n`)
+    await act(() => root().selectPage('Chapters/Zed.md'))
+  }
+})
+
 test('a name that is refused leaves the heading alone too', async () => {
   const { root } = await writing('Storm', '# Storm\n')
   await act(() => expect(namesOf(root()).renameWithHeading('Chapters/Storm.md', '???')).rejects.toThrow('enter a name'))

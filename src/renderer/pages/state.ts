@@ -42,12 +42,37 @@ interface Names {
   followMoves(moves: PageMove[]): void
 }
 
+interface Place {
+  from: number
+  to: number
+}
+
+/** A picture, a comment or a footnote's mark. */
+function isNoWord({ type, attrs, text }: Node): boolean {
+  if (type.name === 'rawInline') return /^(<!--|\[\^)/.test(attrs.raw)
+  return type.name === 'image' || text?.trim() === ''
+}
+
+/** From the first word to the last. Undefined for a title that is only a picture. */
+function wordsIn(heading: Node, start: number): Place | undefined {
+  let words = heading.childCount === 0 ? { from: start, to: start } : undefined
+  heading.forEach((child, offset) => {
+    if (isNoWord(child)) return
+    const [from, { text }] = [start + offset, child]
+    words = {
+      from: words?.from ?? from + (text?.search(/\S/) ?? 0),
+      to: from + (text?.trimEnd().length ?? child.nodeSize),
+    }
+  })
+  return words
+}
+
 function headingsOf(doc: Node) {
-  const headings: (Heading & { from: number; to: number })[] = []
+  const headings: (Heading & { words?: Place })[] = []
   doc.descendants((node, position) => {
     if (node.type.name === 'heading') {
-      const place = { from: position + 1, to: position + node.nodeSize - 1 }
-      headings.push({ index: headings.length, level: node.attrs.level, text: squeeze(node.textContent), ...place })
+      const words = wordsIn(node, position + 1)
+      headings.push({ index: headings.length, level: node.attrs.level, text: squeeze(node.textContent), words })
     }
     return !node.isTextblock
   })
@@ -70,9 +95,9 @@ function retitle(root: Root, page: PageEntry, name: string): void {
   const { doc, schema, tr } = editor.state
   const headings = headingsOf(doc)
   const change = renamedHeading(headings, page.name, name)
-  const heading = change && headings[change.index]
+  const words = change && headings[change.index]?.words
   const title = project && addedTitle(project, page, headings, name)
-  if (heading) tr.insertText(change.heading, heading.from, heading.to)
+  if (words) tr.insertText(change.heading, words.from, words.to)
   // A spread prints no heading, and a default one would end with it.
   else if (title && !spreadShown(root)) tr.insert(0, schema.node('heading', { level: 1 }, schema.text(title)))
   if (tr.docChanged) editor.view.dispatch(tr)

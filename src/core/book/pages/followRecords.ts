@@ -84,3 +84,19 @@ export async function followReviews(root: string, moves: PageMove[]): Promise<vo
     await amendRecord(join(folder, name), (stored) => withPagesMoved(stored, moves)).catch(() => {})
   }
 }
+
+/** A deleted page may have left a review's edits and a reviewer's mark under a name that is about to be taken. */
+export async function forgetDeleted(root: string, files: string[]): Promise<void> {
+  await followReviews(
+    root,
+    files.map((from) => ({ from, to: '' })),
+  )
+  const folder = await ownDirIfThere(root)
+  if (!folder) return
+  await amendRecord(join(folder, TRANSLATION_FILE), (stored) => {
+    const link = cleanTranslationLink(stored)
+    const { checked = {} } = link ?? {}
+    if (!files.some((file) => file in checked)) return undefined
+    return { ...link, checked: rekeyMap(checked, (file) => (files.includes(file) ? undefined : file)) }
+  })
+}

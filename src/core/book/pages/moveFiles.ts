@@ -11,7 +11,7 @@ import { exists } from '../../files/exists'
 import { renameToFree } from '../../files/rename'
 import { redirectWaiting } from '../bookTurn'
 import { updateBookJson } from '../settings/bookJsonFile'
-import { followArrival, followRename, followReviews, followTranslation } from './followRecords'
+import { followArrival, followRename, followReviews, followTranslation, forgetDeleted } from './followRecords'
 import {
   type Naming,
   type PlannedMove,
@@ -53,12 +53,8 @@ async function shift(root: string, moves: PlannedMove[], step: (move: PlannedMov
 async function park(root: string, moves: PlannedMove[]): Promise<void> {
   await shift(root, moves, toTemp)
   const renamed = moves.map(toTemp)
-  // A deleted page may have left marks and a review's edits under a name that is about to be taken.
   const gone = moves.map(({ to }) => to)
-  await followReviews(
-    root,
-    gone.map((from) => ({ from, to: '' })),
-  )
+  await forgetDeleted(root, gone)
   await updateBookJson(root, (book) => withoutPages(withPagesRenamed(book, renamed), gone), { renamed, gone })
 }
 

@@ -14,7 +14,7 @@ import { assertBookFile, makeBookFolder } from '../bookPaths'
 import { changePage, changePages } from '../loadProject'
 import { readProject } from '../readProject'
 import { updateBookJson } from '../settings/bookJsonFile'
-import { followArrival, followReviews } from './followRecords'
+import { followArrival, forgetDeleted } from './followRecords'
 import { moveFiles } from './moveFiles'
 import { forgetPage } from './pageMemory'
 import { uniqueName } from './pageNames'
@@ -38,8 +38,7 @@ export async function createPageFile(
   const path = await makeBookFolder(root, folder)
   const name = await uniqueName(path, stem, undefined, classic)
   const file = inFolder(folder, name)
-  // A deleted page of this name may have left a review's edits, which would be offered on the new one.
-  await followReviews(root, [{ from: file, to: '' }])
+  await forgetDeleted(root, [file])
   await enter?.(file)
   await createAtomic(join(path, name), text)
   forgetPage(root, file)

@@ -1,6 +1,7 @@
 // The headings in a page's text, in either format. Lines end at "\n"; a "\r" before it stays where it is.
 
 import type { BookFormat } from '../formats'
+import { FOOTNOTE_MARK } from './footnoteMark'
 import { escapeClosing } from './markdownEscapes'
 import { frontMatterOf } from './markdownFrontMatter'
 
@@ -18,6 +19,14 @@ const UNDERLINE = /^ {0,3}([=-])\1*\s*$/
 const CAN_BE_UNDERLINED = /^\ufeff? {0,3}(?!\s|[>|<]|(?:[-*+]|\d+[.)])\s).*[\p{L}\p{N}]/u
 const TAG_HEADING = /^(\ufeff?<h([1-6])(?:\s[^>]*)?>)(.*)(<\/h\2>\s*)$/s
 const CLOSING_HASHES = /(?<![\\#])#+$/
+/** A picture, a comment or a footnote's mark: none of a heading's words. */
+const ASIDE = [/!\[[^[\]]*\]\([^()]*\)/, /<img\s[^<>]*>/, /<!--(?:(?!<!--).)*?-->/, FOOTNOTE_MARK]
+  .map(({ source }) => source)
+  .join('|')
+const ASIDES = new RegExp(ASIDE, 'g')
+const ASIDES_BEFORE = new RegExp(`^(?: ?(?:${ASIDE}))+ ?`)
+// A stranger's book may have a line of thousands.
+const ASIDES_AFTER = new RegExp(` ?(?:(?:${ASIDE}) ?){1,9}$`)
 const LINE_BREAK = /<br\s*\/?>/i
 const MARKUP = /\\([\\`*_[\]<>#])|\*|__|`|~~|<\/?[a-z][^<>]*>/gi
 
@@ -25,8 +34,9 @@ interface Heading {
   level: number
   content: string
   isUnderlined?: boolean
-  /** The line with other words in it, which are given line by line. */
-  rewrite(lines: string[], format: BookFormat): string
+  /** These words, given line by line, as this kind of heading has them. */
+  written(lines: string[], format: BookFormat): string
+  withContent(content: string): string
 }
 
 function headingMarkdown(...lines: string[]): string {
@@ -44,13 +54,18 @@ function headingIn(line: string, below = ''): Heading | undefined {
     return {
       level: hashes.length,
       content,
-      rewrite: (lines, format) =>
-        `${lead} ${format === 'classic' ? lines.join('<br>') : headingMarkdown(...lines)}${end}`,
+      written: (lines, format) => (format === 'classic' ? lines.join('<br>') : headingMarkdown(...lines)),
+      withContent: (content) => `${lead} ${content}${end}`,
     }
   }
   const [, open, level, content = '', close] = TAG_HEADING.exec(line) ?? []
   if (open)
-    return { level: Number(level), content, rewrite: (lines) => open + lines.map(escapeInTag).join('<br>') + close }
+    return {
+      level: Number(level),
+      content,
+      written: (lines) => lines.map(escapeInTag).join('<br>'),
+      withContent: (content) => open + content + close,
+    }
   const [, sign] = UNDERLINE.exec(below) ?? []
   if (!sign || !CAN_BE_UNDERLINED.test(line)) return undefined
   const mark = sign === '=' ? '#' : '##'
@@ -58,7 +73,8 @@ function headingIn(line: string, below = ''): Heading | undefined {
     level: mark.length,
     content: line.trim(),
     isUnderlined: true,
-    rewrite: (lines) => line.replace(/[^\ufeff\r]+/, () => `${mark} ${headingMarkdown(...lines)}`),
+    written: (lines) => headingMarkdown(...lines),
+    withContent: (content) => line.replace(/[^\ufeff\r]+/, () => `${mark} ${content}`),
   }
 }
 
@@ -66,6 +82,7 @@ function plain(lines: string[]): string {
   return lines
     .map((line) => line.trim())
     .join(' ')
+    .replace(ASIDES, '')
     .replace(MARKUP, '$1')
     .trim()
 }
@@ -103,14 +120,21 @@ export function firstH1(text: string): HeadingLine | undefined {
   return headingsOf(text).find(({ level }) => level === 1)
 }
 
-/** A heading of two lines keeps its break while the new one still ends in the second line. */
+/**
+ * A heading of two lines keeps its break while the new one still ends in the second line. What stands beside its words
+ * stays too, and a title that is only a picture gets none.
+ */
 export function withHeadingAt(text: string, index: number, heading: string, format: BookFormat = 'markdown'): string {
   const lines = text.split('\n')
   const old = headingIn(lines[index] ?? '', lines[index + 1])
   if (!old) return text
+  const [before = ''] = ASIDES_BEFORE.exec(old.content) ?? []
+  if (before && before.length === old.content.length) return text
+  const [after = ''] = ASIDES_AFTER.exec(old.content) ?? []
   const tail = plain(old.content.split(LINE_BREAK).slice(1))
   const head = tail && heading.endsWith(` ${tail}`) ? heading.slice(0, -tail.length).trimEnd() : ''
-  lines.splice(index, old.isUnderlined ? 2 : 1, old.rewrite(head ? [head, tail] : [heading], format))
+  const written = old.written(head ? [head, tail] : [heading], format)
+  lines.splice(index, old.isUnderlined ? 2 : 1, old.withContent(before + written + after))
   return lines.join('\n')
 }
 
