@@ -1,4 +1,4 @@
-import { readdirSync, rmSync } from 'node:fs'
+import { cpSync, readdirSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { describe, expect, test } from 'vitest'
 import { chapterFiles, historyOf, pageNames, tempBook } from '../../../test/support/tempBook'
@@ -1776,6 +1776,16 @@ test('what was accepted or rejected stays so when the review is opened again, an
   expect((await disclosureOf(project)).generated).toBe(1)
   const outcomes = (await open(review)).edits.map(({ outcome }) => outcome)
   expect(outcomes).toEqual(['accepted', 'rejected', 'rejected', undefined])
+})
+
+test('what the author decides in a copy of her book is left to decide in the book itself', async () => {
+  const { open, root } = await sentBook()
+  const { conversationId, edits } = await open({ edits: [change('A')] })
+  const copy = `${root} - Copy`
+  cpSync(root, copy, { recursive: true })
+  await recordEditOutcomes(copy, conversationId, { [edits[0]!.id]: 'accepted' })
+  const left = await Promise.all([root, copy].map(undecidedChanges))
+  expect(left.map(({ length }) => length)).toEqual([1, 0])
 })
 
 test('a change that a second editor has too is decided for both of them', async () => {
