@@ -1252,6 +1252,16 @@ describe('of a copy that the editor has worked on again, only what is new is off
     ],
     ['nothing of a rejected change that was taken back', [change('A', BADLY, WELL)], 'rejected', { edits: [] }, []],
     [
+      'that a paragraph goes to another page, in her words but for what he has changed since',
+      [change('A', BADLY, WELL)],
+      'rejected',
+      { edits: [cut('A', BADLY), below('B', 'She slept on.', WELL.replace('ferry', 'boat'))] },
+      [
+        ['A', BADLY, ''],
+        ['B', 'She slept on.', `She slept on.\n\n${BADLY.replace('ferry', 'boat')}`],
+      ],
+    ],
+    [
       'a correction of what was moved on its page',
       [cut('A', 'It rained all night.'), below('A', 'Nell waited.', 'It rained all night.')],
       'accepted',
