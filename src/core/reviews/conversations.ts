@@ -26,14 +26,17 @@ const INVALID = 'Invalid conversation'
 
 type News = Pick<SuggestedEdit, 'outcome' | 'takenBack' | 'rebased' | 'noteDue'>
 
-/** By edit id, for all books. The window reports each once, so one whose write failed goes with the next. */
+/**
+ * By book and edit id, since a copy of a book has the same ids. The window reports each once, so one whose write failed goes
+ * with the next.
+ */
 const reported = new Map<string, News>()
 
 /** The stored conversation with what is in memory applied. Undefined when it is not the one of this id. */
-function decided(stored: unknown, id: string): AssistantConversation | undefined {
+function decided(root: string, stored: unknown, id: string): AssistantConversation | undefined {
   const conversation = cleanConversation(stored)
   if (conversation?.id !== id) return undefined
-  const asReported = (edit: SuggestedEdit) => compact({ ...edit, ...reported.get(edit.id) })
+  const asReported = (edit: SuggestedEdit) => compact({ ...edit, ...reported.get(join(root, edit.id)) })
   const messages = conversation.messages.map((message) =>
     compact({ ...message, edits: message.edits?.map(asReported) }),
   )
@@ -47,7 +50,7 @@ export async function saveConversation(root: string, conversation: AssistantConv
 }
 
 export async function loadConversation(root: string, id: string): Promise<AssistantConversation | undefined> {
-  return asId(id) ? decided(await peekRecord(root, CONVERSATIONS_DIR, `${id}.json`), id) : undefined
+  return asId(id) ? decided(root, await peekRecord(root, CONVERSATIONS_DIR, `${id}.json`), id) : undefined
 }
 
 /** Read, change, write, queued. Returns what was written; undefined when the book has no such conversation. */
@@ -60,7 +63,7 @@ export async function changeConversation(
   if (!folder) return undefined
   let changed: AssistantConversation | undefined
   await amendRecord(join(folder, `${id}.json`), (stored) => {
-    const conversation = decided(stored, id)
+    const conversation = decided(root, stored, id)
     changed = conversation && change(conversation)
     return changed
   })
@@ -80,7 +83,7 @@ export async function recordEditOutcomes(root: string, id: string, outcomes: unk
   if (!asId(id) || !isRecord(outcomes)) refuse(INVALID)
   for (const [editId, decided] of Object.entries(outcomes)) {
     const outcome = oneOf(AI_EDIT_OUTCOMES, decided)
-    report(editId, { outcome, takenBack: outcome ? undefined : true })
+    report(root, editId, { outcome, takenBack: outcome ? undefined : true })
   }
   return writeSoon(root, id)
 }
@@ -88,7 +91,7 @@ export async function recordEditOutcomes(root: string, id: string, outcomes: unk
 /** How edits read among the author's own words since she has written there. */
 export async function recordRebased(root: string, id: string, edits: unknown): Promise<void> {
   if (!asId(id) || !isRecord(edits)) refuse(INVALID)
-  for (const [editId, rebased] of Object.entries(edits)) report(editId, { rebased: cleanChange(rebased) })
+  for (const [editId, rebased] of Object.entries(edits)) report(root, editId, { rebased: cleanChange(rebased) })
   return writeSoon(root, id)
 }
 
@@ -103,12 +106,13 @@ export async function recordFiles(root: string, id: string, files: unknown): Pro
 
 export async function recordNotesMade(root: string, id: string, editIds: unknown): Promise<void> {
   if (!asId(id)) refuse(INVALID)
-  for (const editId of asTextList(editIds)) report(editId, { noteDue: undefined })
+  for (const editId of asTextList(editIds)) report(root, editId, { noteDue: undefined })
   return writeSoon(root, id)
 }
 
-function report(editId: string, news: News): void {
-  if (asId(editId)) reported.set(editId, { ...reported.get(editId), ...news })
+function report(root: string, editId: string, news: News): void {
+  const key = join(root, editId)
+  if (asId(editId)) reported.set(key, { ...reported.get(key), ...news })
 }
 
 /**

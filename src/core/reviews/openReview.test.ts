@@ -1,4 +1,4 @@
-import { readdirSync, rmSync } from 'node:fs'
+import { cpSync, readdirSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { describe, expect, test } from 'vitest'
 import { chapterFiles, historyOf, pageNames, tempBook } from '../../../test/support/tempBook'
@@ -1252,6 +1252,16 @@ describe('of a copy that the editor has worked on again, only what is new is off
     ],
     ['nothing of a rejected change that was taken back', [change('A', BADLY, WELL)], 'rejected', { edits: [] }, []],
     [
+      'that a paragraph goes to another page, in her words but for what he has changed since',
+      [change('A', BADLY, WELL)],
+      'rejected',
+      { edits: [cut('A', BADLY), below('B', 'She slept on.', WELL.replace('ferry', 'boat'))] },
+      [
+        ['A', BADLY, ''],
+        ['B', 'She slept on.', `She slept on.\n\n${BADLY.replace('ferry', 'boat')}`],
+      ],
+    ],
+    [
       'a correction of what was moved on its page',
       [cut('A', 'It rained all night.'), below('A', 'Nell waited.', 'It rained all night.')],
       'accepted',
@@ -1776,6 +1786,16 @@ test('what was accepted or rejected stays so when the review is opened again, an
   expect((await disclosureOf(project)).generated).toBe(1)
   const outcomes = (await open(review)).edits.map(({ outcome }) => outcome)
   expect(outcomes).toEqual(['accepted', 'rejected', 'rejected', undefined])
+})
+
+test('what the author decides in a copy of her book is left to decide in the book itself', async () => {
+  const { open, root } = await sentBook()
+  const { conversationId, edits } = await open({ edits: [change('A')] })
+  const copy = `${root} - Copy`
+  cpSync(root, copy, { recursive: true })
+  await recordEditOutcomes(copy, conversationId, { [edits[0]!.id]: 'accepted' })
+  const left = await Promise.all([root, copy].map(undecidedChanges))
+  expect(left.map(({ length }) => length)).toEqual([1, 0])
 })
 
 test('a change that a second editor has too is decided for both of them', async () => {

@@ -1,5 +1,5 @@
-// What the author has refused stays so where the editor has put its paragraphs elsewhere since. They come to a new page in her
-// words, with what he has changed in them, and one that she has not let go to another page counts as never moved.
+// What the author has refused stays so where the editor has put its paragraphs elsewhere since. They come to another page in
+// her words, with what he has changed in them, and one that she has not let go to another page counts as never moved.
 
 import type { ProjectRecord } from '../../shared/book/project'
 import { alignedStretches } from '../../shared/reviews/align'
@@ -137,6 +137,29 @@ function putBack(copy: readonly CopyPage[], kept: ReadonlySet<string>): Readonly
   return new Set(back)
 }
 
+/** Paragraphs that the editor has put on another page of the copy stand there in her words, with what he has changed since. */
+function movedInHerWords(copy: CopyPage[], kept: ReadonlySet<string>): CopyPage[] {
+  const moved = copy.flatMap((page) => {
+    if (page.decided === page.accepted) return []
+    const isLeft = hasMostOf((page.now() ?? []).join('\n'))
+    return decidedOn(page, kept).flatMap((one) => {
+      const [his, hers] = [hisLines(page, one), herLines(page, one)]
+      return one.isRefused && his.length === 1 && hers.length === 1 && !his.some(isLeft) ? { his, hers } : []
+    })
+  })
+  return copy.map((page) => {
+    const lines = page.now() ?? []
+    const own = new Set(moved.length > 0 ? page.decided : lines)
+    const now = lines.flatMap((line) => {
+      if (own.has(line)) return line
+      const isHere = hasMostOf(line)
+      const same = moved.find(({ his }) => his.every(isHere))
+      return same ? withChanges(same.hers, same.his, [line]) : line
+    })
+    return now.every((line, index) => line === lines[index]) ? page : { ...page, now: () => now }
+  })
+}
+
 /**
  * The review's new pages without what the author has refused, and its copy as if the editor had taken that back before he put
  * its paragraphs elsewhere.
@@ -200,7 +223,7 @@ export function withoutRefused(project: ProjectRecord, texts: PageTexts, copy: C
   }
 
   return {
-    copy: copy.map(withoutTaken),
+    copy: movedInHerWords(copy, kept).map(withoutTaken),
     pages: newPages.map(({ page, paragraphs }) => {
       const text = paragraphs.map(({ written }) => written).join('')
       return text === page.text ? page : { ...page, text, returned: page.returned ?? page.text }
