@@ -477,6 +477,7 @@ test.each([
   ['at the end', [SLEPT, ONE, NOON, WIND], [SLEPT, ONE, ASKED], [ONE, ASKED]],
   ['with others', [SLEPT, ONE, NOON, WIND], [SLEPT, ONE, ASKED, NEW], [ONE, ASKED, NEW]],
   ['in joining them', [SLEPT, NOON, WIND, ONE], [SLEPT, `${NOON} ${SHUT}`, ONE], [`${NOON} ${SHUT}`, ONE]],
+  ['by only joining them', [SLEPT, NOON, WIND, ONE], [SLEPT, `${NOON} ${WIND}`, ONE], [`${NOON} ${WIND}`, ONE]],
   ['before them, joined,', [SLEPT, NOON, WIND], [SLEPT, `${ASKED} ${NOON} ${SHUT}`], [`${ASKED} ${NOON} ${SHUT}`]],
   ['in joining the first of two chapters', [SLEPT, NOON, WIND], [SLEPT, `${NOON} ${SHUT}`], [`${NOON} ${SHUT}`], 1],
 ])(
