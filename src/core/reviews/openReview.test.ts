@@ -271,6 +271,20 @@ test.each([
     [ONE, `${ASKED} ${NOON} ${SHUT}`],
   ],
   [
+    'halved, of which he has put the half that is left behind another,',
+    [`${NOON} ${WIND}`, ONE, ASKED],
+    [WIND, ONE, `${ASKED} ${NOON}`],
+    [SLEPT, NOON, ONE, ASKED],
+    [ONE, `${ASKED} ${NOON}`],
+  ],
+  [
+    'halved, of which he has joined the half that is left to the next,',
+    [`${NOON} ${WIND}`, `${NEW} ${ASKED}`],
+    [NOON, `${WIND} ${NEW} ${ASKED}`],
+    [SLEPT, WIND, `${NEW} ${ASKED}`],
+    [`${WIND} ${NEW} ${ASKED}`],
+  ],
+  [
     'parted, and partly joined to one that stays,',
     [`${NOON} ${WIND}`],
     [`${NOON} ${WIND}`],
