@@ -423,6 +423,7 @@ test.each<[string, string[], string[], string[], string?]>([
 
 const READ = 'She had read Emma twice, and liked it; then she slept.'
 const MARKED = READ.replace('Emma', '*Emma*')
+const quoted = (...lines: string[]) => lines.map((line) => `> ${line}`).join('\n>\n')
 
 test.each<[string, string, string, string, string]>([
   ['she sets italics', READ, READ, MARKED, MARKED],
@@ -445,6 +446,13 @@ test.each<[string, string, string, string, string]>([
     '- a lamp\n- a thick\n- a rope',
     '- a lamp\n- a thick\n- a rope',
   ],
+  [
+    'she corrects a quotation and adds to it, and he corrects',
+    quoted(READ, WIND),
+    quoted(READ.replace('it;', 'it,'), WIND),
+    quoted(READ, SHUT, ASKED),
+    quoted(READ.replace('it;', 'it,'), SHUT, ASKED),
+  ],
   ['she corrects an item', '- a lamp\n- a rope', '- a lamp\n- a rope', '- a lamp\n- a cord', '- a lamp\n- a cord'],
   [
     'he parts',
@@ -464,8 +472,8 @@ test.each<[string, string, string, string, string]>([
   const { open, read, write } = await sentBook({ 'Chapters/A.md': `${NOON}\n\n${sent}` })
   write({ 'Chapters/A.md': `${NOON}\n\n${hers}` })
   const cuts = sent
-    .split(/\n+(?!and)/)
-    .map((line) => change('A', line.replace(/^- |\*/g, '').replace('  \n', '\ufffc'), ''))
+    .split(/\n+(?:>\n)?(?!and)/)
+    .map((line) => change('A', line.replace(/^[->] |\*/g, '').replace('  \n', '\ufffc'), ''))
   const { byHand } = await open({ edits: cuts, pages: [newPage('New', 'A', his)] })
   expect([read('Chapters/New.md').trim(), byHand]).toEqual([comes, []])
 })
