@@ -40,6 +40,22 @@ function mixSearch(goes: readonly string[], comes: readonly string[]) {
   }
 }
 
+/** For each of his paragraphs, those that come in its place, as they begin with words of it. */
+function inHisPlaces(his: readonly Written[], both: readonly string[]): string[][] {
+  const has = his.map(({ words }) => hasMostOf(words))
+  const places = his.map((): string[] => [])
+  let at = 0
+  for (const line of both) {
+    const [beginning = ''] = line.split(SENTENCE_GAP)
+    at = Math.max(
+      at,
+      has.findIndex((isHere) => isHere(beginning)),
+    )
+    places[at]?.push(line)
+  }
+  return places
+}
+
 interface Cut {
   edit: SuggestedEdit
   quoted: readonly Taken[]
@@ -174,8 +190,8 @@ export function withOwnParagraphs(
     const { both } = coming
     for (const one of group) came.add(one)
     for (const words of coming.refused) refused.add(words)
-    for (const [k, place] of his.entries())
-      now.set(place, both.length === his.length ? both.slice(k, k + 1).filter(Boolean) : k === 0 ? both : [])
+    const inPlaces = both.length === his.length ? both.map((one) => (one ? [one] : [])) : inHisPlaces(his, both)
+    for (const [k, place] of his.entries()) now.set(place, inPlaces[k] ?? [])
   }
 
   const tableOf = ({ own = [], file }: Taken) =>

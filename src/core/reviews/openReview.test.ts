@@ -272,6 +272,20 @@ test.each([
     [ONE, `${ASKED} ${NOON} ${SHUT}`],
   ],
   [
+    'halved, of which he has put the half that is left behind another,',
+    [`${NOON} ${WIND}`, ONE, ASKED],
+    [WIND, ONE, `${ASKED} ${NOON}`],
+    [SLEPT, NOON, ONE, ASKED],
+    [ONE, `${ASKED} ${NOON}`],
+  ],
+  [
+    'halved, of which he has joined the half that is left to the next,',
+    [`${NOON} ${WIND}`, `${NEW} ${ASKED}`],
+    [NOON, `${WIND} ${NEW} ${ASKED}`],
+    [SLEPT, WIND, `${NEW} ${ASKED}`],
+    [`${WIND} ${NEW} ${ASKED}`],
+  ],
+  [
     'parted, and partly joined to one that stays,',
     [`${NOON} ${WIND}`],
     [`${NOON} ${WIND}`],
@@ -410,6 +424,7 @@ test.each<[string, string[], string[], string[], string?]>([
 
 const READ = 'She had read Emma twice, and liked it; then she slept.'
 const MARKED = READ.replace('Emma', '*Emma*')
+const quoted = (...lines: string[]) => lines.map((line) => `> ${line}`).join('\n>\n')
 
 test.each<[string, string, string, string, string]>([
   ['she sets italics', READ, READ, MARKED, MARKED],
@@ -432,6 +447,13 @@ test.each<[string, string, string, string, string]>([
     '- a lamp\n- a thick\n- a rope',
     '- a lamp\n- a thick\n- a rope',
   ],
+  [
+    'she corrects a quotation and adds to it, and he corrects',
+    quoted(READ, WIND),
+    quoted(READ.replace('it;', 'it,'), WIND),
+    quoted(READ, SHUT, ASKED),
+    quoted(READ.replace('it;', 'it,'), SHUT, ASKED),
+  ],
   ['she corrects an item', '- a lamp\n- a rope', '- a lamp\n- a rope', '- a lamp\n- a cord', '- a lamp\n- a cord'],
   [
     'he parts',
@@ -451,8 +473,8 @@ test.each<[string, string, string, string, string]>([
   const { open, read, write } = await sentBook({ 'Chapters/A.md': `${NOON}\n\n${sent}` })
   write({ 'Chapters/A.md': `${NOON}\n\n${hers}` })
   const cuts = sent
-    .split(/\n+(?!and)/)
-    .map((line) => change('A', line.replace(/^- |\*/g, '').replace('  \n', '\ufffc'), ''))
+    .split(/\n+(?:>\n)?(?!and)/)
+    .map((line) => change('A', line.replace(/^[->] |\*/g, '').replace('  \n', '\ufffc'), ''))
   const { byHand } = await open({ edits: cuts, pages: [newPage('New', 'A', his)] })
   expect([read('Chapters/New.md').trim(), byHand]).toEqual([comes, []])
 })
@@ -478,6 +500,7 @@ test.each([
   ['at the end', [SLEPT, ONE, NOON, WIND], [SLEPT, ONE, ASKED], [ONE, ASKED]],
   ['with others', [SLEPT, ONE, NOON, WIND], [SLEPT, ONE, ASKED, NEW], [ONE, ASKED, NEW]],
   ['in joining them', [SLEPT, NOON, WIND, ONE], [SLEPT, `${NOON} ${SHUT}`, ONE], [`${NOON} ${SHUT}`, ONE]],
+  ['by only joining them', [SLEPT, NOON, WIND, ONE], [SLEPT, `${NOON} ${WIND}`, ONE], [`${NOON} ${WIND}`, ONE]],
   ['before them, joined,', [SLEPT, NOON, WIND], [SLEPT, `${ASKED} ${NOON} ${SHUT}`], [`${ASKED} ${NOON} ${SHUT}`]],
   ['in joining the first of two chapters', [SLEPT, NOON, WIND], [SLEPT, `${NOON} ${SHUT}`], [`${NOON} ${SHUT}`], 1],
 ])(

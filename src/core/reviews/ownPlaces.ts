@@ -124,9 +124,7 @@ function sharedPlace(page: OwnPage, at: number, together: Together): Span | unde
   const own = accepted.slice(start, end)
   const isTold = own.every((line) => together.has(line))
   const hers = writtenBetween(page, from, to, own)
-  // What she has only joined comes as the editor has it.
-  const isOnlyJoined = own.join(' ') === hers.join(' ')
-  if (to === undefined || !isTold || hers.length === 0 || isOnlyJoined) return undefined
+  if (to === undefined || !isTold || hers.length === 0) return undefined
   return [at === start ? from : to, to]
 }
 

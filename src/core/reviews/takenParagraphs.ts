@@ -110,7 +110,7 @@ export function ownSearch(
   }
 }
 
-/** Returns where the editor has put one of the paragraphs that he has `taken` among these of his, be it corrected or parted. */
+/** Returns where the editor has put one of the paragraphs that he has `taken` among these of his, corrected, parted or joined. */
 export function placeSearch(lines: readonly string[], taken: readonly Taken[]) {
   const sharing = sharingSearch([...lines.keys()], (index) => phrasesOf(lines[index] ?? ''))
   const placeOfMoved = movedSearch(lines, taken)
@@ -118,10 +118,12 @@ export function placeSearch(lines: readonly string[], taken: readonly Taken[]) {
   return cached((one: Taken): number[] => {
     const at = placeOfMoved(one) ?? -1
     if (haveSameWords(lines[at] ?? '', one.line)) return [at]
+    const sentences = one.line.split(SENTENCE_GAP).filter(isLong)
     const isPart = (index: number) => {
       const line = lines[index] ?? ''
       const isOthers = others.has(line) || !(isLong(line) || index === at || one.line.includes(line))
-      return !isOthers && (isMostLeft([line], [one.line]) || (index === at && hasMostOf(line)(one.line)))
+      const hasSentence = sentences.some((sentence) => line.includes(sentence))
+      return !isOthers && (hasSentence || isMostLeft([line], [one.line]) || (index === at && hasMostOf(line)(one.line)))
     }
     // One corrected word leaves few phrases of a short paragraph.
     const like = new Set([at, ...sharing(phrasesOf(one.line)).keys()])

@@ -8,6 +8,9 @@ test.each<['classic' | 'markdown', string, string, string[], string]>([
   ['classic', '\tOne.\n\n\tTwo.\n', 'Two.', [':c: Two.'], '\tTwo.→:c: Two.'],
   ['markdown', '# A\n\n- One.\n- Two.\n\n  Three.\n\n', 'Three.', ['Four.'], 'Three.→Four.'],
   ['markdown', 'Zero.\n\n- One.\n- Two.\n', 'One.', [], '- One.\n→'],
+  ['markdown', 'Zero.\n\n> One.\n>\n> Two.\n', 'One.', [], '> One.\n>\n→'],
+  ['markdown', '> One.\n>\n> Two.\n\n> Three.\n', 'Two.', [], '\n>\n> Two.→'],
+  ['markdown', '> One.\n\nTwo.\n', 'One.', ['> One.', '> Four.'], '> One.→> One.\n>\n> Four.'],
 ])('of a %s page %j only what replaces %s changes', (format, text, words, parts, change) => {
   const project = { format } as ProjectRecord
   const page = paragraphReader(project)(text)

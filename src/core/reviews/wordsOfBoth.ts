@@ -19,7 +19,7 @@ export interface Written {
 export function paragraphReader({ format }: ProjectRecord) {
   const wordsOf = cached((written: string) => written && readWords(written, format).trim())
   return (text: string): Written[] => {
-    const pieces = text.split(format === 'classic' ? /(\n+)/ : /(\n\s*\n|\n(?=[ \t]*(?:[-*+]|\d+[.)]) ))/)
+    const pieces = text.split(format === 'classic' ? /(\n+)/ : /(\n(?:\s*| *> *)\n|\n(?=[ \t]*(?:[-*+]|\d+[.)]) ))/)
     return pieces.map((written) => ({ written, words: wordsOf(written.trim()) }))
   }
 }
@@ -28,6 +28,10 @@ export const isTable = ({ written }: Written) => written.trimStart().startsWith(
 
 /** A footnote's text is elsewhere, and may be another one on the new page. A table has many paragraphs in one. */
 export const isWhole = (one: Written) => !one.written.includes('[^') && !isTable(one)
+
+const isQuoted = (written: string) => written.trimStart().startsWith('>')
+/** Between two paragraphs of one quotation. */
+const QUOTED_BREAK = '\n>\n'
 
 const isItem = (written: string) => /^\s*(?:[-*+]|\d+[.)]) /.test(written)
 /** In the classic format, a heading, quotation, list item or aligned line, which has no indent. */
@@ -46,23 +50,26 @@ export function textWith(
   }
   function gapBefore(written: string, gap: string): string {
     if (classic || /\n\s*\n/.test(gap)) return gap || '\n'
+    if (isQuoted(written) && (!gap || isQuoted(gap))) return gap || QUOTED_BREAK
     return isItem(written) ? gap || '\n' : PARAGRAPH_BREAK
   }
   // Where a paragraph has gone, the wider of the gaps around it is left.
+  const widthOf = (gap: string) => gap.split('>', 1).join().length
+  const widerOf = (gap: string, other: string) => (widthOf(gap) < widthOf(other) ? other : gap)
   let [text, gap, other] = ['', '', '']
   for (const one of page) {
-    if (!one.written.trim()) {
+    if (!one.written.replace('>', '').trim()) {
       gap += one.written
       continue
     }
     const parts = now.get(one)?.map((part) => asWritten(part, one)) ?? [one.written]
     for (const written of parts) {
-      const wider = gap.length < other.length ? other : gap
+      const wider = widerOf(gap, other)
       text += (text ? gapBefore(written, wider) : wider) + written
       other = ''
       gap = ''
     }
-    if (parts.length === 0) [other, gap] = [gap.length < other.length ? other : gap, '']
+    if (parts.length === 0) [other, gap] = [widerOf(gap, other), '']
   }
   const was = page.map(({ written }) => written).join('')
   return text.trimEnd() + was.slice(was.trimEnd().length)

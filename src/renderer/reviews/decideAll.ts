@@ -25,7 +25,7 @@ import { changeClosedPage } from './closedPage'
 import { correctionsOfMoved, endHalfMoves, prepareMoves, returnCuts, stagesOf } from './movedParagraphs'
 import { placeChanges } from './openPage'
 import { findDoubled, keepDeletedMoves } from './standingWords'
-import { changesNow, type Decision, doubledSays, marksNotDue, reviewsOf } from './state'
+import { changesNow, type Decision, doubledSays, marksNotDue, reviewsOf, type TakenWords } from './state'
 
 interface Decided {
   done: number
@@ -36,7 +36,7 @@ interface Decided {
   /** A page's name and the reason, for each page that could not be changed. */
   notDone: string[]
   /** One whose words were left on its page and stand on another too. */
-  doubled?: ProposedChange
+  doubled?: TakenWords
   /** Whether a change was not rejected because the words that it brings are on no page. */
   isLeft: boolean
 }
@@ -164,7 +164,7 @@ export async function decideAllInBook(root: Root, decision: Decision): Promise<v
   const undo = decision === 'accepted' && isShown ? forPlatform(' On this page, ⌘Z puts them back.') : ''
   // The news of the review's arrival would be back once a warning is closed, and has changes to decide.
   root.showGoodNews(null)
-  const twice = doubled ? ` ${doubledSays(root, doubled.edit)}` : ''
+  const twice = doubled ? ` ${doubledSays(root, doubled)}` : ''
   if (notDone.length > 0) root.showRefusal(`${summary} Not done: ${notDone.join('; ')}.${twice}`)
   else if (notPlaced > 0)
     root.showRefusal(`${summary} ${notPlaced} could not be placed: the words have changed since.${twice}`)

@@ -92,7 +92,7 @@ export async function placeWaiting(
   if (missed.length === 0 || quietly) return
   const doubled = await findDoubled(root, [...due])
   if (!sameBookOpen(root)) return
-  const twice = doubled ? ` ${doubledSays(root, doubled.edit)}` : ''
+  const twice = doubled ? ` ${doubledSays(root, doubled)}` : ''
   showRefusal(`${countText(missed.length, 'proposed change')} ${NOT_PLACED_HERE}${twice}`)
 }
 

@@ -694,6 +694,16 @@ test.each([
   expect(app.root().notice ?? app.root().goodNews).toBe(says)
 })
 
+test('a sentence is told of that stands on a new page, and in its paragraph, of which the rest had nowhere to go', async () => {
+  const app = await author({ files: { ...FILES, [EBB]: `# Ebb\n\nLow.\n\n${LOW} ${NETS}\n` } })
+  app.book.write({ [SLACK]: '# Slack\n\nEvery boat lay still.\n' })
+  const joined = edit('Slack', 'Nothing moved.', `${NETS}\n\nNothing moved.`)
+  const pages = [{ name: 'Neap', after: 'Ebb', text: `# Neap\n\n${LOW}\n` }]
+  await app.openReview([edit('Ebb', `${LOW} ${NETS}`, ''), joined], { pages })
+  await act(() => decideAllInBook(app.root(), 'accepted'))
+  await shows(twice('Ebb', LOW))
+})
+
 test.each(['page by page', 'in the book', 'after a restart'])(
   'of three paragraphs that one edit brings, the one that the author has changed stays (%s)',
   async (how) => {

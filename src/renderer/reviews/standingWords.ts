@@ -4,6 +4,7 @@ import { hasPage } from '../../shared/book/project'
 import { changesFrom } from '../../shared/exchange/reviewCopy'
 import { linesBrought, linesTaken } from '../../shared/reviews/lines'
 import { isLong, phraseSearch, phrasesIn, phrasesOf, wordsIn } from '../../shared/reviews/phrases'
+import { SENTENCE_GAP } from '../../shared/reviews/sentenceGaps'
 import { cached, groupBy } from '../../shared/values'
 import { asItWillStand } from '../editor/review/placing'
 import { withdrawSuggestions } from '../editor/review/suggestions'
@@ -19,7 +20,7 @@ import {
   type ProposedChange,
   withStatus,
 } from './change'
-import { changesNow, marksNotDue, reviewsOf } from './state'
+import { changesNow, marksNotDue, reviewsOf, type TakenWords } from './state'
 
 /** With less of its words left, a paragraph is not there any more. */
 export const LEAST_LEFT = 0.25
@@ -69,20 +70,37 @@ export async function keepDeletedMoves(root: Root, { file = '', quietly = false 
     )
 }
 
-/** The first of `changes` that was not made and whose words its page and another have now. */
-export async function findDoubled(root: Root, changes: readonly ProposedChange[]): Promise<ProposedChange | undefined> {
+/** Of the first of `changes` that was not made, though another page has its words now too: what stands twice. */
+export async function findDoubled(root: Root, changes: readonly ProposedChange[]): Promise<TakenWords | undefined> {
   const all = reviewsOf(latest(root)).changes
   const left = changesNow(root, changes).filter(
-    (change) => !isOpen(change) && change.status !== 'accepted' && isBrought(all, change),
+    (change) => !isOpen(change) && change.status !== 'accepted' && isLeaving(change),
   )
   if (left.length === 0) return
   const pages = [...(await phrasesOnPages(root))]
-  const stands = (change: ProposedChange, here: boolean) => {
-    const searched = pages.flatMap(([file, has]) => ((file === change.file) === here ? has : []))
-    return partStanding(root, change, searched) >= LEAST_LEFT
+  const searched = (change: ProposedChange, here: boolean) =>
+    pages.flatMap(([file, has]) => ((file === change.file) === here ? has : []))
+  const stands = (change: ProposedChange, here: boolean) =>
+    partStanding(root, change, searched(change, here)) >= LEAST_LEFT
+  const brought = left.filter((change) => isBrought(all, change))
+  const isElsewhere = withLongLines(brought, (change) => stands(change, false))
+  const doubled = brought.find((change) => stands(change, true) && isElsewhere(change))
+  if (doubled) return doubled.edit
+  // Some of its sentences may be on a new page, and the others have waited for a change that was not made.
+  for (const change of left) {
+    const find = sentencesOnBoth(change, searched(change, true), searched(change, false))
+    if (find) return { page: change.edit.page, find, replace: '' }
   }
-  const isElsewhere = withLongLines(left, (change) => stands(change, false))
-  return left.find((change) => stands(change, true) && isElsewhere(change))
+}
+
+/** Whole sentences that a change takes out, and that its own page and another have. A few words may be on any. */
+function sentencesOnBoth({ edit }: ProposedChange, own: readonly HasPhrase[], others: readonly HasPhrase[]) {
+  const taken = linesTaken(edit)
+    .flatMap((line) => line.split(SENTENCE_GAP))
+    .filter((sentence) => wordsIn(sentence).length > 2 && !edit.replace.includes(sentence))
+  const onPage = (sentences: readonly string[], has: HasPhrase) => sentences.filter((one) => phrasesOf(one).every(has))
+  const standing = own.flatMap((has) => onPage(taken, has))
+  return others.map((has) => onPage(standing, has).join(' ')).find(isLong)
 }
 
 /** Those whose page is gone, but not the words that they take from it: the author has put them on others. */

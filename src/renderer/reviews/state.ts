@@ -122,7 +122,9 @@ export function pagesToReview(reviews: Pick<Reviews, 'changes'>): Set<string> {
   return new Set(dueChanges(reviews).flatMap(({ file }) => file || []))
 }
 
-export function doubledSays({ project }: Root, edit: PlaceableEdit): string {
+export type TakenWords = Change & Pick<PlaceableEdit, 'page'>
+
+export function doubledSays({ project }: Root, edit: TakenWords): string {
   const { page } = edit
   // Of a paragraph that it has only shortened, the rest stands once.
   const [line] = linesBrought(edit).length > 0 ? [] : linesTaken(edit)
