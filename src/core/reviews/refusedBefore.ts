@@ -137,26 +137,58 @@ function putBack(copy: readonly CopyPage[], kept: ReadonlySet<string>): Readonly
   return new Set(back)
 }
 
-/** Paragraphs that the editor has put on another page of the copy stand there in her words, with what he has changed since. */
-function movedInHerWords(copy: CopyPage[], kept: ReadonlySet<string>): CopyPage[] {
-  const moved = copy.flatMap((page) => {
+/** A paragraph as the editor had it, and as the author has it. */
+interface Refused {
+  his: string
+  hers: string
+}
+
+/** What she has not let him reword, and he has taken from its page since. */
+function rewordedBefore(copy: readonly CopyPage[], kept: ReadonlySet<string>): Refused[] {
+  return copy.flatMap((page) => {
     if (page.decided === page.accepted) return []
     const isLeft = hasMostOf((page.now() ?? []).join('\n'))
-    return decidedOn(page, kept).flatMap((one) => {
-      const [his, hers] = [hisLines(page, one), herLines(page, one)]
-      return one.isRefused && his.length === 1 && hers.length === 1 && !his.some(isLeft) ? { his, hers } : []
+    return decidedOn(page, kept).flatMap((one): Refused | [] => {
+      const [[his = '', ...more], [hers = '', ...others]] = [hisLines(page, one), herLines(page, one)]
+      return one.isRefused && his && hers && more.length + others.length === 0 && !isLeft(his) ? { his, hers } : []
     })
   })
+}
+
+/** What she has not let him put on another page, where he had reworded it. */
+function movedBefore(copy: readonly CopyPage[]): Refused[] {
+  const onlyIn = (lines: string[], others: string[]) => {
+    if (lines === others) return []
+    const isThere = hasMostOf(others.join('\n'))
+    return lines.filter((line) => !isThere(line))
+  }
+  const stays = copy.flatMap(({ accepted, decided }) => onlyIn(accepted, decided))
+  if (stays.length === 0) return []
+  return copy.flatMap(({ accepted, decided }) =>
+    onlyIn(decided, accepted).flatMap((his): Refused | [] => {
+      const hers = stays.includes(his) ? undefined : stays.find(hasMostOf(his))
+      return hers ? { his, hers } : []
+    }),
+  )
+}
+
+/** The copy with such paragraphs in her words, but for what he has changed since, on whatever page he has them. */
+function movedInHerWords(copy: CopyPage[], kept: ReadonlySet<string>): CopyPage[] {
+  const [reworded, moved] = [rewordedBefore(copy, kept), movedBefore(copy)]
+  if (reworded.length + moved.length === 0) return copy
+  const herWords = new Map(moved.map(({ his, hers }) => [his, hers]))
   return copy.map((page) => {
     const lines = page.now() ?? []
-    const own = new Set(moved.length > 0 ? page.decided : lines)
+    const own = new Set(page.decided)
+    const decided = page.decided.map((line) => herWords.get(line) ?? line)
     const now = lines.flatMap((line) => {
-      if (own.has(line)) return line
+      if (own.has(line)) return herWords.get(line) ?? line
       const isHere = hasMostOf(line)
-      const same = moved.find(({ his }) => his.every(isHere))
-      return same ? withChanges(same.hers, same.his, [line]) : line
+      const same = [...reworded, ...moved].find(({ his }) => isHere(his))
+      return same ? withChanges([same.hers], [same.his], [line]) : line
     })
-    return now.every((line, index) => line === lines[index]) ? page : { ...page, now: () => now }
+    const isSame = [...decided, ...now].join('\n') === [...page.decided, ...lines].join('\n')
+    return isSame ? page : { ...page, decided, now: () => now }
   })
 }
 
