@@ -12,6 +12,7 @@ import type { ReviewPage } from '../../shared/reviews/review'
 import { SENTENCE_GAP } from '../../shared/reviews/sentenceGaps'
 import { suggestionEdits, withEditsMade } from '../../shared/reviews/suggestionEdits'
 import type { PageTexts } from '../../shared/reviews/tellingPassages'
+import { cached } from '../../shared/values'
 import { withChanges } from './changesInWordsOf'
 import type { CopyPage } from './copyPages'
 import { isWhole, paragraphReader, type Written, writtenAs } from './wordsOfBoth'
@@ -137,44 +138,59 @@ function putBack(copy: readonly CopyPage[], kept: ReadonlySet<string>): Readonly
   return new Set(back)
 }
 
+/** Those of which the others have nothing, reworded or not. */
+function notIn(lines: string[], others: readonly string[]): string[] {
+  const known = new Set(others)
+  const left = lines.filter((line) => !known.has(line))
+  if (left.length === 0) return left
+  const isThere = hasMostOf(others.join('\n'))
+  return left.filter((line) => !isThere(line))
+}
+
 /** A paragraph as the editor had it, and as the author has it. */
 interface Refused {
   his: string
   hers: string
 }
 
+type DecidedOf = (page: CopyPage) => Decided[]
+
 /** What she has not let him reword, and he has taken from its page since. */
-function rewordedBefore(copy: readonly CopyPage[], kept: ReadonlySet<string>): Refused[] {
+function rewordedBefore(copy: readonly CopyPage[], decidedOf: DecidedOf): Refused[] {
   return copy.flatMap((page) => {
-    if (page.decided === page.accepted) return []
-    const isLeft = hasMostOf((page.now() ?? []).join('\n'))
-    return decidedOn(page, kept).flatMap((one): Refused | [] => {
+    const all = decidedOf(page).flatMap((one): Refused | [] => {
       const [[his = '', ...more], [hers = '', ...others]] = [hisLines(page, one), herLines(page, one)]
-      return one.isRefused && his && hers && more.length + others.length === 0 && !isLeft(his) ? { his, hers } : []
+      return one.isRefused && his && hers && more.length + others.length === 0 ? { his, hers } : []
     })
+    const gone = notIn(
+      all.map(({ his }) => his),
+      page.now() ?? [],
+    )
+    return all.filter(({ his }) => gone.includes(his))
   })
 }
 
 /** What she has not let him put on another page, where he had reworded it. */
-function movedBefore(copy: readonly CopyPage[]): Refused[] {
-  const onlyIn = (lines: string[], others: string[]) => {
-    if (lines === others) return []
-    const isThere = hasMostOf(others.join('\n'))
-    return lines.filter((line) => !isThere(line))
+function movedBefore(copy: readonly CopyPage[], decidedOf: DecidedOf): Refused[] {
+  const onlyHers = (page: CopyPage) => {
+    const lines = decidedOf(page).flatMap((one) => notIn(herLines(page, one), hisLines(page, one)))
+    return notIn(lines, page.decided)
   }
-  const stays = copy.flatMap(({ accepted, decided }) => onlyIn(accepted, decided))
+  const onlyHis = (page: CopyPage) => {
+    const lines = decidedOf(page).flatMap((one) => notIn(hisLines(page, one), herLines(page, one)))
+    return notIn(lines, page.accepted)
+  }
+  const stays = copy.flatMap(onlyHers)
   if (stays.length === 0) return []
-  return copy.flatMap(({ accepted, decided }) =>
-    onlyIn(decided, accepted).flatMap((his): Refused | [] => {
-      const hers = stays.includes(his) ? undefined : stays.find(hasMostOf(his))
-      return hers ? { his, hers } : []
-    }),
-  )
+  return copy.flatMap(onlyHis).flatMap((his): Refused | [] => {
+    const hers = stays.includes(his) ? undefined : stays.find(hasMostOf(his))
+    return hers ? { his, hers } : []
+  })
 }
 
 /** The copy with such paragraphs in her words, but for what he has changed since, on whatever page he has them. */
-function movedInHerWords(copy: CopyPage[], kept: ReadonlySet<string>): CopyPage[] {
-  const [reworded, moved] = [rewordedBefore(copy, kept), movedBefore(copy)]
+function movedInHerWords(copy: CopyPage[], decidedOf: DecidedOf): CopyPage[] {
+  const [reworded, moved] = [rewordedBefore(copy, decidedOf), movedBefore(copy, decidedOf)]
   if (reworded.length + moved.length === 0) return copy
   const herWords = new Map(moved.map(({ his, hers }) => [his, hers]))
   return copy.map((page) => {
@@ -198,6 +214,7 @@ function movedInHerWords(copy: CopyPage[], kept: ReadonlySet<string>): CopyPage[
  */
 export function withoutRefused(project: ProjectRecord, texts: PageTexts, copy: CopyPage[], pages: ReviewPage[]) {
   const kept = new Set(copy.flatMap(({ accepted }) => accepted))
+  const decidedOf = cached((page: CopyPage) => (page.decided === page.accepted ? [] : decidedOn(page, kept)))
   const back = putBack(copy, kept)
   const read = paragraphReader(project)
   const between = project.format === 'classic' ? '\n' : PARAGRAPH_BREAK
@@ -247,7 +264,7 @@ export function withoutRefused(project: ProjectRecord, texts: PageTexts, copy: C
   }
 
   function withoutTaken(page: CopyPage): CopyPage {
-    const all = page.decided === page.accepted ? [] : decidedOn(page, kept)
+    const all = decidedOf(page)
     const isBack = (one: Decided) => [...hisLines(page, one), ...herLines(page, one)].some((line) => back.has(line))
     const taken = new Set([...takenFrom(page, all), ...all.filter(isBack)])
     if (taken.size === 0) return page
@@ -255,7 +272,7 @@ export function withoutRefused(project: ProjectRecord, texts: PageTexts, copy: C
   }
 
   return {
-    copy: movedInHerWords(copy, kept).map(withoutTaken),
+    copy: movedInHerWords(copy, decidedOf).map(withoutTaken),
     pages: newPages.map(({ page, paragraphs }) => {
       const text = paragraphs.map(({ written }) => written).join('')
       return text === page.text ? page : { ...page, text, returned: page.returned ?? page.text }
