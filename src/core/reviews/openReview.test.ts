@@ -1275,6 +1275,22 @@ describe('of a copy that the editor has worked on again, only what is new is off
     ],
     ['nothing of a rejected change that was taken back', [change('A', BADLY, WELL)], 'rejected', { edits: [] }, []],
     [
+      'a word of a paragraph that she has not let him reword on another page, where she has it',
+      [cut('A', BADLY), below('B', 'She slept on.', WELL)],
+      'rejected',
+      {
+        edits: [
+          cut('A', BADLY),
+          below('A', 'Nell waited.', 'Tom slept.'),
+          below('B', 'She slept on.', WELL.replace('ferry', 'boat')),
+        ],
+      },
+      [
+        ['A', 'Nell waited.', 'Nell waited.\n\nTom slept.'],
+        ['A', BADLY, BADLY.replace('ferry', 'boat')],
+      ],
+    ],
+    [
       'that a paragraph goes to another page, in her words but for what he has changed since',
       [change('A', BADLY, WELL)],
       'rejected',

@@ -12,6 +12,7 @@ import type { ReviewPage } from '../../shared/reviews/review'
 import { SENTENCE_GAP } from '../../shared/reviews/sentenceGaps'
 import { suggestionEdits, withEditsMade } from '../../shared/reviews/suggestionEdits'
 import type { PageTexts } from '../../shared/reviews/tellingPassages'
+import { cached } from '../../shared/values'
 import { withChanges } from './changesInWordsOf'
 import type { CopyPage } from './copyPages'
 import { isWhole, paragraphReader, type Written, writtenAs } from './wordsOfBoth'
@@ -137,26 +138,73 @@ function putBack(copy: readonly CopyPage[], kept: ReadonlySet<string>): Readonly
   return new Set(back)
 }
 
-/** Paragraphs that the editor has put on another page of the copy stand there in her words, with what he has changed since. */
-function movedInHerWords(copy: CopyPage[], kept: ReadonlySet<string>): CopyPage[] {
-  const moved = copy.flatMap((page) => {
-    if (page.decided === page.accepted) return []
-    const isLeft = hasMostOf((page.now() ?? []).join('\n'))
-    return decidedOn(page, kept).flatMap((one) => {
-      const [his, hers] = [hisLines(page, one), herLines(page, one)]
-      return one.isRefused && his.length === 1 && hers.length === 1 && !his.some(isLeft) ? { his, hers } : []
+/** Those of which the others have nothing, reworded or not. */
+function notIn(lines: string[], others: readonly string[]): string[] {
+  const known = new Set(others)
+  const left = lines.filter((line) => !known.has(line))
+  if (left.length === 0) return left
+  const isThere = hasMostOf(others.join('\n'))
+  return left.filter((line) => !isThere(line))
+}
+
+/** A paragraph as the editor had it, and as the author has it. */
+interface Refused {
+  his: string
+  hers: string
+}
+
+type DecidedOf = (page: CopyPage) => Decided[]
+
+/** What she has not let him reword, and he has taken from its page since. */
+function rewordedBefore(copy: readonly CopyPage[], decidedOf: DecidedOf): Refused[] {
+  return copy.flatMap((page) => {
+    const all = decidedOf(page).flatMap((one): Refused | [] => {
+      const [[his = '', ...more], [hers = '', ...others]] = [hisLines(page, one), herLines(page, one)]
+      return one.isRefused && his && hers && more.length + others.length === 0 ? { his, hers } : []
     })
+    const gone = notIn(
+      all.map(({ his }) => his),
+      page.now() ?? [],
+    )
+    return all.filter(({ his }) => gone.includes(his))
   })
+}
+
+/** What she has not let him put on another page, where he had reworded it. */
+function movedBefore(copy: readonly CopyPage[], decidedOf: DecidedOf): Refused[] {
+  const onlyHers = (page: CopyPage) => {
+    const lines = decidedOf(page).flatMap((one) => notIn(herLines(page, one), hisLines(page, one)))
+    return notIn(lines, page.decided)
+  }
+  const onlyHis = (page: CopyPage) => {
+    const lines = decidedOf(page).flatMap((one) => notIn(hisLines(page, one), herLines(page, one)))
+    return notIn(lines, page.accepted)
+  }
+  const stays = copy.flatMap(onlyHers)
+  if (stays.length === 0) return []
+  return copy.flatMap(onlyHis).flatMap((his): Refused | [] => {
+    const hers = stays.includes(his) ? undefined : stays.find(hasMostOf(his))
+    return hers ? { his, hers } : []
+  })
+}
+
+/** The copy with such paragraphs in her words, but for what he has changed since, on whatever page he has them. */
+function movedInHerWords(copy: CopyPage[], decidedOf: DecidedOf): CopyPage[] {
+  const [reworded, moved] = [rewordedBefore(copy, decidedOf), movedBefore(copy, decidedOf)]
+  if (reworded.length + moved.length === 0) return copy
+  const herWords = new Map(moved.map(({ his, hers }) => [his, hers]))
   return copy.map((page) => {
     const lines = page.now() ?? []
-    const own = new Set(moved.length > 0 ? page.decided : lines)
+    const own = new Set(page.decided)
+    const decided = page.decided.map((line) => herWords.get(line) ?? line)
     const now = lines.flatMap((line) => {
-      if (own.has(line)) return line
+      if (own.has(line)) return herWords.get(line) ?? line
       const isHere = hasMostOf(line)
-      const same = moved.find(({ his }) => his.every(isHere))
-      return same ? withChanges(same.hers, same.his, [line]) : line
+      const same = [...reworded, ...moved].find(({ his }) => isHere(his))
+      return same ? withChanges([same.hers], [same.his], [line]) : line
     })
-    return now.every((line, index) => line === lines[index]) ? page : { ...page, now: () => now }
+    const isSame = [...decided, ...now].join('\n') === [...page.decided, ...lines].join('\n')
+    return isSame ? page : { ...page, decided, now: () => now }
   })
 }
 
@@ -166,6 +214,7 @@ function movedInHerWords(copy: CopyPage[], kept: ReadonlySet<string>): CopyPage[
  */
 export function withoutRefused(project: ProjectRecord, texts: PageTexts, copy: CopyPage[], pages: ReviewPage[]) {
   const kept = new Set(copy.flatMap(({ accepted }) => accepted))
+  const decidedOf = cached((page: CopyPage) => (page.decided === page.accepted ? [] : decidedOn(page, kept)))
   const back = putBack(copy, kept)
   const read = paragraphReader(project)
   const between = project.format === 'classic' ? '\n' : PARAGRAPH_BREAK
@@ -215,7 +264,7 @@ export function withoutRefused(project: ProjectRecord, texts: PageTexts, copy: C
   }
 
   function withoutTaken(page: CopyPage): CopyPage {
-    const all = page.decided === page.accepted ? [] : decidedOn(page, kept)
+    const all = decidedOf(page)
     const isBack = (one: Decided) => [...hisLines(page, one), ...herLines(page, one)].some((line) => back.has(line))
     const taken = new Set([...takenFrom(page, all), ...all.filter(isBack)])
     if (taken.size === 0) return page
@@ -223,7 +272,7 @@ export function withoutRefused(project: ProjectRecord, texts: PageTexts, copy: C
   }
 
   return {
-    copy: movedInHerWords(copy, kept).map(withoutTaken),
+    copy: movedInHerWords(copy, decidedOf).map(withoutTaken),
     pages: newPages.map(({ page, paragraphs }) => {
       const text = paragraphs.map(({ written }) => written).join('')
       return text === page.text ? page : { ...page, text, returned: page.returned ?? page.text }
