@@ -53,6 +53,21 @@ test('an edit follows its paragraph to another page, but goes to no other paragr
   expect(edits.map(({ file }) => file)).toEqual(['Chapters/Split.md', 'Chapters/A.md', 'Chapters/A.md'])
 })
 
+test('a correction follows its paragraph to another chapter, in which the author has corrected it, too', async () => {
+  const [sent, hers] = [
+    'She closed the old door and ran down to the quay.',
+    'She closed the old gate and ran down to the quay.',
+  ]
+  const { open, write } = await sentBook({
+    'Chapters/A.md': `It rained.\n\n${sent}\n`,
+    'Chapters/B.md': 'He nodded.\n',
+  })
+  write({ 'Chapters/A.md': 'It rained.\n', 'Chapters/B.md': `He nodded.\n\n${hers}\n` })
+  const { edits } = await open({ edits: [change('A', sent, sent.replace('ran', 'went'))] })
+  expect(made(['He nodded.', hers], edits)).toEqual(['He nodded.', hers.replace('ran', 'went')])
+  expect(edits[0]?.file).toBe('Chapters/B.md')
+})
+
 test('an edit of several paragraphs follows them, and not to the page that its editor has made of them', async () => {
   const { open, write } = await sentBook({ 'Chapters/A.md': 'It rained.\n\n> Tom ran.\n\nHe nodded.\n' })
   write({ 'Chapters/A.md': 'It rained.\n', 'Chapters/Split.md': '> Tom ran.\n\nHe nodded.\n' })
