@@ -286,6 +286,7 @@ test.each([
     [ONE, SLEPT, `${ASKED} ${NOON} ${SHUT}`],
     [ONE, `${ASKED} ${NOON} ${SHUT}`],
   ],
+  ['moved', [NOON, WIND], [NOON, WIND], [SHUT, SLEPT, NOON], [NOON, SHUT]],
   [
     'parted, and partly joined to one that stays,',
     [`${NOON} ${WIND}`],
@@ -307,6 +308,16 @@ test.each([
     ])
   },
 )
+
+test('no sentence that the author has cut comes back where the editor has put it before the next paragraph of his new page', async () => {
+  const sent = [`${NOON} ${WIND}`, `${ONE} ${ASKED}`]
+  const hers = [SLEPT, NOON, sent[1]!]
+  const { open, read, write } = await sentBook({ 'Chapters/A.md': [SLEPT, ...sent].join('\n\n') })
+  write({ 'Chapters/A.md': hers.join('\n\n') })
+  const page = newPage('New', 'A', [NOON, `${WIND} ${sent[1]}`].join('\n\n'))
+  const { edits } = await open({ edits: sent.map((line) => change('A', line, '')), pages: [page] })
+  expect([...made(hers, edits), ...read('Chapters/New.md').trim().split('\n\n')]).toEqual(hers)
+})
 
 test('no word that the author has written in two paragraphs is lost where the editor has joined them on a new page', async () => {
   const { open, read, write } = await sentBook({ 'Chapters/A.md': [SLEPT, NOON, WIND].join('\n\n') })
