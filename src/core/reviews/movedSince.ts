@@ -86,13 +86,16 @@ export function afterMovedParagraphs(
     const passages = passagesWith(textOf(own), wordsOf(edit), isTelling)
     const holders = pages.filter(({ fromAuthor }) => passages.some((passage) => fromAuthor.includes(passage)))
     const heir = !edit.file && textOf(own).includes(wordsOf(edit)) && heirOf(own)
-    // She may have corrected it where it was, or on a page of her own. A few words may be on any.
+    // She may have corrected it, too. A few words may be on any page, and what he takes she may have joined to others.
+    const taken = linesTaken(edit)
     const maybe = holders.length === 0 && wordsIn(edit.find).length >= LONG_RUN ? pages : []
-    const corrected = maybe.filter((page) => (page.isOwn || page.file === edit.file) && hasMost(page.text)(edit.find))
+    const corrected = maybe.filter(({ file, isOwn, text, fromAuthor }) => {
+      const isKnown = isOwn || file === edit.file
+      return (isKnown || linesBrought(edit).length > 0) && hasMost(isKnown ? text : fromAuthor)(edit.find)
+    })
     const [holder, ...others] = [...holders, ...corrected]
     const { file } = heir || (others.length === 0 && holder) || edit
     // Where the editor has put the paragraph there too, the edit is not for that page.
-    const taken = linesTaken(edit)
     const isPutThere = (other: SuggestedEdit) =>
       other.file === file && linesBrought(other).some((line) => taken.includes(line))
     return edits.some(isPutThere) ? edit : { ...edit, file }

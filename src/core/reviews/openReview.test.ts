@@ -53,6 +53,21 @@ test('an edit follows its paragraph to another page, but goes to no other paragr
   expect(edits.map(({ file }) => file)).toEqual(['Chapters/Split.md', 'Chapters/A.md', 'Chapters/A.md'])
 })
 
+test('a correction follows its paragraph to another chapter, in which the author has corrected it, too', async () => {
+  const [sent, hers] = [
+    'She closed the old door and ran down to the quay.',
+    'She closed the old gate and ran down to the quay.',
+  ]
+  const { open, write } = await sentBook({
+    'Chapters/A.md': `It rained.\n\n${sent}\n`,
+    'Chapters/B.md': 'He nodded.\n',
+  })
+  write({ 'Chapters/A.md': 'It rained.\n', 'Chapters/B.md': `He nodded.\n\n${hers}\n` })
+  const { edits } = await open({ edits: [change('A', sent, sent.replace('ran', 'went'))] })
+  expect(made(['He nodded.', hers], edits)).toEqual(['He nodded.', hers.replace('ran', 'went')])
+  expect(edits[0]?.file).toBe('Chapters/B.md')
+})
+
 test('an edit of several paragraphs follows them, and not to the page that its editor has made of them', async () => {
   const { open, write } = await sentBook({ 'Chapters/A.md': 'It rained.\n\n> Tom ran.\n\nHe nodded.\n' })
   write({ 'Chapters/A.md': 'It rained.\n', 'Chapters/Split.md': '> Tom ran.\n\nHe nodded.\n' })
@@ -271,6 +286,7 @@ test.each([
     [ONE, SLEPT, `${ASKED} ${NOON} ${SHUT}`],
     [ONE, `${ASKED} ${NOON} ${SHUT}`],
   ],
+  ['moved', [NOON, WIND], [NOON, WIND], [SHUT, SLEPT, NOON], [NOON, SHUT]],
   [
     'halved, of which he has put the half that is left behind another,',
     [`${NOON} ${WIND}`, ONE, ASKED],
@@ -306,6 +322,16 @@ test.each([
     ])
   },
 )
+
+test('no sentence that the author has cut comes back where the editor has put it before the next paragraph of his new page', async () => {
+  const sent = [`${NOON} ${WIND}`, `${ONE} ${ASKED}`]
+  const hers = [SLEPT, NOON, sent[1]!]
+  const { open, read, write } = await sentBook({ 'Chapters/A.md': [SLEPT, ...sent].join('\n\n') })
+  write({ 'Chapters/A.md': hers.join('\n\n') })
+  const page = newPage('New', 'A', [NOON, `${WIND} ${sent[1]}`].join('\n\n'))
+  const { edits } = await open({ edits: sent.map((line) => change('A', line, '')), pages: [page] })
+  expect([...made(hers, edits), ...read('Chapters/New.md').trim().split('\n\n')]).toEqual(hers)
+})
 
 test('no word that the author has written in two paragraphs is lost where the editor has joined them on a new page', async () => {
   const { open, read, write } = await sentBook({ 'Chapters/A.md': [SLEPT, NOON, WIND].join('\n\n') })

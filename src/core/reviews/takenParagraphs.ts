@@ -86,6 +86,12 @@ export function ownSearch(
       .filter((one) => isMostLeft([line], [one]) && isMostLeft([one], [line]))
     return part && !second ? [part] : undefined
   }
+  /** Nothing of hers is in its place, but she may have moved it, and corrected it there. */
+  function movedOwn(edit: SuggestedEdit, { line, own, isTaken }: Quoted): string[] | undefined {
+    const moved = isTaken && own?.length === 0 && missing.has(line) ? ownByWords(edit, line) : undefined
+    const stands = blocksOf(edit.file ?? '').some(({ text }) => text.trim() === moved?.join('\n'))
+    return moved && stands && isMostLeft(moved, [line]) ? moved : undefined
+  }
   function endQuoted(edit: SuggestedEdit): Quoted[] {
     const line = endTaken(edit)?.end ?? ''
     if (!missing.has(line)) return []
@@ -104,7 +110,10 @@ export function ownSearch(
     const withoutStaying = (words: string) => partsBeside(words, joinedIn(edit.file))[0] ?? words
     const quoted = quotedBy(edit, together).map((one) => ({
       ...one,
-      own: one.own?.map((words) => (one.isTaken ? withoutStaying(words) : words)) ?? ownByWords(edit, one.line),
+      own:
+        movedOwn(edit, one) ??
+        one.own?.map((words) => (one.isTaken ? withoutStaying(words) : words)) ??
+        ownByWords(edit, one.line),
     }))
     return quoted.length > 0 ? quoted : endQuoted(edit)
   }
