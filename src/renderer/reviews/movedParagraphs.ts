@@ -254,7 +254,8 @@ function placedOn(root: Root, file: string, doc: Node): Map<string, CutPage> {
  * a new page already is cut before.
  */
 export function correctionsOfMoved(changes: readonly ProposedChange[]): ProposedChange[] {
-  const takers = changes.filter(({ waitsFor }) => waitsFor.length > 0)
+  const open = new Set(idsOf(changes))
+  const takers = changes.filter(({ waitsFor }) => waitsFor.some((id) => open.has(id)))
   const moving = new Set([...idsOf(takers), ...takers.flatMap(({ waitsFor }) => waitsFor)])
   const isFirst = (change: ProposedChange) =>
     takers.some(({ file, edit }) => file === change.file && (edit.by !== change.edit.by || isLeaving(change)))

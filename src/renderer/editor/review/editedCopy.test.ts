@@ -83,6 +83,7 @@ test.each<[string, string, string[], string?]>([
   ['The *Tern* sank.\n\nB.', 'The *Tern* sank.\n\nB *Tern*.', ['B Tern.'], 'formatting of “B Tern.” was changed'],
   ['A ![](x.png) b.\n\nC.', 'A ![](y.png) b.\n\nC!', ['C!'], 'changed a picture (“y.png”)'],
   ['A.\n\n<!-- NOTE (Ada): B? -->', 'A!\n\n<!-- NOTE (Saltmarsh, editor, #aa3355): B? -->', ['A!']],
+  ['A.\n\n<!-- NOTE (Ada): B? -->\n\nC.', 'A.\n\nC.', []],
   ['A.\n\n- B\n- C', 'A.\n\n- X\n- B\n- C', ['X\n\nB']],
   ['|A|B|\n|-|-|\n||D|', '|A|B|\n|-|-|\n|X|D|', [], 'added a paragraph: “X”'],
   [

@@ -1,5 +1,6 @@
 // An editor's copy is never sent back. It is compared with the copy as it arrived, and the difference is the review.
 
+import { Fragment, type Node } from '@tiptap/pm/model'
 import type { BookFormat } from '../../../shared/book/formats'
 import { pageNameOf } from '../../../shared/book/names'
 import type { PageEntry } from '../../../shared/book/pages/pages'
@@ -14,6 +15,7 @@ import { LEAST_STANDING, phraseSearch, phrasesOf, sharingSearch } from '../../..
 import { cleanReview, type DraftEdit, type ReviewDraft, type ReviewPage } from '../../../shared/reviews/review'
 import { type StructureInput, structureChangesFromCopy } from '../../../shared/reviews/structureChanges'
 import { cached, capitalized, compact, groupBy, onlyTrue } from '../../../shared/values'
+import { is } from '../model/nodeQueries'
 import { spreadDesignBlock } from '../pageSpread'
 import { formattingChange, linesLosingMore } from './formattingChange'
 import type { CutPage } from './movedWords'
@@ -231,12 +233,19 @@ function pageChanges(
   const notPlaceable = changes.notPlaceable.filter((sentence) => missesObjects || !tellsOfNewObject(sentence))
   if (hasMore) notPlaceable.push(...strayObjects(page, was.doc, now.doc, made, sender))
   notPlaceable.push(...objectChanges(page, made, now.doc, sender))
-  if (edits.length + notPlaceable.length === 0)
+  if (edits.length + notPlaceable.length > 0)
+    notPlaceable.push(...formattingChange(page, made, now.doc, sender, losing))
+  else if (!withoutNotes(was.doc).eq(withoutNotes(now.doc)))
     notPlaceable.push(
       `On “${page}”, only the formatting was changed (bold, italics, headings or layout). Ask ${sender} what they had in mind.`,
     )
-  else notPlaceable.push(...formattingChange(page, made, now.doc, sender, losing))
   return { edits, notPlaceable, byHand: changes.byHand }
+}
+
+/** The editor may have deleted some that are answered. */
+function withoutNotes(node: Node): Node {
+  if (node.isTextblock || node.isLeaf) return node
+  return node.copy(Fragment.from(node.children.filter((child) => !is(child, 'note')).map(withoutNotes)))
 }
 
 /** The layout of a spread takes the page's pictures over. To the author, who gets no layout, they are not cut. */
