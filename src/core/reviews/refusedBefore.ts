@@ -138,15 +138,6 @@ function putBack(copy: readonly CopyPage[], kept: ReadonlySet<string>): Readonly
   return new Set(back)
 }
 
-/** Those of which the others have nothing, reworded or not. */
-function notIn(lines: string[], others: readonly string[]): string[] {
-  const known = new Set(others)
-  const left = lines.filter((line) => !known.has(line))
-  if (left.length === 0) return left
-  const isThere = hasMostOf(others.join('\n'))
-  return left.filter((line) => !isThere(line))
-}
-
 /** A paragraph as the editor had it, and as the author has it. */
 interface Refused {
   his: string
@@ -162,27 +153,22 @@ function rewordedBefore(copy: readonly CopyPage[], decidedOf: DecidedOf): Refuse
       const [[his = '', ...more], [hers = '', ...others]] = [hisLines(page, one), herLines(page, one)]
       return one.isRefused && his && hers && more.length + others.length === 0 ? { his, hers } : []
     })
-    const gone = notIn(
-      all.map(({ his }) => his),
-      page.now() ?? [],
-    )
-    return all.filter(({ his }) => gone.includes(his))
+    if (all.length === 0) return []
+    const isLeft = hasMostOf(page.now()?.join('\n') ?? '')
+    return all.filter(({ his }) => !isLeft(his))
   })
 }
 
 /** What she has not let him put on another page, where he had reworded it. */
 function movedBefore(copy: readonly CopyPage[], decidedOf: DecidedOf): Refused[] {
-  const onlyHers = (page: CopyPage) => {
-    const lines = decidedOf(page).flatMap((one) => notIn(herLines(page, one), hisLines(page, one)))
-    return notIn(lines, page.decided)
-  }
-  const onlyHis = (page: CopyPage) => {
-    const lines = decidedOf(page).flatMap((one) => notIn(hisLines(page, one), herLines(page, one)))
-    return notIn(lines, page.accepted)
-  }
-  const stays = copy.flatMap(onlyHers)
+  const stays = copy.flatMap((page) =>
+    decidedOf(page).flatMap((one) => (one.his.length > 0 ? [] : herLines(page, one))),
+  )
   if (stays.length === 0) return []
-  return copy.flatMap(onlyHis).flatMap((his): Refused | [] => {
+  const came = copy.flatMap((page) =>
+    decidedOf(page).flatMap((one) => (one.hers.length > 0 ? [] : hisLines(page, one))),
+  )
+  return came.flatMap((his): Refused | [] => {
     const hers = stays.includes(his) ? undefined : stays.find(hasMostOf(his))
     return hers ? { his, hers } : []
   })
