@@ -39,7 +39,9 @@ export function inPastedWords(
   if (taken) for (const item of suggestionItems(taken).filter(isShown)) asTaken.set(item.id, { item, page: taken.doc })
   const returning = gone.flatMap((last) => {
     const own = asTaken.get(last.item.id)
-    const { item, page } = withinWords(own ?? last)
+    const { item: whole, page } = withinWords(own ?? last)
+    // Her cut may have made one decision of two changes. On the page as she took the words, they were still apart.
+    const item = { ...whole, move: last.item.move }
     const { original } = item
     const edits = own ? sentencesOf({ item, page }) : item.edits
     const parts = partsIn(tr.doc, find, { item, page }, edits)

@@ -1,7 +1,7 @@
 import { fireEvent } from '@testing-library/dom'
 import type { Editor } from '@tiptap/core'
 import { closeHistory } from '@tiptap/pm/history'
-import { TextSelection, type Transaction } from '@tiptap/pm/state'
+import { Selection, TextSelection, type Transaction } from '@tiptap/pm/state'
 import { describe, expect, test } from 'vitest'
 import { clipboard } from '../../../../test/support/clipboards'
 import { editorWith } from '../../../../test/support/editorWith'
@@ -1332,6 +1332,20 @@ describe('on the open page', () => {
       expect(text()).toBe(expected)
     },
   )
+
+  test('a short line that the editor moves and corrects is not lost when the author cuts it and pastes it elsewhere', () => {
+    const [line, corrected] = ['Daybreak, gentlemen!', 'Daybreak, gentleman!']
+    const { editor, text } = pageWith(`A|${line}|B`, edit('A', `${corrected}|A`), edit(line, ''))
+    const { view } = editor
+    const clipboardData = clipboard()
+    view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, 4, 4 + line.length)))
+    fireEvent.cut(view.dom, { clipboardData })
+    const end = Selection.atEnd(view.state.doc)
+    view.dispatch(view.state.tr.setSelection(end).split(end.from))
+    fireEvent.paste(view.dom, { clipboardData })
+    acceptSuggestions(editor)
+    expect(text()).toBe(`A|<p></p>|B|${line}`)
+  })
 
   test('of two corrections alike, one goes along with its sentence', () => {
     const { editor, text } = pageWith('No. It rained. No.|B.', edit('No. It rained. No.', 'Yes. It rained. Yes.'))
