@@ -1168,7 +1168,8 @@ test('what was decided stays so when the editor returns the same copy again, wit
 
 describe('of a copy that the editor has worked on again, only what is new is offered', () => {
   const [BADLY, WELL] = ['He ran the last ferry badly.', 'He ran the last ferry well.']
-  const [SNOW, SHORE] = ['Snow fell on the road.', 'The boats lay on the sand. Nobody came.']
+  const [SNOW, LAY] = ['Snow fell on the road.', 'The boats lay on the sand.']
+  const SHORE = `${LAY} Nobody came.`
   const KIND = 'He was kind so long as he met a certain meekness in his wife.'
   const FILES = {
     'Chapters/A.md': `${BADLY}\n\nIt rained all night.\n\nNell waited.\n`,
@@ -1314,6 +1315,17 @@ describe('of a copy that the editor has worked on again, only what is new is off
       [
         ['A', 'Nell waited.', 'Nell waited.\n\nTom slept.'],
         ['A', BADLY, BADLY.replace('ferry', 'boat')],
+      ],
+    ],
+    [
+      'that a paragraph goes to another page with the sentence that she has not let him put into it',
+      [change('C', `${SHORE}\n\n${KIND}`, `${LAY}\n\nNobody came. ${KIND}`)],
+      'rejected',
+      { edits: [change('C', `${SHORE}\n\n${KIND}`, LAY), below('B', 'She slept on.', `Nobody came. ${KIND}`)] },
+      [
+        ['B', 'She slept on.', `She slept on.\n\nNobody came. ${KIND}`],
+        ['C', SHORE, LAY],
+        ['C', KIND, ''],
       ],
     ],
     [

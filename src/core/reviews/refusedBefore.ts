@@ -129,9 +129,21 @@ function movedBefore(copy: readonly CopyPage[], decidedOf: DecidedOf): Refused[]
   })
 }
 
+/** Whether a sentence of a paragraph, which its counterpart has not, stands in another one: its border has only moved. */
+const hasOthers = (line: string, counterpart: string, lines: readonly string[]) =>
+  line
+    .split(SENTENCE_GAP)
+    .some(
+      (sentence) =>
+        !counterpart.includes(sentence) && lines.some((other) => other !== counterpart && other.includes(sentence)),
+    )
+
 /** The copy with such paragraphs in her words, but for what he has changed since, on whatever page he has them. */
 function movedInHerWords(copy: CopyPage[], decidedOf: DecidedOf): CopyPage[] {
-  const [reworded, moved] = [rewordedBefore(copy, decidedOf), movedBefore(copy, decidedOf)]
+  const [decided, accepted] = [copy.flatMap((page) => page.decided), copy.flatMap((page) => page.accepted)]
+  const isWhole = ({ his, hers }: Refused) => !hasOthers(his, hers, accepted) && !hasOthers(hers, his, decided)
+  const reworded = rewordedBefore(copy, decidedOf).filter(isWhole)
+  const moved = movedBefore(copy, decidedOf).filter(isWhole)
   if (reworded.length + moved.length === 0) return copy
   const herWords = new Map(moved.map(({ his, hers }) => [his, hers]))
   return copy.map((page) => {
