@@ -13,6 +13,7 @@ import type { PageTexts } from '../../shared/reviews/tellingPassages'
 import { cached } from '../../shared/values'
 import { withChanges } from './changesInWordsOf'
 import type { CopyPage } from './copyPages'
+import { passagesTaken } from './movedSince'
 import { rewritten } from './rewrittenPage'
 import { paragraphReader } from './wordsOfBoth'
 
@@ -129,14 +130,11 @@ function movedBefore(copy: readonly CopyPage[], decidedOf: DecidedOf): Refused[]
   })
 }
 
-/** Whether a sentence of a paragraph, which its counterpart has not, stands in another one: its border has only moved. */
-const hasOthers = (line: string, counterpart: string, lines: readonly string[]) =>
-  line
-    .split(SENTENCE_GAP)
-    .some(
-      (sentence) =>
-        !counterpart.includes(sentence) && lines.some((other) => other !== counterpart && other.includes(sentence)),
-    )
+/** Whether words of a paragraph, which its counterpart has not, stand in another one: its border has only moved. */
+function hasOthers(line: string, counterpart: string, lines: readonly string[]): boolean {
+  const isOthers = hasMostOf(lines.filter((other) => other !== counterpart).join('\n'))
+  return passagesTaken({ find: line, replace: counterpart }).some(isOthers)
+}
 
 /** The copy with such paragraphs in her words, but for what he has changed since, on whatever page he has them. */
 function movedInHerWords(copy: CopyPage[], decidedOf: DecidedOf): CopyPage[] {
