@@ -1318,12 +1318,17 @@ describe('of a copy that the editor has worked on again, only what is new is off
       ],
     ],
     [
-      'that a paragraph goes to another page with the sentence that she has not let him put into it',
-      [change('C', `${SHORE}\n\n${KIND}`, `${LAY}\n\nNobody came. ${KIND}`)],
+      'that a paragraph goes to another page with the sentence that she has not let him put into it from the one above',
+      [change('C', `${SHORE}\n\n${KIND}`, `${LAY}\n\nIt grew dark. Nobody came. ${KIND}`)],
       'rejected',
-      { edits: [change('C', `${SHORE}\n\n${KIND}`, LAY), below('B', 'She slept on.', `Nobody came. ${KIND}`)] },
+      {
+        edits: [
+          change('C', `${SHORE}\n\n${KIND}`, LAY),
+          below('B', 'She slept on.', `It grew dark. Nobody came. ${KIND}`),
+        ],
+      },
       [
-        ['B', 'She slept on.', `She slept on.\n\nNobody came. ${KIND}`],
+        ['B', 'She slept on.', `She slept on.\n\nIt grew dark. Nobody came. ${KIND}`],
         ['C', SHORE, LAY],
         ['C', KIND, ''],
       ],

@@ -130,10 +130,16 @@ function movedBefore(copy: readonly CopyPage[], decidedOf: DecidedOf): Refused[]
   })
 }
 
-/** Whether words of a paragraph, which its counterpart has not, stand in another one: its border has only moved. */
+/** Whether words of a paragraph, which its counterpart has not, stand in another one: its border has moved, too. */
 function hasOthers(line: string, counterpart: string, lines: readonly string[]): boolean {
   const isOthers = hasMostOf(lines.filter((other) => other !== counterpart).join('\n'))
-  return passagesTaken({ find: line, replace: counterpart }).some(isOthers)
+  const isHere = hasMostOf(counterpart)
+  // A border may also have moved within a sentence.
+  const missing = [
+    ...line.split(SENTENCE_GAP).filter((sentence) => !isHere(sentence)),
+    ...passagesTaken({ find: line, replace: counterpart }),
+  ]
+  return missing.some(isOthers)
 }
 
 /** The copy with such paragraphs in her words, but for what he has changed since, on whatever page he has them. */
