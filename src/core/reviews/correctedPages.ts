@@ -12,6 +12,7 @@ import { SENTENCE_GAP } from '../../shared/reviews/sentenceGaps'
 import type { PageTexts } from '../../shared/reviews/tellingPassages'
 import { cached } from '../../shared/values'
 import type { CopyPage } from './copyPages'
+import { mixSearch } from './mixedParagraphs'
 import { passagesTaken } from './movedSince'
 import { inOwnWords, type Quoted } from './ownPlaces'
 import { samePageName } from './reviewedFiles'
@@ -23,22 +24,6 @@ const linesIn = (paragraphs: readonly Written[]) => paragraphs.map(({ words }) =
 
 /** Of a paragraph, the editor may have taken only the end. */
 const takenBy = (edit: SuggestedEdit) => (linesBrought(edit).length > 0 ? passagesTaken(edit) : linesTaken(edit))
-
-/**
- * Returns whether the editor has put words of other paragraphs among these, or words of these into others. `goes` is what he
- * takes from its place, and `comes` what he puts somewhere.
- */
-function mixSearch(goes: readonly string[], comes: readonly string[]) {
-  return (sent: readonly string[], his: readonly string[]): boolean => {
-    const own = new Set([...sent, ...his])
-    const isAmong = (lines: readonly string[]) => hasMostOf(lines.filter((line) => !own.has(line)).join('\n'))
-    const [find, replace] = [sent, his].map((lines) => lines.join(PARAGRAPH_BREAK)) as [string, string]
-    return (
-      passagesTaken({ find, replace }).some(isAmong(comes)) ||
-      passagesTaken({ find: replace, replace: find }).some(isAmong(goes))
-    )
-  }
-}
 
 /** For each of his paragraphs, those that come in its place, as they begin with words of it. */
 function inHisPlaces(his: readonly Written[], both: readonly string[]): string[][] {

@@ -13,7 +13,7 @@ import type { PageTexts } from '../../shared/reviews/tellingPassages'
 import { cached } from '../../shared/values'
 import { withChanges } from './changesInWordsOf'
 import type { CopyPage } from './copyPages'
-import { passagesTaken } from './movedSince'
+import { mixSearch } from './mixedParagraphs'
 import { rewritten } from './rewrittenPage'
 import { paragraphReader } from './wordsOfBoth'
 
@@ -130,22 +130,13 @@ function movedBefore(copy: readonly CopyPage[], decidedOf: DecidedOf): Refused[]
   })
 }
 
-/** Whether words of a paragraph, which its counterpart has not, stand in another one: its border has moved, too. */
-function hasOthers(line: string, counterpart: string, lines: readonly string[]): boolean {
-  const isOthers = hasMostOf(lines.filter((other) => other !== counterpart).join('\n'))
-  const isHere = hasMostOf(counterpart)
-  // A border may also have moved within a sentence.
-  const missing = [
-    ...line.split(SENTENCE_GAP).filter((sentence) => !isHere(sentence)),
-    ...passagesTaken({ find: line, replace: counterpart }),
-  ]
-  return missing.some(isOthers)
-}
-
 /** The copy with such paragraphs in her words, but for what he has changed since, on whatever page he has them. */
 function movedInHerWords(copy: CopyPage[], decidedOf: DecidedOf): CopyPage[] {
-  const [decided, accepted] = [copy.flatMap((page) => page.decided), copy.flatMap((page) => page.accepted)]
-  const isWhole = ({ his, hers }: Refused) => !hasOthers(his, hers, accepted) && !hasOthers(hers, his, decided)
+  const isMixed = mixSearch(
+    copy.flatMap(({ accepted }) => accepted),
+    copy.flatMap(({ decided }) => decided),
+  )
+  const isWhole = ({ his, hers }: Refused) => !isMixed([hers], [his])
   const reworded = rewordedBefore(copy, decidedOf).filter(isWhole)
   const moved = movedBefore(copy, decidedOf).filter(isWhole)
   if (reworded.length + moved.length === 0) return copy
