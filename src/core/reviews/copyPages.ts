@@ -4,10 +4,11 @@ import { allPages, type ProjectRecord } from '../../shared/book/project'
 import { pageBlocks } from '../../shared/pageHtml/pageBlocks'
 import { likeness } from '../../shared/reviews/align'
 import { linesCut, linesOf } from '../../shared/reviews/lines'
-import { blocksOf, type FindPlace, positionalText } from '../../shared/reviews/locate'
+import { blocksOf, positionalText } from '../../shared/reviews/locate'
 import { bareText, hasMostOf, wordsIn } from '../../shared/reviews/phrases'
 import { placeEdits } from '../../shared/reviews/placeEdits'
 import { type DraftEdit, isChange, type Review, type ReviewPage, type SuggestedEdit } from '../../shared/reviews/review'
+import { suggestionEdits, type TextEdit, withEditsMade } from '../../shared/reviews/suggestionEdits'
 import type { PageTexts } from '../../shared/reviews/tellingPassages'
 import { cached, groupBy, uniqueBy } from '../../shared/values'
 import { pageFinder, pagesOfCopy, samePageName } from './reviewedFiles'
@@ -69,30 +70,34 @@ export function lookalikeSearch(
   }
 }
 
-/** The paragraphs with these edits made. Those that quote the same words are made one after the other. */
+/** The paragraphs with these edits made. Those that change the same words are made one after the other. */
 export function made(paragraphs: string[], edits: readonly DraftEdit[]): string[] {
   if (edits.length === 0) return paragraphs
   const blocks = blocksOf(paragraphs)
+  const text = positionalText(blocks)
   const placed = placeEdits(blocks, edits).flatMap((placement, index) =>
     placement.status === 'placed' ? { ...placement, edit: edits[index] } : [],
   )
+  const changes: TextEdit[] = []
   const later: DraftEdit[] = []
-  let text = positionalText(blocks)
-  let end = text.length
-  // What another edit only quotes is still there once that is made.
-  const isQuoted = ({ from, to, original }: FindPlace) =>
-    placed.some(({ at, replace }) => {
-      const isWithin = at.from <= from && to <= at.to && to - from < at.to - at.from
-      return isWithin && linesOf(original).every((line) => replace.includes(line))
-    })
-  for (const { edit, at, replace } of placed.sort((a, b) => b.at.from - a.at.from)) {
-    if (at.to <= end && !isQuoted(at)) {
-      text = text.slice(0, at.from) + replace + text.slice(at.to)
-      end = at.from
-    } else if (edit) later.push(edit)
+  for (const { edit, at, replace } of placed) {
+    const whole = { from: at.from, to: at.to, gone: text.slice(at.from, at.to), insert: replace }
+    // What others quote too is left as it is, but for the words that change.
+    const isQuoted = placed.some((other) => other.at !== at && meet(other.at, whole))
+    const own = isQuoted
+      ? suggestionEdits(whole.gone, replace).map((one) => ({ ...one, from: at.from + one.from, to: at.from + one.to }))
+      : [whole]
+    if (!own.some((one) => changes.some((other) => meet(one, other)))) changes.push(...own)
+    else if (edit) later.push(edit)
   }
-  return made(linesOf(text), later)
+  changes.sort((a, b) => a.from - b.from || a.to - b.to)
+  return made(linesOf(withEditsMade(text, changes)), later)
 }
+
+type Stretch = Pick<TextEdit, 'from' | 'to'>
+
+/** Two insertions at one place do, too. */
+const meet = (a: Stretch, b: Stretch) => (a.from < b.to && b.from < a.to) || (a.from === b.from && a.to === b.to)
 
 /** Those that were sent. None when the book has kept no copy of them. */
 export async function sentPages(project: ProjectRecord, review: Review): Promise<CopyPage[]> {

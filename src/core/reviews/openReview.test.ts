@@ -1280,6 +1280,18 @@ describe('of a copy that the editor has worked on again, only what is new is off
       [['C', SNOW, 'Rain fell on the road.']],
     ],
     [
+      'a word above a sentence that she has not let him put there, and one that he has written in its place',
+      [change('C', `${SNOW}\n\n${SHORE}`, `${SNOW} ${LAY}`), below('C', `${SNOW}\n\n${SHORE}`, 'Everybody slept.')],
+      'rejected',
+      {
+        edits: [
+          change('C', `${SNOW}\n\n${SHORE}`, `Rain fell on the road. ${LAY}`),
+          below('C', `${SNOW}\n\n${SHORE}`, 'Everybody slept.'),
+        ],
+      },
+      [['C', SNOW, 'Rain fell on the road.']],
+    ],
+    [
       'the whole of a phrase that he has reworded twice',
       [change('C', KIND, 'He was kind so long as his wife was meek.')],
       'rejected',
