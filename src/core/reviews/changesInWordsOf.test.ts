@@ -90,6 +90,13 @@ test.each<[string, string[], string[], string[], string[]]>([
     ['He was really hungry.'],
   ],
   [
+    'a word with the letters of one that she has not let him cut',
+    ['He went up to sleep.'],
+    ['He went to sleep.'],
+    ['He went to supper.'],
+    ['He went up to supper.'],
+  ],
+  [
     'the cut of a word beside one that she has not let him cut',
     ['The tall old man slept.'],
     ['The old man slept.'],

@@ -8,7 +8,7 @@ import { lcsPairs } from '../../shared/reviews/lcs'
 import { linesOf, PARAGRAPH_BREAK } from '../../shared/reviews/lines'
 import { merged } from '../../shared/reviews/merge'
 import { pageEditsFromCopy } from '../../shared/reviews/pageEdits'
-import { wordsIn } from '../../shared/reviews/phrases'
+import { bareText, wordsIn } from '../../shared/reviews/phrases'
 import { joinedEdits, suggestionEdits, type TextEdit, withEditsMade } from '../../shared/reviews/suggestionEdits'
 import { groupBy } from '../../shared/values'
 import { type Sentence, sameSentences, sentencesOf } from './sameSentences'
@@ -229,6 +229,7 @@ function onlyIn(side: Side, other: Side, row: readonly Passage[]): ReadonlyMap<P
 const LEAST_BETWEEN = 3
 
 const countWords = (text: string) => wordsIn(text).length
+const hasWords = (text: string, words: string) => ` ${bareText(text)} `.includes(` ${bareText(words)} `)
 
 /** A passage with the changes of both. A phrase that both have changed is as it is `now`: a mixture would be nobody's words. */
 function withBoth(was: string, now: string, other: string, isHis: boolean): string {
@@ -240,7 +241,7 @@ function withBoth(was: string, now: string, other: string, isHis: boolean): stri
   /** Whether words that only the other text has are back since, or have got others in their place. */
   function isMade({ from, to, gone, insert }: TextEdit): boolean {
     const words = insert.trim()
-    if (words && countWords(gone) === 0 && now.includes(words) && !was.includes(words)) return true
+    if (words && countWords(gone) === 0 && hasWords(now, words) && !hasWords(was, words)) return true
     // What a sign parts from the words beside it has a place of its own.
     if (!words || /^\p{P}|\p{P}$/u.test(words)) return false
     return since.some((edit) => {
