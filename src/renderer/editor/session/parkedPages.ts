@@ -27,7 +27,7 @@ export interface Parked {
   view: ParkedView
   /** It has words that are neither in its file nor in its history. */
   stranded: boolean
-  /** Its file has changed, or may have unnoticed, since another book has been open. */
+  /** Its file has changed, or may have changed unnoticed while another book was open. */
   doubted?: true
 }
 
