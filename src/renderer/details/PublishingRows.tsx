@@ -58,7 +58,7 @@ function PublisherMarkRow({ project }: Props) {
   return (
     <DetailsRow label="Publisher’s mark" hint="on the title page">
       {publisherMark ? (
-        <img className="publisher-mark" src={bookFileUrl(publisherMark)} alt="Publisher’s mark" />
+        <img className="seal" src={bookFileUrl(publisherMark)} alt="Publisher’s mark" />
       ) : (
         <p className="quiet">None: the title page carries the publisher’s name alone.</p>
       )}
