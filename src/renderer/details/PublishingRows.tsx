@@ -14,7 +14,7 @@ import { Problem } from '../design/Problem'
 import { useAttempt } from '../design/useAttempt'
 import { rewriteCopyrightPage } from '../pages/actions'
 import { useGetRoot, useRoot } from '../root/useRoot'
-import { viewOf } from '../root/view'
+import { inEditorView } from '../root/view'
 import { LANGUAGE_OPTIONS } from './LanguageRows'
 import { DetailsRow, ISBN_WIDTH, NARROW, TextRow } from './rows'
 import { useDetails } from './state'
@@ -24,7 +24,7 @@ interface Props {
 }
 
 export function PublishingRows({ project }: Props) {
-  const editorView = useRoot((root) => viewOf(root) !== 'author')
+  const editorView = useRoot(inEditorView)
   return (
     <>
       <TextRow field="publisher" label="Publisher" />
