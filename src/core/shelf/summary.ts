@@ -83,7 +83,8 @@ async function figuresOf(folder: string, book: SetUpBook): Promise<Pick<ShelfBoo
 
 async function backgroundOf(folder: string, coverFolder = NEW_BOOK_FOLDERS.cover): Promise<string | null> {
   const design = await readRecordFile(folder, join(folder, coverFolder, COVER_FILE)).then(parseRecord, () => undefined)
-  return hexColor(asRecord(design).background) ?? null
+  const { background } = asRecord(design)
+  return hexColor(background) ? asText(background) : null
 }
 
 /** Returns a small picture of a file of the book, or null. */
