@@ -78,7 +78,7 @@ function inOrderOf(side: Side, row: readonly Passage[], page: number): Passage[]
   })
 }
 
-/** With what of hers has not come to the page by itself: in front of its paragraph there, or behind what she has before it. */
+/** With those that only go along with others: in front of their paragraph, or else behind what she has before them. */
 function withRefused(row: readonly Passage[], hers: readonly Passage[], isHere: (passage: Passage) => boolean) {
   const all = [...row]
   const known = new Set(row)
