@@ -224,6 +224,11 @@ export function onlyTrue(value: unknown): true | undefined {
   return value === true || undefined
 }
 
+/** A colour of the form #rrggbb, in small letters. */
+export function hexColor(value: unknown): string | undefined {
+  return /^#[0-9a-f]{6}$/i.exec(asText(value))?.[0].toLowerCase()
+}
+
 export function isNumber(value: unknown): value is number {
   return typeof value === 'number' && Number.isFinite(value)
 }

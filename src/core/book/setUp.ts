@@ -8,13 +8,11 @@ import { type BookFolders, inFolder, NEW_BOOK_FOLDERS } from '../../shared/book/
 import type { BookFormat } from '../../shared/book/formats'
 import { frontMatterKindOf } from '../../shared/book/pages/frontMatter'
 import { DEFAULT_PAGE_SETUP } from '../../shared/book/paper/pageSetup'
-import { looksClassic } from '../../shared/book/text/looksClassic'
+import { FORMAT_SAMPLE, looksClassic } from '../../shared/book/text/looksClassic'
 import { partFoldersIn } from './findFolders'
 import { bookPagesIn, type Lister, listerOf } from './listing'
 import { readPageText } from './pages/pageStore'
 import { updateBookJson } from './settings/bookJsonFile'
-
-const FORMAT_SAMPLE = 12
 
 export type SetUpBook = BookJson & Required<Pick<BookJson, 'folders' | 'format'>>
 

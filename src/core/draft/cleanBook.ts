@@ -130,7 +130,8 @@ export async function cleanBook(
     if (made.length === 0) continue
     created.push(...made.map(({ file }) => file))
     // A review that cannot be rewritten must not stop the clean-up half-way.
-    const moved = await followSplit(root, page.file, [{ file: page.file, text: first.text }, ...made]).catch(() => ({}))
+    const pieces = [{ file: page.file, text: first.text }, ...made]
+    const moved = await followSplit(root, page.file, () => pieces).catch(() => ({}))
     if (Object.keys(moved).length > 0) movedEdits = { ...movedEdits, ...moved }
   }
   if (created.length > 0) counts.split = created.length

@@ -6,7 +6,7 @@ import type { BookFormat } from '../../shared/book/formats'
 import { nameKey, spacedName } from '../../shared/book/names'
 import { FOOTNOTE_MARK } from '../../shared/book/text/footnoteMark'
 import { languageOf, lettersOf } from '../../shared/book/text/languageOf'
-import { looksClassic } from '../../shared/book/text/looksClassic'
+import { FORMAT_SAMPLE, looksClassic } from '../../shared/book/text/looksClassic'
 import { chapterNaming, checkDraftFile, type DraftFinding } from '../../shared/draft/checks'
 import { applyCleanup, isForWholeFile, scanCleanup } from '../../shared/draft/cleanup'
 import { CLEANUP_RULES, ruleEntries } from '../../shared/draft/cleanupRules'
@@ -48,7 +48,6 @@ interface Choice extends Pick<DraftInspection, 'folder' | 'wholeFolder' | 'isBoo
 }
 
 const FOOTNOTE = new RegExp(`^ {0,3}${FOOTNOTE_MARK.source}:`, 'gm')
-const FORMAT_SAMPLE = 12
 const LANGUAGE_SAMPLE = 10_000
 const OTHER_DOCUMENT = /\.(docm?|dotx?|odt|rtf|pages|wpd|pdf)$/i
 const SAVE_AS_DOCX = 'Open it in the program that made it, save it as a Word document (.docx), and choose that.'

@@ -20,7 +20,7 @@ import { filesUnder } from '../files/folders'
 import { readPlainFile } from '../files/readPlainFile'
 import { recordStore, recordText } from '../files/recordStore'
 import { renameOver } from '../files/rename'
-import { createAtomic, writeAtomic } from '../files/writeAtomic'
+import { writeAtomic } from '../files/writeAtomic'
 import type { Pack } from './readPack'
 import { hasEdits, unpackPack, writeBase } from './unpackBook'
 
@@ -55,10 +55,7 @@ async function markHandoffChanges(root: string, pages?: string[]): Promise<void>
     numbering: cleanNumbering(style),
     pages: pages && Object.fromEntries(pages.map((file) => [file, file])),
   }
-  // Fails when there is a record already, which keeps the first arrival.
-  await recordPath(root, ARRIVED_FILE)
-    .then((path) => createAtomic(path, recordText(arrival)))
-    .catch(() => {})
+  await writeAtomic(await recordPath(root, ARRIVED_FILE), recordText(arrival))
   const marks = handoff.changed?.filter(({ kind }) => kind !== 'removed').map(({ file }) => [file, 'work'])
   if (marks?.length)
     await updateBookJson(root, (book) => ({ ...book, status: { ...book.status, ...Object.fromEntries(marks) } }))

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { existsSync, readdirSync, readFileSync, renameSync, rmSync, symlinkSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, symlinkSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { expect, test } from 'vitest'
 import { chapterFiles, historyOf, tempBook } from '../../../test/support/tempBook'
@@ -242,6 +242,21 @@ test.each([false, true])('a book that is cut off while it is unpacked is never s
   await expect(unpackPack(pack, parent, { own })).rejects.toThrow('The disk is full.')
   expect(written).not.toEqual([])
   expect(written.filter((name) => !name.includes('.new-copy'))).toEqual([])
+  expect(readdirSync(parent)).toEqual([])
+})
+
+test('a review copy that cannot note how it arrived is not made: its moved pages would go back untold', async () => {
+  const parent = tempFolder()
+  const pack = await bookEntries(await packOf([['Chapters/One.md', 'one']]))
+  pack.entries.push({
+    name: 'Chapters/Two.md',
+    get data() {
+      const [staging = ''] = readdirSync(parent)
+      mkdirSync(join(parent, staging, '.kvlettrow/handoff/arrived.json'), { recursive: true })
+      return Buffer.from('two')
+    },
+  })
+  await expect(makeReviewCopy(pack, parent)).rejects.toThrow('arrived.json')
   expect(readdirSync(parent)).toEqual([])
 })
 

@@ -41,3 +41,9 @@ test('the next start removes what a crash left half made, in any folder, and not
   await clearHalfMade(data)
   expect([readdirSync(drive), readdirSync(data)]).toEqual([['mine.md'], readdirSync(parent)])
 })
+
+test('a failure names the folder that was to be made, not its hidden half', async () => {
+  const parent = tempFolder()
+  const made = buildBeside(join(parent, 'Book'), (staging) => writeFile(join(staging, 'No/One.md'), ''))
+  await expect(made).rejects.toThrow(`'${join(parent, 'Book/No/One.md')}'`)
+})

@@ -6,7 +6,7 @@ import { isRunning } from './fileLock'
 import { isFolder, makeFolders } from './folders'
 import { namesIn } from './freeName'
 import { renameToFree } from './rename'
-import { parseTempName, tempTail } from './tempName'
+import { asFailureOf, parseTempName, tempTail } from './tempName'
 
 const STAGING = '.new-copy'
 
@@ -49,6 +49,8 @@ export async function buildBeside<Filled>(
     const filled = await fill(staging)
     await place(staging)
     return filled
+  } catch (failure) {
+    throw asFailureOf(folder, staging, failure)
   } finally {
     await discard(staging)
   }

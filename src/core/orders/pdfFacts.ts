@@ -13,11 +13,11 @@ import {
   type PDFPage,
   PDFRawStream,
 } from '@cantoo/pdf-lib'
+import { POINTS_PER_INCH } from '../../shared/book/paper/pageSizes'
 import type { PageFacts, PdfFacts, PlacedImage } from '../../shared/orders/findings'
 
 type Matrix = [a: number, b: number, c: number, d: number, e: number, f: number]
 
-const POINTS_PER_INCH = 72
 const IDENTITY: Matrix = [1, 0, 0, 1, 0, 0]
 /** A string is matched only to be skipped: its words could look like operators. So is an inline picture's data. */
 const OPERATORS = /\((?:\\.|[^\\()])*\)|(?<![^\s\])>])(?:(q|Q|cm|Do|Tf)|BI(\s.*?)\sID\s.*?\sEI)(?![^\s/[(<])/gs

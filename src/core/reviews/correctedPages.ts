@@ -16,7 +16,7 @@ import { mixSearch } from './mixedParagraphs'
 import { passagesTaken } from './movedSince'
 import { inOwnWords, type Quoted } from './ownPlaces'
 import { samePageName } from './reviewedFiles'
-import { changedSince } from './reviewPages'
+import { changedSearch } from './reviewPages'
 import { hasJoined, isChanged, joined, joinedSearch, ownSearch, placeSearch, type Taken } from './takenParagraphs'
 import { isTable, isWhole, madeOfBoth, paragraphReader, textWith, type Written, writtenAs } from './wordsOfBoth'
 
@@ -93,7 +93,7 @@ export function withOwnParagraphs(
   const blocksOf = cached((file: string) => pageBlocks(texts.get(file) ?? '', project.format))
   const changes = edits.filter(isChange)
   const goes = changes.flatMap(takenBy)
-  const changedOn = pages.map((page) => changedSince(page, goes, [...texts.values()]))
+  const changedOn = pages.map(changedSearch(goes, [...texts.values()]))
   const missing = new Set(changedOn.flat())
   const quotedBy = ownSearch(project, texts, edits, copy, missing, blocksOf)
   const ofNewPages = copy.flatMap(({ sent, accepted }) => (sent.length > 0 ? [] : accepted))

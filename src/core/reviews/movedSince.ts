@@ -80,6 +80,7 @@ export function afterMovedParagraphs(
     return pages.find(({ fromAuthor }) => held(fromAuthor) > 0 && held(fromAuthor) * 2 >= telling.length)
   })
   const hasMost = cached((text: string) => hasMostOf(text))
+  const broughtBy = cached(linesBrought)
   return edits.map((edit) => {
     const own = !isLeft(edit) && copy.find(({ name }) => samePageName(name, edit.page))
     if (!own) return edit
@@ -97,7 +98,7 @@ export function afterMovedParagraphs(
     const { file } = heir || (others.length === 0 && holder) || edit
     // Where the editor has put the paragraph there too, the edit is not for that page.
     const isPutThere = (other: SuggestedEdit) =>
-      other.file === file && linesBrought(other).some((line) => taken.includes(line))
+      other.file === file && broughtBy(other).some((line) => taken.includes(line))
     return edits.some(isPutThere) ? edit : { ...edit, file }
   })
 }

@@ -1155,7 +1155,7 @@ test('what was decided stays so when the editor returns the same copy again, wit
   const first = await open({ edits })
   const [accepted, rejected] = first.edits.map(({ id }) => id)
   await recordEditOutcomes(root, first.conversationId, { [accepted!]: 'accepted', [rejected!]: 'rejected' })
-  const more = { edits: [change('A', 'text of A', ''), ...edits], returnedAt: RETURNED + 60_000 }
+  const more = { edits: [change('A', 'of A', 'by A'), ...edits], returnedAt: RETURNED + 60_000 }
   const outcomesOf = async (review: object) => (await open({ ...more, ...review })).edits.map(({ outcome }) => outcome)
   expect(await outcomesOf({})).toEqual([undefined, 'accepted', 'rejected', undefined])
   expect(await outcomesOf({ editor: 'Bea', returnedAt: RETURNED })).toEqual([
@@ -1325,12 +1325,12 @@ describe('of a copy that the editor has worked on again, only what is new is off
         ],
       },
       [
-        ['A', 'Nell waited.', 'Nell waited.\n\nTom slept.'],
         ['A', BADLY, BADLY.replace('ferry', 'boat')],
+        ['A', 'Nell waited.', 'Nell waited.\n\nTom slept.'],
       ],
     ],
     [
-      'that a paragraph goes to another page with the sentence that she has not let him put into it from the one above',
+      'that a paragraph goes to another page, without the sentence that she has not let him put into it from the one above',
       [change('C', `${SHORE}\n\n${KIND}`, `${LAY}\n\nIt grew dark. Nobody came. ${KIND}`)],
       'rejected',
       {
@@ -1340,8 +1340,7 @@ describe('of a copy that the editor has worked on again, only what is new is off
         ],
       },
       [
-        ['B', 'She slept on.', `She slept on.\n\nIt grew dark. Nobody came. ${KIND}`],
-        ['C', SHORE, LAY],
+        ['B', 'She slept on.', `She slept on.\n\n${KIND}`],
         ['C', KIND, ''],
       ],
     ],
@@ -1805,7 +1804,7 @@ describe('of a copy that the editor has worked on again, only what is new is off
     expect(toDecide(await open({ ...again(returns.length), ...copy(returns.at(-1)![0]) }))).toEqual([])
   })
 
-  test('a paragraph beside one that went to a new chapter, with what she had not let him cut', async () => {
+  test('a paragraph beside one that went to a new chapter, and below what she had not let him cut', async () => {
     const { open, root, read, write } = await sentBook({ 'Chapters/A.md': [WAITED, KIND, SHORE].join('\n\n') })
     async function decide(outcome: EditOutcome, index: number, review: object) {
       const { edits, conversationId } = await open({ ...again(index), ...review })
@@ -1814,8 +1813,8 @@ describe('of a copy that the editor has worked on again, only what is new is off
     await decide('rejected', 0, { edits: [cut('A', KIND)] })
     const gone = { edits: [cut('A', `${WAITED}\n\n${KIND}`)], pages: [newPage('New', 'A', WAITED)] }
     await decide('accepted', 1, gone)
-    expect(read('Chapters/New.md').trim()).toBe(`${WAITED}\n\n${KIND}`)
-    write({ 'Chapters/A.md': SHORE })
+    expect(read('Chapters/New.md').trim()).toBe(WAITED)
+    write({ 'Chapters/A.md': `${KIND}\n\n${SHORE}` })
     const more = { ...gone, edits: [...gone.edits, change('A', SHORE, 'They all slept.')] }
     expect(toDecide(await open({ ...again(2), ...more }))).toEqual([['A', SHORE, 'They all slept.']])
   })

@@ -53,16 +53,20 @@ function standsIn(passage: string): (text: string) => boolean {
   return (text) => pieces.every((piece) => text.includes(piece))
 }
 
-/** Of what the editor took from other pages, what he put on a new one and no page of the book has any more. */
-export function changedSince(page: ReviewPage, taken: readonly string[], texts: string[]): string[] {
+/** Returns, of what the editor took from other pages, what he put on a new one and no page of the book has any more. */
+export function changedSearch(taken: readonly string[], texts: string[]): (page: ReviewPage) => string[] {
   const linesIn = (text: string) => text.split(/\n\s*\n/).map(looseText)
-  const [his, isHere] = [linesIn(page.text).filter(isLong), hasMostOf(page.text)]
-  // He may have cut most of it, or rewritten all but a sentence.
-  const isRestHere = (line: string) =>
-    his.some((rest) => looseText(line).includes(rest)) || line.split(SENTENCE_GAP).filter(isLong).some(isHere)
-  // She may only have parted a paragraph.
   const own = texts.flatMap(linesIn)
-  return taken.filter((line) => (isHere(line) || isRestHere(line)) && !own.some(standsIn(line)))
+  const standing = new Set(own)
+  const left = taken.filter((line) => !standing.has(looseText(line)))
+  return ({ text }) => {
+    const [his, isHere] = [linesIn(text).filter(isLong), hasMostOf(text)]
+    // He may have cut most of it, or rewritten all but a sentence.
+    const isRestHere = (line: string) =>
+      his.some((rest) => looseText(line).includes(rest)) || line.split(SENTENCE_GAP).filter(isLong).some(isHere)
+    // She may only have parted a paragraph.
+    return left.filter((line) => (isHere(line) || isRestHere(line)) && !own.some(standsIn(line)))
+  }
 }
 
 /** A review carries no files, so the book has only the pictures that it had when it was sent. */

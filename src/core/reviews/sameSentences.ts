@@ -1,4 +1,4 @@
-// Which sentences of a page are the same in another text of it, corrected, moved, parted or joined.
+// Which sentences of some pages are the same in another text of them, corrected, moved, parted or joined.
 
 import { alignedStretches } from '../../shared/reviews/align'
 import { isMostLeft } from '../../shared/reviews/heirs'
@@ -13,7 +13,8 @@ export interface Sentence {
   text: string
   /** The white space before it. */
   lead: string
-  before?: Sentence
+  /** The number of its page. */
+  page: number
   at: number
 }
 
@@ -31,15 +32,14 @@ const GAP = new RegExp(
   'gu',
 )
 
-export function sentencesOf(lines: readonly string[]): Sentence[] {
-  let before: Sentence | undefined
-  return lines.flatMap((line) => {
-    const gaps = [PARAGRAPH_BREAK, ...(line.match(GAP) ?? [])]
-    return line.split(GAP).map((text, index) => {
-      before = { text, lead: gaps[index] ?? '', before, at: (before?.at ?? 0) + 1 }
-      return before
-    })
-  })
+export function sentencesOf(pages: readonly (readonly string[])[]): Sentence[] {
+  let at = 0
+  return pages.flatMap((lines, page) =>
+    lines.flatMap((line) => {
+      const gaps = [PARAGRAPH_BREAK, ...(line.match(GAP) ?? [])]
+      return line.split(GAP).map((text, index) => ({ text, lead: gaps[index] ?? '', page, at: at++ }))
+    }),
+  )
 }
 
 /** So many words tell a sentence that has been moved and corrected. A shorter one is told by its place. */
@@ -55,7 +55,7 @@ const areAlike = (...sides: [Sentence[], Sentence[]]) => {
   return isMostLeft(before, after) || isMostLeft(after, before)
 }
 
-/** In pairs. One that was parted is in several. */
+/** In pairs. One that was parted is in several. Those of the same page come first. */
 export function sameSentences(before: readonly Sentence[], after: readonly Sentence[]): [Sentence, Sentence][] {
   const pairs: [Sentence, Sentence][] = []
   const [left, free] = [new Set(before), new Set(after)]
@@ -65,24 +65,37 @@ export function sameSentences(before: readonly Sentence[], after: readonly Sente
     left.delete(one)
     free.delete(same)
   }
-  for (const [i, j] of lcsPairs(textsOf(before), textsOf(after))) pair(before[i], after[j])
+  function onEachPage(pairOn: (rest: Sentence[], come: Sentence[]) => void) {
+    const pages: Map<number, Sentence[]> = groupBy([...free], ({ page }) => page)
+    for (const [page, rest] of groupBy([...left], ({ page }) => page)) pairOn(rest, pages.get(page) ?? [])
+  }
+  onEachPage((rest, come) => {
+    for (const [i, j] of lcsPairs(textsOf(rest), textsOf(come))) pair(rest[i], come[j])
+  })
   const moved: Map<string, Sentence[]> = groupBy([...free], ({ text }) => text)
   for (const sentence of left) pair(sentence, moved.get(sentence.text)?.shift())
 
-  const [rest, others] = [[...left], [...free]]
-  for (const { kind, gone, came } of alignedStretches(textsOf(rest), textsOf(others))) {
-    const [old, now] = [rest.slice(...gone), others.slice(...came)]
-    if (kind !== 'unaligned' && areAlike(old, now)) for (const one of old) for (const same of now) pair(one, same)
+  function pairAlike(rest: Sentence[], come: Sentence[]) {
+    for (const { kind, gone, came } of alignedStretches(textsOf(rest), textsOf(come))) {
+      const [old, now] = [rest.slice(...gone), come.slice(...came)]
+      if (kind !== 'unaligned' && areAlike(old, now)) for (const one of old) for (const same of now) pair(one, same)
+    }
+    const alike = sharingSearch(
+      come.filter((sentence) => free.has(sentence)),
+      tellingWords,
+    )
+    for (const sentence of rest) {
+      if (!left.has(sentence)) continue
+      const words = tellingWords(sentence)
+      const isSame = ([other, shared]: [Sentence, number]) =>
+        free.has(other) &&
+        shared >= Math.max(LEAST_SHARED, Math.min(words.length, tellingWords(other).length) / 2) &&
+        areAlike([sentence], [other])
+      pair(sentence, [...alike(words)].find(isSame)?.[0])
+    }
   }
-
-  const alike = sharingSearch([...free], tellingWords)
-  for (const sentence of left) {
-    const words = tellingWords(sentence)
-    const isSame = ([other, shared]: [Sentence, number]) =>
-      free.has(other) &&
-      shared >= Math.max(LEAST_SHARED, Math.min(words.length, tellingWords(other).length) / 2) &&
-      areAlike([sentence], [other])
-    pair(sentence, [...alike(words)].find(isSame)?.[0])
-  }
+  onEachPage(pairAlike)
+  const isOnePage = [...left, ...free].every(({ page }, _, [first]) => page === first?.page)
+  if (!isOnePage) pairAlike([...left], [...free])
   return pairs
 }

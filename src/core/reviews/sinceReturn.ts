@@ -3,22 +3,17 @@
 // where he has changed nothing since, the very edits come again that she has decided then.
 
 import type { ProjectRecord } from '../../shared/book/project'
-import { linesBrought, linesCut, linesOf, linesTaken } from '../../shared/reviews/lines'
+import { linesBrought, linesCut, linesTaken, PARAGRAPH_BREAK } from '../../shared/reviews/lines'
+import { pageEditsFromCopy } from '../../shared/reviews/pageEdits'
 import { partPageMoves } from '../../shared/reviews/pageMoves'
 import { bareText, hasMostOf } from '../../shared/reviews/phrases'
-import {
-  type DraftEdit,
-  isChange,
-  isUndecided,
-  type Review,
-  type ReviewPage,
-  type SuggestedEdit,
-} from '../../shared/reviews/review'
+import { isChange, isUndecided, type Review, type ReviewPage, type SuggestedEdit } from '../../shared/reviews/review'
 import type { PageTexts } from '../../shared/reviews/tellingPassages'
 import { compact, groupBy, uniqueBy } from '../../shared/values'
-import { changesInWordsOf } from './changesInWordsOf'
-import { type CopyPage, made, paragraphsOf } from './copyPages'
-import { withoutRefused } from './refusedBefore'
+import { type CopyPage, made } from './copyPages'
+import { pagesWithChanges } from './pagesWithChanges'
+import { rewritten } from './rewrittenPage'
+import { paragraphReader } from './wordsOfBoth'
 
 /** What the author has decided on an earlier return, on the copy's pages as they are called now. */
 export interface Decisions {
@@ -87,14 +82,9 @@ function withoutByHand(edits: SuggestedEdit[], sentences: string[], texts: strin
   })
 }
 
-/** A change of what the author has refused to move is on the page where she has that. */
-function whereKept(copy: CopyPage[], { accepted }: CopyPage, edit: DraftEdit): SuggestedEdit {
-  const lines = linesOf(edit.find)
-  const isKept = ({ accepted, decided }: CopyPage) =>
-    lines.every((line) => accepted.includes(line) && !decided.includes(line))
-  const keeper = lines.every((line) => accepted.includes(line)) ? undefined : copy.find(isKept)
-  return { ...edit, id: crypto.randomUUID(), page: keeper?.name ?? edit.page }
-}
+const asPage = (lines: readonly string[]) => lines.map((text) => ({ text }))
+const areSame = (...sides: [readonly string[], readonly string[]]) =>
+  sides[0].length === sides[1].length && sides[0].every((line, index) => line === sides[1][index])
 
 /**
  * What is left to decide of the review after the author's decisions on one return, in her words. If the editor has changed
@@ -106,21 +96,39 @@ export function sinceReturn<R extends Review & { copy: CopyPage[] }>(
   review: R,
   decisions: Decisions,
 ): R {
+  const read = paragraphReader(project)
   const newPages = [...(review.pages ?? []), ...decisions.comeLater]
-  const onNewPages = newPages.flatMap(({ text }) => paragraphsOf(text, project))
-  const asDecided = withTexts(withDecided(review.copy, decisions), onNewPages)
-  const { copy, pages } = withoutRefused(project, texts, asDecided, newPages)
+  const linesOn = new Map(newPages.map((page) => [page, read(page.text).flatMap(({ words }) => words || [])]))
+  const copy = withTexts(withDecided(review.copy, decisions), [...linesOn.values()].flat())
+  const asNow = new Map<CopyPage | ReviewPage, string[]>(linesOn)
+  for (const page of copy) asNow.set(page, page.now() ?? [])
+  const inHerWords = pagesWithChanges(
+    new Map(copy.map((page) => [page, page.accepted])),
+    new Map(copy.map((page) => [page, page.decided])),
+    asNow,
+  )
+  const pages = newPages.map((page) => {
+    const [was, now] = [linesOn.get(page) ?? [], inHerWords.get(page) ?? []]
+    // A title with no empty line behind it is one with the text below.
+    if (areSame(was, now) || was.some((line) => line.includes('\n'))) return page
+    const between = project.format === 'classic' ? '\n' : PARAGRAPH_BREAK
+    const text = rewritten(read(page.text), now, [...texts.values()].flatMap(read), read, between)
+    return { ...page, text, returned: page.returned ?? page.text }
+  })
 
+  const open = groupBy(withDecisions(review.edits, decisions.edits).filter(isUndecided), ({ page }) => page)
   const isChanged = changeSearch(review.edits, decisions.edits)
-  const changed = copy.filter((page) => isChanged(page) || page.sent.length === 0 || !asDecided.includes(page))
-  const onPages = copy.flatMap(({ accepted }) => accepted)
+  const changed = copy.filter((page) => {
+    const lines = inHerWords.get(page) ?? []
+    if (isChanged(page) || page.sent.length === 0) return true
+    return !areSame(lines, page.accepted) && !areSame(lines, made(page.accepted, open.get(page.name) ?? []))
+  })
   const since = changed.map((page) => {
-    const { name, decided, accepted } = page
-    const changes = changesInWordsOf(name, accepted, decided, page.now() ?? [], onPages)
-    return { ...changes, edits: changes.edits.map((edit) => whereKept(copy, page, edit)) }
+    const changes = pageEditsFromCopy(page.name, asPage(page.accepted), asPage(inHerWords.get(page) ?? []))
+    return { ...changes, edits: changes.edits.map((edit): SuggestedEdit => ({ ...edit, id: crypto.randomUUID() })) }
   })
   const notPlaceable = uniqueBy([...review.notPlaceable, ...since.flatMap((changes) => changes.notPlaceable)], String)
-  const inHerWords = withoutByHand(
+  const edited = withoutByHand(
     since.flatMap(({ edits }) => edits),
     notPlaceable,
     since.flatMap(({ byHand }) => byHand),
@@ -128,7 +136,7 @@ export function sinceReturn<R extends Review & { copy: CopyPage[] }>(
   const isAsDecided = (edit: SuggestedEdit) => !isChange(edit) || !changed.some(({ name }) => name === edit.page)
   const edits = [
     ...withDecisions(review.edits.filter(isAsDecided), decisions.edits),
-    ...partPageMoves(inHerWords, texts, pages),
+    ...partPageMoves(edited, texts, pages),
   ]
   const left = groupBy(edits.filter(isUndecided), ({ page }) => page)
   return {

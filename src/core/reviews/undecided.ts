@@ -38,6 +38,11 @@ export async function endChanges(root: string, changes?: SuggestedEdit[]): Promi
   }
 }
 
+interface Piece {
+  file: string
+  text: string
+}
+
 /**
  * After a page was split into `pieces`, moves each of its undecided edits to the one piece that has its words. Returns
  * the new files by edit id.
@@ -45,14 +50,14 @@ export async function endChanges(root: string, changes?: SuggestedEdit[]): Promi
 export async function followSplit(
   root: string,
   file: string,
-  pieces: { file: string; text: string }[],
+  pieces: () => Piece[] | Promise<Piece[]>,
   stays = (_: SuggestedEdit) => false,
 ) {
   const waits = (edit: SuggestedEdit) => edit.file === file && !edit.outcome && !stays(edit)
   const reviews = (await listEditorReviews(root)).filter((review) => editsOf(review).some(waits))
   // Normalising a whole novel would hold up saves, so only when it has edits to move.
   if (reviews.length === 0) return {}
-  const texts = pieces.map((piece) => ({ ...piece, text: looseText(piece.text) }))
+  const texts = (await pieces()).map((piece) => ({ ...piece, text: looseText(piece.text) }))
   const moved: Record<string, string> = {}
   for (const review of reviews) {
     await changeConversation(root, review.id, (conversation) => {
@@ -83,12 +88,17 @@ export async function followNewPages(root: string): Promise<Record<string, strin
     const fileOf = ({ standsOn = '' }: SuggestedEdit) => pages.find(({ name }) => samePageName(name, standsOn))?.added
     const cuts = editsOf(review).filter((edit) => isUndecided(edit) && edit.file && fileOf(edit))
     for (const [file = '', ofPage] of groupBy(cuts, ({ file }) => file)) {
-      const taken = groupBy(ofPage, fileOf)
-      const text = looseText(await readPageText(root, file).catch(() => ''))
-      const left = ofPage.flatMap(linesTaken).reduce((rest, line) => rest.replace(looseText(line), ''), text)
-      const pieces = [...taken].map(([file = '', cuts]) => ({ file, text: cuts.flatMap(linesTaken).join('\n') }))
+      const pieces = async () => {
+        const text = looseText(await readPageText(root, file).catch(() => ''))
+        const left = ofPage.flatMap(linesTaken).reduce((rest, line) => rest.replace(looseText(line), ''), text)
+        const taken = [...groupBy(ofPage, fileOf)]
+        return [
+          { file, text: left },
+          ...taken.map(([file = '', cuts]) => ({ file, text: cuts.flatMap(linesTaken).join('\n') })),
+        ]
+      }
       const stays = (edit: SuggestedEdit) => !corrects(edit) || edit.by === ofPage[0].by
-      Object.assign(moved, await followSplit(root, file, [{ file, text: left }, ...pieces], stays))
+      Object.assign(moved, await followSplit(root, file, pieces, stays))
     }
   }
   return moved

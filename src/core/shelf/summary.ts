@@ -14,7 +14,7 @@ import { cleanUuid } from '../../shared/ids'
 import type { BookInFolder } from '../../shared/shelf/placement'
 import type { ShelfBook, ShelfTranslation } from '../../shared/shelf/shelf'
 import { cleanTranslationLink, TRANSLATION_FILE } from '../../shared/translation/link'
-import { asRecord, asText, cleanLine, compact, isRecord, isWhole, onlyTrue } from '../../shared/values'
+import { asRecord, asText, cleanLine, compact, hexColor, isRecord, isWhole, onlyTrue } from '../../shared/values'
 import { measurePages } from '../book/bookWords'
 import { listerOf } from '../book/listing'
 import { withNamesOnDisk } from '../book/namesOnDisk'
@@ -83,7 +83,8 @@ async function figuresOf(folder: string, book: SetUpBook): Promise<Pick<ShelfBoo
 
 async function backgroundOf(folder: string, coverFolder = NEW_BOOK_FOLDERS.cover): Promise<string | null> {
   const design = await readRecordFile(folder, join(folder, coverFolder, COVER_FILE)).then(parseRecord, () => undefined)
-  return asText(asRecord(design).background).match(/^#[0-9a-f]{6}$/i)?.[0] ?? null
+  const { background } = asRecord(design)
+  return hexColor(background) ? asText(background) : null
 }
 
 /** Returns a small picture of a file of the book, or null. */

@@ -2,6 +2,7 @@
 // accepted. What a page cannot hold is counted, so that the author can be told.
 
 import { extname } from 'node:path'
+import { POINTS_PER_INCH } from '../../shared/book/paper/pageSizes'
 import { canBeShifted, SHIFTS, type Shift, shiftedSigns } from '../../shared/book/text/shiftedSigns'
 import { labelOf } from '../../shared/draft/titles'
 import { oneOf, squeeze } from '../../shared/values'
@@ -380,7 +381,8 @@ class BodyReader {
       else if (name === 'mc:Fallback') xml.skip()
       else if (/^(t|true|1)$/.test(xml.attr('o:hr') ?? '')) this.paragraph.lineBelow = true
       else if (name.startsWith('v:'))
-        inches ??= Number(/(?<![\w-])width:\s*([\d.]+)pt/.exec(xml.attr('style') ?? '')?.[1]) / 72 || undefined
+        inches ??=
+          Number(/(?<![\w-])width:\s*([\d.]+)pt/.exec(xml.attr('style') ?? '')?.[1]) / POINTS_PER_INCH || undefined
     }
     endTextBox()
 

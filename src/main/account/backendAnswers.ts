@@ -1,6 +1,7 @@
-// Tells an outage from a refusal in what the backend's client returns.
+// What a failure means that the backend's client returns.
 
-import { Unreachable } from '../../shared/account/accountError'
+import { accountError, Unreachable } from '../../shared/account/accountError'
+import { refuse } from '../../shared/errors'
 import type { BackendClient } from './backendClient'
 
 /** The storage client puts the status on the error, and the database client beside it. */
@@ -10,9 +11,26 @@ export interface Answer {
   status?: number
 }
 
-/** Throws `Unreachable` when no response came, or only a gateway's. */
-export function assertAnswered({ error, status = error?.status }: Answer): void {
+/** How an area words the refusals that any table or bucket may give. */
+export interface Refusals {
+  /** By row security. */
+  notAllowed(doing: string): never
+  tooLarge: string
+  /** Rewords what the server says by itself. */
+  said?(message: string): string
+}
+
+const NOT_ALLOWED = /row-level security|permission denied|not authorized|unauthorized/i
+const TOO_LARGE = /maximum allowed size|too large/i
+
+/** Throws `Unreachable` when no response came, or only a gateway's, and else a sentence for the author. */
+export function refuseFailed(answer: Answer, doing: string, { notAllowed, tooLarge, said }: Refusals): never {
+  const { error, status = error?.status } = answer
   if (error && (!status || (status >= 502 && status <= 504))) throw new Unreachable()
+  const message = error?.message ?? ''
+  if (NOT_ALLOWED.test(message)) return notAllowed(doing)
+  if (TOO_LARGE.test(message)) return refuse(tooLarge)
+  return refuse(accountError((said?.(message) ?? message) || `Could not finish ${doing}.`))
 }
 
 /** The client throws when the connection breaks in the middle of the file. */

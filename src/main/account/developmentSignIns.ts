@@ -1,6 +1,7 @@
 // For trying the screens: accounts made of environment variables. No server is reached, and nothing is stored.
 
 import { WRONG_CODE } from '../../shared/account/accountError'
+import { normalAddress } from '../../shared/account/profile'
 import { DEVELOPMENT_CODE } from '../../shared/account/signInCode'
 import { type AccountKind, type AccountStatus, cleanKind, NOBODY_SIGNED_IN } from '../../shared/account/status'
 import { refuse } from '../../shared/errors'
@@ -15,15 +16,13 @@ export interface FakeAccount {
   kind(): AccountKind
 }
 
-const tidy = (address: string) => address.trim().toLowerCase()
-
 export function developmentSignIns(
   { switches }: Environment,
   settings: SettingsStore,
 ): SignIns & { fake: FakeAccount } {
   const kinds = asRecord(parseJson(switches.MRVA_ACCOUNT_FAKE_KINDS ?? ''))
   const owner = onlyTrue(switches.MRVA_ACCOUNT_FAKE_OWNER === '1')
-  let current = tidy(switches.MRVA_ACCOUNT_FAKE_EMAIL ?? '')
+  let current = normalAddress(switches.MRVA_ACCOUNT_FAKE_EMAIL ?? '')
   let kept: string[] = []
   let epoch = 0
 
@@ -48,7 +47,7 @@ export function developmentSignIns(
     return statusNow()
   }
 
-  keep((switches.MRVA_ACCOUNT_FAKE_OTHERS ?? '').split(',').map(tidy))
+  keep((switches.MRVA_ACCOUNT_FAKE_OTHERS ?? '').split(',').map(normalAddress))
 
   return {
     fake: { email: () => current, kind },

@@ -1,7 +1,7 @@
 // The exchange on the hosted backend, whose row security and procedures do the refusing. Reads are not retried: offline,
 // the client would hold a dialog for seconds before it fails.
 
-import { accountError, DENIED_MESSAGE, SIGN_IN_FIRST, TOO_LARGE_MESSAGE } from '../../shared/account/accountError'
+import { SIGN_IN_FIRST } from '../../shared/account/accountError'
 import { ACCOUNT_KINDS } from '../../shared/account/status'
 import { refuse } from '../../shared/errors'
 import {
@@ -14,7 +14,7 @@ import {
 } from '../../shared/exchange/dashboard'
 import type { ExchangePerson } from '../../shared/exchange/people'
 import { asList, asNumber, asRecord, asText, asTime, compact, oneOf, plainText } from '../../shared/values'
-import { type Answer, assertAnswered, downloadFrom } from '../account/backendAnswers'
+import { type Answer, downloadFrom, type Refusals, refuseFailed } from '../account/backendAnswers'
 import type { BackendClient } from '../account/backendClient'
 import { bookOfPath, type ExchangeBackend, type Me, NotAllowed, notAllowed } from './backend'
 
@@ -28,18 +28,17 @@ const BOOKS = `id,owner,title,author_name,stage,${VERSIONS}`
 const SENT_BOOKS = 'id,book_id,from_id,from_name,to_email,title,author_name,words,note,sent_at,opened_at'
 const UNIQUE_VIOLATION = '23505'
 
+const REFUSALS: Refusals = {
+  notAllowed(doing) {
+    throw new NotAllowed(`The server did not allow ${doing}. If you were just invited, sign out and in again.`)
+  },
+  tooLarge:
+    'This book is larger than the 50 MB the server takes for one file (pictures are usually why). Send it as a file instead.',
+}
+
 async function dataOf(doing: string, request: Request): Promise<unknown> {
   const answer = await request
-  if (!answer.error) return answer.data
-  assertAnswered(answer)
-  const message = asText(answer.error.message)
-  if (DENIED_MESSAGE.test(message))
-    throw new NotAllowed(`The server did not allow ${doing}. If you were just invited, sign out and in again.`)
-  if (TOO_LARGE_MESSAGE.test(message))
-    refuse(
-      'This book is larger than the 50 MB the server takes for one file (pictures are usually why). Send it as a file instead.',
-    )
-  return refuse(accountError(message || `Could not finish ${doing}.`))
+  return answer.error ? refuseFailed(answer, doing, REFUSALS) : answer.data
 }
 
 const asRows = (data: unknown) => asList(data).map(asRecord)

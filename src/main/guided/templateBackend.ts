@@ -1,7 +1,7 @@
-import { accountError, DENIED_MESSAGE, TOO_LARGE_MESSAGE } from '../../shared/account/accountError'
 import { refuse } from '../../shared/errors'
 import { MAX_TEMPLATES } from '../../shared/guided/templates'
 import type { Account } from '../account/account'
+import { type Answer, type Refusals, refuseFailed } from '../account/backendAnswers'
 
 export interface TemplateRow {
   id: string
@@ -38,16 +38,14 @@ export function notAllowed(doing: string): never {
   return refuse(`The server did not allow ${doing}. Publishing templates is for Pellow Press’s own account.`)
 }
 
-async function dataOf<T>(
-  doing: string,
-  request: PromiseLike<{ data: T; error: { message: string } | null }>,
-): Promise<T> {
-  const { data, error } = await request
-  if (!error) return data
-  if (DENIED_MESSAGE.test(error.message)) notAllowed(doing)
-  if (TOO_LARGE_MESSAGE.test(error.message))
-    refuse('This book is larger than the 50 MB the server takes for one file (pictures are usually why).')
-  return refuse(error.message ? accountError(error.message) : `Could not finish ${doing}.`)
+const REFUSALS: Refusals = {
+  notAllowed,
+  tooLarge: 'This book is larger than the 50 MB the server takes for one file (pictures are usually why).',
+}
+
+async function dataOf<T>(doing: string, request: PromiseLike<Answer & { data: T }>): Promise<T> {
+  const answer = await request
+  return answer.error ? refuseFailed(answer, doing, REFUSALS) : answer.data
 }
 
 export function hostedTemplates(account: Account): TemplateBackend {

@@ -1,12 +1,11 @@
 // The house on the hosted backend, which enforces the rules itself. Older servers lack some procedures, and still serve.
 
-import { accountError, DENIED_MESSAGE, TOO_LARGE_MESSAGE } from '../../shared/account/accountError'
 import { refuse } from '../../shared/errors'
 import { HOUSE_NAME } from '../../shared/house/houseName'
 import { houseServerSaid, PLANS_NOT_YET } from '../../shared/house/refusals'
 import { asNumber, asText, isRecord } from '../../shared/values'
 import type { Account } from '../account/account'
-import { type Answer, assertAnswered, downloadFrom } from '../account/backendAnswers'
+import { type Answer, downloadFrom, type Refusals, refuseFailed } from '../account/backendAnswers'
 import { ALREADY_STORED, HOUSE_BUCKET, type HouseBackend, MAX_LOG_ENTRIES, notAllowed } from './backend'
 import {
   cleanBooks,
@@ -41,17 +40,14 @@ const hasMissingCode = ({ error }: Answer) => error?.code === 'PGRST202' || erro
 /** Never by the words alone: a refusal may quote a name that somebody chose. */
 const lacksPlans = (answer: Answer) => hasMissingCode(answer) && PLAN_FUNCTIONS.test(messageOf(answer))
 
-function houseFail(answer: Answer, doing: string): never {
-  const message = messageOf(answer)
-  assertAnswered(answer)
-  if (DENIED_MESSAGE.test(message)) refuse(notAllowed(doing))
-  if (TOO_LARGE_MESSAGE.test(message))
-    refuse('A file of this book is larger than the 50 MB the server takes for one file.')
-  return refuse(accountError(houseServerSaid(message) || `Could not finish ${doing}.`))
+const REFUSALS: Refusals = {
+  notAllowed: (doing) => refuse(notAllowed(doing)),
+  tooLarge: 'A file of this book is larger than the 50 MB the server takes for one file.',
+  said: houseServerSaid,
 }
 
 function dataOf(answer: Answer, doing: string): unknown {
-  return answer.error ? houseFail(answer, doing) : answer.data
+  return answer.error ? refuseFailed(answer, doing, REFUSALS) : answer.data
 }
 
 /** A server from before there were several houses must not be sent one. */
@@ -194,7 +190,9 @@ export function supabaseHouse({ server, accountStatus }: Pick<Account, 'server' 
     },
     async download(path) {
       const answer = await downloadFrom(await server(), HOUSE_BUCKET, path)
-      return answer.data ? Buffer.from(await answer.data.arrayBuffer()) : houseFail(answer, 'fetching the file')
+      return answer.data
+        ? Buffer.from(await answer.data.arrayBuffer())
+        : refuseFailed(answer, 'fetching the file', REFUSALS)
     },
 
     sends: async (book) =>

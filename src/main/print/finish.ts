@@ -1,5 +1,6 @@
 // A PDF addresses its objects by byte offset, so every replacement here keeps its length.
 
+import { POINTS_PER_INCH } from '../../shared/book/paper/pageSizes'
 import type { Layout } from '../../shared/print/job'
 import { decimal } from '../../shared/values'
 import { unknownForm } from './pdfObjects'
@@ -33,7 +34,8 @@ function replaceEntries(
  */
 function mediaBox({ width, height }: Layout['sheet'], [entry, contents = '']: RegExpExecArray): string {
   const boxes = [3, 2, 1, 0].map(
-    (places) => `/MediaBox[0 0 ${decimal(width * 72, places)} ${decimal(height * 72, places)}]${contents}`,
+    (places) =>
+      `/MediaBox[0 0 ${decimal(width * POINTS_PER_INCH, places)} ${decimal(height * POINTS_PER_INCH, places)}]${contents}`,
   )
   return boxes.find((box) => box.length <= entry.length) ?? unknownForm()
 }

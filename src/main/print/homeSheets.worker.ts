@@ -3,10 +3,10 @@
 
 import { Duplex, grayscale, PDFDocument } from '@cantoo/pdf-lib'
 import { serveCalls } from '../../core/workers'
+import { POINTS_PER_INCH } from '../../shared/book/paper/pageSizes'
 import { twoUpSheet } from '../../shared/print/homePrint'
 import type { SheetOrder } from './homePrint'
 
-const POINTS_PER_INCH = 72
 const OUTLINE = { borderColor: grayscale(0.75), borderWidth: 0.5 }
 
 async function twoToASheet(book: PDFDocument, { pages, page, local, rightToLeft }: SheetOrder): Promise<PDFDocument> {

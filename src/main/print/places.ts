@@ -1,10 +1,10 @@
 // Reads the page of each mark from the source of the PDF.
 
+import { POINTS_PER_INCH } from '../../shared/book/paper/pageSizes'
 import type { Place, Places } from '../../shared/print/survey'
 import { decoded } from '../../shared/values'
 import { found, openPdf, unknownForm } from './pdfObjects'
 
-const POINTS_PER_INCH = 72
 const DESTINATION = /\/([^\s/]+) \[(\d+) 0 R \/XYZ (\S+) (\S+) /g
 
 /** An id is escaped twice: as a URL fragment, and then as a PDF name. */

@@ -1,4 +1,3 @@
-import type { ShellWindow } from '../../desktop/port'
 import { PROOF_CHANNELS } from '../../shared/channels/proofWindow'
 import { errorText, Refusal, refuse } from '../../shared/errors'
 import { REVIEW_COPY_NO_OUTPUT } from '../../shared/exchange/reviewCopy'
@@ -11,7 +10,7 @@ import { makeChannels, sendEvent } from '../channels'
 import type { Host } from '../host'
 import { logFailure } from '../logFailure'
 import { saveDraft } from './homePrint'
-import { pdfPieces } from './pdfPieces'
+import { openPdfWindow } from './pdfWindow'
 
 /** A window that shows a finished PDF: the book's proof, or the sheets for a printer at home. A newer job ends the older one. */
 interface ProofWindow<Job> {
@@ -26,26 +25,11 @@ interface ProofWindow<Job> {
 
 type Layer<Job> = (job: Job, signal: AbortSignal) => Promise<{ pdf: Uint8Array; layout: Layout; stats: string }>
 
-/** The desk on which a proof lies, until its page is drawn. */
-export const DESK_BACKGROUND = { light: '#e7e3db', dark: '#1c1b18' }
-
-/** One life of the window, from its opening until it is closed. */
 function openProof<Job extends PrintJob>(host: Host, layOut: Layer<Job>, onEnd: () => void) {
-  let window: ShellWindow | undefined
-  let ended = false
   let latest = new AbortController()
-  const pieces = pdfPieces()
   let proof: Proof | undefined
   let pdf: Uint8Array | undefined
   let shownJob: Job | undefined
-
-  function close(): void {
-    if (ended) return
-    ended = true
-    latest.abort(new Refusal('The proof was closed.'))
-    onEnd()
-    window?.close()
-  }
 
   /** False without a main window. */
   function handOver(command: MenuCommand): boolean {
@@ -57,11 +41,11 @@ function openProof<Job extends PrintJob>(host: Host, layOut: Layer<Job>, onEnd: 
   }
 
   async function printNow(): Promise<void> {
-    if (!(await host.outputOff()) && pdf && shownJob?.local) await window?.printPdf(pdf, shownJob.local.paper)
+    if (!(await host.outputOff()) && pdf && shownJob?.local) await view.window?.printPdf(pdf, shownJob.local.paper)
   }
 
   function printFrom(from: object): boolean {
-    if (from !== window) return false
+    if (from !== view.window) return false
     // A proof is not printed as it is. The main window comes forward, or its Print dialog would open unseen.
     if (shownJob?.local) printNow().catch(logFailure)
     else handOver('print')
@@ -70,11 +54,11 @@ function openProof<Job extends PrintJob>(host: Host, layOut: Layer<Job>, onEnd: 
 
   async function savePdf(): Promise<SavePdfResult> {
     if (await host.outputOff()) refuse(REVIEW_COPY_NO_OUTPUT)
-    if (!pdf || !window || !shownJob?.local) return { ok: false, error: 'Nothing to save.' }
-    return saveDraft(host, { ...shownJob, local: shownJob.local }, pdf, window)
+    if (!pdf || !view.window || !shownJob?.local) return { ok: false, error: 'Nothing to save.' }
+    return saveDraft(host, { ...shownJob, local: shownJob.local }, pdf, view.window)
   }
 
-  const tell = () => proof && sendEvent(window, PROOF_CHANNELS, 'onPrintJob', proof)
+  const tell = () => proof && sendEvent(view.window, PROOF_CHANNELS, 'onPrintJob', proof)
   const { on, handle, assertAllHandled, dispatch } = makeChannels(PROOF_CHANNELS)
   on('printReady', tell)
   on('printAgain', () => {
@@ -83,44 +67,30 @@ function openProof<Job extends PrintJob>(host: Host, layOut: Layer<Job>, onEnd: 
     // The cause may have been on a page that the author has mended since. The new job takes this one's place.
     if (!shownJob.local) host.window.send('onMenu', 'proof')
   })
-  on('printExit', close)
-  on('printPublish', () => handOver('publish-print') && close())
+  on('printExit', () => view.close())
+  on('printPublish', () => handOver('publish-print') && view.close())
   on('printKindleView', () => handOver('kindle-proof'))
   on('printNow', () => printNow().catch(logFailure))
   handle('printSavePdf', savePdf)
   assertAllHandled()
 
-  const loaded = host.shell
-    .openWindow({
-      page: 'proof',
-      title: 'Print Proof',
-      size: { width: 1300, height: 900 },
-      background: DESK_BACKGROUND,
-      schemes: pieces.schemes,
-      ...dispatch,
-      onClosed: close,
-    })
-    .then((opened) => {
-      window = opened
-      return ended ? opened.close() : opened.load()
-    })
+  const view = openPdfWindow(
+    host,
+    { page: 'proof', title: 'Print Proof', size: { width: 1300, height: 900 }, ...dispatch },
+    () => {
+      latest.abort(new Refusal('The proof was closed.'))
+      onEnd()
+    },
+  )
 
-  async function bringForward({ title, local }: Job): Promise<void> {
-    await loaded.catch((failure) => {
-      if (ended) return
-      close()
-      throw failure
-    })
-    if (!window || ended) return
-    window.setTitle(local ? `Print · ${local.what}` : `Print Proof · ${title}`)
-    host.showWindow(window)
-  }
+  const bringForward = ({ title, local }: Job) =>
+    view.bringForward(local ? `Print · ${local.what}` : `Print Proof · ${title}`)
 
   async function show(job: Job, refresh: boolean): Promise<void> {
     latest.abort(new Refusal('A newer proof took its place.'))
     latest = new AbortController()
     const { signal } = latest
-    pieces.withdraw()
+    view.withdraw()
     const { pageSetup, language, noPublish, local } = job
     const cutVars = local ? null : bleedCutVars(pageSetup, language, job.pod)
     const about = { pageSetup, language, noPublish, local, refresh, cutVars }
@@ -134,13 +104,13 @@ function openProof<Job extends PrintJob>(host: Host, layOut: Layer<Job>, onEnd: 
     reach({ stage: 'laying-out' })
     try {
       const { pdf: bytes, ...laidOut } = await layOut(job, signal)
-      if (!signal.aborted) reach({ stage: 'ready', ...laidOut, file: pieces.serve(bytes) }, bytes)
+      if (!signal.aborted) reach({ stage: 'ready', ...laidOut, file: view.serve(bytes) }, bytes)
     } catch (failure) {
       reach({ stage: 'failed', error: errorText(failure) })
     }
   }
 
-  return { bringForward, show, printFrom, close }
+  return { bringForward, show, printFrom, close: view.close }
 }
 
 export function makeProofWindow<Job extends PrintJob>(host: Host, layOut: Layer<Job>): ProofWindow<Job> {

@@ -1,6 +1,7 @@
 import { peekBookJson } from '../../core/book/settings/bookJsonFile'
 import { storedTitle } from '../../core/shelf/summary'
 import type { MenuEntry } from '../../desktop/menu'
+import { normalAddress } from '../../shared/account/profile'
 import { BOOK_SHELVES } from '../../shared/book/shelves'
 import type { BookMenuChoice, BookMenuOffer } from '../../shared/channels/shelf'
 import { asText } from '../../shared/values'
@@ -16,7 +17,7 @@ const COPY_SHELVES = [
 
 /** Strict, since the address goes into a mailto: link. */
 function ownerAddress({ owner }: BookMenuOffer): string | undefined {
-  return /^[\w.+-]{1,64}@([a-z\d-]+\.)+[a-z]{2,}$/.exec(asText(owner).trim().toLowerCase())?.[0]
+  return /^[\w.+-]{1,64}@([a-z\d-]+\.)+[a-z]{2,}$/.exec(normalAddress(asText(owner)))?.[0]
 }
 
 function menuGroups(offer: BookMenuOffer, isPublisher: boolean): Item[][] {

@@ -1,5 +1,5 @@
 import { type FormEvent, useRef, useState } from 'react'
-import { isEmail } from '../../shared/account/profile'
+import { isEmail, normalAddress } from '../../shared/account/profile'
 import { CODE_LENGTH, cleanCode } from '../../shared/account/signInCode'
 import { MINIMUM_AGE, PRIVACY_PAGE, TERMS_PAGE } from '../../shared/shell/site'
 import { Button, LinkButton } from '../design/Button'
@@ -18,7 +18,7 @@ export function SignInForm({ firstEmail }: { firstEmail: string }) {
   const [code, setCode] = useState('')
   const codeRef = useRef<HTMLInputElement>(null)
 
-  const email = (typed ?? firstEmail).trim().toLowerCase()
+  const email = normalAddress(typed ?? firstEmail)
   const waiting = busy || changingAccount
   const ready = !waiting && (sentTo ? code.length === CODE_LENGTH : isEmail(email))
 

@@ -1,7 +1,7 @@
 // The design at the size of the stage, with the printer's guides, where boxes are picked, dragged and typed in.
 
 import { type CSSProperties, type KeyboardEvent, type PointerEvent, useState } from 'react'
-import { PIXELS_PER_INCH } from '../../shared/book/paper/pageSizes'
+import { PIXELS_PER_INCH, POINTS_PER_INCH } from '../../shared/book/paper/pageSizes'
 import { bookFileUrl } from '../../shared/book/pictures/assetUrl'
 import { backdrop, layerColor } from '../../shared/cover/colors'
 import type { CoverDesign, CoverLayer, TextLayer } from '../../shared/cover/design'
@@ -150,7 +150,7 @@ function Canvas({ design, geometry, zoom }: Drawn) {
 
 /** The style that is printed, but no rule is thinner than a pixel of the screen. */
 function canvasStyle(layer: CoverLayer, { design, geometry, zoom }: Drawn): Style {
-  const seen = (points: number) => Math.max(points, 72 / PIXELS_PER_INCH / zoom)
+  const seen = (points: number) => Math.max(points, POINTS_PER_INCH / PIXELS_PER_INCH / zoom)
   let shown = layer
   if (shown.kind === 'line' || shown.kind === 'border') shown = { ...shown, weight: seen(shown.weight) }
   if (shown.kind === 'border' && shown.double)

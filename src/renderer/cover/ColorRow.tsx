@@ -1,7 +1,6 @@
 // A colour's well, its shelf of nine swatches, and the picker or swatch editor that they open.
 import { type MouseEvent, type ReactNode, useEffect, useRef } from 'react'
-import { HEX } from '../../shared/cover/cleanLayer'
-import { asList, parseJson } from '../../shared/values'
+import { asList, hexColor, parseJson } from '../../shared/values'
 import { IconButton } from '../design/Button'
 import { ColorPicker } from '../design/ColorPicker'
 import { ColorWell } from '../design/fields'
@@ -30,7 +29,7 @@ const DOUBLE_CLICK_MS = 4 * SWATCH_CLICK_MS
 
 function readSwatches(): string[] {
   const stored = asList(parseJson(readLocal(STORAGE_KEYS.swatches) ?? ''))
-  const valid = stored.length <= COVER_SWATCHES.length && stored.every((color) => HEX.test(String(color)))
+  const valid = stored.length <= COVER_SWATCHES.length && stored.every((color) => hexColor(color))
   return COVER_SWATCHES.map((standard, index) => String((valid && stored[index]) || standard).toLowerCase())
 }
 

@@ -12,8 +12,10 @@ import { Tabs } from '../design/OneOf'
 import { Problem } from '../design/Problem'
 import { forPlatform } from '../design/platform'
 import { SettingsRow } from '../design/SettingsRow'
+import { useRoot } from '../root/useRoot'
+import { inEditorView } from '../root/view'
 import { type DesignerState, isNotHeld, isSetAside, printedDesign, STORAGE_KEYS } from './designer'
-import { ExportPage, useIsAuthor } from './ExportPage'
+import { ExportPage } from './ExportPage'
 import { LayersPage } from './LayersPage'
 import { keptTime, restoreCopy } from './layoutCommands'
 import { Dimmed, LockedBar, NoticeLine, ProblemLine, SizeLines, TemplateFileButton } from './parts'
@@ -40,7 +42,7 @@ function Modes() {
   const designer = useDesigner()
   const mode = useCover(({ design, mode }) => design && mode)
   const loaded = useCover(({ loaded }) => loaded)
-  const isAuthor = useIsAuthor()
+  const isAuthor = !useRoot(inEditorView)
   if (!mode) return loaded && <NoDesignYet />
   const tab = (value: DesignerState['mode'], icon: IconName, name: string, title: string) => ({
     value,

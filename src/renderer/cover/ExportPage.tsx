@@ -23,13 +23,11 @@ import { Stepper } from '../design/Stepper'
 import { useAwaited } from '../design/useAwaited'
 import { sendOpenBookToEditor } from '../exchange/sending'
 import { useGetRoot, useRoot } from '../root/useRoot'
-import { editionOf } from '../root/view'
+import { inEditorView } from '../root/view'
 import { cannotChange, designOf, type Format, hasWrap, isLocked, printedDesign, sizeOf, viewOf } from './designer'
 import { exportCover, formatOf, formatWarnings } from './fileCommands'
 import { NO_WRAP, NoticeLine } from './parts'
 import { useBusy, useCover, useDesigner } from './useDesigner'
-
-export const useIsAuthor = () => useRoot((root) => editionOf(root) === 'author')
 
 const groupOf = (format: Format) => COVER_EXPORT_KINDS.find(({ id }) => id === format) ?? COVER_EXPORT_KINDS[0]
 
@@ -45,7 +43,7 @@ function targetFor(format: Format, design: CoverSpec): PrintTarget | undefined {
 
 export function ExportPage() {
   const designer = useDesigner()
-  const isAuthor = useIsAuthor()
+  const isAuthor = !useRoot(inEditorView)
   const design = useCover(printedDesign)
   const format = useCover(formatOf)
   const target = targetFor(format, design)
@@ -264,7 +262,7 @@ function SaveSettings({ print }: { print?: PrintSpec }) {
 
 function ExportButtons({ label, print }: { label: string; print?: PrintSpec }) {
   const designer = useDesigner()
-  const isAuthor = useIsAuthor()
+  const isAuthor = !useRoot(inEditorView)
   const busy = useCover((state) => state.busy)
   const obstacle = useCover((state) => {
     if (!print) return undefined

@@ -7,14 +7,12 @@ import {
   useRef,
   useState,
 } from 'react'
-import { clamp } from '../../shared/values'
+import { clamp, hexColor } from '../../shared/values'
 import { ARROWS } from './arrows'
 import { Button, IconButton } from './Button'
 import { Input, Slider } from './fields'
 import { topModal } from './Modal'
 import { textFieldFocused } from './textFieldFocused'
-
-const HEX_COLOR = /^#[0-9a-f]{6}$/i
 
 /** Not in every browser. */
 declare const EyeDropper: new () => { open(): Promise<{ sRGBHex: string }> }
@@ -55,7 +53,7 @@ interface Props {
 /** A picker that stands in the page. While it is open, Enter saves and Escape cancels wherever the focus is. */
 export function ColorPicker({ title, value, onPreview, onSave, onReset, onCancel }: Props) {
   const box = useRef<HTMLDivElement>(null)
-  const [typed, setTyped] = useState(HEX_COLOR.test(value) ? value.toLowerCase() : '#000000')
+  const [typed, setTyped] = useState(hexColor(value) ?? '#000000')
   // Not derived from the colour: grey has no hue, and the slider would jump back.
   const [hsv, setHsv] = useState(() => hexToHsv(typed))
   const color = hsvToHex(hsv)
@@ -69,7 +67,7 @@ export function ColorPicker({ title, value, onPreview, onSave, onReset, onCancel
 
   function type(text: string): void {
     const hex = text.startsWith('#') ? text : `#${text}`
-    if (HEX_COLOR.test(hex)) change(hexToHsv(hex))
+    if (hexColor(hex)) change(hexToHsv(hex))
     else setTyped(hex)
   }
 
@@ -90,7 +88,7 @@ export function ColorPicker({ title, value, onPreview, onSave, onReset, onCancel
 
   async function pickFromScreen(): Promise<void> {
     const picked = await new EyeDropper().open().catch(() => undefined)
-    if (picked && HEX_COLOR.test(picked.sRGBHex)) type(picked.sRGBHex)
+    if (picked && hexColor(picked.sRGBHex)) type(picked.sRGBHex)
   }
 
   const onKeyDown = useEffectEvent((event: globalThis.KeyboardEvent) => {

@@ -14,7 +14,7 @@ import { Problem } from '../design/Problem'
 import { useAttempt } from '../design/useAttempt'
 import { rewriteCopyrightPage } from '../pages/actions'
 import { useGetRoot, useRoot } from '../root/useRoot'
-import { viewOf } from '../root/view'
+import { inEditorView } from '../root/view'
 import { LANGUAGE_OPTIONS } from './LanguageRows'
 import { DetailsRow, ISBN_WIDTH, NARROW, TextRow } from './rows'
 import { useDetails } from './state'
@@ -24,7 +24,7 @@ interface Props {
 }
 
 export function PublishingRows({ project }: Props) {
-  const editorView = useRoot((root) => viewOf(root) !== 'author')
+  const editorView = useRoot(inEditorView)
   return (
     <>
       <TextRow field="publisher" label="Publisher" />
@@ -58,7 +58,7 @@ function PublisherMarkRow({ project }: Props) {
   return (
     <DetailsRow label="Publisher’s mark" hint="on the title page">
       {publisherMark ? (
-        <img className="publisher-mark" src={bookFileUrl(publisherMark)} alt="Publisher’s mark" />
+        <img className="seal" src={bookFileUrl(publisherMark)} alt="Publisher’s mark" />
       ) : (
         <p className="quiet">None: the title page carries the publisher’s name alone.</p>
       )}

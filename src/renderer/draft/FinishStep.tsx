@@ -19,7 +19,7 @@ import { Check, Field, Input, Select } from '../design/fields'
 import { Choices, OneOf, type Option } from '../design/OneOf'
 import { Problem } from '../design/Problem'
 import { useRoot } from '../root/useRoot'
-import { viewOf } from '../root/view'
+import { inEditorView } from '../root/view'
 import { FontSelect } from '../style/controls'
 import { BookPlace } from './BookPlace'
 import { bookFontOf, type FormProps, fixesOf, fontOf, modeOf, needsLocation } from './newBookForm'
@@ -111,7 +111,7 @@ function sizesNote({ binding, size }: PageSetup): string {
 }
 
 function SizeAndBinding({ form: { pageSetup }, change }: FormProps) {
-  const isEditor = useRoot((root) => viewOf(root) !== 'author')
+  const isEditor = useRoot(inEditorView)
   const binding = bindingOf(pageSetup)
   const setSize = (size: PageSizeId) => change({ pageSetup: withTrimSize(pageSetup, size), sizeTouched: true })
   const moreSizes = sizesForBinding(binding)

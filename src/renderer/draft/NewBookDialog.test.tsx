@@ -142,7 +142,7 @@ test('the author’s own headings split a file into as many pages as the dialog 
 test('a Word file says what it leaves out, and survives a second choice that is refused', async () => {
   const equation = '<m:oMath><m:r><m:t>x</m:t></m:r></m:oMath>'
   const { choose, create } = await withFolder('Word', {
-    'Tides.docx': await docx(heading('Part One') + heading('Ebb') + paragraph(run('Out it went.') + equation)),
+    'Tides.docx': await docx(heading('Part One') + heading('Ebb [draft]') + paragraph(run('Out it went.') + equation)),
     'Broken.docx': 'not a zip',
   })
   await press('New Book…')
@@ -150,13 +150,14 @@ test('a Word file says what it leaves out, and survives a second choice that is 
   await choose('Choose Folder or Files…', 'Tides.docx')
   await screen.findByText('Not brought in: 1 equation.')
   // Of a part's page there is only a title to show.
-  await screen.findByText(/^Ebb, its first lines/)
+  await screen.findByText(/^Ebb \[draft\], its first lines/)
+  screen.getByTitle('Ebb [draft] (from Tides.docx)')
   await choose('Choose Again…', 'Broken.docx')
   await screen.findByRole('alert')
   await enter('Book title', 'Tides')
   await press('Fiction (novel)', 'radio')
   await press('Next')
-  expect((await create()).read('Ebb')).toContain('Out it went.')
+  expect((await create()).read('Ebb [draft]')).toContain('Out it went.')
 })
 
 test('a Hebrew draft becomes a book that runs from right to left, in a font with its letters', async () => {

@@ -1,9 +1,9 @@
 import { keysWaitFor } from '../design/keysWait'
 import type { Root } from '../root/store'
-import { viewOf } from '../root/view'
+import { inEditorView } from '../root/view'
 
 export async function openPrepare(root: Root): Promise<void> {
-  if (viewOf(root) === 'author')
+  if (!inEditorView(root))
     return root.showRefusal('Prepare Manuscript is for Editor view, which editor and publisher accounts have.')
   await keysWaitFor(root.beforeLeave)
   root.openDialog('prepare')

@@ -8,7 +8,7 @@ import { bookTitle } from '../root/book'
 import type { Root } from '../root/store'
 import { useCommand } from '../root/useCommand'
 import { useGetRoot, useRoot } from '../root/useRoot'
-import { viewOf } from '../root/view'
+import { inEditorView } from '../root/view'
 import { goToNextOf } from './nextChangedPage'
 import { openServerReview } from './receiving'
 import { sendOpenBookToEditor } from './sending'
@@ -19,7 +19,7 @@ export function editorCardHint(root: Root): string | undefined {
   const { project } = root
   if (!project || project.handoff) return undefined
   if (newReviewOf(root)) return 'a review is back'
-  if (viewOf(root) !== 'author') return undefined
+  if (inEditorView(root)) return undefined
   return project.sentVersion ? `version ${project.sentVersion} sent` : 'not sent yet'
 }
 

@@ -7,7 +7,7 @@ import { lazy } from '../design/lazy'
 import { loadIntake } from '../reviews/start'
 import { openBook } from '../root/shelf'
 import { latest, type Root } from '../root/store'
-import { viewOf } from '../root/view'
+import { inEditorView } from '../root/view'
 import { reloadExchange } from './state'
 
 const UnreturnedQuestion = lazy(() => import('./UnreturnedQuestion'))
@@ -15,7 +15,7 @@ const ReplacePagesQuestion = lazy(() => import('./ReplacePagesQuestion'))
 
 function welcomeToCopy(root: Root, { handoff, title }: ProjectRecord, returnWith: string): void {
   root.leaveArea()
-  if (viewOf(latest(root)) === 'author') void root.chooseView('editor', true)
+  if (!inEditorView(latest(root))) void root.chooseView('editor', true)
   root.showGoodNews(
     `This is your copy of “${handoff?.title ?? title}”, version ${handoff?.version ?? 1}. Edit it as you see fit; add a Note where you want to remark on something. When you are done: ${returnWith}.`,
   )

@@ -9,12 +9,11 @@ import {
   boardFiltered,
   cleanBoardView,
   type HouseLibraryRow,
-  NO_AUTHOR,
   peopleNames,
   shownOfSaid,
   sortNeedsFacts,
 } from '../../shared/house/library'
-import { authorKey } from '../../shared/shelf/authorNames'
+import { authorKey, NO_AUTHOR } from '../../shared/shelf/authorNames'
 import { parseJson } from '../../shared/values'
 import { Button } from '../design/Button'
 import { Check, Field, optionsOf, SearchInput, Select } from '../design/fields'

@@ -6,7 +6,7 @@ import { EMPTY_SHIP_TO, formatUsPhone } from '../../shared/orders/shipTo'
 import { checksForAuthor } from '../../shared/print/printerChecks'
 import { areaState, perAccount, perBook } from '../root/areaState'
 import type { RootStore } from '../root/store'
-import { viewOf } from '../root/view'
+import { inEditorView } from '../root/view'
 import { placedOrdersOf } from './state'
 
 /** `ended` was paid, and has been cancelled, rejected or refunded since. */
@@ -139,7 +139,7 @@ export const orderingOf = areaState<Ordering>(
         const quote = await api.printOrderQuote().catch(() => null)
         if (!quote) return
         const { pages, problems, shipTo } = quote
-        set({ pages, refusals: viewOf(root()) === 'author' ? checksForAuthor(problems) : problems })
+        set({ pages, refusals: inEditorView(root()) ? problems : checksForAuthor(problems) })
         if (shipTo && get().shipTo === EMPTY_SHIP_TO) set({ shipTo: { ...shipTo, phone: formatUsPhone(shipTo.phone) } })
       },
 

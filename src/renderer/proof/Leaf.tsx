@@ -1,10 +1,10 @@
 import type { PDFDocumentProxy } from 'pdfjs-dist'
 import { memo, useEffect, useRef } from 'react'
-import { PIXELS_PER_INCH } from '../../shared/book/paper/pageSizes'
+import { PIXELS_PER_INCH, POINTS_PER_INCH } from '../../shared/book/paper/pageSizes'
 import type { PageLink } from '../../shared/print/job'
 import { paintPage } from './openPdf'
 
-const PIXELS_PER_POINT = PIXELS_PER_INCH / 72
+const PIXELS_PER_POINT = PIXELS_PER_INCH / POINTS_PER_INCH
 
 interface Props {
   page: number

@@ -2,10 +2,9 @@
 // e-book’s reader.
 
 import { PROPERTY } from '../../shared/book/markup'
+import { POINTS_PER_INCH } from '../../shared/book/paper/pageSizes'
 import { completeFontList } from '../../shared/fonts/fontList'
 import { decimal } from '../../shared/values'
-
-const POINTS_PER_INCH = 72
 
 interface Setting {
   tag: string

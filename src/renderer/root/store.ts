@@ -163,7 +163,7 @@ export interface BookNoticesSlice {
 
 export type Refresher = () => unknown
 
-/** The Check Now button, which reloads everything that came from the server. */
+/** Check Now is the bar’s button “Check for updates”, which reloads everything that came from the server. */
 export interface CheckNowSlice {
   checking: boolean
   /** Returns the function that removes the refresher again. Screens use `useCheckNow`. */

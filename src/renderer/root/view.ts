@@ -33,17 +33,22 @@ export function viewOf({ account, settings, api }: Root): View {
   return currentView(account, settings.edition, api.managesHouses)
 }
 
+/** The publisher's view has all that the editor's has. */
+export function inEditorView(root: Root): boolean {
+  return viewOf(root) !== 'author'
+}
+
 export type Edition = 'author' | 'editor'
 
-/** For what the publisher's view shares with the editor's. */
+/** For tables of what the author's view and the other two show. */
 export function editionOf(root: Root): Edition {
-  return viewOf(root) === 'author' ? 'author' : 'editor'
+  return inEditorView(root) ? 'editor' : 'author'
 }
 
 export function pictureBooksShown(root: Root): boolean {
-  return viewOf(root) !== 'author' || root.switches.pictureBooks
+  return inEditorView(root) || root.switches.pictureBooks
 }
 
 export function inLayoutMode(root: Root): boolean {
-  return !!root.settings.layoutMode && !root.compare && viewOf(root) !== 'author'
+  return !!root.settings.layoutMode && !root.compare && inEditorView(root)
 }

@@ -8,7 +8,7 @@ import { SettingsRow } from '../design/SettingsRow'
 import { useAttempt } from '../design/useAttempt'
 import { useAwaited } from '../design/useAwaited'
 import { useGetRoot, useRoot } from '../root/useRoot'
-import { viewOf } from '../root/view'
+import { inEditorView } from '../root/view'
 import { ConnectAiDialog } from './ConnectAiDialog'
 import { ChoiceRow, ResetToDefaults } from './controls'
 
@@ -20,7 +20,7 @@ function perHourLabel(count: number): string {
 
 export function AiTab() {
   const { storeLayout } = useGetRoot()()
-  const isEditor = useRoot((root) => viewOf(root) !== 'author')
+  const isEditor = useRoot(inEditorView)
   const { aiPrivate = false, aiPerHour = DEFAULT_AI_PER_HOUR } = useRoot((root) => root.settings)
   const [connecting, setConnecting] = useState(false)
 

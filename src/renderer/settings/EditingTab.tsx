@@ -5,7 +5,7 @@ import { forPlatform } from '../design/platform'
 import { Swatches } from '../design/Swatches'
 import type { Root } from '../root/store'
 import { useGetRoot, useRoot } from '../root/useRoot'
-import { viewOf } from '../root/view'
+import { inEditorView } from '../root/view'
 import { ChoiceRow, ResetToDefaults } from './controls'
 
 const TYPING_DEFAULTS = { curlyQuotes: true, outsideBold: false }
@@ -18,7 +18,7 @@ function editorChoicesOf({ settings, profile }: Root) {
 export function EditingTab() {
   const root = useGetRoot()
   const { storeLayout, saveProfile } = root()
-  const isEditor = useRoot((root) => viewOf(root) !== 'author')
+  const isEditor = useRoot(inEditorView)
   const { curlyQuotes = true, outsideBold = false } = useRoot((root) => root.settings)
   const { editMarks, showChanges, editColor } = useRoot(editorChoicesOf)
   const typingAtDefaults = curlyQuotes && !outsideBold

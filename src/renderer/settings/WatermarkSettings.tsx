@@ -84,7 +84,7 @@ export function WatermarkSettings() {
         <SettingsRow label="Picture" hint="PNG or JPEG, 1 MB at most">
           <div className="stack watermark-picture">
             {/* biome-ignore lint/a11y/noRedundantAlt: a watermark may be words or a picture */}
-            {preview && <img src={preview} alt="The watermark picture" />}
+            {preview && <img className="seal" src={preview} alt="The watermark picture" />}
             {!preview && !waiting && <p className="note">None yet: choose one, or the words are sent instead.</p>}
             <div className="inline">
               {hasSeal && (

@@ -7,7 +7,7 @@ import { oneOf } from '../../shared/values'
 import { applyBookSettings } from '../pages/actions'
 import { areaState, perBook } from '../root/areaState'
 import type { Root } from '../root/store'
-import { viewOf } from '../root/view'
+import { inEditorView } from '../root/view'
 import type { Draft } from './workingCopy'
 
 const APP_TAB_IDS = ['app', 'dashboard', 'editing', 'watermark', 'ai'] as const
@@ -49,7 +49,7 @@ export function openSettingsAt(root: Root, tab: SettingsTabId): void {
 
 function openSettingsPane(root: Root, tab: SettingsTabId): void {
   const { show } = settingsTabsOf(root)
-  const publishing = viewOf(root) !== 'author' && oneOf(PANE_SECTIONS.publishing, tab)
+  const publishing = inEditorView(root) && oneOf(PANE_SECTIONS.publishing, tab)
   if (publishing) show({ publishing })
   // The pane has no Text tab: those controls stand under the Paragraph style.
   else if (tab === 'text') show({ settings: 'styles', paneRole: 'paragraph' })

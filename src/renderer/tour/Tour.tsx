@@ -3,7 +3,7 @@ import { shownWidgets } from '../../shared/settings/dashboardWidgets'
 import { type NavOf, navigationOf } from '../root/navigation'
 import type { Root } from '../root/store'
 import { useGetRoot } from '../root/useRoot'
-import { editionOf } from '../root/view'
+import { inEditorView } from '../root/view'
 import { settingsTabsOf } from '../style/state'
 import { endTour, tourOf } from './state'
 import { appTourSteps, SETTINGS_TOUR_STEPS, type TourStep } from './steps'
@@ -11,12 +11,12 @@ import { TourOverlay } from './TourOverlay'
 
 function stepsOf(root: Root, navOf: NavOf): TourStep[] {
   if (tourOf(root).running?.tour === 'settings')
-    return SETTINGS_TOUR_STEPS.filter(({ settingsTab }) => settingsTab !== 'page' || editionOf(root) === 'editor')
+    return SETTINGS_TOUR_STEPS.filter(({ settingsTab }) => settingsTab !== 'page' || inEditorView(root))
   const { project, account, settings } = root
   const areas = project || account.on ? navigationOf(root, navOf).areas : []
   return appTourSteps({
     areas: areas.map(({ id, label }) => ({ id, label, rows: navOf(id).rows(root) })),
-    editorView: editionOf(root) === 'editor',
+    editorView: inEditorView(root),
     book: project?.journalOnly ? null : project,
     cards: shownWidgets(settings),
   })

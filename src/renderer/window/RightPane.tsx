@@ -9,7 +9,7 @@ import { isNavArea } from '../root/navAreas'
 import { onCover, RIGHT_PANE_WIDTHS, rightPaneShows, rightPaneWidthOf } from '../root/panes'
 import type { PaneTab, Root } from '../root/store'
 import { useGetRoot, useRoot } from '../root/useRoot'
-import { viewOf } from '../root/view'
+import { inEditorView } from '../root/view'
 import { spreadShown } from '../spread/state'
 import { PANE_TABS } from './places'
 import { followPane } from './regions'
@@ -54,7 +54,7 @@ function inPlaceOf(root: Root, tab: PaneTab): PaneTab {
 }
 
 function inspectorTabsFor(root: Root): PaneTab[] {
-  const ofBook: PaneTab[] = viewOf(root) === 'author' ? ['settings', 'picture'] : ['settings', 'publishing', 'picture']
+  const ofBook: PaneTab[] = inEditorView(root) ? ['settings', 'publishing', 'picture'] : ['settings', 'picture']
   const tabs = onCover(root) ? [...new Set<PaneTab>(['templates', root.coverTab])] : ofBook
   return tabs.map((tab) => inPlaceOf(root, tab))
 }
@@ -62,7 +62,7 @@ function inspectorTabsFor(root: Root): PaneTab[] {
 /** Why there are no settings to show, when there are none. */
 function noSettingsSays(root: Root): string | undefined {
   if (!root.project) {
-    const print = viewOf(root) === 'author' ? ' and print' : ', and the page and print for publishing'
+    const print = inEditorView(root) ? ', and the page and print for publishing' : ' and print'
     return `Open a book, and its settings are here: its theme and style, fonts, titles${print}.`
   }
   if (!root.project.journalOnly || isNavArea(root.area)) return undefined

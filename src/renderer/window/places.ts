@@ -16,7 +16,7 @@ import { ReviewBar } from '../reviews/ReviewBar'
 import type { BookTab, NavArea } from '../root/navAreas'
 import { type AreaNav, navigationOf } from '../root/navigation'
 import type { PaneTab, Root } from '../root/store'
-import { viewOf } from '../root/view'
+import { inEditorView } from '../root/view'
 import { shelfNav } from '../shelf/nav'
 import { SpreadOffer } from '../spread/SpreadOffer'
 import { settingsPaneTab } from '../style/paneTabs'
@@ -70,9 +70,9 @@ export const SIDE_TOOLS: SideTool[] = [
     icon: 'settings',
     label: 'Settings',
     title: (root) =>
-      viewOf(root) === 'author'
-        ? 'Settings: the app’s colors, text size and editing'
-        : 'Settings: the book’s page, the app’s colors and text size, and editing',
+      inEditorView(root)
+        ? 'Settings: the book’s page, the app’s colors and text size, and editing'
+        : 'Settings: the app’s colors, text size and editing',
     run: (root) => openSettingsAt(root, 'app'),
     onRail: true,
   },

@@ -16,10 +16,6 @@ export class Unreachable extends Refusal {
   }
 }
 
-/** The backend's messages for a refusal by row security, and for a file over its limit. Each area words its own. */
-export const DENIED_MESSAGE = /row-level security|permission denied|not authorized|unauthorized/i
-export const TOO_LARGE_MESSAGE = /maximum allowed size|too large/i
-
 /** The first that matches holds. */
 const RULES: [RegExp, string][] = [
   [/fetch failed|network|enotfound|econn|etimedout|getaddrinfo/, UNREACHABLE],

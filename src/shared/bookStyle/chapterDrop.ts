@@ -2,7 +2,7 @@
 // down the page its line ends. All lengths are inches.
 
 import type { PageSetup } from '../book/paper/pageSetup'
-import { isPageSizeId, PAGE_SIZES } from '../book/paper/pageSizes'
+import { isPageSizeId, PAGE_SIZES, POINTS_PER_INCH } from '../book/paper/pageSizes'
 import { clamp } from '../values'
 import { type BookStyle, MAX_CHAPTER_DROP } from './bookStyle'
 import { HEADING_SIZES } from './sizes'
@@ -21,7 +21,7 @@ export function chapterTitleEm(style: BookStyle): number {
 
 export function chapterTitleHeight(style: BookStyle, setup: PageSetup): number {
   const points = Number.parseFloat(setup.fontSize) || USUAL_POINTS
-  return (TITLE_LINE_FACTOR * chapterTitleEm(style) * points) / 72
+  return (TITLE_LINE_FACTOR * chapterTitleEm(style) * points) / POINTS_PER_INCH
 }
 
 /** From the page's top edge to the foot of the title's line. */

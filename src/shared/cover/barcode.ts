@@ -1,6 +1,7 @@
 // The corner of the back that printers keep for their barcode, and the rules that keep words out of it.
 
 import type { BookMeta } from '../book/details/details'
+import { POINTS_PER_INCH } from '../book/paper/pageSizes'
 import { BARCODE } from '../print/targets'
 import { decimal } from '../values'
 import { boundOf, mirrored } from './boundSide'
@@ -24,7 +25,10 @@ function inkOf(layer: CoverLayer, meta: BookMeta, panelWidth: number): { left: n
   const words = layerText(layer, meta).trim()
   if (!words) return { left: Infinity, right: -1 }
   const longest = Math.max(...words.split('\n').map((line) => line.trim().length))
-  const width = Math.min(layer.w, (longest * INK_EM[lettersOf(layer, words)] * layer.size) / 72 / panelWidth)
+  const width = Math.min(
+    layer.w,
+    (longest * INK_EM[lettersOf(layer, words)] * layer.size) / POINTS_PER_INCH / panelWidth,
+  )
   const left = layer.x + (layer.w - width) * { left: 0, justify: 0, center: 0.5, right: 1 }[layer.align]
   return { left, right: left + width }
 }
@@ -69,7 +73,7 @@ function inkReaches(layer: CoverLayer, zone: Zone, meta: BookMeta): boolean {
 function hangsInto(layer: CoverLayer, zone: Zone, meta: BookMeta): boolean {
   if (layer.kind !== 'text' || layer.h || layer.fit) return false
   const words = layerText(layer, meta).trim()
-  const em = layer.size / 72
+  const em = layer.size / POINTS_PER_INCH
   const lettersToLine = (layer.w * zone.panelWidth) / (em * AVERAGE_EM[lettersOf(layer, words)])
   const lines = words.split('\n').reduce((sum, line) => sum + Math.max(1, Math.ceil(line.length / lettersToLine)), 0)
   const foot = layer.y + (lines * em * layer.spacing) / zone.panelHeight

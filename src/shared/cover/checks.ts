@@ -1,7 +1,7 @@
 // What a printer or a store would object to. Each check is a sentence for the author; none stops an export.
 
 import type { BookMeta } from '../book/details/details'
-import { PAGE_SIZES, sizeName } from '../book/paper/pageSizes'
+import { PAGE_SIZES, POINTS_PER_INCH, sizeName } from '../book/paper/pageSizes'
 import { sentences } from '../print/printerChecks'
 import { type Paper, SPINE_INK, SPINE_SAFE, SPINE_SHIFT, spineWidth } from '../print/targets'
 import { coversBarcode } from './barcode'
@@ -108,11 +108,11 @@ export function spineCheck(design: CoverDesign, meta: BookMeta): string | undefi
   if (!boxes.length || pages < targetOf(design).spineTextMinPages) return undefined
 
   const spine = spineWidth(pages, paper, target, custom)
-  const room = (spine - 2 * SPINE_SAFE) * 72
+  const room = (spine - 2 * SPINE_SAFE) * POINTS_PER_INCH
   if (boxes.some((box) => box.size > room))
     return `The spine words are too tall for a ${pages}-page spine. Make them ${Math.max(5, Math.floor(room))} pt or smaller.`
 
-  const beside = (spine - (SPINE_INK * Math.max(...boxes.map(textSize))) / 72) / 2
+  const beside = (spine - (SPINE_INK * Math.max(...boxes.map(textSize))) / POINTS_PER_INCH) / 2
   // With the margin, the size that the sentence advises passes.
   if (beside >= SPINE_SHIFT - 1e-9) return undefined
   const fits = spineWordsRaw(pages, paper, target, custom)

@@ -1,7 +1,7 @@
 import { cleanId } from '../bookStyle/styleValues'
 import { cleanCustom, PRINT_TARGETS } from '../print/targets'
-import { asList, asText, compact, isRecord, oneOf } from '../values'
-import { between, cleanColor, cleanLayer, panelOf } from './cleanLayer'
+import { asList, asText, compact, hexColor, isRecord, oneOf } from '../values'
+import { between, cleanLayer, panelOf } from './cleanLayer'
 import { BOUND_SIDES, type CoverDesign, type CoverLayer } from './design'
 import { newId, withFade } from './layers'
 
@@ -21,8 +21,8 @@ export function cleanDesign(value: unknown): CoverDesign | null {
   const backHidden = asList(value.backHidden).flatMap((id) => oneOf(ids, id) ?? [])
   return compact({
     version: 1,
-    background: cleanColor(value.background) ?? '#1f2a44',
-    backColor: cleanColor(value.backColor),
+    background: hexColor(value.background) ?? '#1f2a44',
+    backColor: hexColor(value.backColor),
     backHidden: backHidden.length ? backHidden.slice(0, MAX_BACK_HIDDEN) : undefined,
     paper: value.paper === 'cream' ? 'cream' : 'white',
     pages: cleanPages(value.pages),

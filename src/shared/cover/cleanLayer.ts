@@ -1,5 +1,5 @@
 import { cleanFont } from '../bookStyle/styleValues'
-import { asText, clamp, compact, isNumber, isRecord, oneOf, onlyTrue } from '../values'
+import { asText, clamp, compact, hexColor, isNumber, isRecord, oneOf, onlyTrue } from '../values'
 import {
   BORDER_INSET,
   type BorderLayer,
@@ -22,7 +22,6 @@ import { fadeFrom } from './layers'
 
 type Stored = Record<string, unknown>
 
-export const HEX = /^#[0-9a-f]{6}$/i
 const GOLD = '#c9a227'
 
 export function between<Otherwise>(
@@ -32,10 +31,6 @@ export function between<Otherwise>(
   otherwise: Otherwise,
 ): number | Otherwise {
   return isNumber(value) ? clamp(value, low, high) : otherwise
-}
-
-export function cleanColor(value: unknown): string | undefined {
-  return HEX.exec(asText(value))?.[0].toLowerCase()
 }
 
 /** A path inside the book that is also safe to write into the cover's markup. */
@@ -87,7 +82,7 @@ function cleanText(stored: Stored, box: LayerPlace & Pick<TextLayer, 'panel'>): 
     text: typeof stored.text === 'string' ? stored.text.slice(0, 6000) : null,
     font: cleanFont(stored.font) || SERIF,
     size: between(stored.size, 4, 200, 14),
-    color: HEX.exec(asText(stored.color))?.[0] ?? 'auto',
+    color: hexColor(stored.color) ? asText(stored.color) : 'auto',
     align: oneOf(['left', 'right', 'justify'] as const, stored.align) ?? 'center',
     bold: stored.bold === true,
     italic: stored.italic === true,
@@ -133,7 +128,7 @@ function cleanImage(stored: Stored, box: LayerPlace & Pick<ImageLayer, 'panel'>,
 }
 
 function cleanStroke(stored: Stored): { weight: number; color: string } {
-  return { weight: between(stored.weight, 0.25, 24, 1), color: cleanColor(stored.color) ?? GOLD }
+  return { weight: between(stored.weight, 0.25, 24, 1), color: hexColor(stored.color) ?? GOLD }
 }
 
 function cleanBorder(stored: Stored, box: LayerPlace & Pick<BorderLayer, 'panel'>): BorderLayer {
@@ -150,7 +145,7 @@ function cleanBorder(stored: Stored, box: LayerPlace & Pick<BorderLayer, 'panel'
       ? compact({
           gap: between(double.gap, 0, 1, 0.08),
           weight: between(double.weight, 0.25, 24, 0.75),
-          color: cleanColor(double.color),
+          color: hexColor(double.color),
         })
       : undefined,
   }
@@ -173,6 +168,6 @@ function cleanFade(stored: Stored, box: LayerPlace & Pick<FadeLayer, 'panel'>): 
     edge: edge && isSide(edge) === isSide(start) ? edge : start,
     direction,
     inset: aboveZero(stored.inset),
-    color: cleanColor(stored.color),
+    color: hexColor(stored.color),
   }
 }

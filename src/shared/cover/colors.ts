@@ -1,7 +1,6 @@
 // The colours of panels and of words, and the gradient of a fade.
 
-import { decimal } from '../values'
-import { HEX } from './cleanLayer'
+import { decimal, hexColor } from '../values'
 import type { CoverDesign, CoverLayer, FadeLayer } from './design'
 import type { Box, CoverGeometry } from './geometry'
 import { fadeAway } from './layers'
@@ -47,7 +46,7 @@ export function readableOn(color: string): string {
 
 /** A darker shade of a light colour, a lighter one of a dark colour. */
 export function backShade(color: string): string {
-  if (!HEX.test(color)) return '#1f2a44'
+  if (!hexColor(color)) return '#1f2a44'
   const channels = channelsOf(color)
   const [goal, share] = luminance(channels) / 255 > 0.22 ? [0, 0.28] : [255, 0.22]
   return `#${channels.map((channel) => hexByte(channel + (goal - channel) * share)).join('')}`

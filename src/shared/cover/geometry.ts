@@ -1,6 +1,6 @@
 // The sheet, its panels and the box of each layer. Everything is in inches from the sheet's top left.
 
-import { isPageSizeId, PAGE_SIZES, type PageSizeId } from '../book/paper/pageSizes'
+import { isPageSizeId, PAGE_SIZES, type PageSizeId, POINTS_PER_INCH } from '../book/paper/pageSizes'
 import { type BARCODE, cleanTarget, type PrintTargetSpec, specFor } from '../print/targets'
 import { boundOf, outerSide } from './boundSide'
 import type { BoundSide, CoverDesign, CoverLayer, FadeLayer } from './design'
@@ -97,7 +97,7 @@ export function layerBox(layer: CoverLayer, geometry: CoverGeometry): LayerBox |
     case 'border':
       return insetBox(panel, Math.min(layer.inset, panel.w / 3, panel.h / 3))
     case 'line':
-      return { ...placed, h: layer.weight / 72 }
+      return { ...placed, h: layer.weight / POINTS_PER_INCH }
     case 'image':
       if (layer.fill) return withBleed(layer, panel, geometry, geometry.cut ?? 0)
       return { ...placed, h: layer.h === undefined ? placed.w * layer.ratio : layer.h * panel.h }

@@ -1,5 +1,6 @@
 // The CSS of a layer, for the canvas and the exported file alike. Styles are as React takes them.
 
+import { POINTS_PER_INCH } from '../book/paper/pageSizes'
 import { inch } from '../bookStyleCss/rules'
 import { completeFontList } from '../fonts/fontList'
 import { fadeStops, readableOn } from './colors'
@@ -115,7 +116,7 @@ function borderStyle({ weight, color, double }: BorderLayer): Style {
     border: `${weight}pt solid ${color}`,
     ...(double && {
       outline: `${double.weight}pt solid ${double.color ?? color}`,
-      outlineOffset: inch(-((weight + double.weight) / 72 + double.gap)),
+      outlineOffset: inch(-((weight + double.weight) / POINTS_PER_INCH + double.gap)),
     }),
     pointerEvents: 'none',
   }

@@ -1,5 +1,6 @@
 // Type sizes, in points.
 
+import { POINTS_PER_INCH } from '../book/paper/pageSizes'
 import { type CustomPrinter, type Paper, type PrintTarget, SPINE_INK, SPINE_SHIFT, spineWidth } from '../print/targets'
 import { clamp } from '../values'
 import type { TextLayer } from './design'
@@ -21,7 +22,7 @@ type Spine = [pages: number, paper: Paper, target?: PrintTarget, custom?: Custom
 
 /** The largest size that stays on the spine when printing shifts it. */
 export function spineWordsRaw(...spine: Spine): number {
-  return Math.floor(((spineWidth(...spine) - 2 * SPINE_SHIFT) / SPINE_INK) * 72 + 1e-9)
+  return Math.floor(((spineWidth(...spine) - 2 * SPINE_SHIFT) / SPINE_INK) * POINTS_PER_INCH + 1e-9)
 }
 
 export function spineTextSize(...spine: Spine): number {

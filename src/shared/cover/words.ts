@@ -2,6 +2,7 @@
 
 import type { BookMeta } from '../book/details/details'
 import { type LanguageCode, languageBase, pageLanguage } from '../book/languages'
+import { POINTS_PER_INCH } from '../book/paper/pageSizes'
 import { keyOf } from '../values'
 import type { CoverDesign, CoverLayer, TextLayer, TextSource } from './design'
 import { isMovable, NEW_BOX_WORDS } from './layers'
@@ -155,10 +156,10 @@ export function placeholderText(layer: TextLayer, layers: CoverLayer[], panel: {
     .filter((other) => other.panel === layer.panel && !other.hidden && isMovable(other))
     .filter((other) => other.y > layer.y + 0.005 && other.x < layer.x + layer.w && other.x + other.w > layer.x)
   const foot = below.length ? Math.min(...below.map((other) => other.y)) : 1
-  const lines = Math.floor(((foot - layer.y) * panel.h * 72) / (layer.size * layer.spacing)) - 1
+  const lines = Math.floor(((foot - layer.y) * panel.h * POINTS_PER_INCH) / (layer.size * layer.spacing)) - 1
   if (lines < 1) return TEXT_SOURCE_LABELS[layer.source]
 
-  const perLine = Math.max(8, Math.floor((layer.w * panel.w * 72) / (layer.size / 2)))
+  const perLine = Math.max(8, Math.floor((layer.w * panel.w * POINTS_PER_INCH) / (layer.size / 2)))
   const needed = sample.split('\n').reduce((sum, line) => sum + Math.max(1, Math.ceil(line.length / perLine)), 0)
   return needed <= lines ? sample : placeholderOfLength(Math.max(perLine, Math.floor(lines * perLine * 0.9)))
 }

@@ -8,6 +8,7 @@ import { asList, asRecord, compact, onlyTrue } from '../values'
 import type { DraftFinding } from './checks'
 import { type ByRule, type CleanupRuleId, cleanRules } from './cleanupRules'
 import type { AgreedDetails, FrontInfo } from './details'
+import { unmarked } from './lines'
 
 /** What a folder of the draft can become. */
 export const IMPORT_ROLES = [
@@ -138,7 +139,7 @@ export function frontKindOf(name: string, words = 0): FrontKind | undefined {
 
 /** A Word file's chapters are files only on the way into the book, and no file's name holds a colon. */
 export function shownName({ name, from, heading }: Pick<DraftFile, 'name' | 'from' | 'heading'>): string {
-  return from ? (heading ?? stemOf(name)) : name
+  return from ? unmarked(heading ?? stemOf(name)) : name
 }
 
 export function unitOf(files: readonly DraftFile[]): 'page' | 'file' {

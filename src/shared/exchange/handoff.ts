@@ -1,3 +1,4 @@
+import { normalAddress } from '../account/profile'
 import { refuse } from '../errors'
 import { cleanHouseHandoff, type HandoffHouse } from '../house/houseHandoff'
 import { asId } from '../ids'
@@ -68,7 +69,7 @@ function cleanChanged(value: unknown): ChangedPage[] {
 export function cleanPublishBy(value: unknown): Person[] | undefined {
   const people: Person[] = []
   for (const person of asList(value).slice(0, MAX_PUBLISHERS).map(asRecord)) {
-    const email = cutPlainText(person.email, 254).trim().toLowerCase()
+    const email = normalAddress(cutPlainText(person.email, 254))
     if (/^[^\s@]+@[^\s@]+$/.test(email) && !people.some((known) => known.email === email))
       people.push({ name: cutPlainText(person.name, 120).trim(), email })
   }

@@ -1,3 +1,4 @@
+import { normalAddress } from '../account/profile'
 import type { ProjectRecord } from '../book/project'
 import { isAuthorsHouseCopy } from '../house/houseHandoff'
 import { handedBackClosedSays, houseSaid } from '../house/houseName'
@@ -86,7 +87,7 @@ export function mayPublishCopy(
   handoff: Handoff | undefined,
   account: { signedIn?: boolean; email?: string | null },
 ): boolean {
-  const email = account.email?.trim().toLowerCase()
+  const email = normalAddress(account.email ?? '')
   if (!handoff || handoff.house || !email || account.signedIn === false) return false
   return handoff.publishBy?.some((person) => person.email === email) ?? false
 }

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { NO_AUTHOR } from '../shelf/authorNames'
 import {
   assignmentSummary,
   authorNameList,
@@ -7,7 +8,6 @@ import {
   cleanBoardView,
   houseBookRows,
   houseRowShown,
-  NO_AUTHOR,
   peopleNames,
   shownBoardView,
   sortBoardRows,

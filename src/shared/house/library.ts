@@ -105,8 +105,6 @@ export function authorNameList(rows: { author: string }[]): { names: string[]; n
   }
 }
 
-export const NO_AUTHOR = '∅'
-
 export const BOARD_SHOWS = { all: 'All books', late: 'Late', needs: 'Needs someone', due: 'Due this week' }
 
 export const BOARD_SORTS = {

@@ -1,6 +1,7 @@
 // A page's words for those who have no editor.
 
 import type { BookFormat } from '../book/formats'
+import { FOOTNOTE_MARK } from '../book/text/footnoteMark'
 import { withItalics } from '../reviews/emphasis'
 import { type FindPlace, OBJECT, type TextBlock } from '../reviews/locate'
 import { classicToHtml } from './classicToHtml'
@@ -91,12 +92,12 @@ const ITALICS = new RegExp(`${LOOKS.italic}+`, 'g')
 const italicsIn = (looks: string) =>
   [...looks.matchAll(ITALICS)].map(({ 0: run, index }) => ({ start: index, end: index + run.length }))
 
-const FOOTNOTE_MARK = /\[\^[^\]\s]+\]/g
+const FOOTNOTE_MARKS = new RegExp(FOOTNOTE_MARK, 'g')
 
 /** The words that a piece of a page's file has on the page, with stars around those in italics if `marked`. */
 export function readWords(written: string, format: BookFormat, { marked = false } = {}): string {
   // Without its footnote, a mark would be read as words.
-  const footnotes = format === 'classic' ? [] : [...new Set(written.match(FOOTNOTE_MARK))]
+  const footnotes = format === 'classic' ? [] : [...new Set(written.match(FOOTNOTE_MARKS))]
   return pageBlocks([written, ...footnotes.map((mark) => `${mark}: -`)].join('\n\n'), format)
     .map(({ text, looks }) => (marked ? withItalics(text, italicsIn(looks)) : text))
     .join('\n')

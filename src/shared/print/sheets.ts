@@ -6,7 +6,7 @@ import { textDirection } from '../book/languages'
 import { CLASS, frontClass, PROPERTY, sizeClass } from '../book/markup'
 import { isOneSidedSpiral } from '../book/paper/bindings'
 import { DEFAULT_TEXT_SIZE, type PageSetup, textSizeOf } from '../book/paper/pageSetup'
-import { PAGE_SIZES, PIXELS_PER_INCH } from '../book/paper/pageSizes'
+import { PAGE_SIZES, PIXELS_PER_INCH, POINTS_PER_INCH } from '../book/paper/pageSizes'
 import { PRINTER_PAPER } from '../book/paper/printLimits'
 import { type BookStyle, DEFAULT_BOOK_STYLE } from '../bookStyle/bookStyle'
 import { BASE_CSS } from '../bookStyleCss/baseCss'
@@ -70,7 +70,7 @@ const HEAD_LOOK = `font-size: ${PRINT_DEFAULTS.headSize}; letter-spacing: 0.08em
  */
 function marginsForCopies(setup: PageSetup, { lineSpacing }: BookStyle, pod: PodSpec): PageSetup['margins'] {
   const { top, bottom } = setup.margins
-  const rest = textHeightOf(setup) % ((textSizeOf(setup) * lineSpacing) / 72)
+  const rest = textHeightOf(setup) % ((textSizeOf(setup) * lineSpacing) / POINTS_PER_INCH)
   const room = bottom - leastMargin(setup, pod) - MARGIN_LINE_ROOM
   const moved = decimal(clamp(rest / 2, 0, Math.max(0, room)), 2)
   return { ...setup.margins, top: top + moved, bottom: bottom - moved }

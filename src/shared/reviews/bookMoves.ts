@@ -9,7 +9,6 @@ import { type Edit, isElsewhere, isNewTitle, movedBreaks, movedSentences, tiedTo
 import {
   LEAST_WORDS,
   likestFirst,
-  type Passage,
   type Passages,
   partSearch,
   partsAmong,
@@ -63,12 +62,16 @@ export function movesOf(
 /** All changes of which one may bring what the other takes out. Two may do so by chance. */
 function possibleTies(changes: readonly Side[], texts: PageTexts, orLikely: boolean): Tie<Side>[] {
   const isMove = orLikely ? mayBeMoved : isMostMoved
-  const cuts = changes.flatMap((taker) => [...taker.out].map(([key, out]) => ({ taker, key, out, was: out.around })))
+  const cuts = changes.flatMap((taker) => [...taker.out].map(([key, out]) => ({ taker, key, out })))
   const takers = groupBy(cuts, ({ key }) => key)
-  const takersOn = groupBy(cuts, ({ taker, key }) => `${taker.page}\n${key}`)
-  const isRareInBook = rarityInBook(
-    texts,
-    changes.flatMap(({ back }) => [...back].flatMap(([key, { text }]) => (takers.has(key) ? text : []))),
+  const cutsOn = groupBy(cuts, ({ taker }) => taker.page)
+  const takersOn = cached((page: string) => groupBy(cutsOn.get(page) ?? [], ({ key }) => key))
+  // Counting takes long, and where all is on one page, nothing asks.
+  const rarity = cached(() =>
+    rarityInBook(
+      texts,
+      changes.flatMap(({ back }) => [...back].flatMap(([key, { text }]) => (takers.has(key) ? text : []))),
+    ),
   )
   const isRareOn = cached((file: string | undefined) =>
     rarityOnPage(
@@ -78,28 +81,28 @@ function possibleTies(changes: readonly Side[], texts: PageTexts, orLikely: bool
     ),
   )
 
-  const isCorrected = correctionSearch(changes)
+  const isCorrected = correctionSearch((key) => takers.get(key)?.length === 1)
   return changes.flatMap((bringer) => {
     const { edit, page, back } = bringer
     const others = [...back].flatMap(([key, passage]) => {
       // A line that moves on its page does not come from another one that loses it too.
-      const near = takersOn.get(`${page}\n${key}`)
-      const isRare = near ? isRareOn(edit.file) : ({ text }: Passage) => isRareInBook(text)
-      const from = near ?? takers.get(key) ?? []
-      return from.length > 0 && isRare(passage)
-        ? from.map((cut) => ({ ...cut, ...passage, now: passage.around, parts: partsAmong(cut.out, passage) }))
-        : []
+      const near = takersOn(page).get(key)
+      const from = near ?? takers.get(key)
+      const { kind, text, around: now } = passage
+      if (!from || !(near ? isRareOn(edit.file)(passage) : rarity(undefined)(text))) return []
+      return from.map(({ taker, out }) => {
+        return { taker, key, kind, text, was: out.around, now, parts: partsAmong(out, passage) }
+      })
     })
     return [...groupBy(others, ({ taker }) => taker)].flatMap(([taker, telling]) => {
       // A word or two that one sentence loses and another gets are a correction of each.
-      const areFew = new Set(telling.flatMap(({ text }) => text.split(' '))).size < LEAST_WORDS
-      const isMovedHere = (one: Shared) => (!areFew || one.parts < 2) && isMove(one, telling)
+      const areFew = () => new Set(telling.flatMap(({ text }) => text.split(' '))).size < LEAST_WORDS
+      const isMovedHere = (one: Shared) => (one.parts < 2 || !areFew()) && isMove(one, telling)
       const isTied =
         taker.edit.page === edit.page
           ? telling.some(taker !== bringer && taker.edit.find === edit.find ? keepsMost : isMovedHere)
           : tellsMove(telling, [taker.edit, edit]) || isCorrected(taker, bringer, telling)
-      const shared = [...taker.out.keys()].filter((key) => back.has(key))
-      return isTied ? { taker, bringer, telling, shared } : []
+      return isTied ? { taker, bringer, telling, shared: [...taker.out.keys()].filter((key) => back.has(key)) } : []
     })
   })
 }

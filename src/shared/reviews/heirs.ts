@@ -14,6 +14,7 @@ import {
   touchesWord,
 } from './atoms'
 import { commonEnds, lcsPairs, MOST_CELLS, type Pair } from './lcs'
+import { looseText } from './locate'
 import { LEAST_STANDING } from './phrases'
 import { endsWithJoint, leavingWhole, startsWithJoint } from './wholeChanges'
 
@@ -92,6 +93,15 @@ export function keptShare(before: readonly string[], after: readonly string[]): 
 /** Whether at least half of them is, corrected or not. */
 export const isMostLeft = (before: readonly string[], after: readonly string[]) =>
   keptShare(before, after) >= LEAST_STANDING
+
+/** Returns whether a line has enough of a passage's words. Comparing them in order takes longer. */
+export function mostWordsSearch(passage: string): (line: string) => boolean {
+  const words = atomsOf([passage]).flatMap((atom) => (isSign(atom) ? [] : atom.key))
+  return (line) => {
+    const text = looseText(line)
+    return words.filter((word) => text.includes(word)).length >= words.length * LEAST_STANDING
+  }
+}
 
 /** Returns whether a passage is left in one of these lines. Comparing them in order takes longer than what is asked first. */
 export function leftSearch(lines: readonly string[]): (passage: string) => boolean {

@@ -66,7 +66,7 @@ export function passagesOf(edit: Edit, isPart: (edit: Edit) => boolean): Passage
           const key = `${passage.kind} ${passage.text}`
           const known = passages.get(key)
           const shorter = known && known.around.length <= passage.around.length ? known : passage
-          passages.set(key, { ...shorter, times: (known?.times ?? 0) + 1 })
+          passages.set(key, known ? { ...shorter, times: known.times + 1 } : passage)
         }
       }
     }
@@ -84,13 +84,14 @@ interface Line {
   isNew: boolean
 }
 
-function* passagesIn(line: string, { isWhole, isAlone, isSentence, isNew }: Line): Generator<Omit<Passage, 'times'>> {
+function* passagesIn(line: string, { isWhole, isAlone, isSentence, isNew }: Line): Generator<Passage> {
   const words = wordsIn(line)
   const passage = (kind: Passage['kind'], words: readonly string[], around: readonly string[]) => ({
     kind,
     text: words.join(' '),
     around,
     isSentence,
+    times: 1,
   })
   for (let end = LONG_RUN; end <= words.length; end++) yield passage('line', words.slice(end - LONG_RUN, end), words)
   // A scene break has no words, and comes and goes by itself.

@@ -152,7 +152,7 @@ const isLost = (found: Found) => (found.status === 'placed' ? !!found.inPart : f
 
 /** What moves would come back as the editor has parted it. */
 function hasParted({ find, replace }: Edit, { original }: FindPlace): boolean {
-  return partsTaken(linesOf(find), linesOf(replace), linesOf(original))
+  return find !== original && partsTaken(linesOf(find), linesOf(replace), linesOf(original))
 }
 
 /** One of the edits that move words between them. */

@@ -5,7 +5,7 @@ import { cached, countLeading } from '../values'
 import { alignedStretches, MOST_BETWEEN, type Span } from './align'
 import { atomsOf, startsSentence } from './atoms'
 import { MAX_CONTEXT } from './editSpans'
-import { isMostLeft, keptShare } from './heirs'
+import { isMostLeft, keptShare, mostWordsSearch } from './heirs'
 import { BREAK, type Change, isJoined, linesBrought, linesOf, linesTaken, PARAGRAPH_BREAK } from './lines'
 import {
   type FindPlace,
@@ -102,8 +102,10 @@ export function inOwnParagraphs(
   phrasesOnPage.set(prose, stands)
   const isOwn = phraseSearch(own.join('\n'))
   const isWhole = phrasesOf(passage).every((phrase) => isOwn(phrase) || !stands(phrase))
-  const isOther = (line: string) =>
-    lookalikes.some((other) => keptShare([line], [other]) >= Math.max(LEAST_STANDING, keptShare([line], lines)))
+  const isOther = (line: string) => {
+    const share = Math.max(LEAST_STANDING, keptShare([line], lines))
+    return lookalikes.filter(mostWordsSearch(line)).some((other) => keptShare([line], [other]) >= share)
+  }
   const isMore = (line: string) => lines.some((was) => isJoined(was, line, lookalikes))
   return isWhole && isMostLeft(own, lines) && !own.some((line) => isOther(line) || isMore(line))
     ? own.join(PARAGRAPH_BREAK)

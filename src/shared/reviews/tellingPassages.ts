@@ -64,9 +64,8 @@ const rareIn = ({ was, now }: Shared, rare: readonly Shared[]) =>
  */
 export function rarityOnPage(page: string, passages: Passage[], differ: boolean): (passage: Passage) => boolean {
   const few = passages.filter((passage) => !isLine(passage))
-  const neighbours = new Map(
-    few.flatMap(({ text }) => text.split(' ')).map((word) => [word, { before: new Set(), after: new Set() }]),
-  )
+  const fewWords = new Set(few.flatMap(({ text }) => text.split(' ')))
+  const neighbours = new Map([...fewWords].map((word) => [word, { before: new Set(), after: new Set() }]))
   const sentences = neighbours.size > 0 ? page.split('\n').flatMap((line) => line.split(SENTENCE_GAP)) : []
   for (const words of sentences.map(wordsIn))
     for (const [k, word] of words.entries()) {
@@ -94,17 +93,17 @@ export function tellsMove(
   return isTold && !ends.every(onlyReplaces)
 }
 
-/** Returns whether a short passage has gone from one edit to another and was corrected: at least half of it is left. */
-export function correctionSearch(changes: readonly Side[]) {
-  const times = new Map<string, number>()
-  for (const { out } of changes) for (const key of out.keys()) times.set(key, (times.get(key) ?? 0) + 1)
+/**
+ * Returns whether a short passage has gone from one edit to another and was corrected: at least half of it is left. What
+ * several edits take out tells of none.
+ */
+export function correctionSearch(isTakenOnce: (key: string) => boolean) {
   const longestIn = cached(longestByWord)
   const replacesPhrase = cached((edit: SuggestedEdit) => onlyReplaces(edit) && !endsSentence(edit.find))
   return (taker: Side, bringer: Side, shared: readonly Shared[]): boolean => {
     if (replacesPhrase(taker.edit) && replacesPhrase(bringer.edit)) return false
     return shared.some(({ key, text }) => {
-      // What several edits take out tells of none.
-      if (times.get(key) !== 1) return false
+      if (!isTakenOnce(key)) return false
       const words = text.split(' ')
       // Either may stand in the place of other words.
       const [was, now] = [taker.out, bringer.back].map((keys) => longestIn(keys).get(words[0] ?? ''))

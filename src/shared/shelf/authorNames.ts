@@ -3,6 +3,9 @@
 import { groupsOf } from '../values'
 import type { ShelfBook } from './shelf'
 
+/** Chosen in a filter, it stands for the books that name no author. */
+export const NO_AUTHOR = '∅'
+
 /** Case, spaces and punctuation do not count; accents do. */
 export function authorKey(name: string): string {
   return name

@@ -4,11 +4,9 @@ import { BOOK_TYPES } from '../book/details/details'
 import { bothLanguageNames } from '../book/languages'
 import { foldCase } from '../foldCase'
 import { houseSaid } from '../house/houseName'
-import { authorKey, shelfAuthorNames } from './authorNames'
+import { authorKey, NO_AUTHOR, shelfAuthorNames } from './authorNames'
 import type { ShelfBook } from './shelf'
 import type { ShelfStanding } from './standing'
-
-const NO_AUTHOR = '∅'
 
 interface Option {
   value: string

@@ -69,7 +69,7 @@ export const MAX_SHELF = 200
 export const MAX_PATH = 1000
 const MAX_OPENED = 1000
 
-/** On any system: the settings may have come from another computer. */
+/** On any system: the settings or a translation may have come from another computer. */
 export function isAbsolutePath(value: unknown): value is string {
   return typeof value === 'string' && /^(\/|[a-z]:[\\/]|\\\\)/i.test(value)
 }

@@ -1,5 +1,6 @@
 // Whose each book is, according to the backend.
 
+import { normalAddress } from '../account/profile'
 import { cleanUuid } from '../ids'
 import { asList, asRecord, asText, oneOf } from '../values'
 
@@ -25,7 +26,7 @@ export function cleanShelfStanding(rows: unknown): ShelfStanding {
   for (const row of asList(rows).slice(0, MAX_STANDINGS).map(asRecord)) {
     const id = cleanUuid(row.book_id)
     const standing = oneOf(STANDINGS, row.standing)
-    const email = asText(row.owner_email).trim().toLowerCase().slice(0, 254)
+    const email = normalAddress(asText(row.owner_email)).slice(0, 254)
     const hasOwner = standing === 'editor' && /^[^\s@]{1,64}@[^\s@]+\.[^\s@]+$/.test(email)
     if (id && standing) standings[id] = { standing, ownerEmail: hasOwner ? email : '' }
   }

@@ -2,9 +2,9 @@
 // the page's own text, as a comment. It holds no words: a words box names the page's paragraphs by number.
 
 import { cleanId } from '../bookStyle/styleValues'
-import { cleanColor, cleanLayer } from '../cover/cleanLayer'
+import { cleanLayer } from '../cover/cleanLayer'
 import type { ImageLayer, LineLayer, TextLayer } from '../cover/design'
-import { compact, isRecord, isWhole, keyOf, parseJson } from '../values'
+import { compact, hexColor, isRecord, isWhole, keyOf, parseJson } from '../values'
 
 export const MAX_SPREAD_LAYERS = 40
 export const MAX_SPREAD_PARAGRAPH = 60
@@ -79,7 +79,7 @@ export function cleanSpread(value: unknown): SpreadDesign | null {
   const onPages = layers.filter((layer) => layer.panel !== 'spread')
   return {
     version: 1,
-    background: cleanColor(value.background) ?? WHITE,
+    background: hexColor(value.background) ?? WHITE,
     layers: [...across, ...onPages.filter(isPicture), ...onPages.filter((layer) => !isPicture(layer))],
   }
 }
@@ -92,7 +92,7 @@ function cleanSpreadLayer(stored: Record<string, unknown>, id: string, panel: Sp
   if (layer?.kind !== 'text') return undefined
   const para = isWhole(stored.para, 1, MAX_SPREAD_PARAGRAPH) ? stored.para : undefined
   const to = para && isWhole(stored.to, para + 1, MAX_SPREAD_PARAGRAPH) ? stored.to : undefined
-  return compact({ ...layer, panel, para, to, band: cleanColor(stored.band) })
+  return compact({ ...layer, panel, para, to, band: hexColor(stored.band) })
 }
 
 const COMMENT = /^\s*<!--\s*SPREAD:(.*)-->\s*$/s

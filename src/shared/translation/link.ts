@@ -2,6 +2,7 @@ import { fileNameOf, folderOf, inFolder } from '../book/folders'
 import { isLanguageTag } from '../book/languages'
 import type { PageMove } from '../book/pages/pages'
 import { asId } from '../ids'
+import { isAbsolutePath } from '../shelf/shelf'
 import { asList, asRecord, asText, cleanLine, compact, isNumber, isWhole } from '../values'
 
 /** In the records folder of a book that is the translation of another. */
@@ -78,9 +79,7 @@ export function cleanTranslationLink(value: unknown): TranslationLink | undefine
   const language = cleanLanguage(stored.language)
   const ofLanguage = cleanLanguage(of.language)
   const folder = cleanPath(of.folder, 4000)
-  // The link may have been made on another kind of computer, so every system's absolute paths count.
-  const isAbsolute = /^(\/|[a-z]:[\\/]|\\\\)/i.test(folder)
-  if (stored.version !== 1 || !language || !ofLanguage || !isAbsolute) return undefined
+  if (stored.version !== 1 || !language || !ofLanguage || !isAbsolutePath(folder)) return undefined
   return compact<TranslationLink>({
     version: 1,
     of: { id: asId(of.id) ?? '', title: cleanLine(of.title, 300), language: ofLanguage, folder },

@@ -206,15 +206,15 @@ function vainMoves(doc: Node, all: readonly Followed[]): ReadonlySet<Followed> {
     open.flatMap((one, index) => {
       const last = open[index - 1]
       const [from, to] = [last?.edit, one.edit]
-      if (to && taken.has(said(to.insert))) return one
+      if (to && taken.size > 0 && taken.has(said(to.insert))) return one
       if (!last || !from || !to) return []
       const between = textBetweenBlocks(doc, Math.min(from.to, to.from), to.from)
-      const [was, now] = [from.gone + between + to.gone, from.insert + between + to.insert].map(said)
       // A sign that stays there may be what changes its place.
-      const isBeside = !between.trim() && !between.includes('\n')
+      if (between.trim() || between.includes('\n')) return []
+      const [was, now] = [from.gone + between + to.gone, from.insert + between + to.insert].map(said)
       // Between the same words, a paragraph may begin or end.
       const parts = (from.gone + to.gone).includes('\n') !== (from.insert + to.insert).includes('\n')
-      return isBeside && !parts && was && was === now ? [last, one] : []
+      return !parts && was && was === now ? [last, one] : []
     }),
   )
 }

@@ -293,6 +293,18 @@ describe('a page that is changed outside', () => {
     expect(onScreen()).toBe(shown)
   })
 
+  test('is up to date when she comes back to it and types at once, with the caret where it was', async () => {
+    const { main, session, show, type } = await writing({ a: 'One two\n', b: '' })
+    session.state.editor.commands.setTextSelection(5)
+    await show('b')
+    main.disk.a = 'Zero\n\nOne two\n'
+    await session.checkDisk(['a'])
+    await show('a')
+    type('|')
+    await session.flush()
+    expect(main.disk.a).toBe('Zero\n\nOne |two\n')
+  })
+
   test('is not written over when the author begins to type while it is read', async () => {
     const { main, session, type, onScreen } = await writing()
     main.disk.a = 'Theirs\n'

@@ -260,6 +260,7 @@ export class PageSession {
 
   /** Looks whether another program has changed the open page. `files`, when it names any, is what changed. */
   async checkDisk(files: string[] = []): Promise<void> {
+    for (const file of files) void this.checkParked(file).catch(() => {})
     if (this.checking || !this.open || (files.length > 0 && !files.includes(this.open.file))) return
     this.checking = true
     // A failed check is covered by the next one.
@@ -359,6 +360,12 @@ export class PageSession {
     return true
   }
 
+  /** The author would begin to type in the old text, and be asked for a version at once. */
+  private async checkParked(file: string): Promise<void> {
+    const parked = this.wanted && this.parked.at({ ...this.wanted, file })
+    if (parked && (await parked.page.api.chapterChangedOnDisk(file))) parked.doubted = true
+  }
+
   private async load(place: PagePlace): Promise<void> {
     if (place.format !== this.view.format) {
       const { editor } = this.view
@@ -372,7 +379,10 @@ export class PageSession {
       const api = this.needs.api.forBook(place.folder)
       const text = await api.readChapter(place.file)
       if (this.wanted !== place) return
-      if (parked?.page.text === text) return this.unpark(parked)
+      if (parked) {
+        this.unpark(parked)
+        return parked.page.text === text ? undefined : this.reload(text)
+      }
       this.openWith(() => {
         this.view.replaceText(text)
         this.view.scrollTo(0)

@@ -27,7 +27,7 @@ export interface Parked {
   view: ParkedView
   /** It has words that are neither in its file nor in its history. */
   stranded: boolean
-  /** Another book has been open since, so this one's files may have changed unnoticed. */
+  /** Its file has changed, or may have changed unnoticed while another book was open. */
   doubted?: true
 }
 
@@ -47,6 +47,10 @@ export class ParkedPages {
     const entry = this.entries.get(keyOf(place))
     this.entries.delete(keyOf(place))
     return entry
+  }
+
+  at(place: PagePlace): Parked | undefined {
+    return this.entries.get(keyOf(place))
   }
 
   entryOf(page: Page): Parked | undefined {

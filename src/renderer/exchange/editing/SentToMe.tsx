@@ -15,13 +15,13 @@ import { IconButton, LinkButton } from '../../design/Button'
 import { openBook } from '../../root/shelf'
 import type { Root } from '../../root/store'
 import { useRoot } from '../../root/useRoot'
+import { inEditorView } from '../../root/view'
 import { openSentVersion } from '../receiving'
 import { ActionButton, useActions } from './actions'
 import { ArchiveButton, ArchivedTag, BookCard, BookList, type ListChoices, Stage } from './BookList'
 import { copiesHereOf, editingFolderOf, ownFoldersOf, useWithDashboard } from './loads'
 import { Section, SendersNote, VersionCells, VersionStatus } from './parts'
 import { RemoveCopiesDialog } from './RemoveCopiesDialog'
-import { inEditorView } from './state'
 
 interface Props {
   books: ExchangeBook[]

@@ -13,7 +13,7 @@ import { readLocal, writeLocal } from '../../design/localStorage'
 import { areaState } from '../../root/areaState'
 import type { AreaNav } from '../../root/navigation'
 import type { Root } from '../../root/store'
-import { viewOf } from '../../root/view'
+import { inEditorView } from '../../root/view'
 import { exchangeDashboardOf } from '../state'
 
 interface Archive {
@@ -39,8 +39,6 @@ export const archiveOf = areaState<Archive>(({ root, get, set }) => {
 export function sharingOf(root: Root): Sharing {
   return { dashboard: exchangeDashboardOf(root).value, archived: archiveOf(root).archived }
 }
-
-export const inEditorView = (root: Root) => viewOf(root) !== 'author'
 
 function offered(root: Root): boolean {
   return root.account.on && (inEditorView(root) || hasEditing(exchangeDashboardOf(root).value))

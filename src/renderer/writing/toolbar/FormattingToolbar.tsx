@@ -5,7 +5,7 @@ import { currentBookPage, pageShown } from '../../root/book'
 import { comparing, mayCompare } from '../../root/compare'
 import { useEditorValue } from '../../root/useEditorValue'
 import { useRoot } from '../../root/useRoot'
-import { viewOf } from '../../root/view'
+import { inEditorView, viewOf } from '../../root/view'
 import { spreadShown, textShown } from '../../spread/state'
 import { BookSizeBox, CompareTool, FitChoice, ModeSwitch, OutputTools, TextBeginsBox } from './bookTools'
 import { ToolbarOverflow, type ToolGroup } from './ToolbarOverflow'
@@ -28,7 +28,7 @@ export function FormattingToolbar() {
   // Sizes and alignments are read from the page as it is styled, so a change of the book must redraw them too.
   const project = useRoot((root) => root.project)
   const classic = useRoot(({ editor }) => !editor.schema.nodes.bulletList)
-  const simple = useRoot((root) => viewOf(root) === 'author')
+  const simple = !useRoot(inEditorView)
   const fontChoice = useRoot((root) => isStaffView(viewOf(root), root.api.managesHouses) && mayChooseView(root.account))
   const hasPage = useRoot(pageShown)
   const startsLow = useRoot((root) => {

@@ -1,5 +1,6 @@
 /** In CSS, on screen as on paper. */
 export const PIXELS_PER_INCH = 96
+export const POINTS_PER_INCH = 72
 
 export interface PageSize {
   label: string

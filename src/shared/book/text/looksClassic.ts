@@ -10,6 +10,9 @@ const BETWEEN = '|'
 /** Of each text. The main process judges a folder's pages, and the longest would hold up a save. */
 const ENOUGH_LINES = 5_000
 
+/** So many of a book's first pages tell its format. */
+export const FORMAT_SAMPLE = 12
+
 /** The classic format has one paragraph a line, where Markdown leaves a blank line between them. */
 export function looksClassic(texts: readonly string[]): boolean {
   if (texts.some((text) => ALIGNED.test(text))) return true

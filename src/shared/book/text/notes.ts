@@ -1,5 +1,7 @@
 // A note in a page's text: <!-- NOTE (Ada, editor, #aa3355): Is this the same night? -->
 
+import { hexColor } from '../../values'
+
 export interface NoteAuthor {
   by: string
   role: 'author' | 'editor'
@@ -16,7 +18,7 @@ export function noteRole(value: unknown): NoteAuthor['role'] {
 
 /** The colour in small letters, or empty when the value is not of the form #rrggbb. */
 export function noteColor(value: unknown): string {
-  return typeof value === 'string' && /^#[0-9a-f]{6}$/i.test(value) ? value.toLowerCase() : ''
+  return hexColor(value) ?? ''
 }
 
 /** Reads what stands between the parentheses. */

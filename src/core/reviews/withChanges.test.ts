@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { withChanges } from './changesInWordsOf'
+import { withChanges } from './withChanges'
 
 const [LAMP, DOG] = ['The lamp burned low in the kitchen.', 'Then the dog barked at the gate.']
 

@@ -7,72 +7,19 @@
 import { lcsPairs } from '../../shared/reviews/lcs'
 import { linesOf, PARAGRAPH_BREAK } from '../../shared/reviews/lines'
 import { merged } from '../../shared/reviews/merge'
-import { pageEditsFromCopy } from '../../shared/reviews/pageEdits'
 import { bareText, wordsIn } from '../../shared/reviews/phrases'
 import { joinedEdits, suggestionEdits, type TextEdit, withEditsMade } from '../../shared/reviews/suggestionEdits'
-import { groupBy } from '../../shared/values'
-import { type Sentence, sameSentences, sentencesOf } from './sameSentences'
+import { type Passage, passagesIn, rowOf, SIDES, textOf, withMissing } from './samePassages'
+import { type Sentence, sentencesOf } from './sameSentences'
 
-const asPage = (lines: string[]) => lines.map((text) => ({ text }))
-
-/**
- * How a page has changed from `was` to `now`, as edits of the `other` text. A paragraph that this has not is passed over unless it
- * was written anew, or stands `elsewhere` in the book.
- */
-export function changesInWordsOf(
-  page: string,
-  other: string[],
-  was: string[],
-  now: string[],
-  elsewhere: string[] = [],
-) {
-  const meant = new Set([...other, ...elsewhere])
-  const told = withMissing(
-    other,
-    was.filter((line) => meant.has(line)),
-  )
-  return pageEditsFromCopy(page, asPage(told), asPage(withChanges(told, was, now)))
-}
-
-/** A row with what only another one has, each item behind the one that it follows there. */
-function withMissing<T>(row: readonly T[], others: readonly T[]): T[] {
-  const known = new Set(row)
-  let last: T | undefined
-  const missing = groupBy(
-    others.flatMap((item) => {
-      if (known.has(item)) last = item
-      return known.has(item) ? [] : { item, last }
-    }),
-    ({ last }) => last,
-  )
-  function behind(last?: T): T[] {
-    const items = missing.get(last) ?? []
-    missing.delete(last)
-    return items.map(({ item }) => item)
-  }
-  return [...behind(), ...row.flatMap((item) => [item, ...behind(item)])]
-}
-
-const SIDES = ['was', 'now', 'other'] as const
-type Side = (typeof SIDES)[number]
-
-/** A sentence in each of the texts that have it. Several may be one in another text. */
-type Passage = Record<Side, Sentence[]>
-
-const textOf = (sentences: readonly Sentence[]) =>
-  sentences.map(({ text, lead }, index) => (index > 0 ? lead + text : text)).join('')
-
-/**
- * The other text with what was changed since. `isHis` tells that it is the editor's, and so has nothing that he has left out:
- * a sentence that was changed since, and that it lacks, is one that he has put back.
- */
-export function withChanges(other: string[], was: string[], now: string[], isHis = false): string[] {
-  const texts = { was: sentencesOf(was), now: sentencesOf(now), other: sentencesOf(other) }
+/** The other text with what was changed since. */
+export function withChanges(other: readonly string[], was: readonly string[], now: readonly string[]): string[] {
+  const texts = { was: sentencesOf([was]), now: sentencesOf([now]), other: sentencesOf([other]) }
   const passageOf = passagesIn(texts)
   const made = new Map(
     [...new Set(passageOf.values())].map((passage) => {
       const [was, now, other] = SIDES.map((side) => textOf(passage[side])) as [string, string, string]
-      return [passage, withBoth(was, now, other, isHis)]
+      return [passage, withBoth(was, now, other)]
     }),
   )
   const [old, since, own] = SIDES.map((side) =>
@@ -170,61 +117,6 @@ function withWritten(
   return all
 }
 
-const rowOf = (sentences: readonly Sentence[], passageOf: ReadonlyMap<Sentence, Passage>) => [
-  ...new Set(sentences.flatMap((sentence) => passageOf.get(sentence) ?? [])),
-]
-
-function passagesIn(texts: Passage): ReadonlyMap<Sentence, Passage> {
-  const passageOf = new Map<Sentence, Passage>()
-  for (const side of SIDES)
-    for (const sentence of texts[side]) passageOf.set(sentence, { was: [], now: [], other: [], [side]: [sentence] })
-  function tie([one, same]: [Sentence, Sentence]) {
-    const [passage, more] = [passageOf.get(one), passageOf.get(same)]
-    if (!passage || !more || passage === more) return
-    for (const side of SIDES) {
-      for (const sentence of more[side]) passageOf.set(sentence, passage)
-      passage[side] = [...passage[side], ...more[side]].sort((a, b) => a.at - b.at)
-    }
-  }
-  const row = (side: Side) => rowOf(texts[side], passageOf)
-
-  sameSentences(texts.was, texts.other).forEach(tie)
-  // What has been put back since stands in the other text still.
-  const known = withMissing(row('was'), row('other')).flatMap(({ was, other }) => (was.length > 0 ? was : other))
-  sameSentences(known, texts.now).forEach(tie)
-  for (const side of ['other', 'now'] as const) inPlace(row('was'), row(side), side).forEach(tie)
-  return passageOf
-}
-
-/** What has nothing in common with what it replaces is known by its place: behind the same one, in as many paragraphs. */
-function inPlace(before: readonly Passage[], after: readonly Passage[], side: Side): [Sentence, Sentence][] {
-  const come = onlyIn(side, 'was', after)
-  const isNew = (passage: Passage) => SIDES.every((other) => other === side || passage[other].length === 0)
-  return [...onlyIn('was', side, before)].flatMap(([last, paragraphs]) => {
-    const others = come.get(last) ?? []
-    if (others.length !== paragraphs.length || !others.flat().every(isNew)) return []
-    return paragraphs.flatMap((paragraph, index) => {
-      const [old, now] = [paragraph.flatMap(({ was }) => was), others[index]?.flatMap((passage) => passage[side]) ?? []]
-      return old.flatMap((one) => now.map((same): [Sentence, Sentence] => [one, same]))
-    })
-  })
-}
-
-/** The passages that another text has not, in their paragraphs, by the one behind which they stand. */
-function onlyIn(side: Side, other: Side, row: readonly Passage[]): ReadonlyMap<Passage | undefined, Passage[][]> {
-  let paragraphs: Passage[][] = [[]]
-  const all = new Map<Passage | undefined, Passage[][]>([[undefined, paragraphs]])
-  for (const passage of row)
-    if (passage[other].length > 0) {
-      paragraphs = [[]]
-      all.set(passage, paragraphs)
-    } else {
-      if (passage[side][0]?.lead === PARAGRAPH_BREAK) paragraphs.push([])
-      paragraphs.at(-1)?.push(passage)
-    }
-  return all
-}
-
 /** Two changes with fewer words than these between them are of one phrase. */
 const LEAST_BETWEEN = 3
 
@@ -232,11 +124,11 @@ const countWords = (text: string) => wordsIn(text).length
 const hasWords = (text: string, words: string) => ` ${bareText(text)} `.includes(` ${bareText(words)} `)
 
 /** A passage with the changes of both. A phrase that both have changed is as it is `now`: a mixture would be nobody's words. */
-function withBoth(was: string, now: string, other: string, isHis: boolean): string {
+function withBoth(was: string, now: string, other: string): string {
   if (now === was) return other
   if (other === was || !was) return now
   const since = suggestionEdits(was, now)
-  if (!other && (isHis || since.some(({ insert }) => insert))) return now
+  if (!other && since.some(({ insert }) => insert)) return now
 
   /** Whether words that only the other text has are back since, or have got others in their place. */
   function isMade({ from, to, gone, insert }: TextEdit): boolean {
