@@ -1355,6 +1355,16 @@ describe('of a copy that the editor has worked on again, only what is new is off
       ],
     ],
     [
+      'that a paragraph goes to another page with a sentence that she has not let him cut from it',
+      [change('C', SHORE, LAY)],
+      'rejected',
+      { edits: [cut('C', SHORE), below('B', 'She slept on.', LAY)] },
+      [
+        ['B', 'She slept on.', `She slept on.\n\n${SHORE}`],
+        ['C', SHORE, ''],
+      ],
+    ],
+    [
       'a correction of what was moved on its page',
       [cut('A', 'It rained all night.'), below('A', 'Nell waited.', 'It rained all night.')],
       'accepted',
