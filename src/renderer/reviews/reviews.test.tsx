@@ -2067,9 +2067,7 @@ test('a paragraph that one editor moves goes with the word that the author accep
   await waitFor(() => expect(shown()).toEqual(['vane']))
 
   await press('Accept All in Book')
-  await waitFor(() => expect(app.book.read(FLOOD)).toContain(now('vane')))
-  await waitFor(() => expect(shown()).toEqual(['', now('vane')]))
-  await press('Accept All on Page')
+  await shows('all decided')
   await app.save()
   for (const file of [EBB, FLOOD]) expect(app.book.read(file).trim()).toBe(now('vane'))
 })
