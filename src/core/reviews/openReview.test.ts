@@ -505,6 +505,36 @@ test.each<[string, string, string, string, string]>([
   expect([read('Chapters/New.md').trim(), byHand]).toEqual([comes, []])
 })
 
+const [SHIPS, HERON, TAR] = [
+  '| Ship | Cargo |\n| --- | --- |',
+  '| Heron | salted herring |',
+  '| Gannet | barrels of tar |',
+]
+const [SMOKED, PITCH, TERN] = [
+  HERON.replace('salted', 'smoked'),
+  TAR.replace('tar', 'pitch'),
+  '| Tern | crates of lemons |',
+]
+
+test.each([
+  ['corrected', [HERON, TAR], [HERON, PITCH], [HERON, PITCH]],
+  ['corrected as the editor has', [SMOKED, TAR], [HERON, PITCH], [SMOKED, PITCH]],
+  ['given a row', [SMOKED, TAR], [HERON, TAR, TERN], [SMOKED, TAR, TERN]],
+  ['taken a row from', [HERON, TAR], [HERON], [HERON]],
+])('a table that the author has %s goes to the editor’s new page so, and whole', async (_, his, hers, both) => {
+  const pageOf = (...rows: string[]) => `${[SLEPT, '', SHIPS, ...rows].join('\n')}\n`
+  const cellsOf = (...rows: string[]) =>
+    [SHIPS.split('\n')[0] ?? '', ...rows].flatMap((row) => row.slice(2, -2).split(' | '))
+  const { open, read, write } = await sentBook({ 'Chapters/A.md': pageOf(HERON, TAR) })
+  write({ 'Chapters/A.md': pageOf(...hers) })
+  const { edits, byHand } = await open({
+    edits: [change('A', cellsOf(HERON, TAR).join('\n\n'), '')],
+    pages: [newPage('New', 'A', [SHIPS, ...his].join('\n'))],
+  })
+  const left = made([SLEPT, ...cellsOf(...hers)], edits)
+  expect([left, read('Chapters/New.md').trim(), byHand]).toEqual([[SLEPT], [SHIPS, ...both].join('\n'), []])
+})
+
 test('the indented paragraphs of a classic book leave their page as the author has corrected and parted them', async () => {
   const textOf = (lines: readonly string[]) => lines.map((line) => `\t${line}`).join('\n')
   const { open, read, write } = await sentBook(
