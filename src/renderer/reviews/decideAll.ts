@@ -5,9 +5,6 @@ import { hasPage } from '../../shared/book/project'
 import type { BookApi } from '../../shared/channels/mainWindow'
 import { errorText } from '../../shared/errors'
 import { makeQueue } from '../../shared/queue'
-import { linesBrought, linesOf } from '../../shared/reviews/lines'
-import { hasMostOf } from '../../shared/reviews/phrases'
-import { suggestionEdits } from '../../shared/reviews/suggestionEdits'
 import { countText, groupsOf } from '../../shared/values'
 import { forPlatform } from '../design/platform'
 import { acceptInDoc, acceptOnOpenPage } from '../editor/review/placing'
@@ -15,8 +12,6 @@ import { rejectSuggestions, withdrawSuggestions } from '../editor/review/suggest
 import { latest, type Root, sameBookOpen } from '../root/store'
 import {
   broughtFromCut,
-  type Changes,
-  changesById,
   editsOf,
   idsOf,
   isReady,
@@ -42,12 +37,12 @@ interface Decided {
   notDone: string[]
   /** One whose words were left on its page and stand on another too. */
   doubled?: TakenWords
-  /** Whether a change was not rejected because the other end of its move is made. */
+  /** Whether a change was not rejected because the words that it brings are on no page. */
   isLeft: boolean
 }
 
-const LEFT_TO_DECIDE = 'Where one half of a move is made, the other is left for you to decide on its own page.'
-const MOVES_FINISHED = 'What you had accepted on another page before was taken from its old one.'
+const LEFT_TO_DECIDE =
+  'What brings words from a page that does not have them any more is left for you to decide on its own page.'
 
 function decideOnOpenPage(root: Root, changes: ProposedChange[], decision: Decision): void {
   if (decision === 'rejected') {
@@ -146,17 +141,9 @@ async function decidePageByPage(root: Root, changes: ProposedChange[], decision:
     reviews.has(record.conversationId),
   )
   const doubled = await findDoubled(root, ofReviews)
-  const isLeft = decision === 'rejected' && after.some(isUndecided)
+  const isLeft = decision === 'rejected' && after.some((change) => isUndecided(change) && onNoPage.has(change.edit.id))
   const pages = new Set(done.map(({ file }) => file)).size
   return { done: done.length, pages, inEditor, notPlaced, notDone, doubled, isLeft }
-}
-
-/** Whether it only takes from its page what the author has accepted on another. Rejected, it would stand on both. */
-function finishesMove(changes: Changes, change: ProposedChange): boolean {
-  const { waitsFor, edit } = change
-  if (waitsFor.length === 0 || !isUndecided(change) || !isReady({ changes }, change)) return false
-  const came = hasMostOf(editsOf(changesById(changes, waitsFor)).flatMap(linesBrought).join('\n'))
-  return suggestionEdits(edit.find, edit.replace).every(({ gone, insert }) => !insert && linesOf(gone).every(came))
 }
 
 export async function decideAllInBook(root: Root, decision: Decision): Promise<void> {
@@ -166,17 +153,13 @@ export async function decideAllInBook(root: Root, decision: Decision): Promise<v
   // Half of it would leave moved paragraphs on two pages.
   const why = `The changes in this book are still being ${decision}. Wait a moment, then try again.`
   const letGo = root.unsavedWork.hold('decide-all', why, root.project?.folder)
-  const all = [...changes.values()]
-  const rest = decision === 'rejected' ? all.filter((change) => finishesMove(changes, change)) : []
-  const finishing = rest.length > 0 ? decideChanges(root, rest, 'accepted') : undefined
-  const deciding = decideChanges(root, all, decision).finally(() => {
+  const deciding = decideChanges(root, [...changes.values()], decision).finally(() => {
     letGo()
     setDecidingAll()
   })
-  const finished = (await finishing)?.done ? ` ${MOVES_FINISHED}` : ''
   const { done, pages, inEditor, notPlaced, notDone, doubled, isLeft } = await deciding
   if (!sameBookOpen(root)) return
-  const summary = `${countText(done, 'change')} ${decision} on ${countText(pages, 'page')}.${finished}`
+  const summary = `${countText(done, 'change')} ${decision} on ${countText(pages, 'page')}.`
   const isShown = inEditor !== undefined && inEditor === root.pageSession.openFile
   const undo = decision === 'accepted' && isShown ? forPlatform(' On this page, ⌘Z puts them back.') : ''
   // The news of the review's arrival would be back once a warning is closed, and has changes to decide.

@@ -1174,35 +1174,17 @@ test('what an editor has otherwise in his next return does not come back with an
   expect(suggestionItems(app.root().editor.state)).toEqual([])
 })
 
-const quay = (hour: string, line = '') => `The tide turned at ${hour} o’clock.${line} The moon rose.`
-const ON_QUAY = ' Nell waited on the quay.'
-
-test.each([
-  [
-    'it goes',
-    edit('Ebb', quay('nine', ON_QUAY), quay('nine')),
-    [false, true],
-    'accepted',
-    'was taken from its old one.',
-  ],
-  [
-    'that is left to decide with a correction',
-    edit('Ebb', quay('nine', ON_QUAY), quay('ten')),
-    [true, true],
-    undefined,
-    'is left for you to decide on its own page.',
-  ],
-])('Reject All in Book ends a move that is accepted on its new page: from its old one %s', async (...row) => {
-  const [, cut, standing, outcome, said] = row
-  const app = await author({ files: { ...FILES, [EBB]: `# Ebb\n\n${quay('nine', ON_QUAY)}\n` } })
-  await app.openReview([cut, edit('Flood', 'She ran.', `She ran.${ON_QUAY}`), edit('Slack', 'Nothing', 'Little')])
+test('Reject All in Book leaves a paragraph that has come to its new page to be taken from the old one', async () => {
+  const app = await author()
+  await app.openReview([...MOVE, edit('Slack', 'Nothing', 'Little')])
   await app.open(FLOOD)
   await press('Accept All on Page')
   await app.save()
   await act(() => decideAllInBook(app.root(), 'rejected'))
-  await shows(said)
-  expect([EBB, FLOOD].map((file) => app.book.read(file).includes(ON_QUAY))).toEqual(standing)
-  await expect.poll(app.outcomes).toEqual([outcome, 'accepted', 'rejected'])
+  await app.open(EBB)
+  await press('Accept All on Page')
+  await app.save()
+  expect([EBB, FLOOD].map((file) => app.book.read(file).includes('Nell waited.'))).toEqual([false, true])
 })
 
 test('a moved paragraph still leaves its old page once the new one, which seemed to be gone, shows its new name', async () => {
