@@ -4,7 +4,7 @@
 import type { ProjectRecord } from '../../shared/book/project'
 import { pageBlocks } from '../../shared/pageHtml/pageBlocks'
 import { keptShare } from '../../shared/reviews/heirs'
-import { type Change, linesBrought, linesTaken, PARAGRAPH_BREAK } from '../../shared/reviews/lines'
+import { type Change, linesBrought, linesOf, linesTaken, PARAGRAPH_BREAK } from '../../shared/reviews/lines'
 import { locateFind } from '../../shared/reviews/locate'
 import { hasMostOf, isLong, LEAST_STANDING } from '../../shared/reviews/phrases'
 import { isChange, type ReviewPage, type SuggestedEdit } from '../../shared/reviews/review'
@@ -18,7 +18,17 @@ import { inOwnWords, type Quoted } from './ownPlaces'
 import { samePageName } from './reviewedFiles'
 import { changedSearch } from './reviewPages'
 import { hasJoined, isChanged, joined, joinedSearch, ownSearch, placeSearch, type Taken } from './takenParagraphs'
-import { isTable, isWhole, madeOfBoth, paragraphReader, textWith, type Written, writtenAs } from './wordsOfBoth'
+import {
+  isTable,
+  isWhole,
+  likestTable,
+  madeOfBoth,
+  paragraphReader,
+  tableOfBoth,
+  textWith,
+  type Written,
+  writtenAs,
+} from './wordsOfBoth'
 
 const linesIn = (paragraphs: readonly Written[]) => paragraphs.map(({ words }) => words)
 
@@ -41,6 +51,9 @@ function inHisPlaces(his: readonly Written[], both: readonly string[]): string[]
   return places
 }
 
+const tableWith = (paragraphs: readonly Written[], cells: readonly string[]) =>
+  paragraphs.find((one) => isTable(one) && cells.some((cell) => one.words.includes(cell)))
+
 interface Cut {
   edit: SuggestedEdit
   quoted: readonly Taken[]
@@ -55,7 +68,9 @@ function inHerWords(
 ): Map<string, Change> {
   const stays = (one: Taken) => isChanged(one) && !came.has(one)
   // The others of its cells would leave an empty table.
-  const tables = new Set(taken.filter(stays).flatMap((one) => tableOf(one) ?? []))
+  const tables = new Set(
+    cuts.flatMap(({ quoted }) => quoted.flatMap((one) => (one.isTaken && stays(one) && tableOf(one)) || [])),
+  )
   const isInTable = (one: Taken) => tables.size > 0 && !came.has(one) && tables.has(tableOf(one) as Written)
   const goes = (one: Taken) => one.isTaken && !stays(one) && !isInTable(one)
   return new Map(
@@ -103,7 +118,8 @@ export function withOwnParagraphs(
   const together = new Set([...changes.flatMap(linesTaken).filter(comesToNew), undefined])
   const asQuoted = changes.map((edit): Cut => {
     const withHers = quotedBy(edit, together)
-    const canGo = ({ own = [] }: Quoted) => own.every((line) => writtenAs(paragraphsOf(edit.file), line))
+    const canGo = ({ own = [] }: Quoted) =>
+      own.every((line) => writtenAs(paragraphsOf(edit.file), line) || tableWith(paragraphsOf(edit.file), [line]))
     const quoted = withHers.every(canGo) ? withHers : quotedBy(edit)
     const find = quoted.flatMap(({ own = [] }) => own).join(PARAGRAPH_BREAK)
     const isTold =
@@ -179,8 +195,17 @@ export function withOwnParagraphs(
     for (const [k, place] of his.entries()) now.set(place, inPlaces[k] ?? [])
   }
 
-  const tableOf = ({ own = [], file }: Taken) =>
-    paragraphsOf(file).find((one) => isTable(one) && own.some((line) => one.words.includes(line)))
+  for (const his of standing.filter(isTable)) {
+    const from = taken.find(({ page, line }) => his.words.includes(line) && likestTable(paragraphsSent(page), his))
+    const sent = from && likestTable(paragraphsSent(from.page), his)
+    const hers = sent && likestTable(paragraphsOf(from.file), sent)
+    const both = hers && tableOfBoth(sent, his, hers)
+    if (!both) continue
+    const cells = linesOf(sent.words)
+    for (const one of all) if (one.page === from.page && cells.includes(one.line)) came.add(one)
+    now.set(his, [both])
+  }
+  const tableOf = ({ own = [], file }: Taken) => tableWith(paragraphsOf(file), own)
   const told = new Set([...came].map(({ line }) => line))
   const left = taken.filter((one) => isChanged(one) && !came.has(one) && !one.own?.includes(one.line))
   const planned = pages.map((page, k) => {

@@ -375,11 +375,12 @@ test('what the author has written in the place of a paragraph goes to the new pa
 })
 
 test('what the author has put in the place of a paragraph from another page comes to that one’s new page alone', async () => {
-  const { open, read, write } = await sentBook({ 'Chapters/A.md': `${NOON}\n\n${WIND}`, 'Chapters/B.md': ASKED })
+  const { open, read, write, root } = await sentBook({ 'Chapters/A.md': `${NOON}\n\n${WIND}`, 'Chapters/B.md': ASKED })
   write({ 'Chapters/A.md': NOON, 'Chapters/B.md': WIND })
   const cuts = [change('A', NOON, ''), change('A', WIND, ''), change('B', ASKED, '')]
   await open({ edits: cuts, pages: [newPage('New A', 'A', `${NOON}\n\n${WIND}`), newPage('New B', 'B', ASKED)] })
-  expect(['A', 'B'].map((name) => read(`Chapters/New ${name}.md`).trim())).toEqual([`${NOON}\n\n${WIND}`, ''])
+  expect(read('Chapters/New A.md').trim()).toBe(`${NOON}\n\n${WIND}`)
+  expect(pageNames(await loadProject(root))).toEqual(['A', 'New A', 'B'])
 })
 
 test.each([
@@ -448,6 +449,23 @@ test.each<[string, string[], string[], string[], string?]>([
   },
 )
 
+test.each([
+  ['deleted', [ONE], []],
+  ['refused before', [], [change('A', SLEPT, `${SLEPT}\n\n${ONE}`)]],
+])('no empty page is added for words that the author has %s, and she is told', async (_, sent, refused) => {
+  const { open, root, write } = await sentBook({ 'Chapters/A.md': [SLEPT, ...sent].join('\n\n') })
+  const first = await open({ edits: refused })
+  await recordEditOutcomes(
+    root,
+    first.conversationId,
+    Object.fromEntries(first.edits.map(({ id }) => [id, 'rejected'])),
+  )
+  write({ 'Chapters/A.md': SLEPT })
+  const review = { edits: sent.map((line) => change('A', line, '')), pages: [newPage('New', 'A', `# New\n\n${ONE}`)] }
+  const { added, byHand } = await open({ ...review, returnedAt: RETURNED + 60_000 })
+  expect([added, pageNames(await loadProject(root)), byHand]).toEqual([0, ['A'], [expect.stringContaining('“New”')]])
+})
+
 const READ = 'She had read Emma twice, and liked it; then she slept.'
 const MARKED = READ.replace('Emma', '*Emma*')
 const quoted = (...lines: string[]) => lines.map((line) => `> ${line}`).join('\n>\n')
@@ -505,6 +523,36 @@ test.each<[string, string, string, string, string]>([
   expect([read('Chapters/New.md').trim(), byHand]).toEqual([comes, []])
 })
 
+const [SHIPS, HERON, TAR] = [
+  '| Ship | Cargo |\n| --- | --- |',
+  '| Heron | salted herring |',
+  '| Gannet | barrels of tar |',
+]
+const [SMOKED, PITCH, TERN] = [
+  HERON.replace('salted', 'smoked'),
+  TAR.replace('tar', 'pitch'),
+  '| Tern | crates of lemons |',
+]
+
+test.each([
+  ['corrected', [HERON, TAR], [HERON, PITCH], [HERON, PITCH]],
+  ['corrected as the editor has', [SMOKED, TAR], [HERON, PITCH], [SMOKED, PITCH]],
+  ['given a row', [SMOKED, TAR], [HERON, TAR, TERN], [SMOKED, TAR, TERN]],
+  ['taken a row from', [HERON, TAR], [HERON], [HERON]],
+])('a table that the author has %s goes to the editor’s new page so, and whole', async (_, his, hers, both) => {
+  const pageOf = (...rows: string[]) => `${[SLEPT, '', SHIPS, ...rows].join('\n')}\n`
+  const cellsOf = (...rows: string[]) =>
+    [SHIPS.split('\n')[0] ?? '', ...rows].flatMap((row) => row.slice(2, -2).split(' | '))
+  const { open, read, write } = await sentBook({ 'Chapters/A.md': pageOf(HERON, TAR) })
+  write({ 'Chapters/A.md': pageOf(...hers) })
+  const { edits, byHand } = await open({
+    edits: [change('A', cellsOf(HERON, TAR).join('\n\n'), '')],
+    pages: [newPage('New', 'A', [SHIPS, ...his].join('\n'))],
+  })
+  const left = made([SLEPT, ...cellsOf(...hers)], edits)
+  expect([left, read('Chapters/New.md').trim(), byHand]).toEqual([[SLEPT], [SHIPS, ...both].join('\n'), []])
+})
+
 test('the indented paragraphs of a classic book leave their page as the author has corrected and parted them', async () => {
   const textOf = (lines: readonly string[]) => lines.map((line) => `\t${line}`).join('\n')
   const { open, read, write } = await sentBook(
@@ -532,14 +580,18 @@ test.each([
 ])(
   'what the author has written %s for two paragraphs stands for both on the new page',
   async (_, sent, hers, comes, inFirst = sent.length) => {
-    const { open, read, write } = await sentBook({ 'Chapters/A.md': sent.join('\n\n') })
+    const { open, read, write, root } = await sentBook({ 'Chapters/A.md': sent.join('\n\n') })
     write({ 'Chapters/A.md': hers.join('\n\n') })
     const [, ...moved] = sent
     const texts = [moved.slice(0, inFirst), moved.slice(inFirst)].filter((lines) => lines.length > 0)
     const pages = texts.map((lines, k) => newPage(`New ${k}`, 'A', lines.join('\n\n')))
     const { edits, byHand } = await open({ edits: moved.map((line) => change('A', line, '')), pages })
-    const came = pages.map(({ name }) => read(`Chapters/${name}.md`)).join('\n\n')
-    expect([made(hers, edits.filter(isUndecided)), came.trim(), byHand]).toEqual([[SLEPT], comes.join('\n\n'), []])
+    const [, ...added] = pageNames(await loadProject(root))
+    const came = added.map((name) => read(`Chapters/${name}.md`)).join('\n\n')
+    expect([made(hers, edits.filter(isUndecided)), came.trim()]).toEqual([[SLEPT], comes.join('\n\n')])
+    // Of two chapters, one would be empty.
+    expect(byHand).toHaveLength(pages.length - 1)
+    expect(added).toHaveLength(1)
   },
 )
 
@@ -556,14 +608,15 @@ test.each([
   ],
   ['goes to a new page where the author has joined it to one that stays', [`${SLEPT} ${WIND}`, ONE], ['Rain.']],
 ])('a paragraph %s', async (_, a, b) => {
-  const { open, read, write } = await sentBook({
+  const { open, read, write, root } = await sentBook({
     'Chapters/A.md': [SLEPT, ONE, WIND].join('\n\n'),
     'Chapters/B.md': 'Rain.',
   })
   write({ 'Chapters/A.md': a.join('\n\n'), 'Chapters/B.md': b.join('\n\n') })
   const { edits } = await open({ edits: [change('A', WIND, '')], pages: [newPage('New', 'A', WIND)] })
-  const comes = b[0] === 'Rain.'
-  expect([read('Chapters/New.md').trim(), edits[0]?.outcome]).toEqual(comes ? [WIND, undefined] : ['', 'accepted'])
+  const isAdded = pageNames(await loadProject(root)).includes('New')
+  const comes = isAdded ? read('Chapters/New.md').trim() : undefined
+  expect([comes, edits[0]?.outcome]).toEqual(b[0] === 'Rain.' ? [WIND, undefined] : [undefined, 'accepted'])
 })
 
 test.each([

@@ -2,10 +2,10 @@
 
 import type { ProjectRecord } from '../../shared/book/project'
 import { readWords } from '../../shared/pageHtml/pageBlocks'
-import { PARAGRAPH_BREAK } from '../../shared/reviews/lines'
+import { linesOf, PARAGRAPH_BREAK } from '../../shared/reviews/lines'
 import { OBJECT } from '../../shared/reviews/locate'
 import { merged } from '../../shared/reviews/merge'
-import { wordsIn } from '../../shared/reviews/phrases'
+import { LEAST_STANDING, wordsIn } from '../../shared/reviews/phrases'
 import { cached } from '../../shared/values'
 import { doublesAny } from './doubledSentences'
 
@@ -153,4 +153,21 @@ export function madeOfBoth(passage: Passage<Written>, read: (text: string) => Wr
     both: made ?? passage.hers.map(({ written }) => written.trim()),
     refused: made ? [] : his.filter((line) => !isKnown(line)),
   }
+}
+
+/** The table that has most cells of another one. */
+export function likestTable(paragraphs: readonly Written[], { words }: Written): Written | undefined {
+  const cells = linesOf(words)
+  const shareOf = (one: Written) => cells.filter((cell) => one.words.includes(cell)).length / cells.length
+  const [likest] = paragraphs.filter(isTable).sort((a, b) => shareOf(b) - shareOf(a))
+  return likest && shareOf(likest) >= LEAST_STANDING ? likest : undefined
+}
+
+/** Row by row. Undefined if the changes cannot be put together. */
+export function tableOfBoth(...tables: [sent: Written, his: Written, hers: Written]): string | undefined {
+  const [sent, his, hers] = tables.map(({ written }) => written.trim().split('\n')) as [string[], string[], string[]]
+  const both = his.join() === sent.join() ? hers : merged(sent, his, hers)
+  const widthOf = (row = '') => row.split('|').length
+  if (!both?.every((row) => widthOf(row) === widthOf(hers[0]))) return undefined
+  return keepsAll(both, sent, hers, his) && keepsAll(both, sent, his, hers) ? both.join('\n') : undefined
 }

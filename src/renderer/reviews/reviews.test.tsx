@@ -1719,6 +1719,22 @@ test('a change stays with its words where the author only copies these to anothe
   expect(app.book.read(FLOOD)).toContain('The tide went out slowly.')
 })
 
+test.each(['Accept All in Book', 'Accept All on Page'])(
+  'the author is told with %s that a sentence stands twice which she took from a paragraph that was to go',
+  async (button) => {
+    const line = `${LAST} ${BELOW}`
+    const app = await author({ files: { ...FILES, [EBB]: `# Ebb\n\nLow.\n\n${line}\n` } })
+    await app.openReview([...EDITS, edit('Ebb', line, '')], {
+      pages: [{ name: 'New', after: 'Flood', text: `# New\n\n${line}\n` }],
+    })
+    await takeTo(app, 'cut', BELOW, SLACK)
+    await app.open(EBB)
+    await press(button)
+    await shows(`stands on two other pages now, so some words stand twice, as “${BELOW}” does.`)
+    expect(app.book.read(EBB)).toBe('# Ebb\n\nLow.\n')
+  },
+)
+
 test('of two editors who change one word, the second’s change goes along to another page too', async () => {
   const app = await author()
   await app.openReview([EDITS[0]!])
@@ -2049,9 +2065,7 @@ test('a paragraph that one editor moves goes with the word that the author accep
   await waitFor(() => expect(shown()).toEqual(['vane']))
 
   await press('Accept All in Book')
-  await waitFor(() => expect(app.book.read(FLOOD)).toContain(now('vane')))
-  await waitFor(() => expect(shown()).toEqual(['', now('vane')]))
-  await press('Accept All on Page')
+  await shows('all decided')
   await app.save()
   for (const file of [EBB, FLOOD]) expect(app.book.read(file).trim()).toBe(now('vane'))
 })

@@ -4,6 +4,7 @@ import { hasPage } from '../../shared/book/project'
 import { changesFrom } from '../../shared/exchange/reviewCopy'
 import { linesBrought, linesTaken } from '../../shared/reviews/lines'
 import { isLong, phraseSearch, phrasesIn, phrasesOf, wordsIn } from '../../shared/reviews/phrases'
+import type { SuggestedEdit } from '../../shared/reviews/review'
 import { SENTENCE_GAP } from '../../shared/reviews/sentenceGaps'
 import { cached, groupBy } from '../../shared/values'
 import { asItWillStand } from '../editor/review/placing'
@@ -70,13 +71,18 @@ export async function keepDeletedMoves(root: Root, { file = '', quietly = false 
     )
 }
 
-/** Of the first of `changes` that was not made, though another page has its words now too: what stands twice. */
+/**
+ * Of the first of `changes` that was not made, though another page has its words now too: what stands twice. Of one that was
+ * made, the author may have put a sentence on a third page before.
+ */
 export async function findDoubled(root: Root, changes: readonly ProposedChange[]): Promise<TakenWords | undefined> {
   const all = reviewsOf(latest(root)).changes
-  const left = changesNow(root, changes).filter(
-    (change) => !isOpen(change) && change.status !== 'accepted' && isLeaving(change),
+  const ended = changesNow(root, changes).filter((change) => !isOpen(change) && isLeaving(change))
+  const left = ended.filter(({ status }) => status !== 'accepted')
+  const takenOut = ended.flatMap(({ status, edit }) =>
+    status === 'accepted' ? sentencesTakenOut(edit).map((find) => ({ page: edit.page, find })) : [],
   )
-  if (left.length === 0) return
+  if (left.length + takenOut.length === 0) return
   const pages = [...(await phrasesOnPages(root))]
   const searched = (change: ProposedChange, here: boolean) =>
     pages.flatMap(([file, has]) => ((file === change.file) === here ? has : []))
@@ -91,6 +97,15 @@ export async function findDoubled(root: Root, changes: readonly ProposedChange[]
     const find = sentencesOnBoth(change, searched(change, true), searched(change, false))
     if (find) return { page: change.edit.page, find, replace: '' }
   }
+  const onOthers = takenOut.find(({ find }) => pages.filter(([, has]) => phrasesOf(find).every(has)).length > 1)
+  return onOthers && { ...onOthers, replace: '', isOnOthers: true }
+}
+
+/** Those that the author has taken out of a paragraph before it went. */
+function sentencesTakenOut(edit: SuggestedEdit): string[] {
+  const own = edit.rebased?.find
+  const sentences = own === undefined ? [] : linesTaken(edit).flatMap((line) => line.split(SENTENCE_GAP))
+  return sentences.filter((sentence) => isLong(sentence) && !own?.includes(sentence))
 }
 
 /** Whole sentences that a change takes out, and that its own page and another have. A few words may be on any. */

@@ -42,6 +42,13 @@ export function startReviews(store: RootStore) {
     else if (now) tellDoubled(root(), now.edit)
   }
 
+  /** Of what leaves its page, she may have put a sentence on a third one. */
+  async function tellIfTwice(accepted: ProposedChange[]): Promise<void> {
+    const { findDoubled } = await import('./standingWords')
+    const doubled = await findDoubled(root(), accepted)
+    if (doubled) tellDoubled(root(), doubled)
+  }
+
   function takeOutcomes(editor: Editor): void {
     editor.on('suggestionOutcomes', (all) => {
       const known = reviews().changes
@@ -59,6 +66,8 @@ export function startReviews(store: RootStore) {
       const staying = outcomes.filter(({ outcome }) => outcome === 'gone' || outcome === 'rejected')
       const doubled = staying.flatMap(({ id }) => reviews().changes.get(id) ?? []).find(isLeaving)
       if (doubled) void tellUnlessBack(doubled)
+      const accepted = outcomes.flatMap(({ id, outcome }) => (outcome === 'accepted' && known.get(id)) || [])
+      if (accepted.some(isLeaving) && !reviews().decidingAll) void tellIfTwice(accepted)
       void import('./undoneMoves').then(({ followOutcomes }) => followOutcomes(root(), outcomes, known))
     })
     editor.on('editWanted', async (id, words) => (await import('./editRequest')).copyEditRequest(root(), id, words))

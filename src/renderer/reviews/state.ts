@@ -122,17 +122,19 @@ export function pagesToReview(reviews: Pick<Reviews, 'changes'>): Set<string> {
   return new Set(dueChanges(reviews).flatMap(({ file }) => file || []))
 }
 
-export type TakenWords = Change & Pick<PlaceableEdit, 'page'>
+/** What stands twice of the words that a change takes from a page, be it on that or `isOnOthers`. */
+export type TakenWords = Change & Pick<PlaceableEdit, 'page'> & { isOnOthers?: boolean }
 
 export function doubledSays({ project }: Root, edit: TakenWords): string {
-  const { page } = edit
+  const { page, isOnOthers } = edit
   // Of a paragraph that it has only shortened, the rest stands once.
   const [line] = linesBrought(edit).length > 0 ? [] : linesTaken(edit)
   const which = line ? `, as ${quote(line, 60)} does` : ''
-  return `Some of what ${changesFrom(project).yours} took from “${page}” stands on another page now, and was left on “${page}” too, so some words stand twice${which}.`
+  const where = isOnOthers ? 'two other pages now' : `another page now, and was left on “${page}” too`
+  return `Some of what ${changesFrom(project).yours} took from “${page}” stands on ${where}, so some words stand twice${which}.`
 }
 
-export function tellDoubled(root: Root, edit: PlaceableEdit): void {
+export function tellDoubled(root: Root, edit: TakenWords): void {
   root.showRefusal(doubledSays(root, edit))
 }
 

@@ -20,7 +20,7 @@ import { noteOf } from '../model/note'
 import { applySuggestions, applySuggestionsToDoc, editsAt } from './applySuggestion'
 import { liveIds, suggestionItems } from './liveSuggestions'
 import { hasParagraphStyle } from './paragraphStyles'
-import { clash, type SuggestionItem } from './suggestionItem'
+import { clash, type SuggestionItem, writeInOnePlace } from './suggestionItem'
 import { acceptSuggestions, addSuggestions, scrollToMiddle } from './suggestions'
 import { type PageBlock, textBlocksOf } from './textBlocks'
 
@@ -60,12 +60,19 @@ export function placeOnOpenPage(
 }
 
 /**
- * Accepts placed edits in one undo step, those too that show no mark because another of them overlaps. But what one editor
- * makes of words that another has changed waits until the author sees it.
+ * Accepts placed edits in one undo step, those too that show no mark because another of them overlaps. But where two editors
+ * have written other words in one place, the second's wait until the author sees them.
  */
 export function acceptOnOpenPage(editor: Editor, edits: readonly PlaceableEdit[]): void {
+  const { doc } = editor.state
   const live = suggestionItems(editor.state)
-  const unmarked = edits.filter((edit) => !live.some(({ id, by }) => id === edit.id || by !== edit.by))
+  const hidden = edits.filter((edit) => !live.some(({ id }) => id === edit.id)).map(asItWillStand)
+  const mayWait = ({ edit, item }: Settled) =>
+    !!item && live.some((other) => other.by !== edit.by && writeInOnePlace(item, other))
+  const placements = hidden.length > 0 ? placeEdits(textBlocksOf(doc), hidden) : []
+  const unmarked = settled(doc, hidden, placements).flatMap((together) =>
+    together.some(mayWait) ? [] : together.map(({ edit }) => edit),
+  )
   acceptSuggestions(
     editor,
     edits.map(({ id }) => id),

@@ -79,6 +79,12 @@ export function clash(a: SuggestionItem, b: SuggestionItem): boolean {
   return editsClash(changesOf(a), changesOf(b), mayTouch)
 }
 
+/** Whether both put words of their own there. */
+export function writeInOnePlace(a: SuggestionItem, b: SuggestionItem): boolean {
+  const written = (item: SuggestionItem) => changesOf(item).filter(({ insert }) => insert.trim())
+  return editsClash(written(a), written(b))
+}
+
 const changesLook = ({ style, emph }: SuggestionItem) => style !== undefined || !!emph?.length
 
 /** Italics are put in by counting the characters of all its words. */
