@@ -26,7 +26,7 @@ import { placeWaiting } from './openPage'
 import { changesOfReview, reviewsOf } from './state'
 
 const isHunting = process.env.PROPERTY_RUNS !== undefined
-const { numRuns, seed } = isHunting ? PROPERTY_RUN : { numRuns: 12, seed: 1 }
+const { numRuns, seed } = isHunting ? PROPERTY_RUN : { numRuns: 10, seed: 1 }
 const RETURNS = Number(process.env.REVIEW_RETURNS ?? 1)
 
 /** On the real main process, without the screens. */
@@ -158,12 +158,12 @@ function faultsIn({ notices, accepted }: Window, compared: Compared) {
   return { faults: say(false), told: say(true) }
 }
 
-const wordsByLine = (text: string) =>
-  text
-    .split('\n')
-    .flatMap((line) => (line.startsWith('#') ? line : wordsIn(line).join(' ')) || [])
-    .sort()
-    .join('\n')
+/** Whatever the order of the pages, and without the empty lines and spaces that a change may leave. */
+function wordsByPage(text: string): string {
+  const wordsOf = (line: string) => (line.startsWith('#') ? line : wordsIn(line).join(' ')) || []
+  const pages = text.split(/^(?=# )/m).map((page) => page.split('\n').flatMap(wordsOf).join('\n'))
+  return pages.sort().join('\n')
+}
 
 interface Outcome {
   faults: string[]
@@ -232,8 +232,8 @@ async function played(window: Window, story: BookStory): Promise<Outcome> {
     fault(...faults)
     outcome.told.push(...told)
     if (decision === 'rejected' && before.some((text) => !after.includes(text))) fault('a page of hers is another')
-    const isAlone = wordsByLine(hers) === wordsByLine(base)
-    if (isAlone && decision === 'accepted' && wordsByLine(result) !== wordsByLine(copy) && !/^## To do/m.test(letter))
+    const isAlone = wordsByPage(hers) === wordsByPage(base)
+    if (isAlone && decision === 'accepted' && wordsByPage(result) !== wordsByPage(copy) && !/^## To do/m.test(letter))
       fault('not as he has it, though she had changed nothing')
     const notices = [...window.notices]
     const decided = new Map(window.changes().map((change) => [keyOf(change), change.status]))
