@@ -73,8 +73,9 @@ async function openWindow() {
       await openReviewFile(root())
     },
     async decide(decision: BookStory['decision'], isRefused: (change?: ProposedChange) => boolean) {
-      if (decision === 'each') await decideEach(isRefused)
-      else await decideAllInBook(root(), decision)
+      if (decision !== 'each') await decideAllInBook(root(), decision)
+      // Words that stand several times on a closed page are left for her to decide there.
+      if (decision !== 'rejected') await decideEach((change) => decision === 'each' && isRefused(change))
       await root().beforeLeave()
     },
   }
