@@ -6,6 +6,7 @@ import fc from 'fast-check'
 import { parsePageText, serializePageText } from '../../src/renderer/editor/formats/pageText'
 import { schemaFor } from '../../src/renderer/editor/model/schema'
 import type { BookFormat } from '../../src/shared/book/formats'
+import { capitalized } from '../../src/shared/values'
 import {
   CHANGE_KINDS,
   changed,
@@ -143,7 +144,7 @@ function without(story: BookStory, words: string[]): BookStory {
   const gone = new Set(words)
   const leftOf = (sentence: string) => {
     const left = wordsIn(sentence).filter((word) => !gone.has(word))
-    return left.length > 0 ? left.join(' ') + (sentence.endsWith('.') ? '.' : '') : []
+    return left.length > 0 ? capitalized(left.join(' ')) + (sentence.endsWith('.') ? '.' : '') : []
   }
   return inAll(story, (text) =>
     text

@@ -5,9 +5,10 @@ import { canSplit, Transform } from '@tiptap/pm/transform'
 import fc from 'fast-check'
 import { textBlocksOf } from '../../src/renderer/editor/review/textBlocks'
 import type { Change } from '../../src/shared/reviews/lines'
+import { capitalized } from '../../src/shared/values'
 
 /** A single word that two sentences exchange is a correction of each. */
-const PHRASE = /[a-z]\d+(?: [a-z]\d+){2}/
+const PHRASE = /[a-z]\d+(?: [a-z]\d+){2}/i
 
 export const sentenceLength = fc.integer({ min: 1, max: 9 })
 export const CHANGE_KINDS = [
@@ -33,12 +34,14 @@ export interface KeyboardChange {
 
 export type NewWords = (length: number) => string
 
+/** They begin with a capital, as a sentence does. */
 export function newWords(side: string): NewWords {
   let count = 0
-  return (length: number) => Array.from({ length }, () => `${side}${++count}`).join(' ')
+  return (length: number) => capitalized(Array.from({ length }, () => `${side}${++count}`).join(' '))
 }
 
-export const wordsIn = (text: string): string[] => text.match(/(?<![</])\b[a-z]\d+\b/g) ?? []
+/** In small letters. */
+export const wordsIn = (text: string): string[] => text.toLowerCase().match(/(?<![</])\b[a-z]\d+\b/g) ?? []
 
 type Counts = (word: string) => number
 
@@ -95,7 +98,7 @@ export function changed(
   const tr = new Transform(doc)
   const $start = doc.resolve(block.pos)
   const end = $start.end()
-  const spans = [...block.text.matchAll(/[a-z]\d+/g)].map(({ 0: { length }, index }) => [index, index + length])
+  const spans = [...block.text.matchAll(/[a-z]\d+/gi)].map(({ 0: { length }, index }) => [index, index + length])
   const [from = end, upTo = end] = spans[to % spans.length]?.map((offset) => block.pos + offset) ?? []
   const next = blocks[blocks.indexOf(block) + 1]
   const after = doc.resolve(other.pos).after(1)

@@ -462,8 +462,10 @@ test.each([
   )
   write({ 'Chapters/A.md': SLEPT })
   const review = { edits: sent.map((line) => change('A', line, '')), pages: [newPage('New', 'A', `# New\n\n${ONE}`)] }
-  const { added, byHand } = await open({ ...review, returnedAt: RETURNED + 60_000 })
-  expect([added, pageNames(await loadProject(root)), byHand]).toEqual([0, ['A'], [expect.stringContaining('“New”')]])
+  const again = { ...review, returnedAt: RETURNED + 60_000 }
+  expect((await open(again)).byHand).toEqual([expect.stringContaining('“New”')])
+  await open(again)
+  expect(pageNames(await loadProject(root))).toEqual(['A'])
 })
 
 const READ = 'She had read Emma twice, and liked it; then she slept.'

@@ -9,6 +9,7 @@ import { linesOf, PARAGRAPH_BREAK } from '../../shared/reviews/lines'
 import { merged } from '../../shared/reviews/merge'
 import { bareText, wordsIn } from '../../shared/reviews/phrases'
 import { joinedEdits, suggestionEdits, type TextEdit, withEditsMade } from '../../shared/reviews/suggestionEdits'
+import { squeeze } from '../../shared/values'
 import { type Passage, passagesIn, rowOf, SIDES, textOf, withMissing } from './samePassages'
 import { type Sentence, sentencesOf } from './sameSentences'
 
@@ -125,7 +126,8 @@ const hasWords = (text: string, words: string) => ` ${bareText(text)} `.includes
 
 /** A passage with the changes of both. A phrase that both have changed is as it is `now`: a mixture would be nobody's words. */
 function withBoth(was: string, now: string, other: string): string {
-  if (now === was) return other
+  // Where he has only parted them elsewhere, the words are as they were.
+  if (squeeze(now) === squeeze(was)) return other
   if (other === was || !was) return now
   const since = suggestionEdits(was, now)
   if (!other && since.some(({ insert }) => insert)) return now

@@ -106,7 +106,7 @@ function inPhrases(text: string, words: readonly string[]): string[] {
 
 /** The words that a notice or the letter quotes, to the ends of the paragraphs of which it shows only the beginning. */
 function wordsTold(said: string, texts: string[]): Set<string> {
-  const clipped = [...said.matchAll(/\b([a-z]\d+)\W+(?:[a-z]\d*)?…”/g)].flatMap(([, word]) => word ?? [])
+  const clipped = [...said.toLowerCase().matchAll(/\b([a-z]\d+)\W+(?:[a-z]\d*)?…”/g)].flatMap(([, word]) => word ?? [])
   const lines = texts.flatMap((text) => text.split('\n').map(wordsIn))
   const rests = clipped.flatMap((word) =>
     lines.flatMap((line) => (line.includes(word) ? line.slice(line.indexOf(word)) : [])),
