@@ -732,6 +732,14 @@ test('a sentence is told of that stands on a new page, and in its paragraph, of 
   await shows(twice('Ebb', LOW))
 })
 
+test('a sentence is told of that the author keeps in its paragraph, though the editor has begun a new chapter with it', async () => {
+  const app = await author({ files: { ...FILES, [EBB]: `# Ebb\n\n${LOW} ${NETS}\n` } })
+  const pages = [{ name: 'Neap', after: 'Ebb', text: `# Neap\n\n${NETS}\n` }]
+  await app.openReview([edit('Ebb', `${LOW} ${NETS}`, LOW)], { pages })
+  await act(() => decideAllInBook(app.root(), 'rejected'))
+  await shows('so some words stand twice.')
+})
+
 test.each(['page by page', 'in the book', 'after a restart'])(
   'of three paragraphs that one edit brings, the one that the author has changed stays (%s)',
   async (how) => {
