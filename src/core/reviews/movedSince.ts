@@ -7,7 +7,7 @@ import { awaitedEdits, withMoves } from '../../shared/reviews/bookMoves'
 import { isMostLeft, leftSearch } from '../../shared/reviews/heirs'
 import { type Change, isJoined, linesBrought, linesOf, linesTaken } from '../../shared/reviews/lines'
 import { locateFind, looseText } from '../../shared/reviews/locate'
-import { broughtNow } from '../../shared/reviews/pageMoves'
+import { broughtNow, endTaken } from '../../shared/reviews/pageMoves'
 import { hasMostOf, isLong, LEAST_STANDING, LONG_RUN, phrasesIn, shareOn, wordsIn } from '../../shared/reviews/phrases'
 import { placeEdits } from '../../shared/reviews/placeEdits'
 import { isChange, isUndecided, type ReviewPage, type SuggestedEdit } from '../../shared/reviews/review'
@@ -149,9 +149,11 @@ function withNewPlaces(texts: PageTexts, edits: SuggestedEdit[], copy: readonly 
   return edits.map((edit) => {
     const was = new Set(linesOf(edit.find))
     const onlyCuts = isChange(edit) && linesOf(edit.replace).every((line) => was.has(line))
-    const taken = onlyCuts ? linesTaken(edit).join('\n') : ''
+    // Of a paragraph that it only shortens, a new page may have the rest. A few words do not tell that.
+    const rest = (isChange(edit) && endTaken(edit)?.end) || ''
+    const taken = onlyCuts ? linesTaken(edit).join('\n') : isLong(rest) ? rest : ''
     const holds = ({ file, isNew, shareOf }: (typeof holders)[number]) =>
-      (!file || file !== edit.file) && (isNew || !edit.movesTo) && shareOf(taken) >= LEAST_STANDING
+      (!file || file !== edit.file) && (isNew || (onlyCuts && !edit.movesTo)) && shareOf(taken) >= LEAST_STANDING
     const holder = taken && holders.find(holds)
     if (!holder) return edit
     // With all of it there, an edit that brings a word of it elsewhere does so by chance.

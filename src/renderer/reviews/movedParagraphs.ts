@@ -249,6 +249,13 @@ function placedOn(root: Root, file: string, doc: Node): Map<string, CutPage> {
   ])
 }
 
+/** Whether a change takes away what its editor quotes beside one of the `others`: that must still find it there. */
+const isNeededBy = (others: readonly ProposedChange[]) => (change: ProposedChange) =>
+  isLeaving(change) &&
+  others.some(
+    ({ file, edit }) => file === change.file && edit.by === change.edit.by && edit.find.includes(change.edit.find),
+  )
+
 /**
  * What one editor changes on a page from which another takes paragraphs. Made first, it goes along with them. But what stands on
  * a new page already is cut before.
@@ -257,7 +264,9 @@ export function correctionsOfMoved(changes: readonly ProposedChange[]): Proposed
   const open = new Set(idsOf(changes))
   const takers = changes.filter(({ waitsFor }) => waitsFor.some((id) => open.has(id)))
   const moving = new Set([...idsOf(takers), ...takers.flatMap(({ waitsFor }) => waitsFor)])
+  const isNeeded = isNeededBy(changes.filter(({ edit }) => moving.has(edit.id)))
   const isFirst = (change: ProposedChange) =>
+    !isNeeded(change) &&
     takers.some(({ file, edit }) => file === change.file && (edit.by !== change.edit.by || isLeaving(change)))
   return leavingFirst(changes.filter((change) => !moving.has(change.edit.id) && isFirst(change)))
 }
@@ -305,7 +314,9 @@ function madeIn(start: Node, stages: ProposedChange[][]): Set<string> {
 
 /** What can be accepted at once, and what must wait for that. First come cuts, which another editor's change could undo. */
 export function stagesOf(reviews: { changes: Changes }, changes: readonly ProposedChange[]): ProposedChange[][] {
-  const [now, later] = [true, false].map((ready) => changes.filter((change) => isReady(reviews, change) === ready))
+  const isNeeded = isNeededBy(changes.filter((change) => !isReady(reviews, change)))
+  const isNow = (change: ProposedChange) => isReady(reviews, change) && !isNeeded(change)
+  const [now, later] = [true, false].map((first) => changes.filter((change) => isNow(change) === first))
   return [leavingFirst(now ?? []), later ?? []]
 }
 

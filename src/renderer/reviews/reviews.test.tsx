@@ -622,6 +622,34 @@ test('Accept All in Book puts a part of a chapter into another with what a secon
   ])
 })
 
+const [RAIN, BOAT, DOG] = ['Tobias mended every lantern.', 'Nobody had a boat.', 'The old dog was asleep.']
+
+test.each([
+  [
+    'a paragraph of another chapter',
+    [edit('Ebb', `${RAIN}\n\n${BOAT}`, [DOG, RAIN, BOAT].join('\n\n')), edit('Ebb', RAIN, ''), edit('Flood', DOG, '')],
+    [`${RAIN}\n\n${DOG}`, DOG, RAIN],
+  ],
+  [
+    'new words',
+    [edit('Ebb', `${RAIN}\n\n${BOAT}`, `It snowed.\n\n${BOAT}`)],
+    [`${RAIN} ${DOG}`, 'It snowed.', `${RAIN} ${DOG}`],
+  ],
+] as const)(
+  'Accept All in Book parts a chapter between another and a new one, and puts %s in its place',
+  async (_, edits, [joined, ebb, flood]) => {
+    const files = { ...FILES, [EBB]: `# Ebb\n\n${RAIN}\n\n${BOAT}\n`, [FLOOD]: `# Flood\n\n${DOG}\n` }
+    const app = await author({ files })
+    await app.open(SLACK)
+    await app.openReview([...edits, edit('Ebb', BOAT, ''), edit('Flood', DOG, joined)], {
+      pages: [{ name: 'Neap', after: 'Ebb', text: `# Neap\n\n${BOAT}` }],
+    })
+    await act(() => decideAllInBook(app.root(), 'accepted'))
+    await app.save()
+    expect([EBB, FLOOD].map((file) => app.book.read(file))).toEqual([`# Ebb\n\n${ebb}\n`, `# Flood\n\n${flood}\n`])
+  },
+)
+
 test('a part of a chapter that the editor has made a new one stands there as the author has corrected it, and only there', async () => {
   const app = await authorOfScene()
   await app.correct()
@@ -702,6 +730,14 @@ test('a sentence is told of that stands on a new page, and in its paragraph, of 
   await app.openReview([edit('Ebb', `${LOW} ${NETS}`, ''), joined], { pages })
   await act(() => decideAllInBook(app.root(), 'accepted'))
   await shows(twice('Ebb', LOW))
+})
+
+test('a sentence is told of that the author keeps in its paragraph, though the editor has begun a new chapter with it', async () => {
+  const app = await author({ files: { ...FILES, [EBB]: `# Ebb\n\n${LOW} ${NETS}\n` } })
+  const pages = [{ name: 'Neap', after: 'Ebb', text: `# Neap\n\n${NETS}\n` }]
+  await app.openReview([edit('Ebb', `${LOW} ${NETS}`, LOW)], { pages })
+  await act(() => decideAllInBook(app.root(), 'rejected'))
+  await shows('so some words stand twice.')
 })
 
 test.each(['page by page', 'in the book', 'after a restart'])(
