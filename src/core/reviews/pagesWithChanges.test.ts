@@ -73,6 +73,25 @@ test.each<[string, Pages, Pages, Pages, Pages]>([
     ],
   ],
   [
+    'a paragraph that he has parted on a new page, and that she has not let him write in the place of hers',
+    [
+      ['A', [RAIN, LAMP]],
+      ['New', []],
+    ],
+    [
+      ['A', [RAIN, `${DOG} ${BOAT}`]],
+      ['New', []],
+    ],
+    [
+      ['A', [RAIN]],
+      ['New', [DOG, BOAT]],
+    ],
+    [
+      ['A', [RAIN]],
+      ['New', [LAMP]],
+    ],
+  ],
+  [
     'a page that he has parted, with what she has not let him cut there',
     [['A', [RAIN, LAMP, DOG, BOAT]]],
     [['A', [RAIN, DOG, BOAT]]],

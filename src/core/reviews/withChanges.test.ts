@@ -83,6 +83,13 @@ test.each<[string, string[], string[], string[], string[]]>([
     ['Again he said:—', `“${LAMP}”`, '“Nobody came.” He bowed.'],
   ],
   [
+    'a paragraph that he has parted within a sentence',
+    [`It rained. ${LAMP}`],
+    [`It rained. ${LAMP}`],
+    ['It rained. The lamp burned', 'low in the kitchen.'],
+    ['It rained. The lamp burned', 'low in the kitchen.'],
+  ],
+  [
     'a word beside one that she has not let him cut',
     ['He was really tired.'],
     ['He was tired.'],

@@ -126,8 +126,7 @@ const hasWords = (text: string, words: string) => ` ${bareText(text)} `.includes
 
 /** A passage with the changes of both. A phrase that both have changed is as it is `now`: a mixture would be nobody's words. */
 function withBoth(was: string, now: string, other: string): string {
-  // Where he has only parted them elsewhere, the words are as they were.
-  if (squeeze(now) === squeeze(was)) return other
+  if (now === was) return other
   if (other === was || !was) return now
   const since = suggestionEdits(was, now)
   if (!other && since.some(({ insert }) => insert)) return now
@@ -148,8 +147,10 @@ function withBoth(was: string, now: string, other: string): string {
     was,
     (_last, _edit, between) => countWords(between) < LEAST_BETWEEN,
   )
-  return phrases.reduce((text, edit) => {
+  const both = phrases.reduce((text, edit) => {
     const sides = [was, text, withEditsMade(was, [edit])].map(linesOf) as [string[], string[], string[]]
     return (isMade(edit) ? undefined : merged(...sides)?.join(PARAGRAPH_BREAK)) ?? text
   }, now)
+  // Words that he has only parted elsewhere are as they were.
+  return both === now && squeeze(now) === squeeze(was) ? other : both
 }
