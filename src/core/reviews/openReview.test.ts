@@ -375,12 +375,11 @@ test('what the author has written in the place of a paragraph goes to the new pa
 })
 
 test('what the author has put in the place of a paragraph from another page comes to that one’s new page alone', async () => {
-  const { open, read, write, root } = await sentBook({ 'Chapters/A.md': `${NOON}\n\n${WIND}`, 'Chapters/B.md': ASKED })
+  const { open, read, write } = await sentBook({ 'Chapters/A.md': `${NOON}\n\n${WIND}`, 'Chapters/B.md': ASKED })
   write({ 'Chapters/A.md': NOON, 'Chapters/B.md': WIND })
   const cuts = [change('A', NOON, ''), change('A', WIND, ''), change('B', ASKED, '')]
   await open({ edits: cuts, pages: [newPage('New A', 'A', `${NOON}\n\n${WIND}`), newPage('New B', 'B', ASKED)] })
-  expect(read('Chapters/New A.md').trim()).toBe(`${NOON}\n\n${WIND}`)
-  expect(pageNames(await loadProject(root))).toEqual(['A', 'New A', 'B'])
+  expect(['A', 'B'].map((name) => read(`Chapters/New ${name}.md`).trim())).toEqual([`${NOON}\n\n${WIND}`, ''])
 })
 
 test.each([
@@ -448,25 +447,6 @@ test.each<[string, string[], string[], string[], string?]>([
     expect(edits.map(({ outcome }) => outcome)).toEqual([hers.length > 0 ? undefined : 'accepted', undefined])
   },
 )
-
-test.each([
-  ['deleted', [ONE], []],
-  ['refused before', [], [change('A', SLEPT, `${SLEPT}\n\n${ONE}`)]],
-])('no empty page is added for words that the author has %s, and she is told', async (_, sent, refused) => {
-  const { open, root, write } = await sentBook({ 'Chapters/A.md': [SLEPT, ...sent].join('\n\n') })
-  const first = await open({ edits: refused })
-  await recordEditOutcomes(
-    root,
-    first.conversationId,
-    Object.fromEntries(first.edits.map(({ id }) => [id, 'rejected'])),
-  )
-  write({ 'Chapters/A.md': SLEPT })
-  const review = { edits: sent.map((line) => change('A', line, '')), pages: [newPage('New', 'A', `# New\n\n${ONE}`)] }
-  const again = { ...review, returnedAt: RETURNED + 60_000 }
-  expect((await open(again)).byHand).toEqual([expect.stringContaining('“New”')])
-  await open(again)
-  expect(pageNames(await loadProject(root))).toEqual(['A'])
-})
 
 const READ = 'She had read Emma twice, and liked it; then she slept.'
 const MARKED = READ.replace('Emma', '*Emma*')
@@ -582,18 +562,14 @@ test.each([
 ])(
   'what the author has written %s for two paragraphs stands for both on the new page',
   async (_, sent, hers, comes, inFirst = sent.length) => {
-    const { open, read, write, root } = await sentBook({ 'Chapters/A.md': sent.join('\n\n') })
+    const { open, read, write } = await sentBook({ 'Chapters/A.md': sent.join('\n\n') })
     write({ 'Chapters/A.md': hers.join('\n\n') })
     const [, ...moved] = sent
     const texts = [moved.slice(0, inFirst), moved.slice(inFirst)].filter((lines) => lines.length > 0)
     const pages = texts.map((lines, k) => newPage(`New ${k}`, 'A', lines.join('\n\n')))
     const { edits, byHand } = await open({ edits: moved.map((line) => change('A', line, '')), pages })
-    const [, ...added] = pageNames(await loadProject(root))
-    const came = added.map((name) => read(`Chapters/${name}.md`)).join('\n\n')
-    expect([made(hers, edits.filter(isUndecided)), came.trim()]).toEqual([[SLEPT], comes.join('\n\n')])
-    // Of two chapters, one would be empty.
-    expect(byHand).toHaveLength(pages.length - 1)
-    expect(added).toHaveLength(1)
+    const came = pages.map(({ name }) => read(`Chapters/${name}.md`)).join('\n\n')
+    expect([made(hers, edits.filter(isUndecided)), came.trim(), byHand]).toEqual([[SLEPT], comes.join('\n\n'), []])
   },
 )
 
@@ -610,15 +586,14 @@ test.each([
   ],
   ['goes to a new page where the author has joined it to one that stays', [`${SLEPT} ${WIND}`, ONE], ['Rain.']],
 ])('a paragraph %s', async (_, a, b) => {
-  const { open, read, write, root } = await sentBook({
+  const { open, read, write } = await sentBook({
     'Chapters/A.md': [SLEPT, ONE, WIND].join('\n\n'),
     'Chapters/B.md': 'Rain.',
   })
   write({ 'Chapters/A.md': a.join('\n\n'), 'Chapters/B.md': b.join('\n\n') })
   const { edits } = await open({ edits: [change('A', WIND, '')], pages: [newPage('New', 'A', WIND)] })
-  const isAdded = pageNames(await loadProject(root)).includes('New')
-  const comes = isAdded ? read('Chapters/New.md').trim() : undefined
-  expect([comes, edits[0]?.outcome]).toEqual(b[0] === 'Rain.' ? [WIND, undefined] : [undefined, 'accepted'])
+  const comes = b[0] === 'Rain.'
+  expect([read('Chapters/New.md').trim(), edits[0]?.outcome]).toEqual(comes ? [WIND, undefined] : ['', 'accepted'])
 })
 
 test.each([

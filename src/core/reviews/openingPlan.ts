@@ -11,7 +11,7 @@ import { asWords } from '../../shared/reviews/suggestionEdits'
 import { capitalized, firstFew } from '../../shared/values'
 import type { CopyPage } from './copyPages'
 import { chapterTexts, pageFinder, samePageName, withFiles } from './reviewedFiles'
-import { hasLostAll, hasSameWords, missingPictures, namesakesOf } from './reviewPages'
+import { hasSameWords, missingPictures, namesakesOf } from './reviewPages'
 
 export interface PlannedRename extends RenamedPage {
   page: PageEntry
@@ -70,10 +70,9 @@ async function planNewPages(project: ProjectRecord, review: Review, pages: Revie
   const doubledOn = doubledSearch(project, texts, edits, newPages, { copy, rebased })
   return {
     planned: planned.map((one) => {
-      if (isThere(one.page)) return { ...one, isEmptied: false, changed: [], refused: [], doubled: [] }
+      if (isThere(one.page)) return { ...one, changed: [], refused: [], doubled: [] }
       const isTold = (sentence: string) => [...one.changed, ...one.refused].some((line) => line.includes(sentence))
-      const doubled = doubledOn(one.page).filter((sentence) => !isTold(sentence))
-      return { ...one, isEmptied: hasLostAll(one.page), doubled }
+      return { ...one, doubled: doubledOn(one.page).filter((sentence) => !isTold(sentence)) }
     }),
     rebased,
   }
@@ -95,8 +94,6 @@ const byHandTexts = (they: string) => ({
       sentences.map((text) => quote(text)),
       10,
     )}. See where you want to keep them.`,
-  emptied: ({ name }: ReviewPage) =>
-    `${capitalized(they)} made a new page, “${name}”, of words that you have refused, deleted or put elsewhere. It was not added, as it would be empty.`,
   refused: ({ name }: ReviewPage, words: string) =>
     saidWhole(
       `On “${name}”, a new page, ${they} corrected words that you have changed or deleted since. They were left as you have them. With the correction, the paragraph was`,
@@ -139,7 +136,7 @@ export async function planOpening(
     added.length > 0
       ? await planNewPages(project, review, added, copy)
       : { planned: [], rebased: new Map<string, Change>() }
-  const newPages = planned.flatMap(({ page, isEmptied }) => (isEmptied ? [] : page))
+  const newPages = planned.map(({ page }) => page)
   const clashing = await clashingPages(project, newPages, renames)
   const said = byHandTexts(changesFrom(project).yours)
   // The first letter stays, and does not list what the author has renamed, or let go to a new page, since.
@@ -151,9 +148,8 @@ export async function planOpening(
     byHand.push(said.numberingWaits)
     structure = { ...structure, numbering: undefined }
   }
-  for (const { page, isEmptied, changed, refused, doubled } of planned) {
+  for (const { page, changed, refused, doubled } of planned) {
     if (!toldBefore && !clashing.includes(page)) {
-      if (isEmptied) byHand.push(said.emptied(page))
       if (changed.length > 0) byHand.push(said.bothChanged(page, changed))
       if (doubled.length > 0) byHand.push(said.doubled(page, doubled))
       byHand.push(...refused.flatMap((words) => said.refused(page, asWords(words))))

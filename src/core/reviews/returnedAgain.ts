@@ -138,10 +138,6 @@ export async function sinceEarlierReturns(
     earlierReturns: earlier.map(({ id }) => id),
     copy,
   }
-  const sinceAll = (left: ArrivedReview, before: Decisions[]) =>
-    before.reduce((left, decided) => sinceReturn(project, texts, left, decided), left)
-  // One that was not added, as the author had refused its words before, comes no more now.
-  if (last && review.pages?.length) review.pages = sinceAll(review, decisions.slice(0, -1)).pages
   const isOver = returns.some(({ fromEditor }) => fromEditor.returnedAt > returnedAt)
   if (last || isOver) review.copy = decisions.reduce(withDecided, copy)
   if (last) review.edits = onPagesNow(await openedAgain(project, last, reviews), last, review.copy)
@@ -155,5 +151,6 @@ export async function sinceEarlierReturns(
   if (last) return review
   if (fromWord) return { ...review, edits: withDecisions(review.edits, ofEditor.flatMap(settledEdits)) }
   const removed = added.filter((page) => page.file && !page.now())
-  return sinceAll({ ...review, notPlaceable: [...review.notPlaceable, ...removed.map(removedSaid)] }, decisions)
+  const told = { ...review, notPlaceable: [...review.notPlaceable, ...removed.map(removedSaid)] }
+  return decisions.reduce((left, decided) => sinceReturn(project, texts, left, decided), told)
 }

@@ -24,17 +24,9 @@ import { resolveInside } from '../files/insideFolder'
 import { changeConversation, loadConversation } from './conversations'
 import { samePageName } from './reviewedFiles'
 
-const TITLE = /^#{1,6} .*/
-
 /** Without the title and the Notes. */
 function bodyWords(text: string): string {
-  return squeeze(replaceComments(text.replace(TITLE, ''), ' '))
-}
-
-/** Whether the author has deleted or refused all that the editor put there under its title, or put it elsewhere. */
-export function hasLostAll({ text, ownText = text, returned = text }: ReviewPage): boolean {
-  const [title = ''] = TITLE.exec(returned) ?? []
-  return bodyWords(returned) !== '' && squeeze(replaceComments(ownText.replace(title, ''), ' ')) === ''
+  return squeeze(replaceComments(text.replace(/^#{1,6} .*/, ''), ' '))
 }
 
 export async function hasSameWords(root: string, file: string, { text, ownText = text }: ReviewPage): Promise<boolean> {
