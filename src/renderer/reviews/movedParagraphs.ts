@@ -264,7 +264,7 @@ export function correctionsOfMoved(changes: readonly ProposedChange[]): Proposed
   const open = new Set(idsOf(changes))
   const takers = changes.filter(({ waitsFor }) => waitsFor.some((id) => open.has(id)))
   const moving = new Set([...idsOf(takers), ...takers.flatMap(({ waitsFor }) => waitsFor)])
-  const isNeeded = isNeededBy(changes.filter(({ edit }) => moving.has(edit.id)))
+  const isNeeded = isNeededBy(changes.filter((change) => moving.has(change.edit.id) || !isLeaving(change)))
   const isFirst = (change: ProposedChange) =>
     !isNeeded(change) &&
     takers.some(({ file, edit }) => file === change.file && (edit.by !== change.edit.by || isLeaving(change)))

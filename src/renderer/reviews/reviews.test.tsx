@@ -622,7 +622,11 @@ test('Accept All in Book puts a part of a chapter into another with what a secon
   ])
 })
 
-const [RAIN, BOAT, DOG] = ['Tobias mended every lantern.', 'Nobody had a boat.', 'The old dog was asleep.']
+const [RAIN, BOAT, DOG] = [
+  'Tobias mended every lantern.',
+  'Nobody in the village had a boat.',
+  'The old dog was asleep.',
+]
 
 test.each([
   [
@@ -635,15 +639,20 @@ test.each([
     [edit('Ebb', `${RAIN}\n\n${BOAT}`, `It snowed.\n\n${BOAT}`)],
     [`${RAIN} ${DOG}`, 'It snowed.', `${RAIN} ${DOG}`],
   ],
+  [
+    'new words above what goes to the new one',
+    [edit('Ebb', BOAT, `It snowed.\n\n${BOAT}`), edit('Ebb', RAIN, '')],
+    [`${RAIN}\n\n${DOG}`, 'It snowed.', `${RAIN}\n\n${DOG}`],
+  ],
 ] as const)(
   'Accept All in Book parts a chapter between another and a new one, and puts %s in its place',
   async (_, edits, [joined, ebb, flood]) => {
     const files = { ...FILES, [EBB]: `# Ebb\n\n${RAIN}\n\n${BOAT}\n`, [FLOOD]: `# Flood\n\n${DOG}\n` }
     const app = await author({ files })
-    await app.open(SLACK)
     await app.openReview([...edits, edit('Ebb', BOAT, ''), edit('Flood', DOG, joined)], {
       pages: [{ name: 'Neap', after: 'Ebb', text: `# Neap\n\n${BOAT}` }],
     })
+    await app.open(SLACK)
     await act(() => decideAllInBook(app.root(), 'accepted'))
     await app.save()
     expect([EBB, FLOOD].map((file) => app.book.read(file))).toEqual([`# Ebb\n\n${ebb}\n`, `# Flood\n\n${flood}\n`])
