@@ -9,6 +9,7 @@ import { linesOf, PARAGRAPH_BREAK } from '../../shared/reviews/lines'
 import { merged } from '../../shared/reviews/merge'
 import { wordsIn } from '../../shared/reviews/phrases'
 import { joinedEdits, suggestionEdits, type TextEdit, withEditsMade } from '../../shared/reviews/suggestionEdits'
+import { squeeze } from '../../shared/values'
 import { type Passage, passagesIn, rowOf, SIDES, textOf, withMissing } from './samePassages'
 import { type Sentence, sentencesOf } from './sameSentences'
 
@@ -124,7 +125,8 @@ const countWords = (text: string) => wordsIn(text).length
 
 /** A passage with the changes of both. A phrase that both have changed is as it is `now`: a mixture would be nobody's words. */
 function withBoth(was: string, now: string, other: string): string {
-  if (now === was) return other
+  // Where he parts his own words does not matter in hers.
+  if (other !== was && squeeze(now) === squeeze(was)) return other
   if (other === was || !was) return now
   const since = suggestionEdits(was, now)
   if (!other && since.some(({ insert }) => insert)) return now
