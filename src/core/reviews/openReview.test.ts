@@ -1344,6 +1344,13 @@ describe('of a copy that the editor has worked on again, only what is new is off
     ],
     ['nothing of a rejected change that was taken back', [change('A', BADLY, WELL)], 'rejected', { edits: [] }, []],
     [
+      'nothing of a new paragraph that she has refused, on another page',
+      [below('A', 'Nell waited.', KIND)],
+      'rejected',
+      { edits: [below('B', 'She slept on.', KIND)] },
+      [],
+    ],
+    [
       'a word of a paragraph that she has not let him reword on another page, where she has it',
       [cut('A', BADLY), below('B', 'She slept on.', WELL)],
       'rejected',

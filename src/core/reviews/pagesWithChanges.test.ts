@@ -104,6 +104,29 @@ test.each<[string, Pages, Pages, Pages, Pages]>([
       ['New', [DOG, BOAT]],
     ],
   ],
+  [
+    'a paragraph that goes on from a new page, and that she has kept on its old one, too',
+    [
+      ['A', [RAIN, LAMP]],
+      ['B', [SNOW]],
+      ['New', [LAMP, DOG]],
+    ],
+    [
+      ['A', [RAIN]],
+      ['B', [SNOW]],
+      ['New', [LAMP, DOG]],
+    ],
+    [
+      ['A', [RAIN]],
+      ['B', [SNOW, LAMP]],
+      ['New', [DOG]],
+    ],
+    [
+      ['A', [RAIN, LAMP]],
+      ['B', [SNOW, LAMP]],
+      ['New', [DOG]],
+    ],
+  ],
 ])('%s', (_, hers, last, now, changed) => {
   expect([...pagesWithChanges(new Map(hers), new Map(last), new Map(now))]).toEqual(changed)
 })

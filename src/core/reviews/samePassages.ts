@@ -61,7 +61,7 @@ export function passagesIn(texts: Passage): ReadonlyMap<Sentence, Passage> {
 
   sameSentences(texts.was, texts.other).forEach(tie)
   // What has been put back since stands in the other text still.
-  const known = withMissing(row('was'), row('other')).flatMap(({ was, other }) => (was.length > 0 ? was : other))
+  const known = [...texts.was, ...texts.other.filter((sentence) => passageOf.get(sentence)?.was.length === 0)]
   sameSentences(known, texts.now).forEach(tie)
   for (const side of ['other', 'now'] as const) inPlace(row('was'), row(side), side).forEach(tie)
   return passageOf

@@ -121,7 +121,7 @@ export function sinceReturn<R extends Review & { copy: CopyPage[] }>(
   const changed = copy.filter((page) => {
     const lines = inHerWords.get(page) ?? []
     if (isChanged(page) || page.sent.length === 0) return true
-    return !areSame(lines, page.accepted) && !areSame(lines, made(page.accepted, open.get(page.name) ?? []))
+    return !areSame(lines, made(page.accepted, open.get(page.name) ?? []))
   })
   const since = changed.map((page) => {
     const changes = pageEditsFromCopy(page.name, asPage(page.accepted), asPage(inHerWords.get(page) ?? []))

@@ -152,6 +152,13 @@ test.each<[string, string[], string[], string[], string[]]>([
     ['雪が降っていた。「犬だ。」と彼は言った。彼は扉を開けた。誰も来なかった。'],
     ['雪が降っていた。彼は扉を開けた。「犬だ。」と彼は言った。誰も来なかった。'],
   ],
+  [
+    'the parting of a paragraph in whose place she has kept her own',
+    ['It rained.', LAMP],
+    ['It rained.', `Nobody came. ${DOG}`],
+    ['It rained.', 'Nobody came.', DOG],
+    ['It rained.', LAMP],
+  ],
 ])('%s', (_, hers, last, now, changed) => {
   expect(withChanges(hers, last, now)).toEqual(changed)
 })

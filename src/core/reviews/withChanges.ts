@@ -126,7 +126,8 @@ const hasWords = (text: string, words: string) => ` ${bareText(text)} `.includes
 
 /** A passage with the changes of both. A phrase that both have changed is as it is `now`: a mixture would be nobody's words. */
 function withBoth(was: string, now: string, other: string): string {
-  if (now === was) return other
+  // Where he parts his own words does not matter in hers.
+  if (other !== was && squeeze(now) === squeeze(was)) return other
   if (other === was || !was) return now
   const since = suggestionEdits(was, now)
   if (!other && since.some(({ insert }) => insert)) return now
