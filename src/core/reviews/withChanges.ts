@@ -126,8 +126,8 @@ const hasWords = (text: string, words: string) => ` ${bareText(text)} `.includes
 
 /** A passage with the changes of both. A phrase that both have changed is as it is `now`: a mixture would be nobody's words. */
 function withBoth(was: string, now: string, other: string): string {
-  // Where he parts his own words does not matter in hers.
-  if (other !== was && squeeze(now) === squeeze(was)) return other
+  const isOnlyParted = squeeze(now) === squeeze(was)
+  if (now === was || (isOnlyParted && !other)) return other
   if (other === was || !was) return now
   const since = suggestionEdits(was, now)
   if (!other && since.some(({ insert }) => insert)) return now
@@ -152,6 +152,6 @@ function withBoth(was: string, now: string, other: string): string {
     const sides = [was, text, withEditsMade(was, [edit])].map(linesOf) as [string[], string[], string[]]
     return (isMade(edit) ? undefined : merged(...sides)?.join(PARAGRAPH_BREAK)) ?? text
   }, now)
-  // Words that he has only parted elsewhere are as they were.
-  return both === now && squeeze(now) === squeeze(was) ? other : both
+  // Where he parts his own words does not matter in hers.
+  return isOnlyParted && both === now ? other : both
 }
