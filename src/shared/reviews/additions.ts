@@ -34,13 +34,14 @@ export function additionsTo(blocks: readonly TextBlock[], edits: readonly Edit[]
   }
 }
 
-/** With what she has made of some paragraphs, by their words. */
+/** With what she has made of some paragraphs, by their words. Those that she has cut are empty. */
 export function inHerWords(edit: Edit, own: ReadonlyMap<string, string>): Edit {
   if (own.size === 0) return edit
   const withOwn = (text: string) =>
     text
       .split(BREAK)
       .map((line) => own.get(line) ?? line)
+      .filter(Boolean)
       .join(PARAGRAPH_BREAK)
   const find = withOwn(edit.find)
   return { ...edit, find, replace: withoutNewObjects(find, withOwn(edit.replace)) }

@@ -7,10 +7,10 @@ import { type Found, holds, judge, type Places, placesOf, standsCorrected } from
 import { partsTaken } from './heirs'
 import { commonEnds } from './lcs'
 import { linesBrought, linesOf, linesTaken, PARAGRAPH_BREAK } from './lines'
-import { type FindPlace, findPlaces, locateFind, type TextBlock, timesSaid } from './locate'
+import { type FindPlace, findPlaces, locateFind, proseOf, type TextBlock, timesSaid } from './locate'
 import { type Edit, losesOrDoubles } from './moves'
 import { inWordsOfBoth, movedSearch } from './pageMoves'
-import { LONG_RUN, wordsIn } from './phrases'
+import { hasMostOf, LONG_RUN, phrasesOf, wordsIn } from './phrases'
 import { inOwnParagraphs } from './rebase'
 
 /** `move` is the same for edits that move words between them. All of those are placed, or none. */
@@ -61,7 +61,9 @@ export function placeEdits(
     const isBetweenPages = !!(quoted.movesTo?.length || quoted.takenFrom?.length)
     const isChanged =
       found.status === 'placed' &&
-      (areLeftBy(edit, found) || (isMove && hasParted(edit, found.at)) || (isBetweenPages && !!found.inPart))
+      (areLeftBy(edit, found) ||
+        (isMove && (isOver(edit) || hasParted(edit, found.at))) ||
+        (isBetweenPages && !!found.inPart))
     return { quoted, edit, found: isChanged ? { status: 'not_found' } : found }
   })
   return bothEndsOrNone(blocks, ends, withoutLikelyHalves(blocks, ends, inTurn), moves, inTurn)
@@ -100,7 +102,7 @@ function asSaved(
 
 /**
  * A paragraph that moves comes with what the author has corrected in it. She may have done so by accepting another editor's
- * change, while the move had no mark that could follow.
+ * change, while the move had no mark that could follow. What she has cut stays away, and the others move without it.
  */
 function asCorrected(
   blocks: readonly TextBlock[],
@@ -108,6 +110,7 @@ function asCorrected(
   moves: ReadonlyMap<number, number>,
 ): readonly Edit[] {
   const endsOf = groupBy([...edits.keys()], (index) => moves.get(index))
+  const stands = hasMostOf(proseOf(blocks).text)
   const correctedIn = cached((move: number) => {
     const ends = endsOf.get(move)?.flatMap((index) => edits[index] ?? []) ?? []
     const taken = ends.flatMap(linesTaken).map((line) => ({ page: '', line }))
@@ -120,9 +123,11 @@ function asCorrected(
       if (timesSaid(blocks, line) > 0 || taken.some((other) => other !== one && other.line === line)) continue
       const others = quoted.filter((other) => other !== line)
       const now = inOwnParagraphs(blocks, line, others)
-      const his = now && brought[placeOfMoved(one) ?? -1]
-      const both = his && inWordsOfBoth([line], his, [now])
+      const his = brought[placeOfMoved(one) ?? -1]
+      const both = now && his && inWordsOfBoth([line], his, [now])
       if (both) own.set(line, now).set(his, both.join(PARAGRAPH_BREAK))
+      // One of a few words may have been rewritten, and belong to those beside it.
+      else if (his === line && phrasesOf(line).length > 1 && !stands(line)) own.set(line, '')
     }
     return own
   })
@@ -137,7 +142,7 @@ function asCorrected(
  * has moved it herself, the other would lose or double it.
  */
 function withoutLikelyHalves(blocks: readonly TextBlock[], ends: readonly End[], inTurn: boolean): Found[] {
-  const lost = (inTurn ? withoutLater(blocks, ends) : ends).filter(({ found }) => isLost(found))
+  const lost = (inTurn ? withoutLater(blocks, ends) : ends).filter(({ edit, found }) => isLost(found) && !isOver(edit))
   const edits = ends.map(({ quoted }) => quoted)
   const likely = lost.length > 0 ? movesOf(blocks, edits, { orLikely: true }) : new Map<number, number>()
   const halves = new Set(lost.flatMap((end) => likely.get(ends.indexOf(end)) ?? []))
@@ -146,6 +151,9 @@ function withoutLikelyHalves(blocks: readonly TextBlock[], ends: readonly End[],
     return isHalf ? { status: 'not_found' } : found
   })
 }
+
+/** Whether the author has cut all that it moves. */
+const isOver = ({ find, replace }: Edit) => find === replace
 
 /** Whether it cannot be made, or only in part. */
 const isLost = (found: Found) => (found.status === 'placed' ? !!found.inPart : found.status !== 'accepted')
@@ -175,7 +183,7 @@ function bothEndsOrNone(
   const placements: Placement[] = [...found]
   const moving = all.flatMap((end, index) => {
     const [own, move] = [found[index], moves.get(index)]
-    return own && move !== undefined ? { ...end, found: own, index, move } : []
+    return own && move !== undefined && !isOver(end.edit) ? { ...end, found: own, index, move } : []
   })
   for (const ends of groupsOf(moving, ({ move }) => move)) {
     const together = foundTogether(blocks, ends, inTurn)

@@ -646,6 +646,24 @@ describe('on the open page', () => {
     },
   )
 
+  test.each([0, 1, 2])('of paragraphs that move, those go that the author has not cut (%i)', (index) => {
+    const lines = ['He ran to the harbour.', 'Snow fell on the hills.', 'The boats had all come in.']
+    const [first, second, last] = lines
+    const move = [
+      edit(`A|${first}|${second}`, 'A'),
+      edit(`${last}|B`, 'B'),
+      edit('C', ['C', ...lines].join('|')),
+      edit('D', 'D.'),
+    ]
+    const left = lines.toSpliced(index, 1).join('|')
+    const { doc } = acceptInDoc(parse(`A|${left}|B|C|D`), move)
+    expect(saved(doc)).toBe(`A|B|C|${left}|D.`)
+    expect(acceptInDoc(doc, move).applied).toEqual([])
+    const { editor, text } = pageWith(`A|${left}|B|C|D`, ...move)
+    acceptSuggestions(editor)
+    expect(text()).toBe(saved(doc))
+  })
+
   test.each<[string, string, [string, string][], string]>([
     [
       'goes with the paragraph that he moves',
