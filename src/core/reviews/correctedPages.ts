@@ -196,14 +196,18 @@ export function withOwnParagraphs(
   }
 
   for (const his of standing.filter(isTable)) {
-    const from = taken.find(({ page, line }) => his.words.includes(line) && likestTable(paragraphsSent(page), his))
-    const sent = from && likestTable(paragraphsSent(from.page), his)
-    const hers = sent && likestTable(paragraphsOf(from.file), sent)
-    const both = hers && tableOfBoth(sent, his, hers)
+    const sentOn = cached((page: string) => likestTable(paragraphsSent(page), his))
+    const isCell = ({ page, line }: Taken) => linesOf(sentOn(page)?.words ?? '').includes(line)
+    const from = taken.find((one) => his.words.includes(one.line) && isCell(one))
+    const sent = from && sentOn(from.page)
+    if (!sent) continue
+    const ofTable = all.filter((one) => one.page === from.page && isCell(one))
+    const isDeleted = ofTable.every(({ own }) => own?.length === 0)
+    const hers = likestTable(paragraphsOf(from.file), sent)
+    const both = isDeleted ? [] : hers && tableOfBoth(sent, his, hers)
     if (!both) continue
-    const cells = linesOf(sent.words)
-    for (const one of all) if (one.page === from.page && cells.includes(one.line)) came.add(one)
-    now.set(his, [both])
+    for (const one of ofTable) came.add(one)
+    now.set(his, both)
   }
   const tableOf = ({ own = [], file }: Taken) => tableWith(paragraphsOf(file), own)
   const told = new Set([...came].map(({ line }) => line))

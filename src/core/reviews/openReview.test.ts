@@ -521,18 +521,20 @@ test.each([
   ['corrected as the editor has', [SMOKED, TAR], [HERON, PITCH], [SMOKED, PITCH]],
   ['given a row', [SMOKED, TAR], [HERON, TAR, TERN], [SMOKED, TAR, TERN]],
   ['taken a row from', [HERON, TAR], [HERON], [HERON]],
-])('a table that the author has %s goes to the editor’s new page so, and whole', async (_, his, hers, both) => {
-  const pageOf = (...rows: string[]) => `${[SLEPT, '', SHIPS, ...rows].join('\n')}\n`
+  ['taken one from, and the editor has added another to,', [SMOKED, TAR, TERN], [HERON], [SMOKED, TERN]],
+  ['deleted', [SMOKED, TAR], [], []],
+])('a table that the author has %s stands so on the editor’s new page, and only there', async (_, his, hers, both) => {
+  const pageOf = (line: string, rows: string[]) => [line, ...(rows.length > 0 ? ['', SHIPS, ...rows] : [])].join('\n')
   const cellsOf = (...rows: string[]) =>
     [SHIPS.split('\n')[0] ?? '', ...rows].flatMap((row) => row.slice(2, -2).split(' | '))
-  const { open, read, write } = await sentBook({ 'Chapters/A.md': pageOf(HERON, TAR) })
-  write({ 'Chapters/A.md': pageOf(...hers) })
+  const { open, read, write } = await sentBook({ 'Chapters/A.md': pageOf(SLEPT, [HERON, TAR]) })
+  write({ 'Chapters/A.md': pageOf(SLEPT, hers) })
   const { edits, byHand } = await open({
     edits: [change('A', cellsOf(HERON, TAR).join('\n\n'), '')],
-    pages: [newPage('New', 'A', [SHIPS, ...his].join('\n'))],
+    pages: [newPage('New', 'A', pageOf('It rained.', his))],
   })
-  const left = made([SLEPT, ...cellsOf(...hers)], edits)
-  expect([left, read('Chapters/New.md').trim(), byHand]).toEqual([[SLEPT], [SHIPS, ...both].join('\n'), []])
+  const left = made([SLEPT, ...(hers.length > 0 ? cellsOf(...hers) : [])], edits.filter(isUndecided))
+  expect([left, read('Chapters/New.md').trim(), byHand]).toEqual([[SLEPT], pageOf('It rained.', both), []])
 })
 
 test('the indented paragraphs of a classic book leave their page as the author has corrected and parted them', async () => {

@@ -164,10 +164,12 @@ export function likestTable(paragraphs: readonly Written[], { words }: Written):
 }
 
 /** Row by row. Undefined if the changes cannot be put together. */
-export function tableOfBoth(...tables: [sent: Written, his: Written, hers: Written]): string | undefined {
+export function tableOfBoth(...tables: [sent: Written, his: Written, hers: Written]): [string] | undefined {
   const [sent, his, hers] = tables.map(({ written }) => written.trim().split('\n')) as [string[], string[], string[]]
-  const both = his.join() === sent.join() ? hers : merged(sent, his, hers)
+  // In hers, a row may be missing.
+  const changed = () => merged(sent, his, hers) ?? merged(sent, hers, his)
+  const both = his.join() === sent.join() ? hers : changed()
   const widthOf = (row = '') => row.split('|').length
   if (!both?.every((row) => widthOf(row) === widthOf(hers[0]))) return undefined
-  return keepsAll(both, sent, hers, his) && keepsAll(both, sent, his, hers) ? both.join('\n') : undefined
+  return keepsAll(both, sent, hers, his) && keepsAll(both, sent, his, hers) ? [both.join('\n')] : undefined
 }
