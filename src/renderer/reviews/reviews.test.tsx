@@ -1780,6 +1780,22 @@ test.each(['Accept All in Book', 'Accept All on Page'])(
   },
 )
 
+test('no sentence is told to stand twice because it stood in other chapters before', async () => {
+  const files = {
+    [EBB]: `# Ebb\n\nLow.\n\n${LAST} ${BELOW}\n`,
+    [FLOOD]: `# Flood\n\n${BELOW}\n`,
+    [SLACK]: `${BELOW}\n`,
+  }
+  const app = await author({ files })
+  app.book.write({ [EBB]: `# Ebb\n\nLow.\n\n${LAST}\n` })
+  await app.openReview([edit('Ebb', `${LAST} ${BELOW}`, '')], {
+    pages: [{ name: 'New', after: 'Flood', text: `# New\n\n${LAST} ${BELOW}\n` }],
+  })
+  await act(() => decideAllInBook(app.root(), 'accepted'))
+  expect(app.book.read('Chapters/New.md')).not.toContain(BELOW)
+  expect(app.root().notice).toBeNull()
+})
+
 test('of two editors who change one word, the second’s change goes along to another page too', async () => {
   const app = await author()
   await app.openReview([EDITS[0]!])

@@ -79,9 +79,7 @@ export async function findDoubled(root: Root, changes: readonly ProposedChange[]
   const all = reviewsOf(latest(root)).changes
   const ended = changesNow(root, changes).filter((change) => !isOpen(change) && isLeaving(change))
   const left = ended.filter(({ status }) => status !== 'accepted')
-  const takenOut = ended.flatMap(({ status, edit }) =>
-    status === 'accepted' ? sentencesTakenOut(edit).map((find) => ({ page: edit.page, find })) : [],
-  )
+  const takenOut = ended.flatMap(({ status, edit }) => (status === 'accepted' ? sentencesTakenOut(edit) : []))
   if (left.length + takenOut.length === 0) return
   const pages = [...(await phrasesOnPages(root))]
   const searched = (change: ProposedChange, here: boolean) =>
@@ -97,15 +95,21 @@ export async function findDoubled(root: Root, changes: readonly ProposedChange[]
     const find = sentencesOnBoth(change, searched(change, true), searched(change, false))
     if (find) return { page: change.edit.page, find, replace: '' }
   }
-  const onOthers = takenOut.find(({ find }) => pages.filter(([, has]) => phrasesOf(find).every(has)).length > 1)
-  return onOthers && { ...onOthers, replace: '', isOnOthers: true }
+  const onOthers = takenOut.find(({ find, left }) => {
+    const having = pages.flatMap(([, has]) => (phrasesOf(find).every(has) ? has : []))
+    const phrases = phrasesOf(left)
+    // Where its paragraph has not come with it, it stood there before, as a refrain does.
+    return having.length > 1 && having.some((has) => phrases.filter(has).length >= phrases.length * LEAST_LEFT)
+  })
+  return onOthers && { page: onOthers.page, find: onOthers.find, replace: '', isOnOthers: true }
 }
 
-/** Those that the author has taken out of a paragraph before it went. */
-function sentencesTakenOut(edit: SuggestedEdit): string[] {
-  const own = edit.rebased?.find
-  const sentences = own === undefined ? [] : linesTaken(edit).flatMap((line) => line.split(SENTENCE_GAP))
-  return sentences.filter((sentence) => isLong(sentence) && !own?.includes(sentence))
+/** Those that the author has taken out of a paragraph before it went, with what was `left` of that. */
+function sentencesTakenOut({ page, rebased, ...edit }: SuggestedEdit) {
+  const left = rebased?.find
+  if (left === undefined) return []
+  const sentences = linesTaken(edit).flatMap((line) => line.split(SENTENCE_GAP))
+  return sentences.flatMap((find) => (isLong(find) && !left.includes(find) ? { page, find, left } : []))
 }
 
 /** Whole sentences that a change takes out, and that its own page and another have. A few words may be on any. */
