@@ -8,7 +8,16 @@ import { isMostLeft, leftSearch } from '../../shared/reviews/heirs'
 import { type Change, isJoined, linesBrought, linesOf, linesTaken } from '../../shared/reviews/lines'
 import { locateFind, looseText } from '../../shared/reviews/locate'
 import { broughtNow, endTaken } from '../../shared/reviews/pageMoves'
-import { hasMostOf, isLong, LEAST_STANDING, LONG_RUN, phrasesIn, shareOn, wordsIn } from '../../shared/reviews/phrases'
+import {
+  hasMostOf,
+  isLong,
+  LEAST_LEFT,
+  LEAST_STANDING,
+  LONG_RUN,
+  phrasesIn,
+  shareOn,
+  wordsIn,
+} from '../../shared/reviews/phrases'
 import { placeEdits } from '../../shared/reviews/placeEdits'
 import { isChange, isUndecided, type ReviewPage, type SuggestedEdit } from '../../shared/reviews/review'
 import { endsSentence, SENTENCE_GAP } from '../../shared/reviews/sentenceGaps'
@@ -152,8 +161,11 @@ function withNewPlaces(texts: PageTexts, edits: SuggestedEdit[], copy: readonly 
     // Of a paragraph that it only shortens, a new page may have the rest. A few words do not tell that.
     const rest = (isChange(edit) && endTaken(edit)?.end) || ''
     const taken = onlyCuts ? linesTaken(edit).join('\n') : isLong(rest) ? rest : ''
+    // He may have left a part of it there, and cut the rest.
     const holds = ({ file, isNew, shareOf }: (typeof holders)[number]) =>
-      (!file || file !== edit.file) && (isNew || (onlyCuts && !edit.movesTo)) && shareOf(taken) >= LEAST_STANDING
+      (!file || file !== edit.file) &&
+      (isNew || (onlyCuts && !edit.movesTo)) &&
+      shareOf(taken) >= (isNew ? LEAST_LEFT : LEAST_STANDING)
     const holder = taken && holders.find(holds)
     if (!holder) return edit
     // With all of it there, an edit that brings a word of it elsewhere does so by chance.

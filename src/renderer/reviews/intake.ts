@@ -114,7 +114,8 @@ async function openFirstPage(root: Root, edits: SuggestedEdit[]): Promise<void> 
   const { project } = latest(root)
   const waiting = awaitedEdits(edits)
   const ordered = project ? inBookOrder(project, edits) : []
-  const file = ordered.find(({ id, file, comment }) => file && !comment && !waiting.has(id))?.file
+  const isToDecide = ({ id, comment, outcome }: SuggestedEdit) => !comment && !outcome && !waiting.has(id)
+  const file = ordered.find((edit) => edit.file && isToDecide(edit))?.file
   // A page that cannot be saved stays open and says so itself. The review must come in all the same.
   if (file && sameBookOpen(root)) await root.selectPage(file).catch(() => {})
   await root.pageSession.shown

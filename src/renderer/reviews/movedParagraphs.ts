@@ -5,7 +5,7 @@ import { changesFrom } from '../../shared/exchange/reviewCopy'
 import { makeQueue } from '../../shared/queue'
 import { type Change, linesTaken, PARAGRAPH_BREAK } from '../../shared/reviews/lines'
 import { bringsBackCut, endTaken } from '../../shared/reviews/pageMoves'
-import { phraseSearch, phrasesOf } from '../../shared/reviews/phrases'
+import { LEAST_LEFT, phraseSearch, phrasesOf } from '../../shared/reviews/phrases'
 import { placeEdits } from '../../shared/reviews/placeEdits'
 import { inOwnParagraphs } from '../../shared/reviews/rebase'
 import { suggestionEdits } from '../../shared/reviews/suggestionEdits'
@@ -30,7 +30,7 @@ import {
   withStatus,
 } from './change'
 import { readSavedPage } from './closedPage'
-import { LEAST_LEFT, phrasesOnPages, standingElsewhere, takesLong } from './standingWords'
+import { phrasesOnPages, standingElsewhere, takesLong } from './standingWords'
 import { changesNow, marksNotDue, reviewsOf } from './state'
 import { comingAsCorrected } from './tiedChanges'
 

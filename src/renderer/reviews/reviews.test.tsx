@@ -741,13 +741,19 @@ test('a sentence is told of that stands on a new page, and in its paragraph, of 
   await shows(twice('Ebb', LOW))
 })
 
-test('a sentence is told of that the author keeps in its paragraph, though the editor has begun a new chapter with it', async () => {
-  const app = await author({ files: { ...FILES, [EBB]: `# Ebb\n\n${LOW} ${NETS}\n` } })
-  const pages = [{ name: 'Neap', after: 'Ebb', text: `# Neap\n\n${NETS}\n` }]
-  await app.openReview([edit('Ebb', `${LOW} ${NETS}`, LOW)], { pages })
-  await act(() => decideAllInBook(app.root(), 'rejected'))
-  await shows('so some words stand twice.')
-})
+test.each([
+  ['begun a new chapter with it', `${LOW} ${NETS}`, LOW, 'stand twice.'],
+  ['left only it of its paragraph, on a new chapter', `${NETS} ${LOW} Nobody had come down to the shore.`, '', 'does.'],
+])(
+  'a sentence is told of that the author keeps where it was, though the editor has %s',
+  async (_, line, left, said) => {
+    const app = await author({ files: { ...FILES, [EBB]: `# Ebb\n\n${line}\n` } })
+    const pages = [{ name: 'Neap', after: 'Ebb', text: `# Neap\n\n${NETS}\n` }]
+    await app.openReview([edit('Ebb', line, left)], { pages })
+    await act(() => decideAllInBook(app.root(), 'rejected'))
+    await shows(said)
+  },
+)
 
 test.each(['page by page', 'in the book', 'after a restart'])(
   'of three paragraphs that one edit brings, the one that the author has changed stays (%s)',
@@ -1204,6 +1210,15 @@ test('a later review and a restart do not make a plain cut of half a move', asyn
   app.book.write({ [FLOOD]: FILES[FLOOD]! })
   await act(() => decideAllInBook(root(), 'accepted'))
   expect(app.book.read(EBB)).toContain('Nell waited.')
+})
+
+test('a later return opens the first page that has something left to decide', async () => {
+  const app = await author()
+  await app.openReview(EDITS, { returnedAt: 1 })
+  await act(() => decideAllInBook(app.root(), 'accepted'))
+  await app.save()
+  await app.openReview([...EDITS, edit('Slack', 'Nothing', 'Little')], { returnedAt: 2 })
+  expect(app.root().current).toBe(SLACK)
 })
 
 test('what an editor has otherwise in his next return does not come back with an earlier text of its page', async () => {

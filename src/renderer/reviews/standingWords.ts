@@ -3,7 +3,7 @@
 import { hasPage } from '../../shared/book/project'
 import { changesFrom } from '../../shared/exchange/reviewCopy'
 import { linesBrought, linesTaken } from '../../shared/reviews/lines'
-import { isLong, phraseSearch, phrasesIn, phrasesOf, wordsIn } from '../../shared/reviews/phrases'
+import { isLong, LEAST_LEFT, phraseSearch, phrasesIn, phrasesOf, wordsIn } from '../../shared/reviews/phrases'
 import type { SuggestedEdit } from '../../shared/reviews/review'
 import { SENTENCE_GAP } from '../../shared/reviews/sentenceGaps'
 import { cached, groupBy } from '../../shared/values'
@@ -22,9 +22,6 @@ import {
   withStatus,
 } from './change'
 import { changesNow, marksNotDue, reviewsOf, type TakenWords } from './state'
-
-/** With less of its words left, a paragraph is not there any more. */
-export const LEAST_LEFT = 0.25
 
 /**
  * What the author has accepted on its new page she may have deleted there since, or another review may take it off. Then

@@ -63,6 +63,8 @@ export function sharingSearch<T>(items: readonly T[], keysOf: (item: T) => Itera
 
 /** A text that has this share of a passage has the passage, if corrected. */
 export const LEAST_STANDING = 0.5
+/** With less of its words left, a paragraph is not there any more. */
+export const LEAST_LEFT = 0.25
 
 /** Returns how much of a passage the text has, from 0 to 1. */
 export function shareOn(text: string): (passage: string) => number {
