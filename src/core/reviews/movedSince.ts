@@ -165,7 +165,7 @@ function withNewPlaces(texts: PageTexts, edits: SuggestedEdit[], copy: readonly 
     const holds = ({ file, isNew, shareOf }: (typeof holders)[number]) =>
       (!file || file !== edit.file) &&
       (isNew || (onlyCuts && !edit.movesTo)) &&
-      shareOf(taken) >= (isNew ? LEAST_LEFT : LEAST_STANDING)
+      shareOf(taken) >= (isNew && !edit.movesTo ? LEAST_LEFT : LEAST_STANDING)
     const holder = taken && holders.find(holds)
     if (!holder) return edit
     // With all of it there, an edit that brings a word of it elsewhere does so by chance.
