@@ -2223,11 +2223,21 @@ describe('a new page', () => {
     ])
   })
 
-  test('with the words of another renames that one, and the window is told', async () => {
-    const { open } = await sentBook()
-    const opened = await open({ edits: [change('B')], pages: [newPage('Twin', 'A', '# Twin\n\ntext  of B')] })
+  test('with the words of one that the author has made renames that, and the window is told', async () => {
+    const { open, write } = await sentBook()
+    write({ 'Chapters/Own.md': 'words of Twin' })
+    const opened = await open({
+      edits: [change('Own', 'words', 'fine words')],
+      pages: [newPage('Twin', 'A', '# Twin\n\nwords  of Twin')],
+    })
     expect(opened).toMatchObject({ added: 0, edits: [{ file: 'Chapters/Twin.md' }] })
-    expect(opened.renamed).toEqual([{ from: 'Chapters/B.md', to: 'Chapters/Twin.md' }])
+    expect(opened.renamed).toEqual([{ from: 'Chapters/Own.md', to: 'Chapters/Twin.md' }])
+  })
+
+  test('that is a copy of a chapter comes beside it', async () => {
+    const { open } = await sentBook()
+    const { project, renamed } = await open({ pages: [newPage('Twin', 'A', 'text of B')] })
+    expect([pageNames(project), renamed]).toEqual([['A', 'Twin', 'B', 'C'], undefined])
   })
 
   test('names the pictures that did not come', async () => {

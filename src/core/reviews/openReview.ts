@@ -123,11 +123,15 @@ async function adoptReview(
   return id
 }
 
-/** Returns the file that each page became, by its name. A page that cannot be created is passed over. */
+/**
+ * Returns the file that each page became, by its name: none of those that were `sent`, though the editor may have copied one. A
+ * page that cannot be created is passed over.
+ */
 async function addAllReviewPages(
   start: ProjectRecord,
   conversationId: string,
   { pages = [], edits }: Pick<Review, 'pages' | 'edits'>,
+  sent: readonly string[],
 ) {
   let project = start
   const files = new Map<string, string>()
@@ -136,10 +140,11 @@ async function addAllReviewPages(
   // What the editor has taken from a page to a new one would be cut there too if the one became the other.
   const isCut = (edit: SuggestedEdit) => !linesTaken(edit).every(hasMostOf(edit.replace))
   const cutPages = edits.flatMap((edit) => (isChange(edit) && isCut(edit) && edit.file) || [])
+  const staying = [...sent, ...cutPages]
   for (const [index, page] of pages.entries()) {
     if (page.added) continue
     const afterFile = files.get(page.after ?? '') ?? (page.afterFile && fileAfter(moves, page.afterFile))
-    const taken = await takePage(project, { ...page, afterFile }, [...files.values(), ...cutPages]).catch(ignore)
+    const taken = await takePage(project, { ...page, afterFile }, [...files.values(), ...staying]).catch(ignore)
     if (!taken) continue
     project = taken.project
     files.set(page.name, taken.file)
@@ -296,7 +301,8 @@ export async function openEditorReview(
     project = await loadProject(root)
   }
 
-  const added = await addAllReviewPages(project, conversationId, review)
+  const sent = plan.copy.flatMap((page) => (page.sent.length > 0 ? fileAfter(renames, page.file) : []))
+  const added = await addAllReviewPages(project, conversationId, review, sent)
   project = added.project
   const renamed = chained(renames, added.moves)
   const untouched = renamed.filter(({ from }) => !ownChanges?.some(({ file }) => file === from))
