@@ -7,7 +7,7 @@ import { awaitedEdits, withMoves } from '../../shared/reviews/bookMoves'
 import { isMostLeft, leftSearch } from '../../shared/reviews/heirs'
 import { type Change, isJoined, linesBrought, linesOf, linesTaken } from '../../shared/reviews/lines'
 import { locateFind, looseText } from '../../shared/reviews/locate'
-import { broughtNow, endTaken } from '../../shared/reviews/pageMoves'
+import { broughtNow } from '../../shared/reviews/pageMoves'
 import {
   hasMostOf,
   isLong,
@@ -158,20 +158,24 @@ function withNewPlaces(texts: PageTexts, edits: SuggestedEdit[], copy: readonly 
   return edits.map((edit) => {
     const was = new Set(linesOf(edit.find))
     const onlyCuts = isChange(edit) && linesOf(edit.replace).every((line) => was.has(line))
-    // Of a paragraph that it only shortens, a new page may have the rest. A few words do not tell that.
-    const rest = (isChange(edit) && endTaken(edit)?.end) || ''
-    const taken = onlyCuts ? linesTaken(edit).join('\n') : isLong(rest) ? rest : ''
+    // Of a paragraph that it shortens or replaces, a new page may have the rest.
+    const isLeft = hasMostOf(edit.replace)
+    const rest = linesTaken(edit)
+      .flatMap(sentencesOf)
+      .filter((sentence) => isChange(edit) && !isLeft(sentence))
+    const taken = (onlyCuts ? linesTaken(edit) : rest).join('\n')
     // He may have left a part of it there, and cut the rest.
     const holds = ({ file, isNew, shareOf }: (typeof holders)[number]) =>
       (!file || file !== edit.file) &&
       (isNew || (onlyCuts && !edit.movesTo)) &&
-      shareOf(taken) >= (isNew && !edit.movesTo ? LEAST_LEFT : LEAST_STANDING)
+      shareOf(taken) >= (isNew && onlyCuts && !edit.movesTo ? LEAST_LEFT : LEAST_STANDING)
     const holder = taken && holders.find(holds)
     if (!holder) return edit
     // With all of it there, an edit that brings a word of it elsewhere does so by chance.
     const movesTo = holder.shareOf(taken) < 1 ? edit.movesTo : undefined
     // The author has made the same page herself.
-    const isMade = edit.file && holder.isNew && isOn(holder.file)(taken) && !isOn(edit.file)(taken)
+    const bringsNew = linesBrought(edit).some((line) => !edit.find.includes(line))
+    const isMade = edit.file && !bringsNew && holder.isNew && isOn(holder.file)(taken) && !isOn(edit.file)(taken)
     return { ...edit, standsOn: holder.name, movesTo, outcome: edit.outcome ?? (isMade ? 'accepted' : undefined) }
   })
 }

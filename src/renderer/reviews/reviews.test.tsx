@@ -741,9 +741,20 @@ test('a sentence is told of that stands on a new page, and in its paragraph, of 
   await shows(twice('Ebb', LOW))
 })
 
+test('a sentence on a new page is told of when the author refuses the rest of its paragraph on another', async () => {
+  const rest = `${NETS} Nobody had come down to the shore that night.`
+  const app = await author({ files: { ...FILES, [EBB]: `# Ebb\n\nLow.\n\n${LOW} ${rest}\n` } })
+  const pages = [{ name: 'Neap', after: 'Ebb', text: `# Neap\n\n${LOW}\n` }]
+  await app.openReview([edit('Ebb', `${LOW} ${rest}`, ''), edit('Flood', 'She ran.', `${rest}\n\nShe ran.`)], { pages })
+  await app.open(FLOOD)
+  await press('Reject All on Page')
+  await shows(twice('Ebb', LOW))
+})
+
 test.each([
   ['begun a new chapter with it', `${LOW} ${NETS}`, LOW, 'stand twice.'],
   ['left only it of its paragraph, on a new chapter', `${NETS} ${LOW} Nobody had come down to the shore.`, '', 'does.'],
+  ['put it on a new chapter, and another in its place', NETS, LOW, twice('Ebb', NETS)],
 ])(
   'a sentence is told of that the author keeps where it was, though the editor has %s',
   async (_, line, left, said) => {

@@ -7,7 +7,7 @@ import { pauseWriting } from '../editor/review/liveSuggestions'
 import { perArrival } from '../root/areaState'
 import { follow, followEditor } from '../root/follow'
 import type { Root, RootStore } from '../root/store'
-import { isLeaving, isOpen, type ProposedChange } from './change'
+import { changesById, isLeaving, isOpen, type ProposedChange } from './change'
 import { startChangedSinceSent } from './changedSinceSent'
 import { pageMarksOf } from './pageMarks'
 import { adoptBook, followPages } from './reviewedPages'
@@ -63,11 +63,14 @@ export function startReviews(store: RootStore) {
       // One that changes the same words can be shown now.
       const ended = outcomes.some(({ outcome }) => outcome !== 'placed')
       if ((ended && undecidedWithoutMark(root()).length > 0) || marksNotDue(root()).length > 0) placeSoon()
-      const staying = outcomes.filter(({ outcome }) => outcome === 'gone' || outcome === 'rejected')
-      const doubled = staying.flatMap(({ id }) => reviews().changes.get(id) ?? []).find(isLeaving)
+      const staying = outcomes.flatMap(({ id, outcome }) => (outcome === 'gone' || outcome === 'rejected' ? id : []))
+      const doubled = changesById(reviews().changes, staying).find(isLeaving)
       if (doubled) void tellUnlessBack(doubled)
       const accepted = outcomes.flatMap(({ id, outcome }) => (outcome === 'accepted' && known.get(id)) || [])
-      if (accepted.some(isLeaving) && !reviews().decidingAll) void tellIfTwice(accepted)
+      // What waited for those that stay does so too, though a part of it may be on a new page.
+      const waited = changes().filter(({ waitsFor }) => waitsFor.some((id) => staying.includes(id)))
+      const leaving = [...accepted.filter(isLeaving), ...waited]
+      if (leaving.length > 0 && !reviews().decidingAll) void tellIfTwice(leaving)
       void import('./undoneMoves').then(({ followOutcomes }) => followOutcomes(root(), outcomes, known))
     })
     editor.on('editWanted', async (id, words) => (await import('./editRequest')).copyEditRequest(root(), id, words))
