@@ -323,15 +323,22 @@ test.each([
   },
 )
 
-test('no sentence that the author has cut comes back where the editor has put it before the next paragraph of his new page', async () => {
-  const sent = [`${NOON} ${WIND}`, `${ONE} ${ASKED}`]
-  const hers = [SLEPT, NOON, sent[1]!]
-  const { open, read, write } = await sentBook({ 'Chapters/A.md': [SLEPT, ...sent].join('\n\n') })
-  write({ 'Chapters/A.md': hers.join('\n\n') })
-  const page = newPage('New', 'A', [NOON, `${WIND} ${sent[1]}`].join('\n\n'))
-  const { edits } = await open({ edits: sent.map((line) => change('A', line, '')), pages: [page] })
-  expect([...made(hers, edits), ...read('Chapters/New.md').trim().split('\n\n')]).toEqual(hers)
-})
+const LAMP = 'Somebody had carried the lamp up the stairs and left it there, still burning.'
+
+test.each([
+  ['a sentence of it before the next paragraph', [`${NOON} ${WIND}`, ONE], [NOON, ONE], [NOON, `${WIND} ${ONE}`]],
+  ['a few words of it behind another', [WIND, LAMP], [], [`${WIND} Somebody had carried the lamp.`]],
+])(
+  'nothing that the author has cut comes back where the editor has put %s on his new page',
+  async (_, sent, left, his) => {
+    const hers = [SLEPT, ...left]
+    const { open, read, write } = await sentBook({ 'Chapters/A.md': [SLEPT, ...sent].join('\n\n') })
+    write({ 'Chapters/A.md': hers.join('\n\n') })
+    const page = newPage('New', 'A', his.join('\n\n'))
+    const { edits } = await open({ edits: sent.map((line) => change('A', line, '')), pages: [page] })
+    expect([...made(hers, edits), ...(read('Chapters/New.md').match(/.+/g) ?? [])]).toEqual(hers)
+  },
+)
 
 test('no word that the author has written in two paragraphs is lost where the editor has joined them on a new page', async () => {
   const { open, read, write } = await sentBook({ 'Chapters/A.md': [SLEPT, NOON, WIND].join('\n\n') })

@@ -60,10 +60,10 @@ export function changedSearch(taken: readonly string[], texts: string[]): (page:
   const standing = new Set(own)
   const left = taken.filter((line) => !standing.has(looseText(line)))
   return ({ text }) => {
-    const [his, isHere] = [linesIn(text).filter(isLong), hasMostOf(text)]
+    const sentencesIn = (line: string) => line.split(SENTENCE_GAP).filter(isLong)
+    const [his, isHere] = [linesIn(text).flatMap(sentencesIn), hasMostOf(text)]
     // He may have cut most of it, or rewritten all but a sentence.
-    const isRestHere = (line: string) =>
-      his.some((rest) => looseText(line).includes(rest)) || line.split(SENTENCE_GAP).filter(isLong).some(isHere)
+    const isRestHere = (line: string) => his.some(hasMostOf(line)) || sentencesIn(line).some(isHere)
     // She may only have parted a paragraph.
     return left.filter((line) => (isHere(line) || isRestHere(line)) && !own.some(standsIn(line)))
   }

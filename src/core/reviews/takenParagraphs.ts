@@ -127,11 +127,13 @@ export function placeSearch(lines: readonly string[], taken: readonly Taken[]) {
   return cached((one: Taken): number[] => {
     const at = placeOfMoved(one) ?? -1
     if (haveSameWords(lines[at] ?? '', one.line)) return [at]
-    const sentences = one.line.split(SENTENCE_GAP).filter(isLong)
+    const sentencesIn = (line: string) => line.split(SENTENCE_GAP).filter(isLong)
+    const sentences = sentencesIn(one.line)
+    const isFrom = hasMostOf(one.line)
     const isPart = (index: number) => {
       const line = lines[index] ?? ''
       const isOthers = others.has(line) || !(isLong(line) || index === at || one.line.includes(line))
-      const hasSentence = sentences.some((sentence) => line.includes(sentence))
+      const hasSentence = sentences.some((sentence) => line.includes(sentence)) || sentencesIn(line).some(isFrom)
       return !isOthers && (hasSentence || isMostLeft([line], [one.line]) || (index === at && hasMostOf(line)(one.line)))
     }
     // One corrected word leaves few phrases of a short paragraph.
