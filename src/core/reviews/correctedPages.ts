@@ -4,7 +4,7 @@
 import type { ProjectRecord } from '../../shared/book/project'
 import { pageBlocks } from '../../shared/pageHtml/pageBlocks'
 import { keptShare } from '../../shared/reviews/heirs'
-import { type Change, linesBrought, linesOf, linesTaken, PARAGRAPH_BREAK } from '../../shared/reviews/lines'
+import { type Change, linesBrought, linesTaken, PARAGRAPH_BREAK } from '../../shared/reviews/lines'
 import { locateFind } from '../../shared/reviews/locate'
 import { hasMostOf, isLong, LEAST_STANDING } from '../../shared/reviews/phrases'
 import { isChange, type ReviewPage, type SuggestedEdit } from '../../shared/reviews/review'
@@ -12,23 +12,13 @@ import { SENTENCE_GAP } from '../../shared/reviews/sentenceGaps'
 import type { PageTexts } from '../../shared/reviews/tellingPassages'
 import { cached } from '../../shared/values'
 import type { CopyPage } from './copyPages'
-import { mixSearch } from './mixedParagraphs'
 import { passagesTaken } from './movedSince'
+import { tableTaken, tableWith } from './movedTables'
 import { inOwnWords, type Quoted } from './ownPlaces'
 import { samePageName } from './reviewedFiles'
 import { changedSearch } from './reviewPages'
 import { hasJoined, isChanged, joined, joinedSearch, ownSearch, placeSearch, type Taken } from './takenParagraphs'
-import {
-  isTable,
-  isWhole,
-  likestTable,
-  madeOfBoth,
-  paragraphReader,
-  tableOfBoth,
-  textWith,
-  type Written,
-  writtenAs,
-} from './wordsOfBoth'
+import { isTable, isWhole, madeOfBoth, paragraphReader, textWith, type Written, writtenAs } from './wordsOfBoth'
 
 const linesIn = (paragraphs: readonly Written[]) => paragraphs.map(({ words }) => words)
 
@@ -51,12 +41,46 @@ function inHisPlaces(his: readonly Written[], both: readonly string[]): string[]
   return places
 }
 
-const tableWith = (paragraphs: readonly Written[], cells: readonly string[]) =>
-  paragraphs.find((one) => isTable(one) && cells.some((cell) => one.words.includes(cell)))
-
 interface Cut {
   edit: SuggestedEdit
   quoted: readonly Taken[]
+}
+
+type ParagraphsOf = (file?: string) => readonly Written[]
+
+/** What the changes quote, with what the author has made of it. `missing` are the paragraphs that no page has any more. */
+function quotedNow(
+  project: ProjectRecord,
+  texts: PageTexts,
+  edits: readonly SuggestedEdit[],
+  copy: readonly CopyPage[],
+  { missing, paragraphsOf }: { missing: ReadonlySet<string>; paragraphsOf: ParagraphsOf },
+): Cut[] {
+  const changes = edits.filter(isChange)
+  const blocksOf = cached((file: string) => pageBlocks(texts.get(file) ?? '', project.format))
+  const quotedBy = ownSearch(project, texts, edits, copy, missing, blocksOf)
+  // What ends a chapter goes with its end, and what she has made of the paragraphs of two new pages comes once.
+  const isNew = hasMostOf(copy.flatMap(({ sent, accepted }) => (sent.length > 0 ? [] : accepted)).join('\n'))
+  const comesToNew = (line: string) => [line, ...line.split(SENTENCE_GAP).filter(isLong)].some(isNew)
+  const together = new Set([...changes.flatMap(linesTaken).filter(comesToNew), undefined])
+  const cuts = changes.map((edit): Cut => {
+    const withHers = quotedBy(edit, together)
+    const canGo = ({ own = [] }: Quoted) =>
+      own.every((line) => writtenAs(paragraphsOf(edit.file), line) || tableWith(paragraphsOf(edit.file), [line]))
+    const quoted = withHers.every(canGo) ? withHers : quotedBy(edit)
+    const find = quoted.flatMap(({ own = [] }) => own).join(PARAGRAPH_BREAK)
+    const isTold =
+      quoted.every(({ own }) => own) && (!find || locateFind(blocksOf(edit.file ?? ''), find).status === 'placed')
+    return { edit, quoted: quoted.map((one): Taken => ({ ...one, page: edit.page, file: edit.file, isTold })) }
+  })
+  const isJoined = joinedSearch(
+    cuts.flatMap(({ quoted }) => quoted),
+    (file) => linesIn(paragraphsOf(file)),
+  )
+  return cuts.map(({ edit, quoted }) => ({
+    edit,
+    quoted: quoted.map((one) => (isJoined(one) ? { ...one, own: [] } : one)),
+  }))
 }
 
 /** The edits in the author's words, by id. Of what she has changed, only what `came` to a new page goes from its old one. */
@@ -105,37 +129,10 @@ export function withOwnParagraphs(
   const paragraphsSent = cached((page: string) =>
     copy.flatMap(({ name, text }) => (samePageName(name, page) ? read(text) : [])),
   )
-  const blocksOf = cached((file: string) => pageBlocks(texts.get(file) ?? '', project.format))
-  const changes = edits.filter(isChange)
-  const goes = changes.flatMap(takenBy)
+  const goes = edits.filter(isChange).flatMap(takenBy)
   const changedOn = pages.map(changedSearch(goes, [...texts.values()]))
   const missing = new Set(changedOn.flat())
-  const quotedBy = ownSearch(project, texts, edits, copy, missing, blocksOf)
-  const ofNewPages = copy.flatMap(({ sent, accepted }) => (sent.length > 0 ? [] : accepted))
-  // What ends a chapter goes with its end, and what she has made of the paragraphs of two new pages comes once.
-  const isNew = hasMostOf(ofNewPages.join('\n'))
-  const comesToNew = (line: string) => [line, ...line.split(SENTENCE_GAP).filter(isLong)].some(isNew)
-  const together = new Set([...changes.flatMap(linesTaken).filter(comesToNew), undefined])
-  const asQuoted = changes.map((edit): Cut => {
-    const withHers = quotedBy(edit, together)
-    const canGo = ({ own = [] }: Quoted) =>
-      own.every((line) => writtenAs(paragraphsOf(edit.file), line) || tableWith(paragraphsOf(edit.file), [line]))
-    const quoted = withHers.every(canGo) ? withHers : quotedBy(edit)
-    const find = quoted.flatMap(({ own = [] }) => own).join(PARAGRAPH_BREAK)
-    const isTold =
-      quoted.every(({ own }) => own) && (!find || locateFind(blocksOf(edit.file ?? ''), find).status === 'placed')
-    return { edit, quoted: quoted.map((one): Taken => ({ ...one, page: edit.page, file: edit.file, isTold })) }
-  })
-  const isJoined = joinedSearch(
-    asQuoted.flatMap(({ quoted }) => quoted),
-    (file) => linesIn(paragraphsOf(file)),
-  )
-  const cuts = asQuoted.map(
-    ({ edit, quoted }): Cut => ({
-      edit,
-      quoted: quoted.map((one) => (isJoined(one) ? { ...one, own: [] } : one)),
-    }),
-  )
+  const cuts = quotedNow(project, texts, edits, copy, { missing, paragraphsOf })
 
   const written = pages.map((page) => read(page.text))
   const standing = written.flatMap((paragraphs) => paragraphs.filter(({ words }) => words))
@@ -155,7 +152,6 @@ export function withOwnParagraphs(
     areHere.some((isHere) => isHere(one.line)) ||
     (isRewritten(one) && placesOf(one).length > 0)
   const taken = all.filter(isMoved)
-  const isMixed = mixSearch(goes, [...edits.flatMap(linesBrought), ...ofNewPages])
   const isWithin = ({ line, file }: Taken) => paragraphsOf(file).some(({ words }) => words.includes(line))
 
   /** What both have made of paragraphs that belong together. Undefined if that cannot be told. */
@@ -171,10 +167,7 @@ export function withOwnParagraphs(
     const hers = own.flatMap((one) => one ?? [])
     const isTold = hers.length === own.length && group.every(isLeft) && left.every(({ isTold }) => isTold)
     if (his.length === 0 || !his.every(isWhole) || !isTold) return undefined
-    const made = madeOfBoth({ sent: left.map(asSent), gone: gone.map(asSent), his, hers }, read)
-    const sent = [...left, ...gone].map(({ line }) => line)
-    const isTorn = made.refused.length > 0 && isMixed(sent, linesIn(his))
-    return isTorn ? undefined : made
+    return madeOfBoth({ sent: left.map(asSent), gone: gone.map(asSent), his, hers }, read)
   }
 
   const now = new Map<Written, readonly string[]>()
@@ -196,18 +189,9 @@ export function withOwnParagraphs(
   }
 
   for (const his of standing.filter(isTable)) {
-    const sentOn = cached((page: string) => likestTable(paragraphsSent(page), his))
-    const isCell = ({ page, line }: Taken) => linesOf(sentOn(page)?.words ?? '').includes(line)
-    const from = taken.find((one) => his.words.includes(one.line) && isCell(one))
-    const sent = from && sentOn(from.page)
-    if (!sent) continue
-    const ofTable = all.filter((one) => one.page === from.page && isCell(one))
-    const isDeleted = ofTable.every(({ own }) => own?.length === 0)
-    const hers = likestTable(paragraphsOf(from.file), sent)
-    const both = isDeleted ? [] : hers && tableOfBoth(sent, his, hers)
-    if (!both) continue
-    for (const one of ofTable) came.add(one)
-    now.set(his, both)
+    const table = tableTaken(his, all, { paragraphsSent, paragraphsOf })
+    for (const cell of table?.cells ?? []) came.add(cell)
+    if (table) now.set(his, table.both)
   }
   const tableOf = ({ own = [], file }: Taken) => tableWith(paragraphsOf(file), own)
   const told = new Set([...came].map(({ line }) => line))

@@ -2,10 +2,10 @@
 
 import type { ProjectRecord } from '../../shared/book/project'
 import { readWords } from '../../shared/pageHtml/pageBlocks'
-import { linesOf, PARAGRAPH_BREAK } from '../../shared/reviews/lines'
+import { PARAGRAPH_BREAK } from '../../shared/reviews/lines'
 import { OBJECT } from '../../shared/reviews/locate'
 import { merged } from '../../shared/reviews/merge'
-import { LEAST_STANDING, wordsIn } from '../../shared/reviews/phrases'
+import { wordsIn } from '../../shared/reviews/phrases'
 import { cached } from '../../shared/values'
 import { doublesAny } from './doubledSentences'
 
@@ -90,7 +90,12 @@ export function writtenAs(paragraphs: readonly Written[], words: string): Writte
 const isPlain = ({ written, words }: Written) => written.trim() === words
 
 /** Whether all words of one side are there, but for those that the other has cut. */
-function keepsAll(now: readonly string[], sent: readonly string[], one: readonly string[], other: readonly string[]) {
+export function keepsAll(
+  now: readonly string[],
+  sent: readonly string[],
+  one: readonly string[],
+  other: readonly string[],
+) {
   const wordsOf = (lines: readonly string[]) => new Set(wordsIn(lines.join('\n')))
   const [has, had, left] = [wordsOf(now), wordsOf(sent), wordsOf(other)]
   return [...wordsOf(one)].every((word) => has.has(word) || (had.has(word) && !left.has(word)))
@@ -153,23 +158,4 @@ export function madeOfBoth(passage: Passage<Written>, read: (text: string) => Wr
     both: made ?? passage.hers.map(({ written }) => written.trim()),
     refused: made ? [] : his.filter((line) => !isKnown(line)),
   }
-}
-
-/** The table that has most cells of another one. */
-export function likestTable(paragraphs: readonly Written[], { words }: Written): Written | undefined {
-  const cells = linesOf(words)
-  const shareOf = (one: Written) => cells.filter((cell) => one.words.includes(cell)).length / cells.length
-  const [likest] = paragraphs.filter(isTable).sort((a, b) => shareOf(b) - shareOf(a))
-  return likest && shareOf(likest) >= LEAST_STANDING ? likest : undefined
-}
-
-/** Row by row. Undefined if the changes cannot be put together. */
-export function tableOfBoth(...tables: [sent: Written, his: Written, hers: Written]): [string] | undefined {
-  const [sent, his, hers] = tables.map(({ written }) => written.trim().split('\n')) as [string[], string[], string[]]
-  // In hers, a row may be missing.
-  const changed = () => merged(sent, his, hers) ?? merged(sent, hers, his)
-  const both = his.join() === sent.join() ? hers : changed()
-  const widthOf = (row = '') => row.split('|').length
-  if (!both?.every((row) => widthOf(row) === widthOf(hers[0]))) return undefined
-  return keepsAll(both, sent, hers, his) && keepsAll(both, sent, his, hers) ? [both.join('\n')] : undefined
 }
