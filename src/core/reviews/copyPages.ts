@@ -32,6 +32,8 @@ export interface CopyPage {
   decided: string[]
   /** With those changes alone that the author has accepted. */
   accepted: string[]
+  /** Its editor may also have moved it to another folder, under another name. */
+  isRemoved?: boolean
   /** As the editor has it now. Undefined when it was removed. Only asked of a copy that comes again, since it is slow. */
   now(): string[] | undefined
 }
@@ -109,7 +111,7 @@ export async function sentPages(project: ProjectRecord, review: Review): Promise
     const edits = changes.flatMap(([page, ofPage]) => (samePageName(page, name) ? ofPage : []))
     const isRemoved = review.notPlaceable.some((sentence) => sentence.includes(`the page “${name}”`))
     const now = () => (isRemoved ? undefined : made(sent, edits))
-    return { name, sentAs, file: filesOf(name)[0] ?? '', text, sent, decided: sent, accepted: sent, now }
+    return { name, sentAs, file: filesOf(name)[0] ?? '', text, sent, decided: sent, accepted: sent, isRemoved, now }
   })
 }
 

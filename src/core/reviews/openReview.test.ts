@@ -2241,6 +2241,13 @@ describe('a new page', () => {
     expect(opened.renamed).toEqual([{ from: 'Chapters/Own.md', to: 'Chapters/Twin.md' }])
   })
 
+  test('with the words of one that the editor has moved to another folder renames that', async () => {
+    const { open } = await sentBook()
+    const notPlaceable = ['Hugh removed or renamed the page “B”.']
+    const { renamed } = await open({ pages: [newPage('Twin', 'A', 'text of B')], notPlaceable })
+    expect(renamed).toEqual([{ from: 'Chapters/B.md', to: 'Chapters/Twin.md' }])
+  })
+
   test('that is a copy of a chapter comes beside it', async () => {
     const { open } = await sentBook()
     const { project, renamed } = await open({ pages: [newPage('Twin', 'A', 'text of B')] })

@@ -27,6 +27,7 @@ import { recordChecked } from '../book/translationLink'
 import { noteRenamed, readSendings } from '../exchange/sendings'
 import { changesSince, markChangedSeen } from '../exchange/sentPages'
 import { saveConversation } from './conversations'
+import type { CopyPage } from './copyPages'
 import { type OpeningPlan, type PlannedRename, planOpening } from './openingPlan'
 import { privateWordsIn, withPrivateRemarks } from './privateWords'
 import type { ArrivedReview } from './returnedAgain'
@@ -124,14 +125,14 @@ async function adoptReview(
 }
 
 /**
- * Returns the file that each page became, by its name: none of those that were `sent`, though the editor may have copied one. A
- * page that cannot be created is passed over.
+ * Returns the file that each page became, by its name: none of those `staying` in the editor's copy, of which it may be a copy.
+ * A page that cannot be created is passed over.
  */
 async function addAllReviewPages(
   start: ProjectRecord,
   conversationId: string,
   { pages = [], edits }: Pick<Review, 'pages' | 'edits'>,
-  sent: readonly string[],
+  staying: readonly string[],
 ) {
   let project = start
   const files = new Map<string, string>()
@@ -140,11 +141,12 @@ async function addAllReviewPages(
   // What the editor has taken from a page to a new one would be cut there too if the one became the other.
   const isCut = (edit: SuggestedEdit) => !linesTaken(edit).every(hasMostOf(edit.replace))
   const cutPages = edits.flatMap((edit) => (isChange(edit) && isCut(edit) && edit.file) || [])
-  const staying = [...sent, ...cutPages]
   for (const [index, page] of pages.entries()) {
     if (page.added) continue
     const afterFile = files.get(page.after ?? '') ?? (page.afterFile && fileAfter(moves, page.afterFile))
-    const taken = await takePage(project, { ...page, afterFile }, [...files.values(), ...staying]).catch(ignore)
+    const taken = await takePage(project, { ...page, afterFile }, [...files.values(), ...staying, ...cutPages]).catch(
+      ignore,
+    )
     if (!taken) continue
     project = taken.project
     files.set(page.name, taken.file)
@@ -301,8 +303,9 @@ export async function openEditorReview(
     project = await loadProject(root)
   }
 
-  const sent = plan.copy.flatMap((page) => (page.sent.length > 0 ? fileAfter(renames, page.file) : []))
-  const added = await addAllReviewPages(project, conversationId, review, sent)
+  const stays = ({ sent, isRemoved }: CopyPage) => sent.length > 0 && !isRemoved
+  const staying = plan.copy.filter(stays).map(({ file }) => fileAfter(renames, file))
+  const added = await addAllReviewPages(project, conversationId, review, staying)
   project = added.project
   const renamed = chained(renames, added.moves)
   const untouched = renamed.filter(({ from }) => !ownChanges?.some(({ file }) => file === from))
