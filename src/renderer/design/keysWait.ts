@@ -32,7 +32,7 @@ const steps: Step[] = []
 let firstStepAt = 0
 /** The window has lost the focus, and what the author has chosen elsewhere may still be on its way. */
 let isAway = false
-/** The last of them when that happened. */
+/** The last step when that happened. */
 let lastBeforeAway: Step | undefined
 let catchingUp = false
 let isPressing = false
@@ -193,7 +193,7 @@ export function startHoldingKeys(tell: typeof onWaiting): () => void {
   }
 
   function onBlur({ target }: FocusEvent): void {
-    if (target !== window) return
+    if (target !== window || isAway) return
     isAway = true
     lastBeforeAway = steps.at(-1)
   }
