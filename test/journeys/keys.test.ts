@@ -148,6 +148,13 @@ test('the mouse works on while the page that has been typed for does not come', 
     await expect.poll(() => fold.getAttribute('aria-expanded')).toBe('false')
   })
   await text().toBe('One High water.')
+
+  await ahead(async () => {
+    await type('Two ')
+    for (const name of ['Details', 'Chapters']) await app.page.getByRole('tab', { name }).click()
+    await type('three ')
+  })
+  await text().toBe('One Two three High water.')
 })
 
 test('what is cut, copied or pasted at once after a command takes its turn among the words', async () => {
