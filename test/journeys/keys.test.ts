@@ -129,6 +129,13 @@ test('what the mouse presses at once after some words comes after them', async (
   await text().toBe('Four High water.')
   await press(/^Chapter \d$/)
   await text().toMatch(/Dunes\.$/)
+
+  await ahead(async () => {
+    await type('{Control+n}Sand.')
+    await app.chooseMenu('Insert', 'Note (yours only)')
+    await type('Which?')
+  })
+  await text().toMatch(/^Chapter \d\n+Sand\.\n+×\n+Which\?/)
 })
 
 test('the mouse works on while the page that has been typed for does not come', async () => {
@@ -141,6 +148,13 @@ test('the mouse works on while the page that has been typed for does not come', 
     await expect.poll(() => fold.getAttribute('aria-expanded')).toBe('false')
   })
   await text().toBe('One High water.')
+
+  await ahead(async () => {
+    await type('Two ')
+    for (const name of ['Details', 'Chapters']) await app.page.getByRole('tab', { name }).click()
+    await type('three ')
+  })
+  await text().toBe('One Two three High water.')
 })
 
 test('what is cut, copied or pasted at once after a command takes its turn among the words', async () => {

@@ -296,7 +296,7 @@ function withOwnWords(
   copy: readonly CopyPage[],
 ): SuggestedEdit[] {
   const quotedBy = quoteSearch(project, texts, copy)
-  const addedBy = additionSearch(project, texts, copy)
+  const addedBy = additionSearch(project, texts, copy, edits)
   const waiting = awaitedEdits(edits)
   const byId = new Map(edits.map((edit) => [edit.id, edit]))
   const bringerOf = (edit: SuggestedEdit) => {
@@ -330,12 +330,13 @@ function withOwnWords(
     return isTold ? broughtNow([], bringer, cuts.map(inHers)) : undefined
   })
   return edits.map((edit) => {
-    const brings = broughtOnPage(edit)
-    if (brings !== undefined) return { ...edit, rebased: { find: edit.find, replace: brings } }
+    const replace = broughtOnPage(edit)
+    if (replace !== undefined)
+      return { ...edit, rebased: addedBy({ ...edit, replace }, true) ?? { find: edit.find, replace } }
     const own = inHers(edit)
     if (!own.rebased) {
-      const mayAdd = isUndecided(edit) && !edit.rebased && !bringers.has(edit.id)
-      return mayAdd ? { ...edit, rebased: addedBy(edit) } : edit
+      const mayAdd = isUndecided(edit) && !edit.rebased
+      return mayAdd ? { ...edit, rebased: addedBy(edit, bringers.has(edit.id)) } : edit
     }
     const [was, now] = [linesTaken(edit), linesTaken(own.rebased)]
     const isLeft = now.every((line) => was.includes(line))

@@ -5,8 +5,8 @@ import type { ProjectRecord } from '../../shared/book/project'
 import { pageBlocks } from '../../shared/pageHtml/pageBlocks'
 import { heirsInPlace, type Span } from '../../shared/reviews/align'
 import { keptShare } from '../../shared/reviews/heirs'
-import { lcsPairs } from '../../shared/reviews/lcs'
-import { type Change, linesOf, PARAGRAPH_BREAK } from '../../shared/reviews/lines'
+import { commonEnds, lcsPairs } from '../../shared/reviews/lcs'
+import { type Change, linesOf, linesTaken, PARAGRAPH_BREAK } from '../../shared/reviews/lines'
 import { blocksOf, locateFind, type TextBlock } from '../../shared/reviews/locate'
 import { hasMostOf, LEAST_STANDING } from '../../shared/reviews/phrases'
 import { remarkFind } from '../../shared/reviews/remarks'
@@ -75,21 +75,44 @@ export function remarkSearch(project: ProjectRecord, texts: PageTexts, copy: rea
 
 /**
  * Returns an edit in the author's words that adds paragraphs beside one that she has rewritten. However little is left of that,
- * hers stands between the same neighbours.
+ * hers stands between the same neighbours. What comes `fromElsewhere` has a place also if she has cut it: behind the nearest
+ * one above that is left, or else before the next. None is left that one of the `edits` takes.
  */
-export function additionSearch(project: ProjectRecord, texts: PageTexts, copy: readonly CopyPage[]) {
+export function additionSearch(
+  project: ProjectRecord,
+  texts: PageTexts,
+  copy: readonly CopyPage[],
+  edits: readonly SuggestedEdit[],
+) {
   const pageOf = pageSearch(project, texts, copy)
-  return (edit: SuggestedEdit): Change | undefined => {
+  const stands = cached(({ now }: OwnPage) => hasMostOf(now.join('\n')))
+  const taken = new Set(edits.flatMap(linesTaken))
+  return (edit: SuggestedEdit, fromElsewhere: boolean): Change | undefined => {
     const [was, wanted] = [linesOf(edit.find), linesOf(edit.replace)]
-    const { starts, heirs = [], accepted = [], now = [] } = pageOf(edit) ?? {}
-    const [at = -1, second] = starts?.get(was[0]) ?? []
+    const { head, tail } = commonEnds(was, wanted)
+    const own = pageOf(edit)
+    const [at, second] = own?.starts.get(was[0]) ?? []
+    if (!own || at === undefined || second !== undefined || head + tail < was.length) return undefined
+
+    const { accepted, heirs, now, gone } = own
     const [start, end] = heirs[at] ?? [0, 0]
     const isBetween = now[start - 1] === accepted[at - 1] && now[end] === accepted[at + 1]
-    const isTold = was.length === 1 && second === undefined && start < end && isBetween
-    if (!isTold || now[start] === was[0] || wanted.filter((line) => line === was[0]).length !== 1) return undefined
-    const hers = now.slice(start, end)
-    const replace = wanted.flatMap((line) => (line === was[0] ? hers : line))
-    return { find: hers.join(PARAGRAPH_BREAK), replace: replace.join(PARAGRAPH_BREAK) }
+    const isRewritten = was.length === 1 && start < end && isBetween && now[start] !== was[0]
+    // Where no more than its title is left of the page, it is another one.
+    const isCut = gone.length + 1 < accepted.length && !was.every(stands(own))
+    if (!(fromElsewhere ? isCut : isRewritten)) return undefined
+
+    const isLeft = (line: string, k: number) => !taken.has(line) && (!heirs[k] || heirs[k][0] < heirs[k][1])
+    const above = heirs[accepted.findLastIndex((line, k) => k < at + head && isLeft(line, k))]?.[1]
+    const below = heirs[accepted.findIndex((line, k) => k >= at + head && isLeft(line, k))]?.[0]
+    const place = above ?? below
+    if (place === undefined || (below !== undefined && below < place)) return undefined
+    const [before, behind] = above === undefined ? [[], now.slice(place, place + 1)] : [now.slice(place - 1, place), []]
+    const added = wanted.slice(head, wanted.length - was.length + head)
+    return {
+      find: [...before, ...behind].join(PARAGRAPH_BREAK),
+      replace: [...before, ...added, ...behind].join(PARAGRAPH_BREAK),
+    }
   }
 }
 

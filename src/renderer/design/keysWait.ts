@@ -32,6 +32,8 @@ const steps: Step[] = []
 let firstStepAt = 0
 /** The window has lost the focus, and what the author has chosen elsewhere may still be on its way. */
 let isAway = false
+/** The last step when that happened. */
+let lastBeforeAway: Step | undefined
 let catchingUp = false
 let isPressing = false
 let onWaiting: (waiting: boolean) => void = () => {}
@@ -56,8 +58,8 @@ function mustWait(): boolean {
 }
 
 /** What came without a key follows those that are here. */
-function addStep(act: () => unknown, key?: WaitingKey): Step {
-  const step = { at: key?.at ?? steps.at(-1)?.at ?? 0, act, key }
+function addStep(act: () => unknown, key?: WaitingKey, at = key?.at ?? steps.at(-1)?.at ?? 0): Step {
+  const step = { at, act, key }
   if (steps.length === 0) firstStepAt = performance.now()
   steps.splice(steps.findLastIndex(({ at }) => at <= step.at) + 1, 0, step)
   tellWaiting()
@@ -86,6 +88,16 @@ async function catchUp(): Promise<void> {
   }
   catchingUp = false
   tellWaiting()
+}
+
+/** For what the mouse has chosen. */
+function addClick(act: () => unknown, at?: number): void {
+  const step = addStep(act, undefined, at)
+  setTimeout(catchUp)
+  setTimeout(() => {
+    if (steps.includes(step)) take(step)
+    void catchUp()
+  }, CLICK_PATIENCE_MS)
 }
 
 /** For what takes the keyboard once it has come. Returns the function that lets the keys go. */
@@ -125,6 +137,12 @@ export function afterKeys(step: () => unknown): void {
   else step()
 }
 
+/** For a command from a menu, which comes after the keys from before the menu and ahead of those since. */
+export function afterKeysBeforeMenu(command: () => unknown): void {
+  if (lastBeforeAway && steps.includes(lastBeforeAway)) addClick(command, lastBeforeAway.at)
+  else command()
+}
+
 /** `tell` hears when keys begin to wait, and when none does any longer. Returns the function that stops it again. */
 export function startHoldingKeys(tell: typeof onWaiting): () => void {
   onWaiting = tell
@@ -162,12 +180,7 @@ export function startHoldingKeys(tell: typeof onWaiting): () => void {
     event.preventDefault()
     if (event.type === 'mousedown') return
     event.stopImmediatePropagation()
-    const step = addStep(() => clickAgain(event))
-    setTimeout(catchUp)
-    setTimeout(() => {
-      if (steps.includes(step)) take(step)
-      void catchUp()
-    }, CLICK_PATIENCE_MS)
+    addClick(() => clickAgain(event))
   }
 
   function onWritten(text: string, event: Event): void {
@@ -180,7 +193,9 @@ export function startHoldingKeys(tell: typeof onWaiting): () => void {
   }
 
   function onBlur({ target }: FocusEvent): void {
-    if (target === window) isAway = true
+    if (target !== window || isAway) return
+    isAway = true
+    lastBeforeAway = steps.at(-1)
   }
 
   function onFocusBack(): void {

@@ -216,7 +216,7 @@ function BookStrip(navigation: Navigation & { item: OpenItem }) {
             selected={id === item.tab}
             hidden={more.includes(id)}
             title={item.tabs.length === 1 ? item.title : undefined}
-            onClick={() => id !== item.tab && chooseItemTab(root(), id)}
+            onClick={() => chooseItemTab(root(), id)}
           >
             {label}
           </Tab>

@@ -328,6 +328,37 @@ test.each([
 const [SOUP, MAN] = ['“Is there any soup?” he asked.', 'Nobody moved. Then the man laughed.']
 const STRANGER = MAN.replace('the man', 'the stranger')
 
+test.each([
+  ['deleted', ['It rained.', MAN], ['It rained.', SOUP, LAST, MAN]],
+  ['deleted with all above it', [MAN], [SOUP, LAST, MAN]],
+  [
+    'rewritten with the next',
+    ['It rained.', 'Tom hid.', 'It grew dark.'],
+    ['It rained.', SOUP, 'Tom hid.', LAST, 'It grew dark.'],
+  ],
+])(
+  'a paragraph goes to another page, also in the author’s words, where she has %s the one behind which the editor puts it',
+  async (_, own, wanted) => {
+    const pageOf = (title: string, lines: string[]) => [`# ${title}`, ...lines].join('\n\n')
+    const was = LAST.replace('last', 'next')
+    const flood = pageOf('Flood', ['It rained.', 'She ran.', MAN])
+    const app = await author({ files: { ...FILES, [SLACK]: pageOf('Slack', ['Low.', was, SOUP]), [FLOOD]: flood } })
+    app.book.write({ [SLACK]: pageOf('Slack', ['Low.', LAST, SOUP]), [FLOOD]: pageOf('Flood', own) })
+    await app.openReview([
+      edit('Slack', was, ''),
+      edit('Slack', SOUP, ''),
+      edit('Flood', 'It rained.', `It rained.\n\n${SOUP}`),
+      edit('Flood', 'She ran.', `She ran.\n\n${was}`),
+    ])
+    await act(() => decideAllInBook(app.root(), 'accepted'))
+    await app.save()
+    expect([SLACK, FLOOD].map((file) => app.book.read(file).trim())).toEqual([
+      pageOf('Slack', ['Low.']),
+      pageOf('Flood', wanted),
+    ])
+  },
+)
+
 /** An author who may change a word in the second half of a chapter. */
 async function authorOfScene() {
   const app = await author({ files: { ...FILES, [EBB]: `# Ebb\n\nLow.\n\n${SOUP}\n\n${MAN}\n` } })

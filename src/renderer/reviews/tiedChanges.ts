@@ -63,7 +63,7 @@ export function settled(
     const { edit } = change
     const own = cuts.get(edit.id) ?? []
     const left = own.filter(({ id }) => gone.has(id))
-    const brings = broughtNow(left, edit, own)
+    const brings = broughtNow(left, { ...edit, ...edit.rebased }, own)
     if (brings !== undefined) for (const { id } of left) staying.add(id)
     if (brings !== edit.brings) rebrought.push({ ...change, edit: { ...edit, brings } })
   }

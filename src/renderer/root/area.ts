@@ -13,11 +13,19 @@ function shelfRowOf(project: ProjectRecord | null): string {
 }
 
 export function areaSlice({ get, set }: SliceTools): AreaSlice {
+  /** The author may have gone elsewhere while the page that she left was being saved. */
+  let choices = 0
+
   return {
     area: null,
     rowsByArea: Object.fromEntries(AREAS_THAT_REMEMBER.map((area) => [area, readLocal(rowKey(area)) ?? undefined])),
 
-    goToArea: (area) => get().leavePage(async () => set({ area })),
+    goToArea(area) {
+      const choice = ++choices
+      return get().leavePage(async () => {
+        if (choice === choices) set({ area })
+      })
+    },
 
     chooseArea(area) {
       if (area === 'bookshelf') get().setAreaRow(area, shelfRowOf(get().project))
@@ -29,7 +37,10 @@ export function areaSlice({ get, set }: SliceTools): AreaSlice {
       writeLocal(rowKey(area), row)
     },
 
-    leaveArea: () => set({ area: null }),
+    leaveArea() {
+      choices++
+      set({ area: null })
+    },
 
     async showBookPage() {
       const { project, current, selectPage, leaveArea } = get()

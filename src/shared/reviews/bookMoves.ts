@@ -123,18 +123,28 @@ export function withMoves(
   // Two pages may have the same paragraph, and each move its own.
   const isFar = ({ taker, bringer }: Tie<Side>) => Number(taker.page !== bringer.page)
   pairs.sort((a, b) => isOver(a) - isOver(b) || likestFirst(a, b) || isFar(a) - isFar(b))
-  // Where a line goes and comes several times, the author may have changed any of them.
-  const lines = pairs.filter(
-    ({ taker, bringer, telling }) =>
-      taker !== bringer && taker.page === bringer.page && telling.some(({ kind }) => kind === 'line'),
-  )
-  const ties = [...(orLikely ? lines : []), ...withoutChance(pairs)]
+  const ties = [...(orLikely ? tiesOfCopies(pairs) : []), ...withoutChance(pairs)]
   const movesTo = new Map<SuggestedEdit, string[]>()
   for (const { taker, bringer } of [...ties, ...linesAlong(changes, ties)])
     movesTo.set(taker.edit, [...new Set([...(movesTo.get(taker.edit) ?? []), bringer.edit.id])])
   return edits.map((edit) => {
     const ids = movesTo.get(edit)
     return ids ? { ...edit, movesTo: ids } : edit
+  })
+}
+
+/**
+ * Of a line that goes once and comes twice, or the other way round, the author may have changed any. One that does both several
+ * times is a refrain, and each of them as good as the next.
+ */
+function tiesOfCopies(pairs: readonly Tie<Side>[]): Tie<Side>[] {
+  const ofLines = pairs.flatMap((tie) =>
+    tie.taker === tie.bringer ? [] : tie.telling.flatMap(({ kind, key }) => (kind === 'line' ? { key, tie } : [])),
+  )
+  return [...groupBy(ofLines, ({ key }) => key).values()].flatMap((all) => {
+    const ties = all.map(({ tie }) => tie)
+    const [takers, bringers] = [new Set(ties.map(({ taker }) => taker)), new Set(ties.map(({ bringer }) => bringer))]
+    return (takers.size === 1) === (bringers.size === 1) ? [] : ties
   })
 }
 

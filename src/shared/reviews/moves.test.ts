@@ -197,6 +197,20 @@ test('what moves in the author’s words does so in those of an earlier text tha
     ])
 })
 
+test('where several like lines move, and the author has changed one, the others still do', () => {
+  const [from, to] = [
+    ['It rained.', 'Tom ran.', 'Ida slept.'],
+    ['Nobody sang.', 'Harry fell.', 'Marta woke.'],
+  ]
+  const edits = [
+    ...from.map((line) => ({ find: `${line}\n\n“Yes.”`, replace: line })),
+    ...to.map((line) => ({ find: line, replace: `${line}\n\n“Yes.”` })),
+  ]
+  const own = ['It rained.', '“Yes.”', 'Tom ran.', '“Never!”', 'Ida slept.', '“Yes.”', ...to]
+  const isMade = placeEdits(blocksOf(own), edits).map(({ status }) => status === 'placed')
+  expect(isMade).toEqual([true, false, true, true, false, true])
+})
+
 test('a scene break that goes is tied to the nearest that comes, and one for which none comes is left to itself', () => {
   const goes = (find: string) => ({ find: `${find}\n\n* * *`, replace: find })
   const comes = (find: string) => ({ find, replace: `${find}\n\n* * *` })

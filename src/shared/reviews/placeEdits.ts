@@ -55,7 +55,7 @@ export function placeEdits(
   const ends = suggested.map((quoted, index): End => {
     const own = edits[index] ?? quoted
     const isMove = moves.has(index) || !!quoted.movesTo?.length
-    const alone = moves.has(index) ? withoutNeighbours(own) : undefined
+    const alone = isMove ? withoutNeighbours(own) : undefined
     const edit = alone && search(alone).result.status === 'placed' ? alone : own
     const found = judge(search(edit), paired.get(index))
     const isBetweenPages = !!(quoted.movesTo?.length || quoted.takenFrom?.length)

@@ -149,9 +149,9 @@ export function showWords({ state, view }: Editor, words: string): boolean {
 /** The edit as accepting would make it. With its new line breaks, it would never be recognised as made. */
 export function asItWillStand(edit: PlaceableEdit): PlaceableEdit {
   const { find, replace, brings, rebased } = edit
-  // What she had around it was for all that it brings.
-  const own = brings === undefined ? rebased : undefined
-  return { ...edit, replace: withoutNewObjects(find, brings ?? replace), rebased: own }
+  if (brings === undefined) return { ...edit, replace: withoutNewObjects(find, replace) }
+  const own = rebased?.find ?? find
+  return { ...edit, find: own, replace: withoutNewObjects(own, brings), rebased: undefined }
 }
 
 interface Settled {
