@@ -1789,6 +1789,18 @@ describe('of a copy that the editor has worked on again, only what is new is off
     expect(toDecide(await open({ ...again(1), edits: [better, ...changes] }))).toEqual(offered)
   })
 
+  test('the cut of a paragraph that has gone to another page', async () => {
+    const { open, root, write } = await sentBook(FILES)
+    const gone = cut('A', RAIN)
+    const { edits, conversationId } = await open({ edits: [gone, below('B', 'She slept on.', RAIN)] })
+    await recordEditOutcomes(root, conversationId, Object.fromEntries(edits.map(({ id }) => [id, 'accepted'])))
+    write({
+      'Chapters/A.md': FILES['Chapters/A.md'].replace(`${RAIN}\n\n`, ''),
+      'Chapters/B.md': `${FILES['Chapters/B.md']}\n${RAIN}\n`,
+    })
+    expect(toDecide(await open({ ...again(1), edits: [gone] }))).toEqual([['B', RAIN, '']])
+  })
+
   test('a correction on a new page that she has joined to another since', async () => {
     const { open, root, write } = await sentBook(FILES)
     const added = (text: string) => ({ edits: [], pages: [newPage('New', 'C', `Tom ran home.\n\n${text}`)] })
