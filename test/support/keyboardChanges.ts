@@ -59,24 +59,28 @@ interface BothSides {
   result: string
   /** The editor's changes that were accepted. */
   made: readonly Change[]
+  /** Those that he had made before, and that had no place in her text. They may come again. */
+  gone?: readonly Change[]
   letter: string
 }
 
 /** The words that are lost or doubled, and those of the editor that are neither in the result nor in the letter. */
-export function wrongWords({ base, hers, copy, result, made, letter }: BothSides) {
-  const texts = [base, hers, copy, result, made.map(({ find }) => find), made.map(({ replace }) => replace), letter]
-  const [before, author, sent, now, cut, put, inLetter] = texts.map((text) =>
+export function wrongWords({ base, hers, copy, result, made, gone = [], letter }: BothSides) {
+  const ofChanges = [made, gone].flatMap((all) => [all.map(({ find }) => find), all.map(({ replace }) => replace)])
+  const texts = [base, hers, copy, result, letter, ...ofChanges]
+  const [before, author, sent, now, inLetter, cut, put, notCut, notPut] = texts.map((text) =>
     countsOf(wordsIn(String(text))),
   ) as Counts[]
   const wrong = { lost: [] as string[], doubled: [] as string[], unread: [] as string[] }
   for (const word of new Set(wordsIn(`${base} ${hers} ${copy}`))) {
     const [was, mine, is] = [before!(word), author!(word), sent!(word)]
     const wanted = Math.max(0, mine + is - was)
+    const again = Math.max(Math.min(mine, is), mine + is - was + notPut!(word) - notCut!(word))
     // Of a line that stands twice, one may be changed and the other not.
     const told = Math.max(was, mine, is) > 1 ? mine + put!(word) - cut!(word) : mine
-    if (now!(word) < Math.min(mine, wanted, told)) wrong.lost.push(word)
-    if (now!(word) > Math.max(mine, wanted, told)) wrong.doubled.push(word)
-    if (is > was && now!(word) < wanted && !inLetter!(word)) wrong.unread.push(word)
+    if (now!(word) < Math.min(mine, wanted, again, told)) wrong.lost.push(word)
+    if (now!(word) > Math.max(mine, wanted, again, told)) wrong.doubled.push(word)
+    if (is > was && now!(word) < Math.min(is, wanted) && !inLetter!(word)) wrong.unread.push(word)
   }
   return wrong
 }

@@ -223,7 +223,10 @@ function withoutLastCopies(texts: PageTexts, edits: SuggestedEdit[], copy: reado
     [...open.map(({ replace }) => replace), ...newPages.flatMap((page) => page.accepted)].join('\n'),
   )
   const isKept = (line: string) =>
-    copy.some(({ name, sent }) => sent.includes(line) && !cuts.get(line)?.some(({ page }) => samePageName(page, name)))
+    copy.some(
+      ({ name, sent, accepted }) =>
+        sent.length > 0 && accepted.includes(line) && !cuts.get(line)?.some(({ page }) => samePageName(page, name)),
+    )
   const standsOn = cached((file: string) => hasMostOf(texts.get(file) ?? ''))
   const isLast = ({ file }: SuggestedEdit) => {
     const others = [...texts.keys()].filter((other) => other !== file)

@@ -1621,6 +1621,18 @@ describe('of a copy that the editor has worked on again, only what is new is off
     expect(toDecide(opened)).toContainEqual(['A', song, ''])
   })
 
+  test('a line break on a page that came with an earlier return is left to put in by hand only if it is new', async () => {
+    const verse = 'Go down,\\\nmy dear.'
+    const { open } = await sentBook({ 'Chapters/A.md': `Tom slept.\n\n${verse}\n` })
+    const saidOf = async (minutes: number, text: string) => {
+      const edits = text.includes(verse) ? [cut('A', 'Go down,\ufffcmy dear.')] : []
+      return (await open({ ...again(minutes), edits, pages: [newPage('New', 'A', text)] })).byHand
+    }
+    expect(await saidOf(0, 'It rained all night.')).toEqual([])
+    expect(await saidOf(1, `It rained all night.\n\n${verse}`)).toEqual([])
+    expect(await saidOf(2, 'It rained\\\nall night.')).toEqual([expect.stringContaining('added a line break')])
+  })
+
   test.each(['X', 'New'])(
     'a paragraph of a page that came with an earlier return, named %s now, leaves it only for its next one',
     async (name) => {
@@ -1782,6 +1794,18 @@ describe('of a copy that the editor has worked on again, only what is new is off
     const decisions = Object.fromEntries(edits.map(({ id }, index) => [id, outcomes[index]!]))
     await recordEditOutcomes(root, conversationId, decisions)
     expect(toDecide(await open({ ...again(1), edits: [better, ...changes] }))).toEqual(offered)
+  })
+
+  test('the cut of a paragraph that has gone to another page', async () => {
+    const { open, root, write } = await sentBook(FILES)
+    const gone = cut('A', RAIN)
+    const { edits, conversationId } = await open({ edits: [gone, below('B', 'She slept on.', RAIN)] })
+    await recordEditOutcomes(root, conversationId, Object.fromEntries(edits.map(({ id }) => [id, 'accepted'])))
+    write({
+      'Chapters/A.md': FILES['Chapters/A.md'].replace(`${RAIN}\n\n`, ''),
+      'Chapters/B.md': `${FILES['Chapters/B.md']}\n${RAIN}\n`,
+    })
+    expect(toDecide(await open({ ...again(1), edits: [gone] }))).toEqual([['B', RAIN, '']])
   })
 
   test('a correction on a new page that she has joined to another since', async () => {

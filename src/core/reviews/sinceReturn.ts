@@ -3,6 +3,7 @@
 // where he has changed nothing since, the very edits come again that she has decided then.
 
 import type { ProjectRecord } from '../../shared/book/project'
+import { tellsOfNewObject } from '../../shared/reviews/byHand'
 import { linesBrought, linesCut, linesTaken, PARAGRAPH_BREAK } from '../../shared/reviews/lines'
 import { pageEditsFromCopy } from '../../shared/reviews/pageEdits'
 import { partPageMoves } from '../../shared/reviews/pageMoves'
@@ -83,6 +84,8 @@ function withoutByHand(edits: SuggestedEdit[], sentences: string[], texts: strin
 }
 
 const asPage = (lines: readonly string[]) => lines.map((text) => ({ text }))
+/** Each with the words that it touches. */
+const objectsIn = (line: string) => line.match(/\S*\ufffc\S*/g) ?? []
 const areSame = (...sides: [readonly string[], readonly string[]]) =>
   sides[0].length === sides[1].length && sides[0].every((line, index) => line === sides[1][index])
 
@@ -123,9 +126,17 @@ export function sinceReturn<R extends Review & { copy: CopyPage[] }>(
     if (isChanged(page) || page.sent.length === 0) return true
     return !areSame(lines, made(page.accepted, open.get(page.name) ?? []))
   })
+  const objects = new Set(copy.flatMap(({ accepted }) => accepted.flatMap(objectsIn)))
   const since = changed.map((page) => {
-    const changes = pageEditsFromCopy(page.name, asPage(page.accepted), asPage(inHerWords.get(page) ?? []))
-    return { ...changes, edits: changes.edits.map((edit): SuggestedEdit => ({ ...edit, id: crypto.randomUUID() })) }
+    const lines = inHerWords.get(page) ?? []
+    const changes = pageEditsFromCopy(page.name, asPage(page.accepted), asPage(lines))
+    // What stands among words that move comes along.
+    const hasNew = !lines.flatMap(objectsIn).every((words) => objects.has(words))
+    return {
+      ...changes,
+      notPlaceable: changes.notPlaceable.filter((sentence) => hasNew || !tellsOfNewObject(sentence)),
+      edits: changes.edits.map((edit): SuggestedEdit => ({ ...edit, id: crypto.randomUUID() })),
+    }
   })
   const notPlaceable = uniqueBy([...review.notPlaceable, ...since.flatMap((changes) => changes.notPlaceable)], String)
   const edited = withoutByHand(

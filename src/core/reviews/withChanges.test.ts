@@ -159,6 +159,20 @@ test.each<[string, string[], string[], string[], string[]]>([
     ['It rained.', 'Nobody came.', DOG],
     ['It rained.', LAMP],
   ],
+  [
+    'the cut of a sentence that she has not let him write in the place of hers, with the next',
+    ['It rained.', LAMP],
+    ['It rained.', `Nobody came. ${DOG}`],
+    ['It rained.', DOG],
+    ['It rained.', LAMP],
+  ],
+  [
+    'the parting of a sentence that she has not let him add',
+    ['It rained.'],
+    ['It rained.', 'He sat by the fire and took off his boots.'],
+    ['It rained.', 'He sat by the fire.', 'And took off his boots.'],
+    ['It rained.'],
+  ],
 ])('%s', (_, hers, last, now, changed) => {
   expect(withChanges(hers, last, now)).toEqual(changed)
 })

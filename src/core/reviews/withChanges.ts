@@ -4,6 +4,7 @@
 // A page is a row of sentences, and each is known again in all three texts, wherever it stands. What it says, where it stands
 // and whether it begins a paragraph is as the other text has it, unless that was changed since.
 
+import { isMostLeft } from '../../shared/reviews/heirs'
 import { lcsPairs } from '../../shared/reviews/lcs'
 import { linesOf, PARAGRAPH_BREAK } from '../../shared/reviews/lines'
 import { merged } from '../../shared/reviews/merge'
@@ -126,8 +127,9 @@ const hasWords = (text: string, words: string) => ` ${bareText(text)} `.includes
 
 /** A passage with the changes of both. A phrase that both have changed is as it is `now`: a mixture would be nobody's words. */
 function withBoth(was: string, now: string, other: string): string {
-  const isOnlyParted = squeeze(now) === squeeze(was)
-  if (now === was || (isOnlyParted && !other)) return other
+  // He may have parted it, or cut of it.
+  const isLess = !!now && suggestionEdits(bareText(was), bareText(now)).every(({ insert }) => !insert)
+  if (now === was || (isLess && !other)) return other
   if (other === was || !was) return now
   const since = suggestionEdits(was, now)
   if (!other && since.some(({ insert }) => insert)) return now
@@ -152,6 +154,7 @@ function withBoth(was: string, now: string, other: string): string {
     const sides = [was, text, withEditsMade(was, [edit])].map(linesOf) as [string[], string[], string[]]
     return (isMade(edit) ? undefined : merged(...sides)?.join(PARAGRAPH_BREAK)) ?? text
   }, now)
-  // Where he parts his own words does not matter in hers.
-  return isOnlyParted && both === now ? other : both
+  // Where he parts his own words does not matter in hers, nor which he leaves of those that she has refused for them.
+  const isRefused = squeeze(now) === squeeze(was) || (isLess && !isMostLeft([was], [other]))
+  return isRefused && both === now ? other : both
 }

@@ -15,6 +15,7 @@ import { testHost } from '../../../test/support/testHost'
 import { updateBookJson } from '../../core/book/settings/bookJsonFile'
 import { packBook } from '../../core/exchange/packBook'
 import { recordSending } from '../../core/exchange/sendings'
+import type { Change } from '../../shared/reviews/lines'
 import { cleanNumbering } from '../../shared/reviews/review'
 import { reviewFromEditedCopy } from '../editor/review/editedCopy'
 import { suggestionItems } from '../editor/review/liveSuggestions'
@@ -121,12 +122,15 @@ interface Compared {
   copy: string
   result: string
   letter: string
-  decision: BookStory['decision']
+  /** Whether she has refused nothing, now or of an earlier return. */
+  isAllAccepted: boolean
+  /** His changes of earlier returns that had no place. */
+  gone: readonly Change[]
 }
 
 /** Returns what went wrong, and what would have, had the author not been told. */
 function faultsIn({ notices, accepted }: Window, compared: Compared) {
-  const { base, hers, copy, letter, decision } = compared
+  const { base, hers, copy, letter, isAllAccepted } = compared
   const made = accepted()
   const { lost, doubled, unread } = wrongWords({ ...compared, made })
   const [toDo = ''] = /^## (Changes that could not|To do by hand|Pages not added)[\s\S]*/m.exec(letter) ?? []
@@ -136,7 +140,7 @@ function faultsIn({ notices, accepted }: Window, compared: Compared) {
   const own = new Set(wordsIn(hers))
 
   // A few words that one sentence loses and another gets are a correction of each, and may be decided otherwise.
-  const inSight = (words: string[]) => (decision === 'accepted' ? words : inPhrases(hers, words))
+  const inSight = (words: string[]) => (isAllAccepted ? words : inPhrases(hers, words))
   /** She had refused to lose them, and then let go the whole passage. */
   const isLetGo = (word: string) => !before.has(word) && made.some(({ find }) => wordsIn(find).includes(word))
   const isRefused = (word: string) => word.startsWith('e') && before.has(word) && !own.has(word)
@@ -218,6 +222,7 @@ async function played(window: Window, story: BookStory): Promise<Outcome> {
     const [before, letters] = [read('Chapters'), read('Production Notes')]
     const hers = before.join('\n')
     const review = reviewOf(copy, index)
+    const gone = window.changes().flatMap(({ edit, status }) => (status === 'gone' ? edit : []))
     window.notices.length = 0
     await window.openReview(review)
     await window.decide(decision, isRefused)
@@ -229,7 +234,8 @@ async function played(window: Window, story: BookStory): Promise<Outcome> {
     const letter = read('Production Notes')
       .filter((text) => !letters.includes(text))
       .join('\n')
-    const { faults, told } = faultsIn(window, { base, hers, copy, result, letter, decision })
+    const isAllAccepted = decision === 'accepted' && index === 0
+    const { faults, told } = faultsIn(window, { base, hers, copy, result, letter, isAllAccepted, gone })
     fault(...faults)
     outcome.told.push(...told)
     if (decision === 'rejected' && before.some((text) => !after.includes(text))) fault('a page of hers is another')
