@@ -100,6 +100,14 @@ describe('a changed paragraph goes to its own page', () => {
     expect(await review(book, paragraphs)).toEqual(['Two: He nodded. → '])
   })
 
+  test.each<[string, Book]>([
+    ['to another chapter', { One: ['First.', 'Yes.'], Two: ['Second.', 'It rained.', 'We stayed.'] }],
+    ['down its own one', { One: ['First.', 'Yes.', 'It rained.', 'We stayed.'], Two: ['Second.'] }],
+  ])('also a short one, when the author has moved what stood before it %s', async (_, book) => {
+    const paragraphs = ['First.', 'It rained.', 'We stayed.', '[-Yes][+No].', 'Second.']
+    expect(await review(book, paragraphs)).toEqual(['One: Yes. → No.'])
+  })
+
   test('a line that stands twice on its page takes in a neighbour, and so does a comment on it', async () => {
     const book = { P: ['Ready?', 'Yes.', 'Sure?', 'Yes.', 'Good.'] }
     const paragraphs = ['Ready?', '[(1]Yes.[)1]', 'Sure?', '[-Yes][+No].', 'Good.']
@@ -337,6 +345,27 @@ describe('what the author has decided is none to decide or to tell when the file
       { P: ['The harbour lay still, and his little brother slept.'] },
       ['P: The harbour lay still, and his little brother slept. → The harbour lay still, and his brother slept.'],
       [CUT_BOTH],
+    ],
+    [
+      'a move was rejected at both ends, and the editor has made it again with more words',
+      [NELL, 'Ready?', 'It rained.'],
+      [`[-${NELL}]-¶`, 'Ready?', `It rained.[+ ${NELL.slice(0, 42)}]`],
+      ['rejected', 'rejected'],
+      { P: [NELL, 'Ready?', 'It rained.'] },
+      [expect.stringMatching(/^On “P”, Eve changed “It rained.” to .*, which moves .* that you have rejected/)],
+      [`[-${NELL}]-¶`, 'Ready?', `It rained.[+ ${NELL}]`],
+    ],
+    [
+      'a sentence was to stay, and the editor has put it elsewhere and made another change beside it',
+      [`${HARBOUR} ${NELL}`, 'Ready?', 'It rained.'],
+      [`${HARBOUR}[- ${NELL}]`, 'Ready?', 'It rained.'],
+      ['rejected'],
+      { P: [`${HARBOUR} ${NELL}`, 'Ready?', 'It rained.'] },
+      [
+        `P: ${HARBOUR} ${NELL} → ${HARBOUR.replace('old ', '')} ${NELL}`,
+        expect.stringMatching(/^On “P”, Eve changed “It rained.” to .*, which moves .* that you have rejected/),
+      ],
+      [`${CUT_OLD}[- ${NELL}]`, 'Ready?', `It rained.[+ ${NELL}]`],
     ],
     [
       'two cuts were accepted, and the editor has taken one back',
