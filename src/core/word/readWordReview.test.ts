@@ -231,6 +231,14 @@ describe('a changed paragraph goes to its own page', () => {
     expect(await review({ P: page }, paragraphs)).toEqual([edit])
   })
 
+  test('and not where the first words of a paragraph stand that he has split, and that the author has cut', async () => {
+    const book = { P: ['He saw the old boat and slept.', 'It rained.'] }
+    expect(await review(book, ['[-the old boat ][+a ship ]+¶', 'sank[+ fast].', 'It rained.'])).toEqual([
+      'Eve split a paragraph after “…a ship”.',
+      expect.stringMatching(/^Eve changed “the old boat sank\.” to “a ship sank fast\.”, and .* not find/),
+    ])
+  })
+
   test('and not to another chapter when the author has rewritten it since', async () => {
     const book = { ...BOOK, Two: ['Second.', 'Indeed.', 'End of two.'] }
     expect(await review(book, ['Second.', 'Yes[+, sir].', 'End of two.'])).toEqual([

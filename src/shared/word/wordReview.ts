@@ -86,8 +86,8 @@ class ReviewBuilder {
   private readonly finder
   private readonly changes
   private readonly moves
-  /** Pieces of a split paragraph that are dealt with, and the book's paragraph that they came from. */
-  private readonly splitFrom = new Map<TrackedParagraph | undefined, BookParagraph>()
+  /** Pieces of a split paragraph that are dealt with, and the book's paragraph that they came from, if that is there. */
+  private readonly splitFrom = new Map<TrackedParagraph | undefined, BookParagraph | undefined>()
   private previous = ''
   /** The last paragraph that was cut and added again in its place. */
   private lastReplaced = -1
@@ -150,7 +150,12 @@ class ReviewBuilder {
     if (rejected !== undefined) this.rejected.push({ find: was, replace: rejected })
     if (rejected === now || this.splitFrom.has(paragraph)) return
     if (pieces.length > 1 && this.addSplit(pieces, at)) return
-    this.change(was, now, at)
+    // Where the author has split it too, each is a paragraph. Else the words of one may well stand elsewhere.
+    if (pieces.length === 1 || pieces.every((piece) => this.finder.equalTo(piece.was))) this.change(was, now, at)
+    else {
+      for (const piece of pieces) this.splitFrom.set(piece, undefined)
+      this.change(wholeOf(pieces, 'was'), wholeOf(pieces, 'now'), at)
+    }
   }
 
   /** Whether the editor has only written it anew, and moved it past nothing. */
