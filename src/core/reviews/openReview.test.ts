@@ -1003,6 +1003,19 @@ test('a remark that comes again is no second Note, whatever the author has done 
   expect((await due()).at(-1)).toHaveLength(edits.length)
 })
 
+test('a Word file’s remark is no second Note where its words have changed since, or stand on another page', async () => {
+  const { open, root } = await sentBook()
+  const due = async () => (await remarksDue(root)).map(({ edits }) => edits.map(({ page, find }) => `${page}: ${find}`))
+  const fromWord = (edits: object[], later: number) =>
+    open({ handoffId: '', editor: 'Eve (Word)', returnedAt: RETURNED + later, edits }, { fromWord: true })
+  await fromWord([remark('A'), remark('B', 'text of B')], 0)
+  await fromWord([remark('A', 'text of A'), remark('A'), remark('C', 'text of B'), remark('C')], 5000)
+  expect(await due()).toEqual([
+    ['A: text', 'B: text of B'],
+    ['A: text of A', 'C: text'],
+  ])
+})
+
 test('the letter lists the changes in the order of the book', async () => {
   const { open, read } = await sentBook()
   const { letterFile } = await open({ edits: [change('C'), change('A'), change('B')] })

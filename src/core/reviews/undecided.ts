@@ -119,14 +119,21 @@ export async function withNotesDue(project: ProjectRecord, review: ArrivedReview
   const known = new Set<string>()
   for (const opened of reviews.filter(isEditors)) {
     const left = editsOf(opened).filter(({ comment, byHand }) => comment && !byHand)
-    for (const { id, file, page, find, reason } of remarks) {
-      const isSamePage = (other: SuggestedEdit) => (file && other.file === file) || samePageName(other.page, page)
-      const twin = left.findIndex((other) => other.find === find && other.reason === reason && isSamePage(other))
-      if (twin < 0) continue
-      // Of remarks that are alike, each is a Note of its own.
-      left.splice(twin, 1)
-      known.add(id)
-    }
+    /** Of remarks that are alike, each is a Note of its own. */
+    const withoutTwins = (remarks: SuggestedEdit[], isTwin: (isSamePage: boolean, isSameFind: boolean) => boolean) =>
+      remarks.filter(({ id, file, page, find, reason }) => {
+        const isSamePage = (other: SuggestedEdit) => (!!file && other.file === file) || samePageName(other.page, page)
+        const twin = left.findIndex(
+          (other) => other.reason === reason && isTwin(isSamePage(other), other.find === find),
+        )
+        if (twin < 0) return true
+        left.splice(twin, 1)
+        known.add(id)
+        return false
+      })
+    const others = withoutTwins(remarks, (isSamePage, isSameFind) => isSamePage && isSameFind)
+    // In a Word file, they are on the words that the book has by now.
+    if (editor.endsWith(FROM_WORD)) withoutTwins(others, (isSamePage, isSameFind) => isSamePage || isSameFind)
   }
   const isDue = ({ id, comment }: SuggestedEdit) => comment && !known.has(id)
   return { ...review, edits: review.edits.map((edit) => compact({ ...edit, noteDue: isDue(edit) || undefined })) }

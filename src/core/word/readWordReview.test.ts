@@ -100,6 +100,14 @@ describe('a changed paragraph goes to its own page', () => {
     expect(await review(book, paragraphs)).toEqual(['Two: He nodded. → '])
   })
 
+  test.each<[string, Book]>([
+    ['to another chapter', { One: ['First.', 'Yes.'], Two: ['Second.', 'It rained.', 'We stayed.'] }],
+    ['down its own one', { One: ['First.', 'Yes.', 'It rained.', 'We stayed.'], Two: ['Second.'] }],
+  ])('also a short one, when the author has moved what stood before it %s', async (_, book) => {
+    const paragraphs = ['First.', 'It rained.', 'We stayed.', '[-Yes][+No].', 'Second.']
+    expect(await review(book, paragraphs)).toEqual(['One: Yes. → No.'])
+  })
+
   test('a line that stands twice on its page takes in a neighbour, and so does a comment on it', async () => {
     const book = { P: ['Ready?', 'Yes.', 'Sure?', 'Yes.', 'Good.'] }
     const paragraphs = ['Ready?', '[(1]Yes.[)1]', 'Sure?', '[-Yes][+No].', 'Good.']
@@ -223,6 +231,14 @@ describe('a changed paragraph goes to its own page', () => {
     expect(await review({ P: page }, paragraphs)).toEqual([edit])
   })
 
+  test('and not where the first words of a paragraph stand that he has split, and that the author has cut', async () => {
+    const book = { P: ['He saw the old boat and slept.', 'It rained.'] }
+    expect(await review(book, ['[-the old boat ][+a ship ]+¶', 'sank[+ fast].', 'It rained.'])).toEqual([
+      'Eve split a paragraph after “…a ship”.',
+      expect.stringMatching(/^Eve changed “the old boat sank\.” to “a ship sank fast\.”, and .* not find/),
+    ])
+  })
+
   test('and not to another chapter when the author has rewritten it since', async () => {
     const book = { ...BOOK, Two: ['Second.', 'Indeed.', 'End of two.'] }
     expect(await review(book, ['Second.', 'Yes[+, sir].', 'End of two.'])).toEqual([
@@ -337,6 +353,27 @@ describe('what the author has decided is none to decide or to tell when the file
       { P: ['The harbour lay still, and his little brother slept.'] },
       ['P: The harbour lay still, and his little brother slept. → The harbour lay still, and his brother slept.'],
       [CUT_BOTH],
+    ],
+    [
+      'a move was rejected at both ends, and the editor has made it again with more words',
+      [NELL, 'Ready?', 'It rained.'],
+      [`[-${NELL}]-¶`, 'Ready?', `It rained.[+ ${NELL.slice(0, 42)}]`],
+      ['rejected', 'rejected'],
+      { P: [NELL, 'Ready?', 'It rained.'] },
+      [expect.stringMatching(/^On “P”, Eve changed “It rained.” to .*, which moves .* that you have rejected/)],
+      [`[-${NELL}]-¶`, 'Ready?', `It rained.[+ ${NELL}]`],
+    ],
+    [
+      'a sentence was to stay, and the editor has put it elsewhere and made another change beside it',
+      [`${HARBOUR} ${NELL}`, 'Ready?', 'It rained.'],
+      [`${HARBOUR}[- ${NELL}]`, 'Ready?', 'It rained.'],
+      ['rejected'],
+      { P: [`${HARBOUR} ${NELL}`, 'Ready?', 'It rained.'] },
+      [
+        `P: ${HARBOUR} ${NELL} → ${HARBOUR.replace('old ', '')} ${NELL}`,
+        expect.stringMatching(/^On “P”, Eve changed “It rained.” to .*, which moves .* that you have rejected/),
+      ],
+      [`${CUT_OLD}[- ${NELL}]`, 'Ready?', `It rained.[+ ${NELL}]`],
     ],
     [
       'two cuts were accepted, and the editor has taken one back',

@@ -1,5 +1,6 @@
 // The author and her editor have both changed many pages of a book, in which every word can be told from every other. To
-// hunt: PROPERTY_RUNS=100 PROPERTY_SEED=7, and REVIEW_RETURNS=2 for an editor who goes on in his copy and returns it again.
+// hunt: PROPERTY_RUNS=100 PROPERTY_SEED=7, with REVIEW_RETURNS=2 for an editor who goes on in his copy and returns it again,
+// and REVIEW_IN_WORD=1 for one who works in Word.
 
 import { existsSync, readdirSync } from 'node:fs'
 import { join } from 'node:path'
@@ -12,17 +13,21 @@ import { startedRoot } from '../../../test/support/startedRoot'
 import { tempBook } from '../../../test/support/tempBook'
 import { tempFolder } from '../../../test/support/tempFolder'
 import { testHost } from '../../../test/support/testHost'
+import { writeWordCopy } from '../../../test/support/wordCopies'
 import { updateBookJson } from '../../core/book/settings/bookJsonFile'
 import { packBook } from '../../core/exchange/packBook'
 import { recordSending } from '../../core/exchange/sendings'
 import type { Change } from '../../shared/reviews/lines'
 import { cleanNumbering } from '../../shared/reviews/review'
+import { parsePageText } from '../editor/formats/pageText'
+import { schemaFor } from '../editor/model/schema'
 import { reviewFromEditedCopy } from '../editor/review/editedCopy'
 import { suggestionItems } from '../editor/review/liveSuggestions'
 import { acceptSuggestions, rejectSuggestions } from '../editor/review/suggestions'
+import { exportAsWord } from '../word/wordFiles'
 import { isUndecided, type ProposedChange } from './change'
 import { decideAllInBook } from './decideAll'
-import { openReviewFile } from './intake'
+import { openReviewFile, openWordReview } from './intake'
 import { placeWaiting } from './openPage'
 import { changesOfReview, reviewsOf } from './state'
 
@@ -72,6 +77,15 @@ async function openWindow() {
     async openReview(review: object) {
       main.shell.openAnswers.push([join(tempFolder({ 'a.kvreview': JSON.stringify(review) }), 'a.kvreview')])
       await openReviewFile(root())
+    },
+    async exportAsWord(file: string) {
+      main.shell.saveAnswers.push(file)
+      const files = root().project?.chapters.map(({ file }) => file) ?? []
+      await exportAsWord(root(), { files, wholeBook: true }, () => true)
+    },
+    async openWordFile(file: string) {
+      main.shell.openAnswers.push([file])
+      await openWordReview(root())
     },
     async decide(decision: BookStory['decision'], isRefused: (change?: ProposedChange) => boolean) {
       if (decision !== 'each') await decideAllInBook(root(), decision)
@@ -170,6 +184,8 @@ function wordsByPage(text: string): string {
   return pages.sort().join('\n')
 }
 
+const NOTE = /<!--[^>]*-->\n*/g
+
 interface Outcome {
   faults: string[]
   told: string[]
@@ -177,20 +193,26 @@ interface Outcome {
   about: Record<string, unknown>
 }
 
-async function played(window: Window, story: BookStory): Promise<Outcome> {
+async function played(window: Window, story: BookStory, inWord: boolean): Promise<Outcome> {
   const { format, copies, refused } = story
   const [sent, own] = [pagesOf(story.base, format), pagesOf(story.hers, format)]
   const orderOf = (pages: object) => Object.keys(pages).map((file) => file.replace('Chapters/', ''))
   const book = await tempBook(sent, { format, order: orderOf(sent) })
   const pack = await packBook(book.project)
   await recordSending(book.root, pack)
+  const [exported, returned] = ['Out', 'Back'].map((name) => join(tempFolder(), `${name}.docx`)) as [string, string]
+  if (inWord) {
+    await window.openBook((await tempBook(sent, { format, order: orderOf(sent) })).root)
+    await window.exportAsWord(exported)
+  }
   book.write(own)
   await updateBookJson(book.root, (json) => ({ ...json, order: orderOf(own) }))
   await window.openBook(book.root)
-  const read = (folder: string) => {
+  const readAll = (folder: string) => {
     const path = join(book.root, folder)
     return existsSync(path) ? readdirSync(path).map((name) => book.read(`${folder}/${name}`)) : []
   }
+  const read = (folder: string) => readAll(folder).map((text) => text.replace(NOTE, '').trimEnd())
 
   function reviewOf(copy: string, index: number) {
     const now = pagesOf(copy, format)
@@ -221,10 +243,13 @@ async function played(window: Window, story: BookStory): Promise<Outcome> {
     const fault = (...said: string[]) => outcome.faults.push(...said.map((what) => `${name}: ${what}`))
     const [before, letters] = [read('Chapters'), read('Production Notes')]
     const hers = before.join('\n')
+    const docs = Object.values(pagesOf(copy, format)).map((text) => parsePageText(text, format, schemaFor(format)))
+    const remarks = inWord ? await writeWordCopy(exported, returned, docs) : []
     const review = reviewOf(copy, index)
     const gone = window.changes().flatMap(({ edit, status }) => (status === 'gone' ? edit : []))
+    const open = () => (inWord ? window.openWordFile(returned) : window.openReview(review))
     window.notices.length = 0
-    await window.openReview(review)
+    await open()
     await window.decide(decision, isRefused)
 
     // What she is told of a paragraph that she has kept comes a little later.
@@ -253,11 +278,22 @@ async function played(window: Window, story: BookStory): Promise<Outcome> {
       [`more ${index + 1}`]: { notices, letter, changes },
     }
 
-    await window.openReview(review)
+    await open()
+    const notes =
+      readAll('Chapters')
+        .join()
+        .match(/(?<=Why )c\d+/g) ?? []
+    const [, ...toDo] = readAll('Production Notes').join().split('## To do')
+    const timesNoted = (word: string) => notes.filter((one) => one === word).length
+    const wrong = remarks.filter(
+      (word) => timesNoted(word) !== 1 && (timesNoted(word) > 1 || !toDo.join().includes(word)),
+    )
+    if (wrong.length > 0) fault(`remarks: ${wrong.join(' ')}`)
     const isSettled = (status?: string) => status === 'accepted' || status === 'rejected'
     if (window.changes().some((change) => isUndecided(change) && isSettled(decided.get(keyOf(change)))))
       fault('what was decided is offered again')
-    if (isLast && [...decided.values()].every(isSettled)) {
+    // What had no place in her words may have one once she has accepted the rest.
+    if (isLast && [...decided.values()].every(isSettled) && !/could not find those words/.test(letter)) {
       await window.decide('accepted', isRefused)
       if (read('Chapters').join('\n') !== result) fault('opened again, it changes the book')
     }
@@ -284,24 +320,32 @@ function storySaid({ base, hers, copies, ...how }: BookStory, { faults, told, ab
   ].join('\n')
 }
 
-test(
-  'in a book that both have changed, no word is lost or doubled untold, and what was decided stays so',
-  async () => {
+const PROGRAMS = ['his own copy', 'Word'].filter(
+  (name) => !isHunting || (name === 'Word') === !!process.env.REVIEW_IN_WORD,
+)
+
+test.each(PROGRAMS)(
+  'in a book that both have changed, the editor in %s, no word is lost or doubled untold, and what was decided stays so',
+  async (program) => {
+    const inWord = program === 'Word'
+    const books = inWord && !isHunting ? 4 : numRuns
     const window = await openWindow()
     const failed: string[] = []
     let [pages, told] = [0, 0]
-    for (let own = seed; own < seed + numRuns; own++) {
+    for (let own = seed; own < seed + books; own++) {
       const story = bookStory(own, RETURNS)
-      const outcome = await played(window, story)
+      // A Word file without changes is refused.
+      if (inWord && story.copies.includes(story.base)) continue
+      const outcome = await played(window, story, inWord)
       pages += Object.keys(pagesOf(story.base, story.format)).length
       if (outcome.told.length > 0) told++
       const [fault] = outcome.faults
       if (fault) {
         const kind = fault.replace(/: [a-z]\d.*/, '')
         const isSame = async (story: BookStory) =>
-          (await played(window, story)).faults.some((one) => one.startsWith(kind))
+          (await played(window, story, inWord)).faults.some((one) => one.startsWith(kind))
         const small = isHunting ? await smallerStory(story, isSame) : story
-        failed.push(`seed ${own}, at first ${fault}\n${storySaid(small, await played(window, small))}`)
+        failed.push(`seed ${own}, at first ${fault}\n${storySaid(small, await played(window, small, inWord))}`)
       }
       if (isHunting && fault) console.log(failed.at(-1))
       if (isHunting) console.log(`${own - seed + 1} books, ${pages} pages: ${failed.length} failed, ${told} told`)

@@ -22,7 +22,7 @@ function afterReview(
   reviews: SuggestedEdit[][],
 ): TrackedParagraph[] {
   const decided = new Map<TrackedParagraph, TrackedParagraph>()
-  const isFree = (one: TrackedParagraph) => !one.refused && !decided.has(one)
+  const isFree = (one: TrackedParagraph) => one.rejected !== one.now && !decided.has(one)
   const isOpen = (one: TrackedParagraph) => one.was !== one.now && isFree(one)
   const known = paragraphs.flatMap((one) => (one.was ? { one, was: keyOf(one.was), now: keyOf(one.now) } : []))
   const starts = groupBy([...known.keys()], (at) => firstWord(known[at]?.was))
@@ -67,7 +67,7 @@ function afterReview(
 
 function withOutcome(paragraph: TrackedParagraph, outcome: SuggestedEdit['outcome']): TrackedParagraph {
   if (outcome === 'accepted') return { ...paragraph, was: paragraph.now }
-  return outcome === 'rejected' ? { ...paragraph, refused: true } : paragraph
+  return outcome === 'rejected' ? { ...paragraph, rejected: paragraph.now } : paragraph
 }
 
 /** For one that read `then` when the author decided, and that the editor has changed since. */
@@ -80,7 +80,7 @@ function sinceDecided(paragraph: TrackedParagraph, then: string, outcome: Sugges
     JSON.stringify([was.slice(0, from).trimEnd().length, gone.trim(), insert.trim()])
   const refused = new Set(suggestionEdits(was, then).map(placeOf))
   const left = suggestionEdits(was, now).filter((edit) => !refused.has(placeOf(edit)))
-  return { ...paragraph, was, now: withEditsMade(was, left).trim() }
+  return { ...paragraph, was, now: withEditsMade(was, left).trim(), rejected: then }
 }
 
 const ownLines = (edit: Change): Change => ({

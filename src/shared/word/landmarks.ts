@@ -21,27 +21,50 @@ export function paragraphsByWords(paragraphs: readonly TrackedParagraph[], book:
 
 type ParagraphsByWords = ReturnType<typeof paragraphsByWords>
 
-/** For each Word paragraph, the book's `twin` of the landmark before it in `list`, and its own `expected` index. */
-function landmarksBefore(list: readonly TrackedParagraph[], step: number, { inBook, inWord }: ParagraphsByWords) {
-  let last: { twin: BookParagraph; expected: number } | undefined
-  return list.map(({ was, now }) => {
-    if (last && was) last = { ...last, expected: last.expected + step }
-    const nearest = last
+/** In how many paragraphs the page must go on behind those that the author has moved away from there. */
+const LONGEST_MOVED = 8
+
+/** For each Word paragraph, the book's, if each is the only one with its words. */
+function twinsOf(paragraphs: readonly TrackedParagraph[], { inBook, inWord }: ParagraphsByWords) {
+  const twins = paragraphs.map(({ was, now }) => {
     // A change that was accepted when the file was opened before.
     const isMade = was && !inWord.has(keyOf(now)) && inBook.has(keyOf(now))
     const key = keyOf(isMade ? now : was)
     const [twin, second] = inBook.get(key) ?? []
     const isUnique = twin && !second && (isMade || inWord.get(key)?.length === 1)
     // “Chapter 3” may head another chapter by now.
-    if (isUnique && !isNumberOnlyName(key)) last = { twin, expected: twin.index }
+    return isUnique && !isNumberOnlyName(key) ? twin : undefined
+  })
+  // One that the author has moved tells nothing of its old neighbours.
+  let last: BookParagraph | undefined
+  const isNext = (one?: BookParagraph) => !!one && one.page === last?.page && one.index > last.index
+  return twins.map((twin, at) => {
+    if (twin && !isNext(twin) && twins.slice(at + 1, at + 1 + LONGEST_MOVED).some(isNext)) return undefined
+    last = twin ?? last
+    return twin
+  })
+}
+
+/** For each Word paragraph, the `twin` of the landmark before it in `list`, and its own `expected` index. */
+function landmarksBefore(
+  list: readonly { was: string; twin?: BookParagraph }[],
+  step: number,
+): ({ twin: BookParagraph; expected: number } | undefined)[] {
+  let last: { twin: BookParagraph; expected: number } | undefined
+  return list.map(({ was, twin }) => {
+    if (last && was) last = { ...last, expected: last.expected + step }
+    const nearest = last
+    if (twin) last = { twin, expected: twin.index }
     return nearest
   })
 }
 
 /** For each Word paragraph, the nearest ones above and below that occur exactly once in both the book and the file. */
 export function landmarksOf(paragraphs: readonly TrackedParagraph[], byWords: ParagraphsByWords) {
-  const above = landmarksBefore(paragraphs, 1, byWords)
-  const below = landmarksBefore(paragraphs.toReversed(), -1, byWords).reverse()
+  const twins = twinsOf(paragraphs, byWords)
+  const list = paragraphs.map(({ was }, at) => ({ was, twin: twins[at] }))
+  const above = landmarksBefore(list, 1)
+  const below = landmarksBefore(list.toReversed(), -1).reverse()
   /** From where they expect the Word paragraph `at`. */
   const distance = (at: number, { index }: BookParagraph) =>
     Math.min(...[above[at], below[at]].map((one) => (one ? Math.abs(index - one.expected) : Number.MAX_SAFE_INTEGER)))

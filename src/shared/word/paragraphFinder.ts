@@ -34,7 +34,11 @@ export class ParagraphFinder {
     const key = keyOf(words)
     if (key.length < 2) return undefined
     const [top, bottom] = [above[at]?.twin, below[at]?.twin]
-    const isBetween = (one: BookParagraph) => mayBeBetween(one, top, bottom)
+    const [only, another] = inBook.get(key) ?? []
+    const isOnlyOne = !another && inWord.get(key)?.length === 1
+    // The author may have moved a landmark on its page.
+    const isBetween = (one: BookParagraph) =>
+      mayBeBetween(one, top, bottom) || (isOnlyOne && one === only && [top?.page, bottom?.page].includes(one.page))
     // Short words, and a line that several chapters have, are looked for only between their landmarks, and others first there.
     const isRepeated = key.length < COMMON_LENGTH || (inWord.get(key) ?? []).length > 1
     const isNear = isRepeated || inBook.get(key)?.some(isBetween)

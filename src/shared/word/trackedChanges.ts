@@ -9,8 +9,8 @@ export interface TrackedParagraph {
   added: boolean
   /** Its end mark was deleted: now it runs on into the next paragraph. */
   joined: boolean
-  /** The author has rejected its change when the file was opened before. */
-  refused?: true
+  /** What it would have become by the change that the author rejected when the file was opened before. */
+  rejected?: string
 }
 
 export interface WordComment {

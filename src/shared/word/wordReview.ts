@@ -79,13 +79,15 @@ class ReviewBuilder {
   private readonly left: Change[] = []
   /** The cuts of words that the book has no more. */
   private readonly gone: Change[] = []
+  /** What she has rejected when the file was opened before. */
+  private readonly rejected: Change[] = []
   private readonly book
   private readonly pages
   private readonly finder
   private readonly changes
   private readonly moves
-  /** Pieces of a split paragraph that are dealt with, and the book's paragraph that they came from. */
-  private readonly splitFrom = new Map<TrackedParagraph | undefined, BookParagraph>()
+  /** Pieces of a split paragraph that are dealt with, and the book's paragraph that they came from, if that is there. */
+  private readonly splitFrom = new Map<TrackedParagraph | undefined, BookParagraph | undefined>()
   private previous = ''
   /** The last paragraph that was cut and added again in its place. */
   private lastReplaced = -1
@@ -103,15 +105,17 @@ class ReviewBuilder {
   }
 
   edits(): DraftEdit[] {
-    const { who, byHand, left, gone } = this
+    const { who, byHand, left, gone, rejected } = this
     const changes = this.changes.edits()
     const texts = new Map(this.pages.map(({ name, blocks }) => [name, blocks.map(({ text }) => text).join('\n')]))
-    const halves = [...halfMoves(changes, [...left, ...gone], texts)]
-    const returning = new Set(tiedTo(halves, gone, texts))
+    const halves = [...halfMoves(changes, [...left, ...gone, ...rejected], texts)]
+    const [returning, halfRejected] = [gone, rejected].map((others) => tiedTo(halves, others, texts))
     for (const edit of halves) {
-      const why = returning.has(edit)
+      const why = returning?.includes(edit)
         ? 'which brings back words that you have cut. Make it yourself if you agree.'
-        : 'which moves words to or from another change in this list. Make both yourself, or neither.'
+        : halfRejected?.includes(edit)
+          ? 'which moves words to or from a change that you have rejected. Make both yourself, or neither.'
+          : 'which moves words to or from another change in this list. Make both yourself, or neither.'
       const did = `On “${edit.page}”, ${who} changed`
       byHand.push(...changeSaid(did, plainLine(edit.find), plainLine(edit.replace), `, ${why}`))
     }
@@ -120,7 +124,7 @@ class ReviewBuilder {
 
   addParagraph(paragraph: TrackedParagraph, at: number): void {
     const { who, byHand, previous } = this
-    const { was, now, added, joined } = paragraph
+    const { was, now, added, joined, rejected } = paragraph
     this.previous = now || previous
     const move = this.moves.get(paragraph)
     const where = previous ? `After ${quote(previous)}` : 'At the start'
@@ -143,9 +147,15 @@ class ReviewBuilder {
     if (!added && now && continuation(this.word.paragraphs, at, 'joined').some(({ now }) => now))
       byHand.push(`${who} joined the paragraph ending ${ending(was)} to the one after it.`)
 
-    if (paragraph.refused || this.splitFrom.has(paragraph)) return
+    if (rejected !== undefined) this.rejected.push({ find: was, replace: rejected })
+    if (rejected === now || this.splitFrom.has(paragraph)) return
     if (pieces.length > 1 && this.addSplit(pieces, at)) return
-    this.change(was, now, at)
+    // Where the author has split it too, each is a paragraph. Else the words of one may well stand elsewhere.
+    if (pieces.length === 1 || pieces.every((piece) => this.finder.equalTo(piece.was))) this.change(was, now, at)
+    else {
+      for (const piece of pieces) this.splitFrom.set(piece, undefined)
+      this.change(wholeOf(pieces, 'was'), wholeOf(pieces, 'now'), at)
+    }
   }
 
   /** Whether the editor has only written it anew, and moved it past nothing. */
