@@ -26,7 +26,7 @@ import type { PageTexts } from '../../shared/reviews/tellingPassages'
 import { cached, groupBy } from '../../shared/values'
 import { readPageText } from '../book/pages/pageStore'
 import { type CopyPage, lookalikeSearch, paragraphsOf } from './copyPages'
-import { additionSearch, inOwnWords, quoteSearch, remarkSearch } from './ownPlaces'
+import { additionSearch, inOwnWords, type Quoted, quoteSearch, remarkSearch } from './ownPlaces'
 import { chapterTexts, samePageName } from './reviewedFiles'
 
 const looseLines = (paragraphs: string[]) => paragraphs.flatMap((text) => looseText(text) || [])
@@ -315,10 +315,16 @@ function withOwnWords(
     const taken = cutsFor.get(bringer)?.flatMap(linesTaken) ?? []
     return new Set(new Set(taken).size === taken.length ? taken : [])
   })
+  const standsOn = cached((file: string | undefined) => hasMostOf(texts.get(file ?? '') ?? ''))
   const inHers = cached((edit: SuggestedEdit): SuggestedEdit => {
+    if (!isUndecided(edit) || edit.standsOn) return edit
     const bringer = bringerOf(edit)
     const quoted = quotedBy(edit, bringer && takenFor(bringer))
-    const rebased = !isChange(edit) || edit.outcome || edit.standsOn ? undefined : inOwnWords(edit, quoted)
+    const isOver = ({ line, isTaken, own }: Quoted) => !isTaken || (own?.length === 0 && !standsOn(edit.file)(line))
+    // She has cut all that it moves.
+    if (bringer && isOnPageOf(edit, bringer) && quoted.length > 0 && quoted.every(isOver))
+      return { ...edit, rebased: { find: edit.replace, replace: edit.replace } }
+    const rebased = inOwnWords(edit, quoted)
     const [was, now] = [linesTaken(edit), rebased ? linesTaken(rebased) : []]
     // She may have written others in their place.
     const isOther = now.length > 0 && !isMostLeft(was, now)
@@ -348,7 +354,8 @@ function withOwnWords(
     if (!bringer) return edit
     const cuts = cutsFor.get(bringer)?.map((cut) => (cut === edit ? own : cut)) ?? []
     const comes = isOnPageOf(edit, bringer) ? broughtOnPage(bringer) : broughtNow([], bringer, cuts)
-    return comes === undefined ? edit : own
+    if (comes === undefined) return edit
+    return now.length === 0 ? { ...edit, movesTo: undefined, outcome: 'accepted' } : own
   })
 }
 

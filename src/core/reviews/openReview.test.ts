@@ -659,6 +659,17 @@ test.each([
   },
 )
 
+test('a new paragraph comes, whenever it is placed, without the one beside it that the author has cut where it stood', async () => {
+  const { open, write } = await sentBook({ 'Chapters/A.md': ['It rained.', NOON, SLEPT, WIND].join('\n\n') })
+  const hers = ['It rained.', NOON, SLEPT]
+  write({ 'Chapters/A.md': hers.join('\n\n') })
+  const { edits, lost } = await open({
+    edits: [change('A', 'It rained.', `It rained.\n\n${NEW}\n\n${WIND}`), change('A', `${SLEPT}\n\n${WIND}`, SLEPT)],
+  })
+  expect(lost).toEqual([])
+  expect(made(hers, edits.filter(isUndecided))).toEqual(['It rained.', NEW, NOON, SLEPT])
+})
+
 test('what the author has written in the place of a paragraph does not go to its new page', async () => {
   const { open, write } = await sentBook({ 'Chapters/A.md': `${NOON}\n\n${WIND}`, 'Chapters/B.md': 'It rained.' })
   write({ 'Chapters/A.md': `${NOON}\n\n${ASKED}` })

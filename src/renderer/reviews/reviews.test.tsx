@@ -782,6 +782,15 @@ test('a sentence on a new page is told of when the author refuses the rest of it
   await shows(twice('Ebb', LOW))
 })
 
+test('a paragraph of the author’s own is told of that has gone along to a new page, and stays where it was', async () => {
+  const app = await author({ files: { ...FILES, [EBB]: `# Ebb\n\n${LOW}\n\n${NETS}\n` } })
+  app.book.write({ [EBB]: `# Ebb\n\n${LOW}\n\n${MAN}\n\n${NETS}\n` })
+  const pages = [{ name: 'Neap', after: 'Ebb', text: `# Neap\n\n${LOW}\n\n${NETS}\n` }]
+  await app.openReview([edit('Ebb', LOW, ''), edit('Ebb', NETS, '')], { pages })
+  await act(() => decideAllInBook(app.root(), 'rejected'))
+  await shows(twice('Ebb', MAN))
+})
+
 test.each([
   ['begun a new chapter with it', `${LOW} ${NETS}`, LOW, 'stand twice.'],
   ['left only it of its paragraph, on a new chapter', `${NETS} ${LOW} Nobody had come down to the shore.`, '', 'does.'],

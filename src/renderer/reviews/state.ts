@@ -123,12 +123,14 @@ export function pagesToReview(reviews: Pick<Reviews, 'changes'>): Set<string> {
 }
 
 /** What stands twice of the words that a change takes from a page, be it on that or `isOnOthers`. */
-export type TakenWords = Change & Pick<PlaceableEdit, 'page'> & { isOnOthers?: boolean }
+export type TakenWords = Change & Pick<PlaceableEdit, 'page' | 'rebased'> & { isOnOthers?: boolean }
 
 export function doubledSays({ project }: Root, edit: TakenWords): string {
-  const { page, isOnOthers } = edit
+  const { page, find, rebased, isOnOthers } = edit
   // Of a paragraph that it has only shortened, the rest stands once.
-  const [line] = linesBrought(edit).length > 0 ? [] : linesTaken(edit)
+  const lines = linesBrought(edit).length > 0 ? [] : linesTaken(rebased ?? edit)
+  // One of her own may have gone along.
+  const line = lines.find((own) => !find.includes(own)) ?? lines[0]
   const which = line ? `, as ${quote(line, 60)} does` : ''
   const where = isOnOthers ? 'two other pages now' : `another page now, and was left on “${page}” too`
   return `Some of what ${changesFrom(project).yours} took from “${page}” stands on ${where}, so some words stand twice${which}.`

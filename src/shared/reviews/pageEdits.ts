@@ -15,10 +15,10 @@ import {
 import { type EditSpan, editSpans, FIT, MAX_CONTEXT } from './editSpans'
 import { judge, placesOf, wouldBePlaced, wouldBeRepeated } from './findEdit'
 import { type Change, linesBrought, PARAGRAPH_BREAK } from './lines'
-import { blocksOf, isWordless, LONG_PARAGRAPH, type TextBlock, timesWritten } from './locate'
+import { blocksOf, isWordless, LONG_PARAGRAPH, OBJECT, type TextBlock, timesWritten } from './locate'
 import { losesOrDoubles } from './moves'
 import { keyOf, keysOf, type PageParagraph, type Step, stepsBetween } from './pageSteps'
-import { wordsIn } from './phrases'
+import { hasMostOf, wordsIn } from './phrases'
 import { newNotes, reasonsOf, remarkFind } from './remarks'
 import type { ReviewDraft } from './review'
 import { withoutNewObjects } from './suggestionEdits'
@@ -259,6 +259,8 @@ function editsOfSteps(sent: SentPage, now: PageParagraph[], steps: Step[]): Page
   const { name: page, paragraphs, sender } = sent
   const { editOf, fitOf } = spansAsEdits(sent, now, steps)
   const result = { edits: [] as PageEdits['edits'], notPlaceable: [] as string[], unplaced: [] as Unplaced[] }
+  const cut = steps.flatMap(({ kind, gone }) => (kind === 'cut' ? paragraphs.slice(...gone) : []))
+  const withObjects = cut.filter(({ text }) => text.includes(OBJECT))
   for (const span of editSpans(steps, now, fitOf)) {
     const { find, wanted, replace, reason } = editOf(span)
     const line = replace ? undefined : paragraphs[steps[span.made[0]]?.gone[0] ?? -1]?.holds
@@ -278,7 +280,7 @@ function editsOfSteps(sent: SentPage, now: PageParagraph[], steps: Step[]): Page
       }
     if (!find) continue
     if (replace !== find) result.edits.push({ page, find, replace, reason })
-    const places = placesOfNewObjects(steps.slice(...span.made), paragraphs, now)
+    const places = placesOfNewObjects(steps.slice(...span.made), paragraphs, now, withObjects)
     if (places) result.notPlaceable.push(newObjectSentence(page, places, sender))
   }
   return result
@@ -291,15 +293,23 @@ function couldCutTwin({ find, replace }: { find: string; replace: string }): boo
   return hasTwins && replace.split(PARAGRAPH_BREAK).length < lines.length
 }
 
-/** Where the steps bring line breaks, fields or footnotes' marks, which cannot travel. */
-function placesOfNewObjects(steps: readonly Step[], was: PageParagraph[], now: PageParagraph[]): string | undefined {
-  const textOf = (paragraphs: PageParagraph[], start?: Span, end?: Span) =>
+/** Where the steps bring line breaks, fields or footnotes' marks, which travel only with what is `cut` elsewhere. */
+function placesOfNewObjects(
+  steps: readonly Step[],
+  was: PageParagraph[],
+  now: PageParagraph[],
+  cut: readonly PageParagraph[],
+): string | undefined {
+  const textOf = (paragraphs: readonly PageParagraph[], start?: Span, end?: Span) =>
     paragraphs
       .slice(start?.[0], end?.[1])
       .flatMap(({ text, withoutPictures = text }) => withoutPictures || [])
       .join(PARAGRAPH_BREAK)
   const wanted = textOf(now, steps[0]?.came, steps.at(-1)?.came)
-  const made = withoutNewObjects(textOf(was, steps[0]?.gone, steps.at(-1)?.gone), wanted)
+  const isBrought = hasMostOf(wanted)
+  const moved = textOf(cut.filter(({ text }) => isBrought(text)))
+  const own = textOf(was, steps[0]?.gone, steps.at(-1)?.gone)
+  const made = withoutNewObjects([own, moved].filter(Boolean).join(PARAGRAPH_BREAK), wanted)
   return made === wanted ? undefined : placesOfObjects(wanted, made)
 }
 

@@ -128,6 +128,12 @@ test.each<[string, string, string[], string?]>([
   ['Wind,[^1]\\\nand rain.', 'Wind,\\\nand[^1] snow.', ['Wind,\ufffc\ufffcand snow.'], 'is not where'],
   ['Wind,\\\nand rain.', 'Wind,\\\nfog,\\\nand rain.', ['Wind,\ufffcfog, and rain.'], 'your editor added a line break'],
   [
+    'The wind blew,\\\nrain fell,\\\nit was cold.\n\nA.',
+    'A.\n\nThe wind blew,\\\nrain fell,\\\nfog came,\\\nit was cold.',
+    ['', 'A.\n\nThe wind blew, rain fell, fog came, it was cold.'],
+    'On “P”, after “A. The wind blew, rain fell, fog came,”, your editor added a line break',
+  ],
+  [
     'The night was cold,\\\nand nobody came,\\\nand it rained.',
     'And nobody came,\\\nthe night was cold,\\\nand it rained.',
     ['And nobody came,\ufffcthe night was cold,\ufffcand it rained.'],

@@ -30,8 +30,9 @@ export function followText(
   const followed = items.map((item): SuggestionItem | 'made' | undefined => {
     const [from, to] = [mapping.map(item.from, 1), mapping.map(item.to, -1)]
     const reach = widened(tr, reachOf(item))
+    const isNear = changed && reach.from <= changed.to && changed.from <= reach.to
     // Where one waited for what she would write, she may be done.
-    const isTouched = from >= to || !isShown(item) || (changed && reach.from <= changed.to && changed.from <= reach.to)
+    const isTouched = from >= to || !isShown(item) || (isNear && !readsAsBefore(tr, reachOf(item)))
     const was = before.get(item.id)
     if (isTouched || (was && (was.from !== from || was.to !== to))) touched.push(item.id)
     if (was) return was
@@ -69,6 +70,12 @@ export function followText(
     gone: ends.flatMap(({ item, now }) => (now ? [] : item)),
     touched,
   }
+}
+
+/** Whether its paragraphs are as they were. Of several places that are changed at once, none may be there. */
+function readsAsBefore(tr: Transaction, range: Range): boolean {
+  const [was, now] = [blocksAround(tr.before, range), blocksAround(tr.doc, widened(tr, range))]
+  return textBetweenBlocks(tr.before, was.from, was.to) === textBetweenBlocks(tr.doc, now.from, now.to)
 }
 
 /** The paragraphs in which the change is. */

@@ -217,7 +217,9 @@ function betweenObjects(gone: string, insert: string): { before: string; put: st
   // Of the white space on both sides of words that are cut behind an object, one stays.
   const isSpaced = isCut && before && /^\s.*\s$/s.test(gone.slice(before.length))
   let put = isSpaced ? ' ' : before + behind && !insert.trim() ? '' : insert
-  if (/\s$/.test(before)) put = put.trimStart()
+  // Where only a line break stood between two words, one of the spaces around new ones is that.
+  const isBreak = !/\s/.test(gone) && /^\s.*\s$/s.test(put)
+  if (/\s$/.test(before) || (before && isBreak)) put = put.trimStart()
   if (/^\s/.test(behind)) put = put.trimEnd()
   return { before, put, behind }
 }

@@ -731,6 +731,21 @@ describe('on the open page', () => {
     expect(text()).toBe('- A new day.|Rain fell.')
   })
 
+  test('accepting changes above and below another, which joins two paragraphs, leaves that to decide', () => {
+    const cut = edit('A cat sat here.', '')
+    const joined = edit('It rained.|Black dogs, barking loudly.', 'Nobody painted boats, seven altogether?')
+    const page = pageWith(
+      'A cat sat here.|It rained.|Black dogs, barking loudly.|So?',
+      cut,
+      joined,
+      edit('So?', 'A cat sat here. So?'),
+    )
+    acceptSuggestions(page.editor, [cut.id])
+    expect(page.outcomes).toEqual([`${cut.id} accepted`, 'So? accepted'])
+    acceptSuggestions(page.editor)
+    expect(page.text()).toBe('Nobody painted boats, seven altogether?|A cat sat here. So?')
+  })
+
   test('a cut and an addition that only share a short word are two decisions', () => {
     const { editor, text } = pageWith('He saw it.|B', edit('He saw it.', ''), edit('B', 'B|Then it rained.'))
     acceptSuggestions(editor, ['B'])
