@@ -94,12 +94,12 @@ export function additionSearch(
     const [at, second] = own?.starts.get(was[0]) ?? []
     if (!own || at === undefined || second !== undefined || head + tail < was.length) return undefined
 
-    const { accepted, heirs, now, gone } = own
+    const { accepted, heirs, now } = own
     const [start, end] = heirs[at] ?? [0, 0]
     const isBetween = now[start - 1] === accepted[at - 1] && now[end] === accepted[at + 1]
     const isRewritten = was.length === 1 && start < end && isBetween && now[start] !== was[0]
     // Where no more than its title is left of the page, it is another one.
-    const isCut = gone.length + 1 < accepted.length && !was.every(stands(own))
+    const isCut = accepted.filter(stands(own)).length > 1 && !was.every(stands(own))
     if (!(fromElsewhere ? isCut : isRewritten)) return undefined
 
     const isLeft = (line: string, k: number) => !taken.has(line) && (!heirs[k] || heirs[k][0] < heirs[k][1])
