@@ -63,17 +63,23 @@ function useFlashes(bookId: string): void {
   }, [root, bookId, flash])
 }
 
-/** A read-only page takes no keys, so whoever starts typing is told why. */
+/** A read-only page takes no keys, and its changes cannot be decided, so whoever tries is told why. */
 function useReadOnlyHint(holdsText: boolean): void {
   const root = useGetRoot()
-  useEffect(
-    () =>
-      listen('keydown', ({ key, ctrlKey, metaKey, altKey }) => {
-        const isTyping = /^\S$/u.test(key) && !ctrlKey && !metaKey && !altKey && !textFieldFocused()
-        if (isTyping && pageReadOnly(root()) && !topModal()) root().showRefusal(notHeld('text'))
-      }),
-    [root],
-  )
+  useEffect(() => {
+    const hint = () => pageReadOnly(root()) && !topModal() && root().showRefusal(notHeld('text'))
+    const stopKeys = listen('keydown', ({ key, ctrlKey, metaKey, altKey }) => {
+      const isTyping = /^\S$/u.test(key) && !ctrlKey && !metaKey && !altKey && !textFieldFocused()
+      if (isTyping) hint()
+    })
+    const stopClicks = listen('click', ({ target }) => {
+      if (target instanceof Element && target.closest('.sugg-actions button')) hint()
+    })
+    return () => {
+      stopKeys()
+      stopClicks()
+    }
+  }, [root])
   useEffect(() => {
     if (holdsText) root().dropNotice(notHeld('text'))
   }, [root, holdsText])

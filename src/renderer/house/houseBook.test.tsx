@@ -326,6 +326,38 @@ describe('a part that is not held', () => {
     expect([root().notice, screen.queryByRole('dialog')]).toEqual([notHeld('cover'), null])
   })
 
+  test('keeps suggested changes to be decided until the Text is checked out', async () => {
+    const { house, maya, id } = await importedBook()
+    const edits = [
+      { page: 'One', find: 'went out', replace: 'ebbed', reason: '' },
+      { page: 'Two', find: 'came back', replace: 'rose', reason: '' },
+    ]
+    const review = cleanReview({ format: 1, editor: 'Ada', edits })
+    const sent = { bookId: id, fromRole: 'author', basedOn: 1, sendId: null, review } as const
+    const suggestion = await house.as(AUTHOR).suggest({ ...sent, letter: '', details: null })
+    const window = await windowOn(maya)
+    const { root, text } = window
+    await window.open(ONE)
+    const checkOut = () => act(() => root().bookSession.open(() => maya.api.houseCheckOut(id, 'text')))
+    await checkOut()
+    await act(async () => applyArrivedReview(root(), await root().bookSession.api.houseOpenSuggestion(suggestion)))
+    await checkNow(window)
+    await press('Check In')
+    await userEvent.type(screen.getByLabelText('What changed'), '{Enter}')
+    await shows('Checked in: Text version 2.')
+    const onPage = ['Accept', 'Accept All on Page', 'Reject All on Page']
+    for (const label of [...onPage, 'Accept All in Book', 'Reject All in Book']) {
+      act(() => root().dropNotice())
+      await press(label)
+      await waitFor(() => expect([label, root().notice]).toEqual([label, notHeld('text')]))
+    }
+    expect([text(), root().saveState]).toEqual(['The tide went out.', 'saved'])
+
+    await checkOut()
+    await press('Accept All in Book')
+    await waitFor(() => expect([text(), maya.read(TWO)]).toEqual(['The tide ebbed.', 'It rose.\n']))
+  })
+
   test('keeps a suggestion’s remarks on its card until the Text is checked out', async () => {
     const { house, maya, id } = await importedBook()
     const remark = (page: string, find: string, reason: string) => ({

@@ -1,7 +1,10 @@
+import { isReadOnly } from '../../shared/house/houseCopy'
+import { notHeld } from '../../shared/house/refusals'
 import { countText } from '../../shared/values'
 import { Button } from '../design/Button'
 import { Bar, BarUnfold } from '../design/messages'
 import { suggestionItems } from '../editor/review/liveSuggestions'
+import { pageReadOnly } from '../root/book'
 import { useEditorValue } from '../root/useEditorValue'
 import { useGetRoot, useRoot } from '../root/useRoot'
 import { spreadShown } from '../spread/state'
@@ -39,11 +42,13 @@ function Decisions({ count }: { count: number }) {
   const elsewhere = [...changes.values()].filter((change) => isUndecided(change) && change.file !== current).length
 
   async function onPage(decide: 'acceptSuggestions' | 'rejectSuggestions'): Promise<void> {
+    if (pageReadOnly(root())) return root().showRefusal(notHeld('text'))
     const suggestions = await import('../editor/review/suggestions')
     if (editor.isEditable) suggestions[decide](editor)
   }
 
   async function inBook(decision: Decision): Promise<void> {
+    if (isReadOnly(root().project, 'text')) return root().showRefusal(notHeld('text'))
     const { decideAllInBook } = await import('./decideAll')
     await decideAllInBook(root(), decision)
   }

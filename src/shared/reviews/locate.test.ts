@@ -322,6 +322,25 @@ test('a change that quotes what another one leaves of a sentence takes no more t
   )
 })
 
+test.each([
+  [
+    'behind it',
+    'It ebbed. I sat. Gulls cried.',
+    'It ebbed. I sat. Tom slept.',
+    'It ebbed. I sat. Gulls cried. Tom slept.',
+  ],
+  [
+    'before it',
+    'It ebbed. Gulls cried. I sat.',
+    'It ebbed. I sat. Tom slept.',
+    'It ebbed. Gulls cried. I sat. Tom slept.',
+  ],
+])('a sentence that the author has too stays one, with what the editor adds %s', (_, replace, own, both) => {
+  expect(placeEdits(page(own), [{ find: 'It ebbed.', replace }])).toMatchObject([
+    { at: { original: own }, replace: both },
+  ])
+})
+
 // Whatever compares each place, or each paragraph, of the old words with each of the new takes minutes on these.
 test.each([
   ['a letter that stands everywhere', 'er e '.repeat(200_000), 'e', 'er', 'ambiguous'],

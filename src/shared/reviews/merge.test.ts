@@ -56,6 +56,27 @@ test.each([
     'One/and Six three.',
   ],
   [
+    'a sentence that both have added, and each has gone on with another',
+    'The tide went out. Then it came.',
+    'The tide went out. Nell waited. Gulls cried. Then it came.',
+    'The tide went out. Nell waited. Tom slept. Then it came.',
+    'The tide went out. Nell waited. Gulls cried. Tom slept. Then it came.',
+  ],
+  [
+    'the same, with a short one, and his before it',
+    'The tide went out.',
+    'The tide went out. Gulls cried. I sat.',
+    'The tide went out. I sat. Tom slept.',
+    'The tide went out. Gulls cried. I sat. Tom slept.',
+  ],
+  [
+    'a paragraph that both have added, with another of his and a sentence of hers behind it',
+    'The tide went out.|Then it came.',
+    'The tide went out.|Nell waited.|Gulls cried.|Then it came.',
+    'The tide went out.|Nell waited. Tom slept.|Then it came.',
+    'The tide went out.|Nell waited. Tom slept.|Gulls cried.|Then it came.',
+  ],
+  [
     'words on both sides of a long paragraph that she has written between',
     'The shop smelled of glue. A bell rang as she came in. The cobbler did not look up.',
     'The shop smelt of glue. A bell rang as she came in. The cobbler did not look up from his last.',

@@ -25,6 +25,7 @@ import {
   withSigned,
   withStops,
 } from './heirs'
+import { lcsPairs } from './lcs'
 import { linesOf, PARAGRAPH_BREAK } from './lines'
 import { placeOfBreak, placeOfNew, startOfWord, type Versions } from './newPlaces'
 import { isTelling } from './phrases'
@@ -206,6 +207,7 @@ function make(merge: Merge, gap: Gap): boolean {
   const begun = stretchMade(merge, gap)
   if (begun?.length !== 0 && joinsTaken(merge, gap)) return false
   if (begun) return finish(merge, gap, begun)
+  if (addBesideSame(merge, gap)) return true
   if (areRivals(merge, gap) || isSaidTwice(merge, gap) || isPartedFrom(merge, gap)) return false
   if (gap.gone[0] === gap.gone[1]) return add(merge, gap)
   const places = merge.signed.slice(...gap.gone)
@@ -228,6 +230,36 @@ function finish(merge: Merge, { gone, came }: Gap, stretch: readonly number[]): 
   for (const word of out) taken.add(word)
   if (stretch.length > 0) replaceWords(merge, stretch, words)
   brought.push(...words.filter((_, k) => hers[came[0] + k] === NONE))
+  return true
+}
+
+/**
+ * Where both have added some sentence and gone on, each in another way: puts in only what she has not. An editor may have
+ * got hers with an earlier return.
+ */
+function addBesideSame(merge: Merge, { gone, came }: Gap): boolean {
+  const { wanted, own, heirs, brought } = merge
+  const partsLine = wanted[came[1]]?.first === false && wanted.slice(...came).some(({ first }) => first)
+  if (gone[0] < gone[1] || (heirs[gone[0] - 1] ?? NONE) === NONE || partsLine) return false
+  const stretch = stretchBetween(heirs, gone, own)
+  const [his, hers] = [wanted.slice(...came), own.slice(...stretch)].map(sentencesOf) as [Atom[][], Atom[][]]
+  const said = (sentence: Atom[]) => sentence.map(({ first, key }) => (first ? PARAGRAPH_BREAK : '') + key).join(' ')
+  const same = new Map(lcsPairs(his.map(said), hers.map(said)))
+  const [firstSame] = same.values()
+  if (firstSame === undefined) return false
+  const placeOf = (sentence: number) => stretch[0] + hers.slice(0, sentence).flat().length
+  let place = placeOf(firstSame)
+  for (const [k, words] of his.entries()) {
+    const there = same.get(k)
+    if (there !== undefined) {
+      place = placeOf(there + 1)
+      continue
+    }
+    // A paragraph of his goes behind hers.
+    while (words[0]?.first && own[place]?.first === false) place++
+    put(merge, place, words)
+    brought.push(...words)
+  }
   return true
 }
 

@@ -22,6 +22,7 @@ import {
 import { merged } from './merge'
 import { partedEnds } from './movedBorders'
 import { bareText, isTelling, LEAST_STANDING, LONG_RUN, phraseSearch, phrasesIn, phrasesOf, wordsIn } from './phrases'
+import { SENTENCE_GAP } from './sentenceGaps'
 import { suggestionEdits } from './suggestionEdits'
 import { meetInWord, wordSpans } from './words'
 
@@ -182,12 +183,22 @@ export function rebasedAt(blocks: readonly TextBlock[], { find, replace }: Chang
     const result = mergedIn(blocks, lines, wanted, [Math.max(0, first - more), last + 1 + more])
     if (result !== 'changed' || !isWithinSpeech) return result
   }
+  if (isExact && addsSame({ find, replace }, after)) {
+    const result = mergedIn(blocks, lines, wanted, [first, last + 1])
+    if (result !== 'changed') return result
+  }
   const words = (isExact ? undefined : merged(lines, wanted, own)?.join(PARAGRAPH_BREAK)) ?? replace
   if (!words) return { at: withSpace(proseOf(blocks), at, before, after), replace }
   // Both may have written right behind a sign, such as a scene break's last star.
   const lead = meetInWord(before.slice(-1), words.charAt(0)) ? ' ' : ''
   const trail = meetInWord(words.slice(-1), after.charAt(0)) ? ' ' : ''
   return { at, replace: lead + words + trail }
+}
+
+/** Whether she has a sentence behind these words that he adds there with others: he may have got it from her. */
+function addsSame({ find, replace }: Change, after: string): boolean {
+  const added = after.trim() && replace.startsWith(find) ? replace.slice(find.length).trim().split(SENTENCE_GAP) : []
+  return added.length > 1 && added.some((sentence) => sentence.includes(' ') && after.includes(sentence))
 }
 
 /** With the space that a cut would leave beside another one, or at an end of the paragraph. */
