@@ -4,10 +4,11 @@ import type { SuggestedEdit } from '../../shared/reviews/review'
 import type { CopyPage } from './copyPages'
 import { doubledSearch } from './doubledSentences'
 
-const [BELL, WIND, LAMP] = [
+const [BELL, WIND, LAMP, DOG] = [
   'The first bell rang at noon that day.',
   'Petra closed the shutters against the wind.',
   'The lamp on the stairs burned all night.',
+  'The dog barked.',
 ]
 const ownBell = BELL.replace('noon', 'one')
 
@@ -17,6 +18,7 @@ const change = (page: string, find: string, replace = '') =>
 test.each<[string, [string, string], string, SuggestedEdit[], string[]]>([
   ['stands beside another', [WIND, `${BELL} ${LAMP}`], BELL, [change('A', BELL)], [BELL]],
   ['stands there with another word', [WIND, `${ownBell} ${LAMP}`], BELL, [change('A', BELL)], [BELL]],
+  ['is short, and stands beside another', [WIND, `${DOG} ${LAMP}`], DOG, [change('A', DOG)], [DOG]],
   ['goes from its old page', [`${BELL}\n\n${WIND}`, LAMP], BELL, [change('A', BELL)], []],
   // He corrects it where she has it no more.
   [

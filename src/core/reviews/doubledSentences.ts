@@ -3,15 +3,14 @@
 
 import type { ProjectRecord } from '../../shared/book/project'
 import { type Change, linesBrought, linesOf, linesTaken } from '../../shared/reviews/lines'
-import { isLong, phrasesOf, sharingSearch } from '../../shared/reviews/phrases'
+import { hasPhrase, phrasesOf, sharingSearch } from '../../shared/reviews/phrases'
 import { isUndecided, type ReviewPage, type SuggestedEdit } from '../../shared/reviews/review'
 import { SENTENCE_GAP } from '../../shared/reviews/sentenceGaps'
 import type { PageTexts } from '../../shared/reviews/tellingPassages'
 import { groupBy, sum } from '../../shared/values'
 import { type CopyPage, paragraphsOf } from './copyPages'
 
-/** A few words may stand anywhere. */
-const sentencesIn = (lines: readonly string[]) => lines.flatMap((line) => line.split(SENTENCE_GAP).filter(isLong))
+const sentencesIn = (lines: readonly string[]) => lines.flatMap((line) => line.split(SENTENCE_GAP).filter(hasPhrase))
 
 /** One corrected word changes three phrases. */
 const LEAST_ALIKE = 1 / 3

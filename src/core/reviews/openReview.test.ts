@@ -327,6 +327,12 @@ const LAMP = 'Somebody had carried the lamp up the stairs and left it there, sti
 
 test.each([
   ['a sentence of it before the next paragraph', [`${NOON} ${WIND}`, ONE], [NOON, ONE], [NOON, `${WIND} ${ONE}`]],
+  [
+    'a short sentence of it before the next paragraph',
+    ['Nobody came to her. He shook his head.', ONE],
+    [ONE],
+    ['Nobody came to her.', `He shook his head. ${ONE}`],
+  ],
   ['a few words of it behind another', [WIND, LAMP], [], [`${WIND} Somebody had carried the lamp.`]],
 ])(
   'nothing that the author has cut comes back where the editor has put %s on his new page',
@@ -410,6 +416,22 @@ test.each([
     expect([...made(hers, left), read('Chapters/New.md').trim()]).toEqual([hers[1], hers[0]])
   },
 )
+
+test('paragraphs of two chapters that the author has joined go each to the new page on which the editor has put it', async () => {
+  const { open, read, write } = await sentBook({ 'Chapters/A.md': NOON, 'Chapters/B.md': WIND })
+  const hers = `${NOON} ${WIND}`
+  write({ 'Chapters/A.md': '', 'Chapters/B.md': '', 'Chapters/Own.md': hers })
+  const { edits, byHand } = await open({
+    edits: [change('A', NOON, ''), change('B', WIND, '')],
+    pages: [newPage('New A', 'A', NOON), newPage('New B', 'B', WIND)],
+  })
+  expect([...['A', 'B'].map((name) => read(`Chapters/New ${name}.md`).trim()), made([hers], edits), byHand]).toEqual([
+    NOON,
+    WIND,
+    [],
+    [],
+  ])
+})
 
 test('of a paragraph that stays, what the author has left behind one that goes to a new page stays too', async () => {
   const { open, read, write } = await sentBook({ 'Chapters/A.md': `${NOON} ${WIND}\n\n${ONE}` })

@@ -127,6 +127,27 @@ test.each<[string, Pages, Pages, Pages, Pages]>([
       ['New', [DOG]],
     ],
   ],
+  [
+    'a sentence that she has not let him part, and whose end he puts on a new page beside another paragraph',
+    [
+      ['A', [RAIN, DOG]],
+      ['B', [SNOW]],
+    ],
+    [
+      ['A', [RAIN, 'Then the dog', 'barked at the gate.']],
+      ['B', [SNOW]],
+    ],
+    [
+      ['A', [RAIN, 'Then the dog']],
+      ['B', []],
+      ['New', [SNOW, 'barked at the gate.']],
+    ],
+    [
+      ['A', [RAIN, DOG]],
+      ['B', []],
+      ['New', [SNOW]],
+    ],
+  ],
 ])('%s', (_, hers, last, now, changed) => {
   expect([...pagesWithChanges(new Map(hers), new Map(last), new Map(now))]).toEqual(changed)
 })

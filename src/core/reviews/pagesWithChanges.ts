@@ -116,7 +116,8 @@ export function pagesWithChanges<Page>(other: Pages<Page>, was: Pages<Page>, now
   const passageOf = passagesIn(texts)
   const placeOf = placeSearch(texts, passageOf)
   const rows = bySide((side) => rowOf(texts[side], passageOf))
-  const pagesOf = (passage: Passage) => SIDES.flatMap((side) => pageOn(side, passage) ?? [])
+  // He may have parted a sentence, and put its end on another page.
+  const pagesOf = (passage: Passage) => SIDES.flatMap((side) => passage[side].map(({ page }) => page))
   const torn = new Set(
     [...new Set(passageOf.values())].flatMap((passage) => {
       const all = new Set([placeOf(passage), ...pagesOf(passage)])

@@ -6,7 +6,7 @@ import { isMostLeft } from '../../shared/reviews/heirs'
 import { linesOf, linesTaken, partsBeside } from '../../shared/reviews/lines'
 import type { TextBlock } from '../../shared/reviews/locate'
 import { endTaken, haveSameWords, movedSearch } from '../../shared/reviews/pageMoves'
-import { hasMostOf, isLong, phrasesOf, sharingSearch } from '../../shared/reviews/phrases'
+import { hasMostOf, hasPhrase, isLong, phrasesOf, sharingSearch } from '../../shared/reviews/phrases'
 import { inOwnParagraphs } from '../../shared/reviews/rebase'
 import type { SuggestedEdit } from '../../shared/reviews/review'
 import { SENTENCE_GAP } from '../../shared/reviews/sentenceGaps'
@@ -100,19 +100,22 @@ export function ownSearch(
     return own ? [{ line, isTaken: true, own: [own] }] : []
   }
   const isOnNewPage = hasMostOf(copy.flatMap(({ sent, accepted }) => (sent.length > 0 ? [] : accepted)).join('\n'))
-  // Those that stay, and that she has joined to others.
+  const taken = edits.flatMap((edit) => linesTaken(edit).flatMap((line) => (isLong(line) ? { ...edit, line } : [])))
+  // What she has joined to others, and that stays or comes from another page.
   const joinedIn = cached((file?: string) => {
     const standing = new Set(blocksOf(file ?? '').map(({ text }) => text.trim()))
     const sent = copy.flatMap((page) => (page.file === file ? page.accepted : []))
-    return sent.filter((line) => !standing.has(line) && !isOnNewPage(line))
+    const staying = sent.filter((line) => !standing.has(line) && !isOnNewPage(line))
+    const gone = taken.filter(({ line }) => !standing.has(line))
+    return cached((page: string) => [...staying, ...gone.flatMap((one) => (one.page === page ? [] : one.line))])
   })
   return (edit: SuggestedEdit, together?: Together): Quoted[] => {
-    const withoutStaying = (words: string) => partsBeside(words, joinedIn(edit.file))[0] ?? words
+    const withoutJoined = (words: string) => partsBeside(words, joinedIn(edit.file)(edit.page))[0] ?? words
     const quoted = quotedBy(edit, together).map((one) => ({
       ...one,
       own:
         movedOwn(edit, one) ??
-        one.own?.map((words) => (one.isTaken ? withoutStaying(words) : words)) ??
+        one.own?.map((words) => (one.isTaken ? withoutJoined(words) : words)) ??
         ownByWords(edit, one.line),
     }))
     return quoted.length > 0 ? quoted : endQuoted(edit)
@@ -127,7 +130,7 @@ export function placeSearch(lines: readonly string[], taken: readonly Taken[]) {
   return cached((one: Taken): number[] => {
     const at = placeOfMoved(one) ?? -1
     if (haveSameWords(lines[at] ?? '', one.line)) return [at]
-    const sentencesIn = (line: string) => line.split(SENTENCE_GAP).filter(isLong)
+    const sentencesIn = (line: string) => line.split(SENTENCE_GAP).filter(hasPhrase)
     const sentences = sentencesIn(one.line)
     const isFrom = hasMostOf(one.line)
     const isPart = (index: number) => {

@@ -3,7 +3,15 @@
 import { hasPage } from '../../shared/book/project'
 import { changesFrom } from '../../shared/exchange/reviewCopy'
 import { linesBrought, linesTaken } from '../../shared/reviews/lines'
-import { isLong, LEAST_LEFT, phraseSearch, phrasesIn, phrasesOf, wordsIn } from '../../shared/reviews/phrases'
+import {
+  hasPhrase,
+  isLong,
+  LEAST_LEFT,
+  phraseSearch,
+  phrasesIn,
+  phrasesOf,
+  wordsIn,
+} from '../../shared/reviews/phrases'
 import type { SuggestedEdit } from '../../shared/reviews/review'
 import { SENTENCE_GAP } from '../../shared/reviews/sentenceGaps'
 import { cached, groupBy } from '../../shared/values'
@@ -113,7 +121,7 @@ function sentencesTakenOut({ page, rebased, ...edit }: SuggestedEdit) {
 function sentencesOnBoth({ edit }: ProposedChange, own: readonly HasPhrase[], others: readonly HasPhrase[]) {
   const taken = linesTaken(edit)
     .flatMap((line) => line.split(SENTENCE_GAP))
-    .filter((sentence) => wordsIn(sentence).length > 2 && !edit.replace.includes(sentence))
+    .filter((sentence) => hasPhrase(sentence) && !edit.replace.includes(sentence))
   const onPage = (sentences: readonly string[], has: HasPhrase) => sentences.filter((one) => phrasesOf(one).every(has))
   const standing = own.flatMap((has) => onPage(taken, has))
   return others.map((has) => onPage(standing, has).join(' ')).find(isLong)

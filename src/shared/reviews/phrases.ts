@@ -27,6 +27,9 @@ export function phrasesIn(words: readonly string[], length = 3): Set<string> {
   return new Set(words.slice(length - 1).map((_, index) => words.slice(index, index + length).join(' ')))
 }
 
+/** Fewer words than a phrase has may stand anywhere. */
+export const hasPhrase = (text: string) => wordsIn(text).length > 2
+
 /** Of a text that is shorter than a phrase, all its words. */
 export function phrasesOf(text: string): string[] {
   const words = wordsIn(text)
