@@ -30,8 +30,8 @@ import {
   withStatus,
 } from './change'
 import { readSavedPage } from './closedPage'
-import { phrasesOnPages, standingElsewhere, takesLong } from './standingWords'
-import { changesNow, marksNotDue, reviewsOf } from './state'
+import { findDoubled, phrasesOnPages, standingElsewhere, takesLong } from './standingWords'
+import { changesNow, doubledSays, marksNotDue, reviewsOf } from './state'
 import { comingAsCorrected } from './tiedChanges'
 
 /** A second look at the pages that ended later would end again what an undo has brought back meanwhile. */
@@ -66,7 +66,7 @@ async function endOvertakenMoves(root: Root, { file = '', quietly = false }): Pr
   const { takenFrom, overtaken } = await findTaken(root, changes, takers, read)
   if (!sameBookOpen(root)) return
   reviewsOf(latest(root)).noteTakenFrom(takenFrom)
-  endOvertaken(root, takers, overtaken, quietly)
+  await endOvertaken(root, takers, overtaken, quietly)
 }
 
 /** What the author has corrected in a paragraph that is still to come to its new page comes along, and goes with it. */
@@ -162,12 +162,12 @@ async function findTaken(root: Root, changes: Changes, takers: ProposedChange[],
   return { takenFrom, overtaken }
 }
 
-function endOvertaken(
+async function endOvertaken(
   root: Root,
   takers: ProposedChange[],
   overtaken: ReadonlySet<ProposedChange>,
   quietly: boolean,
-): void {
+): Promise<void> {
   const { notice } = latest(root)
   // The author may have decided some while the pages were read.
   const { changes } = reviewsOf(latest(root))
@@ -190,14 +190,17 @@ function endOvertaken(
   const goesAlong = ({ edit }: ProposedChange) =>
     now.some((other) => isOpen(other) && other.edit.rebased?.find.includes(edit.find))
   const left = now.filter((change) => change.status === 'gone' && !goesAlong(change)).length
+  if (quietly || left === 0) return
+  // A part of them may be on a new page.
+  const doubled = await findDoubled(root, now)
   // That some words stand twice now is the greater news.
-  if (quietly || left === 0 || latest(root).notice !== notice) return
+  if (!sameBookOpen(root) || latest(root).notice !== notice) return
   const { yours } = changesFrom(root.project)
-  root.showRefusal(
+  const said =
     left === 1
       ? `A paragraph that ${yours} moved to another page was left where you have it, because you have changed it, or its new place, since.`
-      : `${left.toLocaleString()} paragraphs that ${yours} moved to other pages were left where you have them, because you have changed them, or their new places, since.`,
-  )
+      : `${left.toLocaleString()} paragraphs that ${yours} moved to other pages were left where you have them, because you have changed them, or their new places, since.`
+  root.showRefusal(doubled ? `${said} ${doubledSays(root, doubled)}` : said)
 }
 
 interface PlacedCuts {

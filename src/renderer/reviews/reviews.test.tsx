@@ -762,15 +762,19 @@ test.each([
   expect(app.root().notice ?? app.root().goodNews).toBe(says)
 })
 
-test('a sentence is told of that stands on a new page, and in its paragraph, of which the rest had nowhere to go', async () => {
-  const app = await author({ files: { ...FILES, [EBB]: `# Ebb\n\nLow.\n\n${LOW} ${NETS}\n` } })
-  app.book.write({ [SLACK]: '# Slack\n\nEvery boat lay still.\n' })
-  const joined = edit('Slack', 'Nothing moved.', `${NETS}\n\nNothing moved.`)
-  const pages = [{ name: 'Neap', after: 'Ebb', text: `# Neap\n\n${LOW}\n` }]
-  await app.openReview([edit('Ebb', `${LOW} ${NETS}`, ''), joined], { pages })
-  await act(() => decideAllInBook(app.root(), 'accepted'))
-  await shows(twice('Ebb', LOW))
-})
+test.each(['accepted all', 'opened the page'])(
+  'a sentence is told of that stands on a new page, and in its paragraph, of which the rest had nowhere to go, once the author has %s',
+  async (how) => {
+    const app = await author({ files: { ...FILES, [EBB]: `# Ebb\n\nLow.\n\n${LOW} ${NETS}\n` } })
+    app.book.write({ [SLACK]: '# Slack\n\nEvery boat lay still.\n' })
+    const joined = edit('Slack', 'Nothing moved.', `${NETS}\n\nNothing moved.`)
+    const pages = [{ name: 'Neap', after: 'Ebb', text: `# Neap\n\n${LOW}\n` }]
+    await app.openReview([edit('Ebb', `${LOW} ${NETS}`, ''), joined], { pages })
+    if (how === 'accepted all') await act(() => decideAllInBook(app.root(), 'accepted'))
+    else await app.open(SLACK)
+    await shows(twice('Ebb', LOW))
+  },
+)
 
 test('a sentence on a new page is told of when the author refuses the rest of its paragraph on another', async () => {
   const rest = `${NETS} Nobody had come down to the shore that night.`
