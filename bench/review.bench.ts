@@ -2,7 +2,7 @@
 import { join } from 'node:path'
 import { buildSync } from 'esbuild'
 import { expect, test } from 'vitest'
-import { pageEditsFromCopy } from '../src/shared/reviews/pageEdits'
+import { pageEditsFromCopy } from '../src/shared/reviews/fromCopy/pageEdits'
 import { buildWithPage } from '../test/support/builtApp'
 import { launchApp } from '../test/support/launchApp'
 import { tempBook } from '../test/support/tempBook'
@@ -13,7 +13,7 @@ import { launchBareKit, timeKeys } from './typing'
 const ENGINE = `
   import { parsePageText } from '../src/renderer/editor/formats/pageText'
   import { schemaFor } from '../src/renderer/editor/model/schema'
-  import { reviewFromEditedCopy } from '../src/renderer/editor/review/editedCopy'
+  import { reviewFromEditedCopy } from '../src/renderer/editor/review/fromCopy/editedCopy'
   window.parse = (base, now) => {
     for (const text of [base, now].flatMap(Object.values)) parsePageText(text, 'markdown', schemaFor('markdown'))
   }

@@ -15,7 +15,7 @@ const HARMLESS = [
   // It is only set up, while the module loads.
   'src/shared/pageHtml/markdownToHtml.ts: parser',
   // A cache of what follows from its keys.
-  'src/shared/reviews/words.ts: parted',
+  'src/shared/reviews/text/words.ts: parted',
 ]
 
 /** The modules that several scripts hold. The pages, which are bundled apart too, use nearly all of `shared`. */

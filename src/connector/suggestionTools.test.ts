@@ -10,9 +10,9 @@ import { recordEditOutcomes } from '../core/reviews/conversations'
 import { openEditorReview } from '../core/reviews/openReview'
 import { fileStampNow, INBOX } from '../shared/ai/inbox'
 import { NEW_BOOK_FOLDERS } from '../shared/book/folders'
-import { linesOf } from '../shared/reviews/lines'
-import { OBJECT } from '../shared/reviews/locate'
 import { cleanReview } from '../shared/reviews/review'
+import { linesOf } from '../shared/reviews/text/lines'
+import { OBJECT } from '../shared/reviews/text/locate'
 
 const PAGE = '# Low Water\n\nThe **tide** came ***very*** late.\n\nNobody saw it.'
 const CHANGE = { page: 'one', find: 'Nobody', replace: 'No one', reason: 'Softer' }

@@ -24,7 +24,7 @@ import { fileStampNow, hourLimit, INBOX_DIR, inboxKindOf, OPENED_DIR, takenLatel
 import { type ProjectRecord, titleOf } from '../shared/book/project'
 import { refuse } from '../shared/errors'
 import { withinLimit } from '../shared/reviews/byHand'
-import { editSaid } from '../shared/reviews/remarks'
+import { editSaid } from '../shared/reviews/fromCopy/remarks'
 import { REVIEW_EXT, REVIEW_FORMAT, type Review, type SuggestedEdit } from '../shared/reviews/review'
 import { asList, cutPlainText, onlyTrue, plainCountText } from '../shared/values'
 import { placeChanges } from './placeChanges'

@@ -4,7 +4,7 @@ import type { Node } from '@tiptap/pm/model'
 import { canSplit, Transform } from '@tiptap/pm/transform'
 import fc from 'fast-check'
 import { textBlocksOf } from '../../src/renderer/editor/review/textBlocks'
-import type { Change } from '../../src/shared/reviews/lines'
+import type { Change } from '../../src/shared/reviews/text/lines'
 import { capitalized } from '../../src/shared/values'
 
 /** A single word that two sentences exchange is a correction of each. */

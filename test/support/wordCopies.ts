@@ -4,7 +4,7 @@ import { readFileSync, writeFileSync } from 'node:fs'
 import type { Node } from '@tiptap/pm/model'
 import { createZip } from '../../src/core/archive/createZip'
 import { readZip, ZIP_LIMITS } from '../../src/core/archive/readZip'
-import { lcsPairs } from '../../src/shared/reviews/lcs'
+import { lcsPairs } from '../../src/shared/reviews/text/lcs'
 import { writtenBlocks } from './keyboardChanges'
 
 /** A line feed is the end of a paragraph. */

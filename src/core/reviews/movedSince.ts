@@ -3,11 +3,14 @@
 
 import type { ProjectRecord } from '../../shared/book/project'
 import { pageBlocks } from '../../shared/pageHtml/pageBlocks'
-import { awaitedEdits, withMoves } from '../../shared/reviews/bookMoves'
-import { isMostLeft, leftSearch } from '../../shared/reviews/heirs'
-import { type Change, isJoined, linesBrought, linesOf, linesTaken } from '../../shared/reviews/lines'
-import { locateFind, looseText } from '../../shared/reviews/locate'
-import { broughtNow } from '../../shared/reviews/pageMoves'
+import { awaitedEdits, withMoves } from '../../shared/reviews/moves/bookMoves'
+import { broughtNow } from '../../shared/reviews/moves/pageMoves'
+import type { PageTexts } from '../../shared/reviews/moves/tellingPassages'
+import { placeEdits } from '../../shared/reviews/placing/placeEdits'
+import { isChange, isUndecided, type ReviewPage, type SuggestedEdit } from '../../shared/reviews/review'
+import { isMostLeft, leftSearch } from '../../shared/reviews/text/heirs'
+import { type Change, isJoined, linesBrought, linesOf, linesTaken } from '../../shared/reviews/text/lines'
+import { locateFind, looseText } from '../../shared/reviews/text/locate'
 import {
   hasMostOf,
   isLong,
@@ -17,12 +20,9 @@ import {
   phrasesIn,
   shareOn,
   wordsIn,
-} from '../../shared/reviews/phrases'
-import { placeEdits } from '../../shared/reviews/placeEdits'
-import { isChange, isUndecided, type ReviewPage, type SuggestedEdit } from '../../shared/reviews/review'
-import { endsSentence, SENTENCE_GAP } from '../../shared/reviews/sentenceGaps'
-import { suggestionEdits } from '../../shared/reviews/suggestionEdits'
-import type { PageTexts } from '../../shared/reviews/tellingPassages'
+} from '../../shared/reviews/text/phrases'
+import { endsSentence, SENTENCE_GAP } from '../../shared/reviews/text/sentenceGaps'
+import { suggestionEdits } from '../../shared/reviews/text/suggestionEdits'
 import { cached, groupBy } from '../../shared/values'
 import { readPageText } from '../book/pages/pageStore'
 import { type CopyPage, lookalikeSearch, paragraphsOf } from './copyPages'

@@ -7,14 +7,14 @@ import { fileAfter } from '../../shared/book/pages/pageRecords'
 import type { PageMove } from '../../shared/book/pages/pages'
 import { bookPage, type ProjectRecord } from '../../shared/book/project'
 import { structureProposal } from '../../shared/reviews/arrangement'
-import { halfSentences } from '../../shared/reviews/bookMoves'
 import type { OpenedReview, StructureProposal } from '../../shared/reviews/conversation'
+import { editSaid } from '../../shared/reviews/fromCopy/remarks'
 import { CLASHING_HEADING, reviewMessage, reviewSummary } from '../../shared/reviews/letter'
-import { linesBrought, linesTaken } from '../../shared/reviews/lines'
 import { withoutParts } from '../../shared/reviews/longEdits'
-import { hasMostOf, phraseSearch, phrasesOf } from '../../shared/reviews/phrases'
-import { editSaid } from '../../shared/reviews/remarks'
+import { halfSentences } from '../../shared/reviews/moves/bookMoves'
 import { isChange, isUndecided, type RenamedPage, type Review, type SuggestedEdit } from '../../shared/reviews/review'
+import { linesBrought, linesTaken } from '../../shared/reviews/text/lines'
+import { hasMostOf, phraseSearch, phrasesOf } from '../../shared/reviews/text/phrases'
 import { compact, squeeze } from '../../shared/values'
 import { loadProject } from '../book/loadProject'
 import { reorderChapters } from '../book/pages/pageOperations'
@@ -26,11 +26,11 @@ import { setPageNumbered } from '../book/settings/pageMarks'
 import { recordChecked } from '../book/translationLink'
 import { noteRenamed, readSendings } from '../exchange/sendings'
 import { changesSince, markChangedSeen } from '../exchange/sentPages'
+import type { ArrivedReview } from './again/returnedAgain'
 import { saveConversation } from './conversations'
 import type { CopyPage } from './copyPages'
 import { type OpeningPlan, type PlannedRename, planOpening } from './openingPlan'
 import { privateWordsIn, withPrivateRemarks } from './privateWords'
-import type { ArrivedReview } from './returnedAgain'
 import { chapterTexts, pageFinder, samePageName, withFiles } from './reviewedFiles'
 import { keepLetter, lostChanges, withByHand } from './reviewLetter'
 import { markAdded, takePage } from './reviewPages'
@@ -250,7 +250,7 @@ function chained(first: PageMove[], then: PageMove[]): PageMove[] {
 /** What is left to decide of a review, and what opening it will do. Nothing is written yet. */
 async function prepare(project: ProjectRecord, received: Review, arrival: ReviewArrival) {
   // They read Markdown, and the application starts sooner without the parser.
-  const { sinceEarlierReturns } = await import('./returnedAgain')
+  const { sinceEarlierReturns } = await import('./again/returnedAgain')
   const whole = { ...received, edits: withoutParts(received.edits) }
   let review = await sinceEarlierReturns(project, whole, arrival)
   if (arrival.fromAiApp) review = await (await import('./wordsOfFiles')).withWordsOfFiles(project, review)

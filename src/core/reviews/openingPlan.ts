@@ -5,9 +5,9 @@ import type { ProjectRecord } from '../../shared/book/project'
 import { changesFrom } from '../../shared/exchange/reviewCopy'
 import { isReadOnly } from '../../shared/house/houseCopy'
 import { quote, saidWhole } from '../../shared/reviews/byHand'
-import type { Change } from '../../shared/reviews/lines'
 import type { RenamedPage, Review, ReviewPage, ReviewStructure } from '../../shared/reviews/review'
-import { asWords } from '../../shared/reviews/suggestionEdits'
+import type { Change } from '../../shared/reviews/text/lines'
+import { asWords } from '../../shared/reviews/text/suggestionEdits'
 import { capitalized, firstFew } from '../../shared/values'
 import type { CopyPage } from './copyPages'
 import { chapterTexts, pageFinder, samePageName, withFiles } from './reviewedFiles'
@@ -58,8 +58,8 @@ async function planNewPages(project: ProjectRecord, review: Review, pages: Revie
   // They read Markdown, and the application starts sooner without the parser.
   const [{ afterMovedParagraphs }, { withOwnParagraphs }, { doubledSearch }] = await Promise.all([
     import('./movedSince'),
-    import('./correctedPages'),
-    import('./doubledSentences'),
+    import('./newPages/correctedPages'),
+    import('./newPages/doubledSentences'),
   ])
   const edits = afterMovedParagraphs(project, texts, named, copy)
   // What she has put on such a page herself stands there.

@@ -2,7 +2,7 @@
 
 import { isNumberWord } from '../../shared/book/numbering/numerals'
 import { kindOfWord } from '../../shared/draft/titles'
-import { isTelling } from '../../shared/reviews/phrases'
+import { isTelling } from '../../shared/reviews/text/phrases'
 import { groupBy } from '../../shared/values'
 
 const CAPITALIZED = /\p{Lu}[\p{L}\p{M}]+/gu

@@ -5,16 +5,16 @@ import { bookPage, inBookOrder, type ProjectRecord } from '../../shared/book/pro
 import { shownNames } from '../../shared/bookStyle/chapterNumbers'
 import { changesFrom } from '../../shared/exchange/reviewCopy'
 import { editsOf } from '../../shared/reviews/conversation'
+import { editSaid } from '../../shared/reviews/fromCopy/remarks'
 import { isLetterOf, letterPageName, letterPageText } from '../../shared/reviews/letter'
-import { editSaid } from '../../shared/reviews/remarks'
 import { isUndecided, type Review, type SuggestedEdit } from '../../shared/reviews/review'
 import { compact, squeeze } from '../../shared/values'
 import { createPage } from '../book/pages/pageOperations'
 import { readPageText } from '../book/pages/pageStore'
 import { markChangedSeen } from '../exchange/sentPages'
+import type { ArrivedReview } from './again/returnedAgain'
 import { isLetterOfAnother, listEditorReviews } from './conversations'
 import type { OpeningPlan } from './openingPlan'
-import type { ArrivedReview } from './returnedAgain'
 import { samePageName, withFiles } from './reviewedFiles'
 
 /** The letter quotes the pages, and production notes go to the editor. Of an edit that was left out, a sentence does. */

@@ -3,11 +3,12 @@
 import type { ProjectRecord } from '../../shared/book/project'
 import { isAuthorsHouseCopy } from '../../shared/house/houseHandoff'
 import { type CurrentReview, type DueRemarks, editsOf, idsOfMoving, twinKeys } from '../../shared/reviews/conversation'
-import { linesBrought, linesOf, linesTaken } from '../../shared/reviews/lines'
-import { looseText } from '../../shared/reviews/locate'
 import { FROM_WORD, isChange, isUndecided, type SuggestedEdit } from '../../shared/reviews/review'
+import { linesBrought, linesOf, linesTaken } from '../../shared/reviews/text/lines'
+import { looseText } from '../../shared/reviews/text/locate'
 import { compact, groupBy } from '../../shared/values'
 import { readPageText } from '../book/pages/pageStore'
+import type { ArrivedReview } from './again/returnedAgain'
 import {
   changeConversation,
   isOfReview,
@@ -15,7 +16,6 @@ import {
   type ReviewConversation,
   recordEditOutcomes,
 } from './conversations'
-import type { ArrivedReview } from './returnedAgain'
 import { samePageName, withFiles } from './reviewedFiles'
 
 const isNotMade = (edit: SuggestedEdit) => isChange(edit) && edit.outcome !== 'accepted'

@@ -1,7 +1,7 @@
 // An AI app cuts bare words. The signs, spaces and line breaks around them that nothing needs any more go along.
 
 import { LOOKS, type ReadBlock } from '../../shared/pageHtml/pageBlocks'
-import type { FindPlace } from '../../shared/reviews/locate'
+import type { FindPlace } from '../../shared/reviews/text/locate'
 import { type Range, type Seam, seamAt } from './seam'
 
 /** In its paragraph, without the spaces around its words. */

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
 import { tempBook } from '../../../test/support/tempBook'
-import { OBJECT } from '../../shared/reviews/locate'
-import { placeEdits } from '../../shared/reviews/placeEdits'
+import { placeEdits } from '../../shared/reviews/placing/placeEdits'
 import { cleanReview, type SuggestedEdit } from '../../shared/reviews/review'
+import { OBJECT } from '../../shared/reviews/text/locate'
 import { loadProject } from '../book/loadProject'
 import { withWiderQuotes } from './widerQuotes'
 

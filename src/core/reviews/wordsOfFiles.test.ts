@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { tempBook } from '../../../test/support/tempBook'
-import { OBJECT } from '../../shared/reviews/locate'
 import { cleanReview } from '../../shared/reviews/review'
+import { OBJECT } from '../../shared/reviews/text/locate'
 import { openEditorReview } from './openReview'
 
 const FERRY = `# The Ferry

@@ -10,7 +10,7 @@ import { openEditorReview } from '../../core/reviews/openReview'
 import { fileStampNow, INBOX } from '../../shared/ai/inbox'
 import { pageBlocks } from '../../shared/pageHtml/pageBlocks'
 import type { OpenedReview } from '../../shared/reviews/conversation'
-import { placeEdits } from '../../shared/reviews/placeEdits'
+import { placeEdits } from '../../shared/reviews/placing/placeEdits'
 import { openProject } from '../book/openBook'
 import { openInboxFile } from './openInboxFile'
 

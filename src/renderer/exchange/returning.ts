@@ -22,7 +22,7 @@ export async function startReturnToAuthor(root: Root): Promise<void> {
   // Without input, or words typed while the draft is made would be missing from it.
   const draft = await root.leavePage(async () => {
     const [{ reviewFromEditedCopy }, { pagesToReturn }] = await Promise.all([
-      import('../editor/review/editedCopy'),
+      import('../editor/review/fromCopy/editedCopy'),
       import('./houseChanges'),
     ])
     const project = await api.refreshProject()

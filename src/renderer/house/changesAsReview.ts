@@ -1,7 +1,7 @@
 import type { Api } from '../../shared/channels/mainWindow'
 import { houseSaid } from '../../shared/house/houseName'
 import { type Review, reviewOfDraft } from '../../shared/reviews/review'
-import { reviewFromEditedCopy } from '../editor/review/editedCopy'
+import { reviewFromEditedCopy } from '../editor/review/fromCopy/editedCopy'
 
 /** What the house has changed since its last send to the author, to send as suggestions. Null before the first send. */
 export async function houseChangesAsReview(

@@ -1,7 +1,7 @@
 // The edits of a review as changes of the open book.
 
-import { awaitedEdits } from '../../shared/reviews/bookMoves'
 import { twinKeys } from '../../shared/reviews/conversation'
+import { awaitedEdits } from '../../shared/reviews/moves/bookMoves'
 import type { SuggestedEdit } from '../../shared/reviews/review'
 import { groupBy, groupsOf } from '../../shared/values'
 import { type Changes, idsOf, isOpen, type ProposedChange } from './change'

@@ -2,7 +2,8 @@
 
 import { hasPage } from '../../shared/book/project'
 import { changesFrom } from '../../shared/exchange/reviewCopy'
-import { linesBrought, linesTaken } from '../../shared/reviews/lines'
+import type { SuggestedEdit } from '../../shared/reviews/review'
+import { linesBrought, linesTaken } from '../../shared/reviews/text/lines'
 import {
   hasPhrase,
   isLong,
@@ -11,9 +12,8 @@ import {
   phrasesIn,
   phrasesOf,
   wordsIn,
-} from '../../shared/reviews/phrases'
-import type { SuggestedEdit } from '../../shared/reviews/review'
-import { SENTENCE_GAP } from '../../shared/reviews/sentenceGaps'
+} from '../../shared/reviews/text/phrases'
+import { SENTENCE_GAP } from '../../shared/reviews/text/sentenceGaps'
 import { cached, groupBy } from '../../shared/values'
 import { asItWillStand } from '../editor/review/placing'
 import { withdrawSuggestions } from '../editor/review/suggestions'

@@ -1,8 +1,8 @@
 // Changes that move words between them, on whatever pages. They are made together or not at all.
 
-import type { Change } from '../../shared/reviews/lines'
-import { tiedTogether } from '../../shared/reviews/moves'
-import { broughtNow, canComeAs } from '../../shared/reviews/pageMoves'
+import { tiedTogether } from '../../shared/reviews/moves/moves'
+import { broughtNow, canComeAs } from '../../shared/reviews/moves/pageMoves'
+import type { Change } from '../../shared/reviews/text/lines'
 import { groupBy } from '../../shared/values'
 import type { PlaceableEdit } from '../editor/review/placing'
 import { type Changes, editsOf, idsOf, isOpen, type ProposedChange } from './change'

@@ -2,8 +2,8 @@
 
 import type { BookFormat } from '../book/formats'
 import { FOOTNOTE_MARK } from '../book/text/footnoteMark'
-import { withItalics } from '../reviews/emphasis'
-import { type FindPlace, OBJECT, type TextBlock } from '../reviews/locate'
+import { withItalics } from '../reviews/text/emphasis'
+import { type FindPlace, OBJECT, type TextBlock } from '../reviews/text/locate'
 import { classicToHtml } from './classicToHtml'
 import { isInlineName, TAG } from './knownTags'
 import { decodeReferences, markdownToHtml } from './markdownToHtml'

@@ -1,9 +1,9 @@
 // A review carries words alone. What else its author may want is told in sentences, for her to do by hand.
 
 import { clipText, groupBy, listText, piecesOf, plainCountText, squeeze } from '../values'
-import type { Change } from './lines'
-import { OBJECT } from './locate'
-import { asWords } from './suggestionEdits'
+import type { Change } from './text/lines'
+import { OBJECT } from './text/locate'
+import { asWords } from './text/suggestionEdits'
 
 /** What the sentences call whoever has made the review. */
 export const YOUR_EDITOR = 'your editor'

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { changeMarks, withoutMine } from './changeMarks'
-import { blocksOf } from './locate'
+import { blocksOf } from './text/locate'
 
 test.each<[string, string, object[]]>([
   ['a|b', 'a|| b ', []],

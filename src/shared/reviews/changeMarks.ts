@@ -1,9 +1,9 @@
 // What the changes view draws on a page: how it differs from an earlier text of itself.
 
-import { alignedStretches } from './align'
-import { PARAGRAPH_BREAK } from './lines'
-import type { TextBlock } from './locate'
-import { wordDiff } from './wordDiff'
+import { alignedStretches } from './text/align'
+import { PARAGRAPH_BREAK } from './text/lines'
+import type { TextBlock } from './text/locate'
+import { wordDiff } from './text/wordDiff'
 
 /** `block` and `gone` are whole paragraphs that came and went, `para` and `unpara` paragraph breaks. */
 export type ChangeMark = (

@@ -16,8 +16,8 @@ import {
   oneOf,
   onlyTrue,
 } from '../values'
-import type { Change } from './lines'
 import { AI_EDIT_OUTCOMES, cleanEditorColor, type RenamedPage, type ReviewPage, type SuggestedEdit } from './review'
+import type { Change } from './text/lines'
 
 /** In the records folder. */
 export const CONVERSATIONS_DIR = 'assistant'

@@ -8,10 +8,10 @@ import { clipText, listText, piecesOf, plainCountText, squeeze } from '../values
 import { structureSaid } from './arrangement'
 import { LONGEST_QUOTE, NAMELESS_OBJECT, placeOfChange, placeWithin, plainLine } from './byHand'
 import { countsSaid, type OpenedReview } from './conversation'
-import { BREAK, linesOf } from './lines'
-import { countObjects } from './locate'
 import { isChange, type RenamedPage, type Review, type ReviewPage, type SuggestedEdit } from './review'
-import { wordDiff } from './wordDiff'
+import { BREAK, linesOf } from './text/lines'
+import { countObjects } from './text/locate'
+import { wordDiff } from './text/wordDiff'
 
 /** What the letter lists although it was not done. */
 interface NotDone {

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
-import { blocksOf } from './locate'
 import { withoutParts } from './longEdits'
-import { placeEdits } from './placeEdits'
+import { placeEdits } from './placing/placeEdits'
 import { cleanReview } from './review'
+import { blocksOf } from './text/locate'
 
 const boats = (name: string, count: number) =>
   Array.from({ length: count }, (_, n) => `${name} ${n} left at dawn, and nobody saw lamp ${n} go out.`).join(' ')

@@ -1,7 +1,7 @@
 // A review holds no text of more than `MAX_TEXT`. A longer change, as where a long chapter is joined to another, travels in
 // parts, each of which goes on from what the one before has made.
 
-import type { Change } from './lines'
+import type { Change } from './text/lines'
 
 export const MAX_TEXT = 40_000
 

@@ -3,9 +3,9 @@
 import { curlQuotes } from '../book/text/quotes'
 import { LOOKS, looksAt, type ReadBlock } from '../pageHtml/pageBlocks'
 import { groupsOf } from '../values'
-import type { Change } from './lines'
-import { findPlaces } from './locate'
-import { wordDiff } from './wordDiff'
+import type { Change } from './text/lines'
+import { findPlaces } from './text/locate'
+import { wordDiff } from './text/wordDiff'
 
 const STRAIGHT = /["']/g
 const QUOTE = /["“”„'‘’‚]/g

@@ -4,8 +4,8 @@ import type { BookFormat } from '../book/formats'
 import { readsAsSceneBreak } from '../book/text/ornaments'
 import { LOOKS, looksAt, type ReadBlock, readWords } from '../pageHtml/pageBlocks'
 import { squeeze } from '../values'
-import { type Change, linesOf } from './lines'
-import { findPlaces } from './locate'
+import { type Change, linesOf } from './text/lines'
+import { findPlaces } from './text/locate'
 
 /** Where new words begin so, they may well be a date or an answer. Behind a word, they are read as that. */
 const LIST_MARK = /^(?:\d+[.)]|[-+](?!-))/

@@ -24,9 +24,9 @@ import {
   withoutOverrides,
 } from '../values'
 import { MAX_BY_HAND } from './byHand'
-import { withoutBold } from './emphasis'
-import type { Change } from './lines'
 import { endOf, MAX_TEXT, partsOf } from './longEdits'
+import { withoutBold } from './text/emphasis'
+import type { Change } from './text/lines'
 
 export const REVIEW_EXT = 'kvreview'
 export const REVIEW_FORMAT = 2

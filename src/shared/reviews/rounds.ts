@@ -1,7 +1,7 @@
 // Rounds of changes, each of which was made on a text that has the earlier ones.
 
-import { linesOf, PARAGRAPH_BREAK } from './lines'
 import { isChange, type SuggestedEdit } from './review'
+import { linesOf, PARAGRAPH_BREAK } from './text/lines'
 
 /**
  * The changes for a text that has neither round's. A later change of paragraphs that an earlier one has written becomes

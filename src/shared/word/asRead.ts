@@ -1,8 +1,8 @@
 // A paragraph reads differently in Word than on its page: a field has become its value, a row of cells one line, and
 // what is hidden is gone. This translates a change of the one into a change of the other.
 
-import { lcsPairs } from '../reviews/lcs'
-import { wordTokens } from '../reviews/wordDiff'
+import { lcsPairs } from '../reviews/text/lcs'
+import { wordTokens } from '../reviews/text/wordDiff'
 import { withoutNonXml } from './docxBook'
 
 /** Text that is the same on both sides, or what the export writes for one character of the page, or for none. */

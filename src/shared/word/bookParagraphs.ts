@@ -1,6 +1,6 @@
 // The book's pages as a Word file has them: one paragraph after the other.
 
-import { blocksOf, type TextBlock } from '../reviews/locate'
+import { blocksOf, type TextBlock } from '../reviews/text/locate'
 import { asRead, type ExportedPage, type Piece, pageTexts } from './asRead'
 
 export interface BookPage {

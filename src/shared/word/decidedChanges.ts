@@ -3,9 +3,9 @@
 // paragraph that the editor has changed once more, only that is left to decide.
 
 import { plainLine } from '../reviews/byHand'
-import { type Change, linesBrought, linesOf, linesTaken } from '../reviews/lines'
 import { isChange, type SuggestedEdit } from '../reviews/review'
-import { suggestionEdits, type TextEdit, withEditsMade } from '../reviews/suggestionEdits'
+import { type Change, linesBrought, linesOf, linesTaken } from '../reviews/text/lines'
+import { suggestionEdits, type TextEdit, withEditsMade } from '../reviews/text/suggestionEdits'
 import { groupBy } from '../values'
 import { keyOf } from './asRead'
 import type { TrackedParagraph } from './trackedChanges'

@@ -1,10 +1,10 @@
 // Turns what the editor has changed in the paragraphs of a Word file into edits of the book's pages.
 
-import { findPlaces, isWordless, type TextBlock } from '../reviews/locate'
-import { merged } from '../reviews/merge'
-import { editsOfParagraphs } from '../reviews/pageEdits'
-import { changesNothing, rebased } from '../reviews/rebase'
+import { editsOfParagraphs } from '../reviews/fromCopy/pageEdits'
+import { merged } from '../reviews/merge/merge'
+import { changesNothing, rebased } from '../reviews/merge/rebase'
 import type { DraftEdit } from '../reviews/review'
+import { findPlaces, isWordless, type TextBlock } from '../reviews/text/locate'
 import { changeOnPage, oneLine, withoutMarker } from './asRead'
 import type { BookPage, BookParagraph } from './bookParagraphs'
 

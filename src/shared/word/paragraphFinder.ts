@@ -1,7 +1,7 @@
 // Finds the book's paragraphs for those of a Word file, and tells which of its changes the book has already.
 
-import { COMMON_LENGTH } from '../reviews/locate'
-import { rebased } from '../reviews/rebase'
+import { rebased } from '../reviews/merge/rebase'
+import { COMMON_LENGTH } from '../reviews/text/locate'
 import { keyOf, withoutMarker } from './asRead'
 import type { BookPage, BookParagraph } from './bookParagraphs'
 import { landmarksOf, mayBeBetween, pagesOf, paragraphsByWords } from './landmarks'

@@ -1,8 +1,8 @@
 // Finds the paragraphs that the editor has moved: cut in one place of a Word file, and added in another.
 
-import { blocksOf, COMMON_LENGTH } from '../reviews/locate'
-import { isTelling, wordsIn } from '../reviews/phrases'
-import { rebased } from '../reviews/rebase'
+import { rebased } from '../reviews/merge/rebase'
+import { blocksOf, COMMON_LENGTH } from '../reviews/text/locate'
+import { isTelling, wordsIn } from '../reviews/text/phrases'
 import { groupBy, uniqueBy } from '../values'
 import { keyOf } from './asRead'
 import type { BookPage } from './bookParagraphs'

@@ -1,6 +1,5 @@
 // Turns the tracked changes and comments of a Word file into a review. What no page can show becomes a sentence.
 
-import { halfMoves, tiedTo } from '../reviews/bookMoves'
 import {
   LONGEST_QUOTE,
   newObjectSentence,
@@ -12,11 +11,12 @@ import {
   saidWithin,
   withinLimit,
 } from '../reviews/byHand'
-import type { Change } from '../reviews/lines'
-import { findPlaces } from '../reviews/locate'
-import { isTelling, wordsIn } from '../reviews/phrases'
-import { reasonsOf, remarkFind } from '../reviews/remarks'
+import { reasonsOf, remarkFind } from '../reviews/fromCopy/remarks'
+import { halfMoves, tiedTo } from '../reviews/moves/bookMoves'
 import { type DraftEdit, FROM_WORD, REVIEW_FORMAT, type Review, type SuggestedEdit } from '../reviews/review'
+import type { Change } from '../reviews/text/lines'
+import { findPlaces } from '../reviews/text/locate'
+import { isTelling, wordsIn } from '../reviews/text/phrases'
 import { clipText, countText } from '../values'
 import { type ExportedPage, keyOf, oneLine, pageWords, withoutMarker } from './asRead'
 import { type BookParagraph, bookParagraphs } from './bookParagraphs'

@@ -1,7 +1,7 @@
 import type { Editor } from '@tiptap/core'
 import { expect, test } from 'vitest'
 import { editorWith } from '../../../../test/support/editorWith'
-import { findPlaces } from '../../../shared/reviews/locate'
+import { findPlaces } from '../../../shared/reviews/text/locate'
 import { acceptInDoc, placeOnOpenPage } from './placing'
 import { rebasedEdits } from './rebasedEdits'
 import { acceptSuggestions } from './suggestions'

@@ -2,10 +2,10 @@
 // anew, they are found by these.
 
 import type { EditorState } from '@tiptap/pm/state'
-import { withItalics } from '../../../shared/reviews/emphasis'
-import { wouldBePlaced } from '../../../shared/reviews/findEdit'
-import { BREAK, type Change, PARAGRAPH_BREAK } from '../../../shared/reviews/lines'
-import { proseOf } from '../../../shared/reviews/locate'
+import { wouldBePlaced } from '../../../shared/reviews/placing/findEdit'
+import { withItalics } from '../../../shared/reviews/text/emphasis'
+import { BREAK, type Change, PARAGRAPH_BREAK } from '../../../shared/reviews/text/lines'
+import { proseOf } from '../../../shared/reviews/text/locate'
 import { countLeading, groupBy } from '../../../shared/values'
 import { markedWords } from './aiMarks'
 import { suggestionItems } from './liveSuggestions'

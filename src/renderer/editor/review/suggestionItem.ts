@@ -1,15 +1,15 @@
 // A suggestion on the open page.
 
 import type { Node } from '@tiptap/pm/model'
-import { editsClash } from '../../../shared/reviews/clashingEdits'
-import type { Italics } from '../../../shared/reviews/emphasis'
+import { editsClash } from '../../../shared/reviews/placing/clashingEdits'
 import type { SuggestedEdit } from '../../../shared/reviews/review'
-import type { TextEdit } from '../../../shared/reviews/suggestionEdits'
-import type { AddedWords } from './addedWords'
-import type { CutWords } from './cutWords'
-import type { CutPage } from './movedWords'
+import type { Italics } from '../../../shared/reviews/text/emphasis'
+import type { TextEdit } from '../../../shared/reviews/text/suggestionEdits'
+import type { CutPage } from './accepting/movedWords'
+import { partByPart } from './accepting/replacedWords'
 import { type Range, shifted } from './ranges'
-import { partByPart } from './replacedWords'
+import type { AddedWords } from './writing/addedWords'
+import type { CutWords } from './writing/cutWords'
 
 export interface SuggestionItem
   extends Range,

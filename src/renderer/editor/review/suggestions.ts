@@ -8,7 +8,18 @@ import type { Node } from '@tiptap/pm/model'
 import { type EditorState, Plugin, TextSelection, type Transaction } from '@tiptap/pm/state'
 import { DecorationSet, type EditorView } from '@tiptap/pm/view'
 import { groupsOf, uniqueBy } from '../../../shared/values'
-import { applySuggestions } from './applySuggestion'
+import { applySuggestions } from './accepting/applySuggestion'
+import {
+  type LiveSuggestions,
+  restoreRejectedSuggestion,
+  type SuggestionOutcome,
+  suggestionItems,
+  suggestionsKey,
+} from './liveSuggestions'
+import { insertedRanges } from './ranges'
+import { type Drawn, suggestionDecorations } from './suggestionDecorations'
+import { clash, decisionOf, isShown, type SuggestionItem } from './suggestionItem'
+import { followHistory, type UndoPages } from './undoPages'
 import {
   type Endings,
   followEndings,
@@ -21,20 +32,9 @@ import {
   withSettled,
   withUnmarked,
   withWithdrawn,
-} from './endings'
-import { followText } from './followText'
-import {
-  type LiveSuggestions,
-  restoreRejectedSuggestion,
-  type SuggestionOutcome,
-  suggestionItems,
-  suggestionsKey,
-} from './liveSuggestions'
-import { inPastedWords, type Taken } from './pastedWords'
-import { insertedRanges } from './ranges'
-import { type Drawn, suggestionDecorations } from './suggestionDecorations'
-import { clash, decisionOf, isShown, type SuggestionItem } from './suggestionItem'
-import { followHistory, type UndoPages } from './undoPages'
+} from './writing/endings'
+import { followText } from './writing/followText'
+import { inPastedWords, type Taken } from './writing/pastedWords'
 
 interface State extends LiveSuggestions {
   /** Gone when the author paused, but she may go on, and write their words again. */

@@ -1,7 +1,7 @@
 // A page's document as the plain texts that `shared/reviews` searches and compares.
 
 import type { Node } from '@tiptap/pm/model'
-import { OBJECT, positionalText, type TextBlock } from '../../../shared/reviews/locate'
+import { OBJECT, positionalText, type TextBlock } from '../../../shared/reviews/text/locate'
 import { is } from '../model/nodeQueries'
 import type { Range } from './ranges'
 

@@ -1,0 +1,82 @@
+// The sentences of an editor's new pages that will stand twice in the book, though neither the author nor he has them twice: he
+// has put them there, and she elsewhere.
+
+import type { ProjectRecord } from '../../../shared/book/project'
+import type { PageTexts } from '../../../shared/reviews/moves/tellingPassages'
+import { isUndecided, type ReviewPage, type SuggestedEdit } from '../../../shared/reviews/review'
+import { type Change, linesBrought, linesOf, linesTaken } from '../../../shared/reviews/text/lines'
+import { hasPhrase, phrasesOf, sharingSearch } from '../../../shared/reviews/text/phrases'
+import { SENTENCE_GAP } from '../../../shared/reviews/text/sentenceGaps'
+import { groupBy, sum } from '../../../shared/values'
+import { type CopyPage, paragraphsOf } from '../copyPages'
+
+const sentencesIn = (lines: readonly string[]) => lines.flatMap((line) => line.split(SENTENCE_GAP).filter(hasPhrase))
+
+/** One corrected word changes three phrases. */
+const LEAST_ALIKE = 1 / 3
+
+interface Page {
+  on?: string
+  lines: readonly string[]
+}
+
+type PageChange = Change & Pick<Page, 'on'>
+
+function bySentence({ on, find, replace }: PageChange): PageChange {
+  const asLines = (text: string) => sentencesIn(linesOf(text)).join('\n')
+  return { on, find: asLines(find), replace: asLines(replace) }
+}
+
+/** Returns how often a sentence stands on these pages, corrected or not, once the changes are made. */
+function timesSearch(pages: readonly Page[], changes: readonly PageChange[] = []) {
+  const changed = changes.map(bySentence)
+  const sentences = [
+    ...pages.flatMap(({ on, lines }) => sentencesIn(lines).map((words) => ({ on, words, times: 1 }))),
+    ...changed.flatMap((change) => linesTaken(change).map((words) => ({ on: change.on, words, times: -1 }))),
+    ...changed.flatMap((change) => linesBrought(change).map((words) => ({ on: change.on, words, times: 1 }))),
+  ]
+  const sharing = sharingSearch(sentences, ({ words }) => phrasesOf(words))
+  return (sentence: string): number => {
+    const phrases = phrasesOf(sentence)
+    const alike = [...sharing(phrases)].flatMap(([one, shared]) => (shared >= phrases.length * LEAST_ALIKE ? one : []))
+    // A change may quote what the author has taken off its page.
+    const onPages = [...groupBy(alike, ({ on }) => on).values()]
+    return sum(onPages.map((all) => Math.max(0, sum(all.map(({ times }) => times)))))
+  }
+}
+
+type Times = ReturnType<typeof timesSearch>
+
+const doubled = (lines: readonly string[], now: Times, before: readonly Times[]) =>
+  sentencesIn(lines).filter((sentence) => now(sentence) > Math.max(1, ...before.map((times) => times(sentence))))
+
+/** Whether a passage has a sentence twice that none of the others has twice. */
+export function doublesAny(lines: readonly string[], others: readonly (readonly string[])[]): boolean {
+  const [now, ...before] = [lines, ...others].map((each) => timesSearch([{ lines: each }])) as [Times, ...Times[]]
+  return doubled(lines, now, before).length > 0
+}
+
+/** Returns those of a new page. `rebased` are edits in the author's words, by id. */
+export function doubledSearch(
+  project: ProjectRecord,
+  texts: PageTexts,
+  edits: readonly SuggestedEdit[],
+  pages: readonly ReviewPage[],
+  { copy, rebased }: { copy: readonly CopyPage[]; rebased: ReadonlyMap<string, Change> },
+): (page: ReviewPage) => string[] {
+  const changes = edits.filter(isUndecided)
+  const linesIn = (text: string) => paragraphsOf(text, project)
+  const ownLinesIn = ({ text, ownText = text }: ReviewPage) => linesIn(ownText)
+  const hers = [...texts].map(([on, text]) => ({ on, lines: linesIn(text) }))
+  const sent = copy.flatMap(({ name, sent, accepted }) => (sent.length > 0 ? { on: name, lines: accepted } : []))
+  const now = timesSearch(
+    [...hers, ...pages.map((page) => ({ lines: ownLinesIn(page) }))],
+    changes.map((edit) => ({ ...(rebased.get(edit.id) ?? edit), on: edit.file })),
+  )
+  const his = timesSearch(
+    [...sent, ...pages.map(({ text }) => ({ lines: linesIn(text) }))],
+    changes.map((edit) => ({ ...edit, on: edit.page })),
+  )
+  const before = [timesSearch(hers), his]
+  return (page) => doubled(ownLinesIn(page), now, before)
+}

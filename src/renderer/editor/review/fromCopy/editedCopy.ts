@@ -1,0 +1,256 @@
+// An editor's copy is never sent back. It is compared with the copy as it arrived, and the difference is the review.
+
+import { Fragment, type Node } from '@tiptap/pm/model'
+import type { BookFormat } from '../../../../shared/book/formats'
+import { pageNameOf } from '../../../../shared/book/names'
+import type { PageEntry } from '../../../../shared/book/pages/pages'
+import { halfMoveSaid, tellsOfNewObject, withinLimit, YOUR_EDITOR } from '../../../../shared/reviews/byHand'
+import { isReviewLetterPage } from '../../../../shared/reviews/conversation'
+import { pageEditsFromCopy } from '../../../../shared/reviews/fromCopy/pageEdits'
+import type { PageParagraph } from '../../../../shared/reviews/fromCopy/pageSteps'
+import { type StructureInput, structureChangesFromCopy } from '../../../../shared/reviews/fromCopy/structureChanges'
+import { withoutParts } from '../../../../shared/reviews/longEdits'
+import { halfMoves } from '../../../../shared/reviews/moves/bookMoves'
+import { cleanReview, type DraftEdit, type ReviewDraft, type ReviewPage } from '../../../../shared/reviews/review'
+import { linesBrought } from '../../../../shared/reviews/text/lines'
+import { LEAST_STANDING, phraseSearch, phrasesOf, sharingSearch } from '../../../../shared/reviews/text/phrases'
+import { cached, capitalized, compact, groupBy, onlyTrue } from '../../../../shared/values'
+import { is } from '../../model/nodeQueries'
+import { spreadDesignBlock } from '../../pageSpread'
+import type { CutPage } from '../accepting/movedWords'
+import { acceptInDoc } from '../placing'
+import { textBlocksOf } from '../textBlocks'
+import { formattingChange, linesLosingMore } from './formattingChange'
+import { keepingObjects, lacksObjects, objectChanges, strayObjects } from './objectChanges'
+import { pageParagraphs, pageReader, type ReadPage, type ReadPages, struckTexts } from './pageParagraphs'
+import { areTelling, type Pages, pairPages, SAME_PAGE, shareMost } from './pairedPages'
+
+interface EditedCopy {
+  format: BookFormat | undefined
+  chapters: readonly PageEntry[]
+  notes: readonly PageEntry[]
+  base: Pages
+  now: Pages
+  structure?: StructureInput
+  /** What the sentences for the receiver call whoever edited the copy. */
+  sender?: string
+}
+
+export function reviewFromEditedCopy(copy: EditedCopy): ReviewDraft {
+  const { format, chapters, notes, base, now, structure, sender = YOUR_EDITOR } = copy
+  const read = pageReader(format)
+  const { fileNow, fileBefore } = pairPages(read, base, now, structure?.arrived.pages)
+  // Unless the copy knows its pages, that may be a removed one under another name.
+  const isNewPage = (file: string) => !!structure?.arrived.pages && !notes.some((note) => note.file === file)
+  const joinedOf = paragraphsJoined(read, base, now, fileBefore, isNewPage)
+  const takenFrom = arrivalsFrom(read, base, (file) => now[fileNow(file) ?? ''])
+
+  const changes = Object.entries(base).map(([file, was]) => {
+    const here = fileNow(file) ?? ''
+    const text = now[here]
+    if (text === undefined) {
+      const { paragraphs } = read(was)
+      return removedPage(nameIn(copy, file), paragraphs, joinedOf(paragraphs), sender)
+    }
+    if (text === was) return UNCHANGED
+    return pageChanges(nameIn(copy, here), read(was), read(text), sender, (edit) => takenFrom(file, edit))
+  })
+  const edits = changes.flatMap((page) => page.edits)
+  const byHand = changes.flatMap((page) => page.byHand)
+  const halves = halfMoves(
+    edits,
+    byHand.map((replace) => ({ find: '', replace })),
+    new Map(Object.entries(base)),
+  )
+  const halvesSaid = [...halves].flatMap((edit) => halfMoveSaid(edit.page, edit, sender, 'to another page'))
+  return compact<ReviewDraft>({
+    edits: edits.filter((edit) => !halves.has(edit)),
+    notPlaceable: withinLimit(
+      [...changes.flatMap((page) => page.notPlaceable), ...halvesSaid],
+      (more) => `${more} more things to do by hand could not be listed. Ask ${sender} about them.`,
+    ),
+    pages: Object.keys(now).flatMap((file) => (fileBefore(file) ? [] : newPage(copy, file))),
+    renamed: Object.keys(base).flatMap((file) => {
+      const to = fileNow(file) ?? file
+      return to === file ? [] : { file, from: pageNameOf(file), to: nameIn(copy, to) }
+    }),
+    structure: structure && structureChangesFromCopy(chapters, structure, fileNow),
+  })
+}
+
+function nameIn({ chapters, notes }: EditedCopy, file: string): string {
+  return [...chapters, ...notes].find((page) => page.file === file)?.name ?? pageNameOf(file)
+}
+
+/** One that the editor has added. */
+function newPage(copy: EditedCopy, file: string): ReviewPage | [] {
+  const { chapters, notes, now } = copy
+  const [name, text] = [nameIn(copy, file), now[file] ?? '']
+  const isNote = notes.some((note) => note.file === file)
+  // The application wrote the letter, when a review was opened in the copy.
+  if (!text.trim() || (isNote && isReviewLetterPage(name))) return []
+  const section = isNote ? notes : chapters
+  const index = section.findIndex((entry) => entry.file === file)
+  const { kind = 'chapter', unnumbered } = (!isNote && section[index]) || {}
+  const after = section[index - 1]?.name ?? null
+  return compact<ReviewPage>({
+    section: isNote ? 'notes' : 'book',
+    name,
+    kind,
+    text,
+    after,
+    unnumbered: onlyTrue(unnumbered),
+  })
+}
+
+type PageChanges = ReturnType<typeof pageEditsFromCopy>
+
+const UNCHANGED: PageChanges = { edits: [], notPlaceable: [], byHand: [] }
+
+/** Of a page that the editor has removed, nothing is cut unless he has put it on others. */
+function removedPage(
+  name: string,
+  paragraphs: PageParagraph[],
+  joined: readonly PageParagraph[],
+  sender: string,
+): PageChanges {
+  if (joined.length === 0) {
+    const said = `${capitalized(sender)} removed or renamed the page “${name}”. Ask them about it; it is not changed in your book.`
+    return { ...UNCHANGED, notPlaceable: [said] }
+  }
+  const said = `${capitalized(sender)} put words of the page “${name}” on other pages and removed it. Once you have accepted that, take it off from its … menu if nothing of yours is left there.`
+  const left = paragraphs.filter((paragraph) => !joined.includes(paragraph))
+  return { ...UNCHANGED, edits: pageEditsFromCopy(name, paragraphs, left, sender).edits, notPlaceable: [said] }
+}
+
+/**
+ * Finds the paragraphs of a removed page that the editor has put on others. Where that is most of them, the rest goes too:
+ * alone, it would make no sense. A few short ones may stand on a new page by chance.
+ */
+function paragraphsJoined(
+  read: ReadPages,
+  base: Pages,
+  now: Pages,
+  fileBefore: (file: string) => string | undefined,
+  isNewPage: (file: string) => boolean,
+) {
+  const phrasesOn = (text = '') =>
+    groupBy(
+      read(text).paragraphs.flatMap(({ text }) => phrasesOf(text)),
+      (phrase) => phrase,
+    )
+  /** Those that a page has more often than before: the removed page may have had a line that stands there too. */
+  function phrasesAdded() {
+    const [toOldPages, toAnyPage] = [new Set<string>(), new Set<string>()]
+    for (const [file, text] of Object.entries(now)) {
+      const before = fileBefore(file)
+      if (before === undefined ? !isNewPage(file) : base[before] === text) continue
+      const had = phrasesOn(base[before ?? ''])
+      for (const [phrase, each] of phrasesOn(text)) {
+        if (each.length <= (had.get(phrase)?.length ?? 0)) continue
+        toAnyPage.add(phrase)
+        if (before !== undefined) toOldPages.add(phrase)
+      }
+    }
+    return { toOldPages, toAnyPage }
+  }
+  let added: ReturnType<typeof phrasesAdded> | undefined
+  let pages: ReturnType<typeof phraseSearch>[] | undefined
+  // Any letter may begin and end like another.
+  const isTelling = (phrase: string) => {
+    pages ??= Object.values(base).map(phraseSearch)
+    return pages.filter((has) => has(phrase)).length < 2
+  }
+  function joinedFrom(paragraphs: readonly PageParagraph[], phrases: ReadonlySet<string>) {
+    const phrasesJoined = ({ text }: PageParagraph) => phrasesOf(text).filter((phrase) => phrases.has(phrase))
+    const joined = paragraphs.filter((paragraph) => {
+      const count = phrasesJoined(paragraph).length
+      return count > 0 && count >= phrasesOf(paragraph.text).length * SAME_PAGE
+    })
+    return joined.flatMap(phrasesJoined).some(isTelling) ? joined : []
+  }
+  const textsOf = (paragraphs: readonly PageParagraph[]) => paragraphs.map(({ text }) => text)
+  return (paragraphs: readonly PageParagraph[]) => {
+    const body = paragraphs.filter(({ heading, note }, index) => !note && !(index === 0 && heading))
+    added ??= phrasesAdded()
+    const joined = joinedFrom(body, added.toAnyPage)
+    if (shareMost(textsOf(joined), textsOf(body))) return body
+    return areTelling(textsOf(joined)) ? joined : joinedFrom(body, added.toOldPages)
+  }
+}
+
+/** As a page from which a change of one takes them, the paragraphs that it brings from others, corrected or not. */
+type Arrivals = (file: string, change: DraftEdit) => CutPage[]
+
+function arrivalsFrom(read: ReadPages, base: Pages, textNow: (file: string) => string | undefined): Arrivals {
+  const goneSharing = cached(() => {
+    const gone = Object.entries(base).flatMap(([file, was]) => (textNow(file) === was ? [] : goneFrom(file, was)))
+    return sharingSearch(gone, ({ phrases }) => phrases)
+  })
+  function goneFrom(file: string, was: string) {
+    const staying = new Set(read(textNow(file) ?? '').paragraphs.map(({ text }) => text))
+    const { doc } = read(was)
+    const blocks = textBlocksOf(doc).filter(({ text, note }) => !note && !staying.has(text.trim()))
+    return blocks.map(({ text, node, pos }) => {
+      // With the list or quotation around it.
+      const lines = doc.cut(pos - 1, pos + node.content.size + 1).children
+      return { file, phrases: phrasesOf(text), lines }
+    })
+  }
+  return (file, change) => {
+    const phrases = linesBrought(change).flatMap(phrasesOf)
+    const found = phrases.length > 0 ? [...goneSharing(undefined)(phrases)] : []
+    const lines = found.flatMap(([paragraph, count]) =>
+      paragraph.file !== file && count >= paragraph.phrases.length * LEAST_STANDING ? paragraph.lines : [],
+    )
+    const doc = lines[0]?.type.schema.node('doc', null, lines)
+    return doc ? [{ doc, cuts: [{ from: 0, to: doc.content.size }] }] : []
+  }
+}
+
+function pageChanges(
+  page: string,
+  was: ReadPage,
+  now: ReadPage,
+  sender: string,
+  takenFrom: (edit: DraftEdit) => CutPage[],
+): PageChanges {
+  if (was.doc.eq(now.doc)) return UNCHANGED
+  const returned = struckTexts(now.doc).size > 0 ? pageParagraphs(now.doc, struckTexts(was.doc)) : now.paragraphs
+  const changes = pageEditsFromCopy(page, paragraphsToCompare(was, now), returned, sender)
+  // What stood among words that were moved comes along. To see how takes long, and most pages have nothing to lose.
+  const accept = (edits: DraftEdit[]) => {
+    const kept = withoutParts(cleanReview({ format: 1, edits }).edits)
+    const placeable = kept.map((edit) => ({ ...edit, takenFrom: takenFrom(edit) }))
+    return acceptInDoc(was.doc, placeable).doc
+  }
+  const losing = linesLosingMore(changes.edits, was.doc, now.doc)
+  const hasMore = !losing
+  const wanted = hasMore ? accept(changes.edits) : was.doc
+  const edits = hasMore ? keepingObjects(changes.edits, was.doc, now.doc, wanted) : changes.edits
+  const made = edits === changes.edits ? wanted : accept(edits)
+  const missesObjects = lacksObjects(made, now.doc)
+  const notPlaceable = changes.notPlaceable.filter((sentence) => missesObjects || !tellsOfNewObject(sentence))
+  if (hasMore) notPlaceable.push(...strayObjects(page, was.doc, now.doc, made, sender))
+  notPlaceable.push(...objectChanges(page, made, now.doc, sender))
+  if (edits.length + notPlaceable.length > 0)
+    notPlaceable.push(...formattingChange(page, made, now.doc, sender, losing))
+  else if (!withoutNotes(was.doc).eq(withoutNotes(now.doc)))
+    notPlaceable.push(
+      `On “${page}”, only the formatting was changed (bold, italics, headings or layout). Ask ${sender} what they had in mind.`,
+    )
+  return { edits, notPlaceable, byHand: changes.byHand }
+}
+
+/** The editor may have deleted some that are answered. */
+function withoutNotes(node: Node): Node {
+  if (node.isTextblock || node.isLeaf) return node
+  return node.copy(Fragment.from(node.children.filter((child) => !is(child, 'note')).map(withoutNotes)))
+}
+
+/** The layout of a spread takes the page's pictures over. To the author, who gets no layout, they are not cut. */
+function paragraphsToCompare(was: ReadPage, is: ReadPage): PageParagraph[] {
+  if (!spreadDesignBlock(is.doc)) return was.paragraphs
+  const held = new Set(is.paragraphs.map(({ holds }) => holds))
+  return was.paragraphs.filter(({ holds }) => !holds || held.has(holds))
+}

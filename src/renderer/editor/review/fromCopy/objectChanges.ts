@@ -1,0 +1,199 @@
+// A review carries no pictures, fields or rules. Those that its changes of words would lose stay, and what else the editor
+// did with them is told.
+
+import type { Node } from '@tiptap/pm/model'
+import { CAPTION_LINE_BREAK, parseIllustration } from '../../../../shared/book/text/illustrations'
+import { NAMELESS_OBJECT, objectSaid, placeAfter, placeWithin, quote } from '../../../../shared/reviews/byHand'
+import type { DraftEdit } from '../../../../shared/reviews/review'
+import { lcsPairs } from '../../../../shared/reviews/text/lcs'
+import { linesOf } from '../../../../shared/reviews/text/lines'
+import { isWordless } from '../../../../shared/reviews/text/locate'
+import { withOldObjects } from '../../../../shared/reviews/text/suggestionEdits'
+import { clipText, groupBy } from '../../../../shared/values'
+import { is } from '../../model/nodeQueries'
+import { type PageBlock, textBlocksOf, wordsAmong } from '../textBlocks'
+import { isStruck, pictureName } from './pageParagraphs'
+
+interface PageObject {
+  key: string
+  node: Node
+  where: string
+}
+
+/** A paragraph, with the objects in it and after it. The first one is the start of the page. */
+interface Line {
+  text: string
+  objects: PageObject[]
+}
+
+/** `made` is the page with the editor's changes of words, which pass over the rules, the page breaks and the like. */
+export function objectChanges(page: string, made: Node, returned: Node, sender: string): string[] {
+  if (!hasObjects(made) && !hasObjects(returned)) return []
+  const places = differingPlaces(linesWithObjects(made), linesWithObjects(returned))
+  const left = groupBy(
+    places.flatMap(({ lost }) => lost),
+    ({ key }) => key,
+  )
+  return places.flatMap(({ lost, came }) => {
+    const sentences: string[] = []
+    function tell({ node, where }: PageObject, did: string): void {
+      const [what, ...words] = describe(node)
+      // Those of a removed one can be read on her page.
+      const said = did === 'removed' ? words.map((text) => clipText(text, 200)) : words
+      sentences.push(...objectSaid(`On “${page}”, ${where}, ${sender} ${did}`, what, ...said))
+    }
+    for (const object of came) {
+      // One among words that only stands elsewhere is told of with them.
+      if (object.node.isInline && left.get(object.key)?.pop()) continue
+      const old = lost.findIndex(({ node }) => node.type === object.node.type)
+      if (old >= 0) lost.splice(old, 1)
+      tell(object, old >= 0 ? 'changed' : 'added')
+    }
+    for (const object of lost) if (object.node.isBlock) tell(object, 'removed')
+    return sentences
+  })
+}
+
+/** The objects that only one page has between the same two paragraphs. */
+function differingPlaces(was: Line[], now: Line[]) {
+  const textsOf = (lines: Line[]) => lines.map(({ text }) => text)
+  const objectsOf = (lines: Line[]) => lines.flatMap(({ objects }) => objects)
+  const keysOf = (objects: PageObject[]) => objects.map(({ key }) => key)
+  const paragraphs = lcsPairs(textsOf(was), textsOf(now))
+  return paragraphs.map(([i, j], index) => {
+    const [nextI, nextJ] = paragraphs[index + 1] ?? []
+    const [old, current] = [objectsOf(was.slice(i, nextI)), objectsOf(now.slice(j, nextJ))]
+    const staying = lcsPairs(keysOf(old), keysOf(current))
+    return {
+      lost: old.filter((_, index) => !staying.some(([i]) => i === index)),
+      came: current.filter((_, index) => !staying.some(([, j]) => j === index)),
+    }
+  })
+}
+
+/** By itself, an object cannot go elsewhere. What `made` has lost though the editor still has it stays where it was. */
+export function keepingObjects(edits: DraftEdit[], base: Node, returned: Node, made: Node): DraftEdit[] {
+  const [was, now, has] = [base, returned, made].map(heldIn) as [Held, Held, Held]
+  const isLost = (key: string) => countIn(has, key) < Math.min(countIn(was, key), countIn(now, key))
+  const holders = textBlocksOf(base).filter(({ node }) => heldBy(node).some(isLost))
+  if (holders.length === 0) return edits
+  const paragraphs = new Map(holders.map(({ text, node }) => [text.trim(), node]))
+  return edits.flatMap((edit) => {
+    const held = linesOf(edit.find).flatMap((line) => paragraphs.get(line) ?? [])
+    // The line breaks of a verse that goes elsewhere go with its words.
+    const isVerse = held.some(({ children }) => children.some((child) => is(child, 'hardBreak')))
+    if (edit.comment || held.length === 0 || (isVerse && !edit.replace)) return edit
+    const replace = withOldObjects(edit)
+    return replace === edit.find ? [] : { ...edit, replace }
+  })
+}
+
+type Held = ReturnType<typeof heldIn>
+
+const countIn = (held: Held, key: string) => held.get(key)?.length ?? 0
+
+function heldIn(doc: Node) {
+  return groupBy(
+    textBlocksOf(doc).flatMap(({ node }) => heldBy(node)),
+    (key) => key,
+  )
+}
+
+/** The pictures, fields, footnotes and line breaks of a paragraph. */
+function heldBy({ children }: Node): string[] {
+  return children.flatMap((child) => (child.isText ? [] : keyOf(child)))
+}
+
+function keyOf({ type, attrs }: Node): string {
+  return `\0${type.name}${JSON.stringify(attrs)}`
+}
+
+/** Whether it has fewer line breaks, fields or footnotes. They have no names by which to tell of them. */
+export function lacksObjects(doc: Node, wanted: Node): boolean {
+  const [has, needs] = [namelessObjects(doc), namelessObjects(wanted)]
+  return [...needs].some(([key, { length }]) => length > countIn(has, key))
+}
+
+/**
+ * Objects stay where they were, or go with the words around them, which may have gone to several places. Of two side by
+ * side, a change of words cannot tell which one is cut.
+ */
+export function strayObjects(page: string, base: Node, returned: Node, made: Node, sender: string): string[] {
+  const [was, now, has] = [base, returned, made].map(heldIn) as [Held, Held, Held]
+  // What became of a picture is told otherwise, and so is what the editor has more often.
+  const isMeant = (object: Node) => {
+    const [key, isPicture] = [keyOf(object), is(object, 'image')]
+    return was.has(key) && (now.has(key) || !isPicture) && countIn(now, key) <= countIn(has, key)
+  }
+  const withObjects = ({ node }: PageBlock) => spelled(node, isMeant)
+  const standing = groupBy(textBlocksOf(made), ({ node }) => spelled(node))
+  return textBlocksOf(returned).flatMap((block) => {
+    const { text, note, node } = block
+    const there = standing.get(spelled(node)) ?? []
+    const isRight = there.length === 0 || there.some((other) => withObjects(other) === withObjects(block))
+    if (note || isWordless(text) || isRight) return []
+    return `On “${page}”, ${NAMELESS_OBJECT} in ${quote(wordsAmong(node.children))} is not where ${sender} has it. Put it right yourself.`
+  })
+}
+
+/** A paragraph's letters, without those that are struck through, and the objects that are wanted among them. */
+function spelled({ children }: Node, isWanted = (_: Node) => false): string {
+  const spell = (child: Node) => {
+    if (child.text) return isStruck(child) ? '' : child.text.replace(/\s+/g, '')
+    return isWanted(child) ? keyOf(child) : ''
+  }
+  return children.map(spell).join('')
+}
+
+function namelessObjects(doc: Node) {
+  const keys: string[] = []
+  doc.descendants((node) => {
+    if (node.isInline && !node.isText && !is(node, 'image')) keys.push(JSON.stringify(node))
+    else if (is(node, 'codeBlock')) keys.push(...(node.textContent.match(/\n/g) ?? []))
+  })
+  return groupBy(keys, (key) => key)
+}
+
+function isObject(node: Node): boolean {
+  return node.isBlock ? node.isAtom : is(node, 'image')
+}
+
+function hasObjects(parent: Node): boolean {
+  return parent.children.some((node) => isObject(node) || (!node.isLeaf && hasObjects(node)))
+}
+
+function linesWithObjects(doc: Node): Line[] {
+  const lines: Line[] = [{ text: '', objects: [] }]
+  let last: string | undefined
+  doc.descendants((node, _, parent, index) => {
+    if (isObject(node)) {
+      const around = node.isInline && parent ? wordsAmong(parent.children) : ''
+      const isWithin = parent && around.trim()
+      const where = isWithin ? placeWithin(around, wordsAmong(parent.children.slice(0, index))) : placeAfter(last)
+      lines.at(-1)?.objects.push({ key: keyOf(node), node, where })
+    } else if (node.isTextblock && !is(node, 'note')) {
+      const text = spelled(node)
+      if (!text) return
+      last = wordsAmong(node.children)
+      lines.push({ text, objects: [] })
+    }
+  })
+  return lines
+}
+
+/** With the words that it holds, which are the editor's too. */
+function describe(object: Node): [what: string, ...words: string[]] {
+  const { raw = '', src, alt } = object.attrs
+  if (is(object, 'image')) return ['a picture', pictureName(src), alt]
+  if (is(object, 'illustration')) {
+    const { file, caption } = parseIllustration(raw)
+    return ['a picture', file, caption.replaceAll(CAPTION_LINE_BREAK, ' / ')]
+  }
+  if (is(object, 'pageBreak')) return ['a page break']
+  if (is(object, 'horizontalRule')) return ['a rule']
+  if (is(object, 'writeLine')) return ['a line to write on']
+  if (is(object, 'classicTable')) return ['a table', raw]
+  const footnote = /^\[\^[^\]\s]+\]:\s*/.exec(raw)
+  if (footnote) return ['a footnote', raw.slice(footnote[0].length)]
+  return /^<!--\s*SPREAD:/i.test(raw) ? ['the layout of a spread'] : ['hidden text', raw]
+}

@@ -1,0 +1,141 @@
+// What became of each paragraph of a page that an editor has changed.
+
+import { alignedStretches, type Span } from '../text/align'
+import { partedEnds } from './movedBorders'
+import { cellBorders, type TableCell } from './tableCells'
+
+export interface PageParagraph {
+  /** Trimmed and not empty, with `OBJECT` for each inline object. */
+  text: string
+  /** What a line without words holds, such as “{{author}}”. As texts, two such lines are alike. */
+  holds?: string
+  /** If it has pictures, the text without them: they are told of by name. */
+  withoutPictures?: string
+  note?: boolean
+  heading?: boolean
+  /** A picture, page break or rule stands before it, or a list, quotation or table begins or ends there. */
+  apart?: boolean
+  /** A table's cell begins or ends before it, so it is `apart` too. */
+  walled?: boolean
+  cell?: TableCell
+}
+
+/** What became of some paragraphs. The spans index the two pages' paragraphs, without Notes. */
+export interface Step {
+  kind: 'same' | 'change' | 'cut' | 'add'
+  gone: Span
+  came: Span
+  /** The addition belongs to the paragraph after it, not to the one before. */
+  leads?: boolean
+}
+
+/** As texts, all lines without words are alike. */
+export const keyOf = ({ holds, text }: PageParagraph) => holds ?? text
+export const keysOf = (paragraphs: PageParagraph[]) => paragraphs.map(keyOf)
+
+/** The steps cover both pages from start to end. */
+export function stepsBetween(was: PageParagraph[], now: PageParagraph[]): Step[] {
+  const reworded = newHeadings(was, now)
+  const base = keysOf(was).map((key, index) => reworded.get(index) ?? key)
+  const isRewritten = rewriting(was, now)
+  const steps = stretchesBetween(was, now, base).flatMap(({ kind, gone, came }): Step[] => {
+    if (kind === 'same') return [{ kind: reworded.has(gone[0]) ? 'change' : 'same', gone, came }]
+    if (kind === 'changed') return [{ kind: 'change', gone, came }]
+    const [[i, nextI], [j, nextJ]] = [gone, came]
+    if (sameLayout(was.slice(i, nextI), now.slice(j, nextJ)) || isRewritten(gone, came)) {
+      // Of three rewritten as two, none stands for another. One made without the rest would tell the story twice.
+      const last = nextI - i === nextJ - j ? nextI - i - 1 : 0
+      return Array.from({ length: last + 1 }, (_, k) => ({
+        kind: 'change',
+        gone: [i + k, k < last ? i + k + 1 : nextI],
+        came: [j + k, k < last ? j + k + 1 : nextJ],
+      }))
+    }
+    // What was typed below a picture belongs to the paragraph that follows, not to the one above the picture.
+    const below = now[nextJ] && !now[nextJ].apart ? now.slice(j, nextJ).findLastIndex(({ apart }) => apart) : -1
+    const leading = i === 0 && j === 0 ? j : below < 0 ? nextJ : j + below
+    const steps: Step[] = []
+    if (j < leading) steps.push({ kind: 'add', gone: [i, i], came: [j, leading] })
+    for (let cut = i; cut < nextI; cut++) steps.push({ kind: 'cut', gone: [cut, cut + 1], came: [leading, leading] })
+    if (leading < nextJ) steps.push({ kind: 'add', gone: [nextI, nextI], came: [leading, nextJ], leads: true })
+    return steps
+  })
+  return withMovedBorders(was, now, steps)
+}
+
+/** Where a sentence went from one paragraph to the next, both are one change. */
+function withMovedBorders(was: PageParagraph[], now: PageParagraph[], steps: Step[]): Step[] {
+  const result: Step[] = []
+  for (const step of steps) {
+    const last = result.at(-1)
+    if (last?.kind === 'change' && step.kind === 'change' && isBorderMoved(was, now, last, step))
+      result[result.length - 1] = {
+        kind: 'change',
+        gone: [last.gone[0], step.gone[1]],
+        came: [last.came[0], step.came[1]],
+      }
+    else result.push(step)
+  }
+  return result
+}
+
+function isBorderMoved(was: PageParagraph[], now: PageParagraph[], first: Step, second: Step): boolean {
+  if (was[second.gone[0]]?.apart || now[second.came[0]]?.apart) return false
+  const textsOf = (side: PageParagraph[], span: Span) => side.slice(...span).map(({ text }) => text)
+  const [old, next] = [first, second].map(({ gone }) => textsOf(was, gone)) as [string[], string[]]
+  const [before, behind] = [first, second].map(({ came }) => textsOf(now, came)) as [string[], string[]]
+  return !!partedEnds(next, [behind], { before }).head || !!partedEnds(old, [before], { behind }).tail
+}
+
+/** Parted where a table's cells are, lest words of one cell stand for those of another. */
+function stretchesBetween(was: PageParagraph[], now: PageParagraph[], base: string[]) {
+  const keys = keysOf(now)
+  const borders = cellBorders({ paragraphs: was, keys: base }, { paragraphs: now, keys })
+  let [i, j] = [0, 0]
+  return [...borders, [was.length, now.length] as const].flatMap(([nextI, nextJ]) => {
+    const [startI, startJ] = [i, j]
+    ;[i, j] = [nextI, nextJ]
+    const behind = ([from, to]: Span, start: number): Span => [start + from, start + to]
+    return alignedStretches(base.slice(startI, i), keys.slice(startJ, j), { pairLone: true, mayPart: true }).map(
+      ({ kind, gone, came }) => ({ kind, gone: behind(gone, startI), came: behind(came, startJ) }),
+    )
+  })
+}
+
+/** The headings that the editor reworded, by index. Each must replace the old one, however unlike, to stay a heading. */
+function newHeadings(was: PageParagraph[], now: PageParagraph[]): Map<number, string> {
+  const [old, current] = [headingsOnlyIn(was, now), headingsOnlyIn(now, was)]
+  return new Map(
+    old.flatMap((index, k) => {
+      const heading = now[current[k] ?? now.length]?.text
+      // Its next paragraph must not be cut by itself.
+      const isJoined = heading === `${was[index]?.text} ${was[index + 1]?.text}`
+      return heading === undefined || isJoined ? [] : [[index, heading] as const]
+    }),
+  )
+}
+
+function headingsOnlyIn(paragraphs: PageParagraph[], other: PageParagraph[]): number[] {
+  const texts = new Set(other.map(({ text }) => text))
+  return paragraphs.flatMap(({ heading, text }, index) => (heading && !texts.has(text) ? index : []))
+}
+
+/**
+ * Whether paragraphs that share no words still replace each other one for one, as two short lines with a typo each do.
+ * Cut and added again, a heading would come back as body text, and a table's cell not at all.
+ */
+function sameLayout(was: PageParagraph[], now: PageParagraph[]): boolean {
+  if (was.length !== now.length) return false
+  return was.length === 1 || was.every(({ apart, walled }, k) => apart === now[k]?.apart && walled === now[k]?.walled)
+}
+
+/**
+ * Tells whether new paragraphs take the place of old ones, as where one was rewritten as two. Cut and added, the old would
+ * go even where the new cannot come, because the author has cut the paragraph before them.
+ */
+function rewriting(was: PageParagraph[], now: PageParagraph[]): (gone: Span, came: Span) => boolean {
+  const [old, current] = [new Set(keysOf(was)), new Set(keysOf(now))]
+  const isNew = (side: PageParagraph[], page: Set<string>) =>
+    side.length > 0 && !keysOf(side).some((key) => page.has(key)) && side.slice(1).every(({ apart }) => !apart)
+  return (gone, came) => isNew(was.slice(...gone), current) && isNew(now.slice(...came), old)
+}

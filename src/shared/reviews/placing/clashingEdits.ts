@@ -1,0 +1,51 @@
+// Whether changes of a page's words meet. Only one of two that do can be marked at a time.
+
+import { PARAGRAPH_BREAK } from '../text/lines'
+import { endsSentence } from '../text/sentenceGaps'
+import type { TextEdit } from '../text/suggestionEdits'
+
+/**
+ * Whether any of one change's edits takes the place of any of another's. They may touch where the author has taken out all
+ * words between them.
+ */
+export function editsClash(edits: readonly TextEdit[], others: readonly TextEdit[], mayTouch = false): boolean {
+  // Each of two that touch may take the space between them.
+  const bare = (edit: TextEdit) => (mayTouch || !edit.insert ? withoutSpaces(edit) : edit)
+  const bareOthers = others.map(bare)
+  return edits
+    .map(bare)
+    .some((one) => bareOthers.some((other) => !isBefore(one, other, mayTouch) && !isBefore(other, one, mayTouch)))
+}
+
+function isBefore(one: TextEdit, other: TextEdit, mayTouch: boolean): boolean {
+  const aside = (edit: TextEdit) => sideOf(edit) / 2
+  const gap = other.from + aside(other) - one.to - aside(one)
+  // Two editors may each add a paragraph there.
+  const areNew = sideOf(one) !== 0 && sideOf(other) !== 0 && one.insert !== other.insert
+  const areCuts = !one.insert && !other.insert
+  // What joins two paragraphs, or parts one, takes none of their words.
+  const isOnlySpace = [one, other].some(({ gone, insert }) => gone && !(gone + insert).trim())
+  // Words that the one adds may need the one that the other cuts, on the other side of the space.
+  const [adds, cuts] = one.gone ? [other, one] : [one, other]
+  const mayNeed = !adds.gone && !cuts.insert && ![adds.insert, cuts.gone].some(endsSentence)
+  return gap > Number(mayNeed) || ((mayTouch || areNew || areCuts || isOnlySpace) && gap === 0)
+}
+
+/**
+ * Of changes at one place, the lowest comes first: a new paragraph before the next one (-1), other words (0), or a new
+ * paragraph behind the last one (1).
+ */
+export function sideOf({ gone, insert = '' }: Partial<TextEdit>): number {
+  return gone ? 0 : Number(insert.startsWith(PARAGRAPH_BREAK)) - Number(insert.endsWith(PARAGRAPH_BREAK))
+}
+
+/** How many of its first and last characters are white space. */
+export function spacesAround(text: string): [number, number] {
+  return text.trim() ? [text.length - text.trimStart().length, text.length - text.trimEnd().length] : [0, 0]
+}
+
+/** Without the white space at both ends of what it takes out. */
+export function withoutSpaces(edit: TextEdit): TextEdit {
+  const [lead, trail] = spacesAround(edit.gone)
+  return { ...edit, from: edit.from + lead, to: edit.to - trail }
+}
