@@ -9,7 +9,7 @@ import type { SuggestedEdit } from '../../shared/reviews/review'
 import { heirsInPlace, type Span } from '../../shared/reviews/text/align'
 import { keptShare } from '../../shared/reviews/text/heirs'
 import { commonEnds, lcsPairs } from '../../shared/reviews/text/lcs'
-import { type Change, linesOf, linesTaken, PARAGRAPH_BREAK } from '../../shared/reviews/text/lines'
+import { type Change, linesBrought, linesOf, linesTaken, PARAGRAPH_BREAK } from '../../shared/reviews/text/lines'
 import { blocksOf, locateFind, type TextBlock } from '../../shared/reviews/text/locate'
 import { hasMostOf, LEAST_STANDING } from '../../shared/reviews/text/phrases'
 import { cached, countLeading, groupBy } from '../../shared/values'
@@ -76,7 +76,8 @@ export function remarkSearch(project: ProjectRecord, texts: PageTexts, copy: rea
 /**
  * Returns an edit in the author's words that adds paragraphs beside one that she has rewritten. However little is left of that,
  * hers stands between the same neighbours. What comes `fromElsewhere` has a place also if she has cut it: behind the nearest
- * one above that is left, or else before the next. None is left that one of the `edits` takes.
+ * one above that is left, or else before the next, as also where another comes between. None is left that one of the `edits`
+ * takes.
  */
 export function additionSearch(
   project: ProjectRecord,
@@ -87,6 +88,7 @@ export function additionSearch(
   const pageOf = pageSearch(project, texts, copy)
   const stands = cached(({ now }: OwnPage) => hasMostOf(now.join('\n')))
   const taken = new Set(edits.flatMap(linesTaken))
+  const additions = edits.filter((edit) => linesBrought(edit).length > 0)
   return (edit: SuggestedEdit, fromElsewhere: boolean): Change | undefined => {
     const [was, wanted] = [linesOf(edit.find), linesOf(edit.replace)]
     const { head, tail } = commonEnds(was, wanted)
@@ -103,11 +105,16 @@ export function additionSearch(
     if (!(fromElsewhere ? isCut : isRewritten)) return undefined
 
     const isLeft = (line: string, k: number) => !taken.has(line) && (!heirs[k] || heirs[k][0] < heirs[k][1])
-    const above = heirs[accepted.findLastIndex((line, k) => k < at + head && isLeft(line, k))]?.[1]
+    const last = accepted.findLastIndex((line, k) => k < at + head && isLeft(line, k))
+    const above = heirs[last]?.[1]
     const below = heirs[accepted.findIndex((line, k) => k >= at + head && isLeft(line, k))]?.[0]
-    const place = above ?? below
-    if (place === undefined || (below !== undefined && below < place)) return undefined
-    const [before, behind] = above === undefined ? [[], now.slice(place, place + 1)] : [now.slice(place - 1, place), []]
+    if (above !== undefined && below !== undefined && below < above) return undefined
+    const between = accepted.slice(Math.max(last, 0), at + head)
+    const isParted = additions.some(({ id, find }) => id !== edit.id && between.includes(linesOf(find).at(-1) ?? ''))
+    const isBelow = isParted || above === undefined
+    const place = isBelow ? below : above
+    if (place === undefined) return undefined
+    const [before, behind] = isBelow ? [[], now.slice(place, place + 1)] : [now.slice(place - 1, place), []]
     const added = wanted.slice(head, wanted.length - was.length + head)
     return {
       find: [...before, ...behind].join(PARAGRAPH_BREAK),

@@ -329,16 +329,19 @@ const [SOUP, MAN] = ['“Is there any soup?” he asked.', 'Nobody moved. Then t
 const STRANGER = MAN.replace('the man', 'the stranger')
 
 test.each([
-  ['deleted', ['It rained.', MAN], ['It rained.', SOUP, LAST, MAN]],
-  ['deleted with all above it', [MAN], [SOUP, LAST, MAN]],
+  ['deleted', 'at once', ['It rained.', MAN], ['It rained.', SOUP, LAST, MAN]],
+  ['deleted', 'one by one', ['It rained.', MAN], ['It rained.', SOUP, LAST, MAN]],
+  ['deleted with all above it', 'at once', [MAN], [SOUP, LAST, MAN]],
+  ['deleted with all above it', 'one by one', [MAN], [SOUP, LAST, MAN]],
   [
     'rewritten with the next',
+    'at once',
     ['It rained.', 'Tom hid.', 'It grew dark.'],
     ['It rained.', SOUP, 'Tom hid.', LAST, 'It grew dark.'],
   ],
 ])(
-  'a paragraph goes to another page, also in the author’s words, where she has %s the one behind which the editor puts it',
-  async (_, own, wanted) => {
+  'a paragraph goes to another page, also in the author’s words, where she has %s the one behind which the editor puts it, decided %s',
+  async (_, how, own, wanted) => {
     const pageOf = (title: string, lines: string[]) => [`# ${title}`, ...lines].join('\n\n')
     const was = LAST.replace('last', 'next')
     const flood = pageOf('Flood', ['It rained.', 'She ran.', MAN])
@@ -350,7 +353,14 @@ test.each([
       edit('Flood', 'It rained.', `It rained.\n\n${SOUP}`),
       edit('Flood', 'She ran.', `She ran.\n\n${was}`),
     ])
-    await act(() => decideAllInBook(app.root(), 'accepted'))
+    if (how === 'at once') await act(() => decideAllInBook(app.root(), 'accepted'))
+    else
+      for (const file of [FLOOD, SLACK]) {
+        await app.open(file)
+        const marks = () => suggestionItems(app.root().editor.state)
+        await waitFor(() => expect(marks()).toHaveLength(2))
+        for (const { id } of marks()) act(() => void acceptSuggestions(app.root().editor, [id]))
+      }
     await app.save()
     expect([SLACK, FLOOD].map((file) => app.book.read(file).trim())).toEqual([
       pageOf('Slack', ['Low.']),

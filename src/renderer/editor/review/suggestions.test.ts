@@ -167,6 +167,7 @@ describe('accepting', () => {
     ['behind a classic one', '1. A\nC\nOne two.', 'A|One two.', '1. A\nOne two.\nC', 'classic'],
     ['behind a quotation', '> A|C|One two.', 'A|One two.', '> A|One two.|C'],
     ['behind a quotation, as a list', '> A|C|- One two.', 'A|One two.', '> A|- One two.|C'],
+    ['behind a table', '<table><tr><th>A</th></tr></table>|C|One two.', 'A|One two.', '| A |\n| --- ||One two.|C'],
     ['as a quotation', 'A|C|> One two.\n>\n> D', 'A|One two.', 'A|> One two.|C|> D'],
     ['as code', 'A|C|```\nOne two.\n```', 'A|One two.', 'A|```\nOne two.\n```|C'],
     ['as a heading', 'A|C|## One two.', 'A|One two.', 'A|## One two.|C'],

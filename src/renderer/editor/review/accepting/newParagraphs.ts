@@ -11,6 +11,8 @@ import { is } from '../../model/nodeQueries'
 /** A paragraph that is added beside one of these has the same role. The other roles are for one line. */
 const RUNNING_ROLES = ['epigraph', 'dedication', 'copyright']
 
+const CELLS = ['tableCell', 'tableHeader']
+
 export interface NewParagraph {
   content: Node[]
   /** In the line that had these words elsewhere, and whose style it keeps. */
@@ -109,15 +111,18 @@ export function addParagraphs(
   tr.insert(side === 'after' ? afterNotes(tr.doc, position) : position, blocks)
 }
 
-/** What it is in, if that is a list or a quotation. A classic page's list is only a run of paragraphs that have markers. */
+/**
+ * What it is in, if that is a list, a quotation or a table's cell. A classic page's list is only a run of paragraphs that have
+ * markers.
+ */
 export function holderOf($pos: ResolvedPos): string | undefined {
   if ($pos.parent.attrs.marker) return 'listItem'
-  return is($pos.node(-1), 'listItem', 'blockquote') ? $pos.node(-1).type.name : undefined
+  return is($pos.node(-1), 'listItem', 'blockquote', ...CELLS) ? $pos.node(-1).type.name : undefined
 }
 
-const HOLDERS = ['listItem', 'bulletList', 'orderedList', 'blockquote']
+const HOLDERS = ['listItem', 'bulletList', 'orderedList', 'blockquote', ...CELLS, 'tableRow', 'table']
 
-/** Where the list or quotation ends of which this is the last line. */
+/** Where the list, quotation or table ends of which this is the last line. */
 function endOfHolder($pos: ResolvedPos): number | undefined {
   const isLine = (node: Node | null) => !!node?.attrs.marker
   if (isLine($pos.parent)) return isLine($pos.doc.resolve($pos.after()).nodeAfter) ? undefined : $pos.after()
