@@ -138,14 +138,17 @@ export default function HouseBookBar({ copy, folder }: { copy: HouseCopy; folder
   // The page can still be written on, so that nothing is lost, but the house will not get that work from here.
   const lostPart = heldParts(copy).length > holding.length
   const tellLost = useEffectEvent(async () => {
-    // Otherwise "Still checked out to you" would show beside the name of the part's new holder.
+    // A step that is at work may just have said what has become of the part.
     if (!busy) setSaid('')
     const asked = root()
     const [part] = heldParts(copy)
     if (offBook && part) return asked.showRefusal(offBookSaid(part))
     const ended = await asked.api.houseEnded()
     const taken = ended.find(({ checkout, part }) => copy.held[part] === checkout)
-    if (taken && sameBookOpen(asked)) asked.showRefusal(takenBackSaid(taken.part))
+    if (!taken || !sameBookOpen(asked)) return
+    // Otherwise "Still checked out to you" would show beside the name of the part's new holder.
+    setSaid('')
+    asked.showRefusal(takenBackSaid(taken.part))
   })
   useEffect(() => {
     if (lostPart) tellLost().catch(() => {})

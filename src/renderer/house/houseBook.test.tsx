@@ -217,6 +217,24 @@ describe('the bar', () => {
     expect([root().project?.folder, text()]).toEqual([aside, 'An afternoon. The tide went out.'])
   })
 
+  test('does not say that a part is still checked out that was taken back while it was being saved', async () => {
+    const { maya, eli, id } = await editorWith(['text'])
+    const { houseRecords, houseAiOf } = eli.api
+    const tellsTakenBack = () => shows('A project manager took the text of this book back.')
+    vi.spyOn(eli.api, 'houseRecords').mockImplementationOnce(async (house) => {
+      await shows('Still checked out to you.')
+      await maya.api.houseTakeBack(id, 'text')
+      return houseRecords(house)
+    })
+    vi.spyOn(eli.api, 'houseAiOf').mockImplementationOnce(async (book) => {
+      await tellsTakenBack()
+      return houseAiOf(book)
+    })
+    await press('Save Version')
+    await tellsTakenBack()
+    expect(document.body).not.toHaveTextContent('Still checked out to you.')
+  })
+
   test('somebody who was taken off the book is told that the copy stays, and not that it waits in the Library', async () => {
     const { house, maya, eli, id, window, type } = await editorWith(['text'])
     await button('Check Out the Details')
