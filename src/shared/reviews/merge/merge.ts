@@ -26,7 +26,7 @@ import {
 } from '../text/heirs'
 import { lcsPairs } from '../text/lcs'
 import { linesOf, PARAGRAPH_BREAK } from '../text/lines'
-import { isTelling } from '../text/phrases'
+import { isLong, isTelling } from '../text/phrases'
 import { jointsAround, startsWithAnd } from '../text/series'
 import { meetInWord } from '../text/words'
 import { cutByBoth, withoutAtoms } from './cutByBoth'
@@ -245,8 +245,13 @@ function addBesideSame(merge: Merge, { gone, came }: Gap): boolean {
   const [his, hers] = [wanted.slice(...came), own.slice(...stretch)].map(sentencesOf) as [Atom[][], Atom[][]]
   const said = (sentence: Atom[]) => sentence.map(({ first, key }) => (first ? PARAGRAPH_BREAK : '') + key).join(' ')
   const same = new Map(lcsPairs(his.map(said), hers.map(said)))
+  // Both may have written “Yes.”, each in an exchange of their own.
+  const isTold = same.get(0) === 0 || [...same.keys()].some((k) => isLong(said(his[k] ?? [])))
+  // A paragraph that begins otherwise than hers is one of his own.
+  const startOf = (k: number) => his.slice(0, k + 1).findLastIndex(([atom]) => atom?.first)
+  const isTorn = [...same.keys()].some((k) => startOf(k) >= 0 && !same.has(startOf(k)))
   const [firstSame] = same.values()
-  if (firstSame === undefined) return false
+  if (firstSame === undefined || !isTold || isTorn) return false
   const placeOf = (sentence: number) => stretch[0] + hers.slice(0, sentence).flat().length
   let place = placeOf(firstSame)
   for (const [k, words] of his.entries()) {

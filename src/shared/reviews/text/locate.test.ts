@@ -331,9 +331,9 @@ test.each([
   ],
   [
     'before it',
-    'It ebbed. Gulls cried. I sat.',
-    'It ebbed. I sat. Tom slept.',
-    'It ebbed. Gulls cried. I sat. Tom slept.',
+    'It ebbed. Gulls cried. I sat on the cold step.',
+    'It ebbed. I sat on the cold step. Tom slept.',
+    'It ebbed. Gulls cried. I sat on the cold step. Tom slept.',
   ],
 ])('a sentence that the author has too stays one, with what the editor adds %s', (_, replace, own, both) => {
   expect(placeEdits(page(own), [{ find: 'It ebbed.', replace }])).toMatchObject([
