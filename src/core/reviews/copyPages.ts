@@ -54,19 +54,25 @@ export function lookalikeSearch(
   edits: readonly SuggestedEdit[],
   copy: readonly CopyPage[],
 ) {
-  const taken = new Set(edits.flatMap(linesCut))
+  // Those that go to one place may go there as she has joined them.
+  const placeOf = ({ standsOn, movesTo = [] }: SuggestedEdit) => [standsOn, ...movesTo].join()
+  const taken = groupBy(
+    edits.flatMap((edit) => linesCut(edit).map((line) => ({ line, to: placeOf(edit) }))),
+    ({ line }) => line,
+  )
   const wordsOf = cached((line: string) => new Set(wordsIn(line)))
   const keyOf = cached(bareText)
   // Without a copy, nothing tells what the author has corrected before.
   const linesNow = cached((file: string) => paragraphsOf(texts.get(file) ?? '', project))
-  return ({ page, file = '', find }: SuggestedEdit): string[] => {
+  return (edit: SuggestedEdit): string[] => {
+    const { page, file = '', find } = edit
     const lines = linesOf(find)
     const keys = new Set(lines.map(keyOf))
     const own = copy.filter((sent) => samePageName(sent.name, page) || (file && sent.file === file))
     const others = own.length > 0 ? own.flatMap(({ accepted }) => accepted) : linesNow(file)
     const isLike = (other: string) => lines.some((line) => likeness(wordsOf(line), wordsOf(other)) > LEAST_ALIKE)
     const [first, last] = [others.indexOf(lines[0] ?? ''), others.indexOf(lines.at(-1) ?? '')]
-    const stays = (line: string) => !taken.has(line)
+    const stays = (line: string) => !taken.get(line)?.some(({ to }) => to === placeOf(edit))
     const beside = first < 0 ? [] : [others.slice(0, first).findLast(stays), others.slice(last + 1).find(stays)]
     return others.filter((other) => !keys.has(keyOf(other)) && (beside.includes(other) || isLike(other)))
   }

@@ -255,6 +255,24 @@ test.each([
   if (!outcome) expect(made([...hers], edits)).toEqual([])
 })
 
+test('of two paragraphs that the author has joined, one goes to another chapter without that which the editor puts elsewhere', async () => {
+  const hers = `${NOON} ${WIND}`
+  const { open, write } = await sentBook({
+    'Chapters/A.md': [SLEPT, NOON, WIND].join('\n\n'),
+    'Chapters/B.md': 'It rained.',
+    'Chapters/C.md': 'He wept.',
+  })
+  write({ 'Chapters/A.md': [SLEPT, hers].join('\n\n') })
+  const moved = [
+    change('A', NOON, ''),
+    change('A', WIND, ''),
+    change('B', 'It rained.', `It rained.\n\n${NOON}`),
+    change('C', 'He wept.', `He wept.\n\n${WIND}`),
+  ]
+  const { edits } = await open({ edits: moved })
+  expect(made([SLEPT, hers], edits.slice(1, 2))).toEqual([SLEPT, NOON])
+})
+
 test.each([
   ['joined', [NOON, WIND], [`${NOON} ${WIND}`], [SLEPT, `${NOON} ${SHUT}`], [`${NOON} ${SHUT}`]],
   ['parted', [`${NOON} ${WIND}`], [NOON, WIND], [SLEPT, NOON, SHUT], [NOON, SHUT]],
