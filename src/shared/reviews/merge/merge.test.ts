@@ -42,6 +42,13 @@ test.each([
     undefined,
   ],
   [
+    'a paragraph of which both have cut the one before',
+    'The tide went out.|It rained.|Gulls cried.|Tom slept.',
+    'The tide went out. Tom slept.',
+    'The tide went out.|Gulls cried.|Tom slept.',
+    'The tide went out. Tom slept.',
+  ],
+  [
     'a line break that went',
     'One two/Three four.',
     'One two three four.',

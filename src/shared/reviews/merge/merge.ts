@@ -82,7 +82,7 @@ export function merged(
   const hers = besideTaken(all, t, heirsOf(find, own, true), (at) => left[at - 1] === NONE && left[at] === NONE)
   // His comma would follow a word that she has taken out.
   const his = besideTaken(all, r, left, (at) => hers[at - 1] === NONE && hers[at] !== NONE && all[at]?.text === ',')
-  if (!everyLineIsLeft(all, hers)) return undefined
+  if (!everyLineIsLeft(all, hers, left)) return undefined
 
   const inherited = new Set(hers)
   const others = new Set(t.flatMap((atom, index) => (inherited.has(index) ? [] : bareWord(atom))))
@@ -415,10 +415,10 @@ const isParted = (atoms: readonly Atom[], before: number, at: number) =>
   atoms.slice(before + 1, at + 1).some(({ first }) => first)
 
 /** A line that is only quoted tells which of several like ones beside it is meant. */
-function everyLineIsLeft(atoms: readonly Atom[], heirs: readonly number[]): boolean {
-  return paragraphsIn(atoms).every((line) =>
-    heirsOfWords(atoms.slice(...line), heirs.slice(...line)).some((heir) => heir >= 0),
-  )
+function everyLineIsLeft(atoms: readonly Atom[], hers: readonly number[], his: readonly number[]): boolean {
+  const isIn = (heirs: readonly number[], line: [number, number]) =>
+    heirsOfWords(atoms.slice(...line), heirs.slice(...line)).some((heir) => heir >= 0)
+  return paragraphsIn(atoms).every((line) => isIn(hers, line) || !isIn(his, line))
 }
 
 /**
