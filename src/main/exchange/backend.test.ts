@@ -257,6 +257,7 @@ describe('the hosted backend', () => {
     ],
     ['Payload too large', 'This book is larger than the 50 MB the server takes for one file'],
     ['getaddrinfo ENOTFOUND', UNREACHABLE],
+    ['JWT expired', UNREACHABLE],
     ['', 'Could not finish inviting this editor.'],
   ])('puts “%s” into a sentence', async (message, sentence) => {
     const server = stubServer()
