@@ -52,6 +52,11 @@ test('a book goes into a house, to its editor and its author, and is handed back
   await press(maya, 'Show the parts and people of “Low Water”')
   await maya.page.getByLabel('Developmental editor on the Text').selectOption(EDITOR)
   await sees(maya, EDITOR)
+  await maya.resize(900, 600)
+  const sideways = (area: HTMLElement) => area.scrollWidth - area.clientWidth
+  expect(await maya.page.locator('.house-area').evaluate(sideways)).toBe(0)
+  expect(await axeFaults(maya.page)).toEqual([])
+  await maya.resize(1360, 860)
 
   await goTo(eli, 'Dashboard')
   await eli.page.getByRole('tab', { name: 'Notices' }).click()

@@ -47,6 +47,12 @@ async function fetchRows({ fetch }: Backend, address: string, request?: RequestI
   }
 }
 
+/** The backend sends JSON and files: a web page is a proxy's, such as one that says that the server is down. */
+function withoutWebPage(answer: Response): Response {
+  const isWebPage = answer.headers.get('content-type')?.startsWith('text/html')
+  return isWebPage ? Response.json({ message: 'A proxy has answered.' }, { status: 504 }) : answer
+}
+
 export async function makeClient(backend: Backend, options: ClientOptions = {}): Promise<BackendClient> {
   const { env, fetch } = backend
   const { storage, autoRefresh = false, withVersion = true, isClosed } = options
@@ -54,8 +60,9 @@ export async function makeClient(backend: Backend, options: ClientOptions = {}):
   const { createClient } = await import('@supabase/supabase-js')
 
   const guarded: typeof fetch = async (address, request) => {
-    if (String(address).startsWith(`${url}/rest/`)) return fetchRows(backend, String(address), request)
-    if (!String(address).startsWith(`${url}/auth/`)) return fetch(address, request)
+    if (String(address).startsWith(`${url}/rest/`))
+      return withoutWebPage(await fetchRows(backend, String(address), request))
+    if (!String(address).startsWith(`${url}/auth/`)) return withoutWebPage(await fetch(address, request))
     // A response rather than an error, which supabase-js would retry.
     if (isClosed?.()) return Response.json({ message: 'This account is no longer in use.' }, { status: 410 })
     const answer = await fetch(address, { ...request, signal: AbortSignal.timeout(AUTH_LIMIT_MS) })

@@ -14,6 +14,7 @@ import { inExchange } from './exchange'
 const [ADA, ED, BEA] = ['ada@books.example', 'ed@desk.example', 'bea@books.example']
 const BOOK = randomUUID()
 const BYTES = Buffer.from('pack')
+const HTML = { 'Content-Type': 'text/html; charset=utf-8' }
 
 async function signIn(server: ExchangeServer, email: string, kind?: AccountKind): Promise<ExchangeBackend> {
   return inExchange((await server.signIn(email, kind)).host, ({ backend }) => backend)
@@ -256,6 +257,7 @@ describe('the hosted backend', () => {
     ],
     ['Payload too large', 'This book is larger than the 50 MB the server takes for one file'],
     ['getaddrinfo ENOTFOUND', UNREACHABLE],
+    ['JWT expired', UNREACHABLE],
     ['', 'Could not finish inviting this editor.'],
   ])('puts “%s” into a sentence', async (message, sentence) => {
     const server = stubServer()
@@ -272,6 +274,19 @@ describe('the hosted backend', () => {
     const brokenOff = new ReadableStream({ pull: (stream) => stream.error(new TypeError('terminated')) })
     server.backend.answerNext('.kvbook', () => new Response(brokenOff))
     await expect(ada.download(versionRow(1).path)).rejects.toThrow(UNREACHABLE)
+  })
+
+  test.each([200, 403, 522])('takes a web page that comes with status %i for an outage', async (status) => {
+    const server = stubServer()
+    const { ada } = await sharedBook(server)
+    const page = () => new Response('<h1>Sign in to the network</h1>', { status, headers: HTML })
+    for (const [path, ask] of [
+      ['/invite_editor', () => ada.invite(BOOK, BEA)],
+      ['.kvbook', () => ada.download(versionRow(1).path)],
+    ] as const) {
+      server.backend.answerNext(path, page)
+      await expect(ask()).rejects.toThrow(UNREACHABLE)
+    }
   })
 
   test('takes a connection that has gone dead for an outage, and does not wait for it again', async () => {

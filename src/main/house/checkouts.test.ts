@@ -4,6 +4,7 @@ import { describe, expect, test } from 'vitest'
 import type { StubBackend } from '../../../test/support/backend/stubBackend'
 import {
   AUTHOR,
+  type Computer,
   computerOf,
   DESIGNER,
   EDITOR,
@@ -172,6 +173,32 @@ test('a folder that cannot be read refuses the check-in, by its name', async () 
   const before = house.stateText()
   await expect(eli.open().houseCheckIn('text', '')).rejects.toThrow('“Production Notes” could not be read')
   expect(house.stateText()).toBe(before)
+})
+
+test.each([
+  ['Check Out', (eli: Computer, id: string) => eli.api.houseOpenBook(id, ['text'])],
+  ['Start Editing', (eli: Computer, id: string) => eli.api.houseCheckOut(id, 'text')],
+  ['Save Version', (eli: Computer, id: string) => eli.api.houseSaveVersion(id, '')],
+])('a part that %s took as the connection broke is not said to be on another computer', async (name, take) => {
+  const { backend, house, eli, id } = await editing()
+  const laptop = await computerOf(house, EDITOR)
+  const holderOn = async ({ api }: Computer) => (await api.houseRecords(HOUSE_ID))?.[0]?.mine.access[0]?.holder
+  if (name !== 'Save Version') await eli.api.houseReturnBook(id, true, '', false)
+
+  const held = backend.hold('house_check_out')
+  const taking = take(eli, id)
+  await held.arrived
+  backend.offline = true
+  held.letGo()
+  await expect(taking).rejects.toThrow(UNREACHABLE)
+  backend.offline = false
+  expect([await holderOn(eli), await holderOn(laptop)]).toEqual(['free', 'elsewhere'])
+
+  expect(await eli.api.houseOpenBook(id, ['text'])).toMatchObject({ editing: expect.arrayContaining(['text']) })
+  expect(await holderOn(eli)).toBe('here')
+  await eli.api.houseReturnBook(id, true, '', false)
+  await laptop.api.houseOpenBook(id, ['text'])
+  expect(await holderOn(eli)).toBe('elsewhere')
 })
 
 describe('a check-in that broke off', () => {

@@ -12,7 +12,7 @@ import { type DetailsGap, detailsGaps, NO_DETAILS_SAVED } from '../../shared/hou
 import { heldParts } from '../../shared/house/houseCopy'
 import type { HousePartState } from '../../shared/house/records'
 import { offBookSaid, takenBackSaid } from '../../shared/house/refusals'
-import { type HousePart, PART_LABELS } from '../../shared/house/vocabulary'
+import { type HousePart, isHousePart, PART_LABELS } from '../../shared/house/vocabulary'
 import { mapFew } from '../../shared/queue'
 import { asTexts } from '../../shared/values'
 import { logFailure } from '../logFailure'
@@ -104,6 +104,7 @@ export async function checkIn(house: House, { folder }: ProjectRecord, part: Hou
 }
 
 export async function checkOut(house: House, bookId: string, part: HousePart): Promise<ProjectRecord> {
+  await house.places.remember('taking', bookId, [part])
   await takePart(house.backend, bookId, part)
   return reopen(house, bookId)
 }
@@ -112,6 +113,7 @@ export async function openBook(house: House, bookId: string, wanted: readonly un
   const { backend } = house
   const refused: OpenedHouseBook['notTaken'] = []
   const states = wanted.length > 0 ? await backend.state(bookId) : []
+  if (states.length > 0) await house.places.remember('taking', bookId, wanted.filter(isHousePart))
   for (const { part, mayEdit, myCheckout, heldBy, heldByName } of states) {
     if (!mayEdit || myCheckout || !wanted.includes(part)) continue
     if (heldBy) refused.push({ part, why: `${heldByName || 'Someone'} has it checked out` })
@@ -141,7 +143,10 @@ export async function saveVersion(house: House, bookId: string, note: string): P
   for (const part of held) {
     const one = { part, version: await checkInPart(house, folder, part, note) }
     saved.push(one)
-    await holdAgain(house.backend, folder, bookId, one).catch(() => lost.push(part))
+    await holdAgain(house.backend, folder, bookId, one).catch(async () => {
+      lost.push(part)
+      await house.places.remember('taking', bookId, lost)
+    })
   }
   return { project: await reloaded(house, folder), saved, lost }
 }

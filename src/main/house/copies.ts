@@ -200,6 +200,8 @@ async function updateCopy(
 export async function reopen(house: House, bookId: string, givenUp: HousePart[] = []): Promise<ProjectRecord> {
   const folder = await refreshCopy(house, bookId, givenUp)
   // From now on the copy may have work of its own, which a repeated import would overwrite.
-  if ((await house.places.read()).importing[bookId]) await house.places.forget('importing', [bookId])
+  const places = await house.places.read()
+  for (const kind of ['importing', 'taking'] as const)
+    if (places[kind][bookId]) await house.places.forget(kind, [bookId])
   return house.open(folder)
 }

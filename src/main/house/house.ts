@@ -6,7 +6,7 @@ import { BOOK_FILE } from '../../shared/book/folders'
 import type { SetAsideNote } from '../../shared/channels/house'
 import { type HouseRef, houseFolderName } from '../../shared/house/houseName'
 import type { HouseBook, HouseMembership } from '../../shared/house/records'
-import { isHousePart } from '../../shared/house/vocabulary'
+import { type HousePart, isHousePart } from '../../shared/house/vocabulary'
 import { asList, asRecord, asText, asTextList, asTexts } from '../../shared/values'
 import { type AccountMaps, accountMaps, cleanEach } from '../exchange/accountMaps'
 import { type Exchange, inExchange } from '../exchange/exchange'
@@ -26,6 +26,8 @@ type Places = {
   setAside: Record<string, SetAsideNote>
   /** Imports that have not ended, each with what was asked for. */
   importing: Record<string, string>
+  /** Parts that this computer has asked for and its copy may not hold yet, since an answer was lost. */
+  taking: Record<string, HousePart[]>
   /** By book and part: the part files that this computer has tried to upload for its latest checkout. */
   uploads: Record<string, string[]>
 }
@@ -36,13 +38,14 @@ function cleanNote(stored: unknown): SetAsideNote {
 }
 
 function cleanPlaces(stored: unknown): Places {
-  const { copies, author, handed, setAside, importing, uploads } = asRecord(stored)
+  const { copies, author, handed, setAside, importing, taking, uploads } = asRecord(stored)
   return {
     copies: asTexts(copies),
     author: asTexts(author),
     handed: asTexts(handed),
     setAside: cleanEach(setAside, cleanNote),
     importing: asTexts(importing),
+    taking: cleanEach(taking, (parts) => asList(parts).filter(isHousePart)),
     uploads: cleanEach(uploads, asTextList),
   }
 }

@@ -38,7 +38,7 @@ export async function houseAccess(house: House): Promise<HouseAccess> {
 
 /** Null on a server that does not plan part by part. */
 export async function myRecords({ backend, places }: House, houseId: string): Promise<MyBookRecord[] | null> {
-  const [records, me, { copies }] = await Promise.all([
+  const [records, me, { copies, taking }] = await Promise.all([
     backend.records(houseId || undefined),
     myId(backend),
     places.read(),
@@ -48,7 +48,7 @@ export async function myRecords({ backend, places }: House, houseId: string): Pr
     records.map(async (record) => {
       const folder = copies[record.id]
       const copy = folder ? await readHouseCopy(folder).catch(() => undefined) : undefined
-      return { ...record, mine: myWorkOf(record, me, copy) }
+      return { ...record, mine: myWorkOf(record, me, copy, taking[record.id]) }
     }),
   )
 }

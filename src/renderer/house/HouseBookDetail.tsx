@@ -121,9 +121,13 @@ function PartsTable({ row: { id, book, record, closed }, parts, withActions, man
           <PartName part={part} locked={plan?.locked} />
           {plan?.needs && <span className="note">{plan.needs}</span>}
         </td>
-        <td className="num">{version || '–'}</td>
+        <td data-name="Version" className="num">
+          {version || '–'}
+        </td>
         <td>{version > 0 && `${versionBy}, ${localShortDate(versionAt)}`}</td>
-        <td>{myCheckout ? 'You' : heldBy && `${heldByName}, since ${localShortDate(heldSince)}`}</td>
+        <td data-name="Checked out">
+          {myCheckout ? 'You' : heldBy && `${heldByName}, since ${localShortDate(heldSince)}`}
+        </td>
         {record && (
           <td>
             {maySetStatus(part) ? (

@@ -140,7 +140,9 @@ function PartLine(props: LineProps) {
         {savedMark(keys.needs)}
         {gaps && <DetailsGapsNote gaps={gaps} />}
       </td>
-      <td className="num">{version || '–'}</td>
+      <td data-name="Version" className="num">
+        {version || '–'}
+      </td>
       <td>
         {savedBy}
         <span className="note">{usShortDate(savedAt)}</span>
@@ -165,7 +167,7 @@ function PartLine(props: LineProps) {
         />
         {savedMark(keys.status)}
       </td>
-      <td className={late ? 'late' : undefined}>
+      <td data-name="Due" className={late ? 'late' : undefined}>
         <Input type="date" label={`Due date of the ${label}`} max="9999-12-31" {...due} />
         {late && 'Late'}
         {savedMark(keys.due)}

@@ -99,7 +99,7 @@ export const LibraryRow = memo(function LibraryRow(props: Props) {
         <td>{closed ? `Handed back to its author, ${localShortDate(book.handedBackAt)}` : stageSaid(book.stage)}</td>
         <td>{myPartSaid()}</td>
         {!managingView && <DueCell of={record && myDue(record, record.mine)} />}
-        {!managingView && <td>{record && !closed ? partHoldersText(record.mine) : '–'}</td>}
+        {!managingView && <td data-name="Checked out">{record && !closed ? partHoldersText(record.mine) : '–'}</td>}
         {withWaiting && <td>{waiting && waitingSaid(waiting)}</td>}
         <td className="end">
           {managingView ? (

@@ -36,7 +36,10 @@ export function NotRead({ problem, ...rest }: ComponentProps<typeof NotLoaded>) 
   return <NotLoaded problem={problem && 'This could not be read from the house.'} {...rest} />
 }
 
-/** A column without a width takes what is left. One named "Actions" is only read out. */
+/**
+ * A column without a width takes what is left. One named "Actions" is only read out. In a narrow window the heads are
+ * hidden, and a cell that says nothing by itself has the column's name in `data-name`.
+ */
 export type Column = [heading: string, width?: number | string, className?: string]
 
 /** The width of a column of buttons. In a narrower window they stand under each other, down to `least`. */
@@ -71,7 +74,11 @@ export function TableHead({ columns }: { columns: (Column | false)[] }) {
 }
 
 export function DueCell({ of }: { of?: { due: string | null; late: boolean } | null }) {
-  return <td className={of?.late ? 'late' : undefined}>{(of && dueSaid(of)) || '–'}</td>
+  return (
+    <td data-name="Due" className={of?.late ? 'late' : undefined}>
+      {(of && dueSaid(of)) || '–'}
+    </td>
+  )
 }
 
 export function AuthorModeChoice(props: { label?: string; value: AuthorMode; onChange(mode: AuthorMode): void }) {

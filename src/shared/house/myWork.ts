@@ -52,11 +52,12 @@ export interface WaitingForMe {
 /** The version that ends a checkout may bear a slightly later time than its end. */
 const SAME_CHECK_IN_MS = 5000
 
-function partAccess(record: HousePartRecord, me: string, heldHere: boolean): PartAccess {
+function partAccess(record: HousePartRecord, me: string, heldHere: boolean, taking: boolean): PartAccess {
   const { part, editingBy, editingById, myRequest, savedAt } = record
   // An older server names no id, and then only the copy can tell.
   const isMine = editingById ? editingById === me : heldHere
-  const holder = !editingBy ? 'free' : !isMine ? 'other' : heldHere ? 'here' : 'elsewhere'
+  const ownHolder = heldHere ? 'here' : taking ? 'free' : 'elsewhere'
+  const holder = !editingBy ? 'free' : isMine ? ownHolder : 'other'
   const isFree = holder === 'free'
   const closedAt = myRequest?.closedAt
   return {
@@ -70,9 +71,19 @@ function partAccess(record: HousePartRecord, me: string, heldHere: boolean): Par
   }
 }
 
-/** `me` is empty while nobody is signed in, and `copy` is the record of this computer's copy. */
-export function myWorkOf({ parts }: HouseBookRecord, me: string, copy: HouseCopy | undefined): HouseWork {
-  const access = parts.map((record) => partAccess(record, me, heldParts(copy).includes(record.part)))
+/**
+ * `me` is empty while nobody is signed in, and `copy` is the record of this computer's copy. The parts that this computer
+ * is `taking` are free for it, whatever came of that: checking them out again brings them into the copy.
+ */
+export function myWorkOf(
+  { parts }: HouseBookRecord,
+  me: string,
+  copy: HouseCopy | undefined,
+  taking: HousePart[] = [],
+): HouseWork {
+  const access = parts.map((record) =>
+    partAccess(record, me, heldParts(copy).includes(record.part), taking.includes(record.part)),
+  )
   const places = parts.flatMap(({ assignees }) => assignees.filter(({ id }) => me && id === me))
   return {
     parts: parts.flatMap(({ part, assignees }) => {
