@@ -235,6 +235,22 @@ describe('the bar', () => {
     expect(document.body).not.toHaveTextContent('Still checked out to you.')
   })
 
+  test('a part that was taken back keeps no other from the house, and each is told', async () => {
+    const { maya, id, root, window } = await editorWith(['text', 'details'])
+    act(() => detailsOf(root()).updateDetails({ subtitle: 'A Novel' }))
+    await maya.api.houseTakeBack(id, 'text')
+    await checkNow(window)
+    await shows('A project manager took the text of this book back.')
+    await press('Save Version')
+    await shows('Saved: Details version 2.')
+    expect((await maya.api.houseOpen(id)).meta.subtitle).toBe('A Novel')
+
+    act(() => root().dropNotice())
+    await maya.api.houseTakeBack(id, 'details')
+    await checkNow(window)
+    await shows('A project manager took the text and details of this book back.')
+  })
+
   test('somebody who was taken off the book is told that the copy stays, and not that it waits in the Library', async () => {
     const { house, maya, eli, id, window, type } = await editorWith(['text'])
     await button('Check Out the Details')
