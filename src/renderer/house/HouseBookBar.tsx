@@ -6,8 +6,8 @@ import { errorText } from '../../shared/errors'
 import { type HouseCopy, heldParts, isSetAsideFolder } from '../../shared/house/houseCopy'
 import { houseSaid } from '../../shared/house/houseName'
 import { answerSaid, myRequestOpen, type PartAccess } from '../../shared/house/myWork'
-import { notHeld, offBookSaid, takenBackSaid } from '../../shared/house/refusals'
-import { PART_LABELS } from '../../shared/house/vocabulary'
+import { checkoutEndedSaid, notHeld, offBookSaid, takenBackSaid } from '../../shared/house/refusals'
+import { type HousePart, PART_LABELS } from '../../shared/house/vocabulary'
 import { clockOrDay, dueSaid, partsSaid, roleListText } from '../../shared/house/wording'
 import { listText } from '../../shared/values'
 import { topModal } from '../design/Modal'
@@ -151,12 +151,20 @@ export default function HouseBookBar({ copy, folder }: { copy: HouseCopy; folder
     if (!busy) setSaid('')
     const asked = root()
     if (offBook) return asked.showRefusal(offBookSaid(listText(lostParts)))
-    const ended = await asked.api.houseEnded()
+    const [ended, { state }] = await Promise.all([asked.api.houseEnded(0), asked.api.houseBook(bookId)])
     const taken = lostParts.filter((part) => ended.some(({ checkout }) => checkout === copy.held[part]))
-    if (taken.length === 0 || !sameBookOpen(asked)) return
+    // A part that was just checked out is missing only from the record, and a step at work may be about to take one again.
+    const isOver = (lost: HousePart) =>
+      state.some(({ part, myCheckout }) => part === lost && myCheckout !== copy.held[part])
+    const over = busy ? [] : lostParts.filter((part) => !taken.includes(part) && isOver(part))
+    if (taken.length + over.length === 0 || !sameBookOpen(asked)) return
     // Otherwise "Still checked out to you" would show beside the name of the part's new holder.
     setSaid('')
-    asked.showRefusal(takenBackSaid(listText(taken)))
+    const says = [
+      taken.length > 0 && takenBackSaid(listText(taken)),
+      over.length > 0 && checkoutEndedSaid(listText(over)),
+    ]
+    asked.showRefusal(says.filter(Boolean).join(' '))
   })
   const lost = lostParts.join()
   useEffect(() => {

@@ -251,6 +251,21 @@ describe('the bar', () => {
     await shows('A project manager took the text and details of this book back.')
   })
 
+  test('tells that a part was checked in from another computer, where it can still be written on', async () => {
+    const { house, id, root, window, type } = await editorWith(['text'])
+    const other = await computerOf(house, EDITOR)
+    await other.api.houseOpen(id)
+    await other.api.houseReturnBook(id, true, '', false)
+    await checkNow(window)
+    await shows('Your check-out of the text has ended, so what you write there now cannot be checked in.')
+    type('An afternoon. ')
+
+    await press('Check Out')
+    await shows('so the copy was kept aside, untouched')
+    await checkNow(window)
+    expect(root().notice).not.toMatch(/has ended, so what/)
+  })
+
   test('somebody who was taken off the book is told that the copy stays, and not that it waits in the Library', async () => {
     const { house, maya, eli, id, window, type } = await editorWith(['text'])
     await button('Check Out the Details')
