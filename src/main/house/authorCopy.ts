@@ -8,17 +8,21 @@ import { readHandoff } from '../../core/book/readProject'
 import { handoffBase, isUnreturned, resetBase } from '../../core/exchange/arrival'
 import { bookEntries, type Pack } from '../../core/exchange/readPack'
 import { addNewPictures, layBookOver, unpackPack } from '../../core/exchange/unpackBook'
+import { withFiles } from '../../core/reviews/reviewedFiles'
 import { endChanges, undecidedChanges } from '../../core/reviews/undecided'
 import { nameKey } from '../../shared/book/names'
+import type { ProjectRecord } from '../../shared/book/project'
 import type { OpenedSend } from '../../shared/channels/house'
 import { refuse } from '../../shared/errors'
 import { safeFileName } from '../../shared/exchange/pack'
 import { houseSaid } from '../../shared/house/houseName'
 import type { HouseSend } from '../../shared/house/records'
+import { pageBlocks } from '../../shared/pageHtml/pageBlocks'
 import type { OpenedReview } from '../../shared/reviews/conversation'
-import { cleanReview, type Review } from '../../shared/reviews/review'
+import { cleanReview, isChange, type Review } from '../../shared/reviews/review'
 import { joinRounds } from '../../shared/reviews/rounds'
-import { compact } from '../../shared/values'
+import { onTakenWords } from '../../shared/reviews/takenWords'
+import { cached, compact } from '../../shared/values'
 import { newBooksFolder } from '../book/dialogs'
 import type { Host } from '../host'
 import { offerStructure, takeReview } from '../reviews/registerReviews'
@@ -90,12 +94,29 @@ function joinReviews(earlier: Review | undefined, later: Review | undefined): Re
   })
 }
 
+/** The house may have taken words that the author has returned, and gone on with them. */
+async function onAuthorsWords(project: ProjectRecord, review: Review): Promise<Review> {
+  const linesIn = (text: string) => pageBlocks(text, project.format).map(({ text }) => text)
+  const sent = Object.values(await handoffBase(project.folder)).flatMap(linesIn)
+  const onTakenOf = cached(async (file: string) =>
+    onTakenWords(sent, linesIn(await readPageText(project.folder, file).catch(() => ''))),
+  )
+  const files = (await withFiles(project, review)).map(({ file = '' }) => file)
+  const edits = await Promise.all(
+    review.edits.map(async (edit, index) =>
+      isChange(edit) && !edit.style ? (await onTakenOf(files[index] ?? ''))(edit) : edit,
+    ),
+  )
+  return { ...review, edits }
+}
+
 /** Offers the changes joined to those that the author has not decided yet. */
 async function offerChanges(host: Host, folder: string, review: Review): Promise<OpenedReview> {
   const waiting = await undecidedChanges(folder)
   const joined = joinRounds(waiting, review.edits)
-  const edits = joined.filter((edit) => !waiting.includes(edit))
-  const opened = await takeReview(host, await loadProject(folder), { ...review, edits }, { throughServer: true })
+  const project = await loadProject(folder)
+  const later = { ...review, edits: joined.filter((edit) => !waiting.includes(edit)) }
+  const opened = await takeReview(host, project, await onAuthorsWords(project, later), { throughServer: true })
   const takenIn = waiting.filter((edit) => !joined.includes(edit))
   await endChanges(folder, takenIn)
   return offerStructure(host, opened)

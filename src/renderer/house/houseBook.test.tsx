@@ -487,6 +487,24 @@ test('an author returns her own words, and nothing of the changes that she has n
   ])
 })
 
+test('words that the house has taken from the author and corrected are changed where she has them', async () => {
+  const { house, maya, id } = await importedBook()
+  const ada = await computerOf(house, AUTHOR)
+  await maya.api.houseSend(id, 'built_in', null, '')
+  await ada.api.houseOpenSend(house.state.sends[0]!.id, id)
+  await ada.write(ONE, 'The tide went out.\n\nNobody came to the pier. I slept.')
+  await maya.api.houseCheckOut(id, 'text')
+  await maya.write(ONE, 'The tide went out.\n\nNo one came to the pier. It rained.')
+  await maya.api.houseReturnBook(id, true, '', false)
+  await maya.api.houseSend(id, 'suggestions', await houseChangesAsReview(maya.api, id, 'Gull Books'), '')
+  await ada.api.houseOpenSend(house.state.sends[1]!.id, id)
+
+  const { open, text } = await windowOn(ada)
+  await open(ONE)
+  await press('Accept All on Page')
+  await waitFor(() => expect(text()).toBe('The tide went out.\n\nNo one came to the pier. It rained. I slept.'))
+})
+
 test('an author is told what the house takes now, and what did go', async () => {
   const { house, maya, id } = await importedBook()
   const ada = await computerOf(house, AUTHOR)
