@@ -36,6 +36,12 @@ test.each([
     `Ann sat. ${LAMP} Tom slept.`,
     `Ann sat. ${LAMP} It went out.`,
   ],
+  [
+    'one with a sentence that stands elsewhere too',
+    'Ann sat.',
+    `Ann sat.|It began. ${LAMP} It went out.`,
+    `Ann sat.|It began. ${LAMP}`,
+  ],
   ['words of its own alone', 'Ann sat.', 'Ann sat.|Gulls cried.', `Ann sat.|${LAMP}`, `Ann sat.|Gulls cried.|${LAMP}`],
 ])('a house that has taken the author’s words changes %s', (_, find, replace, own, both = replace) => {
   const page = (text: string) => ['It began.', ...text.split('|'), 'It ended.']

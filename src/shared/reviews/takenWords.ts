@@ -23,15 +23,24 @@ function mostLike(sentence: string, among: readonly string[], shareOf: typeof ke
 /** Of two sentences that are both new, each may have more than the other. */
 const keptOfBoth: typeof keptShare = (one, other) => Math.min(keptShare(one, other), keptShare(other, one))
 
+/** A paragraph of the author's, with the sentences that are new in it. */
+interface OwnParagraph {
+  sentences: readonly string[]
+  added: readonly string[]
+}
+
 /** The line as it was once the author's words that have come to it were there. */
-function withTaken(line: string, now: string, hers: readonly string[]): string {
-  const old = sentencesOf(line)
+function withTaken(line: string, now: string, own: readonly OwnParagraph[]): string {
+  const [old, wanted] = [sentencesOf(line), sentencesOf(now)]
+  const isTaken = ({ added }: OwnParagraph) => wanted.some((sentence) => mostLike(sentence, added, keptOfBoth).at >= 0)
+  // With the short ones that may stand elsewhere too.
+  const hers = own.filter(isTaken).flatMap(({ sentences }) => sentences)
   const both: string[] = []
-  for (const sentence of sentencesOf(now)) {
-    const [own, taken] = [mostLike(sentence, old, keptShare), mostLike(sentence, hers, keptOfBoth)]
-    both.push(...old.splice(0, own.at + 1))
-    if (taken.share <= own.share) continue
-    if (own.at >= 0) both.pop()
+  for (const sentence of wanted) {
+    const [kept, taken] = [mostLike(sentence, old, keptShare), mostLike(sentence, hers, keptOfBoth)]
+    both.push(...old.splice(0, kept.at + 1))
+    if (taken.share <= kept.share) continue
+    if (kept.at >= 0) both.pop()
     both.push(...hers.slice(taken.at, taken.at + 1))
   }
   return [...both, ...old].join(' ')
@@ -43,7 +52,11 @@ function withTaken(line: string, now: string, hers: readonly string[]): string {
  */
 export function onTakenWords(sent: readonly string[], own: readonly string[]): <C extends Change>(change: C) => C {
   const were = new Set(sent.flatMap(sentencesOf))
-  const hers = own.flatMap(sentencesOf).filter((sentence) => !were.has(sentence))
+  const hers = own.flatMap((line): OwnParagraph[] => {
+    const sentences = sentencesOf(line)
+    const added = sentences.filter((sentence) => !were.has(sentence))
+    return added.length > 0 ? [{ sentences, added }] : []
+  })
   return (change) => {
     if (hers.length === 0) return change
     const [was, now] = [linesOf(change.find), linesOf(change.replace)]
