@@ -8,7 +8,6 @@ import { readHandoff } from '../../core/book/readProject'
 import { handoffBase, isUnreturned, resetBase } from '../../core/exchange/arrival'
 import { bookEntries, type Pack } from '../../core/exchange/readPack'
 import { addNewPictures, layBookOver, unpackPack } from '../../core/exchange/unpackBook'
-import { withFiles } from '../../core/reviews/reviewedFiles'
 import { endChanges, undecidedChanges } from '../../core/reviews/undecided'
 import { nameKey } from '../../shared/book/names'
 import type { ProjectRecord } from '../../shared/book/project'
@@ -19,10 +18,11 @@ import { houseSaid } from '../../shared/house/houseName'
 import type { HouseSend } from '../../shared/house/records'
 import { pageBlocks } from '../../shared/pageHtml/pageBlocks'
 import type { OpenedReview } from '../../shared/reviews/conversation'
-import { cleanReview, isChange, type Review } from '../../shared/reviews/review'
+import { cleanReview, isChange, type Review, type SuggestedEdit } from '../../shared/reviews/review'
 import { joinRounds } from '../../shared/reviews/rounds'
 import { onTakenWords } from '../../shared/reviews/takenWords'
-import { cached, compact } from '../../shared/values'
+import { linesBrought } from '../../shared/reviews/text/lines'
+import { compact } from '../../shared/values'
 import { newBooksFolder } from '../book/dialogs'
 import type { Host } from '../host'
 import { offerStructure, takeReview } from '../reviews/registerReviews'
@@ -94,29 +94,35 @@ function joinReviews(earlier: Review | undefined, later: Review | undefined): Re
   })
 }
 
+/** The paragraphs that the author has returned to the house since the send that her copy has. */
+async function returnedLines({ backend }: House, folder: string, bookId: string): Promise<string[]> {
+  const had = (await readHandoff(folder))?.house?.sendId ?? null
+  const last = (await backend.suggestions(bookId)).find((one) => one.fromRole === 'author' && one.sendId === had)
+  const returned = last && (await backend.suggestion(last.id))
+  return returned ? cleanReview(returned.review).edits.filter(isChange).flatMap(linesBrought) : []
+}
+
 /** The house may have taken words that the author has returned, and gone on with them. */
-async function onAuthorsWords(project: ProjectRecord, review: Review): Promise<Review> {
-  const linesIn = (text: string) => pageBlocks(text, project.format).map(({ text }) => text)
-  const sent = Object.values(await handoffBase(project.folder)).flatMap(linesIn)
-  const onTakenOf = cached(async (file: string) =>
-    onTakenWords(sent, linesIn(await readPageText(project.folder, file).catch(() => ''))),
+async function onReturnedWords({ folder, format }: ProjectRecord, returned: string[], edits: SuggestedEdit[]) {
+  if (returned.length === 0) return edits
+  const sent = Object.values(await handoffBase(folder)).flatMap((text) => pageBlocks(text, format))
+  const changes = edits.filter((edit) => isChange(edit) && !edit.style)
+  const own = onTakenWords(
+    changes,
+    sent.map(({ text }) => text),
+    returned,
   )
-  const files = (await withFiles(project, review)).map(({ file = '' }) => file)
-  const edits = await Promise.all(
-    review.edits.map(async (edit, index) =>
-      isChange(edit) && !edit.style ? (await onTakenOf(files[index] ?? ''))(edit) : edit,
-    ),
-  )
-  return { ...review, edits }
+  return edits.map((edit) => own[changes.indexOf(edit)] ?? edit)
 }
 
 /** Offers the changes joined to those that the author has not decided yet. */
-async function offerChanges(host: Host, folder: string, review: Review): Promise<OpenedReview> {
+async function offerChanges(host: Host, folder: string, review: Review, returned: string[]): Promise<OpenedReview> {
   const waiting = await undecidedChanges(folder)
   const joined = joinRounds(waiting, review.edits)
   const project = await loadProject(folder)
-  const later = { ...review, edits: joined.filter((edit) => !waiting.includes(edit)) }
-  const opened = await takeReview(host, project, await onAuthorsWords(project, later), { throughServer: true })
+  const later = joined.filter((edit) => !waiting.includes(edit))
+  const edits = await onReturnedWords(project, returned, later)
+  const opened = await takeReview(host, project, { ...review, edits }, { throughServer: true })
   const takenIn = waiting.filter((edit) => !joined.includes(edit))
   await endChanges(folder, takenIn)
   return offerStructure(host, opened)
@@ -170,7 +176,8 @@ export async function openSend(house: House, sendId: string, bookId: string): Pr
   }
   const { id: handoffId, version: bookVersion } = wanted.pack.handoff
   const fromHouse = changes && { ...changes, handoffId, bookVersion, editor: houseName }
-  const review = fromHouse && (await offerChanges(house.host, folder, fromHouse))
+  const returned = fromHouse ? await returnedLines(house, folder, bookId).catch(() => []) : []
+  const review = fromHouse && (await offerChanges(house.host, folder, fromHouse, returned))
   // Last, since the copy has had this send once its manifest names it.
   if (how === 'suggestions') await resetBase(folder, wanted.pack)
   for (const { id } of missing) await backend.markSendOpened(id).catch(() => {})

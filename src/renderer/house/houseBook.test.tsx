@@ -492,7 +492,10 @@ test('words that the house has taken from the author and corrected are changed w
   const ada = await computerOf(house, AUTHOR)
   await maya.api.houseSend(id, 'built_in', null, '')
   await ada.api.houseOpenSend(house.state.sends[0]!.id, id)
-  await ada.write(ONE, 'The tide went out.\n\nNobody came to the pier. I slept.')
+  const returned = 'The tide went out.\n\nNobody came to the pier.'
+  const edits = [{ page: 'One', find: 'The tide went out.', replace: returned, reason: '' }]
+  await ada.open().houseReturn(cleanReview({ format: 1, edits }))
+  await ada.write(ONE, `${returned} I slept.`)
   await maya.api.houseCheckOut(id, 'text')
   await maya.write(ONE, 'The tide went out.\n\nNo one came to the pier. It rained.')
   await maya.api.houseReturnBook(id, true, '', false)

@@ -48,8 +48,8 @@ test.each([
   const [was, wanted] = [find, replace].map((text) => text.replaceAll('|', PARAGRAPH_BREAK)) as [string, string]
   const text = page(own).join(PARAGRAPH_BREAK)
   const blocks = page(own).map((line) => ({ pos: 1 + text.indexOf(line), text: line }))
-  const edit = onTakenWords(page(find), page(own))({ find: was, replace: wanted })
-  const [placement] = placeEdits(blocks, [edit])
+  const edits = onTakenWords([{ find: was, replace: wanted }], page(find), page(own))
+  const [placement] = placeEdits(blocks, edits)
   if (placement?.status !== 'placed') throw new Error(placement?.status)
   expect(linesOf(text.replace(placement.at.original, () => placement.replace))).toEqual(page(both))
 })
