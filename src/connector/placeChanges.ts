@@ -68,7 +68,9 @@ function pageReader({ book }: BookCall) {
       const written = read.includes(OBJECT) ? read.replaceAll(OBJECT, ' ') : find
       const bare = squeeze(written.replace(/\[\^[^\]]*\]|<\/?\w+>/g, ''))
       if (bare && withoutObjects(page).includes(bare)) return PARTED
-      if (LINE_MARK.test(find) && quotes(wordsOf(page), read)) return asPageHas(read) + LEAVE_OUT
+      const hasLineMark = LINE_MARK.test(find)
+      if ((hasLineMark || TAG.test(find)) && quotes(wordsOf(page), read))
+        return asPageHas(read) + (hasLineMark ? LEAVE_OUT : '')
       // Without marks, it differs in its quotes or spaces alone.
       const [place] = /[*`]/.test(find) ? [] : findPlaces(wordsOf(page), find)
       return place ? asPageHas(place.original) : ''
@@ -95,6 +97,8 @@ const quotes = (words: PageWords, find: string) => quotedFrom(words, find) !== u
 
 /** A list's number or bullet, the mark of a quotation, or the end of a line, which may be in a paragraph. */
 const LINE_MARK = /^\s*(?:\d+[.)]|[-+*>])\s|\n/m
+/** As of a raised number. The AI app may not take it for a Markdown mark. */
+const TAG = /<\/?\w+>/
 const asPageHas = (words: string) => ` The page has it as “${clipText(words)}”.`
 
 const LEAVE_OUT =

@@ -105,6 +105,7 @@ test.each([
   ['- Tide\n- Ebb', '- Tide\n- Ebb', 'as “Tide\nEbb”'],
   ['> It came\n> late.', '> It came\n> late.', 'as “It came late.”'],
   ['It came\nlate.', 'came\nlate', 'as “came late”'],
+  ['The CO<sub>2</sub> left.', 'CO<sub>2</sub> left', 'as “CO2 left”'],
   ['“Late,” said Nell’s aunt.', '"Late," said Nell\'s', 'as ““Late,” said Nell’s”'],
 ])('in %j the AI app that copies %j is told what to send instead', async (text, find, hint) => {
   const { suggest } = await shelved({ files: { 'Chapters/One.md': text } })

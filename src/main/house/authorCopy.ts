@@ -10,14 +10,18 @@ import { bookEntries, type Pack } from '../../core/exchange/readPack'
 import { addNewPictures, layBookOver, unpackPack } from '../../core/exchange/unpackBook'
 import { endChanges, undecidedChanges } from '../../core/reviews/undecided'
 import { nameKey } from '../../shared/book/names'
+import type { ProjectRecord } from '../../shared/book/project'
 import type { OpenedSend } from '../../shared/channels/house'
 import { refuse } from '../../shared/errors'
 import { safeFileName } from '../../shared/exchange/pack'
 import { houseSaid } from '../../shared/house/houseName'
 import type { HouseSend } from '../../shared/house/records'
+import { pageBlocks } from '../../shared/pageHtml/pageBlocks'
 import type { OpenedReview } from '../../shared/reviews/conversation'
-import { cleanReview, type Review } from '../../shared/reviews/review'
+import { cleanReview, isChange, type Review, type SuggestedEdit } from '../../shared/reviews/review'
 import { joinRounds } from '../../shared/reviews/rounds'
+import { onTakenWords } from '../../shared/reviews/takenWords'
+import { linesBrought } from '../../shared/reviews/text/lines'
 import { compact } from '../../shared/values'
 import { newBooksFolder } from '../book/dialogs'
 import type { Host } from '../host'
@@ -90,12 +94,35 @@ function joinReviews(earlier: Review | undefined, later: Review | undefined): Re
   })
 }
 
+/** The paragraphs that the author has returned to the house since the send that her copy has. */
+async function returnedLines({ backend }: House, folder: string, bookId: string): Promise<string[]> {
+  const had = (await readHandoff(folder))?.house?.sendId ?? null
+  const last = (await backend.suggestions(bookId)).find((one) => one.fromRole === 'author' && one.sendId === had)
+  const returned = last && (await backend.suggestion(last.id))
+  return returned ? cleanReview(returned.review).edits.filter(isChange).flatMap(linesBrought) : []
+}
+
+/** The house may have taken words that the author has returned, and gone on with them. */
+async function onReturnedWords({ folder, format }: ProjectRecord, returned: string[], edits: SuggestedEdit[]) {
+  if (returned.length === 0) return edits
+  const sent = Object.values(await handoffBase(folder)).flatMap((text) => pageBlocks(text, format))
+  const changes = edits.filter((edit) => isChange(edit) && !edit.style)
+  const own = onTakenWords(
+    changes,
+    sent.map(({ text }) => text),
+    returned,
+  )
+  return edits.map((edit) => own[changes.indexOf(edit)] ?? edit)
+}
+
 /** Offers the changes joined to those that the author has not decided yet. */
-async function offerChanges(host: Host, folder: string, review: Review): Promise<OpenedReview> {
+async function offerChanges(host: Host, folder: string, review: Review, returned: string[]): Promise<OpenedReview> {
   const waiting = await undecidedChanges(folder)
   const joined = joinRounds(waiting, review.edits)
-  const edits = joined.filter((edit) => !waiting.includes(edit))
-  const opened = await takeReview(host, await loadProject(folder), { ...review, edits }, { throughServer: true })
+  const project = await loadProject(folder)
+  const later = joined.filter((edit) => !waiting.includes(edit))
+  const edits = await onReturnedWords(project, returned, later)
+  const opened = await takeReview(host, project, { ...review, edits }, { throughServer: true })
   const takenIn = waiting.filter((edit) => !joined.includes(edit))
   await endChanges(folder, takenIn)
   return offerStructure(host, opened)
@@ -149,7 +176,8 @@ export async function openSend(house: House, sendId: string, bookId: string): Pr
   }
   const { id: handoffId, version: bookVersion } = wanted.pack.handoff
   const fromHouse = changes && { ...changes, handoffId, bookVersion, editor: houseName }
-  const review = fromHouse && (await offerChanges(house.host, folder, fromHouse))
+  const returned = fromHouse ? await returnedLines(house, folder, bookId).catch(() => []) : []
+  const review = fromHouse && (await offerChanges(house.host, folder, fromHouse, returned))
   // Last, since the copy has had this send once its manifest names it.
   if (how === 'suggestions') await resetBase(folder, wanted.pack)
   for (const { id } of missing) await backend.markSendOpened(id).catch(() => {})

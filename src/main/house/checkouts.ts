@@ -9,7 +9,7 @@ import type { ProjectRecord } from '../../shared/book/project'
 import type { OpenedHouseBook, ReturnedBook, SavedPart, SavedVersion } from '../../shared/channels/house'
 import { errorText, refuse } from '../../shared/errors'
 import { type DetailsGap, detailsGaps, NO_DETAILS_SAVED } from '../../shared/house/detailsGaps'
-import { heldParts } from '../../shared/house/houseCopy'
+import { type HouseCopy, heldParts } from '../../shared/house/houseCopy'
 import type { HousePartState } from '../../shared/house/records'
 import { offBookSaid, takenBackSaid } from '../../shared/house/refusals'
 import { type HousePart, isHousePart, PART_LABELS } from '../../shared/house/vocabulary'
@@ -133,14 +133,21 @@ export async function letGo(house: House, { house: copy }: ProjectRecord, parts:
   return reopen(house, copy.bookId, parts)
 }
 
+/** One that was taken back stops the request, so it comes last: the others still reach the house. */
+async function inSavingOrder({ backend }: House, copy: HouseCopy): Promise<HousePart[]> {
+  const states = await backend.state(copy.bookId)
+  const isMine = (held: HousePart) =>
+    states.some(({ part, myCheckout }) => part === held && myCheckout === copy.held[held])
+  return heldParts(copy).sort((a, b) => Number(isMine(b)) - Number(isMine(a)))
+}
+
 export async function saveVersion(house: House, bookId: string, note: string): Promise<SavedVersion> {
   const { folder, house: copy } = house.host.book.current()
   if (copy?.bookId !== bookId) refuse('Open the book first: a version is saved from its open copy.')
-  const held = heldParts(copy)
-  if (held.length === 0) refuse('You are not editing any part of this book: there is nothing to save.')
+  if (heldParts(copy).length === 0) refuse('You are not editing any part of this book: there is nothing to save.')
   const saved: SavedPart[] = []
   const lost: HousePart[] = []
-  for (const part of held) {
+  for (const part of await inSavingOrder(house, copy)) {
     const one = { part, version: await checkInPart(house, folder, part, note) }
     saved.push(one)
     await holdAgain(house.backend, folder, bookId, one).catch(async () => {
@@ -162,13 +169,14 @@ export async function returnBook(house: House, bookId: string, how: Return): Pro
   const mine = await placeOf(house, 'copies', bookId)
   const open = house.host.book.get()
   const project = open && open.folder === mine ? open : await reopen(house, bookId)
-  const held = heldParts(project.house)
-  if (held.length === 0) refuse('You are not editing any part of this book: there is nothing to return.')
+  const { house: copy } = project
+  const held = heldParts(copy)
+  if (!copy || held.length === 0) refuse('You are not editing any part of this book: there is nothing to return.')
   if (!how.withChanges) return { project: await letGo(house, project, held), saved: [], letGo: held, notMarked: '' }
 
   const saved: SavedPart[] = []
   let notMarked = ''
-  for (const part of held) {
+  for (const part of await inSavingOrder(house, copy)) {
     saved.push({ part, version: await checkInPart(house, project.folder, part, how.note) })
     // At once: if a later part fails, the next try no longer holds this one.
     if (how.ready)

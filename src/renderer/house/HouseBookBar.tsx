@@ -1,13 +1,15 @@
 // Over the pages of a house copy: who holds what, and the steps from checking out to checking in.
 
 import { Fragment, type ReactNode, useEffect, useEffectEvent, useRef, useState } from 'react'
+import type { SavedPart } from '../../shared/channels/house'
 import { errorText } from '../../shared/errors'
 import { type HouseCopy, heldParts, isSetAsideFolder } from '../../shared/house/houseCopy'
 import { houseSaid } from '../../shared/house/houseName'
 import { answerSaid, myRequestOpen, type PartAccess } from '../../shared/house/myWork'
-import { notHeld, offBookSaid, takenBackSaid } from '../../shared/house/refusals'
-import { PART_LABELS } from '../../shared/house/vocabulary'
+import { checkoutEndedSaid, notHeld, offBookSaid, takenBackSaid } from '../../shared/house/refusals'
+import { type HousePart, PART_LABELS } from '../../shared/house/vocabulary'
 import { clockOrDay, dueSaid, partsSaid, roleListText } from '../../shared/house/wording'
+import { listText } from '../../shared/values'
 import { topModal } from '../design/Modal'
 import { BarUnfold } from '../design/messages'
 import { textFieldFocused } from '../design/textFieldFocused'
@@ -85,6 +87,12 @@ function useReadOnlyHint(holdsText: boolean): void {
   }, [root, holdsText])
 }
 
+/** What a step saved before it broke off. */
+function savedSince(before: HouseCopy, now = before): SavedPart[] {
+  const held = heldParts(before).map((part) => ({ part, version: now.versions[part] }))
+  return held.filter(({ part, version }) => version > before.versions[part])
+}
+
 /** Mount it afresh for each folder. Its warnings go to the window's notice, which stands right under it. */
 export default function HouseBookBar({ copy, folder }: { copy: HouseCopy; folder: string }) {
   const root = useGetRoot()
@@ -111,8 +119,9 @@ export default function HouseBookBar({ copy, folder }: { copy: HouseCopy; folder
         closeForm()
       } catch (failure) {
         root().showRefusal(errorText(failure))
-        // It may have broken off after one part was checked in.
         await root().bookSession.refresh()
+        const saved = savedSince(copy, root().project?.house)
+        if (saved.length > 0) setSaid(`Saved: ${versionsSaid(saved)}.`)
       } finally {
         void reloadHouseAccess(root())
         await reload()
@@ -136,23 +145,31 @@ export default function HouseBookBar({ copy, folder }: { copy: HouseCopy; folder
   }, [busy, newer])
 
   // The page can still be written on, so that nothing is lost, but the house will not get that work from here.
-  const lostPart = heldParts(copy).length > holding.length
+  const lostParts = heldParts(copy).filter((part) => !holding.includes(part))
   const tellLost = useEffectEvent(async () => {
     // A step that is at work may just have said what has become of the part.
     if (!busy) setSaid('')
     const asked = root()
-    const [part] = heldParts(copy)
-    if (offBook && part) return asked.showRefusal(offBookSaid(part))
-    const ended = await asked.api.houseEnded()
-    const taken = ended.find(({ checkout, part }) => copy.held[part] === checkout)
-    if (!taken || !sameBookOpen(asked)) return
+    if (offBook) return asked.showRefusal(offBookSaid(listText(lostParts)))
+    const [ended, { state }] = await Promise.all([asked.api.houseEnded(0), asked.api.houseBook(bookId)])
+    const taken = lostParts.filter((part) => ended.some(({ checkout }) => checkout === copy.held[part]))
+    // A part that was just checked out is missing only from the record, and a step at work may be about to take one again.
+    const isOver = (lost: HousePart) =>
+      state.some(({ part, myCheckout }) => part === lost && myCheckout !== copy.held[part])
+    const over = busy ? [] : lostParts.filter((part) => !taken.includes(part) && isOver(part))
+    if (taken.length + over.length === 0 || !sameBookOpen(asked)) return
     // Otherwise "Still checked out to you" would show beside the name of the part's new holder.
     setSaid('')
-    asked.showRefusal(takenBackSaid(taken.part))
+    const says = [
+      taken.length > 0 && takenBackSaid(listText(taken)),
+      over.length > 0 && checkoutEndedSaid(listText(over)),
+    ]
+    asked.showRefusal(says.filter(Boolean).join(' '))
   })
+  const lost = lostParts.join()
   useEffect(() => {
-    if (lostPart) tellLost().catch(() => {})
-  }, [lostPart])
+    if (lost) tellLost().catch(() => {})
+  }, [lost])
 
   useFlashes(bookId)
   useReadOnlyHint(!!copy.held.text)

@@ -235,6 +235,37 @@ describe('the bar', () => {
     expect(document.body).not.toHaveTextContent('Still checked out to you.')
   })
 
+  test('a part that was taken back keeps no other from the house, and each is told', async () => {
+    const { maya, id, root, window } = await editorWith(['text', 'details'])
+    act(() => detailsOf(root()).updateDetails({ subtitle: 'A Novel' }))
+    await maya.api.houseTakeBack(id, 'text')
+    await checkNow(window)
+    await shows('A project manager took the text of this book back.')
+    await press('Save Version')
+    await shows('Saved: Details version 2.')
+    expect((await maya.api.houseOpen(id)).meta.subtitle).toBe('A Novel')
+
+    act(() => root().dropNotice())
+    await maya.api.houseTakeBack(id, 'details')
+    await checkNow(window)
+    await shows('A project manager took the text and details of this book back.')
+  })
+
+  test('tells that a part was checked in from another computer, where it can still be written on', async () => {
+    const { house, id, root, window, type } = await editorWith(['text'])
+    const other = await computerOf(house, EDITOR)
+    await other.api.houseOpen(id)
+    await other.api.houseReturnBook(id, true, '', false)
+    await checkNow(window)
+    await shows('Your check-out of the text has ended, so what you write there now cannot be checked in.')
+    type('An afternoon. ')
+
+    await press('Check Out')
+    await shows('so the copy was kept aside, untouched')
+    await checkNow(window)
+    expect(root().notice).not.toMatch(/has ended, so what/)
+  })
+
   test('somebody who was taken off the book is told that the copy stays, and not that it waits in the Library', async () => {
     const { house, maya, eli, id, window, type } = await editorWith(['text'])
     await button('Check Out the Details')
@@ -454,6 +485,27 @@ test('an author returns her own words, and nothing of the changes that she has n
     [['The tide went far out.', 'Hers. The tide went far out.']],
     undefined,
   ])
+})
+
+test('words that the house has taken from the author and corrected are changed where she has them', async () => {
+  const { house, maya, id } = await importedBook()
+  const ada = await computerOf(house, AUTHOR)
+  await maya.api.houseSend(id, 'built_in', null, '')
+  await ada.api.houseOpenSend(house.state.sends[0]!.id, id)
+  const returned = 'The tide went out.\n\nNobody came to the pier.'
+  const edits = [{ page: 'One', find: 'The tide went out.', replace: returned, reason: '' }]
+  await ada.open().houseReturn(cleanReview({ format: 1, edits }))
+  await ada.write(ONE, `${returned} I slept.`)
+  await maya.api.houseCheckOut(id, 'text')
+  await maya.write(ONE, 'The tide went out.\n\nNo one came to the pier. It rained.')
+  await maya.api.houseReturnBook(id, true, '', false)
+  await maya.api.houseSend(id, 'suggestions', await houseChangesAsReview(maya.api, id, 'Gull Books'), '')
+  await ada.api.houseOpenSend(house.state.sends[1]!.id, id)
+
+  const { open, text } = await windowOn(ada)
+  await open(ONE)
+  await press('Accept All on Page')
+  await waitFor(() => expect(text()).toBe('The tide went out.\n\nNo one came to the pier. It rained. I slept.'))
 })
 
 test('an author is told what the house takes now, and what did go', async () => {

@@ -15,13 +15,19 @@ export function notHeld(part: HousePart): string {
   return `You are not editing the ${PART_LABELS[part]} of this house book, so it can’t be changed here. Press Start Editing on it in the House Library first (if your role allows it), or send your changes as a suggestion.`
 }
 
-export function takenBackSaid(part: HousePart, holder?: string): string {
-  return `A project manager took the ${part} of this book back${holder ? ` (${holder} has it now)` : ''}. Nothing you did is lost: when you next open the book from the House Library, your copy as it is now is set aside in a folder of its own.`
+/** `parts` is the id of one, or a list of several. */
+export function takenBackSaid(parts: string, holder?: string): string {
+  return `A project manager took the ${parts} of this book back${holder ? ` (${holder} has it now)` : ''}. Nothing you did is lost: when you next open the book from the House Library, your copy as it is now is set aside in a folder of its own.`
+}
+
+/** By the same person's check-in from another computer, for one. */
+export function checkoutEndedSaid(parts: string): string {
+  return `Your check-out of the ${parts} has ended, so what you write there now cannot be checked in. Nothing you did is lost: when you next open the book from the House Library, work that the house does not have is set aside in a folder of its own.`
 }
 
 /** For work on a part by somebody who has been taken off the book, and so cannot open it from the House Library. */
-export function offBookSaid(part: HousePart): string {
-  return `You are not on this book anymore, so your work on the ${part} can no longer be checked in. Nothing you did is lost: this copy stays on your computer as it is.`
+export function offBookSaid(parts: string): string {
+  return `You are not on this book anymore, so your work on the ${parts} can no longer be checked in. Nothing you did is lost: this copy stays on your computer as it is.`
 }
 
 const REWORDED = new Map([
