@@ -116,25 +116,20 @@ function shownOf(paragraph: string, at: number, length: number): string {
   return paragraph.slice(start, start + MAX_SHOWN)
 }
 
-/** An AI app asks for "don't" where the book has “don’t”. Keeps the length. */
-const straightened = (text: string) => text.replace(/[‘’]/g, "'").replace(/[“”]/g, '"')
-
 function search({ book, args }: BookCall): string {
-  const asked = foldCase(plainText(args.query).trim()).slice(0, MAX_QUERY) || refuse('Say what to search for.')
-  const query = straightened(asked)
-  const fold = (text: string) => foldCase(/['"]/.test(query) ? straightened(text) : text)
+  const query = foldCase(plainText(args.query).trim()).slice(0, MAX_QUERY) || refuse('Say what to search for.')
   const paragraphBreak = book.format === 'classic' ? '\n' : /\n\s*\n/
   const hits: { page: string; text: string }[] = []
   for (const page of pagesOf(book, false)) {
     const text = readInside(book, page)
-    if (!text || !fold(text).includes(query)) continue
+    if (!text || !foldCase(text).includes(query)) continue
     for (const paragraph of text.split(paragraphBreak).map((part) => part.trim())) {
-      const [hit] = findFolded(paragraph, query, fold)
+      const [hit] = findFolded(paragraph, query)
       if (hit) hits.push({ page: listedName(book, page), text: shownOf(paragraph, hit.from, hit.to - hit.from) })
       if (hits.length === MAX_HITS) return asJson(hits)
     }
   }
-  return hits.length > 0 ? asJson(hits) : `“${asked}” does not appear in the book’s pages.`
+  return hits.length > 0 ? asJson(hits) : `“${query}” does not appear in the book’s pages.`
 }
 
 export const SEARCH_BOOK: Tool = {

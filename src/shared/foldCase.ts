@@ -1,18 +1,21 @@
-// How searches compare text: in any case, and however accents are stored.
+// How searches compare text: in any case, with straight or curly quotes, and however accents are stored.
 
 const FOLDED: Readonly<Record<string, string>> = { 'i\u0307': 'i', ß: 'ss', ς: 'σ' }
 /** These may be longer or shorter when folded. */
 const UNEVEN = /[ßẞİ]|\p{M}/u
 const LETTERS = /\P{M}\p{M}*|\p{M}+/gu
 
-/** Some programs store a letter and its accent as two characters. */
-export function composed(text: string): string {
-  return text.normalize('NFC')
+/**
+ * The author types straight quotes into a search, and the page has made hers curly. Some programs store a letter and its
+ * accent as two characters.
+ */
+export function foldSigns(text: string): string {
+  return text.normalize('NFC').replace(/[‘’]/g, "'").replace(/[“”]/g, '"')
 }
 
 /** "Straße" and "STRASSE" fold to the same, as do "İstanbul" and "istanbul". */
 export function foldCase(text: string): string {
-  return composed(text)
+  return foldSigns(text)
     .toLowerCase()
     .replace(/i\u0307|ß|ς/g, (letter) => FOLDED[letter] ?? letter)
 }

@@ -8,6 +8,7 @@ test.each([
   ['<p style="text-align: right"><em>Vic</em></p>', 'right', 'Vic'],
   ['> A _quiet_ word', 'quote', 'A quiet word'],
   ['One *two*, snake_case_name and 2 * 3 * 4.', 'para', 'One two, snake_case_name and 2 * 3 * 4.'],
+  ['The *Iliad*—_all_—is un*believ*able.', 'para', 'The Iliad—all—is unbelievable.'],
   ['It was late<em>, she thought</em>. 5 \\* 3 \\<b>', 'para', 'It was late, she thought. 5 * 3 <b>'],
   ['Cold.&#32;', 'para', 'Cold.'],
   ['<p></p>', 'gap', ''],

@@ -17,7 +17,8 @@ function cleanDraftLine(line: string): string {
   return line
     .replace(PARAGRAPH_MARKS, '')
     .replace(/\*\*|__/g, '')
-    .replace(/(?<=^|[\s(“‘"])([*_])([^*_\s][^*_]*)\1(?=[\s.,;:!?)”’"]|$)/g, '$2')
+    .replace(/(?<!\\)\*(?!\s)([^*]*[^*\s\\])\*/g, '$1')
+    .replace(/(?<![\p{L}\p{N}\\])_(?!\s)([^_]+)_(?![\p{L}\p{N}])/gu, '$1')
     .trim()
 }
 

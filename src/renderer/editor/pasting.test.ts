@@ -230,3 +230,10 @@ test('a pasted cell cannot span millions of columns', () => {
   )
   expect(editor.getHTML().match(/colspan="\d+"/g)).toEqual(['colspan="1"', 'colspan="2"'])
 })
+
+test('lines that are pasted right behind a link are not linked', () => {
+  const editor = editorWith('<p>See <a href="https://a.b">A</a></p>')
+  editor.commands.setTextSelection(6)
+  editor.view.pasteText('.\nB', paste)
+  expect(serializePageText(editor.state.doc, 'markdown')).toBe('See [A](https://a.b).\n\nB\n')
+})

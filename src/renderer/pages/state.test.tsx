@@ -70,6 +70,12 @@ test('a section that is called what its chapter was keeps its heading', async ()
   expect(book.read('Chapters/Tom.md')).toBe('# Tom\n\n## Anna\n')
 })
 
+test('a chapter that was called by its number gets a title, and a heading within its text stays', async () => {
+  const { root, book } = await writing('1', 'Rain\n\n# A Letter\n', NUMBERED)
+  await act(() => namesOf(root()).renameWithHeading('Chapters/1.md', 'Gale'))
+  expect(book.read('Chapters/Gale.md')).toBe('# Gale\n\nRain\n\n# A Letter\n')
+})
+
 test.each([
   ['# Storm [^1]', '# Gale [^1]'],
   ['# ![](a.png) Storm <!-- why? -->', '# ![](a.png) Gale <!-- why? -->'],

@@ -5,7 +5,14 @@ import { cleanName } from '../../shared/book/names'
 import { isNumberOnlyName } from '../../shared/book/numbering/typedNumbers'
 import { fileAfter } from '../../shared/book/pages/pageRecords'
 import { isInContents, type PageEntry, type PageMove } from '../../shared/book/pages/pages'
-import { addedTitle, loose, orderPrefixOf, readsAs, renamedHeading } from '../../shared/book/text/renamedHeading'
+import {
+  addedTitle,
+  asRenamed,
+  loose,
+  orderPrefixOf,
+  readsAs,
+  renamedHeading,
+} from '../../shared/book/text/renamedHeading'
 import { numbersOn } from '../../shared/bookStyle/chapterNumbers'
 import { squeeze } from '../../shared/values'
 import { keysWaitFor } from '../design/keysWait'
@@ -92,11 +99,12 @@ function titledPage(root: Root): PageEntry | undefined {
 
 function retitle(root: Root, page: PageEntry, name: string): void {
   const { editor, project } = root
+  if (!project) return
   const { doc, schema, tr } = editor.state
-  const headings = headingsOf(doc)
+  const headings = asRenamed(project, page, headingsOf(doc), !!firstTitleHeading(doc))
   const change = renamedHeading(headings, page.name, name)
   const words = change && headings[change.index]?.words
-  const title = project && addedTitle(project, page, headings, name)
+  const title = addedTitle(project, page, headings, name)
   if (words) tr.insertText(change.heading, words.from, words.to)
   // A spread prints no heading, and a default one would end with it.
   else if (title && !spreadShown(root)) tr.insert(0, schema.node('heading', { level: 1 }, schema.text(title)))

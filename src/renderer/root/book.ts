@@ -67,11 +67,11 @@ export function bookSlice({ api, get, set }: SliceTools): BookSlice {
         setAssetBase(project.folders.chapters)
         setIllustrationsFolder(project.folders.illustrations)
       }
+      if (vanished) notices.pageGone(vanished)
       set({ project, current })
       const place = project && current ? { folder: project.folder, format: project.format, file: current } : null
       // The author may still be typing, and those keys were meant for the page that vanished.
       const shown = pageSession.show(place, { focus: !vanished, readOnly: pageReadOnly({ project, current }) })
-      if (vanished) notices.pageGone(vanished)
       if (project) notices.damage(project)
       if (project && isOtherBook) void shown.then(() => setTimeout(tellDrawn))
     },

@@ -4,6 +4,7 @@ import { BOOK_FILE, FOLDER_GONE } from '../../shared/book/folders'
 import { pageNameOf } from '../../shared/book/names'
 import { CHANGED_ELSEWHERE } from '../../shared/book/pages/pages'
 import type { ProjectRecord } from '../../shared/book/project'
+import { shownNames } from '../../shared/bookStyle/chapterNumbers'
 import type { PageSessionState } from '../editor/session/pageSession'
 import type { SliceTools } from './store'
 
@@ -14,15 +15,22 @@ export function fileNotices(get: SliceTools['get']) {
   let saveErrorShown: string | null = null
   const damageTold = new Set<string>()
 
+  /** In a book that numbers its chapters, the file “4” may be of the page that the sidebar calls 6. */
+  function named(file: string): string {
+    const { project } = get()
+    const fileName = pageNameOf(file)
+    const name = project ? shownNames(project)({ file, name: fileName }) : fileName
+    return name === fileName ? `“${name}”` : `“${name}” (the file “${fileName}”)`
+  }
+
   return {
+    /** Call it while the book still has the page. */
     pageGone: (file: string) =>
-      get().showNotice(
-        `The page “${pageNameOf(file)}” is gone: its file was moved, renamed or deleted outside the app.`,
-      ),
+      get().showNotice(`The page ${named(file)} is gone: its file was moved, renamed or deleted outside the app.`),
 
     pageMadeAgain: (file: string) =>
       get().showNotice(
-        `The page “${pageNameOf(file)}” was moved, renamed or deleted outside the app while you were writing in it, so it was saved again under that name. If it was renamed, your book now has it twice.`,
+        `The page ${named(file)} was moved, renamed or deleted outside the app while you were writing in it, so it was saved again under that name. If it was renamed, your book now has it twice.`,
       ),
 
     damage({ folder, title, damagedCopy }: ProjectRecord): void {

@@ -85,6 +85,17 @@ test('an author who writes in a page that another computer renames is told that 
   )
 })
 
+test('a page whose file has gone is told of by the number that its chapter has in the sidebar', async () => {
+  const order = ['1.md', '3.md', '2.md']
+  const chapters = Object.fromEntries(order.map((name) => [`Chapters/${name}`, 'Alpha\n']))
+  const json = JSON.stringify({ order, style: { chapterNumbers: 'number' } })
+  const { root, book } = await renderApp({ files: { ...chapters, 'book.json': json } })
+  await act(() => root().selectPage('Chapters/2.md'))
+  rmSync(join(book.root, 'Chapters/2.md'))
+  await act(() => root().bookSession.refresh())
+  expect(root().notice).toMatch(/^The page “Chapter 3” \(the file “2”\) is gone/)
+})
+
 test('a damaged book.json is told once, with the name of its copy', async () => {
   const { root, book } = await renderApp({ files })
   book.write({ 'book.json': '{ "order": [' })

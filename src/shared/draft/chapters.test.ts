@@ -1252,6 +1252,12 @@ test.each([
   ['For Tom\n\nCopyright © 2026', { dedication: 'For Tom' }],
   ['For Tom\n\nAnn, a keeper\n\nTom, her son', { dedication: 'For Tom' }],
   [
+    'To\\\nTom Lee,\\\nkeeper of *Low Light*\n\n“Ask not\\\nFor whom it burns.”\n\n*Tides*, IV',
+    { dedication: 'To Tom Lee, keeper of Low Light', epigraph: '“Ask not\nFor whom it burns.”\n— *Tides*, IV' },
+  ],
+  ['Ask not\\\nFor whom it burns\n\n— Ada Lane', { epigraph: 'Ask not\nFor whom it burns\n— Ada Lane' }],
+  ['Tides\n\nby Ann Lee\n\n“Ask not\\\nFor whom it burns”\n\nTides, 4', { title: 'Tides', author: 'Ann Lee' }],
+  [
     'The Mapmaker\nA Novel\nInes del Mar\nMaps are lies.',
     { title: 'The Mapmaker', subtitle: 'A Novel', author: 'Ines del Mar' },
   ],

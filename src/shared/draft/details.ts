@@ -30,6 +30,7 @@ const MAX_BY_LINE = 80
 const MAX_TITLE_PAGE_WORDS = 60
 const MAX_BARE_TITLE_WORDS = 12
 const MAX_EPIGRAPH_CHARS = 800
+const MAX_INSCRIPTION = 300
 const NOT_THE_BOOKS = /project gutenberg|^title page$|^\[.*\]$|^\{\{\w+\}\}$|^(<[^<>]*>)+$|^(#\p{L}[^\s#]*\s?)+$/iu
 /** What other programs put before the title, and authors on a form. */
 const TITLE_MARK = /^(%|title:)\s+/i
@@ -45,8 +46,10 @@ const QUOTATION = /^["“„‘'«]/
 const QUOTATION_END = /[.!?…]\s?["”“’'»]$/
 /** "“Cold burns.” — Ada Lane" on one line. */
 const SOURCE_BEHIND = /^(["“„‘'«].*[.!?…]\s?["”“’'»])\s*(?=\p{Pd}\s*\p{L})/u
-/** "Homer", "Psalm 107:23" */
-const BARE_SOURCE = /^\p{Lu}[^.!?…]*[\p{L}\p{N}”)]$/u
+/** "Homer", "Psalm 107:23", "*Tides*, IV" */
+const BARE_SOURCE = /^\*?\p{Lu}[^.!?…]*[\p{L}\p{N}”)]$/u
+/** A dedication's page has it all in italics. */
+const EMPHASIS = /([*_])([^*_]+)\1/g
 /** What reviewers say is set as an epigraph is. */
 const PRAISE = /^(advance )?praise for /i
 const OTHER_PAGE = new RegExp(
@@ -154,9 +157,25 @@ function isBookTitle(title: string, author: string | undefined): boolean {
   return readsLikeHeading(title) && !isDedication && title !== author && !OTHER_PAGE.test(title)
 }
 
+/** Takes out a paragraph that has "To" on a line of its own, above the names: as a whole, that is a dedication. */
+function takeInscription(lines: string[]): string | undefined {
+  const from = lines.findIndex((line, at) => /^(to|for|in memory of)$/i.test(line) && !lines[at - 1] && lines[at + 1])
+  const length = from < 0 ? 0 : [...lines.slice(from), ''].indexOf('')
+  const text = lines.slice(from, from + length).join(' ')
+  if (!text || text.length > MAX_INSCRIPTION) return undefined
+  lines.splice(from, length)
+  return text
+}
+
 /** Its first sentence may run over several lines. One more line belongs to it where nothing else stands before the end. */
 function dedicationIn(lines: readonly string[], end = 0): string | undefined {
-  const from = lines.findIndex((line) => line.length <= MAX_LINE && DEDICATION.test(line))
+  // "For whom the bell tolls" may be a line of a quotation.
+  let isQuoted = false
+  const from = lines.findIndex((line) => {
+    const isFirst = !isQuoted && line.length <= MAX_LINE && DEDICATION.test(line)
+    isQuoted = (isQuoted || QUOTATION.test(line)) && !/["”“’'»]$/.test(line)
+    return isFirst
+  })
   if (from < 0) return undefined
   const goesOn = (line: string, before: string) => /,$/.test(before) || /^\p{Ll}/u.test(line)
   const stop = lines.findIndex((line, at) => at > from && !goesOn(line, lines[at - 1] ?? ''))
@@ -193,8 +212,9 @@ function epigraphIn(lines: readonly string[], byLine: number): { from: number; t
 /** Reads the text above a draft's first chapter. */
 export function frontInfo(front: string): FrontInfo {
   const raw = maskText(front).lines
-  const all = raw
-    .map((line) => plainTextOf(line.replace(/^\\(?=-)|\\$/g, '')))
+  const plain = raw.map((line) => plainTextOf(line.replace(/^\\(?=-)|\\$/g, '')))
+  const inscription = takeInscription(plain)
+  const all = plain
     .map((line) => line.replace(TITLE_MARK, '').replace(/^author:\s+/i, 'by '))
     .filter((line) => line && !NOT_THE_BOOKS.test(line))
     .flatMap((line) => line.replace(SOURCE_BEHIND, '$1\n').split('\n'))
@@ -204,12 +224,15 @@ export function frontInfo(front: string): FrontInfo {
   const short = (line: string | undefined, most = MAX_LINE) => (line && line.length <= most ? line : undefined)
   const epigraph = lines.some((line) => PRAISE.test(line)) ? undefined : epigraphIn(lines, byLine)
   const isTitled = epigraph?.from !== 0 && isBookTitle(title, author)
+  const others = epigraph ? lines.toSpliced(epigraph.from, epigraph.text.split('\n').length) : lines
+  // "To the Lighthouse" may be the title.
+  const below = isTitled ? dedicationIn(others.slice(1)) : dedicationIn(others, epigraph?.from ?? lines.length)
+  const dedication = inscription ?? below
   return compact({
     title: isTitled ? short(title) : undefined,
     author,
     subtitle: short(subtitle),
-    // "To the Lighthouse" may be the title.
-    dedication: isTitled ? dedicationIn(lines.slice(1)) : dedicationIn(lines, epigraph?.from ?? lines.length),
+    dedication: dedication?.replace(EMPHASIS, '$2'),
     epigraph: epigraph?.text,
   })
 }

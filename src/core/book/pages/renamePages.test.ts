@@ -212,6 +212,14 @@ test.each([
   ])
 })
 
+test.each([
+  ['Words.\n\n# A Letter', '# The Sea\n\nWords.\n\n# A Letter'],
+  ['<!-- NOTE: x -->\n\n# A Letter', '<!-- NOTE: x -->\n\n# The Sea'],
+])('of a chapter that was called by its number only the title changes: %j', async (before, after) => {
+  const { project, read } = await tempBook({ 'Chapters/1.md': before }, { style: { chapterNumbers: 'number' } })
+  expect(read((await renameChapter(project, 'Chapters/1.md', 'The Sea')).file)).toBe(after)
+})
+
 test('the new name stays when the heading cannot be changed', async () => {
   const { project, read } = await tempBook({ [A]: '# A', '.kvlettrow/recovery': 'not a folder' })
   await expect(renameChapter(project, A, 'B')).rejects.toThrow(

@@ -4,8 +4,8 @@ import { cleanName } from '../../../shared/book/names'
 import { fileAfter } from '../../../shared/book/pages/pageRecords'
 import { type PageEntry, type PageMove, readsAsChapter } from '../../../shared/book/pages/pages'
 import { bookPage, orderOf, type ProjectRecord } from '../../../shared/book/project'
-import { headingsOf, withHeadingAt, withTitleLine } from '../../../shared/book/text/headings'
-import { addedTitle, readsAs, renamedHeading } from '../../../shared/book/text/renamedHeading'
+import { beginsWithTitle, headingsOf, withHeadingAt, withTitleLine } from '../../../shared/book/text/headings'
+import { addedTitle, asRenamed, readsAs, renamedHeading } from '../../../shared/book/text/renamedHeading'
 import type { PlacedPage } from '../../../shared/channels/book'
 import { readsAsSpread } from '../../../shared/spread/spreadText'
 import { assertBookFile } from '../bookPaths'
@@ -64,7 +64,7 @@ export function renamePageFiles(
 }
 
 function retitle(project: ProjectRecord, page: PageEntry, text: string, newName: string): string {
-  const lines = headingsOf(text, project.format)
+  const lines = asRenamed(project, page, headingsOf(text, project.format), beginsWithTitle(text))
   const named = lines.find(({ heading }) => readsAs(heading, page.name) || readsAs(heading, newName))
   // The window has given the open page's title the new name already. A section may still have the old one.
   if (named && !readsAs(named.heading, page.name)) return text

@@ -20,6 +20,7 @@ export const curlyQuotes = Extension.create<{ enabled(): boolean }>({
     return [
       new Plugin<string | null>({
         key,
+        enabled: () => this.options.enabled(),
         state: {
           init: () => null,
           apply: (tr, typed) => tr.getMeta(key) ?? (tr.docChanged || tr.selectionSet ? null : typed),
@@ -84,6 +85,17 @@ const isCode = ({ type }: Node | Mark) => !!type.spec.code
 
 function inCode({ selection: { $from } }: EditorState): boolean {
   return isCode($from.parent) || $from.marks().some(isCode)
+}
+
+/** A text that is put over this range of a block, curled as if it had been typed there. It keeps its length. */
+export function curledOver(state: EditorState, doc: Node, range: { from: number; to: number }, text: string): string {
+  const { from, to } = range
+  const { parent, parentOffset } = doc.resolve(from)
+  const isProse = !isCode(parent) && !doc.nodeAt(from)?.marks.some(isCode)
+  if (!/["']/.test(text) || !isProse || !key.get(state)?.spec.enabled()) return text
+  const before = parent.textBetween(0, parentOffset, null, leafText)
+  const after = parent.textBetween(parentOffset + to - from, parent.content.size, null, leafText)
+  return curlQuotes(before + text + after).slice(before.length, before.length + text.length)
 }
 
 function curlPastedSlice({ content, openStart, openEnd }: Slice): Slice {

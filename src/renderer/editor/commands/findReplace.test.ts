@@ -19,6 +19,8 @@ test.each([
   ['<p>a cafe\u0301</p>', 'cafe', false, 'a cafe\u0301'],
   ['<p><span data-field="title"></span> c<b>a</b>t<br>cat</p>', 'cat', false, ' XX'],
   ['<p>c</p><p>at</p>', 'cat', false, 'cat'],
+  ['<p>I don’t. “Don’t,” he said.</p>', "don't", false, 'I X. “X,” he said.'],
+  ['<p>I don’t. "Don’t," he said.</p>', "“Don't", true, 'I don’t. X," he said.'],
 ])('replacing all in %s: “%s”, match case %s', (html, term, matchCase, expected) => {
   const editor = editorWith(html)
   editor.commands.setFindTerm(term, matchCase)
@@ -52,6 +54,21 @@ test('a replacement keeps the marks, and is not found again when it contains the
   editor.commands.replaceCurrent('bobcats')
   editor.commands.replaceCurrent('')
   expect(editor.getHTML()).toBe('<p><em>bobcats</em> and </p>')
+})
+
+test.each([
+  [true, "“Ann’s,” said ‘Ann’ Ann's"],
+  [false, "“Ann's,” said 'Ann' Ann's"],
+])('the quotes of a new word are curled as if typed there: %s', (curls, text) => {
+  const editor = editorWith('<p>“Bo,” said Al <code>Bo</code></p>', 'markdown', { curlyQuotes: () => curls })
+  for (const [term, replacement] of [
+    ['Bo', "Ann's"],
+    ['Al', "'Ann'"],
+  ] as const) {
+    editor.commands.setFindTerm(term)
+    editor.commands.replaceAll(replacement)
+  }
+  expect(editor.getText()).toBe(text)
 })
 
 test.each([

@@ -12,8 +12,9 @@ import {
   type Transaction,
 } from '@tiptap/pm/state'
 import { Decoration, DecorationSet, type EditorView } from '@tiptap/pm/view'
-import { composed, findFolded, foldCase } from '../../../shared/foldCase'
+import { findFolded, foldCase, foldSigns } from '../../../shared/foldCase'
 import { countLeading } from '../../../shared/values'
+import { curledOver } from './curlyQuotes'
 
 declare module '@tiptap/core' {
   interface Commands<ReturnType> {
@@ -77,7 +78,7 @@ export function withoutFind(state: EditorState): EditorState {
 export function findMatches(doc: Node, term: string, caseSensitive: boolean, from = 0, to = doc.content.size): Range[] {
   const matches: Range[] = []
   if (!term) return matches
-  const fold = caseSensitive ? composed : foldCase
+  const fold = caseSensitive ? foldSigns : foldCase
   const wanted = fold(term)
   doc.nodesBetween(from, to, (block, pos) => {
     if (!block.isTextblock) return true
@@ -169,8 +170,10 @@ function leaveMatch(tr: Transaction, start: number): void {
 }
 
 /** The new text takes the marks of the first letter that it replaces. */
-function replace(tr: Transaction, { from, to }: Range, text: string): void {
-  tr.replaceWith(from, to, text ? tr.doc.type.schema.text(text, tr.doc.nodeAt(from)?.marks) : [])
+function replace(state: EditorState, tr: Transaction, match: Range, text: string): void {
+  const { from, to } = match
+  const curled = curledOver(state, tr.doc, match, text)
+  tr.replaceWith(from, to, curled ? state.schema.text(curled, tr.doc.nodeAt(from)?.marks) : [])
 }
 
 export const findReplace = Extension.create({
@@ -204,7 +207,7 @@ export const findReplace = Extension.create({
         const match = old.matches[old.current]
         if (!match) return false
         const wasSelected = isMatchSelected(tr, old)
-        replace(closeHistory(tr), match, text)
+        replace(state, closeHistory(tr), match, text)
         const found = searchAgain(old, tr)
         if (wasSelected && found.matches.length === 0) leaveMatch(tr, tr.mapping.map(old.start))
         // Behind the new text, which may contain the term itself.
@@ -218,7 +221,7 @@ export const findReplace = Extension.create({
         const wasSelected = isMatchSelected(tr, old)
         // Looking for addresses to link takes the square of the time.
         closeHistory(tr).setMeta('preventAutolink', true)
-        for (const match of old.matches.toReversed()) replace(tr, match, text)
+        for (const match of old.matches.toReversed()) replace(state, tr, match, text)
         if (wasSelected) leaveMatch(tr, tr.mapping.map(old.start))
         const found = search(tr.doc, old.term, old.caseSensitive)
         update(tr, { ...found, current: firstMatchFrom(found.matches, tr.selection.from) })

@@ -41,6 +41,8 @@ export const highlight = Highlight.extend({
 export const code = Code.extend({ excludes: 'code' })
 
 export const link = Link.extend({
+  // What is typed or pasted right behind a link is no part of it.
+  inclusive: false,
   addOptions() {
     const options = this.parent?.() as LinkOptions
     // In "She left.So did he." only a space is missing, though .so is a domain.

@@ -120,6 +120,13 @@ export function firstH1(text: string): HeadingLine | undefined {
   return headingsOf(text).find(({ level }) => level === 1)
 }
 
+/** Whether nothing that prints stands above the page's title. For pages in Markdown. */
+export function beginsWithTitle(text: string): boolean {
+  const body = text.slice(frontMatterOf(text)?.length ?? 0).replace(/<!--(?:(?!<!--).)*?-->|<p><\/p>/gs, '')
+  const [first] = headingsOf(body.trimStart())
+  return first?.line === 0 && first.level === 1
+}
+
 /**
  * A heading of two lines keeps its break while the new one still ends in the second line. What stands beside its words
  * stays too, and a title that is only a picture gets none.

@@ -74,14 +74,33 @@ export function renamedHeading(
   return title && !NUMBER_ALONE.test(title.text) ? follow(title) : undefined
 }
 
-/** The title that a page gets with its new name. Where the book draws the numbers, a chapter may have had none so far. */
+/** Where the book draws the numbers, a chapter may have no title. */
+function mayLackTitle({ style, format }: ProjectRecord, { kind }: PageEntry): boolean {
+  return kind === 'chapter' && numbersOn(style) && format !== 'classic'
+}
+
+/**
+ * The headings as `renamedHeading` and `addedTitle` should see them. In a chapter that is called by its number and does
+ * not begin with a title, one further down belongs to the text.
+ */
+export function asRenamed<Heading extends { level: number }>(
+  project: ProjectRecord,
+  page: PageEntry,
+  headings: readonly Heading[],
+  beginsWithTitle: boolean,
+): readonly Heading[] {
+  if (beginsWithTitle || !mayLackTitle(project, page) || !isNumberOnlyName(page.name)) return headings
+  return headings.map((heading) => ({ ...heading, level: Math.max(2, heading.level) }))
+}
+
+/** The title that a page gets with its new name, if it has had none so far. */
 export function addedTitle(
-  { style, format }: ProjectRecord,
-  { kind, name }: PageEntry,
+  project: ProjectRecord,
+  page: PageEntry,
   headings: readonly { level: number }[],
   newName: string,
 ): string | undefined {
-  const mayLackTitle = kind === 'chapter' && numbersOn(style) && format !== 'classic'
-  if (!mayLackTitle || isNumberOnlyName(newName) || headings.some(({ level }) => level === 1)) return undefined
-  return headingForName(newName, name)
+  if (!mayLackTitle(project, page) || isNumberOnlyName(newName) || headings.some(({ level }) => level === 1))
+    return undefined
+  return headingForName(newName, page.name)
 }
