@@ -24,7 +24,9 @@ export interface CopyPage {
   file: string
   /** As it was written when it was sent, or when the editor added it. */
   text: string
-  /** As it was sent. A page that the editor has added has none. */
+  /** The editor has added it. One that was sent without words may as well be his. */
+  isNew: boolean
+  /** As it was sent. Of a new page, nothing. */
   sent: string[]
   /** The page of an earlier return with which it was new. */
   came?: ReviewPage
@@ -111,7 +113,9 @@ export async function sentPages(project: ProjectRecord, review: Review): Promise
     const edits = changes.flatMap(([page, ofPage]) => (samePageName(page, name) ? ofPage : []))
     const isRemoved = review.notPlaceable.some((sentence) => sentence.includes(`the page “${name}”`))
     const now = () => (isRemoved ? undefined : made(sent, edits))
-    return { name, sentAs, file: filesOf(name)[0] ?? '', text, sent, decided: sent, accepted: sent, isRemoved, now }
+    const file = filesOf(name)[0] ?? ''
+    const isNew = sent.length === 0
+    return { name, sentAs, file, text, isNew, sent, decided: sent, accepted: sent, isRemoved, now }
   })
 }
 
@@ -152,7 +156,7 @@ export function addedPages(project: ProjectRecord, review: Review, came: ReviewP
 
 function newPage(project: ProjectRecord, { name, text }: ReviewPage, file = ''): CopyPage {
   const now = paragraphsOf(text, project)
-  return { name, sentAs: name, file, text, sent: [], decided: now, accepted: now, now: () => now }
+  return { name, sentAs: name, file, text, isNew: true, sent: [], decided: now, accepted: now, now: () => now }
 }
 
 /** With those that are new with the review. The book may have one already, as when that is opened again. */

@@ -59,12 +59,12 @@ export function afterMovedParagraphs(
   edits: SuggestedEdit[],
   copy: readonly CopyPage[],
 ): SuggestedEdit[] {
-  if (!copy.some(({ sent }) => sent.length > 0)) return edits
+  if (copy.every(({ isNew }) => isNew)) return edits
   const pages = [...texts].map(([file, text]) => {
     const lines = looseLines(paragraphsOf(text, project))
     const fromEditor = new Set(copy.flatMap((page) => (page.file === file ? looseLines(page.accepted) : [])))
     // On his new page he may have joined or parted them.
-    const isNewPage = (page: CopyPage) => page.file === file && page.sent.length === 0
+    const isNewPage = (page: CopyPage) => page.file === file && page.isNew
     const comes = copy.flatMap((page) => (isNewPage(page) ? looseLines(page.accepted) : [])).join(' ')
     const fromAuthor = joinLines(lines.map((line) => (fromEditor.has(line) || comes.includes(line) ? '' : line)))
     return { file, isOwn: !copy.some((page) => page.file === file), text: joinLines(lines), fromAuthor }
@@ -73,7 +73,7 @@ export function afterMovedParagraphs(
   const isLeft = (edit: SuggestedEdit) =>
     edit.file && pages.every(({ file, text }) => file !== edit.file || text.includes(wordsOf(edit)))
   const textOf = cached((page: CopyPage) => joinLines(looseLines(page.accepted)))
-  const textOfCopy = copy.flatMap((page) => (page.sent.length > 0 ? textOf(page) : [])).join('')
+  const textOfCopy = copy.flatMap((page) => (page.isNew ? [] : textOf(page))).join('')
   const linesOfCopy = groupBy(textOfCopy.split('\n'), (line) => line)
   const isTelling = (passage: string) => {
     const line = passage.slice(1, -1)
@@ -149,10 +149,10 @@ export async function displacedRemarks(
 
 /** Notes with each edit that only cuts paragraphs which page of the copy has come with them. */
 function withNewPlaces(texts: PageTexts, edits: SuggestedEdit[], copy: readonly CopyPage[]): SuggestedEdit[] {
-  const holders = copy.map(({ name, file, sent, accepted }) => {
+  const holders = copy.map(({ name, file, isNew, sent, accepted }) => {
     const before = new Set(sent)
     const came = accepted.filter((line) => !before.has(line))
-    return { name, file, isNew: sent.length === 0, shareOf: shareOn(came.join('\n')) }
+    return { name, file, isNew, shareOf: shareOn(came.join('\n')) }
   })
   const isOn = cached((file: string) => hasMostOf(texts.get(file) ?? ''))
   return edits.map((edit) => {
@@ -191,9 +191,9 @@ function withoutLookalikes(
   copy: readonly CopyPage[],
 ): SuggestedEdit[] {
   const open = edits.filter(isUndecided)
-  const misled = copy.flatMap(({ file, sent, accepted }): SuggestedEdit[] => {
+  const misled = copy.flatMap(({ file, isNew, accepted }): SuggestedEdit[] => {
     const own = file ? open.filter((edit) => edit.file === file) : []
-    if (own.length === 0 || sent.length === 0) return []
+    if (own.length === 0 || isNew) return []
     const blocks = pageBlocks(texts.get(file) ?? '', project.format)
     const asSent = new Set(looseLines(accepted))
     return placeEdits(blocks, own).flatMap((placement, index) => {
@@ -218,14 +218,14 @@ function withoutLastCopies(texts: PageTexts, edits: SuggestedEdit[], copy: reado
     open.flatMap((edit) => linesTaken(edit).map((line) => ({ line, page: edit.page }))),
     ({ line }) => line,
   )
-  const newPages = copy.filter(({ sent }) => sent.length === 0)
+  const newPages = copy.filter(({ isNew }) => isNew)
   const isBrought = hasMostOf(
     [...open.map(({ replace }) => replace), ...newPages.flatMap((page) => page.accepted)].join('\n'),
   )
   const isKept = (line: string) =>
     copy.some(
-      ({ name, sent, accepted }) =>
-        sent.length > 0 && accepted.includes(line) && !cuts.get(line)?.some(({ page }) => samePageName(page, name)),
+      ({ name, isNew, accepted }) =>
+        !isNew && accepted.includes(line) && !cuts.get(line)?.some(({ page }) => samePageName(page, name)),
     )
   const standsOn = cached((file: string) => hasMostOf(texts.get(file) ?? ''))
   const isLast = ({ file }: SuggestedEdit) => {
@@ -255,8 +255,8 @@ export const passagesTaken = ({ find, replace }: Change): string[] =>
  * be in the letter alone, unless the author has them on hers. There they must not be cut either.
  */
 function withoutWordsOfLetter(texts: PageTexts, edits: SuggestedEdit[], copy: readonly CopyPage[]): SuggestedEdit[] {
-  const pages = copy.flatMap(({ name, file, sent, accepted }) => {
-    if (!file || sent.length > 0) return []
+  const pages = copy.flatMap(({ name, file, isNew, accepted }) => {
+    if (!file || !isNew) return []
     const text = accepted.join('\n')
     const isOnHers = hasMostOf(texts.get(file) ?? '')
     const isSamePage = isOnHers(text)

@@ -49,7 +49,7 @@ function pageSearch(project: ProjectRecord, texts: PageTexts, copy: readonly Cop
   return ({ page, file }: SuggestedEdit) => {
     const isOwn = !copy.some((one) => one.file === file)
     const sent = copy.find((one) => samePageName(one.name, page) && (isOwn || one.file === file))
-    return file && sent?.sent.length ? pagesIn(file)(sent) : undefined
+    return file && sent && !sent.isNew ? pagesIn(file)(sent) : undefined
   }
 }
 

@@ -60,8 +60,8 @@ function quotedNow(
   const blocksOf = cached((file: string) => pageBlocks(texts.get(file) ?? '', project.format))
   const quotedBy = ownSearch(project, texts, edits, copy, missing, blocksOf)
   // What ends a chapter goes with its end, and what she has made of the paragraphs of two new pages comes once.
-  const isNew = hasMostOf(copy.flatMap(({ sent, accepted }) => (sent.length > 0 ? [] : accepted)).join('\n'))
-  const comesToNew = (line: string) => [line, ...line.split(SENTENCE_GAP).filter(isLong)].some(isNew)
+  const isOnNewPage = hasMostOf(copy.flatMap(({ isNew, accepted }) => (isNew ? accepted : [])).join('\n'))
+  const comesToNew = (line: string) => [line, ...line.split(SENTENCE_GAP).filter(isLong)].some(isOnNewPage)
   const together = new Set([...changes.flatMap(linesTaken).filter(comesToNew), undefined])
   const cuts = changes.map((edit): Cut => {
     const withHers = quotedBy(edit, together)

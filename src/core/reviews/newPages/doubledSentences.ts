@@ -68,7 +68,7 @@ export function doubledSearch(
   const linesIn = (text: string) => paragraphsOf(text, project)
   const ownLinesIn = ({ text, ownText = text }: ReviewPage) => linesIn(ownText)
   const hers = [...texts].map(([on, text]) => ({ on, lines: linesIn(text) }))
-  const sent = copy.flatMap(({ name, sent, accepted }) => (sent.length > 0 ? { on: name, lines: accepted } : []))
+  const sent = copy.flatMap(({ name, isNew, accepted }) => (isNew ? [] : { on: name, lines: accepted }))
   const now = timesSearch(
     [...hers, ...pages.map((page) => ({ lines: ownLinesIn(page) }))],
     changes.map((edit) => ({ ...(rebased.get(edit.id) ?? edit), on: edit.file })),

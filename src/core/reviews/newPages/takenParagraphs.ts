@@ -99,7 +99,7 @@ export function ownSearch(
     const own = endTaken(edit, inOwnParagraphs(blocksOf(edit.file ?? ''), find, lookalikesOf({ ...edit, find })))?.own
     return own ? [{ line, isTaken: true, own: [own] }] : []
   }
-  const isOnNewPage = hasMostOf(copy.flatMap(({ sent, accepted }) => (sent.length > 0 ? [] : accepted)).join('\n'))
+  const isOnNewPage = hasMostOf(copy.flatMap(({ isNew, accepted }) => (isNew ? accepted : [])).join('\n'))
   const taken = edits.flatMap((edit) => linesTaken(edit).flatMap((line) => (isLong(line) ? { ...edit, line } : [])))
   // What she has joined to others, and that stays or comes from another page.
   const joinedIn = cached((file?: string) => {
