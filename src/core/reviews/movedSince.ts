@@ -13,15 +13,14 @@ import { type Change, isJoined, linesBrought, linesOf, linesTaken } from '../../
 import { locateFind, looseText } from '../../shared/reviews/text/locate'
 import {
   hasMostOf,
+  hasPhrase,
   isLong,
   LEAST_LEFT,
   LEAST_STANDING,
-  LONG_RUN,
-  phrasesIn,
+  sentencesWithPhrase,
   shareOn,
-  wordsIn,
 } from '../../shared/reviews/text/phrases'
-import { endsSentence, SENTENCE_GAP } from '../../shared/reviews/text/sentenceGaps'
+import { endsSentence } from '../../shared/reviews/text/sentenceGaps'
 import { suggestionEdits } from '../../shared/reviews/text/suggestionEdits'
 import { cached, groupBy } from '../../shared/values'
 import { readPageText } from '../book/pages/pageStore'
@@ -98,7 +97,7 @@ export function afterMovedParagraphs(
     const heir = !edit.file && textOf(own).includes(wordsOf(edit)) && heirOf(own)
     // She may have corrected it, too. A few words may be on any page, and what he takes she may have joined to others.
     const taken = linesTaken(edit)
-    const maybe = holders.length === 0 && wordsIn(edit.find).length >= LONG_RUN ? pages : []
+    const maybe = holders.length === 0 && isLong(edit.find) ? pages : []
     const corrected = maybe.filter(({ file, isOwn, text, fromAuthor }) => {
       const isKnown = isOwn || file === edit.file
       return (isKnown || linesBrought(edit).length > 0) && hasMost(isKnown ? text : fromAuthor)(edit.find)
@@ -161,7 +160,7 @@ function withNewPlaces(texts: PageTexts, edits: SuggestedEdit[], copy: readonly 
     // Of a paragraph that it shortens or replaces, a new page may have the rest.
     const isLeft = hasMostOf(edit.replace)
     const rest = linesTaken(edit)
-      .flatMap(sentencesOf)
+      .flatMap(sentencesWithPhrase)
       .filter((sentence) => isChange(edit) && !isLeft(sentence))
     const taken = (onlyCuts ? linesTaken(edit) : rest).join('\n')
     // He may have left a part of it there, and cut the rest.
@@ -232,23 +231,17 @@ function withoutLastCopies(texts: PageTexts, edits: SuggestedEdit[], copy: reado
     const others = [...texts.keys()].filter((other) => other !== file)
     return (line: string) =>
       // Shorter ones are on many pages by chance.
-      phrasesIn(wordsIn(line)).size > 0 &&
-      isKept(line) &&
-      !isBrought(line) &&
-      !others.some((other) => standsOn(other)(line))
+      hasPhrase(line) && isKept(line) && !isBrought(line) && !others.some((other) => standsOn(other)(line))
   }
   const ended = new Set(open.filter((edit) => linesTaken(edit).some(isLast(edit))))
   return edits.map((edit) => (ended.has(edit) ? { ...edit, outcome: 'gone' as const } : edit))
 }
 
-/** Of a few words, one may be anywhere. */
-const sentencesOf = (text: string) => text.split(SENTENCE_GAP).filter((sentence) => wordsIn(sentence).length > 2)
-
 /** What an edit takes of its paragraphs, by whole sentences or many words. */
 export const passagesTaken = ({ find, replace }: Change): string[] =>
   suggestionEdits(find, replace)
     .flatMap(({ gone }) => linesOf(gone))
-    .filter((words) => endsSentence(words) || wordsIn(words).length >= LONG_RUN)
+    .filter((words) => endsSentence(words) || isLong(words))
 
 /**
  * Ends the edits that take a sentence or more to a new page of whose name the book has another. It is not added, so they would
@@ -269,7 +262,7 @@ function withoutWordsOfLetter(texts: PageTexts, edits: SuggestedEdit[], copy: re
   })
   const takenBy = cached((edit: SuggestedEdit) => {
     const taken = [...passagesTaken(edit), ...linesTaken(edit)]
-    return [...new Set(taken.flatMap((words) => [words, ...sentencesOf(words)]))]
+    return [...new Set(taken.flatMap((words) => [words, ...sentencesWithPhrase(words)]))]
   })
   const isAll = ({ find, replace }: SuggestedEdit) =>
     suggestionEdits(find, replace).every(

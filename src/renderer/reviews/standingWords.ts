@@ -5,12 +5,12 @@ import { changesFrom } from '../../shared/exchange/reviewCopy'
 import type { SuggestedEdit } from '../../shared/reviews/review'
 import { linesBrought, linesTaken } from '../../shared/reviews/text/lines'
 import {
-  hasPhrase,
   isLong,
   LEAST_LEFT,
   phraseSearch,
   phrasesIn,
   phrasesOf,
+  sentencesWithPhrase,
   wordsIn,
 } from '../../shared/reviews/text/phrases'
 import { SENTENCE_GAP } from '../../shared/reviews/text/sentenceGaps'
@@ -120,8 +120,8 @@ function sentencesTakenOut({ page, rebased, ...edit }: SuggestedEdit) {
 /** Whole sentences that a change takes out, and that its own page and another have. A few words may be on any. */
 function sentencesOnBoth({ edit }: ProposedChange, own: readonly HasPhrase[], others: readonly HasPhrase[]) {
   const taken = linesTaken(edit)
-    .flatMap((line) => line.split(SENTENCE_GAP))
-    .filter((sentence) => hasPhrase(sentence) && !edit.replace.includes(sentence))
+    .flatMap(sentencesWithPhrase)
+    .filter((sentence) => !edit.replace.includes(sentence))
   const onPage = (sentences: readonly string[], has: HasPhrase) => sentences.filter((one) => phrasesOf(one).every(has))
   const standing = own.flatMap((has) => onPage(taken, has))
   return others.map((has) => onPage(standing, has).join(' ')).find(isLong)

@@ -9,7 +9,7 @@ import type { SuggestedEdit } from '../../../shared/reviews/review'
 import { isMostLeft } from '../../../shared/reviews/text/heirs'
 import { linesOf, linesTaken, partsBeside } from '../../../shared/reviews/text/lines'
 import type { TextBlock } from '../../../shared/reviews/text/locate'
-import { hasMostOf, hasPhrase, isLong, phrasesOf, sharingSearch } from '../../../shared/reviews/text/phrases'
+import { hasMostOf, isLong, phrasesOf, sentencesWithPhrase, sharingSearch } from '../../../shared/reviews/text/phrases'
 import { SENTENCE_GAP } from '../../../shared/reviews/text/sentenceGaps'
 import { cached, groupBy } from '../../../shared/values'
 import { type CopyPage, lookalikeSearch } from '../copyPages'
@@ -130,13 +130,13 @@ export function placeSearch(lines: readonly string[], taken: readonly Taken[]) {
   return cached((one: Taken): number[] => {
     const at = placeOfMoved(one) ?? -1
     if (haveSameWords(lines[at] ?? '', one.line)) return [at]
-    const sentencesIn = (line: string) => line.split(SENTENCE_GAP).filter(hasPhrase)
-    const sentences = sentencesIn(one.line)
+    const sentences = sentencesWithPhrase(one.line)
     const isFrom = hasMostOf(one.line)
     const isPart = (index: number) => {
       const line = lines[index] ?? ''
       const isOthers = others.has(line) || !(isLong(line) || index === at || one.line.includes(line))
-      const hasSentence = sentences.some((sentence) => line.includes(sentence)) || sentencesIn(line).some(isFrom)
+      const hasSentence =
+        sentences.some((sentence) => line.includes(sentence)) || sentencesWithPhrase(line).some(isFrom)
       return !isOthers && (hasSentence || isMostLeft([line], [one.line]) || (index === at && hasMostOf(line)(one.line)))
     }
     // One corrected word leaves few phrases of a short paragraph.

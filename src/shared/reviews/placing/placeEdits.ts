@@ -9,7 +9,7 @@ import { partsTaken } from '../text/heirs'
 import { commonEnds } from '../text/lcs'
 import { linesBrought, linesOf, linesTaken, PARAGRAPH_BREAK } from '../text/lines'
 import { type FindPlace, findPlaces, locateFind, proseOf, type TextBlock, timesSaid } from '../text/locate'
-import { hasMostOf, LONG_RUN, phrasesOf, wordsIn } from '../text/phrases'
+import { hasMostOf, isLong, phrasesOf } from '../text/phrases'
 import { additionsTo, inHerWords } from './additions'
 import { type Found, holds, judge, type Places, placesOf, standsCorrected } from './findEdit'
 
@@ -77,7 +77,7 @@ function withoutNeighbours(edit: Edit): Edit | undefined {
   const [was, now] = [linesOf(edit.find), linesOf(edit.replace)]
   const { head, tail } = commonEnds(was, now)
   const taken = was.slice(head, was.length - tail).join(PARAGRAPH_BREAK)
-  const isTold = head + tail === now.length && wordsIn(taken).length >= LONG_RUN
+  const isTold = head + tail === now.length && isLong(taken)
   return isTold ? { ...edit, find: taken, replace: '' } : undefined
 }
 
