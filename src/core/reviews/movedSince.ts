@@ -25,7 +25,7 @@ import { suggestionEdits } from '../../shared/reviews/text/suggestionEdits'
 import { cached, groupBy } from '../../shared/values'
 import { readPageText } from '../book/pages/pageStore'
 import { type CopyPage, lookalikeSearch, paragraphsOf } from './copyPages'
-import { additionSearch, inOwnWords, type Quoted, quoteSearch, remarkSearch } from './ownPlaces'
+import { additionSearch, type Quoted, quoteSearch, rebasedOn, remarkSearch } from './ownPlaces'
 import { chapterTexts, samePageName } from './reviewedFiles'
 
 const looseLines = (paragraphs: string[]) => paragraphs.flatMap((text) => looseText(text) || [])
@@ -285,7 +285,7 @@ function withoutWordsOfLetter(texts: PageTexts, edits: SuggestedEdit[], copy: re
  * Puts the edits that only take paragraphs into the author's words. What she has corrected stays where she has it, unless it
  * can come so to its new place.
  */
-function withOwnWords(
+function withRebased(
   project: ProjectRecord,
   texts: PageTexts,
   edits: SuggestedEdit[],
@@ -317,7 +317,7 @@ function withOwnWords(
     // She has cut all that it moves.
     if (bringer && isOnPageOf(edit, bringer) && quoted.length > 0 && quoted.every(isOver))
       return { ...edit, rebased: { find: edit.replace, replace: edit.replace } }
-    const rebased = inOwnWords(edit, quoted)
+    const rebased = rebasedOn(edit, quoted)
     const [was, now] = [linesTaken(edit), rebased ? linesTaken(rebased) : []]
     // She may have written others in their place.
     const isOther = now.length > 0 && !isMostLeft(was, now)
@@ -364,7 +364,7 @@ export function placedInBook(
   const moved = withNewPlaces(texts, withMoves(afterMovedParagraphs(project, texts, edits, copy), texts), copy)
   const lookalikesOf = lookalikeSearch(project, texts, moved, copy)
   const told = moved.map((edit) => (edit.movesTo && !edit.replace ? { ...edit, lookalikes: lookalikesOf(edit) } : edit))
-  const placed = withOwnWords(project, texts, told, copy)
+  const placed = withRebased(project, texts, told, copy)
   const staying = withoutWordsOfLetter(texts, withoutLookalikes(project, texts, placed, copy), copy)
   return withoutLastCopies(texts, staying, copy)
 }

@@ -205,7 +205,7 @@ function amongOwn(
 }
 
 /** What such an edit does in the author's words. Undefined if that is the same, or if they cannot be told. */
-export function inOwnWords(edit: Change, quoted: readonly Quoted[]): Change | undefined {
+export function rebasedOn(edit: Change, quoted: readonly Quoted[]): Change | undefined {
   const textOf = (lines: readonly Quoted[]) => lines.flatMap(({ own = [] }) => own).join(PARAGRAPH_BREAK)
   const [find, replace] = [textOf(quoted), textOf(quoted.filter(({ isTaken }) => !isTaken))]
   const isSame = find === replace || find === linesOf(edit.find).join(PARAGRAPH_BREAK)

@@ -13,7 +13,7 @@ import { SENTENCE_GAP } from '../../../shared/reviews/text/sentenceGaps'
 import { cached } from '../../../shared/values'
 import type { CopyPage } from '../copyPages'
 import { passagesTaken } from '../movedSince'
-import { inOwnWords, type Quoted } from '../ownPlaces'
+import { type Quoted, rebasedOn } from '../ownPlaces'
 import { samePageName } from '../reviewedFiles'
 import { changedSearch } from '../reviewPages'
 import { tableTaken, tableWith } from './movedTables'
@@ -84,7 +84,7 @@ function quotedNow(
 }
 
 /** The edits in the author's words, by id. Of what she has changed, only what `came` to a new page goes from its old one. */
-function inHerWords(
+function rebasedCuts(
   cuts: readonly Cut[],
   taken: readonly Taken[],
   came: ReadonlySet<Taken>,
@@ -103,7 +103,7 @@ function inHerWords(
       // Where she has deleted all that it takes, nothing is left to decide.
       if (all.length > 0 && all.every((one) => came.has(one) && one.own?.length === 0))
         return [[edit.id, { find: '', replace: '' }]]
-      const own = inOwnWords(
+      const own = rebasedOn(
         edit,
         quoted.map((one) => ({ ...one, isTaken: goes(one) })),
       )
@@ -211,5 +211,5 @@ export function withOwnParagraphs(
       refused: [...refused].filter((words) => paragraphs.some((one) => one.words === words)),
     }
   })
-  return { planned, rebased: inHerWords(cuts, taken, came, tableOf) }
+  return { planned, rebased: rebasedCuts(cuts, taken, came, tableOf) }
 }

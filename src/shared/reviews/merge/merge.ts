@@ -7,7 +7,7 @@ import {
   bareWord,
   isOpened,
   isSign,
-  paragraphsIn,
+  paragraphSpans,
   sentencesOf,
   startsSentence,
   touchesWord,
@@ -416,7 +416,7 @@ const isParted = (atoms: readonly Atom[], before: number, at: number) =>
 
 /** A line that is only quoted tells which of several like ones beside it is meant. */
 function everyLineIsLeft(atoms: readonly Atom[], heirs: readonly number[]): boolean {
-  return paragraphsIn(atoms).every((line) =>
+  return paragraphSpans(atoms).every((line) =>
     heirsOfWords(atoms.slice(...line), heirs.slice(...line)).some((heir) => heir >= 0),
   )
 }

@@ -11,9 +11,9 @@ import {
   LEAST_WORDS,
   likestFirst,
   type Passages,
-  partSearch,
   partsAmong,
   passagesOf,
+  quotesPartSearch,
   type Shared,
   type Tie,
   withoutChance,
@@ -113,7 +113,9 @@ export function withMoves(
   texts: PageTexts,
   { orLikely = false } = {},
 ): SuggestedEdit[] {
-  const isPartOn = cached((file: string) => partSearch((texts.get(file) ?? '').replace(/<[^<>]*>/g, '').split('\n')))
+  const isPartOn = cached((file: string) =>
+    quotesPartSearch((texts.get(file) ?? '').replace(/<[^<>]*>/g, '').split('\n')),
+  )
   const changes = edits
     .filter((edit) => isChange(edit) && !isNewTitle(edit))
     .map((edit) => ({ edit, page: pageOf(edit), ...passagesOf(edit, isPartOn(edit.file ?? '')) }))

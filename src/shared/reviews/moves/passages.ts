@@ -121,7 +121,7 @@ function wholeEdits(find: string, replace: string): TextEdit[] {
  * Returns whether an edit quotes only a part of one of these lines. An AI app's may, and so does an editor's once the author
  * has joined its paragraph to another.
  */
-export function partSearch(lines: readonly string[]): (edit: Edit) => boolean {
+export function quotesPartSearch(lines: readonly string[]): (edit: Edit) => boolean {
   const [whole, text] = [new Set(lines), lines.join('\n')]
   return ({ find, replace }) => {
     if (!find.trim() || `${find}${replace}`.includes('\n') || whole.has(find)) return false

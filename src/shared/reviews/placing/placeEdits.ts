@@ -10,7 +10,7 @@ import { commonEnds } from '../text/lcs'
 import { linesBrought, linesOf, linesTaken, PARAGRAPH_BREAK } from '../text/lines'
 import { type FindPlace, findPlaces, locateFind, proseOf, type TextBlock, timesSaid } from '../text/locate'
 import { hasMostOf, isLong, phrasesOf } from '../text/phrases'
-import { additionsTo, inHerWords } from './additions'
+import { additionsTo, withOwnLines } from './additions'
 import { type Found, holds, judge, type Places, placesOf, standsCorrected } from './findEdit'
 
 /** `move` is the same for edits that move words between them. All of those are placed, or none. */
@@ -133,7 +133,7 @@ function asCorrected(
   })
   return edits.map((edit, index) => {
     const move = moves.get(index)
-    return move === undefined ? edit : inHerWords(edit, correctedIn(move))
+    return move === undefined ? edit : withOwnLines(edit, correctedIn(move))
   })
 }
 
