@@ -163,7 +163,7 @@ function hasParted({ find, replace }: Edit, { original }: FindPlace): boolean {
   return find !== original && partsTaken(linesOf(find), linesOf(replace), linesOf(original))
 }
 
-/** One of the edits that move words between them. */
+/** An edit, and what was found of it. It may be one end of a move. */
 interface End {
   /** As it was sent. In the author's words, it may have lost what she has taken elsewhere, and the other end brings. */
   quoted: Edit
