@@ -7,7 +7,7 @@ import { awaitedEdits, withMoves } from '../../shared/reviews/moves/bookMoves'
 import { broughtNow } from '../../shared/reviews/moves/pageMoves'
 import type { PageTexts } from '../../shared/reviews/moves/tellingPassages'
 import { placeEdits } from '../../shared/reviews/placing/placeEdits'
-import { isChange, isUndecided, type ReviewPage, type SuggestedEdit } from '../../shared/reviews/review'
+import { isUndecided, type ReviewPage, type SuggestedEdit } from '../../shared/reviews/review'
 import { isMostLeft, leftSearch } from '../../shared/reviews/text/heirs'
 import { type Change, isJoined, linesBrought, linesOf, linesTaken } from '../../shared/reviews/text/lines'
 import { locateFind, looseText } from '../../shared/reviews/text/locate'
@@ -155,19 +155,18 @@ function withNewPlaces(texts: PageTexts, edits: SuggestedEdit[], copy: readonly 
   })
   const isOn = cached((file: string) => hasMostOf(texts.get(file) ?? ''))
   return edits.map((edit) => {
-    const was = new Set(linesOf(edit.find))
-    const onlyCuts = isChange(edit) && linesOf(edit.replace).every((line) => was.has(line))
+    const [was, lines] = [new Set(linesOf(edit.find)), linesTaken(edit)]
+    const onlyCuts = linesOf(edit.replace).every((line) => was.has(line))
     // Of a paragraph that it shortens or replaces, a new page may have the rest.
     const isLeft = hasMostOf(edit.replace)
-    const rest = linesTaken(edit)
-      .flatMap(sentencesWithPhrase)
-      .filter((sentence) => isChange(edit) && !isLeft(sentence))
-    const taken = (onlyCuts ? linesTaken(edit) : rest).join('\n')
+    const rest = lines.flatMap(sentencesWithPhrase).filter((sentence) => !isLeft(sentence))
+    const taken = (onlyCuts ? lines : rest).join('\n')
+    const goesNowhereElse = onlyCuts && !edit.movesTo
     // He may have left a part of it there, and cut the rest.
     const holds = ({ file, isNew, shareOf }: (typeof holders)[number]) =>
       (!file || file !== edit.file) &&
-      (isNew || (onlyCuts && !edit.movesTo)) &&
-      shareOf(taken) >= (isNew && onlyCuts && !edit.movesTo ? LEAST_LEFT : LEAST_STANDING)
+      (isNew || goesNowhereElse) &&
+      shareOf(taken) >= (isNew && goesNowhereElse ? LEAST_LEFT : LEAST_STANDING)
     const holder = taken && holders.find(holds)
     if (!holder) return edit
     // With all of it there, an edit that brings a word of it elsewhere does so by chance.
@@ -223,8 +222,7 @@ function withoutLastCopies(texts: PageTexts, edits: SuggestedEdit[], copy: reado
   )
   const isKept = (line: string) =>
     copy.some(
-      ({ name, isNew, accepted }) =>
-        !isNew && accepted.includes(line) && !cuts.get(line)?.some(({ page }) => samePageName(page, name)),
+      ({ name, accepted }) => accepted.includes(line) && !cuts.get(line)?.some(({ page }) => samePageName(page, name)),
     )
   const standsOn = cached((file: string) => hasMostOf(texts.get(file) ?? ''))
   const isLast = ({ file }: SuggestedEdit) => {

@@ -129,7 +129,6 @@ export type Together = ReadonlySet<string | undefined>
 /** Paragraphs of the author's between two places. None if she may have moved others there, and corrected them. */
 function writtenBetween({ now, sentLines, gone }: OwnPage, from = 0, to = from, own: string[] = []): string[] {
   const between = now.slice(from, to)
-  if (between.length === 0) return between
   const others = gone.filter((line) => !own.includes(line))
   if (between.some((line) => sentLines.has(line)) || others.some(hasMostOf(between.join('\n')))) return []
   // Of another, she may have left only a sentence.

@@ -195,7 +195,7 @@ export function withOwnParagraphs(
   }
   const tableOf = ({ own = [], file }: Taken) => tableWith(paragraphsOf(file), own)
   const told = new Set([...came].map(({ line }) => line))
-  const left = taken.filter((one) => isChanged(one) && !came.has(one) && !one.own?.includes(one.line))
+  const left = taken.filter((one) => !came.has(one) && !one.own?.includes(one.line))
   const planned = pages.map((page, k) => {
     const paragraphs = written[k] ?? []
     const ownText = textWith(paragraphs, now, project)

@@ -37,10 +37,7 @@ export function joined(all: readonly Taken[], areJoined: (one: Taken, other: Tak
 
 /** Whether the author has joined the other paragraph, of which nothing stands in its own place, to what she has made of one. */
 export const hasJoined = (one: Taken, other: Taken) =>
-  one !== other &&
-  one.file === other.file &&
-  other.own?.length === 0 &&
-  !!one.own?.some((own) => hasMostOf(own)(other.line))
+  one.file === other.file && other.own?.length === 0 && !!one.own?.some((own) => hasMostOf(own)(other.line))
 
 /**
  * Returns whether one stands no more by itself, but within what the author has made of another that is taken, wherever she has
