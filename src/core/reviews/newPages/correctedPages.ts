@@ -158,11 +158,13 @@ export function withOwnParagraphs(
   function comingAs(group: readonly Taken[], his: readonly Written[]) {
     const isGone = (one: Taken) => one.own?.length === 0 && !group.some((other) => hasJoined(other, one))
     const [gone, left] = [group.filter(isGone), group.filter((one) => !isGone(one))]
-    // She may have put it on another page, and written others in its place. A short one may be reworded whole.
-    const isLeft = (one: Taken) =>
-      missing.has(one.line) ||
-      !isLong(one.line) ||
-      (isGone(one) ? !isWithin(one) : !one.own?.length || keptShare([one.line], one.own) >= LEAST_STANDING)
+    /** Not where she has put it elsewhere, and written others in its place. */
+    const isLeft = (one: Taken) => {
+      // A short one may be reworded whole.
+      if (missing.has(one.line) || !isLong(one.line)) return true
+      if (isGone(one)) return !isWithin(one)
+      return !one.own?.length || keptShare([one.line], one.own) >= LEAST_STANDING
+    }
     const own = left.flatMap(({ own = [], file }) => own.map((line) => writtenAs(paragraphsOf(file), line)))
     const hers = own.flatMap((one) => one ?? [])
     const isTold = hers.length === own.length && group.every(isLeft) && left.every(({ isTold }) => isTold)

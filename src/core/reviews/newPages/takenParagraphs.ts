@@ -131,10 +131,12 @@ export function placeSearch(lines: readonly string[], taken: readonly Taken[]) {
     const isFrom = hasMostOf(one.line)
     const isPart = (index: number) => {
       const line = lines[index] ?? ''
-      const isOthers = others.has(line) || !(isLong(line) || index === at || one.line.includes(line))
+      // A few words may be of any.
+      const isMeant = isLong(line) || index === at || one.line.includes(line)
+      if (others.has(line) || !isMeant) return false
       const hasSentence =
         sentences.some((sentence) => line.includes(sentence)) || sentencesWithPhrase(line).some(isFrom)
-      return !isOthers && (hasSentence || isMostLeft([line], [one.line]) || (index === at && hasMostOf(line)(one.line)))
+      return hasSentence || isMostLeft([line], [one.line]) || (index === at && hasMostOf(line)(one.line))
     }
     // One corrected word leaves few phrases of a short paragraph.
     const like = new Set([at, ...sharing(phrasesOf(one.line)).keys()])

@@ -59,6 +59,7 @@ export function placeEdits(
     const edit = alone && search(alone).result.status === 'placed' ? alone : own
     const found = judge(search(edit), paired.get(index))
     const isBetweenPages = !!(quoted.movesTo?.length || quoted.takenFrom?.length)
+    // It has a place, but would leave words of hers behind, or bring back what she has cut or parted.
     const isChanged =
       found.status === 'placed' &&
       (areLeftBy(edit, found) ||
