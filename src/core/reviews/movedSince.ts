@@ -190,7 +190,7 @@ function withoutLookalikes(
 ): SuggestedEdit[] {
   const open = edits.filter(isUndecided)
   const misled = copy.flatMap(({ file, isNew, accepted }): SuggestedEdit[] => {
-    const own = file ? open.filter((edit) => edit.file === file) : []
+    const own = open.filter((edit) => edit.file === file)
     if (own.length === 0 || isNew) return []
     const blocks = pageBlocks(texts.get(file) ?? '', project.format)
     const asSent = new Set(looseLines(accepted))

@@ -205,7 +205,7 @@ export function rebasedAt(blocks: readonly TextBlock[], { find, replace }: Chang
 
 /** Whether she has a sentence behind these words that he adds there with others: he may have got it from her. */
 function addsSame({ find, replace }: Change, after: string): boolean {
-  const added = after.trim() && replace.startsWith(find) ? replace.slice(find.length).trim().split(SENTENCE_GAP) : []
+  const added = replace.startsWith(find) ? replace.slice(find.length).trim().split(SENTENCE_GAP) : []
   return added.length > 1 && added.some((sentence) => sentence.includes(' ') && after.includes(sentence))
 }
 
