@@ -146,7 +146,7 @@ export async function displacedRemarks(
   )
 }
 
-/** Notes with each edit that only cuts paragraphs which page of the copy has come with them. */
+/** With `standsOn` for the edits that take words to a page of the copy which had not got them when it was sent. */
 function withNewPlaces(texts: PageTexts, edits: SuggestedEdit[], copy: readonly CopyPage[]): SuggestedEdit[] {
   const holders = copy.map(({ name, file, isNew, sent, accepted }) => {
     const before = new Set(sent)
@@ -224,12 +224,12 @@ function withoutLastCopies(texts: PageTexts, edits: SuggestedEdit[], copy: reado
     copy.some(
       ({ name, accepted }) => accepted.includes(line) && !cuts.get(line)?.some(({ page }) => samePageName(page, name)),
     )
-  const standsOn = cached((file: string) => hasMostOf(texts.get(file) ?? ''))
+  const isOn = cached((file: string) => hasMostOf(texts.get(file) ?? ''))
   const isLast = ({ file }: SuggestedEdit) => {
     const others = [...texts.keys()].filter((other) => other !== file)
     return (line: string) =>
       // Shorter ones are on many pages by chance.
-      hasPhrase(line) && isKept(line) && !isBrought(line) && !others.some((other) => standsOn(other)(line))
+      hasPhrase(line) && isKept(line) && !isBrought(line) && !others.some((other) => isOn(other)(line))
   }
   const ended = new Set(open.filter((edit) => linesTaken(edit).some(isLast(edit))))
   return edits.map((edit) => (ended.has(edit) ? { ...edit, outcome: 'gone' as const } : edit))
@@ -306,12 +306,12 @@ function withRebased(
     const taken = cutsFor.get(bringer)?.flatMap(linesTaken) ?? []
     return new Set(new Set(taken).size === taken.length ? taken : [])
   })
-  const standsOn = cached((file: string | undefined) => hasMostOf(texts.get(file ?? '') ?? ''))
+  const isOn = cached((file: string | undefined) => hasMostOf(texts.get(file ?? '') ?? ''))
   const inHers = cached((edit: SuggestedEdit): SuggestedEdit => {
     if (!isUndecided(edit) || edit.standsOn) return edit
     const bringer = bringerOf(edit)
     const quoted = quotedBy(edit, bringer && takenFor(bringer))
-    const isOver = ({ line, isTaken, own }: Quoted) => !isTaken || (own?.length === 0 && !standsOn(edit.file)(line))
+    const isOver = ({ line, isTaken, own }: Quoted) => !isTaken || (own?.length === 0 && !isOn(edit.file)(line))
     // She has cut all that it moves.
     if (bringer && isOnPageOf(edit, bringer) && quoted.length > 0 && quoted.every(isOver))
       return { ...edit, rebased: { find: edit.replace, replace: edit.replace } }
