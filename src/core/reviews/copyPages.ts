@@ -43,6 +43,10 @@ export interface CopyPage {
 export const paragraphsOf = (text: string, { format }: ProjectRecord) =>
   pageBlocks(text, format).flatMap((block) => block.text.trim() || [])
 
+/** Returns whether the editor's new pages have a passage, corrected or not. */
+export const newPageSearch = (copy: readonly CopyPage[]) =>
+  hasMostOf(copy.flatMap(({ isNew, accepted }) => (isNew ? accepted : [])).join('\n'))
+
 /** Of two paragraphs that are more alike than this, the author may have made one of the other. */
 const LEAST_ALIKE = 0.25
 

@@ -11,7 +11,7 @@ import { locateFind } from '../../../shared/reviews/text/locate'
 import { hasMostOf, isLong, LEAST_STANDING } from '../../../shared/reviews/text/phrases'
 import { SENTENCE_GAP } from '../../../shared/reviews/text/sentenceGaps'
 import { cached } from '../../../shared/values'
-import type { CopyPage } from '../copyPages'
+import { type CopyPage, newPageSearch } from '../copyPages'
 import { passagesTaken } from '../movedSince'
 import { type Quoted, rebasedOn } from '../ownPlaces'
 import { samePageName } from '../reviewedFiles'
@@ -60,7 +60,7 @@ function quotedNow(
   const blocksOf = cached((file: string) => pageBlocks(texts.get(file) ?? '', project.format))
   const quotedBy = ownSearch(project, texts, edits, copy, missing, blocksOf)
   // What ends a chapter goes with its end, and what she has made of the paragraphs of two new pages comes once.
-  const isOnNewPage = hasMostOf(copy.flatMap(({ isNew, accepted }) => (isNew ? accepted : [])).join('\n'))
+  const isOnNewPage = newPageSearch(copy)
   const comesToNew = (line: string) => [line, ...line.split(SENTENCE_GAP).filter(isLong)].some(isOnNewPage)
   const together = new Set([...changes.flatMap(linesTaken).filter(comesToNew), undefined])
   const cuts = changes.map((edit): Cut => {

@@ -12,7 +12,7 @@ import type { TextBlock } from '../../../shared/reviews/text/locate'
 import { hasMostOf, isLong, phrasesOf, sentencesWithPhrase, sharingSearch } from '../../../shared/reviews/text/phrases'
 import { SENTENCE_GAP } from '../../../shared/reviews/text/sentenceGaps'
 import { cached, groupBy } from '../../../shared/values'
-import { type CopyPage, lookalikeSearch } from '../copyPages'
+import { type CopyPage, lookalikeSearch, newPageSearch } from '../copyPages'
 import { type Quoted, quoteSearch, type Together } from '../ownPlaces'
 
 /** A paragraph that an edit takes from its page. */
@@ -96,7 +96,7 @@ export function ownSearch(
     const own = endTaken(edit, inOwnParagraphs(blocksOf(edit.file ?? ''), find, lookalikesOf({ ...edit, find })))?.own
     return own ? [{ line, isTaken: true, own: [own] }] : []
   }
-  const isOnNewPage = hasMostOf(copy.flatMap(({ isNew, accepted }) => (isNew ? accepted : [])).join('\n'))
+  const isOnNewPage = newPageSearch(copy)
   const taken = edits.flatMap((edit) => linesTaken(edit).flatMap((line) => (isLong(line) ? { ...edit, line } : [])))
   // What she has joined to others, and that stays or comes from another page.
   const joinedIn = cached((file?: string) => {
