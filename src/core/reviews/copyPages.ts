@@ -24,7 +24,9 @@ export interface CopyPage {
   file: string
   /** As it was written when it was sent, or when the editor added it. */
   text: string
-  /** As it was sent. A page that the editor has added has none. */
+  /** The editor has added it. One that was sent without words may as well be his. */
+  isNew: boolean
+  /** As it was sent. Of a new page, nothing. */
   sent: string[]
   /** The page of an earlier return with which it was new. */
   came?: ReviewPage
@@ -40,6 +42,10 @@ export interface CopyPage {
 
 export const paragraphsOf = (text: string, { format }: ProjectRecord) =>
   pageBlocks(text, format).flatMap((block) => block.text.trim() || [])
+
+/** Returns whether the editor's new pages have a passage, corrected or not. */
+export const newPageSearch = (copy: readonly CopyPage[]) =>
+  hasMostOf(copy.flatMap(({ isNew, accepted }) => (isNew ? accepted : [])).join('\n'))
 
 /** Of two paragraphs that are more alike than this, the author may have made one of the other. */
 const LEAST_ALIKE = 0.25
@@ -117,7 +123,9 @@ export async function sentPages(project: ProjectRecord, review: Review): Promise
     const edits = changes.flatMap(([page, ofPage]) => (samePageName(page, name) ? ofPage : []))
     const isRemoved = review.notPlaceable.some((sentence) => sentence.includes(`the page “${name}”`))
     const now = () => (isRemoved ? undefined : made(sent, edits))
-    return { name, sentAs, file: filesOf(name)[0] ?? '', text, sent, decided: sent, accepted: sent, isRemoved, now }
+    const file = filesOf(name)[0] ?? ''
+    const isNew = sent.length === 0
+    return { name, sentAs, file, text, isNew, sent, decided: sent, accepted: sent, isRemoved, now }
   })
 }
 
@@ -158,7 +166,7 @@ export function addedPages(project: ProjectRecord, review: Review, came: ReviewP
 
 function newPage(project: ProjectRecord, { name, text }: ReviewPage, file = ''): CopyPage {
   const now = paragraphsOf(text, project)
-  return { name, sentAs: name, file, text, sent: [], decided: now, accepted: now, now: () => now }
+  return { name, sentAs: name, file, text, isNew: true, sent: [], decided: now, accepted: now, now: () => now }
 }
 
 /** With those that are new with the review. The book may have one already, as when that is opened again. */

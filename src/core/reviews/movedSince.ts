@@ -7,26 +7,25 @@ import { awaitedEdits, withMoves } from '../../shared/reviews/moves/bookMoves'
 import { broughtNow } from '../../shared/reviews/moves/pageMoves'
 import type { PageTexts } from '../../shared/reviews/moves/tellingPassages'
 import { placeEdits } from '../../shared/reviews/placing/placeEdits'
-import { isChange, isUndecided, type ReviewPage, type SuggestedEdit } from '../../shared/reviews/review'
+import { isUndecided, type ReviewPage, type SuggestedEdit } from '../../shared/reviews/review'
 import { isMostLeft, leftSearch } from '../../shared/reviews/text/heirs'
 import { type Change, isJoined, linesBrought, linesOf, linesTaken } from '../../shared/reviews/text/lines'
 import { locateFind, looseText } from '../../shared/reviews/text/locate'
 import {
   hasMostOf,
+  hasPhrase,
   isLong,
   LEAST_LEFT,
   LEAST_STANDING,
-  LONG_RUN,
-  phrasesIn,
+  sentencesWithPhrase,
   shareOn,
-  wordsIn,
 } from '../../shared/reviews/text/phrases'
-import { endsSentence, SENTENCE_GAP } from '../../shared/reviews/text/sentenceGaps'
+import { endsSentence } from '../../shared/reviews/text/sentenceGaps'
 import { suggestionEdits } from '../../shared/reviews/text/suggestionEdits'
 import { cached, groupBy } from '../../shared/values'
 import { readPageText } from '../book/pages/pageStore'
 import { type CopyPage, lookalikeSearch, paragraphsOf } from './copyPages'
-import { additionSearch, inOwnWords, type Quoted, quoteSearch, remarkSearch } from './ownPlaces'
+import { additionSearch, type Quoted, quoteSearch, rebasedOn, remarkSearch } from './ownPlaces'
 import { chapterTexts, samePageName } from './reviewedFiles'
 
 const looseLines = (paragraphs: string[]) => paragraphs.flatMap((text) => looseText(text) || [])
@@ -59,12 +58,12 @@ export function afterMovedParagraphs(
   edits: SuggestedEdit[],
   copy: readonly CopyPage[],
 ): SuggestedEdit[] {
-  if (!copy.some(({ sent }) => sent.length > 0)) return edits
+  if (copy.every(({ isNew }) => isNew)) return edits
   const pages = [...texts].map(([file, text]) => {
     const lines = looseLines(paragraphsOf(text, project))
     const fromEditor = new Set(copy.flatMap((page) => (page.file === file ? looseLines(page.accepted) : [])))
     // On his new page he may have joined or parted them.
-    const isNewPage = (page: CopyPage) => page.file === file && page.sent.length === 0
+    const isNewPage = (page: CopyPage) => page.file === file && page.isNew
     const comes = copy.flatMap((page) => (isNewPage(page) ? looseLines(page.accepted) : [])).join(' ')
     const fromAuthor = joinLines(lines.map((line) => (fromEditor.has(line) || comes.includes(line) ? '' : line)))
     return { file, isOwn: !copy.some((page) => page.file === file), text: joinLines(lines), fromAuthor }
@@ -73,7 +72,7 @@ export function afterMovedParagraphs(
   const isLeft = (edit: SuggestedEdit) =>
     edit.file && pages.every(({ file, text }) => file !== edit.file || text.includes(wordsOf(edit)))
   const textOf = cached((page: CopyPage) => joinLines(looseLines(page.accepted)))
-  const textOfCopy = copy.flatMap((page) => (page.sent.length > 0 ? textOf(page) : [])).join('')
+  const textOfCopy = copy.flatMap((page) => (page.isNew ? [] : textOf(page))).join('')
   const linesOfCopy = groupBy(textOfCopy.split('\n'), (line) => line)
   const isTelling = (passage: string) => {
     const line = passage.slice(1, -1)
@@ -98,7 +97,7 @@ export function afterMovedParagraphs(
     const heir = !edit.file && textOf(own).includes(wordsOf(edit)) && heirOf(own)
     // She may have corrected it, too. A few words may be on any page, and what he takes she may have joined to others.
     const taken = linesTaken(edit)
-    const maybe = holders.length === 0 && wordsIn(edit.find).length >= LONG_RUN ? pages : []
+    const maybe = holders.length === 0 && isLong(edit.find) ? pages : []
     const corrected = maybe.filter(({ file, isOwn, text, fromAuthor }) => {
       const isKnown = isOwn || file === edit.file
       return (isKnown || linesBrought(edit).length > 0) && hasMost(isKnown ? text : fromAuthor)(edit.find)
@@ -147,28 +146,27 @@ export async function displacedRemarks(
   )
 }
 
-/** Notes with each edit that only cuts paragraphs which page of the copy has come with them. */
+/** With `standsOn` for the edits that take words to a page of the copy which had not got them when it was sent. */
 function withNewPlaces(texts: PageTexts, edits: SuggestedEdit[], copy: readonly CopyPage[]): SuggestedEdit[] {
-  const holders = copy.map(({ name, file, sent, accepted }) => {
+  const holders = copy.map(({ name, file, isNew, sent, accepted }) => {
     const before = new Set(sent)
     const came = accepted.filter((line) => !before.has(line))
-    return { name, file, isNew: sent.length === 0, shareOf: shareOn(came.join('\n')) }
+    return { name, file, isNew, shareOf: shareOn(came.join('\n')) }
   })
   const isOn = cached((file: string) => hasMostOf(texts.get(file) ?? ''))
   return edits.map((edit) => {
-    const was = new Set(linesOf(edit.find))
-    const onlyCuts = isChange(edit) && linesOf(edit.replace).every((line) => was.has(line))
+    const [was, lines] = [new Set(linesOf(edit.find)), linesTaken(edit)]
+    const onlyCuts = linesOf(edit.replace).every((line) => was.has(line))
     // Of a paragraph that it shortens or replaces, a new page may have the rest.
     const isLeft = hasMostOf(edit.replace)
-    const rest = linesTaken(edit)
-      .flatMap(sentencesOf)
-      .filter((sentence) => isChange(edit) && !isLeft(sentence))
-    const taken = (onlyCuts ? linesTaken(edit) : rest).join('\n')
+    const rest = lines.flatMap(sentencesWithPhrase).filter((sentence) => !isLeft(sentence))
+    const taken = (onlyCuts ? lines : rest).join('\n')
+    const goesNowhereElse = onlyCuts && !edit.movesTo
     // He may have left a part of it there, and cut the rest.
     const holds = ({ file, isNew, shareOf }: (typeof holders)[number]) =>
       (!file || file !== edit.file) &&
-      (isNew || (onlyCuts && !edit.movesTo)) &&
-      shareOf(taken) >= (isNew && onlyCuts && !edit.movesTo ? LEAST_LEFT : LEAST_STANDING)
+      (isNew || goesNowhereElse) &&
+      shareOf(taken) >= (isNew && goesNowhereElse ? LEAST_LEFT : LEAST_STANDING)
     const holder = taken && holders.find(holds)
     if (!holder) return edit
     // With all of it there, an edit that brings a word of it elsewhere does so by chance.
@@ -191,9 +189,9 @@ function withoutLookalikes(
   copy: readonly CopyPage[],
 ): SuggestedEdit[] {
   const open = edits.filter(isUndecided)
-  const misled = copy.flatMap(({ file, sent, accepted }): SuggestedEdit[] => {
-    const own = file ? open.filter((edit) => edit.file === file) : []
-    if (own.length === 0 || sent.length === 0) return []
+  const misled = copy.flatMap(({ file, isNew, accepted }): SuggestedEdit[] => {
+    const own = open.filter((edit) => edit.file === file)
+    if (own.length === 0 || isNew) return []
     const blocks = pageBlocks(texts.get(file) ?? '', project.format)
     const asSent = new Set(looseLines(accepted))
     return placeEdits(blocks, own).flatMap((placement, index) => {
@@ -218,45 +216,38 @@ function withoutLastCopies(texts: PageTexts, edits: SuggestedEdit[], copy: reado
     open.flatMap((edit) => linesTaken(edit).map((line) => ({ line, page: edit.page }))),
     ({ line }) => line,
   )
-  const newPages = copy.filter(({ sent }) => sent.length === 0)
+  const newPages = copy.filter(({ isNew }) => isNew)
   const isBrought = hasMostOf(
     [...open.map(({ replace }) => replace), ...newPages.flatMap((page) => page.accepted)].join('\n'),
   )
   const isKept = (line: string) =>
     copy.some(
-      ({ name, sent, accepted }) =>
-        sent.length > 0 && accepted.includes(line) && !cuts.get(line)?.some(({ page }) => samePageName(page, name)),
+      ({ name, accepted }) => accepted.includes(line) && !cuts.get(line)?.some(({ page }) => samePageName(page, name)),
     )
-  const standsOn = cached((file: string) => hasMostOf(texts.get(file) ?? ''))
+  const isOn = cached((file: string) => hasMostOf(texts.get(file) ?? ''))
   const isLast = ({ file }: SuggestedEdit) => {
     const others = [...texts.keys()].filter((other) => other !== file)
     return (line: string) =>
       // Shorter ones are on many pages by chance.
-      phrasesIn(wordsIn(line)).size > 0 &&
-      isKept(line) &&
-      !isBrought(line) &&
-      !others.some((other) => standsOn(other)(line))
+      hasPhrase(line) && isKept(line) && !isBrought(line) && !others.some((other) => isOn(other)(line))
   }
   const ended = new Set(open.filter((edit) => linesTaken(edit).some(isLast(edit))))
   return edits.map((edit) => (ended.has(edit) ? { ...edit, outcome: 'gone' as const } : edit))
 }
 
-/** Of a few words, one may be anywhere. */
-const sentencesOf = (text: string) => text.split(SENTENCE_GAP).filter((sentence) => wordsIn(sentence).length > 2)
-
 /** What an edit takes of its paragraphs, by whole sentences or many words. */
 export const passagesTaken = ({ find, replace }: Change): string[] =>
   suggestionEdits(find, replace)
     .flatMap(({ gone }) => linesOf(gone))
-    .filter((words) => endsSentence(words) || wordsIn(words).length >= LONG_RUN)
+    .filter((words) => endsSentence(words) || isLong(words))
 
 /**
  * Ends the edits that take a sentence or more to a new page of whose name the book has another. It is not added, so they would
  * be in the letter alone, unless the author has them on hers. There they must not be cut either.
  */
 function withoutWordsOfLetter(texts: PageTexts, edits: SuggestedEdit[], copy: readonly CopyPage[]): SuggestedEdit[] {
-  const pages = copy.flatMap(({ name, file, sent, accepted }) => {
-    if (!file || sent.length > 0) return []
+  const pages = copy.flatMap(({ name, file, isNew, accepted }) => {
+    if (!file || !isNew) return []
     const text = accepted.join('\n')
     const isOnHers = hasMostOf(texts.get(file) ?? '')
     const isSamePage = isOnHers(text)
@@ -269,7 +260,7 @@ function withoutWordsOfLetter(texts: PageTexts, edits: SuggestedEdit[], copy: re
   })
   const takenBy = cached((edit: SuggestedEdit) => {
     const taken = [...passagesTaken(edit), ...linesTaken(edit)]
-    return [...new Set(taken.flatMap((words) => [words, ...sentencesOf(words)]))]
+    return [...new Set(taken.flatMap((words) => [words, ...sentencesWithPhrase(words)]))]
   })
   const isAll = ({ find, replace }: SuggestedEdit) =>
     suggestionEdits(find, replace).every(
@@ -292,7 +283,7 @@ function withoutWordsOfLetter(texts: PageTexts, edits: SuggestedEdit[], copy: re
  * Puts the edits that only take paragraphs into the author's words. What she has corrected stays where she has it, unless it
  * can come so to its new place.
  */
-function withOwnWords(
+function withRebased(
   project: ProjectRecord,
   texts: PageTexts,
   edits: SuggestedEdit[],
@@ -315,16 +306,16 @@ function withOwnWords(
     const taken = cutsFor.get(bringer)?.flatMap(linesTaken) ?? []
     return new Set(new Set(taken).size === taken.length ? taken : [])
   })
-  const standsOn = cached((file: string | undefined) => hasMostOf(texts.get(file ?? '') ?? ''))
+  const isOn = cached((file: string | undefined) => hasMostOf(texts.get(file ?? '') ?? ''))
   const inHers = cached((edit: SuggestedEdit): SuggestedEdit => {
     if (!isUndecided(edit) || edit.standsOn) return edit
     const bringer = bringerOf(edit)
     const quoted = quotedBy(edit, bringer && takenFor(bringer))
-    const isOver = ({ line, isTaken, own }: Quoted) => !isTaken || (own?.length === 0 && !standsOn(edit.file)(line))
+    const isOver = ({ line, isTaken, own }: Quoted) => !isTaken || (own?.length === 0 && !isOn(edit.file)(line))
     // She has cut all that it moves.
     if (bringer && isOnPageOf(edit, bringer) && quoted.length > 0 && quoted.every(isOver))
       return { ...edit, rebased: { find: edit.replace, replace: edit.replace } }
-    const rebased = inOwnWords(edit, quoted)
+    const rebased = rebasedOn(edit, quoted)
     const [was, now] = [linesTaken(edit), rebased ? linesTaken(rebased) : []]
     // She may have written others in their place.
     const isOther = now.length > 0 && !isMostLeft(was, now)
@@ -371,7 +362,7 @@ export function placedInBook(
   const moved = withNewPlaces(texts, withMoves(afterMovedParagraphs(project, texts, edits, copy), texts), copy)
   const lookalikesOf = lookalikeSearch(project, texts, moved, copy)
   const told = moved.map((edit) => (edit.movesTo && !edit.replace ? { ...edit, lookalikes: lookalikesOf(edit) } : edit))
-  const placed = withOwnWords(project, texts, told, copy)
+  const placed = withRebased(project, texts, told, copy)
   const staying = withoutWordsOfLetter(texts, withoutLookalikes(project, texts, placed, copy), copy)
   return withoutLastCopies(texts, staying, copy)
 }

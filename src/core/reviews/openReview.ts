@@ -303,7 +303,7 @@ export async function openEditorReview(
     project = await loadProject(root)
   }
 
-  const stays = ({ sent, isRemoved }: CopyPage) => sent.length > 0 && !isRemoved
+  const stays = ({ isNew, isRemoved }: CopyPage) => !isNew && !isRemoved
   const staying = plan.copy.filter(stays).map(({ file }) => fileAfter(renames, file))
   const added = await addAllReviewPages(project, conversationId, review, staying)
   project = added.project

@@ -47,7 +47,7 @@ async function clashingPages(project: ProjectRecord, pages: ReviewPage[], rename
 function withNamesakes(project: ProjectRecord, copy: CopyPage[], clashing: readonly ReviewPage[]): CopyPage[] {
   const fileFor = ({ name }: CopyPage) =>
     clashing.flatMap((page) => (page.name === name ? namesakesOf(project, page) : []))[0]?.file ?? ''
-  return copy.map((page) => (page.sent.length > 0 || page.file ? page : { ...page, file: fileFor(page) }))
+  return copy.map((page) => (!page.isNew || page.file ? page : { ...page, file: fileFor(page) }))
 }
 
 type ReviewWithCopy = Review & { copy: CopyPage[]; openedBefore: boolean }
@@ -64,7 +64,7 @@ async function planNewPages(project: ProjectRecord, review: Review, pages: Revie
   const edits = afterMovedParagraphs(project, texts, named, copy)
   // What she has put on such a page herself stands there.
   const isThere = ({ name }: ReviewPage) =>
-    copy.some((page) => page.sent.length === 0 && page.file && samePageName(page.name, name))
+    copy.some((page) => page.isNew && page.file && samePageName(page.name, name))
   const { planned, rebased } = withOwnParagraphs(project, texts, edits, pages, copy)
   const newPages = planned.flatMap(({ page }) => (isThere(page) ? [] : page))
   const doubledOn = doubledSearch(project, texts, edits, newPages, { copy, rebased })

@@ -49,7 +49,7 @@ function pageSearch(project: ProjectRecord, texts: PageTexts, copy: readonly Cop
   return ({ page, file }: SuggestedEdit) => {
     const isOwn = !copy.some((one) => one.file === file)
     const sent = copy.find((one) => samePageName(one.name, page) && (isOwn || one.file === file))
-    return file && sent?.sent.length ? pagesIn(file)(sent) : undefined
+    return file && sent && !sent.isNew ? pagesIn(file)(sent) : undefined
   }
 }
 
@@ -129,7 +129,6 @@ export type Together = ReadonlySet<string | undefined>
 /** Paragraphs of the author's between two places. None if she may have moved others there, and corrected them. */
 function writtenBetween({ now, sentLines, gone }: OwnPage, from = 0, to = from, own: string[] = []): string[] {
   const between = now.slice(from, to)
-  if (between.length === 0) return between
   const others = gone.filter((line) => !own.includes(line))
   if (between.some((line) => sentLines.has(line)) || others.some(hasMostOf(between.join('\n')))) return []
   // Of another, she may have left only a sentence.
@@ -205,7 +204,7 @@ function amongOwn(
 }
 
 /** What such an edit does in the author's words. Undefined if that is the same, or if they cannot be told. */
-export function inOwnWords(edit: Change, quoted: readonly Quoted[]): Change | undefined {
+export function rebasedOn(edit: Change, quoted: readonly Quoted[]): Change | undefined {
   const textOf = (lines: readonly Quoted[]) => lines.flatMap(({ own = [] }) => own).join(PARAGRAPH_BREAK)
   const [find, replace] = [textOf(quoted), textOf(quoted.filter(({ isTaken }) => !isTaken))]
   const isSame = find === replace || find === linesOf(edit.find).join(PARAGRAPH_BREAK)

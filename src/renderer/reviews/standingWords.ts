@@ -5,12 +5,12 @@ import { changesFrom } from '../../shared/exchange/reviewCopy'
 import type { SuggestedEdit } from '../../shared/reviews/review'
 import { linesBrought, linesTaken } from '../../shared/reviews/text/lines'
 import {
-  hasPhrase,
   isLong,
   LEAST_LEFT,
   phraseSearch,
   phrasesIn,
   phrasesOf,
+  sentencesWithPhrase,
   wordsIn,
 } from '../../shared/reviews/text/phrases'
 import { SENTENCE_GAP } from '../../shared/reviews/text/sentenceGaps'
@@ -59,7 +59,7 @@ export async function keepDeletedMoves(root: Root, { file = '', quietly = false 
       file === change.file ? [] : has,
     )
     // What only comes in together with such a cut takes nothing that could be missing there.
-    return !(partStanding(root, change, others) < LEAST_LEFT) || isCorrectedThere(reviews.changes, change)
+    return (partStanding(root, change, others) ?? 1) >= LEAST_LEFT || isCorrectedThere(reviews.changes, change)
   })
   const deleted = stillDue.filter((change) => {
     const files = changesById(reviews.changes, change.waitsFor).map(({ file = '' }) => file)
@@ -90,7 +90,7 @@ export async function findDoubled(root: Root, changes: readonly ProposedChange[]
   const searched = (change: ProposedChange, here: boolean) =>
     pages.flatMap(([file, has]) => ((file === change.file) === here ? has : []))
   const stands = (change: ProposedChange, here: boolean) =>
-    partStanding(root, change, searched(change, here)) >= LEAST_LEFT
+    (partStanding(root, change, searched(change, here)) ?? 0) >= LEAST_LEFT
   const brought = left.filter((change) => isBrought(all, change))
   const isElsewhere = withLongLines(brought, (change) => stands(change, false))
   const doubled = brought.find((change) => stands(change, true) && isElsewhere(change))
@@ -120,8 +120,8 @@ function sentencesTakenOut({ page, rebased, ...edit }: SuggestedEdit) {
 /** Whole sentences that a change takes out, and that its own page and another have. A few words may be on any. */
 function sentencesOnBoth({ edit }: ProposedChange, own: readonly HasPhrase[], others: readonly HasPhrase[]) {
   const taken = linesTaken(edit)
-    .flatMap((line) => line.split(SENTENCE_GAP))
-    .filter((sentence) => hasPhrase(sentence) && !edit.replace.includes(sentence))
+    .flatMap(sentencesWithPhrase)
+    .filter((sentence) => !edit.replace.includes(sentence))
   const onPage = (sentences: readonly string[], has: HasPhrase) => sentences.filter((one) => phrasesOf(one).every(has))
   const standing = own.flatMap((has) => onPage(taken, has))
   return others.map((has) => onPage(standing, has).join(' ')).find(isLong)
@@ -130,7 +130,7 @@ function sentencesOnBoth({ edit }: ProposedChange, own: readonly HasPhrase[], ot
 /** Those whose page is gone, but not the words that they take from it: the author has put them on others. */
 export async function standingElsewhere(root: Root, lost: ProposedChange[]): Promise<ProposedChange[]> {
   const pages = lost.length > 0 ? [...(await phrasesOnPages(root)).values()] : []
-  return lost.filter((change) => partStanding(root, change, pages) >= LEAST_LEFT)
+  return lost.filter((change) => (partStanding(root, change, pages) ?? 0) >= LEAST_LEFT)
 }
 
 export const takesLong = ({ edit }: ProposedChange) => linesTaken(edit).some(isLong)
@@ -174,8 +174,8 @@ function onceMade(changes: readonly ProposedChange[], has: HasPhrase): HasPhrase
   return (phrase) => left(phrase) || (has(phrase) && !taken(phrase))
 }
 
-/** How much of what a change takes to other pages stands on one of these. NaN if nothing tells. */
-function partStanding(root: Root, { edit, waitsFor }: ProposedChange, pages: readonly HasPhrase[]): number {
+/** How much of what a change takes to other pages stands on one of these. Undefined if it takes nothing there. */
+function partStanding(root: Root, { edit, waitsFor }: ProposedChange, pages: readonly HasPhrase[]) {
   const { changes } = reviewsOf(latest(root))
   const { find, replace } = edit.rebased ?? edit
   const left = phrasesIn(wordsIn(replace))
@@ -185,6 +185,7 @@ function partStanding(root: Root, { edit, waitsFor }: ProposedChange, pages: rea
   const taken = linesTaken({ find, replace })
     .flatMap(phrasesOf)
     .filter((phrase) => !left.has(phrase) && (edit.standsOn || brought.some((has) => has(phrase))))
+  if (taken.length === 0) return undefined
   // All pages together have many a common phrase of a paragraph that is on none.
   const counts = pages.map((has) => taken.filter(has).length)
   return Math.max(0, ...counts) / taken.length

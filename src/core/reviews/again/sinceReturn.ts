@@ -123,7 +123,7 @@ export function sinceReturn<R extends Review & { copy: CopyPage[] }>(
   const isChanged = changeSearch(review.edits, decisions.edits)
   const changed = copy.filter((page) => {
     const lines = inHerWords.get(page) ?? []
-    if (isChanged(page) || page.sent.length === 0) return true
+    if (isChanged(page) || page.isNew) return true
     return !areSame(lines, made(page.accepted, open.get(page.name) ?? []))
   })
   const objects = new Set(copy.flatMap(({ accepted }) => accepted.flatMap(objectsIn)))

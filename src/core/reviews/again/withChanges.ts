@@ -96,9 +96,7 @@ function withWritten(
   const all = [...row]
   const known = new Set(row.map(([passage]) => passage))
   const isKnown = (passage: Passage) => known.has(passage)
-  const starts = [...since.entries()].flatMap(([index, passage]) =>
-    index === 0 || leadOf(passage) === PARAGRAPH_BREAK ? index : [],
-  )
+  const starts = [...since.entries()].flatMap(([index, passage]) => (leadOf(passage) === PARAGRAPH_BREAK ? index : []))
   let at = 0
   // Most are in the same order: a long page need not be searched for each.
   const placeOf = (passage: Passage) => (all[at]?.[0] === passage ? at : all.findIndex(([other]) => other === passage))

@@ -11,9 +11,9 @@ import { locateFind } from '../../../shared/reviews/text/locate'
 import { hasMostOf, isLong, LEAST_STANDING } from '../../../shared/reviews/text/phrases'
 import { SENTENCE_GAP } from '../../../shared/reviews/text/sentenceGaps'
 import { cached } from '../../../shared/values'
-import type { CopyPage } from '../copyPages'
+import { type CopyPage, newPageSearch } from '../copyPages'
 import { passagesTaken } from '../movedSince'
-import { inOwnWords, type Quoted } from '../ownPlaces'
+import { type Quoted, rebasedOn } from '../ownPlaces'
 import { samePageName } from '../reviewedFiles'
 import { changedSearch } from '../reviewPages'
 import { tableTaken, tableWith } from './movedTables'
@@ -60,8 +60,8 @@ function quotedNow(
   const blocksOf = cached((file: string) => pageBlocks(texts.get(file) ?? '', project.format))
   const quotedBy = ownSearch(project, texts, edits, copy, missing, blocksOf)
   // What ends a chapter goes with its end, and what she has made of the paragraphs of two new pages comes once.
-  const isNew = hasMostOf(copy.flatMap(({ sent, accepted }) => (sent.length > 0 ? [] : accepted)).join('\n'))
-  const comesToNew = (line: string) => [line, ...line.split(SENTENCE_GAP).filter(isLong)].some(isNew)
+  const isOnNewPage = newPageSearch(copy)
+  const comesToNew = (line: string) => [line, ...line.split(SENTENCE_GAP).filter(isLong)].some(isOnNewPage)
   const together = new Set([...changes.flatMap(linesTaken).filter(comesToNew), undefined])
   const cuts = changes.map((edit): Cut => {
     const withHers = quotedBy(edit, together)
@@ -84,7 +84,7 @@ function quotedNow(
 }
 
 /** The edits in the author's words, by id. Of what she has changed, only what `came` to a new page goes from its old one. */
-function inHerWords(
+function rebasedCuts(
   cuts: readonly Cut[],
   taken: readonly Taken[],
   came: ReadonlySet<Taken>,
@@ -103,7 +103,7 @@ function inHerWords(
       // Where she has deleted all that it takes, nothing is left to decide.
       if (all.length > 0 && all.every((one) => came.has(one) && one.own?.length === 0))
         return [[edit.id, { find: '', replace: '' }]]
-      const own = inOwnWords(
+      const own = rebasedOn(
         edit,
         quoted.map((one) => ({ ...one, isTaken: goes(one) })),
       )
@@ -158,11 +158,13 @@ export function withOwnParagraphs(
   function comingAs(group: readonly Taken[], his: readonly Written[]) {
     const isGone = (one: Taken) => one.own?.length === 0 && !group.some((other) => hasJoined(other, one))
     const [gone, left] = [group.filter(isGone), group.filter((one) => !isGone(one))]
-    // She may have put it on another page, and written others in its place. A short one may be reworded whole.
-    const isLeft = (one: Taken) =>
-      missing.has(one.line) ||
-      !isLong(one.line) ||
-      (isGone(one) ? !isWithin(one) : !one.own?.length || keptShare([one.line], one.own) >= LEAST_STANDING)
+    /** Not where she has put it elsewhere, and written others in its place. */
+    const isLeft = (one: Taken) => {
+      // A short one may be reworded whole.
+      if (missing.has(one.line) || !isLong(one.line)) return true
+      if (isGone(one)) return !isWithin(one)
+      return !one.own?.length || keptShare([one.line], one.own) >= LEAST_STANDING
+    }
     const own = left.flatMap(({ own = [], file }) => own.map((line) => writtenAs(paragraphsOf(file), line)))
     const hers = own.flatMap((one) => one ?? [])
     const isTold = hers.length === own.length && group.every(isLeft) && left.every(({ isTold }) => isTold)
@@ -195,7 +197,7 @@ export function withOwnParagraphs(
   }
   const tableOf = ({ own = [], file }: Taken) => tableWith(paragraphsOf(file), own)
   const told = new Set([...came].map(({ line }) => line))
-  const left = taken.filter((one) => isChanged(one) && !came.has(one) && !one.own?.includes(one.line))
+  const left = taken.filter((one) => !came.has(one) && !one.own?.includes(one.line))
   const planned = pages.map((page, k) => {
     const paragraphs = written[k] ?? []
     const ownText = textWith(paragraphs, now, project)
@@ -211,5 +213,5 @@ export function withOwnParagraphs(
       refused: [...refused].filter((words) => paragraphs.some((one) => one.words === words)),
     }
   })
-  return { planned, rebased: inHerWords(cuts, taken, came, tableOf) }
+  return { planned, rebased: rebasedCuts(cuts, taken, came, tableOf) }
 }

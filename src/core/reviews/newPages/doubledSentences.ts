@@ -5,12 +5,11 @@ import type { ProjectRecord } from '../../../shared/book/project'
 import type { PageTexts } from '../../../shared/reviews/moves/tellingPassages'
 import { isUndecided, type ReviewPage, type SuggestedEdit } from '../../../shared/reviews/review'
 import { type Change, linesBrought, linesOf, linesTaken } from '../../../shared/reviews/text/lines'
-import { hasPhrase, phrasesOf, sharingSearch } from '../../../shared/reviews/text/phrases'
-import { SENTENCE_GAP } from '../../../shared/reviews/text/sentenceGaps'
+import { phrasesOf, sentencesWithPhrase, sharingSearch } from '../../../shared/reviews/text/phrases'
 import { groupBy, sum } from '../../../shared/values'
 import { type CopyPage, paragraphsOf } from '../copyPages'
 
-const sentencesIn = (lines: readonly string[]) => lines.flatMap((line) => line.split(SENTENCE_GAP).filter(hasPhrase))
+const sentencesIn = (lines: readonly string[]) => lines.flatMap(sentencesWithPhrase)
 
 /** One corrected word changes three phrases. */
 const LEAST_ALIKE = 1 / 3
@@ -68,7 +67,7 @@ export function doubledSearch(
   const linesIn = (text: string) => paragraphsOf(text, project)
   const ownLinesIn = ({ text, ownText = text }: ReviewPage) => linesIn(ownText)
   const hers = [...texts].map(([on, text]) => ({ on, lines: linesIn(text) }))
-  const sent = copy.flatMap(({ name, sent, accepted }) => (sent.length > 0 ? { on: name, lines: accepted } : []))
+  const sent = copy.flatMap(({ name, isNew, accepted }) => (isNew ? [] : { on: name, lines: accepted }))
   const now = timesSearch(
     [...hers, ...pages.map((page) => ({ lines: ownLinesIn(page) }))],
     changes.map((edit) => ({ ...(rebased.get(edit.id) ?? edit), on: edit.file })),

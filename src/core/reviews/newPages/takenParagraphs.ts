@@ -9,10 +9,10 @@ import type { SuggestedEdit } from '../../../shared/reviews/review'
 import { isMostLeft } from '../../../shared/reviews/text/heirs'
 import { linesOf, linesTaken, partsBeside } from '../../../shared/reviews/text/lines'
 import type { TextBlock } from '../../../shared/reviews/text/locate'
-import { hasMostOf, hasPhrase, isLong, phrasesOf, sharingSearch } from '../../../shared/reviews/text/phrases'
+import { hasMostOf, isLong, phrasesOf, sentencesWithPhrase, sharingSearch } from '../../../shared/reviews/text/phrases'
 import { SENTENCE_GAP } from '../../../shared/reviews/text/sentenceGaps'
 import { cached, groupBy } from '../../../shared/values'
-import { type CopyPage, lookalikeSearch } from '../copyPages'
+import { type CopyPage, lookalikeSearch, newPageSearch } from '../copyPages'
 import { type Quoted, quoteSearch, type Together } from '../ownPlaces'
 
 /** A paragraph that an edit takes from its page. */
@@ -37,10 +37,7 @@ export function joined(all: readonly Taken[], areJoined: (one: Taken, other: Tak
 
 /** Whether the author has joined the other paragraph, of which nothing stands in its own place, to what she has made of one. */
 export const hasJoined = (one: Taken, other: Taken) =>
-  one !== other &&
-  one.file === other.file &&
-  other.own?.length === 0 &&
-  !!one.own?.some((own) => hasMostOf(own)(other.line))
+  one.file === other.file && other.own?.length === 0 && !!one.own?.some((own) => hasMostOf(own)(other.line))
 
 /**
  * Returns whether one stands no more by itself, but within what the author has made of another that is taken, wherever she has
@@ -99,7 +96,7 @@ export function ownSearch(
     const own = endTaken(edit, inOwnParagraphs(blocksOf(edit.file ?? ''), find, lookalikesOf({ ...edit, find })))?.own
     return own ? [{ line, isTaken: true, own: [own] }] : []
   }
-  const isOnNewPage = hasMostOf(copy.flatMap(({ sent, accepted }) => (sent.length > 0 ? [] : accepted)).join('\n'))
+  const isOnNewPage = newPageSearch(copy)
   const taken = edits.flatMap((edit) => linesTaken(edit).flatMap((line) => (isLong(line) ? { ...edit, line } : [])))
   // What she has joined to others, and that stays or comes from another page.
   const joinedIn = cached((file?: string) => {
@@ -130,14 +127,16 @@ export function placeSearch(lines: readonly string[], taken: readonly Taken[]) {
   return cached((one: Taken): number[] => {
     const at = placeOfMoved(one) ?? -1
     if (haveSameWords(lines[at] ?? '', one.line)) return [at]
-    const sentencesIn = (line: string) => line.split(SENTENCE_GAP).filter(hasPhrase)
-    const sentences = sentencesIn(one.line)
+    const sentences = sentencesWithPhrase(one.line)
     const isFrom = hasMostOf(one.line)
     const isPart = (index: number) => {
       const line = lines[index] ?? ''
-      const isOthers = others.has(line) || !(isLong(line) || index === at || one.line.includes(line))
-      const hasSentence = sentences.some((sentence) => line.includes(sentence)) || sentencesIn(line).some(isFrom)
-      return !isOthers && (hasSentence || isMostLeft([line], [one.line]) || (index === at && hasMostOf(line)(one.line)))
+      // A few words may be of any.
+      const isMeant = isLong(line) || index === at || one.line.includes(line)
+      if (others.has(line) || !isMeant) return false
+      const hasSentence =
+        sentences.some((sentence) => line.includes(sentence)) || sentencesWithPhrase(line).some(isFrom)
+      return hasSentence || isMostLeft([line], [one.line]) || (index === at && hasMostOf(line)(one.line))
     }
     // One corrected word leaves few phrases of a short paragraph.
     const like = new Set([at, ...sharing(phrasesOf(one.line)).keys()])

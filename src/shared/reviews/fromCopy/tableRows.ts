@@ -6,7 +6,7 @@ import { placeAfter, plainLine, saidWhole } from '../byHand'
 import { alignedPairs, alignedStretches, likeness, wordSet } from '../text/align'
 import type { Pair } from '../text/lcs'
 import { PARAGRAPH_BREAK } from '../text/lines'
-import { wordsIn } from '../text/phrases'
+import { hasPhrase } from '../text/phrases'
 import { keyOf, type PageParagraph, type Step } from './pageSteps'
 import type { TableCell } from './tableCells'
 
@@ -99,7 +99,7 @@ function inShapeOf(was: Table, now: Table, shaped: ShapedPage, page: string, sen
       if (old.has(index)) return false
       tell(`added a table ${what}`, line, placeOf(lines[index - 1] ?? []))
       // Figures and the like stand in many, and have come from nowhere else.
-      shaped.added.push(...textsOf(line).filter((text) => wordsIn(text).length > 2))
+      shaped.added.push(...textsOf(line).filter(hasPhrase))
       return true
     })
   }

@@ -1,7 +1,7 @@
 // The words of a passage that both the author and her editor have cut.
 
 import type { Span } from '../text/align'
-import { type Atom, bareWord, sentencesIn } from '../text/atoms'
+import { type Atom, bareWord, sentenceSpans } from '../text/atoms'
 import type { Gap } from '../text/heirs'
 import { PARAGRAPH_BREAK } from '../text/lines'
 import { isTelling } from '../text/phrases'
@@ -23,7 +23,7 @@ export function cutByBoth(
   isElsewhere: (word: string) => boolean,
 ): ReadonlySet<number> {
   const [byHim, byHer] = [cutsIn(his), cutsIn(hers)]
-  const both = sentencesIn(find).flatMap((sentence) => {
+  const both = sentenceSpans(find).flatMap((sentence) => {
     const isWhole = byHim.some((cut) => isIn(sentence, cut))
     const inSentence = byHer.map(([from, to]): Span => [Math.max(from, sentence[0]), Math.min(to, sentence[1])])
     return inSentence.filter((part) => (isWhole ? isIn(sentence, part) : byHim.some((cut) => isIn(part, cut))))

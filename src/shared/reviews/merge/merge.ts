@@ -7,7 +7,7 @@ import {
   bareWord,
   isOpened,
   isSign,
-  paragraphsIn,
+  paragraphSpans,
   sentencesOf,
   startsSentence,
   touchesWord,
@@ -418,7 +418,7 @@ const isParted = (atoms: readonly Atom[], before: number, at: number) =>
 function everyLineIsLeft(atoms: readonly Atom[], hers: readonly number[], his: readonly number[]): boolean {
   const isIn = (heirs: readonly number[], line: [number, number]) =>
     heirsOfWords(atoms.slice(...line), heirs.slice(...line)).some((heir) => heir >= 0)
-  return paragraphsIn(atoms).every((line) => isIn(hers, line) || !isIn(his, line))
+  return paragraphSpans(atoms).every((line) => isIn(hers, line) || !isIn(his, line))
 }
 
 /**

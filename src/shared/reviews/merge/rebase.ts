@@ -23,6 +23,7 @@ import {
 import {
   bareText,
   isTelling,
+  LEAST_LEFT,
   LEAST_STANDING,
   LONG_RUN,
   phraseSearch,
@@ -40,8 +41,6 @@ const MOST_LINES = 300
 
 /** With less in common, a passage may be another one. */
 const LEAST_SHARED = 0.6
-/** She may have cut the rest, but with less of its words, another paragraph may quote them. */
-const LEAST_LEFT = 0.25
 
 /** An edit in the author's words: what it replaces, and by what. */
 export interface Rebased {
@@ -143,7 +142,7 @@ function othersSearch(blocks: readonly TextBlock[], lines: string[]): (text: str
     })
 }
 
-/** How much of the passage is left, or how much of hers comes from it. */
+/** How much of the passage is left, or how much of hers comes from it. With little left, hers may only quote it. */
 function shareOf(lines: string[], own: string[]): number {
   const left = keptShare(lines, own)
   return left < LEAST_LEFT ? left : Math.max(left, keptShare(own, lines))
@@ -206,7 +205,7 @@ export function rebasedAt(blocks: readonly TextBlock[], { find, replace }: Chang
 
 /** Whether she has a sentence behind these words that he adds there with others: he may have got it from her. */
 function addsSame({ find, replace }: Change, after: string): boolean {
-  const added = after.trim() && replace.startsWith(find) ? replace.slice(find.length).trim().split(SENTENCE_GAP) : []
+  const added = replace.startsWith(find) ? replace.slice(find.length).trim().split(SENTENCE_GAP) : []
   return added.length > 1 && added.some((sentence) => sentence.includes(' ') && after.includes(sentence))
 }
 

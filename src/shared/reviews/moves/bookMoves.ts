@@ -8,12 +8,12 @@ import { type Change, linesBrought, linesCut } from '../text/lines'
 import type { TextBlock } from '../text/locate'
 import { type Edit, isElsewhere, isNewTitle, movedBreaks, movedSentences, tiedTogether } from './moves'
 import {
+  isPartOfSentence,
   LEAST_WORDS,
   likestFirst,
   type Passages,
-  partSearch,
-  partsAmong,
   passagesOf,
+  quotesPartSearch,
   type Shared,
   type Tie,
   withoutChance,
@@ -91,13 +91,14 @@ function possibleTies(changes: readonly Side[], texts: PageTexts, orLikely: bool
       const { kind, text, around: now } = passage
       if (!from || !(near ? isRareOn(edit.file)(passage) : rarity(undefined)(text))) return []
       return from.map(({ taker, out }) => {
-        return { taker, key, kind, text, was: out.around, now, parts: partsAmong(out, passage) }
+        const isPartOfBoth = [out, passage].every(isPartOfSentence)
+        return { taker, key, kind, text, was: out.around, now, isPartOfBoth }
       })
     })
     return [...groupBy(others, ({ taker }) => taker)].flatMap(([taker, telling]) => {
       // A word or two that one sentence loses and another gets are a correction of each.
       const areFew = () => new Set(telling.flatMap(({ text }) => text.split(' '))).size < LEAST_WORDS
-      const isMovedHere = (one: Shared) => (one.parts < 2 || !areFew()) && isMove(one, telling)
+      const isMovedHere = (one: Shared) => (!one.isPartOfBoth || !areFew()) && isMove(one, telling)
       const isTied =
         taker.edit.page === edit.page
           ? telling.some(taker !== bringer && taker.edit.find === edit.find ? keepsMost : isMovedHere)
@@ -113,7 +114,9 @@ export function withMoves(
   texts: PageTexts,
   { orLikely = false } = {},
 ): SuggestedEdit[] {
-  const isPartOn = cached((file: string) => partSearch((texts.get(file) ?? '').replace(/<[^<>]*>/g, '').split('\n')))
+  const isPartOn = cached((file: string) =>
+    quotesPartSearch((texts.get(file) ?? '').replace(/<[^<>]*>/g, '').split('\n')),
+  )
   const changes = edits
     .filter((edit) => isChange(edit) && !isNewTitle(edit))
     .map((edit) => ({ edit, page: pageOf(edit), ...passagesOf(edit, isPartOn(edit.file ?? '')) }))

@@ -121,7 +121,7 @@ function wholeEdits(find: string, replace: string): TextEdit[] {
  * Returns whether an edit quotes only a part of one of these lines. An AI app's may, and so does an editor's once the author
  * has joined its paragraph to another.
  */
-export function partSearch(lines: readonly string[]): (edit: Edit) => boolean {
+export function quotesPartSearch(lines: readonly string[]): (edit: Edit) => boolean {
   const [whole, text] = [new Set(lines), lines.join('\n')]
   return ({ find, replace }) => {
     if (!find.trim() || `${find}${replace}`.includes('\n') || whole.has(find)) return false
@@ -139,16 +139,12 @@ export interface Shared extends Pick<Passage, 'kind' | 'text'> {
   key: string
   was: readonly string[]
   now: readonly string[]
-  /** How many of both ends are only a word or two of a sentence that goes on standing. */
-  parts: number
+  /** Whether it is only a word or two of a sentence at both ends. A sentence of one word may go into another. */
+  isPartOfBoth: boolean
 }
 
-export function partsAmong(...ends: Passage[]): number {
-  const parts = ends.filter(({ around, isSentence }) => around.length < LEAST_WORDS && !isSentence)
-  // A sentence of one word may go into another, or come from one.
-  const isOneWord = ends.some(({ around, isSentence }) => around.length === 1 && isSentence)
-  return isOneWord ? 0 : parts.length
-}
+/** Whether it is only a word or two of a sentence that goes on standing. */
+export const isPartOfSentence = ({ around, isSentence }: Passage) => around.length < LEAST_WORDS && !isSentence
 
 /** Two edits, or one, that take out words and bring them back. */
 export interface Tie<T> {

@@ -24,7 +24,7 @@ export function additionsTo(blocks: readonly TextBlock[], edits: readonly Edit[]
     return { continued, moving: new Map([...continued].filter(isMoving)) }
   })
   return {
-    edits: edits.map((edit) => inHerWords(edit, continuedBy(edit.by).moving)),
+    edits: edits.map((edit) => withOwnLines(edit, continuedBy(edit.by).moving)),
     /** Whether one of them, made at this place, would leave some behind, of which it moves or cuts the rest. */
     areLeftBy(edit: Edit, own: Rebased): boolean {
       const { continued } = continuedBy(edit.by)
@@ -35,7 +35,7 @@ export function additionsTo(blocks: readonly TextBlock[], edits: readonly Edit[]
 }
 
 /** With what she has made of some paragraphs, by their words. Those that she has cut are empty. */
-export function inHerWords(edit: Edit, own: ReadonlyMap<string, string>): Edit {
+export function withOwnLines(edit: Edit, own: ReadonlyMap<string, string>): Edit {
   if (own.size === 0) return edit
   const withOwn = (text: string) =>
     text
@@ -71,14 +71,14 @@ function continuedLines(blocks: readonly TextBlock[], edits: Edit[], sent: Edit[
 function cutsHerSentence(blocks: readonly TextBlock[], { find, replace }: Edit, own: Rebased): boolean {
   const leavesPart = (text: string, start: number, edits: TextEdit[]) =>
     edits.some(({ from, to, gone, insert }) => {
-      if (insert.trim() || !gone.trim() || !startsSentence(gone) || !endsSentence(gone)) return false
+      if (insert.trim() || !gone.trim() || !mayStartSentence(gone) || !endsSentence(gone)) return false
       const [first, last] = [start + from + gone.search(/\S/), start + to - (gone.length - gone.trimEnd().length)]
       const before = text.slice(text.lastIndexOf('\n', first - 1) + 1, first)
       const [after = ''] = /.*/.exec(text.slice(last)) ?? []
-      return !endsSentence(before) || !startsSentence(after)
+      return !endsSentence(before) || !mayStartSentence(after)
     })
   const edits = suggestionEdits(own.at.original, own.replace)
   return leavesPart(proseOf(blocks).text, own.at.from, edits) && !leavesPart(find, 0, suggestionEdits(find, replace))
 }
 
-const startsSentence = (text: string) => !/^[^\p{L}\p{N}]*\p{Ll}/u.test(text)
+const mayStartSentence = (text: string) => !/^[^\p{L}\p{N}]*\p{Ll}/u.test(text)

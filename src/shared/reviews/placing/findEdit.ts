@@ -18,7 +18,7 @@ import {
   type TextBlock,
   timesSaid,
 } from '../text/locate'
-import { hasMostOf, isTelling, phrasesIn, phrasesOf, wordsIn } from '../text/phrases'
+import { hasMostOf, hasPhrase, isTelling, phrasesOf, wordsIn } from '../text/phrases'
 import { SENTENCE_GAP } from '../text/sentenceGaps'
 import { suggestionEdits } from '../text/suggestionEdits'
 
@@ -94,7 +94,7 @@ function sentencesLeft(
   const end = Math.max(start + 1, was.length - tail)
   const part = [was.slice(start, end), now.slice(start, end + now.length - was.length)].map((list) => list.join(' '))
   const [own = '', wanted = ''] = part
-  const isTold = own !== find && !(find + replace).includes('\n') && phrasesIn(wordsIn(own)).size > 0
+  const isTold = own !== find && !(find + replace).includes('\n') && hasPhrase(own)
   const [at, second] = isTold ? findPlaces(blocks, own) : []
   if (!at || second) return undefined
   const holder = orParted && proseOf(blocks).paragraphs.findLast(({ pos }) => pos <= at.from)

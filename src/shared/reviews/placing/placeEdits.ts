@@ -9,8 +9,8 @@ import { partsTaken } from '../text/heirs'
 import { commonEnds } from '../text/lcs'
 import { linesBrought, linesOf, linesTaken, PARAGRAPH_BREAK } from '../text/lines'
 import { type FindPlace, findPlaces, locateFind, proseOf, type TextBlock, timesSaid } from '../text/locate'
-import { hasMostOf, LONG_RUN, phrasesOf, wordsIn } from '../text/phrases'
-import { additionsTo, inHerWords } from './additions'
+import { hasMostOf, isLong, phrasesOf } from '../text/phrases'
+import { additionsTo, withOwnLines } from './additions'
 import { type Found, holds, judge, type Places, placesOf, standsCorrected } from './findEdit'
 
 /** `move` is the same for edits that move words between them. All of those are placed, or none. */
@@ -59,6 +59,7 @@ export function placeEdits(
     const edit = alone && search(alone).result.status === 'placed' ? alone : own
     const found = judge(search(edit), paired.get(index))
     const isBetweenPages = !!(quoted.movesTo?.length || quoted.takenFrom?.length)
+    // It has a place, but would leave words of hers behind, or bring back what she has cut or parted.
     const isChanged =
       found.status === 'placed' &&
       (areLeftBy(edit, found) ||
@@ -77,7 +78,7 @@ function withoutNeighbours(edit: Edit): Edit | undefined {
   const [was, now] = [linesOf(edit.find), linesOf(edit.replace)]
   const { head, tail } = commonEnds(was, now)
   const taken = was.slice(head, was.length - tail).join(PARAGRAPH_BREAK)
-  const isTold = head + tail === now.length && wordsIn(taken).length >= LONG_RUN
+  const isTold = head + tail === now.length && isLong(taken)
   return isTold ? { ...edit, find: taken, replace: '' } : undefined
 }
 
@@ -133,7 +134,7 @@ function asCorrected(
   })
   return edits.map((edit, index) => {
     const move = moves.get(index)
-    return move === undefined ? edit : inHerWords(edit, correctedIn(move))
+    return move === undefined ? edit : withOwnLines(edit, correctedIn(move))
   })
 }
 
@@ -163,7 +164,7 @@ function hasParted({ find, replace }: Edit, { original }: FindPlace): boolean {
   return find !== original && partsTaken(linesOf(find), linesOf(replace), linesOf(original))
 }
 
-/** One of the edits that move words between them. */
+/** An edit, and what was found of it. It may be one end of a move. */
 interface End {
   /** As it was sent. In the author's words, it may have lost what she has taken elsewhere, and the other end brings. */
   quoted: Edit

@@ -47,15 +47,15 @@ function spansFrom(atoms: readonly Atom[], starts: (index: number) => boolean): 
   return places.map((start, k) => [start, places[k + 1] ?? atoms.length])
 }
 
-export const paragraphsIn = (atoms: readonly Atom[]) => spansFrom(atoms, (index) => atoms[index]?.first === true)
+export const paragraphSpans = (atoms: readonly Atom[]) => spansFrom(atoms, (index) => atoms[index]?.first === true)
 
 /** The one that has this place. */
 export const paragraphAt = (atoms: readonly Atom[], place: number) =>
-  paragraphsIn(atoms).find(([start, end]) => start <= place && place < end)
+  paragraphSpans(atoms).find(([start, end]) => start <= place && place < end)
 
-export const sentencesIn = (atoms: readonly Atom[]) => spansFrom(atoms, (index) => startsSentence(atoms, index))
+export const sentenceSpans = (atoms: readonly Atom[]) => spansFrom(atoms, (index) => startsSentence(atoms, index))
 
-export const sentencesOf = (atoms: readonly Atom[]) => sentencesIn(atoms).map((span) => atoms.slice(...span))
+export const sentencesOf = (atoms: readonly Atom[]) => sentenceSpans(atoms).map((span) => atoms.slice(...span))
 
 const OPENING = /^["“‘«„‚([]$/
 

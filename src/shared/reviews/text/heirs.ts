@@ -9,7 +9,7 @@ import {
   isSign,
   isStop,
   paragraphAt,
-  paragraphsIn,
+  paragraphSpans,
   sentencesOf,
   touchesWord,
 } from './atoms'
@@ -231,7 +231,7 @@ export function withChangedWords(find: readonly Atom[], own: readonly Atom[], he
   const isHers = (from: number, to: number) =>
     (orCut || from < to) && own.slice(from, to).every((_, k) => !inherited.has(from + k))
   const places = [...heirs]
-  for (const [start, end] of paragraphsIn(find)) {
+  for (const [start, end] of paragraphSpans(find)) {
     const left = heirs.slice(start, end).filter((heir) => heir >= 0)
     const [head = NONE, tail = NONE] = [left[0], left.at(-1)]
     const [first, last] = [paragraphAt(own, head), paragraphAt(own, tail)]

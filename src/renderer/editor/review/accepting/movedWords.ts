@@ -110,7 +110,7 @@ function sourceSearch(sources: readonly Source[], inserts: readonly string[]): S
       const now = new Set(wordsIn(words))
       const lostFrom = (source: Source) => source.words.filter((word) => !now.has(word)).length
       const best = [...having].flatMap(([source, count]) => (count === most ? source : []))
-      return best.length > 1 ? best.toSorted((a, b) => lostFrom(a) - lostFrom(b))[0] : best[0]
+      return best.toSorted((a, b) => lostFrom(a) - lostFrom(b))[0]
     },
     passOn(words) {
       const same = alike.get(plainLine(words)) ?? []

@@ -225,13 +225,13 @@ function pageChanges(
     return acceptInDoc(was.doc, placeable).doc
   }
   const losing = linesLosingMore(changes.edits, was.doc, now.doc)
-  const hasMore = !losing
-  const wanted = hasMore ? accept(changes.edits) : was.doc
-  const edits = hasMore ? keepingObjects(changes.edits, was.doc, now.doc, wanted) : changes.edits
+  const mustTry = !losing
+  const wanted = mustTry ? accept(changes.edits) : was.doc
+  const edits = mustTry ? keepingObjects(changes.edits, was.doc, now.doc, wanted) : changes.edits
   const made = edits === changes.edits ? wanted : accept(edits)
   const missesObjects = lacksObjects(made, now.doc)
   const notPlaceable = changes.notPlaceable.filter((sentence) => missesObjects || !tellsOfNewObject(sentence))
-  if (hasMore) notPlaceable.push(...strayObjects(page, was.doc, now.doc, made, sender))
+  if (mustTry) notPlaceable.push(...strayObjects(page, was.doc, now.doc, made, sender))
   notPlaceable.push(...objectChanges(page, made, now.doc, sender))
   if (edits.length + notPlaceable.length > 0)
     notPlaceable.push(...formattingChange(page, made, now.doc, sender, losing))

@@ -84,10 +84,7 @@ function pageLikeness(read: ReadPages, base: Pages, now: Pages) {
     (file: string) =>
       Object.hasOwn(base, file) &&
       Object.hasOwn(now, file) &&
-      (base[file] === now[file] ||
-        hasOnlyOldWords(file) ||
-        similarity(file, file) >= SAME_PAGE ||
-        sharedPhrases(file, file) >= SAME_PAGE),
+      (hasOnlyOldWords(file) || similarity(file, file) >= SAME_PAGE || sharedPhrases(file, file) >= SAME_PAGE),
   )
   return { sharedPhrases, hasItsTitle, likelyRenamed, isKept }
 }

@@ -53,7 +53,7 @@ function taken({ edits, original, places }: SuggestionItem): string {
  * Where she has written in a paragraph that moves, it comes so. While that does not fit what he has corrected there, the move
  * waits, and the marks of his other paragraphs stay.
  */
-export function withOwnWords({ doc, docChanged }: Transaction, all: readonly End[]): readonly End[] {
+export function followMoves({ doc, docChanged }: Transaction, all: readonly End[]): readonly End[] {
   const isRewritten = ({ item, now }: End) =>
     !!item.move && isLive(now) && now.edits !== item.edits && (!isShown(item) || taken(now) !== taken(item))
   const moves = new Set(all.flatMap((end) => (isRewritten(end) ? end.item.move : [])))

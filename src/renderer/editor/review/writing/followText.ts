@@ -9,7 +9,7 @@ import { inside, type Range, shifted, widened } from '../ranges'
 import { isShown, reachOf, type SuggestionItem } from '../suggestionItem'
 import { textBetweenBlocks } from '../textBlocks'
 import { followEdits, withEdits } from './followEdits'
-import { withOwnWords } from './followMoves'
+import { followMoves } from './followMoves'
 import { withoutHalfMoves } from './halfMoves'
 
 /**
@@ -59,7 +59,7 @@ export function followText(
 
   const ends = withoutHalfMoves(
     tr,
-    withOwnWords(
+    followMoves(
       tr,
       items.map((item, index) => ({ item, now: followed[index] })),
     ),
