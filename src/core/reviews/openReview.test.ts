@@ -1667,6 +1667,16 @@ describe('of a copy that the editor has worked on again, only what is new is off
     expect(toDecide(opened)).toContainEqual(['A', song, ''])
   })
 
+  test('a page that its editor has removed keeps the refrain that he has also given to a song of his own', async () => {
+    const refrain = 'And home the weary sailors go.'
+    const { open } = await sentBook({ 'Chapters/A.md': `${refrain}\n\nThe boats lie on the sand.\n` })
+    const notPlaceable = ['Your editor removed or renamed the page “A”.']
+    const song = (line: string) => ({ notPlaceable, pages: [newPage('Song', 'A', `${refrain}\n\n${line}`)] })
+    await open(song('The sun is on the hill.'))
+    const opened = await open({ ...again(1), ...song('The sun is on the mill.') })
+    expect(toDecide(opened)).toEqual([['Song', 'The sun is on the hill.', 'The sun is on the mill.']])
+  })
+
   test('a line break on a page that came with an earlier return is left to put in by hand only if it is new', async () => {
     const verse = 'Go down,\\\nmy dear.'
     const { open } = await sentBook({ 'Chapters/A.md': `Tom slept.\n\n${verse}\n` })

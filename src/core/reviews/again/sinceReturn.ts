@@ -55,7 +55,7 @@ function withTexts(copy: CopyPage[], onNewPages: readonly string[]): CopyPage[] 
   const standing = new Set([...onNewPages, ...[...texts.values()].flatMap((lines) => lines ?? [])].map(bareText))
   const stays = (line: string) => !bareText(line) || !standing.has(bareText(line))
   return copy.map((page) => {
-    const now = texts.get(page) ?? page.decided.filter(stays)
+    const now = texts.get(page) ?? (page.isDropped ? page.decided : page.decided.filter(stays))
     return { ...page, now: () => now }
   })
 }
