@@ -1677,6 +1677,15 @@ describe('of a copy that the editor has worked on again, only what is new is off
     expect(toDecide(opened)).toEqual([['Song', 'The sun is on the hill.', 'The sun is on the mill.']])
   })
 
+  test('a sentence goes to a new page, though one like it has come with an earlier return', async () => {
+    const { open } = await sentBook(FILES)
+    const song = newPage('Song', 'A', 'Nobody waited. So it rained on all of the night boats.')
+    await open({ pages: [song] })
+    const pages = [song, newPage('New', 'A', 'It rained all night.')]
+    const { edits } = await open({ ...again(1), edits: [cut('A', 'It rained all night.')], pages })
+    expect(edits.map(({ outcome, standsOn }) => [outcome, standsOn])).toEqual([[undefined, 'New']])
+  })
+
   test('a line break on a page that came with an earlier return is left to put in by hand only if it is new', async () => {
     const verse = 'Go down,\\\nmy dear.'
     const { open } = await sentBook({ 'Chapters/A.md': `Tom slept.\n\n${verse}\n` })
