@@ -1686,6 +1686,14 @@ describe('of a copy that the editor has worked on again, only what is new is off
     expect(edits.map(({ outcome, standsOn }) => [outcome, standsOn])).toEqual([[undefined, 'New']])
   })
 
+  test('a chapter of his that he has removed since keeps an answer that another has, too', async () => {
+    const { open } = await sentBook({ 'Chapters/A.md': 'Tom slept.\n\n“Yes.”\n' })
+    const slept = (then: string) => ({ edits: [change('A', 'Tom slept.', then)] })
+    await open({ ...slept('Tom woke.'), pages: [newPage('X', 'A', 'Nobody came to the door.\n\n“Yes.”')] })
+    const opened = await open({ ...again(1), ...slept('Tom woke up.') })
+    expect(toDecide(opened)).toEqual([['A', 'Tom slept.', 'Tom woke up.']])
+  })
+
   test('a line break on a page that came with an earlier return is left to put in by hand only if it is new', async () => {
     const verse = 'Go down,\\\nmy dear.'
     const { open } = await sentBook({ 'Chapters/A.md': `Tom slept.\n\n${verse}\n` })
