@@ -241,6 +241,8 @@ export const passagesTaken = ({ find, replace }: Change): string[] =>
     .flatMap(({ gone }) => linesOf(gone))
     .filter((words) => endsSentence(words) || isLong(words))
 
+type Search = (words: string) => boolean
+
 /**
  * Ends the edits that take a sentence or more to a new page of whose name the book has another. It is not added, so they would
  * be in the letter alone, unless the author has them on hers. There they must not be cut either.
@@ -248,14 +250,14 @@ export const passagesTaken = ({ find, replace }: Change): string[] =>
 function withoutWordsOfLetter(texts: PageTexts, edits: SuggestedEdit[], copy: readonly CopyPage[]): SuggestedEdit[] {
   const pages = copy.flatMap(({ name, file, isNew, accepted }) => {
     if (!file || !isNew) return []
-    const text = accepted.join('\n')
-    const isOnHers = hasMostOf(texts.get(file) ?? '')
-    const isSamePage = isOnHers(text)
-    // A few words may be there by chance.
-    const hers = (words: string) => isOnHers(words) && (isSamePage || isLong(words))
-    const isOnHis = hasMostOf(text)
+    const [text, own] = [accepted.join('\n'), texts.get(file) ?? '']
     // One corrected word leaves few phrases of a short paragraph.
-    const isLike = leftSearch(accepted)
+    const [isLike, isLikeHers] = [accepted, linesOf(own)].map(leftSearch) as [Search, Search]
+    const [isOnHis, isOnHers] = [text, own].map(hasMostOf) as [Search, Search]
+    // A few words may be there by chance.
+    const hers = isOnHers(text)
+      ? (words: string) => isOnHers(words) || isLikeHers(words)
+      : (words: string) => isOnHers(words) && isLong(words)
     return { name, file, his: (words: string) => isOnHis(words) || isLike(words), hers }
   })
   const takenBy = cached((edit: SuggestedEdit) => {

@@ -1685,6 +1685,33 @@ describe('of a copy that the editor has worked on again, only what is new is off
     expect(toDecide(opened)).toContainEqual(['A', song, ''])
   })
 
+  test('a page that its editor has removed keeps the refrain that he has also given to a song of his own', async () => {
+    const refrain = 'And home the weary sailors go.'
+    const { open } = await sentBook({ 'Chapters/A.md': `${refrain}\n\nThe boats lie on the sand.\n` })
+    const notPlaceable = ['Your editor removed or renamed the page “A”.']
+    const song = (line: string) => ({ notPlaceable, pages: [newPage('Song', 'A', `${refrain}\n\n${line}`)] })
+    await open(song('The sun is on the hill.'))
+    const opened = await open({ ...again(1), ...song('The sun is on the mill.') })
+    expect(toDecide(opened)).toEqual([['Song', 'The sun is on the hill.', 'The sun is on the mill.']])
+  })
+
+  test('a sentence goes to a new page, though one like it has come with an earlier return', async () => {
+    const { open } = await sentBook(FILES)
+    const song = newPage('Song', 'A', 'Nobody waited. So it rained on all of the night boats.')
+    await open({ pages: [song] })
+    const pages = [song, newPage('New', 'A', 'It rained all night.')]
+    const { edits } = await open({ ...again(1), edits: [cut('A', 'It rained all night.')], pages })
+    expect(edits.map(({ outcome, standsOn }) => [outcome, standsOn])).toEqual([[undefined, 'New']])
+  })
+
+  test('a chapter of his that he has removed since keeps an answer that another has, too', async () => {
+    const { open } = await sentBook({ 'Chapters/A.md': 'Tom slept.\n\n“Yes.”\n' })
+    const slept = (then: string) => ({ edits: [change('A', 'Tom slept.', then)] })
+    await open({ ...slept('Tom woke.'), pages: [newPage('X', 'A', 'Nobody came to the door.\n\n“Yes.”')] })
+    const opened = await open({ ...again(1), ...slept('Tom woke up.') })
+    expect(toDecide(opened)).toEqual([['A', 'Tom slept.', 'Tom woke up.']])
+  })
+
   test('a line break on a page that came with an earlier return is left to put in by hand only if it is new', async () => {
     const verse = 'Go down,\\\nmy dear.'
     const { open } = await sentBook({ 'Chapters/A.md': `Tom slept.\n\n${verse}\n` })

@@ -54,8 +54,14 @@ function withTexts(copy: CopyPage[], onNewPages: readonly string[]): CopyPage[] 
   // A line break or a field is a space where the editor has put a paragraph elsewhere.
   const standing = new Set([...onNewPages, ...[...texts.values()].flatMap((lines) => lines ?? [])].map(bareText))
   const stays = (line: string) => !bareText(line) || !standing.has(bareText(line))
+  function leftOf(page: CopyPage): string[] {
+    // A “Yes.” that another page had before tells of no move.
+    const before = new Set(copy.flatMap((other) => (other === page ? [] : other.decided.map(bareText))))
+    const isMoved = (line: string) => !stays(line) && !before.has(bareText(line))
+    return page.isDropped || !page.decided.some(isMoved) ? page.decided : page.decided.filter(stays)
+  }
   return copy.map((page) => {
-    const now = texts.get(page) ?? page.decided.filter(stays)
+    const now = texts.get(page) ?? leftOf(page)
     return { ...page, now: () => now }
   })
 }

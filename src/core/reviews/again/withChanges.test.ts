@@ -27,6 +27,13 @@ test.each<[string, string[], string[], string[], string[]]>([
     [`Nobody came. ${DOG} ${LAMP.replace('low', 'dim')}`],
   ],
   [
+    'signs without a word behind the last sentence of a new paragraph, and a scene break',
+    [LAMP, DOG],
+    [LAMP, DOG],
+    [LAMP, '“Of course! …”', '* * *', DOG],
+    [LAMP, '“Of course! …”', '* * *', DOG],
+  ],
+  [
     'a paragraph between two that she has kept as one',
     ['He sat down. Nobody came.'],
     ['He sat down.', 'Nobody came.'],

@@ -131,7 +131,7 @@ const hasWords = (text: string, words: string) => ` ${bareText(text)} `.includes
 /** A passage with the changes of both. A phrase that both have changed is as it is `now`: a mixture would be nobody's words. */
 function withBoth(was: string, now: string, other: string): string {
   // He may have parted it, or cut of it.
-  const isLess = !!now && suggestionEdits(bareText(was), bareText(now)).every(({ insert }) => !insert)
+  const isLess = !!was && !!now && suggestionEdits(bareText(was), bareText(now)).every(({ insert }) => !insert)
   if (now === was || (isLess && !other)) return other
   if (other === was || !was) return now
   const since = suggestionEdits(was, now)

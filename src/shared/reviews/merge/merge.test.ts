@@ -84,6 +84,13 @@ test.each([
     'The tide went out. “Did you see him?” “Yes.” Gulls cried. “Are you cold?” “Yes.” Tom slept. Then it came.',
   ],
   [
+    'two answers that both have written, the first of them at the start',
+    'The tide went out. Then it came.',
+    'The tide went out. “Yes.” Gulls cried. “No.” Tom slept. Then it came.',
+    'The tide went out. “Yes.” Nell waited. “No.” Ann ran. Then it came.',
+    'The tide went out. “Yes.” Gulls cried. “No.” Tom slept. Nell waited. “No.” Ann ran. Then it came.',
+  ],
+  [
     'a paragraph of his that begins otherwise than hers',
     'The tide went out.|Then it came.',
     'The tide went out.|Gulls cried. I sat on the cold step. It rained.|Then it came.',

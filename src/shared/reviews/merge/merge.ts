@@ -244,14 +244,15 @@ function addBesideSame(merge: Merge, { gone, came }: Gap): boolean {
   const stretch = stretchBetween(heirs, gone, own)
   const [his, hers] = [wanted.slice(...came), own.slice(...stretch)].map(sentencesOf) as [Atom[][], Atom[][]]
   const said = (sentence: Atom[]) => sentence.map(({ first, key }) => (first ? PARAGRAPH_BREAK : '') + key).join(' ')
-  const same = new Map(lcsPairs(his.map(said), hers.map(said)))
-  // Both may have written “Yes.”, each in an exchange of their own.
-  const isTold = same.get(0) === 0 || [...same.keys()].some((k) => isLong(said(his[k] ?? [])))
+  const pairs = lcsPairs(his.map(said), hers.map(said))
+  // Both may have written “Yes.”, each in an exchange of their own. Then only what both begin with is the same.
+  const isTold = pairs.some(([k]) => isLong(said(his[k] ?? [])))
+  const same = new Map(pairs.filter(([k, there], index) => isTold || (k === index && there === index)))
   // A paragraph that begins otherwise than hers is one of his own.
   const startOf = (k: number) => his.slice(0, k + 1).findLastIndex(([atom]) => atom?.first)
   const isTorn = [...same.keys()].some((k) => startOf(k) >= 0 && !same.has(startOf(k)))
   const [firstSame] = same.values()
-  if (firstSame === undefined || !isTold || isTorn) return false
+  if (firstSame === undefined || isTorn) return false
   const placeOf = (sentence: number) => stretch[0] + hers.slice(0, sentence).flat().length
   let place = placeOf(firstSame)
   for (const [k, words] of his.entries()) {

@@ -37,3 +37,13 @@ test('a paragraph is found where the author has parted it by a new one, whatever
   const found = inOwnParagraphs(blocksOf([SOUP, ...own, PRIEST]), `${first} ${second}`, [SOUP, PRIEST])
   expect(found?.split('\n\n')).toEqual(own)
 })
+
+test('a paragraph is found without a sentence that she has cut, though others have said some of its words', () => {
+  const [first, cut, last] = [
+    'The lamp had burned low by then.',
+    'She looked out of the window.',
+    'Her umbrella dripped.',
+  ]
+  const page = blocksOf([SOUP, `${first} ${last}`, 'The cat ran out of the kitchen.'])
+  expect(inOwnParagraphs(page, `${first} ${cut} ${last}`)).toBe(`${first} ${last}`)
+})

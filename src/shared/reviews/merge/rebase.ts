@@ -110,7 +110,10 @@ export function inOwnParagraphs(
   const stands = phrasesOnPage.get(prose) ?? phraseSearch(prose.text)
   phrasesOnPage.set(prose, stands)
   const isOwn = phraseSearch(own.join('\n'))
-  const isWhole = phrasesOf(passage).every((phrase) => isOwn(phrase) || !stands(phrase))
+  // Words that she has cut may have “out of the” among them, which stands anywhere.
+  const words = wordsIn(passage)
+  const runs = [...phrasesIn(words, Math.min(LONG_RUN, words.length))]
+  const isWhole = runs.every((run) => isOwn(run) || !stands(run))
   const isOther = (line: string) => {
     const share = Math.max(LEAST_STANDING, keptShare([line], lines))
     return lookalikes.filter(mostWordsSearch(line)).some((other) => keptShare([line], [other]) >= share)
