@@ -904,6 +904,9 @@ test.each<[string, string[], string, number[]]>([
   expect(without.includes('fork')).toBe(expected.length > 0)
 })
 
+const THINK = '“I think so.”'
+const TABLE = '| Rope | Lamp |\n| --- | --- |\n| Knife | Bread |'
+
 test.each([
   ['reworded', [RAIN, '“Perhaps.”', DUG], 0],
   ['deleted', [RAIN, DUG], 1],
@@ -925,6 +928,25 @@ test('the letter says of nothing that the editor took from a page in the Trash t
   expect(read(LETTER)).toMatch(/## Changes that could not be placed[^#]*spoon/)
   expect(read(LETTER)).not.toContain('## Changes\n')
 })
+
+test.each([
+  ['below a table', `${TABLE}\n\n~`, [change('A', THINK, `He looked up.\n\n${THINK}`)], 'He looked up.\n\n~'],
+  [
+    'above a table, though he has corrected that paragraph, too',
+    `${RAIN}\n\n~\n\n${TABLE}`,
+    [change('A', THINK, `${THINK}\n\nHe looked up.`), change('A', THINK, '“I know so.”')],
+    '~\n\nHe looked up.',
+  ],
+])(
+  'a new paragraph stands beside the one that the author has reworded, and not in a cell: %s',
+  async (_, page, edits, replace) => {
+    const hers = '“Perhaps.”'
+    const { open, write } = await sentBook({ 'Chapters/A.md': page.replace('~', THINK) })
+    write({ 'Chapters/A.md': page.replace('~', hers) })
+    const opened = await open({ edits })
+    expect(opened.edits[0]?.rebased).toEqual({ find: hers, replace: replace.replace('~', hers) })
+  },
+)
 
 test('neither the letter nor the window is told that a change is on its page that only another line has a place for', async () => {
   const { open, read, write } = await sentBook({ 'Chapters/A.md': [RAIN, DUG, DUSK].join('\n\n') })

@@ -9,7 +9,7 @@ import type { SuggestedEdit } from '../../shared/reviews/review'
 import { heirsInPlace, type Span } from '../../shared/reviews/text/align'
 import { keptShare } from '../../shared/reviews/text/heirs'
 import { commonEnds, lcsPairs } from '../../shared/reviews/text/lcs'
-import { type Change, linesBrought, linesOf, linesTaken, PARAGRAPH_BREAK } from '../../shared/reviews/text/lines'
+import { type Change, linesCut, linesOf, PARAGRAPH_BREAK } from '../../shared/reviews/text/lines'
 import { blocksOf, locateFind, type TextBlock } from '../../shared/reviews/text/locate'
 import { hasMostOf, LEAST_STANDING } from '../../shared/reviews/text/phrases'
 import { cached, countLeading, groupBy } from '../../shared/values'
@@ -87,8 +87,8 @@ export function additionSearch(
 ) {
   const pageOf = pageSearch(project, texts, copy)
   const stands = cached(({ now }: OwnPage) => hasMostOf(now.join('\n')))
-  const taken = new Set(edits.flatMap(linesTaken))
-  const additions = edits.filter((edit) => linesBrought(edit).length > 0)
+  const taken = new Set(edits.flatMap(linesCut))
+  const additions = edits.filter((edit) => linesOf(edit.replace).length > linesOf(edit.find).length)
   return (edit: SuggestedEdit, fromElsewhere: boolean): Change | undefined => {
     const [was, wanted] = [linesOf(edit.find), linesOf(edit.replace)]
     const { head, tail } = commonEnds(was, wanted)
@@ -111,7 +111,8 @@ export function additionSearch(
     if (above !== undefined && below !== undefined && below < above) return undefined
     const between = accepted.slice(Math.max(last, 0), at + head)
     const isParted = additions.some(({ id, find }) => id !== edit.id && between.includes(linesOf(find).at(-1) ?? ''))
-    const isBelow = isParted || above === undefined
+    // He has put them before a paragraph where none above could tell their place, as below a table.
+    const isBelow = isParted || above === undefined || (head === 0 && below !== undefined)
     const place = isBelow ? below : above
     if (place === undefined) return undefined
     const [before, behind] = isBelow ? [[], now.slice(place, place + 1)] : [now.slice(place - 1, place), []]
