@@ -948,6 +948,32 @@ test.each([
   },
 )
 
+test('a paragraph that moves above a table does not go into its first cell where another page’s stands above it now', async () => {
+  const { open, write } = await sentBook({ 'Chapters/A.md': `${THINK}\n\n${TABLE}\n\n${DUG}`, 'Chapters/B.md': RAIN })
+  write({ 'Chapters/A.md': `${RAIN}\n\n${TABLE}\n\n${DUG}`, 'Chapters/B.md': '' })
+  const { edits } = await open({
+    edits: [change('A', THINK, `${THINK}\n\n${DUG}`), change('A', `Bread\n\n${DUG}`, 'Bread')],
+  })
+  expect(edits[0]?.rebased?.find).not.toBe('Rope')
+})
+
+test.each([
+  RAIN,
+  'Ann told all of them the whole story of the storm, the pier and the lost boat once more from its beginning.',
+])(
+  'the end of a chapter goes to a new page with what the author has written behind it, though a part of it stays: %s',
+  async (staying) => {
+    const end = `${NOON} ${staying} ${DUSK}`
+    const { open, write } = await sentBook({ 'Chapters/A.md': [DUG, end].join('\n\n') })
+    write({ 'Chapters/A.md': [DUG, end, WIND].join('\n\n') })
+    const { lost } = await open({
+      edits: [change('A', DUG, `${staying} ${DUG}`), change('A', end, '')],
+      pages: [newPage('New', 'A', `${NOON} ${DUSK}`)],
+    })
+    expect(lost).toEqual([])
+  },
+)
+
 test('neither the letter nor the window is told that a change is on its page that only another line has a place for', async () => {
   const { open, read, write } = await sentBook({ 'Chapters/A.md': [RAIN, DUG, DUSK].join('\n\n') })
   write({ 'Chapters/A.md': [RAIN, DUSK].join('\n\n') })

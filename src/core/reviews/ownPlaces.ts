@@ -31,7 +31,9 @@ function pageSearch(project: ProjectRecord, texts: PageTexts, copy: readonly Cop
   const pagesIn = cached((file: string) => {
     const blocks = pageBlocks(texts.get(file) ?? '', project.format)
     // A tab may indent the paragraphs of a classic page.
-    const now = blocks.flatMap(({ text }) => text.trim() || [])
+    const written = blocks.filter(({ text }) => text.trim())
+    const now = written.map(({ text }) => text.trim())
+    const inTable = written.map((block) => block.inTable)
     const stands = new Set(now)
     return cached(({ accepted, file: sentFile }: CopyPage) => {
       const starts = groupBy([...accepted.keys()], (index) => accepted[index])
@@ -43,7 +45,7 @@ function pageSearch(project: ProjectRecord, texts: PageTexts, copy: readonly Cop
       const inPlace = heirsInPlace(accepted, now).map((heir, k) =>
         heir && now.slice(...heir).some((line) => isOther(line, k)) ? undefined : heir,
       )
-      return { accepted, starts, sentLines, gone, blocks, now, heirs: [...inPlace, ...end] }
+      return { accepted, starts, sentLines, gone, blocks, now, inTable, heirs: [...inPlace, ...end] }
     })
   })
   return ({ page, file }: SuggestedEdit) => {
@@ -115,6 +117,8 @@ export function additionSearch(
     const isBelow = isParted || above === undefined || (head === 0 && below !== undefined)
     const place = isBelow ? below : above
     if (place === undefined) return undefined
+    // Put before the first cell of a table, they would be in that.
+    if (isBelow && place !== start && own.inTable[place]) return undefined
     const [before, behind] = isBelow ? [[], now.slice(place, place + 1)] : [now.slice(place - 1, place), []]
     const added = wanted.slice(head, wanted.length - was.length + head)
     return {
