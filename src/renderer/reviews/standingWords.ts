@@ -183,7 +183,9 @@ function partStanding(root: Root, { edit, waitsFor }: ProposedChange, pages: rea
   // What the editor has corrected on the way never stood there. What the author has corrected came in her words.
   const came = changesById(changes, waitsFor).map(({ edit }) => edit.replace)
   const brought = [...came, replace ? '' : (edit.rebased?.find ?? '')].map(phraseSearch)
+  // A sentence may have gone alone.
   const taken = linesTaken({ find, replace })
+    .flatMap((line) => line.split(SENTENCE_GAP))
     .flatMap(phrasesOf)
     .filter((phrase) => !left.has(phrase) && (edit.standsOn || brought.some((has) => has(phrase))))
   // All pages together have many a common phrase of a paragraph that is on none.
