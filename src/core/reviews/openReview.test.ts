@@ -948,9 +948,12 @@ test.each([
   },
 )
 
-test('a paragraph that moves above a table does not go into its first cell where another page’s stands above it now', async () => {
+test.each([
+  ['put another page’s above it', [RAIN]],
+  ['deleted the one above it', []],
+])('a paragraph that moves above a table does not go into its first cell where the author has %s', async (_, above) => {
   const { open, write } = await sentBook({ 'Chapters/A.md': `${THINK}\n\n${TABLE}\n\n${DUG}`, 'Chapters/B.md': RAIN })
-  write({ 'Chapters/A.md': `${RAIN}\n\n${TABLE}\n\n${DUG}`, 'Chapters/B.md': '' })
+  write({ 'Chapters/A.md': [...above, TABLE, DUG].join('\n\n'), 'Chapters/B.md': '' })
   const { edits } = await open({
     edits: [change('A', THINK, `${THINK}\n\n${DUG}`), change('A', `Bread\n\n${DUG}`, 'Bread')],
   })

@@ -118,7 +118,7 @@ export function additionSearch(
     const place = isBelow ? below : above
     if (place === undefined) return undefined
     // Put before the first cell of a table, they would be in that.
-    if (isBelow && place !== start && own.inTable[place]) return undefined
+    if (isBelow && (place !== start || start === end) && own.inTable[place]) return undefined
     const [before, behind] = isBelow ? [[], now.slice(place, place + 1)] : [now.slice(place - 1, place), []]
     const added = wanted.slice(head, wanted.length - was.length + head)
     return {
