@@ -922,6 +922,9 @@ test.each<[string, string[], string, number[]]>([
   expect(without.includes('fork')).toBe(expected.length > 0)
 })
 
+const THINK = '“I think so.”'
+const TABLE = '| Rope | Lamp |\n| --- | --- |\n| Knife | Bread |'
+
 test.each([
   ['reworded', [RAIN, '“Perhaps.”', DUG], 0],
   ['deleted', [RAIN, DUG], 1],
@@ -943,6 +946,54 @@ test('the letter says of nothing that the editor took from a page in the Trash t
   expect(read(LETTER)).toMatch(/## Changes that could not be placed[^#]*spoon/)
   expect(read(LETTER)).not.toContain('## Changes\n')
 })
+
+test.each([
+  ['below a table', `${TABLE}\n\n~`, [change('A', THINK, `He looked up.\n\n${THINK}`)], 'He looked up.\n\n~'],
+  [
+    'above a table, though he has corrected that paragraph, too',
+    `${RAIN}\n\n~\n\n${TABLE}`,
+    [change('A', THINK, `${THINK}\n\nHe looked up.`), change('A', THINK, '“I know so.”')],
+    '~\n\nHe looked up.',
+  ],
+])(
+  'a new paragraph stands beside the one that the author has reworded, and not in a cell: %s',
+  async (_, page, edits, replace) => {
+    const hers = '“Perhaps.”'
+    const { open, write } = await sentBook({ 'Chapters/A.md': page.replace('~', THINK) })
+    write({ 'Chapters/A.md': page.replace('~', hers) })
+    const opened = await open({ edits })
+    expect(opened.edits[0]?.rebased).toEqual({ find: hers, replace: replace.replace('~', hers) })
+  },
+)
+
+test.each([
+  ['put another page’s above it', [RAIN]],
+  ['deleted the one above it', []],
+])('a paragraph that moves above a table does not go into its first cell where the author has %s', async (_, above) => {
+  const { open, write } = await sentBook({ 'Chapters/A.md': `${THINK}\n\n${TABLE}\n\n${DUG}`, 'Chapters/B.md': RAIN })
+  write({ 'Chapters/A.md': [...above, TABLE, DUG].join('\n\n'), 'Chapters/B.md': '' })
+  const { edits } = await open({
+    edits: [change('A', THINK, `${THINK}\n\n${DUG}`), change('A', `Bread\n\n${DUG}`, 'Bread')],
+  })
+  expect(edits[0]?.rebased?.find).not.toBe('Rope')
+})
+
+test.each([
+  RAIN,
+  'Ann told all of them the whole story of the storm, the pier and the lost boat once more from its beginning.',
+])(
+  'the end of a chapter goes to a new page with what the author has written behind it, though a part of it stays: %s',
+  async (staying) => {
+    const end = `${NOON} ${staying} ${DUSK}`
+    const { open, write } = await sentBook({ 'Chapters/A.md': [DUG, end].join('\n\n') })
+    write({ 'Chapters/A.md': [DUG, end, WIND].join('\n\n') })
+    const { lost } = await open({
+      edits: [change('A', DUG, `${staying} ${DUG}`), change('A', end, '')],
+      pages: [newPage('New', 'A', `${NOON} ${DUSK}`)],
+    })
+    expect(lost).toEqual([])
+  },
+)
 
 test('neither the letter nor the window is told that a change is on its page that only another line has a place for', async () => {
   const { open, read, write } = await sentBook({ 'Chapters/A.md': [RAIN, DUG, DUSK].join('\n\n') })

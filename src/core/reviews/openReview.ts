@@ -12,7 +12,14 @@ import { editSaid } from '../../shared/reviews/fromCopy/remarks'
 import { CLASHING_HEADING, reviewMessage, reviewSummary } from '../../shared/reviews/letter'
 import { withoutParts } from '../../shared/reviews/longEdits'
 import { halfSentences } from '../../shared/reviews/moves/bookMoves'
-import { isChange, isUndecided, type RenamedPage, type Review, type SuggestedEdit } from '../../shared/reviews/review'
+import {
+  isChange,
+  isUndecided,
+  type RenamedPage,
+  type Review,
+  type ReviewPage,
+  type SuggestedEdit,
+} from '../../shared/reviews/review'
 import { linesBrought, linesTaken } from '../../shared/reviews/text/lines'
 import { hasMostOf, phraseSearch, phrasesOf } from '../../shared/reviews/text/phrases'
 import { compact, squeeze } from '../../shared/values'
@@ -162,11 +169,13 @@ function asPlanned(edit: SuggestedEdit, { rebased: planned, newPages }: OpeningP
   const rebased = planned.get(edit.id)
   if (!rebased) return edit
   if (rebased.find === '') return { ...edit, outcome: edit.outcome ?? 'accepted' }
-  const { standsOn = '' } = edit
-  const page = newPages.find(({ name }) => samePageName(name, standsOn))
+  const { standsOn } = edit
   // Where he has corrected the few words that she has left, nothing would tell that they stand there.
-  const isFound = phrasesOf(linesTaken(rebased).join('\n')).some(phraseSearch(page?.ownText ?? page?.text ?? ''))
-  return { ...edit, rebased, standsOn: isFound ? edit.standsOn : undefined }
+  const phrases = phrasesOf(linesTaken(rebased).join('\n'))
+  const isFound = ({ name, text, ownText = text }: ReviewPage) =>
+    (standsOn === undefined || samePageName(name, standsOn)) && phrases.some(phraseSearch(ownText))
+  const page = newPages.find(isFound)
+  return { ...edit, rebased, standsOn: page && (standsOn ?? page.name) }
 }
 
 /**

@@ -9,7 +9,7 @@ import type { SuggestedEdit } from '../../shared/reviews/review'
 import { heirsInPlace, type Span } from '../../shared/reviews/text/align'
 import { keptShare } from '../../shared/reviews/text/heirs'
 import { commonEnds, lcsPairs } from '../../shared/reviews/text/lcs'
-import { type Change, linesBrought, linesOf, linesTaken, PARAGRAPH_BREAK } from '../../shared/reviews/text/lines'
+import { type Change, linesCut, linesOf, PARAGRAPH_BREAK } from '../../shared/reviews/text/lines'
 import { blocksOf, locateFind, type TextBlock } from '../../shared/reviews/text/locate'
 import { hasMostOf, LEAST_STANDING } from '../../shared/reviews/text/phrases'
 import { cached, countLeading, groupBy } from '../../shared/values'
@@ -31,7 +31,9 @@ function pageSearch(project: ProjectRecord, texts: PageTexts, copy: readonly Cop
   const pagesIn = cached((file: string) => {
     const blocks = pageBlocks(texts.get(file) ?? '', project.format)
     // A tab may indent the paragraphs of a classic page.
-    const now = blocks.flatMap(({ text }) => text.trim() || [])
+    const written = blocks.filter(({ text }) => text.trim())
+    const now = written.map(({ text }) => text.trim())
+    const inTable = written.map((block) => block.inTable)
     const stands = new Set(now)
     return cached(({ accepted, file: sentFile }: CopyPage) => {
       const starts = groupBy([...accepted.keys()], (index) => accepted[index])
@@ -43,7 +45,7 @@ function pageSearch(project: ProjectRecord, texts: PageTexts, copy: readonly Cop
       const inPlace = heirsInPlace(accepted, now).map((heir, k) =>
         heir && now.slice(...heir).some((line) => isOther(line, k)) ? undefined : heir,
       )
-      return { accepted, starts, sentLines, gone, blocks, now, heirs: [...inPlace, ...end] }
+      return { accepted, starts, sentLines, gone, blocks, now, inTable, heirs: [...inPlace, ...end] }
     })
   })
   return ({ page, file }: SuggestedEdit) => {
@@ -87,8 +89,8 @@ export function additionSearch(
 ) {
   const pageOf = pageSearch(project, texts, copy)
   const stands = cached(({ now }: OwnPage) => hasMostOf(now.join('\n')))
-  const taken = new Set(edits.flatMap(linesTaken))
-  const additions = edits.filter((edit) => linesBrought(edit).length > 0)
+  const taken = new Set(edits.flatMap(linesCut))
+  const additions = edits.filter((edit) => linesOf(edit.replace).length > linesOf(edit.find).length)
   return (edit: SuggestedEdit, fromElsewhere: boolean): Change | undefined => {
     const [was, wanted] = [linesOf(edit.find), linesOf(edit.replace)]
     const { head, tail } = commonEnds(was, wanted)
@@ -111,9 +113,12 @@ export function additionSearch(
     if (above !== undefined && below !== undefined && below < above) return undefined
     const between = accepted.slice(Math.max(last, 0), at + head)
     const isParted = additions.some(({ id, find }) => id !== edit.id && between.includes(linesOf(find).at(-1) ?? ''))
-    const isBelow = isParted || above === undefined
+    // He has put them before a paragraph where none above could tell their place, as below a table.
+    const isBelow = isParted || above === undefined || (head === 0 && below !== undefined)
     const place = isBelow ? below : above
     if (place === undefined) return undefined
+    // Put before the first cell of a table, they would be in that.
+    if (isBelow && (place !== start || start === end) && own.inTable[place]) return undefined
     const [before, behind] = isBelow ? [[], now.slice(place, place + 1)] : [now.slice(place - 1, place), []]
     const added = wanted.slice(head, wanted.length - was.length + head)
     return {

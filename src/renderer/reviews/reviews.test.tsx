@@ -772,6 +772,25 @@ test.each([
   expect(app.root().notice ?? app.root().goodNews).toBe(says)
 })
 
+test('a short sentence goes to a new page, though the editor has cut another in its paragraph', async () => {
+  const app = await author({ files: { ...FILES, [EBB]: '# Ebb\n\nNell slept well. The tide was low. Rain. Wind.\n' } })
+  const pages = [{ name: 'Neap', after: 'Ebb', text: `# Neap\n\n${SOUP} Nell slept well. ${MAN}\n` }]
+  const left = 'The tide was low. Wind.'
+  await app.openReview([edit('Ebb', 'Nell slept well. The tide was low. Rain. Wind.', left)], { pages })
+  await act(() => decideAllInBook(app.root(), 'accepted'))
+  await app.save()
+  expect(app.book.read(EBB)).toBe(`# Ebb\n\n${left}\n`)
+})
+
+test('with all changes rejected, the author is told of each page of which a part stands on a new one, too', async () => {
+  const files = { ...FILES, [EBB]: `# Ebb\n\nLow.\n\n${SOUP}\n`, [FLOOD]: `# Flood\n\nHigh.\n\n${MAN}\n` }
+  const app = await author({ files })
+  const pages = [{ name: 'Neap', after: 'Flood', text: `# Neap\n\n${SOUP}\n\n${MAN}\n` }]
+  await app.openReview([edit('Ebb', SOUP, ''), edit('Flood', MAN, '')], { pages })
+  await act(() => decideAllInBook(app.root(), 'rejected'))
+  expect(app.root().notice).toBe(`2 changes rejected on 2 pages. ${twice('Ebb', SOUP)} So do some of “Flood”.`)
+})
+
 test.each(['accepted all', 'opened the page'])(
   'a sentence is told of that stands on a new page, and in its paragraph, of which the rest had nowhere to go, once the author has %s',
   async (how) => {

@@ -22,6 +22,7 @@ import {
   type Changes,
   changesById,
   dueChanges,
+  editsOf,
   isBrought,
   isLeaving,
   isOpen,
@@ -77,8 +78,8 @@ export async function keepDeletedMoves(root: Root, { file = '', quietly = false 
 }
 
 /**
- * Of the first of `changes` that was not made, though another page has its words now too: what stands twice. Of one that was
- * made, the author may have put a sentence on a third page before.
+ * Of the first of `changes` that was not made, though another page has its words now too: what stands twice, and the `pages`
+ * of all such changes. Of one that was made, the author may have put a sentence on a third page before.
  */
 export async function findDoubled(root: Root, changes: readonly ProposedChange[]): Promise<TakenWords | undefined> {
   const all = reviewsOf(latest(root)).changes
@@ -93,8 +94,8 @@ export async function findDoubled(root: Root, changes: readonly ProposedChange[]
     (partStanding(root, change, searched(change, here)) ?? 0) >= LEAST_LEFT
   const brought = left.filter((change) => isBrought(all, change))
   const isElsewhere = withLongLines(brought, (change) => stands(change, false))
-  const doubled = brought.find((change) => stands(change, true) && isElsewhere(change))
-  if (doubled) return doubled.edit
+  const doubled = editsOf(brought.filter((change) => stands(change, true) && isElsewhere(change)))
+  if (doubled[0]) return { ...doubled[0], pages: [...new Set(doubled.map(({ page }) => page))] }
   // Some of its sentences may be on a new page, and the others have waited for a change that was not made.
   for (const change of left) {
     const find = sentencesOnBoth(change, searched(change, true), searched(change, false))
@@ -182,7 +183,9 @@ function partStanding(root: Root, { edit, waitsFor }: ProposedChange, pages: rea
   // What the editor has corrected on the way never stood there. What the author has corrected came in her words.
   const came = changesById(changes, waitsFor).map(({ edit }) => edit.replace)
   const brought = [...came, replace ? '' : (edit.rebased?.find ?? '')].map(phraseSearch)
+  // A sentence may have gone alone.
   const taken = linesTaken({ find, replace })
+    .flatMap((line) => line.split(SENTENCE_GAP))
     .flatMap(phrasesOf)
     .filter((phrase) => !left.has(phrase) && (edit.standsOn || brought.some((has) => has(phrase))))
   if (taken.length === 0) return undefined

@@ -8,7 +8,7 @@ import { quote } from '../../shared/reviews/byHand'
 import type { CurrentReview, DueRemarks } from '../../shared/reviews/conversation'
 import { AI_EDIT_OUTCOMES, type EditOutcome } from '../../shared/reviews/review'
 import { type Change, linesBrought, linesTaken } from '../../shared/reviews/text/lines'
-import { groupBy, oneOf } from '../../shared/values'
+import { groupBy, listText, oneOf } from '../../shared/values'
 import { liveIds, suggestionItems } from '../editor/review/liveSuggestions'
 import type { PlaceableEdit } from '../editor/review/placing'
 import { areaState, perArrival } from '../root/areaState'
@@ -123,17 +123,20 @@ export function pagesToReview(reviews: Pick<Reviews, 'changes'>): Set<string> {
 }
 
 /** What stands twice of the words that a change takes from a page, be it on that or `isOnOthers`. */
-export type TakenWords = Change & Pick<PlaceableEdit, 'page' | 'rebased'> & { isOnOthers?: boolean }
+export type TakenWords = Change &
+  Pick<PlaceableEdit, 'page' | 'rebased'> & { isOnOthers?: boolean; pages?: readonly string[] }
 
 export function doubledSays({ project }: Root, edit: TakenWords): string {
-  const { page, find, rebased, isOnOthers } = edit
+  const { page, find, rebased, isOnOthers, pages = [] } = edit
   // Of a paragraph that it has only shortened, the rest stands once.
   const lines = linesBrought(edit).length > 0 ? [] : linesTaken(rebased ?? edit)
   // One of her own may have gone along.
   const line = lines.find((own) => !find.includes(own)) ?? lines[0]
   const which = line ? `, as ${quote(line, 60)} does` : ''
   const where = isOnOthers ? 'two other pages now' : `another page now, and was left on “${page}” too`
-  return `Some of what ${changesFrom(project).yours} took from “${page}” stands on ${where}, so some words stand twice${which}.`
+  const others = pages.filter((other) => other !== page).map((other) => `“${other}”`)
+  const more = others.length > 0 ? ` So do some of ${listText(others)}.` : ''
+  return `Some of what ${changesFrom(project).yours} took from “${page}” stands on ${where}, so some words stand twice${which}.${more}`
 }
 
 export function tellDoubled(root: Root, edit: TakenWords): void {

@@ -18,6 +18,7 @@ export interface ReadBlock extends TextBlock {
   readonly looks: string
   /** Of an item, or a paragraph in one. */
   readonly list?: 'ul' | 'ol'
+  readonly inTable: boolean
 }
 
 export const LOOKS = { plain: ' ', italic: 'i', code: 'c', lineBreak: 'b' }
@@ -41,11 +42,12 @@ export function pageBlocks(text: string, format: BookFormat): ReadBlock[] {
   let pos = 1
   let inCode = false
   const lists: ReadBlock['list'][] = []
+  let tables = 0
   /** The element whose content is no text of the page, and how many of its name are open. */
   let hidden = ''
   let depth = 0
   function endBlock(): void {
-    if (words) blocks.push({ pos, text: words, looks, list: lists.at(-1) })
+    if (words) blocks.push({ pos, text: words, looks, list: lists.at(-1), inTable: tables > 0 })
     pos += words.length + 2
     words = ''
     looks = ''
@@ -72,6 +74,7 @@ export function pageBlocks(text: string, format: BookFormat): ReadBlock[] {
       inCode = tag === 'pre' && !slash
       if (slash && (tag === 'ul' || tag === 'ol')) lists.pop()
       else if (tag === 'ul' || tag === 'ol') lists.push(tag)
+      else if (tag === 'table') tables += slash ? -1 : 1
       hidden = tag
       depth = tag === 'div' ? 1 : 0
     } else if (tag === 'em' || tag === 'i') {

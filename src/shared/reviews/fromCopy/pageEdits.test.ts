@@ -111,6 +111,12 @@ test.each<[string, string, string, string[], unknown[]?]>([
     'A|The last lamp was out.|B',
     [`${BOAT}|${LONG}>The last lamp was out.`],
   ],
+  [
+    'a line rewritten below one that moved',
+    `A|${LONG}|Rain fell.|${BOAT}|It grew dark.|B`,
+    `A|It snowed.|${BOAT}|It grew dark.|${LONG}|B`,
+    [`A|${LONG}>A (Cut by your editor.)`, 'Rain fell.>It snowed.', `It grew dark.>It grew dark.|${LONG}`],
+  ],
   ['a line rewritten as two', 'A|The end.|B', 'A|It stops.|Rain fell.|B', ['The end.>It stops.|Rain fell.']],
   [
     'three lines rewritten as two',

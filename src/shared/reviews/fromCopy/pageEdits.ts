@@ -114,11 +114,27 @@ function proseEdits(sent: SentPage, now: PageParagraph[], steps: Step[], rounds 
     if (old.length === 0) return current.filter((paragraph) => !isMoved(paragraph))
     return [...old.filter((paragraph) => isMoved(paragraph) && !keysOf(current).includes(keyOf(paragraph))), ...current]
   })
-  const { edits, notPlaceable, byHand } = proseEdits(sent, left, stepsTo(sent, left), rounds - 1)
+  const bordered = withBorders(now, left)
+  const { edits, notPlaceable, byHand } = proseEdits(sent, bordered, stepsTo(sent, bordered), rounds - 1)
   const told = moved.map(
     ({ text, where }) => `On “${name}”, ${where}, ${sender} put a paragraph that stood elsewhere: “${plainLine(text)}”`,
   )
   return { edits, notPlaceable: [...notPlaceable, ...told], byHand }
+}
+
+/** Where paragraphs of the page are not among those `left`, the next one has the borders before them. */
+function withBorders(page: PageParagraph[], left: PageParagraph[]): PageParagraph[] {
+  const stays = new Set(left)
+  const bordered = new Map<PageParagraph, PageParagraph>()
+  let [apart, walled] = [false, false]
+  for (const paragraph of page) {
+    apart ||= !!paragraph.apart
+    walled ||= !!paragraph.walled
+    if (!stays.has(paragraph)) continue
+    bordered.set(paragraph, { ...paragraph, apart, walled })
+    ;[apart, walled] = [false, false]
+  }
+  return left.map((paragraph) => bordered.get(paragraph) ?? paragraph)
 }
 
 /** An edit whose words went into a paragraph that cannot be put on the page would lose them. */

@@ -38,7 +38,19 @@ export function stepsBetween(was: PageParagraph[], now: PageParagraph[]): Step[]
   const reworded = newHeadings(was, now)
   const base = keysOf(was).map((key, index) => reworded.get(index) ?? key)
   const isRewritten = rewriting(was, now)
-  const steps = stretchesBetween(was, now, base).flatMap(({ kind, gone, came }): Step[] => {
+  const stretches = stretchesBetween(was, now, base).flatMap((stretch) => {
+    const { kind, gone, came } = stretch
+    if (kind !== 'unaligned' || sameLayout(was.slice(...gone), now.slice(...came))) return stretch
+    const [i, j] = [stayingIn(was, now, gone), stayingIn(now, was, came)]
+    if (!isRewritten(i, j)) return stretch
+    // What moved from or to one end of them is no part of what was rewritten.
+    return [
+      { kind, gone: [gone[0], i[0]] as Span, came: [came[0], j[0]] as Span },
+      { kind, gone: i, came: j },
+      { kind, gone: [i[1], gone[1]] as Span, came: [j[1], came[1]] as Span },
+    ].filter(({ gone, came }) => gone[0] < gone[1] || came[0] < came[1])
+  })
+  const steps = stretches.flatMap(({ kind, gone, came }): Step[] => {
     if (kind === 'same') return [{ kind: reworded.has(gone[0]) ? 'change' : 'same', gone, came }]
     if (kind === 'changed') return [{ kind: 'change', gone, came }]
     const [[i, nextI], [j, nextJ]] = [gone, came]
@@ -127,6 +139,15 @@ function headingsOnlyIn(paragraphs: PageParagraph[], other: PageParagraph[]): nu
 function sameLayout(was: PageParagraph[], now: PageParagraph[]): boolean {
   if (was.length !== now.length) return false
   return was.length === 1 || was.every(({ apart, walled }, k) => apart === now[k]?.apart && walled === now[k]?.walled)
+}
+
+/** Without those at its ends that the other page has too. */
+function stayingIn(side: PageParagraph[], other: PageParagraph[], [start, end]: Span): Span {
+  const keys = new Set(keysOf(other))
+  const isMoved = (index: number) => keys.has(keyOf(side[index] as PageParagraph))
+  while (start < end && isMoved(start)) start++
+  while (start < end && isMoved(end - 1)) end--
+  return [start, end]
 }
 
 /**

@@ -5,7 +5,7 @@ import { inOwnParagraphs } from '../merge/rebase'
 import { movesOf } from '../moves/bookMoves'
 import { type Edit, losesOrDoubles } from '../moves/moves'
 import { inWordsOfBoth, movedSearch } from '../moves/pageMoves'
-import { partsTaken } from '../text/heirs'
+import { isMostLeft, partsTaken } from '../text/heirs'
 import { commonEnds } from '../text/lcs'
 import { linesBrought, linesOf, linesTaken, PARAGRAPH_BREAK } from '../text/lines'
 import { type FindPlace, findPlaces, locateFind, proseOf, type TextBlock, timesSaid } from '../text/locate'
@@ -210,12 +210,21 @@ function foundTogether(blocks: readonly TextBlock[], ends: readonly End[], inTur
   })
   const statuses = new Set((inTurn ? withoutLater(blocks, now) : now).map(({ found }) => found.status))
   const placed = now.flatMap(({ quoted, found }) =>
-    found.status === 'placed' ? { edit: quoted, own: { find: found.at.original, replace: found.replace } } : [],
+    found.status === 'placed'
+      ? { edit: quoted, own: { find: withoutHers(quoted, found.at.original), replace: found.replace } }
+      : [],
   )
   if (statuses.size === 1 && !losesOrDoubles(placed)) return now.map(({ found }) => found)
   // What looks made at one end only is like words that stood there before.
   const status = statuses.has('not_found') ? 'not_found' : 'ambiguous'
   return ends.map(() => ({ status }))
+}
+
+/** Whole paragraphs that the author has written beside those that go to a new page stand there too. */
+function withoutHers({ find, standsOn }: Edit, own: string): string {
+  const [was, now] = [linesOf(find), linesOf(own)]
+  if (standsOn === undefined || now.length <= was.length) return own
+  return now.filter((line) => was.some((one) => isMostLeft([one], [line]))).join(PARAGRAPH_BREAK)
 }
 
 /** Without the ends whose words only come with an earlier one. Nobody writes a line in order to cut it. */

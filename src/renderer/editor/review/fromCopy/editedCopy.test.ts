@@ -418,6 +418,16 @@ test('a very long Note arrives to its last word', () => {
   expect(cleanReview({ format: 1, ...draft }).edits.flatMap(({ reason }) => reason.match(/w\d+/g))).toEqual(words)
 })
 
+test('a new paragraph goes into no table, below which only an item stands that has to be moved by hand', () => {
+  const table = '| Rope | Lamp |\n| --- | --- |'
+  const { edits, notPlaceable } = draftOf(
+    { 'C/A.md': `# A\n\n${table}\n\n- Knife\n\nThey had all they needed.` },
+    { base: { 'C/A.md': `# A\n\n- Knife\n\n${table}` } },
+  )
+  expect(edits).toEqual([])
+  expect(notPlaceable).toContain('On “A”, after “Lamp”, your editor added a paragraph: “They had all they needed.”')
+})
+
 test('a paragraph stays on its page where the author must put it into a table on another by hand', () => {
   const [line, table] = ['Nell waited on the quay.', (cell = '') => `|A|B|\n|-|-|\n|${cell}|D|`]
   const base = { 'C/Ash.md': page('Ash', line), 'C/Birch.md': page('Birch', table()) }
