@@ -211,7 +211,7 @@ interface PlacedCuts {
 /** Whether the author has joined all that one change takes to another page to a paragraph that another one takes there. */
 function goesWith(one: PlacedCuts, other: PlacedCuts): boolean {
   const isWithin = ({ from, to }: PlacedCuts['cuts'][number]) =>
-    other.cuts.some((cut) => cut.from <= from && to <= cut.to && to - from < cut.to - cut.from)
+    from < to && other.cuts.some((cut) => cut.from <= from && to <= cut.to && to - from < cut.to - cut.from)
   const areMoves = one.change.waitsFor.length > 0 && other.change.waitsFor.length > 0
   return areMoves && one.change.edit.by === other.change.edit.by && one.cuts.length > 0 && one.cuts.every(isWithin)
 }
@@ -319,8 +319,17 @@ function madeIn(start: Node, stages: ProposedChange[][]): Set<string> {
 export function stagesOf(reviews: { changes: Changes }, changes: readonly ProposedChange[]): ProposedChange[][] {
   const isNeeded = isNeededBy(changes.filter((change) => !isReady(reviews, change)))
   const isNow = (change: ProposedChange) => isReady(reviews, change) && !isNeeded(change)
-  const [now, later] = [true, false].map((first) => changes.filter((change) => isNow(change) === first))
-  return [leavingFirst(now ?? []), later ?? []]
+  const now = changes.filter(isNow)
+  const stages = [leavingFirst(now)]
+  for (let later = changes.filter((change) => !now.includes(change)); later.length > 0; ) {
+    const left = new Set(idsOf(later))
+    const free = later.filter(({ waitsFor }) => !waitsFor.some((id) => left.has(id)))
+    // Those of two reviews may wait for each other.
+    const next = free.length > 0 ? free : later
+    stages.push(next)
+    later = later.filter((change) => !next.includes(change))
+  }
+  return stages
 }
 
 const leavingFirst = (changes: readonly ProposedChange[]) =>

@@ -1079,24 +1079,52 @@ test('the author is told when only one of two pages gets its part of a paragraph
 })
 
 test('the author is told when she rejects a sentence on its new page that she has let go from its old one', async () => {
-  const [first, second] = ['Nell waited on the quay.', 'Tobias slept below deck.']
   const app = await author({
-    files: { ...FILES, [EBB]: `# Ebb\n\nLow. ${first}\n`, [FLOOD]: `# Flood\n\nShe ran. ${second}\n` },
+    files: { ...FILES, [FLOOD]: `# Flood\n\nShe ran. ${BELOW}\n`, [SLACK]: `# Slack\n\nNothing moved. ${LAST}\n` },
   })
   await app.openReview([
-    edit('Ebb', `Low. ${first}`, 'Low.'),
-    edit('Flood', `She ran. ${second}`, `She ran. ${first}`),
-    edit('Slack', 'Nothing moved.', `Nothing moved. ${second}`),
+    edit('Flood', `She ran. ${BELOW}`, `She ran. ${LAST}`),
+    edit('Slack', `Nothing moved. ${LAST}`, `Nothing moved. ${BELOW}`),
   ])
-  await app.open(FLOOD)
-  await press('Accept All on Page')
   await app.open(SLACK)
+  await press('Accept All on Page')
+  await app.open(FLOOD)
   await press('Reject All on Page')
   await shows('or they are on neither page.')
   await app.menu('undo')
   await press('Accept All on Page')
-  await waitFor(() => expect(app.book.read(SLACK)).toContain(second))
+  await waitFor(() => expect(app.book.read(FLOOD)).toContain(LAST))
 })
+
+test.each(['Accept', 'Reject'])(
+  'where a sentence comes in the place of one that goes on to a third page, that is decided first: “%s”',
+  async (decision) => {
+    const app = await author({
+      files: { ...FILES, [EBB]: `# Ebb\n\nLow. ${LAST}\n`, [FLOOD]: `# Flood\n\nShe ran. ${BELOW}\n` },
+    })
+    await app.openReview([
+      edit('Flood', `She ran. ${BELOW}`, `She ran. ${LAST}`),
+      edit('Slack', 'Nothing moved.', `Nothing moved. ${BELOW}`),
+      edit('Ebb', `Low. ${LAST}`, 'Low.'),
+    ])
+    const marks = () => suggestionItems(app.root().editor.state)
+    for (const file of [SLACK, FLOOD, EBB]) {
+      await app.open(EBB)
+      if (file !== EBB) expect(marks()).toEqual([])
+      await app.open(file)
+      if (decision === 'Accept' || file === SLACK) await press(`${decision} All on Page`)
+      else expect(marks()).toEqual([])
+      await app.save()
+    }
+    const texts = [EBB, FLOOD, SLACK].map((file) => app.book.read(file))
+    const [ebb, flood, slack] = decision === 'Accept' ? ['', LAST, BELOW] : [LAST, BELOW, '']
+    expect(texts).toEqual([
+      expect.stringMatching(new RegExp(`Low. ?${ebb}\\n`)),
+      expect.stringContaining(`She ran. ${flood}\n`),
+      expect.stringMatching(new RegExp(`moved. ?${slack}\\n`)),
+    ])
+  },
+)
 
 test('a moved paragraph leaves its old page only while it stands on the new one', async () => {
   const app = await author()

@@ -221,7 +221,7 @@ export function halfSentences(edits: readonly SuggestedEdit[], isLost: (edit: Su
 
 /**
  * By the ids of edits that take words away, those of the edits that must bring them to other pages first. Edits of one
- * page that move words between them wait together, and never for one that itself waits.
+ * page that move words between them wait together. Of pages that exchange words, one comes first.
  */
 export function awaitedEdits(edits: readonly SuggestedEdit[]): Map<string, readonly string[]> {
   const byId = new Map(edits.map((edit) => [edit.id, edit]))
@@ -234,11 +234,12 @@ export function awaitedEdits(edits: readonly SuggestedEdit[]): Map<string, reado
   const groups = tiedTogether(moves.flatMap(({ from, to, isOnPage }) => (isOnPage ? [[from, to] as const] : [])))
   const groupOf = (edit: SuggestedEdit) => groups.get(edit) ?? [edit]
   const waiting = new Map<string, readonly string[]>()
-  const awaited = new Set<string>()
+  const waitsFor = (id: string, others: ReadonlySet<string>): boolean =>
+    !!waiting.get(id)?.some((first) => others.has(first) || waitsFor(first, others))
   for (const { from, to, isOnPage } of moves) {
-    if (isOnPage || waiting.has(to.id) || awaited.has(from.id)) continue
-    for (const { id } of groupOf(to)) awaited.add(id)
-    for (const { id } of groupOf(from)) waiting.set(id, [...new Set([...(waiting.get(id) ?? []), to.id])])
+    const leaving = new Set(groupOf(from).map(({ id }) => id))
+    if (isOnPage || waitsFor(to.id, leaving)) continue
+    for (const id of leaving) waiting.set(id, [...new Set([...(waiting.get(id) ?? []), to.id])])
   }
   return waiting
 }
