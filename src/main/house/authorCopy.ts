@@ -5,30 +5,26 @@ import { changePages, loadProject } from '../../core/book/loadProject'
 import { readPageText } from '../../core/book/pages/pageStore'
 import { moveIntoHistory } from '../../core/book/pages/snapshots'
 import { readHandoff } from '../../core/book/readProject'
-import { handoffBase, isUnreturned, resetBase } from '../../core/exchange/arrival'
+import { handoffBase, isUnreturned, resetBase, wasReturned } from '../../core/exchange/arrival'
 import { bookEntries, type Pack } from '../../core/exchange/readPack'
 import { addNewPictures, layBookOver, unpackPack } from '../../core/exchange/unpackBook'
 import { endChanges, undecidedChanges } from '../../core/reviews/undecided'
 import { nameKey } from '../../shared/book/names'
-import type { ProjectRecord } from '../../shared/book/project'
 import type { OpenedSend } from '../../shared/channels/house'
 import { refuse } from '../../shared/errors'
 import { safeFileName } from '../../shared/exchange/pack'
 import { houseSaid } from '../../shared/house/houseName'
 import type { HouseSend } from '../../shared/house/records'
-import { pageBlocks } from '../../shared/pageHtml/pageBlocks'
 import type { OpenedReview } from '../../shared/reviews/conversation'
-import { cleanReview, isChange, type Review, type SuggestedEdit } from '../../shared/reviews/review'
+import { cleanReview, isChange, type Review } from '../../shared/reviews/review'
 import { joinRounds } from '../../shared/reviews/rounds'
-import { onTakenWords } from '../../shared/reviews/takenWords'
-import { linesBrought } from '../../shared/reviews/text/lines'
 import { compact } from '../../shared/values'
 import { newBooksFolder } from '../book/dialogs'
 import type { Host } from '../host'
 import { offerStructure, takeReview } from '../reviews/registerReviews'
 import type { HouseBackend } from './backend'
 import { bookOf, type House, placeOf } from './house'
-import { copiesOnShelf } from './sends'
+import { authorReturns, copiesOnShelf } from './sends'
 
 const GONE = 'This version is no longer on the server.'
 
@@ -94,34 +90,23 @@ function joinReviews(earlier: Review | undefined, later: Review | undefined): Re
   })
 }
 
-/** The paragraphs that the author has returned to the house since the send that her copy has. */
-async function returnedLines({ backend }: House, folder: string, bookId: string): Promise<string[]> {
-  const had = (await readHandoff(folder))?.house?.sendId ?? null
-  const last = (await backend.suggestions(bookId)).find((one) => one.fromRole === 'author' && one.sendId === had)
-  const returned = last && (await backend.suggestion(last.id))
-  return returned ? cleanReview(returned.review).edits.filter(isChange).flatMap(linesBrought) : []
-}
-
-/** The house may have taken words that the author has returned, and gone on with them. */
-async function onReturnedWords({ folder, format }: ProjectRecord, returned: string[], edits: SuggestedEdit[]) {
-  if (returned.length === 0) return edits
-  const sent = Object.values(await handoffBase(folder)).flatMap((text) => pageBlocks(text, format))
-  const changes = edits.filter((edit) => isChange(edit) && !edit.style)
-  const own = onTakenWords(
-    changes,
-    sent.map(({ text }) => text),
-    returned,
-  )
-  return edits.map((edit) => own[changes.indexOf(edit)] ?? edit)
+/**
+ * What the author has returned of the send before, unless she did so from this copy. The house's changes build on what it
+ * has taken of that, which would never come here.
+ */
+async function returnedElsewhere({ backend }: House, folder: string | undefined, sent: HouseSend, before?: HouseSend) {
+  if (!before || sent.how === 'built_in') return undefined
+  const isFromHere = folder && (await wasReturned(folder)) && (await readHandoff(folder))?.house?.sendId === before.id
+  const [returned] = isFromHere ? [] : await authorReturns(backend, sent.bookId, [before])
+  return returned && { ...returned, edits: returned.edits.filter(isChange), letter: '', notPlaceable: [] }
 }
 
 /** Offers the changes joined to those that the author has not decided yet. */
-async function offerChanges(host: Host, folder: string, review: Review, returned: string[]): Promise<OpenedReview> {
+async function offerChanges(host: Host, folder: string, review: Review): Promise<OpenedReview> {
   const waiting = await undecidedChanges(folder)
   const joined = joinRounds(waiting, review.edits)
   const project = await loadProject(folder)
-  const later = joined.filter((edit) => !waiting.includes(edit))
-  const edits = await onReturnedWords(project, returned, later)
+  const edits = joined.filter((edit) => !waiting.includes(edit))
   const opened = await takeReview(host, project, { ...review, edits }, { throughServer: true })
   const takenIn = waiting.filter((edit) => !joined.includes(edit))
   await endChanges(folder, takenIn)
@@ -140,7 +125,7 @@ async function toOpen(house: House, sendId: string, bookId: string) {
   const hadAt = sends.findIndex(({ id }) => id === had)
   // `sends` is newest first, so this is empty for a copy that has had this send, or a newer one.
   const missing = hadAt < 0 ? [sent] : sends.slice(at, hadAt).reverse()
-  return { sent, before: sends[at + 1], missing, folder, houseName: houseSaid(book.houseName) }
+  return { sent, sends, missing, folder, houseName: houseSaid(book.houseName) }
 }
 
 /** Whether opening this send puts the house's pages in the place of work that the house has not had. */
@@ -152,7 +137,7 @@ export async function sendReplacesWork(house: House, sendId: string, bookId: str
 /** Brings the author's copy to this send, through those that it has not had: each send's changes build on the last. */
 export async function openSend(house: House, sendId: string, bookId: string): Promise<OpenedSend> {
   const { backend } = house
-  const { sent, before, missing, folder: there, houseName } = await toOpen(house, sendId, bookId)
+  const { sent, sends, missing, folder: there, houseName } = await toOpen(house, sendId, bookId)
   const { how } = sent
   if (there && missing.length === 0) {
     await backend.markSendOpened(sendId).catch(() => {})
@@ -161,23 +146,25 @@ export async function openSend(house: House, sendId: string, bookId: string): Pr
   const download = (one: HouseSend) => fetchSend(backend, one, houseName)
   const fetched = await Promise.all(missing.map(download))
   const wanted = fetched.at(-1) ?? refuse(GONE)
+  const sendBefore = (one: HouseSend) => sends[sends.indexOf(one) + 1]
+  const returned = await Promise.all(missing.map((one) => returnedElsewhere(house, there, one, sendBefore(one))))
   let folder = there
   if (!folder) {
     // The pack of a send has its changes built in already.
+    const before = sendBefore(sent)
     const first = how === 'suggestions' && before ? await download(before) : wanted
     folder = await makeAuthorCopy(house, first, houseName)
   }
 
   let changes: Review | undefined
-  for (const one of fetched) {
+  for (const [index, one] of fetched.entries()) {
     if (one.how === 'built_in') await buildIn(folder, one.pack)
     else await addNewPictures(folder, one.pack)
-    changes = one.how === 'built_in' ? undefined : joinReviews(changes, one.review)
+    changes = one.how === 'built_in' ? undefined : joinReviews(joinReviews(changes, returned[index]), one.review)
   }
   const { id: handoffId, version: bookVersion } = wanted.pack.handoff
   const fromHouse = changes && { ...changes, handoffId, bookVersion, editor: houseName }
-  const returned = fromHouse ? await returnedLines(house, folder, bookId).catch(() => []) : []
-  const review = fromHouse && (await offerChanges(house.host, folder, fromHouse, returned))
+  const review = fromHouse && (await offerChanges(house.host, folder, fromHouse))
   // Last, since the copy has had this send once its manifest names it.
   if (how === 'suggestions') await resetBase(folder, wanted.pack)
   for (const { id } of missing) await backend.markSendOpened(id).catch(() => {})

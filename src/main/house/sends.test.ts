@@ -75,6 +75,30 @@ test('suggestions arrive as suggestions, also for an author who has no copy or h
   })
 })
 
+test('words that the house has taken from the author also come to a copy from which she has not returned them', async () => {
+  const { ada, house, maya, id, send } = await withAuthor()
+  const other = await computerOf(house, AUTHOR)
+  const first = await send('built_in', 'Ebb.')
+  await other.api.houseOpenSend(first, id)
+  await ada.api.houseOpenSend(first, id)
+  await ada.write(ONE, 'Ebb. Nell waited.')
+  await ada.open().houseReturn(reviewOf(change('Ebb.', 'Ebb. Nell waited.'), REMARK))
+
+  const second = await send('suggestions', 'Ebb. Nell waited. It rained.')
+  house.state.sends.at(-1)!.review = reviewOf(change('Ebb. Nell waited.', 'Ebb. Nell waited. It rained.'))
+  for (const computer of [other, await computerOf(house, AUTHOR)]) {
+    const { review } = await computer.api.houseOpenSend(second, id)
+    expect(review?.edits).toMatchObject([change('Ebb.', 'Ebb. Nell waited. It rained.')])
+  }
+  const { review } = await ada.api.houseOpenSend(second, id)
+  expect(review?.edits).toMatchObject([change('Ebb. Nell waited.', 'Ebb. Nell waited. It rained.')])
+
+  const returned = async () => (await maya.api.houseSendSources(id))?.returned.length
+  expect(await returned()).toBe(1)
+  await send('built_in', 'Slack.')
+  expect(await returned()).toBe(0)
+})
+
 test('undecided suggestions wait beside the house’s next ones, until a version has the changes built in', async () => {
   const { ada, id, send } = await withAuthor()
   const open = async (...[how, text, ...more]: Parameters<typeof send>) =>

@@ -17,6 +17,7 @@ import type { ReturnedToHouse, SendSources } from '../../shared/channels/house'
 import { refuse } from '../../shared/errors'
 import type { HandoffHouse } from '../../shared/house/houseHandoff'
 import { houseSaid } from '../../shared/house/houseName'
+import type { HouseSend } from '../../shared/house/records'
 import { type Signing, signNotesAsHouse, signNotesAsHouseIn } from '../../shared/house/signNotes'
 import { type BookRole, maySendChanges, type SendHow, toAuthorMode } from '../../shared/house/vocabulary'
 import { mapBooks } from '../../shared/queue'
@@ -153,9 +154,21 @@ export async function send({ backend }: House, bookId: string, how: SendHow, cha
   })
 }
 
+/** What the author has returned of these sends, newest first. */
+export async function authorReturns(backend: HouseBackend, bookId: string, sends: readonly HouseSend[]) {
+  const returns = (await backend.suggestions(bookId)).filter(
+    ({ fromRole, sendId, changes }) => fromRole === 'author' && changes > 0 && sends.some(({ id }) => id === sendId),
+  )
+  const reviews = await Promise.all(returns.map(({ id }) => backend.suggestion(id)))
+  return reviews.flatMap((one) => (one ? cleanReview(one.review) : []))
+}
+
 export async function sendSources({ backend }: House, bookId: string): Promise<SendSources | null> {
-  const [last] = await backend.sends(bookId)
+  const sends = await backend.sends(bookId)
+  const [last] = sends
   if (!last) return null
+  const replacing = sends.findIndex(({ how }) => how === 'built_in')
+  const returned = await authorReturns(backend, bookId, sends.slice(0, replacing + 1))
   const base = pageTextsIn(await bookEntries(await backend.download(last.path)))
   const { book } = await newestVersions(backend, bookId)
   return inTempFolder(book, async (project) => ({
@@ -164,6 +177,7 @@ export async function sendSources({ backend }: House, bookId: string): Promise<S
     pages: [...project.chapters, ...project.notes],
     notes: project.notes.map(({ file }) => file),
     format: project.format,
+    returned,
   }))
 }
 

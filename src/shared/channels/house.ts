@@ -83,6 +83,8 @@ export interface SendSources {
   /** The files among `pages` that are Production Notes. */
   notes: string[]
   format: BookFormat
+  /** What the author has returned since a send last replaced her pages, newest first. */
+  returned: Review[]
 }
 
 export interface OpenedSend {

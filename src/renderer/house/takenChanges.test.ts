@@ -1,0 +1,88 @@
+import fc from 'fast-check'
+import { expect, test } from 'vitest'
+import { CHANGE_KINDS, changed, newWords, sentenceLength, wrongWords } from '../../../test/support/keyboardChanges'
+import { PROPERTY_RUN, PROPERTY_TIMEOUT } from '../../../test/support/propertyRun'
+import { letterPageText } from '../../shared/reviews/letter'
+import { movesOf } from '../../shared/reviews/moves/bookMoves'
+import { cleanReview } from '../../shared/reviews/review'
+import { parsePageText, serializePageText } from '../editor/formats/pageText'
+import { schemaFor } from '../editor/model/schema'
+import { reviewFromEditedCopy } from '../editor/review/fromCopy/editedCopy'
+import { acceptInDoc } from '../editor/review/placing'
+import { textBlocksOf } from '../editor/review/textBlocks'
+import { withTakenChanges } from './takenChanges'
+
+const ONE = 'Chapters/One.md'
+const parse = (text: string) => parsePageText(text, 'markdown', schemaFor('markdown'))
+const save = (doc: ReturnType<typeof parse>) => serializePageText(doc, 'markdown')
+
+type Pages = Record<string, string>
+
+/** What has become of the first pages in the second. */
+function reviewOf(base: Pages, now: Pages) {
+  const chapters = Object.keys(now).map((file) => ({ file, name: file.slice(9, -3), kind: 'chapter' as const }))
+  return cleanReview({ format: 2, ...reviewFromEditedCopy({ format: 'markdown', chapters, notes: [], base, now }) })
+}
+
+const onTaken = (base: Pages, current: Pages, ...returned: Pages[]) =>
+  withTakenChanges({
+    format: 'markdown',
+    pages: [],
+    notes: [],
+    base,
+    current,
+    returned: returned.map((pages) => reviewOf(base, pages)),
+  })
+
+const change = fc.record({
+  kind: fc.constantFrom(...CHANGE_KINDS),
+  at: fc.nat(999),
+  to: fc.nat(999),
+  length: sentenceLength,
+})
+const changes = fc.array(change, { minLength: 1, maxLength: 4 })
+const paragraph = fc.array(sentenceLength, { minLength: 1, maxLength: 3 })
+const cases = fc.record({
+  page: fc.array(paragraph, { minLength: 2, maxLength: 10 }),
+  authors: changes,
+  later: fc.array(change, { maxLength: 2 }),
+  house: changes,
+  refused: fc.array(fc.boolean(), { minLength: 8, maxLength: 8 }),
+})
+
+test(
+  'no word is lost or doubled where a house has taken some of the author’s changes, and both have gone on',
+  () => {
+    for (const { page, authors, later, house, refused } of fc.sample(cases, { ...PROPERTY_RUN, unbiased: true })) {
+      const [sent, own, more, theirs] = [newWords('b'), newWords('h'), newWords('g'), newWords('e')]
+      const base = page.map((lengths) => lengths.map((length) => `${sent(length)}.`).join(' ')).join('\n\n')
+      const returned = save(authors.reduce((doc, one) => changed(doc, one, own), parse(base)))
+      const hers = save(later.reduce((doc, one) => changed(doc, one, more), parse(returned)))
+      const { edits } = reviewOf({ [ONE]: base }, { [ONE]: returned })
+      const moves = movesOf(textBlocksOf(parse(base)), edits)
+      const taken = edits.filter((_, index) => !refused[(moves.get(index) ?? index) % refused.length])
+      const before = save(acceptInDoc(parse(base), taken).doc)
+      const copy = save(house.reduce((doc, one) => changed(doc, one, theirs), parse(before)))
+
+      // She has returned what she wrote later, too, but the house has not seen to that yet.
+      const onto = onTaken({ [ONE]: base }, { [ONE]: copy }, { [ONE]: hers }, { [ONE]: returned })
+      const review = reviewOf(onto, { [ONE]: copy })
+      const { doc, statuses } = acceptInDoc(parse(hers), review.edits)
+      const made = review.edits.filter(({ id }) => statuses[id] === 'accepted')
+      const result = save(doc)
+      const wrong = wrongWords({ base: before, hers, copy, result, made, letter: letterPageText(review) })
+      const about = JSON.stringify({ base, returned, before, hers, copy, onto, edits: review.edits, result }, null, 1)
+      expect(wrong, about).toEqual({ lost: [], doubled: [], unread: [] })
+    }
+  },
+  PROPERTY_TIMEOUT,
+)
+
+test('a chapter that the house has taken from the author is one of the last send’s pages', () => {
+  const base = { [ONE]: 'The tide went out.' }
+  const two = 'Nell waited on the pier until the ferry came.'
+  const taken = { ...base, 'Chapters/Two.md': two }
+  const corrected = { ...base, 'Chapters/Two.md': two.replace('Nell', 'Nella') }
+  expect(onTaken(base, corrected, taken)).toEqual(taken)
+  expect(onTaken(base, { ...base, 'Chapters/Two.md': 'Gulls cried.' }, taken)).toEqual(base)
+})

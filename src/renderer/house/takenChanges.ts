@@ -1,0 +1,78 @@
+// The author goes on with the words that she has returned. Where the house has taken them, it tells what it has changed on
+// top of them: else they would come to her once more, beside hers.
+
+import type { Node } from '@tiptap/pm/model'
+import type { BookFormat } from '../../shared/book/formats'
+import { pageNameOf } from '../../shared/book/names'
+import type { SendSources } from '../../shared/channels/house'
+import { withoutParts } from '../../shared/reviews/longEdits'
+import { movesOf } from '../../shared/reviews/moves/bookMoves'
+import { isChange, type Review, type SuggestedEdit } from '../../shared/reviews/review'
+import { type Change, linesOf } from '../../shared/reviews/text/lines'
+import { hasMostOf, phrasesIn, wordsIn } from '../../shared/reviews/text/phrases'
+import { groupBy, groupsOf } from '../../shared/values'
+import { parsePageText, serializePageText } from '../editor/formats/pageText'
+import { schemaFor } from '../editor/model/schema'
+import { acceptInDoc } from '../editor/review/placing'
+import { textBlocksOf } from '../editor/review/textBlocks'
+
+type Runs = ReadonlySet<string>
+
+/** The words, and every two and three in a row: a word that the author adds may well stand elsewhere, but not beside those. */
+function runsIn(lines: readonly string[]): Runs {
+  const words = lines.map(wordsIn)
+  return new Set([1, 2, 3].flatMap((length) => words.flatMap((line) => [...phrasesIn(line, length)])))
+}
+
+const linesOn = (doc: Node) => textBlocksOf(doc).flatMap(({ text, note }) => (note ? [] : text))
+const runsOn = (docs: readonly Node[]) => runsIn(docs.flatMap((doc) => linesOn(doc)))
+
+const parse = (text: string, format: BookFormat) => parsePageText(text, format, schemaFor(format))
+
+/** The sent pages that one review changes, by file, with those of its changes that are `here`, corrected or not. */
+function pagesWithTaken({ format, base }: SendSources, { edits, renamed = [] }: Review, here: Runs): Map<string, Node> {
+  const changes = groupBy(withoutParts(edits).filter(isChange), ({ page }) => page)
+  const changed = Object.entries(base).flatMap(([file, text]) => {
+    const own = changes.get(renamed.find((page) => page.file === file)?.to ?? pageNameOf(file))
+    return own ? { file, doc: parse(text, format), own } : []
+  })
+  const sent = runsOn(changed.map(({ doc }) => doc))
+  const hers = runsOn(changed.map(({ doc, own }) => acceptInDoc(doc, own).doc))
+  function isTaken(together: readonly SuggestedEdit[]): boolean {
+    const countHere = (side: keyof Change, others: Runs) =>
+      [...runsIn(together.flatMap((edit) => linesOf(edit[side])))].filter((run) => here.has(run) && !others.has(run))
+        .length
+    return countHere('replace', sent) > countHere('find', hers)
+  }
+  return new Map(
+    changed.map(({ file, doc, own }) => {
+      const moves = movesOf(textBlocksOf(doc), own)
+      const groups = groupsOf([...own.keys()], (index) => moves.get(index) ?? index)
+      const taken = groups.map((group) => group.flatMap((index) => own[index] ?? [])).filter(isTaken)
+      return [file, acceptInDoc(doc, taken.flat()).doc]
+    }),
+  )
+}
+
+/** The pages of the last send, with what the house has taken of the author's returned changes. */
+export function withTakenChanges(sources: SendSources): Record<string, string> {
+  const { format, base, current, returned } = sources
+  const pages = { ...base }
+  if (returned.length === 0) return pages
+  const worked = Object.keys(current).filter((file) => current[file] !== base[file])
+  const here = runsOn(worked.map((file) => parse(current[file] ?? '', format)))
+  const countHere = (doc: Node) => [...runsOn([doc])].filter((run) => here.has(run)).length
+
+  // Each return has all of her changes until then, and the house may not have seen to the last yet.
+  const made = returned.flatMap((review) => [...pagesWithTaken(sources, review, here)])
+  for (const [file, all] of groupBy(made, ([file]) => file)) {
+    const nearest = all.map(([, doc]) => ({ doc, count: countHere(doc) })).sort((a, b) => a.count - b.count)
+    const { doc } = nearest.at(-1) ?? {}
+    if (doc) pages[file] = serializePageText(doc, format)
+  }
+  for (const { name, text } of returned.flatMap(({ pages = [] }) => pages)) {
+    const file = worked.find((file) => !Object.hasOwn(pages, file) && pageNameOf(file) === name)
+    if (file && hasMostOf(current[file] ?? '')(text)) pages[file] = text
+  }
+  return pages
+}
