@@ -12,7 +12,7 @@ import { hasMostOf, isLong, LEAST_STANDING } from '../../../shared/reviews/text/
 import { SENTENCE_GAP } from '../../../shared/reviews/text/sentenceGaps'
 import { cached } from '../../../shared/values'
 import { type CopyPage, newPageSearch } from '../copyPages'
-import { passagesTaken } from '../movedSince'
+import { passagesTaken } from '../endedEdits'
 import { type Quoted, rebasedOn } from '../ownPlaces'
 import { samePageName } from '../reviewedFiles'
 import { changedSearch } from '../reviewPages'

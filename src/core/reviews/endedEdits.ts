@@ -1,0 +1,131 @@
+// Edits that end as their review is opened, because the author has changed their paragraphs, or those beside them: made now,
+// they would lose or double words.
+
+import type { ProjectRecord } from '../../shared/book/project'
+import { pageBlocks } from '../../shared/pageHtml/pageBlocks'
+import type { PageTexts } from '../../shared/reviews/moves/tellingPassages'
+import { placeEdits } from '../../shared/reviews/placing/placeEdits'
+import { isUndecided, type SuggestedEdit } from '../../shared/reviews/review'
+import { leftSearch } from '../../shared/reviews/text/heirs'
+import { type Change, linesOf, linesTaken } from '../../shared/reviews/text/lines'
+import { looseLines } from '../../shared/reviews/text/locate'
+import { hasMostOf, hasPhrase, isLong, sentencesWithPhrase } from '../../shared/reviews/text/phrases'
+import { endsSentence } from '../../shared/reviews/text/sentenceGaps'
+import { suggestionEdits } from '../../shared/reviews/text/suggestionEdits'
+import { cached, groupBy } from '../../shared/values'
+import type { CopyPage } from './copyPages'
+import { samePageName } from './reviewedFiles'
+
+/**
+ * Ends the edits whose paragraph the author has cut or rewritten while another, much like it, still stands as it was
+ * sent: that would be changed in its place.
+ */
+function withoutLookalikes(
+  project: ProjectRecord,
+  texts: PageTexts,
+  edits: SuggestedEdit[],
+  copy: readonly CopyPage[],
+): SuggestedEdit[] {
+  const open = edits.filter(isUndecided)
+  const misled = copy.flatMap(({ file, isNew, accepted }): SuggestedEdit[] => {
+    const own = open.filter((edit) => edit.file === file)
+    if (own.length === 0 || isNew) return []
+    const blocks = pageBlocks(texts.get(file) ?? '', project.format)
+    const asSent = new Set(looseLines(accepted))
+    return placeEdits(blocks, own).flatMap((placement, index) => {
+      const edit = own[index]
+      if (!edit || placement.status !== 'placed') return []
+      const quoted = new Set(looseLines(linesOf(edit.find)))
+      const changed = linesTaken({ find: placement.at.original, replace: placement.replace })
+      return looseLines(changed).some((line) => asSent.has(line) && !quoted.has(line)) ? edit : []
+    })
+  })
+  const ended = new Set(misled)
+  return edits.map((edit) => (ended.has(edit) ? { ...edit, outcome: 'gone' } : edit))
+}
+
+/**
+ * Ends the edits that take a paragraph off one page because the copy has it on another, too, from which the author has
+ * taken it since: it would be on neither.
+ */
+function withoutLastCopies(texts: PageTexts, edits: SuggestedEdit[], copy: readonly CopyPage[]) {
+  const open = edits.filter(isUndecided)
+  const cuts = groupBy(
+    open.flatMap((edit) => linesTaken(edit).map((line) => ({ line, page: edit.page }))),
+    ({ line }) => line,
+  )
+  const newPages = copy.filter(({ isNew }) => isNew)
+  const isBrought = hasMostOf(
+    [...open.map(({ replace }) => replace), ...newPages.flatMap((page) => page.accepted)].join('\n'),
+  )
+  const isKept = (line: string) =>
+    copy.some(
+      ({ name, accepted }) => accepted.includes(line) && !cuts.get(line)?.some(({ page }) => samePageName(page, name)),
+    )
+  const isOn = cached((file: string) => hasMostOf(texts.get(file) ?? ''))
+  const isLast = ({ file }: SuggestedEdit) => {
+    const others = [...texts.keys()].filter((other) => other !== file)
+    return (line: string) =>
+      // Shorter ones are on many pages by chance.
+      hasPhrase(line) && isKept(line) && !isBrought(line) && !others.some((other) => isOn(other)(line))
+  }
+  const ended = new Set(open.filter((edit) => linesTaken(edit).some(isLast(edit))))
+  return edits.map((edit) => (ended.has(edit) ? { ...edit, outcome: 'gone' as const } : edit))
+}
+
+/** What an edit takes of its paragraphs, by whole sentences or many words. */
+export const passagesTaken = ({ find, replace }: Change): string[] =>
+  suggestionEdits(find, replace)
+    .flatMap(({ gone }) => linesOf(gone))
+    .filter((words) => endsSentence(words) || isLong(words))
+
+type Search = (words: string) => boolean
+
+/**
+ * Ends the edits that take a sentence or more to a new page of whose name the book has another. It is not added, so they would
+ * be in the letter alone, unless the author has them on hers. There they must not be cut either.
+ */
+function withoutWordsOfLetter(texts: PageTexts, edits: SuggestedEdit[], copy: readonly CopyPage[]): SuggestedEdit[] {
+  const pages = copy.flatMap(({ name, file, isNew, accepted }) => {
+    if (!file || !isNew) return []
+    const [text, own] = [accepted.join('\n'), texts.get(file) ?? '']
+    // One corrected word leaves few phrases of a short paragraph.
+    const [isLike, isLikeHers] = [accepted, linesOf(own)].map(leftSearch) as [Search, Search]
+    const [isOnHis, isOnHers] = [text, own].map(hasMostOf) as [Search, Search]
+    // A few words may be there by chance.
+    const hers = isOnHers(text)
+      ? (words: string) => isOnHers(words) || isLikeHers(words)
+      : (words: string) => isOnHers(words) && isLong(words)
+    return { name, file, his: (words: string) => isOnHis(words) || isLike(words), hers }
+  })
+  const takenBy = cached((edit: SuggestedEdit) => {
+    const taken = [...passagesTaken(edit), ...linesTaken(edit)]
+    return [...new Set(taken.flatMap((words) => [words, ...sentencesWithPhrase(words)]))]
+  })
+  const isAll = ({ find, replace }: SuggestedEdit) =>
+    suggestionEdits(find, replace).every(
+      ({ gone, insert }) => !insert && linesOf(gone).every((line) => pages.some(({ his }) => his(line))),
+    )
+  const isLost = (edit: SuggestedEdit) =>
+    pages.some(
+      ({ name, file, his, hers }) =>
+        !samePageName(name, edit.page) &&
+        // He may have corrected what he put there.
+        takenBy(edit).some((words) => (file === edit.file || !hers(words)) && his(words)),
+    )
+  const told = { byHand: true, toldWithPage: true } as const
+  return edits.map((edit) =>
+    isUndecided(edit) && isLost(edit) ? { ...edit, outcome: 'gone', ...(isAll(edit) && told) } : edit,
+  )
+}
+
+/** `texts` are the book's, by file. */
+export function withEnded(
+  project: ProjectRecord,
+  texts: PageTexts,
+  edits: SuggestedEdit[],
+  copy: readonly CopyPage[],
+): SuggestedEdit[] {
+  const staying = withoutWordsOfLetter(texts, withoutLookalikes(project, texts, edits, copy), copy)
+  return withoutLastCopies(texts, staying, copy)
+}
