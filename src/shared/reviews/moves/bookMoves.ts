@@ -234,8 +234,12 @@ export function awaitedEdits(edits: readonly SuggestedEdit[]): Map<string, reado
   const groups = tiedTogether(moves.flatMap(({ from, to, isOnPage }) => (isOnPage ? [[from, to] as const] : [])))
   const groupOf = (edit: SuggestedEdit) => groups.get(edit) ?? [edit]
   const waiting = new Map<string, readonly string[]>()
-  const waitsFor = (id: string, others: ReadonlySet<string>): boolean =>
-    !!waiting.get(id)?.some((first) => others.has(first) || waitsFor(first, others))
+  function waitsFor(id: string, others: ReadonlySet<string>): boolean {
+    const all = new Set([id])
+    // What is added comes in its turn.
+    for (const one of all) for (const first of waiting.get(one) ?? []) all.add(first)
+    return [...all].some((one) => others.has(one))
+  }
   for (const { from, to, isOnPage } of moves) {
     const leaving = new Set(groupOf(from).map(({ id }) => id))
     if (isOnPage || waitsFor(to.id, leaving)) continue
