@@ -10,12 +10,20 @@ const WEBSITE = /^(?!.*\.md\b)[\w-]+(\.[\w-]+)+(?=[/?#]|$)/i
 /** So would "ada@example.com". */
 const EMAIL = /^[^\s:/?#@]+@[^\s@]+$/
 
+/** The address of the selected words, or of the link that the caret stands in or touches, as `extendMarkRange` takes it. */
+function hrefAt(editor: Editor): string | undefined {
+  const { $from, empty } = editor.state.selection
+  if (!empty) return editor.getAttributes('link').href
+  const marks = [$from.nodeAfter, $from.nodeBefore].flatMap((node) => node?.marks ?? [])
+  return marks.find(({ type }) => type.name === 'link')?.attrs.href
+}
+
 /** An empty address removes the link. Not Tiptap's `setLink`, which silently refuses schemes it does not know. */
 function setLink(editor: Editor, address: string): void {
   const href = address.replace(WEBSITE, 'https://$&').replace(EMAIL, 'mailto:$&')
   const chain = editor.chain().extendMarkRange('link').setMeta('preventAutolink', true)
   if (!href) chain.unsetLink()
-  else if (!editor.state.selection.empty || editor.isActive('link')) chain.setMark('link', { href })
+  else if (!editor.state.selection.empty || hrefAt(editor) !== undefined) chain.setMark('link', { href })
   else
     chain.command(({ tr }) => {
       const { from } = tr.selection
@@ -31,7 +39,7 @@ function setLink(editor: Editor, address: string): void {
 
 export default function LinkDialog({ onClose }: { onClose(): void }) {
   const editor = useRoot((root) => root.editor)
-  const [current] = useState<string>(() => editor.getAttributes('link').href ?? '')
+  const [current] = useState<string>(() => hrefAt(editor) ?? '')
   const [address, setAddress] = useState(current)
 
   function close(): void {

@@ -123,6 +123,8 @@ test.each([
   ['Low', [1, 4], 'ada.b@c.org', '[Low](mailto:ada.b@c.org)'],
   ['[Low water](https://a.org)', [3, 3], 'https://b.org', '[Low water](https://b.org)'],
   ['[Low water](https://a.org)', [3, 3], ' ', 'Low water'],
+  ['[Low](https://a.org) water', [4, 4], 'https://b.org', '[Low](https://b.org) water'],
+  ['Low [water](https://a.org)', [5, 5], ' ', 'Low water'],
 ] as const)('the Link dialog on %s at %j, given “%s”', async (page, [from, to], address, expected) => {
   const { key, select, text } = await writing(page)
   await select(from, to)
