@@ -4,6 +4,7 @@ import { type EditorState, Plugin, PluginKey, type Transaction } from '@tiptap/p
 import { curlQuotes, isWithinHebrew, typedQuote } from '../../../shared/book/text/quotes'
 
 const OBJECT = '\ufffc'
+const STRAIGHT = /["']/
 
 /** Holds the straight quote that the last key typed, until the text or the selection changes again. */
 const key = new PluginKey<string | null>('curlyQuotes')
@@ -87,12 +88,16 @@ function inCode({ selection: { $from } }: EditorState): boolean {
   return isCode($from.parent) || $from.marks().some(isCode)
 }
 
-/** A text that is put over this range of a block, curled as if it had been typed there. It keeps its length. */
+/**
+ * A text that is put over this range of a block, curled as if it had been typed there, unless the author has straight
+ * quotes in the range, as in 6'. It keeps its length.
+ */
 export function curledOver(state: EditorState, doc: Node, range: { from: number; to: number }, text: string): string {
   const { from, to } = range
   const { parent, parentOffset } = doc.resolve(from)
   const isProse = !isCode(parent) && !doc.nodeAt(from)?.marks.some(isCode)
-  if (!/["']/.test(text) || !isProse || !key.get(state)?.spec.enabled()) return text
+  const curls = isProse && !STRAIGHT.test(doc.textBetween(from, to)) && key.get(state)?.spec.enabled()
+  if (!STRAIGHT.test(text) || !curls) return text
   const before = parent.textBetween(0, parentOffset, null, leafText)
   const after = parent.textBetween(parentOffset + to - from, parent.content.size, null, leafText)
   return curlQuotes(before + text + after).slice(before.length, before.length + text.length)

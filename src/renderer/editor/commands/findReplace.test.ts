@@ -57,13 +57,14 @@ test('a replacement keeps the marks, and is not found again when it contains the
 })
 
 test.each([
-  [true, "“Ann’s,” said ‘Ann’ Ann's"],
-  [false, "“Ann's,” said 'Ann' Ann's"],
+  [true, "“Ann’s,” said ‘Ann’ Ann's 7'"],
+  [false, "“Ann's,” said 'Ann' Ann's 7'"],
 ])('the quotes of a new word are curled as if typed there: %s', (curls, text) => {
-  const editor = editorWith('<p>“Bo,” said Al <code>Bo</code></p>', 'markdown', { curlyQuotes: () => curls })
+  const editor = editorWith('<p>“Bo,” said Al <code>Bo</code> 6&#39;</p>', 'markdown', { curlyQuotes: () => curls })
   for (const [term, replacement] of [
     ['Bo', "Ann's"],
     ['Al', "'Ann'"],
+    ["6'", "7'"],
   ] as const) {
     editor.commands.setFindTerm(term)
     editor.commands.replaceAll(replacement)
