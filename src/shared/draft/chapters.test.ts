@@ -1258,6 +1258,10 @@ test.each([
   ['Ask not\\\nFor whom it burns\n\n— Ada Lane', { epigraph: 'Ask not\nFor whom it burns\n— Ada Lane' }],
   ['Tides\n\nby Ann Lee\n\n“Ask not\\\nFor whom it burns”\n\nTides, 4', { title: 'Tides', author: 'Ann Lee' }],
   [
+    'Tides\n\nby Ann Lee\n\n“Tides” is no true story.\n\nFor Tom',
+    { title: 'Tides', author: 'Ann Lee', dedication: 'For Tom' },
+  ],
+  [
     'The Mapmaker\nA Novel\nInes del Mar\nMaps are lies.',
     { title: 'The Mapmaker', subtitle: 'A Novel', author: 'Ines del Mar' },
   ],

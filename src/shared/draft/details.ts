@@ -43,6 +43,8 @@ const NOBODY = /^(an?|the) | (stories|tales|poems|essays)$/i
 /** Who said the quotation above it, as in "— Ann Lee, *Tides*". */
 const SOURCE = /^\p{Pd}+\s*(?!an? )\p{L}.*[^\p{Pd}\s]$/iu
 const QUOTATION = /^["“„‘'«]/
+/** The last quotation mark of a line, caught if it opens a quotation. */
+const LAST_QUOTE = /^.*(?:(?:^|[\s(])(["“„‘'«])|["”“’'»](?![\p{L}\p{N}]))/u
 const QUOTATION_END = /[.!?…]\s?["”“’'»]$/
 /** "“Cold burns.” — Ada Lane" on one line. */
 const SOURCE_BEHIND = /^(["“„‘'«].*[.!?…]\s?["”“’'»])\s*(?=\p{Pd}\s*\p{L})/u
@@ -173,7 +175,8 @@ function dedicationIn(lines: readonly string[], end = 0): string | undefined {
   let isQuoted = false
   const from = lines.findIndex((line) => {
     const isFirst = !isQuoted && line.length <= MAX_LINE && DEDICATION.test(line)
-    isQuoted = (isQuoted || QUOTATION.test(line)) && !/["”“’'»]$/.test(line)
+    const mark = LAST_QUOTE.exec(line)
+    if (mark) isQuoted = mark[1] !== undefined
     return isFirst
   })
   if (from < 0) return undefined
