@@ -85,4 +85,6 @@ test('a chapter that the house has taken from the author is one of the last send
   const corrected = { ...base, 'Chapters/Two.md': two.replace('Nell', 'Nella') }
   expect(onTaken(base, corrected, taken)).toEqual(taken)
   expect(onTaken(base, { ...base, 'Chapters/Two.md': 'Gulls cried.' }, taken)).toEqual(base)
+  expect(onTaken(base, { ...base, 'Chapters/The Ferry.md': two.replace('Nell', 'Nella') }, taken)).toEqual(taken)
+  expect(onTaken(base, { [ONE]: `${base[ONE]}\n\n${two}` }, taken)).toEqual(taken)
 })

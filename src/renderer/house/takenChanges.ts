@@ -2,6 +2,7 @@
 // top of them: else they would come to her once more, beside hers.
 
 import type { Node } from '@tiptap/pm/model'
+import { folderOf } from '../../shared/book/folders'
 import type { BookFormat } from '../../shared/book/formats'
 import { pageNameOf } from '../../shared/book/names'
 import type { SendSources } from '../../shared/channels/house'
@@ -71,8 +72,12 @@ export function withTakenChanges(sources: SendSources): Record<string, string> {
     if (doc) pages[file] = serializePageText(doc, format)
   }
   for (const { name, text } of returned.flatMap(({ pages = [] }) => pages)) {
-    const file = worked.find((file) => !Object.hasOwn(pages, file) && pageNameOf(file) === name)
-    if (file && hasMostOf(current[file] ?? '')(text)) pages[file] = text
+    // The house may have given her chapter another name, or put its words on another page.
+    const isTaken = (file: string) => hasMostOf(current[file] ?? '')(text)
+    const named = worked.find((file) => pageNameOf(file) === name)
+    const taken = (named ? [named] : worked).find(isTaken)
+    const file = taken && (named ?? `${folderOf(taken)}/${name}.md`)
+    if (file && !Object.hasOwn(pages, file)) pages[file] = text
   }
   return pages
 }
