@@ -6,10 +6,10 @@ import { readPageText } from '../../core/book/pages/pageStore'
 import { moveIntoHistory } from '../../core/book/pages/snapshots'
 import { readHandoff } from '../../core/book/readProject'
 import { handoffBase, isUnreturned, resetBase, wasReturned } from '../../core/exchange/arrival'
-import { bookEntries, type Pack } from '../../core/exchange/readPack'
+import { bookEntries, type Pack, pageTextsIn } from '../../core/exchange/readPack'
 import { addNewPictures, layBookOver, unpackPack } from '../../core/exchange/unpackBook'
 import { endChanges, undecidedChanges } from '../../core/reviews/undecided'
-import { nameKey } from '../../shared/book/names'
+import { nameKey, pageNameOf } from '../../shared/book/names'
 import type { OpenedSend } from '../../shared/channels/house'
 import { refuse } from '../../shared/errors'
 import { safeFileName } from '../../shared/exchange/pack'
@@ -18,6 +18,7 @@ import type { HouseSend } from '../../shared/house/records'
 import type { OpenedReview } from '../../shared/reviews/conversation'
 import { cleanReview, isChange, type Review } from '../../shared/reviews/review'
 import { joinRounds } from '../../shared/reviews/rounds'
+import { hasMostOf } from '../../shared/reviews/text/phrases'
 import { compact } from '../../shared/values'
 import { newBooksFolder } from '../book/dialogs'
 import type { Host } from '../host'
@@ -88,6 +89,26 @@ function joinReviews(earlier: Review | undefined, later: Review | undefined): Re
     renamed: [...(earlier.renamed ?? []), ...(later.renamed ?? [])],
     structure: later.structure ?? earlier.structure,
   })
+}
+
+/** New pages come as this version has them: the book has no page yet on which later changes of theirs could be placed. */
+function withNewPagesOf(pack: Pack, review: Review): Review {
+  const { edits, pages = [], renamed = [] } = review
+  const texts = Object.entries(pageTextsIn(pack))
+  const settled = new Set<string>()
+  const newest = pages.map((page) => {
+    const name = renamed.find(({ from }) => from === page.name)?.to ?? page.name
+    const [, text] = texts.find(([file, text]) => pageNameOf(file) === name && hasMostOf(text)(page.text)) ?? []
+    if (text === undefined) return page
+    settled.add(page.name).add(name)
+    return { ...page, name, text }
+  })
+  return {
+    ...review,
+    edits: edits.filter((edit) => !isChange(edit) || !settled.has(edit.page)),
+    pages: newest,
+    renamed: renamed.filter(({ to }) => !settled.has(to)),
+  }
 }
 
 /**
@@ -163,7 +184,7 @@ export async function openSend(house: House, sendId: string, bookId: string): Pr
     changes = one.how === 'built_in' ? undefined : joinReviews(joinReviews(changes, returned[index]), one.review)
   }
   const { id: handoffId, version: bookVersion } = wanted.pack.handoff
-  const fromHouse = changes && { ...changes, handoffId, bookVersion, editor: houseName }
+  const fromHouse = changes && { ...withNewPagesOf(wanted.pack, changes), handoffId, bookVersion, editor: houseName }
   const review = fromHouse && (await offerChanges(house.host, folder, fromHouse))
   // Last, since the copy has had this send once its manifest names it.
   if (how === 'suggestions') await resetBase(folder, wanted.pack)

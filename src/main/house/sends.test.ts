@@ -99,6 +99,24 @@ test('words that the house has taken from the author also come to a copy from wh
   expect(await returned()).toBe(0)
 })
 
+test('a page that the house has added and then corrected comes corrected to an author who has skipped a send', async () => {
+  const { house, maya, ada, id, send } = await withAuthor()
+  await ada.api.houseOpenSend(await send('built_in', 'Ebb.'), id)
+  const [before, after] = ['Slack water came at noon.', 'Slack water came at one.']
+  const page = { section: 'book', name: 'Three', kind: 'chapter', text: before, after: 'Two' }
+  for (const [text, review] of [
+    [before, { pages: [page] }],
+    [after, { edits: [{ ...change(before, after), page: 'Three' }] }],
+  ] as const) {
+    await maya.api.houseCheckOut(id, 'text')
+    await maya.write('Chapters/Three.md', text)
+    await send('suggestions', 'Ebb.')
+    house.state.sends.at(-1)!.review = cleanReview({ ...reviewOf(), ...review })
+  }
+  await ada.api.houseOpenSend(house.state.sends.at(-1)!.id, id)
+  expect(ada.read('Chapters/Three.md').trim()).toBe(after)
+})
+
 test('undecided suggestions wait beside the house’s next ones, until a version has the changes built in', async () => {
   const { ada, id, send } = await withAuthor()
   const open = async (...[how, text, ...more]: Parameters<typeof send>) =>
