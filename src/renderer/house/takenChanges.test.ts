@@ -87,4 +87,10 @@ test('a chapter that the house has taken from the author is one of the last send
   expect(onTaken(base, { ...base, 'Chapters/Two.md': 'Gulls cried.' }, taken)).toEqual(base)
   expect(onTaken(base, { ...base, 'Chapters/The Ferry.md': two.replace('Nell', 'Nella') }, taken)).toEqual(taken)
   expect(onTaken(base, { [ONE]: `${base[ONE]}\n\n${two}` }, taken)).toEqual(taken)
+  const later = { ...base, 'Chapters/Two.md': `${two}\n\nGulls cried.` }
+  expect(onTaken(base, corrected, later, taken)).toEqual(taken)
+
+  const sentSo = { ...base, 'Chapters/The Ferry.md': two }
+  const since = { ...base, 'Chapters/The Ferry.md': two.replace('Nell', 'Nella') }
+  expect(onTaken(sentSo, since, { ...sentSo, 'Chapters/Two.md': two })).toEqual(sentSo)
 })

@@ -64,18 +64,23 @@ export function withTakenChanges(sources: SendSources): Record<string, string> {
   const here = runsOn(worked.map((file) => parse(current[file] ?? '', format)))
   const countHere = (doc: Node) => [...runsOn([doc])].filter((run) => here.has(run)).length
 
-  // Each return has all of her changes until then, and the house may not have seen to the last yet.
+  // Each return, newest first, has all of her changes until then, and the house may not have seen to the last yet.
+  function nearest<T>(returns: readonly T[], docOf: (one: T) => Node): T | undefined {
+    const counted = returns.map((one) => ({ one, count: countHere(docOf(one)) }))
+    return counted.sort((a, b) => a.count - b.count).at(-1)?.one
+  }
   const made = returned.flatMap((review) => [...pagesWithTaken(sources, review, here)])
   for (const [file, all] of groupBy(made, ([file]) => file)) {
-    const nearest = all.map(([, doc]) => ({ doc, count: countHere(doc) })).sort((a, b) => a.count - b.count)
-    const { doc } = nearest.at(-1) ?? {}
+    const [, doc] = nearest(all, ([, doc]) => doc) ?? []
     if (doc) pages[file] = serializePageText(doc, format)
   }
-  for (const { name, text } of returned.flatMap(({ pages = [] }) => pages)) {
-    // The house may have given her chapter another name, or put its words on another page.
-    const isTaken = (file: string) => hasMostOf(current[file] ?? '')(text)
+  const added = returned.flatMap(({ pages = [] }) => pages)
+  for (const [name, all] of groupBy(added, ({ name }) => name)) {
+    const { text = '' } = nearest(all, ({ text }) => parse(text, format)) ?? {}
+    const isOn = (page = '') => hasMostOf(page)(text)
     const named = worked.find((file) => pageNameOf(file) === name)
-    const taken = (named ? [named] : worked).find(isTaken)
+    // The house may have given her chapter another name, or put its words on another page.
+    const taken = (named ? [named] : worked).find((file) => isOn(current[file]) && !isOn(base[file]))
     const file = taken && (named ?? `${folderOf(taken)}/${name}.md`)
     if (file && !Object.hasOwn(pages, file)) pages[file] = text
   }
