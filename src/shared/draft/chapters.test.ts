@@ -1255,6 +1255,8 @@ test.each([
     'To\\\nTom Lee,\\\nkeeper of *Low Light*\n\n“Ask not\\\nFor whom it burns.”\n\n*Tides*, IV',
     { dedication: 'To Tom Lee, keeper of Low Light', epigraph: '“Ask not\nFor whom it burns.”\n— *Tides*, IV' },
   ],
+  ['Tides\n\nby Ann Lee\n\nTo\n\nTom Lee', { title: 'Tides', author: 'Ann Lee', dedication: 'To Tom Lee' }],
+  ['To\\\nthe Light\n\nby Ann Lee', { title: 'To', subtitle: 'the Light', author: 'Ann Lee' }],
   ['Ask not\\\nFor whom it burns\n\n— Ada Lane', { epigraph: 'Ask not\nFor whom it burns\n— Ada Lane' }],
   ['Tides\n\nby Ann Lee\n\n“Ask not\\\nFor whom it burns”\n\nTides, 4', { title: 'Tides', author: 'Ann Lee' }],
   [

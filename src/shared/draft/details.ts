@@ -159,12 +159,19 @@ function isBookTitle(title: string, author: string | undefined): boolean {
   return readsLikeHeading(title) && !isDedication && title !== author && !OTHER_PAGE.test(title)
 }
 
-/** Takes out a paragraph that has "To" on a line of its own, above the names: as a whole, that is a dedication. */
+/** Takes out "To" on a line of its own with the names below it, in the same paragraph or the next: that is a dedication. */
 function takeInscription(lines: string[]): string | undefined {
-  const from = lines.findIndex((line, at) => /^(to|for|in memory of)$/i.test(line) && !lines[at - 1] && lines[at + 1])
-  const length = from < 0 ? 0 : [...lines.slice(from), ''].indexOf('')
-  const text = lines.slice(from, from + length).join(' ')
-  if (!text || text.length > MAX_INSCRIPTION) return undefined
+  const from = lines.findIndex((line, at) => /^(to|for|in memory of)$/i.test(line) && !lines[at - 1])
+  const names = lines.findIndex((line, at) => from >= 0 && at > from && line)
+  if (names < 0) return undefined
+  const length = [...lines.slice(names), ''].indexOf('') + names - from
+  const text = lines
+    .slice(from, from + length)
+    .filter(Boolean)
+    .join(' ')
+  // Right above the author's name, it is the title.
+  const isTitle = /^by /i.test(lines.slice(from + length).find(Boolean) ?? '')
+  if (isTitle || text.length > MAX_INSCRIPTION) return undefined
   lines.splice(from, length)
   return text
 }
