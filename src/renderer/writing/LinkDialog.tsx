@@ -21,9 +21,11 @@ function hrefAt(editor: Editor): string | undefined {
 /** An empty address removes the link. Not Tiptap's `setLink`, which silently refuses schemes it does not know. */
 function setLink(editor: Editor, address: string): void {
   const href = address.replace(WEBSITE, 'https://$&').replace(EMAIL, 'mailto:$&')
+  const { empty, from } = editor.state.selection
+  const touchesLink = empty && hrefAt(editor) !== undefined
   const chain = editor.chain().extendMarkRange('link').setMeta('preventAutolink', true)
   if (!href) chain.unsetLink()
-  else if (!editor.state.selection.empty || hrefAt(editor) !== undefined) chain.setMark('link', { href })
+  else if (!empty || touchesLink) chain.setMark('link', { href })
   else
     chain.command(({ tr }) => {
       const { from } = tr.selection
@@ -34,6 +36,8 @@ function setLink(editor: Editor, address: string): void {
         .removeStoredMark(link)
       return true
     })
+  // With the whole link selected, the next key would replace its words.
+  if (touchesLink) chain.setTextSelection(from)
   chain.run()
 }
 

@@ -135,6 +135,15 @@ test.each([
   expect(screen.queryByRole('dialog')).toBeNull()
 })
 
+test('what is typed after a link was changed leaves its words', async () => {
+  const { key, select, text, type } = await writing('[Low](https://a.org) water')
+  await select(4)
+  await key('k')
+  await userEvent.type(await screen.findByLabelText('Web address'), '/b{Enter}')
+  await type(' tide')
+  expect(text()).toBe('[Low](https://a.org/b) tide water')
+})
+
 test('Enter after a heading that is centred by hand begins a plain paragraph', async () => {
   const { editor, key, select, text, type } = await writing('<h2 style="text-align: center">Ebb</h2>')
   await select(4)
