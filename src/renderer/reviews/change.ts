@@ -37,6 +37,17 @@ export function dueChanges(reviews: { changes: Changes }): ProposedChange[] {
   return [...reviews.changes.values()].filter((change) => isUndecided(change) && isReady(reviews, change))
 }
 
+/** If none of these can be decided now: the page of the first that can, and for which they wait. */
+export function awaitedBy(reviews: { changes: Changes }, waiting: readonly ProposedChange[]): string | undefined {
+  if (waiting.some((change) => isReady(reviews, change))) return
+  const awaited = new Set(waiting)
+  // What is added comes in its turn.
+  for (const change of awaited) {
+    if (isReady(reviews, change)) return change.file
+    for (const first of changesById(reviews.changes, change.waitsFor)) if (isUndecided(first)) awaited.add(first)
+  }
+}
+
 /** As they stand now. */
 export function changesById(changes: Changes, ids: Iterable<string> = []): ProposedChange[] {
   return [...ids].flatMap((id) => changes.get(id) ?? [])

@@ -26,6 +26,7 @@ import { correctionsOfMoved, endHalfMoves, prepareMoves, returnCuts, stagesOf } 
 import { placeChanges } from './openPage'
 import { findDoubled, keepDeletedMoves } from './standingWords'
 import { changesNow, type Decision, doubledSays, marksNotDue, reviewsOf, type TakenWords } from './state'
+import { tiedChanges } from './tiedChanges'
 
 interface Decided {
   done: number
@@ -92,6 +93,13 @@ async function decidePageByPage(root: Root, changes: ProposedChange[], decision:
   let inEditor: string | undefined
   let unclear = 0
   const onNoPage = broughtFromCut(reviewsOf(root).changes)
+  // Those that are tied to one would end it with them.
+  const needed = new Set(
+    tiedChanges(reviewsOf(root).changes).flatMap((tied) => {
+      const ids = idsOf(tied)
+      return ids.some((id) => onNoPage.has(id)) ? ids : []
+    }),
+  )
 
   async function decide(changes: ProposedChange[]): Promise<void> {
     await root.pageSession.released()
@@ -99,8 +107,7 @@ async function decidePageByPage(root: Root, changes: ProposedChange[], decision:
     const isDue = (change: ProposedChange) => {
       const [waits, ready] = [change.waitsFor.length > 0, isReady(reviewsOf(now), change)]
       // Rejecting the rest of a move would leave its words on both pages, or on neither.
-      const isHalfMade =
-        (waits && ready) || [change.edit.id, ...(change.edit.movesTo ?? [])].some((id) => onNoPage.has(id))
+      const isHalfMade = (waits && ready) || needed.has(change.edit.id)
       return isUndecided(change) && (decision === 'rejected' ? !isHalfMade : ready)
     }
     const ofPage = changesNow(now, changes).filter(isDue)

@@ -266,7 +266,9 @@ const isNeededBy = (others: readonly ProposedChange[]) => (change: ProposedChang
 export function correctionsOfMoved(changes: readonly ProposedChange[]): ProposedChange[] {
   const open = new Set(idsOf(changes))
   const takers = changes.filter(({ waitsFor }) => waitsFor.some((id) => open.has(id)))
-  const moving = new Set([...idsOf(takers), ...takers.flatMap(({ waitsFor }) => waitsFor)])
+  const ends = new Set([...idsOf(takers), ...takers.flatMap(({ waitsFor }) => waitsFor)])
+  // Of pages that exchange words, one lets them go without waiting.
+  const moving = new Set([...ends, ...idsOf(changes.filter(({ edit }) => edit.movesTo?.some((id) => ends.has(id))))])
   const isNeeded = isNeededBy(changes.filter((change) => moving.has(change.edit.id) || !isLeaving(change)))
   const isFirst = (change: ProposedChange) =>
     !isNeeded(change) &&

@@ -1096,6 +1096,36 @@ test('the author is told when she rejects a sentence on its new page that she ha
   await waitFor(() => expect(app.book.read(FLOOD)).toContain(LAST))
 })
 
+test.each([
+  ['Reject All on Page', 'moved words to “Ebb” from a page that does not have them any more'],
+  ['Reject All in Book', 'is left for you to decide on its own page'],
+])(
+  'of sentences that go round the pages, she loses none untold who accepts one, and then presses “%s”',
+  async (reject, told) => {
+    // The rest of each paragraph is most of it, so that its sentence is replaced.
+    const lines = [
+      ['The tide went out slowly over the long grey sand.', 'Tobias mended the torn nets of his father.'],
+      ['She ran along the road until the lamps were lit.', BELOW],
+      ['Nobody in the village had heard the water rise.', 'The harbour bell rang twice before the storm.'],
+      ['Nothing moved but the gulls above the fish market.', LAST],
+    ] as const
+    const names = ['Ebb', 'Flood', 'Neap', 'Slack']
+    const files = Object.fromEntries(
+      names.map((name, k) => [`Chapters/${name}.md`, `# ${name}\n\n${lines[k]!.join(' ')}\n`]),
+    )
+    const app = await author({ files })
+    await app.openReview(
+      names.map((name, k) => edit(name, lines[k]!.join(' '), `${lines[k]![0]} ${lines.at(k - 1)![1]}`)),
+    )
+    await app.open('Chapters/Slack.md')
+    await press('Accept All on Page')
+    await app.save()
+    await app.open('Chapters/Neap.md')
+    await press(reject)
+    await shows(told)
+  },
+)
+
 test.each(['Accept', 'Reject'])(
   'where a sentence comes in the place of one that goes on to a third page, that is decided first: “%s”',
   async (decision) => {
@@ -1125,6 +1155,19 @@ test.each(['Accept', 'Reject'])(
     ])
   },
 )
+
+test('a page whose changes have to wait says for which page', async () => {
+  const app = await author()
+  await app.openReview(MOVE)
+  await app.open(EBB)
+  const says = '1 change on this page can be decided after those on “Flood”'
+  await shows(says)
+  await app.open(FLOOD)
+  await press('Accept All on Page')
+  expect(document.body).not.toHaveTextContent(says)
+  await app.open(EBB)
+  await shows('1 change from Hugh to review on this page.')
+})
 
 test('a moved paragraph leaves its old page only while it stands on the new one', async () => {
   const app = await author()

@@ -12,7 +12,7 @@ import type { SuggestionOutcome } from '../editor/review/liveSuggestions'
 import { acceptInDoc } from '../editor/review/placing'
 import { areaState, perArrival } from '../root/areaState'
 import { latest, type Root, sameBookOpen } from '../root/store'
-import { type Changes, changesById, editsOf, idsOf, isReady, type ProposedChange, withStatus } from './change'
+import { type Changes, changesById, editsOf, idsOf, isOpen, isReady, type ProposedChange, withStatus } from './change'
 import { changeClosedPage, readSavedPage } from './closedPage'
 import { decideChanges } from './decideAll'
 import { prepareMoves } from './movedParagraphs'
@@ -29,8 +29,14 @@ export async function followOutcomes(
   outcomes: readonly SuggestionOutcome[],
   before: Changes,
 ): Promise<void> {
-  const decided = new Set(outcomes.map(({ id }) => id))
-  const takers = [...reviewsOf(root).changes.values()].filter(({ edit }) => edit.movesTo?.some((id) => decided.has(id)))
+  const changes = [...reviewsOf(root).changes.values()]
+  // What is tied to them has ended with them, on whatever page.
+  const ended = changes.filter((change) => {
+    const was = before.get(change.edit.id)
+    return was && isOpen(was) && !isOpen(change) && change.status !== 'accepted'
+  })
+  const decided = new Set([...outcomes.map(({ id }) => id), ...idsOf(ended)])
+  const takers = changes.filter(({ edit }) => edit.movesTo?.some((id) => decided.has(id)))
   if (takers.length === 0) return
   const why = 'Paragraphs are still being moved between pages. Wait a moment, then try again.'
   const letGo = root.unsavedWork.hold('undone-moves', why, root.project?.folder)
@@ -61,21 +67,24 @@ async function follow(root: Root, ids: readonly string[], before: Changes): Prom
     ({ status, edit }) => status === 'accepted' && changesById(reviews.changes, edit.movesTo).some(isMissing),
   )
   if (lost.length === 0) return
-  let isLost = false
+  const onNoPage: ProposedChange[] = []
   for (const [stood, fromIt] of groupBy(lost, (taker) => pageBefore(before, taker))) {
     const page = stood && (await putBackOn(root, fromIt, stood).catch(() => undefined))
     if (page) for (const id of idsOf(fromIt)) pages.set(id, page)
-    else isLost = true
+    else onNoPage.push(...fromIt)
   }
   if (!sameBookOpen(root)) return
   // A redo may bring them once more.
   await prepareMoves(latest(root), { file: latest(root).pageSession.openFile, quietly: true })
-  if (isLost)
+  const [missing] = onNoPage.flatMap(({ edit }) => changesById(reviews.changes, edit.movesTo).filter(isMissing))
+  if (missing) {
+    const where = missing.file === latest(root).pageSession.openFile ? 'here' : `to “${missing.edit.page}”`
     root.showRefusal(
       forPlatform(
-        `${capitalized(changesFrom(root.project).yours)} moved words here from a page that does not have them any more. Accept the change, or they are on neither page. ⌘Z brings a rejected one back.`,
+        `${capitalized(changesFrom(root.project).yours)} moved words ${where} from a page that does not have them any more. Accept the change, or they are on neither page. ⌘Z brings a rejected one back.`,
       ),
     )
+  }
 }
 
 /** The page from which a change takes paragraphs, as it was when they came to their new one. */

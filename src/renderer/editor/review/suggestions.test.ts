@@ -724,6 +724,16 @@ describe('on the open page', () => {
     expect(saved(acceptInDoc(parse(page), edits).doc)).toBe(page)
   })
 
+  test('a paragraph without a full stop goes while another comes in its place with its last words', () => {
+    const line = 'Nell waited by the harbour wall. She could have gone deeper if she had known—'
+    const now = line.replace('Nell waited by the harbour wall.', 'Nobody had seen the boat.')
+    const edits = [edit(line, `${now}|${line}`, { id: 'comes' }), edit(line, '', { id: 'goes' })]
+    const { editor, statuses, text } = pageWith(`A cat sat.|${line}`, ...edits)
+    expect(statuses).toEqual({ comes: 'placed', goes: 'placed' })
+    acceptSuggestions(editor, ['comes'])
+    expect(text()).toBe(`A cat sat.|${now}`)
+  })
+
   test('a new paragraph stands before one that is cut, once the author has taken out all between them', () => {
     const edits = [edit('Ann woke.', 'A new day.|Ann woke.'), edit('Bob left.|Rain fell.', 'Rain fell.')]
     const { editor, text } = pageWith('- Ann woke.\n- Bob left.|Rain fell.', ...edits)

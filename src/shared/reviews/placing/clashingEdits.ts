@@ -27,7 +27,7 @@ function isBefore(one: TextEdit, other: TextEdit, mayTouch: boolean): boolean {
   const isOnlySpace = [one, other].some(({ gone, insert }) => gone && !(gone + insert).trim())
   // Words that the one adds may need the one that the other cuts, on the other side of the space.
   const [adds, cuts] = one.gone ? [other, one] : [one, other]
-  const mayNeed = !adds.gone && !cuts.insert && ![adds.insert, cuts.gone].some(endsSentence)
+  const mayNeed = sideOf(adds) === 0 && !adds.gone && !cuts.insert && ![adds.insert, cuts.gone].some(endsSentence)
   return gap > Number(mayNeed) || ((mayTouch || areNew || areCuts || isOnlySpace) && gap === 0)
 }
 
