@@ -38,10 +38,11 @@ export function stepsBetween(was: PageParagraph[], now: PageParagraph[]): Step[]
   const reworded = newHeadings(was, now)
   const base = keysOf(was).map((key, index) => reworded.get(index) ?? key)
   const isRewritten = rewriting(was, now)
+  const [before, after] = [was, now].map((page) => new Set(keysOf(page))) as [Set<string>, Set<string>]
   const stretches = stretchesBetween(was, now, base).flatMap((stretch) => {
     const { kind, gone, came } = stretch
     if (kind !== 'unaligned' || sameLayout(was.slice(...gone), now.slice(...came))) return stretch
-    const [i, j] = [stayingIn(was, now, gone), stayingIn(now, was, came)]
+    const [i, j] = [staying(was, after, gone), staying(now, before, came)]
     if (!isRewritten(i, j)) return stretch
     // What moved from or to one end of them is no part of what was rewritten.
     return [
@@ -142,9 +143,8 @@ function sameLayout(was: PageParagraph[], now: PageParagraph[]): boolean {
 }
 
 /** Without those at its ends that the other page has too. */
-function stayingIn(side: PageParagraph[], other: PageParagraph[], [start, end]: Span): Span {
-  const keys = new Set(keysOf(other))
-  const isMoved = (index: number) => keys.has(keyOf(side[index] as PageParagraph))
+function staying(side: PageParagraph[], other: ReadonlySet<string>, [start, end]: Span): Span {
+  const isMoved = (index: number) => other.has(keyOf(side[index] as PageParagraph))
   while (start < end && isMoved(start)) start++
   while (start < end && isMoved(end - 1)) end--
   return [start, end]
