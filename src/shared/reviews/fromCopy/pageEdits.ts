@@ -1,6 +1,5 @@
 // Turns the difference between a page as it was sent and as the editor left it into suggested edits.
 
-import { cached } from '../../values'
 import {
   halfMoveSaid,
   newObjectSentence,
@@ -11,18 +10,17 @@ import {
   YOUR_EDITOR,
 } from '../byHand'
 import { movesOf } from '../moves/bookMoves'
-import { losesOrDoubles } from '../moves/moves'
-import { judge, placesOf, wouldBePlaced, wouldBeRepeated } from '../placing/findEdit'
 import type { ReviewDraft } from '../review'
-import { repeatedIn, type Span } from '../text/align'
-import { type Change, linesBrought, PARAGRAPH_BREAK } from '../text/lines'
-import { blocksOf, isWordless, LONG_PARAGRAPH, OBJECT, type TextBlock, timesWritten } from '../text/locate'
-import { hasMostOf, wordsIn } from '../text/phrases'
+import type { Span } from '../text/align'
+import { linesBrought, PARAGRAPH_BREAK } from '../text/lines'
+import { blocksOf, OBJECT, type TextBlock } from '../text/locate'
+import { hasMostOf } from '../text/phrases'
 import { withoutNewObjects } from '../text/suggestionEdits'
-import { type EditSpan, editSpans, FIT, MAX_CONTEXT } from './editSpans'
+import { editSpans } from './editSpans'
 import { keyOf, keysOf, type PageParagraph, type Step, stepsBetween } from './pageSteps'
 import { newNotes, reasonsOf, remarkFind } from './remarks'
-import { couldMixCells, type ShapedPage, withTablesOf } from './tableRows'
+import { type SentText, spansAsEdits } from './spansAsEdits'
+import { type ShapedPage, withTablesOf } from './tableRows'
 
 type PageEdits = Pick<ReviewDraft, 'edits' | 'notPlaceable'>
 
@@ -31,15 +29,8 @@ export interface CopyEdits extends PageEdits {
   byHand: string[]
 }
 
-/** The author's page as it was sent. */
-interface SentPage {
+interface SentPage extends SentText {
   name: string
-  /** Without Notes. */
-  paragraphs: PageParagraph[]
-  /** The same, as they are searched. */
-  blocks: TextBlock[]
-  /** What the sentences for the author call whoever has changed it. */
-  sender: string
   /** The edited page, but for a Word file. */
   tables?: ShapedPage
 }
@@ -178,99 +169,6 @@ interface Unplaced {
   where: string
 }
 
-/** What the spans of these steps are as edits, and how well each can be placed. */
-function spansAsEdits({ paragraphs, blocks, sender }: SentPage, now: PageParagraph[], steps: Step[]) {
-  const [was, texts] = [textsOf(blocks), textsOf(now)]
-  const pages = { was: blocks, now: blocksOf(texts) }
-  const [stoodBefore, stillThere] = [new Set(was), new Set(texts)]
-  const repeated = new Set([...repeatedIn(was), ...repeatedIn(texts)])
-  const stayed = new Set(steps.flatMap(({ kind, gone }) => (kind === 'same' ? was.slice(...gone) : [])))
-  const isElsewhere = (text: string) => stillThere.has(text) && !stayed.has(text)
-  const moved = new Set(steps.filter(({ kind, gone }) => kind === 'cut' && was.slice(...gone).every(isElsewhere)))
-  let lineWords: string[][] | undefined
-
-  const gone = (...range: Span) => steps.slice(...range).flatMap((step) => was.slice(...step.gone))
-  const came = (...range: Span) => steps.slice(...range).flatMap((step) => texts.slice(...step.came))
-
-  function editOf({ quoted: [start, end], made }: EditSpan) {
-    const covered = steps.slice(...made)
-    const find = gone(start, end).join(PARAGRAPH_BREAK)
-    const wanted = [...gone(start, made[0]), ...came(...made), ...gone(made[1], end)].join(PARAGRAPH_BREAK)
-    const reason = covered.every(({ kind }) => kind === 'cut' || kind === 'same') ? `Cut by ${sender}.` : ''
-    return { find, wanted, replace: withoutNewObjects(find, wanted), reason }
-  }
-
-  /** No two steps that one edit quotes have the same. */
-  const fourthOf = (index: number) => `${index % (MAX_CONTEXT + 1)}`
-  /** The page on which these are made. Edits far from each other share one, for one each would take minutes. */
-  const pageWith = cached((fourths: string) =>
-    blocksOf(steps.flatMap((_, index) => (fourths.includes(fourthOf(index)) ? came : gone)(index, index + 1))),
-  )
-
-  /** Whether it has its place also once the neighbours that it quotes have changed, and moves no words from or to them. */
-  function canStandAlone({ quoted: [start, end], made }: EditSpan, edit: Change): boolean {
-    if (start === made[0] && end === made[1]) return true
-    // It would not find itself without a paragraph that it quotes.
-    const isGone = ({ kind, gone }: Step) => kind === 'cut' && !repeated.has(was[gone[0]] ?? '')
-    if (steps.slice(start, made[0]).some(isGone) || steps.slice(made[1], end).some(isGone)) return false
-    const all = editOf({ quoted: [start, end], made: [start, end] })
-    if (losesOrDoubles([{ edit: all, own: edit }])) return false
-    const near = [...came(start, made[0]), ...gone(...made), ...came(made[1], end)]
-    const fourths = steps.slice(start, end).map((_, index) => fourthOf(start + index))
-    const beside = fourths.toSpliced(made[0] - start, 1).sort()
-    const found = judge(placesOf(pageWith(beside.join('')), edit))
-    const isThere = found.status === 'placed' && found.at.original === near.join(PARAGRAPH_BREAK)
-    return isThere && found.replace === all.replace
-  }
-
-  /** None also if it is not better than the `best` so far. */
-  function fitOf(span: EditSpan, best = FIT.none): number {
-    const edit = editOf(span)
-    if (!wouldBePlaced(pages.was, edit) || couldCutTwin(edit)) return FIT.none
-    if (couldMixCells(steps.slice(...span.made), paragraphs, edit.find, edit.replace)) return FIT.none
-    const changed = steps.slice(...span.made).filter(({ kind }) => kind === 'cut' || kind === 'change')
-    const moving = changed.filter((step) => moved.has(step)).length
-    const isMove = moving > 0 && moving === changed.length
-    const most = moving > 0 && !isMove ? FIT.moved : standsApart(edit) ? FIT.distinct : FIT.idempotent
-    if (most <= best || !canStandAlone(span, edit)) return FIT.none
-    return isRepeatable(span, edit) ? (isMove ? FIT.moved : FIT.placed) : most
-  }
-
-  function standsApart({ find, replace, reason }: ReturnType<typeof editOf>): boolean {
-    // A long paragraph stands there only if the editor has copied it.
-    const times = replace.length < LONG_PARAGRAPH ? timesWritten(pages.was, replace) : Number(stoodBefore.has(replace))
-    const standsElsewhere = !reason && times > (find.includes(replace) ? 1 : 0)
-    return !standsElsewhere && !beginsOther(find)
-  }
-
-  /**
-   * Once the author has cut "He coughed.", she would seem to have gone on with it in "He coughed again, and left.", and to
-   * have given a speech to somebody else.
-   */
-  function beginsOther(find: string): boolean {
-    if (find.length >= LONG_PARAGRAPH || isWordless(find)) return false
-    const words = wordsIn(find)
-    const first = words.slice(0, Math.max(3, words.length - 1))
-    lineWords ??= was.map(wordsIn)
-    return lineWords.filter((line) => first.every((word, k) => word === line[k])).length > 1
-  }
-
-  function isRepeatable({ quoted: [start, end] }: EditSpan, edit: ReturnType<typeof editOf>): boolean {
-    // Skips the slow loose search: a long paragraph that was reworded or cut does not reappear by chance.
-    if (end - start === 1 && edit.find.length >= LONG_PARAGRAPH) {
-      const isBack = edit.replace ? stillThere.has(edit.find) : timesWritten(pages.now, edit.find) > 0
-      if (!isBack) return false
-    }
-    // Many paragraphs that all stand there, but not together, are not what it quotes. Others may be like a few.
-    const lines = gone(start, end)
-    const isMany = lines.length > MAX_CONTEXT + 1 && lines.every((line) => stillThere.has(line))
-    if (isMany && timesWritten(pages.now, edit.find) === 0) return false
-    return edit.replace === edit.wanted && wouldBeRepeated(pages.now, edit)
-  }
-
-  return { editOf, fitOf }
-}
-
 function editsOfSteps(sent: SentPage, now: PageParagraph[], steps: Step[]): PageEdits & { unplaced: Unplaced[] } {
   const { name: page, paragraphs, sender } = sent
   const { editOf, fitOf } = spansAsEdits(sent, now, steps)
@@ -300,13 +198,6 @@ function editsOfSteps(sent: SentPage, now: PageParagraph[], steps: Step[]): Page
     if (places) result.notPlaceable.push(newObjectSentence(page, places, sender))
   }
   return result
-}
-
-/** Of the equal lines without words that the find holds, accepting it might remove another than the editor did. */
-function couldCutTwin({ find, replace }: { find: string; replace: string }): boolean {
-  const lines = find.split(PARAGRAPH_BREAK)
-  const hasTwins = lines.some((line, index) => line === lines[index + 1] && isWordless(line))
-  return hasTwins && replace.split(PARAGRAPH_BREAK).length < lines.length
 }
 
 /** Where the steps bring line breaks, fields or footnotes' marks, which travel only with what is `cut` elsewhere. */
