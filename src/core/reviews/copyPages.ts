@@ -42,6 +42,14 @@ export interface CopyPage {
   now(): string[] | undefined
 }
 
+/** The author's book as it is now, and her editor's copy. */
+export interface BothBooks {
+  project: ProjectRecord
+  /** The author's pages, by file. */
+  texts: PageTexts
+  copy: readonly CopyPage[]
+}
+
 export const paragraphsOf = (text: string, { format }: ProjectRecord) =>
   pageBlocks(text, format).flatMap((block) => block.text.trim() || [])
 
@@ -56,12 +64,7 @@ const LEAST_ALIKE = 0.25
  * Returns which other paragraphs the page had when it was sent that are like those of an edit, or that stay beside them: the
  * author may have joined one to these.
  */
-export function lookalikeSearch(
-  project: ProjectRecord,
-  texts: PageTexts,
-  edits: readonly SuggestedEdit[],
-  copy: readonly CopyPage[],
-) {
+export function lookalikeSearch({ project, texts, copy }: BothBooks, edits: readonly SuggestedEdit[]) {
   // Those that go to one place may go there as she has joined them.
   const placeOf = ({ standsOn, movesTo = [] }: SuggestedEdit) => [standsOn, ...movesTo].join()
   const taken = groupBy(

@@ -1,9 +1,7 @@
 // Edits that end as their review is opened, because the author has changed their paragraphs, or those beside them: made now,
 // they would lose or double words.
 
-import type { ProjectRecord } from '../../shared/book/project'
 import { pageBlocks } from '../../shared/pageHtml/pageBlocks'
-import type { PageTexts } from '../../shared/reviews/moves/tellingPassages'
 import { placeEdits } from '../../shared/reviews/placing/placeEdits'
 import { isUndecided, type SuggestedEdit } from '../../shared/reviews/review'
 import { leftSearch } from '../../shared/reviews/text/heirs'
@@ -13,19 +11,14 @@ import { hasMostOf, hasPhrase, isLong, sentencesWithPhrase } from '../../shared/
 import { endsSentence } from '../../shared/reviews/text/sentenceGaps'
 import { suggestionEdits } from '../../shared/reviews/text/suggestionEdits'
 import { cached, groupBy } from '../../shared/values'
-import type { CopyPage } from './copyPages'
+import type { BothBooks } from './copyPages'
 import { samePageName } from './reviewedFiles'
 
 /**
  * Ends the edits whose paragraph the author has cut or rewritten while another, much like it, still stands as it was
  * sent: that would be changed in its place.
  */
-function withoutLookalikes(
-  project: ProjectRecord,
-  texts: PageTexts,
-  edits: SuggestedEdit[],
-  copy: readonly CopyPage[],
-): SuggestedEdit[] {
+function withoutLookalikes({ project, texts, copy }: BothBooks, edits: SuggestedEdit[]): SuggestedEdit[] {
   const open = edits.filter(isUndecided)
   const misled = copy.flatMap(({ file, isNew, accepted }): SuggestedEdit[] => {
     const own = open.filter((edit) => edit.file === file)
@@ -48,7 +41,7 @@ function withoutLookalikes(
  * Ends the edits that take a paragraph off one page because the copy has it on another, too, from which the author has
  * taken it since: it would be on neither.
  */
-function withoutLastCopies(texts: PageTexts, edits: SuggestedEdit[], copy: readonly CopyPage[]) {
+function withoutLastCopies({ texts, copy }: BothBooks, edits: SuggestedEdit[]) {
   const open = edits.filter(isUndecided)
   const cuts = groupBy(
     open.flatMap((edit) => linesTaken(edit).map((line) => ({ line, page: edit.page }))),
@@ -85,7 +78,7 @@ type Search = (words: string) => boolean
  * Ends the edits that take a sentence or more to a new page of whose name the book has another. It is not added, so they would
  * be in the letter alone, unless the author has them on hers. There they must not be cut either.
  */
-function withoutWordsOfLetter(texts: PageTexts, edits: SuggestedEdit[], copy: readonly CopyPage[]): SuggestedEdit[] {
+function withoutWordsOfLetter({ texts, copy }: BothBooks, edits: SuggestedEdit[]): SuggestedEdit[] {
   const pages = copy.flatMap(({ name, file, isNew, accepted }) => {
     if (!file || !isNew) return []
     const [text, own] = [accepted.join('\n'), texts.get(file) ?? '']
@@ -119,13 +112,6 @@ function withoutWordsOfLetter(texts: PageTexts, edits: SuggestedEdit[], copy: re
   )
 }
 
-/** `texts` are the book's, by file. */
-export function withEnded(
-  project: ProjectRecord,
-  texts: PageTexts,
-  edits: SuggestedEdit[],
-  copy: readonly CopyPage[],
-): SuggestedEdit[] {
-  const staying = withoutWordsOfLetter(texts, withoutLookalikes(project, texts, edits, copy), copy)
-  return withoutLastCopies(texts, staying, copy)
+export function withEnded(both: BothBooks, edits: SuggestedEdit[]): SuggestedEdit[] {
+  return withoutLastCopies(both, withoutWordsOfLetter(both, withoutLookalikes(both, edits)))
 }

@@ -5,7 +5,6 @@ import type { ProjectRecord } from '../../shared/book/project'
 import { pageBlocks } from '../../shared/pageHtml/pageBlocks'
 import { awaitedEdits, withMoves } from '../../shared/reviews/moves/bookMoves'
 import { broughtNow } from '../../shared/reviews/moves/pageMoves'
-import type { PageTexts } from '../../shared/reviews/moves/tellingPassages'
 import { isUndecided, type ReviewPage, type SuggestedEdit } from '../../shared/reviews/review'
 import { isMostLeft } from '../../shared/reviews/text/heirs'
 import { isJoined, linesBrought, linesOf, linesTaken } from '../../shared/reviews/text/lines'
@@ -20,7 +19,7 @@ import {
 } from '../../shared/reviews/text/phrases'
 import { cached, groupBy } from '../../shared/values'
 import { readPageText } from '../book/pages/pageStore'
-import { type CopyPage, lookalikeSearch, paragraphsOf } from './copyPages'
+import { type BothBooks, type CopyPage, lookalikeSearch, paragraphsOf } from './copyPages'
 import { withEnded } from './endedEdits'
 import { additionSearch, type Quoted, quoteSearch, rebasedOn, remarkSearch } from './ownPlaces'
 import { chapterTexts, samePageName } from './reviewedFiles'
@@ -47,12 +46,7 @@ function passagesWith(page: string, words: string, isTelling: (passage: string) 
  * Moves an edit to the page that has its paragraphs now. The words alone would not do: they may be gone from their page
  * and occur on another by chance. So that must have the whole paragraphs, and have them from the author alone.
  */
-export function afterMovedParagraphs(
-  project: ProjectRecord,
-  texts: PageTexts,
-  edits: SuggestedEdit[],
-  copy: readonly CopyPage[],
-): SuggestedEdit[] {
+export function afterMovedParagraphs({ project, texts, copy }: BothBooks, edits: SuggestedEdit[]): SuggestedEdit[] {
   if (copy.every(({ isNew }) => isNew)) return edits
   const pages = [...texts].map(([file, text]) => {
     const lines = looseLines(paragraphsOf(text, project))
@@ -130,9 +124,9 @@ export async function displacedRemarks(
   }
   const left = (await withoutPlace(edits.filter(({ noteDue }) => noteDue))).map(({ remark }) => remark)
   if (left.length === 0) return new Map()
-  const texts = await chapterTexts(project)
-  const ownWordsOf = remarkSearch(project, texts, copy)
-  const told = await withoutPlace(afterMovedParagraphs(project, texts, left, copy))
+  const both = { project, texts: await chapterTexts(project), copy }
+  const ownWordsOf = remarkSearch(both)
+  const told = await withoutPlace(afterMovedParagraphs(both, left))
   return new Map(
     told.map(({ remark, isGone }) => {
       const own = isGone ? ownWordsOf(remark) : undefined
@@ -142,7 +136,7 @@ export async function displacedRemarks(
 }
 
 /** With `standsOn` for the edits that take words to a page of the copy which had not got them when it was sent. */
-function withNewPlaces(texts: PageTexts, edits: SuggestedEdit[], copy: readonly CopyPage[]): SuggestedEdit[] {
+function withNewPlaces({ texts, copy }: BothBooks, edits: SuggestedEdit[]): SuggestedEdit[] {
   const holders = copy.map(({ name, file, isNew, sent, accepted }) => {
     const before = new Set(sent)
     const came = accepted.filter((line) => !before.has(line))
@@ -177,14 +171,10 @@ function withNewPlaces(texts: PageTexts, edits: SuggestedEdit[], copy: readonly 
  * Puts the edits that only take paragraphs into the author's words. What she has corrected stays where she has it, unless it
  * can come so to its new place.
  */
-function withRebased(
-  project: ProjectRecord,
-  texts: PageTexts,
-  edits: SuggestedEdit[],
-  copy: readonly CopyPage[],
-): SuggestedEdit[] {
-  const quotedBy = quoteSearch(project, texts, copy)
-  const addedBy = additionSearch(project, texts, copy, edits)
+function withRebased(both: BothBooks, edits: SuggestedEdit[]): SuggestedEdit[] {
+  const { texts } = both
+  const quotedBy = quoteSearch(both)
+  const addedBy = additionSearch(both, edits)
   const waiting = awaitedEdits(edits)
   const byId = new Map(edits.map((edit) => [edit.id, edit]))
   const bringerOf = (edit: SuggestedEdit) => {
@@ -246,16 +236,10 @@ function withRebased(
 
 const isOnPageOf = (one: SuggestedEdit, other: SuggestedEdit) => one.page === other.page && one.file === other.file
 
-/** The edits where their paragraphs are now, each tied to what it must wait for. `texts` are the book's, by file. */
-export function placedInBook(
-  project: ProjectRecord,
-  texts: PageTexts,
-  edits: SuggestedEdit[],
-  copy: readonly CopyPage[],
-): SuggestedEdit[] {
-  const moved = withNewPlaces(texts, withMoves(afterMovedParagraphs(project, texts, edits, copy), texts), copy)
-  const lookalikesOf = lookalikeSearch(project, texts, moved, copy)
+/** The edits where their paragraphs are now, each tied to what it must wait for. */
+export function placedInBook(both: BothBooks, edits: SuggestedEdit[]): SuggestedEdit[] {
+  const moved = withNewPlaces(both, withMoves(afterMovedParagraphs(both, edits), both.texts))
+  const lookalikesOf = lookalikeSearch(both, moved)
   const told = moved.map((edit) => (edit.movesTo && !edit.replace ? { ...edit, lookalikes: lookalikesOf(edit) } : edit))
-  const placed = withRebased(project, texts, told, copy)
-  return withEnded(project, texts, placed, copy)
+  return withEnded(both, withRebased(both, told))
 }

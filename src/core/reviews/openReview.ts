@@ -216,7 +216,7 @@ async function placeInBook(project: ProjectRecord, toPlace: Review, arrived: Arr
   const named = await withFiles(project, toPlace)
   // They read Markdown, and the application starts sooner without the parser.
   const { placedInBook } = await import('./movedSince')
-  const inBook = placedInBook(project, await chapterTexts(project), named, plan.copy)
+  const inBook = placedInBook({ project, texts: await chapterTexts(project), copy: plan.copy }, named)
   const placed = withoutCut(inBook, plan).map((edit) => asPlanned(edit, plan))
   const lost = new Map(await lostChanges(project, placed, arrived).catch(() => []))
   const halves = halfSentences(placed.filter(isUndecided), ({ id }) => lost.get(id) === '')

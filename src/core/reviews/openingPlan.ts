@@ -53,7 +53,7 @@ function withNamesakes(project: ProjectRecord, copy: CopyPage[], clashing: reado
 type ReviewWithCopy = Review & { copy: CopyPage[]; openedBefore: boolean }
 
 async function planNewPages(project: ProjectRecord, review: Review, pages: ReviewPage[], copy: CopyPage[]) {
-  const texts = await chapterTexts(project)
+  const both = { project, texts: await chapterTexts(project), copy }
   const named = await withFiles(project, review)
   // They read Markdown, and the application starts sooner without the parser.
   const [{ afterMovedParagraphs }, { withOwnParagraphs }, { doubledSearch }] = await Promise.all([
@@ -61,13 +61,13 @@ async function planNewPages(project: ProjectRecord, review: Review, pages: Revie
     import('./newPages/correctedPages'),
     import('./newPages/doubledSentences'),
   ])
-  const edits = afterMovedParagraphs(project, texts, named, copy)
+  const edits = afterMovedParagraphs(both, named)
   // What she has put on such a page herself stands there.
   const isThere = ({ name }: ReviewPage) =>
     copy.some((page) => page.isNew && page.file && samePageName(page.name, name))
-  const { planned, rebased } = withOwnParagraphs(project, texts, edits, pages, copy)
+  const { planned, rebased } = withOwnParagraphs(both, edits, pages)
   const newPages = planned.flatMap(({ page }) => (isThere(page) ? [] : page))
-  const doubledOn = doubledSearch(project, texts, edits, newPages, { copy, rebased })
+  const doubledOn = doubledSearch(both, edits, newPages, rebased)
   return {
     planned: planned.map((one) => {
       if (isThere(one.page)) return { ...one, changed: [], refused: [], doubled: [] }

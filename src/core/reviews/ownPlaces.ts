@@ -1,10 +1,8 @@
 // What the author has made of the paragraphs that an edit quotes, told by their places on the page as it was sent. Their
 // words would not do for a line such as “Yes.”, which may stand there twice.
 
-import type { ProjectRecord } from '../../shared/book/project'
 import { pageBlocks } from '../../shared/pageHtml/pageBlocks'
 import { remarkFind } from '../../shared/reviews/fromCopy/remarks'
-import type { PageTexts } from '../../shared/reviews/moves/tellingPassages'
 import type { SuggestedEdit } from '../../shared/reviews/review'
 import { heirsInPlace, type Span } from '../../shared/reviews/text/align'
 import { keptShare } from '../../shared/reviews/text/heirs'
@@ -13,7 +11,7 @@ import { type Change, linesCut, linesOf, PARAGRAPH_BREAK } from '../../shared/re
 import { blocksOf, locateFind, type TextBlock } from '../../shared/reviews/text/locate'
 import { hasMostOf, LEAST_STANDING } from '../../shared/reviews/text/phrases'
 import { cached, countLeading, groupBy } from '../../shared/values'
-import type { CopyPage } from './copyPages'
+import type { BothBooks, CopyPage } from './copyPages'
 import { samePageName } from './reviewedFiles'
 
 /** A paragraph that an edit quotes. */
@@ -26,7 +24,7 @@ export interface Quoted {
 }
 
 /** Returns an edit's page as it was sent, and what the author has made of it, be it on a page of her own. */
-function pageSearch(project: ProjectRecord, texts: PageTexts, copy: readonly CopyPage[]) {
+function pageSearch({ project, texts, copy }: BothBooks) {
   const sentLines = new Set(copy.flatMap(({ accepted }) => accepted))
   const pagesIn = cached((file: string) => {
     const blocks = pageBlocks(texts.get(file) ?? '', project.format)
@@ -61,8 +59,8 @@ type OwnPage = NonNullable<ReturnType<ReturnType<typeof pageSearch>>>
  * Returns, for a remark whose words are gone, those that stand once on the author's page and end with what she has made of
  * its paragraph. Undefined if that cannot be told, or if she has written another in its place.
  */
-export function remarkSearch(project: ProjectRecord, texts: PageTexts, copy: readonly CopyPage[]) {
-  const pageOf = pageSearch(project, texts, copy)
+export function remarkSearch(both: BothBooks) {
+  const pageOf = pageSearch(both)
   const asBlocks = cached(blocksOf)
   return (remark: SuggestedEdit): string | undefined => {
     const { accepted = [], heirs = [], now = [] } = pageOf(remark) ?? {}
@@ -81,13 +79,8 @@ export function remarkSearch(project: ProjectRecord, texts: PageTexts, copy: rea
  * one above that is left, or else before the next, as also where another comes between. None is left that one of the `edits`
  * takes.
  */
-export function additionSearch(
-  project: ProjectRecord,
-  texts: PageTexts,
-  copy: readonly CopyPage[],
-  edits: readonly SuggestedEdit[],
-) {
-  const pageOf = pageSearch(project, texts, copy)
+export function additionSearch(both: BothBooks, edits: readonly SuggestedEdit[]) {
+  const pageOf = pageSearch(both)
   const stands = cached(({ now }: OwnPage) => hasMostOf(now.join('\n')))
   const taken = new Set(edits.flatMap(linesCut))
   const additions = edits.filter((edit) => linesOf(edit.replace).length > linesOf(edit.find).length)
@@ -163,8 +156,8 @@ function sharedPlace(page: OwnPage, at: number, together: Together): Span | unde
 }
 
 /** Returns what an edit quotes if all it does is to take paragraphs. Those that go `together` with them may be of other edits. */
-export function quoteSearch(project: ProjectRecord, texts: PageTexts, copy: readonly CopyPage[]) {
-  const pageOf = pageSearch(project, texts, copy)
+export function quoteSearch(both: BothBooks) {
+  const pageOf = pageSearch(both)
   return (edit: SuggestedEdit, together?: Together): Quoted[] => {
     const [was, now] = [linesOf(edit.find), linesOf(edit.replace)]
     const kept = new Set(lcsPairs(was, now).map(([index]) => index))

@@ -1,9 +1,7 @@
 // Paragraphs that the editor has put on a new page, and in which the author has written since: they stand there as she has
 // them now.
 
-import type { ProjectRecord } from '../../../shared/book/project'
 import { pageBlocks } from '../../../shared/pageHtml/pageBlocks'
-import type { PageTexts } from '../../../shared/reviews/moves/tellingPassages'
 import { isChange, type ReviewPage, type SuggestedEdit } from '../../../shared/reviews/review'
 import { keptShare } from '../../../shared/reviews/text/heirs'
 import { type Change, linesBrought, linesTaken, PARAGRAPH_BREAK } from '../../../shared/reviews/text/lines'
@@ -11,7 +9,7 @@ import { locateFind } from '../../../shared/reviews/text/locate'
 import { hasMostOf, isLong, LEAST_STANDING } from '../../../shared/reviews/text/phrases'
 import { SENTENCE_GAP } from '../../../shared/reviews/text/sentenceGaps'
 import { cached } from '../../../shared/values'
-import { type CopyPage, newPageSearch } from '../copyPages'
+import { type BothBooks, newPageSearch } from '../copyPages'
 import { passagesTaken } from '../endedEdits'
 import { type Quoted, rebasedOn } from '../ownPlaces'
 import { samePageName } from '../reviewedFiles'
@@ -50,15 +48,14 @@ type ParagraphsOf = (file?: string) => readonly Written[]
 
 /** What the changes quote, with what the author has made of it. `missing` are the paragraphs that no page has any more. */
 function quotedNow(
-  project: ProjectRecord,
-  texts: PageTexts,
+  both: BothBooks,
   edits: readonly SuggestedEdit[],
-  copy: readonly CopyPage[],
   { missing, paragraphsOf }: { missing: ReadonlySet<string>; paragraphsOf: ParagraphsOf },
 ): Cut[] {
+  const { project, texts, copy } = both
   const changes = edits.filter(isChange)
   const blocksOf = cached((file: string) => pageBlocks(texts.get(file) ?? '', project.format))
-  const quotedBy = ownSearch(project, texts, edits, copy, missing, blocksOf)
+  const quotedBy = ownSearch(both, edits, missing, blocksOf)
   // What ends a chapter goes with its end, and what she has made of the paragraphs of two new pages comes once.
   const isOnNewPage = newPageSearch(copy)
   const comesToNew = (line: string) => [line, ...line.split(SENTENCE_GAP).filter(isLong)].some(isOnNewPage)
@@ -117,13 +114,8 @@ function rebasedCuts(
  * her words, by id, `changed` the paragraphs of which that cannot be told, and `refused` the editor's where both have changed
  * the same words.
  */
-export function withOwnParagraphs(
-  project: ProjectRecord,
-  texts: PageTexts,
-  edits: readonly SuggestedEdit[],
-  pages: readonly ReviewPage[],
-  copy: readonly CopyPage[],
-) {
+export function withOwnParagraphs(both: BothBooks, edits: readonly SuggestedEdit[], pages: readonly ReviewPage[]) {
+  const { project, texts, copy } = both
   const read = paragraphReader(project)
   const paragraphsOf = cached((file?: string) => read(texts.get(file ?? '') ?? ''))
   const paragraphsSent = cached((page: string) =>
@@ -132,7 +124,7 @@ export function withOwnParagraphs(
   const goes = edits.filter(isChange).flatMap(takenBy)
   const changedOn = pages.map(changedSearch(goes, [...texts.values()]))
   const missing = new Set(changedOn.flat())
-  const cuts = quotedNow(project, texts, edits, copy, { missing, paragraphsOf })
+  const cuts = quotedNow(both, edits, { missing, paragraphsOf })
 
   const written = pages.map((page) => read(page.text))
   const standing = written.flatMap((paragraphs) => paragraphs.filter(({ words }) => words))

@@ -1,13 +1,11 @@
 // The sentences of an editor's new pages that will stand twice in the book, though neither the author nor he has them twice: he
 // has put them there, and she elsewhere.
 
-import type { ProjectRecord } from '../../../shared/book/project'
-import type { PageTexts } from '../../../shared/reviews/moves/tellingPassages'
 import { isUndecided, type ReviewPage, type SuggestedEdit } from '../../../shared/reviews/review'
 import { type Change, linesBrought, linesOf, linesTaken } from '../../../shared/reviews/text/lines'
 import { phrasesOf, sentencesWithPhrase, sharingSearch } from '../../../shared/reviews/text/phrases'
 import { groupBy, sum } from '../../../shared/values'
-import { type CopyPage, paragraphsOf } from '../copyPages'
+import { type BothBooks, paragraphsOf } from '../copyPages'
 
 const sentencesIn = (lines: readonly string[]) => lines.flatMap(sentencesWithPhrase)
 
@@ -57,11 +55,10 @@ export function doublesAny(lines: readonly string[], others: readonly (readonly 
 
 /** Returns those of a new page. `rebased` are edits in the author's words, by id. */
 export function doubledSearch(
-  project: ProjectRecord,
-  texts: PageTexts,
+  { project, texts, copy }: BothBooks,
   edits: readonly SuggestedEdit[],
   pages: readonly ReviewPage[],
-  { copy, rebased }: { copy: readonly CopyPage[]; rebased: ReadonlyMap<string, Change> },
+  rebased: ReadonlyMap<string, Change>,
 ): (page: ReviewPage) => string[] {
   const changes = edits.filter(isUndecided)
   const linesIn = (text: string) => paragraphsOf(text, project)

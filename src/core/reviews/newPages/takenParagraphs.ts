@@ -1,10 +1,8 @@
 // The paragraphs that an editor has taken from their pages for new ones: what the author has made of each, where he has put it,
 // and which belong together.
 
-import type { ProjectRecord } from '../../../shared/book/project'
 import { inOwnParagraphs } from '../../../shared/reviews/merge/rebase'
 import { endTaken, haveSameWords, movedSearch } from '../../../shared/reviews/moves/pageMoves'
-import type { PageTexts } from '../../../shared/reviews/moves/tellingPassages'
 import type { SuggestedEdit } from '../../../shared/reviews/review'
 import { isMostLeft } from '../../../shared/reviews/text/heirs'
 import { linesOf, linesTaken, partsBeside } from '../../../shared/reviews/text/lines'
@@ -12,7 +10,7 @@ import type { TextBlock } from '../../../shared/reviews/text/locate'
 import { hasMostOf, isLong, phrasesOf, sentencesWithPhrase, sharingSearch } from '../../../shared/reviews/text/phrases'
 import { SENTENCE_GAP } from '../../../shared/reviews/text/sentenceGaps'
 import { cached, groupBy } from '../../../shared/values'
-import { type CopyPage, lookalikeSearch, newPageSearch } from '../copyPages'
+import { type BothBooks, lookalikeSearch, newPageSearch } from '../copyPages'
 import { type Quoted, quoteSearch, type Together } from '../ownPlaces'
 
 /** A paragraph that an edit takes from its page. */
@@ -59,15 +57,14 @@ export function joinedSearch(all: readonly Taken[], linesIn: (file?: string) => 
 
 /** As `quoteSearch`, but a paragraph whose place does not tell is told by its words. `missing` are those that no page has. */
 export function ownSearch(
-  project: ProjectRecord,
-  texts: PageTexts,
+  both: BothBooks,
   edits: readonly SuggestedEdit[],
-  copy: readonly CopyPage[],
   missing: ReadonlySet<string>,
   blocksOf: (file: string) => TextBlock[],
 ) {
-  const lookalikesOf = lookalikeSearch(project, texts, edits, copy)
-  const quotedBy = quoteSearch(project, texts, copy)
+  const { texts, copy } = both
+  const lookalikesOf = lookalikeSearch(both, edits)
+  const quotedBy = quoteSearch(both)
   const isInBook = hasMostOf(missing.size > 0 ? [...texts.values()].join('\n') : '')
   function ownByWords(edit: SuggestedEdit, line: string): string[] | undefined {
     if (!missing.has(line)) return [line]
