@@ -20,6 +20,7 @@ import { spreadDesignBlock } from '../../pageSpread'
 import type { CutPage } from '../accepting/movedWords'
 import { acceptInDoc } from '../placing'
 import { textBlocksOf } from '../textBlocks'
+import { withLabelsAsSent } from './footnoteLabels'
 import { formattingChange, linesLosingMore } from './formattingChange'
 import { keepingObjects, lacksObjects, objectChanges, strayObjects } from './objectChanges'
 import { pageParagraphs, pageReader, type ReadPage, type ReadPages, struckTexts } from './pageParagraphs'
@@ -53,7 +54,8 @@ export function reviewFromEditedCopy(copy: EditedCopy): ReviewDraft {
       return removedPage(nameIn(copy, file), paragraphs, joinedOf(paragraphs), sender)
     }
     if (text === was) return UNCHANGED
-    return pageChanges(nameIn(copy, here), read(was), read(text), sender, (edit) => takenFrom(file, edit))
+    const returned = read(withLabelsAsSent(was, text))
+    return pageChanges(nameIn(copy, here), read(was), returned, sender, (edit) => takenFrom(file, edit))
   })
   const edits = changes.flatMap((page) => page.edits)
   const byHand = changes.flatMap((page) => page.byHand)
