@@ -138,3 +138,11 @@ test.each([
   const [cut] = withMoves(edits, new Map([['A', `${find}\n\nx`]]))
   expect(!!cut?.movesTo).toBe(isTied)
 })
+
+test('a line that goes now is not the one that came with an earlier return and stays', () => {
+  const came = edit('A', 'The ferry sailed.', 'The ferry sailed.\n\nNobody spoke.')
+  const goes = edit('A', 'Ada wept.\n\nNobody spoke.', 'Ada wept.')
+  const page = `${came.replace}\n\n${goes.find} Then a bell rang.`
+  const [, cut] = withMoves([{ ...came, outcome: 'accepted' }, goes], new Map([['A', page]]))
+  expect(cut?.movesTo).toBeUndefined()
+})

@@ -99,6 +99,8 @@ function possibleTies(changes: readonly Side[], texts: PageTexts, orLikely: bool
       // A word or two that one sentence loses and another gets are a correction of each.
       const areFew = () => new Set(telling.flatMap(({ text }) => text.split(' '))).size < LEAST_WORDS
       const isMovedHere = (one: Shared) => (!one.isPartOfBoth || !areFew()) && isMove(one, telling)
+      // What moves on its page is decided at once, and so a new cut is of something else than what came before.
+      if (taker.page === page && edit.outcome === 'accepted' && !taker.edit.outcome) return []
       const isTied =
         taker.edit.page === edit.page
           ? telling.some(taker !== bringer && taker.edit.find === edit.find ? keepsMost : isMovedHere)
