@@ -251,7 +251,11 @@ async function undecidedIn(book: ProjectRecord): Promise<SuggestedEdit[]> {
 function editsAt(placement?: Placement): TextEdit[] {
   if (placement?.status !== 'placed') return []
   const { at, replace } = placement
-  return suggestionEdits(at.original, replace).map((edit) => ({
+  const { original } = at
+  // The window puts italics in by counting letters, so it marks no other change in their passage.
+  const whole = { from: 0, to: original.length, gone: original, insert: replace }
+  const edits = italicRanges(replace).ranges.length > 0 ? [whole] : suggestionEdits(original, replace)
+  return edits.map((edit) => ({
     ...edit,
     from: at.from + edit.from,
     to: at.from + edit.to,

@@ -344,6 +344,12 @@ test('the AI app is told which changes are hidden behind undecided ones of the s
   ])
 })
 
+test('a change with italics hides those of other words in its passage', async () => {
+  const { suggest } = await shelved()
+  const italic = { ...CHANGE, find: 'Nobody saw it.', replace: '*Nobody* saw it.' }
+  expect(await suggest(italic, { ...CHANGE, find: 'it.', replace: 'that.' })).toContain('One: “it.”')
+})
+
 test('cuts that follow each other show at once', async () => {
   const { suggest } = await shelved()
   const cuts = ['The tide ', 'came very', 'late.'].map((find) => ({ ...CHANGE, find, replace: '' }))
