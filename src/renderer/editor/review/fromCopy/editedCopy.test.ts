@@ -108,7 +108,12 @@ test.each<[string, string, string[], string?]>([
   ['A cat sat.', 'A ![](../art/my%20x.png)cat sat.', [], 'after “A”, your editor added a picture (“my x.png”)'],
   ['A cat sat.', 'A cat sat.\n\n[^1]: In 1812.', [], 'after “A cat sat.”, your editor added a footnote (“In 1812.”)'],
   ['No—never.', '![](x.png)No—never.', [], 'before “No—never.”, your editor added a picture (“x.png”)'],
-  ['A.[^1]\n\nB.[^2]\n\n[^1]: In 1812.\n\n[^2]: Or 1813.', 'B.[^1]\n\n[^1]: Or 1813.', [''], 'removed a footnote (“In 1812.”)'],
+  [
+    'A.[^1]\n\nB.[^2]\n\n[^1]: In 1812.\n\n[^2]: Or 1813.',
+    'B.[^1]\n\n[^1]: Or 1813.',
+    [''],
+    'removed a footnote (“In 1812.”)',
+  ],
   ['No[^1]—not now.', 'No[^1]—not[^2] now.', [], 'after “No—not”, your editor added a line break, a field'],
   ['Ann ran. Tom slept.', 'Ann[^1] ran. Tom[^2] slept.', [], 'after “Ann” and after “Ann ran. Tom”, your editor'],
   ['```\na\nb\n```', '```\na\nx\nb\n```', ['a\ufffcx b'], 'after “a x”, your editor added a line break'],
