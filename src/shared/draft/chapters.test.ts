@@ -1264,6 +1264,14 @@ test.each([
     { title: 'Tides', author: 'Ann Lee', dedication: 'For Tom' },
   ],
   [
+    'Tides\n\nDraft 3, May 2026\n\nby Ann Lee\n\nAuthor’s Note\n\nFor years I kept the light.\n\nFor Tom',
+    { title: 'Tides', author: 'Ann Lee', dedication: 'For Tom' },
+  ],
+  [
+    'Tides\n\n(working title)\n\nby Ann Lee\n\nIn loving memory of Tom\n\nAcknowledgments\n\nTo Jo, my thanks.',
+    { title: 'Tides', author: 'Ann Lee', dedication: 'In loving memory of Tom' },
+  ],
+  [
     'The Mapmaker\nA Novel\nInes del Mar\nMaps are lies.',
     { title: 'The Mapmaker', subtitle: 'A Novel', author: 'Ines del Mar' },
   ],

@@ -74,7 +74,7 @@ export function signedBy(plain: string): string | undefined {
 }
 
 /** "For Tom, who kept the lamp". A story that begins "For three days" reads like one, too. */
-export const DEDICATION = /^(to|(this book is )?(for|dedicated to)|in memory of) /i
+export const DEDICATION = /^(to|(this book is )?(for|dedicated to)|in (loving )?memory of) /i
 
 /** At the foot of a title page: "Lane Press", "Second Draft", "Hull, March 2026". */
 export const IMPRINT =
