@@ -257,6 +257,14 @@ test.each([
     ['Who Is Who', 'Chapter 1', 'Chapter 2'],
   ],
   [
+    'short notes that begin as a dedication does',
+    book(
+      ...['Tides', 'by Ann Lee', '\fFor Tom', '\fAcknowledgments', 'For her help I thank Jo.'],
+      ...['\fAuthor’s Note', 'To write this took years.', '\fChapter 1', '~', '\fChapter 2', '~'],
+    ),
+    ['Acknowledgments', 'Author’s Note', 'Chapter 1', 'Chapter 2'],
+  ],
+  [
     'a long page whose title reads like a name above an address',
     book('Harbour Lights', ...Array(40).fill('~'), 'Write to ann@lee.example.', 'Chapter 1', '~', 'Chapter 2', '~'),
     ['Harbour Lights', 'Chapter 1', 'Chapter 2'],

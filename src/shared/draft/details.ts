@@ -3,10 +3,9 @@
 import { BOOK_TYPES, type BookType } from '../book/details/details'
 import { loose } from '../book/text/renamedHeading'
 import { asText, compact, oneOf, onlyTrue } from '../values'
-import { AUTHOR, OPENING, THANKS } from './headingWords'
 import { CONTENTS_HEAD } from './knownHeadings'
 import { countWords, endsSentence, maskText, plainTextOf } from './lines'
-import { DEDICATION, IMPRINT, labelOf, readsLikeHeading, readsLikeSubtitle, signedBy } from './titles'
+import { DEDICATION, HEAD_OF_NOTE, IMPRINT, labelOf, readsLikeHeading, readsLikeSubtitle, signedBy } from './titles'
 
 export interface FrontInfo {
   title?: string
@@ -60,11 +59,6 @@ const OTHER_PAGE = new RegExp(
   'i',
 )
 
-/** What stands below these is no dedication, as in "Acknowledgements", "For their help I thank Tom". */
-const HEAD_OF_NOTE = new RegExp(
-  `^(${THANKS}|${AUTHOR}|${OPENING}|(a |author['’]s )?notes?( .*)?|(content|trigger) warnings?)[.:]?$`,
-  'iu',
-)
 /** It stands where a subtitle would. */
 const DRAFT = /^(\(?working title\)?|([\p{L}\d]+ )?draft|draft .*\d.*)$/iu
 
