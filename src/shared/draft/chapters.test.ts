@@ -259,10 +259,11 @@ test.each([
   [
     'short notes that begin as a dedication does',
     book(
-      ...['Tides', 'by Ann Lee', '\fFor Tom', '\fAcknowledgments', 'For her help I thank Jo.'],
-      ...['\fAuthor’s Note', 'To write this took years.', '\fChapter 1', '~', '\fChapter 2', '~'],
+      ...['Tides', 'by Ann Lee', '\fFor Tom', '\fThanks', 'To Jo, for the boat.'],
+      ...['\fAuthor’s Note', 'To write this took years.'],
+      ...[1, 2, 3].flatMap((n) => [`\fChapter ${n}`, '~', '~']),
     ),
-    ['Acknowledgments', 'Author’s Note', 'Chapter 1', 'Chapter 2'],
+    ['Thanks', 'Author’s Note', 'Chapter 1', 'Chapter 2', 'Chapter 3'],
   ],
   [
     'a long page whose title reads like a name above an address',

@@ -78,7 +78,7 @@ export const DEDICATION = /^(to|(this book is )?(for|dedicated to)|in (loving )?
 
 /** What stands below these is no dedication, as in "Acknowledgements", "For their help I thank Tom". */
 export const HEAD_OF_NOTE = new RegExp(
-  `^(${THANKS}|${AUTHOR}|${OPENING}|(a |author['’]s )?notes?( .*)?|(content|trigger) warnings?)[.:]?$`,
+  `^(${THANKS}|${AUTHOR}|${OPENING}|(a |author['’]s )?notes?( .*)?|(content|trigger) warnings?|thanks|thank you)[.:]?$`,
   'iu',
 )
 /** At the foot of a title page: "Lane Press", "Second Draft", "Hull, March 2026". */
