@@ -45,7 +45,7 @@ function isInOrderOf(now: Runs, sent: Node, together: readonly SuggestedEdit[]):
 /** The sent pages that one review changes, by file, with those of its changes that are `here`, corrected or not. */
 function pagesWithTaken(
   { format, base }: SendSources,
-  { edits, renamed = [] }: Review,
+  { edits, renamed = [], pages = [] }: Review,
   here: Runs,
   orderNow: (file: string) => Runs,
 ): Map<string, Node> {
@@ -55,7 +55,8 @@ function pagesWithTaken(
     return own ? { file, doc: parse(text, format), own } : []
   })
   const sent = runsOn(changed.map(({ doc }) => doc))
-  const hers = runsOn(changed.map(({ doc, own }) => acceptInDoc(doc, own).doc))
+  const added = pages.map(({ text }) => parse(text, format))
+  const hers = runsOn([...changed.map(({ doc, own }) => acceptInDoc(doc, own).doc), ...added])
   function isTaken(file: string, doc: Node, together: readonly SuggestedEdit[]): boolean {
     const newRuns = (side: keyof Change, others: Runs) =>
       [...runsIn(together.flatMap((edit) => linesOf(edit[side])))].filter((run) => !others.has(run))
