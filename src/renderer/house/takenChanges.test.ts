@@ -109,6 +109,7 @@ test.each([
     ],
   ],
   ['moved to a new page', [[BOATS, LAMPS], [INN], [TIDE]]],
+  ['moved to another page with others, and reworded', [[LAMPS], [INN, BOATS, TIDE.replace('dawn', 'midnight')]]],
   ['cut', [[BOATS, LAMPS], [INN]]],
   ['parted', [['The tide went out', 'before dawn.', BOATS, LAMPS], [INN]]],
 ])(
@@ -117,7 +118,12 @@ test.each([
     const pagesOf = (pages: string[][]) =>
       Object.fromEntries(pages.map((lines, index) => [[ONE, TWO, THREE][index], `${lines.join('\n\n')}\n`]))
     const corrected = (pages: Pages) =>
-      Object.fromEntries(Object.entries(pages).map(([file, text]) => [file, text.replace(/tide|lamps/g, 'old $&')]))
+      Object.fromEntries(
+        Object.entries(pages).map(([file, text]) => [
+          file,
+          text.replace(/tide|lamps/g, 'old $&').replace('midnight', 'noon'),
+        ]),
+      )
     const [base, returned] = [pagesOf([[TIDE, BOATS, LAMPS], [INN]]), pagesOf(hers)]
     expect(onTaken(base, corrected(returned), returned)).toEqual(returned)
     expect(onTaken(base, corrected(base), returned)).toEqual(base)

@@ -35,11 +35,16 @@ const runsOn = (docs: readonly Node[]) => runsIn(docs.flatMap((doc) => linesOn(d
 
 const parse = (text: string, format: BookFormat) => parsePageText(text, format, schemaFor(format))
 
-/** Whether a page of the house has most of what these changes make of the words' order on the sent one. */
-function isInOrderOf(now: Runs, sent: Node, together: readonly SuggestedEdit[]): boolean {
+/**
+ * Whether a page of the house has most of what these changes make of the words' order on the sent one. Where they bring
+ * new words, what they cut tells nothing: the house may have cut it itself.
+ */
+function isInOrderOf(now: Runs, sent: Node, together: readonly SuggestedEdit[], bringsWords: boolean): boolean {
   const [before, after] = [sent, acceptInDoc(sent, together).doc].map((doc) => orderOn(linesOn(doc))) as [Runs, Runs]
-  const differing = [...before, ...after].filter((run) => before.has(run) !== after.has(run))
-  return differing.filter((run) => now.has(run) === after.has(run)).length > differing.length / 2
+  const made = [...after].filter((run) => !before.has(run))
+  const undone = bringsWords ? [] : [...before].filter((run) => !after.has(run))
+  const found = made.filter((run) => now.has(run)).length + undone.filter((run) => !now.has(run)).length
+  return found > (made.length + undone.length) / 2
 }
 
 /** The sent pages that one review changes, by file, with those of its changes that are `here`, corrected or not. */
@@ -62,8 +67,8 @@ function pagesWithTaken(
       [...runsIn(together.flatMap((edit) => linesOf(edit[side])))].filter((run) => !others.has(run))
     const [brought, cut] = [newRuns('replace', sent), newRuns('find', hers)]
     const countHere = (runs: readonly string[]) => runs.filter((run) => here.has(run)).length
-    if (brought.length === 0 && countHere(cut) === 0) return isInOrderOf(orderNow(file), doc, together)
-    return countHere(brought) > countHere(cut)
+    const difference = countHere(brought) - countHere(cut)
+    return difference === 0 ? isInOrderOf(orderNow(file), doc, together, brought.length > 0) : difference > 0
   }
   return new Map(
     changed.map(({ file, doc, own }) => {
