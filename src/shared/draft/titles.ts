@@ -81,6 +81,7 @@ export const HEAD_OF_NOTE = new RegExp(
   `^(${THANKS}|${AUTHOR}|${OPENING}|(a |author['’]s )?notes?( .*)?|(content|trigger) warnings?|thanks|thank you)[.:]?$`,
   'iu',
 )
+
 /** At the foot of a title page: "Lane Press", "Second Draft", "Hull, March 2026". */
 export const IMPRINT =
   /(^| )(press|books|publishers|publishing|draft|edition|version|manuscript)$|^(\p{L}+,? )?(\d{1,2}\.? )?(\p{L}+ )?(19|20)\d\d$/iu
