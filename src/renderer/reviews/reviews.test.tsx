@@ -741,8 +741,8 @@ test.each([
   },
 )
 
-const twice = (page: string, line: string) =>
-  `Some of what your editor took from “${page}” stands on another page now, and was left on “${page}” too, so some words stand twice, as “${line}” does.`
+const twice = (page: string, line: string, there = 'another page') =>
+  `Some of what your editor took from “${page}” stands on ${there} now, and was left on “${page}” too, so some words stand twice, as “${line}” does.`
 const NOT_PLACED = '1 could not be placed: the words have changed since.'
 
 test.each([
@@ -1074,8 +1074,24 @@ test('the author is told when only one of two pages gets its part of a paragraph
   await press('Accept All on Page')
   await app.open(SLACK)
   await press('Reject All on Page')
-  await shows('Some of what your editor took from “Ebb” stands on another page now')
+  await shows(twice('Ebb', first, '“Flood”'))
   expect(app.book.read(EBB)).toContain(second)
+})
+
+test('of sentences that go round the pages, she is told which one stands twice, and where, if she rejects the next', async () => {
+  const app = await author({
+    files: { [EBB]: `# Ebb\n\nLow. ${LAST}\n`, [FLOOD]: `# Flood\n\n${BELOW}\n`, [SLACK]: `# Slack\n\n${NETS}\n` },
+  })
+  await app.openReview([
+    edit('Ebb', `Low. ${LAST}`, `Low. ${NETS}`),
+    edit('Flood', BELOW, LAST),
+    edit('Slack', NETS, BELOW),
+  ])
+  await app.open(FLOOD)
+  await press('Accept All on Page')
+  await app.open(EBB)
+  await press('Reject All on Page')
+  await shows(twice('Ebb', LAST, '“Flood”'))
 })
 
 test('the author is told when she rejects a sentence on its new page that she has let go from its old one', async () => {
@@ -1094,6 +1110,7 @@ test('the author is told when she rejects a sentence on its new page that she ha
   await app.menu('undo')
   await press('Accept All on Page')
   await waitFor(() => expect(app.book.read(FLOOD)).toContain(LAST))
+  await waitFor(() => expect(app.root().notice).toBeNull())
 })
 
 test.each([
@@ -1179,9 +1196,10 @@ test('a moved paragraph leaves its old page only while it stands on the new one'
   await marks(1)
   expect(suggestionItems(app.root().editor.state)[0]?.reason).toBe('It stands on “Flood” now.')
   await press('Reject this change')
-  await shows('too, so some words stand twice, as “Nell waited.” does.')
+  await shows(twice('Ebb', 'Nell waited.', '“Flood”'))
   await app.menu('undo')
   await marks(1)
+  expect(app.root().notice).toBeNull()
   await app.open(FLOOD)
   await app.menu('undo')
   await app.open(EBB)
@@ -1300,7 +1318,7 @@ test('a moved paragraph is still to leave its old page if the author turns anoth
 })
 
 test.each([
-  ['corrected', 'Nell waited long.', ` ${twice('Ebb', 'Nell waited.')}`],
+  ['corrected', 'Nell waited long.', ` ${twice('Ebb', 'Nell waited.', '“Flood”')}`],
   ['replaced', 'It rained.', ''],
 ])(
   'where another app has %s a paragraph that stands on its new page, its old page tells if it is on both',

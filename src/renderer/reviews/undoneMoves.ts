@@ -63,10 +63,15 @@ async function follow(root: Root, ids: readonly string[], before: Changes): Prom
   }
 
   const isMissing = ({ status }: ProposedChange) => status !== 'accepted'
-  const lost = takers.filter(
-    ({ status, edit }) => status === 'accepted' && changesById(reviews.changes, edit.movesTo).some(isMissing),
-  )
-  if (lost.length === 0) return
+  const isLost = ({ status, edit }: ProposedChange) =>
+    status === 'accepted' && changesById(reviews.changes, edit.movesTo).some(isMissing)
+  const lost = takers.filter(isLost)
+  const onNeither = forPlatform('Accept the change, or they are on neither page. ⌘Z brings a rejected one back.')
+  if (lost.length === 0) {
+    const { notice, dropNotice } = latest(root)
+    if (notice?.endsWith(onNeither) && ![...reviews.changes.values()].some(isLost)) dropNotice(notice)
+    return
+  }
   const onNoPage: ProposedChange[] = []
   for (const [stood, fromIt] of groupBy(lost, (taker) => pageBefore(before, taker))) {
     const page = stood && (await putBackOn(root, fromIt, stood).catch(() => undefined))
@@ -79,10 +84,9 @@ async function follow(root: Root, ids: readonly string[], before: Changes): Prom
   const [missing] = onNoPage.flatMap(({ edit }) => changesById(reviews.changes, edit.movesTo).filter(isMissing))
   if (missing) {
     const where = missing.file === latest(root).pageSession.openFile ? 'here' : `to “${missing.edit.page}”`
+    const { yours } = changesFrom(root.project)
     root.showRefusal(
-      forPlatform(
-        `${capitalized(changesFrom(root.project).yours)} moved words ${where} from a page that does not have them any more. Accept the change, or they are on neither page. ⌘Z brings a rejected one back.`,
-      ),
+      `${capitalized(yours)} moved words ${where} from a page that does not have them any more. ${onNeither}`,
     )
   }
 }
