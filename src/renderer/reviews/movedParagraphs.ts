@@ -58,6 +58,7 @@ async function endOvertakenMoves(root: Root, { file = '', quietly = false }): Pr
     )
   // The author may be writing there. What is found on the way must be of one text.
   const read = pageReader(root)
+  await followMoved(root, read)
   await returnCuts(root, file)
   await followCorrections(root, takersIn(reviewsOf(latest(root)).changes), read)
   if (!sameBookOpen(root)) return
@@ -67,6 +68,35 @@ async function endOvertakenMoves(root: Root, { file = '', quietly = false }): Pr
   if (!sameBookOpen(root)) return
   reviewsOf(latest(root)).noteTakenFrom(takenFrom)
   await endOvertaken(root, takers, overtaken, quietly)
+}
+
+/** What one editor corrects in a paragraph that another moves is to be decided on the page that has it. */
+async function followMoved(root: Root, read: PageReader): Promise<void> {
+  const { changes } = reviewsOf(latest(root))
+  const all = [...changes.values()]
+  const moves = all.filter(({ edit }) => edit.movesTo?.length && linesTaken(edit).length > 0)
+  const ends = new Set(moves.flatMap(({ edit }) => [edit.id, ...(edit.movesTo ?? [])]))
+  const canBeMade = async ({ edit }: ProposedChange, file: string) => {
+    const doc = await read(file)
+    return !!doc && placeEdits(textBlocksOf(doc), [asItWillStand(edit)])[0]?.status === 'placed'
+  }
+  for (const change of all) {
+    const { edit, file = '' } = change
+    if (!isUndecided(change) || ends.has(edit.id)) continue
+    const move = moves.find((move) => move.edit.by !== edit.by && move.edit.find.includes(edit.find))
+    // It still stands where it was.
+    if (!move || (move.file === file && move.status !== 'accepted')) continue
+    const pages = [move, ...changesById(changes, move.edit.movesTo)].flatMap(({ file }) => file || [])
+    if (!pages.includes(file) || (await canBeMade(change, file))) continue
+    for (const other of pages)
+      if (other !== file && (await canBeMade(change, other))) {
+        // The author may have decided it meanwhile.
+        const left = sameBookOpen(root) ? changesNow(root, [change]).filter(isUndecided) : []
+        reviewsOf(latest(root)).followWords(idsOf(left), other)
+        reviewsOf(latest(root)).setStatuses(withStatus(left, 'waiting'))
+        break
+      }
+  }
 }
 
 /** What the author has corrected in a paragraph that is still to come to its new page comes along, and goes with it. */

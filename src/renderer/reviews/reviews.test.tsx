@@ -2319,6 +2319,37 @@ test('a paragraph that one editor moves goes with the word that the author accep
   for (const file of [EBB, FLOOD]) expect(app.book.read(file).trim()).toBe(now('vane'))
 })
 
+test.each(['', ', also after a restart', ', and on the old one after an undo'])(
+  'what one editor corrects in a paragraph that another has moved is decided on its new page%s',
+  async (then) => {
+    const moved = 'A gull sat on the old weathercock.'
+    const app = await author({ files: { ...FILES, [EBB]: `# Ebb\n\nLow.\n\n${moved}\n` } })
+    await app.openReview([edit('Ebb', moved, moved.replace('old', 'new'))], { editor: 'Vera' })
+    await app.openReview([edit('Ebb', moved, ''), edit('Flood', 'She ran.', `She ran.\n\n${moved}`)])
+    for (const file of [FLOOD, EBB]) {
+      await app.open(file)
+      await shows('1 change from Hugh to review on this page.')
+      await press('Accept All on Page')
+      await app.save()
+    }
+    await app.open(FLOOD)
+    await shows('1 change from Vera to review on this page.')
+    expect(app.root().notice).toBeNull()
+    const page = then.includes('undo') ? EBB : FLOOD
+    if (page === EBB) {
+      await app.menu('undo')
+      await waitFor(() => expect(app.book.read(EBB)).toContain(moved))
+      await app.open(EBB)
+    }
+    const { root } = then.includes('restart') ? await windowOf(app) : app
+    await act(() => root().selectPage(page))
+    await shows('1 change from Vera to review on this page.')
+    await press('Accept All on Page')
+    await act(() => root().beforeLeave())
+    expect(app.book.read(page)).toContain('A gull sat on the new weathercock.')
+  },
+)
+
 const highlight = (page: string, find: string, reason: string): Edit => ({ page, find, reason, mark: true })
 
 test('a highlight waits for its page, is no change to decide, and stays off once it is taken off', async () => {

@@ -73,8 +73,8 @@ interface Reviews {
   followMoves(moves: PageMove[]): void
   /** Takes the new files of changes, by their records' ids. */
   followSplit(files: Record<string, string>): void
-  /** These are on the open page now. The author may have taken their words there from another. */
-  followWords(ids: readonly string[]): void
+  /** These are on this page now. The author may have taken their words there from another. */
+  followWords(ids: readonly string[], file?: string): void
 }
 
 export const NOT_PLACED_HERE =
@@ -348,11 +348,10 @@ export const reviewsOf = areaState<Reviews>(({ root, get, set }) => {
       set({ changes })
     },
 
-    followWords(ids) {
+    followWords(ids, page = root().pageSession.openFile) {
       const { pageSession } = root()
-      const { openFile } = pageSession
-      const moved = changesById(get().changes, ids).filter(({ file }) => openFile && file !== openFile)
-      put(moved.map((change) => ({ ...change, file: openFile })))
+      const moved = changesById(get().changes, ids).filter(({ file }) => page && file !== page)
+      put(moved.map((change) => ({ ...change, file: page })))
       for (const [id, ofReview] of groupBy(moved, ({ record }) => record.conversationId)) {
         const store = () => {
           const now = changesById(get().changes, idsOf(ofReview))
