@@ -128,6 +128,14 @@ export function pagesToReview(reviews: Pick<Reviews, 'changes'>): Set<string> {
 export type TakenWords = Change &
   Pick<PlaceableEdit, 'page' | 'rebased' | 'movesTo'> & { isOnOthers?: boolean; pages?: readonly string[] }
 
+/** The first line or sentence that a change takes out and one of the others brings. */
+export function firstBrought(edit: Change & Pick<PlaceableEdit, 'rebased'>, others: readonly ProposedChange[]) {
+  const taken = linesTaken(edit.rebased ?? edit)
+  return [...taken, ...taken.flatMap((line) => line.split(SENTENCE_GAP))].find((words) =>
+    others.some(({ edit }) => edit.replace.includes(words)),
+  )
+}
+
 export function doubledSays(root: Root, edit: TakenWords): string {
   const { project } = root
   const { page, find, rebased, movesTo, isOnOthers, pages = [] } = edit
@@ -135,14 +143,11 @@ export function doubledSays(root: Root, edit: TakenWords): string {
   const others = changesById(reviewsOf(root).changes, movesTo).filter(
     ({ status, edit }) => status === 'accepted' && edit.page !== page,
   )
-  const gone = [...taken, ...taken.flatMap((line) => line.split(SENTENCE_GAP))]
   // Of a paragraph that it has only shortened, the rest stands once.
   const lines = linesBrought(edit).length > 0 ? [] : taken
   const line =
     // One of her own may have gone along.
-    lines.find((own) => !find.includes(own)) ??
-    gone.find((words) => others.some(({ edit }) => edit.replace.includes(words))) ??
-    lines[0]
+    lines.find((own) => !find.includes(own)) ?? firstBrought(edit, others) ?? lines[0]
   const which = line ? `, as ${quote(line, 60)} does` : ''
   const [other, ...more] = new Set(others.map(({ file, edit }) => (file ? pageNameOf(file) : edit.page)))
   const there = other && more.length === 0 ? `“${other}”` : 'another page'
