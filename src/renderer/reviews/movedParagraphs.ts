@@ -64,7 +64,11 @@ async function endOvertakenMoves(root: Root, { file = '', quietly = false }): Pr
   if (!sameBookOpen(root)) return
   const { changes } = reviewsOf(latest(root))
   const takers = takersIn(changes)
-  const { takenFrom, overtaken } = await findTaken(root, changes, takers, read)
+  // Of pages that exchange words, one lets them go without waiting.
+  const isFree = ({ file, edit, waitsFor }: ProposedChange) =>
+    waitsFor.length === 0 && changesById(changes, edit.movesTo).some((other) => other.file !== file)
+  const free = [...changes.values()].filter((change) => comesNow(change) && isFree(change))
+  const { takenFrom, overtaken } = await findTaken(root, changes, takers, free, read)
   if (!sameBookOpen(root)) return
   reviewsOf(latest(root)).noteTakenFrom(takenFrom)
   await endOvertaken(root, takers, overtaken, quietly)
@@ -171,22 +175,29 @@ export async function returnCuts(root: Root, file = ''): Promise<void> {
  * changed or moved the paragraph since, or changed one of the places to which it goes: brought to its new page without
  * being taken from its old one it would be doubled, and taken from its new one it would be lost.
  */
-async function findTaken(root: Root, changes: Changes, takers: ProposedChange[], read: PageReader) {
+async function findTaken(
+  root: Root,
+  changes: Changes,
+  takers: ProposedChange[],
+  free: ProposedChange[],
+  read: PageReader,
+) {
   const bringers = takers.flatMap(({ waitsFor }) => changesById(changes, waitsFor))
   const lost = takers.filter(({ status }) => status === 'not_found')
   const overtaken = new Set(await standingElsewhere(root, lost))
   const takenFrom = new Map<string, CutPage[]>()
-  const open = [...new Set([...takers, ...bringers])].filter(isUndecided)
+  const open = [...new Set([...takers, ...bringers, ...free])].filter(isUndecided)
   for (const [from, ofPage] of groupBy(open, (change) => change.file ?? '')) {
     const doc = await read(from)
     const placed = doc && placedOn(root, from, doc)
     const isThere = ({ waitsFor }: ProposedChange) => waitsFor.some((id) => changes.get(id)?.file === from)
     for (const change of placed ? ofPage : []) {
       const page = isThere(change) ? undefined : placed?.get(change.edit.id)
-      if (!page) overtaken.add(change)
-      else
-        for (const id of change.waitsFor)
+      const others = changesById(changes, change.waitsFor.length > 0 ? change.waitsFor : change.edit.movesTo)
+      if (page)
+        for (const id of idsOf(others.filter(({ file }) => file !== from)))
           takenFrom.set(id, [...(takenFrom.get(id) ?? []), { ...page, takenBy: change.edit.id }])
+      else if (takers.includes(change) || bringers.includes(change)) overtaken.add(change)
     }
   }
   return { takenFrom, overtaken }

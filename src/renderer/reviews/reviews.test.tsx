@@ -1440,6 +1440,26 @@ test('a moved paragraph still leaves its old page once the new one, which seemed
   expect(app.book.read(EBB)).not.toContain('Nell waited.')
 })
 
+test.each(['page by page', 'in the book'])('sentences that two pages exchange keep their looks (%s)', async (how) => {
+  const [ours, theirs] = [`${LOW} ${LAST}`, `${NETS} ${BELOW}`]
+  const files = { [EBB]: ours.replace('last', '*last*'), [FLOOD]: theirs.replace('slept', '*slept*') }
+  const app = await author({ files })
+  await app.openReview([edit('Ebb', ours, `${LOW} ${BELOW}`), edit('Flood', theirs, `${NETS} ${LAST}`)])
+  if (how === 'in the book') await act(() => decideAllInBook(app.root(), 'accepted'))
+  else
+    for (const _ of [EBB, FLOOD]) {
+      await press('Next Change')
+      await press('Accept All on Page')
+      await app.save()
+    }
+  await shows('all decided')
+  await app.save()
+  expect([EBB, FLOOD].map((file) => app.book.read(file).trim())).toEqual([
+    `${LOW} ${BELOW.replace('slept', '*slept*')}`,
+    `${NETS} ${LAST.replace('last', '*last*')}`,
+  ])
+})
+
 test('of two pages that exchanged paragraphs each gets the other’s before it loses its own', async () => {
   const [ours, theirs] = ['Nell waited by the copper kettle.', 'She ran for the copper kettle.']
   const files = { ...FILES, [EBB]: `# Ebb\n\nLow.\n\n${ours}\n`, [FLOOD]: `# Flood\n\nHigh.\n\n${theirs}\n` }
