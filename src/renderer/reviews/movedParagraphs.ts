@@ -58,15 +58,49 @@ async function endOvertakenMoves(root: Root, { file = '', quietly = false }): Pr
     )
   // The author may be writing there. What is found on the way must be of one text.
   const read = pageReader(root)
+  await followMoved(root, read)
   await returnCuts(root, file)
   await followCorrections(root, takersIn(reviewsOf(latest(root)).changes), read)
   if (!sameBookOpen(root)) return
   const { changes } = reviewsOf(latest(root))
   const takers = takersIn(changes)
-  const { takenFrom, overtaken } = await findTaken(root, changes, takers, read)
+  // Of pages that exchange words, one lets them go without waiting.
+  const isFree = ({ file, edit, waitsFor }: ProposedChange) =>
+    waitsFor.length === 0 && changesById(changes, edit.movesTo).some((other) => other.file !== file)
+  const free = [...changes.values()].filter((change) => comesNow(change) && isFree(change))
+  const { takenFrom, overtaken } = await findTaken(root, changes, takers, free, read)
   if (!sameBookOpen(root)) return
   reviewsOf(latest(root)).noteTakenFrom(takenFrom)
   await endOvertaken(root, takers, overtaken, quietly)
+}
+
+/** What one editor corrects in a paragraph that another moves is to be decided on the page that has it. */
+async function followMoved(root: Root, read: PageReader): Promise<void> {
+  const { changes } = reviewsOf(latest(root))
+  const all = [...changes.values()]
+  const moves = all.filter(({ edit }) => edit.movesTo?.length && linesTaken(edit).length > 0)
+  const ends = new Set(moves.flatMap(({ edit }) => [edit.id, ...(edit.movesTo ?? [])]))
+  const canBeMade = async ({ edit }: ProposedChange, file: string) => {
+    const doc = await read(file)
+    return !!doc && placeEdits(textBlocksOf(doc), [asItWillStand(edit)])[0]?.status === 'placed'
+  }
+  for (const change of all) {
+    const { edit, file = '' } = change
+    if (!isUndecided(change) || ends.has(edit.id)) continue
+    const move = moves.find((move) => move.edit.by !== edit.by && move.edit.find.includes(edit.find))
+    // It still stands where it was.
+    if (!move || (move.file === file && move.status !== 'accepted')) continue
+    const pages = [move, ...changesById(changes, move.edit.movesTo)].flatMap(({ file }) => file || [])
+    if (!pages.includes(file) || (await canBeMade(change, file))) continue
+    for (const other of pages)
+      if (other !== file && (await canBeMade(change, other))) {
+        // The author may have decided it meanwhile.
+        const left = sameBookOpen(root) ? changesNow(root, [change]).filter(isUndecided) : []
+        reviewsOf(latest(root)).followWords(idsOf(left), other)
+        reviewsOf(latest(root)).setStatuses(withStatus(left, 'waiting'))
+        break
+      }
+  }
 }
 
 /** What the author has corrected in a paragraph that is still to come to its new page comes along, and goes with it. */
@@ -141,22 +175,29 @@ export async function returnCuts(root: Root, file = ''): Promise<void> {
  * changed or moved the paragraph since, or changed one of the places to which it goes: brought to its new page without
  * being taken from its old one it would be doubled, and taken from its new one it would be lost.
  */
-async function findTaken(root: Root, changes: Changes, takers: ProposedChange[], read: PageReader) {
+async function findTaken(
+  root: Root,
+  changes: Changes,
+  takers: ProposedChange[],
+  free: ProposedChange[],
+  read: PageReader,
+) {
   const bringers = takers.flatMap(({ waitsFor }) => changesById(changes, waitsFor))
   const lost = takers.filter(({ status }) => status === 'not_found')
   const overtaken = new Set(await standingElsewhere(root, lost))
   const takenFrom = new Map<string, CutPage[]>()
-  const open = [...new Set([...takers, ...bringers])].filter(isUndecided)
+  const open = [...new Set([...takers, ...bringers, ...free])].filter(isUndecided)
   for (const [from, ofPage] of groupBy(open, (change) => change.file ?? '')) {
     const doc = await read(from)
     const placed = doc && placedOn(root, from, doc)
     const isThere = ({ waitsFor }: ProposedChange) => waitsFor.some((id) => changes.get(id)?.file === from)
     for (const change of placed ? ofPage : []) {
       const page = isThere(change) ? undefined : placed?.get(change.edit.id)
-      if (!page) overtaken.add(change)
-      else
-        for (const id of change.waitsFor)
+      const others = changesById(changes, change.waitsFor.length > 0 ? change.waitsFor : change.edit.movesTo)
+      if (page)
+        for (const id of idsOf(others.filter(({ file }) => file !== from)))
           takenFrom.set(id, [...(takenFrom.get(id) ?? []), { ...page, takenBy: change.edit.id }])
+      else if (takers.includes(change) || bringers.includes(change)) overtaken.add(change)
     }
   }
   return { takenFrom, overtaken }

@@ -65,8 +65,14 @@ export async function placeWaiting(
   const where = { file, quietly }
   // It reads the book, for which the changes need not wait.
   void keepDeletedMoves(before, where)
+  const acceptedIn = (root: Root) =>
+    [...reviewsOf(root).changes.values()].filter(({ status }) => status === 'accepted').length
+  const accepted = acceptedIn(before)
   await prepareMoves(before, where)
   const root = latest(before)
+  // She may have accepted a cut meanwhile, and what others correct there is to go along first.
+  const isOvertaken = acceptedIn(root) !== accepted && !reviewsOf(root).decidingAll
+  if (isOvertaken && sameBookOpen(root)) return placeWaiting(root, { quietly, told })
   const { takesInput, pageSession, showRefusal } = root
   if (!takesInput) return
   const notDue = marksNotDue(root)

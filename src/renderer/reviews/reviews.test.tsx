@@ -741,8 +741,8 @@ test.each([
   },
 )
 
-const twice = (page: string, line: string) =>
-  `Some of what your editor took from “${page}” stands on another page now, and was left on “${page}” too, so some words stand twice, as “${line}” does.`
+const twice = (page: string, line: string, there = 'another page') =>
+  `Some of what your editor took from “${page}” stands on ${there} now, and was left on “${page}” too, so some words stand twice, as “${line}” does.`
 const NOT_PLACED = '1 could not be placed: the words have changed since.'
 
 test.each([
@@ -1074,8 +1074,24 @@ test('the author is told when only one of two pages gets its part of a paragraph
   await press('Accept All on Page')
   await app.open(SLACK)
   await press('Reject All on Page')
-  await shows('Some of what your editor took from “Ebb” stands on another page now')
+  await shows(twice('Ebb', first, '“Flood”'))
   expect(app.book.read(EBB)).toContain(second)
+})
+
+test('of sentences that go round the pages, she is told which one stands twice, and where, if she rejects the next', async () => {
+  const app = await author({
+    files: { [EBB]: `# Ebb\n\nLow. ${LAST}\n`, [FLOOD]: `# Flood\n\n${BELOW}\n`, [SLACK]: `# Slack\n\n${NETS}\n` },
+  })
+  await app.openReview([
+    edit('Ebb', `Low. ${LAST}`, `Low. ${NETS}`),
+    edit('Flood', BELOW, LAST),
+    edit('Slack', NETS, BELOW),
+  ])
+  await app.open(FLOOD)
+  await press('Accept All on Page')
+  await app.open(EBB)
+  await press('Reject All on Page')
+  await shows(twice('Ebb', LAST, '“Flood”'))
 })
 
 test('the author is told when she rejects a sentence on its new page that she has let go from its old one', async () => {
@@ -1090,10 +1106,17 @@ test('the author is told when she rejects a sentence on its new page that she ha
   await press('Accept All on Page')
   await app.open(FLOOD)
   await press('Reject All on Page')
-  await shows('or they are on neither page.')
+  await shows(`any more: “${LAST}”. Without the change, they are on neither page.`)
+  await app.menu('undo')
+  await shows('Accept the change, or they are on neither page.')
+  // As if she mended a word of the paragraph that is to give way.
+  const { editor } = app.root()
+  act(() => void (editor.commands.setFindTerm('below') && editor.commands.replaceAll('above')))
+  await shows(`any more: “${LAST}”. Without the change, they are on neither page.`)
   await app.menu('undo')
   await press('Accept All on Page')
   await waitFor(() => expect(app.book.read(FLOOD)).toContain(LAST))
+  await waitFor(() => expect(app.root().notice).toBeNull())
 })
 
 test.each([
@@ -1179,9 +1202,10 @@ test('a moved paragraph leaves its old page only while it stands on the new one'
   await marks(1)
   expect(suggestionItems(app.root().editor.state)[0]?.reason).toBe('It stands on “Flood” now.')
   await press('Reject this change')
-  await shows('too, so some words stand twice, as “Nell waited.” does.')
+  await shows(twice('Ebb', 'Nell waited.', '“Flood”'))
   await app.menu('undo')
   await marks(1)
+  expect(app.root().notice).toBeNull()
   await app.open(FLOOD)
   await app.menu('undo')
   await app.open(EBB)
@@ -1300,7 +1324,7 @@ test('a moved paragraph is still to leave its old page if the author turns anoth
 })
 
 test.each([
-  ['corrected', 'Nell waited long.', ` ${twice('Ebb', 'Nell waited.')}`],
+  ['corrected', 'Nell waited long.', ` ${twice('Ebb', 'Nell waited.', '“Flood”')}`],
   ['replaced', 'It rained.', ''],
 ])(
   'where another app has %s a paragraph that stands on its new page, its old page tells if it is on both',
@@ -1414,6 +1438,26 @@ test('a moved paragraph still leaves its old page once the new one, which seemed
   await app.save()
   expect(app.book.read('Chapters/Spring.md')).toContain('Nell waited.')
   expect(app.book.read(EBB)).not.toContain('Nell waited.')
+})
+
+test.each(['page by page', 'in the book'])('sentences that two pages exchange keep their looks (%s)', async (how) => {
+  const [ours, theirs] = [`${LOW} ${LAST}`, `${NETS} ${BELOW}`]
+  const files = { [EBB]: ours.replace('last', '*last*'), [FLOOD]: theirs.replace('slept', '*slept*') }
+  const app = await author({ files })
+  await app.openReview([edit('Ebb', ours, `${LOW} ${BELOW}`), edit('Flood', theirs, `${NETS} ${LAST}`)])
+  if (how === 'in the book') await act(() => decideAllInBook(app.root(), 'accepted'))
+  else
+    for (const _ of [EBB, FLOOD]) {
+      await press('Next Change')
+      await press('Accept All on Page')
+      await app.save()
+    }
+  await shows('all decided')
+  await app.save()
+  expect([EBB, FLOOD].map((file) => app.book.read(file).trim())).toEqual([
+    `${LOW} ${BELOW.replace('slept', '*slept*')}`,
+    `${NETS} ${LAST.replace('last', '*last*')}`,
+  ])
 })
 
 test('of two pages that exchanged paragraphs each gets the other’s before it loses its own', async () => {
@@ -2300,6 +2344,37 @@ test('a paragraph that one editor moves goes with the word that the author accep
   await app.save()
   for (const file of [EBB, FLOOD]) expect(app.book.read(file).trim()).toBe(now('vane'))
 })
+
+test.each(['', ', also after a restart', ', and on the old one after an undo'])(
+  'what one editor corrects in a paragraph that another has moved is decided on its new page%s',
+  async (then) => {
+    const moved = 'A gull sat on the old weathercock.'
+    const app = await author({ files: { ...FILES, [EBB]: `# Ebb\n\nLow.\n\n${moved}\n` } })
+    await app.openReview([edit('Ebb', moved, moved.replace('old', 'new'))], { editor: 'Vera' })
+    await app.openReview([edit('Ebb', moved, ''), edit('Flood', 'She ran.', `She ran.\n\n${moved}`)])
+    for (const file of [FLOOD, EBB]) {
+      await app.open(file)
+      await shows('1 change from Hugh to review on this page.')
+      await press('Accept All on Page')
+      await app.save()
+    }
+    await app.open(FLOOD)
+    await shows('1 change from Vera to review on this page.')
+    expect(app.root().notice).toBeNull()
+    const page = then.includes('undo') ? EBB : FLOOD
+    if (page === EBB) {
+      await app.menu('undo')
+      await waitFor(() => expect(app.book.read(EBB)).toContain(moved))
+      await app.open(EBB)
+    }
+    const { root } = then.includes('restart') ? await windowOf(app) : app
+    await act(() => root().selectPage(page))
+    await shows('1 change from Vera to review on this page.')
+    await press('Accept All on Page')
+    await act(() => root().beforeLeave())
+    expect(app.book.read(page)).toContain('A gull sat on the new weathercock.')
+  },
+)
 
 const highlight = (page: string, find: string, reason: string): Edit => ({ page, find, reason, mark: true })
 
