@@ -1062,6 +1062,30 @@ test.each(['It rained.\n\n', ''])(
   },
 )
 
+test('a short sentence, of which a longer one has the words too, stays on its page when the author refuses it on the other', async () => {
+  const page = (...lines: string[]) => `${lines.join('\n\n')}\n`
+  const base = {
+    [EBB]: page('# Ebb', 'Low. She closed the old wooden door. Nobody came.'),
+    [FLOOD]: page('# Flood', 'High. She ran.'),
+    [SLACK]: page('# Slack', 'She closed the old wooden door and wept.'),
+  }
+  const now = {
+    ...base,
+    [EBB]: page('# Ebb', 'Low. Nobody came.'),
+    [FLOOD]: page('# Flood', 'She closed the old wooden door. She ran.'),
+  }
+  const app = await author({ files: base })
+  const chapters = [EBB, FLOOD, SLACK].map((file) => ({ file, name: file.slice(9, -3), kind: 'chapter' as const }))
+  await app.openReview(reviewFromEditedCopy({ format: 'markdown', chapters, notes: [], base, now }).edits)
+  await app.open(EBB)
+  act(() => acceptSuggestions(app.root().editor))
+  await app.open(FLOOD)
+  await press('Reject All on Page')
+  await shows('all decided')
+  await app.save()
+  expect([EBB, FLOOD].map((file) => app.book.read(file))).toEqual([base[EBB], base[FLOOD]])
+})
+
 test('the author is told when only one of two pages gets its part of a paragraph', async () => {
   const [first, second] = ['Nell waited on the quay.', 'Tobias slept below deck.']
   const app = await author({ files: { ...FILES, [EBB]: `# Ebb\n\nLow.\n\n${first} ${second}\n` } })
