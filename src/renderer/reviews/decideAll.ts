@@ -24,8 +24,8 @@ import { changedSinceSentOf } from './changedSinceSent'
 import { changeClosedPage } from './closedPage'
 import { correctionsOfMoved, endHalfMoves, prepareMoves, returnCuts, stagesOf } from './movedParagraphs'
 import { placeChanges } from './openPage'
-import { findDoubled, keepDeletedMoves } from './standingWords'
-import { changesNow, type Decision, doubledSays, marksNotDue, reviewsOf, type TakenWords } from './state'
+import { findMisplaced, keepDeletedMoves } from './standingWords'
+import { changesNow, type Decision, marksNotDue, misplacedSays, reviewsOf } from './state'
 import { tiedChanges } from './tiedChanges'
 
 interface Decided {
@@ -33,17 +33,14 @@ interface Decided {
   pages: number
   /** The page that was decided in the editor, where it can be undone. */
   inEditor?: string
-  notPlaced: number
-  /** A page's name and the reason, for each page that could not be changed. */
-  notDone: string[]
-  /** One whose words were left on its page and stand on another too. */
-  doubled?: TakenWords
-  /** Whether a change was not rejected because the words that it brings are on no page. */
-  isLeft: boolean
+  /** What the author should know of the others. */
+  toTell: string[]
 }
 
-const LEFT_TO_DECIDE =
+/** Rejected, they would leave words on no page, or on two. */
+const LEFT_TO_BRING =
   'What brings words from a page that does not have them any more is left for you to decide on its own page.'
+const LEFT_TO_TAKE = 'What stands on its new page already is left for you to take from its old one.'
 
 function decideOnOpenPage(root: Root, changes: ProposedChange[], decision: Decision): void {
   if (decision === 'rejected') {
@@ -147,10 +144,18 @@ async function decidePageByPage(root: Root, changes: ProposedChange[], decision:
   const ofReviews = [...reviewsOf(latest(root)).changes.values()].filter(({ record }) =>
     reviews.has(record.conversationId),
   )
-  const doubled = await findDoubled(root, ofReviews)
-  const isLeft = decision === 'rejected' && after.some((change) => isUndecided(change) && onNoPage.has(change.edit.id))
+  const misplaced = await findMisplaced(root, ofReviews)
+  const left = decision === 'rejected' ? after.filter(isUndecided) : []
+  const isHalfTaken = (change: ProposedChange) => change.waitsFor.length > 0 && isReady(reviewsOf(latest(root)), change)
+  const toTell = [
+    notDone.length > 0 && `Not done: ${notDone.join('; ')}.`,
+    notPlaced > 0 && `${notPlaced} could not be placed: the words have changed since.`,
+    left.some(({ edit }) => onNoPage.has(edit.id)) && LEFT_TO_BRING,
+    left.some(isHalfTaken) && LEFT_TO_TAKE,
+    misplaced && misplacedSays(root, misplaced),
+  ]
   const pages = new Set(done.map(({ file }) => file)).size
-  return { done: done.length, pages, inEditor, notPlaced, notDone, doubled, isLeft }
+  return { done: done.length, pages, inEditor, toTell: toTell.flatMap((said) => said || []) }
 }
 
 export async function decideAllInBook(root: Root, decision: Decision): Promise<void> {
@@ -164,18 +169,13 @@ export async function decideAllInBook(root: Root, decision: Decision): Promise<v
     letGo()
     setDecidingAll()
   })
-  const { done, pages, inEditor, notPlaced, notDone, doubled, isLeft } = await deciding
+  const { done, pages, inEditor, toTell } = await deciding
   if (!sameBookOpen(root)) return
   const summary = `${countText(done, 'change')} ${decision} on ${countText(pages, 'page')}.`
   const isShown = inEditor !== undefined && inEditor === root.pageSession.openFile
   const undo = decision === 'accepted' && isShown ? forPlatform(' On this page, ⌘Z puts them back.') : ''
   // The news of the review's arrival would be back once a warning is closed, and has changes to decide.
   root.showGoodNews(null)
-  const twice = doubled ? ` ${doubledSays(root, doubled)}` : ''
-  if (notDone.length > 0) root.showRefusal(`${summary} Not done: ${notDone.join('; ')}.${twice}`)
-  else if (notPlaced > 0)
-    root.showRefusal(`${summary} ${notPlaced} could not be placed: the words have changed since.${twice}`)
-  else if (isLeft) root.showRefusal(`${summary} ${LEFT_TO_DECIDE}${twice}`)
-  else if (twice) root.showRefusal(summary + undo + twice)
+  if (toTell.length > 0) root.showRefusal([summary, ...toTell].join(' '))
   else root.showGoodNews(summary + undo)
 }

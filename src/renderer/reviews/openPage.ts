@@ -21,8 +21,8 @@ import {
   withStatus,
 } from './change'
 import { prepareMoves } from './movedParagraphs'
-import { findDoubled, keepDeletedMoves } from './standingWords'
-import { doubledSays, marksNotDue, NOT_PLACED_HERE, ofReview, reviewsOf, undecidedWithoutMark } from './state'
+import { findMisplaced, keepDeletedMoves } from './standingWords'
+import { marksNotDue, misplacedSays, NOT_PLACED_HERE, ofReview, reviewsOf, undecidedWithoutMark } from './state'
 
 /** Lets the page come to the front before it is scrolled. */
 const AREA_CLOSING_MS = 60
@@ -90,10 +90,10 @@ export async function placeWaiting(
     ([id, status]) => status !== 'placed' && status !== 'accepted' && !told.includes(id),
   )
   if (missed.length === 0 || quietly) return
-  const doubled = await findDoubled(root, [...due])
+  const misplaced = await findMisplaced(root, [...due])
   if (!sameBookOpen(root)) return
-  const twice = doubled ? ` ${doubledSays(root, doubled)}` : ''
-  showRefusal(`${countText(missed.length, 'proposed change')} ${NOT_PLACED_HERE}${twice}`)
+  const more = misplaced ? ` ${misplacedSays(root, misplaced)}` : ''
+  showRefusal(`${countText(missed.length, 'proposed change')} ${NOT_PLACED_HERE}${more}`)
 }
 
 /**

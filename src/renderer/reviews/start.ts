@@ -11,7 +11,15 @@ import { changesById, isLeaving, isOpen, type ProposedChange } from './change'
 import { startChangedSinceSent } from './changedSinceSent'
 import { pageMarksOf } from './pageMarks'
 import { adoptBook, followPages } from './reviewedPages'
-import { marksNotDue, NOT_PLACED_HERE, pagesToReview, reviewsOf, tellDoubled, undecidedWithoutMark } from './state'
+import {
+  marksNotDue,
+  misplacedSays,
+  NOT_PLACED_HERE,
+  pagesToReview,
+  reviewsOf,
+  tellDoubled,
+  undecidedWithoutMark,
+} from './state'
 
 /** How other areas open a review, without loading the engine at the start. */
 export const loadIntake = () => import('./intake')
@@ -44,9 +52,9 @@ export function startReviews(store: RootStore) {
 
   /** Of what leaves its page, she may have put a sentence on a third one. */
   async function tellIfTwice(accepted: ProposedChange[]): Promise<void> {
-    const { findDoubled } = await import('./standingWords')
-    const doubled = await findDoubled(root(), accepted)
-    if (doubled) tellDoubled(root(), doubled)
+    const { findMisplaced } = await import('./standingWords')
+    const misplaced = await findMisplaced(root(), accepted)
+    if (misplaced) root().showRefusal(misplacedSays(root(), misplaced))
   }
 
   function takeOutcomes(editor: Editor): void {

@@ -122,12 +122,14 @@ export function pagesToReview(reviews: Pick<Reviews, 'changes'>): Set<string> {
   return new Set(dueChanges(reviews).flatMap(({ file }) => file || []))
 }
 
-/** What stands twice of the words that a change takes from a page, be it on that or `isOnOthers`. */
+/** What stands twice of the words that a change takes from a page, be it on that or `isOnOthers`, or what `isOnNone`. */
 export type TakenWords = Change &
-  Pick<PlaceableEdit, 'page' | 'rebased'> & { isOnOthers?: boolean; pages?: readonly string[] }
+  Pick<PlaceableEdit, 'page' | 'rebased'> & { isOnOthers?: boolean; isOnNone?: boolean; pages?: readonly string[] }
 
-export function doubledSays({ project }: Root, edit: TakenWords): string {
-  const { page, find, rebased, isOnOthers, pages = [] } = edit
+export function misplacedSays({ project }: Root, edit: TakenWords): string {
+  const { page, find, rebased, isOnOthers, isOnNone, pages = [] } = edit
+  if (isOnNone)
+    return `Some of what ${changesFrom(project).yours} took from “${page}” cannot come to its new page any more, so it is on neither page: ${quote(find)}. History has “${page}” as it was.`
   // Of a paragraph that it has only shortened, the rest stands once.
   const lines = linesBrought(edit).length > 0 ? [] : linesTaken(rebased ?? edit)
   // One of her own may have gone along.
@@ -140,7 +142,7 @@ export function doubledSays({ project }: Root, edit: TakenWords): string {
 }
 
 export function tellDoubled(root: Root, edit: TakenWords): void {
-  root.showRefusal(doubledSays(root, edit))
+  root.showRefusal(misplacedSays(root, edit))
 }
 
 /** A change whose words stand twice on its page is over too: tried again at each start, it would be told of again. */
