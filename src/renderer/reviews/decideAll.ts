@@ -10,6 +10,7 @@ import { forPlatform } from '../design/platform'
 import { acceptInDoc, acceptOnOpenPage } from '../editor/review/placing'
 import { rejectSuggestions, withdrawSuggestions } from '../editor/review/suggestions'
 import { latest, type Root, sameBookOpen } from '../root/store'
+import { broughtTwice } from './broughtTwice'
 import {
   broughtFromCut,
   editsOf,
@@ -23,7 +24,7 @@ import {
 import { changedSinceSentOf } from './changedSinceSent'
 import { changeClosedPage } from './closedPage'
 import { correctionsOfMoved, endHalfMoves, prepareMoves, returnCuts, stagesOf } from './movedParagraphs'
-import { placeChanges } from './openPage'
+import { placeChanges, placeWaiting } from './openPage'
 import { findMisplaced, keepDeletedMoves } from './standingWords'
 import { changesNow, type Decision, marksNotDue, misplacedSays, reviewsOf } from './state'
 import { tiedChanges } from './tiedChanges'
@@ -81,6 +82,21 @@ export function decideChanges(root: Root, changes: ProposedChange[], decision: D
   return oneByOne(() => decidePageByPage(root, changes, decision))
 }
 
+function without(changes: readonly ProposedChange[], others: readonly ProposedChange[]): ProposedChange[] {
+  const ids = new Set(idsOf(others))
+  return changes.filter(({ edit }) => !ids.has(edit.id))
+}
+
+/** Those that move words which another review moves elsewhere, with all that is tied to them. */
+function movedSecond(root: Root, changes: readonly ProposedChange[]): ProposedChange[] {
+  const now = changesNow(root, changes).filter(isUndecided)
+  const second = new Set(broughtTwice(now))
+  const tied = tiedChanges(reviewsOf(latest(root)).changes).filter((tied) => tied.some((one) => second.has(one)))
+  const later = new Set(tied.flat())
+  // Those of two reviews may be tied to each other.
+  return now.every((change) => later.has(change)) ? [] : now.filter((change) => later.has(change))
+}
+
 async function decidePageByPage(root: Root, changes: ProposedChange[], decision: Decision): Promise<Decided> {
   const { api } = root.bookSession
   const changedSinceSent = changedSinceSentOf(root)
@@ -123,17 +139,25 @@ async function decidePageByPage(root: Root, changes: ProposedChange[], decision:
     }
   }
 
-  await changedSinceSent.reload()
-  if (decision === 'accepted') {
+  /** Returns those to be looked at once the others are made: only then can it be told what is left for them. */
+  async function prepare(changes: readonly ProposedChange[]): Promise<ProposedChange[]> {
     await prepareMoves(root, { quietly: true })
     await keepDeletedMoves(root)
-    const corrections = groupsOf(correctionsOfMoved(changesNow(root, open)), ({ file }) => file)
+    const corrections = groupsOf(correctionsOfMoved(changesNow(root, changes)), ({ file }) => file)
     for (const ofPage of corrections) await decide(ofPage)
     if (corrections.length > 0) await prepareMoves(root, { quietly: true })
-    await endHalfMoves(root, open)
+    const later = movedSecond(root, changes)
+    await endHalfMoves(root, without(changes, later))
+    return later
   }
-  const stages = stagesOf(reviewsOf(latest(root)), changesNow(root, open))
-  for (const ofPage of stages.flatMap((changes) => groupsOf(changes, ({ file }) => file))) await decide(ofPage)
+
+  await changedSinceSent.reload()
+  for (let left = open; left.length > 0; ) {
+    const later = decision === 'accepted' ? await prepare(left) : []
+    const stages = stagesOf(reviewsOf(latest(root)), changesNow(root, without(left, later)))
+    for (const ofPage of stages.flatMap((changes) => groupsOf(changes, ({ file }) => file))) await decide(ofPage)
+    left = later
+  }
   if (decision === 'accepted') await Promise.allSettled([changedSinceSent.reload(), root.bookSession.refresh()])
 
   const after = changesNow(root, open)
@@ -171,6 +195,7 @@ export async function decideAllInBook(root: Root, decision: Decision): Promise<v
   })
   const { done, pages, inEditor, toTell } = await deciding
   if (!sameBookOpen(root)) return
+  await placeWaiting(latest(root), { quietly: true })
   const summary = `${countText(done, 'change')} ${decision} on ${countText(pages, 'page')}.`
   const isShown = inEditor !== undefined && inEditor === root.pageSession.openFile
   const undo = decision === 'accepted' && isShown ? forPlatform(' On this page, ⌘Z puts them back.') : ''

@@ -892,6 +892,33 @@ test.each([
   expect(pages.join().match(/Nell waited\./g)).toHaveLength(1)
 })
 
+test.each([
+  ['Accept All in Book', 'Slack', 'Nothing moved.'],
+  ['Accept All in Book', 'Flood', 'The water came back.'],
+  ['Accept All on Page', 'Flood', 'The water came back.'],
+])(
+  'a sentence that one editor moves alone, and another with its paragraph, goes to one place (%s, %s)',
+  async (how, page, line) => {
+    const whole = `${LAST} ${BELOW} ${NETS}`
+    const app = await author({ files: { ...FILES, [EBB]: `# Ebb\n\nLow.\n\n${whole}\n` } })
+    await app.openReview([edit('Ebb', whole, `${LAST} ${NETS}`), edit('Flood', 'She ran.', `She ran.\n\n${BELOW}`)])
+    await app.openReview([edit('Ebb', whole, ''), edit(page, line, `${line}\n\n${whole}`)], { editor: 'Vera' })
+    const isAll = how.endsWith('Book')
+    if (isAll) await act(() => decideAllInBook(app.root(), 'accepted'))
+    for (const file of isAll ? [] : [FLOOD, EBB]) {
+      await app.open(file)
+      await press(how)
+      await app.save()
+      if (file === FLOOD) await shows('was left where you have it')
+    }
+    await app.save()
+    const pages = [EBB, FLOOD, SLACK].map((file) => app.book.read(file))
+    expect([LAST, BELOW, NETS].map((one) => pages.join().split(one).length - 1)).toEqual([1, 1, 1])
+    // What the first has left of it goes where the second wants it.
+    expect(pages[['Ebb', 'Flood', 'Slack'].indexOf(isAll ? page : 'Ebb')]).toContain(`${LAST} ${NETS}`)
+  },
+)
+
 test('a paragraph stays where its new place also has words from another page that the author has since cut', async () => {
   const [calm, lamp] = ['Calm water lay over every stone.', 'Nobody lit the harbour lamp tonight.']
   const files = { ...FILES, [EBB]: `# Ebb\n\n${lamp}\n\nLate.\n`, [FLOOD]: `# Flood\n\n${calm}\n\nSoon.\n` }
