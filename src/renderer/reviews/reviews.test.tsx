@@ -27,6 +27,7 @@ import type { Root } from '../root/store'
 import { changedSinceSentOf } from './changedSinceSent'
 import { decideAllInBook } from './decideAll'
 import { openReviewFile } from './intake'
+import { returnCuts } from './movedParagraphs'
 import { placeAgain } from './openPage'
 import { reviewsOf, undecidedWithoutMark } from './state'
 
@@ -1092,6 +1093,22 @@ test.each(['It rained.\n\n', ''])(
     expect(app.book.read(EBB)).toBe(`# Ebb\n\nLow.\n\n${own}\n`)
   },
 )
+
+test('what one editor moves is not offered again once another’s move has taken it along', async () => {
+  const whole = `${LAST} ${BELOW} ${NETS}`
+  const app = await author({ files: { ...FILES, [EBB]: `# Ebb\n\nLow.\n\n${whole}\n` } })
+  await app.openReview([edit('Ebb', whole, `${BELOW} ${NETS}`), edit('Flood', 'She ran.', `She ran.\n\n${LAST}`)])
+  const moved = edit('Slack', 'Nothing moved.', `Nothing moved.\n\n${whole}`)
+  await app.openReview([edit('Ebb', whole, ''), moved], { editor: 'Vera' })
+  await app.open(SLACK)
+  await press('Accept All on Page')
+  await app.save()
+  await app.open(FLOOD)
+  await shows('was left where you have it')
+  await act(() => returnCuts(app.root()))
+  const statuses = [...reviewsOf(app.root()).changes.values()].map(({ status }) => status)
+  expect(statuses).toEqual(['gone', 'gone', 'waiting', 'accepted'])
+})
 
 test('the author is told when only one of two pages gets its part of a paragraph', async () => {
   const [first, second] = ['Nell waited on the quay.', 'Tobias slept below deck.']
