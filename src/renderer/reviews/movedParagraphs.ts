@@ -30,8 +30,8 @@ import {
   withStatus,
 } from './change'
 import { readSavedPage } from './closedPage'
-import { findDoubled, phrasesOnPages, standingElsewhere, takesLong } from './standingWords'
-import { changesNow, doubledSays, marksNotDue, reviewsOf } from './state'
+import { findMisplaced, phrasesOnPages, standingElsewhere, takesLong } from './standingWords'
+import { changesNow, marksNotDue, misplacedSays, reviewsOf } from './state'
 import { comingAsCorrected } from './tiedChanges'
 
 /** A second look at the pages that ended later would end again what an undo has brought back meanwhile. */
@@ -140,7 +140,9 @@ export async function returnCuts(root: Root, file = ''): Promise<void> {
       change.file &&
       (!file || change.file === file) &&
       takesLong(change) &&
-      (change.edit.replace ? endTaken(change.edit) : isLeaving(change) && isBrought(changes, change)),
+      (change.edit.replace
+        ? isReady({ changes }, change) && endTaken(change.edit)
+        : isLeaving(change) && isBrought(changes, change)),
   )
   if (ended.length === 0) return
   const read = pageReader(root)
@@ -232,16 +234,17 @@ async function endOvertaken(
     now.some((other) => isOpen(other) && other.edit.rebased?.find.includes(edit.find))
   const left = now.filter((change) => change.status === 'gone' && !goesAlong(change)).length
   if (quietly || left === 0) return
-  // A part of them may be on a new page.
-  const doubled = await findDoubled(root, now)
-  // That some words stand twice now is the greater news.
-  if (!sameBookOpen(root) || latest(root).notice !== notice) return
+  const isNew = ({ edit, status }: ProposedChange) => status === 'gone' && changes.get(edit.id)?.status !== 'gone'
+  // A part of them, or of what has ended with them, may be on a new page.
+  const misplaced = await findMisplaced(root, [...reviewsOf(latest(root)).changes.values()].filter(isNew))
+  // That some words stand twice now is the greater news, and that some stand nowhere still more so.
+  if (!sameBookOpen(root) || (latest(root).notice !== notice && !misplaced?.isOnNone)) return
   const { yours } = changesFrom(root.project)
   const said =
     left === 1
-      ? `A paragraph that ${yours} moved to another page was left where you have it, because you have changed it, or its new place, since.`
-      : `${left.toLocaleString()} paragraphs that ${yours} moved to other pages were left where you have them, because you have changed them, or their new places, since.`
-  root.showRefusal(doubled ? `${said} ${doubledSays(root, doubled)}` : said)
+      ? `A paragraph that ${yours} moved to another page was left where you have it, because it, or its new place, has changed since.`
+      : `${left.toLocaleString()} paragraphs that ${yours} moved to other pages were left where you have them, because they, or their new places, have changed since.`
+  root.showRefusal(misplaced ? `${said} ${misplacedSays(root, misplaced)}` : said)
 }
 
 interface PlacedCuts {

@@ -27,6 +27,7 @@ import type { Root } from '../root/store'
 import { changedSinceSentOf } from './changedSinceSent'
 import { decideAllInBook } from './decideAll'
 import { openReviewFile } from './intake'
+import { returnCuts } from './movedParagraphs'
 import { placeAgain } from './openPage'
 import { reviewsOf, undecidedWithoutMark } from './state'
 
@@ -246,7 +247,7 @@ test.each([
   app.book.write({ [FLOOD]: `# Flood\n\n${line}\n` })
   await app.openReview(MOVE)
   await app.open(SLACK)
-  if (standing[0]) await shows('was left where you have it, because you have changed it, or its new place, since')
+  if (standing[0]) await shows('was left where you have it, because it, or its new place, has changed since')
   else {
     await press('Next Change')
     await waitFor(() => expect(app.root().pageSession.openFile).toBe(FLOOD))
@@ -316,7 +317,7 @@ test.each([
     act(() => void (editor.commands.setFindTerm(was) && editor.commands.replaceAll(now)))
     await app.open(FLOOD)
     await waitFor(() => expect(suggestionItems(app.root().editor.state)).toEqual([]))
-    await shows('was left where you have it, because you have changed it, or its new place, since')
+    await shows('was left where you have it, because it, or its new place, has changed since')
     await shows('all decided · 2 no longer apply')
     expect([EBB, FLOOD].map((file) => app.book.read(file))).toEqual([
       `# Ebb\n\nLow.\n\n${line.replace(was, now)}\n`,
@@ -805,15 +806,19 @@ test.each(['accepted all', 'opened the page'])(
   },
 )
 
-test('a sentence on a new page is told of when the author refuses the rest of its paragraph on another', async () => {
-  const rest = `${NETS} Nobody had come down to the shore that night.`
-  const app = await author({ files: { ...FILES, [EBB]: `# Ebb\n\nLow.\n\n${LOW} ${rest}\n` } })
-  const pages = [{ name: 'Neap', after: 'Ebb', text: `# Neap\n\n${LOW}\n` }]
-  await app.openReview([edit('Ebb', `${LOW} ${rest}`, ''), edit('Flood', 'She ran.', `${rest}\n\nShe ran.`)], { pages })
-  await app.open(FLOOD)
-  await press('Reject All on Page')
-  await shows(twice('Ebb', LOW))
-})
+test.each([LOW, 'Tobias kept awake.'])(
+  'a sentence on a new page is told of when the author refuses the rest of its paragraph on another: %s',
+  async (line) => {
+    const rest = `${NETS} Nobody had come down to the shore that night.`
+    const app = await author({ files: { ...FILES, [EBB]: `# Ebb\n\nLow.\n\n${line} ${rest}\n` } })
+    const pages = [{ name: 'Neap', after: 'Ebb', text: `# Neap\n\n${line}\n` }]
+    const joined = edit('Flood', 'She ran.', `${rest}\n\nShe ran.`)
+    await app.openReview([edit('Ebb', `${line} ${rest}`, ''), joined], { pages })
+    await app.open(FLOOD)
+    await press('Reject All on Page')
+    await shows(twice('Ebb', line))
+  },
+)
 
 test('a paragraph of the author’s own is told of that has gone along to a new page, and stays where it was', async () => {
   const app = await author({ files: { ...FILES, [EBB]: `# Ebb\n\n${LOW}\n\n${NETS}\n` } })
@@ -887,6 +892,33 @@ test.each([
   const pages = [EBB, FLOOD, SLACK].map((file) => app.book.read(file))
   expect(pages.join().match(/Nell waited\./g)).toHaveLength(1)
 })
+
+test.each([
+  ['Accept All in Book', 'Slack', 'Nothing moved.'],
+  ['Accept All in Book', 'Flood', 'The water came back.'],
+  ['Accept All on Page', 'Flood', 'The water came back.'],
+])(
+  'a sentence that one editor moves alone, and another with its paragraph, goes to one place (%s, %s)',
+  async (how, page, line) => {
+    const whole = `${LAST} ${BELOW} ${NETS}`
+    const app = await author({ files: { ...FILES, [EBB]: `# Ebb\n\nLow.\n\n${whole}\n` } })
+    await app.openReview([edit('Ebb', whole, `${LAST} ${NETS}`), edit('Flood', 'She ran.', `She ran.\n\n${BELOW}`)])
+    await app.openReview([edit('Ebb', whole, ''), edit(page, line, `${line}\n\n${whole}`)], { editor: 'Vera' })
+    const isAll = how.endsWith('Book')
+    if (isAll) await act(() => decideAllInBook(app.root(), 'accepted'))
+    for (const file of isAll ? [] : [FLOOD, EBB]) {
+      await app.open(file)
+      await press(how)
+      await app.save()
+      if (file === FLOOD) await shows('was left where you have it')
+    }
+    await app.save()
+    const pages = [EBB, FLOOD, SLACK].map((file) => app.book.read(file))
+    expect([LAST, BELOW, NETS].map((one) => pages.join().split(one).length - 1)).toEqual([1, 1, 1])
+    // What the first has left of it goes where the second wants it.
+    expect(pages[['Ebb', 'Flood', 'Slack'].indexOf(isAll ? page : 'Ebb')]).toContain(`${LAST} ${NETS}`)
+  },
+)
 
 test('a paragraph stays where its new place also has words from another page that the author has since cut', async () => {
   const [calm, lamp] = ['Calm water lay over every stone.', 'Nobody lit the harbour lamp tonight.']
@@ -1086,6 +1118,22 @@ test('a short sentence, of which a longer one has the words too, stays on its pa
   expect([EBB, FLOOD].map((file) => app.book.read(file))).toEqual([base[EBB], base[FLOOD]])
 })
 
+test('what one editor moves is not offered again once another’s move has taken it along', async () => {
+  const whole = `${LAST} ${BELOW} ${NETS}`
+  const app = await author({ files: { ...FILES, [EBB]: `# Ebb\n\nLow.\n\n${whole}\n` } })
+  await app.openReview([edit('Ebb', whole, `${BELOW} ${NETS}`), edit('Flood', 'She ran.', `She ran.\n\n${LAST}`)])
+  const moved = edit('Slack', 'Nothing moved.', `Nothing moved.\n\n${whole}`)
+  await app.openReview([edit('Ebb', whole, ''), moved], { editor: 'Vera' })
+  await app.open(SLACK)
+  await press('Accept All on Page')
+  await app.save()
+  await app.open(FLOOD)
+  await shows('was left where you have it')
+  await act(() => returnCuts(app.root()))
+  const statuses = [...reviewsOf(app.root()).changes.values()].map(({ status }) => status)
+  expect(statuses).toEqual(['gone', 'gone', 'waiting', 'accepted'])
+})
+
 test('the author is told when only one of two pages gets its part of a paragraph', async () => {
   const [first, second] = ['Nell waited on the quay.', 'Tobias slept below deck.']
   const app = await author({ files: { ...FILES, [EBB]: `# Ebb\n\nLow.\n\n${first} ${second}\n` } })
@@ -1146,9 +1194,10 @@ test('the author is told when she rejects a sentence on its new page that she ha
 test.each([
   ['Reject All on Page', 'moved words to “Ebb” from a page that does not have them any more'],
   ['Reject All in Book', 'is left for you to decide on its own page'],
+  ['other words in its new place', 'so it is on neither page'],
 ])(
-  'of sentences that go round the pages, she loses none untold who accepts one, and then presses “%s”',
-  async (reject, told) => {
+  'of sentences that go round the pages, she loses none untold who accepts one, and then has “%s”',
+  async (next, told) => {
     // The rest of each paragraph is most of it, so that its sentence is replaced.
     const lines = [
       ['The tide went out slowly over the long grey sand.', 'Tobias mended the torn nets of his father.'],
@@ -1167,8 +1216,13 @@ test.each([
     await app.open('Chapters/Slack.md')
     await press('Accept All on Page')
     await app.save()
-    await app.open('Chapters/Neap.md')
-    await press(reject)
+    if (next.startsWith('Reject')) {
+      await app.open('Chapters/Neap.md')
+      await press(next)
+    } else {
+      app.book.write({ [EBB]: '# Ebb\n\nNobody came.\n' })
+      await app.open(FLOOD)
+    }
     await shows(told)
   },
 )
@@ -1443,7 +1497,10 @@ test('Reject All in Book leaves a paragraph that has come to its new page to be 
   await app.open(FLOOD)
   await press('Accept All on Page')
   await app.save()
-  await act(() => decideAllInBook(app.root(), 'rejected'))
+  for (const rejected of ['1 change rejected on 1 page', '0 changes rejected on 0 pages']) {
+    await act(() => decideAllInBook(app.root(), 'rejected'))
+    await shows(`${rejected}. What stands on its new page already is left for you to take from its old one.`)
+  }
   await app.open(EBB)
   await press('Accept All on Page')
   await app.save()

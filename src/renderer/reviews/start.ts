@@ -13,8 +13,8 @@ import { startChangedSinceSent } from './changedSinceSent'
 import { pageMarksOf } from './pageMarks'
 import { adoptBook, followPages } from './reviewedPages'
 import {
-  doubledSays,
   marksNotDue,
+  misplacedSays,
   NOT_PLACED_HERE,
   pagesToReview,
   reviewsOf,
@@ -53,9 +53,9 @@ export function startReviews(store: RootStore) {
 
   /** Of what leaves its page, she may have put a sentence on a third one. */
   async function tellIfTwice(accepted: ProposedChange[]): Promise<void> {
-    const { findDoubled } = await import('./standingWords')
-    const doubled = await findDoubled(root(), accepted)
-    if (doubled) tellDoubled(root(), doubled)
+    const { findMisplaced } = await import('./standingWords')
+    const misplaced = await findMisplaced(root(), accepted)
+    if (misplaced) root().showRefusal(misplacedSays(root(), misplaced))
   }
 
   function takeOutcomes(editor: Editor): void {
@@ -70,7 +70,7 @@ export function startReviews(store: RootStore) {
       // After an undo, what stood twice is to be decided again.
       const { notice, dropNotice } = root()
       const back = outcomes.flatMap(({ id, outcome }) => (outcome === 'placed' && known.get(id)) || [])
-      if (notice && back.some(({ edit }) => notice === doubledSays(root(), edit))) dropNotice(notice)
+      if (notice && back.some(({ edit }) => notice === misplacedSays(root(), edit))) dropNotice(notice)
       reviews().followWords(outcomes.flatMap(({ id, outcome }) => (outcome === 'placed' ? id : [])))
       reviews().setStatuses(Object.fromEntries(outcomes.map(({ id, outcome }) => [id, outcome])))
       // One that changes the same words can be shown now.

@@ -124,9 +124,13 @@ export function pagesToReview(reviews: Pick<Reviews, 'changes'>): Set<string> {
   return new Set(dueChanges(reviews).flatMap(({ file }) => file || []))
 }
 
-/** What stands twice of the words that a change takes from a page, be it on that or `isOnOthers`. */
+/** What stands twice of the words that a change takes from a page, be it on that or `isOnOthers`, or what `isOnNone`. */
 export type TakenWords = Change &
-  Pick<PlaceableEdit, 'page' | 'rebased' | 'movesTo'> & { isOnOthers?: boolean; pages?: readonly string[] }
+  Pick<PlaceableEdit, 'page' | 'rebased' | 'movesTo'> & {
+    isOnOthers?: boolean
+    isOnNone?: boolean
+    pages?: readonly string[]
+  }
 
 /** The first line or sentence that a change takes out and one of the others brings. */
 export function firstBrought(edit: Change & Pick<PlaceableEdit, 'rebased'>, others: readonly ProposedChange[]) {
@@ -136,7 +140,7 @@ export function firstBrought(edit: Change & Pick<PlaceableEdit, 'rebased'>, othe
   )
 }
 
-export function doubledSays(root: Root, edit: TakenWords): string {
+function doubledSays(root: Root, edit: TakenWords): string {
   const { project } = root
   const { page, find, rebased, movesTo, isOnOthers, pages = [] } = edit
   const taken = linesTaken(rebased ?? edit)
@@ -157,8 +161,14 @@ export function doubledSays(root: Root, edit: TakenWords): string {
   return `Some of what ${changesFrom(project).yours} took from “${page}” stands on ${where}, so some words stand twice${which}.${also}`
 }
 
+export function misplacedSays(root: Root, edit: TakenWords): string {
+  const { page, find, isOnNone } = edit
+  if (!isOnNone) return doubledSays(root, edit)
+  return `Some of what ${changesFrom(root.project).yours} took from “${page}” cannot come to its new page any more, so it is on neither page: ${quote(find)}. History has “${page}” as it was.`
+}
+
 export function tellDoubled(root: Root, edit: TakenWords): void {
-  root.showRefusal(doubledSays(root, edit))
+  root.showRefusal(misplacedSays(root, edit))
 }
 
 /** A change whose words stand twice on its page is over too: tried again at each start, it would be told of again. */
