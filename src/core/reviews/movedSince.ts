@@ -5,6 +5,7 @@ import type { ProjectRecord } from '../../shared/book/project'
 import { pageBlocks } from '../../shared/pageHtml/pageBlocks'
 import { awaitedEdits, withMoves } from '../../shared/reviews/moves/bookMoves'
 import { broughtNow } from '../../shared/reviews/moves/pageMoves'
+import { placeEdits } from '../../shared/reviews/placing/placeEdits'
 import { isUndecided, type ReviewPage, type SuggestedEdit } from '../../shared/reviews/review'
 import { isMostLeft } from '../../shared/reviews/text/heirs'
 import { isJoined, linesBrought, linesOf, linesTaken } from '../../shared/reviews/text/lines'
@@ -78,6 +79,12 @@ export function afterMovedParagraphs({ project, texts, copy }: BothBooks, edits:
   })
   const hasMost = cached((text: string) => hasMostOf(text))
   const broughtBy = cached(linesBrought)
+  const blocksOf = cached((file: string) => pageBlocks(texts.get(file) ?? '', project.format))
+  // She may have moved only what stands beside the sentence that it changes.
+  const isPlaced = cached(
+    (edit: SuggestedEdit) =>
+      linesBrought(edit).length > 0 && placeEdits(blocksOf(edit.file ?? ''), [edit])[0]?.status === 'placed',
+  )
   return edits.map((edit) => {
     const own = !isLeft(edit) && copy.find(({ name }) => samePageName(name, edit.page))
     if (!own) return edit
@@ -89,7 +96,8 @@ export function afterMovedParagraphs({ project, texts, copy }: BothBooks, edits:
     const maybe = holders.length === 0 && isLong(edit.find) ? pages : []
     const corrected = maybe.filter(({ file, isOwn, text, fromAuthor }) => {
       const isKnown = isOwn || file === edit.file
-      return (isKnown || linesBrought(edit).length > 0) && hasMost(isKnown ? text : fromAuthor)(edit.find)
+      const isThere = (isKnown || linesBrought(edit).length > 0) && hasMost(isKnown ? text : fromAuthor)(edit.find)
+      return isThere && (file === edit.file || !isPlaced(edit))
     })
     const [holder, ...others] = [...holders, ...corrected]
     const { file } = heir || (others.length === 0 && holder) || edit

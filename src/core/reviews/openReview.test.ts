@@ -68,6 +68,14 @@ test('a correction follows its paragraph to another chapter, in which the author
   expect(edits[0]?.file).toBe('Chapters/B.md')
 })
 
+test('a new sentence stays with the one before it where the author has moved the rest of their paragraph to another page', async () => {
+  const [gone, left] = ['The ferry sailed at dawn from the quay.', 'He laughed out loud.']
+  const { open, write } = await sentBook({ 'Chapters/A.md': `${gone} ${left}\n`, 'Chapters/B.md': 'A dog barked.\n' })
+  write({ 'Chapters/A.md': `${left}\n`, 'Chapters/B.md': `A dog barked. ${gone}\n` })
+  const { edits } = await open({ edits: [change('A', `${gone} ${left}`, `${gone} ${left} A bell rang.`)] })
+  expect([edits[0]?.file, made([left], edits)]).toEqual(['Chapters/A.md', [`${left} A bell rang.`]])
+})
+
 test('an edit of several paragraphs follows them, and not to the page that its editor has made of them', async () => {
   const { open, write } = await sentBook({ 'Chapters/A.md': 'It rained.\n\n> Tom ran.\n\nHe nodded.\n' })
   write({ 'Chapters/A.md': 'It rained.\n', 'Chapters/Split.md': '> Tom ran.\n\nHe nodded.\n' })

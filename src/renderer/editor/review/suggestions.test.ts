@@ -76,6 +76,13 @@ describe('accepting', () => {
     ['a cut takes its list item along', '- A\n- B\n- C', 'A|B', 'A', '- A\n- C'],
     ['a cut takes its quotation along', 'A|> B|C', 'B|C', 'C', 'A|C'],
     ['a cut spares what lies before it', `A|${PAGE_BREAK}|${NOTE}|B`, 'A|B', 'A', `A|${PAGE_BREAK}|${NOTE}`],
+    [
+      'a sentence is not put where the author has moved the one that stood before its neighbour',
+      'He laughed.|A dog barked. The ferry sailed at dawn. Ann slept.',
+      'The ferry sailed at dawn. He laughed.',
+      'The ferry sailed at dawn. He laughed. A bell rang.',
+      'He laughed.|A dog barked. The ferry sailed at dawn. Ann slept.',
+    ],
     ['a paragraph after a heading', '# A', 'A', 'A|B', '# A|B'],
     ['a paragraph before a heading', '# The End', 'The End', 'The dog.|The End', 'The dog.|# The End'],
     ['words for a scene break', `A|${CENTRED}|C`, '~', 'B', 'A|B|C'],
