@@ -15,6 +15,8 @@ import {
   isLong,
   LEAST_LEFT,
   LEAST_STANDING,
+  phraseSearch,
+  phrasesOf,
   sentencesWithPhrase,
   shareOn,
 } from '../../shared/reviews/text/phrases'
@@ -199,6 +201,7 @@ function withRebased(both: BothBooks, edits: SuggestedEdit[]): SuggestedEdit[] {
     return new Set(new Set(taken).size === taken.length ? taken : [])
   })
   const isOn = cached((file: string | undefined) => hasMostOf(texts.get(file ?? '') ?? ''))
+  const isSaid = cached((file: string | undefined) => phraseSearch(texts.get(file ?? '') ?? ''))
   const inHers = cached((edit: SuggestedEdit): SuggestedEdit => {
     if (!isUndecided(edit) || edit.standsOn) return edit
     const bringer = bringerOf(edit)
@@ -235,6 +238,10 @@ function withRebased(both: BothBooks, edits: SuggestedEdit[]): SuggestedEdit[] {
     if (isLeft && (!edit.movesTo || now.length === was.length)) return own
     const bringer = bringerOf(edit)
     if (!bringer) return edit
+    // It stands there without what she has written since.
+    const [wasSent, isThere] = [phraseSearch(edit.find), isSaid(bringer.file)]
+    const isWhole = phrasesOf(now.join('\n')).every((phrase) => wasSent(phrase) || isThere(phrase))
+    if (bringer.outcome === 'accepted' && !isWhole) return { ...edit, outcome: 'gone' }
     const cuts = cutsFor.get(bringer)?.map((cut) => (cut === edit ? own : cut)) ?? []
     const comes = isOnPageOf(edit, bringer) ? broughtOnPage(bringer) : broughtNow([], bringer, cuts)
     if (comes === undefined) return edit

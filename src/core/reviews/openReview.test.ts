@@ -121,6 +121,23 @@ test('the author is told how the editor has corrected on a new page what she has
   expect((await open(review)).byHand).toEqual([])
 })
 
+test.each([
+  ['gone on in it', 'The ferry sailed at dawn from the quay. Nobody waved.', ' A bell rang.', 'gone'],
+  ['cut a sentence of it before, and gone on', 'The ferry sailed at dawn from the quay.', ' A bell rang.', 'gone'],
+  ['joined it to the next one', 'The ferry sailed at dawn from the quay. Nobody waved.', ' It snowed.', undefined],
+])(
+  'opened again, a review takes a paragraph that has gone to a new page from its old one unless the author has %s',
+  async (_, before, added, outcome) => {
+    const sent = 'The ferry sailed at dawn from the quay. Nobody waved.'
+    const { open, write } = await sentBook({ 'Chapters/A.md': `It rained.\n\n${sent}\n\nIt snowed.\n` })
+    write({ 'Chapters/A.md': `It rained.\n\n${before}\n\nIt snowed.\n` })
+    const review = { edits: [change('A', sent, '')], pages: [newPage('New', 'A', sent)] }
+    await open(review)
+    write({ 'Chapters/A.md': `It rained.\n\n${before}${added}\n` })
+    expect((await open(review)).edits.map((edit) => edit.outcome)).toEqual([outcome])
+  },
+)
+
 test('opened again, a review leaves no more to do by hand than its letter lists', async () => {
   const heron = 'At dawn a heron came, thought better of it, and left.'
   const { open, root, write } = await sentBook({ 'Chapters/A.md': `It rained.\n\n${heron}\n`, 'Chapters/B.md': 'B' })

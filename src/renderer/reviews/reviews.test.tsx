@@ -598,6 +598,41 @@ test.each([
   },
 )
 
+test.each([
+  ['adds a sentence', 'New', 'nets.', 'nets. Nobody spoke.'],
+  ['adds a sentence', 'Slack', 'nets.', 'nets. Nobody spoke.'],
+  ['corrects a word', 'New', 'old', 'new'],
+  ['corrects a word', 'Slack', 'old', 'new'],
+])(
+  'where the author %s in a paragraph that stands on another page by now, it stays whole, also once the review is opened again: %s',
+  async (_, to, was, now) => {
+    const app = await author({ files: { ...FILES, [EBB]: `# Ebb\n\nLow.\n\n${LOW}\n\n${NETS}\n` } })
+    const isNew = to === 'New'
+    const moved = `${LOW}\n\n${NETS}`
+    const brought = isNew ? [] : [edit('Slack', 'Nothing moved.', `Nothing moved.\n\n${moved}`)]
+    const pages = isNew ? [{ name: to, after: 'Ebb', text: `# New\n\n${moved}\n` }] : []
+    const open = () => app.openReview([edit('Ebb', LOW, ''), edit('Ebb', NETS, ''), ...brought], { pages })
+    await open()
+    if (!isNew) {
+      await app.open(SLACK)
+      await press('Accept All on Page')
+    }
+    await app.open(EBB)
+    await waitFor(() => expect(suggestionItems(app.root().editor.state)).toHaveLength(2))
+    const { editor } = app.root()
+    act(() => void (editor.commands.setFindTerm(was) && editor.commands.replaceAll(now)))
+    await shows(twice('Ebb', NETS))
+    await app.save()
+    for (const _ of ['at first', 'opened again']) {
+      await act(() => decideAllInBook(app.root(), 'accepted'))
+      await app.save()
+      expect(app.book.read(EBB)).toBe(`# Ebb\n\nLow.\n\n${NETS.replace(was, now)}\n`)
+      expect(app.book.read(`Chapters/${to}.md`)).toContain(moved)
+      await open()
+    }
+  },
+)
+
 test('a word that the author replaces on both pages leaves no half paragraph twice where a new page begins with the other half', async () => {
   const app = await author({ files: { ...FILES, [EBB]: `# Ebb\n\n${LOW} ${NETS}\n` } })
   await app.openReview([edit('Ebb', `${LOW} ${NETS}`, LOW)], { pages: [{ name: 'New', after: 'Ebb', text: NETS }] })

@@ -515,6 +515,32 @@ describe('on the open page', () => {
     }
   })
 
+  const SCENE = 'Nell saw the harbour. It rained.'
+  const [END, MIDDLE] = [SCENE.length, SCENE.indexOf('It')]
+
+  test.each([
+    ['a sentence behind it', END, ' Ann ran.', `${SCENE} Ann ran.|`],
+    ['one before it', 0, 'Ann ran. ', `Ann ran. ${SCENE}|`],
+    ['one between its own', MIDDLE, 'Ann ran. ', 'Nell saw the harbour. Ann ran. It rained.|'],
+    ['a paragraph behind it', END, '|Ann ran.', 'Ann ran.|'],
+    ['a paragraph before it', 0, 'Ann ran.|', 'Ann ran.|'],
+    ['what she takes back at once', END, ' An<<<', ''],
+    ['a paragraph break', MIDDLE, '|', ''],
+  ])('a paragraph that stands on a new page stays whole where the author writes in it: %s', (_, place, typed, left) => {
+    const { editor, text } = pageWith(`A|${SCENE}|C`, edit(SCENE, '', { standsOn: 'New' }))
+    // Behind “A” and the ends of two paragraphs.
+    editor.commands.setTextSelection(4 + place)
+    for (const key of typed) {
+      const { tr, selection } = editor.state
+      const { from } = selection
+      const write = { '|': () => tr.split(from), '<': () => tr.delete(from - 1, from) }[key]
+      editor.view.dispatch(write?.() ?? tr.insertText(key))
+    }
+    pauseWriting(editor)
+    acceptSuggestions(editor)
+    expect(text()).toBe(`A|${left}C`)
+  })
+
   const HERON = 'A heron came at dawn.'
   const MOVE = [edit(`It rained.|${HERON}`, 'It rained.'), edit('B', `B|New.|${HERON}`)]
 
