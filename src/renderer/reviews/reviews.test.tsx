@@ -408,6 +408,37 @@ test.each(['before the review comes', 'while it is offered', 'before a restart',
   },
 )
 
+const SILENT = 'Nobody had seen her come.'
+
+test.each([
+  ['goes along', SOUP, [SOUP, MAN], ['Low.'], [SOUP, SILENT, MAN]],
+  ['stays behind the last', MAN, [SOUP, MAN], ['Low.', SILENT], [SOUP, MAN]],
+  [
+    'stays above one that does',
+    SOUP,
+    [SOUP, 'It rained all day.', MAN],
+    ['Low.', SILENT, 'It rained all day.'],
+    [SOUP, MAN],
+  ],
+])(
+  'a paragraph that the author writes in a scene while the move of that to another chapter is offered %s',
+  async (_, above, scene, left, gone) => {
+    const pageOf = (title: string, lines: string[]) => `${[`# ${title}`, ...lines].join('\n\n')}\n`
+    const app = await author({ files: { ...FILES, [EBB]: pageOf('Ebb', ['Low.', ...scene]) } })
+    const joined = edit('Flood', 'She ran.', `She ran.\n\n${SOUP}\n\n${MAN}`)
+    await app.openReview([edit('Ebb', SOUP, ''), edit('Ebb', MAN, ''), joined])
+    await app.open(EBB)
+    const { editor } = app.root()
+    const end = editor.$doc.children.find(({ textContent }) => textContent === above)!.to
+    act(() => void editor.commands.insertContentAt(end, `<p>${SILENT}</p>`))
+    await app.save()
+    await act(() => decideAllInBook(app.root(), 'accepted'))
+    await app.save()
+    const flood = ['The water came back.', 'She ran.', ...gone]
+    expect([EBB, FLOOD].map((file) => app.book.read(file))).toEqual([pageOf('Ebb', left), pageOf('Flood', flood)])
+  },
+)
+
 test.each(['accepted', 'rejected', 'accepted on its old page alone'])(
   'a chapter that is too long for one change goes to the one to which the editor has joined it, or stays: %s',
   async (how) => {
