@@ -4,14 +4,14 @@
 import { pageBlocks } from '../../shared/pageHtml/pageBlocks'
 import { placeEdits } from '../../shared/reviews/placing/placeEdits'
 import { isUndecided, type SuggestedEdit } from '../../shared/reviews/review'
-import { leftSearch } from '../../shared/reviews/text/heirs'
-import { type Change, linesOf, linesTaken } from '../../shared/reviews/text/lines'
+import { isMostLeft, leftSearch } from '../../shared/reviews/text/heirs'
+import { type Change, linesOf, linesTaken, partsBeside } from '../../shared/reviews/text/lines'
 import { looseLines } from '../../shared/reviews/text/locate'
 import { hasMostOf, hasPhrase, isLong, sentencesWithPhrase } from '../../shared/reviews/text/phrases'
 import { endsSentence } from '../../shared/reviews/text/sentenceGaps'
 import { suggestionEdits } from '../../shared/reviews/text/suggestionEdits'
 import { cached, groupBy } from '../../shared/values'
-import type { BothBooks } from './copyPages'
+import { type BothBooks, paragraphsOf } from './copyPages'
 import { samePageName } from './reviewedFiles'
 
 /**
@@ -112,6 +112,30 @@ function withoutWordsOfLetter({ texts, copy }: BothBooks, edits: SuggestedEdit[]
   )
 }
 
+/**
+ * Ends the edits that take a paragraph which stands on a new page of the book, where the author has gone on in it on the old
+ * one alone: her words would be left there without the rest.
+ */
+function withoutContinued({ project, texts, copy }: BothBooks, edits: SuggestedEdit[]): SuggestedEdit[] {
+  const sent = new Set(copy.flatMap(({ accepted }) => accepted))
+  const standing = cached((file: string) => paragraphsOf(texts.get(file) ?? '', project))
+  const isContinued = ({ file = '', standsOn = '', ...edit }: SuggestedEdit) => {
+    const newPage = copy.find((page) => page.isNew && page.file && samePageName(page.name, standsOn))
+    if (!newPage) return false
+    const [own, there] = [standing(file), standing(newPage.file)]
+    // She may have joined it to the next one.
+    const isHers = (words: string) => !sent.has(words) && !there.some((line) => line.includes(words))
+    const goesOn = (line: string) => {
+      // It may have come there in her words of then.
+      const versions = [line, ...there.filter((now) => isMostLeft([line], [now]))]
+      return own.some((text) => !sent.has(text) && partsBeside(text, versions).some(isHers))
+    }
+    return linesTaken(edit).some((line) => !own.includes(line) && goesOn(line))
+  }
+  return edits.map((edit) => (isUndecided(edit) && isContinued(edit) ? { ...edit, outcome: 'gone' } : edit))
+}
+
 export function withEnded(both: BothBooks, edits: SuggestedEdit[]): SuggestedEdit[] {
-  return withoutLastCopies(both, withoutWordsOfLetter(both, withoutLookalikes(both, edits)))
+  const told = withoutWordsOfLetter(both, withoutLookalikes(both, edits))
+  return withoutContinued(both, withoutLastCopies(both, told))
 }

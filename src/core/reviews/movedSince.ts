@@ -5,6 +5,7 @@ import type { ProjectRecord } from '../../shared/book/project'
 import { pageBlocks } from '../../shared/pageHtml/pageBlocks'
 import { awaitedEdits, withMoves } from '../../shared/reviews/moves/bookMoves'
 import { broughtNow } from '../../shared/reviews/moves/pageMoves'
+import { placeEdits } from '../../shared/reviews/placing/placeEdits'
 import { isUndecided, type ReviewPage, type SuggestedEdit } from '../../shared/reviews/review'
 import { isMostLeft } from '../../shared/reviews/text/heirs'
 import { isJoined, linesBrought, linesOf, linesTaken } from '../../shared/reviews/text/lines'
@@ -14,6 +15,8 @@ import {
   isLong,
   LEAST_LEFT,
   LEAST_STANDING,
+  phraseSearch,
+  phrasesOf,
   sentencesWithPhrase,
   shareOn,
 } from '../../shared/reviews/text/phrases'
@@ -78,6 +81,12 @@ export function afterMovedParagraphs({ project, texts, copy }: BothBooks, edits:
   })
   const hasMost = cached((text: string) => hasMostOf(text))
   const broughtBy = cached(linesBrought)
+  const blocksOf = cached((file: string) => pageBlocks(texts.get(file) ?? '', project.format))
+  // She may have moved only what stands beside the sentence that it changes.
+  const isPlaced = cached(
+    (edit: SuggestedEdit) =>
+      linesBrought(edit).length > 0 && placeEdits(blocksOf(edit.file ?? ''), [edit])[0]?.status === 'placed',
+  )
   return edits.map((edit) => {
     const own = !isLeft(edit) && copy.find(({ name }) => samePageName(name, edit.page))
     if (!own) return edit
@@ -89,7 +98,8 @@ export function afterMovedParagraphs({ project, texts, copy }: BothBooks, edits:
     const maybe = holders.length === 0 && isLong(edit.find) ? pages : []
     const corrected = maybe.filter(({ file, isOwn, text, fromAuthor }) => {
       const isKnown = isOwn || file === edit.file
-      return (isKnown || linesBrought(edit).length > 0) && hasMost(isKnown ? text : fromAuthor)(edit.find)
+      const isThere = (isKnown || linesBrought(edit).length > 0) && hasMost(isKnown ? text : fromAuthor)(edit.find)
+      return isThere && (file === edit.file || !isPlaced(edit))
     })
     const [holder, ...others] = [...holders, ...corrected]
     const { file } = heir || (others.length === 0 && holder) || edit
@@ -191,6 +201,7 @@ function withRebased(both: BothBooks, edits: SuggestedEdit[]): SuggestedEdit[] {
     return new Set(new Set(taken).size === taken.length ? taken : [])
   })
   const isOn = cached((file: string | undefined) => hasMostOf(texts.get(file ?? '') ?? ''))
+  const isSaid = cached((file: string | undefined) => phraseSearch(texts.get(file ?? '') ?? ''))
   const inHers = cached((edit: SuggestedEdit): SuggestedEdit => {
     if (!isUndecided(edit) || edit.standsOn) return edit
     const bringer = bringerOf(edit)
@@ -227,6 +238,10 @@ function withRebased(both: BothBooks, edits: SuggestedEdit[]): SuggestedEdit[] {
     if (isLeft && (!edit.movesTo || now.length === was.length)) return own
     const bringer = bringerOf(edit)
     if (!bringer) return edit
+    // It stands there without what she has written since.
+    const [wasSent, isThere] = [phraseSearch(edit.find), isSaid(bringer.file)]
+    const isWhole = phrasesOf(now.join('\n')).every((phrase) => wasSent(phrase) || isThere(phrase))
+    if (bringer.outcome === 'accepted' && !isWhole) return { ...edit, outcome: 'gone' }
     const cuts = cutsFor.get(bringer)?.map((cut) => (cut === edit ? own : cut)) ?? []
     const comes = isOnPageOf(edit, bringer) ? broughtOnPage(bringer) : broughtNow([], bringer, cuts)
     if (comes === undefined) return edit

@@ -68,6 +68,14 @@ test('a correction follows its paragraph to another chapter, in which the author
   expect(edits[0]?.file).toBe('Chapters/B.md')
 })
 
+test('a new sentence stays with the one before it where the author has moved the rest of their paragraph to another page', async () => {
+  const [gone, left] = ['The ferry sailed at dawn from the quay.', 'He laughed out loud.']
+  const { open, write } = await sentBook({ 'Chapters/A.md': `${gone} ${left}\n`, 'Chapters/B.md': 'A dog barked.\n' })
+  write({ 'Chapters/A.md': `${left}\n`, 'Chapters/B.md': `A dog barked. ${gone}\n` })
+  const { edits } = await open({ edits: [change('A', `${gone} ${left}`, `${gone} ${left} A bell rang.`)] })
+  expect([edits[0]?.file, made([left], edits)]).toEqual(['Chapters/A.md', [`${left} A bell rang.`]])
+})
+
 test('an edit of several paragraphs follows them, and not to the page that its editor has made of them', async () => {
   const { open, write } = await sentBook({ 'Chapters/A.md': 'It rained.\n\n> Tom ran.\n\nHe nodded.\n' })
   write({ 'Chapters/A.md': 'It rained.\n', 'Chapters/Split.md': '> Tom ran.\n\nHe nodded.\n' })
@@ -112,6 +120,23 @@ test('the author is told how the editor has corrected on a new page what she has
   expect((await open(review)).byHand).toEqual([expect.stringContaining('the paragraph was: “So Nell waited.”')])
   expect((await open(review)).byHand).toEqual([])
 })
+
+test.each([
+  ['gone on in it', 'The ferry sailed at dawn from the quay. Nobody waved.', ' A bell rang.', 'gone'],
+  ['cut a sentence of it before, and gone on', 'The ferry sailed at dawn from the quay.', ' A bell rang.', 'gone'],
+  ['joined it to the next one', 'The ferry sailed at dawn from the quay. Nobody waved.', ' It snowed.', undefined],
+])(
+  'opened again, a review takes a paragraph that has gone to a new page from its old one unless the author has %s',
+  async (_, before, added, outcome) => {
+    const sent = 'The ferry sailed at dawn from the quay. Nobody waved.'
+    const { open, write } = await sentBook({ 'Chapters/A.md': `It rained.\n\n${sent}\n\nIt snowed.\n` })
+    write({ 'Chapters/A.md': `It rained.\n\n${before}\n\nIt snowed.\n` })
+    const review = { edits: [change('A', sent, '')], pages: [newPage('New', 'A', sent)] }
+    await open(review)
+    write({ 'Chapters/A.md': `It rained.\n\n${before}${added}\n` })
+    expect((await open(review)).edits.map((edit) => edit.outcome)).toEqual([outcome])
+  },
+)
 
 test('opened again, a review leaves no more to do by hand than its letter lists', async () => {
   const heron = 'At dawn a heron came, thought better of it, and left.'

@@ -6,12 +6,14 @@ import { makeQueue } from '../../shared/queue'
 import { inOwnParagraphs } from '../../shared/reviews/merge/rebase'
 import { bringsBackCut, endTaken } from '../../shared/reviews/moves/pageMoves'
 import { placeEdits } from '../../shared/reviews/placing/placeEdits'
-import { type Change, linesTaken, PARAGRAPH_BREAK } from '../../shared/reviews/text/lines'
+import { isMostLeft } from '../../shared/reviews/text/heirs'
+import { type Change, linesOf, linesTaken, PARAGRAPH_BREAK } from '../../shared/reviews/text/lines'
+import type { TextBlock } from '../../shared/reviews/text/locate'
 import { LEAST_LEFT, phraseSearch, phrasesOf } from '../../shared/reviews/text/phrases'
 import { suggestionEdits } from '../../shared/reviews/text/suggestionEdits'
 import { cached, groupBy } from '../../shared/values'
 import type { CutPage } from '../editor/review/accepting/movedWords'
-import { acceptInDoc, asItWillStand } from '../editor/review/placing'
+import { acceptInDoc, asItWillStand, type PlaceableEdit } from '../editor/review/placing'
 import { shifted } from '../editor/review/ranges'
 import { endWithLastChange, withdrawSuggestions } from '../editor/review/suggestions'
 import { textBlocksOf } from '../editor/review/textBlocks'
@@ -103,20 +105,51 @@ async function followMoved(root: Root, read: PageReader): Promise<void> {
   }
 }
 
-/** What the author has corrected in a paragraph that is still to come to its new page comes along, and goes with it. */
+/**
+ * What these changes take to other pages, as the author has it now, with what she has written behind it if the next paragraph
+ * goes to the same place. `known` are the page's paragraphs that are not hers.
+ */
+function takenNow(
+  blocks: readonly TextBlock[],
+  takers: readonly ProposedChange[],
+  known: readonly string[],
+): [PlaceableEdit, string][] {
+  const own = editsOf(takers).flatMap((edit): [PlaceableEdit, string[]][] => {
+    // Among others, a line that it takes may stand there twice.
+    const quoted = edit.rebased?.replace === '' ? edit.rebased : edit
+    const passage = quoted.replace ? undefined : inOwnParagraphs(blocks, quoted.find, edit.lookalikes)
+    return passage ? [[edit, linesOf(passage)]] : []
+  })
+  const lines = blocks.flatMap(({ text, note }) => (note ? [] : text.trim() || []))
+  const placeOf = ({ movesTo }: PlaceableEdit) => movesTo?.join()
+  const going = cached((place?: string) => new Set(own.flatMap(([edit, all]) => (placeOf(edit) === place ? all : []))))
+  const isKnown = (line: string) => known.some((other) => other === line || isMostLeft([other], [line]))
+  return own.map(([edit, passage]) => {
+    const start = lines.lastIndexOf(passage.at(-1) ?? '') + 1
+    const next = lines.findIndex((line, index) => index >= start && going(placeOf(edit)).has(line))
+    const between = start > 0 && next > start ? lines.slice(start, next) : []
+    return [edit, [...passage, ...(between.some(isKnown) ? [] : between)].join(PARAGRAPH_BREAK)]
+  })
+}
+
+/**
+ * What the author has corrected in a paragraph that is still to come to its new page, or written behind it, comes along, and goes
+ * with it.
+ */
 async function followCorrections(root: Root, takers: ProposedChange[], read: PageReader): Promise<void> {
   const corrected = new Map<string, Change>()
+  const all = groupBy([...reviewsOf(latest(root)).changes.values()], ({ file }) => file ?? '')
   for (const [file, ofPage] of groupBy(takers.filter(isUndecided), (change) => change.file ?? '')) {
     const doc = await read(file)
-    const blocks = doc ? textBlocksOf(doc) : []
+    const known = editsOf(all.get(file) ?? []).flatMap(({ find, replace, lookalikes = [] }) => [
+      ...linesOf(find),
+      ...linesOf(replace),
+      ...lookalikes,
+    ])
     // Where she has made one of two, that goes once.
     const going = new Set(ofPage.map(({ edit }) => edit.rebased?.find))
-    for (const { edit } of ofPage) {
-      // Among others, a line that it takes may stand there twice.
-      const quoted = edit.rebased?.replace === '' ? edit.rebased : edit
-      const find = quoted.replace ? undefined : inOwnParagraphs(blocks, quoted.find, edit.lookalikes)
-      const known = linesTaken(edit.rebased ?? edit).join(PARAGRAPH_BREAK)
-      if (!find || find === known || going.has(find)) continue
+    for (const [edit, find] of takenNow(doc ? textBlocksOf(doc) : [], ofPage, known)) {
+      if (find === linesTaken(edit.rebased ?? edit).join(PARAGRAPH_BREAK) || going.has(find)) continue
       corrected.set(edit.id, { find, replace: '' })
       going.add(find)
     }

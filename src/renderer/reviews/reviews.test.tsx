@@ -409,6 +409,37 @@ test.each(['before the review comes', 'while it is offered', 'before a restart',
   },
 )
 
+const SILENT = 'Nobody had seen her come.'
+
+test.each([
+  ['goes along', SOUP, [SOUP, MAN], ['Low.'], [SOUP, SILENT, MAN]],
+  ['stays behind the last', MAN, [SOUP, MAN], ['Low.', SILENT], [SOUP, MAN]],
+  [
+    'stays above one that does',
+    SOUP,
+    [SOUP, 'It rained all day.', MAN],
+    ['Low.', SILENT, 'It rained all day.'],
+    [SOUP, MAN],
+  ],
+])(
+  'a paragraph that the author writes in a scene while the move of that to another chapter is offered %s',
+  async (_, above, scene, left, gone) => {
+    const pageOf = (title: string, lines: string[]) => `${[`# ${title}`, ...lines].join('\n\n')}\n`
+    const app = await author({ files: { ...FILES, [EBB]: pageOf('Ebb', ['Low.', ...scene]) } })
+    const joined = edit('Flood', 'She ran.', `She ran.\n\n${SOUP}\n\n${MAN}`)
+    await app.openReview([edit('Ebb', SOUP, ''), edit('Ebb', MAN, ''), joined])
+    await app.open(EBB)
+    const { editor } = app.root()
+    const end = editor.$doc.children.find(({ textContent }) => textContent === above)!.to
+    act(() => void editor.commands.insertContentAt(end, `<p>${SILENT}</p>`))
+    await app.save()
+    await act(() => decideAllInBook(app.root(), 'accepted'))
+    await app.save()
+    const flood = ['The water came back.', 'She ran.', ...gone]
+    expect([EBB, FLOOD].map((file) => app.book.read(file))).toEqual([pageOf('Ebb', left), pageOf('Flood', flood)])
+  },
+)
+
 test.each(['accepted', 'rejected', 'accepted on its old page alone'])(
   'a chapter that is too long for one change goes to the one to which the editor has joined it, or stays: %s',
   async (how) => {
@@ -596,6 +627,41 @@ test.each([
     expect(app.book.read(EBB).includes('fishing')).toBe(isLeft)
     expect(app.book.read('Chapters/New.md')).toContain(isLeft ? his : his.replace('harbour', 'fishing'))
     expect(app.root().notice?.includes('stand twice') ?? false).toBe(isLeft)
+  },
+)
+
+test.each([
+  ['adds a sentence', 'New', 'nets.', 'nets. Nobody spoke.'],
+  ['adds a sentence', 'Slack', 'nets.', 'nets. Nobody spoke.'],
+  ['corrects a word', 'New', 'old', 'new'],
+  ['corrects a word', 'Slack', 'old', 'new'],
+])(
+  'where the author %s in a paragraph that stands on another page by now, it stays whole, also once the review is opened again: %s',
+  async (_, to, was, now) => {
+    const app = await author({ files: { ...FILES, [EBB]: `# Ebb\n\nLow.\n\n${LOW}\n\n${NETS}\n` } })
+    const isNew = to === 'New'
+    const moved = `${LOW}\n\n${NETS}`
+    const brought = isNew ? [] : [edit('Slack', 'Nothing moved.', `Nothing moved.\n\n${moved}`)]
+    const pages = isNew ? [{ name: to, after: 'Ebb', text: `# New\n\n${moved}\n` }] : []
+    const open = () => app.openReview([edit('Ebb', LOW, ''), edit('Ebb', NETS, ''), ...brought], { pages })
+    await open()
+    if (!isNew) {
+      await app.open(SLACK)
+      await press('Accept All on Page')
+    }
+    await app.open(EBB)
+    await waitFor(() => expect(suggestionItems(app.root().editor.state)).toHaveLength(2))
+    const { editor } = app.root()
+    act(() => void (editor.commands.setFindTerm(was) && editor.commands.replaceAll(now)))
+    await shows(twice('Ebb', NETS, isNew ? undefined : '“Slack”'))
+    await app.save()
+    for (const _ of ['at first', 'opened again']) {
+      await act(() => decideAllInBook(app.root(), 'accepted'))
+      await app.save()
+      expect(app.book.read(EBB)).toBe(`# Ebb\n\nLow.\n\n${NETS.replace(was, now)}\n`)
+      expect(app.book.read(`Chapters/${to}.md`)).toContain(moved)
+      await open()
+    }
   },
 )
 

@@ -187,8 +187,8 @@ function changesNothing(doc: Node, item: SuggestionItem): boolean {
 }
 
 function itemFor(doc: Node, edit: PlaceableEdit, at: FindPlace): SuggestionItem {
-  const { id, find, replace, reason, by, color, style, takenFrom, brings, rebased } = edit
-  const item = { id, ...at, reason, by, color, takenFrom, brings, rebased }
+  const { id, find, replace, reason, by, color, style, movesTo, standsOn, takenFrom, brings, rebased } = edit
+  const item = { id, ...at, reason, by, color, movesTo, standsOn, takenFrom, brings, rebased }
   if (style) return { ...item, style, replace: at.original, edits: [] }
   const changed = (replace: string) => ({ ...item, replace, edits: editsAt(doc, at, replace) })
   const quotesHeading = HEADING_MARKER.test(find) && !HEADING_MARKER.test(at.original)

@@ -13,7 +13,7 @@ import type { CutWords } from './writing/cutWords'
 
 export interface SuggestionItem
   extends Range,
-    Pick<SuggestedEdit, 'id' | 'reason' | 'by' | 'color' | 'style' | 'rebased'> {
+    Pick<SuggestedEdit, 'id' | 'reason' | 'by' | 'color' | 'style' | 'rebased' | 'movesTo' | 'standsOn'> {
   /** `textBetweenBlocks` of its range. */
   original: string
   /** Without emphasis markers. For a change of style, the same as `original`. */

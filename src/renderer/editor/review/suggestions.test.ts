@@ -76,6 +76,13 @@ describe('accepting', () => {
     ['a cut takes its list item along', '- A\n- B\n- C', 'A|B', 'A', '- A\n- C'],
     ['a cut takes its quotation along', 'A|> B|C', 'B|C', 'C', 'A|C'],
     ['a cut spares what lies before it', `A|${PAGE_BREAK}|${NOTE}|B`, 'A|B', 'A', `A|${PAGE_BREAK}|${NOTE}`],
+    [
+      'a sentence is not put where the author has moved the one that stood before its neighbour',
+      'He laughed.|A dog barked. The ferry sailed at dawn. Ann slept.',
+      'The ferry sailed at dawn. He laughed.',
+      'The ferry sailed at dawn. He laughed. A bell rang.',
+      'He laughed.|A dog barked. The ferry sailed at dawn. Ann slept.',
+    ],
     ['a paragraph after a heading', '# A', 'A', 'A|B', '# A|B'],
     ['a paragraph before a heading', '# The End', 'The End', 'The dog.|The End', 'The dog.|# The End'],
     ['words for a scene break', `A|${CENTRED}|C`, '~', 'B', 'A|B|C'],
@@ -521,6 +528,32 @@ describe('on the open page', () => {
       pauseWriting(editor)
       expect([text(), acceptSuggestions(editor), text()]).toEqual([page, true, `B|${was}|C`])
     }
+  })
+
+  const SCENE = 'Nell saw the harbour. It rained.'
+  const [END, MIDDLE] = [SCENE.length, SCENE.indexOf('It')]
+
+  test.each([
+    ['a sentence behind it', END, ' Ann ran.', `${SCENE} Ann ran.|`],
+    ['one before it', 0, 'Ann ran. ', `Ann ran. ${SCENE}|`],
+    ['one between its own', MIDDLE, 'Ann ran. ', 'Nell saw the harbour. Ann ran. It rained.|'],
+    ['a paragraph behind it', END, '|Ann ran.', 'Ann ran.|'],
+    ['a paragraph before it', 0, 'Ann ran.|', 'Ann ran.|'],
+    ['what she takes back at once', END, ' An<<<', ''],
+    ['a paragraph break', MIDDLE, '|', ''],
+  ])('a paragraph that stands on a new page stays whole where the author writes in it: %s', (_, place, typed, left) => {
+    const { editor, text } = pageWith(`A|${SCENE}|C`, edit(SCENE, '', { standsOn: 'New' }))
+    // Behind “A” and the ends of two paragraphs.
+    editor.commands.setTextSelection(4 + place)
+    for (const key of typed) {
+      const { tr, selection } = editor.state
+      const { from } = selection
+      const write = { '|': () => tr.split(from), '<': () => tr.delete(from - 1, from) }[key]
+      editor.view.dispatch(write?.() ?? tr.insertText(key))
+    }
+    pauseWriting(editor)
+    acceptSuggestions(editor)
+    expect(text()).toBe(`A|${left}C`)
   })
 
   const HERON = 'A heron came at dawn.'

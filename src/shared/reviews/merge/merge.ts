@@ -8,6 +8,7 @@ import {
   isOpened,
   isSign,
   paragraphSpans,
+  sentenceSpans,
   sentencesOf,
   startsSentence,
   touchesWord,
@@ -276,11 +277,26 @@ function add(merge: Merge, gap: Gap): boolean {
   // A thing before the last of several, which she has taken out with its "and", would come behind hers.
   const next = find[gap.gone[0]]?.text === ',' ? gap.gone[0] + 1 : gap.gone[0]
   if (words[0]?.text === ',' && startsWithAnd(find[next]?.text ?? '') && heirs[next] === NONE) return false
+  if (isBesideMoved(merge, gap)) return false
   const place = placeOfNew(merge, gap, words)
   if (place === undefined || !fitsHerCut(merge, gap.gone[0], words, place)) return false
   put(merge, place, words)
   merge.brought.push(...words)
   return true
+}
+
+/** Whether she has the sentences elsewhere beside which he adds one: those that stand here are not what she has made of them. */
+function isBesideMoved({ find, wanted, heirs, isElsewhere }: Merge, { gone: [at], came: [start, end] }: Gap): boolean {
+  if (!startsSentence(find, at) || !startsSentence(wanted, start) || !startsSentence(wanted, end)) return false
+  const isMoved = ([from, to]: Span) => {
+    const telling = [...find.keys()].slice(from, to).filter((k) => isTelling(bareWord(find[k] as Atom)))
+    return telling.length > 0 && telling.every((k) => heirs[k] === NONE && isElsewhere(bareWord(find[k] as Atom)))
+  }
+  // Not those of the next paragraph, or of the one before.
+  const beside = sentenceSpans(find).filter(
+    ([from, to]) => (to === at && !wanted[start]?.first) || (from === at && wanted[end]?.first === false),
+  )
+  return beside.length > 0 && beside.every(isMoved)
 }
 
 /**

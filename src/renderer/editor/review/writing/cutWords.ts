@@ -21,6 +21,8 @@ export interface CutWords extends TextEdit {
   isSentence: boolean
   /** Their sentence has other words. */
   isPart: boolean
+  /** All of their paragraph goes to another page. */
+  leaves?: boolean
   /** The rest of their sentence, before them and behind. Before whole sentences, what the author begins them with. */
   beside: readonly [Range, Range]
 }
@@ -204,7 +206,7 @@ export function withBegun(cut: CutWords): Range {
 /** The edit as it is now. Undefined where the author has changed the words. */
 export function cutAt(doc: Node, place: CutWords): TextEdit | undefined {
   const words = { ...place, from: place.from + startOf(place, textBetweenBlocks(doc, place.from, place.to)) }
-  const { isBlock, isSentence, isPart: _, beside, ...whole } = words
+  const { isBlock, isSentence, isPart: _, leaves: __, beside, ...whole } = words
   // She has taken them out before.
   if (!whole.gone) return whole
   if (!whole.gone.trim()) return spaceAt(doc, whole, isSentence, beside)
@@ -302,8 +304,10 @@ function spaceAt(doc: Node, cut: TextEdit, partsSentences: boolean, beside: read
 }
 
 /** Whether the author has written on in a paragraph that goes, or has made one sentence of it and another. */
-export function isContinued(doc: Node, { from, to, isBlock, beside: [last, next] }: CutWords): boolean {
+export function isContinued(doc: Node, { from, to, isBlock, leaves, beside: [last, next] }: CutWords): boolean {
   const [before, behind] = textsAround(doc, { from, to })
   const isJoined = !endsSentence(before) || (behind.trim() !== '' && !endsSentence(textIn(doc, from, to)))
-  return isBlock && (isJoined || (textIn(doc, last.from, from) + textIn(doc, to, next.from)).trim() !== '')
+  // A paragraph of her own before it is no part of it.
+  const [start, end] = [textIn(doc, last.from, from).split('\n').at(-1), textIn(doc, to, next.from)]
+  return (isBlock || !!leaves) && (isJoined || `${start}${end}`.trim() !== '')
 }

@@ -130,6 +130,9 @@ function follow(tr: Transaction, was: Place, isAlone: boolean, isMove: boolean):
     const place = { ...now, from: edit.from, to: edit.to }
     return isLeft ? { was, now: place, edit, fate: 'open' } : { was, now: place, fate: 'waiting' }
   }
+  // She may be writing a paragraph of her own there.
+  if ('gone' in now && now.leaves && isContinued(doc, now))
+    return { was, now, fate: tr.docChanged ? 'waiting' : 'changed' }
   const edit = 'gone' in now ? cutAt(doc, now) : insertionOf(doc, now)
   if (edit) {
     // She may have taken out the paragraph.
@@ -252,14 +255,15 @@ function withoutItalics(edit: TextEdit): TextEdit[] {
 
 /** Before the author has written there. */
 function placesOf(doc: Node, item: SuggestionItem): Place[] {
-  const { from, move } = item
+  const { from, move, movesTo, standsOn } = item
   return editsOf(item).flatMap((edit): Place[] => {
     const place = shifted(edit, from)
     if (!edit.gone) return [shifted(addedWords(doc, place.from, edit.insert), -from)]
     // The other end of a move cannot wait until she has written her sentence.
     if (move && edit.gone.trim())
       return byParagraph(doc, place).map((part) => shifted({ ...cutWords(doc, part), isSentence: false }, -from))
-    return bySentence(doc, place).map((sentence) => shifted(cutWords(doc, sentence), -from))
+    const leaves = (standsOn !== undefined || !!movesTo?.length) && cutWords(doc, place).isBlock
+    return bySentence(doc, place).map((sentence) => shifted({ ...cutWords(doc, sentence), leaves }, -from))
   })
 }
 
