@@ -27,7 +27,7 @@ import type { Root } from '../root/store'
 import { changedSinceSentOf } from './changedSinceSent'
 import { decideAllInBook } from './decideAll'
 import { openReviewFile } from './intake'
-import { returnCuts } from './movedParagraphs'
+import { returnCuts } from './movedCorrections'
 import { placeAgain } from './openPage'
 import { reviewsOf, undecidedWithoutMark } from './state'
 

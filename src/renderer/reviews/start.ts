@@ -44,7 +44,7 @@ export function startReviews(store: RootStore) {
 
   /** She may have corrected the paragraph on its new page first. */
   async function tellUnlessBack({ edit, file }: ProposedChange): Promise<void> {
-    const { returnCuts } = await import('./movedParagraphs')
+    const { returnCuts } = await import('./movedCorrections')
     await returnCuts(root(), file)
     const now = reviews().changes.get(edit.id)
     if (now && isOpen(now)) placeSoon()
