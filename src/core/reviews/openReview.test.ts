@@ -4,6 +4,7 @@ import { describe, expect, test } from 'vitest'
 import { chapterFiles, historyOf, pageNames, tempBook } from '../../../test/support/tempBook'
 import type { FileTree } from '../../../test/support/tempFolder'
 import { isAiGuide } from '../../shared/book/names'
+import type { ProjectRecord } from '../../shared/book/project'
 import { pageEditsFromCopy } from '../../shared/reviews/fromCopy/pageEdits'
 import { cleanReview, type EditOutcome, isUndecided, type SuggestedEdit } from '../../shared/reviews/review'
 import { loadProject } from '../book/loadProject'
@@ -13,7 +14,7 @@ import { recordSending } from '../exchange/sendings'
 import { changesSince } from '../exchange/sentPages'
 import { disclosureOf } from './aiDisclosure'
 import { recordEditOutcomes, recordNotesMade, recordRebased } from './conversations'
-import { made } from './copyPages'
+import { made, paragraphsOf } from './copyPages'
 import { applyStructure, openEditorReview, type ReviewArrival } from './openReview'
 import { addReviewPage } from './reviewPages'
 import { currentEditorReview, endChanges, remarksDue, undecidedChanges } from './undecided'
@@ -550,6 +551,51 @@ test.each<[string, string, string, string, string]>([
     .map((line) => change('A', line.replace(/^[->] |\*/g, '').replace('  \n', '\ufffc'), ''))
   const { byHand } = await open({ edits: cuts, pages: [newPage('New', 'A', his)] })
   expect([read('Chapters/New.md').trim(), byHand]).toEqual([comes, []])
+})
+
+const [FIRE, BORN] = ['Fire of 1840.', 'Born in 1820.']
+/** Its footnotes stand below the paragraphs. */
+const pageWith = (lines: string[], ...footnotes: string[]) =>
+  [...lines, ...footnotes.map((words, k) => `[^${k + 1}]: ${words}`)].join('\n\n')
+
+test.each<[string, string, string, string, string?]>([
+  [
+    'corrected goes along as she has it',
+    pageWith([`${SLEPT}[^1]`, `${SHUT}[^2]`, ONE], BORN, FIRE),
+    pageWith([`${WIND}[^1]`, ONE], FIRE),
+    pageWith([`${SHUT}[^1]`, ONE], FIRE),
+  ],
+  ['cut does not come back', pageWith([`${SLEPT}[^1]`, ONE], BORN), pageWith([`${WIND}[^1]`, ONE], FIRE), ONE],
+  [
+    'given another footnote takes both along',
+    pageWith([`${SLEPT}[^1]`, `${SHUT}[^2]`, `${ONE}[^3]`], BORN, FIRE, 'Ibid.'),
+    pageWith([`${WIND}[^1]`, ONE], FIRE),
+    pageWith([`${SHUT}[^1]`, `${ONE}[^2]`], FIRE, 'Ibid.'),
+  ],
+  [
+    'left as it is, but not its footnote, has hers',
+    pageWith([`${SLEPT}[^1]`, `${WIND}[^2]`, ONE], BORN, 'Fire of 1841.'),
+    pageWith([`${WIND}[^1]`, ONE], FIRE),
+    pageWith([`${WIND}[^1]`, ONE], 'Fire of 1841.'),
+  ],
+  [
+    'corrected has her footnote where the editor has changed that, too, and she is told',
+    pageWith([`${SLEPT}[^1]`, `${SHUT}[^2]`, ONE], BORN, 'Fire of 1841.'),
+    pageWith([`${WIND}[^1]`, ONE], 'Fire of 1842.'),
+    pageWith([`${SHUT}[^1]`, ONE], 'Fire of 1841.'),
+    'Fire of 1842.',
+  ],
+])('a paragraph with a footnote that the author has %s', async (_, hers, his, comes, told) => {
+  const { open, read, write } = await sentBook({
+    'Chapters/A.md': pageWith([`${SLEPT}[^1]`, `${WIND}[^2]`, ONE], BORN, FIRE),
+  })
+  write({ 'Chapters/A.md': hers })
+  const cuts = [`${WIND}\ufffc`, ONE].map((line) => change('A', line, ''))
+  const { byHand, edits } = await open({ edits: cuts, pages: [newPage('New', 'A', his)] })
+  expect(read('Chapters/New.md').trim()).toBe(comes)
+  expect(byHand).toEqual(told ? [expect.stringContaining(told)] : [])
+  const left = made(paragraphsOf(hers, { format: 'markdown' } as ProjectRecord), edits.filter(isUndecided))
+  expect(left).toEqual([`${SLEPT}\ufffc`])
 })
 
 const [SHIPS, HERON, TAR] = [
