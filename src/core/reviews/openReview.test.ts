@@ -305,7 +305,7 @@ test.each([
     [ONE, SLEPT, `${ASKED} ${NOON} ${SHUT}`],
     [ONE, `${ASKED} ${NOON} ${SHUT}`],
   ],
-  ['moved', [NOON, WIND], [NOON, WIND], [SHUT, SLEPT, NOON], [NOON, SHUT]],
+  ['moved', [NOON, WIND], [NOON, WIND], [SHUT, SLEPT, NOON], [SHUT, NOON]],
   [
     'halved, of which he has put the half that is left behind another,',
     [`${NOON} ${WIND}`, ONE, ASKED],
@@ -596,6 +596,31 @@ test.each<[string, string, string, string, string?]>([
   expect(byHand).toEqual(told ? [expect.stringContaining(told)] : [])
   const left = made(paragraphsOf(hers, { format: 'markdown' } as ProjectRecord), edits.filter(isUndecided))
   expect(left).toEqual([`${SLEPT}\ufffc`])
+})
+
+const NINE = NOON.replace('noon', 'nine')
+
+test.each<[string, string[], string[]]>([
+  ['in her order', [WIND, ONE, NOON], [ONE, WIND, NOON]],
+  ['in her order, though the editor has corrected one', [WIND, ONE, NINE], [ONE, WIND, NINE]],
+  ['in her order, and his own below', [WIND, ONE, NOON, NEW], [ONE, WIND, NOON, NEW]],
+  ['in his where he has exchanged them, too', [NOON, ONE, WIND], [NOON, ONE, WIND]],
+])('two paragraphs that the author has exchanged come to another page, old or new, %s', async (_, his, comes) => {
+  const [sent, hers] = [
+    [SLEPT, WIND, ONE, NOON],
+    [SLEPT, ONE, WIND, NOON],
+  ]
+  const cuts = [WIND, ONE, NOON].map((line) => change('A', line, ''))
+  const bringer = change('B', ASKED, [ASKED, ...his].join('\n\n'))
+  const pages = [newPage('New', 'A', his.join('\n\n'))]
+  for (const review of [{ edits: cuts, pages }, { edits: [...cuts, bringer] }]) {
+    const { open, read, write } = await sentBook({ 'Chapters/A.md': sent.join('\n\n'), 'Chapters/B.md': ASKED })
+    write({ 'Chapters/A.md': hers.join('\n\n') })
+    const { edits } = await open(review)
+    const [onA, onB] = ['A', 'B'].map((name) => edits.filter(({ page }) => page === name))
+    const came = onB?.length ? made([ASKED], onB).slice(1) : read('Chapters/New.md').trim().split('\n\n')
+    expect([made(hers, onA ?? []), came]).toEqual([[SLEPT], comes])
+  }
 })
 
 const [SHIPS, HERON, TAR] = [

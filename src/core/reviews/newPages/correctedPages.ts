@@ -11,7 +11,7 @@ import { SENTENCE_GAP } from '../../../shared/reviews/text/sentenceGaps'
 import { cached } from '../../../shared/values'
 import { type BothBooks, newPageSearch } from '../copyPages'
 import { passagesTaken } from '../endedEdits'
-import { type Quoted, rebasedOn } from '../ownPlaces'
+import { inHerOrder, type Quoted, rebasedOn } from '../ownPlaces'
 import { samePageName } from '../reviewedFiles'
 import { changedSearch } from '../reviewPages'
 import { footnoteReader } from './footnotes'
@@ -188,6 +188,15 @@ export function withOwnParagraphs(both: BothBooks, edits: readonly SuggestedEdit
     const table = tableTaken(his, all, { paragraphsSent, paragraphsOf })
     for (const cell of table?.cells ?? []) came.add(cell)
     if (table) now.set(his, table.both)
+  }
+  function placeOf(one: Taken): Written | undefined {
+    const [at = -1, second] = placesOf(one)
+    return second === undefined ? standing[at] : undefined
+  }
+  for (const paragraphs of written) {
+    const places = paragraphs.filter((one) => one.words && now.get(one)?.length !== 0)
+    const coming = inHerOrder(places, all, placeOf).map((one) => ({ one, as: now.get(one) ?? [one.written.trim()] }))
+    for (const [k, place] of places.entries()) if (coming[k] && coming[k].one !== place) now.set(place, coming[k].as)
   }
   const tableOf = ({ own = [], file }: Taken) => tableWith(paragraphsOf(file), own)
   const told = new Set([...came].map(({ line }) => line))
