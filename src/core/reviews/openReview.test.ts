@@ -307,6 +307,13 @@ test.each([
   ],
   ['moved', [NOON, WIND], [NOON, WIND], [SHUT, SLEPT, NOON], [SHUT, NOON]],
   [
+    'put in the place of one that she has deleted',
+    [ASKED, NOON, WIND],
+    [ASKED, NOON, WIND],
+    [SLEPT, SHUT, NOON],
+    [SHUT, NOON],
+  ],
+  [
     'halved, of which he has put the half that is left behind another,',
     [`${NOON} ${WIND}`, ONE, ASKED],
     [WIND, ONE, `${ASKED} ${NOON}`],
