@@ -46,11 +46,18 @@ async function inTempFolder<T>(book: WholeBook, work: (project: ProjectRecord) =
   }
 }
 
-/** The book as its author gets it: staff's Notes bear the house's name, and the letters of their reviews stay behind. */
+const isLetter = (name: string) => /\.(md|txt)$/i.test(name) && isReviewLetterPage(pageNameOf(name))
+
+/** The letters of the reviews that the house has opened never go to the author, and quote what it may have rejected. */
+const withoutLetters = (book: WholeBook): WholeBook => ({
+  ...book,
+  files: book.files.filter(({ name }) => !isLetter(name)),
+})
+
+/** The book as its author gets it: staff's Notes bear the house's name. */
 function forAuthor(book: WholeBook, signing: Signing): WholeBook {
-  const files = book.files.flatMap((file) => {
+  const files = withoutLetters(book).files.map((file) => {
     if (!/\.(md|txt)$/i.test(file.name)) return file
-    if (isReviewLetterPage(pageNameOf(file.name))) return []
     const text = decodeText(file.data)
     const after = signNotesAsHouse(text, signing)
     return after === text ? file : { ...file, data: Buffer.from(after) }
@@ -171,7 +178,7 @@ export async function sendSources({ backend }: House, bookId: string): Promise<S
   const returned = await authorReturns(backend, bookId, sends.slice(0, replacing + 1))
   const base = pageTextsIn(await bookEntries(await backend.download(last.path)))
   const { book } = await newestVersions(backend, bookId)
-  return inTempFolder(book, async (project) => ({
+  return inTempFolder(withoutLetters(book), async (project) => ({
     base,
     current: pageTextsIn(await gatherPack(project, { given: true })),
     pages: [...project.chapters, ...project.notes],

@@ -213,7 +213,8 @@ function PartIcons({ record: { id, title, mine }, planned, act }: LineProps) {
   const it = `the ${PART_LABELS[part]}`
   const inBook = `The ${PART_LABELS[part]} of “${title}”`
   const who = editingByEmail || editingBy
-  const isMine = mine.access.some((entry) => entry.part === part && ['here', 'elsewhere'].includes(entry.holder))
+  // Also free is what this account was checking out when the connection broke off.
+  const holder = mine.access.find((entry) => entry.part === part)?.holder
   const request = myRequestOpen({ myRequest, since: editingSince }) ? myRequest : null
   const answer = request?.answered ? ` ${answerSaid('They', request)} Press to ask again.` : ''
 
@@ -241,7 +242,7 @@ function PartIcons({ record: { id, title, mine }, planned, act }: LineProps) {
   return (
     <>
       {/* A suggestion's changes open only with the Text in hand, and a manager need not be assigned to it. */}
-      {part === 'text' && !editingBy && (
+      {part === 'text' && holder === 'free' && (
         <IconButton
           icon="pencil"
           label={`Start editing ${it}`}
@@ -261,7 +262,7 @@ function PartIcons({ record: { id, title, mine }, planned, act }: LineProps) {
         aria-pressed={locked}
         onClick={lock}
       />
-      {editingBy && editingById && !isMine && (
+      {editingById && holder === 'other' && (
         <IconButton
           icon="send"
           label={`Ask ${who} to check in ${it}`}

@@ -1,3 +1,5 @@
+import { renameSync } from 'node:fs'
+import { join } from 'node:path'
 import { act, fireEvent, screen, waitFor, within } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { describe, expect, test, vi } from 'vitest'
@@ -222,6 +224,21 @@ describe('a manager in Typhane', () => {
     await press('Restore “Low Water”')
     await shows('1 of 5 assigned')
     expect(root().notice).toBe(danger)
+  })
+
+  test('can check the Text out again when the connection broke off, and is not asked to ask herself for it', async () => {
+    const house = seedHouse()
+    await realBook(house)
+    const { root } = await areaOf(house, MANAGER, { managesHouses: true })
+    await press(/^Show the parts and people/)
+    const [files, away] = ['house-files', 'away'].map((name) => join(house.folder, name)) as [string, string]
+    renameSync(files, away)
+    await press('Start editing the Text')
+    await shows('Checked out: maya')
+    expect(screen.queryByRole('button', { name: /^Ask maya/ })).toBeNull()
+    renameSync(away, files)
+    await press('Start editing the Text')
+    await waitFor(() => expect(root().project?.house?.held.text).toBeTruthy())
   })
 
   test('sends a typed day, and also takes the click that left its field', async () => {

@@ -456,6 +456,22 @@ test('the house’s changes since its last send make a review', async () => {
   })
 })
 
+test('what the house has rejected of the author’s changes is not offered to her as its own', async () => {
+  const { house, maya, id } = await importedBook()
+  await maya.api.houseSend(id, 'built_in', null, '')
+  const ada = await computerOf(house, AUTHOR)
+  await ada.api.houseOpenSend(house.state.sends[0]!.id, id)
+  const added = { page: 'One', find: 'The tide went out.', replace: 'The tide went out. Nell waited.', reason: '' }
+  await ada.open().houseReturn(cleanReview({ format: 1, edits: [added] }))
+
+  await maya.api.houseCheckOut(id, 'text')
+  await maya.open().houseOpenSuggestion(house.state.suggestions[0]!.id)
+  await maya.write(TWO, 'It came back at noon.')
+  await maya.api.houseReturnBook(id, true, '', false)
+  const edits = [{ page: 'Two', find: 'It came back.', replace: 'It came back at noon.' }]
+  expect(await houseChangesAsReview(maya.api, id, 'Gull Books')).toMatchObject({ edits })
+})
+
 test('an author returns her own words, and nothing of the changes that she has not decided yet', async () => {
   const { house, maya, id } = await importedBook()
   const ada = await computerOf(house, AUTHOR)

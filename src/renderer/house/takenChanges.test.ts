@@ -94,3 +94,38 @@ test('a chapter that the house has taken from the author is one of the last send
   const since = { ...base, 'Chapters/The Ferry.md': two.replace('Nell', 'Nella') }
   expect(onTaken(sentSo, since, { ...sentSo, 'Chapters/Two.md': two })).toEqual(sentSo)
 })
+
+const [TWO, THREE] = ['Chapters/Two.md', 'Chapters/Three.md']
+const TIDE = 'The tide went out before dawn.'
+const [BOATS, LAMPS, INN] = ['The boats lay in the mud.', 'Nell counted the lamps.', 'The inn smelled of peat.']
+
+test.each([
+  ['moved on its page', [[BOATS, TIDE, LAMPS], [INN]]],
+  [
+    'moved to another page',
+    [
+      [BOATS, LAMPS],
+      [TIDE, INN],
+    ],
+  ],
+  ['moved to a new page', [[BOATS, LAMPS], [INN], [TIDE]]],
+  ['moved to another page with others, and reworded', [[LAMPS], [INN, BOATS, TIDE.replace('dawn', 'midnight')]]],
+  ['cut', [[BOATS, LAMPS], [INN]]],
+  ['parted', [['The tide went out', 'before dawn.', BOATS, LAMPS], [INN]]],
+])(
+  'a paragraph that the author has %s is so on the last send’s pages only once the house has taken that',
+  (_how, hers) => {
+    const pagesOf = (pages: string[][]) =>
+      Object.fromEntries(pages.map((lines, index) => [[ONE, TWO, THREE][index], `${lines.join('\n\n')}\n`]))
+    const corrected = (pages: Pages) =>
+      Object.fromEntries(
+        Object.entries(pages).map(([file, text]) => [
+          file,
+          text.replace(/tide|lamps/g, 'old $&').replace('midnight', 'noon'),
+        ]),
+      )
+    const [base, returned] = [pagesOf([[TIDE, BOATS, LAMPS], [INN]]), pagesOf(hers)]
+    expect(onTaken(base, corrected(returned), returned)).toEqual(returned)
+    expect(onTaken(base, corrected(base), returned)).toEqual(base)
+  },
+)

@@ -64,6 +64,18 @@ test.each(['Gale', 'Wind/Rain'])('a page that was renamed “%s” gets its old 
   expect(names()).toEqual(['Storm', 'Zed'])
 })
 
+test.each([
+  [{}, 'Nell’s'],
+  [{ curlyQuotes: false } as const, "Nell's"],
+])('an apostrophe in a page’s new name is curled as one typed on the page: %j', async (settings, name) => {
+  const { root, book } = await writing('Storm', '# Storm\n')
+  act(() => root().takeSettings(settings))
+  for (const file of ['Storm', 'Zed'])
+    await act(() => namesOf(root()).renameWithHeading(`Chapters/${file}.md`, `${file} of Nell's`))
+  await act(() => root().selectPage(`Chapters/Zed of ${name}.md`))
+  expect(book.read(`Chapters/Storm of ${name}.md`)).toBe(`# Storm of ${name}\n`)
+})
+
 test('a section that is called what its chapter was keeps its heading', async () => {
   const { root, book } = await writing('Anna', '# Anna\n\n## Anna\n')
   await act(() => namesOf(root()).renameWithHeading('Chapters/Anna.md', 'Tom'))

@@ -5,6 +5,7 @@ import { cleanName } from '../../shared/book/names'
 import { isNumberOnlyName } from '../../shared/book/numbering/typedNumbers'
 import { fileAfter } from '../../shared/book/pages/pageRecords'
 import { isInContents, type PageEntry, type PageMove } from '../../shared/book/pages/pages'
+import { curlQuotes } from '../../shared/book/text/quotes'
 import {
   addedTitle,
   asRenamed,
@@ -161,7 +162,9 @@ export const namesOf = areaState<Names>(({ root, get, set }) => {
       })
     },
 
-    renameWithHeading(oldFile, name) {
+    renameWithHeading(oldFile, typed) {
+      // The heading would be printed with straight quotes, unlike one that is typed on its page.
+      const name = root().settings.curlyQuotes === false ? typed : curlQuotes(typed)
       const renamed = get()
         .followPage(oldFile)()
         .then(async (file) => {

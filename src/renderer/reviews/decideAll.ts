@@ -10,6 +10,7 @@ import { forPlatform } from '../design/platform'
 import { acceptInDoc, acceptOnOpenPage } from '../editor/review/placing'
 import { rejectSuggestions, withdrawSuggestions } from '../editor/review/suggestions'
 import { latest, type Root, sameBookOpen } from '../root/store'
+import { broughtTwice } from './broughtTwice'
 import {
   broughtFromCut,
   editsOf,
@@ -23,9 +24,9 @@ import {
 import { changedSinceSentOf } from './changedSinceSent'
 import { changeClosedPage } from './closedPage'
 import { correctionsOfMoved, endHalfMoves, prepareMoves, returnCuts, stagesOf } from './movedParagraphs'
-import { placeChanges } from './openPage'
-import { findDoubled, keepDeletedMoves } from './standingWords'
-import { changesNow, type Decision, doubledSays, marksNotDue, reviewsOf, type TakenWords } from './state'
+import { placeChanges, placeWaiting } from './openPage'
+import { findMisplaced, keepDeletedMoves } from './standingWords'
+import { changesNow, type Decision, marksNotDue, misplacedSays, reviewsOf } from './state'
 import { tiedChanges } from './tiedChanges'
 
 interface Decided {
@@ -33,17 +34,14 @@ interface Decided {
   pages: number
   /** The page that was decided in the editor, where it can be undone. */
   inEditor?: string
-  notPlaced: number
-  /** A page's name and the reason, for each page that could not be changed. */
-  notDone: string[]
-  /** One whose words were left on its page and stand on another too. */
-  doubled?: TakenWords
-  /** Whether a change was not rejected because the words that it brings are on no page. */
-  isLeft: boolean
+  /** What the author should know of the others. */
+  toTell: string[]
 }
 
-const LEFT_TO_DECIDE =
+/** Rejected, they would leave words on no page, or on two. */
+const LEFT_TO_BRING =
   'What brings words from a page that does not have them any more is left for you to decide on its own page.'
+const LEFT_TO_TAKE = 'What stands on its new page already is left for you to take from its old one.'
 
 function decideOnOpenPage(root: Root, changes: ProposedChange[], decision: Decision): void {
   if (decision === 'rejected') {
@@ -82,6 +80,21 @@ const oneByOne = makeQueue()
 /** Decides those of `changes` that are still open, page after page. The open page takes input meanwhile. */
 export function decideChanges(root: Root, changes: ProposedChange[], decision: Decision): Promise<Decided> {
   return oneByOne(() => decidePageByPage(root, changes, decision))
+}
+
+function without(changes: readonly ProposedChange[], others: readonly ProposedChange[]): ProposedChange[] {
+  const ids = new Set(idsOf(others))
+  return changes.filter(({ edit }) => !ids.has(edit.id))
+}
+
+/** Those that move words which another review moves elsewhere, with all that is tied to them. */
+function movedSecond(root: Root, changes: readonly ProposedChange[]): ProposedChange[] {
+  const now = changesNow(root, changes).filter(isUndecided)
+  const second = new Set(broughtTwice(now))
+  const tied = tiedChanges(reviewsOf(latest(root)).changes).filter((tied) => tied.some((one) => second.has(one)))
+  const later = new Set(tied.flat())
+  // Those of two reviews may be tied to each other.
+  return now.every((change) => later.has(change)) ? [] : now.filter((change) => later.has(change))
 }
 
 async function decidePageByPage(root: Root, changes: ProposedChange[], decision: Decision): Promise<Decided> {
@@ -126,17 +139,25 @@ async function decidePageByPage(root: Root, changes: ProposedChange[], decision:
     }
   }
 
-  await changedSinceSent.reload()
-  if (decision === 'accepted') {
+  /** Returns those to be looked at once the others are made: only then can it be told what is left for them. */
+  async function prepare(changes: readonly ProposedChange[]): Promise<ProposedChange[]> {
     await prepareMoves(root, { quietly: true })
     await keepDeletedMoves(root)
-    const corrections = groupsOf(correctionsOfMoved(changesNow(root, open)), ({ file }) => file)
+    const corrections = groupsOf(correctionsOfMoved(changesNow(root, changes)), ({ file }) => file)
     for (const ofPage of corrections) await decide(ofPage)
     if (corrections.length > 0) await prepareMoves(root, { quietly: true })
-    await endHalfMoves(root, open)
+    const later = movedSecond(root, changes)
+    await endHalfMoves(root, without(changes, later))
+    return later
   }
-  const stages = stagesOf(reviewsOf(latest(root)), changesNow(root, open))
-  for (const ofPage of stages.flatMap((changes) => groupsOf(changes, ({ file }) => file))) await decide(ofPage)
+
+  await changedSinceSent.reload()
+  for (let left = open; left.length > 0; ) {
+    const later = decision === 'accepted' ? await prepare(left) : []
+    const stages = stagesOf(reviewsOf(latest(root)), changesNow(root, without(left, later)))
+    for (const ofPage of stages.flatMap((changes) => groupsOf(changes, ({ file }) => file))) await decide(ofPage)
+    left = later
+  }
   if (decision === 'accepted') await Promise.allSettled([changedSinceSent.reload(), root.bookSession.refresh()])
 
   const after = changesNow(root, open)
@@ -147,10 +168,18 @@ async function decidePageByPage(root: Root, changes: ProposedChange[], decision:
   const ofReviews = [...reviewsOf(latest(root)).changes.values()].filter(({ record }) =>
     reviews.has(record.conversationId),
   )
-  const doubled = await findDoubled(root, ofReviews)
-  const isLeft = decision === 'rejected' && after.some((change) => isUndecided(change) && onNoPage.has(change.edit.id))
+  const misplaced = await findMisplaced(root, ofReviews)
+  const left = decision === 'rejected' ? after.filter(isUndecided) : []
+  const isHalfTaken = (change: ProposedChange) => change.waitsFor.length > 0 && isReady(reviewsOf(latest(root)), change)
+  const toTell = [
+    notDone.length > 0 && `Not done: ${notDone.join('; ')}.`,
+    notPlaced > 0 && `${notPlaced} could not be placed: the words have changed since.`,
+    left.some(({ edit }) => onNoPage.has(edit.id)) && LEFT_TO_BRING,
+    left.some(isHalfTaken) && LEFT_TO_TAKE,
+    misplaced && misplacedSays(root, misplaced),
+  ]
   const pages = new Set(done.map(({ file }) => file)).size
-  return { done: done.length, pages, inEditor, notPlaced, notDone, doubled, isLeft }
+  return { done: done.length, pages, inEditor, toTell: toTell.flatMap((said) => said || []) }
 }
 
 export async function decideAllInBook(root: Root, decision: Decision): Promise<void> {
@@ -164,18 +193,14 @@ export async function decideAllInBook(root: Root, decision: Decision): Promise<v
     letGo()
     setDecidingAll()
   })
-  const { done, pages, inEditor, notPlaced, notDone, doubled, isLeft } = await deciding
+  const { done, pages, inEditor, toTell } = await deciding
   if (!sameBookOpen(root)) return
+  await placeWaiting(latest(root), { quietly: true })
   const summary = `${countText(done, 'change')} ${decision} on ${countText(pages, 'page')}.`
   const isShown = inEditor !== undefined && inEditor === root.pageSession.openFile
   const undo = decision === 'accepted' && isShown ? forPlatform(' On this page, ⌘Z puts them back.') : ''
   // The news of the review's arrival would be back once a warning is closed, and has changes to decide.
   root.showGoodNews(null)
-  const twice = doubled ? ` ${doubledSays(root, doubled)}` : ''
-  if (notDone.length > 0) root.showRefusal(`${summary} Not done: ${notDone.join('; ')}.${twice}`)
-  else if (notPlaced > 0)
-    root.showRefusal(`${summary} ${notPlaced} could not be placed: the words have changed since.${twice}`)
-  else if (isLeft) root.showRefusal(`${summary} ${LEFT_TO_DECIDE}${twice}`)
-  else if (twice) root.showRefusal(summary + undo + twice)
+  if (toTell.length > 0) root.showRefusal([summary, ...toTell].join(' '))
   else root.showGoodNews(summary + undo)
 }

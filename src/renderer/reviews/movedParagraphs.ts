@@ -30,8 +30,8 @@ import {
   withStatus,
 } from './change'
 import { readSavedPage } from './closedPage'
-import { findDoubled, phrasesOnPages, standingElsewhere, takesLong } from './standingWords'
-import { changesNow, doubledSays, marksNotDue, reviewsOf } from './state'
+import { findMisplaced, phrasesOnPages, standingElsewhere, takesLong } from './standingWords'
+import { changesNow, marksNotDue, misplacedSays, reviewsOf } from './state'
 import { comingAsCorrected } from './tiedChanges'
 
 /** A second look at the pages that ended later would end again what an undo has brought back meanwhile. */
@@ -58,15 +58,49 @@ async function endOvertakenMoves(root: Root, { file = '', quietly = false }): Pr
     )
   // The author may be writing there. What is found on the way must be of one text.
   const read = pageReader(root)
+  await followMoved(root, read)
   await returnCuts(root, file)
   await followCorrections(root, takersIn(reviewsOf(latest(root)).changes), read)
   if (!sameBookOpen(root)) return
   const { changes } = reviewsOf(latest(root))
   const takers = takersIn(changes)
-  const { takenFrom, overtaken } = await findTaken(root, changes, takers, read)
+  // Of pages that exchange words, one lets them go without waiting.
+  const isFree = ({ file, edit, waitsFor }: ProposedChange) =>
+    waitsFor.length === 0 && changesById(changes, edit.movesTo).some((other) => other.file !== file)
+  const free = [...changes.values()].filter((change) => comesNow(change) && isFree(change))
+  const { takenFrom, overtaken } = await findTaken(root, changes, takers, free, read)
   if (!sameBookOpen(root)) return
   reviewsOf(latest(root)).noteTakenFrom(takenFrom)
   await endOvertaken(root, takers, overtaken, quietly)
+}
+
+/** What one editor corrects in a paragraph that another moves is to be decided on the page that has it. */
+async function followMoved(root: Root, read: PageReader): Promise<void> {
+  const { changes } = reviewsOf(latest(root))
+  const all = [...changes.values()]
+  const moves = all.filter(({ edit }) => edit.movesTo?.length && linesTaken(edit).length > 0)
+  const ends = new Set(moves.flatMap(({ edit }) => [edit.id, ...(edit.movesTo ?? [])]))
+  const canBeMade = async ({ edit }: ProposedChange, file: string) => {
+    const doc = await read(file)
+    return !!doc && placeEdits(textBlocksOf(doc), [asItWillStand(edit)])[0]?.status === 'placed'
+  }
+  for (const change of all) {
+    const { edit, file = '' } = change
+    if (!isUndecided(change) || ends.has(edit.id)) continue
+    const move = moves.find((move) => move.edit.by !== edit.by && move.edit.find.includes(edit.find))
+    // It still stands where it was.
+    if (!move || (move.file === file && move.status !== 'accepted')) continue
+    const pages = [move, ...changesById(changes, move.edit.movesTo)].flatMap(({ file }) => file || [])
+    if (!pages.includes(file) || (await canBeMade(change, file))) continue
+    for (const other of pages)
+      if (other !== file && (await canBeMade(change, other))) {
+        // The author may have decided it meanwhile.
+        const left = sameBookOpen(root) ? changesNow(root, [change]).filter(isUndecided) : []
+        reviewsOf(latest(root)).followWords(idsOf(left), other)
+        reviewsOf(latest(root)).setStatuses(withStatus(left, 'waiting'))
+        break
+      }
+  }
 }
 
 /** What the author has corrected in a paragraph that is still to come to its new page comes along, and goes with it. */
@@ -106,7 +140,9 @@ export async function returnCuts(root: Root, file = ''): Promise<void> {
       change.file &&
       (!file || change.file === file) &&
       takesLong(change) &&
-      (change.edit.replace ? endTaken(change.edit) : isLeaving(change) && isBrought(changes, change)),
+      (change.edit.replace
+        ? isReady({ changes }, change) && endTaken(change.edit)
+        : isLeaving(change) && isBrought(changes, change)),
   )
   if (ended.length === 0) return
   const read = pageReader(root)
@@ -141,22 +177,29 @@ export async function returnCuts(root: Root, file = ''): Promise<void> {
  * changed or moved the paragraph since, or changed one of the places to which it goes: brought to its new page without
  * being taken from its old one it would be doubled, and taken from its new one it would be lost.
  */
-async function findTaken(root: Root, changes: Changes, takers: ProposedChange[], read: PageReader) {
+async function findTaken(
+  root: Root,
+  changes: Changes,
+  takers: ProposedChange[],
+  free: ProposedChange[],
+  read: PageReader,
+) {
   const bringers = takers.flatMap(({ waitsFor }) => changesById(changes, waitsFor))
   const lost = takers.filter(({ status }) => status === 'not_found')
   const overtaken = new Set(await standingElsewhere(root, lost))
   const takenFrom = new Map<string, CutPage[]>()
-  const open = [...new Set([...takers, ...bringers])].filter(isUndecided)
+  const open = [...new Set([...takers, ...bringers, ...free])].filter(isUndecided)
   for (const [from, ofPage] of groupBy(open, (change) => change.file ?? '')) {
     const doc = await read(from)
     const placed = doc && placedOn(root, from, doc)
     const isThere = ({ waitsFor }: ProposedChange) => waitsFor.some((id) => changes.get(id)?.file === from)
     for (const change of placed ? ofPage : []) {
       const page = isThere(change) ? undefined : placed?.get(change.edit.id)
-      if (!page) overtaken.add(change)
-      else
-        for (const id of change.waitsFor)
+      const others = changesById(changes, change.waitsFor.length > 0 ? change.waitsFor : change.edit.movesTo)
+      if (page)
+        for (const id of idsOf(others.filter(({ file }) => file !== from)))
           takenFrom.set(id, [...(takenFrom.get(id) ?? []), { ...page, takenBy: change.edit.id }])
+      else if (takers.includes(change) || bringers.includes(change)) overtaken.add(change)
     }
   }
   return { takenFrom, overtaken }
@@ -191,16 +234,17 @@ async function endOvertaken(
     now.some((other) => isOpen(other) && other.edit.rebased?.find.includes(edit.find))
   const left = now.filter((change) => change.status === 'gone' && !goesAlong(change)).length
   if (quietly || left === 0) return
-  // A part of them may be on a new page.
-  const doubled = await findDoubled(root, now)
-  // That some words stand twice now is the greater news.
-  if (!sameBookOpen(root) || latest(root).notice !== notice) return
+  const isNew = ({ edit, status }: ProposedChange) => status === 'gone' && changes.get(edit.id)?.status !== 'gone'
+  // A part of them, or of what has ended with them, may be on a new page.
+  const misplaced = await findMisplaced(root, [...reviewsOf(latest(root)).changes.values()].filter(isNew))
+  // That some words stand twice now is the greater news, and that some stand nowhere still more so.
+  if (!sameBookOpen(root) || (latest(root).notice !== notice && !misplaced?.isOnNone)) return
   const { yours } = changesFrom(root.project)
   const said =
     left === 1
-      ? `A paragraph that ${yours} moved to another page was left where you have it, because you have changed it, or its new place, since.`
-      : `${left.toLocaleString()} paragraphs that ${yours} moved to other pages were left where you have them, because you have changed them, or their new places, since.`
-  root.showRefusal(doubled ? `${said} ${doubledSays(root, doubled)}` : said)
+      ? `A paragraph that ${yours} moved to another page was left where you have it, because it, or its new place, has changed since.`
+      : `${left.toLocaleString()} paragraphs that ${yours} moved to other pages were left where you have them, because they, or their new places, have changed since.`
+  root.showRefusal(misplaced ? `${said} ${misplacedSays(root, misplaced)}` : said)
 }
 
 interface PlacedCuts {

@@ -6,6 +6,7 @@ import { liveIds } from '../editor/review/liveSuggestions'
 import { asItWillStand, placeOnOpenPage, showWords } from '../editor/review/placing'
 import { endWithLastChange, showSuggestion, withdrawSuggestions } from '../editor/review/suggestions'
 import { latest, type Root, sameBookOpen } from '../root/store'
+import { broughtTwice } from './broughtTwice'
 import {
   changesById,
   type EditStatus,
@@ -21,17 +22,24 @@ import {
   withStatus,
 } from './change'
 import { prepareMoves } from './movedParagraphs'
-import { findDoubled, keepDeletedMoves } from './standingWords'
-import { doubledSays, marksNotDue, NOT_PLACED_HERE, ofReview, reviewsOf, undecidedWithoutMark } from './state'
+import { findMisplaced, keepDeletedMoves } from './standingWords'
+import { marksNotDue, misplacedSays, NOT_PLACED_HERE, ofReview, reviewsOf, undecidedWithoutMark } from './state'
 
 /** Lets the page come to the front before it is scrolled. */
 const AREA_CLOSING_MS = 60
 
 /** Returns the new statuses, by edit id. */
-export function placeChanges(root: Root, changes: ProposedChange[]): Record<string, EditStatus> {
+export function placeChanges(root: Root, all: ProposedChange[]): Record<string, EditStatus> {
   const { editor } = root
   const live = liveIds(editor.state)
   const isLive = ({ edit }: ProposedChange) => live.has(edit.id)
+  const onPage = [...reviewsOf(root).changes.values()].filter(
+    (change) => isUndecided(change) && change.file === root.pageSession.openFile,
+  )
+  // Of two that bring the same words, one is shown.
+  const second = new Set(idsOf(broughtTwice(onPage.toSorted((a, b) => Number(isLive(b)) - Number(isLive(a))))))
+  const isCovered = ({ edit }: ProposedChange) => second.has(edit.id)
+  const changes = all.filter((change) => !isCovered(change))
   // What stands on another page by now is cut before another editor's change of it, which would keep it here too.
   const cuts = changes.filter((change) => isLeaving(change) && !isLive(change))
   const editors = new Set(cuts.map(({ edit }) => edit.by))
@@ -44,7 +52,10 @@ export function placeChanges(root: Root, changes: ProposedChange[]): Record<stri
   )
 
   const bold = new Set(idsOf(ordered.filter(({ bold }) => bold)))
-  const statuses = recordable(placeOnOpenPage(editor, editsOf(ordered), (id) => bold.has(id)))
+  const statuses = {
+    ...withStatus(all.filter(isCovered), 'placed'),
+    ...recordable(placeOnOpenPage(editor, editsOf(ordered), (id) => bold.has(id))),
+  }
   const hidden = new Set(idsOf(changes.filter((change) => change.status === 'placed' && !isLive(change))))
   const ended = Object.entries(statuses).flatMap(([id, status]) =>
     hidden.has(id) && status !== 'placed' ? { id, outcome: status === 'accepted' ? status : ('gone' as const) } : [],
@@ -60,13 +71,19 @@ export async function placeWaiting(
   { quietly = false, told = [] }: { quietly?: boolean; told?: readonly string[] } = {},
 ): Promise<void> {
   const file = before.pageSession.openFile
-  // While a page is being read, none is open. Its changes are placed when it is.
-  if (!file) return
+  // While a page is being read, none is open. Its changes are placed when it is, and while all are decided, after that.
+  if (!file || reviewsOf(before).decidingAll) return
   const where = { file, quietly }
   // It reads the book, for which the changes need not wait.
   void keepDeletedMoves(before, where)
+  const acceptedIn = (root: Root) =>
+    [...reviewsOf(root).changes.values()].filter(({ status }) => status === 'accepted').length
+  const accepted = acceptedIn(before)
   await prepareMoves(before, where)
   const root = latest(before)
+  // She may have accepted a cut meanwhile, and what others correct there is to go along first.
+  const isOvertaken = acceptedIn(root) !== accepted && !reviewsOf(root).decidingAll
+  if (isOvertaken && sameBookOpen(root)) return placeWaiting(root, { quietly, told })
   const { takesInput, pageSession, showRefusal } = root
   if (!takesInput) return
   const notDue = marksNotDue(root)
@@ -90,10 +107,10 @@ export async function placeWaiting(
     ([id, status]) => status !== 'placed' && status !== 'accepted' && !told.includes(id),
   )
   if (missed.length === 0 || quietly) return
-  const doubled = await findDoubled(root, [...due])
+  const misplaced = await findMisplaced(root, [...due])
   if (!sameBookOpen(root)) return
-  const twice = doubled ? ` ${doubledSays(root, doubled)}` : ''
-  showRefusal(`${countText(missed.length, 'proposed change')} ${NOT_PLACED_HERE}${twice}`)
+  const more = misplaced ? ` ${misplacedSays(root, misplaced)}` : ''
+  showRefusal(`${countText(missed.length, 'proposed change')} ${NOT_PLACED_HERE}${more}`)
 }
 
 /**

@@ -27,6 +27,7 @@ import type { Root } from '../root/store'
 import { changedSinceSentOf } from './changedSinceSent'
 import { decideAllInBook } from './decideAll'
 import { openReviewFile } from './intake'
+import { returnCuts } from './movedParagraphs'
 import { placeAgain } from './openPage'
 import { reviewsOf, undecidedWithoutMark } from './state'
 
@@ -246,7 +247,7 @@ test.each([
   app.book.write({ [FLOOD]: `# Flood\n\n${line}\n` })
   await app.openReview(MOVE)
   await app.open(SLACK)
-  if (standing[0]) await shows('was left where you have it, because you have changed it, or its new place, since')
+  if (standing[0]) await shows('was left where you have it, because it, or its new place, has changed since')
   else {
     await press('Next Change')
     await waitFor(() => expect(app.root().pageSession.openFile).toBe(FLOOD))
@@ -316,7 +317,7 @@ test.each([
     act(() => void (editor.commands.setFindTerm(was) && editor.commands.replaceAll(now)))
     await app.open(FLOOD)
     await waitFor(() => expect(suggestionItems(app.root().editor.state)).toEqual([]))
-    await shows('was left where you have it, because you have changed it, or its new place, since')
+    await shows('was left where you have it, because it, or its new place, has changed since')
     await shows('all decided · 2 no longer apply')
     expect([EBB, FLOOD].map((file) => app.book.read(file))).toEqual([
       `# Ebb\n\nLow.\n\n${line.replace(was, now)}\n`,
@@ -742,8 +743,8 @@ test.each([
   },
 )
 
-const twice = (page: string, line: string) =>
-  `Some of what your editor took from “${page}” stands on another page now, and was left on “${page}” too, so some words stand twice, as “${line}” does.`
+const twice = (page: string, line: string, there = 'another page') =>
+  `Some of what your editor took from “${page}” stands on ${there} now, and was left on “${page}” too, so some words stand twice, as “${line}” does.`
 const NOT_PLACED = '1 could not be placed: the words have changed since.'
 
 test.each([
@@ -806,15 +807,19 @@ test.each(['accepted all', 'opened the page'])(
   },
 )
 
-test('a sentence on a new page is told of when the author refuses the rest of its paragraph on another', async () => {
-  const rest = `${NETS} Nobody had come down to the shore that night.`
-  const app = await author({ files: { ...FILES, [EBB]: `# Ebb\n\nLow.\n\n${LOW} ${rest}\n` } })
-  const pages = [{ name: 'Neap', after: 'Ebb', text: `# Neap\n\n${LOW}\n` }]
-  await app.openReview([edit('Ebb', `${LOW} ${rest}`, ''), edit('Flood', 'She ran.', `${rest}\n\nShe ran.`)], { pages })
-  await app.open(FLOOD)
-  await press('Reject All on Page')
-  await shows(twice('Ebb', LOW))
-})
+test.each([LOW, 'Tobias kept awake.'])(
+  'a sentence on a new page is told of when the author refuses the rest of its paragraph on another: %s',
+  async (line) => {
+    const rest = `${NETS} Nobody had come down to the shore that night.`
+    const app = await author({ files: { ...FILES, [EBB]: `# Ebb\n\nLow.\n\n${line} ${rest}\n` } })
+    const pages = [{ name: 'Neap', after: 'Ebb', text: `# Neap\n\n${line}\n` }]
+    const joined = edit('Flood', 'She ran.', `${rest}\n\nShe ran.`)
+    await app.openReview([edit('Ebb', `${line} ${rest}`, ''), joined], { pages })
+    await app.open(FLOOD)
+    await press('Reject All on Page')
+    await shows(twice('Ebb', line))
+  },
+)
 
 test('a paragraph of the author’s own is told of that has gone along to a new page, and stays where it was', async () => {
   const app = await author({ files: { ...FILES, [EBB]: `# Ebb\n\n${LOW}\n\n${NETS}\n` } })
@@ -888,6 +893,33 @@ test.each([
   const pages = [EBB, FLOOD, SLACK].map((file) => app.book.read(file))
   expect(pages.join().match(/Nell waited\./g)).toHaveLength(1)
 })
+
+test.each([
+  ['Accept All in Book', 'Slack', 'Nothing moved.'],
+  ['Accept All in Book', 'Flood', 'The water came back.'],
+  ['Accept All on Page', 'Flood', 'The water came back.'],
+])(
+  'a sentence that one editor moves alone, and another with its paragraph, goes to one place (%s, %s)',
+  async (how, page, line) => {
+    const whole = `${LAST} ${BELOW} ${NETS}`
+    const app = await author({ files: { ...FILES, [EBB]: `# Ebb\n\nLow.\n\n${whole}\n` } })
+    await app.openReview([edit('Ebb', whole, `${LAST} ${NETS}`), edit('Flood', 'She ran.', `She ran.\n\n${BELOW}`)])
+    await app.openReview([edit('Ebb', whole, ''), edit(page, line, `${line}\n\n${whole}`)], { editor: 'Vera' })
+    const isAll = how.endsWith('Book')
+    if (isAll) await act(() => decideAllInBook(app.root(), 'accepted'))
+    for (const file of isAll ? [] : [FLOOD, EBB]) {
+      await app.open(file)
+      await press(how)
+      await app.save()
+      if (file === FLOOD) await shows('was left where you have it')
+    }
+    await app.save()
+    const pages = [EBB, FLOOD, SLACK].map((file) => app.book.read(file))
+    expect([LAST, BELOW, NETS].map((one) => pages.join().split(one).length - 1)).toEqual([1, 1, 1])
+    // What the first has left of it goes where the second wants it.
+    expect(pages[['Ebb', 'Flood', 'Slack'].indexOf(isAll ? page : 'Ebb')]).toContain(`${LAST} ${NETS}`)
+  },
+)
 
 test('a paragraph stays where its new place also has words from another page that the author has since cut', async () => {
   const [calm, lamp] = ['Calm water lay over every stone.', 'Nobody lit the harbour lamp tonight.']
@@ -1063,6 +1095,46 @@ test.each(['It rained.\n\n', ''])(
   },
 )
 
+test('a short sentence, of which a longer one has the words too, stays on its page when the author refuses it on the other', async () => {
+  const page = (...lines: string[]) => `${lines.join('\n\n')}\n`
+  const base = {
+    [EBB]: page('# Ebb', 'Low. She closed the old wooden door. Nobody came.'),
+    [FLOOD]: page('# Flood', 'High. She ran.'),
+    [SLACK]: page('# Slack', 'She closed the old wooden door and wept.'),
+  }
+  const now = {
+    ...base,
+    [EBB]: page('# Ebb', 'Low. Nobody came.'),
+    [FLOOD]: page('# Flood', 'She closed the old wooden door. She ran.'),
+  }
+  const app = await author({ files: base })
+  const chapters = [EBB, FLOOD, SLACK].map((file) => ({ file, name: file.slice(9, -3), kind: 'chapter' as const }))
+  await app.openReview(reviewFromEditedCopy({ format: 'markdown', chapters, notes: [], base, now }).edits)
+  await app.open(EBB)
+  act(() => acceptSuggestions(app.root().editor))
+  await app.open(FLOOD)
+  await press('Reject All on Page')
+  await shows('all decided')
+  await app.save()
+  expect([EBB, FLOOD].map((file) => app.book.read(file))).toEqual([base[EBB], base[FLOOD]])
+})
+
+test('what one editor moves is not offered again once another’s move has taken it along', async () => {
+  const whole = `${LAST} ${BELOW} ${NETS}`
+  const app = await author({ files: { ...FILES, [EBB]: `# Ebb\n\nLow.\n\n${whole}\n` } })
+  await app.openReview([edit('Ebb', whole, `${BELOW} ${NETS}`), edit('Flood', 'She ran.', `She ran.\n\n${LAST}`)])
+  const moved = edit('Slack', 'Nothing moved.', `Nothing moved.\n\n${whole}`)
+  await app.openReview([edit('Ebb', whole, ''), moved], { editor: 'Vera' })
+  await app.open(SLACK)
+  await press('Accept All on Page')
+  await app.save()
+  await app.open(FLOOD)
+  await shows('was left where you have it')
+  await act(() => returnCuts(app.root()))
+  const statuses = [...reviewsOf(app.root()).changes.values()].map(({ status }) => status)
+  expect(statuses).toEqual(['gone', 'gone', 'waiting', 'accepted'])
+})
+
 test('the author is told when only one of two pages gets its part of a paragraph', async () => {
   const [first, second] = ['Nell waited on the quay.', 'Tobias slept below deck.']
   const app = await author({ files: { ...FILES, [EBB]: `# Ebb\n\nLow.\n\n${first} ${second}\n` } })
@@ -1075,8 +1147,24 @@ test('the author is told when only one of two pages gets its part of a paragraph
   await press('Accept All on Page')
   await app.open(SLACK)
   await press('Reject All on Page')
-  await shows('Some of what your editor took from “Ebb” stands on another page now')
+  await shows(twice('Ebb', first, '“Flood”'))
   expect(app.book.read(EBB)).toContain(second)
+})
+
+test('of sentences that go round the pages, she is told which one stands twice, and where, if she rejects the next', async () => {
+  const app = await author({
+    files: { [EBB]: `# Ebb\n\nLow. ${LAST}\n`, [FLOOD]: `# Flood\n\n${BELOW}\n`, [SLACK]: `# Slack\n\n${NETS}\n` },
+  })
+  await app.openReview([
+    edit('Ebb', `Low. ${LAST}`, `Low. ${NETS}`),
+    edit('Flood', BELOW, LAST),
+    edit('Slack', NETS, BELOW),
+  ])
+  await app.open(FLOOD)
+  await press('Accept All on Page')
+  await app.open(EBB)
+  await press('Reject All on Page')
+  await shows(twice('Ebb', LAST, '“Flood”'))
 })
 
 test('the author is told when she rejects a sentence on its new page that she has let go from its old one', async () => {
@@ -1091,18 +1179,26 @@ test('the author is told when she rejects a sentence on its new page that she ha
   await press('Accept All on Page')
   await app.open(FLOOD)
   await press('Reject All on Page')
-  await shows('or they are on neither page.')
+  await shows(`any more: “${LAST}”. Without the change, they are on neither page.`)
+  await app.menu('undo')
+  await shows('Accept the change, or they are on neither page.')
+  // As if she mended a word of the paragraph that is to give way.
+  const { editor } = app.root()
+  act(() => void (editor.commands.setFindTerm('below') && editor.commands.replaceAll('above')))
+  await shows(`any more: “${LAST}”. Without the change, they are on neither page.`)
   await app.menu('undo')
   await press('Accept All on Page')
   await waitFor(() => expect(app.book.read(FLOOD)).toContain(LAST))
+  await waitFor(() => expect(app.root().notice).toBeNull())
 })
 
 test.each([
   ['Reject All on Page', 'moved words to “Ebb” from a page that does not have them any more'],
   ['Reject All in Book', 'is left for you to decide on its own page'],
+  ['other words in its new place', 'so it is on neither page'],
 ])(
-  'of sentences that go round the pages, she loses none untold who accepts one, and then presses “%s”',
-  async (reject, told) => {
+  'of sentences that go round the pages, she loses none untold who accepts one, and then has “%s”',
+  async (next, told) => {
     // The rest of each paragraph is most of it, so that its sentence is replaced.
     const lines = [
       ['The tide went out slowly over the long grey sand.', 'Tobias mended the torn nets of his father.'],
@@ -1121,8 +1217,13 @@ test.each([
     await app.open('Chapters/Slack.md')
     await press('Accept All on Page')
     await app.save()
-    await app.open('Chapters/Neap.md')
-    await press(reject)
+    if (next.startsWith('Reject')) {
+      await app.open('Chapters/Neap.md')
+      await press(next)
+    } else {
+      app.book.write({ [EBB]: '# Ebb\n\nNobody came.\n' })
+      await app.open(FLOOD)
+    }
     await shows(told)
   },
 )
@@ -1180,9 +1281,10 @@ test('a moved paragraph leaves its old page only while it stands on the new one'
   await marks(1)
   expect(suggestionItems(app.root().editor.state)[0]?.reason).toBe('It stands on “Flood” now.')
   await press('Reject this change')
-  await shows('too, so some words stand twice, as “Nell waited.” does.')
+  await shows(twice('Ebb', 'Nell waited.', '“Flood”'))
   await app.menu('undo')
   await marks(1)
+  expect(app.root().notice).toBeNull()
   await app.open(FLOOD)
   await app.menu('undo')
   await app.open(EBB)
@@ -1301,7 +1403,7 @@ test('a moved paragraph is still to leave its old page if the author turns anoth
 })
 
 test.each([
-  ['corrected', 'Nell waited long.', ` ${twice('Ebb', 'Nell waited.')}`],
+  ['corrected', 'Nell waited long.', ` ${twice('Ebb', 'Nell waited.', '“Flood”')}`],
   ['replaced', 'It rained.', ''],
 ])(
   'where another app has %s a paragraph that stands on its new page, its old page tells if it is on both',
@@ -1396,7 +1498,10 @@ test('Reject All in Book leaves a paragraph that has come to its new page to be 
   await app.open(FLOOD)
   await press('Accept All on Page')
   await app.save()
-  await act(() => decideAllInBook(app.root(), 'rejected'))
+  for (const rejected of ['1 change rejected on 1 page', '0 changes rejected on 0 pages']) {
+    await act(() => decideAllInBook(app.root(), 'rejected'))
+    await shows(`${rejected}. What stands on its new page already is left for you to take from its old one.`)
+  }
   await app.open(EBB)
   await press('Accept All on Page')
   await app.save()
@@ -1415,6 +1520,26 @@ test('a moved paragraph still leaves its old page once the new one, which seemed
   await app.save()
   expect(app.book.read('Chapters/Spring.md')).toContain('Nell waited.')
   expect(app.book.read(EBB)).not.toContain('Nell waited.')
+})
+
+test.each(['page by page', 'in the book'])('sentences that two pages exchange keep their looks (%s)', async (how) => {
+  const [ours, theirs] = [`${LOW} ${LAST}`, `${NETS} ${BELOW}`]
+  const files = { [EBB]: ours.replace('last', '*last*'), [FLOOD]: theirs.replace('slept', '*slept*') }
+  const app = await author({ files })
+  await app.openReview([edit('Ebb', ours, `${LOW} ${BELOW}`), edit('Flood', theirs, `${NETS} ${LAST}`)])
+  if (how === 'in the book') await act(() => decideAllInBook(app.root(), 'accepted'))
+  else
+    for (const _ of [EBB, FLOOD]) {
+      await press('Next Change')
+      await press('Accept All on Page')
+      await app.save()
+    }
+  await shows('all decided')
+  await app.save()
+  expect([EBB, FLOOD].map((file) => app.book.read(file).trim())).toEqual([
+    `${LOW} ${BELOW.replace('slept', '*slept*')}`,
+    `${NETS} ${LAST.replace('last', '*last*')}`,
+  ])
 })
 
 test('of two pages that exchanged paragraphs each gets the other’s before it loses its own', async () => {
@@ -2301,6 +2426,37 @@ test('a paragraph that one editor moves goes with the word that the author accep
   await app.save()
   for (const file of [EBB, FLOOD]) expect(app.book.read(file).trim()).toBe(now('vane'))
 })
+
+test.each(['', ', also after a restart', ', and on the old one after an undo'])(
+  'what one editor corrects in a paragraph that another has moved is decided on its new page%s',
+  async (then) => {
+    const moved = 'A gull sat on the old weathercock.'
+    const app = await author({ files: { ...FILES, [EBB]: `# Ebb\n\nLow.\n\n${moved}\n` } })
+    await app.openReview([edit('Ebb', moved, moved.replace('old', 'new'))], { editor: 'Vera' })
+    await app.openReview([edit('Ebb', moved, ''), edit('Flood', 'She ran.', `She ran.\n\n${moved}`)])
+    for (const file of [FLOOD, EBB]) {
+      await app.open(file)
+      await shows('1 change from Hugh to review on this page.')
+      await press('Accept All on Page')
+      await app.save()
+    }
+    await app.open(FLOOD)
+    await shows('1 change from Vera to review on this page.')
+    expect(app.root().notice).toBeNull()
+    const page = then.includes('undo') ? EBB : FLOOD
+    if (page === EBB) {
+      await app.menu('undo')
+      await waitFor(() => expect(app.book.read(EBB)).toContain(moved))
+      await app.open(EBB)
+    }
+    const { root } = then.includes('restart') ? await windowOf(app) : app
+    await act(() => root().selectPage(page))
+    await shows('1 change from Vera to review on this page.')
+    await press('Accept All on Page')
+    await act(() => root().beforeLeave())
+    expect(app.book.read(page)).toContain('A gull sat on the new weathercock.')
+  },
+)
 
 const highlight = (page: string, find: string, reason: string): Edit => ({ page, find, reason, mark: true })
 

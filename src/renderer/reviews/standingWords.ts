@@ -5,8 +5,10 @@ import { changesFrom } from '../../shared/exchange/reviewCopy'
 import type { SuggestedEdit } from '../../shared/reviews/review'
 import { linesBrought, linesTaken } from '../../shared/reviews/text/lines'
 import {
+  hasPhrase,
   isLong,
   LEAST_LEFT,
+  LEAST_STANDING,
   phraseSearch,
   phrasesIn,
   phrasesOf,
@@ -79,15 +81,18 @@ export async function keepDeletedMoves(root: Root, { file = '', quietly = false 
 
 /**
  * Of the first of `changes` that was not made, though another page has its words now too: what stands twice, and the `pages`
- * of all such changes. Of one that was made, the author may have put a sentence on a third page before.
+ * of all such changes. Of one that was made, the author may have put a sentence on a third page before. But first of all, what
+ * stands nowhere, because it has left its page for one to which it cannot come any more.
  */
-export async function findDoubled(root: Root, changes: readonly ProposedChange[]): Promise<TakenWords | undefined> {
+export async function findMisplaced(root: Root, changes: readonly ProposedChange[]): Promise<TakenWords | undefined> {
   const all = reviewsOf(latest(root)).changes
   const ended = changesNow(root, changes).filter((change) => !isOpen(change) && isLeaving(change))
   const left = ended.filter(({ status }) => status !== 'accepted')
   const takenOut = ended.flatMap(({ status, edit }) => (status === 'accepted' ? sentencesTakenOut(edit) : []))
   if (left.length + takenOut.length === 0) return
   const pages = [...(await phrasesOnPages(root))]
+  const lost = onNoPage(all, left, pages)
+  if (lost) return lost
   const searched = (change: ProposedChange, here: boolean) =>
     pages.flatMap(([file, has]) => ((file === change.file) === here ? has : []))
   const stands = (change: ProposedChange, here: boolean) =>
@@ -98,7 +103,10 @@ export async function findDoubled(root: Root, changes: readonly ProposedChange[]
   if (doubled[0]) return { ...doubled[0], pages: [...new Set(doubled.map(({ page }) => page))] }
   // Some of its sentences may be on a new page, and the others have waited for a change that was not made.
   for (const change of left) {
-    const find = sentencesOnBoth(change, searched(change, true), searched(change, false))
+    const [own, others] = [searched(change, true), searched(change, false)]
+    const comes = changesById(all, change.waitsFor).map(({ edit }) => edit.replace)
+    const apart = () => (comes.length > 0 ? sentenceApart(change, comes.join('\n'), own, others) : undefined)
+    const find = sentencesOnBoth(change, own, others) ?? apart()
     if (find) return { page: change.edit.page, find, replace: '' }
   }
   const onOthers = takenOut.find(({ find, left }) => {
@@ -110,6 +118,25 @@ export async function findDoubled(root: Root, changes: readonly ProposedChange[]
   return onOthers && { page: onOthers.page, find: onOthers.find, replace: '', isOnOthers: true }
 }
 
+/** Whether the passage is there, if corrected. */
+function hasMost(has: HasPhrase, passage: string): boolean {
+  const phrases = phrasesOf(passage)
+  return phrases.filter(has).length >= phrases.length * LEAST_STANDING
+}
+
+/** The first sentence that an accepted change has taken out for one of those that have `ended` to bring. */
+function onNoPage(changes: Changes, ended: readonly ProposedChange[], pages: readonly [string, HasPhrase][]) {
+  const gone = new Map(ended.flatMap(({ status, edit }) => (status === 'gone' ? [[edit.id, edit] as const] : [])))
+  for (const { status, edit } of gone.size > 0 ? changes.values() : []) {
+    const bringers = status === 'accepted' ? (edit.movesTo ?? []).flatMap((id) => gone.get(id) ?? []) : []
+    const comes = bringers.map(({ replace }) => phraseSearch(replace))
+    const find = linesTaken(edit)
+      .flatMap(sentencesWithPhrase)
+      .find((one) => comes.some((has) => hasMost(has, one)) && !pages.some(([, has]) => hasMost(has, one)))
+    if (find) return { page: edit.page, find, replace: '', isOnNone: true }
+  }
+}
+
 /** Those that the author has taken out of a paragraph before it went, with what was `left` of that. */
 function sentencesTakenOut({ page, rebased, ...edit }: SuggestedEdit) {
   const left = rebased?.find
@@ -118,14 +145,30 @@ function sentencesTakenOut({ page, rebased, ...edit }: SuggestedEdit) {
   return sentences.flatMap((find) => (isLong(find) && !left.includes(find) ? { page, find, left } : []))
 }
 
-/** Whole sentences that a change takes out, and that its own page and another have. A few words may be on any. */
-function sentencesOnBoth({ edit }: ProposedChange, own: readonly HasPhrase[], others: readonly HasPhrase[]) {
-  const taken = linesTaken(edit)
+const sentencesTaken = ({ edit }: ProposedChange) =>
+  linesTaken(edit)
     .flatMap(sentencesWithPhrase)
     .filter((sentence) => !edit.replace.includes(sentence))
-  const onPage = (sentences: readonly string[], has: HasPhrase) => sentences.filter((one) => phrasesOf(one).every(has))
-  const standing = own.flatMap((has) => onPage(taken, has))
-  return others.map((has) => onPage(standing, has).join(' ')).find(isLong)
+
+const hasAll = (has: HasPhrase, passage: string) => phrasesOf(passage).every(has)
+
+/** Whole sentences that a change takes out, and that its own page and another have. A few words may be on any. */
+function sentencesOnBoth(change: ProposedChange, own: readonly HasPhrase[], others: readonly HasPhrase[]) {
+  const standing = own.flatMap((has) => sentencesTaken(change).filter((one) => hasAll(has, one)))
+  return others.map((has) => standing.filter((one) => hasAll(has, one)).join(' ')).find(isLong)
+}
+
+/** One of which these pages have what does not come with the rest. That is no refrain, be it ever so short. */
+function sentenceApart(change: ProposedChange, comes: string, ...pages: (readonly HasPhrase[])[]) {
+  const isComing = phraseSearch(comes)
+  return sentencesTaken(change).find((sentence) => {
+    const words = wordsIn(sentence)
+    const coming = words
+      .slice(2)
+      .flatMap((_, at) => (isComing(words.slice(at, at + 3).join(' ')) ? [at, at + 1, at + 2] : []))
+    const part = words.filter((_, at) => !coming.includes(at)).join(' ')
+    return hasPhrase(part) && pages.every((having) => having.some((has) => hasAll(has, part)))
+  })
 }
 
 /** Those whose page is gone, but not the words that they take from it: the author has put them on others. */

@@ -3,6 +3,7 @@ import type { Editor } from '@tiptap/core'
 import type { EditorState } from '@tiptap/pm/state'
 import { isReadOnly } from '../../shared/house/houseCopy'
 import type { OpenedReview } from '../../shared/reviews/conversation'
+import { linesTaken } from '../../shared/reviews/text/lines'
 import { pauseWriting } from '../editor/review/liveSuggestions'
 import { perArrival } from '../root/areaState'
 import { follow, followEditor } from '../root/follow'
@@ -11,7 +12,15 @@ import { changesById, isLeaving, isOpen, type ProposedChange } from './change'
 import { startChangedSinceSent } from './changedSinceSent'
 import { pageMarksOf } from './pageMarks'
 import { adoptBook, followPages } from './reviewedPages'
-import { marksNotDue, NOT_PLACED_HERE, pagesToReview, reviewsOf, tellDoubled, undecidedWithoutMark } from './state'
+import {
+  marksNotDue,
+  misplacedSays,
+  NOT_PLACED_HERE,
+  pagesToReview,
+  reviewsOf,
+  tellDoubled,
+  undecidedWithoutMark,
+} from './state'
 
 /** How other areas open a review, without loading the engine at the start. */
 export const loadIntake = () => import('./intake')
@@ -44,9 +53,9 @@ export function startReviews(store: RootStore) {
 
   /** Of what leaves its page, she may have put a sentence on a third one. */
   async function tellIfTwice(accepted: ProposedChange[]): Promise<void> {
-    const { findDoubled } = await import('./standingWords')
-    const doubled = await findDoubled(root(), accepted)
-    if (doubled) tellDoubled(root(), doubled)
+    const { findMisplaced } = await import('./standingWords')
+    const misplaced = await findMisplaced(root(), accepted)
+    if (misplaced) root().showRefusal(misplacedSays(root(), misplaced))
   }
 
   function takeOutcomes(editor: Editor): void {
@@ -58,13 +67,19 @@ export function startReviews(store: RootStore) {
         const change = known.get(id)
         return outcome !== 'placed' || change?.status !== 'rejected' || change.file === openFile
       })
+      // After an undo, what stood twice is to be decided again.
+      const { notice, dropNotice } = root()
+      const back = outcomes.flatMap(({ id, outcome }) => (outcome === 'placed' && known.get(id)) || [])
+      if (notice && back.some(({ edit }) => notice === misplacedSays(root(), edit))) dropNotice(notice)
       reviews().followWords(outcomes.flatMap(({ id, outcome }) => (outcome === 'placed' ? id : [])))
       reviews().setStatuses(Object.fromEntries(outcomes.map(({ id, outcome }) => [id, outcome])))
       // One that changes the same words can be shown now.
       const ended = outcomes.some(({ outcome }) => outcome !== 'placed')
       if ((ended && undecidedWithoutMark(root()).length > 0) || marksNotDue(root()).length > 0) placeSoon()
       const staying = outcomes.flatMap(({ id, outcome }) => (outcome === 'gone' || outcome === 'rejected' ? id : []))
-      const doubled = changesById(reviews().changes, staying).find(isLeaving)
+      const doubled = changesById(reviews().changes, staying).find(
+        (change) => isLeaving(change) && linesTaken(change.edit).length > 0,
+      )
       if (doubled) void tellUnlessBack(doubled)
       const accepted = outcomes.flatMap(({ id, outcome }) => (outcome === 'accepted' && known.get(id)) || [])
       // What waited for those that stay does so too, though a part of it may be on a new page.

@@ -1,5 +1,6 @@
 // The reviews of the open book: every proposed change with its page and its status, and the newest review's card.
 
+import { pageNameOf } from '../../shared/book/names'
 import { fileAfter } from '../../shared/book/pages/pageRecords'
 import type { PageMove } from '../../shared/book/pages/pages'
 import { allPages } from '../../shared/book/project'
@@ -8,6 +9,7 @@ import { quote } from '../../shared/reviews/byHand'
 import type { CurrentReview, DueRemarks } from '../../shared/reviews/conversation'
 import { AI_EDIT_OUTCOMES, type EditOutcome } from '../../shared/reviews/review'
 import { type Change, linesBrought, linesTaken } from '../../shared/reviews/text/lines'
+import { SENTENCE_GAP } from '../../shared/reviews/text/sentenceGaps'
 import { groupBy, listText, oneOf } from '../../shared/values'
 import { liveIds, suggestionItems } from '../editor/review/liveSuggestions'
 import type { PlaceableEdit } from '../editor/review/placing'
@@ -71,8 +73,8 @@ interface Reviews {
   followMoves(moves: PageMove[]): void
   /** Takes the new files of changes, by their records' ids. */
   followSplit(files: Record<string, string>): void
-  /** These are on the open page now. The author may have taken their words there from another. */
-  followWords(ids: readonly string[]): void
+  /** These are on this page now. The author may have taken their words there from another. */
+  followWords(ids: readonly string[], file?: string): void
 }
 
 export const NOT_PLACED_HERE =
@@ -122,25 +124,51 @@ export function pagesToReview(reviews: Pick<Reviews, 'changes'>): Set<string> {
   return new Set(dueChanges(reviews).flatMap(({ file }) => file || []))
 }
 
-/** What stands twice of the words that a change takes from a page, be it on that or `isOnOthers`. */
+/** What stands twice of the words that a change takes from a page, be it on that or `isOnOthers`, or what `isOnNone`. */
 export type TakenWords = Change &
-  Pick<PlaceableEdit, 'page' | 'rebased'> & { isOnOthers?: boolean; pages?: readonly string[] }
+  Pick<PlaceableEdit, 'page' | 'rebased' | 'movesTo'> & {
+    isOnOthers?: boolean
+    isOnNone?: boolean
+    pages?: readonly string[]
+  }
 
-export function doubledSays({ project }: Root, edit: TakenWords): string {
-  const { page, find, rebased, isOnOthers, pages = [] } = edit
+/** The first line or sentence that a change takes out and one of the others brings. */
+export function firstBrought(edit: Change & Pick<PlaceableEdit, 'rebased'>, others: readonly ProposedChange[]) {
+  const taken = linesTaken(edit.rebased ?? edit)
+  return [...taken, ...taken.flatMap((line) => line.split(SENTENCE_GAP))].find((words) =>
+    others.some(({ edit }) => edit.replace.includes(words)),
+  )
+}
+
+function doubledSays(root: Root, edit: TakenWords): string {
+  const { project } = root
+  const { page, find, rebased, movesTo, isOnOthers, pages = [] } = edit
+  const taken = linesTaken(rebased ?? edit)
+  const others = changesById(reviewsOf(root).changes, movesTo).filter(
+    ({ status, edit }) => status === 'accepted' && edit.page !== page,
+  )
   // Of a paragraph that it has only shortened, the rest stands once.
-  const lines = linesBrought(edit).length > 0 ? [] : linesTaken(rebased ?? edit)
-  // One of her own may have gone along.
-  const line = lines.find((own) => !find.includes(own)) ?? lines[0]
+  const lines = linesBrought(edit).length > 0 ? [] : taken
+  const line =
+    // One of her own may have gone along.
+    lines.find((own) => !find.includes(own)) ?? firstBrought(edit, others) ?? lines[0]
   const which = line ? `, as ${quote(line, 60)} does` : ''
-  const where = isOnOthers ? 'two other pages now' : `another page now, and was left on “${page}” too`
-  const others = pages.filter((other) => other !== page).map((other) => `“${other}”`)
-  const more = others.length > 0 ? ` So do some of ${listText(others)}.` : ''
-  return `Some of what ${changesFrom(project).yours} took from “${page}” stands on ${where}, so some words stand twice${which}.${more}`
+  const [other, ...more] = new Set(others.map(({ file, edit }) => (file ? pageNameOf(file) : edit.page)))
+  const there = other && more.length === 0 ? `“${other}”` : 'another page'
+  const where = isOnOthers ? 'two other pages now' : `${there} now, and was left on “${page}” too`
+  const further = pages.filter((other) => other !== page).map((other) => `“${other}”`)
+  const also = further.length > 0 ? ` So do some of ${listText(further)}.` : ''
+  return `Some of what ${changesFrom(project).yours} took from “${page}” stands on ${where}, so some words stand twice${which}.${also}`
+}
+
+export function misplacedSays(root: Root, edit: TakenWords): string {
+  const { page, find, isOnNone } = edit
+  if (!isOnNone) return doubledSays(root, edit)
+  return `Some of what ${changesFrom(root.project).yours} took from “${page}” cannot come to its new page any more, so it is on neither page: ${quote(find)}. History has “${page}” as it was.`
 }
 
 export function tellDoubled(root: Root, edit: TakenWords): void {
-  root.showRefusal(doubledSays(root, edit))
+  root.showRefusal(misplacedSays(root, edit))
 }
 
 /** A change whose words stand twice on its page is over too: tried again at each start, it would be told of again. */
@@ -181,7 +209,7 @@ export const reviewsOf = areaState<Reviews>(({ root, get, set }) => {
           const mayReturn = endedBy.status === 'rejected' || endedBy.status === 'not_found'
           statuses[edit.id] = mayReturn ? endedBy.status : 'gone'
           dropped.add(edit.id)
-          if (isBrought(changes, change)) tellDoubled(root(), edit)
+          if (isBrought(changes, change) && linesTaken(edit).length > 0) tellDoubled(root(), edit)
         } else if (!endedBy && dropped.delete(edit.id)) statuses[edit.id] = 'waiting'
       }
     }
@@ -335,11 +363,10 @@ export const reviewsOf = areaState<Reviews>(({ root, get, set }) => {
       set({ changes })
     },
 
-    followWords(ids) {
+    followWords(ids, page = root().pageSession.openFile) {
       const { pageSession } = root()
-      const { openFile } = pageSession
-      const moved = changesById(get().changes, ids).filter(({ file }) => openFile && file !== openFile)
-      put(moved.map((change) => ({ ...change, file: openFile })))
+      const moved = changesById(get().changes, ids).filter(({ file }) => page && file !== page)
+      put(moved.map((change) => ({ ...change, file: page })))
       for (const [id, ofReview] of groupBy(moved, ({ record }) => record.conversationId)) {
         const store = () => {
           const now = changesById(get().changes, idsOf(ofReview))

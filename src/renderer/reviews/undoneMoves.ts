@@ -5,6 +5,7 @@ import type { Node } from '@tiptap/pm/model'
 import { hasPage } from '../../shared/book/project'
 import { changesFrom } from '../../shared/exchange/reviewCopy'
 import { makeQueue } from '../../shared/queue'
+import { quote } from '../../shared/reviews/byHand'
 import { capitalized, groupBy } from '../../shared/values'
 import { forPlatform } from '../design/platform'
 import { earlierWithout } from '../editor/review/accepting/putBack'
@@ -16,10 +17,12 @@ import { type Changes, changesById, editsOf, idsOf, isOpen, isReady, type Propos
 import { changeClosedPage, readSavedPage } from './closedPage'
 import { decideChanges } from './decideAll'
 import { prepareMoves } from './movedParagraphs'
-import { changesNow, reviewsOf, tellDoubled } from './state'
+import { changesNow, firstBrought, reviewsOf, tellDoubled } from './state'
 
 /** By the ids of the changes that had taken paragraphs from them, the pages as they are since they have these again. */
 const putBackIn = areaState(() => ({ pages: new Map<string, Node>() }), perArrival)
+
+const ON_NEITHER = 'they are on neither page'
 
 const oneByOne = makeQueue()
 
@@ -63,10 +66,14 @@ async function follow(root: Root, ids: readonly string[], before: Changes): Prom
   }
 
   const isMissing = ({ status }: ProposedChange) => status !== 'accepted'
-  const lost = takers.filter(
-    ({ status, edit }) => status === 'accepted' && changesById(reviews.changes, edit.movesTo).some(isMissing),
-  )
-  if (lost.length === 0) return
+  const isLost = ({ status, edit }: ProposedChange) =>
+    status === 'accepted' && changesById(reviews.changes, edit.movesTo).some(isMissing)
+  const lost = takers.filter(isLost)
+  if (lost.length === 0) {
+    const { notice, dropNotice } = latest(root)
+    if (notice?.includes(ON_NEITHER) && ![...reviews.changes.values()].some(isLost)) dropNotice(notice)
+    return
+  }
   const onNoPage: ProposedChange[] = []
   for (const [stood, fromIt] of groupBy(lost, (taker) => pageBefore(before, taker))) {
     const page = stood && (await putBackOn(root, fromIt, stood).catch(() => undefined))
@@ -76,13 +83,21 @@ async function follow(root: Root, ids: readonly string[], before: Changes): Prom
   if (!sameBookOpen(root)) return
   // A redo may bring them once more.
   await prepareMoves(latest(root), { file: latest(root).pageSession.openFile, quietly: true })
-  const [missing] = onNoPage.flatMap(({ edit }) => changesById(reviews.changes, edit.movesTo).filter(isMissing))
-  if (missing) {
-    const where = missing.file === latest(root).pageSession.openFile ? 'here' : `to “${missing.edit.page}”`
-    root.showRefusal(
-      forPlatform(
-        `${capitalized(changesFrom(root.project).yours)} moved words ${where} from a page that does not have them any more. Accept the change, or they are on neither page. ⌘Z brings a rejected one back.`,
-      ),
+  const now = reviewsOf(latest(root)).changes
+  for (const { edit } of onNoPage) {
+    const missing = changesById(now, edit.movesTo).filter(isMissing)
+    const [first] = missing
+    if (!first) continue
+    const where = first.file === latest(root).pageSession.openFile ? 'here' : `to “${first.edit.page}”`
+    const words = firstBrought(edit, missing)
+    const which = words ? `: ${quote(words, 60)}` : ''
+    // She may have rejected it, or corrected what it was to replace.
+    const what = isOpen(first)
+      ? `Accept the change, or ${ON_NEITHER}.`
+      : `Without the change, ${ON_NEITHER}. ${forPlatform('⌘Z')} brings it back.`
+    const { yours } = changesFrom(root.project)
+    return root.showRefusal(
+      `${capitalized(yours)} moved words ${where} from a page that does not have them any more${which}. ${what}`,
     )
   }
 }

@@ -48,8 +48,10 @@ async function openWindow() {
 
   /** From page to page, one after the other. */
   async function decideEach(isRefused: (change?: ProposedChange) => boolean): Promise<void> {
-    for (const _ of ['what can be decided', 'what had to wait for it'])
-      for (const file of new Set(changes().flatMap((change) => (isUndecided(change) && change.file) || []))) {
+    const undecided = () => changes().filter(isUndecided)
+    // What had to wait for another page may be awaited itself.
+    for (let [last, left] = [Infinity, undecided().length]; left < last; [last, left] = [left, undecided().length])
+      for (const file of new Set(undecided().flatMap(({ file }) => file || []))) {
         await root().selectPage(file)
         await root().pageSession.shown
         await placeWaiting(root())

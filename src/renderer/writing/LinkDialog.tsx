@@ -1,4 +1,5 @@
 import type { Editor } from '@tiptap/core'
+import { Selection } from '@tiptap/pm/state'
 import { useState } from 'react'
 import { Button } from '../design/Button'
 import { Field, Input } from '../design/fields'
@@ -21,11 +22,11 @@ function hrefAt(editor: Editor): string | undefined {
 /** An empty address removes the link. Not Tiptap's `setLink`, which silently refuses schemes it does not know. */
 function setLink(editor: Editor, address: string): void {
   const href = address.replace(WEBSITE, 'https://$&').replace(EMAIL, 'mailto:$&')
-  const { empty, from } = editor.state.selection
-  const touchesLink = empty && hrefAt(editor) !== undefined
+  const { empty, to } = editor.state.selection
+  const hasWords = !empty || hrefAt(editor) !== undefined
   const chain = editor.chain().extendMarkRange('link').setMeta('preventAutolink', true)
   if (!href) chain.unsetLink()
-  else if (!empty || touchesLink) chain.setMark('link', { href })
+  else if (hasWords) chain.setMark('link', { href })
   else
     chain.command(({ tr }) => {
       const { from } = tr.selection
@@ -36,8 +37,8 @@ function setLink(editor: Editor, address: string): void {
         .removeStoredMark(link)
       return true
     })
-  // With the whole link selected, the next key would replace its words.
-  if (touchesLink) chain.setTextSelection(from)
+  // With the link's words selected, the next key would replace them.
+  if (hasWords) chain.command(({ tr }) => !!tr.setSelection(Selection.near(tr.doc.resolve(to), -1)))
   chain.run()
 }
 

@@ -135,14 +135,21 @@ test.each([
   expect(screen.queryByRole('dialog')).toBeNull()
 })
 
-test('what is typed after a link was changed leaves its words', async () => {
-  const { key, select, text, type } = await writing('[Low](https://a.org) water')
-  await select(4)
-  await key('k')
-  await userEvent.type(await screen.findByLabelText('Web address'), '/b{Enter}')
-  await type(' tide')
-  expect(text()).toBe('[Low](https://a.org/b) tide water')
-})
+test.each([
+  ['[Low](https://a.org) water', [4, 4], '[Low](https://b.org) tide water'],
+  ['Low water', [1, 4], '[Low](https://b.org) tide water'],
+] as const)(
+  'what is typed after the Link dialog on %s at %j leaves the words there',
+  async (page, [from, to], expected) => {
+    const { key, select, text, type } = await writing(page)
+    await select(from, to)
+    await key('k')
+    await userEvent.clear(await screen.findByLabelText('Web address'))
+    await userEvent.keyboard('https://b.org{Enter}')
+    await type(' tide')
+    expect(text()).toBe(expected)
+  },
+)
 
 test('Enter after a heading that is centred by hand begins a plain paragraph', async () => {
   const { editor, key, select, text, type } = await writing('<h2 style="text-align: center">Ebb</h2>')

@@ -257,6 +257,15 @@ test.each([
     ['Who Is Who', 'Chapter 1', 'Chapter 2'],
   ],
   [
+    'short notes that begin as a dedication does',
+    book(
+      ...['Tides', 'by Ann Lee', '\fFor Tom', '\fThanks', 'To Jo, for the boat.'],
+      ...['\fAuthor’s Note', 'To write this took years.'],
+      ...[1, 2, 3].flatMap((n) => [`\fChapter ${n}`, '~', '~']),
+    ),
+    ['Thanks', 'Author’s Note', 'Chapter 1', 'Chapter 2', 'Chapter 3'],
+  ],
+  [
     'a long page whose title reads like a name above an address',
     book('Harbour Lights', ...Array(40).fill('~'), 'Write to ann@lee.example.', 'Chapter 1', '~', 'Chapter 2', '~'),
     ['Harbour Lights', 'Chapter 1', 'Chapter 2'],
@@ -1262,6 +1271,14 @@ test.each([
   [
     'Tides\n\nby Ann Lee\n\n“Tides” is no true story.\n\nFor Tom',
     { title: 'Tides', author: 'Ann Lee', dedication: 'For Tom' },
+  ],
+  [
+    'Tides\n\nDraft 3, May 2026\n\nby Ann Lee\n\nAuthor’s Note\n\nFor years I kept the light.\n\nFor Tom',
+    { title: 'Tides', author: 'Ann Lee', dedication: 'For Tom' },
+  ],
+  [
+    'Tides\n\n(working title)\n\nby Ann Lee\n\nIn loving memory of Tom\n\nAcknowledgments\n\nTo Jo, my thanks.',
+    { title: 'Tides', author: 'Ann Lee', dedication: 'In loving memory of Tom' },
   ],
   [
     'The Mapmaker\nA Novel\nInes del Mar\nMaps are lies.',

@@ -5,7 +5,7 @@ import { loose } from '../book/text/renamedHeading'
 import { asText, compact, oneOf, onlyTrue } from '../values'
 import { CONTENTS_HEAD } from './knownHeadings'
 import { countWords, endsSentence, maskText, plainTextOf } from './lines'
-import { DEDICATION, IMPRINT, labelOf, readsLikeHeading, readsLikeSubtitle, signedBy } from './titles'
+import { DEDICATION, HEAD_OF_NOTE, IMPRINT, labelOf, readsLikeHeading, readsLikeSubtitle, signedBy } from './titles'
 
 export interface FrontInfo {
   title?: string
@@ -58,6 +58,9 @@ const OTHER_PAGE = new RegExp(
   `${PRAISE.source}|^(copyright|©|isbn|all rights|first published|dedication|epigraph|(also|other books|books) by|by the same author)`,
   'i',
 )
+
+/** It stands where a subtitle would. */
+const DRAFT = /^(\(?working title\)?|([\p{L}\d]+ )?draft|draft .*\d.*)$/iu
 
 function authorByRole(lines: readonly string[]): string | undefined {
   return lines
@@ -180,8 +183,9 @@ function takeInscription(lines: string[]): string | undefined {
 function dedicationIn(lines: readonly string[], end = 0): string | undefined {
   // "For whom the bell tolls" may be a line of a quotation.
   let isQuoted = false
-  const from = lines.findIndex((line) => {
-    const isFirst = !isQuoted && line.length <= MAX_LINE && DEDICATION.test(line)
+  const from = lines.findIndex((line, at) => {
+    const isOther = isQuoted || HEAD_OF_NOTE.test(lines[at - 1] ?? '')
+    const isFirst = !isOther && line.length <= MAX_LINE && DEDICATION.test(line)
     const mark = LAST_QUOTE.exec(line)
     if (mark) isQuoted = mark[1] !== undefined
     return isFirst
@@ -241,7 +245,7 @@ export function frontInfo(front: string): FrontInfo {
   return compact({
     title: isTitled ? short(title) : undefined,
     author,
-    subtitle: short(subtitle),
+    subtitle: DRAFT.test(subtitle ?? '') ? undefined : short(subtitle),
     dedication: dedication?.replace(EMPHASIS, '$2'),
     epigraph: epigraph?.text,
   })

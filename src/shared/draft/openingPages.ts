@@ -14,7 +14,7 @@ import {
   ON_NEW_PAGE,
   type Paragraph,
 } from './manuscript'
-import { beginsInSpeech, DEDICATION, IMPRINT, isOnceWord, joinedTitle, labelOf, signedBy } from './titles'
+import { beginsInSpeech, DEDICATION, HEAD_OF_NOTE, IMPRINT, isOnceWord, joinedTitle, labelOf, signedBy } from './titles'
 
 /** Longer than this, the text above the first chapter is more than a title page. */
 const MAX_FRONT_CHARS = 400
@@ -145,7 +145,9 @@ export function openingPages(
     const isNamed = (paragraph: Paragraph) => plainOf(paragraph).split('\n').some(isFullName)
     // Further down, a quotation may be all that a prologue has.
     const { epigraph = '' } = at === 0 ? frontInfo(plainIn(manuscript, line, end).join('\n')) : {}
-    const isOfBookItself = (plain: string) => DEDICATION.test(plain) || (plain !== '' && epigraph.includes(plain))
+    const mayDedicate = !HEAD_OF_NOTE.test(top.label)
+    const isOfBookItself = (plain: string) =>
+      (mayDedicate && DEDICATION.test(plain)) || (plain !== '' && epigraph.includes(plain))
     const credits = inside.filter((paragraph) => !isOfBookItself(plainOf(paragraph)))
     const last = credits.findLastIndex((paragraph) => !IMPRINT.test(plainOf(paragraph))) + 1
     const below = credits.slice(last - 1, last).some(isNamed) ? credits.slice(0, last) : credits

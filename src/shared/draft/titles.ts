@@ -74,7 +74,13 @@ export function signedBy(plain: string): string | undefined {
 }
 
 /** "For Tom, who kept the lamp". A story that begins "For three days" reads like one, too. */
-export const DEDICATION = /^(to|(this book is )?(for|dedicated to)|in memory of) /i
+export const DEDICATION = /^(to|(this book is )?(for|dedicated to)|in (loving )?memory of) /i
+
+/** What stands below these is no dedication, as in "Acknowledgements", "For their help I thank Tom". */
+export const HEAD_OF_NOTE = new RegExp(
+  `^(${THANKS}|${AUTHOR}|${OPENING}|(a |author['’]s )?notes?( .*)?|(content|trigger) warnings?|thanks|thank you)[.:]?$`,
+  'iu',
+)
 
 /** At the foot of a title page: "Lane Press", "Second Draft", "Hull, March 2026". */
 export const IMPRINT =

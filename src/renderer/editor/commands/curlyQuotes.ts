@@ -5,6 +5,8 @@ import { curlQuotes, isWithinHebrew, typedQuote } from '../../../shared/book/tex
 
 const OBJECT = '\ufffc'
 const STRAIGHT = /["']/
+/** Both quotes that open, and both that close. */
+const SIDES = ['‘“', '’”']
 
 /** Holds the straight quote that the last key typed, until the text or the selection changes again. */
 const key = new PluginKey<string | null>('curlyQuotes')
@@ -98,6 +100,9 @@ export function curledOver(state: EditorState, doc: Node, range: { from: number;
   const isProse = !isCode(parent) && !doc.nodeAt(from)?.marks.some(isCode)
   const curls = isProse && !STRAIGHT.test(doc.textBetween(from, to)) && key.get(state)?.spec.enabled()
   if (!STRAIGHT.test(text) || !curls) return text
+  // The other quotes of the paragraph may still be double ones, and would make this an apostrophe.
+  const side = text.length === 1 && SIDES.find((marks) => marks.includes(doc.textBetween(from, to)))
+  if (side) return side.charAt(`'"`.indexOf(text))
   const before = parent.textBetween(0, parentOffset, null, leafText)
   const after = parent.textBetween(parentOffset + to - from, parent.content.size, null, leafText)
   return curlQuotes(before + text + after).slice(before.length, before.length + text.length)

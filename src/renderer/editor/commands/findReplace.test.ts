@@ -56,6 +56,13 @@ test('a replacement keeps the marks, and is not found again when it contains the
   expect(editor.getHTML()).toBe('<p><em>bobcats</em> and </p>')
 })
 
+test('a quote in the place of another opens or closes as that did', () => {
+  const editor = editorWith('<p>“Go,” said Al. “‘Don’t,’ he said.”</p>', 'markdown', { curlyQuotes: () => true })
+  editor.commands.setFindTerm('"')
+  editor.commands.replaceAll("'")
+  expect(editor.getText()).toBe('‘Go,’ said Al. ‘‘Don’t,’ he said.’')
+})
+
 test.each([
   [true, "“Ann’s,” said ‘Ann’ Ann's 7'"],
   [false, "“Ann's,” said 'Ann' Ann's 7'"],

@@ -381,6 +381,21 @@ describe('on the open page', () => {
     expect(text()).toBe('It rained.|It snowed.')
   })
 
+  test.each(['', '# Elm|', '- Elm|'])(
+    'a paragraph that comes in the place of the last one of “%s” leaves no empty line there, whichever is decided first',
+    (above) => {
+      for (const order of [
+        ['cut', 'new'],
+        ['new', 'cut'],
+      ]) {
+        const added = edit('Nell waited.', 'It rained.|Nell waited.', { id: 'new' })
+        const { editor, text } = pageWith(`${above}Nell waited.`, added, edit('Nell waited.', '', { id: 'cut' }))
+        for (const id of order) acceptSuggestions(editor, [id])
+        expect(text()).toBe(`${above}It rained.`)
+      }
+    },
+  )
+
   test('two editors’ corrections of one paragraph both stand, and each is decided by itself', () => {
     const second = edit(CAT, 'The cat sat down quietly.', { id: 'second', by: 'Eve' })
     const { editor, outcomes, text, shown } = pageWith(CAT, edit(CAT, DOG, { by: 'Ed' }), second)

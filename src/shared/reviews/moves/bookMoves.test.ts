@@ -10,6 +10,7 @@ const BOOK = {
   B: `x\n\n${CHAPEL}\n\nShe slept.`,
   C: 'x\n\nHe never slept.',
   D: '“Not yet.”',
+  G: 'The lamp went out at dawn. It was cold.\n\nThe lamp went out again. It was cold.',
 }
 
 const edit = (file: string, find: string, replace: string): SuggestedEdit => ({
@@ -87,6 +88,28 @@ test.each<[string, SuggestedEdit[], [number, number[]][]]>([
     [],
   ],
   ['phrase in the place of another', [edit('E', 'Rain and fog', 'Mist'), edit('F', 'Mud', 'Rain and fog')], []],
+  [
+    'short sentence whose words are in longer ones, too',
+    [
+      edit('E', 'The lamp went out. He wept.', 'It was late by then. He wept.'),
+      edit('C', 'x', 'The lamp went out.\n\nx'),
+    ],
+    [[0, [1]]],
+  ],
+  [
+    'short sentence that gives way to one and comes in the place of another',
+    [
+      edit('E', 'He was quite tired. Ada slept.', 'It was late by then. Ada slept.'),
+      edit('F', 'At night there was no wind. She sang.', 'He was quite tired. She sang.'),
+    ],
+    [[0, [1]]],
+  ],
+  ['short sentence that the book has twice', [edit('G', 'It was cold.', ''), edit('C', 'x', 'x It was cold.')], []],
+  [
+    'heading that becomes the next one',
+    [edit('E', 'Monday, 3 May.', 'Tuesday, 4 May.'), edit('F', 'Sunday, 2 May.', 'Monday, 3 May.')],
+    [],
+  ],
   ['line that the book has twice', [edit('A', 'She slept.', ''), edit('C', 'x', 'x\n\nShe slept.')], []],
   [
     'line that the book has twice, beside a paragraph that goes too',

@@ -26,6 +26,7 @@ import {
   type PageTexts,
   rarityInBook,
   rarityOnPage,
+  sentenceRarity,
   tellsMove,
 } from './tellingPassages'
 
@@ -67,12 +68,14 @@ function possibleTies(changes: readonly Side[], texts: PageTexts, orLikely: bool
   const cutsOn = groupBy(cuts, ({ taker }) => taker.page)
   const takersOn = cached((page: string) => groupBy(cutsOn.get(page) ?? [], ({ key }) => key))
   // Counting takes long, and where all is on one page, nothing asks.
-  const rarity = cached(() =>
-    rarityInBook(
+  const rarity = cached((isSentence: boolean) => {
+    const search = isSentence ? sentenceRarity : rarityInBook
+    const coming = changes.flatMap(({ back }) => [...back].flatMap(([key, one]) => (takers.has(key) ? one : [])))
+    return search(
       texts,
-      changes.flatMap(({ back }) => [...back].flatMap(([key, { text }]) => (takers.has(key) ? text : []))),
-    ),
-  )
+      coming.flatMap(({ kind, text }) => ((kind === 'sentence') === isSentence ? text : [])),
+    )
+  })
   const isRareOn = cached((file: string | undefined) =>
     rarityOnPage(
       texts.get(file ?? '') ?? '',
@@ -89,7 +92,8 @@ function possibleTies(changes: readonly Side[], texts: PageTexts, orLikely: bool
       const near = takersOn(page).get(key)
       const from = near ?? takers.get(key)
       const { kind, text, around: now } = passage
-      if (!from || !(near ? isRareOn(edit.file)(passage) : rarity(undefined)(text))) return []
+      const isSentence = kind === 'sentence'
+      if (!from || !(near && !isSentence ? isRareOn(edit.file)(passage) : rarity(isSentence)(text))) return []
       return from.map(({ taker, out }) => {
         const isPartOfBoth = [out, passage].every(isPartOfSentence)
         return { taker, key, kind, text, was: out.around, now, isPartOfBoth }

@@ -3,7 +3,7 @@
 import { cached } from '../../values'
 import { BREAK } from '../text/lines'
 import { isTelling, LONG_RUN, wordsIn } from '../text/phrases'
-import { endsSentence, SMALL_SENTENCE_GAP } from '../text/sentenceGaps'
+import { endsSentence, SENTENCE_GAP, SMALL_SENTENCE_GAP } from '../text/sentenceGaps'
 import { joinedEdits, suggestionEdits, type TextEdit } from '../text/suggestionEdits'
 import type { Edit } from './moves'
 
@@ -17,10 +17,10 @@ const LONGEST = 40_000 ** 2
 /** Words that an edit takes out or brings. */
 export interface Passage {
   /**
-   * A whole line or `LONG_RUN` words in a row, the words of a short line but for one that may have been corrected, two words
-   * side by side, or one.
+   * A whole line or `LONG_RUN` words in a row, a whole sentence, the words of a short line but for one that may have been
+   * corrected, two words side by side, or one.
    */
-  kind: 'line' | 'corrected' | 'pair' | 'word'
+  kind: 'line' | 'sentence' | 'corrected' | 'pair' | 'word'
   text: string
   /** The words of its line or sentence that go or come with it. */
   around: readonly string[]
@@ -36,7 +36,7 @@ export interface Passages {
   back: ReadonlyMap<string, Passage>
 }
 
-export const isLine = ({ kind }: Pick<Passage, 'kind'>) => kind === 'line' || kind === 'corrected'
+export const isLine = ({ kind }: Pick<Passage, 'kind'>) => kind !== 'pair' && kind !== 'word'
 
 export function passagesOf(edit: Edit, isPart: (edit: Edit) => boolean): Passages {
   // The next word, which then begins the sentence, has not changed.
@@ -44,7 +44,8 @@ export function passagesOf(edit: Edit, isPart: (edit: Edit) => boolean): Passage
   const [out, back] = [new Map<string, Passage>(), new Map<string, Passage>()]
   if (edit.style !== undefined || find.length * replace.length > LONGEST) return { out, back }
   const hasLines = !isPart(edit)
-  for (const { from, to, gone, insert } of wholeEdits(find, replace)) {
+  const edits = wholeEdits(find, replace)
+  for (const { from, to, gone, insert } of edits) {
     // But for punctuation.
     const [before, behind] = [find.slice(Math.max(0, from - NEAR), from), find.slice(to, to + NEAR)]
     const startsLine = /(^|\n)[^\p{L}\p{N}\n]*$/u.test(before)
@@ -71,7 +72,32 @@ export function passagesOf(edit: Edit, isPart: (edit: Edit) => boolean): Passage
       }
     }
   }
+  for (const [passages, text, other, changed] of [
+    [out, edit.find, edit.replace, edits.map(({ gone }) => gone)],
+    [back, edit.replace, edit.find, edits.map(({ insert }) => insert)],
+  ] as const)
+    for (const words of sentencesWithin(text, other, changed)) {
+      const text = words.join(' ')
+      passages.set(`sentence ${text}`, { kind: 'sentence', text, around: words, isSentence: true, times: 1 })
+    }
   return { out, back }
+}
+
+export const sentencesOf = (text: string) => text.split(BREAK).flatMap((line) => line.split(SENTENCE_GAP))
+
+/**
+ * The words of each sentence that the other text is without, unless it has only been corrected. Beside the one that it gives
+ * way to, or whose place it takes, a short one may look like several changes: both may have "at" or "was".
+ */
+function sentencesWithin(text: string, other: string, changed: readonly string[]): string[][] {
+  const words = changed.flatMap(wordsIn)
+  if (words.length < LEAST_WORDS) return []
+  const [known, left] = [new Set(words), new Set(sentencesOf(other))]
+  return sentencesOf(text).flatMap((sentence) => {
+    const own = left.has(sentence) || !endsSentence(sentence) ? [] : wordsIn(sentence)
+    const times = own.filter((word) => known.has(word)).length
+    return times >= LEAST_WORDS && times * 2 >= own.length ? [own] : []
+  })
 }
 
 interface Line {

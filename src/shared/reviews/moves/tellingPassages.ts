@@ -3,10 +3,10 @@
 import { cached, uniqueBy } from '../../values'
 import type { SuggestedEdit } from '../review'
 import { lcsPairs } from '../text/lcs'
-import { isTelling, LONG_RUN, phrasesIn, wordsIn } from '../text/phrases'
+import { bareText, isTelling, LONG_RUN, phrasesIn, wordsIn } from '../text/phrases'
 import { endsSentence, SENTENCE_GAP } from '../text/sentenceGaps'
 import { suggestionEdits } from '../text/suggestionEdits'
-import { isLine, isReplacement, type Passage, type Passages, type Shared } from './passages'
+import { isLine, isReplacement, type Passage, type Passages, type Shared, sentencesOf } from './passages'
 
 /** The book's pages, by file. */
 export type PageTexts = ReadonlyMap<string, string>
@@ -88,7 +88,7 @@ export function tellsMove(
   ends: readonly SuggestedEdit[],
 ): boolean {
   const whole = passages.filter(isLine)
-  if (whole.some(({ text }) => text.split(' ').length >= LONG_RUN)) return true
+  if (whole.some(({ kind, text }) => kind === 'sentence' || text.split(' ').length >= LONG_RUN)) return true
   const isTold = whole.length > 0 || passages.filter(({ kind }) => kind === 'pair').length > 1
   return isTold && !ends.every(onlyReplaces)
 }
@@ -152,4 +152,16 @@ export function rarityInBook(texts: PageTexts, passages: readonly string[]): (pa
       }
     }
   return (passage) => runsOf(passage).some((run) => (counts.get(run) ?? 0) <= 1)
+}
+
+/** Whether the book has a sentence at most once. Others may begin with its words. */
+export function sentenceRarity(texts: PageTexts, sentences: readonly string[]): (sentence: string) => boolean {
+  const counts = new Map(sentences.map((sentence) => [sentence, 0]))
+  for (const text of texts.values())
+    for (const sentence of sentencesOf(text.replace(/<[^<>]*>/g, ''))) {
+      const words = bareText(sentence)
+      const count = counts.get(words)
+      if (count !== undefined) counts.set(words, count + 1)
+    }
+  return (sentence) => (counts.get(sentence) ?? 0) <= 1
 }

@@ -52,8 +52,7 @@ export function applySuggestions<T extends Transform>(tr: T, items: readonly Sug
   })
   const left = apart(doc, steps)
   const start = tr.mapping.maps.length
-  const isBlank = () => tr.doc.childCount === 1 && isEmptyTextblock(tr.doc.child(0))
-  let wasBlank = isBlank()
+  let emptyEnd = emptyEndOf(tr)
   for (let step = left.pop(); step; step = left.pop()) {
     const [$from, $to] = [doc.resolve(step.from), doc.resolve(step.to)]
     const done = tr.mapping.maps.length
@@ -66,11 +65,21 @@ export function applySuggestions<T extends Transform>(tr: T, items: readonly Sug
     const $end = tr.doc.resolve(pos)
     const end = isGone ? (Selection.findFrom($end, -1, true)?.to ?? pos) : $end.end()
     step.apply({ from: Math.min(map($from.pos), end), to: Math.min(map($to.pos), end) })
-    wasBlank ||= isBlank()
+    emptyEnd = emptyEndOf(tr) ?? emptyEnd
   }
-  // Where all that stood on the page was cut before, an empty paragraph is left above the new ones.
-  if (wasBlank && !isBlank() && isEmptyTextblock(tr.doc.child(0))) removeBlock(tr, tr.doc.resolve(1))
+  // Where what stood last on the page was cut before, an empty paragraph is left above the new ones.
+  const at = emptyEnd && tr.mapping.slice(emptyEnd.since).map(emptyEnd.at)
+  const line = at === undefined ? null : tr.doc.nodeAt(at)
+  if (at !== undefined && line && line !== tr.doc.lastChild && isEmptyTextblock(line))
+    removeBlock(tr, tr.doc.resolve(at + 1))
   return tr
+}
+
+/** Where the empty paragraph begins with which the page ends, if it does, after so many steps. */
+function emptyEndOf({ doc, mapping }: Transform): { at: number; since: number } | undefined {
+  const { lastChild, content } = doc
+  if (!lastChild || !isEmptyTextblock(lastChild)) return undefined
+  return { at: content.size - lastChild.nodeSize, since: mapping.maps.length }
 }
 
 /** Words that were to come before others are the paragraph's last where those have gone. */

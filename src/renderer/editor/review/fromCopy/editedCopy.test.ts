@@ -44,9 +44,10 @@ function draftOf(
 }
 
 test('a copy that reads as it arrived gives nothing', () => {
-  expect(draftOf({ ...BASE, 'C/Ash.md': `${page('Ash')}\n\n\n` }, { numbering: { chapterNumberWords: true } })).toEqual(
-    NOTHING,
-  )
+  for (const end of ['\n\n\n', '&#32;'])
+    expect(
+      draftOf({ ...BASE, 'C/Ash.md': page('Ash').trimEnd() + end }, { numbering: { chapterNumberWords: true } }),
+    ).toEqual(NOTHING)
 })
 
 test.each<[string, string, string[], string?]>([

@@ -237,17 +237,19 @@ function pageChanges(
   notPlaceable.push(...objectChanges(page, made, now.doc, sender))
   if (edits.length + notPlaceable.length > 0)
     notPlaceable.push(...formattingChange(page, made, now.doc, sender, losing))
-  else if (!withoutNotes(was.doc).eq(withoutNotes(now.doc)))
+  else if (!asFormatted(was.doc).eq(asFormatted(now.doc)))
     notPlaceable.push(
       `On “${page}”, only the formatting was changed (bold, italics, headings or layout). Ask ${sender} what they had in mind.`,
     )
   return { edits, notPlaceable, byHand: changes.byHand }
 }
 
-/** The editor may have deleted some that are answered. */
-function withoutNotes(node: Node): Node {
-  if (node.isTextblock || node.isLeaf) return node
-  return node.copy(Fragment.from(node.children.filter((child) => !is(child, 'note')).map(withoutNotes)))
+/** Without the Notes, of which the editor may have deleted some, and the space that a cut leaves at a paragraph's end. */
+function asFormatted(node: Node): Node {
+  if (node.isTextblock)
+    return node.cut(0, node.content.size - (/\s*$/.exec(node.lastChild?.text ?? '')?.[0].length ?? 0))
+  if (node.isLeaf) return node
+  return node.copy(Fragment.from(node.children.filter((child) => !is(child, 'note')).map(asFormatted)))
 }
 
 /** The layout of a spread takes the page's pictures over. To the author, who gets no layout, they are not cut. */
