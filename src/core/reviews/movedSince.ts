@@ -4,11 +4,18 @@
 import type { ProjectRecord } from '../../shared/book/project'
 import { pageBlocks } from '../../shared/pageHtml/pageBlocks'
 import { awaitedEdits, withMoves } from '../../shared/reviews/moves/bookMoves'
-import { broughtNow } from '../../shared/reviews/moves/pageMoves'
+import { broughtNow, movedSearch } from '../../shared/reviews/moves/pageMoves'
 import { placeEdits } from '../../shared/reviews/placing/placeEdits'
 import { isUndecided, type ReviewPage, type SuggestedEdit } from '../../shared/reviews/review'
 import { isMostLeft } from '../../shared/reviews/text/heirs'
-import { isJoined, linesBrought, linesOf, linesTaken } from '../../shared/reviews/text/lines'
+import {
+  type Change,
+  isJoined,
+  linesBrought,
+  linesOf,
+  linesTaken,
+  PARAGRAPH_BREAK,
+} from '../../shared/reviews/text/lines'
 import { locateFind, looseLines } from '../../shared/reviews/text/locate'
 import {
   hasMostOf,
@@ -24,7 +31,7 @@ import { cached, groupBy } from '../../shared/values'
 import { readPageText } from '../book/pages/pageStore'
 import { type BothBooks, type CopyPage, lookalikeSearch, paragraphsOf } from './copyPages'
 import { withEnded } from './endedEdits'
-import { additionSearch, type Quoted, quoteSearch, rebasedOn, remarkSearch } from './ownPlaces'
+import { additionSearch, inHerOrder, type Quoted, quoteSearch, rebasedOn, remarkSearch } from './ownPlaces'
 import { chapterTexts, samePageName } from './reviewedFiles'
 
 /** Each paragraph stands between two line feeds. */
@@ -224,7 +231,16 @@ function withRebased(both: BothBooks, edits: SuggestedEdit[]): SuggestedEdit[] {
     const isTold = takenFor(bringer).size > 0 && cuts.every((cut) => isOnPageOf(cut, bringer))
     return isTold ? broughtNow([], bringer, cuts.map(inHers)) : undefined
   })
-  return edits.map((edit) => {
+  /** What an edit brings of other pages, in the order that the author has given it there. */
+  function inOrder(bringer: SuggestedEdit, { find, replace }: Change): Change | undefined {
+    const cuts = cutsFor.get(bringer)?.filter((cut) => !isOnPageOf(cut, bringer)) ?? []
+    const taken = cuts.flatMap((cut) => quotedBy(cut).flatMap((one) => (one.isTaken ? { ...one, page: cut.page } : [])))
+    if (taken.length < 2) return undefined
+    const lines = linesOf(replace)
+    const own = inHerOrder([...lines.keys()], taken, movedSearch(lines, taken)).map((at) => lines[at])
+    return own.join() === lines.join() ? undefined : { find, replace: own.join(PARAGRAPH_BREAK) }
+  }
+  const told = edits.map((edit): SuggestedEdit => {
     const replace = broughtOnPage(edit)
     if (replace !== undefined)
       return { ...edit, rebased: addedBy({ ...edit, replace }, true) ?? { find: edit.find, replace } }
@@ -246,6 +262,10 @@ function withRebased(both: BothBooks, edits: SuggestedEdit[]): SuggestedEdit[] {
     const comes = isOnPageOf(edit, bringer) ? broughtOnPage(bringer) : broughtNow([], bringer, cuts)
     if (comes === undefined) return edit
     return now.length === 0 ? { ...edit, movesTo: undefined, outcome: 'accepted' } : own
+  })
+  return told.map((edit, k) => {
+    const rebased = inOrder(edits[k] ?? edit, edit.rebased ?? edit)
+    return rebased ? { ...edit, rebased } : edit
   })
 }
 

@@ -4,6 +4,7 @@ import { describe, expect, test } from 'vitest'
 import { chapterFiles, historyOf, pageNames, tempBook } from '../../../test/support/tempBook'
 import type { FileTree } from '../../../test/support/tempFolder'
 import { isAiGuide } from '../../shared/book/names'
+import type { ProjectRecord } from '../../shared/book/project'
 import { pageEditsFromCopy } from '../../shared/reviews/fromCopy/pageEdits'
 import { cleanReview, type EditOutcome, isUndecided, type SuggestedEdit } from '../../shared/reviews/review'
 import { loadProject } from '../book/loadProject'
@@ -13,7 +14,7 @@ import { recordSending } from '../exchange/sendings'
 import { changesSince } from '../exchange/sentPages'
 import { disclosureOf } from './aiDisclosure'
 import { recordEditOutcomes, recordNotesMade, recordRebased } from './conversations'
-import { made } from './copyPages'
+import { made, paragraphsOf } from './copyPages'
 import { applyStructure, openEditorReview, type ReviewArrival } from './openReview'
 import { addReviewPage } from './reviewPages'
 import { currentEditorReview, endChanges, remarksDue, undecidedChanges } from './undecided'
@@ -329,7 +330,14 @@ test.each([
     [ONE, SLEPT, `${ASKED} ${NOON} ${SHUT}`],
     [ONE, `${ASKED} ${NOON} ${SHUT}`],
   ],
-  ['moved', [NOON, WIND], [NOON, WIND], [SHUT, SLEPT, NOON], [NOON, SHUT]],
+  ['moved', [NOON, WIND], [NOON, WIND], [SHUT, SLEPT, NOON], [SHUT, NOON]],
+  [
+    'put in the place of one that she has deleted',
+    [ASKED, NOON, WIND],
+    [ASKED, NOON, WIND],
+    [SLEPT, SHUT, NOON],
+    [SHUT, NOON],
+  ],
   [
     'halved, of which he has put the half that is left behind another,',
     [`${NOON} ${WIND}`, ONE, ASKED],
@@ -575,6 +583,76 @@ test.each<[string, string, string, string, string]>([
     .map((line) => change('A', line.replace(/^[->] |\*/g, '').replace('  \n', '\ufffc'), ''))
   const { byHand } = await open({ edits: cuts, pages: [newPage('New', 'A', his)] })
   expect([read('Chapters/New.md').trim(), byHand]).toEqual([comes, []])
+})
+
+const [FIRE, BORN] = ['Fire of 1840.', 'Born in 1820.']
+/** Its footnotes stand below the paragraphs. */
+const pageWith = (lines: string[], ...footnotes: string[]) =>
+  [...lines, ...footnotes.map((words, k) => `[^${k + 1}]: ${words}`)].join('\n\n')
+
+test.each<[string, string, string, string, string?]>([
+  [
+    'corrected goes along as she has it',
+    pageWith([`${SLEPT}[^1]`, `${SHUT}[^2]`, ONE], BORN, FIRE),
+    pageWith([`${WIND}[^1]`, ONE], FIRE),
+    pageWith([`${SHUT}[^1]`, ONE], FIRE),
+  ],
+  ['cut does not come back', pageWith([`${SLEPT}[^1]`, ONE], BORN), pageWith([`${WIND}[^1]`, ONE], FIRE), ONE],
+  [
+    'given another footnote takes both along',
+    pageWith([`${SLEPT}[^1]`, `${SHUT}[^2]`, `${ONE}[^3]`], BORN, FIRE, 'Ibid.'),
+    pageWith([`${WIND}[^1]`, ONE], FIRE),
+    pageWith([`${SHUT}[^1]`, `${ONE}[^2]`], FIRE, 'Ibid.'),
+  ],
+  [
+    'left as it is, but not its footnote, has hers',
+    pageWith([`${SLEPT}[^1]`, `${WIND}[^2]`, ONE], BORN, 'Fire of 1841.'),
+    pageWith([`${WIND}[^1]`, ONE], FIRE),
+    pageWith([`${WIND}[^1]`, ONE], 'Fire of 1841.'),
+  ],
+  [
+    'corrected has her footnote where the editor has changed that, too, and she is told',
+    pageWith([`${SLEPT}[^1]`, `${SHUT}[^2]`, ONE], BORN, 'Fire of 1841.'),
+    pageWith([`${WIND}[^1]`, ONE], 'Fire of 1842.'),
+    pageWith([`${SHUT}[^1]`, ONE], 'Fire of 1841.'),
+    'Fire of 1842.',
+  ],
+])('a paragraph with a footnote that the author has %s', async (_, hers, his, comes, told) => {
+  const { open, read, write } = await sentBook({
+    'Chapters/A.md': pageWith([`${SLEPT}[^1]`, `${WIND}[^2]`, ONE], BORN, FIRE),
+  })
+  write({ 'Chapters/A.md': hers })
+  const cuts = [`${WIND}\ufffc`, ONE].map((line) => change('A', line, ''))
+  const { byHand, edits } = await open({ edits: cuts, pages: [newPage('New', 'A', his)] })
+  expect(read('Chapters/New.md').trim()).toBe(comes)
+  expect(byHand).toEqual(told ? [expect.stringContaining(told)] : [])
+  const left = made(paragraphsOf(hers, { format: 'markdown' } as ProjectRecord), edits.filter(isUndecided))
+  expect(left).toEqual([`${SLEPT}\ufffc`])
+})
+
+const NINE = NOON.replace('noon', 'nine')
+
+test.each<[string, string[], string[]]>([
+  ['in her order', [WIND, ONE, NOON], [ONE, WIND, NOON]],
+  ['in her order, though the editor has corrected one', [WIND, ONE, NINE], [ONE, WIND, NINE]],
+  ['in her order, and his own below', [WIND, ONE, NOON, NEW], [ONE, WIND, NOON, NEW]],
+  ['in his where he has exchanged them, too', [NOON, ONE, WIND], [NOON, ONE, WIND]],
+])('two paragraphs that the author has exchanged come to another page, old or new, %s', async (_, his, comes) => {
+  const [sent, hers] = [
+    [SLEPT, WIND, ONE, NOON],
+    [SLEPT, ONE, WIND, NOON],
+  ]
+  const cuts = [WIND, ONE, NOON].map((line) => change('A', line, ''))
+  const bringer = change('B', ASKED, [ASKED, ...his].join('\n\n'))
+  const pages = [newPage('New', 'A', his.join('\n\n'))]
+  for (const review of [{ edits: cuts, pages }, { edits: [...cuts, bringer] }]) {
+    const { open, read, write } = await sentBook({ 'Chapters/A.md': sent.join('\n\n'), 'Chapters/B.md': ASKED })
+    write({ 'Chapters/A.md': hers.join('\n\n') })
+    const { edits } = await open(review)
+    const [onA, onB] = ['A', 'B'].map((name) => edits.filter(({ page }) => page === name))
+    const came = onB?.length ? made([ASKED], onB).slice(1) : read('Chapters/New.md').trim().split('\n\n')
+    expect([made(hers, onA ?? []), came]).toEqual([[SLEPT], comes])
+  }
 })
 
 const [SHIPS, HERON, TAR] = [

@@ -5,11 +5,11 @@ import { pageBlocks } from '../../shared/pageHtml/pageBlocks'
 import { remarkFind } from '../../shared/reviews/fromCopy/remarks'
 import type { SuggestedEdit } from '../../shared/reviews/review'
 import { heirsInPlace, type Span } from '../../shared/reviews/text/align'
-import { keptShare } from '../../shared/reviews/text/heirs'
+import { isMostLeft, keptShare } from '../../shared/reviews/text/heirs'
 import { commonEnds, lcsPairs } from '../../shared/reviews/text/lcs'
 import { type Change, linesCut, linesOf, PARAGRAPH_BREAK } from '../../shared/reviews/text/lines'
 import { blocksOf, locateFind, type TextBlock } from '../../shared/reviews/text/locate'
-import { hasMostOf, LEAST_STANDING } from '../../shared/reviews/text/phrases'
+import { hasMostOf, LEAST_STANDING, phrasesOf, sharingSearch } from '../../shared/reviews/text/phrases'
 import { cached, countLeading, groupBy } from '../../shared/values'
 import type { BothBooks, CopyPage } from './copyPages'
 import { samePageName } from './reviewedFiles'
@@ -21,6 +21,40 @@ export interface Quoted {
   isTaken: boolean
   /** What the author has in its place. Undefined where that cannot be told. */
   own?: string[]
+  /** How many stood before it on its page, and how many do now. */
+  order?: { page: object; sent: number; now: number }
+}
+
+/** Of each page, the paragraphs from the first to the last that the author has put before or behind another since. */
+function exchanged<T extends Quoted>(taken: readonly T[]): T[] {
+  const ordered = taken.flatMap((one) => (one.order ? { one, ...one.order } : []))
+  return [...groupBy(ordered, ({ page }) => page).values()].flatMap((all) => {
+    const asSent = all.toSorted((a, b) => a.sent - b.sent)
+    const asNow = asSent.toSorted((a, b) => a.now - b.now)
+    const { head, tail } = commonEnds(asSent, asNow)
+    return asSent.slice(head, asSent.length - tail).map(({ one }) => one)
+  })
+}
+
+/**
+ * The editor's paragraphs with those that he has `taken` elsewhere in the order that the author has given them since, unless he
+ * has changed that, too. `placeOf` gives the one that he has made of what he took.
+ */
+export function inHerOrder<Place, T extends Quoted>(
+  his: readonly Place[],
+  taken: readonly T[],
+  placeOf: (one: T) => Place | undefined,
+): Place[] {
+  const orders = new Map(exchanged(taken).map((one) => [placeOf(one), one.order]))
+  const runs: Place[][] = []
+  let last: Quoted['order']
+  for (const one of his) {
+    const next = orders.get(one)
+    if (last && next?.page === last.page && next.sent > last.sent) runs.at(-1)?.push(one)
+    else runs.push([one])
+    last = next
+  }
+  return runs.flatMap((run) => run.toSorted((a, b) => (orders.get(a)?.now ?? 0) - (orders.get(b)?.now ?? 0)))
 }
 
 /** Returns an edit's page as it was sent, and what the author has made of it, be it on a page of her own. */
@@ -158,6 +192,15 @@ function sharedPlace(page: OwnPage, at: number, together: Together): Span | unde
 /** Returns what an edit quotes if all it does is to take paragraphs. Those that go `together` with them may be of other edits. */
 export function quoteSearch(both: BothBooks) {
   const pageOf = pageSearch(both)
+  const rewrittenOn = cached(({ now, sentLines }: OwnPage) => {
+    const rewritten = [...now.entries()].filter(([, line]) => !sentLines.has(line))
+    return sharingSearch(rewritten, ([, line]) => phrasesOf(line))
+  })
+  /** Of one that she has moved and corrected. */
+  function placeByWords(page: OwnPage, line: string): number | undefined {
+    const like = [...rewrittenOn(page)(phrasesOf(line)).keys()].filter(([, own]) => isMostLeft([line], [own]))
+    return like.length === 1 ? like[0]?.[0] : undefined
+  }
   return (edit: SuggestedEdit, together?: Together): Quoted[] => {
     const [was, now] = [linesOf(edit.find), linesOf(edit.replace)]
     const kept = new Set(lcsPairs(was, now).map(([index]) => index))
@@ -168,7 +211,10 @@ export function quoteSearch(both: BothBooks) {
     const isTold = start !== undefined && second === undefined
     const quoted = was.map((line, k) => {
       const place = isTold && own ? placeNow(own, start + k, together) : undefined
-      return { line, isTaken: !kept.has(k), place, own: place && own?.now.slice(...place) }
+      const isGone = !place || place[0] === place[1]
+      const at = (isTold && isGone && own ? placeByWords(own, line) : undefined) ?? place?.[0]
+      const order = own && at !== undefined ? { page: own, sent: (start ?? 0) + k, now: at } : undefined
+      return { line, isTaken: !kept.has(k), place, own: place && own?.now.slice(...place), order }
     })
     return (own && amongOwn(own, quoted)) ?? quoted
   }

@@ -498,11 +498,12 @@ test.each([
 )
 
 test.each(['New', 'Slack'])(
-  'a part of a chapter whose order the author has changed stands only where the editor puts it: %s',
+  'a part of a chapter whose order the author has changed stands only where the editor puts it, and in her order: %s',
   async (to) => {
     const [stays, moved] = [`# Flood\n\n${YES}\n\nIt rained.`, [SOUP, YES, MAN, 'She ran.'].join('\n\n')]
+    const hers = [MAN, YES, 'She ran.', SOUP].join('\n\n')
     const app = await author({ files: { ...FILES, [FLOOD]: `${stays}\n\n${moved}\n` } })
-    app.book.write({ [FLOOD]: [stays, MAN, YES, 'She ran.', SOUP].join('\n\n') })
+    app.book.write({ [FLOOD]: `${stays}\n\n${hers}` })
     const cuts = [edit('Flood', `${SOUP}\n\n${YES}`, ''), edit('Flood', MAN, ''), edit('Flood', 'She ran.', '')]
     const isNew = to === 'New'
     const joined = isNew ? [] : [edit('Slack', 'Nothing moved.', `Nothing moved.\n\n${moved}`)]
@@ -511,7 +512,7 @@ test.each(['New', 'Slack'])(
     await act(() => decideAllInBook(app.root(), 'accepted'))
     await app.save()
     expect(app.book.read(FLOOD).trim()).toBe(stays)
-    expect(app.book.read(`Chapters/${to}.md`)).toContain(moved)
+    expect(app.book.read(`Chapters/${to}.md`)).toContain(hers)
   },
 )
 

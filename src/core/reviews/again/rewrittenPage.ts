@@ -3,9 +3,12 @@
 import { alignedStretches } from '../../../shared/reviews/text/align'
 import { OBJECT } from '../../../shared/reviews/text/locate'
 import { suggestionEdits, withEditsMade } from '../../../shared/reviews/text/suggestionEdits'
-import { isWhole, type paragraphReader, type Written, writtenAs } from '../newPages/wordsOfBoth'
+import { isTable, type paragraphReader, type Written, writtenAs } from '../newPages/wordsOfBoth'
 
 type Reader = ReturnType<typeof paragraphReader>
+
+/** A footnote's text is elsewhere, and may be another one on the new page. */
+const isWhole = (one: Written) => !one.written.includes('[^') && !isTable(one)
 
 /** A paragraph with other words, and with the marks that tell how it is written, such as those of italics. */
 function withWords({ written, words }: Written, now: string, read: Reader): string {
@@ -30,12 +33,13 @@ export function rewritten(
   between: string,
 ) {
   const standing = page.filter(({ words }) => words)
+  const whole = own.filter(isWhole)
   const texts = new Map(standing.map((one) => [one, [one.written.trim()]]))
   const lines = standing.map(({ words }) => words)
   for (const { kind, gone, came } of alignedStretches(lines, now, { pairLone: true })) {
     const [old, brought] = [standing.slice(...gone), now.slice(...came)]
     const written = brought.flatMap((words, k) => {
-      const known = writtenAs(own, words)?.written.trim()
+      const known = writtenAs(whole, words)?.written.trim()
       if (known || words.includes(OBJECT)) return known ?? []
       return old[k] && old.length === brought.length ? withWords(old[k], words, read) : words
     })

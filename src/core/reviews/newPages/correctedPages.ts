@@ -11,12 +11,13 @@ import { SENTENCE_GAP } from '../../../shared/reviews/text/sentenceGaps'
 import { cached } from '../../../shared/values'
 import { type BothBooks, newPageSearch } from '../copyPages'
 import { passagesTaken } from '../endedEdits'
-import { type Quoted, rebasedOn } from '../ownPlaces'
+import { inHerOrder, type Quoted, rebasedOn } from '../ownPlaces'
 import { samePageName } from '../reviewedFiles'
 import { changedSearch } from '../reviewPages'
+import { footnoteReader } from './footnotes'
 import { tableTaken, tableWith } from './movedTables'
 import { hasJoined, isChanged, joined, joinedSearch, ownSearch, placeSearch, type Taken } from './takenParagraphs'
-import { isTable, isWhole, madeOfBoth, paragraphReader, textWith, type Written, writtenAs } from './wordsOfBoth'
+import { isTable, madeOfBoth, paragraphReader, textWith, type Written, writtenAs } from './wordsOfBoth'
 
 const linesIn = (paragraphs: readonly Written[]) => paragraphs.map(({ words }) => words)
 
@@ -117,16 +118,17 @@ function rebasedCuts(
 export function withOwnParagraphs(both: BothBooks, edits: readonly SuggestedEdit[], pages: readonly ReviewPage[]) {
   const { project, texts, copy } = both
   const read = paragraphReader(project)
-  const paragraphsOf = cached((file?: string) => read(texts.get(file ?? '') ?? ''))
+  const { bodyOf, withBody } = footnoteReader(project)
+  const paragraphsOf = cached((file?: string) => read(bodyOf(texts.get(file ?? '') ?? '')))
   const paragraphsSent = cached((page: string) =>
-    copy.flatMap(({ name, text }) => (samePageName(name, page) ? read(text) : [])),
+    copy.flatMap(({ name, text }) => (samePageName(name, page) ? read(bodyOf(text)) : [])),
   )
   const goes = edits.filter(isChange).flatMap(takenBy)
   const changedOn = pages.map(changedSearch(goes, [...texts.values()]))
   const missing = new Set(changedOn.flat())
   const cuts = quotedNow(both, edits, { missing, paragraphsOf })
 
-  const written = pages.map((page) => read(page.text))
+  const written = pages.map((page) => read(bodyOf(page.text)))
   const standing = written.flatMap((paragraphs) => paragraphs.filter(({ words }) => words))
   const lines = linesIn(standing)
   const areHere = pages.map(({ text }) => hasMostOf(text))
@@ -160,7 +162,7 @@ export function withOwnParagraphs(both: BothBooks, edits: readonly SuggestedEdit
     const own = left.flatMap(({ own = [], file }) => own.map((line) => writtenAs(paragraphsOf(file), line)))
     const hers = own.flatMap((one) => one ?? [])
     const isTold = hers.length === own.length && group.every(isLeft) && left.every(({ isTold }) => isTold)
-    if (his.length === 0 || !his.every(isWhole) || !isTold) return undefined
+    if (his.length === 0 || his.some(isTable) || !isTold) return undefined
     return madeOfBoth({ sent: left.map(asSent), gone: gone.map(asSent), his, hers }, read)
   }
 
@@ -187,12 +189,22 @@ export function withOwnParagraphs(both: BothBooks, edits: readonly SuggestedEdit
     for (const cell of table?.cells ?? []) came.add(cell)
     if (table) now.set(his, table.both)
   }
+  function placeOf(one: Taken): Written | undefined {
+    const [at = -1, second] = placesOf(one)
+    return second === undefined ? standing[at] : undefined
+  }
+  for (const paragraphs of written) {
+    const places = paragraphs.filter((one) => one.words && now.get(one)?.length !== 0)
+    const coming = inHerOrder(places, all, placeOf).map((one) => ({ one, as: now.get(one) ?? [one.written.trim()] }))
+    for (const [k, place] of places.entries()) if (coming[k] && coming[k].one !== place) now.set(place, coming[k].as)
+  }
   const tableOf = ({ own = [], file }: Taken) => tableWith(paragraphsOf(file), own)
   const told = new Set([...came].map(({ line }) => line))
   const left = taken.filter((one) => !came.has(one) && !one.own?.includes(one.line))
+  const others = [...texts.values(), ...copy.flatMap(({ isNew, text }) => (isNew ? [] : text))]
   const planned = pages.map((page, k) => {
     const paragraphs = written[k] ?? []
-    const ownText = textWith(paragraphs, now, project)
+    const { text: ownText, dropped } = withBody(page.text, textWith(paragraphs, now, project))
     const isOnPage = (one: Taken) =>
       placesOf(one).some((at) => paragraphs.includes(standing[at] as Written)) || areHere[k]?.(one.line)
     const changed = [
@@ -202,7 +214,10 @@ export function withOwnParagraphs(both: BothBooks, edits: readonly SuggestedEdit
     return {
       page: ownText === page.text ? page : { ...page, ownText },
       changed: [...new Set(changed)],
-      refused: [...refused].filter((words) => paragraphs.some((one) => one.words === words)),
+      refused: [
+        ...[...refused].filter((words) => paragraphs.some((one) => one.words === words)),
+        ...dropped.filter((words) => !others.some((text) => text.includes(words))),
+      ],
     }
   })
   return { planned, rebased: rebasedCuts(cuts, taken, came, tableOf) }

@@ -39,7 +39,7 @@ export const hasJoined = (one: Taken, other: Taken) =>
 
 /**
  * Returns whether one stands no more by itself, but within what the author has made of another that is taken, wherever she has
- * put that. `linesIn` are the paragraphs of hers in a file.
+ * put that, or has given way to it. `linesIn` are the paragraphs of hers in a file.
  */
 export function joinedSearch(all: readonly Taken[], linesIn: (file?: string) => readonly string[]) {
   const changed = groupBy(
@@ -48,10 +48,13 @@ export function joinedSearch(all: readonly Taken[], linesIn: (file?: string) => 
   )
   const standingIn = cached((file?: string) => new Set(linesIn(file)))
   return (one: Taken): boolean => {
+    const others = (one.isTaken && changed.get(one.file)) || []
     const isWithin = ({ line, own = [] }: Taken) =>
       !line.includes(one.line) && own.some((words) => words.includes(one.line))
-    const isLeft = one.isTaken && !isChanged(one) && !standingIn(one.file).has(one.line)
-    return isLeft && !!changed.get(one.file)?.some(isWithin)
+    const isInstead = ({ line, own = [] }: Taken) =>
+      own[0] === one.own?.[0] && isMostLeft([line], own) && !isMostLeft([one.line], own)
+    if (isChanged(one)) return others.some(isInstead)
+    return !standingIn(one.file).has(one.line) && others.some(isWithin)
   }
 }
 

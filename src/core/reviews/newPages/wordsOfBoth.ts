@@ -24,10 +24,8 @@ export function paragraphReader({ format }: ProjectRecord) {
   }
 }
 
+/** It has many paragraphs in one. */
 export const isTable = ({ written }: Written) => written.trimStart().startsWith('|')
-
-/** A footnote's text is elsewhere, and may be another one on the new page. A table has many paragraphs in one. */
-export const isWhole = (one: Written) => !one.written.includes('[^') && !isTable(one)
 
 const isQuoted = (written: string) => written.trimStart().startsWith('>')
 /** Between two paragraphs of one quotation. */
@@ -84,7 +82,7 @@ export function writtenAs(paragraphs: readonly Written[], words: string): Writte
     return isPart ? { written: words, words } : undefined
   }
   const isOnlyOne = others.every(({ written }) => written.trim() === found.written.trim())
-  return isOnlyOne && isWhole(found) ? found : undefined
+  return isOnlyOne && !isTable(found) ? found : undefined
 }
 
 const isPlain = ({ written, words }: Written) => written.trim() === words
