@@ -6,9 +6,9 @@ import type { PageTexts } from '../../shared/reviews/moves/tellingPassages'
 import { placeEdits } from '../../shared/reviews/placing/placeEdits'
 import { type DraftEdit, isChange, type Review, type ReviewPage, type SuggestedEdit } from '../../shared/reviews/review'
 import { likeness } from '../../shared/reviews/text/align'
-import { linesCut, linesOf } from '../../shared/reviews/text/lines'
+import { linesCut, linesOf, partsBeside } from '../../shared/reviews/text/lines'
 import { blocksOf, positionalText } from '../../shared/reviews/text/locate'
-import { bareText, hasMostOf, wordsIn } from '../../shared/reviews/text/phrases'
+import { bareText, hasMostOf, sentencesWithPhrase, wordsIn } from '../../shared/reviews/text/phrases'
 import { suggestionEdits, type TextEdit, withEditsMade } from '../../shared/reviews/text/suggestionEdits'
 import { cached, groupBy, uniqueBy } from '../../shared/values'
 import { pageFinder, pagesOfCopy, samePageName } from './reviewedFiles'
@@ -75,6 +75,15 @@ export function lookalikeSearch({ project, texts, copy }: BothBooks, edits: read
   const keyOf = cached(bareText)
   // Without a copy, nothing tells what the author has corrected before.
   const linesNow = cached((file: string) => paragraphsOf(texts.get(file) ?? '', project))
+  /** The sentences that no edit takes from their place. */
+  const staying = cached((_: undefined) => {
+    const taken = edits.flatMap(({ find, replace }) =>
+      sentencesWithPhrase(find).filter((one) => !replace.includes(one)),
+    )
+    const all = copy.flatMap(({ accepted }) => accepted.flatMap(sentencesWithPhrase))
+    const gone = new Set(taken)
+    return new Set(all.filter((one) => !gone.has(one)))
+  })
   return (edit: SuggestedEdit): string[] => {
     const { page, file = '', find } = edit
     const lines = linesOf(find)
@@ -85,7 +94,12 @@ export function lookalikeSearch({ project, texts, copy }: BothBooks, edits: read
     const [first, last] = [others.indexOf(lines[0] ?? ''), others.indexOf(lines.at(-1) ?? '')]
     const stays = (line: string) => !taken.get(line)?.some(({ to }) => to === placeOf(edit))
     const beside = first < 0 ? [] : [others.slice(0, first).findLast(stays), others.slice(last + 1).find(stays)]
-    return others.filter((other) => !keys.has(keyOf(other)) && (beside.includes(other) || isLike(other)))
+    // She may have moved a sentence there from another paragraph.
+    const joined = linesNow(file).flatMap((own) => partsBeside(own, lines).flatMap(sentencesWithPhrase))
+    return [
+      ...others.filter((other) => !keys.has(keyOf(other)) && (beside.includes(other) || isLike(other))),
+      ...joined.filter((sentence) => staying(undefined).has(sentence)),
+    ]
   }
 }
 
