@@ -2566,3 +2566,22 @@ test('the arrangement proposes only what differs, and keeps a page unknown to th
   expect(pageNames(await applyStructure(opened.project, opened.structure!))).toEqual(['D', 'A', 'B', 'C'])
   expect((await open({ structure })).structure).toBeUndefined()
 })
+
+test('the author is told what two editors have put on new pages, each on his own', async () => {
+  const [first, last] = [
+    'Nell carried the copper kettle down to the quay.',
+    'Nobody had lit the lamps since the flood.',
+  ]
+  const { open } = await sentBook({ 'Chapters/A.md': `It rained.\n\n${first}\n\n${last}\n`, 'Chapters/B.md': 'x\n' })
+  const both = {
+    edits: [change('A', first, ''), change('A', last, '')],
+    pages: [newPage('Ferry', 'A', `${first}\n\n${last}`)],
+  }
+  expect((await open(both)).byHand).toEqual([])
+  const { byHand } = await open({
+    editor: 'Vera',
+    edits: [change('A', last, '')],
+    pages: [newPage('Coffee', 'A', last)],
+  })
+  expect(byHand).toEqual([expect.stringMatching(`“Coffee”, may stand in your book twice.*“${last}”`)])
+})

@@ -12,6 +12,7 @@ import { capitalized, firstFew } from '../../shared/values'
 import type { CopyPage } from './copyPages'
 import { chapterTexts, pageFinder, samePageName, withFiles } from './reviewedFiles'
 import { hasSameWords, missingPictures, namesakesOf } from './reviewPages'
+import { undecidedChanges } from './undecided'
 
 export interface PlannedRename extends RenamedPage {
   page: PageEntry
@@ -67,7 +68,10 @@ async function planNewPages(project: ProjectRecord, review: Review, pages: Revie
     copy.some((page) => page.isNew && page.file && samePageName(page.name, name))
   const { planned, rebased } = withOwnParagraphs(both, edits, pages)
   const newPages = planned.flatMap(({ page }) => (isThere(page) ? [] : page))
-  const doubledOn = doubledSearch(both, edits, newPages, rebased)
+  const leaving = (await undecidedChanges(project.folder)).filter(
+    ({ by, standsOn }) => standsOn && by !== review.editor,
+  )
+  const doubledOn = doubledSearch(both, { edits, rebased, leaving }, newPages)
   return {
     planned: planned.map((one) => {
       if (isThere(one.page)) return { ...one, changed: [], refused: [], doubled: [] }
@@ -90,7 +94,7 @@ const byHandTexts = (they: string) => ({
       10,
     )}. Yours were left where you have them, so see which you want to keep.`,
   doubled: ({ name }: ReviewPage, sentences: string[]) =>
-    `Sentences that ${they} put on a new page, “${name}”, may stand in your book twice, as you have moved words since: ${firstFew(
+    `Sentences that ${they} put on a new page, “${name}”, may stand in your book twice, as words have moved since: ${firstFew(
       sentences.map((text) => quote(text)),
       10,
     )}. See where you want to keep them.`,

@@ -5,7 +5,7 @@ import { hasPage } from '../../shared/book/project'
 import type { BookApi } from '../../shared/channels/mainWindow'
 import { errorText } from '../../shared/errors'
 import { makeQueue } from '../../shared/queue'
-import { countText, groupsOf } from '../../shared/values'
+import { countText, groupsOf, listText } from '../../shared/values'
 import { forPlatform } from '../design/platform'
 import { acceptInDoc, acceptOnOpenPage } from '../editor/review/placing'
 import { rejectSuggestions, withdrawSuggestions } from '../editor/review/suggestions'
@@ -27,7 +27,7 @@ import { returnCuts } from './movedCorrections'
 import { correctionsOfMoved, endHalfMoves, prepareMoves, stagesOf } from './movedParagraphs'
 import { placeChanges, placeWaiting } from './openPage'
 import { findMisplaced, keepDeletedMoves } from './standingWords'
-import { changesNow, type Decision, marksNotDue, misplacedSays, reviewsOf } from './state'
+import { changesNow, type Decision, LEFT_TO_DECIDE, marksNotDue, misplacedSays, reviewsOf } from './state'
 import { tiedChanges } from './tiedChanges'
 
 interface Decided {
@@ -40,9 +40,7 @@ interface Decided {
 }
 
 /** Rejected, they would leave words on no page, or on two. */
-const LEFT_TO_BRING =
-  'What brings words from a page that does not have them any more is left for you to decide on its own page.'
-const LEFT_TO_TAKE = 'What stands on its new page already is left for you to take from its old one.'
+const LEFT_TO_BRING = `What brings words from a page that does not have them any more ${LEFT_TO_DECIDE} decide on its own page.`
 
 function decideOnOpenPage(root: Root, changes: ProposedChange[], decision: Decision): void {
   if (decision === 'rejected') {
@@ -172,11 +170,13 @@ async function decidePageByPage(root: Root, changes: ProposedChange[], decision:
   const misplaced = await findMisplaced(root, ofReviews)
   const left = decision === 'rejected' ? after.filter(isUndecided) : []
   const isHalfTaken = (change: ProposedChange) => change.waitsFor.length > 0 && isReady(reviewsOf(latest(root)), change)
+  const takenFrom = new Set(left.filter(isHalfTaken).map(({ file = '' }) => `“${pageNameOf(file)}”`))
   const toTell = [
     notDone.length > 0 && `Not done: ${notDone.join('; ')}.`,
     notPlaced > 0 && `${notPlaced} could not be placed: the words have changed since.`,
     left.some(({ edit }) => onNoPage.has(edit.id)) && LEFT_TO_BRING,
-    left.some(isHalfTaken) && LEFT_TO_TAKE,
+    takenFrom.size > 0 &&
+      `What stands on its new page already ${LEFT_TO_DECIDE} take from ${listText([...takenFrom])}.`,
     misplaced && misplacedSays(root, misplaced),
   ]
   const pages = new Set(done.map(({ file }) => file)).size

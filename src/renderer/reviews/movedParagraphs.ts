@@ -16,6 +16,7 @@ import { latest, type Root, sameBookOpen } from '../root/store'
 import {
   type Changes,
   changesById,
+  dueChanges,
   editsOf,
   idsOf,
   isLeaving,
@@ -27,8 +28,10 @@ import {
 } from './change'
 import { type PageReader, pageReader } from './closedPage'
 import { followCorrections, followMoved, returnCuts } from './movedCorrections'
-import { findMisplaced, standingElsewhere } from './standingWords'
+import { findMisplaced, standingElsewhere, takesAllOf } from './standingWords'
 import { changesNow, misplacedSays, reviewsOf } from './state'
+
+const MOVED_TWICE = 'Two reviews move the same words to another page. They stay where they went first.'
 
 /** A second look at the pages that ended later would end again what an undo has brought back meanwhile. */
 const oneByOne = makeQueue()
@@ -125,18 +128,22 @@ async function endOvertaken(
   // One that she has joined to another goes with that.
   const goesAlong = ({ edit }: ProposedChange) =>
     now.some((other) => isOpen(other) && other.edit.rebased?.find.includes(edit.find))
-  const left = now.filter((change) => change.status === 'gone' && !goesAlong(change)).length
-  if (quietly || left === 0) return
+  const gone = now.filter((change) => change.status === 'gone' && !goesAlong(change))
+  const due = dueChanges(reviewsOf(latest(root))).filter(isLeaving)
+  const isTaken = (change: ProposedChange) => due.some((other) => takesAllOf(other, change, changes))
+  const left = gone.filter((change) => !isTaken(change)).length
+  if (quietly || gone.length === 0) return
   const isNew = ({ edit, status }: ProposedChange) => status === 'gone' && changes.get(edit.id)?.status !== 'gone'
   // A part of them, or of what has ended with them, may be on a new page.
   const misplaced = await findMisplaced(root, [...reviewsOf(latest(root)).changes.values()].filter(isNew))
   // That some words stand twice now is the greater news, and that some stand nowhere still more so.
   if (!sameBookOpen(root) || (latest(root).notice !== notice && !misplaced?.isOnNone)) return
   const { yours } = changesFrom(root.project)
-  const said =
+  const some =
     left === 1
       ? `A paragraph that ${yours} moved to another page was left where you have it, because it, or its new place, has changed since.`
       : `${left.toLocaleString()} paragraphs that ${yours} moved to other pages were left where you have them, because they, or their new places, have changed since.`
+  const said = left === 0 ? MOVED_TWICE : some
   root.showRefusal(misplaced ? `${said} ${misplacedSays(root, misplaced)}` : said)
 }
 

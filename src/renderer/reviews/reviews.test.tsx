@@ -960,6 +960,23 @@ test.each([
   expect(pages.join().match(/Nell waited\./g)).toHaveLength(1)
 })
 
+test('the author is told where a paragraph stays that two editors moved to different pages', async () => {
+  const app = await author({ files: { ...FILES, [EBB]: `# Ebb\n\nLow.\n\n${LAST}\n` } })
+  const movedTo = (page: string, line: string) => [edit('Ebb', LAST, ''), edit(page, line, `${line}\n\n${LAST}`)]
+  await app.openReview(movedTo('Flood', 'She ran.'))
+  await app.openReview(movedTo('Slack', 'Nothing moved.'), { editor: 'Vera' })
+  await app.open(FLOOD)
+  await press('Accept All on Page')
+  await app.save()
+  await app.open(SLACK)
+  await shows('Two reviews move the same words to another page. They stay where they went first.')
+  expect(app.root().notice).not.toContain('twice')
+  await app.open(EBB)
+  await press('Accept All on Page')
+  await app.save()
+  expect([EBB, FLOOD, SLACK].map((file) => app.book.read(file).includes(LAST))).toEqual([false, true, false])
+})
+
 test.each([
   ['Accept All in Book', 'Slack', 'Nothing moved.'],
   ['Accept All in Book', 'Flood', 'The water came back.'],
@@ -1195,7 +1212,7 @@ test('what one editor moves is not offered again once another’s move has taken
   await press('Accept All on Page')
   await app.save()
   await app.open(FLOOD)
-  await shows('was left where you have it')
+  await shows('They stay where they went first.')
   await act(() => returnCuts(app.root()))
   const statuses = [...reviewsOf(app.root()).changes.values()].map(({ status }) => status)
   expect(statuses).toEqual(['gone', 'gone', 'waiting', 'accepted'])
@@ -1566,10 +1583,11 @@ test('Reject All in Book leaves a paragraph that has come to its new page to be 
   await app.save()
   for (const rejected of ['1 change rejected on 1 page', '0 changes rejected on 0 pages']) {
     await act(() => decideAllInBook(app.root(), 'rejected'))
-    await shows(`${rejected}. What stands on its new page already is left for you to take from its old one.`)
+    await shows(`${rejected}. What stands on its new page already is left for you to take from “Ebb”.`)
   }
   await app.open(EBB)
   await press('Accept All on Page')
+  await waitFor(() => expect(app.root().notice).toBeNull())
   await app.save()
   expect([EBB, FLOOD].map((file) => app.book.read(file).includes('Nell waited.'))).toEqual([false, true])
 })

@@ -90,7 +90,12 @@ export async function findMisplaced(root: Root, changes: readonly ProposedChange
   const left = ended.filter(({ status }) => status !== 'accepted')
   const takenOut = ended.flatMap(({ status, edit }) => (status === 'accepted' ? sentencesTakenOut(edit) : []))
   if (left.length + takenOut.length === 0) return
-  const pages = [...(await phrasesOnPages(root))]
+  // What is still to be taken from a page does not stand twice for long, and what is rejected is told of then.
+  const leaving = groupBy(dueChanges(reviewsOf(latest(root))).filter(isLeaving), ({ file }) => file)
+  const pages = [...(await phrasesOnPages(root))].map(([file, has]): [string, HasPhrase] => {
+    const going = leaving.get(file)
+    return [file, going ? onceMade(going, has) : has]
+  })
   const lost = onNoPage(all, left, pages)
   if (lost) return lost
   const searched = (change: ProposedChange, here: boolean) =>
@@ -149,6 +154,16 @@ const sentencesTaken = ({ edit }: ProposedChange) =>
   linesTaken(edit)
     .flatMap(sentencesWithPhrase)
     .filter((sentence) => !edit.replace.includes(sentence))
+
+/** Whether the `other` takes all that a change was to take to another page, and would not have corrected there. */
+export function takesAllOf(other: ProposedChange, change: ProposedChange, changes: Changes): boolean {
+  const { find, replace } = other.edit.rebased ?? other.edit
+  const comes = editsOf(changesById(changes, change.waitsFor))
+  const sentences = sentencesTaken(change)
+  const isTaken = (sentence: string) =>
+    find.includes(sentence) && !replace.includes(sentence) && comes.some(({ replace }) => replace.includes(sentence))
+  return other.file === change.file && sentences.length > 0 && sentences.every(isTaken)
+}
 
 const hasAll = (has: HasPhrase, passage: string) => phrasesOf(passage).every(has)
 

@@ -13,6 +13,7 @@ import { startChangedSinceSent } from './changedSinceSent'
 import { pageMarksOf } from './pageMarks'
 import { adoptBook, followPages } from './reviewedPages'
 import {
+  LEFT_TO_DECIDE,
   marksNotDue,
   misplacedSays,
   NOT_PLACED_HERE,
@@ -147,7 +148,12 @@ export function startReviews(store: RootStore) {
     follow(
       store,
       (root) => [reviewsOf(root).changes],
-      () => pageMarksOf(root()).markOnly(pagesToReview(reviews())),
+      () => {
+        const pages = pagesToReview(reviews())
+        pageMarksOf(root()).markOnly(pages)
+        const { notice, dropNotice } = root()
+        if (notice?.includes(LEFT_TO_DECIDE) && pages.size === 0) dropNotice(notice)
+      },
     ),
     follow(
       store,

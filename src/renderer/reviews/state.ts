@@ -80,6 +80,9 @@ interface Reviews {
 export const NOT_PLACED_HERE =
   'could not be placed on this page (the words have changed since, or stand there more than once).'
 
+/** A notice that says so is over once nothing is. */
+export const LEFT_TO_DECIDE = 'is left for you to'
+
 /** Without the highlights. */
 export function changesOfReview(reviews: Pick<Reviews, 'changes' | 'review'>): ProposedChange[] {
   return ofReview(reviews).filter(({ edit }) => !edit.mark)

@@ -39,5 +39,7 @@ test.each<[string, [string, string], string, SuggestedEdit[], string[]]>([
     ['B', hers[1]],
   ])
   const project = { format: 'markdown' } as ProjectRecord
-  expect(doubledSearch({ project, texts, copy }, edits, [page], new Map())(page)).toEqual(doubled)
+  expect(doubledSearch({ project, texts, copy }, { edits, rebased: new Map(), leaving: [] }, [page])(page)).toEqual(
+    doubled,
+  )
 })

@@ -53,26 +53,34 @@ export function doublesAny(lines: readonly string[], others: readonly (readonly 
   return doubled(lines, now, before).length > 0
 }
 
-/** Returns those of a new page. `rebased` are edits in the author's words, by id. */
+interface Changes {
+  edits: readonly SuggestedEdit[]
+  /** The same in the author's words, by id. */
+  rebased: ReadonlyMap<string, Change>
+  /** What is still to be taken from other pages, because another editor's new page has it. */
+  leaving: readonly SuggestedEdit[]
+}
+
+/** Returns those of a new page. */
 export function doubledSearch(
   { project, texts, copy }: BothBooks,
-  edits: readonly SuggestedEdit[],
+  { edits, rebased, leaving }: Changes,
   pages: readonly ReviewPage[],
-  rebased: ReadonlyMap<string, Change>,
 ): (page: ReviewPage) => string[] {
   const changes = edits.filter(isUndecided)
   const linesIn = (text: string) => paragraphsOf(text, project)
   const ownLinesIn = ({ text, ownText = text }: ReviewPage) => linesIn(ownText)
+  const onPage = (edit: SuggestedEdit) => ({ ...(rebased.get(edit.id) ?? edit.rebased ?? edit), on: edit.file })
   const hers = [...texts].map(([on, text]) => ({ on, lines: linesIn(text) }))
   const sent = copy.flatMap(({ name, isNew, accepted }) => (isNew ? [] : { on: name, lines: accepted }))
   const now = timesSearch(
     [...hers, ...pages.map((page) => ({ lines: ownLinesIn(page) }))],
-    changes.map((edit) => ({ ...(rebased.get(edit.id) ?? edit), on: edit.file })),
+    [...changes, ...leaving].map(onPage),
   )
   const his = timesSearch(
     [...sent, ...pages.map(({ text }) => ({ lines: linesIn(text) }))],
     changes.map((edit) => ({ ...edit, on: edit.page })),
   )
-  const before = [timesSearch(hers), his]
+  const before = [timesSearch(hers, leaving.map(onPage)), his]
   return (page) => doubled(ownLinesIn(page), now, before)
 }

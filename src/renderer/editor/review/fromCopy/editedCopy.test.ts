@@ -115,6 +115,7 @@ test.each<[string, string, string[], string?]>([
     [''],
     'removed a footnote (“In 1812.”)',
   ],
+  ['A.[^1]\n\nB.[^2]\n\n[^1]: Ibid.\n\n[^2]: Ibid.', 'A.[^a]\n\nB.[^b]\n\n[^a]: Ibid.\n\n[^b]: Ibid.', []],
   ['No[^1]—not now.', 'No[^1]—not[^2] now.', [], 'after “No—not”, your editor added a line break, a field'],
   ['Ann ran. Tom slept.', 'Ann[^1] ran. Tom[^2] slept.', [], 'after “Ann” and after “Ann ran. Tom”, your editor'],
   ['```\na\nb\n```', '```\na\nx\nb\n```', ['a\ufffcx b'], 'after “a x”, your editor added a line break'],
@@ -178,6 +179,17 @@ test.each<[string, string, string[], string?]>([
   const { edits, notPlaceable } = draftOf({ 'C/P.md': is }, { base: { 'C/P.md': was } })
   expect(edits.map(({ replace }) => replace)).toEqual(replacements)
   expect(notPlaceable).toEqual(sentence ? [expect.stringContaining(sentence)] : [])
+})
+
+test('the author is told which footnote is gone and which has new words, though the editor’s program counts them anew', () => {
+  const was = 'A.[^1]\n\nB.[^2]\n\nC.[^3]\n\n[^1]: In 1812.\n\n[^2]: Ibid.\n\n[^3]: Ibid.'
+  const is = 'A.\n\nB.[^1]\n\nC.[^2]\n\n[^1]: Ibid.\n\n[^2]: Ibid., p. 9.'
+  const { edits, notPlaceable } = draftOf({ 'C/P.md': is }, { base: { 'C/P.md': was } })
+  expect(edits).toMatchObject([{ find: 'A.\ufffc', replace: 'A.' }])
+  expect(notPlaceable).toEqual([
+    'On “P”, after “C.”, your editor changed a footnote (“Ibid., p. 9.”).',
+    'On “P”, after “C.”, your editor removed a footnote (“In 1812.”).',
+  ])
 })
 
 test.each([

@@ -45,7 +45,9 @@ export function objectChanges(page: string, made: Node, returned: Node, sender: 
     for (const object of came) {
       // One among words that only stands elsewhere is told of with them.
       if (object.node.isInline && left.get(object.key)?.pop()) continue
-      const old = lost.findIndex(({ node }) => node.type === object.node.type)
+      const old = lost.findIndex(
+        ({ node }) => node.type === object.node.type && footnoteStart(node) === footnoteStart(object.node),
+      )
       if (old >= 0) lost.splice(old, 1)
       tell(object, old >= 0 ? 'changed' : 'added')
     }
@@ -181,6 +183,9 @@ function linesWithObjects(doc: Node): Line[] {
   return lines
 }
 
+/** The label with which the words of a footnote begin. */
+const footnoteStart = ({ attrs }: Node) => /^\[\^[^\]\s]+\]:\s*/.exec(attrs.raw ?? '')?.[0]
+
 /** With the words that it holds, which are the editor's too. */
 function describe(object: Node): [what: string, ...words: string[]] {
   const { raw = '', src, alt } = object.attrs
@@ -193,7 +198,7 @@ function describe(object: Node): [what: string, ...words: string[]] {
   if (is(object, 'horizontalRule')) return ['a rule']
   if (is(object, 'writeLine')) return ['a line to write on']
   if (is(object, 'classicTable')) return ['a table', raw]
-  const footnote = /^\[\^[^\]\s]+\]:\s*/.exec(raw)
-  if (footnote) return ['a footnote', raw.slice(footnote[0].length)]
+  const footnote = footnoteStart(object)
+  if (footnote) return ['a footnote', raw.slice(footnote.length)]
   return /^<!--\s*SPREAD:/i.test(raw) ? ['the layout of a spread'] : ['hidden text', raw]
 }
