@@ -34,6 +34,7 @@ const SIGNS: ((was: Footnote, now: Footnote) => boolean)[] = [
 
 /** The edited page with the labels that its footnotes had when it was sent. */
 export function withLabelsAsSent(was: string, now: string): string {
+  if (!now.includes('[^')) return now
   const sent = new Set(footnotesIn(was))
   const returned = footnotesIn(now)
   const before = new Map<string, string>()
