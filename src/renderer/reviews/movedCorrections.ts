@@ -125,9 +125,8 @@ export async function returnCuts(root: Root, file = ''): Promise<void> {
       change.file &&
       (!file || change.file === file) &&
       takesLong(change) &&
-      (change.edit.replace
-        ? isReady({ changes }, change) && endTaken(change.edit)
-        : isLeaving(change) && isBrought(changes, change)),
+      isLeaving(change) &&
+      (change.edit.replace ? isReady({ changes }, change) && endTaken(change.edit) : isBrought(changes, change)),
   )
   if (ended.length === 0) return
   const read = pageReader(root)

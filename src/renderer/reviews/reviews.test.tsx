@@ -681,6 +681,17 @@ test('a word that the author replaces on both pages leaves no half paragraph twi
   expect(app.book.read('Chapters/New.md')).toContain(NETS.replace('harbour', 'fishing'))
 })
 
+test('a sentence that the editor only cuts, and the author has corrected, stays though another page has it so too', async () => {
+  const own = `${LOW} ${NETS.replace('harbour', 'fishing')}`
+  const app = await author({ files: { ...FILES, [EBB]: `# Ebb\n\n${own}\n`, [SLACK]: `# Slack\n\n${own}\n` } })
+  for (const _ of ['at first', 'opened again']) {
+    await app.openReview([edit('Ebb', `${LOW} ${NETS}`, LOW), edit('Flood', 'She ran.', 'She ran on.')])
+    await act(() => decideAllInBook(app.root(), 'accepted'))
+    await app.save()
+    expect(app.book.read(EBB)).toContain(own)
+  }
+})
+
 const [NOON, ONE] = ['The first bell rang at noon, and nobody came.', 'The second bell rang at one, and nobody came.']
 
 test.each([
