@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { SuggestedEdit } from '../review'
 import { withMoves } from './bookMoves'
-import { broughtNow, partPageMoves } from './pageMoves'
+import { broughtNow, endTaken, partPageMoves } from './pageMoves'
 
 const KETTLE = 'Nell carried the copper kettle down to the quay, and said nothing.'
 const CHAPEL = 'Nobody carried the copper kettle to the chapel since the flood, but Tobias did.'
@@ -204,4 +204,11 @@ test('of several lines that are alike, an edit brings each as the author has it 
   expect(brings(`${KETTLE}\n\n“No.”`)?.split('\n\n')).toEqual(['x', KETTLE, '“No.”', CHAPEL, yes])
   expect(brings('Rain fell.\n\n“No.”')?.split('\n\n')).toEqual(['x', 'Rain fell.', '“No.”', CHAPEL, yes])
   expect(brings(KETTLE, { ...cuts[1], page: 'C' })).toBeUndefined()
+})
+
+test.each([
+  ['corrected it', `${SANG.replace('all', 'half the')} ${KETTLE}`, SANG.replace('all', 'half the')],
+  ['put it behind the next paragraph', `${KETTLE}\n\nIt rained. ${SANG}`, undefined],
+])('of a sentence that leaves its paragraph, the rest is not taken for it once the author has %s', (_, now, own) => {
+  expect(endTaken(edit('A', `${SANG} ${KETTLE}`, KETTLE), now)).toEqual({ end: SANG, own })
 })

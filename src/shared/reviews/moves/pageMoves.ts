@@ -126,7 +126,9 @@ export function endTaken(edit: Change, own?: string): { end: string; own?: strin
   if (!end) return undefined
   const parts = line.startsWith(left) ? [left, end] : [end, left]
   const hers = own ? merged([line], parts, linesOf(own)) : undefined
-  return { end, own: hers?.length === 2 ? hers[parts.indexOf(end)] : undefined }
+  const made = hers?.length === 2 ? hers[parts.indexOf(end)] : undefined
+  // She may have put it behind the rest, or behind the next paragraph.
+  return { end, own: made && isMostLeft([end], [made]) ? made : undefined }
 }
 
 /**
