@@ -301,6 +301,13 @@ test('of two paragraphs that the author has joined, one goes to another chapter 
 
 test.each([
   ['joined', [NOON, WIND], [`${NOON} ${WIND}`], [SLEPT, `${NOON} ${SHUT}`], [`${NOON} ${SHUT}`]],
+  [
+    'joined, but he has not,',
+    [WIND, NOON],
+    [WIND, NOON],
+    [SLEPT, `${WIND} ${NOON.replace('down ', '')}`],
+    [`${WIND} ${NOON.replace('down ', '')}`],
+  ],
   ['parted', [`${NOON} ${WIND}`], [NOON, WIND], [SLEPT, NOON, SHUT], [NOON, SHUT]],
   [
     'written in, and he has joined,',

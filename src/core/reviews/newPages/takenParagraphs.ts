@@ -39,7 +39,8 @@ export const hasJoined = (one: Taken, other: Taken) =>
 
 /**
  * Returns whether one stands no more by itself, but within what the author has made of another that is taken, wherever she has
- * put that, or has given way to it. `linesIn` are the paragraphs of hers in a file.
+ * put that, or has given way to it. What she has made of both belongs to the first. `linesIn` are the paragraphs of hers in a
+ * file.
  */
 export function joinedSearch(all: readonly Taken[], linesIn: (file?: string) => readonly string[]) {
   const changed = groupBy(
@@ -51,9 +52,13 @@ export function joinedSearch(all: readonly Taken[], linesIn: (file?: string) => 
     const others = (one.isTaken && changed.get(one.file)) || []
     const isWithin = ({ line, own = [] }: Taken) =>
       !line.includes(one.line) && own.some((words) => words.includes(one.line))
-    const isInstead = ({ line, own = [] }: Taken) =>
-      own[0] === one.own?.[0] && isMostLeft([line], own) && !isMostLeft([one.line], own)
-    if (isChanged(one)) return others.some(isInstead)
+    if (isChanged(one)) {
+      const heirs = others.filter(({ line, own = [] }) => own[0] === one.own?.[0] && isMostLeft([line], own))
+      if (!heirs.includes(one)) return heirs.length > 0
+      const words = one.own?.join('\n')
+      const turn = heirs.filter(({ own }) => own?.join('\n') === words).indexOf(one)
+      return turn > 0 && linesIn(one.file).filter((line) => line === words).length <= turn
+    }
     return !standingIn(one.file).has(one.line) && others.some(isWithin)
   }
 }
