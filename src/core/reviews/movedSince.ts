@@ -157,8 +157,10 @@ function withNewPlaces({ texts, copy }: BothBooks, edits: SuggestedEdit[]): Sugg
   const holders = copy.map(({ name, file, isNew, sent, accepted }) => {
     const before = new Set(sent)
     const came = accepted.filter((line) => !before.has(line))
-    return { name, file, isNew, shareOf: shareOn(came.join('\n')) }
+    return { name, file, isNew, sent, shareOf: shareOn(came.join('\n')) }
   })
+  // He may have joined it there to another since.
+  const wasOn = cached((sent: readonly string[]) => hasMostOf(sent.join('\n')))
   const isOn = cached((file: string) => hasMostOf(texts.get(file) ?? ''))
   return edits.map((edit) => {
     const [was, lines] = [new Set(linesOf(edit.find)), linesTaken(edit)]
@@ -169,10 +171,11 @@ function withNewPlaces({ texts, copy }: BothBooks, edits: SuggestedEdit[]): Sugg
     const taken = (onlyCuts ? lines : rest).join('\n')
     const goesNowhereElse = onlyCuts && !edit.movesTo
     // He may have left a part of it there, and cut the rest.
-    const holds = ({ file, isNew, shareOf }: (typeof holders)[number]) =>
+    const holds = ({ file, isNew, sent, shareOf }: (typeof holders)[number]) =>
       (!file || file !== edit.file) &&
       (isNew || goesNowhereElse) &&
-      shareOf(taken) >= (isNew && goesNowhereElse ? LEAST_LEFT : LEAST_STANDING)
+      shareOf(taken) >= (isNew && goesNowhereElse ? LEAST_LEFT : LEAST_STANDING) &&
+      !wasOn(sent)(taken)
     const holder = taken && holders.find(holds)
     if (!holder) return edit
     // With all of it there, an edit that brings a word of it elsewhere does so by chance.

@@ -2262,6 +2262,17 @@ test('opened again, a review cuts nothing that it has brought from a page that t
   expect((await open(review)).edits.map(({ file }) => file)).toEqual(['', 'Chapters/A.md'])
 })
 
+test('opened again, a cut is no move to a page that had the paragraph before, and where it was only joined to another', async () => {
+  const [apart, joined] = [`${SLEPT}\n\n${NOON}`, `${SLEPT} ${NOON}`]
+  const { open, root, write } = await sentBook({ 'Chapters/A.md': NOON, 'Chapters/B.md': apart })
+  const review = { edits: [change('A', NOON, ''), change('B', apart, joined)] }
+  const { edits, conversationId } = await open(review)
+  await recordEditOutcomes(root, conversationId, { [edits[1]!.id]: 'accepted' })
+  write({ 'Chapters/B.md': joined })
+  const [cut] = (await open(review)).edits
+  expect([cut?.outcome, cut?.standsOn]).toEqual([undefined, undefined])
+})
+
 test('opened again, a move that had no place is left to decide only if both of its ends have one', async () => {
   const text = 'It rained all night.\n\nNell waited.\n'
   const { open, root, write } = await sentBook({ 'Chapters/A.md': text, 'Chapters/B.md': 'She slept.\n' })
