@@ -2262,6 +2262,17 @@ test('opened again, a review cuts nothing that it has brought from a page that t
   expect((await open(review)).edits.map(({ file }) => file)).toEqual(['', 'Chapters/A.md'])
 })
 
+test('opened again, a change beside a line that the author has deleted does not come beside one that another change has brought', async () => {
+  const { open, root, write } = await sentBook({ 'Chapters/A.md': ['Yes.', NOON, WIND].join('\n\n') })
+  const review = { edits: [change('A', 'Yes.', `Yes.\n\n${ONE}`), change('A', WIND, `${WIND}\n\nYes.`)] }
+  write({ 'Chapters/A.md': [NOON, WIND].join('\n\n') })
+  const { edits, conversationId } = await open(review)
+  await recordEditOutcomes(root, conversationId, { [edits[0]!.id]: 'gone', [edits[1]!.id]: 'accepted' })
+  const outcomes = async () => (await open(review)).edits.map(({ outcome }) => outcome)
+  write({ 'Chapters/A.md': [NOON, WIND, 'Yes.'].join('\n\n') })
+  expect(await outcomes()).toEqual(['gone', 'accepted'])
+})
+
 test('opened again, a cut is no move to a page that had the paragraph before, and where it was only joined to another', async () => {
   const [apart, joined] = [`${SLEPT}\n\n${NOON}`, `${SLEPT} ${NOON}`]
   const { open, root, write } = await sentBook({ 'Chapters/A.md': NOON, 'Chapters/B.md': apart })

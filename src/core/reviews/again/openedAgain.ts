@@ -7,6 +7,7 @@ import { halfSentences } from '../../../shared/reviews/moves/bookMoves'
 import { tiedTogether } from '../../../shared/reviews/moves/moves'
 import { placeEdits } from '../../../shared/reviews/placing/placeEdits'
 import { isChange, type SuggestedEdit } from '../../../shared/reviews/review'
+import { linesBrought, linesOf } from '../../../shared/reviews/text/lines'
 import { compact, groupBy } from '../../../shared/values'
 import { readPageText } from '../../book/pages/pageStore'
 import type { ReviewConversation } from '../conversations'
@@ -23,14 +24,22 @@ function withDecisionsOnTwins(review: ReviewConversation, reviews: ReviewConvers
   return edits.map((edit, index) => ({ ...edit, outcome: edit.outcome ?? outcomes.get(keys[index] ?? '') }))
 }
 
+const timesAmong = (lines: readonly string[], line: string) => lines.filter((other) => other === line).length
+
 /** The ids of the changes that were gone and whose words are back. Of a move, both ends must be. */
 async function backAgain({ folder, format }: ProjectRecord, edits: SuggestedEdit[]): Promise<Set<string>> {
   const gone = edits.filter((edit) => isChange(edit) && edit.outcome === 'gone')
   const back = new Set<string>()
   for (const [file = '', ofPage] of groupBy(gone, ({ file }) => file)) {
-    const text = await readPageText(folder, file).catch(() => '')
-    const placements = placeEdits(pageBlocks(text, format), ofPage)
-    for (const [index, { id }] of ofPage.entries()) if (placements[index]?.status === 'placed') back.add(id)
+    const blocks = pageBlocks(await readPageText(folder, file).catch(() => ''), format)
+    const placements = placeEdits(blocks, ofPage)
+    const made = edits.filter((edit) => edit.outcome === 'accepted' && edit.file === file)
+    const [standing, brought] = [blocks.map(({ text }) => text.trim()), made.flatMap(linesBrought)]
+    // A “Yes.” that another change has put there is not the one that the author has deleted.
+    const isAnothers = (line: string) =>
+      brought.includes(line) && timesAmong(standing, line) <= timesAmong(brought, line)
+    for (const [index, { id, find }] of ofPage.entries())
+      if (placements[index]?.status === 'placed' && !linesOf(find).some(isAnothers)) back.add(id)
   }
   const moves = tiedTogether(edits.flatMap(({ id, movesTo = [] }) => movesTo.map((other) => [id, other] as const)))
   for (const { id } of halfSentences(gone, ({ id }) => !back.has(id))) back.delete(id)
