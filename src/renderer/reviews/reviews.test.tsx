@@ -1042,17 +1042,23 @@ test('a paragraph that stands on its new page is taken from the old one before a
   expect([EBB, FLOOD].map((file) => app.book.read(file).includes('Nell'))).toEqual([false, true])
 })
 
-test('Accept All in Book takes a paragraph that stands on its new page from the old one before another editor adds to it', async () => {
-  const app = await author({ files: { ...FILES, [EBB]: `# Ebb\n\nLow.\n\n${LAST}\n` } })
-  await app.openReview([edit('Ebb', LAST, `${LAST} ${BELOW}`)])
-  await app.openReview([edit('Ebb', LAST, ''), edit('Flood', 'She ran.', `She ran.\n\n${LAST}`)], { editor: 'Eve' })
-  await app.open(FLOOD)
-  await press('Accept All on Page')
-  await act(() => decideAllInBook(app.root(), 'accepted'))
-  await shows('1 could not be placed')
-  await app.save()
-  expect([EBB, FLOOD].map((file) => app.book.read(file).includes(LAST))).toEqual([false, true])
-})
+test.each([`${LAST} ${BELOW}`, LAST.replace('last', 'first')])(
+  'Accept All in Book makes another editor’s correction where the paragraph stands already, and takes that from its old page (%s)',
+  async (corrected) => {
+    const app = await author({ files: { ...FILES, [EBB]: `# Ebb\n\nLow.\n\n${LAST}\n` } })
+    await app.openReview([edit('Ebb', LAST, corrected)])
+    await app.openReview([edit('Ebb', LAST, ''), edit('Flood', 'She ran.', `She ran.\n\n${LAST}`)], { editor: 'Eve' })
+    await app.open(FLOOD)
+    await press('Accept All on Page')
+    await act(() => decideAllInBook(app.root(), 'accepted'))
+    await app.save()
+    expect([EBB, FLOOD].map((file) => app.book.read(file).trim().split('\n\n').slice(1))).toEqual([
+      ['Low.'],
+      ['The water came back.', 'She ran.', corrected],
+    ])
+    expect(app.root().notice).toBeNull()
+  },
+)
 
 test('a paragraph that the editor corrected as he moved it leaves its old page', async () => {
   const app = await author({ files: { ...FILES, [EBB]: '# Ebb\n\nLow.\n\nTobias slept below deck.\n' } })
