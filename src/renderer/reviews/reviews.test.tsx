@@ -1060,6 +1060,18 @@ test.each([`${LAST} ${BELOW}`, LAST.replace('last', 'first')])(
   },
 )
 
+test('a paragraph that one editor puts on a new page with more behind it, and another on a page that is there, stands once', async () => {
+  const whole = `${LAST} ${BELOW}`
+  const app = await author({ files: { ...FILES, [EBB]: `# Ebb\n\nLow.\n\n${whole}\n` } })
+  const pages = [{ name: 'New', after: 'Ebb', text: `${whole} It was late.` }]
+  await app.openReview([edit('Ebb', whole, '')], { pages })
+  await app.openReview([edit('Ebb', whole, ''), edit('Flood', 'She ran.', `She ran.\n\n${whole}`)], { editor: 'Eve' })
+  await act(() => decideAllInBook(app.root(), 'accepted'))
+  await app.save()
+  const having = [EBB, FLOOD, 'Chapters/New.md'].filter((file) => app.book.read(file).includes(whole))
+  expect(having).toEqual(['Chapters/New.md'])
+})
+
 test('a paragraph that the editor corrected as he moved it leaves its old page', async () => {
   const app = await author({ files: { ...FILES, [EBB]: '# Ebb\n\nLow.\n\nTobias slept below deck.\n' } })
   await app.openReview([
