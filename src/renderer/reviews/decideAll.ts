@@ -50,6 +50,8 @@ function decideOnOpenPage(root: Root, changes: ProposedChange[], decision: Decis
     withdrawSuggestions(root.editor, marksNotDue(root))
     placeChanges(root, changes)
     acceptOnOpenPage(root.editor, editsOf(changesNow(root, changes).filter(isUndecided)))
+    // The first editor's words may stand where the second's were to come.
+    placeChanges(root, changesNow(root, changes).filter(isUndecided))
   }
 }
 
