@@ -22,8 +22,8 @@ import {
   withStatus,
 } from './change'
 import { changedSinceSentOf } from './changedSinceSent'
-import { changeClosedPage } from './closedPage'
-import { returnCuts } from './movedCorrections'
+import { changeClosedPage, pageReader } from './closedPage'
+import { followMoved, returnCuts } from './movedCorrections'
 import { correctionsOfMoved, endHalfMoves, prepareMoves, stagesOf } from './movedParagraphs'
 import { placeChanges, placeWaiting } from './openPage'
 import { findMisplaced, keepDeletedMoves } from './standingWords'
@@ -50,6 +50,8 @@ function decideOnOpenPage(root: Root, changes: ProposedChange[], decision: Decis
     withdrawSuggestions(root.editor, marksNotDue(root))
     placeChanges(root, changes)
     acceptOnOpenPage(root.editor, editsOf(changesNow(root, changes).filter(isUndecided)))
+    // The first editor's words may stand where the second's were to come.
+    placeChanges(root, changesNow(root, changes).filter(isUndecided))
   }
 }
 
@@ -142,6 +144,7 @@ async function decidePageByPage(root: Root, changes: ProposedChange[], decision:
   async function prepare(changes: readonly ProposedChange[]): Promise<ProposedChange[]> {
     await prepareMoves(root, { quietly: true })
     await keepDeletedMoves(root)
+    await followMoved(root, pageReader(root), changesNow(root, changes))
     const corrections = groupsOf(correctionsOfMoved(changesNow(root, changes)), ({ file }) => file)
     for (const ofPage of corrections) await decide(ofPage)
     if (corrections.length > 0) await prepareMoves(root, { quietly: true })
