@@ -54,7 +54,7 @@ export function reviewFromEditedCopy(copy: EditedCopy): ReviewDraft {
       return removedPage(nameIn(copy, file), paragraphs, joinedOf(paragraphs), sender)
     }
     if (text === was) return UNCHANGED
-    const returned = read(withLabelsAsSent(was, text))
+    const returned = read(withLabelsAsSent(was, text, format))
     return pageChanges(nameIn(copy, here), read(was), returned, sender, (edit) => takenFrom(file, edit))
   })
   const edits = changes.flatMap((page) => page.edits)
