@@ -77,8 +77,8 @@ interface Reviews {
   followWords(ids: readonly string[], file?: string): void
 }
 
-export const NOT_PLACED_HERE =
-  'could not be placed on this page (the words have changed since, or stand there more than once).'
+/** What a warning is about that ends with the open page. */
+export const NOT_PLACED_HERE = 'changes without a place on this page'
 
 /** A notice that says so is over once nothing is. */
 export const LEFT_TO_DECIDE = 'is left for you to'
@@ -129,7 +129,8 @@ export function pagesToReview(reviews: Pick<Reviews, 'changes'>): Set<string> {
 
 /** What stands twice of the words that a change takes from a page, be it on that or `isOnOthers`, or what `isOnNone`. */
 export type TakenWords = Change &
-  Pick<PlaceableEdit, 'page' | 'rebased' | 'movesTo'> & {
+  Pick<PlaceableEdit, 'page' | 'rebased' | 'movesTo' | 'standsOn'> & {
+    id?: string
     isOnOthers?: boolean
     isOnNone?: boolean
     pages?: readonly string[]
@@ -170,8 +171,8 @@ export function misplacedSays(root: Root, edit: TakenWords): string {
   return `Some of what ${changesFrom(root.project).yours} took from “${page}” cannot come to its new page any more, so it is on neither page: ${quote(find)}. History has “${page}” as it was.`
 }
 
-export function tellDoubled(root: Root, edit: TakenWords): void {
-  root.showRefusal(misplacedSays(root, edit))
+export function tellMisplaced(root: Root, edit: TakenWords): void {
+  root.showRefusal(misplacedSays(root, edit), edit.id)
 }
 
 /** A change whose words stand twice on its page is over too: tried again at each start, it would be told of again. */
@@ -212,7 +213,7 @@ export const reviewsOf = areaState<Reviews>(({ root, get, set }) => {
           const mayReturn = endedBy.status === 'rejected' || endedBy.status === 'not_found'
           statuses[edit.id] = mayReturn ? endedBy.status : 'gone'
           dropped.add(edit.id)
-          if (isBrought(changes, change) && linesTaken(edit).length > 0) tellDoubled(root(), edit)
+          if (isBrought(changes, change) && linesTaken(edit).length > 0) tellMisplaced(root(), edit)
         } else if (!endedBy && dropped.delete(edit.id)) statuses[edit.id] = 'waiting'
       }
     }
@@ -297,7 +298,9 @@ export const reviewsOf = areaState<Reviews>(({ root, get, set }) => {
       })
       if (changed.length === 0) return
       put(changed)
-      const { pageSession } = root()
+      const { pageSession, dropNotice } = root()
+      // After an undo, what stood twice is to be decided again.
+      for (const { edit } of changed.filter(isOpen)) dropNotice(edit.id)
       const needsSave = ({ status, file }: ProposedChange) => status === 'accepted' && file === pageSession.openFile
       for (const change of changed) {
         if (needsSave(change)) unsaved.add(change.edit.id)

@@ -235,10 +235,13 @@ export interface NoticesSlice {
   goodNews: string | null
   /** A warning that outlasts good news and its book, such as of words in danger. Most are refusals. */
   showNotice(text: string | null): void
-  /** A warning that a command failed or cannot run. It gives way to the next good news, and to another book. */
-  showRefusal(text: string): void
-  /** Takes this warning back if it still shows, or the last refusal before the next try. */
-  dropNotice(text?: string): void
+  /**
+   * A warning that a command failed or cannot run. It gives way to the next good news, and to another book. `about` is for who
+   * takes it back, where its text varies.
+   */
+  showRefusal(text: string, about?: string): void
+  /** Takes the warning with this text, or `about` this, back if it still shows, or the last refusal before the next try. */
+  dropNotice(about?: string): void
   showGoodNews(text: string | null): void
 }
 
