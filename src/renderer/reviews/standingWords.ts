@@ -1,5 +1,6 @@
 // Whether the words that changes take to other pages stand there. On both pages they would be doubled, on neither lost.
 
+import { pageNameOf } from '../../shared/book/names'
 import { hasPage } from '../../shared/book/project'
 import { changesFrom } from '../../shared/exchange/reviewCopy'
 import type { SuggestedEdit } from '../../shared/reviews/review'
@@ -112,7 +113,9 @@ export async function findMisplaced(root: Root, changes: readonly ProposedChange
     const comes = changesById(all, change.waitsFor).map(({ edit }) => edit.replace)
     const apart = () => (comes.length > 0 ? sentenceApart(change, comes.join('\n'), own, others) : undefined)
     const find = sentencesOnBoth(change, own, others) ?? apart()
-    if (find) return { page: change.edit.page, find, replace: '' }
+    if (!find) continue
+    const [there, second] = pages.filter(([file, has]) => file !== change.file && hasMost(has, find))
+    return { page: change.edit.page, find, replace: '', standsOn: there && !second ? pageNameOf(there[0]) : undefined }
   }
   const onOthers = takenOut.find(({ find, left }) => {
     const having = pages.flatMap(([, has]) => (phrasesOf(find).every(has) ? has : []))

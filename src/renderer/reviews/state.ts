@@ -146,7 +146,7 @@ export function firstBrought(edit: Change & Pick<PlaceableEdit, 'rebased'>, othe
 
 function doubledSays(root: Root, edit: TakenWords): string {
   const { project } = root
-  const { page, find, rebased, movesTo, isOnOthers, pages = [] } = edit
+  const { page, find, rebased, movesTo, standsOn, isOnOthers, pages = [] } = edit
   const taken = linesTaken(rebased ?? edit)
   const others = changesById(reviewsOf(root).changes, movesTo).filter(
     ({ status, edit }) => status === 'accepted' && edit.page !== page,
@@ -157,7 +157,8 @@ function doubledSays(root: Root, edit: TakenWords): string {
     // One of her own may have gone along.
     lines.find((own) => !find.includes(own)) ?? firstBrought(edit, others) ?? lines[0]
   const which = line ? `, as ${quote(line, 60)} does` : ''
-  const [other, ...more] = new Set(others.map(({ file, edit }) => (file ? pageNameOf(file) : edit.page)))
+  const names = others.map(({ file, edit }) => (file ? pageNameOf(file) : edit.page))
+  const [other, ...more] = new Set(standsOn ? [...names, standsOn] : names)
   const there = other && more.length === 0 ? `“${other}”` : 'another page'
   const where = isOnOthers ? 'two other pages now' : `${there} now, and was left on “${page}” too`
   const further = pages.filter((other) => other !== page).map((other) => `“${other}”`)
