@@ -883,7 +883,17 @@ test.each([LOW, 'Tobias kept awake.'])(
     await app.openReview([edit('Ebb', `${line} ${rest}`, ''), joined], { pages })
     await app.open(FLOOD)
     await press('Reject All on Page')
-    await shows(twice('Ebb', line))
+    for (const [name, words] of [
+      ['Ebb', 'Nobody'],
+      ['Neap', line],
+    ] as const) {
+      await shows(twice('Ebb', line))
+      await app.open(`Chapters/${name}.md`)
+      const { editor } = app.root()
+      act(() => void (editor.commands.setFindTerm(words) && editor.commands.replaceAll('')))
+    }
+    await app.open(EBB)
+    await waitFor(() => expect(app.root().notice).toBeNull())
   },
 )
 

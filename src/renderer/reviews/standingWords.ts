@@ -115,7 +115,9 @@ export async function findMisplaced(root: Root, changes: readonly ProposedChange
     const find = sentencesOnBoth(change, own, others) ?? apart()
     if (!find) continue
     const [there, second] = pages.filter(([file, has]) => file !== change.file && hasMost(has, find))
-    return { page: change.edit.page, find, replace: '', standsOn: there && !second ? pageNameOf(there[0]) : undefined }
+    const standsOn = there && !second ? pageNameOf(there[0]) : undefined
+    const { id, page } = change.edit
+    return { id, page, find, replace: '', standsOn }
   }
   const onOthers = takenOut.find(({ find, left }) => {
     const having = pages.flatMap(([, has]) => (phrasesOf(find).every(has) ? has : []))

@@ -58,6 +58,14 @@ export function startReviews(store: RootStore) {
     if (misplaced) tellMisplaced(root(), misplaced)
   }
 
+  /** She may have taken out the words on one of their pages by hand. */
+  async function dropIfOnce(): Promise<void> {
+    const { refusalAbout = '' } = root()
+    if (!reviews().changes.has(refusalAbout)) return
+    const { findMisplaced } = await import('./standingWords')
+    if (!(await findMisplaced(root(), changes()))) root().dropNotice(refusalAbout)
+  }
+
   function takeOutcomes(editor: Editor): void {
     editor.on('suggestionOutcomes', (all) => {
       const known = reviews().changes
@@ -135,7 +143,10 @@ export function startReviews(store: RootStore) {
     follow(
       store,
       ({ current }) => current,
-      () => root().dropNotice(NOT_PLACED_HERE),
+      () => {
+        root().dropNotice(NOT_PLACED_HERE)
+        void dropIfOnce()
+      },
     ),
     follow(
       store,
