@@ -127,12 +127,15 @@ export function pagesToReview(reviews: Pick<Reviews, 'changes'>): Set<string> {
   return new Set(dueChanges(reviews).flatMap(({ file }) => file || []))
 }
 
-/** What stands twice of the words that a change takes from a page, be it on that or `isOnOthers`, or what `isOnNone`. */
+/** Words that a change takes from a page, and that stand there and on another now. */
 export type TakenWords = Change &
   Pick<PlaceableEdit, 'page' | 'rebased' | 'movesTo' | 'standsOn'> & {
     id?: string
+    /** They are not on their own page any more, but on two others. */
     isOnOthers?: boolean
+    /** They are on no page any more. */
     isOnNone?: boolean
+    /** All pages of which some words stand twice. */
     pages?: readonly string[]
   }
 
