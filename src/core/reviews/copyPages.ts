@@ -142,6 +142,7 @@ export async function sentPages(project: ProjectRecord, review: Review): Promise
   return pages.map(({ name, sentAs, text }) => {
     const sent = paragraphsOf(text, project)
     const edits = changes.flatMap(([page, ofPage]) => (samePageName(page, name) ? ofPage : []))
+    // A review tells of it in no other way.
     const isRemoved = review.notPlaceable.some((sentence) => sentence.includes(`the page “${name}”`))
     // What went to other pages is cut.
     const isDropped = isRemoved && edits.length === 0
