@@ -102,6 +102,8 @@ export interface WindowLook {
 
 export interface WindowOptions extends PageOptions, WindowLook {
   leastSize?: Size
+  /** Without it `printPdf` fails. */
+  prints?: boolean
   /** Read by the page's bridge. */
   arguments?: string[]
   /** Requests and messages of this window's page, and of no other. */

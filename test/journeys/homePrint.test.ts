@@ -139,8 +139,13 @@ test('a journal’s page goes from the menu to a PDF in its Drafts, and is no pa
   expect(wordsOn(await readPdf(readFileSync(file)))).toEqual(['w2x'])
   expect(await lastPageCount(book)).toBeUndefined()
 
-  // The browser's PDF viewer must not be taken for the window's page, which would then be heard no more.
+  // Without a display the browser has no print dialog, and ends the process that asks for one.
+  await frame.addInitScript(() => {
+    window.print = () => parent.document.body.classList.add('asked-to-print')
+  })
   await page.getByRole('button', { name: 'Print…' }).click()
+  await frame.locator('.asked-to-print').waitFor()
+  // The browser's PDF viewer must not be taken for the window's page, which would then be heard no more.
   await expect
     .poll(() => frame.frames().map((inner) => inner.url()))
     .toContainEqual(expect.stringMatching(/^chrome-extension:/))

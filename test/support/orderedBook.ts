@@ -2,7 +2,7 @@ import type { Frame } from 'playwright-core'
 import { ALBANY } from './backend/printSchema'
 import { COVER_META, startingCover } from './covers'
 import type { App } from './launchApp'
-import { prose } from './printedBook'
+import { greyPng, prose } from './printedBook'
 import { tempBook } from './tempBook'
 import type { FileTree } from './tempFolder'
 
@@ -26,6 +26,7 @@ export function bookToOrder(chapters: number, opening: (chapter: number) => stri
     {
       ...Object.fromEntries(pages),
       'Cover/cover-design.json': orderedCover(),
+      'Cover/marsh.png': greyPng(2000, 3000),
       ...files,
     },
     { meta: { ...COVER_META, id: BOOK_ID } },

@@ -19,6 +19,7 @@ interface FrameOptions {
   state: FrameState
   /** The address of the one page that the frame may hold. */
   page: string
+  prints?: boolean
   requests: Omit<FrameRequests, keyof Disk | 'resized'>
   /** The page's target is attached and paused, waiting to be resumed. */
   onPage?(session: Session, targetId: string): void
@@ -125,7 +126,8 @@ export async function openFrame({ browser, targetId }: BrowserWindow, options: F
 
   const destroy = () => browser.tell('Target.closeTarget', { targetId })
 
-  await load(writeFrame)
+  // The start page is a file, and the browser lets none print the PDF in its iframe.
+  await load(options.prints ? goToFrame : writeFrame)
   nextEvent(browser, 'Target.targetDestroyed', (event) => event.targetId === targetId).then(onClosed, onClosed)
 
   return {

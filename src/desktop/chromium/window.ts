@@ -140,6 +140,7 @@ export async function makeWindow(place: BrowserWindow, options: WindowOptions, d
   const frame = await openFrame(place, {
     outFolder: desk.outFolder,
     page: pageAddress(options.page),
+    prints: options.prints,
     state: {
       title: options.title,
       background: options.background,

@@ -76,7 +76,7 @@ function openProof<Job extends PrintJob>(host: Host, layOut: Layer<Job>, onEnd: 
 
   const view = openPdfWindow(
     host,
-    { page: 'proof', title: 'Print Proof', size: { width: 1300, height: 900 }, ...dispatch },
+    { page: 'proof', title: 'Print Proof', size: { width: 1300, height: 900 }, prints: true, ...dispatch },
     () => {
       latest.abort(new Refusal('The proof was closed.'))
       onEnd()

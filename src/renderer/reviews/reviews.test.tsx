@@ -1090,6 +1090,15 @@ test('the few words that the author has left of a paragraph leave its old page, 
   ])
 })
 
+test('short sentences that the editor has corrected on a new page are taken from their old one', async () => {
+  const [was, now] = ['“Hush, now.” Tom sat down.', '“Well, now.” Tom sat slowly down.']
+  const app = await author({ files: { ...FILES, [EBB]: `# Ebb\n\nRain fell.\n\n${was}\n` } })
+  await app.openReview([edit('Ebb', was, '')], { pages: [{ name: 'Neap', after: 'Ebb', text: `# Neap\n\n${now}` }] })
+  await act(() => decideAllInBook(app.root(), 'accepted'))
+  await app.save()
+  expect([app.book.read(EBB), app.book.read('Chapters/Neap.md')]).toEqual(['# Ebb\n\nRain fell.\n', `# Neap\n\n${now}`])
+})
+
 test('a paragraph that the editor put on a new page stays on the old one while the book has no such page', async () => {
   const app = await author()
   const pages = [{ name: 'Neap', after: 'Ebb', text: '# Neap\n\nNell waited.' }]

@@ -261,13 +261,14 @@ function partStanding(root: Root, { edit, waitsFor }: ProposedChange, pages: rea
   // What the editor has corrected on the way never stood there. What the author has corrected came in her words.
   const came = changesById(changes, waitsFor).map(({ edit }) => edit.replace)
   const brought = [...came, replace ? '' : (edit.rebased?.find ?? '')].map(phraseSearch)
-  // A sentence may have gone alone.
-  const taken = linesTaken({ find, replace })
-    .flatMap((line) => line.split(SENTENCE_GAP))
-    .flatMap(phrasesOf)
-    .filter((phrase) => !left.has(phrase) && (edit.standsOn || brought.some((has) => has(phrase))))
-  if (taken.length === 0) return undefined
-  // All pages together have many a common phrase of a paragraph that is on none.
-  const counts = pages.map((has) => taken.filter(has).length)
-  return Math.max(0, ...counts) / taken.length
+  const isTaken = (phrase: string) =>
+    !left.has(phrase) && (edit.standsOn !== undefined || brought.some((has) => has(phrase)))
+  const lines = linesTaken({ find, replace })
+  // A sentence may have gone alone. Of short ones that were corrected, only what goes over their ends may be left.
+  const shares = [lines.flatMap((line) => line.split(SENTENCE_GAP)), lines].flatMap((passages) => {
+    const taken = passages.flatMap(phrasesOf).filter(isTaken)
+    // All pages together have many a common phrase of a paragraph that is on none.
+    return taken.length > 0 ? Math.max(0, ...pages.map((has) => taken.filter(has).length)) / taken.length : []
+  })
+  return shares.length > 0 ? Math.max(...shares) : undefined
 }

@@ -102,23 +102,12 @@ function copyText(text: string): boolean {
   return document.execCommand('copy')
 }
 
-const MOST_TRIES = 100
-
 /** The iframe stays until the window closes: the browser reads the PDF from it until the job is spooled. */
 async function printPdf(pdf: Uint8Array) {
   const viewer = Object.assign(document.createElement('iframe'), { className: 'frame-print', inert: true })
   viewer.src = URL.createObjectURL(new Blob([pdf as Uint8Array<ArrayBuffer>], { type: 'application/pdf' }))
   await new Promise((loaded) => document.body.appendChild(viewer).addEventListener('load', loaded))
-  // While the browser puts its PDF viewer in, it may keep the iframe from this page.
-  for (let tries = 1; ; tries++) {
-    try {
-      viewer.contentWindow?.print()
-      return
-    } catch (failure) {
-      if (tries === MOST_TRIES) throw failure
-      await new Promise((next) => setTimeout(next, 100))
-    }
-  }
+  viewer.contentWindow?.print()
 }
 
 /** What the author types into a file dialog may come from an input method, which loses its word with the focus. */

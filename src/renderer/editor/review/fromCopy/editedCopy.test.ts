@@ -348,6 +348,19 @@ test('verse and a picture that go to another page take their lines along, and no
   expect(draftOf({ ...now, 'C/Elm.md': base['C/Elm.md'] }, { base }).notPlaceable).toHaveLength(2)
 })
 
+test.each([
+  ['alone', ['Rain fell.', '![](x.png)', 'Tom ran.'], ['Rain fell.', 'Tom ran.'], ['![](x.png)']],
+  ['from beside another', ['![](x.png)', '![](y.png)', 'Tom ran.'], ['![](y.png)', 'Tom ran.'], ['![](x.png)']],
+  ['from a line', ['Rain ![](x.png) fell.'], ['Rain fell.'], ['![](x.png)']],
+])('a picture that goes to another page %s stays until the author puts it there', (_, was, left, moved) => {
+  const base = { 'C/Ash.md': page('Ash', ...was), 'C/Elm.md': page('Elm') }
+  const draft = draftOf({ 'C/Ash.md': page('Ash', ...left), 'C/Elm.md': page('Elm', ...moved) }, { base })
+  expect([draft.edits, draft.notPlaceable]).toEqual([
+    [],
+    [expect.stringContaining('removed a picture (“x.png”)'), expect.stringContaining('added a picture (“x.png”)')],
+  ])
+})
+
 test('a renamed page with a correction in every paragraph is still that page, not a second one', () => {
   const text = (end: string) => Array.from({ length: 9 }, (_, n) => `a${n} b${n} c${n} d${n} e${n}${end}`).join('\n\n')
   const draft = draftOf({ 'C/New.md': text('!'), 'C/Elm.md': page('Elm') }, { base: { 'C/Old.md': text('.') } })

@@ -22,7 +22,14 @@ import { acceptInDoc } from '../placing'
 import { textBlocksOf } from '../textBlocks'
 import { withLabelsAsSent } from './footnoteLabels'
 import { formattingChange, linesLosingMore } from './formattingChange'
-import { keepingObjects, lacksObjects, objectChanges, strayObjects } from './objectChanges'
+import {
+  type ComparedPage,
+  keepingObjects,
+  lacksObjects,
+  objectChanges,
+  picturesLost,
+  strayObjects,
+} from './objectChanges'
 import { pageParagraphs, pageReader, type ReadPage, type ReadPages, struckTexts } from './pageParagraphs'
 import { areTelling, type Pages, pairPages, SAME_PAGE, shareMost } from './pairedPages'
 
@@ -46,7 +53,7 @@ export function reviewFromEditedCopy(copy: EditedCopy): ReviewDraft {
   const joinedOf = paragraphsJoined(read, base, now, fileBefore, isNewPage)
   const takenFrom = arrivalsFrom(read, base, (file) => now[fileNow(file) ?? ''])
 
-  const changes = Object.entries(base).map(([file, was]) => {
+  function changesOn(file: string, was: string, elsewhere?: ReadonlySet<string>): PageChanges {
     const here = fileNow(file) ?? ''
     const text = now[here]
     if (text === undefined) {
@@ -55,8 +62,12 @@ export function reviewFromEditedCopy(copy: EditedCopy): ReviewDraft {
     }
     if (text === was) return UNCHANGED
     const returned = read(withLabelsAsSent(was, text, format))
-    return pageChanges(nameIn(copy, here), read(was), returned, sender, (edit) => takenFrom(file, edit))
-  })
+    return pageChanges(nameIn(copy, here), read(was), returned, sender, (edit) => takenFrom(file, edit), elsewhere)
+  }
+  let changes = Object.entries(base).map(([file, was]) => changesOn(file, was))
+  // Only once all pages are compared can it be told which pictures no change brings to another.
+  const lost = picturesLost(changes.flatMap(({ compared }) => compared ?? []))
+  if (lost.size > 0) changes = Object.entries(base).map(([file, was]) => changesOn(file, was, lost))
   const edits = changes.flatMap((page) => page.edits)
   const byHand = changes.flatMap((page) => page.byHand)
   const halves = halfMoves(
@@ -105,7 +116,7 @@ function newPage(copy: EditedCopy, file: string): ReviewPage | [] {
   })
 }
 
-type PageChanges = ReturnType<typeof pageEditsFromCopy>
+type PageChanges = ReturnType<typeof pageEditsFromCopy> & { compared?: ComparedPage }
 
 const UNCHANGED: PageChanges = { edits: [], notPlaceable: [], byHand: [] }
 
@@ -218,6 +229,7 @@ function pageChanges(
   now: ReadPage,
   sender: string,
   takenFrom: (edit: DraftEdit) => CutPage[],
+  elsewhere: ReadonlySet<string> = new Set(),
 ): PageChanges {
   if (was.doc.eq(now.doc)) return UNCHANGED
   const returned = struckTexts(now.doc).size > 0 ? pageParagraphs(now.doc, struckTexts(was.doc)) : now.paragraphs
@@ -231,19 +243,21 @@ function pageChanges(
   const losing = linesLosingMore(changes.edits, was.doc, now.doc)
   const mustTry = !losing
   const wanted = mustTry ? accept(changes.edits) : was.doc
-  const edits = mustTry ? keepingObjects(changes.edits, was.doc, now.doc, wanted) : changes.edits
+  const edits = mustTry
+    ? keepingObjects(changes.edits, { was: was.doc, now: now.doc, made: wanted }, elsewhere)
+    : changes.edits
   const made = edits === changes.edits ? wanted : accept(edits)
   const missesObjects = lacksObjects(made, now.doc)
   const notPlaceable = changes.notPlaceable.filter((sentence) => missesObjects || !tellsOfNewObject(sentence))
   if (mustTry) notPlaceable.push(...strayObjects(page, was.doc, now.doc, made, sender))
-  notPlaceable.push(...objectChanges(page, made, now.doc, sender))
+  notPlaceable.push(...objectChanges(page, made, now.doc, sender, elsewhere))
   if (edits.length + notPlaceable.length > 0)
     notPlaceable.push(...formattingChange(page, made, now.doc, sender, losing))
   else if (!asFormatted(was.doc).eq(asFormatted(now.doc)))
     notPlaceable.push(
       `On “${page}”, only the formatting was changed (bold, italics, headings or layout). Ask ${sender} what they had in mind.`,
     )
-  return { edits, notPlaceable, byHand: changes.byHand }
+  return { edits, notPlaceable, byHand: changes.byHand, compared: { was: was.doc, now: now.doc, made } }
 }
 
 /** Without the Notes, of which the editor may have deleted some, and the space that a cut leaves at a paragraph's end. */

@@ -6,7 +6,7 @@ import { CAPTION_LINE_BREAK, parseIllustration } from '../../../../shared/book/t
 import { NAMELESS_OBJECT, objectSaid, placeAfter, placeWithin, quote } from '../../../../shared/reviews/byHand'
 import type { DraftEdit } from '../../../../shared/reviews/review'
 import { lcsPairs } from '../../../../shared/reviews/text/lcs'
-import { linesOf } from '../../../../shared/reviews/text/lines'
+import { linesOf, PARAGRAPH_BREAK } from '../../../../shared/reviews/text/lines'
 import { isWordless } from '../../../../shared/reviews/text/locate'
 import { withOldObjects } from '../../../../shared/reviews/text/suggestionEdits'
 import { clipText, groupBy } from '../../../../shared/values'
@@ -26,8 +26,17 @@ interface Line {
   objects: PageObject[]
 }
 
-/** `made` is the page with the editor's changes of words, which pass over the rules, the page breaks and the like. */
-export function objectChanges(page: string, made: Node, returned: Node, sender: string): string[] {
+/**
+ * `made` is the page with the editor's changes of words, which pass over the rules, the page breaks and the like, and the pictures
+ * that he has put `elsewhere`.
+ */
+export function objectChanges(
+  page: string,
+  made: Node,
+  returned: Node,
+  sender: string,
+  elsewhere: ReadonlySet<string>,
+): string[] {
   if (!hasObjects(made) && !hasObjects(returned)) return []
   const places = differingPlaces(linesWithObjects(made), linesWithObjects(returned))
   const left = groupBy(
@@ -51,7 +60,7 @@ export function objectChanges(page: string, made: Node, returned: Node, sender: 
       if (old >= 0) lost.splice(old, 1)
       tell(object, old >= 0 ? 'changed' : 'added')
     }
-    for (const object of lost) if (object.node.isBlock) tell(object, 'removed')
+    for (const object of lost) if (object.node.isBlock || elsewhere.has(object.key)) tell(object, 'removed')
     return sentences
   })
 }
@@ -73,10 +82,33 @@ function differingPlaces(was: Line[], now: Line[]) {
   })
 }
 
-/** By itself, an object cannot go elsewhere. What `made` has lost though the editor still has it stays where it was. */
-export function keepingObjects(edits: DraftEdit[], base: Node, returned: Node, made: Node): DraftEdit[] {
+/** One page as it was sent, as the editor returned it, and with his changes made. */
+export interface ComparedPage {
+  was: Node
+  now: Node
+  made: Node
+}
+
+/** The pictures that his changes would take off the book, though he has only put them on other pages. */
+export function picturesLost(pages: readonly ComparedPage[]): Set<string> {
+  const picturesIn = (docOf: (page: ComparedPage) => Node) => {
+    const keys: string[] = []
+    for (const page of pages) docOf(page).descendants((node) => void (is(node, 'image') && keys.push(keyOf(node))))
+    return groupBy(keys, (key) => key)
+  }
+  const [was, now, has] = [picturesIn(({ was }) => was), picturesIn(({ now }) => now), picturesIn(({ made }) => made)]
+  return new Set([...now.keys()].filter((key) => countIn(has, key) < Math.min(countIn(was, key), countIn(now, key))))
+}
+
+/** By itself, an object cannot go elsewhere. What `made` has lost though the editor has it here or `elsewhere` stays. */
+export function keepingObjects(
+  edits: DraftEdit[],
+  { was: base, now: returned, made }: ComparedPage,
+  elsewhere: ReadonlySet<string>,
+): DraftEdit[] {
   const [was, now, has] = [base, returned, made].map(heldIn) as [Held, Held, Held]
-  const isLost = (key: string) => countIn(has, key) < Math.min(countIn(was, key), countIn(now, key))
+  const isLost = (key: string) =>
+    countIn(has, key) < (elsewhere.has(key) ? countIn(was, key) : Math.min(countIn(was, key), countIn(now, key)))
   const holders = textBlocksOf(base).filter(({ node }) => heldBy(node).some(isLost))
   if (holders.length === 0) return edits
   const paragraphs = new Map(holders.map(({ text, node }) => [text.trim(), node]))
@@ -85,6 +117,9 @@ export function keepingObjects(edits: DraftEdit[], base: Node, returned: Node, m
     // The line breaks of a verse that goes elsewhere go with its words.
     const isVerse = held.some(({ children }) => children.some((child) => is(child, 'hardBreak')))
     if (edit.comment || held.length === 0 || (isVerse && !edit.replace)) return edit
+    // A picture by itself keeps its own paragraph.
+    const withWords = linesOf(edit.find).filter((line) => !isWordless(line))
+    if (withWords.join(PARAGRAPH_BREAK) === edit.replace) return []
     const replace = withOldObjects(edit)
     return replace === edit.find ? [] : { ...edit, replace }
   })
@@ -189,7 +224,7 @@ const footnoteStart = ({ attrs }: Node) => /^\[\^[^\]\s]+\]:\s*/.exec(attrs.raw 
 /** With the words that it holds, which are the editor's too. */
 function describe(object: Node): [what: string, ...words: string[]] {
   const { raw = '', src, alt } = object.attrs
-  if (is(object, 'image')) return ['a picture', pictureName(src), alt]
+  if (is(object, 'image')) return ['a picture', pictureName(src), alt ?? '']
   if (is(object, 'illustration')) {
     const { file, caption } = parseIllustration(raw)
     return ['a picture', file, caption.replaceAll(CAPTION_LINE_BREAK, ' / ')]
