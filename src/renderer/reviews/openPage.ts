@@ -109,8 +109,9 @@ export async function placeWaiting(
   if (missed.length === 0 || quietly) return
   const misplaced = await findMisplaced(root, [...due])
   if (!sameBookOpen(root)) return
-  const more = misplaced ? ` ${misplacedSays(root, misplaced)}` : ''
-  showRefusal(`${countText(missed.length, 'proposed change')} ${NOT_PLACED_HERE}${more}`)
+  const said = `${countText(missed.length, 'proposed change')} could not be placed on this page (the words have changed since, or stand there more than once).`
+  if (misplaced) showRefusal(`${said} ${misplacedSays(root, misplaced)}`)
+  else showRefusal(said, NOT_PLACED_HERE)
 }
 
 /**

@@ -654,7 +654,7 @@ test.each([
     await waitFor(() => expect(suggestionItems(app.root().editor.state)).toHaveLength(2))
     const { editor } = app.root()
     act(() => void (editor.commands.setFindTerm(was) && editor.commands.replaceAll(now)))
-    await shows(twice('Ebb', NETS, isNew ? undefined : '“Slack”'))
+    await shows(twice('Ebb', NETS, to))
     await app.save()
     for (const _ of ['at first', 'opened again']) {
       await act(() => decideAllInBook(app.root(), 'accepted'))
@@ -809,8 +809,8 @@ test.each([
   },
 )
 
-const twice = (page: string, line: string, there = 'another page') =>
-  `Some of what your editor took from “${page}” stands on ${there} now, and was left on “${page}” too, so some words stand twice, as “${line}” does.`
+const twice = (page: string, line: string, there = 'Neap') =>
+  `Some of what your editor took from “${page}” stands on “${there}” now, and was left on “${page}” too, so some words stand twice, as “${line.replace('“', '‘').replace('”', '’')}” does.`
 const NOT_PLACED = '1 could not be placed: the words have changed since.'
 
 test.each([
@@ -883,7 +883,17 @@ test.each([LOW, 'Tobias kept awake.'])(
     await app.openReview([edit('Ebb', `${line} ${rest}`, ''), joined], { pages })
     await app.open(FLOOD)
     await press('Reject All on Page')
-    await shows(twice('Ebb', line))
+    for (const [name, words] of [
+      ['Ebb', 'Nobody'],
+      ['Neap', line],
+    ] as const) {
+      await shows(twice('Ebb', line))
+      await app.open(`Chapters/${name}.md`)
+      const { editor } = app.root()
+      act(() => void (editor.commands.setFindTerm(words) && editor.commands.replaceAll('')))
+    }
+    await app.open(EBB)
+    await waitFor(() => expect(app.root().notice).toBeNull())
   },
 )
 
@@ -1257,7 +1267,7 @@ test('the author is told when only one of two pages gets its part of a paragraph
   await press('Accept All on Page')
   await app.open(SLACK)
   await press('Reject All on Page')
-  await shows(twice('Ebb', first, '“Flood”'))
+  await shows(twice('Ebb', first, 'Flood'))
   expect(app.book.read(EBB)).toContain(second)
 })
 
@@ -1274,7 +1284,7 @@ test('of sentences that go round the pages, she is told which one stands twice, 
   await press('Accept All on Page')
   await app.open(EBB)
   await press('Reject All on Page')
-  await shows(twice('Ebb', LAST, '“Flood”'))
+  await shows(twice('Ebb', LAST, 'Flood'))
 })
 
 test('the author is told when she rejects a sentence on its new page that she has let go from its old one', async () => {
@@ -1391,7 +1401,7 @@ test('a moved paragraph leaves its old page only while it stands on the new one'
   await marks(1)
   expect(suggestionItems(app.root().editor.state)[0]?.reason).toBe('It stands on “Flood” now.')
   await press('Reject this change')
-  await shows(twice('Ebb', 'Nell waited.', '“Flood”'))
+  await shows(twice('Ebb', 'Nell waited.', 'Flood'))
   await app.menu('undo')
   await marks(1)
   expect(app.root().notice).toBeNull()
@@ -1513,7 +1523,7 @@ test('a moved paragraph is still to leave its old page if the author turns anoth
 })
 
 test.each([
-  ['corrected', 'Nell waited long.', ` ${twice('Ebb', 'Nell waited.', '“Flood”')}`],
+  ['corrected', 'Nell waited long.', ` ${twice('Ebb', 'Nell waited.', 'Flood')}`],
   ['replaced', 'It rained.', ''],
 ])(
   'where another app has %s a paragraph that stands on its new page, its old page tells if it is on both',

@@ -24,20 +24,24 @@ export function plainLine(text: string): string {
   return squeeze(asWords(text))
 }
 
+/** Words by which the author knows a passage. As in print, quotation marks among them are single. */
 export function quote(text: string, most?: number): string {
-  return `“${clipText(plainLine(text), most)}”`
+  const words = clipText(plainLine(text), most)
+  return `“${words.replaceAll('“', '‘').replaceAll('”', '’').replaceAll('„', '‚')}”`
 }
 
-/** The paragraph or object after which something stands on a page. */
+const beginning = (text: string) => clipText(plainLine(text), 60)
+
+/** The paragraph or object after which something stands on a page, to be looked for there as it is written. */
 export function placeAfter(text: string | undefined): string {
-  return text === undefined ? 'at the start' : `after ${quote(text, 60)}`
+  return text === undefined ? 'at the start' : `after “${beginning(text)}”`
 }
 
 /** Where a change stands in a text: behind its last words, or else before the first. */
 export function placeWithin(text: string, start: string): string {
   const before = plainLine(start)
   const end = before.length > 60 ? `…${before.slice(-60).replace(/^\S*\s/, '')}` : before
-  return end ? `after “${end}”` : `before ${quote(text, 60)}`
+  return end ? `after “${end}”` : `before “${beginning(text)}”`
 }
 
 /** Where a text begins to differ from another. */
