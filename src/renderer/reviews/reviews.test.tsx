@@ -810,7 +810,7 @@ test.each([
 )
 
 const twice = (page: string, line: string, there = 'Neap') =>
-  `Some of what your editor took from “${page}” stands on “${there}” now, and was left on “${page}” too, so some words stand twice, as “${line.replace('“', '‘').replace('”', '’')}” does.`
+  `Some of what your editor took from “${page}” stands on “${there}” now, and was left on “${page}” too, so some words stand twice, as “${line}” does.`
 const NOT_PLACED = '1 could not be placed: the words have changed since.'
 
 test.each([

@@ -80,8 +80,8 @@ interface Reviews {
 /** What a warning is about that ends with the open page. */
 export const NOT_PLACED_HERE = 'changes without a place on this page'
 
-/** A notice that says so is over once nothing is. */
-export const LEFT_TO_DECIDE = 'is left for you to'
+/** What a warning is about that is over once nothing is left. */
+export const LEFT_TO_DECIDE = 'changes left to decide'
 
 /** Without the highlights. */
 export function changesOfReview(reviews: Pick<Reviews, 'changes' | 'review'>): ProposedChange[] {
