@@ -61,7 +61,7 @@ export function placeOnOpenPage(
 
 /**
  * Accepts placed edits in one undo step, those too that show no mark because another of them overlaps. But where two editors
- * have written other words in one place, the second's wait until the author sees them. A move and a correction can both be made.
+ * have written other words in one place, and neither has moved them there, the second's wait until the author sees them.
  */
 export function acceptOnOpenPage(editor: Editor, edits: readonly PlaceableEdit[]): void {
   const { doc } = editor.state
