@@ -2598,6 +2598,37 @@ test('a paragraph that one editor moves goes with the word that the author accep
   for (const file of [EBB, FLOOD]) expect(app.book.read(file).trim()).toBe(now('vane'))
 })
 
+test.each([
+  ['on Page', 'Hugh', 'Vera'],
+  ['on Page', 'Vera', 'Hugh'],
+  ['in Book', 'Hugh', 'Vera'],
+  ['in Book', 'Vera', 'Hugh'],
+])(
+  'Accept All %s exchanges two paragraphs and corrects one, be %s’s review opened first or %s’s',
+  async (where, ...order) => {
+    const [lamps, boots] = ['No one had cared to light the lamps.', 'Her brother came down without his boots.']
+    const candles = lamps.replace('lamps', 'candles')
+    const pageWith = (...lines: string[]) => `# Ebb\n\n${lines.join('\n\n')}\n`
+    const app = await author({ files: { ...FILES, [EBB]: pageWith(boots, 'It rained.', lamps) } })
+    const exchange = [
+      edit('Ebb', `Ebb\n\n${boots}`, `Ebb\n\n${lamps}`),
+      edit('Ebb', `It rained.\n\n${lamps}`, `It rained.\n\n${boots}`),
+    ]
+    for (const editor of order)
+      await app.openReview(editor === 'Hugh' ? exchange : [edit('Ebb', lamps, candles)], { editor })
+    await press('Next Change')
+    if (where === 'in Book') await act(() => decideAllInBook(app.root(), 'accepted'))
+    else
+      for (const editor of order) {
+        await shows(` from ${editor} to review on this page.`)
+        await press('Accept All on Page')
+      }
+    await shows('all decided')
+    await app.save()
+    expect(app.book.read(EBB)).toBe(pageWith(candles, 'It rained.', boots))
+  },
+)
+
 test.each(['', ', also after a restart', ', and on the old one after an undo'])(
   'what one editor corrects in a paragraph that another has moved is decided on its new page%s',
   async (then) => {

@@ -112,7 +112,7 @@ export function movedSearch(lines: readonly string[], taken: readonly Taken[]) {
 
 /** What the editor has moved, and may have joined, with what both have corrected. Undefined where that is the same. */
 export function inWordsOfBoth(was: string[], his: string, own: readonly string[]): readonly string[] | undefined {
-  const both = was.join(PARAGRAPH_BREAK) === his ? own : merged(was, [his], own)
+  const both = was.join(PARAGRAPH_BREAK) === his ? own : merged(was, linesOf(his), own)
   // Where she has changed the same signs, hers stay.
   return both ?? (haveSameWords(his, was.join(' ')) ? own : undefined)
 }
