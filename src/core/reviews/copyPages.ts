@@ -75,15 +75,7 @@ export function lookalikeSearch({ project, texts, copy }: BothBooks, edits: read
   const keyOf = cached(bareText)
   // Without a copy, nothing tells what the author has corrected before.
   const linesNow = cached((file: string) => paragraphsOf(texts.get(file) ?? '', project))
-  /** The sentences that no edit takes from their place. */
-  const staying = cached((_: undefined) => {
-    const taken = edits.flatMap(({ find, replace }) =>
-      sentencesWithPhrase(find).filter((one) => !replace.includes(one)),
-    )
-    const all = copy.flatMap(({ accepted }) => accepted.flatMap(sentencesWithPhrase))
-    const gone = new Set(taken)
-    return new Set(all.filter((one) => !gone.has(one)))
-  })
+  let staying: ReadonlySet<string> | undefined
   return (edit: SuggestedEdit): string[] => {
     const { page, file = '', find } = edit
     const lines = linesOf(find)
@@ -96,11 +88,21 @@ export function lookalikeSearch({ project, texts, copy }: BothBooks, edits: read
     const beside = first < 0 ? [] : [others.slice(0, first).findLast(stays), others.slice(last + 1).find(stays)]
     // She may have moved a sentence there from another paragraph.
     const joined = linesNow(file).flatMap((own) => partsBeside(own, lines).flatMap(sentencesWithPhrase))
+    if (joined.length > 0) staying ??= sentencesStaying(copy, edits)
     return [
       ...others.filter((other) => !keys.has(keyOf(other)) && (beside.includes(other) || isLike(other))),
-      ...joined.filter((sentence) => staying(undefined).has(sentence)),
+      ...joined.filter((sentence) => staying?.has(sentence)),
     ]
   }
+}
+
+/** Those that no edit takes from their place. */
+function sentencesStaying(copy: readonly CopyPage[], edits: readonly SuggestedEdit[]): ReadonlySet<string> {
+  const gone = new Set(
+    edits.flatMap(({ find, replace }) => sentencesWithPhrase(find).filter((one) => !replace.includes(one))),
+  )
+  const all = copy.flatMap(({ accepted }) => accepted.flatMap(sentencesWithPhrase))
+  return new Set(all.filter((one) => !gone.has(one)))
 }
 
 /** The paragraphs with these edits made. Those that change the same words are made one after the other. */
@@ -140,6 +142,7 @@ export async function sentPages(project: ProjectRecord, review: Review): Promise
   return pages.map(({ name, sentAs, text }) => {
     const sent = paragraphsOf(text, project)
     const edits = changes.flatMap(([page, ofPage]) => (samePageName(page, name) ? ofPage : []))
+    // A review tells of it in no other way.
     const isRemoved = review.notPlaceable.some((sentence) => sentence.includes(`the page “${name}”`))
     // What went to other pages is cut.
     const isDropped = isRemoved && edits.length === 0

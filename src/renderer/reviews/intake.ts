@@ -121,6 +121,7 @@ async function openFirstPage(root: Root, edits: SuggestedEdit[]): Promise<void> 
   await root.pageSession.shown
 }
 
+/** Of what is to be done by hand, a review holds only a sentence. */
 function pageNamedIn(sentence: string): string {
   return (/^On “(.+?)”[,:]/.exec(sentence) ?? /the page “(.+?)”/.exec(sentence))?.[1] ?? ''
 }

@@ -28,7 +28,7 @@ import { changedSinceSentOf } from './changedSinceSent'
 import { decideAllInBook } from './decideAll'
 import { openReviewFile } from './intake'
 import { returnCuts } from './movedCorrections'
-import { placeAgain } from './openPage'
+import { placeAgain, placeWaiting } from './openPage'
 import { reviewsOf, undecidedWithoutMark } from './state'
 
 const [EBB, FLOOD, SLACK] = ['Chapters/Ebb.md', 'Chapters/Flood.md', 'Chapters/Slack.md']
@@ -654,7 +654,7 @@ test.each([
     await waitFor(() => expect(suggestionItems(app.root().editor.state)).toHaveLength(2))
     const { editor } = app.root()
     act(() => void (editor.commands.setFindTerm(was) && editor.commands.replaceAll(now)))
-    await shows(twice('Ebb', NETS, isNew ? undefined : '“Slack”'))
+    await shows(twice('Ebb', NETS, to))
     await app.save()
     for (const _ of ['at first', 'opened again']) {
       await act(() => decideAllInBook(app.root(), 'accepted'))
@@ -820,8 +820,8 @@ test.each([
   },
 )
 
-const twice = (page: string, line: string, there = 'another page') =>
-  `Some of what your editor took from “${page}” stands on ${there} now, and was left on “${page}” too, so some words stand twice, as “${line}” does.`
+const twice = (page: string, line: string, there = 'Neap') =>
+  `Some of what your editor took from “${page}” stands on “${there}” now, and was left on “${page}” too, so some words stand twice, as “${line}” does.`
 const NOT_PLACED = '1 could not be placed: the words have changed since.'
 
 test.each([
@@ -894,7 +894,17 @@ test.each([LOW, 'Tobias kept awake.'])(
     await app.openReview([edit('Ebb', `${line} ${rest}`, ''), joined], { pages })
     await app.open(FLOOD)
     await press('Reject All on Page')
-    await shows(twice('Ebb', line))
+    for (const [name, words] of [
+      ['Ebb', 'Nobody'],
+      ['Neap', line],
+    ] as const) {
+      await shows(twice('Ebb', line))
+      await app.open(`Chapters/${name}.md`)
+      const { editor } = app.root()
+      act(() => void (editor.commands.setFindTerm(words) && editor.commands.replaceAll('')))
+    }
+    await app.open(EBB)
+    await waitFor(() => expect(app.root().notice).toBeNull())
   },
 )
 
@@ -1053,16 +1063,34 @@ test('a paragraph that stands on its new page is taken from the old one before a
   expect([EBB, FLOOD].map((file) => app.book.read(file).includes('Nell'))).toEqual([false, true])
 })
 
-test('Accept All in Book takes a paragraph that stands on its new page from the old one before another editor adds to it', async () => {
-  const app = await author({ files: { ...FILES, [EBB]: `# Ebb\n\nLow.\n\n${LAST}\n` } })
-  await app.openReview([edit('Ebb', LAST, `${LAST} ${BELOW}`)])
-  await app.openReview([edit('Ebb', LAST, ''), edit('Flood', 'She ran.', `She ran.\n\n${LAST}`)], { editor: 'Eve' })
-  await app.open(FLOOD)
-  await press('Accept All on Page')
+test.each([`${LAST} ${BELOW}`, LAST.replace('last', 'first')])(
+  'Accept All in Book makes another editor’s correction where the paragraph stands already, and takes that from its old page (%s)',
+  async (corrected) => {
+    const app = await author({ files: { ...FILES, [EBB]: `# Ebb\n\nLow.\n\n${LAST}\n` } })
+    await app.openReview([edit('Ebb', LAST, corrected)])
+    await app.openReview([edit('Ebb', LAST, ''), edit('Flood', 'She ran.', `She ran.\n\n${LAST}`)], { editor: 'Eve' })
+    await app.open(FLOOD)
+    await press('Accept All on Page')
+    await act(() => decideAllInBook(app.root(), 'accepted'))
+    await app.save()
+    expect([EBB, FLOOD].map((file) => app.book.read(file).trim().split('\n\n').slice(1))).toEqual([
+      ['Low.'],
+      ['The water came back.', 'She ran.', corrected],
+    ])
+    expect(app.root().notice).toBeNull()
+  },
+)
+
+test('a paragraph that one editor puts on a new page with more behind it, and another on a page that is there, stands once', async () => {
+  const whole = `${LAST} ${BELOW}`
+  const app = await author({ files: { ...FILES, [EBB]: `# Ebb\n\nLow.\n\n${whole}\n` } })
+  const pages = [{ name: 'New', after: 'Ebb', text: `${whole} It was late.` }]
+  await app.openReview([edit('Ebb', whole, '')], { pages })
+  await app.openReview([edit('Ebb', whole, ''), edit('Flood', 'She ran.', `She ran.\n\n${whole}`)], { editor: 'Eve' })
   await act(() => decideAllInBook(app.root(), 'accepted'))
-  await shows('1 could not be placed')
   await app.save()
-  expect([EBB, FLOOD].map((file) => app.book.read(file).includes(LAST))).toEqual([false, true])
+  const having = [EBB, FLOOD, 'Chapters/New.md'].filter((file) => app.book.read(file).includes(whole))
+  expect(having).toEqual(['Chapters/New.md'])
 })
 
 test('a paragraph that the editor corrected as he moved it leaves its old page', async () => {
@@ -1250,7 +1278,7 @@ test('the author is told when only one of two pages gets its part of a paragraph
   await press('Accept All on Page')
   await app.open(SLACK)
   await press('Reject All on Page')
-  await shows(twice('Ebb', first, '“Flood”'))
+  await shows(twice('Ebb', first, 'Flood'))
   expect(app.book.read(EBB)).toContain(second)
 })
 
@@ -1267,17 +1295,23 @@ test('of sentences that go round the pages, she is told which one stands twice, 
   await press('Accept All on Page')
   await app.open(EBB)
   await press('Reject All on Page')
-  await shows(twice('Ebb', LAST, '“Flood”'))
+  await shows(twice('Ebb', LAST, 'Flood'))
 })
+
+/** Its changes are not parted, so that of pages that exchange words one must let go first. */
+const FROM_AI = { handoffId: undefined, editor: 'Claude' }
 
 test('the author is told when she rejects a sentence on its new page that she has let go from its old one', async () => {
   const app = await author({
     files: { ...FILES, [FLOOD]: `# Flood\n\nShe ran. ${BELOW}\n`, [SLACK]: `# Slack\n\nNothing moved. ${LAST}\n` },
   })
-  await app.openReview([
-    edit('Flood', `She ran. ${BELOW}`, `She ran. ${LAST}`),
-    edit('Slack', `Nothing moved. ${LAST}`, `Nothing moved. ${BELOW}`),
-  ])
+  await app.openReview(
+    [
+      edit('Flood', `She ran. ${BELOW}`, `She ran. ${LAST}`),
+      edit('Slack', `Nothing moved. ${LAST}`, `Nothing moved. ${BELOW}`),
+    ],
+    FROM_AI,
+  )
   await app.open(SLACK)
   await press('Accept All on Page')
   await app.open(FLOOD)
@@ -1316,6 +1350,7 @@ test.each([
     const app = await author({ files })
     await app.openReview(
       names.map((name, k) => edit(name, lines[k]!.join(' '), `${lines[k]![0]} ${lines.at(k - 1)![1]}`)),
+      FROM_AI,
     )
     await app.open('Chapters/Slack.md')
     await press('Accept All on Page')
@@ -1384,7 +1419,7 @@ test('a moved paragraph leaves its old page only while it stands on the new one'
   await marks(1)
   expect(suggestionItems(app.root().editor.state)[0]?.reason).toBe('It stands on “Flood” now.')
   await press('Reject this change')
-  await shows(twice('Ebb', 'Nell waited.', '“Flood”'))
+  await shows(twice('Ebb', 'Nell waited.', 'Flood'))
   await app.menu('undo')
   await marks(1)
   expect(app.root().notice).toBeNull()
@@ -1506,7 +1541,7 @@ test('a moved paragraph is still to leave its old page if the author turns anoth
 })
 
 test.each([
-  ['corrected', 'Nell waited long.', ` ${twice('Ebb', 'Nell waited.', '“Flood”')}`],
+  ['corrected', 'Nell waited long.', ` ${twice('Ebb', 'Nell waited.', 'Flood')}`],
   ['replaced', 'It rained.', ''],
 ])(
   'where another app has %s a paragraph that stands on its new page, its old page tells if it is on both',
@@ -1633,7 +1668,7 @@ test.each(['page by page', 'in the book'])('sentences that two pages exchange ke
   await app.openReview([edit('Ebb', ours, `${LOW} ${BELOW}`), edit('Flood', theirs, `${NETS} ${LAST}`)])
   if (how === 'in the book') await act(() => decideAllInBook(app.root(), 'accepted'))
   else
-    for (const _ of [EBB, FLOOD]) {
+    for (const _ of [EBB, FLOOD, FLOOD, EBB]) {
       await press('Next Change')
       await press('Accept All on Page')
       await app.save()
@@ -1644,6 +1679,37 @@ test.each(['page by page', 'in the book'])('sentences that two pages exchange ke
     `${LOW} ${BELOW.replace('slept', '*slept*')}`,
     `${NETS} ${LAST.replace('last', '*last*')}`,
   ])
+})
+
+test.each([
+  ['go round three pages', [EBB, FLOOD, SLACK]],
+  ['two pages exchange', [EBB, FLOOD]],
+])('sentences that %s come before they go, and one that she mends meanwhile stays', async (_, files) => {
+  const [rest, moved] = [
+    [LOW, 'She ran.', 'Nothing moved.'],
+    [LAST, BELOW, 'The harbour bell rang twice.'],
+  ]
+  const text = (k: number, shift = 0) => `${rest[k]} ${moved[(k + shift) % files.length]}`
+  const app = await author({ files: Object.fromEntries(files.map((file, k) => [file, text(k)])) })
+  await app.openReview(files.map((file, k) => edit(file.slice(9, -3), text(k), text(k, 1))))
+  const { editor } = app.root()
+  const book = () => files.map((file) => app.book.read(file).trim())
+  for (let isMended = false; (await app.outcomes())?.includes(undefined); )
+    for (const file of files) {
+      await app.open(file)
+      await act(() => placeWaiting(app.root()))
+      for (let [mark] = suggestionItems(editor.state); mark; [mark] = suggestionItems(editor.state)) {
+        acceptSuggestions(editor, [mark.id])
+        if (!isMended) void (editor.commands.setFindTerm('last') && editor.commands.replaceAll('late'))
+        isMended = true
+        await app.save()
+        await act(() => placeWaiting(app.root()))
+        const ends = moved.slice(0, files.length).map((line) => line.slice(-6))
+        expect(ends.filter((end) => !book().join().includes(end))).toEqual([])
+      }
+    }
+  const [ours, ...theirs] = files.map((_, k) => text(k, 1))
+  expect(book()).toEqual([`${ours} ${LAST.replace('last', 'late')}`, ...theirs.slice(0, -1), rest[files.length - 1]])
 })
 
 test('of two pages that exchanged paragraphs each gets the other’s before it loses its own', async () => {
@@ -2456,6 +2522,18 @@ test('Accept All in Book leaves to decide what one editor has made of words unde
   expect(app.root().editor.getText()).toContain('The spring tide went out slowly.')
 })
 
+test('Accept All in Book tells of a second editor’s word for one that the first has replaced, and an undo gives both back', async () => {
+  const app = await author()
+  await app.openReview([edit('Ebb', 'slowly', 'at once')])
+  await app.openReview([edit('Ebb', 'slowly', 'never')], { editor: 'Vera' })
+  const statuses = () => [...reviewsOf(app.root()).changes.values()].map(({ status }) => status)
+  await act(() => decideAllInBook(app.root(), 'accepted'))
+  expect(app.root().notice).toContain('1 could not be placed: the words have changed since.')
+  expect(statuses()).toEqual(['accepted', 'gone'])
+  await app.menu('undo')
+  expect(statuses()).toEqual(['placed', 'placed'])
+})
+
 test('Accept All in Book is one Undo on the open page, also where two reviews overlap', async () => {
   const app = await author()
   await app.openReview([edit('Ebb', 'The tide went', 'The spring tide went'), EDITS[1]!])
@@ -2530,6 +2608,37 @@ test('a paragraph that one editor moves goes with the word that the author accep
   await app.save()
   for (const file of [EBB, FLOOD]) expect(app.book.read(file).trim()).toBe(now('vane'))
 })
+
+test.each([
+  ['on Page', 'Hugh', 'Vera'],
+  ['on Page', 'Vera', 'Hugh'],
+  ['in Book', 'Hugh', 'Vera'],
+  ['in Book', 'Vera', 'Hugh'],
+])(
+  'Accept All %s exchanges two paragraphs and corrects one, be %s’s review opened first or %s’s',
+  async (where, ...order) => {
+    const [lamps, boots] = ['No one had cared to light the lamps.', 'Her brother came down without his boots.']
+    const candles = lamps.replace('lamps', 'candles')
+    const pageWith = (...lines: string[]) => `# Ebb\n\n${lines.join('\n\n')}\n`
+    const app = await author({ files: { ...FILES, [EBB]: pageWith(boots, 'It rained.', lamps) } })
+    const exchange = [
+      edit('Ebb', `Ebb\n\n${boots}`, `Ebb\n\n${lamps}`),
+      edit('Ebb', `It rained.\n\n${lamps}`, `It rained.\n\n${boots}`),
+    ]
+    for (const editor of order)
+      await app.openReview(editor === 'Hugh' ? exchange : [edit('Ebb', lamps, candles)], { editor })
+    await press('Next Change')
+    if (where === 'in Book') await act(() => decideAllInBook(app.root(), 'accepted'))
+    else
+      for (const editor of order) {
+        await shows(` from ${editor} to review on this page.`)
+        await press('Accept All on Page')
+      }
+    await shows('all decided')
+    await app.save()
+    expect(app.book.read(EBB)).toBe(pageWith(candles, 'It rained.', boots))
+  },
+)
 
 test.each(['', ', also after a restart', ', and on the old one after an undo'])(
   'what one editor corrects in a paragraph that another has moved is decided on its new page%s',

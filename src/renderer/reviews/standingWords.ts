@@ -1,5 +1,6 @@
 // Whether the words that changes take to other pages stand there. On both pages they would be doubled, on neither lost.
 
+import { pageNameOf } from '../../shared/book/names'
 import { hasPage } from '../../shared/book/project'
 import { changesFrom } from '../../shared/exchange/reviewCopy'
 import type { SuggestedEdit } from '../../shared/reviews/review'
@@ -79,11 +80,7 @@ export async function keepDeletedMoves(root: Root, { file = '', quietly = false 
     )
 }
 
-/**
- * Of the first of `changes` that was not made, though another page has its words now too: what stands twice, and the `pages`
- * of all such changes. Of one that was made, the author may have put a sentence on a third page before. But first of all, what
- * stands nowhere, because it has left its page for one to which it cannot come any more.
- */
+/** What these `changes` have left on no page or on two. That some words stand nowhere is the greater news. */
 export async function findMisplaced(root: Root, changes: readonly ProposedChange[]): Promise<TakenWords | undefined> {
   const all = reviewsOf(latest(root)).changes
   const ended = changesNow(root, changes).filter((change) => !isOpen(change) && isLeaving(change))
@@ -96,26 +93,49 @@ export async function findMisplaced(root: Root, changes: readonly ProposedChange
     const going = leaving.get(file)
     return [file, going ? onceMade(going, has) : has]
   })
-  const lost = onNoPage(all, left, pages)
-  if (lost) return lost
-  const searched = (change: ProposedChange, here: boolean) =>
-    pages.flatMap(([file, has]) => ((file === change.file) === here ? has : []))
-  const stands = (change: ProposedChange, here: boolean) =>
-    (partStanding(root, change, searched(change, here)) ?? 0) >= LEAST_LEFT
-  const brought = left.filter((change) => isBrought(all, change))
+  return (
+    onNoPage(all, left, pages) ??
+    onBothPages(root, all, left, pages) ??
+    partOnBothPages(all, left, pages) ??
+    onTwoOthers(takenOut, pages)
+  )
+}
+
+type Pages = readonly [file: string, has: HasPhrase][]
+
+/** The page of a change, or all others. */
+const searched = (pages: Pages, { file }: ProposedChange, isOwn: boolean) =>
+  pages.flatMap(([other, has]) => ((other === file) === isOwn ? has : []))
+
+/** The first of those that were not made though another page has their words now too, and the `pages` of all. */
+function onBothPages(root: Root, changes: Changes, left: readonly ProposedChange[], pages: Pages) {
+  const stands = (change: ProposedChange, isOwn: boolean) =>
+    (partStanding(root, change, searched(pages, change, isOwn)) ?? 0) >= LEAST_LEFT
+  const brought = left.filter((change) => isBrought(changes, change))
   const isElsewhere = withLongLines(brought, (change) => stands(change, false))
   const doubled = editsOf(brought.filter((change) => stands(change, true) && isElsewhere(change)))
-  if (doubled[0]) return { ...doubled[0], pages: [...new Set(doubled.map(({ page }) => page))] }
-  // Some of its sentences may be on a new page, and the others have waited for a change that was not made.
+  return doubled[0] && { ...doubled[0], pages: [...new Set(doubled.map(({ page }) => page))] }
+}
+
+/** Some of a change's sentences may be on a new page, and the others have waited for a change that was not made. */
+function partOnBothPages(changes: Changes, left: readonly ProposedChange[], pages: Pages): TakenWords | undefined {
   for (const change of left) {
-    const [own, others] = [searched(change, true), searched(change, false)]
-    const comes = changesById(all, change.waitsFor).map(({ edit }) => edit.replace)
+    const [own, others] = [searched(pages, change, true), searched(pages, change, false)]
+    const comes = changesById(changes, change.waitsFor).map(({ edit }) => edit.replace)
     const apart = () => (comes.length > 0 ? sentenceApart(change, comes.join('\n'), own, others) : undefined)
     const find = sentencesOnBoth(change, own, others) ?? apart()
-    if (find) return { page: change.edit.page, find, replace: '' }
+    if (!find) continue
+    const [there, second] = pages.filter(([file, has]) => file !== change.file && hasMost(has, find))
+    const standsOn = there && !second ? pageNameOf(there[0]) : undefined
+    const { id, page } = change.edit
+    return { id, page, find, replace: '', standsOn }
   }
+}
+
+/** A sentence that the author has put on a third page before its paragraph went. */
+function onTwoOthers(takenOut: ReturnType<typeof sentencesTakenOut>, pages: Pages): TakenWords | undefined {
   const onOthers = takenOut.find(({ find, left }) => {
-    const having = pages.flatMap(([, has]) => (phrasesOf(find).every(has) ? has : []))
+    const having = pages.flatMap(([, has]) => (hasAll(has, find) ? has : []))
     const phrases = phrasesOf(left)
     // Where its paragraph has not come with it, it stood there before, as a refrain does.
     return having.length > 1 && having.some((has) => phrases.filter(has).length >= phrases.length * LEAST_LEFT)
@@ -130,7 +150,7 @@ function hasMost(has: HasPhrase, passage: string): boolean {
 }
 
 /** The first sentence that an accepted change has taken out for one of those that have `ended` to bring. */
-function onNoPage(changes: Changes, ended: readonly ProposedChange[], pages: readonly [string, HasPhrase][]) {
+function onNoPage(changes: Changes, ended: readonly ProposedChange[], pages: Pages): TakenWords | undefined {
   const gone = new Map(ended.flatMap(({ status, edit }) => (status === 'gone' ? [[edit.id, edit] as const] : [])))
   for (const { status, edit } of gone.size > 0 ? changes.values() : []) {
     const bringers = status === 'accepted' ? (edit.movesTo ?? []).flatMap((id) => gone.get(id) ?? []) : []

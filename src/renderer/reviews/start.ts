@@ -15,11 +15,10 @@ import { adoptBook, followPages } from './reviewedPages'
 import {
   LEFT_TO_DECIDE,
   marksNotDue,
-  misplacedSays,
   NOT_PLACED_HERE,
   pagesToReview,
   reviewsOf,
-  tellDoubled,
+  tellMisplaced,
   undecidedWithoutMark,
 } from './state'
 
@@ -49,14 +48,22 @@ export function startReviews(store: RootStore) {
     await returnCuts(root(), file)
     const now = reviews().changes.get(edit.id)
     if (now && isOpen(now)) placeSoon()
-    else if (now) tellDoubled(root(), now.edit)
+    else if (now) tellMisplaced(root(), now.edit)
   }
 
   /** Of what leaves its page, she may have put a sentence on a third one. */
   async function tellIfTwice(accepted: ProposedChange[]): Promise<void> {
     const { findMisplaced } = await import('./standingWords')
     const misplaced = await findMisplaced(root(), accepted)
-    if (misplaced) root().showRefusal(misplacedSays(root(), misplaced))
+    if (misplaced) tellMisplaced(root(), misplaced)
+  }
+
+  /** She may have taken out the words on one of their pages by hand. */
+  async function dropIfOnce(): Promise<void> {
+    const { refusalAbout = '' } = root()
+    if (!reviews().changes.has(refusalAbout)) return
+    const { findMisplaced } = await import('./standingWords')
+    if (!(await findMisplaced(root(), changes()))) root().dropNotice(refusalAbout)
   }
 
   function takeOutcomes(editor: Editor): void {
@@ -68,10 +75,6 @@ export function startReviews(store: RootStore) {
         const change = known.get(id)
         return outcome !== 'placed' || change?.status !== 'rejected' || change.file === openFile
       })
-      // After an undo, what stood twice is to be decided again.
-      const { notice, dropNotice } = root()
-      const back = outcomes.flatMap(({ id, outcome }) => (outcome === 'placed' && known.get(id)) || [])
-      if (notice && back.some(({ edit }) => notice === misplacedSays(root(), edit))) dropNotice(notice)
       reviews().followWords(outcomes.flatMap(({ id, outcome }) => (outcome === 'placed' ? id : [])))
       reviews().setStatuses(Object.fromEntries(outcomes.map(({ id, outcome }) => [id, outcome])))
       // One that changes the same words can be shown now.
@@ -141,8 +144,8 @@ export function startReviews(store: RootStore) {
       store,
       ({ current }) => current,
       () => {
-        const { notice, dropNotice } = root()
-        if (notice?.endsWith(NOT_PLACED_HERE)) dropNotice(notice)
+        root().dropNotice(NOT_PLACED_HERE)
+        void dropIfOnce()
       },
     ),
     follow(
@@ -151,8 +154,7 @@ export function startReviews(store: RootStore) {
       () => {
         const pages = pagesToReview(reviews())
         pageMarksOf(root()).markOnly(pages)
-        const { notice, dropNotice } = root()
-        if (notice?.includes(LEFT_TO_DECIDE) && pages.size === 0) dropNotice(notice)
+        if (pages.size === 0) root().dropNotice(LEFT_TO_DECIDE)
       },
     ),
     follow(

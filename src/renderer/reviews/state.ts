@@ -77,11 +77,11 @@ interface Reviews {
   followWords(ids: readonly string[], file?: string): void
 }
 
-export const NOT_PLACED_HERE =
-  'could not be placed on this page (the words have changed since, or stand there more than once).'
+/** What a warning is about that ends with the open page. */
+export const NOT_PLACED_HERE = 'changes without a place on this page'
 
-/** A notice that says so is over once nothing is. */
-export const LEFT_TO_DECIDE = 'is left for you to'
+/** What a warning is about that is over once nothing is left. */
+export const LEFT_TO_DECIDE = 'changes left to decide'
 
 /** Without the highlights. */
 export function changesOfReview(reviews: Pick<Reviews, 'changes' | 'review'>): ProposedChange[] {
@@ -127,11 +127,15 @@ export function pagesToReview(reviews: Pick<Reviews, 'changes'>): Set<string> {
   return new Set(dueChanges(reviews).flatMap(({ file }) => file || []))
 }
 
-/** What stands twice of the words that a change takes from a page, be it on that or `isOnOthers`, or what `isOnNone`. */
+/** Words that a change takes from a page, and that stand there and on another now. */
 export type TakenWords = Change &
-  Pick<PlaceableEdit, 'page' | 'rebased' | 'movesTo'> & {
+  Pick<PlaceableEdit, 'page' | 'rebased' | 'movesTo' | 'standsOn'> & {
+    id?: string
+    /** They are not on their own page any more, but on two others. */
     isOnOthers?: boolean
+    /** They are on no page any more. */
     isOnNone?: boolean
+    /** All pages of which some words stand twice. */
     pages?: readonly string[]
   }
 
@@ -145,7 +149,7 @@ export function firstBrought(edit: Change & Pick<PlaceableEdit, 'rebased'>, othe
 
 function doubledSays(root: Root, edit: TakenWords): string {
   const { project } = root
-  const { page, find, rebased, movesTo, isOnOthers, pages = [] } = edit
+  const { page, find, rebased, movesTo, standsOn, isOnOthers, pages = [] } = edit
   const taken = linesTaken(rebased ?? edit)
   const others = changesById(reviewsOf(root).changes, movesTo).filter(
     ({ status, edit }) => status === 'accepted' && edit.page !== page,
@@ -156,7 +160,8 @@ function doubledSays(root: Root, edit: TakenWords): string {
     // One of her own may have gone along.
     lines.find((own) => !find.includes(own)) ?? firstBrought(edit, others) ?? lines[0]
   const which = line ? `, as ${quote(line, 60)} does` : ''
-  const [other, ...more] = new Set(others.map(({ file, edit }) => (file ? pageNameOf(file) : edit.page)))
+  const names = others.map(({ file, edit }) => (file ? pageNameOf(file) : edit.page))
+  const [other, ...more] = new Set(standsOn ? [...names, standsOn] : names)
   const there = other && more.length === 0 ? `“${other}”` : 'another page'
   const where = isOnOthers ? 'two other pages now' : `${there} now, and was left on “${page}” too`
   const further = pages.filter((other) => other !== page).map((other) => `“${other}”`)
@@ -170,8 +175,8 @@ export function misplacedSays(root: Root, edit: TakenWords): string {
   return `Some of what ${changesFrom(root.project).yours} took from “${page}” cannot come to its new page any more, so it is on neither page: ${quote(find)}. History has “${page}” as it was.`
 }
 
-export function tellDoubled(root: Root, edit: TakenWords): void {
-  root.showRefusal(misplacedSays(root, edit))
+export function tellMisplaced(root: Root, edit: TakenWords): void {
+  root.showRefusal(misplacedSays(root, edit), edit.id)
 }
 
 /** A change whose words stand twice on its page is over too: tried again at each start, it would be told of again. */
@@ -212,7 +217,7 @@ export const reviewsOf = areaState<Reviews>(({ root, get, set }) => {
           const mayReturn = endedBy.status === 'rejected' || endedBy.status === 'not_found'
           statuses[edit.id] = mayReturn ? endedBy.status : 'gone'
           dropped.add(edit.id)
-          if (isBrought(changes, change) && linesTaken(edit).length > 0) tellDoubled(root(), edit)
+          if (isBrought(changes, change) && linesTaken(edit).length > 0) tellMisplaced(root(), edit)
         } else if (!endedBy && dropped.delete(edit.id)) statuses[edit.id] = 'waiting'
       }
     }
@@ -297,7 +302,9 @@ export const reviewsOf = areaState<Reviews>(({ root, get, set }) => {
       })
       if (changed.length === 0) return
       put(changed)
-      const { pageSession } = root()
+      const { pageSession, dropNotice } = root()
+      // After an undo, what stood twice is to be decided again.
+      for (const { edit } of changed.filter(isOpen)) dropNotice(edit.id)
       const needsSave = ({ status, file }: ProposedChange) => status === 'accepted' && file === pageSession.openFile
       for (const change of changed) {
         if (needsSave(change)) unsaved.add(change.edit.id)

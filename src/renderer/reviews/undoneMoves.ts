@@ -17,12 +17,13 @@ import { type Changes, changesById, editsOf, idsOf, isOpen, isReady, type Propos
 import { changeClosedPage, readSavedPage } from './closedPage'
 import { decideChanges } from './decideAll'
 import { prepareMoves } from './movedParagraphs'
-import { changesNow, firstBrought, reviewsOf, tellDoubled } from './state'
+import { changesNow, firstBrought, reviewsOf, tellMisplaced } from './state'
 
 /** By the ids of the changes that had taken paragraphs from them, the pages as they are since they have these again. */
 const putBackIn = areaState(() => ({ pages: new Map<string, Node>() }), perArrival)
 
-const ON_NEITHER = 'they are on neither page'
+/** What a warning is about that is over once they are on one. */
+const ON_NEITHER = 'words on neither page'
 
 const oneByOne = makeQueue()
 
@@ -58,7 +59,7 @@ async function follow(root: Root, ids: readonly string[], before: Changes): Prom
     const now = await readSavedPage(latest(root), first.file ?? '').catch(() => undefined)
     // What she has written there since, she should see go.
     const isChanged = !now?.eq(page)
-    if (isChanged) tellDoubled(latest(root), first.edit)
+    if (isChanged) tellMisplaced(latest(root), first.edit)
     else await decideChanges(latest(root), again, 'accepted')
     // Another undo may have come first, and another redo may follow.
     for (const { edit, status } of changesNow(root, again))
@@ -70,8 +71,7 @@ async function follow(root: Root, ids: readonly string[], before: Changes): Prom
     status === 'accepted' && changesById(reviews.changes, edit.movesTo).some(isMissing)
   const lost = takers.filter(isLost)
   if (lost.length === 0) {
-    const { notice, dropNotice } = latest(root)
-    if (notice?.includes(ON_NEITHER) && ![...reviews.changes.values()].some(isLost)) dropNotice(notice)
+    if (![...reviews.changes.values()].some(isLost)) latest(root).dropNotice(ON_NEITHER)
     return
   }
   const onNoPage: ProposedChange[] = []
@@ -93,11 +93,12 @@ async function follow(root: Root, ids: readonly string[], before: Changes): Prom
     const which = words ? `: ${quote(words, 60)}` : ''
     // She may have rejected it, or corrected what it was to replace.
     const what = isOpen(first)
-      ? `Accept the change, or ${ON_NEITHER}.`
-      : `Without the change, ${ON_NEITHER}. ${forPlatform('⌘Z')} brings it back.`
+      ? 'Accept the change, or they are on neither page.'
+      : `Without the change, they are on neither page. ${forPlatform('⌘Z')} brings it back.`
     const { yours } = changesFrom(root.project)
     return root.showRefusal(
       `${capitalized(yours)} moved words ${where} from a page that does not have them any more${which}. ${what}`,
+      ON_NEITHER,
     )
   }
 }

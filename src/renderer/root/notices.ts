@@ -1,17 +1,14 @@
 import type { NoticesSlice, SliceTools } from './store'
 
 export function noticesSlice({ get, set }: SliceTools): NoticesSlice {
-  let refusal: string | undefined
   return {
     notice: null,
     goodNews: null,
-    showNotice: (notice) => set({ notice }),
-    showRefusal(notice) {
-      refusal = notice
-      set({ notice })
-    },
-    dropNotice(text = refusal) {
-      if (get().notice === text) set({ notice: null })
+    showNotice: (notice) => set({ notice, refusalAbout: undefined }),
+    showRefusal: (notice, about = notice) => set({ notice, refusalAbout: about }),
+    dropNotice(about = get().refusalAbout) {
+      const { notice, refusalAbout, showNotice } = get()
+      if (about !== undefined && (about === notice || about === refusalAbout)) showNotice(null)
     },
     showGoodNews(goodNews) {
       get().dropNotice()

@@ -232,13 +232,18 @@ export interface FontsSlice {
 /** One warning and one line of good news. Each replaces the one before it, and null clears it. */
 export interface NoticesSlice {
   notice: string | null
+  /** What the warning is about, if it is a refusal. */
+  refusalAbout?: string
   goodNews: string | null
   /** A warning that outlasts good news and its book, such as of words in danger. Most are refusals. */
   showNotice(text: string | null): void
-  /** A warning that a command failed or cannot run. It gives way to the next good news, and to another book. */
-  showRefusal(text: string): void
-  /** Takes this warning back if it still shows, or the last refusal before the next try. */
-  dropNotice(text?: string): void
+  /**
+   * A warning that a command failed or cannot run. It gives way to the next good news, and to another book. Where its text
+   * varies, it is taken back by what it is `about`.
+   */
+  showRefusal(text: string, about?: string): void
+  /** Takes the warning with this text, or about this, back if it still shows, or the last refusal before the next try. */
+  dropNotice(about?: string): void
   showGoodNews(text: string | null): void
 }
 

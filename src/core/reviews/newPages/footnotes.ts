@@ -2,16 +2,9 @@
 // say.
 
 import type { ProjectRecord } from '../../../shared/book/project'
-import { FOOTNOTE_MARK } from '../../../shared/book/text/footnoteMark'
-import { isFootnote } from '../../../shared/pageHtml/blockRules'
-import { fixedTexts } from '../../../shared/pageHtml/pageBlocks'
+import { footnotesOn, marksIn, withMarks } from '../../../shared/pageHtml/footnotes'
 import { PARAGRAPH_BREAK } from '../../../shared/reviews/text/lines'
 import { cached } from '../../../shared/values'
-
-const ALL_MARKS = new RegExp(FOOTNOTE_MARK, 'g')
-const NEXT_FOOTNOTE = new RegExp(`\\n(?=${FOOTNOTE_MARK.source}:)`)
-
-const marksIn = (text: string) => new Set(text.match(ALL_MARKS))
 
 /** Reads pages so that a footnote has the same mark on all of them. */
 export function footnoteReader({ format }: ProjectRecord) {
@@ -27,17 +20,14 @@ export function footnoteReader({ format }: ProjectRecord) {
     return mark
   }
   const read = cached((page: string) => {
-    const hasFootnotes = format === 'markdown' && FOOTNOTE_MARK.test(page)
-    const blocks = hasFootnotes ? fixedTexts(page, format).filter(isFootnote) : []
     /** By those of the page. */
     const common = new Map<string, string>()
     let body = page
-    for (const footnote of blocks.flatMap((block) => block.split(NEXT_FOOTNOTE))) {
-      const [mark = ''] = marksIn(footnote)
-      common.set(mark, markFor(footnote.slice(mark.length + 1).trim(), new Set(common.values())))
-      body = body.replace(footnote, '')
+    for (const { mark, words, written } of footnotesOn(page, format)) {
+      common.set(mark, markFor(words, new Set(common.values())))
+      body = body.replace(written, '')
     }
-    return { common, body: body.replace(ALL_MARKS, (mark) => common.get(mark) ?? mark) }
+    return { common, body: withMarks(body, (mark) => common.get(mark)) }
   })
 
   /** The page with another body, and the footnotes that this needs. Those that it needs no more are `dropped`. */
@@ -57,7 +47,7 @@ export function footnoteReader({ format }: ProjectRecord) {
     const footnotes = [...new Set([...has, ...own.keys()])].flatMap((mark) =>
       own.has(mark) ? `${own.get(mark)}: ${wordsOf.get(mark)}` : [],
     )
-    const paragraphs = body.replace(ALL_MARKS, (mark) => own.get(mark) ?? mark)
+    const paragraphs = withMarks(body, (mark) => own.get(mark))
     return {
       text: footnotes.length > 0 ? `${[paragraphs.trimEnd(), ...footnotes].join(PARAGRAPH_BREAK)}\n` : paragraphs,
       dropped: [...common.values()].filter(isDropped).map((mark) => wordsOf.get(mark) ?? ''),

@@ -24,7 +24,7 @@ import { type ShapedPage, withTablesOf } from './tableRows'
 
 type PageEdits = Pick<ReviewDraft, 'edits' | 'notPlaceable'>
 
-export interface CopyEdits extends PageEdits {
+interface CopyEdits extends PageEdits {
   /** New paragraphs that only the author can put on the page. */
   byHand: string[]
 }

@@ -14,7 +14,7 @@ import { halfMoves } from '../../../../shared/reviews/moves/bookMoves'
 import { cleanReview, type DraftEdit, type ReviewDraft, type ReviewPage } from '../../../../shared/reviews/review'
 import { linesBrought } from '../../../../shared/reviews/text/lines'
 import { LEAST_STANDING, phraseSearch, phrasesOf, sharingSearch } from '../../../../shared/reviews/text/phrases'
-import { cached, capitalized, compact, groupBy, onlyTrue } from '../../../../shared/values'
+import { capitalized, compact, groupBy, onlyTrue } from '../../../../shared/values'
 import { is } from '../../model/nodeQueries'
 import { spreadDesignBlock } from '../../pageSpread'
 import type { CutPage } from '../accepting/movedWords'
@@ -61,7 +61,7 @@ export function reviewFromEditedCopy(copy: EditedCopy): ReviewDraft {
       return removedPage(nameIn(copy, file), paragraphs, joinedOf(paragraphs), sender)
     }
     if (text === was) return UNCHANGED
-    const returned = read(withLabelsAsSent(was, text))
+    const returned = read(withLabelsAsSent(was, text, format))
     return pageChanges(nameIn(copy, here), read(was), returned, sender, (edit) => takenFrom(file, edit), elsewhere)
   }
   let changes = Object.entries(base).map(([file, was]) => changesOn(file, was))
@@ -196,10 +196,11 @@ function paragraphsJoined(
 type Arrivals = (file: string, change: DraftEdit) => CutPage[]
 
 function arrivalsFrom(read: ReadPages, base: Pages, textNow: (file: string) => string | undefined): Arrivals {
-  const goneSharing = cached(() => {
+  let sharing: ReturnType<typeof goneSharing> | undefined
+  function goneSharing() {
     const gone = Object.entries(base).flatMap(([file, was]) => (textNow(file) === was ? [] : goneFrom(file, was)))
     return sharingSearch(gone, ({ phrases }) => phrases)
-  })
+  }
   function goneFrom(file: string, was: string) {
     const staying = new Set(read(textNow(file) ?? '').paragraphs.map(({ text }) => text))
     const { doc } = read(was)
@@ -212,7 +213,8 @@ function arrivalsFrom(read: ReadPages, base: Pages, textNow: (file: string) => s
   }
   return (file, change) => {
     const phrases = linesBrought(change).flatMap(phrasesOf)
-    const found = phrases.length > 0 ? [...goneSharing(undefined)(phrases)] : []
+    if (phrases.length > 0) sharing ??= goneSharing()
+    const found = [...(sharing?.(phrases) ?? [])]
     const lines = found.flatMap(([paragraph, count]) =>
       paragraph.file !== file && count >= paragraph.phrases.length * LEAST_STANDING ? paragraph.lines : [],
     )
