@@ -2154,6 +2154,15 @@ describe('on the open page', () => {
     expect(placeOnOpenPage(editor, [other])).toEqual({ 'went out': 'placed' })
   })
 
+  test('undo and redo tell again what had become of a cut that the author has made in two steps', () => {
+    const { editor, outcomes } = pageWith('A|The long night|B', edit('The long night', '', { id: 'x' }))
+    editor.view.dispatch(editor.state.tr.delete(8, 13))
+    editor.view.dispatch(closeHistory(editor.state.tr).delete(3, 14))
+    editor.commands.undo()
+    editor.commands.redo()
+    expect(outcomes).toEqual(['x gone', 'x accepted', 'x gone', 'x accepted'])
+  })
+
   test('undo of a paste takes off the change of its words, and redo brings it back, also beside another change', () => {
     const { editor, outcomes } = pageWith('It rained.|B', edit('It rained', 'It snowed'), edit('B', 'C'))
     const paragraph = editor.state.doc.child(0)
