@@ -2095,6 +2095,8 @@ describe('on the open page', () => {
       11,
     ],
     ['a paragraph that was to be joined', 'It rained.|Bob left.|B', edit('rained.|Bob', 'rained. Bob'), 13, 24],
+    ['a paragraph that was to be parted', 'It rained and blew.|B', edit('rained and', 'rained|often and'), 0, 21],
+    ['a sentence that new words were to part from the next', 'Ann ran. Why?|B', edit('ran. Why', 'ran.|No. Why'), 1, 9],
   ])('a change ends with %s, and leaves nothing to decide', (_, page, suggested, from, to) => {
     const { editor, outcomes } = pageWith(page, suggested)
     editor.view.dispatch(editor.state.tr.delete(from, to))

@@ -144,7 +144,7 @@ function follow(tr: Transaction, was: Place, isAlone: boolean, isMove: boolean):
     return { was, now: place, edit, fate: edit.gone === edit.insert ? 'made' : 'open' }
   }
   // She may be writing what he wrote, or the old words anew.
-  const isWriting = isWritingThere(tr, 'gone' in was ? withBegun(was) : withNeighbours(was))
+  const isWriting = isWritingThere(tr, 'gone' in was ? withBegun(was) : withNeighbours(tr.before, was))
   const mayFit = isWriting && ('words' in now || (!isAlone && !isLeftOut(now)) || isUnfinished(doc, now))
   const isLost = 'gone' in now ? isCutOff(doc, now) : !isWriting || CLAUSE_SIGN.test(now.words)
   return { was, now: mayFit ? now : undefined, fate: isLost ? 'lost' : mayFit ? 'waiting' : 'changed' }
@@ -314,9 +314,7 @@ function followAdded(tr: Transaction, added: AddedWords): AddedWords | undefined
   }
   // She writes elsewhere now, and what she has left here stands.
   const edit = insertionOf(doc, now)
-  // She may be writing anew the sentence behind which it parts the paragraph.
-  const isAside = edit && added.parts && (edit.from < now.from || now.to < edit.from)
-  if (!edit?.insert || isAside) return now
+  if (!edit?.insert) return now
   const settled = { ...now, from: edit.from, to: edit.from }
   const left = measured(beside)
   return { ...settled, beside: left.length < beside.length ? neighbours(doc, settled, false) : left }
