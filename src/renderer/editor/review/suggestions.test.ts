@@ -1497,6 +1497,15 @@ describe('on the open page', () => {
     expect(text()).toBe('Ann ran. Halt.|It rained.')
   })
 
+  test('a sentence of one word, which is to move, is not back once the author has taken it out and writes on elsewhere', () => {
+    const page = 'Ann ran. Stop! The boat left the port.'
+    const { editor, text } = pageWith(page, edit(page, 'Ann ran off. The boat left the port. Stop!'))
+    editor.view.dispatch(editor.state.tr.delete(10, 16))
+    editor.view.dispatch(editor.state.tr.insertText('ship', 14, 18))
+    acceptSuggestions(editor)
+    expect(text()).toBe('Ann ran off. The ship left the port.')
+  })
+
   test('a sentence is not doubled when the author moves the paragraph beside which it was to stand', () => {
     const { editor, text } = pageWith(
       'It rained all day.|She left.',

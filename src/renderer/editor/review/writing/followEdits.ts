@@ -140,7 +140,7 @@ function follow(tr: Transaction, was: Place, isAlone: boolean, isMove: boolean):
     if (!isThere) return { was, fate: 'lost' }
     // What the author writes where she has taken out a sentence is her own.
     const isTaken = 'gone' in now && isLeftOut(now) && !edit.gone
-    const place = isTaken ? { ...now, gone: '', insert: '' } : now
+    const place = isTaken ? { ...now, gone: '', insert: '', taken: now.taken ?? now.gone } : now
     return { was, now: place, edit, fate: edit.gone === edit.insert ? 'made' : 'open' }
   }
   // She may be writing what he wrote, or the old words anew.
@@ -208,7 +208,9 @@ function brings(place: Place, { gone }: CutWords): boolean {
 /** What moves words within a sentence that the author has taken out, or past others that she has taken out. */
 function vainMoves(doc: Node, all: readonly Followed[]): ReadonlySet<Followed> {
   const said = (text: string) => wordsIn(text).join(' ')
-  const taken = new Set(all.flatMap(({ was, edit }) => (edit?.gone === '' && 'gone' in was && said(was.gone)) || []))
+  const taken = new Set(
+    all.flatMap(({ was, edit }) => (edit?.gone === '' && 'gone' in was && said(was.taken ?? was.gone)) || []),
+  )
   const open = all.filter(({ fate }) => fate === 'open')
   return new Set(
     open.flatMap((one, index) => {
