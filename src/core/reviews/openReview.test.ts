@@ -1082,6 +1082,23 @@ test.each([
 })
 
 test.each([
+  ['as they were', [RAIN]],
+  ['alone, without the paragraph above them', []],
+])(
+  'two scenes that the editor exchanges keep the breaks between them where the author has left them %s',
+  async (_, above) => {
+    const sent = [NOON, RAIN, '* * *', DUG, WIND, '* * *', DUSK]
+    const his = [NOON, RAIN, '* * *', DUSK, '* * *', DUG, WIND]
+    const hers = [NOON, ...above, ...sent.slice(2)]
+    const [before, after] = [sent, his].map((lines) => lines.map((text) => ({ text })))
+    const { open, write } = await sentBook({ 'Chapters/A.md': sent.join('\n') }, { format: 'classic' })
+    write({ 'Chapters/A.md': hers.join('\n') })
+    const { edits } = await open({ edits: pageEditsFromCopy('A', before ?? [], after ?? []).edits })
+    expect(made(hers, edits)).toEqual([NOON, ...above, ...his.slice(2)])
+  },
+)
+
+test.each([
   RAIN,
   'Ann told all of them the whole story of the storm, the pier and the lost boat once more from its beginning.',
 ])(
