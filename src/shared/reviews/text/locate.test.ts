@@ -312,6 +312,12 @@ test.each<[string, string, string[], (string | number)[]]>([
     ['So sad. Come to the harbour now.>So. Come to the harbour now.'],
     ['not_found'],
   ],
+  [
+    'no cut of a paragraph of which she has parted and corrected the short end',
+    'The porter knew every guest.|Tom still waited.|Rain fell.',
+    ['The porter knew every guest. Tom waited.>'],
+    ['not_found'],
+  ],
 ])('places %s', (_, text, changes, expected) => {
   const edits = changes.map((change) => change.split('>')).map(([find = '', replace = '']) => ({ find, replace }))
   const results = placeEdits(page(text), edits)
