@@ -213,6 +213,9 @@ function withRebased(both: BothBooks, edits: SuggestedEdit[]): SuggestedEdit[] {
   })
   const isOn = cached((file: string | undefined) => hasMostOf(texts.get(file ?? '') ?? ''))
   const isSaid = cached((file: string | undefined) => phraseSearch(texts.get(file ?? '') ?? ''))
+  const takenOn = cached((file: string | undefined) =>
+    edits.flatMap((edit) => (edit.file === file ? linesTaken(edit) : [])),
+  )
   const inHers = cached((edit: SuggestedEdit): SuggestedEdit => {
     if (!isUndecided(edit) || edit.standsOn) return edit
     const bringer = bringerOf(edit)
@@ -225,8 +228,9 @@ function withRebased(both: BothBooks, edits: SuggestedEdit[]): SuggestedEdit[] {
     const [was, now] = [linesTaken(edit), rebased ? linesTaken(rebased) : []]
     // She may have written others in their place.
     const isOther = now.length > 0 && !isMostLeft(was, now)
-    // What she has joined to them stays.
-    const isMore = now.some((own) => was.some((line) => isJoined(line, own, edit.lookalikes ?? [])))
+    // What she has joined to them stays, or goes by an edit of its own.
+    const others = [...(edit.lookalikes ?? []), ...takenOn(edit.file).filter((line) => !was.includes(line))]
+    const isMore = now.some((own) => was.some((line) => isJoined(line, own, others)))
     return rebased && !isOther && !isMore ? { ...edit, rebased } : edit
   })
   /** What an edit brings of its own page, where the author has corrected that. */

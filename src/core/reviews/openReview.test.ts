@@ -1088,6 +1088,34 @@ test.each([
   expect(edits[0]?.rebased?.find).not.toBe('Rope')
 })
 
+const SCENES = [NOON, RAIN, '* * *', DUG, WIND, '* * *', DUSK]
+const EXCHANGED = [NOON, RAIN, '* * *', DUSK, '* * *', DUG, WIND]
+const SUNG = 'Carl sang a song about the rain.'
+
+test.each([
+  ['scenes that he exchanges keep the breaks between them', SCENES, SCENES, EXCHANGED, EXCHANGED],
+  [
+    'they do without the paragraph above that she has cut',
+    SCENES,
+    SCENES.toSpliced(1, 1),
+    EXCHANGED,
+    EXCHANGED.toSpliced(1, 1),
+  ],
+  [
+    'paragraphs that she has joined go up, though he has corrected one',
+    ['Storm', WIND, 'Bea sat by the stove.', SUNG],
+    ['Storm', WIND, `Bea sat by the stove. ${SUNG}`],
+    ['Storm', 'Bea sat by the stove.', RAIN, SUNG.replace('Carl', 'Paul'), WIND],
+    ['Storm', 'Bea sat by the stove.', RAIN, SUNG.replace('Carl', 'Paul'), WIND],
+  ],
+])('a page stands in the editor’s order: %s', async (_, sent, hers, his, both) => {
+  const [before, after] = [sent, his].map((lines) => lines.map((text) => ({ text })))
+  const { open, write } = await sentBook({ 'Chapters/A.md': sent.join('\n') }, { format: 'classic' })
+  write({ 'Chapters/A.md': hers.join('\n') })
+  const { edits } = await open({ edits: pageEditsFromCopy('A', before ?? [], after ?? []).edits })
+  expect(made(hers, edits)).toEqual(both)
+})
+
 test.each([
   RAIN,
   'Ann told all of them the whole story of the storm, the pier and the lost boat once more from its beginning.',

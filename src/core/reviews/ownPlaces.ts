@@ -7,8 +7,8 @@ import type { SuggestedEdit } from '../../shared/reviews/review'
 import { heirsInPlace, type Span } from '../../shared/reviews/text/align'
 import { isMostLeft, keptShare } from '../../shared/reviews/text/heirs'
 import { commonEnds, lcsPairs } from '../../shared/reviews/text/lcs'
-import { type Change, linesCut, linesOf, PARAGRAPH_BREAK } from '../../shared/reviews/text/lines'
-import { blocksOf, locateFind, type TextBlock } from '../../shared/reviews/text/locate'
+import { type Change, isSceneBreak, linesCut, linesOf, PARAGRAPH_BREAK } from '../../shared/reviews/text/lines'
+import { blocksOf, locateFind } from '../../shared/reviews/text/locate'
 import { hasMostOf, LEAST_STANDING, phrasesOf, sharingSearch } from '../../shared/reviews/text/phrases'
 import { cached, countLeading, groupBy } from '../../shared/values'
 import type { BothBooks, CopyPage } from './copyPages'
@@ -107,6 +107,36 @@ export function remarkSearch(both: BothBooks) {
   }
 }
 
+const standsOnce = ({ blocks }: OwnPage, lines: readonly string[]) =>
+  locateFind(blocks, lines.join(PARAGRAPH_BREAK)).status === 'placed'
+
+/** Some of the author's paragraphs, with as many beside them as tell their place. */
+function toldSpan(page: OwnPage, [from, to]: Span): Span {
+  const { now } = page
+  let [start, end] = [from, to]
+  while (!standsOnce(page, now.slice(start, end)) && end - start < now.length) {
+    if (start > 0) start--
+    else end++
+  }
+  return [start, end]
+}
+
+/** Where the paragraphs of a passage begin on the page as it was sent. Undefined if it had them more than once. */
+function quotedAt({ accepted, starts }: OwnPage, was: readonly string[]): number | undefined {
+  const isQuoted = (start: number) => was.every((line, k) => accepted[start + k] === line)
+  const [start, second] = starts.get(was[0])?.filter(isQuoted) ?? []
+  return second === undefined ? start : undefined
+}
+
+/** The places of what an edit cuts. Where they cannot be told, all that are like it. */
+function cutPlaces(page: OwnPage, edit: Change): number[] {
+  const [was, cut] = [linesOf(edit.find), linesCut(edit)]
+  const at = quotedAt(page, was)
+  if (at === undefined || cut.length === 0) return cut.flatMap((line) => page.starts.get(line) ?? [])
+  const kept = new Set(lcsPairs(was, linesOf(edit.replace)).map(([index]) => index))
+  return [...was.keys()].flatMap((k) => (kept.has(k) ? [] : at + k))
+}
+
 /**
  * Returns an edit in the author's words that adds paragraphs beside one that she has rewritten. However little is left of that,
  * hers stands between the same neighbours. What comes `fromElsewhere` has a place also if she has cut it: behind the nearest
@@ -116,7 +146,9 @@ export function remarkSearch(both: BothBooks) {
 export function additionSearch(both: BothBooks, edits: readonly SuggestedEdit[]) {
   const pageOf = pageSearch(both)
   const stands = cached(({ now }: OwnPage) => hasMostOf(now.join('\n')))
-  const taken = new Set(edits.flatMap(linesCut))
+  const takenFrom = cached(
+    (page: OwnPage) => new Set(edits.flatMap((edit) => (pageOf(edit) === page ? cutPlaces(page, edit) : []))),
+  )
   const additions = edits.filter((edit) => linesOf(edit.replace).length > linesOf(edit.find).length)
   return (edit: SuggestedEdit, fromElsewhere: boolean): Change | undefined => {
     const [was, wanted] = [linesOf(edit.find), linesOf(edit.replace)]
@@ -129,11 +161,15 @@ export function additionSearch(both: BothBooks, edits: readonly SuggestedEdit[])
     const [start, end] = heirs[at] ?? [0, 0]
     const isBetween = now[start - 1] === accepted[at - 1] && now[end] === accepted[at + 1]
     const isRewritten = was.length === 1 && start < end && isBetween && now[start] !== was[0]
+    // A scene break has no words that could stand there.
+    const isThere = (line: string, k: number) =>
+      isSceneBreak(line) ? heirs[at + k]?.[0] !== heirs[at + k]?.[1] : stands(own)(line)
     // Where no more than its title is left of the page, it is another one.
-    const isCut = accepted.filter(stands(own)).length > 1 && !was.every(stands(own))
+    const isCut = accepted.filter(stands(own)).length > 1 && !was.every(isThere)
     if (!(fromElsewhere ? isCut : isRewritten)) return undefined
 
-    const isLeft = (line: string, k: number) => !taken.has(line) && (!heirs[k] || heirs[k][0] < heirs[k][1])
+    const taken = takenFrom(own)
+    const isLeft = (_: string, k: number) => !taken.has(k) && (!heirs[k] || heirs[k][0] < heirs[k][1])
     const last = accepted.findLastIndex((line, k) => k < at + head && isLeft(line, k))
     const above = heirs[last]?.[1]
     const below = heirs[accepted.findIndex((line, k) => k >= at + head && isLeft(line, k))]?.[0]
@@ -146,7 +182,8 @@ export function additionSearch(both: BothBooks, edits: readonly SuggestedEdit[])
     if (place === undefined) return undefined
     // Put before the first cell of a table, they would be in that.
     if (isBelow && (place !== start || start === end) && own.inTable[place]) return undefined
-    const [before, behind] = isBelow ? [[], now.slice(place, place + 1)] : [now.slice(place - 1, place), []]
+    const [from, to] = toldSpan(own, isBelow ? [place, place + 1] : [place - 1, place])
+    const [before, behind] = [now.slice(from, place), now.slice(place, to)]
     const added = wanted.slice(head, wanted.length - was.length + head)
     return {
       find: [...before, ...behind].join(PARAGRAPH_BREAK),
@@ -206,13 +243,12 @@ export function quoteSearch(both: BothBooks) {
     const kept = new Set(lcsPairs(was, now).map(([index]) => index))
     if (kept.size < now.length || kept.size === was.length) return []
     const own = pageOf(edit)
-    const isQuoted = (start: number) => was.every((line, k) => own?.accepted[start + k] === line)
-    const [start, second] = own?.starts.get(was[0])?.filter(isQuoted) ?? []
-    const isTold = start !== undefined && second === undefined
+    const start = own && quotedAt(own, was)
+    const isTold = own !== undefined && start !== undefined
     const quoted = was.map((line, k) => {
-      const place = isTold && own ? placeNow(own, start + k, together) : undefined
+      const place = isTold ? placeNow(own, start + k, together) : undefined
       const isGone = !place || place[0] === place[1]
-      const at = (isTold && isGone && own ? placeByWords(own, line) : undefined) ?? place?.[0]
+      const at = (isTold && isGone ? placeByWords(own, line) : undefined) ?? place?.[0]
       const order = own && at !== undefined ? { page: own, sent: (start ?? 0) + k, now: at } : undefined
       return { line, isTaken: !kept.has(k), place, own: place && own?.now.slice(...place), order }
     })
@@ -224,13 +260,11 @@ export function quoteSearch(both: BothBooks) {
  * Where the words that are quoted do not stand once on the author's page, side by side: what is taken, with what she has
  * between, and with as many of her paragraphs beside it as tell its place.
  */
-function amongOwn(
-  { blocks, now }: { blocks: readonly TextBlock[]; now: readonly string[] },
-  quoted: readonly (Quoted & { place?: Span })[],
-): Quoted[] | undefined {
-  const isOnce = (lines: readonly string[]) => locateFind(blocks, lines.join(PARAGRAPH_BREAK)).status === 'placed'
+function amongOwn(page: OwnPage, quoted: readonly (Quoted & { place?: Span })[]): Quoted[] | undefined {
+  const { now } = page
   const isTogether = quoted.every(({ place }, k) => place && place[0] === (quoted[k - 1]?.place?.[1] ?? place[0]))
-  if (isTogether && isOnce(quoted.flatMap(({ own = [] }) => own))) return undefined
+  const whole = quoted.flatMap(({ own = [] }) => own)
+  if (isTogether && standsOnce(page, whole)) return undefined
   // In her order.
   const taken = quoted.filter(({ isTaken }) => isTaken).sort((a, b) => (a.place?.[0] ?? 0) - (b.place?.[0] ?? 0))
   const places = taken.flatMap(({ place }) => (place ? [place] : []))
@@ -238,11 +272,7 @@ function amongOwn(
   if (places.length < taken.length || first === last) return undefined
   const between = (start: number, end: number): Quoted[] =>
     start < end ? [{ line: '', isTaken: false, own: now.slice(start, end) }] : []
-  let [from, to] = [first, last]
-  while (!isOnce(now.slice(from, to)) && to - from < now.length) {
-    if (from > 0) from--
-    else to++
-  }
+  const [from, to] = toldSpan(page, [first, last])
   const among = taken.flatMap((one, k) => [...between(places[k - 1]?.[1] ?? from, places[k]?.[0] ?? from), one])
   return [...among, ...between(last, to)]
 }

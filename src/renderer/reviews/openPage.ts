@@ -4,6 +4,7 @@ import { countText, uniqueBy } from '../../shared/values'
 import { placeAiMarks, showAiMark } from '../editor/review/aiMarks'
 import { liveIds } from '../editor/review/liveSuggestions'
 import { asItWillStand, placeOnOpenPage, showWords } from '../editor/review/placing'
+import { rebasedEdits } from '../editor/review/rebasedEdits'
 import { endWithLastChange, showSuggestion, withdrawSuggestions } from '../editor/review/suggestions'
 import { latest, type Root, sameBookOpen } from '../root/store'
 import { broughtTwice } from './broughtTwice'
@@ -62,6 +63,8 @@ export function placeChanges(root: Root, all: ProposedChange[]): Record<string, 
   )
   if (ended.length > 0) endWithLastChange(editor, ended)
   reviewsOf(root).setStatuses(statuses)
+  // Without those that are gone, the next start would not know what the author has cut of a move.
+  if (Object.values(statuses).includes('gone')) void reviewsOf(root).noteRebased(rebasedEdits(editor.state))
   return statuses
 }
 

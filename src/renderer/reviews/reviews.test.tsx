@@ -2024,6 +2024,31 @@ test.each<[string, (root: Root) => unknown]>([
   expect(book.read(EBB)).toBe(`# Ebb\n\n${waited}\n\nThe tide went out slowly.\n\nRain fell.\n`)
 })
 
+test.each(['at once', 'after a restart'])(
+  'of two paragraphs that move on their page, the one that the author has not replaced goes once another change is decided %s',
+  async (when) => {
+    const lines = ['Low.', 'Bea sat by the stove.', 'Carl sang a song.', 'Dora left the house.']
+    const [low, bea, carl, dora] = lines as [string, string, string, string]
+    const pageOf = (...lines: string[]) => `# Ebb\n\n${lines.join('\n\n')}\n`
+    const app = await author({ files: { ...FILES, [EBB]: pageOf(...lines) } })
+    await app.open(SLACK)
+    app.book.write({ [EBB]: pageOf(low, bea, 'It rained.', dora) })
+    const cuts = [edit('Ebb', bea, ''), edit('Ebb', `${carl}\n\n${dora}`, dora)]
+    await app.openReview([edit('Ebb', low, 'High.'), ...cuts, edit('Ebb', dora, [dora, bea, carl].join('\n\n'))])
+    await app.open(EBB)
+    await shows('3 still to decide')
+    const { root } = when === 'at once' ? app : await windowOf(app)
+    await waitFor(() => expect(suggestionItems(root().editor.state)).toHaveLength(3))
+    for (const left of [2, 0]) {
+      const { editor } = root()
+      act(() => void acceptSuggestions(editor, [suggestionItems(editor.state)[0]!.id]))
+      await waitFor(() => expect(suggestionItems(root().editor.state)).toHaveLength(left))
+    }
+    await act(() => root().beforeLeave())
+    expect(app.book.read(EBB)).toBe(pageOf('High.', 'It rained.', dora, bea))
+  },
+)
+
 test('a paragraph whose move was refused stays on its page when the copy comes again', async () => {
   const { openReview, open, outcomes, root, book } = await author()
   const [cut, came] = MOVE as [Edit, Edit]

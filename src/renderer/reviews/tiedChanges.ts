@@ -45,10 +45,17 @@ export function comingAsCorrected(changes: Changes, corrected: ReadonlyMap<strin
   return coming
 }
 
+/** Whether it moves words to or from a page other than its own. */
+function isBetweenPages({ edit, file }: ProposedChange, tied: readonly ProposedChange[]): boolean {
+  return tied.some(
+    (other) => other.file !== file && (edit.movesTo?.includes(other.edit.id) || other.edit.movesTo?.includes(edit.id)),
+  )
+}
+
 /**
- * Which of these tied changes, if any, has ended and ends the rest. Those in `dropped` ended only with another. Where it
- * can be told which paragraph stays on its old page, the rest goes without it: `rebrought` are the changes that now bring
- * more or less than before.
+ * Which of these tied changes, if any, has ended and ends the rest. Those in `dropped` ended only with another. Where words
+ * move within their page, that tells what is left to move once one change is gone. Where it can be told which paragraph
+ * stays on its old page, the rest goes without it: `rebrought` are the changes that now bring more or less than before.
  */
 export function settled(
   tied: readonly ProposedChange[],
@@ -67,5 +74,7 @@ export function settled(
     if (brings !== undefined) for (const { id } of left) staying.add(id)
     if (brings !== edit.brings) rebrought.push({ ...change, edit: { ...edit, brings } })
   }
-  return { endedBy: ended.find(({ edit }) => !staying.has(edit.id)), rebrought }
+  const endsRest = (change: ProposedChange) =>
+    !staying.has(change.edit.id) && (change.status !== 'gone' || isBetweenPages(change, tied))
+  return { endedBy: ended.find(endsRest), rebrought }
 }

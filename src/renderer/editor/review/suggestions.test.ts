@@ -1518,6 +1518,15 @@ describe('on the open page', () => {
     expect(text()).toBe('Ann ran. Halt.|It rained.')
   })
 
+  test('a sentence of one word, which is to move, is not back once the author has taken it out and writes on elsewhere', () => {
+    const page = 'Ann ran. Stop! The boat left the port.'
+    const { editor, text } = pageWith(page, edit(page, 'Ann ran off. The boat left the port. Stop!'))
+    editor.view.dispatch(editor.state.tr.delete(10, 16))
+    editor.view.dispatch(editor.state.tr.insertText('ship', 14, 18))
+    acceptSuggestions(editor)
+    expect(text()).toBe('Ann ran off. The ship left the port.')
+  })
+
   test('a sentence is not doubled when the author moves the paragraph beside which it was to stand', () => {
     const { editor, text } = pageWith(
       'It rained all day.|She left.',
@@ -2116,6 +2125,8 @@ describe('on the open page', () => {
       11,
     ],
     ['a paragraph that was to be joined', 'It rained.|Bob left.|B', edit('rained.|Bob', 'rained. Bob'), 13, 24],
+    ['a paragraph that was to be parted', 'It rained and blew.|B', edit('rained and', 'rained|often and'), 0, 21],
+    ['a sentence that new words were to part from the next', 'Ann ran. Why?|B', edit('ran. Why', 'ran.|No. Why'), 1, 9],
   ])('a change ends with %s, and leaves nothing to decide', (_, page, suggested, from, to) => {
     const { editor, outcomes } = pageWith(page, suggested)
     editor.view.dispatch(editor.state.tr.delete(from, to))
@@ -2173,6 +2184,15 @@ describe('on the open page', () => {
     editor.commands.undo()
     acceptSuggestions(editor)
     expect(placeOnOpenPage(editor, [other])).toEqual({ 'went out': 'placed' })
+  })
+
+  test('undo and redo tell again what had become of a cut that the author has made in two steps', () => {
+    const { editor, outcomes } = pageWith('A|The long night|B', edit('The long night', '', { id: 'x' }))
+    editor.view.dispatch(editor.state.tr.delete(8, 13))
+    editor.view.dispatch(closeHistory(editor.state.tr).delete(3, 14))
+    editor.commands.undo()
+    editor.commands.redo()
+    expect(outcomes).toEqual(['x gone', 'x accepted', 'x gone', 'x accepted'])
   })
 
   test('undo of a paste takes off the change of its words, and redo brings it back, also beside another change', () => {

@@ -4,7 +4,7 @@
 import { cached, countLeading } from '../../values'
 import { MAX_CONTEXT } from '../fromCopy/editSpans'
 import { partedEnds } from '../fromCopy/movedBorders'
-import { alignedStretches, MOST_BETWEEN, type Span } from '../text/align'
+import { alignedStretches, likeness, MOST_BETWEEN, type Span, wordSet } from '../text/align'
 import { atomsOf, startsSentence } from '../text/atoms'
 import { isMostLeft, keptShare, mostWordsSearch } from '../text/heirs'
 import { BREAK, type Change, isJoined, linesBrought, linesOf, linesTaken, PARAGRAPH_BREAK } from '../text/lines'
@@ -81,8 +81,9 @@ function ownStretch(blocks: readonly TextBlock[], lines: string[], wanted: strin
   if (!best?.isTold || best.share < LEAST_SHARED) return undefined
   // She may have changed a word in the line that is meant, and another line have all but one of its words.
   if (rival && (best.share - rival.share) * lines.flatMap(wordsIn).length <= 1) return 'changed'
-  const stretch = withPartedEnds(lines, wanted, texts, best.stretch)
-  return stretch ? withRest(lines, texts, withParts(lines, texts, stretch)) : 'changed'
+  const withEnds = withPartedEnds(lines, wanted, texts, best.stretch)
+  const stretch = withEnds && withRest(lines, texts, withParts(lines, texts, withEnds))
+  return stretch && !hasCorrectedEnd(lines, wanted, texts, stretch) ? stretch : 'changed'
 }
 
 /** One page may be asked for hundreds of paragraphs. */
@@ -165,6 +166,18 @@ function withPartedEnds(lines: string[], wanted: string[], texts: string[], [sta
   const { head, tail } = partedEnds(lines, [wanted, texts.slice(start, end)], { before, behind })
   if ([head, tail].some((part) => part && wordsIn(part).length < LEAST_PARTED)) return undefined
   return [head ? start - before.length : start, tail ? end + behind.length : end]
+}
+
+/**
+ * Whether the paragraph beside the stretch may be a short sentence of the passage's end that the edit changes, and that the
+ * author has parted from the rest and corrected.
+ */
+function hasCorrectedEnd(lines: string[], wanted: string[], texts: string[], [start, end]: Span): boolean {
+  const isLike = (text: string) => (other: string) => likeness(wordSet(text), wordSet(other)) > LEAST_STANDING
+  const left = wanted.concat(texts.slice(start, end)).flatMap((text) => text.split(SENTENCE_GAP))
+  const isHers = (sentence = '', beside = '') => isLike(sentence)(beside) && !left.some(isLike(sentence))
+  const [first, last] = [lines[0], lines.at(-1)].map((line = '') => line.split(SENTENCE_GAP))
+  return isHers(first?.[0], texts[start - 1]) || isHers(last?.at(-1), texts[end])
 }
 
 /**

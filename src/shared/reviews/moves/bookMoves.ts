@@ -215,8 +215,14 @@ export function halfMoves(edits: readonly DraftEdit[], byHand: readonly Change[]
  */
 export function halfSentences(edits: readonly SuggestedEdit[], isLost: (edit: SuggestedEdit) => boolean) {
   const tied = idsOfMoving(edits)
-  const pairs = movedSentences(edits).flatMap((pair) => {
-    const [one, other] = pair.map((index) => edits[index])
+  const byId = new Map(edits.map((edit) => [edit.id, edit]))
+  const known = edits.flatMap((edit) =>
+    edit.movesTo ? [edit, ...edit.movesTo.flatMap((id) => byId.get(id) ?? [])] : [],
+  )
+  // What is known to come from one page does not come from another that has the same sentence.
+  const ordered = [...new Set([...known, ...edits])]
+  const pairs = movedSentences(ordered).flatMap((pair) => {
+    const [one, other] = pair.map((index) => ordered[index])
     if (!one || !other || pageOf(one) === pageOf(other) || (tied.has(one.id) && tied.has(other.id))) return []
     return [[one, other] as const]
   })

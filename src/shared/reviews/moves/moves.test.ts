@@ -175,13 +175,16 @@ test.each([
   expect(placeEdits(blocksOf(['Marta woke early. Ida slept.']), [edit])).toMatchObject([{ status }])
 })
 
-test('a sentence that the author has put elsewhere does not come a second time, though the edit that took it goes by her words', () => {
-  const edits = [
-    { find: 'Ida slept.', replace: 'Ida slept. Marta?' },
+test.each([
+  [
+    'has put elsewhere',
+    ['Hush! Marta?', 'Ida slept.', 'Rain.'],
     { find: 'Rain.\n\nMarta?', replace: '', rebased: { find: 'Rain.', replace: '' } },
-  ]
-  const placed = placeEdits(blocksOf(['Hush! Marta?', 'Ida slept.', 'Rain.']), edits)
-  expect(placed.filter(({ status }) => status === 'placed')).toEqual([])
+  ],
+  ['has cut', ['Ida slept.', GULL], { find: `${GULL} Marta?`, replace: GULL, movesTo: ['0'] }],
+])('a sentence that the author %s does not come with the change that brings it', (_, own, taker) => {
+  const edits = [{ id: '0', find: 'Ida slept.', replace: 'Ida slept. Marta?' }, taker]
+  expect(placeEdits(blocksOf(own), edits).filter(({ status }) => status === 'placed')).toEqual([])
 })
 
 test('what moves in the author’s words does so in those of an earlier text that she has brought back', () => {

@@ -5,7 +5,7 @@ import { mergedInPart } from '../merge/mergeInPart'
 import { changesNothing, type Rebased, rebasedAt, rebasing, standsAdded } from '../merge/rebase'
 import type { Edit } from '../moves/moves'
 import { commonEnds } from '../text/lcs'
-import { BREAK, type Change } from '../text/lines'
+import { BREAK, type Change, linesOf } from '../text/lines'
 import {
   countObjects,
   type FindPlace,
@@ -158,6 +158,10 @@ function onlyCuts({ find, replace }: Edit): boolean {
 /** Whether words that the edit takes out stand anywhere, or half of them: she may have put them there. */
 function stillSays(blocks: readonly TextBlock[], { find, replace }: Edit): boolean {
   const now = [{ pos: 0, text: replace }]
+  // A short word may stand there by chance, but not all of its sentence.
+  const isLeft = (sentence: string) =>
+    wordsIn(sentence).length > 1 && timesSaid(now, sentence) === 0 && timesSaid(blocks, sentence) > 0
+  if (linesOf(find).some((line) => line.split(SENTENCE_GAP).some(isLeft))) return true
   return suggestionEdits(find.toLowerCase(), replace.toLowerCase()).some(({ gone }) =>
     gone.split(BREAK).some((line) => {
       const passage = line.replace(/^[^\p{L}\p{N}]+|[^\p{L}\p{N}]+$/gu, '')

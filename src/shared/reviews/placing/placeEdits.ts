@@ -219,17 +219,24 @@ function bothEndsOrNone(
   const placements: Placement[] = [...found]
   const moving = all.flatMap((end, index) => {
     const [own, move] = [found[index], moves.get(index)]
-    return own && move !== undefined && !isOver(end.edit) ? { ...end, found: own, index, move } : []
+    return own && move !== undefined ? { ...end, found: own, index, move } : []
   })
-  for (const ends of groupsOf(moving, ({ move }) => move)) {
-    const together = foundTogether(blocks, ends, inTurn)
+  for (const tied of groupsOf(moving, ({ move }) => move)) {
+    const ends = tied.filter(({ edit }) => !isOver(edit))
+    const over = tied.filter(({ edit }) => isOver(edit))
+    const together = foundTogether(blocks, ends, over, inTurn)
     for (const [k, { index, move }] of ends.entries()) placements[index] = { ...(together[k] as Found), move }
   }
   return placements
 }
 
-/** What the ends of one move are, given that all of them are placed, or none. */
-function foundTogether(blocks: readonly TextBlock[], ends: readonly End[], inTurn: boolean): Found[] {
+/** What the ends of one move are, given that all of them are placed, or none. What those that are `over` took stays away. */
+function foundTogether(
+  blocks: readonly TextBlock[],
+  ends: readonly End[],
+  over: readonly End[],
+  inTurn: boolean,
+): Found[] {
   const made = ends.flatMap(({ found }) => (found.status === 'accepted' ? (found.at ?? []) : []))
   const open = ends.flatMap(({ edit, found }) => (found.status === 'placed' && edit.replace ? found.at : []))
   const now = ends.map((end): End => {
@@ -249,9 +256,10 @@ function foundTogether(blocks: readonly TextBlock[], ends: readonly End[], inTur
       ? { edit: quoted, own: { find: withoutHers(quoted, found.at.original), replace: found.replace } }
       : [],
   )
-  if (statuses.size === 1 && !losesOrDoubles(placed)) return now.map(({ found }) => found)
+  const cut = over.map(({ quoted, edit }) => ({ edit: quoted, own: edit }))
+  if (statuses.size === 1 && !losesOrDoubles([...placed, ...cut])) return now.map(({ found }) => found)
   // What looks made at one end only is like words that stood there before.
-  const status = statuses.has('not_found') ? 'not_found' : 'ambiguous'
+  const status = statuses.has('not_found') || over.length > 0 ? 'not_found' : 'ambiguous'
   return ends.map(() => ({ status }))
 }
 

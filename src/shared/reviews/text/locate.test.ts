@@ -306,6 +306,18 @@ test.each<[string, string, string[], (string | number)[]]>([
     ['I must go.”\n\n“Yes,” she said. “Go, then>I must go.”\n\n“Yes,” she said. “Go,'],
     [26],
   ],
+  [
+    'no cut of a short word whose sentence the author has put below',
+    'Come to the harbour now. Rain fell.|So sad.',
+    ['So sad. Come to the harbour now.>So. Come to the harbour now.'],
+    ['not_found'],
+  ],
+  [
+    'no cut of a paragraph of which she has parted and corrected the short end',
+    'The porter knew every guest.|Tom still waited.|Rain fell.',
+    ['The porter knew every guest. Tom waited.>'],
+    ['not_found'],
+  ],
 ])('places %s', (_, text, changes, expected) => {
   const edits = changes.map((change) => change.split('>')).map(([find = '', replace = '']) => ({ find, replace }))
   const results = placeEdits(page(text), edits)

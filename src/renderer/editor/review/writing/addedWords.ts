@@ -133,10 +133,14 @@ export function neighbours(doc: Node, { from, to, unit, leads }: AddedWords, onB
   return measured([own[0], (!isParted && other[0]) || own[1] || other[0]])
 }
 
-export const withNeighbours = ({ from, to, beside }: AddedWords): Range => ({
-  from: Math.min(from, ...beside.map((one) => one.from)),
-  to: Math.max(to, ...beside.map((one) => one.to)),
-})
+export function withNeighbours(doc: Node, { from, to, beside, parts }: AddedWords): Range {
+  // Of a paragraph that they part, the author may write any sentence anew.
+  const [before, behind] = parts ? textsAround(doc, { from, to }) : ['', '']
+  return {
+    from: Math.min(from - before.length, ...beside.map((one) => one.from)),
+    to: Math.max(to + behind.length, ...beside.map((one) => one.to)),
+  }
+}
 
 export function measured(ranges: readonly (Range | undefined)[]): Neighbour[] {
   return ranges.flatMap((range) => (range && range.from < range.to ? { ...range, length: range.to - range.from } : []))

@@ -21,6 +21,8 @@ export interface CutWords extends TextEdit {
   isSentence: boolean
   /** Their sentence has other words. */
   isPart: boolean
+  /** The whole sentences that they were before the author took those out herself. */
+  taken?: string
   /** All of their paragraph goes to another page. */
   leaves?: boolean
   /** The rest of their sentence, before them and behind. Before whole sentences, what the author begins them with. */
@@ -206,7 +208,8 @@ export function withBegun(cut: CutWords): Range {
 /** The edit as it is now. Undefined where the author has changed the words. */
 export function cutAt(doc: Node, place: CutWords): TextEdit | undefined {
   const words = { ...place, from: place.from + startOf(place, textBetweenBlocks(doc, place.from, place.to)) }
-  const { isBlock, isSentence, isPart: _, leaves: __, beside, ...whole } = words
+  const { isBlock, isSentence, beside } = words
+  const whole: TextEdit = { from: words.from, to: words.to, gone: words.gone, insert: words.insert }
   // She has taken them out before.
   if (!whole.gone) return whole
   if (!whole.gone.trim()) return spaceAt(doc, whole, isSentence, beside)

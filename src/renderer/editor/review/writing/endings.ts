@@ -91,7 +91,9 @@ export function followEndings(
     if (!isReplayed && !isRetyped) return ending
     const text = tr.doc.slice(from, to, true)
     if (!text.eq(undone ?? before)) {
-      const outcome = isRetyped ? outcomeOf(tr, earlier, ending) : ending.outcome
+      // Undo and redo lead back to what had become of it there.
+      const isKnown = isSamePage && isMadeThere && !undone
+      const outcome = isKnown ? known.outcome : isRetyped ? outcomeOf(tr, earlier, ending) : ending.outcome
       if (outcome === ending.outcome) return ending
       const now = { ...ending, outcome }
       rewritten.push(now)

@@ -140,11 +140,11 @@ function follow(tr: Transaction, was: Place, isAlone: boolean, isMove: boolean):
     if (!isThere) return { was, fate: 'lost' }
     // What the author writes where she has taken out a sentence is her own.
     const isTaken = 'gone' in now && isLeftOut(now) && !edit.gone
-    const place = isTaken ? { ...now, gone: '', insert: '' } : now
+    const place = isTaken ? { ...now, gone: '', insert: '', taken: now.taken ?? now.gone } : now
     return { was, now: place, edit, fate: edit.gone === edit.insert ? 'made' : 'open' }
   }
   // She may be writing what he wrote, or the old words anew.
-  const isWriting = isWritingThere(tr, 'gone' in was ? withBegun(was) : withNeighbours(was))
+  const isWriting = isWritingThere(tr, 'gone' in was ? withBegun(was) : withNeighbours(tr.before, was))
   const mayFit = isWriting && ('words' in now || (!isAlone && !isLeftOut(now)) || isUnfinished(doc, now))
   const isLost = 'gone' in now ? isCutOff(doc, now) : !isWriting || CLAUSE_SIGN.test(now.words)
   return { was, now: mayFit ? now : undefined, fate: isLost ? 'lost' : mayFit ? 'waiting' : 'changed' }
@@ -208,7 +208,9 @@ function brings(place: Place, { gone }: CutWords): boolean {
 /** What moves words within a sentence that the author has taken out, or past others that she has taken out. */
 function vainMoves(doc: Node, all: readonly Followed[]): ReadonlySet<Followed> {
   const said = (text: string) => wordsIn(text).join(' ')
-  const taken = new Set(all.flatMap(({ was, edit }) => (edit?.gone === '' && 'gone' in was && said(was.gone)) || []))
+  const taken = new Set(
+    all.flatMap(({ was, edit }) => (edit?.gone === '' && 'gone' in was && said(was.taken ?? was.gone)) || []),
+  )
   const open = all.filter(({ fate }) => fate === 'open')
   return new Set(
     open.flatMap((one, index) => {
@@ -314,9 +316,7 @@ function followAdded(tr: Transaction, added: AddedWords): AddedWords | undefined
   }
   // She writes elsewhere now, and what she has left here stands.
   const edit = insertionOf(doc, now)
-  // She may be writing anew the sentence behind which it parts the paragraph.
-  const isAside = edit && added.parts && (edit.from < now.from || now.to < edit.from)
-  if (!edit?.insert || isAside) return now
+  if (!edit?.insert) return now
   const settled = { ...now, from: edit.from, to: edit.from }
   const left = measured(beside)
   return { ...settled, beside: left.length < beside.length ? neighbours(doc, settled, false) : left }

@@ -29,7 +29,8 @@ export function insertionOf(doc: Node, added: AddedWords): TextEdit | undefined 
     const at = leads ? joint?.to : joint?.from
     if (added.parts && at !== undefined) return { from: at, to: at, gone: '', insert: spaces.join(words) }
     if (joint) return { ...joint, insert: PARAGRAPH_BREAK + words + PARAGRAPH_BREAK }
-    const side = besideBlock(doc, added)
+    // What was to begin or end a part of a paragraph is none by itself.
+    const side = added.parts ? undefined : besideBlock(doc, added)
     if (!side) return undefined
     const insert = side.leads ? words + PARAGRAPH_BREAK : PARAGRAPH_BREAK + words
     return { from: side.$at.pos, to: side.$at.pos, gone: '', insert }
