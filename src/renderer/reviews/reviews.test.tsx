@@ -809,6 +809,34 @@ test.each([
   },
 )
 
+test.each([
+  ['leaves', [0, 1], 'below', 'above', [BELOW.replace('below', 'above'), LAST]],
+  ['leaves', [1, 0], 'below', 'above', [BELOW.replace('below', 'above'), LAST]],
+  ['takes', [0, 1], 'last', 'first', [BELOW, LAST.replace('last', 'first')]],
+  ['takes', [1, 0], 'last', 'first', [BELOW, LAST.replace('last', 'first')]],
+] as const)(
+  'of a paragraph whose first sentence one editor takes to a new page, another can correct what he %s (opened in order %j)',
+  async (_, order, was, now, [left, taken]) => {
+    const whole = `${LAST} ${BELOW}`
+    const app = await author({ files: { ...FILES, [EBB]: `# Ebb\n\nLow.\n\n${whole}\n` } })
+    const pages = [{ name: 'Neap', after: 'Ebb', text: `# Neap\n\n${LAST}` }]
+    const reviews = [
+      () => app.openReview([edit('Ebb', whole, BELOW)], { pages }),
+      () => app.openReview([edit('Ebb', whole, whole.replace(was, now))], { editor: 'Eve' }),
+    ]
+    for (const index of order) await reviews[index]!()
+    for (const file of ['Chapters/Neap.md', EBB, 'Chapters/Neap.md']) {
+      await app.open(file)
+      await act(() => decideAllInBook(app.root(), 'accepted'))
+    }
+    await app.save()
+    expect([EBB, 'Chapters/Neap.md'].map((file) => app.book.read(file).trim())).toEqual([
+      `# Ebb\n\nLow.\n\n${left}`,
+      `# Neap\n\n${taken}`,
+    ])
+  },
+)
+
 const twice = (page: string, line: string, there = 'Neap') =>
   `Some of what your editor took from “${page}” stands on “${there}” now, and was left on “${page}” too, so some words stand twice, as “${line.replace('“', '‘').replace('”', '’')}” does.`
 const NOT_PLACED = '1 could not be placed: the words have changed since.'
