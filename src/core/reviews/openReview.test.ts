@@ -2583,5 +2583,7 @@ test('the author is told what two editors have put on new pages, each on his own
     edits: [change('A', last, '')],
     pages: [newPage('Coffee', 'A', last)],
   })
-  expect(byHand).toEqual([expect.stringMatching(`“Coffee”, may stand in your book twice.*“${last}”`)])
+  expect(byHand).toEqual([
+    expect.stringMatching(`“Coffee”, may stand in your book twice, there and on “Ferry”: “${last}”`),
+  ])
 })
