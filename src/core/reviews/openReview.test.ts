@@ -2577,8 +2577,8 @@ test('the author is told what two editors have put on new pages, each on his own
     edits: [change('A', first, ''), change('A', last, '')],
     pages: [newPage('Ferry', 'A', `${first}\n\n${last}`)],
   }
-  expect((await open(both)).byHand).toEqual([])
-  const { byHand } = await open({
+  expect(await open(both)).toMatchObject({ byHand: [], tellsOfBook: false })
+  const { byHand, tellsOfBook } = await open({
     editor: 'Vera',
     edits: [change('A', last, '')],
     pages: [newPage('Coffee', 'A', last)],
@@ -2586,4 +2586,5 @@ test('the author is told what two editors have put on new pages, each on his own
   expect(byHand).toEqual([
     expect.stringMatching(`“Coffee”, may stand in your book twice, there and on “Ferry”: “${last}”`),
   ])
+  expect(tellsOfBook).toBe(true)
 })
