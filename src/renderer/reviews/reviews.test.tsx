@@ -247,7 +247,7 @@ test.each([
   app.book.write({ [FLOOD]: `# Flood\n\n${line}\n` })
   await app.openReview(MOVE)
   await app.open(SLACK)
-  if (standing[0]) await shows('was left where you have it, because it, or its new place, has changed since')
+  if (standing[0]) await shows('was left as you have it, because it, or its new place, has changed since')
   else {
     await press('Next Change')
     await waitFor(() => expect(app.root().pageSession.openFile).toBe(FLOOD))
@@ -317,7 +317,7 @@ test.each([
     act(() => void (editor.commands.setFindTerm(was) && editor.commands.replaceAll(now)))
     await app.open(FLOOD)
     await waitFor(() => expect(suggestionItems(app.root().editor.state)).toEqual([]))
-    await shows('was left where you have it, because it, or its new place, has changed since')
+    await shows('was left as you have it, because it, or its new place, has changed since')
     await shows('all decided · 2 no longer apply')
     expect([EBB, FLOOD].map((file) => app.book.read(file))).toEqual([
       `# Ebb\n\nLow.\n\n${line.replace(was, now)}\n`,
@@ -563,7 +563,7 @@ test.each([
       for (const fileOf of [() => FLOOD, fileOfEbb]) {
         await app.open(fileOf())
         if (comes.length > 0) await press('Accept All on Page')
-        else await shows('was left where you have it')
+        else await shows('was left as you have it')
         await app.save()
       }
       expect([fileOfEbb(), FLOOD].map((file) => app.book.read(file).trim().split('\n\n'))).toEqual([
@@ -707,7 +707,7 @@ test.each([
     if (when.startsWith('while')) await write()
     for (const file of [FLOOD, EBB]) {
       await app.open(file)
-      if (file === FLOOD) await shows(/was left where you have it/)
+      if (file === FLOOD) await shows(/was left as you have it/)
       await press('Accept All on Page')
       await app.save()
     }
@@ -962,7 +962,7 @@ test.each(['page by page', 'in the book', 'after a restart'])(
     act(() => void (editor.commands.setFindTerm('moved') && editor.commands.replaceAll('stirred')))
     if (how !== 'in the book') {
       await app.open(FLOOD)
-      await shows('A paragraph that your editor moved to another page was left where you have it')
+      await shows('Some of what your editor moved to another page was left as you have it')
     }
     const { root } = how === 'after a restart' ? await windowOf(app) : app
     if (how !== 'in the book') await shows('3 still to decide · 1 no longer applies')
@@ -1032,7 +1032,7 @@ test.each([
       await app.open(file)
       await press(how)
       await app.save()
-      if (file === FLOOD) await shows('was left where you have it')
+      if (file === FLOOD) await shows('was left as you have it')
     }
     await app.save()
     const pages = [EBB, FLOOD, SLACK].map((file) => app.book.read(file))
