@@ -2517,8 +2517,10 @@ test.each(['Accept', 'Reject this change'])(
     const isAccepted = button === 'Accept'
     await waitFor(() => expect(statuses()).toEqual(isAccepted ? ['accepted', 'gone'] : ['rejected', 'placed']))
     await waitFor(() => expect(shown()).toEqual(isAccepted ? [] : ['never']))
+    if (isAccepted) await shows('1 proposed change could not be placed on this page')
     await app.menu('undo')
     expect([statuses(), shown()]).toEqual([['placed', 'placed'], ['at once']])
+    expect(app.root().notice).toBeNull()
   },
 )
 

@@ -77,9 +77,6 @@ interface Reviews {
   followWords(ids: readonly string[], file?: string): void
 }
 
-/** What a warning is about that ends with the open page. */
-export const NOT_PLACED_HERE = 'changes without a place on this page'
-
 /** A notice that says so is over once nothing is. */
 export const LEFT_TO_DECIDE = 'is left for you to'
 
