@@ -24,7 +24,7 @@ import {
 import { changedSinceSentOf } from './changedSinceSent'
 import { changeClosedPage } from './closedPage'
 import { returnCuts } from './movedCorrections'
-import { correctionsOfMoved, endHalfMoves, prepareMoves, stagesOf } from './movedParagraphs'
+import { correctionsOfMoved, endHalfMoves, MOVED_TWICE, prepareMoves, stagesOf } from './movedParagraphs'
 import { placeChanges, placeWaiting } from './openPage'
 import { findMisplaced, keepDeletedMoves } from './standingWords'
 import { changesNow, type Decision, LEFT_TO_DECIDE, marksNotDue, misplacedSays, reviewsOf } from './state'
@@ -151,17 +151,20 @@ async function decidePageByPage(root: Root, changes: ProposedChange[], decision:
   }
 
   await changedSinceSent.reload()
+  const second: ProposedChange[] = []
   for (let left = open; left.length > 0; ) {
     const later = decision === 'accepted' ? await prepare(left) : []
     const stages = stagesOf(reviewsOf(latest(root)), changesNow(root, without(left, later)))
     for (const ofPage of stages.flatMap((changes) => groupsOf(changes, ({ file }) => file))) await decide(ofPage)
     left = later
+    second.push(...later)
   }
   if (decision === 'accepted') await Promise.allSettled([changedSinceSent.reload(), root.bookSession.refresh()])
 
   const after = changesNow(root, open)
   const done = after.filter(({ status }) => status === decision)
-  const notPlaced = unclear + after.filter((change) => change.status !== decision && !isUndecided(change)).length
+  const notMade = after.filter((change) => change.status !== decision && !isUndecided(change))
+  const notPlaced = unclear + without(notMade, second).length
   // Some may have ended before the rest, as when their page was opened.
   const reviews = new Set(open.map(({ record }) => record.conversationId))
   const ofReviews = [...reviewsOf(latest(root)).changes.values()].filter(({ record }) =>
@@ -174,6 +177,7 @@ async function decidePageByPage(root: Root, changes: ProposedChange[], decision:
   const toTell = [
     notDone.length > 0 && `Not done: ${notDone.join('; ')}.`,
     notPlaced > 0 && `${notPlaced} could not be placed: the words have changed since.`,
+    unclear + notMade.length > notPlaced && MOVED_TWICE,
     left.some(({ edit }) => onNoPage.has(edit.id)) && LEFT_TO_BRING,
     takenFrom.size > 0 &&
       `What stands on its new page already ${LEFT_TO_DECIDE} take from ${listText([...takenFrom])}.`,

@@ -31,7 +31,7 @@ import { followCorrections, followMoved, returnCuts } from './movedCorrections'
 import { findMisplaced, standingElsewhere, takesAllOf } from './standingWords'
 import { changesNow, misplacedSays, reviewsOf } from './state'
 
-const MOVED_TWICE = 'Two reviews move the same words to another page. They stay where they went first.'
+export const MOVED_TWICE = 'Two reviews move the same words to another page. They stay where they went first.'
 
 /** A second look at the pages that ended later would end again what an undo has brought back meanwhile. */
 const oneByOne = makeQueue()

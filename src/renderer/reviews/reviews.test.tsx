@@ -993,6 +993,8 @@ test.each([
   const { root } = again ? await windowOf(app) : app
   await shows('2 changes from earlier reviews still to decide.')
   await act(() => decideAllInBook(root(), 'accepted'))
+  // Within a page, the second move is made of what the first has moved.
+  if (page !== 'Ebb') expect(root().notice).toMatch(/accepted on . pages\. Two reviews move the same words/)
   await act(() => root().beforeLeave())
   const pages = [EBB, FLOOD, SLACK].map((file) => app.book.read(file))
   expect(pages.join().match(/Nell waited\./g)).toHaveLength(1)
