@@ -103,8 +103,9 @@ export async function placeWaiting(
     root,
     [...reviewsOf(root).changes.values()].filter((change) => due.has(change)),
   )
+  const { changes } = reviewsOf(latest(root))
   const missed = Object.keys(statuses).filter(
-    (id) => statuses[id] !== 'placed' && statuses[id] !== 'accepted' && !told.includes(id),
+    (id) => statuses[id] !== 'placed' && changes.get(id)?.status !== 'accepted' && !told.includes(id),
   )
   if (missed.length === 0 || quietly) return
   const misplaced = await findMisplaced(root, [...due])

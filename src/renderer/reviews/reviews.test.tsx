@@ -837,6 +837,27 @@ test.each([
   },
 )
 
+test.each(['on Page', 'in Book', 'in Book, from another page'])(
+  'a paragraph that two editors have put on new pages leaves its old one for both with Accept All %s',
+  async (how) => {
+    const app = await author({ files: { ...FILES, [EBB]: `# Ebb\n\nLow.\n\n${LAST}\n\n${BELOW}\n` } })
+    const cuts = [edit('Ebb', LAST, ''), edit('Ebb', BELOW, '')]
+    const pageOf = (name: string, text: string) => ({ pages: [{ name, after: 'Ebb', text: `# ${name}\n\n${text}` }] })
+    await app.openReview(cuts, pageOf('Neap', `${LAST}\n\n${BELOW}`))
+    await app.openReview(cuts.slice(1), { editor: 'Vera', ...pageOf('Spring', BELOW) })
+    await app.open(how.includes('from') ? SLACK : EBB)
+    if (how === 'on Page') await press('Accept All on Page')
+    else await act(() => decideAllInBook(app.root(), 'accepted'))
+    await app.save()
+    const statuses = () => [...reviewsOf(app.root()).changes.values()].map(({ status }) => status)
+    await expect.poll(statuses).toEqual(['accepted', 'accepted', 'accepted'])
+    expect([app.root().notice, app.book.read(EBB).trim()]).toEqual([null, '# Ebb\n\nLow.'])
+    if (how.includes('from')) return
+    await app.menu('undo')
+    expect(statuses()).toEqual(['placed', 'placed', 'placed'])
+  },
+)
+
 const twice = (page: string, line: string, there = 'Neap') =>
   `Some of what your editor took from “${page}” stands on “${there}” now, and was left on “${page}” too, so some words stand twice, as “${line.replace('“', '‘').replace('”', '’')}” does.`
 const NOT_PLACED = '1 could not be placed: the words have changed since.'

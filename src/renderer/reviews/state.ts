@@ -8,7 +8,7 @@ import { changesFrom } from '../../shared/exchange/reviewCopy'
 import { quote } from '../../shared/reviews/byHand'
 import type { CurrentReview, DueRemarks } from '../../shared/reviews/conversation'
 import { AI_EDIT_OUTCOMES, type EditOutcome } from '../../shared/reviews/review'
-import { type Change, linesBrought, linesTaken } from '../../shared/reviews/text/lines'
+import { type Change, linesBrought, linesCut, linesTaken } from '../../shared/reviews/text/lines'
 import { SENTENCE_GAP } from '../../shared/reviews/text/sentenceGaps'
 import { groupBy, listText, oneOf } from '../../shared/values'
 import { liveIds, suggestionItems } from '../editor/review/liveSuggestions'
@@ -176,6 +176,14 @@ export function tellMisplaced(root: Root, edit: TakenWords): void {
   root.showRefusal(misplacedSays(root, edit), edit.id)
 }
 
+/** Whether it takes out only what others have, `statuses` being the newest. What goes to a page that is there may stay for another. */
+function isCutAlready(changes: Changes, { edit, file }: ProposedChange, statuses: Record<string, EditStatus>): boolean {
+  const lines = edit.movesTo?.length ? [] : linesCut(edit)
+  const isAccepted = (other: ProposedChange) => (statuses[other.edit.id] ?? other.status) === 'accepted'
+  const taken = [...changes.values()].filter((other) => other.file === file && isAccepted(other))
+  return lines.length > 0 && lines.every((line) => taken.some((other) => linesTaken(other.edit).includes(line)))
+}
+
 /** A change whose words stand twice on its page is over too: tried again at each start, it would be told of again. */
 function outcomeOf({ status, edit }: ProposedChange): EditOutcome | null {
   return status === 'ambiguous' && !edit.mark ? 'gone' : (oneOf(AI_EDIT_OUTCOMES, status) ?? null)
@@ -291,8 +299,9 @@ export const reviewsOf = areaState<Reviews>(({ root, get, set }) => {
     },
 
     setStatuses(statuses) {
-      const changed = Object.entries(statuses).flatMap(([id, status]) => {
+      const changed = Object.entries(statuses).flatMap(([id, found]) => {
         const change = get().changes.get(id)
+        const status = change && found === 'gone' && isCutAlready(get().changes, change, statuses) ? 'accepted' : found
         if (!change || change.status === status) return []
         // Once only: a bold change that the author has undone must not go in again when its page is next loaded.
         return { ...change, status, bold: change.bold && status === 'waiting' }
