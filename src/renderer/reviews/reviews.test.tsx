@@ -2536,6 +2536,7 @@ test.each(['Accept', 'Reject this change'])(
     await app.openReview([edit('Ebb', 'slowly', 'never')], { editor: 'Vera' })
     const statuses = () => [...reviewsOf(app.root()).changes.values()].map(({ status }) => status)
     const shown = () => suggestionItems(app.root().editor.state).map(({ replace }) => replace)
+    await shows('1 more has no mark, as another change of the same words comes first.')
     await press(button)
     const isAccepted = button === 'Accept'
     await waitFor(() => expect(statuses()).toEqual(isAccepted ? ['accepted', 'gone'] : ['rejected', 'placed']))
