@@ -5,6 +5,7 @@ import type { ProjectRecord } from '../../shared/book/project'
 import { pageBlocks } from '../../shared/pageHtml/pageBlocks'
 import { awaitedEdits, withMoves } from '../../shared/reviews/moves/bookMoves'
 import { broughtNow, movedSearch } from '../../shared/reviews/moves/pageMoves'
+import type { PageTexts } from '../../shared/reviews/moves/tellingPassages'
 import { placeEdits } from '../../shared/reviews/placing/placeEdits'
 import { isUndecided, type ReviewPage, type SuggestedEdit } from '../../shared/reviews/review'
 import { isMostLeft } from '../../shared/reviews/text/heirs'
@@ -271,9 +272,16 @@ function withRebased(both: BothBooks, edits: SuggestedEdit[]): SuggestedEdit[] {
 
 const isOnPageOf = (one: SuggestedEdit, other: SuggestedEdit) => one.page === other.page && one.file === other.file
 
+/** What stands on a page that the editor has not seen, as on a new one of another's, tells nothing of what he has moved. */
+function textsSeen({ texts, copy }: BothBooks, edits: readonly SuggestedEdit[]): PageTexts {
+  const seen = new Set([...copy, ...edits].map(({ file }) => file))
+  return copy.length === 0 ? texts : new Map([...texts].filter(([file]) => seen.has(file)))
+}
+
 /** The edits where their paragraphs are now, each tied to what it must wait for. */
 export function placedInBook(both: BothBooks, edits: SuggestedEdit[]): SuggestedEdit[] {
-  const moved = withNewPlaces(both, withMoves(afterMovedParagraphs(both, edits), both.texts))
+  const inPlace = afterMovedParagraphs(both, edits)
+  const moved = withNewPlaces(both, withMoves(inPlace, textsSeen(both, inPlace)))
   const lookalikesOf = lookalikeSearch(both, moved)
   const told = moved.map((edit) => (edit.movesTo && !edit.replace ? { ...edit, lookalikes: lookalikesOf(edit) } : edit))
   return withEnded(both, withRebased(both, told))

@@ -2567,24 +2567,31 @@ test('the arrangement proposes only what differs, and keeps a page unknown to th
   expect((await open({ structure })).structure).toBeUndefined()
 })
 
-test('the author is told what two editors have put on new pages, each on his own', async () => {
-  const [first, last] = [
-    'Nell carried the copper kettle down to the quay.',
-    'Nobody had lit the lamps since the flood.',
-  ]
-  const { open } = await sentBook({ 'Chapters/A.md': `It rained.\n\n${first}\n\n${last}\n`, 'Chapters/B.md': 'x\n' })
-  const both = {
-    edits: [change('A', first, ''), change('A', last, '')],
-    pages: [newPage('Ferry', 'A', `${first}\n\n${last}`)],
-  }
-  expect(await open(both)).toMatchObject({ byHand: [], tellsOfBook: false })
+const [KETTLE, LAMPS, DOG] = [
+  'Nell carried the copper kettle down to the quay.',
+  'Nobody had lit the lamps since the flood.',
+  'The dog barked.',
+] as const
+
+test.each([
+  ['', [KETTLE, LAMPS], `${KETTLE}\n\n${LAMPS}`, LAMPS],
+  [', though one has cut most of a paragraph there', [`${KETTLE} ${LAMPS} ${DOG}`], DOG, DOG],
+])('the author is told what two editors have put on new pages, each on his own%s', async (_, lines, text, doubled) => {
+  const { open } = await sentBook({
+    'Chapters/A.md': ['It rained.', ...lines].join('\n\n'),
+    'Chapters/B.md': 'x\n',
+  })
+  const edits = lines.map((line) => change('A', line, ''))
+  const pages = [newPage('Ferry', 'A', text)]
+  expect(await open({ edits, pages })).toMatchObject({ byHand: [], tellsOfBook: false })
   const { byHand, tellsOfBook } = await open({
     editor: 'Vera',
-    edits: [change('A', last, '')],
-    pages: [newPage('Coffee', 'A', last)],
+    returnedAt: RETURNED + 60_000,
+    edits: edits.slice(-1),
+    pages: [newPage('Coffee', 'A', lines.at(-1) ?? '')],
   })
   expect(byHand).toEqual([
-    expect.stringMatching(`“Coffee”, may stand in your book twice, there and on “Ferry”: “${last}”`),
+    expect.stringMatching(`“Coffee”, may stand in your book twice, there and on “Ferry”: “${doubled}”`),
   ])
   expect(tellsOfBook).toBe(true)
 })

@@ -6,6 +6,7 @@ import type { ProjectRecord } from '../../shared/book/project'
 import { changesFrom } from '../../shared/exchange/reviewCopy'
 import { isReadOnly } from '../../shared/house/houseCopy'
 import { quote, saidWhole } from '../../shared/reviews/byHand'
+import { idsOfMoving } from '../../shared/reviews/conversation'
 import type { RenamedPage, Review, ReviewPage, ReviewStructure } from '../../shared/reviews/review'
 import type { Change } from '../../shared/reviews/text/lines'
 import { asWords } from '../../shared/reviews/text/suggestionEdits'
@@ -70,9 +71,10 @@ async function planNewPages(project: ProjectRecord, review: Review, pages: Revie
     copy.some((page) => page.isNew && page.file && samePageName(page.name, name))
   const { planned, rebased } = withOwnParagraphs(both, edits, pages)
   const newPages = planned.flatMap(({ page }) => (isThere(page) ? [] : page))
-  const leaving = (await undecidedChanges(project.folder)).filter(
-    ({ by, standsOn }) => standsOn && by !== review.editor,
-  )
+  const others = (await undecidedChanges(project.folder)).filter(({ by }) => by !== review.editor)
+  // What another moves to a page that is there already goes to one of the two.
+  const moving = idsOfMoving(others)
+  const leaving = others.filter(({ id, standsOn }) => standsOn || !moving.has(id))
   const doubledOn = doubledSearch(both, { edits, rebased, leaving }, newPages)
   return {
     planned: planned.map((one) => {

@@ -22,8 +22,8 @@ import {
   withStatus,
 } from './change'
 import { changedSinceSentOf } from './changedSinceSent'
-import { changeClosedPage } from './closedPage'
-import { returnCuts } from './movedCorrections'
+import { changeClosedPage, pageReader } from './closedPage'
+import { followMoved, returnCuts } from './movedCorrections'
 import { correctionsOfMoved, endHalfMoves, MOVED_TWICE, prepareMoves, stagesOf } from './movedParagraphs'
 import { placeChanges, placeWaiting } from './openPage'
 import { findMisplaced, keepDeletedMoves } from './standingWords'
@@ -35,12 +35,13 @@ interface Decided {
   pages: number
   /** The page that was decided in the editor, where it can be undone. */
   inEditor?: string
-  /** What the author should know of the others. */
-  toTell: string[]
+  /** What the author should know of the others. With `about`, it may be over before she has closed the warning. */
+  toTell: { says: string; about?: string }[]
 }
 
 /** Rejected, they would leave words on no page, or on two. */
-const LEFT_TO_BRING = `What brings words from a page that does not have them any more ${LEFT_TO_DECIDE} decide on its own page.`
+const LEFT_TO_BRING =
+  'What brings words from a page that does not have them any more is left for you to decide on its own page.'
 
 function decideOnOpenPage(root: Root, changes: ProposedChange[], decision: Decision): void {
   if (decision === 'rejected') {
@@ -50,6 +51,8 @@ function decideOnOpenPage(root: Root, changes: ProposedChange[], decision: Decis
     withdrawSuggestions(root.editor, marksNotDue(root))
     placeChanges(root, changes)
     acceptOnOpenPage(root.editor, editsOf(changesNow(root, changes).filter(isUndecided)))
+    // The first editor's words may stand where the second's were to come.
+    placeChanges(root, changesNow(root, changes).filter(isUndecided))
   }
 }
 
@@ -142,6 +145,7 @@ async function decidePageByPage(root: Root, changes: ProposedChange[], decision:
   async function prepare(changes: readonly ProposedChange[]): Promise<ProposedChange[]> {
     await prepareMoves(root, { quietly: true })
     await keepDeletedMoves(root)
+    await followMoved(root, pageReader(root), changesNow(root, changes))
     const corrections = groupsOf(correctionsOfMoved(changesNow(root, changes)), ({ file }) => file)
     for (const ofPage of corrections) await decide(ofPage)
     if (corrections.length > 0) await prepareMoves(root, { quietly: true })
@@ -175,13 +179,15 @@ async function decidePageByPage(root: Root, changes: ProposedChange[], decision:
   const isHalfTaken = (change: ProposedChange) => change.waitsFor.length > 0 && isReady(reviewsOf(latest(root)), change)
   const takenFrom = new Set(left.filter(isHalfTaken).map(({ file = '' }) => `“${pageNameOf(file)}”`))
   const toTell = [
-    notDone.length > 0 && `Not done: ${notDone.join('; ')}.`,
-    notPlaced > 0 && `${notPlaced} could not be placed: the words have changed since.`,
-    unclear + notMade.length > notPlaced && MOVED_TWICE,
-    left.some(({ edit }) => onNoPage.has(edit.id)) && LEFT_TO_BRING,
-    takenFrom.size > 0 &&
-      `What stands on its new page already ${LEFT_TO_DECIDE} take from ${listText([...takenFrom])}.`,
-    misplaced && misplacedSays(root, misplaced),
+    notDone.length > 0 && { says: `Not done: ${notDone.join('; ')}.` },
+    notPlaced > 0 && { says: `${notPlaced} could not be placed: the words have changed since.` },
+    unclear + notMade.length > notPlaced && { says: MOVED_TWICE },
+    left.some(({ edit }) => onNoPage.has(edit.id)) && { says: LEFT_TO_BRING, about: LEFT_TO_DECIDE },
+    takenFrom.size > 0 && {
+      says: `What stands on its new page already is left for you to take from ${listText([...takenFrom])}.`,
+      about: LEFT_TO_DECIDE,
+    },
+    misplaced && { says: misplacedSays(root, misplaced), about: misplaced.id },
   ]
   const pages = new Set(done.map(({ file }) => file)).size
   return { done: done.length, pages, inEditor, toTell: toTell.flatMap((said) => said || []) }
@@ -206,6 +212,8 @@ export async function decideAllInBook(root: Root, decision: Decision): Promise<v
   const undo = decision === 'accepted' && isShown ? forPlatform(' On this page, ⌘Z puts them back.') : ''
   // The news of the review's arrival would be back once a warning is closed, and has changes to decide.
   root.showGoodNews(null)
-  if (toTell.length > 0) root.showRefusal([summary, ...toTell].join(' '))
+  const [about, ...others] = new Set(toTell.map(({ about }) => about))
+  if (toTell.length > 0)
+    root.showRefusal([summary, ...toTell.map(({ says }) => says)].join(' '), others.length > 0 ? undefined : about)
   else root.showGoodNews(summary + undo)
 }

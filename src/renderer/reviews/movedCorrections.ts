@@ -28,12 +28,16 @@ import { phrasesOnPages, takesLong } from './standingWords'
 import { changesNow, marksNotDue, reviewsOf } from './state'
 import { comingAsCorrected } from './tiedChanges'
 
-/** What one editor corrects in a paragraph that another moves is to be decided on the page that has it. */
-export async function followMoved(root: Root, read: PageReader): Promise<void> {
+/**
+ * What one editor corrects in a paragraph that another moves is to be decided on the page that has it. If both pages have it, that
+ * is the new one once its cut from the old one is among the changes `due`, which are about to be made.
+ */
+export async function followMoved(root: Root, read: PageReader, due: readonly ProposedChange[] = []): Promise<void> {
   const { changes } = reviewsOf(latest(root))
   const all = [...changes.values()]
   const moves = all.filter(({ edit }) => edit.movesTo?.length && linesTaken(edit).length > 0)
   const ends = new Set(moves.flatMap(({ edit }) => [edit.id, ...(edit.movesTo ?? [])]))
+  const going = new Set(idsOf(due.filter((change) => isUndecided(change) && isReady({ changes }, change))))
   const canBeMade = async ({ edit }: ProposedChange, file: string) => {
     const doc = await read(file)
     return !!doc && placeEdits(textBlocksOf(doc), [asItWillStand(edit)])[0]?.status === 'placed'
@@ -42,10 +46,12 @@ export async function followMoved(root: Root, read: PageReader): Promise<void> {
     const { edit, file = '' } = change
     if (!isUndecided(change) || ends.has(edit.id)) continue
     const move = moves.find((move) => move.edit.by !== edit.by && move.edit.find.includes(edit.find))
+    if (!move) continue
+    const isGoing = move.file === file && going.has(move.edit.id)
     // It still stands where it was.
-    if (!move || (move.file === file && move.status !== 'accepted')) continue
+    if (move.file === file && move.status !== 'accepted' && !isGoing) continue
     const pages = [move, ...changesById(changes, move.edit.movesTo)].flatMap(({ file }) => file || [])
-    if (!pages.includes(file) || (await canBeMade(change, file))) continue
+    if (!pages.includes(file) || (!isGoing && (await canBeMade(change, file)))) continue
     for (const other of pages)
       if (other !== file && (await canBeMade(change, other))) {
         // The author may have decided it meanwhile.

@@ -859,7 +859,7 @@ test.each(['on Page', 'in Book', 'in Book, from another page'])(
 )
 
 const twice = (page: string, line: string, there = 'Neap') =>
-  `Some of what your editor took from “${page}” stands on “${there}” now, and was left on “${page}” too, so some words stand twice, as “${line.replace('“', '‘').replace('”', '’')}” does.`
+  `Some of what your editor took from “${page}” stands on “${there}” now, and was left on “${page}” too, so some words stand twice, as “${line}” does.`
 const NOT_PLACED = '1 could not be placed: the words have changed since.'
 
 test.each([
@@ -1103,16 +1103,34 @@ test('a paragraph that stands on its new page is taken from the old one before a
   expect([EBB, FLOOD].map((file) => app.book.read(file).includes('Nell'))).toEqual([false, true])
 })
 
-test('Accept All in Book takes a paragraph that stands on its new page from the old one before another editor adds to it', async () => {
-  const app = await author({ files: { ...FILES, [EBB]: `# Ebb\n\nLow.\n\n${LAST}\n` } })
-  await app.openReview([edit('Ebb', LAST, `${LAST} ${BELOW}`)])
-  await app.openReview([edit('Ebb', LAST, ''), edit('Flood', 'She ran.', `She ran.\n\n${LAST}`)], { editor: 'Eve' })
-  await app.open(FLOOD)
-  await press('Accept All on Page')
+test.each([`${LAST} ${BELOW}`, LAST.replace('last', 'first')])(
+  'Accept All in Book makes another editor’s correction where the paragraph stands already, and takes that from its old page (%s)',
+  async (corrected) => {
+    const app = await author({ files: { ...FILES, [EBB]: `# Ebb\n\nLow.\n\n${LAST}\n` } })
+    await app.openReview([edit('Ebb', LAST, corrected)])
+    await app.openReview([edit('Ebb', LAST, ''), edit('Flood', 'She ran.', `She ran.\n\n${LAST}`)], { editor: 'Eve' })
+    await app.open(FLOOD)
+    await press('Accept All on Page')
+    await act(() => decideAllInBook(app.root(), 'accepted'))
+    await app.save()
+    expect([EBB, FLOOD].map((file) => app.book.read(file).trim().split('\n\n').slice(1))).toEqual([
+      ['Low.'],
+      ['The water came back.', 'She ran.', corrected],
+    ])
+    expect(app.root().notice).toBeNull()
+  },
+)
+
+test('a paragraph that one editor puts on a new page with more behind it, and another on a page that is there, stands once', async () => {
+  const whole = `${LAST} ${BELOW}`
+  const app = await author({ files: { ...FILES, [EBB]: `# Ebb\n\nLow.\n\n${whole}\n` } })
+  const pages = [{ name: 'New', after: 'Ebb', text: `${whole} It was late.` }]
+  await app.openReview([edit('Ebb', whole, '')], { pages })
+  await app.openReview([edit('Ebb', whole, ''), edit('Flood', 'She ran.', `She ran.\n\n${whole}`)], { editor: 'Eve' })
   await act(() => decideAllInBook(app.root(), 'accepted'))
-  await shows('1 could not be placed')
   await app.save()
-  expect([EBB, FLOOD].map((file) => app.book.read(file).includes(LAST))).toEqual([false, true])
+  const having = [EBB, FLOOD, 'Chapters/New.md'].filter((file) => app.book.read(file).includes(whole))
+  expect(having).toEqual(['Chapters/New.md'])
 })
 
 test('a paragraph that the editor corrected as he moved it leaves its old page', async () => {
@@ -2504,6 +2522,18 @@ test('Accept All in Book leaves to decide what one editor has made of words unde
   await press('Accept All in Book')
   await shows('1 change from Vera to review on this page.')
   expect(app.root().editor.getText()).toContain('The spring tide went out slowly.')
+})
+
+test('Accept All in Book tells of a second editor’s word for one that the first has replaced, and an undo gives both back', async () => {
+  const app = await author()
+  await app.openReview([edit('Ebb', 'slowly', 'at once')])
+  await app.openReview([edit('Ebb', 'slowly', 'never')], { editor: 'Vera' })
+  const statuses = () => [...reviewsOf(app.root()).changes.values()].map(({ status }) => status)
+  await act(() => decideAllInBook(app.root(), 'accepted'))
+  expect(app.root().notice).toContain('1 could not be placed: the words have changed since.')
+  expect(statuses()).toEqual(['accepted', 'gone'])
+  await app.menu('undo')
+  expect(statuses()).toEqual(['placed', 'placed'])
 })
 
 test('Accept All in Book is one Undo on the open page, also where two reviews overlap', async () => {

@@ -139,8 +139,7 @@ export function startReviews(store: RootStore) {
       () => {
         const pages = pagesToReview(reviews())
         pageMarksOf(root()).markOnly(pages)
-        const { notice, dropNotice } = root()
-        if (notice?.includes(LEFT_TO_DECIDE) && pages.size === 0) dropNotice(notice)
+        if (pages.size === 0) root().dropNotice(LEFT_TO_DECIDE)
       },
     ),
     follow(

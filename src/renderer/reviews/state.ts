@@ -77,8 +77,8 @@ interface Reviews {
   followWords(ids: readonly string[], file?: string): void
 }
 
-/** A notice that says so is over once nothing is. */
-export const LEFT_TO_DECIDE = 'is left for you to'
+/** What a warning is about that is over once nothing is left. */
+export const LEFT_TO_DECIDE = 'changes left to decide'
 
 /** Without the highlights. */
 export function changesOfReview(reviews: Pick<Reviews, 'changes' | 'review'>): ProposedChange[] {

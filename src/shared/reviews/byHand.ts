@@ -24,24 +24,20 @@ export function plainLine(text: string): string {
   return squeeze(asWords(text))
 }
 
-/** Words by which the author knows a passage. As in print, quotation marks among them are single. */
 export function quote(text: string, most?: number): string {
-  const words = clipText(plainLine(text), most)
-  return `“${words.replaceAll('“', '‘').replaceAll('”', '’').replaceAll('„', '‚')}”`
+  return `“${clipText(plainLine(text), most)}”`
 }
 
-const beginning = (text: string) => clipText(plainLine(text), 60)
-
-/** The paragraph or object after which something stands on a page, to be looked for there as it is written. */
+/** The paragraph or object after which something stands on a page. */
 export function placeAfter(text: string | undefined): string {
-  return text === undefined ? 'at the start' : `after “${beginning(text)}”`
+  return text === undefined ? 'at the start' : `after ${quote(text, 60)}`
 }
 
 /** Where a change stands in a text: behind its last words, or else before the first. */
 export function placeWithin(text: string, start: string): string {
   const before = plainLine(start)
   const end = before.length > 60 ? `…${before.slice(-60).replace(/^\S*\s/, '')}` : before
-  return end ? `after “${end}”` : `before “${beginning(text)}”`
+  return end ? `after “${end}”` : `before ${quote(text, 60)}`
 }
 
 /** Where a text begins to differ from another. */

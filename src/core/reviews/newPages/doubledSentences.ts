@@ -60,7 +60,7 @@ interface Changes {
   edits: readonly SuggestedEdit[]
   /** The same in the author's words, by id. */
   rebased: ReadonlyMap<string, Change>
-  /** What is still to be taken from other pages, because another editor's new page has it. */
+  /** What other editors are still to change, but for what they move between pages that are there already. */
   leaving: readonly SuggestedEdit[]
 }
 
