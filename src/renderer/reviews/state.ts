@@ -176,12 +176,21 @@ export function tellMisplaced(root: Root, edit: TakenWords): void {
   root.showRefusal(misplacedSays(root, edit), edit.id)
 }
 
-/** Whether it takes out only what others have, `statuses` being the newest. What goes to a page that is there may stay for another. */
-function isCutAlready(changes: Changes, { edit, file }: ProposedChange, statuses: Record<string, EditStatus>): boolean {
+/**
+ * Whether another review's changes have taken out all that this one does, `statuses` being the newest. What goes to a page that is
+ * there may stay for another.
+ */
+function isCutAlready(
+  changes: Changes,
+  { edit, file, record }: ProposedChange,
+  statuses: Record<string, EditStatus>,
+): boolean {
   const lines = edit.movesTo?.length ? [] : linesCut(edit)
-  const isAccepted = (other: ProposedChange) => (statuses[other.edit.id] ?? other.status) === 'accepted'
-  const taken = [...changes.values()].filter((other) => other.file === file && isAccepted(other))
-  return lines.length > 0 && lines.every((line) => taken.some((other) => linesTaken(other.edit).includes(line)))
+  const taken = [...changes.values()].flatMap((other) => {
+    const isOther = other.file === file && other.record.conversationId !== record.conversationId
+    return isOther && (statuses[other.edit.id] ?? other.status) === 'accepted' ? linesTaken(other.edit) : []
+  })
+  return lines.length > 0 && lines.every((line) => taken.includes(line))
 }
 
 /** A change whose words stand twice on its page is over too: tried again at each start, it would be told of again. */
