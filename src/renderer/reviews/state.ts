@@ -177,8 +177,8 @@ export function tellMisplaced(root: Root, edit: TakenWords): void {
 }
 
 /**
- * Whether another review's changes have taken out all that this one does, `statuses` being the newest. What goes to a page that is
- * there may stay for another.
+ * Whether another review's changes have taken out all that this one does, `statuses` being the newest. One that moves them
+ * is not made by that: they may still have to come to its own place.
  */
 function isCutAlready(
   changes: Changes,
