@@ -193,16 +193,16 @@ async function goToReviewEdit(root: Root, { edit, file }: ProposedChange): Promi
 
 function showReviewItem(root: Root, change: ProposedChange): void {
   const { editor, showRefusal } = root
-  const { id, mark } = change.edit
-  const { replace } = asItWillStand(change.edit)
-  if (showSuggestion(editor, id) || showAiMark(editor, id)) return
+  const { edit, status } = change
+  const { id, mark } = edit
+  const { replace } = asItWillStand(edit)
+  // One that another overlaps has no mark. Placed by itself, it could be one end of a move without the other.
+  if (showSuggestion(editor, id) || showAiMark(editor, id) || isUndecided(change)) return
   if (mark) {
     showRefusal('Those words are no longer on this page, so the highlight cannot be shown.')
     return
   }
-  const status = isUndecided(change) ? placeChanges(root, [change])[id] : change.status
-  if (status === 'placed') showSuggestion(editor, id)
-  else if (status === 'ambiguous')
+  if (status === 'ambiguous')
     showRefusal('Those words now appear more than once on this page, so the change cannot be placed.')
   else if (status !== 'accepted') showRefusal('Those words are no longer on this page, so the change cannot be placed.')
   else if (!replace.trim()) showRefusal('This change removed words, so there is nothing left on the page to point to.')

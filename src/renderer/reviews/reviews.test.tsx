@@ -28,7 +28,7 @@ import { changedSinceSentOf } from './changedSinceSent'
 import { decideAllInBook } from './decideAll'
 import { openReviewFile } from './intake'
 import { returnCuts } from './movedCorrections'
-import { placeAgain } from './openPage'
+import { placeAgain, placeWaiting } from './openPage'
 import { reviewsOf, undecidedWithoutMark } from './state'
 
 const [EBB, FLOOD, SLACK] = ['Chapters/Ebb.md', 'Chapters/Flood.md', 'Chapters/Slack.md']
@@ -1338,14 +1338,20 @@ test('of sentences that go round the pages, she is told which one stands twice, 
   await shows(twice('Ebb', LAST, 'Flood'))
 })
 
+/** Its changes are not parted, so that of pages that exchange words one must let go first. */
+const FROM_AI = { handoffId: undefined, editor: 'Claude' }
+
 test('the author is told when she rejects a sentence on its new page that she has let go from its old one', async () => {
   const app = await author({
     files: { ...FILES, [FLOOD]: `# Flood\n\nShe ran. ${BELOW}\n`, [SLACK]: `# Slack\n\nNothing moved. ${LAST}\n` },
   })
-  await app.openReview([
-    edit('Flood', `She ran. ${BELOW}`, `She ran. ${LAST}`),
-    edit('Slack', `Nothing moved. ${LAST}`, `Nothing moved. ${BELOW}`),
-  ])
+  await app.openReview(
+    [
+      edit('Flood', `She ran. ${BELOW}`, `She ran. ${LAST}`),
+      edit('Slack', `Nothing moved. ${LAST}`, `Nothing moved. ${BELOW}`),
+    ],
+    FROM_AI,
+  )
   await app.open(SLACK)
   await press('Accept All on Page')
   await app.open(FLOOD)
@@ -1384,6 +1390,7 @@ test.each([
     const app = await author({ files })
     await app.openReview(
       names.map((name, k) => edit(name, lines[k]!.join(' '), `${lines[k]![0]} ${lines.at(k - 1)![1]}`)),
+      FROM_AI,
     )
     await app.open('Chapters/Slack.md')
     await press('Accept All on Page')
@@ -1701,7 +1708,7 @@ test.each(['page by page', 'in the book'])('sentences that two pages exchange ke
   await app.openReview([edit('Ebb', ours, `${LOW} ${BELOW}`), edit('Flood', theirs, `${NETS} ${LAST}`)])
   if (how === 'in the book') await act(() => decideAllInBook(app.root(), 'accepted'))
   else
-    for (const _ of [EBB, FLOOD]) {
+    for (const _ of [EBB, FLOOD, FLOOD, EBB]) {
       await press('Next Change')
       await press('Accept All on Page')
       await app.save()
@@ -1712,6 +1719,37 @@ test.each(['page by page', 'in the book'])('sentences that two pages exchange ke
     `${LOW} ${BELOW.replace('slept', '*slept*')}`,
     `${NETS} ${LAST.replace('last', '*last*')}`,
   ])
+})
+
+test.each([
+  ['go round three pages', [EBB, FLOOD, SLACK]],
+  ['two pages exchange', [EBB, FLOOD]],
+])('sentences that %s come before they go, and one that she mends meanwhile stays', async (_, files) => {
+  const [rest, moved] = [
+    [LOW, 'She ran.', 'Nothing moved.'],
+    [LAST, BELOW, 'The harbour bell rang twice.'],
+  ]
+  const text = (k: number, shift = 0) => `${rest[k]} ${moved[(k + shift) % files.length]}`
+  const app = await author({ files: Object.fromEntries(files.map((file, k) => [file, text(k)])) })
+  await app.openReview(files.map((file, k) => edit(file.slice(9, -3), text(k), text(k, 1))))
+  const { editor } = app.root()
+  const book = () => files.map((file) => app.book.read(file).trim())
+  for (let isMended = false; (await app.outcomes())?.includes(undefined); )
+    for (const file of files) {
+      await app.open(file)
+      await act(() => placeWaiting(app.root()))
+      for (let [mark] = suggestionItems(editor.state); mark; [mark] = suggestionItems(editor.state)) {
+        acceptSuggestions(editor, [mark.id])
+        if (!isMended) void (editor.commands.setFindTerm('last') && editor.commands.replaceAll('late'))
+        isMended = true
+        await app.save()
+        await act(() => placeWaiting(app.root()))
+        const ends = moved.slice(0, files.length).map((line) => line.slice(-6))
+        expect(ends.filter((end) => !book().join().includes(end))).toEqual([])
+      }
+    }
+  const [ours, ...theirs] = files.map((_, k) => text(k, 1))
+  expect(book()).toEqual([`${ours} ${LAST.replace('last', 'late')}`, ...theirs.slice(0, -1), rest[files.length - 1]])
 })
 
 test('of two pages that exchanged paragraphs each gets the other’s before it loses its own', async () => {
@@ -2613,6 +2651,37 @@ test('a paragraph that one editor moves goes with the word that the author accep
   await app.save()
   for (const file of [EBB, FLOOD]) expect(app.book.read(file).trim()).toBe(now('vane'))
 })
+
+test.each([
+  ['on Page', 'Hugh', 'Vera'],
+  ['on Page', 'Vera', 'Hugh'],
+  ['in Book', 'Hugh', 'Vera'],
+  ['in Book', 'Vera', 'Hugh'],
+])(
+  'Accept All %s exchanges two paragraphs and corrects one, be %s’s review opened first or %s’s',
+  async (where, ...order) => {
+    const [lamps, boots] = ['No one had cared to light the lamps.', 'Her brother came down without his boots.']
+    const candles = lamps.replace('lamps', 'candles')
+    const pageWith = (...lines: string[]) => `# Ebb\n\n${lines.join('\n\n')}\n`
+    const app = await author({ files: { ...FILES, [EBB]: pageWith(boots, 'It rained.', lamps) } })
+    const exchange = [
+      edit('Ebb', `Ebb\n\n${boots}`, `Ebb\n\n${lamps}`),
+      edit('Ebb', `It rained.\n\n${lamps}`, `It rained.\n\n${boots}`),
+    ]
+    for (const editor of order)
+      await app.openReview(editor === 'Hugh' ? exchange : [edit('Ebb', lamps, candles)], { editor })
+    await press('Next Change')
+    if (where === 'in Book') await act(() => decideAllInBook(app.root(), 'accepted'))
+    else
+      for (const editor of order) {
+        await shows(` from ${editor} to review on this page.`)
+        await press('Accept All on Page')
+      }
+    await shows('all decided')
+    await app.save()
+    expect(app.book.read(EBB)).toBe(pageWith(candles, 'It rained.', boots))
+  },
+)
 
 test.each(['', ', also after a restart', ', and on the old one after an undo'])(
   'what one editor corrects in a paragraph that another has moved is decided on its new page%s',

@@ -61,14 +61,14 @@ export function placeOnOpenPage(
 
 /**
  * Accepts placed edits in one undo step, those too that show no mark because another of them overlaps. But where two editors
- * have written other words in one place, the second's wait until the author sees them.
+ * have written other words in one place, and neither has moved them there, the second's wait until the author sees them.
  */
 export function acceptOnOpenPage(editor: Editor, edits: readonly PlaceableEdit[]): void {
   const { doc } = editor.state
   const live = suggestionItems(editor.state)
   const hidden = edits.filter((edit) => !live.some(({ id }) => id === edit.id)).map(asItWillStand)
   const mayWait = ({ edit, item }: Settled) =>
-    !!item && live.some((other) => other.by !== edit.by && writeInOnePlace(item, other))
+    !!item && !item.move && live.some((other) => other.by !== edit.by && !other.move && writeInOnePlace(item, other))
   const placements = hidden.length > 0 ? placeEdits(textBlocksOf(doc), hidden) : []
   const unmarked = settled(doc, hidden, placements).flatMap((together) =>
     together.some(mayWait) ? [] : together.map(({ edit }) => edit),

@@ -4,6 +4,8 @@ import type { Node } from '@tiptap/pm/model'
 import { editsClash } from '../../../shared/reviews/placing/clashingEdits'
 import type { SuggestedEdit } from '../../../shared/reviews/review'
 import type { Italics } from '../../../shared/reviews/text/emphasis'
+import { isMostLeft } from '../../../shared/reviews/text/heirs'
+import { linesOf, linesTaken } from '../../../shared/reviews/text/lines'
 import type { TextEdit } from '../../../shared/reviews/text/suggestionEdits'
 import type { CutPage } from './accepting/movedWords'
 import { partByPart } from './accepting/replacedWords'
@@ -76,7 +78,19 @@ export function clash(a: SuggestionItem, b: SuggestionItem): boolean {
   if ([a, b].some(changesLook))
     return placesIn(a).some((one) => placesIn(b).some((other) => one.from < other.to && other.from < one.to))
   const mayTouch = [a, b].some(({ asPlaced, rebased }) => asPlaced || rebased)
-  return editsClash(changesOf(a), changesOf(b), mayTouch)
+  if (editsClash(changesOf(a), changesOf(b), mayTouch)) return true
+  return a.by !== b.by && (editsClash(movedBy(a), changesOf(b)) || editsClash(movedBy(b), changesOf(a)))
+}
+
+/** Each paragraph that it moves as one cut, whatever comes in its place: what another editor adds there goes along. */
+function movedBy({ from, original, replace, move }: SuggestionItem): TextEdit[] {
+  const taken = move ? linesTaken({ find: original, replace }) : []
+  if (taken.length === 0) return []
+  const left = linesOf(replace)
+  return [...original.matchAll(/[^\n]+/g)].flatMap(({ 0: gone, index }) => {
+    const isMoved = taken.includes(gone.trim()) && !isMostLeft([gone], left)
+    return isMoved ? shifted({ from: index, to: index + gone.length, gone, insert: '' }, from) : []
+  })
 }
 
 /** Whether both put words of their own there. */

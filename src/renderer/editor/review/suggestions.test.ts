@@ -416,6 +416,27 @@ describe('on the open page', () => {
     expect(text()).toBe('The dog sat down quietly.')
   })
 
+  const [LAMPS, BOOTS] = ['No one had cared to light the lamps.', 'Her brother came without his boots.']
+  test.each<[string, string, SuggestedEdit[], string]>([
+    [
+      'moves, among words that were saved',
+      `A.|${LAMPS}|${BOOTS}`,
+      [edit(`A.|${LAMPS}`, 'A.', { rebased: { find: LAMPS, replace: '' } }), edit(BOOTS, `${BOOTS}|${LAMPS}`)],
+      `A.|${BOOTS}|${LAMPS}`,
+    ],
+    [
+      'exchanges for another',
+      `A.|${BOOTS}|B.|${LAMPS}`,
+      [edit(`A.|${BOOTS}`, `A.|${LAMPS}`), edit(`B.|${LAMPS}`, `B.|${BOOTS}`)],
+      `A.|${LAMPS}|B.|${BOOTS}`,
+    ],
+  ])('what one editor adds to a paragraph goes along with it where another %s', (_, page, moves, moved) => {
+    const both = `${LAMPS} Nell slept.`
+    const edits = [...moves.map((move) => ({ ...move, by: 'Ed' })), edit(LAMPS, both, { by: 'Eve' })]
+    for (const ordered of [edits, edits.toReversed()])
+      expect(saved(acceptInDoc(parse(page), ordered).doc)).toBe(moved.replace(LAMPS, both))
+  })
+
   test.each([
     ['A long sad song began.', 'A long and sad song began.', 'A sad song began.'],
     ['It was a bleak empty town.', 'It was a bleak, empty town.', 'It was a bleak town.'],

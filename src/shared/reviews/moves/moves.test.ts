@@ -244,3 +244,27 @@ test.each([
   for (const page of [[`${own} ${rowed}`], ['The tide was out.', rowed]])
     expect(placed(...page, GULL).map(({ status }) => status)).not.toContain('placed')
 })
+
+const [LAMPS, NELL] = ['No one in the house had cared to light the lamps.', 'Nell had not slept for two whole nights.']
+const BOAT = 'The boat lay on its side in the mud.'
+
+test.each<[string, string[], string[], (text: string) => string]>([
+  ['whose beginning she has changed', [LAMPS], [LAMPS], (text) => text.replace('No one', 'That day no one')],
+  ['parted', [`${LAMPS} ${NELL}`], [NELL, LAMPS], (text) => text.replace('house', 'inn').replace('whole', 'long')],
+  [
+    'joined to another',
+    [LAMPS, NELL],
+    [`${NELL} ${LAMPS}`],
+    (text) => text.replace('house', 'inn').replace('whole', 'long'),
+  ],
+])('a paragraph that an editor moves %s comes in the author’s words', (_, was, now, corrected) => {
+  const [lines, moved] = [was, now].map((all) => all.join('\n\n')) as [string, string]
+  const edits = [
+    { find: `${lines}\n\n${GULL}`, replace: GULL },
+    { find: BOAT, replace: `${BOAT}\n\n${moved}` },
+  ]
+  expect(placeEdits(blocksOf([...was.map(corrected), GULL, BOAT]), edits)).toMatchObject([
+    { status: 'placed', replace: '' },
+    { status: 'placed', replace: `${BOAT}\n\n${corrected(moved)}` },
+  ])
+})

@@ -17,6 +17,7 @@ const edit = (page: string, find: string, replace: string): SuggestedEdit => ({
 })
 
 const SANG = 'She sang to the gulls all day.'
+const STOOD = 'Tom jumped to his feet.'
 
 test('what comes from another page, what goes there and the rest are changes of their own', () => {
   const parted = partPageMoves(
@@ -86,6 +87,33 @@ test.each([
   expect(partPageMoves(edits, BOOK)).toEqual(edits)
 })
 
+const SUNG = SANG.replace('sang', 'had sung')
+
+test.each([
+  ['at the end', [SANG, KETTLE], [SANG, CHAPEL], [SANG, CHAPEL, KETTLE]],
+  ['at the beginning', [KETTLE, SANG], [CHAPEL, SANG], [KETTLE, CHAPEL, SANG]],
+  ['beside a correction', [SANG, KETTLE], [SUNG, CHAPEL], [SUNG, CHAPEL, KETTLE]],
+])('a sentence that another page has exchanged for one %s comes before that goes', (_, was, now, both) => {
+  const other = edit('B', `Tom ran. ${CHAPEL}`, `Tom ran. ${KETTLE}`)
+  const [comes, goes] = partPageMoves([edit('A', was.join(' '), now.join(' ')), other], BOOK)
+  expect([comes, goes]).toMatchObject([both, [SANG]].map((all) => ({ page: 'A', replace: all.join(' ') })))
+})
+
+test('paragraphs of several sentences that pages exchange come and go whole', () => {
+  const [ours, theirs] = [`${SANG} ${KETTLE}`, `${STOOD} ${CHAPEL}`]
+  const parted = partPageMoves([edit('A', ours, theirs), edit('B', theirs, ours)], BOOK)
+  expect(parted.map(({ replace }) => replace)).toEqual([`${theirs}\n\n${ours}`, '', `${ours}\n\n${theirs}`, ''])
+})
+
+test('a sentence that gives way to one from another page, and itself goes on to a third, is one change with it', () => {
+  const edits = [
+    edit('A', `${KETTLE} ${SANG}`, `${KETTLE} ${STOOD}`),
+    edit('B', `${CHAPEL} ${STOOD}`, `${CHAPEL} Then he slept.`),
+    edit('C', 'Nobody came. It rained.', `Nobody came. It rained. ${SANG}`),
+  ]
+  expect(partPageMoves(edits, BOOK)).toEqual(edits)
+})
+
 test('a short paragraph that goes to another page can do so once the line beside it is cut', () => {
   const parted = partPageMoves([edit('A', '“No.”\n\nTom ran.', ''), edit('B', 'x', 'x\n\nTom ran.')], BOOK)
   expect(parted.map(({ find, replace }) => [find, replace])).toEqual([
@@ -129,8 +157,6 @@ test.each([
   expect(partPageMoves(edits, BOOK)).toEqual(edits)
   expect(withMoves(edits, BOOK)).toEqual(edits)
 })
-
-const STOOD = 'Tom jumped to his feet.'
 
 test.each([
   [

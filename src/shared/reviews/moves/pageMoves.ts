@@ -8,6 +8,7 @@ import { isMostLeft, keptShare } from '../text/heirs'
 import { commonEnds } from '../text/lcs'
 import { BREAK, type Change, linesBrought, linesOf, linesTaken, PARAGRAPH_BREAK, partsBeside } from '../text/lines'
 import { bareText, hasMostOf, isLong, phraseSearch, phrasesOf, sharingSearch } from '../text/phrases'
+import { partedExchanges } from './exchangedSentences'
 import { isNewTitle } from './moves'
 import { type PageTexts, rarityInBook, tellsMove } from './tellingPassages'
 
@@ -111,7 +112,7 @@ export function movedSearch(lines: readonly string[], taken: readonly Taken[]) {
 
 /** What the editor has moved, and may have joined, with what both have corrected. Undefined where that is the same. */
 export function inWordsOfBoth(was: string[], his: string, own: readonly string[]): readonly string[] | undefined {
-  const both = was.join(PARAGRAPH_BREAK) === his ? own : merged(was, [his], own)
+  const both = was.join(PARAGRAPH_BREAK) === his ? own : merged(was, linesOf(his), own)
   // Where she has changed the same signs, hers stay.
   return both ?? (haveSameWords(his, was.join(' ')) ? own : undefined)
 }
@@ -210,9 +211,11 @@ export function partPageMoves(
   texts: PageTexts,
   newPages: readonly ReviewPage[] = [],
 ): SuggestedEdit[] {
+  const exchanges = partedExchanges(changes)
   const added = newPages.map(({ name, text }) => ({ id: '', page: name, find: '', replace: text, reason: '' }))
   const edits = [...changes, ...added]
-  const found = movesOfParagraphs(edits)
+  const isParted = ({ edit }: Line) => exchanges.has(changes[edit])
+  const found = movesOfParagraphs(edits).filter(({ taken, brought }) => !isParted(taken) && !isParted(brought))
   const isRare = rarityInBook(
     texts,
     found.map(({ taken }) => taken.words),
@@ -232,6 +235,8 @@ export function partPageMoves(
     groupBy(moves.filter(isFar), ({ taken }) => taken.edit),
   ]
   return changes.flatMap((edit, index) => {
+    const exchanged = exchanges.get(edit)
+    if (exchanged) return exchanged
     const comes = new Set(comings.get(index)?.map(({ brought }) => brought.words))
     const goes = new Set(goings.get(index)?.map(({ taken }) => taken.words))
     return comes.size + goes.size === 0 ? edit : parted(edit, { comes, goes, corrected })

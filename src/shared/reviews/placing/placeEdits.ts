@@ -8,7 +8,7 @@ import { inWordsOfBoth, movedSearch } from '../moves/pageMoves'
 import { isMostLeft, partsTaken } from '../text/heirs'
 import { commonEnds } from '../text/lcs'
 import { linesBrought, linesOf, linesTaken, PARAGRAPH_BREAK } from '../text/lines'
-import { type FindPlace, findPlaces, locateFind, proseOf, type TextBlock, timesSaid } from '../text/locate'
+import { type FindPlace, findPlaces, locateFind, proseOf, type TextBlock } from '../text/locate'
 import { hasMostOf, isLong, phrasesOf } from '../text/phrases'
 import { additionsTo, withOwnLines } from './additions'
 import { type Found, holds, judge, type Places, placesOf, standsCorrected } from './findEdit'
@@ -112,30 +112,65 @@ function asCorrected(
 ): readonly Edit[] {
   const endsOf = groupBy([...edits.keys()], (index) => moves.get(index))
   const stands = hasMostOf(proseOf(blocks).text)
-  const correctedIn = cached((move: number) => {
-    const ends = endsOf.get(move)?.flatMap((index) => edits[index] ?? []) ?? []
-    const taken = ends.flatMap(linesTaken).map((line) => ({ page: '', line }))
-    const brought = ends.flatMap(linesBrought)
-    const placeOfMoved = movedSearch(brought, taken)
-    const quoted = ends.flatMap(({ find, lookalikes = [] }) => [...linesOf(find), ...lookalikes])
-    const own = new Map<string, string>()
-    for (const one of taken) {
-      const { line } = one
-      if (timesSaid(blocks, line) > 0 || taken.some((other) => other !== one && other.line === line)) continue
-      const others = quoted.filter((other) => other !== line)
-      const now = inOwnParagraphs(blocks, line, others)
-      const his = brought[placeOfMoved(one) ?? -1]
-      const both = now && his && inWordsOfBoth([line], his, [now])
-      if (both) own.set(line, now).set(his, both.join(PARAGRAPH_BREAK))
-      // One of a few words may have been rewritten, and belong to those beside it.
-      else if (his === line && phrasesOf(line).length > 1 && !stands(line)) own.set(line, '')
-    }
-    return own
-  })
+  const correctedIn = cached((move: number) =>
+    correctedLines(blocks, endsOf.get(move)?.flatMap((index) => edits[index] ?? []) ?? [], stands),
+  )
   return edits.map((edit, index) => {
     const move = moves.get(index)
     return move === undefined ? edit : withOwnLines(edit, correctedIn(move))
   })
+}
+
+const inOrderOf = (text: string) => (a: string, b: string) => text.indexOf(a) - text.indexOf(b)
+
+/**
+ * By the paragraphs that the ends of a move take and bring, what the author has made of them. Those that she has cut are
+ * empty: `stands` tells whether most of a paragraph is on the page.
+ */
+function correctedLines(
+  blocks: readonly TextBlock[],
+  ends: readonly Edit[],
+  stands: (line: string) => boolean,
+): Map<string, string> {
+  const taken = ends.flatMap(linesTaken).map((line) => ({ page: '', line }))
+  const brought = ends.flatMap(linesBrought)
+  const placeOfMoved = movedSearch(brought, taken)
+  const takenTo = groupBy(taken, placeOfMoved)
+  const quoted = ends.flatMap(({ find, lookalikes = [] }) => [...linesOf(find), ...lookalikes])
+  const ownOf = cached((line: string) => {
+    const others = quoted.filter((other) => other !== line)
+    return inOwnParagraphs(blocks, line, others)
+  })
+
+  /** What the editor has made of it, and of which paragraphs: he may have parted it, or joined others to it. */
+  function movedWith(one: (typeof taken)[number]) {
+    const parts = brought.filter((part) => one.line.includes(part)).sort(inOrderOf(one.line))
+    if (parts.length > 1 && parts.join(' ') === one.line) return { was: [one.line], his: parts }
+    const at = placeOfMoved(one)
+    const his = at === undefined ? undefined : brought[at]
+    if (his === undefined) return undefined
+    const joined = takenTo.get(at)?.map(({ line }) => line) ?? []
+    return { was: joined.sort(inOrderOf(his)), his: [his] }
+  }
+
+  const own = new Map<string, string>()
+  for (const one of taken) {
+    const { line } = one
+    if (findPlaces(blocks, line).length > 0 || taken.some((other) => other !== one && other.line === line)) continue
+    const moved = movedWith(one)
+    if (!moved) continue
+    const { was, his } = moved
+    const hers = was.flatMap((line) => ownOf(line) ?? [])
+    const both = hers.length === was.length ? inWordsOfBoth(was, his.join(PARAGRAPH_BREAK), hers) : undefined
+    const words = his.length === 1 && both ? [both.join(PARAGRAPH_BREAK)] : both
+    if (words?.length === his.length) {
+      own.set(line, ownOf(line) ?? line)
+      for (const [k, part] of his.entries()) own.set(part, words[k] ?? part)
+    }
+    // One of a few words may have been rewritten, and belong to those beside it.
+    else if (his[0] === line && phrasesOf(line).length > 1 && !stands(line)) own.set(line, '')
+  }
+  return own
 }
 
 /**
