@@ -2639,12 +2639,16 @@ test.each([
     'Chapters/B.md': 'x\n',
   })
   const edits = lines.map((line) => change('A', line, ''))
-  expect((await open({ edits, pages: [newPage('Ferry', 'A', text)] })).byHand).toEqual([])
-  const { byHand } = await open({
+  const pages = [newPage('Ferry', 'A', text)]
+  expect(await open({ edits, pages })).toMatchObject({ byHand: [], tellsOfBook: false })
+  const { byHand, tellsOfBook } = await open({
     editor: 'Vera',
     returnedAt: RETURNED + 60_000,
     edits: edits.slice(-1),
     pages: [newPage('Coffee', 'A', lines.at(-1) ?? '')],
   })
-  expect(byHand).toEqual([expect.stringMatching(`“Coffee”, may stand in your book twice.*: “${doubled}”`)])
+  expect(byHand).toEqual([
+    expect.stringMatching(`“Coffee”, may stand in your book twice, there and on “Ferry”: “${doubled}”`),
+  ])
+  expect(tellsOfBook).toBe(true)
 })

@@ -338,6 +338,7 @@ export async function openEditorReview(
     version: review.bookVersion,
     letterFile,
     byHand: review.notPlaceable,
+    tellsOfBook: review.notPlaceable.some((sentence) => !arrived.notPlaceable.includes(sentence)),
     sent: human,
     project,
     added: added.created.length,

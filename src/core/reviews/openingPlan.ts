@@ -1,5 +1,6 @@
 // What opening a review will do to the book's pages, and what it leaves for the author to do by hand.
 
+import { pageNameOf } from '../../shared/book/names'
 import type { PageEntry } from '../../shared/book/pages/pages'
 import type { ProjectRecord } from '../../shared/book/project'
 import { changesFrom } from '../../shared/exchange/reviewCopy'
@@ -9,8 +10,9 @@ import { idsOfMoving } from '../../shared/reviews/conversation'
 import type { RenamedPage, Review, ReviewPage, ReviewStructure } from '../../shared/reviews/review'
 import type { Change } from '../../shared/reviews/text/lines'
 import { asWords } from '../../shared/reviews/text/suggestionEdits'
-import { capitalized, firstFew } from '../../shared/values'
+import { capitalized, firstFew, listText } from '../../shared/values'
 import type { CopyPage } from './copyPages'
+import type { DoubledSentence } from './newPages/doubledSentences'
 import { chapterTexts, pageFinder, samePageName, withFiles } from './reviewedFiles'
 import { hasSameWords, missingPictures, namesakesOf } from './reviewPages'
 import { undecidedChanges } from './undecided'
@@ -78,7 +80,7 @@ async function planNewPages(project: ProjectRecord, review: Review, pages: Revie
     planned: planned.map((one) => {
       if (isThere(one.page)) return { ...one, changed: [], refused: [], doubled: [] }
       const isTold = (sentence: string) => [...one.changed, ...one.refused].some((line) => line.includes(sentence))
-      return { ...one, doubled: doubledOn(one.page).filter((sentence) => !isTold(sentence)) }
+      return { ...one, doubled: doubledOn(one.page).filter(({ sentence }) => !isTold(sentence)) }
     }),
     rebased,
   }
@@ -95,9 +97,12 @@ const byHandTexts = (they: string) => ({
       paragraphs.map((text) => quote(text)),
       10,
     )}. Yours were left where you have them, so see which you want to keep.`,
-  doubled: ({ name }: ReviewPage, sentences: string[]) =>
-    `Sentences that ${they} put on a new page, “${name}”, may stand in your book twice, as words have moved since: ${firstFew(
-      sentences.map((text) => quote(text)),
+  doubled: ({ name }: ReviewPage, sentences: DoubledSentence[]) =>
+    `Sentences that ${they} put on a new page, “${name}”, may stand in your book twice, ${listText([
+      'there',
+      ...new Set(sentences.flatMap(({ files }) => files.map((file) => `on “${pageNameOf(file)}”`))),
+    ])}: ${firstFew(
+      sentences.map(({ sentence }) => quote(sentence)),
       10,
     )}. See where you want to keep them.`,
   refused: ({ name }: ReviewPage, words: string) =>

@@ -3,9 +3,10 @@
 import type { ProjectRecord } from '../../shared/book/project'
 import { isAuthorsHouseCopy } from '../../shared/house/houseHandoff'
 import { type CurrentReview, type DueRemarks, editsOf, idsOfMoving, twinKeys } from '../../shared/reviews/conversation'
+import { placeEdits } from '../../shared/reviews/placing/placeEdits'
 import { FROM_WORD, isChange, isUndecided, type SuggestedEdit } from '../../shared/reviews/review'
 import { linesBrought, linesOf, linesTaken } from '../../shared/reviews/text/lines'
-import { looseText } from '../../shared/reviews/text/locate'
+import { blocksOf, looseText } from '../../shared/reviews/text/locate'
 import { compact, groupBy } from '../../shared/values'
 import { readPageText } from '../book/pages/pageStore'
 import type { ArrivedReview } from './again/returnedAgain'
@@ -97,7 +98,10 @@ export async function followNewPages(root: string): Promise<Record<string, strin
           ...taken.map(([file = '', cuts]) => ({ file, text: cuts.flatMap(linesTaken).join('\n') })),
         ]
       }
-      const stays = (edit: SuggestedEdit) => !corrects(edit) || edit.by === ofPage[0].by
+      // Of a paragraph, he may have put only a sentence there.
+      const left = blocksOf(ofPage.flatMap(linesBrought))
+      const isLeft = (edit: SuggestedEdit) => placeEdits(left, [edit])[0]?.status === 'placed'
+      const stays = (edit: SuggestedEdit) => !corrects(edit) || edit.by === ofPage[0].by || isLeft(edit)
       Object.assign(moved, await followSplit(root, file, pieces, stays))
     }
   }

@@ -10,7 +10,7 @@ import { useEditorValue } from '../root/useEditorValue'
 import { useGetRoot, useRoot } from '../root/useRoot'
 import { spreadShown } from '../spread/state'
 import { awaitedBy, isUndecided } from './change'
-import { type Decision, reviewsOf } from './state'
+import { type Decision, reviewsOf, undecidedWithoutMark } from './state'
 
 /** Over a page that has tracked changes, and over every page while all in the book are being decided. */
 export function ReviewBar() {
@@ -54,6 +54,7 @@ function Decisions({ count }: { count: number }) {
   }))
   const underSpread = useRoot(spreadShown)
   const names = [...new Set(suggestionItems(editor.state).flatMap(({ by }) => by || []))].join(' and ')
+  const covered = undecidedWithoutMark(root()).filter(({ status }) => status === 'placed').length
   const elsewhere = [...changes.values()].filter((change) => isUndecided(change) && change.file !== current).length
 
   async function onPage(decide: 'acceptSuggestions' | 'rejectSuggestions'): Promise<void> {
@@ -78,6 +79,8 @@ function Decisions({ count }: { count: number }) {
       <p className="say">
         {countText(count, 'change')}
         {names && ` from ${names}`} to review on this page.{' '}
+        {covered > 0 &&
+          `${covered.toLocaleString()} more ${covered === 1 ? 'has' : 'have'} no mark, as another change of the same words comes first. `}
         {underSpread && 'The spread does not show changes: switch to Writing to see them. '}
         <span className="quiet more">
           Struck-through words go, underlined words come in; a formatting change names its style beside the paragraph

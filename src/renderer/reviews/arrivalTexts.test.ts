@@ -53,3 +53,13 @@ test.each<[string, (EditOutcome | 'without a page' | 'lost' | undefined)[], stri
     `: 2 changes and 3 highlights on 1 page${says}`,
   )
 })
+
+test.each([
+  [false, 'as a change (formatting alone, or a page Hugh removed): the letter lists it'],
+  [true, 'as a change: the letter lists it'],
+])('the author is told why something is left to her only if the review has told it: %s', (tellsOfBook, says) => {
+  const summary = { changes: 0, remarks: 0, highlights: 0, pages: 0, newPages: 1 }
+  const review = { editor: 'Hugh', version: 1, summary, byHand: ['x'], tellsOfBook, lost: [], edits: [] }
+  const arrival = { bold: false, notes: 0, byHandPages: 0, replaces: false }
+  expect(arrivalSays(review as unknown as OpenedReview, arrival)).toContain(says)
+})

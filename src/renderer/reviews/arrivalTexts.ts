@@ -25,7 +25,7 @@ export function arrivalSays(review: OpenedReview, { bold, notes, byHandPages, re
     replaces && `It replaces what was left to decide of ${who}’s earlier review, whose letter still lists that.`,
     notes === 1 && 'The remark is on the page as Notes.',
     notes > 1 && 'The remarks are on the pages as Notes.',
-    review.byHand.length > 0 && byHandSays(review.byHand.length, byHandPages, who),
+    review.byHand.length > 0 && byHandSays(review, byHandPages, who),
     review.letterFile && `The letter is under ${letterPlace(review.project, review.letterFile)}.`,
     arrangementSays(review, who),
   ]
@@ -68,9 +68,11 @@ function summarySays({ version, summary }: OpenedReview, who: string): string {
   return `Review of version ${version} from ${who}: ${listText(countsSaid(summary))} on ${countText(pages, 'page')}${andPages}.`
 }
 
-function byHandSays(count: number, pages: number, who: string): string {
+function byHandSays({ byHand, tellsOfBook }: OpenedReview, pages: number, who: string): string {
+  const count = byHand.length
+  const why = tellsOfBook ? '' : ` (formatting alone, or a page ${who} removed)`
   const red = pages === 0 ? '' : pages === 1 ? ', and its page is red too' : ', and their pages are red too'
-  return `${countText(count, 'more thing')} could not be shown on a page as a change (formatting alone, or a page ${who} removed): the letter lists ${count === 1 ? 'it' : 'them'} under “To do by hand”${red}.`
+  return `${countText(count, 'more thing')} could not be shown on a page as a change${why}: the letter lists ${count === 1 ? 'it' : 'them'} under “To do by hand”${red}.`
 }
 
 function arrangementSays({ structure, structureTaken }: OpenedReview, who: string): string | undefined {

@@ -24,7 +24,7 @@ import {
 import { changedSinceSentOf } from './changedSinceSent'
 import { changeClosedPage, pageReader } from './closedPage'
 import { followMoved, returnCuts } from './movedCorrections'
-import { correctionsOfMoved, endHalfMoves, prepareMoves, stagesOf } from './movedParagraphs'
+import { correctionsOfMoved, endHalfMoves, MOVED_TWICE, prepareMoves, stagesOf } from './movedParagraphs'
 import { placeChanges, placeWaiting } from './openPage'
 import { findMisplaced, keepDeletedMoves } from './standingWords'
 import { changesNow, type Decision, LEFT_TO_DECIDE, marksNotDue, misplacedSays, reviewsOf } from './state'
@@ -155,17 +155,20 @@ async function decidePageByPage(root: Root, changes: ProposedChange[], decision:
   }
 
   await changedSinceSent.reload()
+  const second: ProposedChange[] = []
   for (let left = open; left.length > 0; ) {
     const later = decision === 'accepted' ? await prepare(left) : []
     const stages = stagesOf(reviewsOf(latest(root)), changesNow(root, without(left, later)))
     for (const ofPage of stages.flatMap((changes) => groupsOf(changes, ({ file }) => file))) await decide(ofPage)
     left = later
+    second.push(...later)
   }
   if (decision === 'accepted') await Promise.allSettled([changedSinceSent.reload(), root.bookSession.refresh()])
 
   const after = changesNow(root, open)
   const done = after.filter(({ status }) => status === decision)
-  const notPlaced = unclear + after.filter((change) => change.status !== decision && !isUndecided(change)).length
+  const notMade = after.filter((change) => change.status !== decision && !isUndecided(change))
+  const notPlaced = unclear + without(notMade, second).length
   // Some may have ended before the rest, as when their page was opened.
   const reviews = new Set(open.map(({ record }) => record.conversationId))
   const ofReviews = [...reviewsOf(latest(root)).changes.values()].filter(({ record }) =>
@@ -178,6 +181,7 @@ async function decidePageByPage(root: Root, changes: ProposedChange[], decision:
   const toTell = [
     notDone.length > 0 && { says: `Not done: ${notDone.join('; ')}.` },
     notPlaced > 0 && { says: `${notPlaced} could not be placed: the words have changed since.` },
+    unclear + notMade.length > notPlaced && { says: MOVED_TWICE },
     left.some(({ edit }) => onNoPage.has(edit.id)) && { says: LEFT_TO_BRING, about: LEFT_TO_DECIDE },
     takenFrom.size > 0 && {
       says: `What stands on its new page already is left for you to take from ${listText([...takenFrom])}.`,

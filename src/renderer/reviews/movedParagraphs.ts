@@ -31,7 +31,7 @@ import { followCorrections, followMoved, returnCuts } from './movedCorrections'
 import { findMisplaced, standingElsewhere, takesAllOf } from './standingWords'
 import { changesNow, misplacedSays, reviewsOf } from './state'
 
-const MOVED_TWICE = 'Two reviews move the same words to another page. They stay where they went first.'
+export const MOVED_TWICE = 'Two reviews move the same words to another page. They stay where they went first.'
 
 /** A second look at the pages that ended later would end again what an undo has brought back meanwhile. */
 const oneByOne = makeQueue()
@@ -129,21 +129,18 @@ async function endOvertaken(
   const goesAlong = ({ edit }: ProposedChange) =>
     now.some((other) => isOpen(other) && other.edit.rebased?.find.includes(edit.find))
   const gone = now.filter((change) => change.status === 'gone' && !goesAlong(change))
+  if (quietly || gone.length === 0) return
   const due = dueChanges(reviewsOf(latest(root))).filter(isLeaving)
   const isTaken = (change: ProposedChange) => due.some((other) => takesAllOf(other, change, changes))
-  const left = gone.filter((change) => !isTaken(change)).length
-  if (quietly || gone.length === 0) return
   const isNew = ({ edit, status }: ProposedChange) => status === 'gone' && changes.get(edit.id)?.status !== 'gone'
   // A part of them, or of what has ended with them, may be on a new page.
   const misplaced = await findMisplaced(root, [...reviewsOf(latest(root)).changes.values()].filter(isNew))
   // That some words stand twice now is the greater news, and that some stand nowhere still more so.
   if (!sameBookOpen(root) || (latest(root).notice !== notice && !misplaced?.isOnNone)) return
   const { yours } = changesFrom(root.project)
-  const some =
-    left === 1
-      ? `A paragraph that ${yours} moved to another page was left where you have it, because it, or its new place, has changed since.`
-      : `${left.toLocaleString()} paragraphs that ${yours} moved to other pages were left where you have them, because they, or their new places, have changed since.`
-  const said = left === 0 ? MOVED_TWICE : some
+  // She may have deleted it.
+  const left = `Some of what ${yours} moved to another page was left as you have it, because it, or its new place, has changed since.`
+  const said = gone.every(isTaken) ? MOVED_TWICE : left
   root.showRefusal(misplaced ? `${said} ${misplacedSays(root, misplaced)}` : said)
 }
 

@@ -24,7 +24,7 @@ import {
 } from './change'
 import { prepareMoves } from './movedParagraphs'
 import { findMisplaced, keepDeletedMoves } from './standingWords'
-import { marksNotDue, misplacedSays, NOT_PLACED_HERE, ofReview, reviewsOf, undecidedWithoutMark } from './state'
+import { marksNotDue, misplacedSays, ofReview, reviewsOf, undecidedWithoutMark } from './state'
 
 /** Lets the page come to the front before it is scrolled. */
 const AREA_CLOSING_MS = 60
@@ -106,15 +106,16 @@ export async function placeWaiting(
     root,
     [...reviewsOf(root).changes.values()].filter((change) => due.has(change)),
   )
-  const missed = Object.entries(statuses).filter(
-    ([id, status]) => status !== 'placed' && status !== 'accepted' && !told.includes(id),
+  const { changes } = reviewsOf(latest(root))
+  const missed = Object.keys(statuses).filter(
+    (id) => statuses[id] !== 'placed' && changes.get(id)?.status !== 'accepted' && !told.includes(id),
   )
   if (missed.length === 0 || quietly) return
   const misplaced = await findMisplaced(root, [...due])
   if (!sameBookOpen(root)) return
   const said = `${countText(missed.length, 'proposed change')} could not be placed on this page (the words have changed since, or stand there more than once).`
   if (misplaced) showRefusal(`${said} ${misplacedSays(root, misplaced)}`)
-  else showRefusal(said, NOT_PLACED_HERE)
+  else showRefusal(said, missed[0])
 }
 
 /**

@@ -247,7 +247,7 @@ test.each([
   app.book.write({ [FLOOD]: `# Flood\n\n${line}\n` })
   await app.openReview(MOVE)
   await app.open(SLACK)
-  if (standing[0]) await shows('was left where you have it, because it, or its new place, has changed since')
+  if (standing[0]) await shows('was left as you have it, because it, or its new place, has changed since')
   else {
     await press('Next Change')
     await waitFor(() => expect(app.root().pageSession.openFile).toBe(FLOOD))
@@ -317,7 +317,7 @@ test.each([
     act(() => void (editor.commands.setFindTerm(was) && editor.commands.replaceAll(now)))
     await app.open(FLOOD)
     await waitFor(() => expect(suggestionItems(app.root().editor.state)).toEqual([]))
-    await shows('was left where you have it, because it, or its new place, has changed since')
+    await shows('was left as you have it, because it, or its new place, has changed since')
     await shows('all decided · 2 no longer apply')
     expect([EBB, FLOOD].map((file) => app.book.read(file))).toEqual([
       `# Ebb\n\nLow.\n\n${line.replace(was, now)}\n`,
@@ -563,7 +563,7 @@ test.each([
       for (const fileOf of [() => FLOOD, fileOfEbb]) {
         await app.open(fileOf())
         if (comes.length > 0) await press('Accept All on Page')
-        else await shows('was left where you have it')
+        else await shows('was left as you have it')
         await app.save()
       }
       expect([fileOfEbb(), FLOOD].map((file) => app.book.read(file).trim().split('\n\n'))).toEqual([
@@ -718,7 +718,7 @@ test.each([
     if (when.startsWith('while')) await write()
     for (const file of [FLOOD, EBB]) {
       await app.open(file)
-      if (file === FLOOD) await shows(/was left where you have it/)
+      if (file === FLOOD) await shows(/was left as you have it/)
       await press('Accept All on Page')
       await app.save()
     }
@@ -817,6 +817,55 @@ test.each([
       '# Ebb\n\nThe tide went out at once.',
       '# Neap\n\nNell slept.',
     ])
+  },
+)
+
+test.each([
+  ['leaves', [0, 1], 'below', 'above', [BELOW.replace('below', 'above'), LAST]],
+  ['leaves', [1, 0], 'below', 'above', [BELOW.replace('below', 'above'), LAST]],
+  ['takes', [0, 1], 'last', 'first', [BELOW, LAST.replace('last', 'first')]],
+  ['takes', [1, 0], 'last', 'first', [BELOW, LAST.replace('last', 'first')]],
+] as const)(
+  'of a paragraph whose first sentence one editor takes to a new page, another can correct what he %s (opened in order %j)',
+  async (_, order, was, now, [left, taken]) => {
+    const whole = `${LAST} ${BELOW}`
+    const app = await author({ files: { ...FILES, [EBB]: `# Ebb\n\nLow.\n\n${whole}\n` } })
+    const pages = [{ name: 'Neap', after: 'Ebb', text: `# Neap\n\n${LAST}` }]
+    const reviews = [
+      () => app.openReview([edit('Ebb', whole, BELOW)], { pages }),
+      () => app.openReview([edit('Ebb', whole, whole.replace(was, now))], { editor: 'Eve' }),
+    ]
+    for (const index of order) await reviews[index]!()
+    for (const file of ['Chapters/Neap.md', EBB, 'Chapters/Neap.md']) {
+      await app.open(file)
+      await act(() => decideAllInBook(app.root(), 'accepted'))
+    }
+    await app.save()
+    expect([EBB, 'Chapters/Neap.md'].map((file) => app.book.read(file).trim())).toEqual([
+      `# Ebb\n\nLow.\n\n${left}`,
+      `# Neap\n\n${taken}`,
+    ])
+  },
+)
+
+test.each(['on Page', 'in Book', 'in Book, from another page'])(
+  'a paragraph that two editors have put on new pages leaves its old one for both with Accept All %s',
+  async (how) => {
+    const app = await author({ files: { ...FILES, [EBB]: `# Ebb\n\nLow.\n\n${LAST}\n\n${BELOW}\n` } })
+    const cuts = [edit('Ebb', LAST, ''), edit('Ebb', BELOW, '')]
+    const pageOf = (name: string, text: string) => ({ pages: [{ name, after: 'Ebb', text: `# ${name}\n\n${text}` }] })
+    await app.openReview(cuts, pageOf('Neap', `${LAST}\n\n${BELOW}`))
+    await app.openReview(cuts.slice(1), { editor: 'Vera', ...pageOf('Spring', BELOW) })
+    await app.open(how.includes('from') ? SLACK : EBB)
+    if (how === 'on Page') await press('Accept All on Page')
+    else await act(() => decideAllInBook(app.root(), 'accepted'))
+    await app.save()
+    const statuses = () => [...reviewsOf(app.root()).changes.values()].map(({ status }) => status)
+    await expect.poll(statuses).toEqual(['accepted', 'accepted', 'accepted'])
+    expect([app.root().notice, app.book.read(EBB).trim()]).toEqual([null, '# Ebb\n\nLow.'])
+    if (how.includes('from')) return
+    await app.menu('undo')
+    expect(statuses()).toEqual(['placed', 'placed', 'placed'])
   },
 )
 
@@ -945,7 +994,7 @@ test.each(['page by page', 'in the book', 'after a restart'])(
     act(() => void (editor.commands.setFindTerm('moved') && editor.commands.replaceAll('stirred')))
     if (how !== 'in the book') {
       await app.open(FLOOD)
-      await shows('A paragraph that your editor moved to another page was left where you have it')
+      await shows('Some of what your editor moved to another page was left as you have it')
     }
     const { root } = how === 'after a restart' ? await windowOf(app) : app
     if (how !== 'in the book') await shows('3 still to decide · 1 no longer applies')
@@ -976,6 +1025,8 @@ test.each([
   const { root } = again ? await windowOf(app) : app
   await shows('2 changes from earlier reviews still to decide.')
   await act(() => decideAllInBook(root(), 'accepted'))
+  // Within a page, the second move is made of what the first has moved.
+  if (page !== 'Ebb') expect(root().notice).toMatch(/accepted on . pages\. Two reviews move the same words/)
   await act(() => root().beforeLeave())
   const pages = [EBB, FLOOD, SLACK].map((file) => app.book.read(file))
   expect(pages.join().match(/Nell waited\./g)).toHaveLength(1)
@@ -1015,7 +1066,7 @@ test.each([
       await app.open(file)
       await press(how)
       await app.save()
-      if (file === FLOOD) await shows('was left where you have it')
+      if (file === FLOOD) await shows('was left as you have it')
     }
     await app.save()
     const pages = [EBB, FLOOD, SLACK].map((file) => app.book.read(file))
@@ -2589,12 +2640,15 @@ test.each(['Accept', 'Reject this change'])(
     await app.openReview([edit('Ebb', 'slowly', 'never')], { editor: 'Vera' })
     const statuses = () => [...reviewsOf(app.root()).changes.values()].map(({ status }) => status)
     const shown = () => suggestionItems(app.root().editor.state).map(({ replace }) => replace)
+    await shows('1 more has no mark, as another change of the same words comes first.')
     await press(button)
     const isAccepted = button === 'Accept'
     await waitFor(() => expect(statuses()).toEqual(isAccepted ? ['accepted', 'gone'] : ['rejected', 'placed']))
     await waitFor(() => expect(shown()).toEqual(isAccepted ? [] : ['never']))
+    if (isAccepted) await shows('1 proposed change could not be placed on this page')
     await app.menu('undo')
     expect([statuses(), shown()]).toEqual([['placed', 'placed'], ['at once']])
+    expect(app.root().notice).toBeNull()
   },
 )
 

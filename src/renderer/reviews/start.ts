@@ -12,15 +12,7 @@ import { changesById, isLeaving, isOpen, type ProposedChange } from './change'
 import { startChangedSinceSent } from './changedSinceSent'
 import { pageMarksOf } from './pageMarks'
 import { adoptBook, followPages } from './reviewedPages'
-import {
-  LEFT_TO_DECIDE,
-  marksNotDue,
-  NOT_PLACED_HERE,
-  pagesToReview,
-  reviewsOf,
-  tellMisplaced,
-  undecidedWithoutMark,
-} from './state'
+import { LEFT_TO_DECIDE, marksNotDue, pagesToReview, reviewsOf, tellMisplaced, undecidedWithoutMark } from './state'
 
 /** How other areas open a review, without loading the engine at the start. */
 export const loadIntake = () => import('./intake')
@@ -58,7 +50,7 @@ export function startReviews(store: RootStore) {
     if (misplaced) tellMisplaced(root(), misplaced)
   }
 
-  /** She may have taken out the words on one of their pages by hand. */
+  /** The author may have taken out the words on one of their pages by hand. What had no place on a page is told only there. */
   async function dropIfOnce(): Promise<void> {
     const { refusalAbout = '' } = root()
     if (!reviews().changes.has(refusalAbout)) return
@@ -140,14 +132,7 @@ export function startReviews(store: RootStore) {
       ({ loadedToken, takesInput, saveState }) => [loadedToken, takesInput, saveState === 'saved'],
       () => onPage(root()),
     ),
-    follow(
-      store,
-      ({ current }) => current,
-      () => {
-        root().dropNotice(NOT_PLACED_HERE)
-        void dropIfOnce()
-      },
-    ),
+    follow(store, ({ current }) => current, dropIfOnce),
     follow(
       store,
       (root) => [reviewsOf(root).changes],

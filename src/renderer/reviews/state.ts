@@ -8,7 +8,7 @@ import { changesFrom } from '../../shared/exchange/reviewCopy'
 import { quote } from '../../shared/reviews/byHand'
 import type { CurrentReview, DueRemarks } from '../../shared/reviews/conversation'
 import { AI_EDIT_OUTCOMES, type EditOutcome } from '../../shared/reviews/review'
-import { type Change, linesBrought, linesTaken } from '../../shared/reviews/text/lines'
+import { type Change, linesBrought, linesCut, linesTaken } from '../../shared/reviews/text/lines'
 import { SENTENCE_GAP } from '../../shared/reviews/text/sentenceGaps'
 import { groupBy, listText, oneOf } from '../../shared/values'
 import { liveIds, suggestionItems } from '../editor/review/liveSuggestions'
@@ -76,9 +76,6 @@ interface Reviews {
   /** These are on this page now. The author may have taken their words there from another. */
   followWords(ids: readonly string[], file?: string): void
 }
-
-/** What a warning is about that ends with the open page. */
-export const NOT_PLACED_HERE = 'changes without a place on this page'
 
 /** What a warning is about that is over once nothing is left. */
 export const LEFT_TO_DECIDE = 'changes left to decide'
@@ -177,6 +174,23 @@ export function misplacedSays(root: Root, edit: TakenWords): string {
 
 export function tellMisplaced(root: Root, edit: TakenWords): void {
   root.showRefusal(misplacedSays(root, edit), edit.id)
+}
+
+/**
+ * Whether another review's changes have taken out all that this one does, `statuses` being the newest. One that moves them
+ * is not made by that: they may still have to come to its own place.
+ */
+function isCutAlready(
+  changes: Changes,
+  { edit, file, record }: ProposedChange,
+  statuses: Record<string, EditStatus>,
+): boolean {
+  const lines = edit.movesTo?.length ? [] : linesCut(edit)
+  const taken = [...changes.values()].flatMap((other) => {
+    const isOther = other.file === file && other.record.conversationId !== record.conversationId
+    return isOther && (statuses[other.edit.id] ?? other.status) === 'accepted' ? linesTaken(other.edit) : []
+  })
+  return lines.length > 0 && lines.every((line) => taken.includes(line))
 }
 
 /** A change whose words stand twice on its page is over too: tried again at each start, it would be told of again. */
@@ -294,8 +308,9 @@ export const reviewsOf = areaState<Reviews>(({ root, get, set }) => {
     },
 
     setStatuses(statuses) {
-      const changed = Object.entries(statuses).flatMap(([id, status]) => {
+      const changed = Object.entries(statuses).flatMap(([id, found]) => {
         const change = get().changes.get(id)
+        const status = change && found === 'gone' && isCutAlready(get().changes, change, statuses) ? 'accepted' : found
         if (!change || change.status === status) return []
         // Once only: a bold change that the author has undone must not go in again when its page is next loaded.
         return { ...change, status, bold: change.bold && status === 'waiting' }

@@ -139,6 +139,8 @@ export interface OpenedReview {
   version: number
   letterFile: string
   byHand: string[]
+  /** Some of those did not come with the review, but tell how it meets the book as it is now. */
+  tellsOfBook: boolean
   /** As in `FromEditor`. */
   sent?: boolean
   /** The book with the letter, the renames and the new pages. */

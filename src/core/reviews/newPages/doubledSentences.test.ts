@@ -40,6 +40,6 @@ test.each<[string, [string, string], string, SuggestedEdit[], string[]]>([
   ])
   const project = { format: 'markdown' } as ProjectRecord
   expect(doubledSearch({ project, texts, copy }, { edits, rebased: new Map(), leaving: [] }, [page])(page)).toEqual(
-    doubled,
+    doubled.map((sentence) => ({ sentence, files: ['B'] })),
   )
 })

@@ -24,8 +24,8 @@ function bySentence({ on, find, replace }: PageChange): PageChange {
   return { on, find: asLines(find), replace: asLines(replace) }
 }
 
-/** Returns how often a sentence stands on these pages, corrected or not, once the changes are made. */
-function timesSearch(pages: readonly Page[], changes: readonly PageChange[] = []) {
+/** Returns on which of these pages a sentence stands, corrected or not, once the changes are made: each as often as it does. */
+function placesSearch(pages: readonly Page[], changes: readonly PageChange[] = []) {
   const changed = changes.map(bySentence)
   const sentences = [
     ...pages.flatMap(({ on, lines }) => sentencesIn(lines).map((words) => ({ on, words, times: 1 }))),
@@ -33,23 +33,26 @@ function timesSearch(pages: readonly Page[], changes: readonly PageChange[] = []
     ...changed.flatMap((change) => linesBrought(change).map((words) => ({ on: change.on, words, times: 1 }))),
   ]
   const sharing = sharingSearch(sentences, ({ words }) => phrasesOf(words))
-  return (sentence: string): number => {
+  return (sentence: string): Page['on'][] => {
     const phrases = phrasesOf(sentence)
     const alike = [...sharing(phrases)].flatMap(([one, shared]) => (shared >= phrases.length * LEAST_ALIKE ? one : []))
     // A change may quote what the author has taken off its page.
-    const onPages = [...groupBy(alike, ({ on }) => on).values()]
-    return sum(onPages.map((all) => Math.max(0, sum(all.map(({ times }) => times)))))
+    return [...groupBy(alike, ({ on }) => on)].flatMap(([on, all]) =>
+      Array<Page['on']>(Math.max(0, sum(all.map(({ times }) => times)))).fill(on),
+    )
   }
 }
 
-type Times = ReturnType<typeof timesSearch>
+type Places = ReturnType<typeof placesSearch>
 
-const doubled = (lines: readonly string[], now: Times, before: readonly Times[]) =>
-  sentencesIn(lines).filter((sentence) => now(sentence) > Math.max(1, ...before.map((times) => times(sentence))))
+const doubled = (lines: readonly string[], now: Places, before: readonly Places[]) =>
+  sentencesIn(lines).filter(
+    (sentence) => now(sentence).length > Math.max(1, ...before.map((places) => places(sentence).length)),
+  )
 
 /** Whether a passage has a sentence twice that none of the others has twice. */
 export function doublesAny(lines: readonly string[], others: readonly (readonly string[])[]): boolean {
-  const [now, ...before] = [lines, ...others].map((each) => timesSearch([{ lines: each }])) as [Times, ...Times[]]
+  const [now, ...before] = [lines, ...others].map((each) => placesSearch([{ lines: each }])) as [Places, ...Places[]]
   return doubled(lines, now, before).length > 0
 }
 
@@ -61,26 +64,36 @@ interface Changes {
   leaving: readonly SuggestedEdit[]
 }
 
+export interface DoubledSentence {
+  sentence: string
+  /** The other pages on which it stands. */
+  files: string[]
+}
+
 /** Returns those of a new page. */
 export function doubledSearch(
   { project, texts, copy }: BothBooks,
   { edits, rebased, leaving }: Changes,
   pages: readonly ReviewPage[],
-): (page: ReviewPage) => string[] {
+): (page: ReviewPage) => DoubledSentence[] {
   const changes = edits.filter(isUndecided)
   const linesIn = (text: string) => paragraphsOf(text, project)
   const ownLinesIn = ({ text, ownText = text }: ReviewPage) => linesIn(ownText)
   const onPage = (edit: SuggestedEdit) => ({ ...(rebased.get(edit.id) ?? edit.rebased ?? edit), on: edit.file })
   const hers = [...texts].map(([on, text]) => ({ on, lines: linesIn(text) }))
   const sent = copy.flatMap(({ name, isNew, accepted }) => (isNew ? [] : { on: name, lines: accepted }))
-  const now = timesSearch(
+  const now = placesSearch(
     [...hers, ...pages.map((page) => ({ lines: ownLinesIn(page) }))],
     [...changes, ...leaving].map(onPage),
   )
-  const his = timesSearch(
+  const his = placesSearch(
     [...sent, ...pages.map(({ text }) => ({ lines: linesIn(text) }))],
     changes.map((edit) => ({ ...edit, on: edit.page })),
   )
-  const before = [timesSearch(hers, leaving.map(onPage)), his]
-  return (page) => doubled(ownLinesIn(page), now, before)
+  const before = [placesSearch(hers, leaving.map(onPage)), his]
+  return (page) =>
+    doubled(ownLinesIn(page), now, before).map((sentence) => ({
+      sentence,
+      files: now(sentence).flatMap((on) => on ?? []),
+    }))
 }
