@@ -45,10 +45,12 @@ export function comingAsCorrected(changes: Changes, corrected: ReadonlyMap<strin
   return coming
 }
 
-/** Whether it moves words to or from a page other than its own. */
+/** Whether the editor moves words between it and another page, be it on one with that in the author's book. */
 function isBetweenPages({ edit, file }: ProposedChange, tied: readonly ProposedChange[]): boolean {
   return tied.some(
-    (other) => other.file !== file && (edit.movesTo?.includes(other.edit.id) || other.edit.movesTo?.includes(edit.id)),
+    (other) =>
+      (other.file !== file || other.edit.page !== edit.page) &&
+      (edit.movesTo?.includes(other.edit.id) || other.edit.movesTo?.includes(edit.id)),
   )
 }
 
