@@ -1763,6 +1763,16 @@ test.each([
   expect(book()).toEqual([`${ours} ${LAST.replace('last', 'late')}`, ...theirs.slice(0, -1), rest[files.length - 1]])
 })
 
+test('a paragraph whose new neighbour the author has put on its old page stands once', async () => {
+  const app = await author({ files: { [EBB]: `Low.\n\n${NETS}\n`, [FLOOD]: `High.\n\n${LAST}\n` } })
+  await app.open(EBB)
+  app.book.write({ [EBB]: 'Low.\n', [FLOOD]: `${NETS}\n\nHigh.\n\n${LAST}\n` })
+  await app.openReview([edit('Ebb', NETS, `${NETS}\n\n${LAST}`), edit('Flood', 'High.', ''), edit('Flood', LAST, '')])
+  await act(() => decideAllInBook(app.root(), 'accepted'))
+  await app.save()
+  expect([EBB, FLOOD].flatMap((file) => app.book.read(file).match(RegExp(LAST, 'g')) ?? [])).toHaveLength(1)
+})
+
 test('of two pages that exchanged paragraphs each gets the other’s before it loses its own', async () => {
   const [ours, theirs] = ['Nell waited by the copper kettle.', 'She ran for the copper kettle.']
   const files = { ...FILES, [EBB]: `# Ebb\n\nLow.\n\n${ours}\n`, [FLOOD]: `# Flood\n\nHigh.\n\n${theirs}\n` }
