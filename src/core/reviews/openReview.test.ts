@@ -77,6 +77,17 @@ test('a new sentence stays with the one before it where the author has moved the
   expect([edits[0]?.file, made([left], edits)]).toEqual(['Chapters/A.md', [`${left} A bell rang.`]])
 })
 
+test.each(['', 'The ferry sailed from the quay. '])(
+  'a cut in a sentence that the author has put on another page does not count as made: “%s”',
+  async (left) => {
+    const [ferry, dog] = ['The ferry sailed at dawn from the quay. ', 'A dog barked behind the old house all night.']
+    const { open, write } = await sentBook({ 'Chapters/A.md': `${ferry}${dog}\n`, 'Chapters/B.md': 'He laughed.\n' })
+    write({ 'Chapters/A.md': `${dog}\n`, 'Chapters/B.md': `He laughed. ${ferry}\n` })
+    const { edits, lost } = await open({ edits: [change('A', ferry + dog, left + dog)] })
+    expect([edits[0]?.outcome, lost]).toEqual(['gone', [edits[0]?.id]])
+  },
+)
+
 test('an edit of several paragraphs follows them, and not to the page that its editor has made of them', async () => {
   const { open, write } = await sentBook({ 'Chapters/A.md': 'It rained.\n\n> Tom ran.\n\nHe nodded.\n' })
   write({ 'Chapters/A.md': 'It rained.\n', 'Chapters/Split.md': '> Tom ran.\n\nHe nodded.\n' })
