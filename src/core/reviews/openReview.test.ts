@@ -2355,6 +2355,16 @@ test('a short line is cut only if the other page gets it, though the book has it
   expect((await open(review)).edits.map(({ outcome }) => outcome)).toEqual(['gone', 'gone', undefined, 'gone'])
 })
 
+test('a paragraph does not leave its place on a page where it was to come with a line that another page keeps', async () => {
+  const [nets, gulls, bells] = ['The fishermen mended their nets.', 'Gulls quarrelled over a scrap.', 'Hear the bells.']
+  const market = `${bells}\n\nShe bought seven oranges.\n\n${bells}\n`
+  const { open, write } = await sentBook({ 'Chapters/A.md': `# A\n\n${nets}\n\n${gulls}\n`, 'Chapters/B.md': market })
+  write({ 'Chapters/B.md': market.replace('oranges', 'lemons') })
+  const move = [change('A', 'A', `A\n\n${gulls} ${bells}`), change('A', `${nets}\n\n${gulls}`, nets)]
+  const { edits } = await open({ edits: [...move, change('B', `She bought seven oranges.\n\n${bells}`, '')] })
+  expect(edits.slice(0, 2).map(({ outcome }) => outcome)).toEqual(['gone', 'gone'])
+})
+
 test('a newer text ends the changes of an AI app, and none of their words counts as accepted', async () => {
   const { open, root, project } = await sentBook()
   await open({ handoffId: '', edits: [change('A')] })

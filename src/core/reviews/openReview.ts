@@ -11,7 +11,7 @@ import type { OpenedReview, StructureProposal } from '../../shared/reviews/conve
 import { editSaid } from '../../shared/reviews/fromCopy/remarks'
 import { CLASHING_HEADING, reviewMessage, reviewSummary } from '../../shared/reviews/letter'
 import { withoutParts } from '../../shared/reviews/longEdits'
-import { halfSentences } from '../../shared/reviews/moves/bookMoves'
+import { halfSentences, tiedOnPage } from '../../shared/reviews/moves/bookMoves'
 import {
   isChange,
   isUndecided,
@@ -219,9 +219,12 @@ async function placeInBook(project: ProjectRecord, toPlace: Review, arrived: Arr
   const inBook = placedInBook({ project, texts: await chapterTexts(project), copy: plan.copy }, named)
   const placed = withoutCut(inBook, plan).map((edit) => asPlanned(edit, plan))
   const lost = new Map(await lostChanges(project, placed, arrived).catch(() => []))
-  const halves = halfSentences(placed.filter(isUndecided), ({ id }) => lost.get(id) === '')
-  for (const { id } of halves) lost.set(id, '')
-  return { placed: placed.map((edit): SuggestedEdit => (halves.has(edit) ? { ...edit, outcome: 'gone' } : edit)), lost }
+  const open = placed.filter(isUndecided)
+  const tied = tiedOnPage(open)
+  const halves = [...halfSentences(open, ({ id }) => lost.get(id) === '')]
+  const ended = new Set(halves.flatMap((edit) => tied.get(edit) ?? edit))
+  for (const { id } of ended) lost.set(id, '')
+  return { placed: placed.map((edit): SuggestedEdit => (ended.has(edit) ? { ...edit, outcome: 'gone' } : edit)), lost }
 }
 
 /** The review with the book's files for the names of its pages. */
