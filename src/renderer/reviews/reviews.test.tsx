@@ -2608,17 +2608,26 @@ test('Accept All in Book leaves to decide what one editor has made of words unde
   expect(app.root().editor.getText()).toContain('The spring tide went out slowly.')
 })
 
-test('Accept All in Book tells of a second editor’s word for one that the first has replaced, and an undo gives both back', async () => {
-  const app = await author()
-  await app.openReview([edit('Ebb', 'slowly', 'at once')])
-  await app.openReview([edit('Ebb', 'slowly', 'never')], { editor: 'Vera' })
-  const statuses = () => [...reviewsOf(app.root()).changes.values()].map(({ status }) => status)
-  await act(() => decideAllInBook(app.root(), 'accepted'))
-  expect(app.root().notice).toContain('1 could not be placed: the words have changed since.')
-  expect(statuses()).toEqual(['accepted', 'gone'])
-  await app.menu('undo')
-  expect(statuses()).toEqual(['placed', 'placed'])
-})
+test.each([
+  [edit('Ebb', 'slowly', 'at once'), edit('Ebb', 'slowly', 'never')],
+  [
+    edit('Ebb', 'The tide went out slowly.', 'The tide went out at once.'),
+    edit('Ebb', 'The tide went out slowly.', ''),
+  ],
+])(
+  'Accept All in Book tells of what a second editor makes of words that the first has replaced, and an undo gives both back',
+  async (first, second) => {
+    const app = await author()
+    await app.openReview([first])
+    await app.openReview([second], { editor: 'Vera' })
+    const statuses = () => [...reviewsOf(app.root()).changes.values()].map(({ status }) => status)
+    await act(() => decideAllInBook(app.root(), 'accepted'))
+    expect(app.root().notice).toContain('1 could not be placed: the words have changed since.')
+    expect(statuses()).toEqual(['accepted', 'gone'])
+    await app.menu('undo')
+    expect(statuses()).toEqual(['placed', 'placed'])
+  },
+)
 
 test('Accept All in Book is one Undo on the open page, also where two reviews overlap', async () => {
   const app = await author()
