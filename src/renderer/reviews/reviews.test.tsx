@@ -2668,8 +2668,26 @@ test.each(['Accept', 'Reject this change'])(
     await app.menu('undo')
     expect([statuses(), shown()]).toEqual([['placed', 'placed'], ['at once']])
     expect(app.root().notice).toBeNull()
+    await press('Reject this change')
+    await waitFor(() => expect([statuses(), shown()]).toEqual([['rejected', 'placed'], ['never']]))
   },
 )
+
+test('an undo gives back all that another editor changes, of which the accepted change had left only a part', async () => {
+  const tide = 'The tide went out slowly. Nell waited.'
+  const app = await author({ files: { ...FILES, [EBB]: `# Ebb\n\n${tide}\n` } })
+  await app.openReview([edit('Ebb', 'slowly', 'at once')])
+  const both = 'The tide never went out. Nell slept.'
+  await app.openReview([edit('Ebb', tide, both)], { editor: 'Vera' })
+  const shown = () => suggestionItems(app.root().editor.state).map(({ replace }) => replace)
+  await press('Accept')
+  await waitFor(() => expect(shown()).toEqual(['The tide went out at once. Nell slept.']))
+  await app.save()
+  await app.menu('undo')
+  await waitFor(() => expect(shown()).toEqual(['at once']))
+  await press('Reject this change')
+  await waitFor(() => expect(shown()).toEqual([both]))
+})
 
 test('an undo gives back another editor’s move to the place that the accepted change had cut', async () => {
   const app = await author()
