@@ -152,7 +152,6 @@ async function addAllReviewPages(
   const isCut = (edit: SuggestedEdit) => !linesTaken(edit).every(hasMostOf(edit.replace))
   const cutPages = edits.flatMap((edit) => (isChange(edit) && isCut(edit) && edit.file) || [])
   for (const [index, page] of pages.entries()) {
-    if (page.added) continue
     const afterFile = files.get(page.after ?? '') ?? (page.afterFile && fileAfter(moves, page.afterFile))
     const taken = await takePage(project, { ...page, afterFile }, [...files.values(), ...staying, ...cutPages]).catch(
       ignore,

@@ -136,7 +136,7 @@ export async function planOpening(
   confirmed: boolean,
 ): Promise<OpeningPlan> {
   const { renames, missed } = confirmed ? await planRenames(project, review) : { renames: [], missed: [] }
-  const added = confirmed ? (review.pages ?? []).map((page) => ({ ...page, added: undefined })) : []
+  const added = (confirmed && review.pages) || []
   const copy = await withNewPages(project, review.copy, review)
   const { planned, rebased } =
     added.length > 0
