@@ -11,6 +11,7 @@ import type { RenamedPage, Review, ReviewPage, ReviewStructure } from '../../sha
 import type { Change } from '../../shared/reviews/text/lines'
 import { asWords } from '../../shared/reviews/text/suggestionEdits'
 import { capitalized, firstFew, listText } from '../../shared/values'
+import type { ArrivedReview } from './again/returnedAgain'
 import { type CopyPage, withNewPages } from './copyPages'
 import { afterMovedParagraphs } from './movedSince'
 import { withOwnParagraphs } from './newPages/correctedPages'
@@ -55,8 +56,6 @@ function withNamesakes(project: ProjectRecord, copy: CopyPage[], clashing: reado
     clashing.flatMap((page) => (page.name === name ? namesakesOf(project, page) : []))[0]?.file ?? ''
   return copy.map((page) => (!page.isNew || page.file ? page : { ...page, file: fileFor(page) }))
 }
-
-type ReviewWithCopy = Review & { copy: CopyPage[]; openedBefore: boolean }
 
 async function planNewPages(project: ProjectRecord, review: Review, pages: ReviewPage[], copy: CopyPage[]) {
   const both = { project, texts: await chapterTexts(project), copy }
@@ -132,7 +131,7 @@ export interface OpeningPlan {
 
 export async function planOpening(
   project: ProjectRecord,
-  review: ReviewWithCopy,
+  review: ArrivedReview,
   confirmed: boolean,
 ): Promise<OpeningPlan> {
   const { renames, missed } = confirmed ? await planRenames(project, review) : { renames: [], missed: [] }
