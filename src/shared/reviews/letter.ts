@@ -119,15 +119,14 @@ function breaksSaid({ find, replace }: SuggestedEdit): string | undefined {
   return `${what} ${putIn ? 'put in' : 'taken out'} ${listText(places.map((line) => placeWithin(line, line)))}`
 }
 
-function changeLine(edit: SuggestedEdit, mostOfCut?: number): string {
-  const { page } = edit
-  const what = breaksSaid(edit) ?? changeSaid(edit, mostOfCut)
-  const reason = edit.reason.trim()
-  return `**${page}**: ${what}${reason && ` (${reason})`}`
+function changesSaid(edits: SuggestedEdit[], mostOfCut?: number): string {
+  const lines = edits.map((edit) => {
+    const [what, reason] = [breaksSaid(edit) ?? changeSaid(edit, mostOfCut), edit.reason.trim()]
+    return `**${edit.page}**: ${what}${reason && ` (${reason})`}`
+  })
+  return listed(lines)
 }
 
-const changesSaid = (edits: SuggestedEdit[], mostOfCut?: number) =>
-  listed(edits.map((edit) => changeLine(edit, mostOfCut)))
 const remarkLine = ({ page, find, reason }: SuggestedEdit) => `**${page}**, on ${quote(find)}: ${reason.trim()}`
 const renameLine = ({ from, to }: RenamedPage) => `**${from}** → **${to}**`
 
