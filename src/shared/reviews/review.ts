@@ -264,7 +264,6 @@ function cleanPage(page: Record<string, unknown>): ReviewPage | [] {
     kind: (section === 'book' && oneOf(PAGE_KINDS, page.kind)) || 'chapter',
     text,
     after: asText(page.after).trim() ? cutPlainText(page.after, 200) : null,
-    added: cutPlainText(asText(page.added), 300) || undefined,
     unnumbered: onlyTrue(page.unnumbered),
   })
 }
