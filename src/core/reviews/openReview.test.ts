@@ -2312,18 +2312,35 @@ test('opened again, a cut is no move to a page that had the paragraph before, an
   expect([cut?.outcome, cut?.standsOn]).toEqual([undefined, undefined])
 })
 
-test('opened again, a move that had no place is left to decide only if both of its ends have one', async () => {
+test('opened again, a move that had no place is left to decide only if all of its ends have one', async () => {
   const text = 'It rained all night.\n\nNell waited.\n'
-  const { open, root, write } = await sentBook({ 'Chapters/A.md': text, 'Chapters/B.md': 'She slept.\n' })
+  const { open, root, write } = await sentBook({
+    'Chapters/A.md': text,
+    'Chapters/B.md': 'She slept.\n',
+    'Chapters/C.md': `${NOON}\n\nYes.\n`,
+    'Chapters/D.md': 'Yes.\n',
+  })
   const rained = 'It rained all night.'
-  const review = { edits: [change('A', rained, ''), change('B', 'She slept.', `She slept.\n\n${rained}`)] }
+  const came = change('B', 'She slept.', `She slept.\n\n${rained}\n\nYes.`)
+  const review = { edits: [change('A', rained, ''), came, change('C', 'Yes.', '')] }
   const { edits, conversationId } = await open(review)
   await recordEditOutcomes(root, conversationId, Object.fromEntries(edits.map(({ id }) => [id, 'gone'])))
   const outcomes = async () => (await open(review)).edits.map(({ outcome }) => outcome)
   write({ 'Chapters/A.md': text.replace('rained', 'snowed') })
-  expect(await outcomes()).toEqual(['gone', 'gone'])
+  expect(await outcomes()).toEqual(['gone', 'gone', 'gone'])
   write({ 'Chapters/A.md': text })
-  expect(await outcomes()).toEqual([undefined, undefined])
+  expect(await outcomes()).toEqual([undefined, undefined, undefined])
+})
+
+test('opened again, a change whose words the author had replaced does not come where she has written like ones', async () => {
+  const { open, root, write } = await sentBook({ 'Chapters/A.md': 'For Anna.\n' })
+  write({ 'Chapters/A.md': 'For Tom and his dogs.\n' })
+  const review = { edits: [change('A', 'For Anna.', 'For dear Anna.')] }
+  const { edits, conversationId, lost } = await open(review)
+  expect(lost).toEqual(edits.map(({ id }) => id))
+  await recordEditOutcomes(root, conversationId, { [edits[0]!.id]: 'gone' })
+  write({ 'Chapters/A.md': 'For\n\nTom and his dogs.\n' })
+  expect((await open(review)).edits[0]?.outcome).toBe('gone')
 })
 
 test('a short line is cut only if the other page gets it, though the book has it elsewhere, too', async () => {
