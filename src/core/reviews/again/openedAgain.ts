@@ -25,9 +25,10 @@ function withDecisionsOnTwins(review: ReviewConversation, reviews: ReviewConvers
   return edits.map((edit, index) => ({ ...edit, outcome: edit.outcome ?? outcomes.get(keys[index] ?? '') }))
 }
 
-type Moves = ReadonlyMap<string, readonly string[]>
-
 const timesAmong = (lines: readonly string[], line: string) => lines.filter((other) => other === line).length
+
+/** By the id of each end of a move, those of all. */
+type Moves = ReadonlyMap<string, readonly string[]>
 
 /** Without the ends of moves whose other ends are not back. */
 function withoutHalves(gone: SuggestedEdit[], back: ReadonlySet<string>, moves: Moves): ReadonlySet<string> {
