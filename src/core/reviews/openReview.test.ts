@@ -13,7 +13,7 @@ import { gatherPack, packBook } from '../exchange/packBook'
 import { recordSending } from '../exchange/sendings'
 import { changesSince } from '../exchange/sentPages'
 import { disclosureOf } from './aiDisclosure'
-import { recordEditOutcomes, recordNotesMade, recordRebased } from './conversations'
+import { recordEditOutcomes, recordFiles, recordNotesMade, recordRebased } from './conversations'
 import { made, paragraphsOf } from './copyPages'
 import { applyStructure, openEditorReview, type ReviewArrival } from './openReview'
 import { addReviewPage } from './reviewPages'
@@ -2241,6 +2241,21 @@ test('what was accepted or rejected stays so when the review is opened again, an
   expect(outcomes).toEqual(['accepted', 'rejected', 'rejected', undefined])
 })
 
+test('opened again, a review has a change where the author has taken its words, and knows by then that she decided it', async () => {
+  const { open, root, project, write } = await sentBook({
+    'Chapters/A.md': 'It rained.\n\nTom ran.\n',
+    'Chapters/B.md': 'He nodded.\n',
+  })
+  const review = { edits: [change('A', 'Tom ran.', 'Tom fled.')] }
+  await open(review)
+  const { conversationId, edits } = await open(review)
+  write({ 'Chapters/A.md': 'It rained.\n', 'Chapters/B.md': 'He nodded.\n\nTom often ran.\n' })
+  await recordFiles(root, conversationId, { [edits[0]!.id]: 'Chapters/B.md' })
+  const again = await open(review)
+  await recordEditOutcomes(root, again.conversationId, { [again.edits[0]!.id]: 'rejected' })
+  expect([again.edits[0]?.file, (await currentEditorReview(project))?.earlier]).toEqual(['Chapters/B.md', []])
+})
+
 test('what the author decides in a copy of her book is left to decide in the book itself', async () => {
   const { open, root } = await sentBook()
   const { conversationId, edits } = await open({ edits: [change('A')] })
@@ -2449,7 +2464,7 @@ describe('pages that the author renamed meanwhile', () => {
     const filesOf = async (review: object) => (await open({ ...review, edits })).edits.map(({ file }) => file)
     // The paragraph tells where the page went, if the version as sent is known.
     expect(await filesOf({})).toEqual(['Chapters/Z.md', '', 'Chapters/Z.md'])
-    expect(await filesOf({ handoffId: '' })).toEqual(['Chapters/Z.md', '', ''])
+    expect(await filesOf({ handoffId: '', returnedAt: RETURNED + 5000 })).toEqual(['Chapters/Z.md', '', ''])
   })
 })
 

@@ -70,7 +70,7 @@ export async function openedAgain(
   const back = await backAgain(project, stored)
   return stored.map((edit) => {
     const isLeft = !edit.outcome || back.has(edit.id)
-    const { id, outcome } = isLeft ? { id: crypto.randomUUID() } : edit
-    return compact({ ...edit, id, outcome, movesTo: undefined, standsOn: undefined })
+    const { id, earlierId, outcome } = isLeft ? { id: crypto.randomUUID(), earlierId: edit.id } : edit
+    return compact({ ...edit, id, earlierId, outcome, movesTo: undefined, standsOn: undefined })
   })
 }
