@@ -2292,6 +2292,19 @@ test('changes that the author rejects where she has taken their words stay so wh
   expect(await app.outcomes()).toEqual(['rejected', 'rejected'])
 })
 
+test('a review that is opened again has its move once, though the author has taken its new place to another page', async () => {
+  const app = await author({ files: { ...FILES, [EBB]: `# Ebb\n\nLow.\n\n${LAST}\n\n${BELOW}\n` } })
+  const swap = [edit('Ebb', `Low.\n\n${LAST}`, 'Low.'), edit('Ebb', BELOW, `${BELOW}\n\n${LAST}`)]
+  await app.openReview(swap, { returnedAt: 1 })
+  await waitFor(() => expect(suggestionItems(app.root().editor.state)).toHaveLength(2))
+  await takeTo(app, 'cut', BELOW, FLOOD)
+  await app.save()
+  await app.openReview(swap, { returnedAt: 1 })
+  await act(() => decideAllInBook(app.root(), 'accepted'))
+  await app.save()
+  expect([EBB, FLOOD].map((file) => app.book.read(file).split(LAST).length - 1)).toEqual([0, 1])
+})
+
 test('a change goes to another page once more after the author has undone that', async () => {
   const app = await author()
   await app.openReview([EDITS[0]!])
