@@ -85,13 +85,15 @@ function takenNow(
   const standing = new Set(lines)
   const stands = (passage: string) => linesOf(passage).every((line) => standing.has(line))
   const withAccepted = acceptedSearch(all)
+  /** Of a few words that she has corrected, too little may be left to tell them by, so what is known of them comes first. */
+  function ownOf({ find, replace }: Change, lookalikes?: readonly string[]): string | undefined {
+    if (replace) return undefined
+    return [find, withAccepted(find)].find(stands) ?? inOwnParagraphs(blocks, find, lookalikes)
+  }
   const own = editsOf(takers).flatMap((edit): [PlaceableEdit, string[]][] => {
-    // Among others, a line that it takes may stand there twice.
-    const known = [edit.rebased, edit].flatMap((one) => (one?.replace === '' ? one.find : []))
-    const [quoted] = known
-    // Of a few words that she has corrected, what is left would not tell them.
-    const told = known.find(stands) ?? known.map(withAccepted).find(stands)
-    const passage = told ?? (quoted && inOwnParagraphs(blocks, quoted, edit.lookalikes))
+    const { rebased, lookalikes } = edit
+    // Among others, a line that it takes may stand there twice. What she had made of one she may have undone.
+    const passage = (rebased && ownOf(rebased, lookalikes)) ?? ownOf(edit, lookalikes)
     return passage ? [[edit, linesOf(passage)]] : []
   })
   const placeOf = ({ movesTo }: PlaceableEdit) => movesTo?.join()
