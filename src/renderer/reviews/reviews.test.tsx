@@ -1127,7 +1127,7 @@ test('a paragraph that one editor moved to an earlier page and another corrected
   })
   await act(() => decideAllInBook(app.root(), 'accepted'))
   await app.save()
-  expect([EBB, FLOOD].map((file) => app.book.read(file).includes('She ran'))).toEqual([false, true])
+  expect([EBB, FLOOD].map((file) => app.book.read(file).match(/She ran.*/g))).toEqual([['She ran home.'], null])
 })
 
 test('a paragraph that stands on its new page is taken from the old one before another editor’s correction', async () => {
