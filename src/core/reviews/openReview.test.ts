@@ -546,6 +546,23 @@ test.each<[string, string[], string[], string[], string?]>([
   },
 )
 
+test.each([
+  ['corrected', [`${NOON} She hid.`, WIND], [], [NOON, `She hid. ${WIND}`]],
+  ['put below', [NOON, WIND, 'She ran.'], ['She ran.'], [NOON, WIND]],
+  ['deleted with the rest', [WIND], [], [WIND]],
+])(
+  'two words that the author has %s stand once where the editor has parted them from their paragraph on a new page',
+  async (_, hers, left, comes) => {
+    const sent = [`${NOON} She ran.`, WIND]
+    const { open, read, write } = await sentBook({ 'Chapters/A.md': sent.join('\n\n') })
+    write({ 'Chapters/A.md': hers.join('\n\n') })
+    const page = newPage('New', 'A', `${NOON}\n\nShe ran. ${WIND}`)
+    const { edits } = await open({ edits: sent.map((line) => change('A', line, '')), pages: [page] })
+    const came = read('Chapters/New.md').trim().split('\n\n')
+    expect([made(hers, edits.filter(isUndecided)), came]).toEqual([left, comes])
+  },
+)
+
 const READ = 'She had read Emma twice, and liked it; then she slept.'
 const MARKED = READ.replace('Emma', '*Emma*')
 const quoted = (...lines: string[]) => lines.map((line) => `> ${line}`).join('\n>\n')

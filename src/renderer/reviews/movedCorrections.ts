@@ -4,7 +4,7 @@ import { inOwnParagraphs } from '../../shared/reviews/merge/rebase'
 import { endTaken } from '../../shared/reviews/moves/pageMoves'
 import { placeEdits } from '../../shared/reviews/placing/placeEdits'
 import { isMostLeft } from '../../shared/reviews/text/heirs'
-import { type Change, linesOf, linesTaken, PARAGRAPH_BREAK } from '../../shared/reviews/text/lines'
+import { type Change, linesBrought, linesOf, linesTaken, PARAGRAPH_BREAK } from '../../shared/reviews/text/lines'
 import type { TextBlock } from '../../shared/reviews/text/locate'
 import { LEAST_LEFT, phraseSearch, phrasesOf } from '../../shared/reviews/text/phrases'
 import { cached, groupBy } from '../../shared/values'
@@ -63,24 +63,46 @@ export async function followMoved(root: Root, read: PageReader, due: readonly Pr
   }
 }
 
+/** Returns a passage as it reads with what the author has accepted of these changes. */
+function acceptedSearch(changes: readonly ProposedChange[]): (passage: string) => string {
+  const corrections = changes.flatMap(({ status, edit }) => {
+    const [was, now] = [linesTaken(edit), linesBrought(edit)].map((lines) => lines.join(PARAGRAPH_BREAK))
+    return status === 'accepted' && was && now ? [[was, now] as const] : []
+  })
+  return (passage) => corrections.reduce((text, [was, now]) => text.replace(was, () => now), passage)
+}
+
 /**
  * What these changes take to other pages, as the author has it now, with what she has written behind it if the next paragraph
- * goes to the same place. `known` are the page's paragraphs that are not hers.
+ * goes to the same place. `all` are those of their page.
  */
 function takenNow(
   blocks: readonly TextBlock[],
   takers: readonly ProposedChange[],
-  known: readonly string[],
+  all: readonly ProposedChange[],
 ): [PlaceableEdit, string][] {
+  const lines = blocks.flatMap(({ text, note }) => (note ? [] : text.trim() || []))
+  const standing = new Set(lines)
+  const stands = (passage: string) => linesOf(passage).every((line) => standing.has(line))
+  const withAccepted = acceptedSearch(all)
+  /** Of a few words that she has corrected, too little may be left to tell them by, so what is known of them comes first. */
+  function ownOf({ find, replace }: Change, lookalikes?: readonly string[]): string | undefined {
+    if (replace) return undefined
+    return [find, withAccepted(find)].find(stands) ?? inOwnParagraphs(blocks, find, lookalikes)
+  }
   const own = editsOf(takers).flatMap((edit): [PlaceableEdit, string[]][] => {
-    // Among others, a line that it takes may stand there twice.
-    const quoted = edit.rebased?.replace === '' ? edit.rebased : edit
-    const passage = quoted.replace ? undefined : inOwnParagraphs(blocks, quoted.find, edit.lookalikes)
+    const { rebased, lookalikes } = edit
+    // Among others, a line that it takes may stand there twice. What she had made of one she may have undone.
+    const passage = (rebased && ownOf(rebased, lookalikes)) ?? ownOf(edit, lookalikes)
     return passage ? [[edit, linesOf(passage)]] : []
   })
-  const lines = blocks.flatMap(({ text, note }) => (note ? [] : text.trim() || []))
   const placeOf = ({ movesTo }: PlaceableEdit) => movesTo?.join()
   const going = cached((place?: string) => new Set(own.flatMap(([edit, all]) => (placeOf(edit) === place ? all : []))))
+  const known = editsOf(all).flatMap(({ find, replace, lookalikes = [] }) => [
+    ...linesOf(find),
+    ...linesOf(replace),
+    ...lookalikes,
+  ])
   const isKnown = (line: string) => known.some((other) => other === line || isMostLeft([other], [line]))
   return own.map(([edit, passage]) => {
     const start = lines.lastIndexOf(passage.at(-1) ?? '') + 1
@@ -99,14 +121,9 @@ export async function followCorrections(root: Root, takers: ProposedChange[], re
   const all = groupBy([...reviewsOf(latest(root)).changes.values()], ({ file }) => file ?? '')
   for (const [file, ofPage] of groupBy(takers.filter(isUndecided), (change) => change.file ?? '')) {
     const doc = await read(file)
-    const known = editsOf(all.get(file) ?? []).flatMap(({ find, replace, lookalikes = [] }) => [
-      ...linesOf(find),
-      ...linesOf(replace),
-      ...lookalikes,
-    ])
     // Where she has made one of two, that goes once.
     const going = new Set(ofPage.map(({ edit }) => edit.rebased?.find))
-    for (const [edit, find] of takenNow(doc ? textBlocksOf(doc) : [], ofPage, known)) {
+    for (const [edit, find] of takenNow(doc ? textBlocksOf(doc) : [], ofPage, all.get(file) ?? [])) {
       if (find === linesTaken(edit.rebased ?? edit).join(PARAGRAPH_BREAK) || going.has(find)) continue
       corrected.set(edit.id, { find, replace: '' })
       going.add(find)

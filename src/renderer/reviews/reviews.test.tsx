@@ -742,6 +742,34 @@ test('Accept All in Book puts a part of a chapter into another with what a secon
   ])
 })
 
+test.each(['at once', 'once she has accepted that alone, and undone it'])(
+  'Accept All in Book puts a list into another chapter with what a second editor corrects in an item of two words, %s',
+  async (when) => {
+    const items = ['A jar of honey.', 'Fresh eggs.', 'Bread.']
+    const list = items.map((item) => `- ${item}\n`).join('')
+    const app = await author({ files: { ...FILES, [EBB]: `# Ebb\n\nLow.\n\n${list}` } })
+    const cuts = items.map((item) => edit('Ebb', item, ''))
+    await app.openReview([...cuts, edit('Flood', 'She ran.', ['She ran.', ...items].join('\n\n'))])
+    await app.openReview([edit('Ebb', 'Fresh eggs.', 'Brown eggs.')], { editor: 'Eve' })
+    if (when.includes('undone')) {
+      await press('Accept All on Page')
+      await app.save()
+      await app.open(FLOOD)
+      await waitFor(() => expect(suggestionItems(app.root().editor.state)[0]?.replace).toContain('Brown eggs.'))
+      await app.open(EBB)
+      await app.menu('undo')
+    }
+    await app.open(SLACK)
+    await act(() => decideAllInBook(app.root(), 'accepted'))
+    await app.save()
+    expect([EBB, FLOOD].map((file) => app.book.read(file))).toEqual([
+      '# Ebb\n\nLow.\n',
+      '# Flood\n\nThe water came back.\n\nShe ran.\n\n- A jar of honey.\n- Brown eggs.\n- Bread.\n',
+    ])
+    expect(app.root().notice).toBeNull()
+  },
+)
+
 const [RAIN, BOAT, DOG] = [
   'Tobias mended every lantern.',
   'Nobody in the village had a boat.',
@@ -1099,7 +1127,7 @@ test('a paragraph that one editor moved to an earlier page and another corrected
   })
   await act(() => decideAllInBook(app.root(), 'accepted'))
   await app.save()
-  expect([EBB, FLOOD].map((file) => app.book.read(file).includes('She ran'))).toEqual([false, true])
+  expect([EBB, FLOOD].map((file) => app.book.read(file).match(/She ran.*/g))).toEqual([['She ran home.'], null])
 })
 
 test('a paragraph that stands on its new page is taken from the old one before another editor’s correction', async () => {

@@ -7,7 +7,18 @@ import type { SuggestedEdit } from '../../../shared/reviews/review'
 import { isMostLeft } from '../../../shared/reviews/text/heirs'
 import { linesOf, linesTaken, partsBeside } from '../../../shared/reviews/text/lines'
 import type { TextBlock } from '../../../shared/reviews/text/locate'
-import { hasMostOf, isLong, phrasesOf, sentencesWithPhrase, sharingSearch } from '../../../shared/reviews/text/phrases'
+import {
+  bareText,
+  hasMostOf,
+  hasPhrase,
+  isLong,
+  phraseSearch,
+  phrasesIn,
+  phrasesOf,
+  sentencesWithPhrase,
+  sharingSearch,
+  wordsIn,
+} from '../../../shared/reviews/text/phrases'
 import { SENTENCE_GAP } from '../../../shared/reviews/text/sentenceGaps'
 import { cached, groupBy } from '../../../shared/values'
 import { type BothBooks, lookalikeSearch, newPageSearch } from '../copyPages'
@@ -129,6 +140,7 @@ export function placeSearch(lines: readonly string[], taken: readonly Taken[]) {
   const sharing = sharingSearch([...lines.keys()], (index) => phrasesOf(lines[index] ?? ''))
   const placeOfMoved = movedSearch(lines, taken)
   const others = new Set(taken.map(({ line }) => line))
+  const shortPartsOf = shortPartSearch(lines, taken)
   return cached((one: Taken): number[] => {
     const at = placeOfMoved(one) ?? -1
     if (haveSameWords(lines[at] ?? '', one.line)) return [at]
@@ -145,6 +157,32 @@ export function placeSearch(lines: readonly string[], taken: readonly Taken[]) {
     }
     // One corrected word leaves few phrases of a short paragraph.
     const like = new Set([at, ...sharing(phrasesOf(one.line)).keys()])
-    return [...like].filter(isPart).sort((a, b) => a - b)
+    const parts = [...like].filter(isPart)
+    return [...new Set([...parts, ...shortPartsOf(one, parts)])].sort((a, b) => a - b)
   })
+}
+
+/**
+ * Returns where those sentences of a few words stand that the editor has parted from the rest of a paragraph, of which he has
+ * `parts` elsewhere. One may be of any, unless only one of those `taken` has its words.
+ */
+function shortPartSearch(lines: readonly string[], taken: readonly Taken[]) {
+  const short = [...lines.entries()].flatMap(([index, line]) =>
+    line.split(SENTENCE_GAP).flatMap((sentence) => (hasPhrase(sentence) ? [] : { index, words: bareText(sentence) })),
+  )
+  const all = new Set(short.map(({ words }) => words))
+  const runsOf = (words: string[]) => [...phrasesIn(words, 1), ...phrasesIn(words, 2)]
+  const holders = sharingSearch(taken, ({ line }) => runsOf(wordsIn(line)).filter((run) => all.has(run)))
+  const shortOf = groupBy(short, ({ words }) => {
+    const [holder, ...others] = holders([words]).keys()
+    return others.length === 0 ? holder : undefined
+  })
+  return (one: Taken, parts: readonly number[]): number[] => {
+    const own = shortOf.get(one) ?? []
+    const isOwn = (sentence: string) => own.some(({ words }) => words === bareText(sentence))
+    // Where nothing else of the paragraph is, he may have written them himself.
+    if (parts.length === 0 && !one.line.split(SENTENCE_GAP).every(isOwn)) return []
+    const isLeft = phraseSearch(parts.map((index) => lines[index]).join('\n'))
+    return own.flatMap(({ index, words }) => (isLeft(words) ? [] : index))
+  }
 }
