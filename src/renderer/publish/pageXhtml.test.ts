@@ -103,9 +103,9 @@ test.each<[string, string, Options, string]>([
   ],
   [
     'the e-book’s drop cap',
-    '\t“Arthur left',
+    '\t*“Arthur* left',
     { format, style: { dropCap: 2 } },
-    '<p class="drop-cap drop-cap-2"><span class="drop-cap">“A</span>rthur left</p>',
+    '<p class="drop-cap drop-cap-2"><em><span class="drop-cap">“A</span>rthur</em> left</p>',
   ],
   ['the printed drop cap', '“Arthur', { print, style: { dropCap: 3 } }, '<p class="drop-cap drop-cap-3">“Arthur</p>'],
   ['no drop cap on a plain page', 'Arthur', { kind: 'plain', style: { dropCap: 3 } }, '<p>Arthur</p>'],

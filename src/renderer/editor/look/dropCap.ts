@@ -2,7 +2,7 @@ import { type Editor, Extension } from '@tiptap/core'
 import type { Node } from '@tiptap/pm/model'
 import { type EditorState, PluginKey, TextSelection } from '@tiptap/pm/state'
 import { Decoration } from '@tiptap/pm/view'
-import type { Direction } from '../../../shared/book/languages'
+import { type Direction, isMostlyRtl } from '../../../shared/book/languages'
 import { CLASS, dropCapLinesClass } from '../../../shared/book/markup'
 import { startOf } from '../model/nodeQueries'
 import { bookDirection, foreignBlockDirection } from './foreignBlocks'
@@ -33,9 +33,15 @@ export function dropCapLead(text: string): { space: string; lead: string } | und
   return lead ? { space, lead } : undefined
 }
 
+/** The text that begins with a paragraph's first letter. A classic page's tab may stand before it, with other marks. */
+export function openingText(paragraph: Node): Node | undefined {
+  return paragraph.children.find(({ text }) => text?.trim() !== '')
+}
+
 /**
  * The paragraph that opens a chapter's running text, when it begins with a letter. A left-to-right one of a
- * right-to-left book has none: its large letter would stand at the page's right side, and its word go on at the left.
+ * right-to-left book has none: its large letter would stand at the page's right side, and its word go on at the left. So
+ * would a Latin word or a year with which a Hebrew paragraph begins.
  */
 export function dropCapParagraph(doc: Node, book: Direction = 'ltr'): Node | undefined {
   for (const block of doc.children) {
@@ -43,7 +49,10 @@ export function dropCapParagraph(doc: Node, book: Direction = 'ltr'): Node | und
     const { hanging, marker, role, indent, textAlign } = block.attrs
     if (block.type.name !== 'paragraph' || hanging || marker) return undefined
     if (role || indent || textAlign === 'center' || textAlign === 'right' || !block.textContent.trim()) continue
-    return dropCapLead(block.firstChild?.text ?? '') && foreignBlockDirection(block, book) !== 'ltr' ? block : undefined
+    const letter = dropCapLead(openingText(block)?.text ?? '')?.lead
+    const direction = foreignBlockDirection(block, book) ?? book
+    const runsOn = letter && isMostlyRtl(letter) === (direction === 'rtl')
+    return runsOn && (direction === 'rtl' || book === 'ltr') ? block : undefined
   }
   return undefined
 }
