@@ -88,6 +88,24 @@ function goToLineStart({ state, view }: Editor, extend: boolean): boolean {
   return true
 }
 
+/** From the line above, the browser would go down past the whole paragraph. */
+function goIntoParagraph({ state, view }: Editor, extend: boolean): boolean {
+  const { doc, selection, tr } = state
+  const { $anchor, $head, empty } = selection
+  const paragraph = key.getState(state) && dropCapParagraph(doc, bookDirection(state))
+  const isAbove = !!paragraph && $head.depth > 0 && doc.resolve($head.after(1)).nodeAfter === paragraph
+  if (!isAbove || !(empty || extend) || !view.endOfTextblock('down')) return false
+  const start = startOf(paragraph, doc) + 1
+  const { space = '', lead = '' } = dropCapLead(paragraph.textContent) ?? {}
+  const afterLetter = start + space.length + lead.length
+  const { top, bottom } = view.coordsAtPos(afterLetter)
+  const { left } = view.coordsAtPos($head.pos)
+  const found = view.posAtCoords({ left, top: (top + bottom) / 2 })?.pos ?? start
+  const head = Math.min(Math.max(found, start), start + paragraph.content.size)
+  view.dispatch(tr.setSelection(TextSelection.create(doc, extend ? $anchor.pos : head, head)).scrollIntoView())
+  return true
+}
+
 export const dropCap = Extension.create({
   name: 'dropCap',
   addCommands: () => ({ setDropCap: storeSetting(key) }),
@@ -99,6 +117,8 @@ export const dropCap = Extension.create({
       'Shift-Home': selectToStart,
       'Meta-ArrowLeft': toStart,
       'Meta-Shift-ArrowLeft': selectToStart,
+      ArrowDown: () => goIntoParagraph(this.editor, false),
+      'Shift-ArrowDown': () => goIntoParagraph(this.editor, true),
     }
   },
   addProseMirrorPlugins: () => [settingPlugin(key, dropCapDecorations)],
