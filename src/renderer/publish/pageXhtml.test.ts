@@ -52,7 +52,7 @@ test.each<[string, string, Options, string]>([
     'lengths for print',
     SIZED,
     { print },
-    '<p style="text-align: center; margin-left: 3em; text-indent: 0"><span style="font-size: calc(var(--book-text, 1em) * 1.167)">a</span></p>',
+    '<p style="text-align: center; margin-left: 3em; text-indent: 0"><span style="font-size: calc(var(--book-text, 1em) * 1.16667)">a</span></p>',
   ],
   [
     'headings for the e-book, sized by hand and in part',
