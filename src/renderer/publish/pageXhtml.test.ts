@@ -46,7 +46,7 @@ test.each<[string, string, Options, string]>([
     'lengths for the e-book',
     SIZED,
     {},
-    '<p style="text-align: center; margin-left: 3em; text-indent: 0"><span style="font-size: 1.167em">a</span></p>',
+    '<p style="text-align: center; margin-left: 3em; text-indent: 0"><span style="font-size: 1.16667em">a</span></p>',
   ],
   [
     'lengths for print',
