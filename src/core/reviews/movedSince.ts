@@ -170,12 +170,12 @@ function withNewPlaces({ texts, copy }: BothBooks, edits: SuggestedEdit[]): Sugg
     const isLeft = hasMostOf(edit.replace)
     const rest = lines.flatMap(sentencesWithPhrase).filter((sentence) => !isLeft(sentence))
     const taken = (onlyCuts ? lines : rest).join('\n')
-    const goesNowhereElse = onlyCuts && !edit.movesTo
+    const goesNowhereElse = !edit.movesTo
     // He may have left a part of it there, and cut the rest.
     const holds = ({ file, isNew, sent, shareOf }: (typeof holders)[number]) =>
       (!file || file !== edit.file) &&
       (isNew || goesNowhereElse) &&
-      shareOf(taken) >= (isNew && goesNowhereElse ? LEAST_LEFT : LEAST_STANDING) &&
+      shareOf(taken) >= (isNew && onlyCuts && goesNowhereElse ? LEAST_LEFT : LEAST_STANDING) &&
       !wasOn(sent)(taken)
     const holder = taken && holders.find(holds)
     if (!holder) return edit

@@ -1801,6 +1801,17 @@ describe('of a copy that the editor has worked on again, only what is new is off
     ])
   })
 
+  test('a sentence that has come to another page with an earlier return is known to stand there', async () => {
+    const [tide, nell, dog] = ['The tide went out slowly.', 'Nell waited for the last boat.', 'A dog barked.']
+    const { open, root, write } = await sentBook({ 'Chapters/A.md': `${tide} ${nell}\n`, 'Chapters/B.md': `${dog}\n` })
+    const cut = change('A', `${tide} ${nell}`, tide)
+    const { edits, conversationId } = await open({ edits: [cut, change('B', dog, `${dog} ${nell}`)] })
+    await recordEditOutcomes(root, conversationId, { [edits[1]!.id]: 'accepted' })
+    write({ 'Chapters/B.md': `${dog} ${nell}\n` })
+    const opened = await open({ ...again(1), edits: [cut, change('B', dog, `${dog} ${nell} It was Sunday.`)] })
+    expect(opened.edits.find(({ page, outcome }) => page === 'A' && !outcome)?.standsOn).toBe('B')
+  })
+
   test('the letter has all of it, also where a rejected change leaves a place only for a part', async () => {
     const sent = 'Snow fell on the road. Tom slept.'
     const { open, root, read } = await sentBook({ 'Chapters/A.md': sent })
