@@ -551,6 +551,50 @@ test.each([
     ['Gate', 'Ash'],
   ],
   [
+    'poems on their own pages below numbered parts',
+    book(
+      ...['I. Ebb', 'II. Flood'].flatMap((part, at) => [
+        `\f${part}`,
+        ...['Heron', 'Frost', 'Salt'].flatMap((name) => [
+          `\f${name} ${at ? 'Again' : 'First'}`,
+          'All night\nthe pump\nbreathed.',
+        ]),
+      ]),
+    ),
+    ['[I. Ebb]', 'Heron First', 'Frost First', 'Salt First', '[II. Flood]', 'Heron Again', 'Frost Again', 'Salt Again'],
+  ],
+  [
+    'chapters, though the contents list their sections, too',
+    book(
+      ...['Contents', 'Soil\nRed Soil\nGrey Soil\nSeed\nRed Seed\nGrey Seed'],
+      ...['Soil', 'Seed'].flatMap((name) =>
+        [`# ${name}`, ...Array(9).fill(RAINED)].concat(
+          ['Red', 'Grey'].flatMap((colour) => [`## ${colour} ${name}`, ...Array(9).fill(RAINED)]),
+        ),
+      ),
+    ),
+    ['Soil', 'Seed'],
+  ],
+  [
+    'labelled chapters, though the contents list their sections, too',
+    book(
+      ...['Contents', 'Chapter 1: Soil\nRed Soil\nChapter 2: Seed\nRed Seed'],
+      ...['Soil', 'Seed'].flatMap((name, at) => [`# Chapter ${at + 1}: ${name}`, '~', `## Red ${name}`, '~', '~']),
+    ),
+    ['Chapter 1: Soil', 'Chapter 2: Seed'],
+  ],
+  [
+    'chapters that say in a sentence what their long sections are about',
+    book(
+      ...['Soil', 'Seed', 'Rain'].flatMap((name) =>
+        [`# ${name}`, 'This chapter is about it.'].concat(
+          ['Red', 'Grey'].flatMap((colour) => [`## ${colour} ${name}`, ...Array(20).fill(RAINED)]),
+        ),
+      ),
+    ),
+    ['Soil', 'Seed', 'Rain'],
+  ],
+  [
     'parts with no more than a number on a page of their own',
     book('I', '\fThe Gate', '~', '\fThe Wall', '~', '\fII', '\fThe Dock', '~', '\fThe Sea', '~'),
     ['[I]', 'The Gate', 'The Wall', '[II]', 'The Dock', 'The Sea'],

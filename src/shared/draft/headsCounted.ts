@@ -143,7 +143,7 @@ export function byNumber(manuscript: Manuscript): Paragraph[] {
 
 /** "I" may have a page of its own, and below it several chapters whose titles begin a page. */
 function standOnPartPages({ paragraphs, lines }: Manuscript, found: readonly Paragraph[]): boolean {
-  const parts = new Set(found.filter(isBare))
+  const parts = new Set(found)
   const begins = (head: Paragraph) => lines[head.line]?.newPage && !parts.has(head) && isHeading(head)
   const titles = paragraphs.filter(begins)
   const first = paragraphs.filter((head, at) => parts.has(paragraphs[at - 1] as Paragraph) && begins(head))

@@ -96,6 +96,12 @@ function areOneText(manuscript: Manuscript, heads: readonly Paragraph[], setting
   return !isFrontMatter(manuscript, title.line, next.line)
 }
 
+/** Whether no more than whole sentences stand there, as a chapter says what its sections are about. An epigraph is quoted. */
+function isIntroduction({ paragraphs, lines }: Manuscript, from: number, to: number): boolean {
+  const inside = paragraphs.filter(({ line }) => line >= from && line < to)
+  return inside.length > 0 && inside.every(({ line, canHead }) => !canHead && !beginsInSpeech(lines[line]?.plain ?? ''))
+}
+
 /** Whether the titles among these have no more than an epigraph above the chapters, which are set apart less. */
 function areParts(manuscript: Manuscript, heads: readonly Paragraph[], withLower: readonly Paragraph[]): boolean {
   const isHead = new Set(heads)
@@ -111,7 +117,9 @@ function areParts(manuscript: Manuscript, heads: readonly Paragraph[], withLower
   if (titled.some(isPart)) return titled.some((head) => opening.has(head))
   const lower = withLower.filter((head) => !isHead.has(head))
   const mayBeParts = titled.length > 1 && titled.length <= MOST_PARTS && titled.every((head) => opening.has(head))
-  return mayBeParts && !areSections(manuscript, titled, lower)
+  const isIntroduced = (head: Paragraph) =>
+    isIntroduction(manuscript, head.body, lower.find(({ line }) => line > head.line)?.line ?? 0)
+  return mayBeParts && !titled.every(isIntroduced) && !areSections(manuscript, titled, lower)
 }
 
 /** The titles that are set apart by a heading's style, a new page, their look or empty lines. */
