@@ -1266,6 +1266,15 @@ test.each([
   ],
   ['The Salt Road\n\nLeo Stamm\n\nFor Ruth', { title: 'The Salt Road', dedication: 'For Ruth' }],
   ['Also by Ann Lee\n\nThe Salt Road', {}],
+  [
+    'Jette Krahn\n\nDer Leuchtturm\n\nKriminalroman\n\nFür Tom',
+    { title: 'Der Leuchtturm', subtitle: 'Kriminalroman', author: 'Jette Krahn', dedication: 'Für Tom' },
+  ],
+  ['Luc Armand\n\nLes Marais\n\nnouvelles', { title: 'Les Marais', subtitle: 'nouvelles', author: 'Luc Armand' }],
+  [
+    '---\ntitle: "Tides"\nauthor: Ann Lee\n---\n\nFor Tom',
+    { title: 'Tides', author: 'Ann Lee', dedication: 'For Tom' },
+  ],
   ['Der Leuchtturm\n\nvon Jette Krahn', { title: 'Der Leuchtturm', author: 'Jette Krahn' }],
   ['For Tom\n\n“Nothing burns like cold.”', { dedication: 'For Tom\n“Nothing burns like cold.”' }],
   [
