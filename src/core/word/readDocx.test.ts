@@ -99,6 +99,11 @@ test.each([
     '# A\n\na.\n\n<p></p>\n\nb.\n\nc.\n\nd.\n\n<p></p>\n\ne.\n\nf.',
   ],
   [
+    'an empty line where a paragraph keeps as much space above it, and most do not',
+    p('a.') + p('b.') + p('c.', '<w:spacing w:before="480"/>') + p('d.', '<w:spacing w:before="60"/>'),
+    'a.\n\nb.\n\n<p></p>\n\nc.\n\nd.',
+  ],
+  [
     'empty lines that stand between all paragraphs as none',
     ['a.', '', 'b.', '', 'c.', '', '', 'd.'].map((text) => p(text)).join(''),
     'a.\n\nb.\n\nc.\n\n<p></p>\n\nd.',
