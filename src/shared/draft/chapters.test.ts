@@ -564,6 +564,16 @@ test.each([
     ['[I. Ebb]', 'Heron First', 'Frost First', 'Salt First', '[II. Flood]', 'Heron Again', 'Frost Again', 'Salt Again'],
   ],
   [
+    'numbered parts, of which each is too long for a chapter',
+    book(
+      ...['I. Ebb', 'II. Flow'].flatMap((part) => [
+        `# ${part}`,
+        ...['Salt', 'Ash'].flatMap((name) => [`## ${name} in ${part.at(-1)}`, RAINED.repeat(999)]),
+      ]),
+    ),
+    ['[I. Ebb]', 'Salt in b', 'Ash in b', '[II. Flow]', 'Salt in w', 'Ash in w'],
+  ],
+  [
     'chapters, though the contents list their sections, too',
     book(
       ...['Contents', 'Soil\nRed Soil\nGrey Soil\nSeed\nRed Seed\nGrey Seed'],

@@ -30,7 +30,7 @@ export const KIND =
   'romane?|romaner|krimi|thriller|novellen?|noveller|erzählung(?:en)?|geschichten|gedichten?|nouvelles|récits?|poèmes|novela|cuentos|relatos|poemas|romanzo|racconti|poesie|contos|verhalen|dikter|powieść|opowiadania|wiersze|роман|повесть|рассказы|стихи'
 export const ARTICLE = 'der|die|das|eine?|les?|la|une?|el|los|las|una|il|gli|uma?|het|een|den|det|en|et'
 /** Before the name of somebody to whom a book is dedicated. “À marée basse” is the beginning of a poem. */
-export const FOR = 'für|pour|à m(?:a|on|es)|para|a mis?|per|voor|aan|till?|dla|для'
+export const FOR = 'für|pour|à m(?:a|on|es)|para|a mis?|voor|aan|dla|для'
 
 export const CONTENTS =
   '(?:table of )?contents|inhalt(?:sverzeichnis)?|table des matières|sommaire|índice|contenidos?|indice|sommario|sumário|inhoud(?:sopgave)?|spis treści|obsah|innehåll|indhold|innhold|sisällys|tartalom|[iİ]ç[iİ]ndek[iİ]ler|содержание|оглавление|зміст|תוכן(?: העניינים)?|目次|目录|目錄'
