@@ -564,6 +564,17 @@ test.each([
     ['[I. Ebb]', 'Heron First', 'Frost First', 'Salt First', '[II. Flood]', 'Heron Again', 'Frost Again', 'Salt Again'],
   ],
   [
+    'names, and no speech that has a smaller gap above it, as each chapter’s first words have',
+    [
+      ...['Harbours', '', 'A Novel', '', 'by Ann Lee', '', '', '', 'Part One'],
+      ...['The Long Road', 'Salt', 'Rain', 'Ash'].flatMap((name, at) => [
+        ...['', '', '', name, '', `    ${at ? 'It went on.' : '“Well, I never!” said Tom; “what is your hurry?”'}`],
+        ...Array(9).fill(`    ${RAINED}`),
+      ]),
+    ].join('\n'),
+    ['[Part One]', 'The Long Road', 'Salt', 'Rain', 'Ash'],
+  ],
+  [
     'numbered parts, of which each is too long for a chapter',
     book(
       ...['I. Ebb', 'II. Flow'].flatMap((part) => [

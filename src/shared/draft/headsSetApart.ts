@@ -41,9 +41,14 @@ function settingsOfTitles({ heads, paragraphs, usualGap }: Manuscript): number[]
     const apart = paragraphs.filter((paragraph) => paragraph.apart >= least)
     return 3 * apart.filter(isLike).length >= 2 * apart.length
   }
+  // Below each title, the story may have a smaller gap above it.
+  const areTitles = (gap: number) => {
+    const alike = paragraphs.filter(({ apart }) => apart === gap)
+    return 2 * alike.filter(isHeading).length >= alike.length
+  }
   const gaps = new Set(paragraphs.map(({ apart }) => apart).filter((apart) => apart > usualGap && apart < ON_NEW_PAGE))
   // Between scenes there may be as many, and a scene may begin with somebody's words.
-  const gap = [...gaps].sort((a, b) => a - b).find((least) => areMost(least, isHeading))
+  const gap = [...gaps].sort((a, b) => a - b).find((least) => areTitles(least) && areMost(least, isHeading))
   return [
     ...LEVELS.filter((level) => heads.some(({ apart }) => apart === level)),
     ...[ON_NEW_PAGE, ...LOOKS].filter((least) => areMost(least, mayHead)),
