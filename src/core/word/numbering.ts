@@ -52,9 +52,9 @@ export function readNumbering(text: string): NumberParagraph {
       if (!counts.has(own)) counts.set(own, [])
       lists.set(list, { levels: own, counts: counts.get(own) ?? [], starts: new Map() })
     } else if (name === 'w:lvlOverride') {
-      const level = Number(xml.attr('w:ilvl'))
+      const level = Number(xml.attr('w:ilvl')) || 0
       for (const each of xml.inside())
-        if (each === 'w:startOverride') lists.get(list)?.starts.set(level, Number(xml.attr('w:val')))
+        if (each === 'w:startOverride') lists.get(list)?.starts.set(level, Number(xml.attr('w:val')) || 0)
     } else if (name === 'w:lvl') levels[Number(xml.attr('w:ilvl')) || 0] = readLevel(xml)
   }
 
@@ -88,7 +88,7 @@ function readLevel(xml: XmlScanner): Level {
     else if (name === 'w:numFmt') level.format = value
     else if (name === 'w:lvlText') level.text = value
     else if (name === 'w:pStyle') level.style = value
-    else if (name === 'w:lvlRestart') level.restart = Number(value)
+    else if (name === 'w:lvlRestart') level.restart = Number(value) || 0
   }
   return level
 }

@@ -85,7 +85,14 @@ function areThreeNames([title = '', subtitle = '', author, ...others]: readonly 
 /** On the line "by Ann Lee", or below a lone "by" or "A Novel", or on the last of three. */
 function authorAt(lines: readonly string[], at: number): string | undefined {
   const line = lines[at] ?? ''
-  if (at > 1 && KIND_OF_BOOK.test(lines[at - 1] ?? '') && isFullName(line) && !/^by /i.test(line)) return line
+  if (
+    at > 1 &&
+    KIND_OF_BOOK.test(lines[at - 1] ?? '') &&
+    FULL_NAME.test(line) &&
+    !/^by /i.test(line) &&
+    !DEDICATION.test(line)
+  )
+    return line
   if (at === 2 && areThreeNames(lines) && !lines.some((other) => signedBy(other) !== undefined)) return line
   const name = signedBy(line) ?? /^by (.+)/i.exec(line)?.[1]
   const author = name === '' ? lines[at + 1] : name
@@ -247,7 +254,7 @@ export function frontInfo(front: string): FrontInfo {
   const below = isTitled ? dedicationIn(others.slice(1)) : dedicationIn(others, epigraph?.from ?? lines.length)
   const dedication = inscription ?? below
   return compact({
-    title: frontMatterValue(front, 'title') ?? (isTitled ? short(title) : undefined),
+    title: short(frontMatterValue(front, 'title') ?? (isTitled ? title : undefined)),
     author: frontMatterValue(front, 'author') ?? author,
     subtitle: DRAFT.test(subtitle ?? '') ? undefined : short(subtitle),
     dedication: dedication?.replace(EMPHASIS, '$2'),

@@ -28,7 +28,7 @@ export const AUTHOR =
 /** What stands below a title, as in "Roman" and "Ein Ostsee-Krimi". */
 export const KIND =
   'romane?|romaner|krimi|thriller|novellen?|noveller|erzählung(?:en)?|geschichten|gedichten?|nouvelles|récits?|poèmes|novela|cuentos|relatos|poemas|romanzo|racconti|poesie|contos|verhalen|dikter|powieść|opowiadania|wiersze|роман|повесть|рассказы|стихи'
-export const ARTICLE = 'der|die|das|eine?|les?|la|une?|el|los|las|una|il|gli|uma?|het|een|den|det|en|et'
+export const ARTICLE = 'der|die|das|eine?|les?|la|une?|el|los|las|una|il|gli|uma?|het|een|en|et'
 /** Before the name of somebody to whom a book is dedicated. “À marée basse” is the beginning of a poem. */
 export const FOR = 'für|pour|à m(?:a|on|es)|para|a mis?|voor|aan|dla|для'
 

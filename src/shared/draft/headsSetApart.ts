@@ -101,7 +101,7 @@ function areOneText(manuscript: Manuscript, heads: readonly Paragraph[], setting
   return !isFrontMatter(manuscript, title.line, next.line)
 }
 
-/** Whether no more than whole sentences stand there, as a chapter says what its sections are about. An epigraph is quoted. */
+/** Whether only whole sentences stand there, as where a chapter tells of its sections. An epigraph is quoted. */
 function isIntroduction({ paragraphs, lines }: Manuscript, from: number, to: number): boolean {
   const inside = paragraphs.filter(({ line }) => line >= from && line < to)
   return inside.length > 0 && inside.every(({ line, canHead }) => !canHead && !beginsInSpeech(lines[line]?.plain ?? ''))
