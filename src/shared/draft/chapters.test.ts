@@ -575,6 +575,17 @@ test.each([
     ['[Part One]', 'The Long Road', 'Salt', 'Rain', 'Ash'],
   ],
   [
+    'narrators’ names below labels, though one also stands below “Epilogue”',
+    book(
+      ...['Chapter 1', 'Chapter 2', 'Chapter 3', 'Epilogue'].flatMap((label, at) => [
+        label,
+        at % 2 ? 'Cole' : 'Ivy',
+        '~',
+      ]),
+    ),
+    ['Chapter 1: Ivy', 'Chapter 2: Cole', 'Chapter 3: Ivy', 'Epilogue'],
+  ],
+  [
     'numbered parts, of which each is too long for a chapter',
     book(
       ...['I. Ebb', 'II. Flow'].flatMap((part) => [
