@@ -8,7 +8,7 @@ const BREAK = '<w:r><w:br/></w:r>'
 const LONG = 'The tide came in over the flats, and nobody saw it turn. '.repeat(4).trim()
 const LINE_BELOW = '<w:pBdr><w:top w:val="nil"/><w:bottom w:val="dotted" w:sz="24"/></w:pBdr>'
 const DELETED_END = '<w:rPr><w:del w:id="1"/></w:rPr>'
-const list = (id: number) => `<w:numPr><w:ilvl w:val="0"/><w:numId w:val="${id}"/></w:numPr>`
+const list = (id: number, level = 0) => `<w:numPr><w:ilvl w:val="${level}"/><w:numId w:val="${id}"/></w:numPr>`
 const alternatives = (choice: string, fallback: string) =>
   `<w:r><mc:AlternateContent><mc:Choice Requires="x">${choice}</mc:Choice><mc:Fallback>${fallback}</mc:Fallback></mc:AlternateContent></w:r>`
 const textBox = (tag: string) => `<${tag}><w:txbxContent>${p('Boxed words.')}</w:txbxContent></${tag}>`
@@ -97,6 +97,11 @@ test.each([
     'an empty line where there are few of them',
     ['A', 'a.', '', 'b.', 'c.', 'd.', '', '', 'e.', 'f.'].map((text) => p(text)).join(''),
     '# A\n\na.\n\n<p></p>\n\nb.\n\nc.\n\nd.\n\n<p></p>\n\ne.\n\nf.',
+  ],
+  [
+    'an empty line where a paragraph keeps as much space above it, and most do not',
+    p('a.') + p('b.') + p('c.', '<w:spacing w:before="480"/>') + p('d.', '<w:spacing w:before="60"/>'),
+    'a.\n\nb.\n\n<p></p>\n\nc.\n\nd.',
   ],
   [
     'empty lines that stand between all paragraphs as none',
@@ -220,7 +225,7 @@ const STYLES = {
     <w:style w:styleId="Part"><w:name w:val="My Part"/><w:basedOn w:val="H1"/><w:pPr><w:numPr><w:numId w:val="0"/></w:numPr></w:pPr></w:style>
     <w:style w:styleId="Chapter"><w:name w:val="My Chapter"/><w:basedOn w:val="H2"/></w:style></w:styles>`,
   'word/numbering.xml':
-    '<w:numbering><w:abstractNum w:abstractNumId="1"><w:lvl w:ilvl="0"><w:start w:val="1"/><w:numFmt w:val="upperRoman"/><w:lvlText w:val="Chapter %1."/></w:lvl></w:abstractNum><w:abstractNum w:abstractNumId="2"><w:lvl w:ilvl="0"><w:lvlText w:val="%1"/></w:lvl></w:abstractNum><w:abstractNum w:abstractNumId="3"><w:lvl w:ilvl="0"><w:numFmt w:val="upperLetter"/><w:lvlText w:val="%1."/></w:lvl></w:abstractNum><w:num w:numId="4"><w:abstractNumId w:val="1"/></w:num><w:num w:numId="5"><w:abstractNumId w:val="2"/></w:num><w:num w:numId="6"><w:abstractNumId w:val="3"/></w:num></w:numbering>',
+    '<w:numbering><w:abstractNum w:abstractNumId="1"><w:lvl w:ilvl="0"><w:start w:val="1"/><w:numFmt w:val="upperRoman"/><w:lvlText w:val="Chapter %1."/></w:lvl></w:abstractNum><w:abstractNum w:abstractNumId="2"><w:lvl w:ilvl="0"><w:lvlText w:val="%1"/></w:lvl></w:abstractNum><w:abstractNum w:abstractNumId="3"><w:lvl w:ilvl="0"><w:numFmt w:val="upperLetter"/><w:lvlText w:val="%1."/></w:lvl></w:abstractNum><w:abstractNum w:abstractNumId="4"><w:lvl w:ilvl="0"><w:lvlText w:val="Part %1"/></w:lvl><w:lvl w:ilvl="1"><w:lvlText w:val="Chapter %2"/><w:lvlRestart w:val="0"/></w:lvl></w:abstractNum><w:num w:numId="4"><w:abstractNumId w:val="1"/></w:num><w:num w:numId="5"><w:abstractNumId w:val="2"/></w:num><w:num w:numId="6"><w:abstractNumId w:val="3"/></w:num><w:num w:numId="7"><w:abstractNumId w:val="4"/></w:num><w:num w:numId="8"><w:abstractNumId w:val="4"/><w:lvlOverride w:ilvl="1"><w:startOverride w:val="1"/></w:lvlOverride></w:num></w:numbering>',
 }
 /** As the program has it that writes "List Number" paragraphs. */
 const LIST_STYLE = {
@@ -258,6 +263,18 @@ test.each([
     'titles in a list without its letters, of which some are Roman numerals too',
     ['Ebb', 'Flood', 'Salt'].flatMap((title) => [p(run(title, LARGE), list(6)), STORY, STORY]),
     ['Ebb', 'Flood', 'Salt'],
+  ],
+  [
+    'the numbers of chapters that count on through the parts, and begin again where the author wants it',
+    [7, 7, 8].flatMap((id) => [
+      p('The Sea', list(id)),
+      ...[1, 2].flatMap(() => [p(run('Ebb', BOLD), list(id, 1)), STORY, STORY]),
+    ]),
+    [
+      [1, 2],
+      [3, 4],
+      [1, 2],
+    ].flatMap((chapters, at) => [`[Part ${at + 1} The Sea]`, ...chapters.map((chapter) => `Chapter ${chapter} Ebb`)]),
   ],
   [
     'the labels of a list, which have no titles',

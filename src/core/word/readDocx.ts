@@ -55,6 +55,8 @@ export interface WordDraft {
 const MAX_NAME_CHARS = 60
 /** Lines of verse are shorter. */
 const MIN_PROSE_CHARS = 80
+/** In twentieths of a point. */
+const LEAST_LINE = 200
 const SCENE_BREAK = '---'
 const EMPTY_LINE = '<p></p>'
 const LINE_BREAK: Span = { text: '\n', bold: false, italic: false }
@@ -152,9 +154,15 @@ function isEmptyLine(paragraph: WordParagraph): boolean {
   return !hasText(paragraph) && pictures.length === 0 && !lineBelow && !breakBefore && !breakAfter
 }
 
+/** The space that its own settings keep above it, in lines. */
+function spaceAbove({ look }: WordParagraph): number {
+  return Math.floor(Number(look?.['w:spacing'] ?? 0) / LEAST_LINE)
+}
+
 /**
  * The paragraphs of body text that do not simply follow the one above. Some go on from it: in a text that was pasted from
- * a PDF, each line is a paragraph. Some have more empty lines above them than most: many an author sets scenes apart so.
+ * a PDF, each line is a paragraph. Some have more empty lines or space above them than most: many an author sets scenes
+ * apart so.
  */
 function unlikeMost(paragraphs: readonly WordParagraph[]): Map<WordParagraph, 'goesOn' | 'apart'> {
   const lines = paragraphs.map((paragraph) => (isBody(paragraph) ? linesIn(paragraph) : ['']))
@@ -167,7 +175,7 @@ function unlikeMost(paragraphs: readonly WordParagraph[]): Map<WordParagraph, 'g
     const [above, line] = [lines[last]?.at(-1), lines[at]?.[0]]
     if (above && line) {
       if (at === last + 1 && isBroken(above, line, layout)) found.set(paragraph, 'goesOn')
-      else gaps.set(paragraph, at - last - 1)
+      else gaps.set(paragraph, at - last - 1 + spaceAbove(paragraph))
     }
     last = at
   }

@@ -3,7 +3,7 @@
 import { byLook } from './headsByLook'
 import { byNumber, byOwnLabel } from './headsCounted'
 import { bySetting } from './headsSetApart'
-import { isPart, isRepeated, type Manuscript, type Paragraph } from './manuscript'
+import { isPart, isRepeated, LOWEST_HEADING, type Manuscript, type Paragraph } from './manuscript'
 import { kindOfWord, labelOf } from './titles'
 
 function byChapterWord({ heads }: Manuscript): Paragraph[] {
@@ -28,7 +28,10 @@ function areSpeakers({ paragraphs }: Manuscript, heads: readonly Paragraph[]): b
 
 /** Empty unless there are several. `listed` are those of a contents list. */
 export function chapterHeads(manuscript: Manuscript, listed: Paragraph[]): Paragraph[] {
-  for (const find of [byChapterWord, () => listed, byOwnLabel, byNumber, bySetting, byLook, byFrame]) {
+  // Word lists the headings of parts, chapters and sections alike.
+  const levels = new Set(listed.map(({ apart }) => (apart < LOWEST_HEADING ? 0 : apart)))
+  const named = levels.size > 1 ? [] : listed
+  for (const find of [byChapterWord, () => named, byOwnLabel, byNumber, bySetting, byLook, byFrame]) {
     const found = find(manuscript)
     if (found.length > 1 && !areSpeakers(manuscript, found)) return found
   }

@@ -62,16 +62,21 @@ function withNamesBelow(manuscript: Manuscript, starts: readonly Paragraph[]): P
   const byLine = new Map(heads.map((head) => [head.line, head]))
   const nextOf = new Map(starts.map((head, at) => [head, starts[at + 1]]))
   const below = new Map<Paragraph, Paragraph>()
-  for (const head of starts.filter(isBare)) {
-    let at = head.body
+  const rightBelow = ({ body }: Paragraph) => {
+    let at = body
     while (isEmpty(lines[at])) at++
-    const name = byLine.get(at)
+    return byLine.get(at)
+  }
+  for (const head of starts.filter(isBare)) {
+    const name = rightBelow(head)
     if (!name || labelOf(name.label)) continue
     // Under "Part One", or on the next page, a title with a text of its own is the first chapter's.
     const isChapterTitle = nextOf.has(name) && charsBetween(manuscript, name.body, nextOf.get(name)?.line) > 0
-    if (!(isPart(head) || lines[at]?.newPage) || !isChapterTitle) below.set(head, name)
+    if (!(isPart(head) || lines[name.line]?.newPage) || !isChapterTitle) below.set(head, name)
   }
-  if (below.size > 0 && comeAgain(heads, [...below.values()], starts)) below.clear()
+  // A narrator's name may stand below "Epilogue", too.
+  const headed = [...starts, ...starts.flatMap((head) => rightBelow(head) ?? [])]
+  if (below.size > 0 && comeAgain(heads, [...below.values()], headed)) below.clear()
   // "Scene 1" comes again, and is none.
   const countOf = ({ form }: Paragraph) => form && `${form.word} ${form.value}`
   const counted = groupBy([...below.values()], countOf)

@@ -551,6 +551,82 @@ test.each([
     ['Gate', 'Ash'],
   ],
   [
+    'poems on their own pages below numbered parts',
+    book(
+      ...['I. Ebb', 'II. Flood'].flatMap((part, at) => [
+        `\f${part}`,
+        ...['Heron', 'Frost', 'Salt'].flatMap((name) => [
+          `\f${name} ${at ? 'Again' : 'First'}`,
+          'All night\nthe pump\nbreathed.',
+        ]),
+      ]),
+    ),
+    ['[I. Ebb]', 'Heron First', 'Frost First', 'Salt First', '[II. Flood]', 'Heron Again', 'Frost Again', 'Salt Again'],
+  ],
+  [
+    'names, and no speech that has a smaller gap above it, as each chapter’s first words have',
+    [
+      ...['Harbours', '', 'A Novel', '', 'by Ann Lee', '', '', '', 'Part One'],
+      ...['The Long Road', 'Salt', 'Rain', 'Ash'].flatMap((name, at) => [
+        ...['', '', '', name, '', `    ${at ? 'It went on.' : '“Well, I never!” said Tom; “what is your hurry?”'}`],
+        ...Array(9).fill(`    ${RAINED}`),
+      ]),
+    ].join('\n'),
+    ['[Part One]', 'The Long Road', 'Salt', 'Rain', 'Ash'],
+  ],
+  [
+    'narrators’ names below labels, though one also stands below “Epilogue”',
+    book(
+      ...['Chapter 1', 'Chapter 2', 'Chapter 3', 'Epilogue'].flatMap((label, at) => [
+        label,
+        at % 2 ? 'Cole' : 'Ivy',
+        '~',
+      ]),
+    ),
+    ['Chapter 1: Ivy', 'Chapter 2: Cole', 'Chapter 3: Ivy', 'Epilogue'],
+  ],
+  [
+    'numbered parts, of which each is too long for a chapter',
+    book(
+      ...['I. Ebb', 'II. Flow'].flatMap((part) => [
+        `# ${part}`,
+        ...['Salt', 'Ash'].flatMap((name) => [`## ${name} in ${part.at(-1)}`, RAINED.repeat(999)]),
+      ]),
+    ),
+    ['[I. Ebb]', 'Salt in b', 'Ash in b', '[II. Flow]', 'Salt in w', 'Ash in w'],
+  ],
+  [
+    'chapters, though the contents list their sections, too',
+    book(
+      ...['Contents', 'Soil\nRed Soil\nGrey Soil\nSeed\nRed Seed\nGrey Seed'],
+      ...['Soil', 'Seed'].flatMap((name) =>
+        [`# ${name}`, ...Array(9).fill(RAINED)].concat(
+          ['Red', 'Grey'].flatMap((colour) => [`## ${colour} ${name}`, ...Array(9).fill(RAINED)]),
+        ),
+      ),
+    ),
+    ['Soil', 'Seed'],
+  ],
+  [
+    'labelled chapters, though the contents list their sections, too',
+    book(
+      ...['Contents', 'Chapter 1: Soil\nRed Soil\nChapter 2: Seed\nRed Seed'],
+      ...['Soil', 'Seed'].flatMap((name, at) => [`# Chapter ${at + 1}: ${name}`, '~', `## Red ${name}`, '~', '~']),
+    ),
+    ['Chapter 1: Soil', 'Chapter 2: Seed'],
+  ],
+  [
+    'chapters that say in a sentence what their long sections are about',
+    book(
+      ...['Soil', 'Seed', 'Rain'].flatMap((name) =>
+        [`# ${name}`, 'This chapter is about it.'].concat(
+          ['Red', 'Grey'].flatMap((colour) => [`## ${colour} ${name}`, ...Array(20).fill(RAINED)]),
+        ),
+      ),
+    ),
+    ['Soil', 'Seed', 'Rain'],
+  ],
+  [
     'parts with no more than a number on a page of their own',
     book('I', '\fThe Gate', '~', '\fThe Wall', '~', '\fII', '\fThe Dock', '~', '\fThe Sea', '~'),
     ['[I]', 'The Gate', 'The Wall', '[II]', 'The Dock', 'The Sea'],
@@ -1222,6 +1298,15 @@ test.each([
   ],
   ['The Salt Road\n\nLeo Stamm\n\nFor Ruth', { title: 'The Salt Road', dedication: 'For Ruth' }],
   ['Also by Ann Lee\n\nThe Salt Road', {}],
+  [
+    'Jette Krahn\n\nDer Leuchtturm\n\nKriminalroman\n\nFür Tom',
+    { title: 'Der Leuchtturm', subtitle: 'Kriminalroman', author: 'Jette Krahn', dedication: 'Für Tom' },
+  ],
+  ['Luc Armand\n\nLes Marais\n\nnouvelles', { title: 'Les Marais', subtitle: 'nouvelles', author: 'Luc Armand' }],
+  [
+    '---\ntitle: "Tides"\nauthor: Ann Lee\n---\n\nFor Tom',
+    { title: 'Tides', author: 'Ann Lee', dedication: 'For Tom' },
+  ],
   ['Der Leuchtturm\n\nvon Jette Krahn', { title: 'Der Leuchtturm', author: 'Jette Krahn' }],
   ['For Tom\n\n“Nothing burns like cold.”', { dedication: 'For Tom\n“Nothing burns like cold.”' }],
   [

@@ -78,9 +78,11 @@ function withOthers(
   // Where most chapters have such headings, they are those of scenes.
   const inside = alike.filter((head) => head.line > from && !isFrame(head))
   const withScenes = new Set(inside.map((head) => chapters.findLast(({ line }) => line < head.line)))
+  // Word lists the headings of sections, too.
+  const isSection = ({ apart }: Paragraph) => areMarked && apart >= LOWEST_HEADING && apart < setting
   const others = new Set([
     ...(2 * withScenes.size > chapters.length ? [] : alike),
-    ...free.filter((head) => isFrame(head) || listed.includes(head)),
+    ...free.filter((head) => isFrame(head) || (listed.includes(head) && !isSection(head))),
   ])
   return [...chapters, ...others].sort((a, b) => a.line - b.line)
 }

@@ -35,6 +35,8 @@ test.each<Case>([
   ['credits', 'The press produced many books that year.\nMany books were provided for us.'],
   ['credits', 'Transcribed letters came from hullhistory.org.\n\nWrite to me at\n\nwww.tides.net'],
   ['credits', 'The End\n\nAnn Lee lives in Hull.\n\nhttps://annleebooks.com'],
+  ['credits', 'Resources\n\nwww.tides.net\n\nwww.saltroad.org'],
+  ['credits', 'The End\n\nwww.books.org', 'The End\n'],
   ['credits', 'Text.\nDownloaded from many books\nMany Books provided this text', 'Text.\n'],
   [
     'pageNumbers',

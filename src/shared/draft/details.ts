@@ -1,8 +1,10 @@
 // What a draft says about its book: on its first page, and in the book.json files that lie in its folders.
 
 import { BOOK_TYPES, type BookType } from '../book/details/details'
+import { frontMatterValue } from '../book/text/markdownFrontMatter'
 import { loose } from '../book/text/renamedHeading'
 import { asText, compact, oneOf, onlyTrue } from '../values'
+import { ARTICLE, KIND } from './headingWords'
 import { CONTENTS_HEAD } from './knownHeadings'
 import { countWords, endsSentence, maskText, plainTextOf } from './lines'
 import { DEDICATION, HEAD_OF_NOTE, IMPRINT, labelOf, readsLikeHeading, readsLikeSubtitle, signedBy } from './titles'
@@ -34,12 +36,14 @@ const MAX_INSCRIPTION = 300
 const NOT_THE_BOOKS = /project gutenberg|^title page$|^\[.*\]$|^\{\{\w+\}\}$|^(<[^<>]*>)+$|^(#\p{L}[^\s#]*\s?)+$/iu
 /** What other programs put before the title, and authors on a form. */
 const TITLE_MARK = /^(%|title:)\s+/i
-const KIND_OF_BOOK =
-  /^(an? ([\p{L}-]+ )?(novel|novella|memoir|story|romance|thriller|mystery|biography|history)|([\p{L}-]+ )?(poems|stories|tales|essays))$/iu
+const KIND_OF_BOOK = new RegExp(
+  String.raw`^(an? ([\p{L}-]+ )?(novel|novella|memoir|story|romance|thriller|mystery|biography|history)|([\p{L}-]+ )?(poems|stories|tales|essays)|((${ARTICLE}) ([\p{L}-]+ )?)?[\p{L}-]*(${KIND}))$`,
+  'iu',
+)
 const FULL_NAME = /^\p{Lu}[\p{L}.’'-]*( [\p{L}.’'-]+){1,4}$/u
 /** A word in small letters, other than those that a name may hold. */
 const SMALL_WORD = / (?!(d[aei]l?|d[ao]s|della|la|v[ao]n|de[nr]|ter|bin|al|y) )\p{Ll}/u
-const NOBODY = /^(an?|the) | (stories|tales|poems|essays)$/i
+const NOBODY = new RegExp(`^(an?|the|${ARTICLE}) | (stories|tales|poems|essays)$`, 'i')
 /** Who said the quotation above it, as in "— Ann Lee, *Tides*". */
 const SOURCE = /^\p{Pd}+\s*(?!an? )\p{L}.*[^\p{Pd}\s]$/iu
 const QUOTATION = /^["“„‘'«]/
@@ -81,7 +85,14 @@ function areThreeNames([title = '', subtitle = '', author, ...others]: readonly 
 /** On the line "by Ann Lee", or below a lone "by" or "A Novel", or on the last of three. */
 function authorAt(lines: readonly string[], at: number): string | undefined {
   const line = lines[at] ?? ''
-  if (at > 1 && KIND_OF_BOOK.test(lines[at - 1] ?? '') && FULL_NAME.test(line) && !/^by /i.test(line)) return line
+  if (
+    at > 1 &&
+    KIND_OF_BOOK.test(lines[at - 1] ?? '') &&
+    FULL_NAME.test(line) &&
+    !/^by /i.test(line) &&
+    !DEDICATION.test(line)
+  )
+    return line
   if (at === 2 && areThreeNames(lines) && !lines.some((other) => signedBy(other) !== undefined)) return line
   const name = signedBy(line) ?? /^by (.+)/i.exec(line)?.[1]
   const author = name === '' ? lines[at + 1] : name
@@ -243,8 +254,8 @@ export function frontInfo(front: string): FrontInfo {
   const below = isTitled ? dedicationIn(others.slice(1)) : dedicationIn(others, epigraph?.from ?? lines.length)
   const dedication = inscription ?? below
   return compact({
-    title: isTitled ? short(title) : undefined,
-    author,
+    title: short(frontMatterValue(front, 'title') ?? (isTitled ? title : undefined)),
+    author: frontMatterValue(front, 'author') ?? author,
     subtitle: DRAFT.test(subtitle ?? '') ? undefined : short(subtitle),
     dedication: dedication?.replace(EMPHASIS, '$2'),
     epigraph: epigraph?.text,

@@ -25,5 +25,12 @@ export const THANKS =
 export const AUTHOR =
   "about the author|author[’']s note|über (?:den autor|die autorin)|à propos de l[’']aut(?:eur|rice|eure)|sobre (?:el|la|o|a) autora?|l[’']aut(?:ore|rice)|over de (?:auteur|schrijver|schrijfster)|об авторе|от автора|על המחבר(?:ת)?|著者について"
 
+/** What stands below a title, as in "Roman" and "Ein Ostsee-Krimi". */
+export const KIND =
+  'romane?|romaner|krimi|thriller|novellen?|noveller|erzählung(?:en)?|geschichten|gedichten?|nouvelles|récits?|poèmes|novela|cuentos|relatos|poemas|romanzo|racconti|poesie|contos|verhalen|dikter|powieść|opowiadania|wiersze|роман|повесть|рассказы|стихи'
+export const ARTICLE = 'der|die|das|eine?|les?|la|une?|el|los|las|una|il|gli|uma?|het|een|en|et'
+/** Before the name of somebody to whom a book is dedicated. “À marée basse” is the beginning of a poem. */
+export const FOR = 'für|pour|à m(?:a|on|es)|para|a mis?|voor|aan|dla|для'
+
 export const CONTENTS =
   '(?:table of )?contents|inhalt(?:sverzeichnis)?|table des matières|sommaire|índice|contenidos?|indice|sommario|sumário|inhoud(?:sopgave)?|spis treści|obsah|innehåll|indhold|innhold|sisällys|tartalom|[iİ]ç[iİ]ndek[iİ]ler|содержание|оглавление|зміст|תוכן(?: העניינים)?|目次|目录|目錄'

@@ -10,6 +10,7 @@ import {
   LEAST_BY_LOOK,
   LOWEST_HEADING,
   type Manuscript,
+  MIN_BOOK_CHARS,
   type Paragraph,
 } from './manuscript'
 import { type HeadingForm, kindOfWord, labelOf } from './titles'
@@ -138,12 +139,19 @@ export function byNumber(manuscript: Manuscript): Paragraph[] {
   const found = forms
     .map((isOfForm) => longestCount(manuscript, (form) => form.word === '' && isOfForm(form), isPart))
     .reduce((longest, found) => (found.length > longest.length ? found : longest), [])
-  return openParts(manuscript, found) || standOnPartPages(manuscript, found) ? [] : found
+  const areParts = [openParts, standOnPartPages, areTooLong].some((are) => are(manuscript, found))
+  return areParts ? [] : found
+}
+
+/** A marked "I. Summer" may be a part, with its chapters in lower headings. */
+function areTooLong(manuscript: Manuscript, found: readonly Paragraph[]): boolean {
+  const lengths = found.map(({ body }, at) => charsBetween(manuscript, body, found[at + 1]?.line))
+  return found.every(({ apart }) => apart >= LOWEST_HEADING) && median(lengths) >= MIN_BOOK_CHARS
 }
 
 /** "I" may have a page of its own, and below it several chapters whose titles begin a page. */
 function standOnPartPages({ paragraphs, lines }: Manuscript, found: readonly Paragraph[]): boolean {
-  const parts = new Set(found.filter(isBare))
+  const parts = new Set(found)
   const begins = (head: Paragraph) => lines[head.line]?.newPage && !parts.has(head) && isHeading(head)
   const titles = paragraphs.filter(begins)
   const first = paragraphs.filter((head, at) => parts.has(paragraphs[at - 1] as Paragraph) && begins(head))

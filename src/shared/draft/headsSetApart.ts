@@ -41,9 +41,14 @@ function settingsOfTitles({ heads, paragraphs, usualGap }: Manuscript): number[]
     const apart = paragraphs.filter((paragraph) => paragraph.apart >= least)
     return 3 * apart.filter(isLike).length >= 2 * apart.length
   }
+  // Below each title, the story may have a smaller gap above it.
+  const areTitles = (gap: number) => {
+    const alike = paragraphs.filter(({ apart }) => apart === gap)
+    return 2 * alike.filter(isHeading).length >= alike.length
+  }
   const gaps = new Set(paragraphs.map(({ apart }) => apart).filter((apart) => apart > usualGap && apart < ON_NEW_PAGE))
   // Between scenes there may be as many, and a scene may begin with somebody's words.
-  const gap = [...gaps].sort((a, b) => a - b).find((least) => areMost(least, isHeading))
+  const gap = [...gaps].sort((a, b) => a - b).find((least) => areTitles(least) && areMost(least, isHeading))
   return [
     ...LEVELS.filter((level) => heads.some(({ apart }) => apart === level)),
     ...[ON_NEW_PAGE, ...LOOKS].filter((least) => areMost(least, mayHead)),
@@ -96,6 +101,12 @@ function areOneText(manuscript: Manuscript, heads: readonly Paragraph[], setting
   return !isFrontMatter(manuscript, title.line, next.line)
 }
 
+/** Whether only whole sentences stand there, as where a chapter tells of its sections. An epigraph is quoted. */
+function isIntroduction({ paragraphs, lines }: Manuscript, from: number, to: number): boolean {
+  const inside = paragraphs.filter(({ line }) => line >= from && line < to)
+  return inside.length > 0 && inside.every(({ line, canHead }) => !canHead && !beginsInSpeech(lines[line]?.plain ?? ''))
+}
+
 /** Whether the titles among these have no more than an epigraph above the chapters, which are set apart less. */
 function areParts(manuscript: Manuscript, heads: readonly Paragraph[], withLower: readonly Paragraph[]): boolean {
   const isHead = new Set(heads)
@@ -111,7 +122,9 @@ function areParts(manuscript: Manuscript, heads: readonly Paragraph[], withLower
   if (titled.some(isPart)) return titled.some((head) => opening.has(head))
   const lower = withLower.filter((head) => !isHead.has(head))
   const mayBeParts = titled.length > 1 && titled.length <= MOST_PARTS && titled.every((head) => opening.has(head))
-  return mayBeParts && !areSections(manuscript, titled, lower)
+  const isIntroduced = (head: Paragraph) =>
+    isIntroduction(manuscript, head.body, lower.find(({ line }) => line > head.line)?.line ?? 0)
+  return mayBeParts && !titled.every(isIntroduced) && !areSections(manuscript, titled, lower)
 }
 
 /** The titles that are set apart by a heading's style, a new page, their look or empty lines. */

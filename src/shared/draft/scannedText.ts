@@ -87,8 +87,7 @@ export const gutenberg: Rule = (lines) => {
   return changed(trimmedLines(books.flat()), markers)
 }
 
-/** "Write to me at", "My other books:" */
-const LEADS_ON = /(\s\p{Ll}+|[:,])\s*$/u
+const THE_END = /^\P{L}*(the end|ende|fine?)\P{L}*$/iu
 /** Two words with capitals, one after the other. */
 const NAMES = /(?<!\p{L})(?=(\p{Lu}\p{L}*\.? \p{Lu}\p{L}+))/gu
 const LEAST_NAME_CHARS = 5
@@ -99,6 +98,11 @@ function isAuthors(address: string, text: string): boolean {
   const site = lettersOf(address)
   const names = [...text.matchAll(NAMES)].map(([, name = '']) => lettersOf(name))
   return names.some((name) => name.length >= LEAST_NAME_CHARS && site.includes(name))
+}
+
+/** "Write to me at", "My other books:", "Resources", or another address of the author's list */
+function leadsOn(line = ''): boolean {
+  return /[:,]\s*$/.test(line) || !(isBlank(line) || endsSentence(line) || THE_END.test(line))
 }
 
 function creditText(line: string): string {
@@ -116,7 +120,7 @@ export const credits: Rule = (lines) => {
   const others = near.filter((each) => !isCredit(each))
   const words = others.map(({ line }) => line).join('\n')
   const isBareAddress = ({ text }: (typeof near)[number], n: number) =>
-    ADDRESS_RE.test(text) && !LEADS_ON.test(others[n - 1]?.line ?? '') && !isAuthors(text, words)
+    ADDRESS_RE.test(text) && !leadsOn(others[n - 1]?.line) && !isAuthors(text, words)
   const gone = new Set([...near.filter(isCredit), ...others.filter(isBareAddress)].map(({ at }) => at))
   return changed(
     endedLines(lines.filter((_, at) => !gone.has(at))),

@@ -13,6 +13,7 @@ import {
   AUTHOR,
   CHAPTER,
   CLOSING,
+  FOR,
   FOREIGN_CHAPTER,
   FOREIGN_PART,
   FRAME,
@@ -74,7 +75,7 @@ export function signedBy(plain: string): string | undefined {
 }
 
 /** "For Tom, who kept the lamp". A story that begins "For three days" reads like one, too. */
-export const DEDICATION = /^(to|(this book is )?(for|dedicated to)|in (loving )?memory of) /i
+export const DEDICATION = new RegExp(`^(to|(this book is )?(for|dedicated to)|in (loving )?memory of|${FOR}) `, 'i')
 
 /** What stands below these is no dedication, as in "Acknowledgements", "For their help I thank Tom". */
 export const HEAD_OF_NOTE = new RegExp(

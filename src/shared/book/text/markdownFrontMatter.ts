@@ -13,3 +13,9 @@ export function frontMatterOf(text: string): string | undefined {
   const isRule = (keys && !/[:=]/.test(keys)) || /^[ \t\r]*\n.*\n[ \t\r]*\n/s.test(keys)
   return isRule ? undefined : matter
 }
+
+/** What the block says of such a key as "title", where that is one line. */
+export function frontMatterValue(text: string, key: string): string | undefined {
+  const line = new RegExp(String.raw`^${key}[ \t]*[:=][ \t]*(.*\S)`, 'im').exec(frontMatterOf(text) ?? '')?.[1]
+  return line?.replace(/^(["'])(.*)\1$/, '$2')
+}
