@@ -2724,6 +2724,8 @@ test('an undo gives back all that another editor changes, of which the accepted 
   await press('Accept')
   await waitFor(() => expect(shown()).toEqual(['The tide went out at once. Nell slept.']))
   await app.save()
+  const stored = () => [...reviewsOf(app.root()).changes.values()][1]?.edit.rebased
+  await waitFor(() => expect(stored()).toBeDefined())
   await app.menu('undo')
   await waitFor(() => expect(shown()).toEqual(['at once']))
   await press('Reject this change')
