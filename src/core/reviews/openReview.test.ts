@@ -1874,6 +1874,27 @@ describe('of a copy that the editor has worked on again, only what is new is off
     expect(toDecide(opened)).toContainEqual(['A', song, ''])
   })
 
+  test.each<[string, EditOutcome?]>([['left to decide'], ['accepted', 'accepted'], ['rejected', 'rejected']])(
+    'a paragraph whose correction was %s leaves a page that its editor has joined to another since, and corrected more there',
+    async (_, outcome) => {
+      const { open, write, root } = await sentBook(FILES)
+      const correction = change('A', BADLY, WELL)
+      const first = await open({ edits: [correction] })
+      const own = outcome === 'accepted' ? WELL : BADLY
+      write({ 'Chapters/A.md': FILES['Chapters/A.md'].replace(BADLY, own) })
+      if (outcome) await recordEditOutcomes(root, first.conversationId, { [first.edits[0]!.id]: outcome })
+      const others = ['It rained all night.', 'Nell waited.']
+      const joined = [WELL.replace('last', 'only'), ...others].join('\n\n')
+      const opened = await open({
+        ...again(1),
+        edits: [...[BADLY, ...others].map((line) => cut('A', line)), below('B', 'She slept on.', joined)],
+        notPlaceable: ['Your editor put words of the page “A” on other pages and removed it.'],
+      })
+      const onPage = opened.edits.filter(({ file, outcome }) => file === 'Chapters/A.md' && !outcome)
+      expect(made([own, ...others], onPage)).toEqual([])
+    },
+  )
+
   test('a page that its editor has removed keeps the refrain that he has also given to a song of his own', async () => {
     const refrain = 'And home the weary sailors go.'
     const { open } = await sentBook({ 'Chapters/A.md': `${refrain}\n\nThe boats lie on the sand.\n` })
