@@ -2262,6 +2262,21 @@ test('what was accepted or rejected stays so when the review is opened again, an
   expect(outcomes).toEqual(['accepted', 'rejected', 'rejected', undefined])
 })
 
+test('opened again, a review knows to which place a cut belongs that has its words already', async () => {
+  const rain = 'It rained on all of the night boats in the harbour.'
+  const { open, root, write } = await sentBook({
+    'Chapters/A.md': `Tom slept. ${rain}\n`,
+    'Chapters/B.md': 'She woke.\n',
+  })
+  const review = {
+    edits: [change('A', `Tom slept. ${rain}`, 'Tom slept.'), change('B', 'She woke.', `She woke. ${rain}`)],
+  }
+  const { conversationId, edits } = await open(review)
+  await recordEditOutcomes(root, conversationId, { [edits[1]!.id]: 'accepted' })
+  write({ 'Chapters/B.md': `She woke. ${rain}\n` })
+  expect((await open(review)).edits.map(({ movesTo }) => movesTo)).toEqual([[edits[1]!.id], undefined])
+})
+
 test('opened again, a review has a change where the author has taken its words, and knows by then that she decided it', async () => {
   const { open, root, project, write } = await sentBook({
     'Chapters/A.md': 'It rained.\n\nTom ran.\n',
