@@ -1895,6 +1895,13 @@ describe('of a copy that the editor has worked on again, only what is new is off
     },
   )
 
+  test('the words of a new page leave it where that was all that he had returned, and he has joined it to another since', async () => {
+    const { open } = await sentBook(FILES)
+    await open({ pages: [newPage('New', 'A', 'The fountain dripped all night.')] })
+    const opened = await open({ ...again(1), edits: [below('B', 'She slept on.', 'The fountain dripped all night.')] })
+    expect(toDecide(opened)).toContainEqual(['New', 'The fountain dripped all night.', ''])
+  })
+
   test('a page that its editor has removed keeps the refrain that he has also given to a song of his own', async () => {
     const refrain = 'And home the weary sailors go.'
     const { open } = await sentBook({ 'Chapters/A.md': `${refrain}\n\nThe boats lie on the sand.\n` })
