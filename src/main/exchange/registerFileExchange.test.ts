@@ -75,6 +75,22 @@ test('a version goes to an editor, and the review comes back', async () => {
   })
 })
 
+test('an editor who has taken back all that the author has accepted is known by the copy, and that is offered back', async () => {
+  const [marian, ada] = await Promise.all([author(), testHost()])
+  ada.shell.openAnswers.push([await marian.send()], [tempFolder()])
+  const { folder } = (await ada.api.openBookFromAuthor())!
+  async function comesBack(returnedAt: number, edits: object[]) {
+    const file = willSave(ada, `${returnedAt}.kvreview`)
+    await ada.api.forBook(folder).saveReview({ format: 1, editor: 'Ada', returnedAt, edits })
+    return (await marian.openReview(file))!
+  }
+  const [was, now] = ['text of B', 'new text of B']
+  const { conversationId, edits } = await comesBack(1, [{ page: 'B', find: was, replace: now }])
+  await marian.book.reviewOutcomes(conversationId, { [edits[0]!.id]: 'accepted' })
+  marian.write({ 'Chapters/B.md': now })
+  expect((await comesBack(2, [])).edits).toMatchObject([{ find: now, replace: was }])
+})
+
 test('what is written while a review is being saved as a file counts as unreturned', async () => {
   const [marian, ada] = await Promise.all([author(), testHost()])
   ada.shell.openAnswers.push([await marian.send()], [tempFolder()])

@@ -22,6 +22,8 @@ export interface SentCopy {
 
 /** How a review copy's chapters were arranged when it first arrived. */
 export interface Arrival {
+  /** Tells the copy from others of the same version. Those of earlier versions of the application have none. */
+  copyId?: string
   order: string[]
   unnumbered: string[]
   numbering: Numbering
