@@ -2299,6 +2299,15 @@ test('opened again, a review has a change where the author has taken its words, 
   expect([again.edits[0]?.file, (await currentEditorReview(project))?.earlier]).toEqual(['Chapters/B.md', []])
 })
 
+test('what a later return has instead is over, though its words have gone to another page since', async () => {
+  const { open, root, project } = await sentBook()
+  const review = { edits: [change('A')] }
+  await open(review)
+  const { conversationId, edits } = await open({ ...review, returnedAt: RETURNED + 5000 })
+  await recordFiles(root, conversationId, { [edits[0]!.id]: 'Chapters/B.md' })
+  expect((await currentEditorReview(project))?.earlier).toEqual([])
+})
+
 test('what the author decides in a copy of her book is left to decide in the book itself', async () => {
   const { open, root } = await sentBook()
   const { conversationId, edits } = await open({ edits: [change('A')] })

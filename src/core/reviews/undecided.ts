@@ -39,6 +39,15 @@ export async function endChanges(root: string, changes?: SuggestedEdit[]): Promi
   }
 }
 
+/** Ends what is left to decide of these returns: a later one of the same copy has all that the editor still wants. */
+export async function endReturns(root: string, ids: readonly string[]): Promise<void> {
+  for (const review of await listEditorReviews(root)) {
+    const left = ids.includes(review.id) ? editsOf(review).filter(isUndecided) : []
+    const outcomes = Object.fromEntries(left.map(({ id }) => [id, 'gone']))
+    if (left.length > 0) await recordEditOutcomes(root, review.id, outcomes)
+  }
+}
+
 interface Piece {
   file: string
   text: string
