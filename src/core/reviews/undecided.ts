@@ -14,6 +14,7 @@ import {
   changeConversation,
   isOfReview,
   listEditorReviews,
+  loadConversation,
   type ReviewConversation,
   recordEditOutcomes,
 } from './conversations'
@@ -41,10 +42,10 @@ export async function endChanges(root: string, changes?: SuggestedEdit[]): Promi
 
 /** Ends what is left to decide of these returns: a later one of the same copy has all that the editor still wants. */
 export async function endReturns(root: string, ids: readonly string[]): Promise<void> {
-  for (const review of await listEditorReviews(root)) {
-    const left = ids.includes(review.id) ? editsOf(review).filter(isUndecided) : []
-    const outcomes = Object.fromEntries(left.map(({ id }) => [id, 'gone']))
-    if (left.length > 0) await recordEditOutcomes(root, review.id, outcomes)
+  for (const id of ids) {
+    const review = await loadConversation(root, id)
+    const left = review ? editsOf(review).filter(isUndecided) : []
+    if (left.length > 0) await recordEditOutcomes(root, id, Object.fromEntries(left.map((edit) => [edit.id, 'gone'])))
   }
 }
 
