@@ -1,6 +1,5 @@
 // What a review copy keeps of how it arrived, of what its editor has looked at, and of its return.
 
-import { randomUUID } from 'node:crypto'
 import { rm, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import { META_DIR } from '../../shared/book/folders'
@@ -9,7 +8,7 @@ import { isPageEntry } from '../../shared/exchange/pack'
 import type { Arrival } from '../../shared/exchange/records'
 import { isReviewLetterPage } from '../../shared/reviews/conversation'
 import { cleanNumbering } from '../../shared/reviews/review'
-import { asRecord, asText, asTextList, asTexts, asTime, isRecord } from '../../shared/values'
+import { asRecord, asTextList, asTexts, asTime, isRecord } from '../../shared/values'
 import { loadProject } from '../book/loadProject'
 import { readProject } from '../book/readProject'
 import { ownDir, ownDirIfThere, peekRecord } from '../book/recordsFolder'
@@ -51,7 +50,6 @@ async function markHandoffChanges(root: string, pages?: string[]): Promise<void>
   const { handoff, chapters, style } = await loadProject(root)
   if (!handoff) return
   const arrival: Arrival = {
-    copyId: randomUUID(),
     order: chapters.map(({ file }) => file),
     unnumbered: chapters.filter((page) => page.unnumbered).map(({ file }) => file),
     numbering: cleanNumbering(style),
@@ -79,10 +77,9 @@ export async function resetBase(root: string, { handoff, entries }: Pack): Promi
 }
 
 export async function readArrived(root: string): Promise<Arrival | undefined> {
-  const { copyId, order, unnumbered, numbering, pages } = asRecord(await peekRecord(root, HANDOFF_DIR, ARRIVED_FILE))
+  const { order, unnumbered, numbering, pages } = asRecord(await peekRecord(root, HANDOFF_DIR, ARRIVED_FILE))
   if (!Array.isArray(order)) return undefined
   return {
-    copyId: asText(copyId) || undefined,
     order: asTextList(order),
     unnumbered: asTextList(unnumbered),
     numbering: cleanNumbering(numbering),

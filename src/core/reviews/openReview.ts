@@ -108,7 +108,7 @@ async function adoptReview(
   review: ArrivedReview,
   { letterFile, sent, bold, renamed }: { letterFile: string; sent: boolean; bold: boolean; renamed?: RenamedPage[] },
 ): Promise<string> {
-  const { editor, bookVersion, returnedAt, copyId, key, notPlaceable, edits, pages } = review
+  const { editor, bookVersion, returnedAt, key, notPlaceable, edits, pages } = review
   const [id, now] = [randomUUID(), Date.now()]
   const text = reviewMessage(review, project.sentVersion ?? 0, bold)
   await saveConversation(project.folder, {
@@ -121,7 +121,6 @@ async function adoptReview(
       name: editor,
       version: bookVersion,
       returnedAt,
-      copyId,
       key,
       letterFile,
       newPages: reviewSummary(review).newPages,

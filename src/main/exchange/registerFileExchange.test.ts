@@ -7,7 +7,7 @@ import { chapterFiles, historyOf, pageNames, tempBook } from '../../../test/supp
 import { tempFolder, writeFiles } from '../../../test/support/tempFolder'
 import { type TestHost, testHost } from '../../../test/support/testHost'
 import { isUnreturned, wasReturned } from '../../core/exchange/arrival'
-import { NOT_A_REVIEW, type SuggestedEdit } from '../../shared/reviews/review'
+import { NOT_A_REVIEW } from '../../shared/reviews/review'
 import { asRecord } from '../../shared/values'
 import { openProject } from '../book/openBook'
 import { trashFolders } from './trashFolders'
@@ -73,22 +73,6 @@ test('a version goes to an editor, and the review comes back', async () => {
     version: 2,
     sent: true,
   })
-})
-
-test('an editor who has taken back all that the author has accepted is known by the copy, and that is offered back', async () => {
-  const [marian, ada] = await Promise.all([author(), testHost()])
-  ada.shell.openAnswers.push([await marian.send()], [tempFolder()])
-  const { folder } = (await ada.api.openBookFromAuthor())!
-  async function comesBack(returnedAt: number, edits: SuggestedEdit[]) {
-    const file = willSave(ada, `${returnedAt}.kvreview`)
-    await ada.api.forBook(folder).saveReview({ format: 1, editor: 'Ada', returnedAt, edits })
-    return (await marian.openReview(file))!
-  }
-  const [was, now] = ['text of B', 'new text of B']
-  const { conversationId, edits } = await comesBack(1, [{ id: '', page: 'B', find: was, replace: now, reason: '' }])
-  await marian.book.reviewOutcomes(conversationId, { [edits[0]!.id]: 'accepted' })
-  marian.write({ 'Chapters/B.md': now })
-  expect((await comesBack(2, [])).edits).toMatchObject([{ find: now, replace: was }])
 })
 
 test('what is written while a review is being saved as a file counts as unreturned', async () => {

@@ -3,7 +3,7 @@
 import { randomUUID } from 'node:crypto'
 import { knownBookId } from '../../core/book/settings/bookSettings'
 import { checkedForReview } from '../../core/book/translationLink'
-import { markReturned, readArrived } from '../../core/exchange/arrival'
+import { markReturned } from '../../core/exchange/arrival'
 import { parseRecord } from '../../core/files/recordStore'
 import { cleanEmail } from '../../shared/account/profile'
 import type { ProjectRecord } from '../../shared/book/project'
@@ -41,10 +41,10 @@ export async function returnsTo(backend: ExchangeBackend, { handoff }: ProjectRe
 /** The window's draft as it leaves this computer, through the server or as a file. */
 export async function outgoingReview(project: ProjectRecord, draft: unknown): Promise<Review> {
   const { handoff } = project
-  const [checked, arrived] = await Promise.all([checkedForReview(project), readArrived(project.folder)])
+  const checked = await checkedForReview(project)
   return {
     ...cleanReview(draft),
-    ...(handoff && { handoffId: handoff.id, bookVersion: handoff.version, copyId: arrived?.copyId }),
+    ...(handoff && { handoffId: handoff.id, bookVersion: handoff.version }),
     ...(checked.length > 0 && { checked }),
   }
 }

@@ -22,8 +22,6 @@ export interface SentCopy {
 
 /** How a review copy's chapters were arranged when it first arrived. */
 export interface Arrival {
-  /** Tells the copy from others of the same version. Those of earlier versions of the application have none. */
-  copyId?: string
   order: string[]
   unnumbered: string[]
   numbering: Numbering

@@ -27,7 +27,6 @@ export interface FromEditor {
   name: string
   version: number
   returnedAt: number
-  copyId?: string
   /** Of the review as it arrived. */
   key?: string
   /** The production note that holds the letter; empty when it could not be written. */
@@ -205,7 +204,6 @@ function cleanFromEditor(from: Record<string, unknown>): FromEditor {
     name: asText(from.name),
     version: isWhole(from.version, 1) ? from.version : 1,
     returnedAt: asTime(from.returnedAt),
-    copyId: asText(from.copyId) || undefined,
     key: asText(from.key) || undefined,
     letterFile: asText(from.letterFile),
     newPages: isWhole(from.newPages, 0) ? from.newPages : 0,

@@ -130,8 +130,6 @@ export interface Review {
   format: 1 | 2
   /** Empty when the review answers no sending. */
   handoffId: string
-  /** Of the editor's copy in which it was made, if that has one. */
-  copyId?: string
   bookVersion: number
   title: string
   editor: string
@@ -170,7 +168,6 @@ export function cleanReview(value: unknown, now = Date.now()): Review {
   return compact<Review>({
     format: pages || renamed || structure ? REVIEW_FORMAT : 1,
     handoffId: cutPlainText(stored.handoffId, 40),
-    copyId: cutPlainText(stored.copyId, 40) || undefined,
     bookVersion: isWhole(stored.bookVersion, 1) ? Math.min(stored.bookVersion, 9999) : 1,
     title: cutPlainText(stored.title, 200) || 'Untitled',
     editor: connectorEditorName(cutPlainText(stored.editor, 120)),

@@ -50,12 +50,11 @@ function withNamesBack(review: Review, before?: ReviewConversation): Review {
 }
 
 /** Whether the editor went on in the copy of these returns. Who has begun anew in another has taken nothing back. */
-function goesOn(returns: ReviewConversation[], { copyId, edits, pages = [] }: Review): boolean {
+function goesOn(returns: ReviewConversation[], { edits, pages = [] }: Review): boolean {
   const [earlier, wordsOf] = [returns.flatMap(editsOf), (edit: SuggestedEdit) => linesOf(edit.find)]
   const changed = new Set(earlier.flatMap(wordsOf))
   const isHisNow = hasMostOf([...edits.map(({ replace }) => replace), ...pages.map(({ text }) => text)].join('\n'))
   return (
-    returns.some(({ fromEditor }) => copyId && fromEditor.copyId === copyId) ||
     edits.flatMap(wordsOf).some((line) => changed.has(line)) ||
     // What the editor added may come beside another line now, or on another page.
     earlier.flatMap(linesBrought).some(isHisNow) ||
