@@ -36,8 +36,8 @@ export interface CopyPage {
   accepted: string[]
   /** Its editor may also have moved it to another folder, under another name. */
   isRemoved?: boolean
-  /** Whether it was removed with all that stood there, and nothing of it put on other pages. */
-  isDropped?: boolean
+  /** Of one that was removed, the changes that cut there what he has put on other pages. */
+  takenElsewhere?: SuggestedEdit[]
   /** As the editor has it now. Undefined when it was removed. Only asked of a copy that comes again, since it is slow. */
   now(): string[] | undefined
 }
@@ -145,11 +145,11 @@ export async function sentPages(project: ProjectRecord, review: Review): Promise
     // A review tells of it in no other way.
     const isRemoved = review.notPlaceable.some((sentence) => sentence.includes(`the page “${name}”`))
     // What went to other pages is cut.
-    const isDropped = isRemoved && edits.length === 0
+    const takenElsewhere = isRemoved ? edits : undefined
     const now = () => (isRemoved ? undefined : made(sent, edits))
     const file = filesOf(name)[0] ?? ''
     const isNew = sent.length === 0
-    return { name, sentAs, file, text, isNew, sent, decided: sent, accepted: sent, isRemoved, isDropped, now }
+    return { name, sentAs, file, text, isNew, sent, decided: sent, accepted: sent, isRemoved, takenElsewhere, now }
   })
 }
 

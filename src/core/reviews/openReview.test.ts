@@ -1913,6 +1913,34 @@ describe('of a copy that the editor has worked on again, only what is new is off
     expect(toDecide(opened)).toContainEqual(['A', song, ''])
   })
 
+  test.each<[string, EditOutcome?]>([['left to decide'], ['accepted', 'accepted'], ['rejected', 'rejected']])(
+    'a paragraph whose correction was %s leaves a page that its editor has joined to another since, and corrected more there',
+    async (_, outcome) => {
+      const { open, write, root } = await sentBook(FILES)
+      const correction = change('A', BADLY, WELL)
+      const first = await open({ edits: [correction] })
+      const own = outcome === 'accepted' ? WELL : BADLY
+      write({ 'Chapters/A.md': FILES['Chapters/A.md'].replace(BADLY, own) })
+      if (outcome) await recordEditOutcomes(root, first.conversationId, { [first.edits[0]!.id]: outcome })
+      const others = ['It rained all night.', 'Nell waited.']
+      const joined = [WELL.replace('last', 'only'), ...others].join('\n\n')
+      const opened = await open({
+        ...again(1),
+        edits: [...[BADLY, ...others].map((line) => cut('A', line)), below('B', 'She slept on.', joined)],
+        notPlaceable: ['Your editor put words of the page “A” on other pages and removed it.'],
+      })
+      const onPage = opened.edits.filter(({ file, outcome }) => file === 'Chapters/A.md' && !outcome)
+      expect(made([own, ...others], onPage)).toEqual([])
+    },
+  )
+
+  test('the words of a new page leave it where that was all that he had returned, and he has joined it to another since', async () => {
+    const { open } = await sentBook(FILES)
+    await open({ pages: [newPage('New', 'A', 'The fountain dripped all night.')] })
+    const opened = await open({ ...again(1), edits: [below('B', 'She slept on.', 'The fountain dripped all night.')] })
+    expect(toDecide(opened)).toContainEqual(['New', 'The fountain dripped all night.', ''])
+  })
+
   test('a page that its editor has removed keeps the refrain that he has also given to a song of his own', async () => {
     const refrain = 'And home the weary sailors go.'
     const { open } = await sentBook({ 'Chapters/A.md': `${refrain}\n\nThe boats lie on the sand.\n` })
@@ -2280,6 +2308,21 @@ test('what was accepted or rejected stays so when the review is opened again, an
   expect(outcomes).toEqual(['accepted', 'rejected', 'rejected', undefined])
 })
 
+test('opened again, a review knows to which place a cut belongs that has its words already', async () => {
+  const rain = 'It rained on all of the night boats in the harbour.'
+  const { open, root, write } = await sentBook({
+    'Chapters/A.md': `Tom slept. ${rain}\n`,
+    'Chapters/B.md': 'She woke.\n',
+  })
+  const review = {
+    edits: [change('A', `Tom slept. ${rain}`, 'Tom slept.'), change('B', 'She woke.', `She woke. ${rain}`)],
+  }
+  const { conversationId, edits } = await open(review)
+  await recordEditOutcomes(root, conversationId, { [edits[1]!.id]: 'accepted' })
+  write({ 'Chapters/B.md': `She woke. ${rain}\n` })
+  expect((await open(review)).edits.map(({ movesTo }) => movesTo)).toEqual([[edits[1]!.id], undefined])
+})
+
 test('opened again, a review has a change where the author has taken its words, and knows by then that she decided it', async () => {
   const { open, root, project, write } = await sentBook({
     'Chapters/A.md': 'It rained.\n\nTom ran.\n',
@@ -2293,6 +2336,15 @@ test('opened again, a review has a change where the author has taken its words, 
   const again = await open(review)
   await recordEditOutcomes(root, again.conversationId, { [again.edits[0]!.id]: 'rejected' })
   expect([again.edits[0]?.file, (await currentEditorReview(project))?.earlier]).toEqual(['Chapters/B.md', []])
+})
+
+test('what a later return has instead is over, though its words have gone to another page since', async () => {
+  const { open, root, project } = await sentBook()
+  const review = { edits: [change('A')] }
+  await open(review)
+  const { conversationId, edits } = await open({ ...review, returnedAt: RETURNED + 5000 })
+  await recordFiles(root, conversationId, { [edits[0]!.id]: 'Chapters/B.md' })
+  expect((await currentEditorReview(project))?.earlier).toEqual([])
 })
 
 test('what the author decides in a copy of her book is left to decide in the book itself', async () => {

@@ -42,7 +42,7 @@ import { privateWordsIn, withPrivateRemarks } from './privateWords'
 import { chapterTexts, pageFinder, samePageName, withFiles } from './reviewedFiles'
 import { keepLetter, lostChanges, withByHand } from './reviewLetter'
 import { markAdded, takePage } from './reviewPages'
-import { followNewPages, overtakenBy, withNotesDue } from './undecided'
+import { endReturns, followNewPages, overtakenBy, withNotesDue } from './undecided'
 import { withWiderQuotes } from './widerQuotes'
 import { withWordsOfFiles } from './wordsOfFiles'
 
@@ -308,6 +308,7 @@ export async function openEditorReview(
     bold,
     renamed: received.renamed,
   })
+  await endReturns(root, arrived.earlierReturns).catch(ignore)
   if (plan.confirmed && review.checked) {
     await recordChecked(root, review.checked, review.editor).catch(ignore)
     project = await loadProject(root)

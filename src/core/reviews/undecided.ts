@@ -14,6 +14,7 @@ import {
   changeConversation,
   isOfReview,
   listEditorReviews,
+  loadConversation,
   type ReviewConversation,
   recordEditOutcomes,
 } from './conversations'
@@ -36,6 +37,15 @@ export async function endChanges(root: string, changes?: SuggestedEdit[]): Promi
     const ended = editsOf(review).filter((edit) => ends(edit) && (ids?.has(edit.id) ?? true))
     const outcomes = Object.fromEntries(ended.map(({ id }) => [id, outcome]))
     if (ended.length > 0) await recordEditOutcomes(root, review.id, outcomes)
+  }
+}
+
+/** Ends what is left to decide of these returns: a later one of the same copy has all that the editor still wants. */
+export async function endReturns(root: string, ids: readonly string[]): Promise<void> {
+  for (const id of ids) {
+    const review = await loadConversation(root, id)
+    const left = review ? editsOf(review).filter(isUndecided) : []
+    if (left.length > 0) await recordEditOutcomes(root, id, Object.fromEntries(left.map((edit) => [edit.id, 'gone'])))
   }
 }
 

@@ -68,9 +68,19 @@ export async function openedAgain(
 ): Promise<SuggestedEdit[]> {
   const stored = withDecisionsOnTwins(review, reviews)
   const back = await backAgain(project, stored)
+  const made = new Set(stored.flatMap(({ id, outcome }) => (outcome === 'accepted' ? id : [])))
   return stored.map((edit) => {
+    // What has come to its new place stands there too by now, and so would not be found.
+    const movesTo = edit.movesTo?.filter((to) => made.has(to))
     const isLeft = !edit.outcome || back.has(edit.id)
     const { id, earlierId, outcome } = isLeft ? { id: crypto.randomUUID(), earlierId: edit.id } : edit
-    return compact({ ...edit, id, earlierId, outcome, movesTo: undefined, standsOn: undefined })
+    return compact({
+      ...edit,
+      id,
+      earlierId,
+      outcome,
+      movesTo: movesTo?.length ? movesTo : undefined,
+      standsOn: undefined,
+    })
   })
 }

@@ -53,14 +53,13 @@ function withNamesBack(review: Review, before?: ReviewConversation): Review {
 function goesOn(returns: ReviewConversation[], { edits, pages = [] }: Review): boolean {
   const [earlier, wordsOf] = [returns.flatMap(editsOf), (edit: SuggestedEdit) => linesOf(edit.find)]
   const changed = new Set(earlier.flatMap(wordsOf))
+  const isHisNow = hasMostOf([...edits.map(({ replace }) => replace), ...pages.map(({ text }) => text)].join('\n'))
   return (
     edits.flatMap(wordsOf).some((line) => changed.has(line)) ||
-    // What the editor added may come beside another line now, or on a new page.
-    earlier
-      .flatMap(linesBrought)
-      .some(hasMostOf([...edits.map(({ replace }) => replace), ...pages.map(({ text }) => text)].join('\n'))) ||
-    pagesThatCame(returns).some(({ name, text }) =>
-      pages.some((page) => samePageName(page.name, name) || hasMostOf(page.text)(text)),
+    // What the editor added may come beside another line now, or on another page.
+    earlier.flatMap(linesBrought).some(isHisNow) ||
+    pagesThatCame(returns).some(
+      ({ name, text }) => isHisNow(text) || pages.some((page) => samePageName(page.name, name)),
     )
   )
 }

@@ -15,6 +15,7 @@ import { type CopyPage, made } from '../copyPages'
 import { paragraphReader } from '../newPages/wordsOfBoth'
 import { pagesWithChanges } from './pagesWithChanges'
 import { rewritten } from './rewrittenPage'
+import { withChanges } from './withChanges'
 
 /** What the author has decided on an earlier return, on the copy's pages as they are called now. */
 export interface Decisions {
@@ -58,7 +59,11 @@ function withTexts(copy: CopyPage[], onNewPages: readonly string[]): CopyPage[] 
     // A “Yes.” that another page had before tells of no move.
     const before = new Set(copy.flatMap((other) => (other === page ? [] : other.decided.map(bareText))))
     const isMoved = (line: string) => !stays(line) && !before.has(bareText(line))
-    return page.isDropped || !page.decided.some(isMoved) ? page.decided : page.decided.filter(stays)
+    const { decided, sent, takenElsewhere } = page
+    // He may have corrected there what he has taken.
+    const left = takenElsewhere?.length ? withChanges(decided, sent, made(sent, takenElsewhere)) : decided
+    const isDropped = takenElsewhere?.length === 0
+    return isDropped || !left.some(isMoved) ? left : left.filter(stays)
   }
   return copy.map((page) => {
     const now = texts.get(page) ?? leftOf(page)
