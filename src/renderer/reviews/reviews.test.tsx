@@ -2648,6 +2648,33 @@ test('Accept All in Book tells of a second editor’s word for one that the firs
   expect(statuses()).toEqual(['placed', 'placed'])
 })
 
+test.each([
+  ['open', EBB],
+  ['not open', SLACK],
+])(
+  'Accept All in Book tells what it leaves of a change that meets another editor’s on a page that is %s',
+  async (_, file) => {
+    const sent = 'The boats came in, heavy with herring. Nobody waved from the wall.'
+    const app = await author({ files: { [EBB]: `${sent}\n`, [SLACK]: 'Nothing moved.\n' } })
+    await app.openReview([edit('Ebb', sent, sent.replace('heavy', 'laden')), edit('Slack', 'moved', 'stirred')])
+    const both = sent.replace('heavy', 'thick').replace('wall', 'quay')
+    await app.openReview([edit('Ebb', sent, both)], { editor: 'Vera' })
+    await app.open(file)
+    if (file === EBB) {
+      await act(() => decideAllInBook(app.root(), 'accepted'))
+      expect(app.root().notice).toBe(
+        '2 changes accepted on 2 pages. What two editors have changed in one place is left for you to decide on “Ebb”.',
+      )
+    }
+    await act(() => decideAllInBook(app.root(), 'accepted'))
+    expect(app.root().notice).toMatch(
+      /accepted on . pages?\. 1 could be made only in part: the words have changed since\./,
+    )
+    await app.save()
+    expect(app.book.read(EBB)).toBe('The boats came in, laden with herring. Nobody waved from the quay.\n')
+  },
+)
+
 test('Accept All in Book is one Undo on the open page, also where two reviews overlap', async () => {
   const app = await author()
   await app.openReview([edit('Ebb', 'The tide went', 'The spring tide went'), EDITS[1]!])
