@@ -1160,6 +1160,25 @@ test.each([`${LAST} ${BELOW}`, LAST.replace('last', 'first')])(
   },
 )
 
+test.each([
+  ['first', true],
+  ['last', false],
+])(
+  'a paragraph that one editor cuts, and another puts on a new page, is on no page; the cut comes %s',
+  async (_, first) => {
+    const app = await author({ files: { ...FILES, [EBB]: `# Ebb\n\nLow.\n\n${LAST}\n\n${BELOW}\n` } })
+    const pages = [{ name: 'New', after: 'Ebb', text: `${LAST}\n\n${BELOW}` }]
+    const cut = () => app.openReview([edit('Ebb', LAST, '')], { editor: 'Eve' })
+    if (first) await cut()
+    await app.openReview([edit('Ebb', LAST, ''), edit('Ebb', BELOW, '')], { pages })
+    if (!first) await cut()
+    await act(() => decideAllInBook(app.root(), 'accepted'))
+    await app.save()
+    expect([EBB, 'Chapters/New.md'].map((file) => app.book.read(file))).toEqual(['# Ebb\n\nLow.\n', `${BELOW}\n`])
+    expect(app.root().goodNews).toContain('3 changes accepted on 2 pages.')
+  },
+)
+
 test('a paragraph that one editor puts on a new page with more behind it, and another on a page that is there, stands once', async () => {
   const whole = `${LAST} ${BELOW}`
   const app = await author({ files: { ...FILES, [EBB]: `# Ebb\n\nLow.\n\n${whole}\n` } })
