@@ -66,7 +66,7 @@ test('the start of a chapter’s first line is before its drop cap, and that of 
   const file = 'Chapters/Bell.md'
   const book = tempFolder({
     'book.json': bookJson('fiction', { dropCap: 3 }, 'en'),
-    [file]: `Far ${'out '.repeat(40)}`,
+    [file]: `# Bell\n\nFar ${'out '.repeat(40)}\n\nNear`,
   })
   const { page, frame } = await launchApp({ book })
   const text = page.locator('.drop-cap')
@@ -75,6 +75,9 @@ test('the start of a chapter’s first line is before its drop cap, and that of 
   expect(await text.textContent()).toMatch(/^AFar (out )+bout /)
   for (const key of ['ArrowUp', 'End', 'Shift+Home', 'C']) await frame.keyboard.press(key)
   expect(await text.textContent()).toMatch(/^C ?bout /)
+  await page.locator('.ProseMirror h1').click()
+  for (const key of ['ArrowDown', 'Home', 'D']) await frame.keyboard.press(key)
+  expect(await text.textContent()).toMatch(/^DC/)
 })
 
 /** Runs in the page. The side of its line's last letter on which each full stop stands. */

@@ -135,7 +135,27 @@ function withoutContinued({ project, texts, copy }: BothBooks, edits: SuggestedE
   return edits.map((edit) => (isUndecided(edit) && isContinued(edit) ? { ...edit, outcome: 'gone' } : edit))
 }
 
+/**
+ * Ends the edits that only cut words of sentences which the author has put on other pages: as these are gone from their own,
+ * the cut would count as made.
+ */
+function withoutMovedSentences({ texts, copy }: BothBooks, edits: SuggestedEdit[]): SuggestedEdit[] {
+  const isOn = cached((file: string) => hasMostOf(texts.get(file) ?? ''))
+  const wasOn = cached((file: string) =>
+    hasMostOf(copy.flatMap((page) => (page.file === file ? page.accepted : [])).join('\n')),
+  )
+  const isMoved = ({ file = '', find, replace, movesTo, standsOn }: SuggestedEdit) => {
+    const cut = sentencesWithPhrase(find).filter((sentence) => !replace.includes(sentence))
+    const isAway = (sentence: string) =>
+      !isOn(file)(sentence) &&
+      [...texts.keys()].some((other) => other !== file && isOn(other)(sentence) && !wasOn(other)(sentence))
+    const mayBe = file !== '' && !movesTo && !standsOn && cut.length > 0 && cut.every(isAway)
+    return mayBe && suggestionEdits(find, replace).every(({ insert }) => !insert.trim())
+  }
+  return edits.map((edit) => (isUndecided(edit) && isMoved(edit) ? { ...edit, outcome: 'gone' } : edit))
+}
+
 export function withEnded(both: BothBooks, edits: SuggestedEdit[]): SuggestedEdit[] {
   const told = withoutWordsOfLetter(both, withoutLookalikes(both, edits))
-  return withoutContinued(both, withoutLastCopies(both, told))
+  return withoutMovedSentences(both, withoutContinued(both, withoutLastCopies(both, told)))
 }

@@ -13,7 +13,7 @@ import { gatherPack, packBook } from '../exchange/packBook'
 import { recordSending } from '../exchange/sendings'
 import { changesSince } from '../exchange/sentPages'
 import { disclosureOf } from './aiDisclosure'
-import { recordEditOutcomes, recordNotesMade, recordRebased } from './conversations'
+import { recordEditOutcomes, recordFiles, recordNotesMade, recordRebased } from './conversations'
 import { made, paragraphsOf } from './copyPages'
 import { applyStructure, openEditorReview, type ReviewArrival } from './openReview'
 import { addReviewPage } from './reviewPages'
@@ -76,6 +76,17 @@ test('a new sentence stays with the one before it where the author has moved the
   const { edits } = await open({ edits: [change('A', `${gone} ${left}`, `${gone} ${left} A bell rang.`)] })
   expect([edits[0]?.file, made([left], edits)]).toEqual(['Chapters/A.md', [`${left} A bell rang.`]])
 })
+
+test.each(['', 'The ferry sailed from the quay. '])(
+  'a cut in a sentence that the author has put on another page does not count as made: “%s”',
+  async (left) => {
+    const [ferry, dog] = ['The ferry sailed at dawn from the quay. ', 'A dog barked behind the old house all night.']
+    const { open, write } = await sentBook({ 'Chapters/A.md': `${ferry}${dog}\n`, 'Chapters/B.md': 'He laughed.\n' })
+    write({ 'Chapters/A.md': `${dog}\n`, 'Chapters/B.md': `He laughed. ${ferry}\n` })
+    const { edits, lost } = await open({ edits: [change('A', ferry + dog, left + dog)] })
+    expect([edits[0]?.outcome, lost]).toEqual(['gone', [edits[0]?.id]])
+  },
+)
 
 test('an edit of several paragraphs follows them, and not to the page that its editor has made of them', async () => {
   const { open, write } = await sentBook({ 'Chapters/A.md': 'It rained.\n\n> Tom ran.\n\nHe nodded.\n' })
@@ -2258,6 +2269,21 @@ test('what was accepted or rejected stays so when the review is opened again, an
   expect(outcomes).toEqual(['accepted', 'rejected', 'rejected', undefined])
 })
 
+test('opened again, a review has a change where the author has taken its words, and knows by then that she decided it', async () => {
+  const { open, root, project, write } = await sentBook({
+    'Chapters/A.md': 'It rained.\n\nTom ran.\n',
+    'Chapters/B.md': 'He nodded.\n',
+  })
+  const review = { edits: [change('A', 'Tom ran.', 'Tom fled.')] }
+  await open(review)
+  const { conversationId, edits } = await open(review)
+  write({ 'Chapters/A.md': 'It rained.\n', 'Chapters/B.md': 'He nodded.\n\nTom often ran.\n' })
+  await recordFiles(root, conversationId, { [edits[0]!.id]: 'Chapters/B.md' })
+  const again = await open(review)
+  await recordEditOutcomes(root, again.conversationId, { [again.edits[0]!.id]: 'rejected' })
+  expect([again.edits[0]?.file, (await currentEditorReview(project))?.earlier]).toEqual(['Chapters/B.md', []])
+})
+
 test('what the author decides in a copy of her book is left to decide in the book itself', async () => {
   const { open, root } = await sentBook()
   const { conversationId, edits } = await open({ edits: [change('A')] })
@@ -2329,18 +2355,35 @@ test('opened again, a cut is no move to a page that had the paragraph before, an
   expect([cut?.outcome, cut?.standsOn]).toEqual([undefined, undefined])
 })
 
-test('opened again, a move that had no place is left to decide only if both of its ends have one', async () => {
+test('opened again, a move that had no place is left to decide only if all of its ends have one', async () => {
   const text = 'It rained all night.\n\nNell waited.\n'
-  const { open, root, write } = await sentBook({ 'Chapters/A.md': text, 'Chapters/B.md': 'She slept.\n' })
+  const { open, root, write } = await sentBook({
+    'Chapters/A.md': text,
+    'Chapters/B.md': 'She slept.\n',
+    'Chapters/C.md': `${NOON}\n\nYes.\n`,
+    'Chapters/D.md': 'Yes.\n',
+  })
   const rained = 'It rained all night.'
-  const review = { edits: [change('A', rained, ''), change('B', 'She slept.', `She slept.\n\n${rained}`)] }
+  const came = change('B', 'She slept.', `She slept.\n\n${rained}\n\nYes.`)
+  const review = { edits: [change('A', rained, ''), came, change('C', 'Yes.', '')] }
   const { edits, conversationId } = await open(review)
   await recordEditOutcomes(root, conversationId, Object.fromEntries(edits.map(({ id }) => [id, 'gone'])))
   const outcomes = async () => (await open(review)).edits.map(({ outcome }) => outcome)
   write({ 'Chapters/A.md': text.replace('rained', 'snowed') })
-  expect(await outcomes()).toEqual(['gone', 'gone'])
+  expect(await outcomes()).toEqual(['gone', 'gone', 'gone'])
   write({ 'Chapters/A.md': text })
-  expect(await outcomes()).toEqual([undefined, undefined])
+  expect(await outcomes()).toEqual([undefined, undefined, undefined])
+})
+
+test('opened again, a change whose words the author had replaced does not come where she has written like ones', async () => {
+  const { open, root, write } = await sentBook({ 'Chapters/A.md': 'For Anna.\n' })
+  write({ 'Chapters/A.md': 'For Tom and his dogs.\n' })
+  const review = { edits: [change('A', 'For Anna.', 'For dear Anna.')] }
+  const { edits, conversationId, lost } = await open(review)
+  expect(lost).toEqual(edits.map(({ id }) => id))
+  await recordEditOutcomes(root, conversationId, { [edits[0]!.id]: 'gone' })
+  write({ 'Chapters/A.md': 'For\n\nTom and his dogs.\n' })
+  expect((await open(review)).edits[0]?.outcome).toBe('gone')
 })
 
 test('a short line is cut only if the other page gets it, though the book has it elsewhere, too', async () => {
@@ -2359,6 +2402,16 @@ test('a short line is cut only if the other page gets it, though the book has it
   expect(read(LETTER)).toMatch(/## Changes that could not be placed[^#]*cut “Yes/)
   await recordEditOutcomes(root, conversationId, Object.fromEntries(edits.map(({ id }) => [id, 'gone'])))
   expect((await open(review)).edits.map(({ outcome }) => outcome)).toEqual(['gone', 'gone', undefined, 'gone'])
+})
+
+test('a paragraph does not leave its place on a page where it was to come with a line that another page keeps', async () => {
+  const [nets, gulls, bells] = ['The fishermen mended their nets.', 'Gulls quarrelled over a scrap.', 'Hear the bells.']
+  const market = `${bells}\n\nShe bought seven oranges.\n\n${bells}\n`
+  const { open, write } = await sentBook({ 'Chapters/A.md': `# A\n\n${nets}\n\n${gulls}\n`, 'Chapters/B.md': market })
+  write({ 'Chapters/B.md': market.replace('oranges', 'lemons') })
+  const move = [change('A', 'A', `A\n\n${gulls} ${bells}`), change('A', `${nets}\n\n${gulls}`, nets)]
+  const { edits } = await open({ edits: [...move, change('B', `She bought seven oranges.\n\n${bells}`, '')] })
+  expect(edits.slice(0, 2).map(({ outcome }) => outcome)).toEqual(['gone', 'gone'])
 })
 
 test('a newer text ends the changes of an AI app, and none of their words counts as accepted', async () => {
@@ -2449,7 +2502,7 @@ describe('pages that the author renamed meanwhile', () => {
     const filesOf = async (review: object) => (await open({ ...review, edits })).edits.map(({ file }) => file)
     // The paragraph tells where the page went, if the version as sent is known.
     expect(await filesOf({})).toEqual(['Chapters/Z.md', '', 'Chapters/Z.md'])
-    expect(await filesOf({ handoffId: '' })).toEqual(['Chapters/Z.md', '', ''])
+    expect(await filesOf({ handoffId: '', returnedAt: RETURNED + 5000 })).toEqual(['Chapters/Z.md', '', ''])
   })
 })
 

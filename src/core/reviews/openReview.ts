@@ -11,7 +11,7 @@ import type { OpenedReview, StructureProposal } from '../../shared/reviews/conve
 import { editSaid } from '../../shared/reviews/fromCopy/remarks'
 import { CLASHING_HEADING, reviewMessage, reviewSummary } from '../../shared/reviews/letter'
 import { withoutParts } from '../../shared/reviews/longEdits'
-import { halfSentences } from '../../shared/reviews/moves/bookMoves'
+import { halfSentences, tiedOnPage } from '../../shared/reviews/moves/bookMoves'
 import {
   isChange,
   isUndecided,
@@ -33,15 +33,18 @@ import { setPageNumbered } from '../book/settings/pageMarks'
 import { recordChecked } from '../book/translationLink'
 import { noteRenamed, readSendings } from '../exchange/sendings'
 import { changesSince, markChangedSeen } from '../exchange/sentPages'
-import type { ArrivedReview } from './again/returnedAgain'
+import { type ArrivedReview, sinceEarlierReturns } from './again/returnedAgain'
 import { saveConversation } from './conversations'
 import type { CopyPage } from './copyPages'
+import { placedInBook } from './movedSince'
 import { type OpeningPlan, type PlannedRename, planOpening } from './openingPlan'
 import { privateWordsIn, withPrivateRemarks } from './privateWords'
 import { chapterTexts, pageFinder, samePageName, withFiles } from './reviewedFiles'
 import { keepLetter, lostChanges, withByHand } from './reviewLetter'
 import { markAdded, takePage } from './reviewPages'
 import { followNewPages, overtakenBy, withNotesDue } from './undecided'
+import { withWiderQuotes } from './widerQuotes'
+import { withWordsOfFiles } from './wordsOfFiles'
 
 export interface ReviewArrival {
   /** Through the exchange server or from a publishing house. */
@@ -149,7 +152,6 @@ async function addAllReviewPages(
   const isCut = (edit: SuggestedEdit) => !linesTaken(edit).every(hasMostOf(edit.replace))
   const cutPages = edits.flatMap((edit) => (isChange(edit) && isCut(edit) && edit.file) || [])
   for (const [index, page] of pages.entries()) {
-    if (page.added) continue
     const afterFile = files.get(page.after ?? '') ?? (page.afterFile && fileAfter(moves, page.afterFile))
     const taken = await takePage(project, { ...page, afterFile }, [...files.values(), ...staying, ...cutPages]).catch(
       ignore,
@@ -214,14 +216,15 @@ function signed<R extends Review>(review: R): R {
 /** The edits where their paragraphs are in the book by now, and those that no page will show, as `lostChanges` gives them. */
 async function placeInBook(project: ProjectRecord, toPlace: Review, arrived: ArrivedReview, plan: OpeningPlan) {
   const named = await withFiles(project, toPlace)
-  // They read Markdown, and the application starts sooner without the parser.
-  const { placedInBook } = await import('./movedSince')
   const inBook = placedInBook({ project, texts: await chapterTexts(project), copy: plan.copy }, named)
   const placed = withoutCut(inBook, plan).map((edit) => asPlanned(edit, plan))
   const lost = new Map(await lostChanges(project, placed, arrived).catch(() => []))
-  const halves = halfSentences(placed.filter(isUndecided), ({ id }) => lost.get(id) === '')
-  for (const { id } of halves) lost.set(id, '')
-  return { placed: placed.map((edit): SuggestedEdit => (halves.has(edit) ? { ...edit, outcome: 'gone' } : edit)), lost }
+  const open = placed.filter(isUndecided)
+  const tied = tiedOnPage(open)
+  const halves = [...halfSentences(open, ({ id }) => lost.get(id) === '')]
+  const ended = new Set(halves.flatMap((edit) => tied.get(edit) ?? edit))
+  for (const { id } of ended) lost.set(id, '')
+  return { placed: placed.map((edit): SuggestedEdit => (ended.has(edit) ? { ...edit, outcome: 'gone' } : edit)), lost }
 }
 
 /** The review with the book's files for the names of its pages. */
@@ -258,11 +261,9 @@ function chained(first: PageMove[], then: PageMove[]): PageMove[] {
 
 /** What is left to decide of a review, and what opening it will do. Nothing is written yet. */
 async function prepare(project: ProjectRecord, received: Review, arrival: ReviewArrival) {
-  // They read Markdown, and the application starts sooner without the parser.
-  const { sinceEarlierReturns } = await import('./again/returnedAgain')
   const whole = { ...received, edits: withoutParts(received.edits) }
   let review = await sinceEarlierReturns(project, whole, arrival)
-  if (arrival.fromAiApp) review = await (await import('./wordsOfFiles')).withWordsOfFiles(project, review)
+  if (arrival.fromAiApp) review = await withWordsOfFiles(project, review)
   const { confirmed, human } = await trustIn(project, review, arrival)
   const privateWords = human || review.withPrivate ? [] : await privateWordsIn(project, review)
   const isPrivate = !human && (review.withPrivate === true || privateWords.length > 0)
@@ -285,7 +286,7 @@ export async function openEditorReview(
   const changesPages = plan.renames.length + plan.newPages.length > 0
   // Marking these as seen would hide the author's own changes to them.
   const ownChanges = changesPages ? (await changesSince(project))?.changed : undefined
-  const toPlace = arrival.fromAiApp ? await (await import('./widerQuotes')).withWiderQuotes(project, arrived) : arrived
+  const toPlace = arrival.fromAiApp ? await withWiderQuotes(project, arrived) : arrived
   const { placed, lost } = await placeInBook(project, signed(toPlace), arrived, plan)
   const withPages = new Set(placed.flatMap(({ id, toldWithPage }) => (toldWithPage ? id : [])))
   const told = { ...arrived, edits: arrived.edits.filter(({ id }) => !withPages.has(id)) }

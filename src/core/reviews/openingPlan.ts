@@ -11,8 +11,11 @@ import type { RenamedPage, Review, ReviewPage, ReviewStructure } from '../../sha
 import type { Change } from '../../shared/reviews/text/lines'
 import { asWords } from '../../shared/reviews/text/suggestionEdits'
 import { capitalized, firstFew, listText } from '../../shared/values'
-import type { CopyPage } from './copyPages'
-import type { DoubledSentence } from './newPages/doubledSentences'
+import type { ArrivedReview } from './again/returnedAgain'
+import { type CopyPage, withNewPages } from './copyPages'
+import { afterMovedParagraphs } from './movedSince'
+import { withOwnParagraphs } from './newPages/correctedPages'
+import { type DoubledSentence, doubledSearch } from './newPages/doubledSentences'
 import { chapterTexts, pageFinder, samePageName, withFiles } from './reviewedFiles'
 import { hasSameWords, missingPictures, namesakesOf } from './reviewPages'
 import { undecidedChanges } from './undecided'
@@ -54,17 +57,9 @@ function withNamesakes(project: ProjectRecord, copy: CopyPage[], clashing: reado
   return copy.map((page) => (!page.isNew || page.file ? page : { ...page, file: fileFor(page) }))
 }
 
-type ReviewWithCopy = Review & { copy: CopyPage[]; openedBefore: boolean }
-
 async function planNewPages(project: ProjectRecord, review: Review, pages: ReviewPage[], copy: CopyPage[]) {
   const both = { project, texts: await chapterTexts(project), copy }
   const named = await withFiles(project, review)
-  // They read Markdown, and the application starts sooner without the parser.
-  const [{ afterMovedParagraphs }, { withOwnParagraphs }, { doubledSearch }] = await Promise.all([
-    import('./movedSince'),
-    import('./newPages/correctedPages'),
-    import('./newPages/doubledSentences'),
-  ])
   const edits = afterMovedParagraphs(both, named)
   // What she has put on such a page herself stands there.
   const isThere = ({ name }: ReviewPage) =>
@@ -136,13 +131,12 @@ export interface OpeningPlan {
 
 export async function planOpening(
   project: ProjectRecord,
-  review: ReviewWithCopy,
+  review: ArrivedReview,
   confirmed: boolean,
 ): Promise<OpeningPlan> {
   const { renames, missed } = confirmed ? await planRenames(project, review) : { renames: [], missed: [] }
-  const added = confirmed ? (review.pages ?? []).map((page) => ({ ...page, added: undefined })) : []
-  // It reads Markdown, and the application starts sooner without the parser.
-  const copy = await (await import('./copyPages')).withNewPages(project, review.copy, review)
+  const added = (confirmed && review.pages) || []
+  const copy = await withNewPages(project, review.copy, review)
   const { planned, rebased } =
     added.length > 0
       ? await planNewPages(project, review, added, copy)

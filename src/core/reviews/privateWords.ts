@@ -4,7 +4,7 @@ import type { PageEntry } from '../../shared/book/pages/pages'
 import { allPages, type ProjectRecord } from '../../shared/book/project'
 import { mapFew } from '../../shared/queue'
 import type { Review, SuggestedEdit } from '../../shared/reviews/review'
-import { isTelling, phraseSearch, phrasesIn, wordsIn } from '../../shared/reviews/text/phrases'
+import { bareText, isTelling, phraseSearch, phrasesIn, wordsIn } from '../../shared/reviews/text/phrases'
 import { PAGES_AT_ONCE, readPageText } from '../book/pages/pageStore'
 import { listEditorReviews } from './conversations'
 import { privateNames } from './privateNames'
@@ -80,7 +80,7 @@ export async function privateWordsIn(project: ProjectRecord, review: Review): Pr
 
   // Quoted under a name that no page has, and not exactly, the words may be a private page's.
   const placed = await withFiles(project, review)
-  const unplaced = placed.flatMap(({ file, find }) => (file ? [] : wordsIn(comparable(find)).join(' ') || []))
+  const unplaced = placed.flatMap(({ file, find }) => (file ? [] : bareText(comparable(find)) || []))
   const called = CALLED.filter(phraseSearch(edits.map(({ reason }) => reason).join('\n')))
   const found = [...unplaced, ...shared, ...called]
   const isSent = phraseSearch(found.length > 0 ? sent : '')

@@ -14,8 +14,10 @@ import { readPageText } from '../book/pages/pageStore'
 import { markChangedSeen } from '../exchange/sentPages'
 import type { ArrivedReview } from './again/returnedAgain'
 import { isLetterOfAnother, listEditorReviews } from './conversations'
+import { displacedRemarks } from './movedSince'
 import type { OpeningPlan } from './openingPlan'
 import { samePageName, withFiles } from './reviewedFiles'
+import { changesWithoutPlace } from './wordsOfFiles'
 
 /** The letter quotes the pages, and production notes go to the editor. Of an edit that was left out, a sentence does. */
 function quotesPrivatePages({ journal }: ProjectRecord, { edits, notPlaceable }: Review): boolean {
@@ -41,10 +43,8 @@ export async function withByHand(
   fromAiApp = false,
 ): Promise<ArrivedReview> {
   const edits = await withFiles(project, review)
-  // They read Markdown, and the application starts sooner without the parser.
-  const { displacedRemarks } = await import('./movedSince')
   const remarks = await displacedRemarks(project, edits, review.copy, newPages)
-  const lost = fromAiApp ? await (await import('./wordsOfFiles')).changesWithoutPlace(project, edits) : new Map()
+  const lost = fromAiApp ? await changesWithoutPlace(project, edits) : new Map()
   // The letter of the first opening stays, and does not list what has lost its place since.
   const isByHand = ({ id, byHand }: SuggestedEdit) =>
     remarks.get(id)?.byHand || (lost.get(id) === '' && (!review.openedBefore || byHand))
@@ -64,7 +64,6 @@ export async function lostChanges(
   const reviews = earlierReturns.length > 0 ? await listEditorReviews(project.folder) : []
   const known = reviews.reverse().flatMap((review) => (earlierReturns.includes(review.id) ? editsOf(review) : []))
   const rebased = new Map(known.map((edit) => [changeKey(edit), edit.rebased]))
-  const { changesWithoutPlace } = await import('./wordsOfFiles')
   const lost = await changesWithoutPlace(
     project,
     placed.map((edit) => ({ ...edit, rebased: edit.rebased ?? rebased.get(changeKey(edit)) })),

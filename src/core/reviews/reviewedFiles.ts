@@ -90,15 +90,20 @@ export async function pageFinder(project: ProjectRecord, review: Review): Promis
   return { filesOf, fileNow, pageToRename }
 }
 
-/** The edits of a review, each with its `file`. Of several pages with one name, that is the one on which the words stand. */
+/**
+ * The edits of a review, each with its `file`. Of several pages with one name, that is the one on which the words stand. What
+ * was opened before has followed the author's words since.
+ */
 export async function withFiles(project: ProjectRecord, review: Review): Promise<SuggestedEdit[]> {
   const { edits } = review
   const { filesOf } = await pageFinder(project, review)
   const filesByName = new Map([...new Set(edits.map(({ page }) => page))].map((name) => [name, filesOf(name)]))
+  const inBook = new Set(allPages(project).map(({ file }) => file))
   const texts = new Map<string, string>()
   for (const file of [...filesByName.values()].filter((files) => files.length > 1).flat())
     texts.set(file, looseText(await readPageText(project.folder, file).catch(() => '')))
   return edits.map((edit) => {
+    if (edit.file && inBook.has(edit.file)) return edit
     const files = filesByName.get(edit.page) ?? []
     const holding = files.find((file) => texts.get(file)?.includes(looseText(edit.find)))
     return { ...edit, file: holding ?? files[0] ?? '' }

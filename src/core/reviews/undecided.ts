@@ -222,7 +222,8 @@ function leftOpen(reviews: ReviewConversation[], fromHouse: boolean): CurrentRev
     const keys = twinKeys(changes)
     const over = fromHouse ? undefined : overtaken(review, reviews)
     const isLeft = (edit: SuggestedEdit) => (!edit.outcome && !over?.has(edit)) || (fromHouse && isNotMade(edit))
-    const left = new Set(changes.filter((edit, index) => isLeft(edit) && edit.file && !known.has(keys[index])))
+    const isKnown = ({ id }: SuggestedEdit, index: number) => known.has(id) || known.has(keys[index])
+    const left = new Set(changes.filter((edit, index) => isLeft(edit) && edit.file && !isKnown(edit, index)))
     const leftIds = new Set([...left].map(({ id }) => id))
     const awaited = new Set([...left].flatMap(({ movesTo = [] }) => movesTo))
     // What ended leaves its paragraphs on their page, and so is needed by the change that would bring them.
@@ -233,7 +234,7 @@ function leftOpen(reviews: ReviewConversation[], fromHouse: boolean): CurrentRev
         review,
         changes.filter((edit) => left.has(edit) || isTied(edit)),
       )
-    for (const key of keys) known.add(key)
+    for (const key of [...keys, ...changes.map(({ earlierId }) => earlierId)]) known.add(key)
   }
   return [...open].reverse().map(([{ id }, edits]) => ({ conversationId: id, edits }))
 }

@@ -14,7 +14,6 @@ import { isFolder } from '../../core/files/folders'
 import { readPlainFile } from '../../core/files/readPlainFile'
 import { parseRecord } from '../../core/files/recordStore'
 import { writeAtomic } from '../../core/files/writeAtomic'
-import { reviewOfAnotherBook } from '../../core/reviews/openReview'
 import type { ProjectRecord } from '../../shared/book/project'
 import { errorText, refuse } from '../../shared/errors'
 import { HANDOFF_EXT, handoffFileName, reviewFileName, sentBookFileName } from '../../shared/exchange/pack'
@@ -27,7 +26,7 @@ import { chooseFolder, confirmed, pickFile } from '../book/dialogs'
 import { openProject } from '../book/openBook'
 import type { Host } from '../host'
 import { logFailure } from '../logFailure'
-import { offerStructure, takeReview } from '../reviews/registerReviews'
+import { loadOpening, offerStructure, takeReview } from '../reviews/registerReviews'
 import { copyOfVersion, tidyOlderCopies } from './editorCopies'
 import { packForAuthor, receiveBook } from './givenBooks'
 import { knownFolders } from './knownFolders'
@@ -147,6 +146,7 @@ export function registerFileExchange(host: Host): void {
     const file = await askForFile(host, 'Open an Editor’s Review', REVIEW_FILE)
     if (!file) return null
     const review = await readReviewFile(file)
+    const { reviewOfAnotherBook } = await loadOpening()
     const other = await reviewOfAnotherBook(current(), review)
     const { meta, title } = current()
     if (other)

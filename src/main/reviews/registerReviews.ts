@@ -9,7 +9,7 @@ import {
   recordNotesMade,
   recordRebased,
 } from '../../core/reviews/conversations'
-import { applyStructure, openEditorReview, type ReviewArrival } from '../../core/reviews/openReview'
+import type { ReviewArrival } from '../../core/reviews/openReview'
 import { addReviewPage } from '../../core/reviews/reviewPages'
 import { currentEditorReview, remarksDue } from '../../core/reviews/undecided'
 import type { ProjectRecord } from '../../shared/book/project'
@@ -21,6 +21,9 @@ import { confirmed } from '../book/dialogs'
 import { structureQuestion } from '../book/questions'
 import type { Host } from '../host'
 
+/** It reads Markdown, and the application starts sooner without the parser. */
+export const loadOpening = () => import('../../core/reviews/openReview')
+
 /**
  * `openEditorReview`, with `bold` as the settings have it. The book that results becomes the open one's record. An author
  * who types on may rename a page meanwhile, which only the stored review follows: so both are read again in a turn.
@@ -31,6 +34,7 @@ export async function takeReview(
   review: Review,
   arrival: ReviewArrival,
 ): Promise<OpenedReview> {
+  const { openEditorReview } = await loadOpening()
   const opened = await openEditorReview(project, review, { bold: (await settings.get()).outsideBold, ...arrival })
   const latest = changePages(opened.project.folder, async (now) => {
     const stored = await loadConversation(now.folder, opened.conversationId)
@@ -48,6 +52,7 @@ export async function offerStructure(host: Host, opened: OpenedReview): Promise<
   if (!structure || !host.window.get()) return opened
   if (!(await confirmed(host, structureQuestion(opened.editor, structure.said, changesFrom(opened.project)))))
     return opened
+  const { applyStructure } = await loadOpening()
   const project = host.book.adoptIfCurrent(await applyStructure(opened.project, structure))
   return { ...rest, project, structureTaken: structure.said }
 }

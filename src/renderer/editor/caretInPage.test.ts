@@ -18,3 +18,26 @@ test.each([
   editor.commands.insertContent('X')
   expect(view.state.doc.textContent).toBe(typed)
 })
+
+test.each(['ArrowRight', 'End', 'PageDown'])('after the whole page was selected, %s leaves it as it is', (key) => {
+  const editor = editorWith('<hr><p>low water</p>')
+  const { view } = editor
+  editor.commands.selectAll()
+  view.dom.dispatchEvent(new KeyboardEvent('keydown', { key }))
+  editor.commands.insertContent('X')
+  expect(view.state.doc.textContent).toBe('low waterX')
+})
+
+test('the page’s start is where its printed words begin, below a note', () => {
+  const editor = editorWith('<div data-note="">Check the tide</div><p>low water</p>')
+  const goToStart = (shiftKey: boolean) => {
+    editor.commands.setTextSelection(editor.state.doc.content.size - 1)
+    editor.view.dom.dispatchEvent(new KeyboardEvent('keydown', { key: 'Home', ctrlKey: true, shiftKey }))
+  }
+  goToStart(false)
+  editor.commands.insertContent('X')
+  expect(editor.getText()).toMatch(/tide\s+Xlow water$/)
+  goToStart(true)
+  editor.commands.insertContent('Y')
+  expect(editor.getText()).toMatch(/tide\s+Y$/)
+})

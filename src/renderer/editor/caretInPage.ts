@@ -1,6 +1,7 @@
-import { Extension } from '@tiptap/core'
-import { Plugin, TextSelection } from '@tiptap/pm/state'
+import { type Editor, Extension } from '@tiptap/core'
+import { AllSelection, Plugin, Selection, TextSelection } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
+import { is, isPrivate, startOf } from './model/nodeQueries'
 
 /**
  * With Page Up, Chromium takes the caret out of a page that begins with a rule, while the page keeps the focus. All that
@@ -8,6 +9,16 @@ import type { EditorView } from '@tiptap/pm/view'
  */
 export const caretInPage = Extension.create({
   name: 'caretInPage',
+  addKeyboardShortcuts() {
+    const toStart = () => goToPageStart(this.editor, false)
+    const selectToStart = () => goToPageStart(this.editor, true)
+    return {
+      'Ctrl-Home': toStart,
+      'Ctrl-Shift-Home': selectToStart,
+      'Meta-ArrowUp': toStart,
+      'Meta-Shift-ArrowUp': selectToStart,
+    }
+  },
   addProseMirrorPlugins: () => [
     new Plugin({
       view(view) {
@@ -15,9 +26,33 @@ export const caretInPage = Extension.create({
         document.addEventListener('selectionchange', () => bringBack(view), { signal: stop.signal })
         return { destroy: () => stop.abort() }
       },
+      props: { handleKeyDown: (view, event) => void goOnFromEnd(view, event) },
     }),
   ],
 })
+
+/**
+ * From a whole page that begins with a page break or a hidden block, Chromium moves nowhere: all stays selected, and the
+ * next letter would replace it. Elsewhere it begins at the end, so the caret is put there first.
+ */
+function goOnFromEnd(view: EditorView, { key, shiftKey, ctrlKey, metaKey, altKey }: KeyboardEvent): void {
+  const { selection, tr } = view.state
+  const isMove = /^(Arrow.+|Home|End|Page.+)$/.test(key) && !shiftKey
+  const goesToStart = /^Arrow(Left|Up)$/.test(key) && !ctrlKey && !metaKey && !altKey
+  if (selection instanceof AllSelection && isMove && !goesToStart)
+    view.dispatch(tr.setSelection(Selection.atEnd(tr.doc)))
+}
+
+/** Chromium stays where it is when the page begins with such a block, or goes into a note that is never printed. */
+function goToPageStart({ state: { doc, selection, tr }, view }: Editor, extend: boolean): boolean {
+  const first = doc.children.find((block) => !isPrivate(block) && !is(block, 'pageBreak'))
+  if (!first || first === doc.firstChild) return false
+  const start = Selection.findFrom(doc.resolve(startOf(first, doc)), 1, true)
+  if (!start) return false
+  const anchor = extend ? selection.anchor : start.from
+  view.dispatch(tr.setSelection(TextSelection.create(doc, anchor, start.from)).scrollIntoView())
+  return true
+}
 
 function bringBack(view: EditorView): void {
   const place = getSelection()?.anchorNode

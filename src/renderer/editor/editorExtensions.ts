@@ -12,6 +12,7 @@ import { sampleLines } from './commands/sampleLines'
 import { typingOver } from './commands/typingOver'
 import { wordShortcuts } from './commands/wordShortcuts'
 import { copying } from './copying'
+import { exactRedo } from './exactRedo'
 import { foreignAttributes } from './formats/markdown/foreignAttributes'
 import { blockClasses } from './look/blockClasses'
 import { chapterNumber } from './look/chapterNumber'
@@ -116,6 +117,7 @@ function sharedExtensions({ fieldValues, bookTitle }: EditorOptions): Extensions
     noBrowserJoins,
     selectionOverEdges,
     caretInPage,
+    exactRedo,
     typingOver,
     sampleLines,
     note,

@@ -22,6 +22,9 @@ div.${CLASS.pageBreak} + * { page-break-before: always; break-before: page; }
 // The light text of a reader's dark page would be lost on a highlighter's colour.
 const HIGHLIGHT_CSS = 'mark { color: #000; }\n'
 
+// A long address would run off a reader's page. Older readers know only the first name.
+const LONG_WORDS_CSS = 'section { word-wrap: break-word; overflow-wrap: break-word; }\n'
+
 export interface BuiltBook {
   pkg: BookPackage
   /** What was left out, in sentences for the author. */
@@ -67,7 +70,8 @@ export async function buildBookXhtml(
   const titlePage = kept.some(({ kind }) => kind === 'title') ? null : xmlSafe(titlePageXhtml(meta))
   const breaksPages =
     target === 'ebook' && chapters.some(({ xhtml }) => xhtml.includes(`<div class="${CLASS.pageBreak} `))
-  const css = BASE_CSS + HIGHLIGHT_CSS + (breaksPages ? PAGE_BREAK_CSS : '') + bookStyleCss(style, 'ebook', direction)
+  const ownCss = HIGHLIGHT_CSS + LONG_WORDS_CSS + (breaksPages ? PAGE_BREAK_CSS : '')
+  const css = BASE_CSS + ownCss + bookStyleCss(style, 'ebook', direction)
 
   return {
     pkg: { meta, titlePage, chapters, css, images: [...images] },

@@ -19,7 +19,8 @@ function valueIn(name: string, value: string, { print, resized, textSize = 12 }:
   if (name === 'font-family' && print) return completeFontList(value)
   const [, figure, unit] = /^(\d*\.?\d+)(pt|in)$/.exec(value) ?? []
   if (!figure) return value
-  const ems = decimal((Number(figure) * (unit === 'in' ? POINTS_PER_INCH : 1)) / textSize, 3)
+  // Rounded more, a line that just holds its last word on screen would not hold it on paper.
+  const ems = decimal((Number(figure) * (unit === 'in' ? POINTS_PER_INCH : 1)) / textSize, 5)
   const ofText = resized || (name === 'font-size' && unit === 'pt')
   return print && ofText ? `calc(var(${PROPERTY.bookText}, 1em) * ${ems})` : `${ems}em`
 }

@@ -46,13 +46,13 @@ test.each<[string, string, Options, string]>([
     'lengths for the e-book',
     SIZED,
     {},
-    '<p style="text-align: center; margin-left: 3em; text-indent: 0"><span style="font-size: 1.167em">a</span></p>',
+    '<p style="text-align: center; margin-left: 3em; text-indent: 0"><span style="font-size: 1.16667em">a</span></p>',
   ],
   [
     'lengths for print',
     SIZED,
     { print },
-    '<p style="text-align: center; margin-left: 3em; text-indent: 0"><span style="font-size: calc(var(--book-text, 1em) * 1.167)">a</span></p>',
+    '<p style="text-align: center; margin-left: 3em; text-indent: 0"><span style="font-size: calc(var(--book-text, 1em) * 1.16667)">a</span></p>',
   ],
   [
     'headings for the e-book, sized by hand and in part',
@@ -103,9 +103,9 @@ test.each<[string, string, Options, string]>([
   ],
   [
     'the e-book’s drop cap',
-    '\t“Arthur left',
+    '\t*“Arthur* left',
     { format, style: { dropCap: 2 } },
-    '<p class="drop-cap drop-cap-2"><span class="drop-cap">“A</span>rthur left</p>',
+    '<p class="drop-cap drop-cap-2"><em><span class="drop-cap">“A</span>rthur</em> left</p>',
   ],
   ['the printed drop cap', '“Arthur', { print, style: { dropCap: 3 } }, '<p class="drop-cap drop-cap-3">“Arthur</p>'],
   ['no drop cap on a plain page', 'Arthur', { kind: 'plain', style: { dropCap: 3 } }, '<p>Arthur</p>'],

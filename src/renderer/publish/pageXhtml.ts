@@ -7,7 +7,7 @@ import { classicListDepth, classicListLabel } from '../../shared/book/text/class
 import { chapterHeadLabel, chapterLabel } from '../../shared/bookStyle/chapterNumbers'
 import { escapeHtml } from '../../shared/escapeHtml'
 import { domSpecHtml, type HtmlOptions, inlineHtml, nodeHtml } from '../editor/formats/nodeHtml'
-import { dropCapLead, dropCapParagraph } from '../editor/look/dropCap'
+import { dropCapLead, dropCapParagraph, openingText } from '../editor/look/dropCap'
 import { foreignBlockDirection } from '../editor/look/foreignBlocks'
 import { firstTitleHeading } from '../editor/model/firstTitleHeading'
 import {
@@ -39,6 +39,7 @@ export function pageXhtml(page: IncludedPage, book: BookContext): string {
     titleHeading: number ? firstTitleHeading(doc) : undefined,
     dropCapParagraph: style.dropCap && readsAsChapter(page.kind) ? dropCapParagraph(doc, book.direction) : undefined,
   }
+  const largeLetter = opening.dropCapParagraph && openingText(opening.dropCapParagraph)
 
   const options: HtmlOptions = {
     xhtml: true,
@@ -66,8 +67,7 @@ export function pageXhtml(page: IncludedPage, book: BookContext): string {
     render(node, parent) {
       if (node.text) {
         // In print the paragraph's class is enough.
-        const opensText = book.target === 'ebook' && node === opening.dropCapParagraph?.firstChild
-        return opensText ? withDropCap(node.text) : undefined
+        return book.target === 'ebook' && node === largeLetter ? withDropCap(node.text) : undefined
       }
       if (number && node === opening.titleHeading) return numberedHeading(node, number, book, options)
       if (node.children.some((child) => isField(child, 'contents'))) return aroundContents(node, book, options)

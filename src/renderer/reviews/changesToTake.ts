@@ -9,12 +9,17 @@ import { type Changes, idsOf, isOpen, type ProposedChange } from './change'
 /** By the time that it shows, they do. */
 const standsThere = (page: string) => `It stands on “${page}” now.`
 
-function undecidedByTwin(changes: Changes): Map<string | undefined, ProposedChange[]> {
+/** Those of a review that is opened again, by the ids that its edits had before. */
+function undecidedByTwin(changes: Changes, edits: readonly SuggestedEdit[]): Map<string | undefined, ProposedChange[]> {
+  const earlier = new Set(edits.map(({ earlierId }) => earlierId))
   const keys = new Map<ProposedChange, string | undefined>()
   for (const ofReview of groupsOf([...changes.values()], ({ record }) => record.conversationId)) {
     if (!ofReview.some(isOpen)) continue
     const twins = twinKeys(ofReview.map(({ edit, file }) => ({ ...edit, file })))
-    for (const [index, change] of ofReview.entries()) if (isOpen(change)) keys.set(change, twins[index])
+    for (const [index, change] of ofReview.entries()) {
+      const { id } = change.record
+      if (isOpen(change)) keys.set(change, earlier.has(id) ? id : twins[index])
+    }
   }
   return groupBy([...keys.keys()], (change) => keys.get(change))
 }
@@ -28,16 +33,20 @@ export function changesToTake(
   { conversationId, bold }: { conversationId: string; bold: boolean },
   known: Changes,
 ): ProposedChange[] {
-  const undecided = undecidedByTwin(known)
+  const undecided = undecidedByTwin(known, edits)
+  const twinOf = (key?: string) => undecided.get(key)?.shift()
   const byRecord = new Map([...known.values()].map((change) => [change.record.id, change]))
   const keys = twinKeys(edits)
   const taken = new Map(
     edits.map((edit, index): [string, ProposedChange] => {
-      const { id, file, outcome, takenBack } = edit
-      const twin = outcome ? byRecord.get(id) : undecided.get(keys[index])?.shift()
+      const { id, earlierId, file, outcome, takenBack } = edit
+      const twin = outcome ? byRecord.get(id) : (twinOf(earlierId) ?? twinOf(keys[index]))
       const status = outcome ?? (file ? 'waiting' : 'not_found')
       const record = { conversationId, id }
-      return [id, { ...(twin ?? { edit, file, bold: bold && !takenBack, status }), record, waitsFor: [] }]
+      const change = twin ?? { edit, file, bold: bold && !takenBack, status }
+      // Before it is on a page, the author may have moved its words.
+      const now = change.status === 'waiting' ? file : change.file
+      return [id, { ...change, file: now, record, waitsFor: [] }]
     }),
   )
   const takenWith = (ids: readonly string[] = []) => ids.flatMap((id) => taken.get(id) ?? [])

@@ -2339,6 +2339,19 @@ test('changes that the author rejects where she has taken their words stay so wh
   expect(await app.outcomes()).toEqual(['rejected', 'rejected'])
 })
 
+test('a review that is opened again has its move once, though the author has taken its new place to another page', async () => {
+  const app = await author({ files: { ...FILES, [EBB]: `# Ebb\n\nLow.\n\n${LAST}\n\n${BELOW}\n` } })
+  const swap = [edit('Ebb', `Low.\n\n${LAST}`, 'Low.'), edit('Ebb', BELOW, `${BELOW}\n\n${LAST}`)]
+  await app.openReview(swap, { returnedAt: 1 })
+  await waitFor(() => expect(suggestionItems(app.root().editor.state)).toHaveLength(2))
+  await takeTo(app, 'cut', BELOW, FLOOD)
+  await app.save()
+  await app.openReview(swap, { returnedAt: 1 })
+  await act(() => decideAllInBook(app.root(), 'accepted'))
+  await app.save()
+  expect([EBB, FLOOD].map((file) => app.book.read(file).split(LAST).length - 1)).toEqual([0, 1])
+})
+
 test('a change goes to another page once more after the author has undone that', async () => {
   const app = await author()
   await app.openReview([EDITS[0]!])
@@ -2655,17 +2668,26 @@ test('Accept All in Book leaves to decide what one editor has made of words unde
   expect(app.root().editor.getText()).toContain('The spring tide went out slowly.')
 })
 
-test('Accept All in Book tells of a second editor’s word for one that the first has replaced, and an undo gives both back', async () => {
-  const app = await author()
-  await app.openReview([edit('Ebb', 'slowly', 'at once')])
-  await app.openReview([edit('Ebb', 'slowly', 'never')], { editor: 'Vera' })
-  const statuses = () => [...reviewsOf(app.root()).changes.values()].map(({ status }) => status)
-  await act(() => decideAllInBook(app.root(), 'accepted'))
-  expect(app.root().notice).toContain('1 could not be placed: the words have changed since.')
-  expect(statuses()).toEqual(['accepted', 'gone'])
-  await app.menu('undo')
-  expect(statuses()).toEqual(['placed', 'placed'])
-})
+test.each([
+  [edit('Ebb', 'slowly', 'at once'), edit('Ebb', 'slowly', 'never')],
+  [
+    edit('Ebb', 'The tide went out slowly.', 'The tide went out at once.'),
+    edit('Ebb', 'The tide went out slowly.', ''),
+  ],
+])(
+  'Accept All in Book tells of what a second editor makes of words that the first has replaced, and an undo gives both back',
+  async (first, second) => {
+    const app = await author()
+    await app.openReview([first])
+    await app.openReview([second], { editor: 'Vera' })
+    const statuses = () => [...reviewsOf(app.root()).changes.values()].map(({ status }) => status)
+    await act(() => decideAllInBook(app.root(), 'accepted'))
+    expect(app.root().notice).toContain('1 could not be placed: the words have changed since.')
+    expect(statuses()).toEqual(['accepted', 'gone'])
+    await app.menu('undo')
+    expect(statuses()).toEqual(['placed', 'placed'])
+  },
+)
 
 test.each([
   ['open', EBB],
@@ -2733,8 +2755,26 @@ test.each(['Accept', 'Reject this change'])(
     await app.menu('undo')
     expect([statuses(), shown()]).toEqual([['placed', 'placed'], ['at once']])
     expect(app.root().notice).toBeNull()
+    await press('Reject this change')
+    await waitFor(() => expect([statuses(), shown()]).toEqual([['rejected', 'placed'], ['never']]))
   },
 )
+
+test('an undo gives back all that another editor changes, of which the accepted change had left only a part', async () => {
+  const tide = 'The tide went out slowly. Nell waited.'
+  const app = await author({ files: { ...FILES, [EBB]: `# Ebb\n\n${tide}\n` } })
+  await app.openReview([edit('Ebb', 'slowly', 'at once')])
+  const both = 'The tide never went out. Nell slept.'
+  await app.openReview([edit('Ebb', tide, both)], { editor: 'Vera' })
+  const shown = () => suggestionItems(app.root().editor.state).map(({ replace }) => replace)
+  await press('Accept')
+  await waitFor(() => expect(shown()).toEqual(['The tide went out at once. Nell slept.']))
+  await app.save()
+  await app.menu('undo')
+  await waitFor(() => expect(shown()).toEqual(['at once']))
+  await press('Reject this change')
+  await waitFor(() => expect(shown()).toEqual([both]))
+})
 
 test('an undo gives back another editor’s move to the place that the accepted change had cut', async () => {
   const app = await author()

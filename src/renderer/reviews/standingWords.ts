@@ -41,8 +41,8 @@ import { changesNow, marksNotDue, reviewsOf, type TakenWords } from './state'
  * meanwhile, and before they are made on any page.
  */
 export async function keepDeletedMoves(root: Root, { file = '', quietly = false } = {}): Promise<void> {
-  const reviews = reviewsOf(latest(root))
-  const due = dueChanges(reviews).filter((change) => isLeaving(change) && (!file || change.file === file))
+  const { changes } = reviewsOf(latest(root))
+  const due = dueChanges({ changes }).filter((change) => isLeaving(change) && (!file || change.file === file))
   if (due.length === 0) return
   const { doc } = latest(root).editor.state
   const pages = await phrasesOnPages(root)
@@ -63,10 +63,10 @@ export async function keepDeletedMoves(root: Root, { file = '', quietly = false 
       file === change.file ? [] : has,
     )
     // What only comes in together with such a cut takes nothing that could be missing there.
-    return (partStanding(root, change, others) ?? 1) >= LEAST_LEFT || isCorrectedThere(reviews.changes, change)
+    return (partStanding(changes, change, others) ?? 1) >= LEAST_LEFT || isCorrectedThere(changes, change)
   })
   const deleted = stillDue.filter((change) => {
-    const files = changesById(reviews.changes, change.waitsFor).map(({ file = '' }) => file)
+    const files = changesById(changes, change.waitsFor).map(({ file = '' }) => file)
     // In the Trash there is nothing to read.
     const isRead = files.every((file) => pages.has(file) || (project && !hasPage(project, file)))
     return isRead && !isElsewhere(change)
@@ -95,7 +95,7 @@ export async function findMisplaced(root: Root, changes: readonly ProposedChange
   })
   return (
     onNoPage(all, left, pages) ??
-    onBothPages(root, all, left, pages) ??
+    onBothPages(all, left, pages) ??
     partOnBothPages(all, left, pages) ??
     onTwoOthers(takenOut, pages)
   )
@@ -108,9 +108,9 @@ const searched = (pages: Pages, { file }: ProposedChange, isOwn: boolean) =>
   pages.flatMap(([other, has]) => ((other === file) === isOwn ? has : []))
 
 /** The first of those that were not made though another page has their words now too, and the `pages` of all. */
-function onBothPages(root: Root, changes: Changes, left: readonly ProposedChange[], pages: Pages) {
+function onBothPages(changes: Changes, left: readonly ProposedChange[], pages: Pages) {
   const stands = (change: ProposedChange, isOwn: boolean) =>
-    (partStanding(root, change, searched(pages, change, isOwn)) ?? 0) >= LEAST_LEFT
+    (partStanding(changes, change, searched(pages, change, isOwn)) ?? 0) >= LEAST_LEFT
   const brought = left.filter((change) => isBrought(changes, change))
   const isElsewhere = withLongLines(brought, (change) => stands(change, false))
   const doubled = editsOf(brought.filter((change) => stands(change, true) && isElsewhere(change)))
@@ -209,7 +209,8 @@ function sentenceApart(change: ProposedChange, comes: string, ...pages: (readonl
 /** Those whose page is gone, but not the words that they take from it: the author has put them on others. */
 export async function standingElsewhere(root: Root, lost: ProposedChange[]): Promise<ProposedChange[]> {
   const pages = lost.length > 0 ? [...(await phrasesOnPages(root)).values()] : []
-  return lost.filter((change) => (partStanding(root, change, pages) ?? 0) >= LEAST_LEFT)
+  const { changes } = reviewsOf(latest(root))
+  return lost.filter((change) => (partStanding(changes, change, pages) ?? 0) >= LEAST_LEFT)
 }
 
 export const takesLong = ({ edit }: ProposedChange) => linesTaken(edit).some(isLong)
@@ -257,8 +258,7 @@ function onceMade(changes: readonly ProposedChange[], has: HasPhrase): HasPhrase
 }
 
 /** How much of what a change takes to other pages stands on one of these. Undefined if it takes nothing there. */
-function partStanding(root: Root, { edit, waitsFor }: ProposedChange, pages: readonly HasPhrase[]) {
-  const { changes } = reviewsOf(latest(root))
+function partStanding(changes: Changes, { edit, waitsFor }: ProposedChange, pages: readonly HasPhrase[]) {
   const { find, replace } = edit.rebased ?? edit
   const left = phrasesIn(wordsIn(replace))
   // What the editor has corrected on the way never stood there. What the author has corrected came in her words.

@@ -69,9 +69,16 @@ export function startReviews(store: RootStore) {
       })
       reviews().followWords(outcomes.flatMap(({ id, outcome }) => (outcome === 'placed' ? id : [])))
       reviews().setStatuses(Object.fromEntries(outcomes.map(({ id, outcome }) => [id, outcome])))
+      // An undo has taken back the words among which they had their places.
+      const back = undecidedWithoutMark(root()).filter(({ edit }) => outcomes.some(({ id }) => id === edit.id))
+      const asSent = back.flatMap(({ edit: { id, find, replace, movesTo, standsOn } }) =>
+        movesTo?.length || standsOn ? [] : [[id, { find, replace }] as const],
+      )
+      if (asSent.length > 0) void reviews().noteRebased(new Map(asSent))
       // One that changes the same words can be shown now.
       const ended = outcomes.some(({ outcome }) => outcome !== 'placed')
-      if ((ended && undecidedWithoutMark(root()).length > 0) || marksNotDue(root()).length > 0) placeSoon()
+      const mayShow = back.length > 0 || (ended && undecidedWithoutMark(root()).length > 0)
+      if (mayShow || marksNotDue(root()).length > 0) placeSoon()
       const staying = outcomes.flatMap(({ id, outcome }) => (outcome === 'gone' || outcome === 'rejected' ? id : []))
       const doubled = changesById(reviews().changes, staying).find(
         (change) => isLeaving(change) && linesTaken(change.edit).length > 0,

@@ -8,6 +8,7 @@ import { changesFrom } from '../../shared/exchange/reviewCopy'
 import { quote } from '../../shared/reviews/byHand'
 import type { CurrentReview, DueRemarks } from '../../shared/reviews/conversation'
 import { AI_EDIT_OUTCOMES, type EditOutcome } from '../../shared/reviews/review'
+import { leftSearch } from '../../shared/reviews/text/heirs'
 import { type Change, linesBrought, linesCut, linesTaken } from '../../shared/reviews/text/lines'
 import { SENTENCE_GAP } from '../../shared/reviews/text/sentenceGaps'
 import { groupBy, listText, oneOf } from '../../shared/values'
@@ -188,7 +189,9 @@ function isCutAlready(
   const lines = edit.movesTo?.length ? [] : linesCut(edit)
   const taken = [...changes.values()].flatMap((other) => {
     const isOther = other.file === file && other.record.conversationId !== record.conversationId
-    return isOther && (statuses[other.edit.id] ?? other.status) === 'accepted' ? linesTaken(other.edit) : []
+    if (!isOther || (statuses[other.edit.id] ?? other.status) !== 'accepted') return []
+    const isCorrected = leftSearch(linesBrought(other.edit))
+    return linesTaken(other.edit).filter((line) => !isCorrected(line))
   })
   return lines.length > 0 && lines.every((line) => taken.includes(line))
 }

@@ -86,9 +86,9 @@ export function idsOfMoving(edits: readonly SuggestedEdit[]): ReadonlySet<string
 }
 
 /**
- * For each edit of a review, the same as for its twin: in the same review when it was opened again, whose ids differ, or
- * in that of another editor who suggests the same. Two who moved a paragraph may have cut it alike, and put it in
- * different places. Of highlights on the same words, each has its remark.
+ * For each edit of a review, the same as for its twin: in that of another editor who suggests the same, or in his own when he
+ * returns it once more. Two who moved a paragraph may have cut it alike, and put it in different places. Of highlights on the
+ * same words, each has its remark.
  */
 export function twinKeys(edits: readonly SuggestedEdit[]): string[] {
   const moving = idsOfMoving(edits)
@@ -170,6 +170,7 @@ function cleanEdit(edit: Record<string, unknown>): SuggestedEdit {
     replace: asText(edit.replace),
     reason: asText(edit.reason),
     file: optional(edit.file),
+    earlierId: optional(edit.earlierId),
     by: optional(edit.by),
     standsOn: optional(edit.standsOn),
     rebased: cleanChange(edit.rebased),

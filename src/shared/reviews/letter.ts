@@ -119,15 +119,14 @@ function breaksSaid({ find, replace }: SuggestedEdit): string | undefined {
   return `${what} ${putIn ? 'put in' : 'taken out'} ${listText(places.map((line) => placeWithin(line, line)))}`
 }
 
-function changeLine(edit: SuggestedEdit, mostOfCut?: number): string {
-  const { page } = edit
-  const what = breaksSaid(edit) ?? changeSaid(edit, mostOfCut)
-  const reason = edit.reason.trim()
-  return `**${page}**: ${what}${reason && ` (${reason})`}`
+function changesSaid(edits: SuggestedEdit[], mostOfCut?: number): string {
+  const lines = edits.map((edit) => {
+    const [what, reason] = [breaksSaid(edit) ?? changeSaid(edit, mostOfCut), edit.reason.trim()]
+    return `**${edit.page}**: ${what}${reason && ` (${reason})`}`
+  })
+  return listed(lines)
 }
 
-const changesSaid = (edits: SuggestedEdit[], mostOfCut?: number) =>
-  listed(edits.map((edit) => changeLine(edit, mostOfCut)))
 const remarkLine = ({ page, find, reason }: SuggestedEdit) => `**${page}**, on ${quote(find)}: ${reason.trim()}`
 const renameLine = ({ from, to }: RenamedPage) => `**${from}** → **${to}**`
 
@@ -266,7 +265,6 @@ export function letterPageText(
   return format === 'classic' ? text.replace(/\n{2,}/g, '\n') : `${text}\n`
 }
 
-/** A page that is marked as added already is no new page. */
 export function reviewSummary({ edits, pages = [] }: Review): OpenedReview['summary'] {
   const shown = edits.filter((edit) => !edit.byHand)
   return {
@@ -274,7 +272,7 @@ export function reviewSummary({ edits, pages = [] }: Review): OpenedReview['summ
     remarks: shown.filter((edit) => edit.comment).length,
     highlights: shown.filter((edit) => edit.mark).length,
     pages: new Set(shown.map(({ page }) => page)).size,
-    newPages: pages.filter((page) => !page.added).length,
+    newPages: pages.length,
   }
 }
 
@@ -292,9 +290,9 @@ export function reviewMessage(review: Review, sentVersion: number, bold: boolean
   const how = bold
     ? `${WENT_IN_BOLD} for ✓ or ✕.`
     : 'Each change is shown on its page: struck-through words go, underlined words come in. Nothing in your book changes until you accept it.'
-  const names = (review.pages ?? [])
-    .filter((page) => !page.added)
-    .map(({ name, section }) => `“${name}”${section === 'notes' ? ' (a production note)' : ''}`)
+  const names = (review.pages ?? []).map(
+    ({ name, section }) => `“${name}”${section === 'notes' ? ' (a production note)' : ''}`,
+  )
   const [theyAre, them] = newPages === 1 ? ['It is', 'it'] : ['They are', 'them']
   return paragraphs(
     review.letter.trim(),

@@ -44,6 +44,8 @@ export type EditOutcome = (typeof AI_EDIT_OUTCOMES)[number]
 /** A review file holds the fields up to `mark`; the rest are added in the author's book. */
 export interface SuggestedEdit extends Change {
   id: string
+  /** Of one that was left to decide when its review was opened again: the id that it had before. */
+  earlierId?: string
   /** The page's name, not its file. */
   page: string
   reason: string
@@ -264,7 +266,6 @@ function cleanPage(page: Record<string, unknown>): ReviewPage | [] {
     kind: (section === 'book' && oneOf(PAGE_KINDS, page.kind)) || 'chapter',
     text,
     after: asText(page.after).trim() ? cutPlainText(page.after, 200) : null,
-    added: cutPlainText(asText(page.added), 300) || undefined,
     unnumbered: onlyTrue(page.unnumbered),
   })
 }

@@ -7,7 +7,8 @@ import { halfSentences } from '../../../shared/reviews/moves/bookMoves'
 import { tiedTogether } from '../../../shared/reviews/moves/moves'
 import { placeEdits } from '../../../shared/reviews/placing/placeEdits'
 import { isChange, type SuggestedEdit } from '../../../shared/reviews/review'
-import { linesBrought, linesOf } from '../../../shared/reviews/text/lines'
+import { type Change, linesBrought, linesOf } from '../../../shared/reviews/text/lines'
+import { findPlaces } from '../../../shared/reviews/text/locate'
 import { compact, groupBy } from '../../../shared/values'
 import { readPageText } from '../../book/pages/pageStore'
 import type { ReviewConversation } from '../conversations'
@@ -26,8 +27,18 @@ function withDecisionsOnTwins(review: ReviewConversation, reviews: ReviewConvers
 
 const timesAmong = (lines: readonly string[], line: string) => lines.filter((other) => other === line).length
 
-/** The ids of the changes that were gone and whose words are back. Of a move, both ends must be. */
-async function backAgain({ folder, format }: ProjectRecord, edits: SuggestedEdit[]): Promise<Set<string>> {
+/** By the id of each end of a move, those of all. */
+type Moves = ReadonlyMap<string, readonly string[]>
+
+/** Without the ends of moves whose other ends are not back. */
+function withoutHalves(gone: SuggestedEdit[], back: ReadonlySet<string>, moves: Moves): ReadonlySet<string> {
+  const whole = new Set([...back].filter((id) => moves.get(id)?.every((end) => back.has(end)) ?? true))
+  for (const { id } of halfSentences(gone, ({ id }) => !whole.has(id))) whole.delete(id)
+  return whole.size < back.size ? withoutHalves(gone, whole, moves) : whole
+}
+
+/** The ids of the changes that were gone and whose words are back. */
+async function backAgain({ folder, format }: ProjectRecord, edits: SuggestedEdit[]): Promise<ReadonlySet<string>> {
   const gone = edits.filter((edit) => isChange(edit) && edit.outcome === 'gone')
   const back = new Set<string>()
   for (const [file = '', ofPage] of groupBy(gone, ({ file }) => file)) {
@@ -38,12 +49,15 @@ async function backAgain({ folder, format }: ProjectRecord, edits: SuggestedEdit
     // A “Yes.” that another change has put there is not the one that the author has deleted.
     const isAnothers = (line: string) =>
       brought.includes(line) && timesAmong(standing, line) <= timesAmong(brought, line)
-    for (const [index, { id, find }] of ofPage.entries())
-      if (placements[index]?.status === 'placed' && !linesOf(find).some(isAnothers)) back.add(id)
+    // What she has written since may only be like them.
+    const stands = ({ find }: Change) => findPlaces(blocks, find).length > 0
+    for (const [index, edit] of ofPage.entries()) {
+      const isBack = placements[index]?.status === 'placed' && [edit, edit.rebased ?? edit].some(stands)
+      if (isBack && !linesOf(edit.find).some(isAnothers)) back.add(edit.id)
+    }
   }
   const moves = tiedTogether(edits.flatMap(({ id, movesTo = [] }) => movesTo.map((other) => [id, other] as const)))
-  for (const { id } of halfSentences(gone, ({ id }) => !back.has(id))) back.delete(id)
-  return new Set([...back].filter((id) => moves.get(id)?.every((end) => back.has(end)) ?? true))
+  return withoutHalves(gone, back, moves)
 }
 
 /** Its edits as they were stored. Those that are left to decide get new ids, and what moves with them is found anew. */
@@ -56,7 +70,7 @@ export async function openedAgain(
   const back = await backAgain(project, stored)
   return stored.map((edit) => {
     const isLeft = !edit.outcome || back.has(edit.id)
-    const { id, outcome } = isLeft ? { id: crypto.randomUUID() } : edit
-    return compact({ ...edit, id, outcome, movesTo: undefined, standsOn: undefined })
+    const { id, earlierId, outcome } = isLeft ? { id: crypto.randomUUID(), earlierId: edit.id } : edit
+    return compact({ ...edit, id, earlierId, outcome, movesTo: undefined, standsOn: undefined })
   })
 }

@@ -92,6 +92,29 @@ test.each<[string, Pages, Pages, Pages, Pages]>([
     ],
   ],
   [
+    'a paragraph that he has put on a new page, and that she has refused where she has kept one that he had moved',
+    [
+      ['A', [LAMP, RAIN]],
+      ['B', [SNOW, LAMP]],
+      ['New', []],
+    ],
+    [
+      ['A', [DOG, RAIN]],
+      ['B', [SNOW, LAMP]],
+      ['New', []],
+    ],
+    [
+      ['A', [RAIN]],
+      ['B', [SNOW, LAMP]],
+      ['New', [DOG]],
+    ],
+    [
+      ['A', [LAMP, RAIN]],
+      ['B', [SNOW, LAMP]],
+      ['New', []],
+    ],
+  ],
+  [
     'a page that he has parted, with what she has not let him cut there',
     [['A', [RAIN, LAMP, DOG, BOAT]]],
     [['A', [RAIN, DOG, BOAT]]],

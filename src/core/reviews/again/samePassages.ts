@@ -70,7 +70,11 @@ export function passagesIn(texts: Passage): ReadonlyMap<Sentence, Passage> {
 /** What has nothing in common with what it replaces is known by its place: behind the same one, in as many paragraphs. */
 function inPlace(before: readonly Passage[], after: readonly Passage[], side: Side): [Sentence, Sentence][] {
   const come = onlyIn(side, 'was', after)
-  const isNew = (passage: Passage) => SIDES.every((other) => other === side || passage[other].length === 0)
+  const standing = new Set(before.flatMap(({ was }) => was.map(({ text }) => text)))
+  // What he had put elsewhere, and she has kept here, he has not replaced.
+  const isNew = (passage: Passage) =>
+    SIDES.every((other) => other === side || passage[other].length === 0) &&
+    !passage[side].some(({ text }) => standing.has(text))
   return [...onlyIn('was', side, before)].flatMap(([last, paragraphs]) => {
     const others = come.get(last) ?? []
     if (others.length !== paragraphs.length || !others.flat().every(isNew)) return []

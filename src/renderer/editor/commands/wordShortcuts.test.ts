@@ -20,3 +20,12 @@ test.each<[string, (editor: Editor) => unknown, string]>([
   fireEvent.keyDown(editor.view.dom, { key: 'Tab' })
   expect(serializePageText(editor.state.doc, 'classic')).toBe(text)
 })
+
+test('Shift+Tab goes back through a table’s cells, and never out of the page', () => {
+  const editor = editorWith('<table><tr><td>Ebb</td><td>Tide</td></tr></table>')
+  editor.commands.setTextSelection(12)
+  for (const word of ['Ebb', 'Ebb']) {
+    const leftToBrowser = fireEvent.keyDown(editor.view.dom, { key: 'Tab', shiftKey: true })
+    expect([editor.state.selection.$from.parent.textContent, leftToBrowser]).toEqual([word, false])
+  }
+})

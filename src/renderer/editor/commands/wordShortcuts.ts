@@ -41,8 +41,6 @@ export const wordShortcuts = Extension.create<Options>({
         'Shift-Tab': () => true,
       }
     }
-    const outsideTable = (command: (editor: Editor) => void) => () =>
-      !editor.isActive('table') && taking(() => command(editor))()
     const larger = taking(() => stepTextSize(editor, 1))
     const smaller = taking(() => stepTextSize(editor, -1))
     return {
@@ -57,8 +55,9 @@ export const wordShortcuts = Extension.create<Options>({
       'Mod-Shift-,': smaller,
       'Mod-k': taking(options.onLink),
       Backspace: () => takeBackIndent(editor),
-      Tab: outsideTable(indentBlock),
-      'Shift-Tab': outsideTable(outdentBlock),
+      Tab: () => !editor.isActive('table') && taking(() => indentBlock(editor))(),
+      // Before a table's first cell is none, and Tiptap would leave the key to the browser: the focus would go to a button.
+      'Shift-Tab': taking(() => (editor.isActive('table') ? editor.commands.goToPreviousCell() : outdentBlock(editor))),
     }
   },
 })

@@ -23,9 +23,9 @@ test.each([
   expect(dropCapParagraph(editorWith(html).state.doc)?.textContent).toBe(text)
 })
 
-test('of a Hebrew book’s openings, only one in Latin letters has no drop cap', () => {
+test('of a Hebrew book’s openings, only one that begins with a Hebrew letter has a drop cap', () => {
   const opening = (text: string) => dropCapParagraph(editorWith(`<p>${text}</p>`).state.doc, 'rtl')?.textContent
-  expect(['Low water', 'מים'].map(opening)).toEqual([undefined, 'מים'])
+  expect(['Low water', 'UFO היה שם', '1948 הייתה', 'מים'].map(opening)).toEqual([...Array(3), 'מים'])
 })
 
 test('the drop cap follows the edits, and hides the space before its letter', () => {

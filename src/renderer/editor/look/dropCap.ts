@@ -2,7 +2,7 @@ import { type Editor, Extension } from '@tiptap/core'
 import type { Node } from '@tiptap/pm/model'
 import { type EditorState, PluginKey, TextSelection } from '@tiptap/pm/state'
 import { Decoration } from '@tiptap/pm/view'
-import type { Direction } from '../../../shared/book/languages'
+import { type Direction, isMostlyRtl } from '../../../shared/book/languages'
 import { CLASS, dropCapLinesClass } from '../../../shared/book/markup'
 import { startOf } from '../model/nodeQueries'
 import { bookDirection, foreignBlockDirection } from './foreignBlocks'
@@ -33,9 +33,15 @@ export function dropCapLead(text: string): { space: string; lead: string } | und
   return lead ? { space, lead } : undefined
 }
 
+/** The text that begins with a paragraph's first letter. A classic page's tab may stand before it, with other marks. */
+export function openingText(paragraph: Node): Node | undefined {
+  return paragraph.children.find(({ text }) => text?.trim() !== '')
+}
+
 /**
  * The paragraph that opens a chapter's running text, when it begins with a letter. A left-to-right one of a
- * right-to-left book has none: its large letter would stand at the page's right side, and its word go on at the left.
+ * right-to-left book has none: its large letter would stand at the page's right side, and its word go on at the left. So
+ * would a Latin word or a year with which a Hebrew paragraph begins.
  */
 export function dropCapParagraph(doc: Node, book: Direction = 'ltr'): Node | undefined {
   for (const block of doc.children) {
@@ -43,7 +49,10 @@ export function dropCapParagraph(doc: Node, book: Direction = 'ltr'): Node | und
     const { hanging, marker, role, indent, textAlign } = block.attrs
     if (block.type.name !== 'paragraph' || hanging || marker) return undefined
     if (role || indent || textAlign === 'center' || textAlign === 'right' || !block.textContent.trim()) continue
-    return dropCapLead(block.firstChild?.text ?? '') && foreignBlockDirection(block, book) !== 'ltr' ? block : undefined
+    const letter = dropCapLead(openingText(block)?.text ?? '')?.lead
+    const direction = foreignBlockDirection(block, book) ?? book
+    const runsOn = letter && isMostlyRtl(letter) === (direction === 'rtl')
+    return runsOn && (direction === 'rtl' || book === 'ltr') ? block : undefined
   }
   return undefined
 }
@@ -79,6 +88,24 @@ function goToLineStart({ state, view }: Editor, extend: boolean): boolean {
   return true
 }
 
+/** From the line above, the browser would go down past the whole paragraph. */
+function goIntoParagraph({ state, view }: Editor, extend: boolean): boolean {
+  const { doc, selection, tr } = state
+  const { $anchor, $head, empty } = selection
+  const paragraph = key.getState(state) && dropCapParagraph(doc, bookDirection(state))
+  const isAbove = !!paragraph && $head.depth > 0 && doc.resolve($head.after(1)).nodeAfter === paragraph
+  if (!isAbove || !(empty || extend) || !view.endOfTextblock('down')) return false
+  const start = startOf(paragraph, doc) + 1
+  const { space = '', lead = '' } = dropCapLead(paragraph.textContent) ?? {}
+  const afterLetter = start + space.length + lead.length
+  const { top, bottom } = view.coordsAtPos(afterLetter)
+  const { left } = view.coordsAtPos($head.pos)
+  const found = view.posAtCoords({ left, top: (top + bottom) / 2 })?.pos ?? start
+  const head = Math.min(Math.max(found, start), start + paragraph.content.size)
+  view.dispatch(tr.setSelection(TextSelection.create(doc, extend ? $anchor.pos : head, head)).scrollIntoView())
+  return true
+}
+
 export const dropCap = Extension.create({
   name: 'dropCap',
   addCommands: () => ({ setDropCap: storeSetting(key) }),
@@ -90,6 +117,8 @@ export const dropCap = Extension.create({
       'Shift-Home': selectToStart,
       'Meta-ArrowLeft': toStart,
       'Meta-Shift-ArrowLeft': selectToStart,
+      ArrowDown: () => goIntoParagraph(this.editor, false),
+      'Shift-ArrowDown': () => goIntoParagraph(this.editor, true),
     }
   },
   addProseMirrorPlugins: () => [settingPlugin(key, dropCapDecorations)],

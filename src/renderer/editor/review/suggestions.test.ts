@@ -577,6 +577,18 @@ describe('on the open page', () => {
     expect(text()).toBe(`A|${left}C`)
   })
 
+  test('an added sentence and its buttons stay in sight, and in their place, when the author parts or joins paragraphs there', () => {
+    const { editor, shown } = pageWith('It rained.|Ann ran.|B', edit('It rained.', 'It rained. Nobody came.'))
+    const { view } = editor
+    const marks = () => [...view.dom.children].map((node) => node.querySelectorAll('[data-sugg]').length)
+    const [before] = marks()
+    view.dispatch(view.state.tr.split(11))
+    expect(marks()).toEqual([before, 0, 0, 0])
+    view.dispatch(view.state.tr.delete(13, 23))
+    view.dispatch(view.state.tr.delete(11, 13))
+    expect([marks(), shown('[data-sugg]').join()]).toEqual([[before, 0], expect.stringContaining('Nobody came.')])
+  })
+
   const HERON = 'A heron came at dawn.'
   const MOVE = [edit(`It rained.|${HERON}`, 'It rained.'), edit('B', `B|New.|${HERON}`)]
 

@@ -359,6 +359,7 @@ function followChange(
   const stay = new Set(live.map(({ id }) => id))
   next.items = live.filter((item) => !isUnseen(item))
   next.unseen = live.filter(isUnseen)
+  if (earlier && returning.length > 0) tell(next, take(next, placedSince(before, tr, next.items)), 'placed')
   for (const id of [...touched, ...lost.map(({ id }) => id)]) next.redrawn.add(id)
   // The words that an undone decision had brought may come back with the next one, and are looked for then.
   const gone = returning.length > 0 && isHistoryTransaction(tr) ? [] : lost
@@ -379,6 +380,22 @@ function followChange(
   const seen = gone.filter((item) => !isUnseen(item))
   tell(next, seen, 'gone')
   bringBack(next, [...returning.filter(isAway), ...pasted, ...seenWhole(live).filter(isUnseen)])
+}
+
+/**
+ * The suggestions that were placed after the decision which an undo takes back, and in whose passages it has changed words.
+ * Beside those, only a part of what they change may have had a place. `before` are the ones that the page had then.
+ */
+function placedSince(
+  before: ReadonlyMap<string, SuggestionItem>,
+  tr: Transaction,
+  items: readonly SuggestionItem[],
+): Set<string> {
+  const changed = tr.changedRange()
+  const isLate = ({ id, from, to }: SuggestionItem) =>
+    !before.has(id) && from < to && changed && changed.from <= to && from <= changed.to
+  const late = groupsOf(items, decisionOf).filter((together) => together.some(isLate))
+  return new Set(late.flat().map(({ id }) => id))
 }
 
 function tell(next: Draft, items: readonly SuggestionItem[], outcome: SuggestionOutcome['outcome']): void {

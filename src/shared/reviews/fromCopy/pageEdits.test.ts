@@ -82,7 +82,22 @@ test.each<[string, string, string, string[], unknown[]?]>([
     'A|We sailed home. Yes.|B',
     ['Yes.|We sailed home.>We sailed home. Yes.'],
   ],
-  ['a swap', 'A|B|C|D|E|F', 'A|E|C|D|B|F', ['A|B>A|E', 'D|E>D|B']],
+  [
+    'a swap',
+    'A|B|C|D|E|F',
+    'A|E|C|D|B|F',
+    ['A>A|E', 'B|C>C (Cut by your editor.)', 'D>D|B', 'E|F>F (Cut by your editor.)'],
+  ],
+  [
+    'a new line where one stood that went up, corrected',
+    'A|B|Rain fell all day long on teh roof.|C',
+    'A|Rain fell all day long on the roof.|B|Nobody came.|C',
+    [
+      'A>A|Rain fell all day long on the roof.',
+      'B>B|Nobody came.',
+      'Rain fell all day long on teh roof.> (Cut by your editor.)',
+    ],
+  ],
   [
     'a short line that passed a long one',
     `A|${LONG}|No.|B`,

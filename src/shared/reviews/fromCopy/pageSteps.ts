@@ -1,6 +1,8 @@
 // What became of each paragraph of a page that an editor has changed.
 
-import { alignedStretches, type Span } from '../text/align'
+import { alignedStretches, type Span, type Stretch } from '../text/align'
+import { OBJECT } from '../text/locate'
+import { hasMostOf, isLong, phraseSearch, phrasesOf } from '../text/phrases'
 import { partedEnds } from './movedBorders'
 import { cellBorders, type TableCell } from './tableCells'
 
@@ -39,9 +41,11 @@ export function stepsBetween(was: PageParagraph[], now: PageParagraph[]): Step[]
   const base = keysOf(was).map((key, index) => reworded.get(index) ?? key)
   const isRewritten = rewriting(was, now)
   const [before, after] = [was, now].map((page) => new Set(keysOf(page))) as [Set<string>, Set<string>]
-  const stretches = stretchesBetween(was, now, base).flatMap((stretch) => {
+  const aligned = stretchesBetween(was, now, base)
+  const moved = movedPairs(was, now, aligned)
+  const stretches = aligned.flatMap((stretch) => {
     const { kind, gone, came } = stretch
-    if (kind !== 'unaligned' || sameLayout(was.slice(...gone), now.slice(...came))) return stretch
+    if (kind !== 'unaligned' || moved.has(stretch) || sameLayout(was.slice(...gone), now.slice(...came))) return stretch
     const [i, j] = [staying(was, after, gone), staying(now, before, came)]
     if (!isRewritten(i, j)) return stretch
     // What moved from or to one end of them is no part of what was rewritten.
@@ -51,11 +55,13 @@ export function stepsBetween(was: PageParagraph[], now: PageParagraph[]): Step[]
       { kind, gone: [i[1], gone[1]] as Span, came: [j[1], came[1]] as Span },
     ].filter(({ gone, came }) => gone[0] < gone[1] || came[0] < came[1])
   })
-  const steps = stretches.flatMap(({ kind, gone, came }): Step[] => {
+  const steps = stretches.flatMap((stretch): Step[] => {
+    const { kind, gone, came } = stretch
     if (kind === 'same') return [{ kind: reworded.has(gone[0]) ? 'change' : 'same', gone, came }]
-    if (kind === 'changed') return [{ kind: 'change', gone, came }]
+    const isOther = moved.has(stretch)
+    if (kind === 'changed' && !isOther) return [{ kind: 'change', gone, came }]
     const [[i, nextI], [j, nextJ]] = [gone, came]
-    if (sameLayout(was.slice(i, nextI), now.slice(j, nextJ)) || isRewritten(gone, came)) {
+    if (!isOther && (sameLayout(was.slice(i, nextI), now.slice(j, nextJ)) || isRewritten(gone, came))) {
       // Of three rewritten as two, none stands for another. One made without the rest would tell the story twice.
       const last = nextI - i === nextJ - j ? nextI - i - 1 : 0
       return Array.from({ length: last + 1 }, (_, k) => ({
@@ -74,6 +80,37 @@ export function stepsBetween(was: PageParagraph[], now: PageParagraph[]): Step[]
     return steps
   })
   return withMovedBorders(was, now, steps)
+}
+
+/**
+ * The stretches in which a paragraph stands in the place of another only because one of them has moved. As one change, the
+ * author could not have the one without the other, nor write in either.
+ */
+function movedPairs(was: PageParagraph[], now: PageParagraph[], stretches: readonly Stretch[]): ReadonlySet<Stretch> {
+  const unlike = stretches.flatMap((stretch) => {
+    const [gone, came] = [was.slice(...stretch.gone), now.slice(...stretch.came)]
+    const isIn = phraseSearch(gone.map(({ text }) => text).join('\n'))
+    const isRelated = came.some(({ text }) => phrasesOf(text).some(isIn))
+    return stretch.kind === 'same' || isRelated ? [] : { stretch, gone, came }
+  })
+  const hasGone = standingSearch(unlike.flatMap(({ gone }) => gone))
+  const hasCome = standingSearch(unlike.flatMap(({ came }) => came))
+  // As a change of words, it keeps its place in a table, its looks and what stands among its words.
+  const isBound = ({ heading, walled, text }: PageParagraph) => heading || walled || text.includes(OBJECT)
+  return new Set(
+    unlike.flatMap(({ stretch, gone, came }) => {
+      const [old, own] = [gone[0], came[0]]
+      if (!old || !own || gone.length + came.length > 2 || isBound(old) || isBound(own)) return []
+      return hasCome(old.text) || hasGone(own.text) ? stretch : []
+    }),
+  )
+}
+
+/** Returns whether a line is among the paragraphs. A long one may be corrected there. */
+function standingSearch(paragraphs: PageParagraph[]): (line: string) => boolean {
+  const texts = paragraphs.map(({ text }) => text)
+  const [lines, hasMost] = [new Set(texts), hasMostOf(texts.join('\n'))]
+  return (line) => lines.has(line) || (isLong(line) && hasMost(line))
 }
 
 /** Where a sentence went from one paragraph to the next, both are one change. */

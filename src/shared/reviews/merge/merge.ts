@@ -185,7 +185,7 @@ function isPartedFrom({ find, wanted, own, heirs, isNew, moved }: Merge, { gone:
   // A comma parts hers from them, but not where he joins them to a speech.
   const isJoined = !isSign(own[place]) || lacksMark(gone.map(({ text }) => text).join(' '))
   const isEnd = isSign(find[end]) || startsWithAnd(find[end]?.text ?? '')
-  const goesOn = place > 0 && isEnd && isNew(place) && isJoined && !isAlike && !startsSentence(own, place)
+  const goesOn = isEnd && isNew(place) && isJoined && !isAlike && !startsSentence(own, place)
   const isMoved = start === end && words.some((word) => moved.has(word))
   return goesOn && (isMoved || (words.length === 0 && end > start + 1))
 }

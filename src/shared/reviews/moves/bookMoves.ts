@@ -231,19 +231,27 @@ export function halfSentences(edits: readonly SuggestedEdit[], isLost: (edit: Su
   )
 }
 
-/**
- * By the ids of edits that take words away, those of the edits that must bring them to other pages first. Edits of one
- * page that move words between them wait together. Of pages that exchange words, one comes first.
- */
-export function awaitedEdits(edits: readonly SuggestedEdit[]): Map<string, readonly string[]> {
+function movesBetween(edits: readonly SuggestedEdit[]) {
   const byId = new Map(edits.map((edit) => [edit.id, edit]))
-  const moves = edits.flatMap((from) =>
+  return edits.flatMap((from) =>
     (from.movesTo ?? []).flatMap((id) => {
       const to = byId.get(id)
       return to ? { from, to, isOnPage: pageOf(from) === pageOf(to) } : []
     }),
   )
-  const groups = tiedTogether(moves.flatMap(({ from, to, isOnPage }) => (isOnPage ? [[from, to] as const] : [])))
+}
+
+/** For each edit that moves words within its page, all that do so together. */
+export function tiedOnPage(edits: readonly SuggestedEdit[]): ReadonlyMap<SuggestedEdit, readonly SuggestedEdit[]> {
+  return tiedTogether(movesBetween(edits).flatMap(({ from, to, isOnPage }) => (isOnPage ? [[from, to] as const] : [])))
+}
+
+/**
+ * By the ids of edits that take words away, those of the edits that must bring them to other pages first. Edits of one
+ * page that move words between them wait together. Of pages that exchange words, one comes first.
+ */
+export function awaitedEdits(edits: readonly SuggestedEdit[]): Map<string, readonly string[]> {
+  const groups = tiedOnPage(edits)
   const groupOf = (edit: SuggestedEdit) => groups.get(edit) ?? [edit]
   const waiting = new Map<string, readonly string[]>()
   function waitsFor(id: string, others: ReadonlySet<string>): boolean {
@@ -252,7 +260,7 @@ export function awaitedEdits(edits: readonly SuggestedEdit[]): Map<string, reado
     for (const one of all) for (const first of waiting.get(one) ?? []) all.add(first)
     return [...all].some((one) => others.has(one))
   }
-  for (const { from, to, isOnPage } of moves) {
+  for (const { from, to, isOnPage } of movesBetween(edits)) {
     const leaving = new Set(groupOf(from).map(({ id }) => id))
     if (isOnPage || waitsFor(to.id, leaving)) continue
     for (const id of leaving) waiting.set(id, [...new Set([...(waiting.get(id) ?? []), to.id])])

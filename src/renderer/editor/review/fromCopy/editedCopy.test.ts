@@ -108,6 +108,7 @@ test.each<[string, string, string[], string?]>([
   ['A.\n\n---\n\nB.\n\n---\n\nC.', 'A!\n\n---\n\nB!\n\nC.', ['A!', 'B!'], 'after “B!”, your editor removed a rule'],
   ['A cat sat.', 'A ![](../art/my%20x.png)cat sat.', [], 'after “A”, your editor added a picture (“my x.png”)'],
   ['A cat sat.', 'A cat sat.\n\n[^1]: In 1812.', [], 'after “A cat sat.”, your editor added a footnote (“In 1812.”)'],
+  ['A.[^1]\n\n[^1]: In 1812.', 'A.[^1]\n\n[^1]: In 1812.\n\nB.', ['A.\ufffc\n\nB.']],
   ['No—never.', '![](x.png)No—never.', [], 'before “No—never.”, your editor added a picture (“x.png”)'],
   [
     'A.[^1]\n\nB.[^2]\n\n[^1]: In 1812.\n\n[^2]: Or 1813.',

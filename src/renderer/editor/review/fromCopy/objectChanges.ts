@@ -207,7 +207,9 @@ function linesWithObjects(doc: Node): Line[] {
       const around = node.isInline && parent ? wordsAmong(parent.children) : ''
       const isWithin = parent && around.trim()
       const where = isWithin ? placeWithin(around, wordsAmong(parent.children.slice(0, index))) : placeAfter(last)
-      lines.at(-1)?.objects.push({ key: keyOf(node), node, where })
+      // What a footnote says prints where its mark is, wherever on the page it stands.
+      const line = footnoteStart(node) ? lines[0] : lines.at(-1)
+      line?.objects.push({ key: keyOf(node), node, where })
     } else if (node.isTextblock && !is(node, 'note')) {
       const text = spelled(node)
       if (!text) return

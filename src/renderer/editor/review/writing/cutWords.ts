@@ -223,23 +223,18 @@ export function cutAt(doc: Node, place: CutWords): TextEdit | undefined {
   // She has corrected the word as he did.
   const isHis = [written, text].includes(insert) || (!isSame(words, text) && areIn(doc, cut, insert))
   if (isHis) return { ...own, gone: written, insert: written }
-  if (isUnfinished(doc, words)) return undefined
-  for (const [left, right] of sidesOf(cut, isBlock, before, behind)) {
-    const [from, to] = [Math.max(0, cut.from - left), Math.min(cut.to + right, doc.content.size)]
-    const gone = textBetweenBlocks(doc, from, to)
-    // She may have parted the paragraph before the words, which then begin one.
-    const isOver = gone.includes('\n') && !(cut.gone + text).includes('\n')
-    if (isOver || !isSame(words, gone)) continue
-    const joined = isSentence ? undefined : withJoint(doc, words)
-    if (joined) return joined
-    // Her comma before them would meet another sign, and his own sign the space of a word that she has taken out.
-    const isBeforeSign = /^\s*[.,;:!?…]/.test(cut.insert || behind)
-    const joint = /^[.,;:!?…]/.test(cut.insert) ? /[,;:]?\s*$/ : /[,;:]\s*$/
-    const lead = isBeforeSign ? (joint.exec(before)?.[0] ?? '') : ''
-    const start = lead ? cut.from - lead.length : from
-    return { ...cut, from: start, to, gone: textBetweenBlocks(doc, start, to) }
-  }
-  return undefined
+  const spaces = isUnfinished(doc, words) ? undefined : spacesAlong(cut, isBlock, before, behind)
+  if (!spaces) return undefined
+  const [from, to] = [Math.max(0, cut.from - spaces[0]), Math.min(cut.to + spaces[1], doc.content.size)]
+  if (!isSame(words, textBetweenBlocks(doc, from, to))) return undefined
+  const joined = isSentence ? undefined : withJoint(doc, words)
+  if (joined) return joined
+  // Her comma before them would meet another sign, and his own sign the space of a word that she has taken out.
+  const isBeforeSign = /^\s*[.,;:!?…]/.test(cut.insert || behind)
+  const joint = /^[.,;:!?…]/.test(cut.insert) ? /[,;:]?\s*$/ : /[,;:]\s*$/
+  const lead = isBeforeSign ? (joint.exec(before)?.[0] ?? '') : ''
+  const start = lead ? cut.from - lead.length : from
+  return { ...cut, from: start, to, gone: textBetweenBlocks(doc, start, to) }
 }
 
 /** Also what joins the author's words beside them to these. Undefined where nothing does. */
@@ -266,24 +261,29 @@ function withoutBreaks(cut: TextEdit, before: string, behind: string): TextEdit 
   return { ...cut, gone, insert }
 }
 
-/** How much white space may go along, before the words and behind. */
-function sidesOf({ gone, insert }: TextEdit, isBlock: boolean, before: string, behind: string): [number, number][] {
-  if (!isBlock && gone.includes('\n')) return !insert || (before.trim() && behind.trim()) ? [[0, 0]] : []
+/** How much white space goes along, before the words and behind. Undefined where they cannot go. */
+function spacesAlong(
+  { gone, insert }: TextEdit,
+  isBlock: boolean,
+  before: string,
+  behind: string,
+): [number, number] | undefined {
+  if (!isBlock && gone.includes('\n')) return !insert || (before.trim() && behind.trim()) ? [0, 0] : undefined
   const [lead, trail] = spacesAround(gone)
   const [ahead, after] = [before.length - before.trimEnd().length, behind.length - behind.trimStart().length]
-  if (!insert && before.trim() && !behind.trim()) return [[ahead, after]]
+  if (!insert && before.trim() && !behind.trim()) return [ahead, after]
   // Of a paragraph that she has joined to another, or continued, only the words go.
-  if (isBlock && (before + behind).trim()) return [[0, insert ? 0 : after]]
+  if (isBlock && (before + behind).trim()) return [0, insert ? 0 : after]
   // The author has put them in brackets, or in quotation marks.
-  if (!insert && /["“‘«„‚([]$/.test(before) && /^["”’“»)\]]/.test(behind)) return []
-  if (gone.includes('\n')) return [[lead, trail]]
+  if (!insert && /["“‘«„‚([]$/.test(before) && /^["”’“»)\]]/.test(behind)) return undefined
+  if (gone.includes('\n')) return [lead, trail]
   // The space on their other side goes where theirs is no longer there. What comes in their place needs its own.
   const others: [number, number][] = [
     [trail, lead],
     [0, 0],
   ]
   const sides: [number, number][] = [[lead, trail], ...(insert.trim() ? [] : others)]
-  return sides.filter(([left, right]) => left <= ahead && right <= after)
+  return sides.find(([left, right]) => left <= ahead && right <= after)
 }
 
 /** The space or break between two words may be another one now. Nothing happens where she has taken it out herself. */

@@ -175,7 +175,7 @@ function leftNow(doc: Node, all: readonly Followed[]): readonly Followed[] {
 
 /** Whether they are in different sentences. */
 function areApart(doc: Node, one: Place, other: Place): boolean {
-  if (standsAlone(doc, one) || standsAlone(doc, other)) return true
+  if (standsAlone(doc, one)) return true
   const [first, last] = one.from < other.from ? [one, other] : [other, one]
   const gaps = [...textBetweenBlocks(doc, first.from, last.from).matchAll(SENTENCE_GAP)]
   return gaps.some(({ index }) => first.from + index >= first.to)

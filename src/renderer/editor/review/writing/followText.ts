@@ -34,7 +34,8 @@ export function followText(
     // Where one waited for what she would write, she may be done.
     const isTouched = from >= to || !isShown(item) || (isNear && !readsAsBefore(tr, reachOf(item)))
     const was = before.get(item.id)
-    if (isTouched || (was && (was.from !== from || was.to !== to))) touched.push(item.id)
+    // Where paragraphs are parted or joined, its words may be as they were, but marks at their ends go astray.
+    if (isTouched || isNear || (was && (was.from !== from || was.to !== to))) touched.push(item.id)
     if (was) return was
     if (item.style && from < to && hasParagraphStyle(tr.doc, from, item.style)) return 'made'
     if (!isTouched) return from === item.from ? item : { ...item, from, to }
