@@ -7,6 +7,7 @@ import { placeEdits } from '../../shared/reviews/placing/placeEdits'
 import { FROM_WORD, isChange, isUndecided, type SuggestedEdit } from '../../shared/reviews/review'
 import { linesBrought, linesOf, linesTaken } from '../../shared/reviews/text/lines'
 import { blocksOf, looseText } from '../../shared/reviews/text/locate'
+import { hasMostOf } from '../../shared/reviews/text/phrases'
 import { compact, groupBy } from '../../shared/values'
 import { readPageText } from '../book/pages/pageStore'
 import type { ArrivedReview } from './again/returnedAgain'
@@ -85,14 +86,21 @@ export async function followSplit(
   return moved
 }
 
+/** The edits that only cut a paragraph, which comes in elsewhere. */
+function cutsOfMoved(edits: readonly SuggestedEdit[]): SuggestedEdit[] {
+  const comes = hasMostOf(edits.flatMap(linesBrought).join('\n'))
+  return edits.filter((edit) => linesBrought(edit).length === 0 && linesTaken(edit).some(comes))
+}
+
 /**
- * What one editor corrects in paragraphs that another has put on a new page goes there, as if the author had split the old
- * one: these are still to be taken from it. Returns the new files by edit id.
+ * What one editor corrects or cuts of paragraphs that another has put on a new page goes there, as if the author had split
+ * the old one: these are still to be taken from it. Returns the new files by edit id.
  */
 export async function followNewPages(root: string): Promise<Record<string, string>> {
   const reviews = await listEditorReviews(root)
-  const moving = idsOfMoving(reviews.flatMap(editsOf))
-  const corrects = (edit: SuggestedEdit) => linesBrought(edit).length > 0 && !moving.has(edit.id)
+  const moving = new Set(
+    reviews.map(editsOf).flatMap((edits) => [...idsOfMoving(edits), ...cutsOfMoved(edits).map(({ id }) => id)]),
+  )
   const moved: Record<string, string> = {}
   for (const review of reviews) {
     const pages = review.messages.flatMap(({ pages = [] }) => pages)
@@ -111,7 +119,7 @@ export async function followNewPages(root: string): Promise<Record<string, strin
       // Of a paragraph, he may have put only a sentence there.
       const left = blocksOf(ofPage.flatMap(linesBrought))
       const isLeft = (edit: SuggestedEdit) => placeEdits(left, [edit])[0]?.status === 'placed'
-      const stays = (edit: SuggestedEdit) => !corrects(edit) || edit.by === ofPage[0].by || isLeft(edit)
+      const stays = (edit: SuggestedEdit) => moving.has(edit.id) || edit.by === ofPage[0].by || isLeft(edit)
       Object.assign(moved, await followSplit(root, file, pieces, stays))
     }
   }

@@ -43,37 +43,45 @@ interface Decided {
 const LEFT_TO_BRING =
   'What brings words from a page that does not have them any more is left for you to decide on its own page.'
 
-function decideOnOpenPage(root: Root, changes: ProposedChange[], decision: Decision): void {
+/** Returns the ids of those that could be made only in part. */
+function decideOnOpenPage(root: Root, changes: ProposedChange[], decision: Decision): string[] {
   if (decision === 'rejected') {
     rejectSuggestions(root.editor, idsOf(changes))
     reviewsOf(root).setStatuses(withStatus(changes, 'rejected'))
-  } else {
-    withdrawSuggestions(root.editor, marksNotDue(root))
-    placeChanges(root, changes)
-    acceptOnOpenPage(root.editor, editsOf(changesNow(root, changes).filter(isUndecided)))
-    // The first editor's words may stand where the second's were to come.
-    placeChanges(root, changesNow(root, changes).filter(isUndecided))
+    return []
   }
+  withdrawSuggestions(root.editor, marksNotDue(root))
+  placeChanges(root, changes)
+  const inPart = acceptOnOpenPage(root.editor, editsOf(changesNow(root, changes).filter(isUndecided)))
+  // The first editor's words may stand where the second's were to come.
+  placeChanges(root, changesNow(root, changes).filter(isUndecided))
+  return inPart
 }
 
+/** As `decideOnOpenPage`. */
 async function decideOnClosedPage(
   root: Root,
   api: BookApi,
   file: string,
   changes: ProposedChange[],
   decision: Decision,
-) {
+): Promise<string[]> {
   const { setStatuses } = reviewsOf(root)
+  let inPart: string[] = []
   if (decision === 'rejected') setStatuses(withStatus(changes, 'rejected'))
   else if (!root.project || !hasPage(root.project, file)) setStatuses(withStatus(changes, 'not_found'))
   else {
-    const { statuses } = await changeClosedPage(root, api, file, (doc) => acceptInDoc(doc, editsOf(changes)))
+    const { statuses, findInPart } = await changeClosedPage(root, api, file, (doc) =>
+      acceptInDoc(doc, editsOf(changes)),
+    )
+    inPart = findInPart()
     // Where words stand several times, the page shows which of them each change is for.
     const unclear = changes.filter(({ edit }) => statuses[edit.id] === 'ambiguous')
     setStatuses({ ...recordable(statuses), ...withStatus(unclear, 'waiting') })
   }
   // Also after rejecting: the cached editor state of the page still has the suggestions.
   await root.pageSession.rewritten(file)
+  return inPart
 }
 
 /** Two at once would each look for words that the other has just changed. */
@@ -105,6 +113,7 @@ async function decidePageByPage(root: Root, changes: ProposedChange[], decision:
   if (decision === 'accepted') await returnCuts(root)
   const open = changesNow(root, changes).filter(isUndecided)
   const notDone: string[] = []
+  const inPart: string[] = []
   let inEditor: string | undefined
   let unclear = 0
   const onNoPage = broughtFromCut(reviewsOf(root).changes)
@@ -130,10 +139,10 @@ async function decidePageByPage(root: Root, changes: ProposedChange[], decision:
     if (!file) return
     try {
       if (file !== now.pageSession.openFile) {
-        await decideOnClosedPage(now, api, file, ofPage, decision)
+        inPart.push(...(await decideOnClosedPage(now, api, file, ofPage, decision)))
         unclear += changesNow(now, ofPage).filter(isUndecided).length
       } else {
-        decideOnOpenPage(now, ofPage, decision)
+        inPart.push(...decideOnOpenPage(now, ofPage, decision))
         inEditor = file
       }
     } catch (failure) {
@@ -175,13 +184,22 @@ async function decidePageByPage(root: Root, changes: ProposedChange[], decision:
     reviews.has(record.conversationId),
   )
   const misplaced = await findMisplaced(root, ofReviews)
+  const madeInPart = done.filter(({ edit }) => inPart.includes(edit.id)).length
+  const isCovered = ({ file }: ProposedChange) => decision === 'accepted' && !!file && file === inEditor
   const left = decision === 'rejected' ? after.filter(isUndecided) : []
   const isHalfTaken = (change: ProposedChange) => change.waitsFor.length > 0 && isReady(reviewsOf(latest(root)), change)
   const takenFrom = new Set(left.filter(isHalfTaken).map(({ file = '' }) => `“${pageNameOf(file)}”`))
   const toTell = [
     notDone.length > 0 && { says: `Not done: ${notDone.join('; ')}.` },
     notPlaced > 0 && { says: `${notPlaced} could not be placed: the words have changed since.` },
+    madeInPart > 0 && {
+      says: `${madeInPart} could be made only in part: the words have changed since. The letter has the rest.`,
+    },
     unclear + notMade.length > notPlaced && { says: MOVED_TWICE },
+    after.filter(isUndecided).some(isCovered) && {
+      says: `What two editors have changed in one place is left for you to decide on “${pageNameOf(inEditor ?? '')}”.`,
+      about: LEFT_TO_DECIDE,
+    },
     left.some(({ edit }) => onNoPage.has(edit.id)) && { says: LEFT_TO_BRING, about: LEFT_TO_DECIDE },
     takenFrom.size > 0 && {
       says: `What stands on its new page already is left for you to take from ${listText([...takenFrom])}.`,

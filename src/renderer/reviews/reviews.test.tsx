@@ -1160,6 +1160,25 @@ test.each([`${LAST} ${BELOW}`, LAST.replace('last', 'first')])(
   },
 )
 
+test.each([
+  ['first', true],
+  ['last', false],
+])(
+  'a paragraph that one editor cuts, and another puts on a new page, is on no page; the cut comes %s',
+  async (_, first) => {
+    const app = await author({ files: { ...FILES, [EBB]: `# Ebb\n\nLow.\n\n${LAST}\n\n${BELOW}\n` } })
+    const pages = [{ name: 'New', after: 'Ebb', text: `${LAST}\n\n${BELOW}` }]
+    const cut = () => app.openReview([edit('Ebb', LAST, '')], { editor: 'Eve' })
+    if (first) await cut()
+    await app.openReview([edit('Ebb', LAST, ''), edit('Ebb', BELOW, '')], { pages })
+    if (!first) await cut()
+    await act(() => decideAllInBook(app.root(), 'accepted'))
+    await app.save()
+    expect([EBB, 'Chapters/New.md'].map((file) => app.book.read(file))).toEqual(['# Ebb\n\nLow.\n', `${BELOW}\n`])
+    expect(app.root().goodNews).toContain('3 changes accepted on 2 pages.')
+  },
+)
+
 test('a paragraph that one editor puts on a new page with more behind it, and another on a page that is there, stands once', async () => {
   const whole = `${LAST} ${BELOW}`
   const app = await author({ files: { ...FILES, [EBB]: `# Ebb\n\nLow.\n\n${whole}\n` } })
@@ -2667,6 +2686,33 @@ test.each([
     expect(statuses()).toEqual(['accepted', 'gone'])
     await app.menu('undo')
     expect(statuses()).toEqual(['placed', 'placed'])
+  },
+)
+
+test.each([
+  ['open', EBB],
+  ['not open', SLACK],
+])(
+  'Accept All in Book tells what it leaves of a change that meets another editor’s on a page that is %s',
+  async (_, file) => {
+    const sent = 'The boats came in, heavy with herring. Nobody waved from the wall.'
+    const app = await author({ files: { [EBB]: `${sent}\n`, [SLACK]: 'Nothing moved.\n' } })
+    await app.openReview([edit('Ebb', sent, sent.replace('heavy', 'laden')), edit('Slack', 'moved', 'stirred')])
+    const both = sent.replace('heavy', 'thick').replace('wall', 'quay')
+    await app.openReview([edit('Ebb', sent, both)], { editor: 'Vera' })
+    await app.open(file)
+    if (file === EBB) {
+      await act(() => decideAllInBook(app.root(), 'accepted'))
+      expect(app.root().notice).toBe(
+        '2 changes accepted on 2 pages. What two editors have changed in one place is left for you to decide on “Ebb”.',
+      )
+    }
+    await act(() => decideAllInBook(app.root(), 'accepted'))
+    expect(app.root().notice).toMatch(
+      /accepted on . pages?\. 1 could be made only in part: the words have changed since\./,
+    )
+    await app.save()
+    expect(app.book.read(EBB)).toBe('The boats came in, laden with herring. Nobody waved from the quay.\n')
   },
 )
 

@@ -226,13 +226,16 @@ function withLongLines(changes: readonly ProposedChange[], isThere: (change: Pro
   return (change: ProposedChange) => ((!takesLong(change) && long.get(placeOf(change))) || [change]).some(stands)
 }
 
-/** Whether another editor corrects what a change takes away where it stands now. Of a short line, little may be left. */
+/**
+ * Whether another editor corrects what a change takes away where it stands now. Of a short line, little may be left. What he
+ * has cut on its old page he does not want there either.
+ */
 function isCorrectedThere(changes: Changes, { edit, file }: ProposedChange): boolean {
   return [...changes.values()].some(
     (other) =>
       other.file !== file &&
       (isOpen(other) || other.status === 'accepted') &&
-      linesBrought(other.edit).length > 0 &&
+      (linesBrought(other.edit).length > 0 || other.edit.page === edit.page) &&
       edit.find.includes(other.edit.find),
   )
 }

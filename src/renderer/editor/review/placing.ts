@@ -7,12 +7,13 @@ import { TextSelection } from '@tiptap/pm/state'
 import { Transform } from '@tiptap/pm/transform'
 import { formatNote, noteColor } from '../../../shared/book/text/notes'
 import { piecesLastFirst } from '../../../shared/reviews/fromCopy/remarks'
+import { leftOut } from '../../../shared/reviews/placing/findEdit'
 import { type Placement, placeEdits } from '../../../shared/reviews/placing/placeEdits'
 import { type SuggestedEdit, shortEditorName } from '../../../shared/reviews/review'
 import { italicRanges } from '../../../shared/reviews/text/emphasis'
 import { BREAK, isSceneBreak, linesCut } from '../../../shared/reviews/text/lines'
 import { type FindPlace, HEADING_MARKER, locateFind } from '../../../shared/reviews/text/locate'
-import { withoutNewObjects } from '../../../shared/reviews/text/suggestionEdits'
+import { type TextEdit, withoutNewObjects } from '../../../shared/reviews/text/suggestionEdits'
 import { onlyInserts } from '../../../shared/reviews/text/wordDiff'
 import { groupsOf } from '../../../shared/values'
 import { is } from '../model/nodeQueries'
@@ -59,32 +60,53 @@ export function placeOnOpenPage(
   return statuses
 }
 
+/** Whether the suggestion is all that is left of its edit, as the author has changed what the rest of it changes. */
+function isPart(blocks: readonly PageBlock[], edit: PlaceableEdit, { edits }: SuggestionItem): boolean {
+  const said = ({ gone, insert }: TextEdit) => `${gone.trim()}\n${insert.trim()}`
+  const made = new Set(edits.map(said))
+  return leftOut(blocks, edit).some((left) => !made.has(said(left)))
+}
+
 /**
  * Accepts placed edits in one undo step, those too that show no mark because another of them overlaps. But where two editors
  * have written other words in one place, and neither has moved them there, the second's wait until the author sees them.
+ * Returns the ids of those that could be made only in part.
  */
-export function acceptOnOpenPage(editor: Editor, edits: readonly PlaceableEdit[]): void {
+export function acceptOnOpenPage(editor: Editor, edits: readonly PlaceableEdit[]): string[] {
   const { doc } = editor.state
+  const blocks = textBlocksOf(doc)
   const live = suggestionItems(editor.state)
-  const hidden = edits.filter((edit) => !live.some(({ id }) => id === edit.id)).map(asItWillStand)
+  const marked = new Map(live.map((item) => [item.id, item]))
+  const inPart = edits.flatMap((edit) => {
+    const item = marked.get(edit.id)
+    return item && isPart(blocks, edit, item) ? edit.id : []
+  })
+  const hidden = edits.filter(({ id }) => !marked.has(id)).map(asItWillStand)
   const mayWait = ({ edit, item }: Settled) =>
     !!item && !item.move && live.some((other) => other.by !== edit.by && !other.move && writeInOnePlace(item, other))
-  const placements = hidden.length > 0 ? placeEdits(textBlocksOf(doc), hidden) : []
+  const placements = hidden.length > 0 ? placeEdits(blocks, hidden) : []
   const unmarked = settled(doc, hidden, placements).flatMap((together) =>
     together.some(mayWait) ? [] : together.map(({ edit }) => edit),
   )
   acceptSuggestions(
     editor,
     edits.map(({ id }) => id),
-    (tr) =>
-      Object.entries(acceptIn(tr, unmarked).statuses).map(([id, status]) => ({
+    (tr) => {
+      const result = acceptIn(tr, unmarked)
+      inPart.push(...result.findInPart())
+      return Object.entries(result.statuses).map(([id, status]) => ({
         id,
         outcome: status === 'accepted' ? status : 'gone',
-      })),
+      }))
+    },
   )
+  return inPart
 }
 
-/** Accepts a closed page's edits. `applied` are those that changed the document; others may have been made already. */
+/**
+ * Accepts a closed page's edits. `applied` are those that changed the document; others may have been made already. Which of
+ * them could be made only in part takes a search of its own.
+ */
 export function acceptInDoc(doc: Node, edits: readonly PlaceableEdit[]) {
   return acceptIn(new Transform(doc), edits)
 }
@@ -92,15 +114,17 @@ export function acceptInDoc(doc: Node, edits: readonly PlaceableEdit[]) {
 function acceptIn(tr: Transform, edits: readonly PlaceableEdit[]) {
   const statuses: Record<string, Exclude<Status, 'placed'>> = {}
   const applied: string[] = []
+  const made: Parameters<typeof isPart>[] = []
   let waiting = edits.map(asItWillStand)
   // An edit that overlaps another, or builds on an earlier one, is looked for again in the text that the other left.
   // Any other would only find a line that is like the one that the author has changed.
   while (waiting.length > 0) {
     const { doc } = tr
+    const blocks = textBlocksOf(doc)
     const items: SuggestionItem[] = []
     const buildOnEarlier = new Set(waiting.filter(buildsOnEarlier()))
     const next = new Set<PlaceableEdit>()
-    for (const together of settled(doc, waiting, placeEdits(textBlocksOf(doc), waiting, { inTurn: true }))) {
+    for (const together of settled(doc, waiting, placeEdits(blocks, waiting, { inTurn: true }))) {
       const own = together.flatMap(({ item }) => item ?? [])
       const overlaps = own.some((one) => items.some((other) => clash(one, other)))
       if (!overlaps) items.push(...own)
@@ -108,6 +132,7 @@ function acceptIn(tr: Transform, edits: readonly PlaceableEdit[]) {
       for (const { edit, status, item } of together) {
         statuses[edit.id] = status === 'placed' ? 'accepted' : status
         if (overlaps || (builds && !item)) next.add(edit)
+        else if (item) made.push([blocks, edit, item])
       }
     }
     if (items.length === 0) break
@@ -115,7 +140,8 @@ function acceptIn(tr: Transform, edits: readonly PlaceableEdit[]) {
     applied.push(...items.map(({ id }) => id))
     waiting = waiting.filter((edit) => next.has(edit))
   }
-  return { tr, doc: tr.doc, statuses, applied }
+  const findInPart = () => made.flatMap((one) => (isPart(...one) ? one[1].id : []))
+  return { tr, doc: tr.doc, statuses, applied, findInPart }
 }
 
 /**

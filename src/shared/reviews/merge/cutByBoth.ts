@@ -1,15 +1,25 @@
 // The words of a passage that both the author and her editor have cut.
 
 import type { Span } from '../text/align'
-import { type Atom, bareWord, sentenceSpans } from '../text/atoms'
+import { type Atom, bareWord, isSign, sentenceSpans } from '../text/atoms'
 import type { Gap } from '../text/heirs'
 import { PARAGRAPH_BREAK } from '../text/lines'
 import { isTelling } from '../text/phrases'
+import { MOST_CORRECTED } from './sentenceChanges'
 
 /** Where nothing has come in the place of what went. */
 const cutsIn = (gaps: readonly Gap[]) => gaps.flatMap(({ gone, came }) => (came[0] === came[1] ? [gone] : []))
 
 const isIn = ([start, end]: Span, [from, to]: Span) => from <= start && end <= to
+
+/** The whole sentences that he cuts together with a word or two of the next or the last one, for which he has others. */
+function cutBesideCorrected(find: readonly Atom[], sentences: readonly Span[], { gone, came }: Gap): Span[] {
+  const cut = sentences.filter((sentence) => isIn(sentence, gone))
+  const [start, end] = [cut[0]?.[0] ?? gone[1], cut.at(-1)?.[1] ?? gone[1]]
+  const corrected = [...find.slice(gone[0], start), ...find.slice(end, gone[1])].filter((atom) => !isSign(atom))
+  const isCorrection = Math.max(corrected.length, came[1] - came[0]) <= MOST_CORRECTED
+  return corrected.length > 0 && isCorrection ? cut : []
+}
 
 /**
  * The indexes of the atoms that both have cut. What else the editor has cut beside them is judged as if they had never been
@@ -22,8 +32,10 @@ export function cutByBoth(
   hers: readonly Gap[],
   isElsewhere: (word: string) => boolean,
 ): ReadonlySet<number> {
-  const [byHim, byHer] = [cutsIn(his), cutsIn(hers)]
-  const both = sentenceSpans(find).flatMap((sentence) => {
+  const sentences = sentenceSpans(find)
+  const byHim = [...cutsIn(his), ...his.flatMap((gap) => cutBesideCorrected(find, sentences, gap))]
+  const byHer = cutsIn(hers)
+  const both = sentences.flatMap((sentence) => {
     const isWhole = byHim.some((cut) => isIn(sentence, cut))
     const inSentence = byHer.map(([from, to]): Span => [Math.max(from, sentence[0]), Math.min(to, sentence[1])])
     return inSentence.filter((part) => (isWhole ? isIn(sentence, part) : byHim.some((cut) => isIn(part, cut))))

@@ -77,6 +77,13 @@ test.each([
     'The tide went out. Tom slept.',
   ],
   [
+    'the first word behind a sentence that both have cut',
+    'It was late. Tom never saw the boats. Children ran to the quay.',
+    'It was late. Boys ran to the quay.',
+    'It was late. Children ran to the quay.',
+    'It was late. Boys ran to the quay.',
+  ],
+  [
     'a line break that went',
     'One two/Three four.',
     'One two three four.',

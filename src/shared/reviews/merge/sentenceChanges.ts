@@ -31,11 +31,14 @@ function areOne(before: Change, after: Change): boolean {
   return isWhole(after) ? isRecast(before, 'tail') : isWhole(before) && isRecast(after, 'head')
 }
 
-/** At one end. A word or two are a correction. */
+/** More words than these are no correction. */
+export const MOST_CORRECTED = 2
+
+/** At one end. */
 function isRecast({ find, replace }: Change, end: 'head' | 'tail'): boolean {
   const [was, now] = [wordsIn(find), wordsIn(replace)]
   const left = commonEnds(was, now)
-  return left[end] === 0 && Math.max(was.length, now.length) - left.head - left.tail > 2
+  return left[end] === 0 && Math.max(was.length, now.length) - left.head - left.tail > MOST_CORRECTED
 }
 
 type Lines = readonly string[]

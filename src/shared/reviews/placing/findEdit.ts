@@ -20,7 +20,7 @@ import {
 } from '../text/locate'
 import { hasMostOf, hasPhrase, isTelling, phrasesOf, wordsIn } from '../text/phrases'
 import { SENTENCE_GAP } from '../text/sentenceGaps'
-import { suggestionEdits } from '../text/suggestionEdits'
+import { suggestionEdits, type TextEdit } from '../text/suggestionEdits'
 
 /** `replace` is what the words there become: the replacement in the author's own words. */
 interface Placed {
@@ -140,6 +140,12 @@ function placesIn(blocks: readonly TextBlock[], edit: Edit, own: Rebased | 'chan
   // It only added a picture, which brings no words that could show it as made.
   if (edit.find === edit.replace) return places([])
   return places(changesNothing(own) ? [at] : madeAround(blocks, inPlace, [at]))
+}
+
+/** What making the edit `inPart` leaves out. Nothing where all of it can be made, or nothing. */
+export function leftOut(blocks: readonly TextBlock[], { find, replace }: Change): readonly TextEdit[] {
+  const { inPart } = findPlaces(blocks, find).length > 0 ? {} : placesOf(blocks, { find, replace })
+  return inPart === undefined ? [] : suggestionEdits(inPart, replace)
 }
 
 export function judge({ edit, result, made, inPart }: Places, pairedPlace?: FindPlace): Found {
