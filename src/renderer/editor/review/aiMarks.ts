@@ -148,6 +148,9 @@ function textIn(doc: Node, { from, to }: Range) {
 function aiMarks(editor: Editor): Plugin<State> {
   /** Of the pages before, those whose words were cut there. The author may paste them here. */
   let left: readonly AiMark[] = []
+  editor.on('bookLeft', () => {
+    left = []
+  })
   const leftBeside = (items: readonly AiMark[]) => left.filter(({ id }) => !items.some((mark) => mark.id === id))
 
   return new Plugin<State>({
