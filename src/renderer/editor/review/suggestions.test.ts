@@ -2426,3 +2426,13 @@ test('a list item that was cut is shown between the items, not inside the next o
   setChangesView(editor, changeMarksBy(editor.state.doc, parse('- Rope\n- Bread')))
   expect(shown('ul > .chg-gone')).toEqual(['Rope'])
 })
+
+test('a paragraph that was cut above a table is shown there, not inside the first cell', () => {
+  const table = '| Day | Song |\n| --- | --- |\n| Monday | The Wind |'
+  const editor = editorWith('')
+  replaceEditorText(editor, table, 'markdown')
+  const earlier = parsePageText(`She sang.\n\n${table}`, 'markdown', editor.schema)
+  setChangesView(editor, changeMarksBy(editor.state.doc, earlier))
+  const shown = editor.view.dom.querySelectorAll(':scope > .chg-gone')
+  expect([...shown].map(({ textContent }) => textContent)).toEqual(['She sang.'])
+})
