@@ -32,7 +32,7 @@ export default function ReplacePagesQuestion({ title, folder, copyVersion, sentV
           }
         />
       )}
-      {changed?.length === 0 && (
+      {changed?.length === 0 && sentVersion <= copyVersion && (
         <p>You have changed nothing since the last version went, so nothing of yours is written over.</p>
       )}
     </>

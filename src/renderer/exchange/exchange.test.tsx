@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { act, screen, waitFor, within } from '@testing-library/react'
+import { act, render, screen, waitFor, within } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { expect, test } from 'vitest'
 import { coverOf } from '../../../test/support/covers'
@@ -16,6 +16,7 @@ import type { AccountKind } from '../../shared/account/status'
 import type { ProjectRecord } from '../../shared/book/project'
 import { textLayer } from '../../shared/cover/layers'
 import { asRecord } from '../../shared/values'
+import ReplacePagesQuestion from './ReplacePagesQuestion'
 import { openSentVersion, takeSentBook } from './receiving'
 
 const [ADA, ED] = ['ada@books.example', 'ed@desk.example']
@@ -275,6 +276,19 @@ test('a book that is given a second time is laid over the open one only after th
   await menu('send-to-author')
   expect(root().notice).toMatch(/^Send to Author is for editor accounts/)
 })
+
+test.each([1, 2])(
+  'a copy of version %i leaves all of hers only to an author who has sent none since',
+  (copyVersion) => {
+    const here = { have: true, title: 'Tides', folder: '/Tides', copyVersion, sentVersion: 2 } as const
+    render(<ReplacePagesQuestion {...here} changed={[]} onAnswer={() => {}} />)
+    const says = screen.getByRole('dialog').textContent
+    expect([/would be written over/, /nothing of yours is written over/].map((line) => line.test(says))).toEqual([
+      copyVersion === 1,
+      copyVersion === 2,
+    ])
+  },
+)
 
 test('a version that was sent as a file opens as a book of its own', async () => {
   const { menu, shell, root, type } = await renderApp({ files: FILES, settings: { plainFileWarningOff: true } })

@@ -2229,8 +2229,8 @@ test('a change follows its words into the chapter that Prepare splits off', asyn
   expect(app.book.read('Chapters/Chapter 2.md')).toContain('She ran far.')
 })
 
-/** Cuts or copies the words on the open page, and pastes them at the end of another. */
-async function takeTo(app: Awaited<ReturnType<typeof author>>, key: 'cut' | 'copy', words: string, file: string) {
+/** Cuts or copies the words on the open page. Returns what pastes them at the end of the one that is open then. */
+async function take(app: Awaited<ReturnType<typeof author>>, key: 'cut' | 'copy', words: string) {
   const clipboardData = clipboard()
   const { view } = app.root().editor
   const from = view.state.doc.textBetween(0, view.state.doc.content.size, '\n\n').indexOf(words) + 1
@@ -2239,11 +2239,15 @@ async function takeTo(app: Awaited<ReturnType<typeof author>>, key: 'cut' | 'cop
   act(() => void fireEvent[key](view.dom, { clipboardData }))
   // What has no mark ends soon after.
   await waitFor(() => expect(undecidedWithoutMark(app.root())).toEqual([]))
-  const paste = () => {
+  return () => {
     const end = Selection.atEnd(view.state.doc)
     view.dispatch(view.state.tr.setSelection(end).split(end.from))
     fireEvent.paste(view.dom, { clipboardData })
   }
+}
+
+async function takeTo(app: Awaited<ReturnType<typeof author>>, key: 'cut' | 'copy', words: string, file: string) {
+  const paste = await take(app, key, words)
   await app.open(file)
   act(paste)
   return paste
@@ -2264,6 +2268,19 @@ test('changes still to decide go along with words that the author takes to anoth
   expect(app.book.read(FLOOD)).toBe(
     '# Flood\n\nThe water came back.\n\nShe ran. So did he.\n\nThe tide went out at once.\n',
   )
+})
+
+test('no change or highlight goes along with words that the author cuts and pastes in another book', async () => {
+  const app = await author()
+  await app.openReview([EDITS[0]!, highlight('Ebb', 'tide', 'Which?')])
+  await waitFor(() => expect(document.querySelectorAll('.ai-mark, .sugg-del')).toHaveLength(2))
+  const paste = await take(app, 'cut', 'The tide went out slowly.')
+  app.shell.openAnswers.push([(await tempBook({ [SLACK]: 'Elsewhere.\n' })).root])
+  await act(() => app.root().openFolder())
+  await shows('Elsewhere.')
+  act(paste)
+  expect(app.root().editor.getText()).toContain('tide')
+  expect(document.querySelectorAll('.ai-mark, .sugg-del')).toHaveLength(0)
 })
 
 test('a cut is still to decide on its own page once the author has undone that she took its words to another', async () => {

@@ -1,6 +1,6 @@
 // An AI app writes straight quotes, whatever it has read. They become those of the page.
 
-import { curlQuotes } from '../book/text/quotes'
+import { curlQuotes, straightQuotes } from '../book/text/quotes'
 import { LOOKS, looksAt, type ReadBlock } from '../pageHtml/pageBlocks'
 import { groupsOf } from '../values'
 import type { Change } from './text/lines'
@@ -11,9 +11,6 @@ const STRAIGHT = /["']/g
 const QUOTE = /["“”„'‘’‚]/g
 /** In any language. French has spaces within the marks. */
 const QUOTATION = /(["“”„»]|«\s?)[^"“”„«»\n]+?(\s?»|["“”«])/g
-
-/** Of the same length. */
-const straight = (text: string) => text.replace(/[“”„]/g, '"').replace(/[‘’‚]/g, "'")
 
 /** Of the same length. Stars may stand between a quote and its word. */
 function curly(text: string): string {
@@ -41,11 +38,11 @@ export function ownQuotes(blocks: readonly ReadBlock[]): (change: Change) => Cha
   return (sent) => {
     const places = (sent.find + sent.replace).search(STRAIGHT) >= 0 ? findPlaces(blocks, sent.find) : []
     if (!places[0] || places.some((place) => looksAt(blocks, place).includes(LOOKS.code))) return sent
-    const was = straight(sent.find)
-    const find = places.find(({ original }) => straight(original) === was)?.original ?? sent.find
+    const was = straightQuotes(sent.find)
+    const find = places.find(({ original }) => straightQuotes(original) === was)?.original ?? sent.find
     const curled = curly(sent.replace)
     let [before, after] = [0, 0]
-    const parts = wordDiff(was, straight(sent.replace)).map(({ type, text: { length } }) => {
+    const parts = wordDiff(was, straightQuotes(sent.replace)).map(({ type, text: { length } }) => {
       const [old, start] = [find.slice(before, before + length), after]
       if (type !== 'ins') before += length
       if (type === 'del') return ''

@@ -1,6 +1,8 @@
+import { fireEvent } from '@testing-library/dom'
 import type { Editor } from '@tiptap/core'
 import { closeHistory } from '@tiptap/pm/history'
 import { expect, test } from 'vitest'
+import { clipboard } from '../../../../test/support/clipboards'
 import { editorWith } from '../../../../test/support/editorWith'
 import { findPlaces } from '../../../shared/reviews/text/locate'
 import { replaceEditorText } from '../formats/pageText'
@@ -143,6 +145,14 @@ test.each([
     expect(marked(editor)).toEqual(expected)
   },
 )
+
+test('a highlight goes along with words whose straight quotes are curled as they are pasted', () => {
+  const editor = editorWith('<p>"No," she said.</p><p>B.</p>')
+  place(editor, [{ find: 'No', reason: 'Why?' }])
+  write(editor, { '"No," she said.': '' })
+  fireEvent.paste(editor.view.dom, { clipboardData: clipboard('"No," she said.') })
+  expect(marked(editor)).toEqual(['“[No],” she said.'])
+})
 
 test('a highlighted name that is replaced on all the page, and put back, has its highlight on no other place', () => {
   const editor = pageWith({ find: 'Anna', reason: 'Who?' })

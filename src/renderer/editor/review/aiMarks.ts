@@ -4,6 +4,7 @@ import type { Editor } from '@tiptap/core'
 import type { Node } from '@tiptap/pm/model'
 import { type EditorState, Plugin, PluginKey, TextSelection, type Transaction } from '@tiptap/pm/state'
 import { Decoration, DecorationSet } from '@tiptap/pm/view'
+import { straightQuotes } from '../../../shared/book/text/quotes'
 import { locatePassage } from '../../../shared/reviews/placing/locatePassage'
 import type { SuggestedEdit } from '../../../shared/reviews/review'
 import type { Change } from '../../../shared/reviews/text/lines'
@@ -138,9 +139,12 @@ function followed(tr: Transaction, mark: AiMark): AiMark {
   return { ...mark, from: place.start + cut.from, to: place.start + cut.to }
 }
 
-/** Without the white space at its ends: the author may cut a paragraph with its end, and paste it without. */
+/**
+ * Without the white space at its ends: the author may cut a paragraph with its end, and paste it without. Straight quotes may
+ * be curled there.
+ */
 function textIn(doc: Node, { from, to }: Range) {
-  const all = textBetweenBlocks(doc, from, to)
+  const all = straightQuotes(textBetweenBlocks(doc, from, to))
   const text = all.trim()
   return { text, start: from + all.indexOf(text) }
 }
@@ -148,6 +152,9 @@ function textIn(doc: Node, { from, to }: Range) {
 function aiMarks(editor: Editor): Plugin<State> {
   /** Of the pages before, those whose words were cut there. The author may paste them here. */
   let left: readonly AiMark[] = []
+  editor.on('bookLeft', () => {
+    left = []
+  })
   const leftBeside = (items: readonly AiMark[]) => left.filter(({ id }) => !items.some((mark) => mark.id === id))
 
   return new Plugin<State>({

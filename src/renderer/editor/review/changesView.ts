@@ -1,7 +1,7 @@
 // Marks on the open page for what changed against an earlier text of it. They never touch the text.
 
 import type { Editor } from '@tiptap/core'
-import type { Node } from '@tiptap/pm/model'
+import type { Node, ResolvedPos } from '@tiptap/pm/model'
 import { Plugin, PluginKey } from '@tiptap/pm/state'
 import { Decoration, DecorationSet } from '@tiptap/pm/view'
 import { type ChangeMark, changeMarks } from '../../../shared/reviews/changeMarks'
@@ -44,6 +44,13 @@ function changesView(): Plugin<DecorationSet> {
   })
 }
 
+/** In its first cell, a paragraph from above the table would make the column grow. */
+function tableStartingAt($at: ResolvedPos): number | undefined {
+  const { parent, parentOffset, depth } = $at
+  const isFirst = parentOffset === 0 && $at.index(depth - 1) === 0 && $at.index(depth - 2) === 0
+  return is(parent, 'tableCell', 'tableHeader') && isFirst ? $at.before(depth - 2) : undefined
+}
+
 function changeMarkDecorations(doc: Node, mark: ChangeMark): Decoration[] {
   const inside = (position: number) => clamp(position, 0, doc.content.size)
   const classes = (own: string) => (mark.who === 'author' ? `${own} chg-author` : own)
@@ -66,7 +73,8 @@ function changeMarkDecorations(doc: Node, mark: ChangeMark): Decoration[] {
       const $at = doc.resolve(inside(mark.at))
       // Inside the next item it would take that item's bullet.
       const startsItem = is($at.parent, 'listItem') && $at.parentOffset === 0
-      return widget(startsItem ? $at.before() : mark.at, startsItem ? 'li' : 'div', 'chg-gone', mark.text)
+      const at = startsItem ? $at.before() : (tableStartingAt($at) ?? mark.at)
+      return widget(at, startsItem ? 'li' : 'div', 'chg-gone', mark.text)
     }
     case 'para':
       return widget(mark.at, 'span', 'chg-ins chg-para', '¶', 1)

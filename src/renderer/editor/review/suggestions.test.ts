@@ -1472,6 +1472,32 @@ describe('on the open page', () => {
     expect(text()).toBe(`A|<p></p>|B|${line}`)
   })
 
+  const SAID = `"It's late," she said. "Nobody's up."`
+
+  test.each<[string, string, string, string]>([
+    ['a new paragraph', SAID, `${SAID}|He left.`, '“It’s late,” she said. “Nobody’s up.”|He left.'],
+    ['a correction', `It's late`, 'It is late', '“It is late,” she said. “Nobody’s up.”'],
+    ['a cut', ` "Nobody's up."`, '', '“It’s late,” she said.'],
+    ['a correction and a cut', SAID, `"It's early," she said.`, '“It’s early,” she said.'],
+    ['a change to italics', `Nobody's up`, `*Nobody's* up`, '“It’s late,” she said. “*Nobody’s* up.”'],
+  ])('%s goes along with words whose straight quotes are curled as they are pasted', (_, find, replace, expected) => {
+    for (const taken of [`Ann woke.|${SAID}`, SAID]) {
+      const { editor, text } = pageWith(`Ann woke.|${SAID}|B.`, edit(find, replace))
+      const { view } = editor
+      const clipboardData = clipboard()
+      const from = taken === SAID ? 12 : 1
+      const selected = TextSelection.create(view.state.doc, from, 12 + SAID.length)
+      view.dispatch(view.state.tr.setSelection(selected))
+      fireEvent.cut(view.dom, { clipboardData })
+      replaceEditorText(editor, 'C.', 'markdown')
+      const end = Selection.atEnd(view.state.doc)
+      view.dispatch(view.state.tr.setSelection(end).split(end.from))
+      fireEvent.paste(view.dom, { clipboardData })
+      acceptSuggestions(editor)
+      expect(text()).toBe(`C.|${taken === SAID ? '' : 'Ann woke.|'}${expected}`)
+    }
+  })
+
   test('of two corrections alike, one goes along with its sentence', () => {
     const { editor, text } = pageWith('No. It rained. No.|B.', edit('No. It rained. No.', 'Yes. It rained. Yes.'))
     editor.view.dispatch(editor.state.tr.delete(15, 19))
@@ -2399,4 +2425,14 @@ test('a list item that was cut is shown between the items, not inside the next o
   const { editor, shown } = pageWith('- Bread')
   setChangesView(editor, changeMarksBy(editor.state.doc, parse('- Rope\n- Bread')))
   expect(shown('ul > .chg-gone')).toEqual(['Rope'])
+})
+
+test('a paragraph that was cut above a table is shown there, not inside the first cell', () => {
+  const table = '| Day | Song |\n| --- | --- |\n| Monday | The Wind |'
+  const editor = editorWith('')
+  replaceEditorText(editor, table, 'markdown')
+  const earlier = parsePageText(`She sang.\n\n${table}`, 'markdown', editor.schema)
+  setChangesView(editor, changeMarksBy(editor.state.doc, earlier))
+  const shown = editor.view.dom.querySelectorAll(':scope > .chg-gone')
+  expect([...shown].map(({ textContent }) => textContent)).toEqual(['She sang.'])
 })

@@ -203,6 +203,9 @@ function suggestions(editor: Editor): Plugin<State> {
   const take = ({ state }: EditorView) => {
     clip = { taken: state, left: [] }
   }
+  editor.on('bookLeft', () => {
+    clip = { left: [] }
+  })
 
   return new Plugin<State>({
     key: suggestionsKey,

@@ -18,6 +18,13 @@ export const AUTOSAVE_DELAY_MS = 1200
 const FIRST_CHECK_MS = 300
 const CHECK_EVERY_MS = 5000
 
+declare module '@tiptap/core' {
+  interface EditorEvents {
+    /** What the author has cut there may still be pasted. What belonged to it has ended with the book. */
+    bookLeft: []
+  }
+}
+
 export type SaveState = 'saved' | 'unsaved' | 'saving' | 'error'
 
 export interface PageSessionState {
@@ -312,7 +319,10 @@ export class PageSession {
     this.takesFocus = focus
     if (!focus) this.view.releaseFocus()
     await this.withoutInput(() => this.inTurn(() => this.parkOpenPage()))
-    if (isOtherBook) this.parked.doubtAll()
+    if (isOtherBook) {
+      this.parked.doubtAll()
+      this.view.editor.emit('bookLeft')
+    }
     if (this.wanted !== place) return
     this.publish({ ...SAVED, unreadable: false, changedElsewhere: false })
     if (place) await this.load(place)

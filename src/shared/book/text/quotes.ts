@@ -24,6 +24,11 @@ export function typedQuote(before: string, quote: string): string {
   return opens || endsLow ? opening : closing
 }
 
+/** The result has the same length. */
+export function straightQuotes(text: string): string {
+  return text.replace(/[“”„]/g, '"').replace(/[‘’‚]/g, "'")
+}
+
 /** Whether a straight double quote with these letters beside it is part of a Hebrew word, such as צה"ל. */
 export function isWithinHebrew(before: string, after: string): boolean {
   return HEBREW.test(before) && HEBREW.test(after)

@@ -1,11 +1,13 @@
-// Suggestions whose words the author cuts and pastes elsewhere, or drags there: they go along.
+// Suggestions whose words the author cuts and pastes elsewhere, or drags there: they go along. Straight quotes may be curled
+// on the way, so all quotes count as alike.
 
 import type { Node } from '@tiptap/pm/model'
 import type { EditorState, Transaction } from '@tiptap/pm/state'
+import { straightQuotes } from '../../../../shared/book/text/quotes'
 import { losesOrDoubles } from '../../../../shared/reviews/moves/moves'
 import { type Change, PARAGRAPH_BREAK } from '../../../../shared/reviews/text/lines'
 import { endsSentence } from '../../../../shared/reviews/text/sentenceGaps'
-import type { TextEdit } from '../../../../shared/reviews/text/suggestionEdits'
+import { type TextEdit, withEditsMade } from '../../../../shared/reviews/text/suggestionEdits'
 import { cached, uniqueBy } from '../../../../shared/values'
 import { suggestionItems } from '../liveSuggestions'
 import { insertedRanges, type Range, shifted } from '../ranges'
@@ -31,7 +33,7 @@ export function inPastedWords(
   taken?: Taken,
 ): SuggestionItem[] {
   const pasted = insertedRanges(tr)
-    .map(({ from, to }): Pasted => ({ from, text: textBetweenBlocks(tr.doc, from, to) }))
+    .map(({ from, to }): Pasted => ({ from, text: straightQuotes(textBetweenBlocks(tr.doc, from, to)) }))
     .filter(({ text }) => isTelling(text) || isSentence(text))
   if (pasted.length === 0) return []
   const find = searchIn(pasted, tr.before, taken)
@@ -51,7 +53,7 @@ export function inPastedWords(
     const mayPart = from === undefined && (cuts === 0 || (own && cuts === edits.length))
     if (!item.move && parts.length > 0 && (mayPart || parts.length === edits.length))
       return withParts(tr.doc, item, [], parts)
-    return from === undefined ? [] : { ...item, from, to: from + original.length, places: undefined }
+    return from === undefined ? [] : placedAt(tr.doc, item, from)
   })
   const growing = live.flatMap((now) => {
     const { from, to, edits } = now
@@ -71,6 +73,15 @@ export function inPastedWords(
   return [...returning.filter(({ move }) => !move || isWhole(move)), ...growing.filter(({ move }) => !move)]
 }
 
+function placedAt(doc: Node, item: SuggestionItem, from: number): SuggestionItem {
+  const to = from + item.original.length
+  const original = textBetweenBlocks(doc, from, to)
+  const placed = { ...item, from, to, places: undefined }
+  if (original === item.original) return placed
+  const edits = item.edits.map((edit) => ({ ...edit, gone: original.slice(edit.from, edit.to) }))
+  return { ...placed, original, edits, replace: withEditsMade(original, edits) }
+}
+
 /** A new paragraph that was to come beside the empty line below them comes behind the words themselves. */
 function withinWords({ item, page }: ItemOnPage): ItemOnPage {
   const end = item.original.length
@@ -87,7 +98,7 @@ function sentencesOf({ item: { from, edits }, page }: ItemOnPage): TextEdit[] {
   return edits.flatMap((edit) => bySentence(page, shifted(edit, from)).map((sentence) => shifted(sentence, -from)))
 }
 
-const wordsOf = ({ gone, insert }: TextEdit) => `${gone.trim() || gone}|${insert}`
+const wordsOf = ({ gone, insert }: TextEdit) => `${straightQuotes(gone.trim() || gone)}|${insert}`
 const timesIn = (all: TextEdit[], edit: TextEdit) => all.filter((other) => wordsOf(other) === wordsOf(edit)).length
 
 interface Pasted {
@@ -99,8 +110,9 @@ interface Pasted {
 type Search = (page: Node, was: { from: number; words: string }, isCut: boolean) => number | undefined
 
 function searchIn(pasted: readonly Pasted[], last: Node, taken?: Taken): Search {
-  const textOf = cached((page: Node) => textBetweenBlocks(page, 0, page.content.size))
-  return (page, { from, words }, isCut) => {
+  const textOf = cached((page: Node) => straightQuotes(textBetweenBlocks(page, 0, page.content.size)))
+  return (page, { from, words: was }, isCut) => {
+    const words = straightQuotes(was)
     const sentence = words.trim()
     const range = sentence && pasted.find(({ text }) => text.includes(words))
     if (!range) return undefined
@@ -170,7 +182,8 @@ function partsIn(doc: Node, find: Search, { item, page }: ItemOnPage, edits: rea
     const part = (changed?: TextEdit) => (changed ? { from, to: from + sentence.length, edit: changed } : [])
     if (!words) return edit.gone ? [] : part({ ...edit, from: at, to: at })
     // One that was a paragraph may now have a space on either side.
-    const gone = sentence === words && !edit.insert ? `${words} ` : edit.gone
+    const now = textBetweenBlocks(doc, at, at + words.length)
+    const gone = sentence === words && !edit.insert ? `${now} ` : edit.gone.replace(words, () => now)
     // At either end of the page, no paragraph is beside them to be joined.
     const place = {
       from: Math.max(0, at - gone.search(/\S/)),
