@@ -76,6 +76,7 @@ test.each([
     'The tide went out.|Gulls cried.|Tom slept.',
     'The tide went out. Tom slept.',
   ],
+  ['a cut word that she has put in brackets', 'The old man sat.', 'The man sat.', 'The (old) man sat.', undefined],
   [
     'a line break that went',
     'One two/Three four.',
