@@ -2,9 +2,10 @@ import { expect, test } from 'vitest'
 import type { ProposedChange } from './change'
 import { correctionsOfMoved } from './movedParagraphs'
 
-function change(id: string, file: string, by: string, more: { movesTo?: string[]; waitsFor?: string[] }) {
-  const { movesTo, waitsFor = [] } = more
-  const edit = { id, page: file, find: id, replace: '', reason: '', by, movesTo }
+type More = Partial<Pick<ProposedChange['edit'], 'movesTo' | 'rebased' | 'standsOn'> & Pick<ProposedChange, 'waitsFor'>>
+
+function change(id: string, file: string, by: string, { waitsFor = [], ...more }: More) {
+  const edit = { id, page: file, find: id, replace: '', reason: '', by, ...more }
   return { edit, record: { conversationId: by, id }, file, status: 'waiting', bold: false, waitsFor } as ProposedChange
 }
 
@@ -18,4 +19,14 @@ test('a paragraph that leaves without waiting, for its page gets another in exch
   const move = [change('leaves', 'Ebb', 'Vera', { movesTo: ['stands'], waitsFor: ['stands'] })]
   const changes = [...exchange, word, ...move, change('stands', 'Slack', 'Vera', {})]
   expect(correctionsOfMoved(changes)).toEqual([word])
+})
+
+test('what stands on a new page is not cut before a paragraph that is told from its like by it', () => {
+  const changes = [
+    change('stood', 'Ebb', 'Hugh', { standsOn: 'Noon' }),
+    change('like', 'Ebb', 'Hugh', { rebased: { find: 'stood\n\nlike', replace: 'stood' } }),
+    change('leaves', 'Ebb', 'Hugh', { movesTo: ['stands'], waitsFor: ['stands'] }),
+    change('stands', 'Flood', 'Hugh', {}),
+  ]
+  expect(correctionsOfMoved(changes)).toEqual([])
 })

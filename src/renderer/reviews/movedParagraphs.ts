@@ -8,7 +8,7 @@ import { placeEdits } from '../../shared/reviews/placing/placeEdits'
 import { suggestionEdits } from '../../shared/reviews/text/suggestionEdits'
 import { groupBy } from '../../shared/values'
 import type { CutPage } from '../editor/review/accepting/movedWords'
-import { acceptInDoc, asItWillStand } from '../editor/review/placing'
+import { acceptInDoc, asItWillStand, type PlaceableEdit } from '../editor/review/placing'
 import { shifted } from '../editor/review/ranges'
 import { endWithLastChange } from '../editor/review/suggestions'
 import { textBlocksOf } from '../editor/review/textBlocks'
@@ -193,12 +193,14 @@ function placedOn(root: Root, file: string, doc: Node): Map<string, CutPage> {
   ])
 }
 
+/** Whether an edit has another's words beside its own, as it was sent or in the author's words. */
+const quotes = ({ find, rebased }: PlaceableEdit, other: PlaceableEdit) =>
+  find.includes(other.find) || !!rebased?.find.includes((other.rebased ?? other).find)
+
 /** Whether a change takes away what its editor quotes beside one of the `others`: that must still find it there. */
 const isNeededBy = (others: readonly ProposedChange[]) => (change: ProposedChange) =>
   isLeaving(change) &&
-  others.some(
-    ({ file, edit }) => file === change.file && edit.by === change.edit.by && edit.find.includes(change.edit.find),
-  )
+  others.some(({ file, edit }) => file === change.file && edit.by === change.edit.by && quotes(edit, change.edit))
 
 /**
  * What one editor changes on a page from which another takes paragraphs. Made first, it goes along with them. But what stands on

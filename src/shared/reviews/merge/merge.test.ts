@@ -35,6 +35,13 @@ test.each([
     'It was late. Ann left the town. She ran. Tom saw a ship.',
   ],
   [
+    'a word each of two sentences that she has swapped, parted and corrected, and one behind the second',
+    'It was late. Tom saw a boat on the lake. Ann left the old house at noon.',
+    'It was dark. Tom saw a boat on the lake. He ran. Ann left the old house at noon.',
+    'It was late.|Ann left the old house at night.|Tom soon saw a small boat on the lake.',
+    'It was dark.|Ann left the old house at night.|Tom soon saw a small boat on the lake. He ran.',
+  ],
+  [
     'a sentence that stood twice, and that she has cut where he changes it',
     'Yes. It was late. Yes. Tom saw a boat.',
     'No. It was late. Yes. Tom saw a boat.',
@@ -76,6 +83,7 @@ test.each([
     'The tide went out.|Gulls cried.|Tom slept.',
     'The tide went out. Tom slept.',
   ],
+  ['a cut word that she has put in brackets', 'The old man sat.', 'The man sat.', 'The (old) man sat.', undefined],
   [
     'the first word behind a sentence that both have cut',
     'It was late. Tom never saw the boats. Children ran to the quay.',

@@ -327,7 +327,7 @@ const countStarts = (atoms: readonly Atom[], [start, end]: Span) =>
 
 /** Takes out words that she has left at these places, or replaces them. */
 function change(merge: Merge, { gone, came }: Gap, places: readonly number[]): boolean {
-  const { find, wanted, own, heirs, changed, taken, brought } = merge
+  const { find, wanted, own, heirs, changed, isNew, taken, brought } = merge
   const [old, words] = [find.slice(...gone), wanted.slice(...came)]
   if (old.some(({ key }, k) => key !== own[places[k] ?? NONE]?.key)) return false
   const next = (places.at(-1) ?? 0) + 1
@@ -335,6 +335,9 @@ function change(merge: Merge, { gone, came }: Gap, places: readonly number[]): b
   const joinsOrParts = startsSentence(find, gone[1]) !== startsSentence(wanted, came[1])
   if (joinsOrParts && (changed[gone[1]] !== next || own[next]?.first !== find[gone[1]]?.first)) return false
   const [before, start] = [heirs[gone[0] - 1] ?? NONE, places[0] ?? 0]
+  // She has put brackets, quotation marks or dashes around them, which would part nothing. Commas go along.
+  const isHerMark = (place: number) => isNew(place) && isSign(own[place]) && own[place]?.text !== ','
+  if (words.length === 0 && [start - 1, next].every(isHerMark)) return false
   const isBehindHers = !startsSentence(find, gone[0]) && countStarts(own, [before + 1, start + 1]) > 0
   if (isBehindHers && countStarts(find, gone) > countStarts(wanted, came)) return false
   if (areParted(find, own, merge.signed, gone)) {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { blocksOf } from '../text/locate'
-import { inOwnParagraphs } from './rebase'
+import { inOwnParagraphs, rebased } from './rebase'
 
 const [SOUP, MAN, PRIEST] = [
   '“Is there any soup?” he asked.',
@@ -46,4 +46,18 @@ test('a paragraph is found without a sentence that she has cut, though others ha
   ]
   const page = blocksOf([SOUP, `${first} ${last}`, 'The cat ran out of the kitchen.'])
   expect(inOwnParagraphs(page, `${first} ${cut} ${last}`)).toBe(`${first} ${last}`)
+})
+
+test('a change reaches all paragraphs that she has made of one, in another order and each corrected', () => {
+  const [lamp, soup, rain] = [
+    'The lamp had burned low by then.',
+    'Her soup was cold.',
+    'All night the rain fell on the old roof.',
+  ]
+  const own = [`He slept. ${lamp}`, 'Her soup was hot.', rain.replace('fell', 'fell hard')]
+  const replace = [lamp.replace('low', 'out'), rain, 'It was March.', soup].join(' ')
+  const found = rebased(blocksOf([MAN, ...own, PRIEST]), { find: [lamp, rain, soup].join(' '), replace })
+  expect(found).toMatchObject({
+    replace: [own[0]?.replace('low', 'out'), own[1], `${own[2]} It was March.`].join('\n\n'),
+  })
 })

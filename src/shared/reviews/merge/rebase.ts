@@ -168,14 +168,19 @@ function withPartedEnds(lines: string[], wanted: string[], texts: string[], [sta
   return [head ? start - before.length : start, tail ? end + behind.length : end]
 }
 
+/** Returns whether another sentence has most of this one's words. */
+function alikeSearch(text: string): (other: string) => boolean {
+  const words = wordSet(text)
+  return (other) => likeness(words, wordSet(other)) > LEAST_STANDING
+}
+
 /**
  * Whether the paragraph beside the stretch may be a short sentence of the passage's end that the edit changes, and that the
  * author has parted from the rest and corrected.
  */
 function hasCorrectedEnd(lines: string[], wanted: string[], texts: string[], [start, end]: Span): boolean {
-  const isLike = (text: string) => (other: string) => likeness(wordSet(text), wordSet(other)) > LEAST_STANDING
   const left = wanted.concat(texts.slice(start, end)).flatMap((text) => text.split(SENTENCE_GAP))
-  const isHers = (sentence = '', beside = '') => isLike(sentence)(beside) && !left.some(isLike(sentence))
+  const isHers = (sentence = '', beside = '') => alikeSearch(sentence)(beside) && !left.some(alikeSearch(sentence))
   const [first, last] = [lines[0], lines.at(-1)].map((line = '') => line.split(SENTENCE_GAP))
   return isHers(first?.[0], texts[start - 1]) || isHers(last?.at(-1), texts[end])
 }
@@ -328,12 +333,18 @@ function withParts(lines: string[], texts: string[], [start, end]: Span): Span {
   return [Math.min(start, ...places), Math.max(end, ...places.map((place) => place + 1))]
 }
 
-/** The stretch with the paragraphs beside it to which she has put a part of the passage. */
+/** The stretch with the paragraphs beside it that have the rest of the passage, and those between that come from it, too. */
 function withRest(lines: string[], texts: string[], [start, end]: Span): Span {
   const isHere = phraseSearch(texts.slice(start, end).join('\n'))
   const missing = [...phrasesIn(wordsIn(lines.join('\n')), LONG_RUN)].filter((phrase) => !isHere(phrase))
-  const hasPart = (text = '') => missing.some(phraseSearch(text))
-  return [hasPart(texts[start - 1]) ? start - 1 : start, hasPart(texts[end]) ? end + 1 : end]
+  const sentences = lines.flatMap((line) => line.split(SENTENCE_GAP))
+  const reach = (beside: string[]) => {
+    const next = beside.findIndex((text) => missing.some(phraseSearch(text)))
+    return beside.slice(0, next).every((text) => sentences.some(alikeSearch(text))) ? next + 1 : 0
+  }
+  const before = reach(texts.slice(Math.max(0, start - MOST_PARTED), start).reverse())
+  const behind = reach(texts.slice(end, end + MOST_PARTED))
+  return before + behind > 0 ? withRest(lines, texts, [start - before, end + behind]) : [start, end]
 }
 
 const MOST_RUNS = 8

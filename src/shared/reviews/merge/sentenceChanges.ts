@@ -1,9 +1,10 @@
 // What an editor makes of the sentences of a paragraph.
 
-import { alignedStretches, heirsInPlace } from '../text/align'
+import { alignedStretches, heirsInPlace, type Span } from '../text/align'
+import { leftSearch } from '../text/heirs'
 import { commonEnds } from '../text/lcs'
 import type { Change } from '../text/lines'
-import { wordsIn } from '../text/phrases'
+import { hasPhrase, wordsIn } from '../text/phrases'
 import { SENTENCE_GAP } from '../text/sentenceGaps'
 
 const sentencesIn = (text: string) => text.split(SENTENCE_GAP)
@@ -41,12 +42,25 @@ function isRecast({ find, replace }: Change, end: 'head' | 'tail'): boolean {
   return left[end] === 0 && Math.max(was.length, now.length) - left.head - left.tail > MOST_CORRECTED
 }
 
+/** Where the author has each sentence, also one that she has both moved and corrected. */
+function placesOfEach(was: string[], now: string[]): (Span | undefined)[] {
+  const inPlace = heirsInPlace(was, now)
+  const isOther = (at: number) => !inPlace.some((heir) => heir && heir[0] <= at && at < heir[1])
+  const others = [...now.keys()].filter(isOther).map((at) => ({ at, has: leftSearch(now.slice(at, at + 1)) }))
+  return inPlace.map((heir, k) => {
+    const sentence = was[k] ?? ''
+    if ((heir && heir[0] < heir[1]) || !hasPhrase(sentence)) return heir
+    const [moved, second] = others.filter(({ has }) => has(sentence))
+    return moved && !second ? [moved.at, moved.at + 1] : heir
+  })
+}
+
 type Lines = readonly string[]
 
 /** A passage as the editor got it and as he wants it. If it is one paragraph, the author's order of its sentences counts. */
 export function inHerOrder(find: Lines, wanted: Lines, own: Lines): [Lines, Lines] {
   if (find.length !== 1 || wanted.length !== 1) return [find, wanted]
-  const heirs = heirsInPlace(find.flatMap(sentencesIn), own.flatMap(sentencesIn))
+  const heirs = placesOfEach(find.flatMap(sentencesIn), own.flatMap(sentencesIn))
   let [index, place] = [0, 0]
   const changes = sentenceChanges(find.join(), wanted.join()).map((change) => {
     // A new one goes along with the one before it.

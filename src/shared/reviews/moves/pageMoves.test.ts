@@ -209,6 +209,13 @@ test('an edit brings a paragraph with the comma that the editor has put in and t
   expect(broughtNow([], edit('A', 'x', `x\n\n${his}`), [cut])).toBe(`x\n\n${both}`)
 })
 
+test('a paragraph that the editor has put between two sentences comes there with what the author has written behind it', () => {
+  const own = `${KETTLE} It rained.`
+  const cut = { ...edit('B', KETTLE, ''), rebased: { find: own, replace: '' } }
+  const brings = broughtNow([], edit('A', `${SANG} ${STOOD}`, `${SANG} ${KETTLE} ${STOOD}`), [cut])
+  expect(brings).toBe(`${SANG} ${own} ${STOOD}`)
+})
+
 test('two paragraphs that the editor has joined come with what the author has corrected in each', () => {
   const own = [KETTLE, CHAPEL].map((line) => line.replace('copper', 'tin'))
   const cuts = [KETTLE, CHAPEL].map((line, k) => ({

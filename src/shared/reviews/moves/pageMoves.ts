@@ -8,6 +8,7 @@ import { isMostLeft, keptShare } from '../text/heirs'
 import { commonEnds } from '../text/lcs'
 import { BREAK, type Change, linesBrought, linesOf, linesTaken, PARAGRAPH_BREAK, partsBeside } from '../text/lines'
 import { bareText, hasMostOf, isLong, phraseSearch, phrasesOf, sharingSearch } from '../text/phrases'
+import { SENTENCE_GAP } from '../text/sentenceGaps'
 import { partedExchanges } from './exchangedSentences'
 import { isNewTitle } from './moves'
 import { type PageTexts, rarityInBook, tellsMove } from './tellingPassages'
@@ -112,9 +113,16 @@ export function movedSearch(lines: readonly string[], taken: readonly Taken[]) {
 
 /** What the editor has moved, and may have joined, with what both have corrected. Undefined where that is the same. */
 export function inWordsOfBoth(was: string[], his: string, own: readonly string[]): readonly string[] | undefined {
-  const both = was.join(PARAGRAPH_BREAK) === his ? own : merged(was, linesOf(his), own)
+  if (was.join(PARAGRAPH_BREAK) === his) return own
+  const whole = was.join(' ')
+  const beside = ` ${his} `.split(` ${whole} `)
+  // Between other sentences, what she has written there stays with these. He may have got it with an earlier return.
+  const isHis = (sentence: string) => beside.join().includes(sentence)
+  const isPut = beside.length === 2 && !own.flatMap((line) => line.split(SENTENCE_GAP)).some(isHis)
+  const moved = isPut ? whole : his
   // Where she has changed the same signs, hers stay.
-  return both ?? (haveSameWords(his, was.join(' ')) ? own : undefined)
+  const both = merged(was, linesOf(moved), own) ?? (haveSameWords(moved, whole) ? own : undefined)
+  return both && isPut ? linesOf(beside.join(` ${both.join(PARAGRAPH_BREAK)} `)) : both
 }
 
 /**
