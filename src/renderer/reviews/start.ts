@@ -4,7 +4,7 @@ import type { EditorState } from '@tiptap/pm/state'
 import { isReadOnly } from '../../shared/house/houseCopy'
 import type { OpenedReview } from '../../shared/reviews/conversation'
 import { linesTaken } from '../../shared/reviews/text/lines'
-import { pauseWriting } from '../editor/review/liveSuggestions'
+import { liveIds, pauseWriting } from '../editor/review/liveSuggestions'
 import { perArrival } from '../root/areaState'
 import { follow, followEditor } from '../root/follow'
 import type { Root, RootStore } from '../root/store'
@@ -109,11 +109,16 @@ export function startReviews(store: RootStore) {
   /** The author may close the book as soon as her page is saved, or turn to the next, which has a save of its own. */
   function noteRebased({ editor, pageSession, project, unsavedWork }: Root): void {
     if (!project || !changes().some((change) => isOpen(change) && change.file === pageSession.openFile)) return
+    const file = pageSession.openFile
     const save = async (state: EditorState) => {
       const { rebasedEdits } = await import('../editor/review/rebasedEdits')
-      await reviews().noteRebased(rebasedEdits(state))
+      const rebased = rebasedEdits(state)
+      // An undo may just have taken back the words among which some had their places.
+      const live = pageSession.openFile === file ? liveIds(root().editor.state) : undefined
+      for (const id of liveIds(state)) if (live?.has(id) === false) rebased.delete(id)
+      await reviews().noteRebased(rebased)
     }
-    unsavedWork.autosave(`rebased edits ${pageSession.openFile}`, project.folder, { delay: 0, save }).set(editor.state)
+    unsavedWork.autosave(`rebased edits ${file}`, project.folder, { delay: 0, save }).set(editor.state)
   }
 
   let placedIn = 0
