@@ -332,6 +332,22 @@ test.each<[string, string[], Pages, number]>([
   expect(edits.flatMap(({ page, find }) => (page === 'Elm' ? find : []))).toEqual(lines.slice(0, count))
 })
 
+test('a removed page gives up a sentence that another has now, and not one of which that has only a part', () => {
+  const [kept, saved, like] = [
+    'Nell baked seven loaves of bread.',
+    'The baker gave her a bun.',
+    'She looked at him and wept.',
+  ]
+  const base = {
+    'C/Ash.md': ASH,
+    'C/Elm.md': `# Elm\n\n${kept} ${saved} He had no more to give to anyone that day. ${like}`,
+  }
+  const now = { 'C/Ash.md': `${ASH} ${saved} She looked at him and ran.` }
+  const { edits } = draftOf(now, { base, pages: { 'C/Ash.md': 'C/Ash.md' } })
+  const made = edits.flatMap(({ page, replace }) => (page === 'Elm' ? replace : []))
+  expect(made).toEqual([`${kept} He had no more to give to anyone that day. ${like}`])
+})
+
 test('a removed letter keeps the lines that a new one has, too, when others begin and end with them', () => {
   const letter = (...lines: string[]) => ['# Letter', 'Dear Tobias,', ...lines, 'Your A.'].join('\n\n')
   const base = { 'C/One.md': letter('The hat is lost.'), 'C/Two.md': letter('The hat is found.', 'It is wet.') }

@@ -13,7 +13,8 @@ import { withoutParts } from '../../../../shared/reviews/longEdits'
 import { halfMoves } from '../../../../shared/reviews/moves/bookMoves'
 import { cleanReview, type DraftEdit, type ReviewDraft, type ReviewPage } from '../../../../shared/reviews/review'
 import { linesBrought } from '../../../../shared/reviews/text/lines'
-import { LEAST_STANDING, phraseSearch, phrasesOf, sharingSearch } from '../../../../shared/reviews/text/phrases'
+import { isLong, LEAST_STANDING, phraseSearch, phrasesOf, sharingSearch } from '../../../../shared/reviews/text/phrases'
+import { SENTENCE_GAP } from '../../../../shared/reviews/text/sentenceGaps'
 import { capitalized, compact, groupBy, onlyTrue } from '../../../../shared/values'
 import { is } from '../../model/nodeQueries'
 import { spreadDesignBlock } from '../../pageSpread'
@@ -50,7 +51,7 @@ export function reviewFromEditedCopy(copy: EditedCopy): ReviewDraft {
   const { fileNow, fileBefore } = pairPages(read, base, now, structure?.arrived.pages)
   // Unless the copy knows its pages, that may be a removed one under another name.
   const isNewPage = (file: string) => !!structure?.arrived.pages && !notes.some((note) => note.file === file)
-  const joinedOf = paragraphsJoined(read, base, now, fileBefore, isNewPage)
+  const leftOf = paragraphsLeft(read, base, now, fileBefore, isNewPage)
   const takenFrom = arrivalsFrom(read, base, (file) => now[fileNow(file) ?? ''])
 
   function changesOn(file: string, was: string, elsewhere?: ReadonlySet<string>): PageChanges {
@@ -58,7 +59,7 @@ export function reviewFromEditedCopy(copy: EditedCopy): ReviewDraft {
     const text = now[here]
     if (text === undefined) {
       const { paragraphs } = read(was)
-      return removedPage(nameIn(copy, file), paragraphs, joinedOf(paragraphs), sender)
+      return removedPage(nameIn(copy, file), paragraphs, leftOf(paragraphs), sender)
     }
     if (text === was) return UNCHANGED
     const returned = read(withLabelsAsSent(was, text, format))
@@ -121,26 +122,21 @@ type PageChanges = ReturnType<typeof pageEditsFromCopy> & { compared?: ComparedP
 const UNCHANGED: PageChanges = { edits: [], notPlaceable: [], byHand: [] }
 
 /** Of a page that the editor has removed, nothing is cut unless he has put it on others. */
-function removedPage(
-  name: string,
-  paragraphs: PageParagraph[],
-  joined: readonly PageParagraph[],
-  sender: string,
-): PageChanges {
-  if (joined.length === 0) {
+function removedPage(name: string, paragraphs: PageParagraph[], left: PageParagraph[], sender: string): PageChanges {
+  if (paragraphs.every((paragraph) => left.includes(paragraph))) {
     const said = `${capitalized(sender)} removed or renamed the page “${name}”. Ask them about it; it is not changed in your book.`
     return { ...UNCHANGED, notPlaceable: [said] }
   }
   const said = `${capitalized(sender)} put words of the page “${name}” on other pages and removed it. Once you have accepted that, take it off from its … menu if nothing of yours is left there.`
-  const left = paragraphs.filter((paragraph) => !joined.includes(paragraph))
   return { ...UNCHANGED, edits: pageEditsFromCopy(name, paragraphs, left, sender).edits, notPlaceable: [said] }
 }
 
 /**
- * Finds the paragraphs of a removed page that the editor has put on others. Where that is most of them, the rest goes too:
- * alone, it would make no sense. A few short ones may stand on a new page by chance.
+ * Returns the paragraphs of a removed page without those that the editor has put on others, and without single sentences
+ * that he has. Where that is most of the page, the rest goes too: alone, it would make no sense. A few short ones may stand
+ * on a new page by chance.
  */
-function paragraphsJoined(
+function paragraphsLeft(
   read: ReadPages,
   base: Pages,
   now: Pages,
@@ -182,13 +178,28 @@ function paragraphsJoined(
     })
     return joined.flatMap(phrasesJoined).some(isTelling) ? joined : []
   }
+  /** With only a part of its words, another page may have one that is like it. */
+  function isJoined(sentence: string, toOldPages: ReadonlySet<string>) {
+    const phrases = isLong(sentence) ? phrasesOf(sentence) : []
+    return phrases.some(isTelling) && phrases.every((phrase) => toOldPages.has(phrase))
+  }
   const textsOf = (paragraphs: readonly PageParagraph[]) => paragraphs.map(({ text }) => text)
-  return (paragraphs: readonly PageParagraph[]) => {
+  function joinedOf(paragraphs: readonly PageParagraph[], added: ReturnType<typeof phrasesAdded>) {
     const body = paragraphs.filter(({ heading, note }, index) => !note && !(index === 0 && heading))
-    added ??= phrasesAdded()
     const joined = joinedFrom(body, added.toAnyPage)
     if (shareMost(textsOf(joined), textsOf(body))) return body
     return areTelling(textsOf(joined)) ? joined : joinedFrom(body, added.toOldPages)
+  }
+  function withoutJoined(paragraph: PageParagraph, toOldPages: ReadonlySet<string>): PageParagraph {
+    const sentences = paragraph.note || paragraph.heading ? [] : paragraph.text.split(SENTENCE_GAP)
+    const left = sentences.filter((sentence) => !isJoined(sentence, toOldPages))
+    return left.length < sentences.length ? { ...paragraph, text: left.join(' ') } : paragraph
+  }
+  return (paragraphs: PageParagraph[]) => {
+    added ??= phrasesAdded()
+    const { toOldPages } = added
+    const joined = joinedOf(paragraphs, added)
+    return paragraphs.flatMap((paragraph) => (joined.includes(paragraph) ? [] : withoutJoined(paragraph, toOldPages)))
   }
 }
 
