@@ -225,6 +225,19 @@ test('two paragraphs that the editor has joined come with what the author has co
   expect(broughtNow([], edit('A', 'x', `x\n\n${KETTLE} ${CHAPEL}`), cuts)).toBe(`x\n\n${own.join(' ')}`)
 })
 
+test.each([
+  ['without what the author has cut of it', KETTLE, [KETTLE]],
+  [
+    'with what she has corrected',
+    `${SANG.replace('gulls', 'seals')} ${KETTLE}`,
+    [SANG.replace('gulls', 'seals'), KETTLE],
+  ],
+])('a paragraph of which the editor has made two comes %s', (_, own, brought) => {
+  const cut = { ...edit('B', `${SANG} ${KETTLE}`, ''), rebased: { find: own, replace: '' } }
+  const brings = broughtNow([], edit('A', 'x', ['x', SANG, KETTLE, STOOD].join('\n\n')), [cut])
+  expect(brings?.split('\n\n')).toEqual(['x', ...brought, STOOD])
+})
+
 test('of several lines that are alike, an edit brings each as the author has it in its place', () => {
   const [yes, lines] = ['“Yes.”', [KETTLE, '“Yes.”', CHAPEL, '“Yes.”']]
   const cuts = [KETTLE, CHAPEL].map((line) => edit('B', `${line}\n\n${yes}`, '')) as [SuggestedEdit, SuggestedEdit]

@@ -3,7 +3,7 @@
 import { groupBy } from '../../values'
 import { merged } from '../merge/merge'
 import type { ReviewPage, SuggestedEdit } from '../review'
-import { alignedStretches, heirsInPlace } from '../text/align'
+import { alignedStretches, heirsInPlace, type Span } from '../text/align'
 import { isMostLeft, keptShare } from '../text/heirs'
 import { commonEnds } from '../text/lcs'
 import { BREAK, type Change, linesBrought, linesOf, linesTaken, PARAGRAPH_BREAK, partsBeside } from '../text/lines'
@@ -140,6 +140,21 @@ export function endTaken(edit: Change, own?: string): { end: string; own?: strin
   return { end, own: made && isMostLeft([end], [made]) ? made : undefined }
 }
 
+/** Where the editor has parted what he moved: the lines around this one that have its words, too. */
+function partsAround(
+  lines: readonly string[],
+  at: number,
+  was: readonly string[],
+  isOther: (at: number) => boolean,
+): Span {
+  const isOfThem = hasMostOf(was.join('\n'))
+  const isPart = (k: number) => !!lines[k] && !isOther(k) && isOfThem(lines[k])
+  let [start, end] = [at, at + 1]
+  while (isPart(start - 1)) start--
+  while (isPart(end)) end++
+  return [start, end]
+}
+
 /**
  * What an edit brings now of what the `cuts` that wait for it take from other pages: nothing of those that are not made, as
  * their paragraphs are `staying` there, and the others in the words that the author has given them since. Undefined if that
@@ -167,16 +182,18 @@ export function broughtNow(
   })
   const changed = new Map<number, readonly string[]>()
   // He may have joined several.
-  for (const [at = -1, joined] of groupBy(moved, ({ one }) => placeOfMoved(one))) {
+  const places = groupBy(moved, ({ one }) => placeOfMoved(one))
+  for (const [at = -1, joined] of places) {
     if (!joined.some(({ isChanged }) => isChanged)) continue
-    const his = lines[at] ?? ''
     const was = joined.map(({ one }) => one.line)
+    const [start, end] = partsAround(lines, at, was, (k) => places.has(k) || left.includes(keyOf(lines[k] ?? '')))
+    const his = lines.slice(start, end).join(PARAGRAPH_BREAK)
     // What he has corrected would be lost with what goes.
     const isTold = joined.every(({ now }) => now && (now.length > 0 || keyOf(his) === keyOf(was.join(' '))))
     const own = joined.flatMap(({ now = [] }) => now)
     const both = isTold ? inWordsOfBoth(was, his, own) : undefined
     if (!his || !both || left.includes(keyOf(his))) return undefined
-    changed.set(at, both)
+    for (let k = start; k < end; k++) changed.set(k, k === start ? both : [])
   }
   const brings = lines.flatMap((line, at) => changed.get(at) ?? line).join(PARAGRAPH_BREAK)
   return changed.size > 0 && bareText(brings) !== bareText(find) ? brings : undefined
