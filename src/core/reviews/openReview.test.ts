@@ -1941,6 +1941,22 @@ describe('of a copy that the editor has worked on again, only what is new is off
     expect(toDecide(opened)).toContainEqual(['New', 'The fountain dripped all night.', ''])
   })
 
+  test('a paragraph that the author has accepted on a page leaves it where that is joined to another, though it was still to leave its first', async () => {
+    const [rain, dust] = ['It rained all night.', 'Dust covered the old ladder.']
+    const pages = { 'Chapters/A.md': `${rain}\n`, 'Chapters/B.md': 'She slept on.\n', 'Chapters/C.md': `${dust}\n` }
+    const { open, write, root } = await sentBook(pages)
+    const first = await open({ edits: [below('A', rain, dust), cut('C', dust)] })
+    await recordEditOutcomes(root, first.conversationId, { [first.edits[0]!.id]: 'accepted' })
+    write({ 'Chapters/A.md': `${rain}\n\n${dust}\n` })
+    const opened = await open({
+      ...again(1),
+      edits: [below('B', 'She slept on.', `${rain}\n\n${dust}`), cut('A', rain), cut('C', dust)],
+      notPlaceable: ['Your editor put words of the page “A” on other pages and removed it.'],
+    })
+    const onPage = opened.edits.filter(({ file, outcome }) => file === 'Chapters/A.md' && !outcome)
+    expect(made([rain, dust], onPage)).toEqual([])
+  })
+
   test('a page that its editor has removed keeps the refrain that he has also given to a song of his own', async () => {
     const refrain = 'And home the weary sailors go.'
     const { open } = await sentBook({ 'Chapters/A.md': `${refrain}\n\nThe boats lie on the sand.\n` })

@@ -63,7 +63,7 @@ function withTexts(copy: CopyPage[], onNewPages: readonly string[]): CopyPage[] 
     // He may have corrected there what he has taken.
     const left = takenElsewhere?.length ? withChanges(decided, sent, made(sent, takenElsewhere)) : decided
     const isDropped = takenElsewhere?.length === 0
-    return isDropped || !left.some(isMoved) ? left : left.filter(stays)
+    return isDropped || !decided.some(isMoved) ? left : left.filter(stays)
   }
   return copy.map((page) => {
     const now = texts.get(page) ?? leftOf(page)
