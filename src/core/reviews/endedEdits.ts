@@ -47,10 +47,11 @@ function withoutLastCopies({ texts, copy }: BothBooks, edits: SuggestedEdit[]) {
     open.flatMap((edit) => linesTaken(edit).map((line) => ({ line, page: edit.page }))),
     ({ line }) => line,
   )
-  const newPages = copy.filter(({ isNew }) => isNew)
-  const isBrought = hasMostOf(
-    [...open.map(({ replace }) => replace), ...newPages.flatMap((page) => page.accepted)].join('\n'),
-  )
+  const comes = open.map(({ replace }) => replace)
+  const isBroughtTo = cached((ownFile?: string) => {
+    const newPages = copy.filter(({ isNew, file }) => isNew && (!file || file !== ownFile))
+    return hasMostOf([...comes, ...newPages.flatMap(({ accepted }) => accepted)].join('\n'))
+  })
   const isKept = (line: string) =>
     copy.some(
       ({ name, accepted }) => accepted.includes(line) && !cuts.get(line)?.some(({ page }) => samePageName(page, name)),
@@ -60,7 +61,7 @@ function withoutLastCopies({ texts, copy }: BothBooks, edits: SuggestedEdit[]) {
     const others = [...texts.keys()].filter((other) => other !== file)
     return (line: string) =>
       // Shorter ones are on many pages by chance.
-      hasPhrase(line) && isKept(line) && !isBrought(line) && !others.some((other) => isOn(other)(line))
+      hasPhrase(line) && isKept(line) && !isBroughtTo(file)(line) && !others.some((other) => isOn(other)(line))
   }
   const ended = new Set(open.filter((edit) => linesTaken(edit).some(isLast(edit))))
   return edits.map((edit) => (ended.has(edit) ? { ...edit, outcome: 'gone' as const } : edit))

@@ -1957,6 +1957,19 @@ describe('of a copy that the editor has worked on again, only what is new is off
     expect(made([rain, dust], onPage)).toEqual([])
   })
 
+  test.each([
+    ['leaves it', false],
+    ['stays on it where she has deleted it from the old page', true],
+  ])('a paragraph of a new page that its editor has joined to the old one again %s', async (_, isDeleted) => {
+    const [rain, nell] = ['It rained all night.', 'Nell waited for the last boat.']
+    const { open, write } = await sentBook({ 'Chapters/A.md': `${rain}\n\n${nell}\n`, 'Chapters/B.md': 'She slept.\n' })
+    await open({ edits: [cut('A', nell), change('B', 'slept', 'sat')], pages: [newPage('New', 'A', nell)] })
+    if (isDeleted) write({ 'Chapters/A.md': `${rain}\n` })
+    const opened = await open({ ...again(1), edits: [change('B', 'slept', 'sat')] })
+    const onNew = opened.edits.filter(({ file, outcome }) => file === 'Chapters/New.md' && !outcome)
+    expect(made([nell], onNew)).toEqual(isDeleted ? [nell] : [])
+  })
+
   test('a page that its editor has removed keeps the refrain that he has also given to a song of his own', async () => {
     const refrain = 'And home the weary sailors go.'
     const { open } = await sentBook({ 'Chapters/A.md': `${refrain}\n\nThe boats lie on the sand.\n` })

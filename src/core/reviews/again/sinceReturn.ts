@@ -9,7 +9,7 @@ import { partPageMoves } from '../../../shared/reviews/moves/pageMoves'
 import type { PageTexts } from '../../../shared/reviews/moves/tellingPassages'
 import { isChange, isUndecided, type Review, type ReviewPage, type SuggestedEdit } from '../../../shared/reviews/review'
 import { linesBrought, linesCut, linesTaken, PARAGRAPH_BREAK } from '../../../shared/reviews/text/lines'
-import { bareText, hasMostOf } from '../../../shared/reviews/text/phrases'
+import { bareText, hasMostOf, isLong } from '../../../shared/reviews/text/phrases'
 import { compact, groupBy, uniqueBy } from '../../../shared/values'
 import { type CopyPage, made } from '../copyPages'
 import { paragraphReader } from '../newPages/wordsOfBoth'
@@ -56,9 +56,9 @@ function withTexts(copy: CopyPage[], onNewPages: readonly string[]): CopyPage[] 
   const standing = new Set([...onNewPages, ...[...texts.values()].flatMap((lines) => lines ?? [])].map(bareText))
   const stays = (line: string) => !bareText(line) || !standing.has(bareText(line))
   function leftOf(page: CopyPage): string[] {
-    // A “Yes.” that another page had before tells of no move.
+    // A “Yes.” that another page had before tells of no move. But on a page of his own, he may have put back what it took.
     const before = new Set(copy.flatMap((other) => (other === page ? [] : other.decided.map(bareText))))
-    const isMoved = (line: string) => !stays(line) && !before.has(bareText(line))
+    const isMoved = (line: string) => !stays(line) && (!before.has(bareText(line)) || (page.isNew && isLong(line)))
     const { decided, sent, takenElsewhere } = page
     // He may have corrected there what he has taken.
     const left = takenElsewhere?.length ? withChanges(decided, sent, made(sent, takenElsewhere)) : decided
