@@ -88,10 +88,9 @@ export function stepsBetween(was: PageParagraph[], now: PageParagraph[]): Step[]
  */
 function movedPairs(was: PageParagraph[], now: PageParagraph[], stretches: readonly Stretch[]): ReadonlySet<Stretch> {
   const unlike = stretches.flatMap((stretch) => {
+    if (stretch.kind === 'same') return []
     const [gone, came] = [was.slice(...stretch.gone), now.slice(...stretch.came)]
-    const isIn = phraseSearch(gone.map(({ text }) => text).join('\n'))
-    const isRelated = came.some(({ text }) => phrasesOf(text).some(isIn))
-    return stretch.kind === 'same' || isRelated ? [] : { stretch, gone, came }
+    return areRelated(gone, came) ? [] : { stretch, gone, came }
   })
   const hasGone = standingSearch(unlike.flatMap(({ gone }) => gone))
   const hasCome = standingSearch(unlike.flatMap(({ came }) => came))
@@ -104,6 +103,17 @@ function movedPairs(was: PageParagraph[], now: PageParagraph[], stretches: reado
       return hasCome(old.text) || hasGone(own.text) ? stretch : []
     }),
   )
+}
+
+/** Enough letters at an end of two paragraphs to take one for the other, corrected. Comparing all of them takes long. */
+const ALIKE_AT_END = 12
+
+function areRelated(gone: PageParagraph[], came: PageParagraph[]): boolean {
+  const [old = '', own = ''] = [gone[0]?.text, came[0]?.text]
+  const isAlike = [[0, ALIKE_AT_END], [-ALIKE_AT_END]].some((end) => old.slice(...end) === own.slice(...end))
+  if (gone.length === 1 && came.length === 1 && isAlike) return true
+  const isIn = phraseSearch(gone.map(({ text }) => text).join('\n'))
+  return came.some(({ text }) => phrasesOf(text).some(isIn))
 }
 
 /** Returns whether a line is among the paragraphs. A long one may be corrected there. */
