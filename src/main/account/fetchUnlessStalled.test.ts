@@ -30,7 +30,9 @@ test('a file may take as long as it needs, there and back, while it moves', asyn
     const sent = await buffer(slowly(request?.body as ReadableStream<Uint8Array>))
     return new Response(slowly(new Response(sent).body!) as never)
   }
-  const back = fetchUnlessStalled(echo, '', { method: 'POST', body: FILE }, LIMIT).then((answer) => answer.arrayBuffer())
+  const back = fetchUnlessStalled(echo, '', { method: 'POST', body: FILE }, LIMIT).then((answer) =>
+    answer.arrayBuffer(),
+  )
   await vi.runAllTimersAsync()
   expect(FILE.equals(Buffer.from(await back))).toBe(true)
   expect(milliseconds).toBeGreaterThan(10 * LIMIT)

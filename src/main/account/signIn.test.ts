@@ -72,7 +72,8 @@ describe('signing in', () => {
     [400, 'Unable to validate email address: invalid format', NOT_AN_EMAIL],
     [500, 'Error sending magic link email', EMAIL_NOT_SENT],
     [503, 'upstream connect error', UNREACHABLE],
-    [400, 'Something new', 'Something new'],
+    [400, 'This address is blocked.', 'This address is blocked.'],
+    [400, '{}', 'The server could not do that just now.'],
   ])('the refusal %i "%s" reaches the page as its sentence', async (status, text, sentence) => {
     const { api, backend } = await onlineHost()
     backend.failNext('otp', status, text)

@@ -259,6 +259,8 @@ describe('the hosted backend', () => {
     ['Payload too large', 'This book is larger than the 50 MB the server takes for one file'],
     ['getaddrinfo ENOTFOUND', UNREACHABLE],
     ['', 'Could not finish inviting this editor.'],
+    ['Internal', 'Could not finish inviting this editor.'],
+    ['{"statusCode":"500"}', 'Could not finish inviting this editor.'],
   ])('puts “%s” into a sentence', async (message, sentence) => {
     const server = stubServer()
     const ada = await signIn(server, ADA)
