@@ -188,7 +188,7 @@ describe('a folder of files', () => {
       'Chapters/one.md': `# One\n\n<!-- ILLUS: sea/map.png | Map -->\n\n${shown.map((src) => `![](${src})`).join('\n\n')}`,
       'Chapters/images/huge.png': '',
       'Illustrations/sea/map.png': 'map',
-      'Illustrations/sea/map.png.edit.json': '{}',
+      'Illustrations/sea/map.edit.json': '{}',
       'art/a b.png': 'ab',
       'art/notes.pdf': 'pdf',
       '../secret.png': 'secret',
@@ -197,7 +197,7 @@ describe('a folder of files', () => {
     truncateSync(join(folder, 'Chapters/images/huge.png'), 81 * 1024 ** 2)
     const book = await create(await choose())
     expect(
-      ['Illustrations/sea/map.png', 'Illustrations/sea/map.png.edit.json', 'Chapters/art/a b.png'].map((file) =>
+      ['Illustrations/sea/map.png', 'Illustrations/sea/map.edit.json', 'Chapters/art/a b.png'].map((file) =>
         read(book, file),
       ),
     ).toEqual(['map', '{}', 'ab'])
