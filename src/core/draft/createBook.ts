@@ -12,13 +12,12 @@ import { cleanPage } from '../../shared/book/pages/newPage'
 import { FRONT_ORDER, type FrontKind, isFrontKind, type NewPage, type PageSection } from '../../shared/book/pages/pages'
 import { DEFAULT_PAGE_SETUP } from '../../shared/book/paper/pageSetup'
 import { DEFAULT_BOOK_STYLE } from '../../shared/bookStyle/bookStyle'
-import { type DraftFixes, type DraftInspection, filesOf, frontKindOf } from '../../shared/draft/draft'
+import { type DraftFixes, type DraftInspection, filesOf } from '../../shared/draft/draft'
 import { type ImportPlan, inBookOrder, isSection, roleOfFile, withEndsBelow } from '../../shared/draft/importPlan'
 import type { IncomingPage } from '../../shared/draft/incomingPages'
 import { type DraftPicturesReport, withMovedPictures } from '../../shared/draft/pictures'
-import { frontOpening } from '../../shared/draft/splitBook'
 import { errorText, refuse } from '../../shared/errors'
-import { asList, compact, groupBy } from '../../shared/values'
+import { asList, compact } from '../../shared/values'
 import { makeBookFolder } from '../book/bookPaths'
 import { completeBook } from '../book/finishWork'
 import { listerOf } from '../book/listing'
@@ -106,7 +105,7 @@ async function draftContents(work: DraftWork, order: BookOrder) {
         add('book', { name: part.replace(/^_+/, ''), text: `# ${part}\n`, isPart: true }, file.path)
         part = ''
       }
-      const { from, part: isPart } = files.get(file.path) ?? {}
+      const isPart = files.get(file.path)?.part
       // The book numbers its chapters only, so “II” has to stay on a part page.
       const ownFixes = fixes && isPart ? { ...fixes, numbers: undefined } : fixes
       const incoming = await work.readIncoming(file, draft?.format ?? 'markdown', ownFixes, role)
@@ -115,28 +114,11 @@ async function draftContents(work: DraftWork, order: BookOrder) {
       const width = splitCount + incoming.pages.length < 100 ? 2 : 3
       for (const page of incoming.pages) {
         const count = incoming.isSplit ? `${String(++splitCount).padStart(width, '0')} ` : ''
-        // A Word chapter is named after its heading, from which the number has just been taken.
-        const title = page.number && from ? frontOpening(page.text) : undefined
-        add(
-          role,
-          { ...page, ...(isPart && { isPart }), name: count + (title && !frontKindOf(title) ? title : page.name) },
-          file.path,
-          front,
-        )
+        add(role, { ...page, ...(isPart && { isPart }), name: count + page.name }, file.path, front)
       }
     }
   }
   return { pages, sources }
-}
-
-/** Without a heading, a page is called after its file, which gets another name where "Chapter 1" comes in each part. */
-function titledWhereAlike(pages: readonly PageToWrite[]): PageToWrite[] {
-  const alike = groupBy(pages, ({ section, name }) => `${section} ${nameKey(name)}`)
-  const needTitle = new Set([...alike.values()].filter(({ length }) => length > 1).flat())
-  return pages.map((page) => {
-    const isUntitled = page.section === 'book' && !page.number && frontOpening(page.text) === undefined
-    return isUntitled && needTitle.has(page) ? { ...page, text: `# ${page.name}\n\n${page.text}` } : page
-  })
 }
 
 async function contentsOf(work: DraftWork, order: BookOrder): Promise<Contents> {
@@ -147,7 +129,7 @@ async function contentsOf(work: DraftWork, order: BookOrder): Promise<Contents> 
     .filter(({ front }) => !front || !pages.some((page) => page.front === front))
   const { draft } = order
   const pictures = draft && (await findDraftPictures({ ...draft, pages: sources }))
-  return { pages: [...own, ...titledWhereAlike(pages)], pictures }
+  return { pages: [...own, ...pages], pictures }
 }
 
 /** The book numbers its chapters the way most of them were typed. */

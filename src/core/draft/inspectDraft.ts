@@ -123,10 +123,12 @@ function describeFile(source: SourceFile, text: string, words: number, format: B
   })
 }
 
-function findingsOf({ path, frontKind, isNamed }: DraftFile, text: string, format: BookFormat): DraftFinding[] {
+function findingsOf({ path, from, frontKind, isNamed }: DraftFile, text: string, format: BookFormat): DraftFinding[] {
   return checkDraftFile(path, text, isNamed).filter(({ issue }) => {
     if (issue === 'indented') return format !== 'classic'
-    return !(frontKind && (issue === 'no_title' || issue === 'title_unmarked'))
+    // The file of a Word chapter has only its first words for a name.
+    if (issue === 'no_title') return !frontKind && !from
+    return !(frontKind && issue === 'title_unmarked')
   })
 }
 

@@ -8,10 +8,12 @@ const LINK = /(!?)\[\[([^[\]\n|]+)(?:\|([^[\]\n]*))?\]\]/g
 const CALLOUT = /^((?:> ?)+)\[![\w-]+\][+-]?[^\S\n]*(.*)$/gm
 /** "%% ask Mother %%" */
 const PRIVATE = /%%([^%]+)%%/g
+const HIGHLIGHT = /(?<![=\w])==(?=[^\s=])([^=\n]*[^\s=])==(?![=\w])/g
 
 export function withoutNoteMarks(text: string): string {
   return text
     .replace(PRIVATE, (_, words: string) => `<!--${words.replaceAll('-->', '- ->')}-->`)
+    .replace(HIGHLIGHT, '<mark>$1</mark>')
     .replace(CALLOUT, (_, quote: string, title: string) => quote + (title && `**${title.trim()}**\n${quote.trimEnd()}`))
     .replace(LINK, (_, embeds: string, target: string, words?: string) =>
       embeds && hasPictureName(target.trim()) ? `![](<${target.trim()}>)` : words || target.replace(/^#/, ''),
