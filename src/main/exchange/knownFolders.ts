@@ -8,7 +8,7 @@ import { type AccountMaps, accountMaps, cleanEach } from './accountMaps'
 type Known = {
   /** From a book id to the folder of the user's own copy. */
   books: Record<string, string>
-  /** From a hand-off id to the folder of the editor's copy. */
+  /** From a hand-off id to the folder of the editor's copy, which may be in the Trash by now. */
   versions: Record<string, string>
   /** From a book id to the user id of the editor who gave it. */
   givers: Record<string, string>

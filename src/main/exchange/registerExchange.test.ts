@@ -150,6 +150,11 @@ describe.each(EXCHANGE_SERVERS)('%s', (_name, start) => {
     await ada.api.exchangeOpenReview(reviews.find(({ editor }) => editor === 'Bea')!.id)
     expect(await statesFor([ed, bea, ada])).toEqual(['returned', 'read', 'returned'])
     expect(await back()).toMatchObject([{ editor: 'Ed Quill', version: 1 }])
+
+    const copy = await nextCopy()
+    expect(await ed.api.exchangeCopiesRemove(BOOK, true)).toMatchObject({ moved: 2 })
+    expect(existsSync(copy)).toBe(false)
+    expect(await statesFor([ed, bea])).toEqual(['opened,returned', 'new,read'])
   })
 
   test('the server keeps the files of two versions, and a copy that is here opens without its file', async () => {
@@ -370,7 +375,7 @@ describe('an editor’s copies', () => {
     expect(await ed.api.exchangeCopiesOf(BOOK)).toMatchObject({ unreturned: [1] })
   })
 
-  test('tidying offers the older copies without unreturned work, and forgets only those that went', async () => {
+  test('tidying offers the older copies without unreturned work, and drops only those that went', async () => {
     const { ed, nextCopy } = await sharedBook(substituteServer())
     const [first, second, third] = [await nextCopy(), await nextCopy(), await nextCopy()]
     writeFiles(second, NEW_PAGE)
