@@ -238,7 +238,7 @@ function Holders({ offBook, holding, since, roles, heldByOthers, heldElsewhere, 
       `You have the ${partsSaid(heldElsewhere)} checked out on another computer: check it in there to carry on here.`,
     free.length > 0 && `${the} ${partsSaid(free)} ${free.length > 1 ? 'are' : 'is'} free to check out.`,
     locked.length > 0 &&
-      `${the} ${partsSaid(locked)} ${locked.length > 1 ? 'are' : 'is'} locked: a project manager has stopped editing for now.`,
+      `${the} ${partsSaid(locked)} ${locked.length > 1 ? 'are' : 'is'} locked by a project manager for now.`,
   ].filter(Boolean)
   if (lines.length === 0) return 'Read-only.'
   return lines.map((line, index) => (

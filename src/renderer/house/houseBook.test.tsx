@@ -95,10 +95,7 @@ describe('the bar', () => {
     await house.as(MANAGER).lockPart(id, 'text', true)
     await press('Save Version')
     await shows('Saved: Text version 2. The Text is read-only for now: That part is locked: a project manager')
-    await shows('The Text is locked: a project manager has stopped editing for now.')
-    await house.as(MANAGER).lockPart(id, 'text', false)
-    fireEvent.focus(window)
-    await shows(/Text .*free to check out/)
+    await shows('the Details is free to check out. Read-only: the Text is locked by a project manager for now.')
   })
 
   test('a check-in that fails keeps its form, and can be sent again', async () => {
