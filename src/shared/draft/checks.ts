@@ -123,18 +123,22 @@ export function checkDraftFile(file: string, text: string, isNamed = false): Dra
   return findings
 }
 
-/** A page without a title would be listed by its first section. */
-function withTitle(lines: readonly string[], name: string, isNamed?: boolean): readonly string[] {
-  const layout = layoutOf(lines)
-  const marked = withTitleMarked(lines, layout, isNamed)
+/** Without a title on it, a page would be listed by its first section. */
+function withHeading(lines: readonly string[], title: string): readonly string[] {
   const top = lines.findIndex(hasContent)
-  if (marked !== lines || top < 0 || firstH1(lines.join('\n'))) return marked
-  return lines.toSpliced(top, 0, `# ${headingForName(name)}`, ...(isTight(layout) ? [] : ['']))
+  if (top < 0 || firstH1(lines.join('\n'))) return lines
+  return lines.toSpliced(top, 0, `# ${title}`, ...(isTight(layoutOf(lines)) ? [] : ['']))
+}
+
+export function titledText(text: string, title: string): string {
+  const { lines, unmask } = maskText(text)
+  return unmask(withHeading(lines, title))
 }
 
 /** `title` is the file's name, which becomes the title where no line can. */
 export function fixDraftText(text: string, fixes: { title?: string; isNamed?: boolean; unindent?: boolean }): string {
   const { lines, unmask } = maskText(text)
-  const titled = fixes.title ? withTitle(lines, fixes.title, fixes.isNamed) : lines
+  const marked = fixes.title ? withTitleMarked(lines, layoutOf(lines), fixes.isNamed) : lines
+  const titled = fixes.title ? withHeading(marked, headingForName(fixes.title)) : lines
   return unmask(fixes.unindent ? unindented(titled) : titled)
 }
