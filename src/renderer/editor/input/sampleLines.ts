@@ -1,7 +1,7 @@
 import { Extension } from '@tiptap/core'
 import { Plugin, TextSelection } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
-import { typeInto } from '../typeInto'
+import { typeInto } from './typeInto'
 
 /** The sample lines of new pages. One that the author has not replaced is left out of the book. */
 export const TEMPLATE_PLACEHOLDERS: readonly string[] = [
