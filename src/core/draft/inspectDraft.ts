@@ -286,7 +286,7 @@ export async function chaptersIn(
   headings: readonly string[],
 ): Promise<ChaptersFound> {
   const text = withoutBoilerplate(await readDraftText(file), format)
-  const { front, pages } = splitBook(text, headings)
+  const { front, pages } = splitBook(text, headings, true)
   return compact({
     chapters: pages.map(({ title }) => title),
     frontWords: countWords(front),

@@ -115,7 +115,7 @@ export function incomingPages(
 
   const isChapter = role === 'book' && !frontKind
   const takeNumbers = isChapter && fixes?.numbers === true
-  const { front, pages } = isChapter && file.split ? splitBook(whole, file.headings) : { front: '', pages: [] }
+  const { front, pages } = isChapter && file.split ? splitBook(whole, file.headings, true) : { front: '', pages: [] }
   if (pages.length < 2) {
     const titled = finished(fixDraftText(whole, titleFix(fixes, path)))
     const text = fixDraftText(titled, { unindent: fixes?.unindent.includes(path) })
