@@ -2,7 +2,7 @@ import { Extension } from '@tiptap/core'
 import { Plugin, TextSelection } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
 import { TEMPLATE_PLACEHOLDERS } from '../../../shared/book/text/sampleLines'
-import { typeInto } from '../typeInto'
+import { typeInto } from './typeInto'
 
 /** The first key in a sample line replaces it, whichever word the caret stands at. */
 export const sampleLines = Extension.create({
