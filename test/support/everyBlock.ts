@@ -92,7 +92,13 @@ const MARKDOWN: Pages = {
     note: '<!-- NOTE: x -->',
     three: '@11',
   },
-  Verse: { title: '# @', verse: '@ @ @  \n@ @ @ @  \n@ @ @', quoted: '> @ @ @  \n> @ @ @ @  \n> @ @ @', after: '@' },
+  Verse: {
+    title: '# @3',
+    opening: '@11',
+    verse: '@ @ @  \n@ @ @ @  \n@ @ @',
+    quoted: '> @ @ @  \n> @ @ @ @  \n> @ @ @',
+    after: '@',
+  },
   Tables: { title: '# @', one: '@', table: TABLE, two: '@', code: '```\n@ @\n  @\n```', three: '@' },
   Workbook: {
     label: '**@ @**',

@@ -172,7 +172,8 @@ function LayerView({ layer, ...drawn }: Drawn & { layer: CoverLayer }) {
   const designer = useDesigner()
   const { design, geometry } = drawn
   const { words, isSample } = useShownWords(layer, drawn)
-  const shownWords = useSyllables(words, layer.kind === 'text' && layer.fit)
+  const language = useCover(({ meta }) => meta.language)
+  const shownWords = useSyllables(words, language, layer.kind === 'text' && layer.fit)
   const typing = useCover((state) => state.typingId === layer.id)
   const file = layer.kind === 'image' && imageFile(design, layer)
   const box = layerBox(layer, geometry)

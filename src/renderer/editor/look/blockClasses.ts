@@ -93,8 +93,16 @@ function lineClass(block: Node): string | undefined {
     return classes(CLASS.picture, alone && CLASS.alone, size === 'page' && CLASS.fillsPage)
   }
   if (block.childCount === 1 && isField(block.child(0), 'contents')) return CLASS.contentsLine
-  if (!is(block, 'paragraph') || !block.type.schema.nodes.classicTable) return undefined
-  return leadingTabs(block) ? CLASS.typedIndent : CLASS.noIndent
+  if (!is(block, 'paragraph')) return undefined
+  if (isClassic(block)) return leadingTabs(block) ? CLASS.typedIndent : CLASS.noIndent
+  return hasOwnLines(block) ? CLASS.noIndent : undefined
+}
+
+const isClassic = (node: Node) => !!node.type.schema.nodes.classicTable
+
+/** As a stanza or an address has, whose first line would else stand further in than the others. */
+function hasOwnLines({ children }: Node): boolean {
+  return children.slice(0, -1).some((child) => is(child, 'hardBreak'))
 }
 
 /**
@@ -156,7 +164,7 @@ function classDecorations(doc: Node, page: BookPage, from: number, to: number): 
       // paragraphs would be felt at every key.
       const [line = '', ...others] = own.split(' ')
       const names = classes(
-        !TABBED.includes(line) && line,
+        !(isClassic(doc) && TABBED.includes(line)) && line,
         ...others,
         is(block, 'paragraph') && followsUnprinted(doc, start) && CLASS.noIndent,
       )
