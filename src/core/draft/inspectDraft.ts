@@ -20,6 +20,7 @@ import {
   frontKindOf,
   stemOf,
 } from '../../shared/draft/draft'
+import { titlesByName } from '../../shared/draft/fileTitles'
 import { inBookOrder, inBookRole, suggestRoles } from '../../shared/draft/importPlan'
 import { typedNumberOf } from '../../shared/draft/incomingPages'
 import { countWords } from '../../shared/draft/lines'
@@ -100,7 +101,11 @@ function chaptersOf(text: string, format: BookFormat): Partial<DraftFile> {
   }
 }
 
-function describeFile(source: SourceFile, text: string, words: number, format: BookFormat): DraftFile {
+function describeFile(
+  source: SourceFile,
+  text: string,
+  { words, name, format }: { words: number; name?: string; format: BookFormat },
+): DraftFile {
   const frontKind = frontKindOf(source.path, words)
   const isChapter = !frontKind
   // These three are offered file by file instead.
@@ -118,17 +123,16 @@ function describeFile(source: SourceFile, text: string, words: number, format: B
     front: source.titlePage ? frontInfo(text) : title || author ? compact({ title, author }) : undefined,
     // A title page would pass for two short chapters.
     ...(isChapter && !source.titlePage && chaptersOf(text, format)),
-    typedNumber: isChapter && !source.part ? typedNumberOf(text, source.path) : undefined,
+    nameAsTitle: isChapter ? name : undefined,
+    typedNumber: isChapter && !source.part ? typedNumberOf(text, name) : undefined,
     cleanup: Object.fromEntries(ruleEntries(found).map(([id, { count }]) => [id, count])),
   })
 }
 
-function findingsOf({ path, from, frontKind, isNamed }: DraftFile, text: string, format: BookFormat): DraftFinding[] {
+function findingsOf({ path, frontKind, isNamed }: DraftFile, text: string, format: BookFormat): DraftFinding[] {
   return checkDraftFile(path, text, isNamed).filter(({ issue }) => {
     if (issue === 'indented') return format !== 'classic'
-    // The file of a Word chapter has only its first words for a name.
-    if (issue === 'no_title') return !frontKind && !from
-    return !(frontKind && issue === 'title_unmarked')
+    return !(frontKind && (issue === 'no_title' || issue === 'title_unmarked'))
   })
 }
 
@@ -174,7 +178,7 @@ async function describe({ chapters, ...choice }: Choice, conversion: DocxConvers
   // Word chapters are Markdown however they look: the lines of a poem would pass for the classic format.
   const plain = bookSources.filter(({ from }) => !from)
   const formatSample = 2 * plain.length > bookSources.length ? plain.slice(0, FORMAT_SAMPLE) : []
-  const format = looksClassic(await Promise.all(formatSample.map(read))) ? 'classic' : 'markdown'
+  const format: BookFormat = looksClassic(await Promise.all(formatSample.map(read))) ? 'classic' : 'markdown'
 
   const openings = await Promise.all(bookSources.slice(0, FORMAT_SAMPLE).map(read))
   const sample = openings.map((text) => text.slice(0, LANGUAGE_SAMPLE)).join('\n')
@@ -193,12 +197,13 @@ async function describe({ chapters, ...choice }: Choice, conversion: DocxConvers
   for (const { folder, role, found: chosen, sources } of found) {
     const alone = chosen.length === 1 && chosen[0]
     const files: DraftFile[] = []
-    for (const source of sources) {
+    const titles = titlesByName(sources.map(({ path }) => stemOf(path)))
+    for (const [at, source] of sources.entries()) {
       const text = await read(source)
-      const file = {
-        ...describeFile(source, text, words.get(source) ?? 0, format),
-        ...(named.has(source) && { isNamed: true as const }),
-      }
+      // A chapter that was cut from a Word file has only its first words for a name.
+      const isOwnName = !source.from || stemOf(source.from) === stemOf(source.path)
+      const known = { words: words.get(source) ?? 0, name: isOwnName ? titles[at] : undefined, format }
+      const file = { ...describeFile(source, text, known), ...(named.has(source) && { isNamed: true as const }) }
       findings.push(...findingsOf(file, text, format))
       if (inBookRole(role)) shown.push({ file: source.path, book: true, ...namedPictures(text) })
       if (format === 'markdown' && inBookRole(role)) footnotes.push(text.match(FOOTNOTE)?.length ?? 0)
@@ -281,7 +286,7 @@ export async function chaptersIn(
   headings: readonly string[],
 ): Promise<ChaptersFound> {
   const text = withoutBoilerplate(await readDraftText(file), format)
-  const { front, pages } = splitBook(text, headings)
+  const { front, pages } = splitBook(text, headings, true)
   return compact({
     chapters: pages.map(({ title }) => title),
     frontWords: countWords(front),

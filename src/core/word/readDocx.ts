@@ -15,7 +15,7 @@ import { escapeAttribute } from '../../shared/escapeHtml'
 import { KDP_DPI, printSharpness, sizeForWidth } from '../../shared/print/sharpness'
 import { groupBy, median, squeeze, sum } from '../../shared/values'
 import { freeName } from '../files/freeName'
-import { MAX_TITLE_CHARS, piecesOf } from './chapterPieces'
+import { beginsPage, MAX_TITLE_CHARS, piecesOf } from './chapterPieces'
 import {
   type Change,
   hasText,
@@ -58,6 +58,8 @@ const MIN_PROSE_CHARS = 80
 /** In twentieths of a point. */
 const LEAST_LINE = 200
 const SCENE_BREAK = '---'
+/** No page has this sign, but the author can have a chapter parted there. */
+const PAGE_BEGINS = '\f'
 const EMPTY_LINE = '<p></p>'
 const LINE_BREAK: Span = { text: '\n', bold: false, italic: false }
 const CONTENTS_FIELD = fieldText('contents')
@@ -230,13 +232,19 @@ function toMarkdown(
     last = block
   }
   const isUnderText = () => last !== '' && !last.startsWith('#')
+  let newPage = false
   for (const [at, paragraph] of paragraphs.entries()) {
+    newPage ||= isUnderText() && beginsPage(paragraphs, at)
     if (unlike.get(paragraph) === 'apart' && isUnderText()) add(EMPTY_LINE)
     for (const picture of paragraph.pictures) add(pictureLine(picture, fileOf(picture)))
     const [goesOn, hasMore] = [paragraph, paragraphs[at + 1]].map((each) => each && unlike.get(each) === 'goesOn')
     const block = hasText(paragraph) && blockOf(paragraph, at === start && mayHaveTitle && !hasMore)
     const align = !goesOn && !hasMore && setApart.get(paragraph)
-    if (block) add(align && !block.startsWith('# ') ? alignedMarkdown(paragraph.spans, align) : block, goesOn)
+    if (block) {
+      const text = align && !block.startsWith('# ') ? alignedMarkdown(paragraph.spans, align) : block
+      add(newPage ? PAGE_BEGINS + text : text, goesOn)
+      newPage = false
+    }
     // Word draws one line under neighbours that all have it.
     if (paragraph.lineBelow && !paragraphs[at + 1]?.lineBelow && isUnderText()) add(SCENE_BREAK)
   }

@@ -461,6 +461,24 @@ describe('Word files', () => {
     ])
   })
 
+  test('can be parted where the author began a page and forgot the heading', async () => {
+    const story = ['It began, and it went on.', 'Nobody knew how it would end.'].map((text) => paragraph(text))
+    const { api, choose, create } = await withDraft({
+      'a.docx': await docx([heading('Ebb'), ...story, paragraph(PAGE_BREAK), ...story, heading('Flood'), ...story]),
+    })
+    const draft = await choose('a.docx')
+    expect(pageNames(await create(draft))).toEqual(['Ebb', 'Flood'])
+    const plan = defaultPlan(draft.groups)
+    const found = await api.importFindChapters(draft.files[0]!, [])
+    Object.assign(plan.groups[0]!.files[0]!, { found, split: true })
+    const book = await create(draft, plan)
+    expect(book.chapters.map(({ name, file }) => [name, read(book, file).split('\n')[0]])).toEqual([
+      ['01 Ebb', '# Ebb'],
+      ['02 It began, and it went on', 'It began, and it went on.'],
+      ['Flood', '# Flood'],
+    ])
+  })
+
   test('outlive a second choice that fails, and go when another draft takes their place', async () => {
     const { api, choose, create, conversions } = await withDraft({
       'The_Book.docx': await docx(heading('Ebb')),

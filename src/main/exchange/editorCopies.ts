@@ -79,7 +79,7 @@ export async function copyOfVersion(known: KnownFolders, handoffId: string): Pro
 }
 
 /**
- * The server notes only that somebody has opened a version. It stays new to an editor who has no copy of it, unless
+ * The server notes only that somebody has opened a version. It stays new to an editor who never had a copy of it, unless
  * nobody else could have been that one.
  */
 export async function ownDashboard({ backend, known }: Exchange): Promise<ExchangeDashboard> {
@@ -153,13 +153,12 @@ export async function copiesOf(here: Here, bookId: string): Promise<CopiesSummar
   }
 }
 
-/** Forgets only those that did go. */
-async function trashCopies({ host, known }: Here, copies: CopyHere[]) {
-  const folders = copies.map(({ folder }) => folder)
-  const { moved, closed } = await trashFolders(host, folders)
-  const { versions } = await known.read()
-  const gone = Object.entries(versions).flatMap(([id, folder]) => (moved.includes(folder) ? id : []))
-  if (gone.length) await known.forget('versions', gone)
+/** They stay in `versions`, which also tells what this editor has opened. */
+async function trashCopies({ host }: Here, copies: CopyHere[]) {
+  const { moved, closed } = await trashFolders(
+    host,
+    copies.map(({ folder }) => folder),
+  )
   return { moved: moved.length, closed }
 }
 

@@ -111,6 +111,7 @@ test('fixes are offered for the files that go into the book, and a split file ne
   })
   expect(fixesAsked(draft, offer, { ...ALL_FIXES, untickedRules: ['quotes'] })).toEqual({
     titles: ['/one.md'],
+    names: {},
     unindent: [],
     cleanup: ['dashes'],
     numbers: true,
