@@ -251,6 +251,8 @@ describe('a folder of files', () => {
     const [ebb, flood] = ['Ebb', 'Flood'].map((name) => [`map of ${name}`, 'seal', 'photo'])
     expect(shown).toEqual([...ebb!, ...flood!, 'quay', 'ab'])
     expect(await api.draftPicturesReport()).toEqual({ copied: 6, missing: [], left: [] })
+    // Where it lies, the page would show the program's own signs.
+    expect((await choose('Part Ebb')).inPlace).toBe(false)
   })
 })
 
