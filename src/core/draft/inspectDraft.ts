@@ -34,7 +34,7 @@ import { detectFolders } from '../book/setUp'
 import { isFolder } from '../files/folders'
 import { namesIn } from '../files/freeName'
 import { convertDocx, type DocxConversion, isDocx, removeConversion, type SourceFile } from './convertDocx'
-import { draftDetails, draftFilesAmong, draftFolders, type FoundGroup, readDraftText } from './draftFiles'
+import { draftDetails, draftFilesAmong, draftFolders, type FoundGroup, isPageText, readDraftText } from './draftFiles'
 import { findDraftPictures, type PictureSource } from './draftPictures'
 
 export interface InspectedDraft {
@@ -222,12 +222,15 @@ async function describe({ chapters, ...choice }: Choice, conversion: DocxConvers
   const notPrinted = notes > 0 ? `Kept in the pages, but not printed: ${countText(notes, 'footnote')}.` : ''
   const pictures = await findDraftPictures({ ...choice, pages: shown })
   const [only, other] = inBook
+  const isOneFolder = !other && only?.role === 'book' && only.folder === chapters
+  const areMarkdown = isOneFolder && only.found.every((path) => /\.md$/i.test(path))
+  const arePages =
+    areMarkdown && !(await Promise.all(only.found.map((path) => isPageText(path).catch(() => true)))).includes(false)
   return compact({
     ...choice,
     files: bookSources.map(({ path }) => path),
     format,
-    inPlace:
-      !other && only?.role === 'book' && only.folder === chapters && only.found.every((path) => /\.md$/i.test(path)),
+    inPlace: arePages && pictures.addresses.size === 0,
     title: titleOf(choice, filesOf(groups.filter(({ role }) => inBookRole(role))), conversion.title),
     language: choice.isBook ? undefined : languageOf(sample),
     letters: lettersOf(sample),

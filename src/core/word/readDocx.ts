@@ -220,11 +220,15 @@ function isVerse(paragraphs: readonly WordParagraph[]): boolean {
   return sum(lines.map(({ length }) => length)) <= MIN_PROSE_CHARS * lines.length
 }
 
-/** The chapter when it is all verse, or else each stanza in it. */
+/** The chapter when it is all verse, or else what the ruler sets in alike, as a song, and each stanza. */
 function versesIn(chapter: readonly WordParagraph[]): WordParagraph[][] {
   const body = chapter.filter((paragraph) => isBody(paragraph) && !paragraph.align)
-  const stanzas = body.filter((paragraph) => linesIn(paragraph).length > 2).map((paragraph) => [paragraph])
-  return isVerse(body) ? [body] : stanzas.filter(isVerse)
+  if (isVerse(body)) return [body]
+  const stanzasOf = (paragraphs: WordParagraph[]) =>
+    paragraphs.flatMap((each) => (linesIn(each).length > 2 && isVerse([each]) ? [[each]] : []))
+  return [...groupBy(body, ({ ruler = 0 }) => ruler).values()].flatMap((alike) =>
+    isVerse(alike) ? [alike] : stanzasOf(alike),
+  )
 }
 
 function toMarkdown(

@@ -251,6 +251,8 @@ describe('a folder of files', () => {
     const [ebb, flood] = ['Ebb', 'Flood'].map((name) => [`map of ${name}`, 'seal', 'photo'])
     expect(shown).toEqual([...ebb!, ...flood!, 'quay', 'ab'])
     expect(await api.draftPicturesReport()).toEqual({ copied: 6, missing: [], left: [] })
+    // Where it lies, the page would show the program's own signs.
+    expect((await choose('Part Ebb')).inPlace).toBe(false)
   })
 })
 
@@ -478,8 +480,8 @@ describe('Word files', () => {
     Object.assign(plan.groups[0]!.files[0]!, { found, split: true })
     const book = await create(draft, plan)
     expect(book.chapters.map(({ name, file }) => [name, read(book, file).split('\n')[0]])).toEqual([
-      ['01 Ebb', '# Ebb'],
-      ['02 It began, and it went on', 'It began, and it went on.'],
+      ['Ebb', '# Ebb'],
+      ['It began, and it went on', 'It began, and it went on.'],
       ['Flood', '# Flood'],
     ])
   })
