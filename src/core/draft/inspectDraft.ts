@@ -4,6 +4,7 @@ import { basename, dirname } from 'node:path'
 import { isVagueFolderName } from '../../shared/book/folderNames'
 import type { BookFormat } from '../../shared/book/formats'
 import { nameKey, spacedName } from '../../shared/book/names'
+import { hasPictureName } from '../../shared/book/pictures/pictures'
 import { FOOTNOTE_MARK } from '../../shared/book/text/footnoteMark'
 import { languageOf, lettersOf } from '../../shared/book/text/languageOf'
 import { FORMAT_SAMPLE, looksClassic } from '../../shared/book/text/looksClassic'
@@ -33,7 +34,7 @@ import { detectFolders } from '../book/setUp'
 import { isFolder } from '../files/folders'
 import { namesIn } from '../files/freeName'
 import { convertDocx, type DocxConversion, isDocx, removeConversion, type SourceFile } from './convertDocx'
-import { draftDetails, draftFilesAmong, draftFolders, type FoundGroup, readDraftText } from './draftFiles'
+import { draftDetails, draftFilesAmong, draftFolders, type FoundGroup, isPageText, readDraftText } from './draftFiles'
 import { findDraftPictures, type PictureSource } from './draftPictures'
 
 export interface InspectedDraft {
@@ -221,12 +222,15 @@ async function describe({ chapters, ...choice }: Choice, conversion: DocxConvers
   const notPrinted = notes > 0 ? `Kept in the pages, but not printed: ${countText(notes, 'footnote')}.` : ''
   const pictures = await findDraftPictures({ ...choice, pages: shown })
   const [only, other] = inBook
+  const isOneFolder = !other && only?.role === 'book' && only.folder === chapters
+  const areMarkdown = isOneFolder && only.found.every((path) => /\.md$/i.test(path))
+  const arePages =
+    areMarkdown && !(await Promise.all(only.found.map((path) => isPageText(path).catch(() => true)))).includes(false)
   return compact({
     ...choice,
     files: bookSources.map(({ path }) => path),
     format,
-    inPlace:
-      !other && only?.role === 'book' && only.folder === chapters && only.found.every((path) => /\.md$/i.test(path)),
+    inPlace: arePages && pictures.addresses.size === 0,
     title: titleOf(choice, filesOf(groups.filter(({ role }) => inBookRole(role))), conversion.title),
     language: choice.isBook ? undefined : languageOf(sample),
     letters: lettersOf(sample),
@@ -266,8 +270,12 @@ export async function inspectDraft(paths: readonly string[]): Promise<InspectedD
       refuse(`Nothing in ${names.join(', ')} could be brought in as a chapter.${hint}`)
     }
     if (choice.wholeFolder && inspection.groups.length === 0) {
-      const other = (await namesIn(first)).find((name) => OTHER_DOCUMENT.test(name))
+      const names = await namesIn(first)
+      const other = names.find((name) => OTHER_DOCUMENT.test(name))
+      const pictures = names.filter(hasPictureName).length
       if (other) inspection.notBroughtIn = `“${other}” cannot be brought in. ${SAVE_AS_DOCX}`
+      else if (pictures > 0)
+        inspection.notBroughtIn = `There is no text here, only ${countText(pictures, 'picture')}. Go back and start fresh, then put them on the pages with Insert ▸ Picture…`
     } else {
       const others = await otherDocuments(paths, choice)
       const say = `${namesSaid(others)} cannot be brought in. Save each as a Word document (.docx) in the program that made it, and choose the draft again.`

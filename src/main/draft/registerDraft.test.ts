@@ -60,6 +60,11 @@ describe('a folder of files', () => {
     expect((await choose()).notBroughtIn).toMatch(/^“novel.doc” cannot be brought in\. Open it/)
   })
 
+  test('says what to do with pictures alone', async () => {
+    const { choose } = await withDraft({ '1.png': pngHeader(9), '2.jpg': '' })
+    expect((await choose()).notBroughtIn).toMatch(/^There is no text here, only 2 pictures\. Go back/)
+  })
+
   test('names the chapters that another program has to save first', async () => {
     const files = ['Ebb/1.md', 'Ebb/2.doc', 'Ebb/1.odt', 'Ebb/~$2.doc', 'Ebb/map.pdf', '3.rtf']
     const { choose } = await withDraft(Object.fromEntries(files.map((file) => [file, 'Text.'])))
@@ -246,6 +251,8 @@ describe('a folder of files', () => {
     const [ebb, flood] = ['Ebb', 'Flood'].map((name) => [`map of ${name}`, 'seal', 'photo'])
     expect(shown).toEqual([...ebb!, ...flood!, 'quay', 'ab'])
     expect(await api.draftPicturesReport()).toEqual({ copied: 6, missing: [], left: [] })
+    // Where it lies, the page would show the program's own signs.
+    expect((await choose('Part Ebb')).inPlace).toBe(false)
   })
 })
 
@@ -473,8 +480,8 @@ describe('Word files', () => {
     Object.assign(plan.groups[0]!.files[0]!, { found, split: true })
     const book = await create(draft, plan)
     expect(book.chapters.map(({ name, file }) => [name, read(book, file).split('\n')[0]])).toEqual([
-      ['01 Ebb', '# Ebb'],
-      ['02 It began, and it went on', 'It began, and it went on.'],
+      ['Ebb', '# Ebb'],
+      ['It began, and it went on', 'It began, and it went on.'],
       ['Flood', '# Flood'],
     ])
   })

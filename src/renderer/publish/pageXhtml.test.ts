@@ -96,12 +96,7 @@ test.each<[string, string, Options, string]>([
     { print },
     printed('picture keep-next', ' class="size-mark"'),
   ],
-  [
-    'a stanza, and a line with nothing under it',
-    'a  \nb\n\nc<br>',
-    {},
-    '<p class="no-indent">a<br/>b</p><p>c<br/></p>',
-  ],
+  ['a stanza, and a line with nothing under it', 'a  \nb\n\nc<br>', {}, '<p class="verse">a<br/>b</p><p>c<br/></p>'],
   [
     'a prompt with its lines',
     `a\n\nb\n\n${LINE}\n\n${LINE}`,

@@ -20,10 +20,17 @@ const listDepths = (within: string, side: string) =>
 
 export const WRITE_LINE_CSS = `.${CLASS.writeLine} { height: 2em; margin: 0; border-bottom: 0.6pt solid #777; }`
 
+/** Without it, the stanzas of a poem would run together. */
+export function betweenStanzas(gap: string, between = ''): string {
+  const stanza = `p.${CLASS.verse}`
+  return rule(`${stanza}${between} + ${stanza}`, `margin-top: ${gap}`)
+}
+
 const PARAGRAPHS = `p { margin: 0; text-indent: 1.5em; }
 h1 + p, h2 + p, h3 + p, h4 + p, h5 + p, h6 + p, hr + p,
 p[style*="text-align: center"] + p, p[style*="text-align: right"] + p,
-blockquote p, li p, td p, th p, p.${CLASS.blank}, p.${CLASS.noIndent} { text-indent: 0; }
+blockquote p, li p, td p, th p, p.${CLASS.blank}, p.${CLASS.noIndent}, p.${CLASS.verse} { text-indent: 0; }
+${betweenStanzas('1em')}
 p.${CLASS.picture} { text-indent: 0; text-align: center; margin: 1em 0; }
 p.${CLASS.picture} + p { text-indent: 0; }
 p.${CLASS.blank} { height: 1em; }

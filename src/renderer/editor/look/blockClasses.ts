@@ -94,15 +94,9 @@ function lineClass(block: Node): string | undefined {
   }
   if (block.childCount === 1 && isField(block.child(0), 'contents')) return CLASS.contentsLine
   if (!is(block, 'paragraph')) return undefined
-  if (isClassic(block)) return leadingTabs(block) ? CLASS.typedIndent : CLASS.noIndent
-  return hasOwnLines(block) ? CLASS.noIndent : undefined
-}
-
-const isClassic = (node: Node) => !!node.type.schema.nodes.classicTable
-
-/** As a stanza or an address has, whose first line would else stand further in than the others. */
-function hasOwnLines({ children }: Node): boolean {
-  return children.slice(0, -1).some((child) => is(child, 'hardBreak'))
+  if (block.type.schema.nodes.classicTable) return leadingTabs(block) ? CLASS.typedIndent : CLASS.noIndent
+  // A break at its end only leaves a line empty.
+  return block.children.slice(0, -1).some((child) => is(child, 'hardBreak')) ? CLASS.verse : undefined
 }
 
 /**
@@ -128,7 +122,7 @@ export function eachBlockClass(
         block.childCount > 0 &&
         !block.attrs.role &&
         !titleLines.has(block) &&
-        (!own || TABBED.includes(own))
+        (!own || own === CLASS.verse || TABBED.includes(own))
       tell(block, classes(own, spaced && isRunningText && CLASS.spaced, titleLines.get(block)) ?? '', start)
       if (!block.isTextblock) visit(block, start + 1, inTable || is(block, 'table'))
     })
@@ -164,7 +158,7 @@ function classDecorations(doc: Node, page: BookPage, from: number, to: number): 
       // paragraphs would be felt at every key.
       const [line = '', ...others] = own.split(' ')
       const names = classes(
-        !(isClassic(doc) && TABBED.includes(line)) && line,
+        !TABBED.includes(line) && line,
         ...others,
         is(block, 'paragraph') && followsUnprinted(doc, start) && CLASS.noIndent,
       )

@@ -4,7 +4,7 @@ import type { CoverDesign } from '../../shared/cover/design'
 import { coverBlocks } from '../../shared/cover/drawing'
 import { type CoverView, geometryOf } from '../../shared/cover/geometry'
 import { boxStyle } from '../../shared/cover/layerStyle'
-import { Board, scaleToFit } from '../design/Board'
+import { Board, scaleToFit } from './Board'
 import { useSyllables } from './useSyllables'
 
 interface Props {

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react'
-import { withSyllables } from './longWords'
+import { withSyllables } from '../../shared/cover/longWords'
 
 /** A box's words as they are drawn: in a box that fits them, long ones may break. */
 export function useSyllables(words: string, language: string, fit = false): string {
