@@ -4,6 +4,7 @@ import { basename, dirname } from 'node:path'
 import { isVagueFolderName } from '../../shared/book/folderNames'
 import type { BookFormat } from '../../shared/book/formats'
 import { nameKey, spacedName } from '../../shared/book/names'
+import { hasPictureName } from '../../shared/book/pictures/pictures'
 import { FOOTNOTE_MARK } from '../../shared/book/text/footnoteMark'
 import { languageOf, lettersOf } from '../../shared/book/text/languageOf'
 import { FORMAT_SAMPLE, looksClassic } from '../../shared/book/text/looksClassic'
@@ -266,8 +267,12 @@ export async function inspectDraft(paths: readonly string[]): Promise<InspectedD
       refuse(`Nothing in ${names.join(', ')} could be brought in as a chapter.${hint}`)
     }
     if (choice.wholeFolder && inspection.groups.length === 0) {
-      const other = (await namesIn(first)).find((name) => OTHER_DOCUMENT.test(name))
+      const names = await namesIn(first)
+      const other = names.find((name) => OTHER_DOCUMENT.test(name))
+      const pictures = names.filter(hasPictureName).length
       if (other) inspection.notBroughtIn = `“${other}” cannot be brought in. ${SAVE_AS_DOCX}`
+      else if (pictures > 0)
+        inspection.notBroughtIn = `There is no text here, only ${countText(pictures, 'picture')}. Go back and start fresh, then put them on the pages with Insert ▸ Picture…`
     } else {
       const others = await otherDocuments(paths, choice)
       const say = `${namesSaid(others)} cannot be brought in. Save each as a Word document (.docx) in the program that made it, and choose the draft again.`

@@ -28,6 +28,7 @@ import {
   type WordPicture,
 } from './paragraphs'
 import { alignedMarkdown, headingMarkdown, linesOfSpans, spansToMarkdown } from './spansToMarkdown'
+import { indentVerse } from './verse'
 import { openWordFile } from './wordFile'
 
 export interface WordChapter {
@@ -214,6 +215,18 @@ function linesSetApart(paragraphs: readonly WordParagraph[]): Map<WordParagraph,
   return new Map(others.flat().flatMap((each) => (each.align && isLine(each) ? [[each, each.align] as const] : [])))
 }
 
+function isVerse(paragraphs: readonly WordParagraph[]): boolean {
+  const lines = paragraphs.flatMap(linesIn)
+  return sum(lines.map(({ length }) => length)) <= MIN_PROSE_CHARS * lines.length
+}
+
+/** The chapter when it is all verse, or else each stanza in it. */
+function versesIn(chapter: readonly WordParagraph[]): WordParagraph[][] {
+  const body = chapter.filter((paragraph) => isBody(paragraph) && !paragraph.align)
+  const stanzas = body.filter((paragraph) => linesIn(paragraph).length > 2).map((paragraph) => [paragraph])
+  return isVerse(body) ? [body] : stanzas.filter(isVerse)
+}
+
 function toMarkdown(
   paragraphs: readonly WordParagraph[],
   unlike: ReturnType<typeof unlikeMost>,
@@ -289,7 +302,9 @@ export async function readDocx(bytes: Uint8Array, prefix = '', isAlone = true): 
   for (const { list, number, heading } of pieces.flatMap((piece) => piece.paragraphs.filter(hasText)))
     if (list && number && !heading) changed.push('numbered step')
   const chapters = pieces.map(({ paragraphs: found, kind }, place): WordChapter => {
-    const chapter = areWrapped(found) ? found.flatMap((paragraph) => withoutLineBreaks(paragraph, true)) : found
+    const isWrapped = areWrapped(found)
+    const chapter = isWrapped ? found.flatMap((paragraph) => withoutLineBreaks(paragraph, true)) : found
+    if (!isWrapped) for (const verse of versesIn(chapter)) indentVerse(verse)
     const pictures = chapter.flatMap((paragraph) => paragraph.pictures)
     const name = nameOf(chapter, place)
     // The book's own title page and the like have a look of their own.

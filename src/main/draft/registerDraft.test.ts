@@ -60,6 +60,11 @@ describe('a folder of files', () => {
     expect((await choose()).notBroughtIn).toMatch(/^“novel.doc” cannot be brought in\. Open it/)
   })
 
+  test('says what to do with pictures alone', async () => {
+    const { choose } = await withDraft({ '1.png': pngHeader(9), '2.jpg': '' })
+    expect((await choose()).notBroughtIn).toMatch(/^There is no text here, only 2 pictures\. Go back/)
+  })
+
   test('names the chapters that another program has to save first', async () => {
     const files = ['Ebb/1.md', 'Ebb/2.doc', 'Ebb/1.odt', 'Ebb/~$2.doc', 'Ebb/map.pdf', '3.rtf']
     const { choose } = await withDraft(Object.fromEntries(files.map((file) => [file, 'Text.'])))

@@ -6,7 +6,8 @@ import { loadProject } from '../../core/book/loadProject'
 import { readAllChapters } from '../../core/book/pages/pageStore'
 import { updateBookJson } from '../../core/book/settings/bookJsonFile'
 import { isUnreturned, makeReviewCopy, markSeen, pagesNow, readSeen } from '../../core/exchange/arrival'
-import { bookEntries } from '../../core/exchange/readPack'
+import { bookEntries, bookIdIn, type Pack } from '../../core/exchange/readPack'
+import { withRefusedChanges } from '../../core/exchange/refusedChanges'
 import { isCopiesHome } from '../../core/exchange/unpackBook'
 import { isFolder } from '../../core/files/folders'
 import { copyOf } from '../../core/shelf/summary'
@@ -19,6 +20,7 @@ import { isUuid } from '../../shared/ids'
 import { asList, sum } from '../../shared/values'
 import { askToTrash, chooseFolder } from '../book/dialogs'
 import type { Host } from '../host'
+import { logFailure } from '../logFailure'
 import type { Exchange } from './exchange'
 import type { KnownFolders } from './knownFolders'
 import { trashFolders } from './trashFolders'
@@ -95,6 +97,18 @@ export async function ownDashboard({ backend, known }: Exchange): Promise<Exchan
   return { ...dashboard, books: await Promise.all(dashboard.books.map(asOwn)) }
 }
 
+/** The pack for this editor, who may have a copy of an earlier version. */
+export async function forThisEditor(here: Here, pack: Pack): Promise<Pack> {
+  const before = await copyBefore(here, bookIdIn(pack), pack.handoff.version)
+  if (!before) return pack
+  return loadProject(before.folder)
+    .then((earlier) => withRefusedChanges(pack, earlier))
+    .catch((failure) => {
+      logFailure(failure)
+      return pack
+    })
+}
+
 export async function openVersion(exchange: Exchange, id: string, anyway: boolean) {
   const { host, backend, known } = exchange
   const here = await copyOfVersion(known, id)
@@ -113,7 +127,8 @@ export async function openVersion(exchange: Exchange, id: string, anyway: boolea
   exchange.assertSameAccount()
   const parent = (await editingFolder(host)) ?? (await chooseEditingFolder(exchange))
   if (!parent) return null
-  const folder = await makeReviewCopy(await bookEntries(await backend.download(path)), parent, {
+  const pack = await forThisEditor(exchange, await bookEntries(await backend.download(path)))
+  const folder = await makeReviewCopy(pack, parent, {
     remember: (folder) => known.remember('versions', id, folder),
   })
   await backend.markHandoffOpened(id).catch(() => {})

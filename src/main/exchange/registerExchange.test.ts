@@ -128,6 +128,18 @@ describe.each(EXCHANGE_SERVERS)('%s', (_name, start) => {
     expect(needingWork(await ed.api.authorChangesSeen('*'))).toEqual([])
   })
 
+  test('the next version marks a page on which the author has refused what its editor had changed', async () => {
+    const { book, ed, nextCopy } = await sharedBook(start())
+    writeFiles(await nextCopy(), { [EBB]: 'Slack water\n', [FLOW]: 'High ~~still~~ water\n' })
+    await ed.api.exchangeReturn(REVIEW)
+    book.write({ 'Chapters/Neap.md': 'Little water\n' })
+    await nextCopy()
+    const { chapters, handoff } = ed.host.book.current()
+    expect(chapters.map(({ name, status }) => `${name} ${status}`)).toEqual(['Ebb work', 'Flow undefined', 'Neap work'])
+    expect(handoff?.changed).toMatchObject([{ file: 'Chapters/Neap.md' }, { file: EBB, kind: 'changed' }])
+    expect(await ed.api.authorChanges()).toMatchObject({ pages: { [EBB]: 'Slack water\n' } })
+  })
+
   test('two editors of one version do not hide each other', async () => {
     const server = start()
     const { ada, ed, nextCopy } = await sharedBook(server)

@@ -6,6 +6,7 @@ import { pageNameOf } from '../../../../shared/book/names'
 import type { PageEntry } from '../../../../shared/book/pages/pages'
 import { halfMoveSaid, tellsOfNewObject, withinLimit, YOUR_EDITOR } from '../../../../shared/reviews/byHand'
 import { isReviewLetterPage } from '../../../../shared/reviews/conversation'
+import { fewerEdits } from '../../../../shared/reviews/fromCopy/fewerEdits'
 import { pageEditsFromCopy } from '../../../../shared/reviews/fromCopy/pageEdits'
 import type { PageParagraph } from '../../../../shared/reviews/fromCopy/pageSteps'
 import { type StructureInput, structureChangesFromCopy } from '../../../../shared/reviews/fromCopy/structureChanges'
@@ -76,9 +77,13 @@ export function reviewFromEditedCopy(copy: EditedCopy): ReviewDraft {
     byHand.map((replace) => ({ find: '', replace })),
     new Map(Object.entries(base)),
   )
+  const pages = Object.values(base).map((was, index) => ({
+    paragraphs: read(was).paragraphs.flatMap(({ text, note }) => (note ? [] : text)),
+    edits: (changes[index]?.edits ?? []).filter((edit) => !halves.has(edit)),
+  }))
   const halvesSaid = [...halves].flatMap((edit) => halfMoveSaid(edit.page, edit, sender, 'to another page'))
   return compact<ReviewDraft>({
-    edits: edits.filter((edit) => !halves.has(edit)),
+    edits: fewerEdits(pages),
     notPlaceable: withinLimit(
       [...changes.flatMap((page) => page.notPlaceable), ...halvesSaid],
       (more) => `${more} more things to do by hand could not be listed. Ask ${sender} about them.`,
