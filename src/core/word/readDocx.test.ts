@@ -510,6 +510,12 @@ test('keeps the indents of verse, which are a habit in prose', async () => {
   expect(story).toBe(`# Ebb\n\n${LONG}\n\n${lines}\n\n${LONG}\n`)
 })
 
+test('takes a dialogue for no verse, though only some of its lines begin with a tab', async () => {
+  const lines = ['“Is it you?”', '“It is.”', 'He came in.', '“Sit down,” she said.']
+  const [text] = await texts(lines.map((line, at) => p(at % 2 ? `<w:r><w:tab/></w:r>${run(line)}` : line)))
+  expect(text).toBe(`${lines.join('\n\n')}\n`)
+})
+
 test('keeps what is highlighted, and counts it, as it may be a remark to herself', async () => {
   const marked = run('CHECK ', '<w:highlight w:val="yellow"/>') + run('THIS', `<w:highlight w:val="yellow"/>${BOLD}`)
   const { chapters, changed } = await read(
