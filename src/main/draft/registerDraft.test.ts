@@ -251,6 +251,8 @@ describe('a folder of files', () => {
     const [ebb, flood] = ['Ebb', 'Flood'].map((name) => [`map of ${name}`, 'seal', 'photo'])
     expect(shown).toEqual([...ebb!, ...flood!, 'quay', 'ab'])
     expect(await api.draftPicturesReport()).toEqual({ copied: 6, missing: [], left: [] })
+    // Where it lies, the page would show the program's own signs.
+    expect((await choose('Part Ebb')).inPlace).toBe(false)
   })
 })
 
@@ -307,11 +309,13 @@ describe('a whole book in one file', () => {
     )
   })
 
-  test('has its footnotes counted, which no book prints', async () => {
+  test('has its footnotes counted, which no book prints, and its highlights, which may be remarks', async () => {
     const { choose } = await withDraft({
-      'a.md': '# Ebb\n\nIt ran.[^1] It turned.[^b]\n\n[^1]: At six.\n[^b]: At ten.\n',
+      'a.md': '# Ebb\n\nIt ran.[^1] It turned.[^b] ==CHECK THIS==\n\n[^1]: At six.\n[^b]: At ten.\n',
     })
-    expect((await choose('a.md')).notBroughtIn).toBe('Kept in the pages, but not printed: 2 footnotes.')
+    expect((await choose('a.md')).notBroughtIn).toBe(
+      'Kept in the pages, but not printed: 2 footnotes. Highlighted, and will print so: 1 paragraph.',
+    )
   })
 
   test('is previewed as far as its fourth paragraph', async () => {
@@ -478,8 +482,8 @@ describe('Word files', () => {
     Object.assign(plan.groups[0]!.files[0]!, { found, split: true })
     const book = await create(draft, plan)
     expect(book.chapters.map(({ name, file }) => [name, read(book, file).split('\n')[0]])).toEqual([
-      ['01 Ebb', '# Ebb'],
-      ['02 It began, and it went on', 'It began, and it went on.'],
+      ['Ebb', '# Ebb'],
+      ['It began, and it went on', 'It began, and it went on.'],
       ['Flood', '# Flood'],
     ])
   })

@@ -17,7 +17,9 @@ export function withoutNoteMarks(text: string): string {
     .replace(PRIVATE, (_, words: string) => `<!--${words.replaceAll('-->', '- ->')}-->`)
     .replace(TASK, '$1')
     .replace(HIGHLIGHT, '<mark>$1</mark>')
-    .replace(CALLOUT, (_, quote: string, title: string) => quote + (title && `**${title.trim()}**\n${quote.trimEnd()}`))
+    .replace(CALLOUT, (_, quote: string, title: string) =>
+      title ? `${quote}**${title.trim()}**\n${quote.trimEnd()}` : quote.trimEnd(),
+    )
     .replace(LINK, (_, embeds: string, target: string, words?: string) =>
       embeds && hasPictureName(target.trim()) ? `![](<${target.trim()}>)` : words || target.replace(/^#/, ''),
     )

@@ -78,7 +78,7 @@ const isNumberedByBook = ({ style }: ProjectRecord, { kind }: PageEntry) => kind
 
 /** What the page itself has of its name, or of a new one. A number that the book prints would stand there twice. */
 export function nameOnPage(project: ProjectRecord, page: PageEntry, name = page.name): string {
-  return (isNumberedByBook(project, page) && titleInName(name)) || name
+  return (isNumberedByBook(project, page) && !page.unnumbered && titleInName(name)) || name
 }
 
 /** Where the book draws the numbers, a chapter may have no title. */

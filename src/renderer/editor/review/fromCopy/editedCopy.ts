@@ -78,7 +78,7 @@ export function reviewFromEditedCopy(copy: EditedCopy): ReviewDraft {
     new Map(Object.entries(base)),
   )
   const pages = Object.values(base).map((was, index) => ({
-    paragraphs: read(was).paragraphs.flatMap(({ text, note }) => (note ? [] : text)),
+    paragraphs: textsIn(read(was)),
     edits: (changes[index]?.edits ?? []).filter((edit) => !halves.has(edit)),
   }))
   const halvesSaid = [...halves].flatMap((edit) => halfMoveSaid(edit.page, edit, sender, 'to another page'))
@@ -96,6 +96,8 @@ export function reviewFromEditedCopy(copy: EditedCopy): ReviewDraft {
     structure: structure && structureChangesFromCopy(chapters, structure, fileNow),
   })
 }
+
+const textsIn = ({ paragraphs }: ReadPage) => paragraphs.flatMap(({ text, note }) => (note ? [] : text))
 
 function nameIn({ chapters, notes }: EditedCopy, file: string): string {
   return [...chapters, ...notes].find((page) => page.file === file)?.name ?? pageNameOf(file)
@@ -252,7 +254,8 @@ function pageChanges(
   const changes = pageEditsFromCopy(page, paragraphsToCompare(was, now), returned, sender)
   // What stood among words that were moved comes along. To see how takes long, and most pages have nothing to lose.
   const accept = (edits: DraftEdit[]) => {
-    const kept = withoutParts(cleanReview({ format: 1, edits }).edits)
+    const fewer = fewerEdits([{ paragraphs: textsIn(was), edits }])
+    const kept = withoutParts(cleanReview({ format: 1, edits: fewer }).edits)
     const placeable = kept.map((edit) => ({ ...edit, takenFrom: takenFrom(edit) }))
     return acceptInDoc(was.doc, placeable).doc
   }
