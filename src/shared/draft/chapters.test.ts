@@ -961,6 +961,34 @@ test.each([
     book(...['# Part One', '# 1. Gate', '~', '# Part Two', '# 2. Wall', '~', '# Epilogue', '~', '# Glossary', '~']),
     ['[Part One]', '1. Gate', '[Part Two]', '2. Wall', 'Epilogue', 'Glossary'],
   ],
+  [
+    'chapters, not the numbered scenes in some that are set apart as much',
+    book(
+      ...[1, 2, 3, 4, 5].flatMap((n) => [
+        `\n\nChapter ${n}`,
+        '~',
+        ...(n < 3 ? ['\n\n1', '~', '\n\n2', '~', '\n\n3', '~'] : []),
+      ]),
+    ),
+    ['Chapter 1', 'Chapter 2', 'Chapter 3', 'Chapter 4', 'Chapter 5'],
+  ],
+  [
+    'stories, not the second section of one',
+    book(...['Salt', 'Ash', 'II', 'Rain', 'Gate', 'Ebb'].flatMap((head) => [`\n\n${head}`, '~', '~'])),
+    ['Salt', 'Ash', 'Rain', 'Gate', 'Ebb'],
+  ],
+  [
+    'the chapters of a textbook, though its contents list the sections, too',
+    book(
+      'Contents',
+      'Chapter 1: Soil\n1.1 Terms\n1.2 Uses\nChapter 2: Rain\n2.1 Terms',
+      ...['Chapter 1: Soil', '1.1 Terms', '1.2 Uses', 'Chapter 2: Rain', '2.1 Terms'].flatMap((head) => [
+        `\n\n${head}`,
+        '~',
+      ]),
+    ),
+    ['Chapter 1: Soil', 'Chapter 2: Rain'],
+  ],
   ['nothing in a story with scenes', book('Salt\nby Ann Lee', '~', '\n\n“No!”', '~', '\n\nShe left.', '~'), []],
 ])('finds %s', (_, text, found) => {
   expect(titles(text)).toEqual(found)
@@ -1091,6 +1119,7 @@ test.each([
       'About the Author.md',
     ],
   ],
+  [draftOrder, ['Foreword.md', 'Preface.md', 'Introduction.md', 'Prologue.md', 'Salt.md']],
   [draftOrder, ['Vorwort.md', 'Kapitel 1.md', 'Kapitel 2.md', 'Nachwort.md', 'Danksagung.md']],
   [folderOrder, ['Prologue', 'Maps', 'Part One', 'Part Two', 'Part Three', 'Epilogue']],
   [folderOrder, ['Book_IV', 'Book_V', 'Book_IX', 'Book_10']],

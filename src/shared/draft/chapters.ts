@@ -14,6 +14,7 @@ import {
   isBare,
   isEmpty,
   isHeading,
+  isNumber,
   isPart,
   isRepeated,
   LOWEST_HEADING,
@@ -57,7 +58,9 @@ function withOthers({ heads }: Manuscript, chapters: readonly Paragraph[], setti
     ((isPart(head) && !isVolume(head)) || (labelOf(head.label) === 'chapter' && !isRepeated(heads, head))) &&
     !(areMarked && head.apart < setting)
 
-  const alike = free.filter((head) => head.apart >= setting && isHeading(head))
+  // Among titles or "Chapter 3" and "Chapter 4", a number heads a scene or a paragraph.
+  const areNumbered = chapters.some(isNumber)
+  const alike = free.filter((head) => head.apart >= setting && isHeading(head) && (areNumbered || !isNumber(head)))
   // Where most chapters have such headings, they are those of scenes.
   const inside = alike.filter((head) => head.line > from && !isFrame(head))
   const withScenes = new Set(inside.map((head) => chapters.findLast(({ line }) => line < head.line)))

@@ -4,6 +4,7 @@ import {
   charsBetween,
   divide,
   isHeading,
+  isNumber,
   isPart,
   LEVELS,
   LOOKS,
@@ -17,6 +18,9 @@ import {
 } from './manuscript'
 import { FRONT_MATTER, isFrontMatter } from './openingPages'
 import { beginsInSpeech, isOnceWord } from './titles'
+
+/** Up to this, a manuscript may be headings that are still to be filled. */
+const MAX_OUTLINE_CHARS = 3000
 
 /** How strongly titles are set apart, from the strongest: by headings, new pages, looks, and so many empty lines. */
 function settingsOfTitles({ heads, paragraphs, usualGap }: Manuscript): number[] {
@@ -81,11 +85,18 @@ function areParts(manuscript: Manuscript, heads: readonly Paragraph[], withLower
 /** The titles that are set apart by a heading's style, a new page, their look or empty lines. */
 export function bySetting(manuscript: Manuscript): Paragraph[] {
   const settings = settingsOfTitles(manuscript)
-  const setApart = (least = 0) => manuscript.heads.filter(({ apart }) => apart >= least)
+  const setApart = (least = 0) => {
+    const found = manuscript.heads.filter(({ apart }) => apart >= least)
+    // A few numbers among titles are those of a story's sections.
+    const titles = found.filter((head) => !isNumber(head))
+    return 2 * titles.length > found.length ? titles : found
+  }
+  const isOutline = charsBetween(manuscript, 0) < MAX_OUTLINE_CHARS
   for (const [at, setting] of settings.entries()) {
     const found = setApart(setting)
     if (areOneText(manuscript, found, setting)) return []
-    if (!divide(manuscript, found)) continue
+    const isPlanned = isOutline && found.filter(({ apart }) => apart === setting && apart >= LOWEST_HEADING).length > 1
+    if (!isPlanned && !divide(manuscript, found)) continue
     const withLower = setApart(settings[at + 1] ?? setting)
     return areParts(manuscript, found, withLower) ? withLower : found
   }

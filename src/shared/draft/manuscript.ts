@@ -226,6 +226,8 @@ export function divide(manuscript: Manuscript, heads: readonly Paragraph[]): boo
 }
 
 export const isPart = ({ form }: Paragraph) => kindOfWord(form?.word) === 'part'
+/** "3" or "II. The Sea", but not "Twelve", which may as well be a title. */
+export const isNumber = ({ form }: Paragraph) => form?.word === '' && !form.spelled
 export const isBare = ({ form, name }: Paragraph) => form?.name === '' && name === ''
 /** Surely no line of the story. */
 export const isTitle = ({ label, name, form }: Paragraph) =>
