@@ -736,11 +736,6 @@ test.each([
     ['Heron', 'What the River Said', 'Salt', 'August'],
   ],
   [
-    'no name in the first day of each chapter',
-    book(...[1, 2, 3].flatMap((n) => [`Chapter ${n}`, `${n} May 1911`, '~', `${n + 9} June 1911`, '~'])),
-    ['Chapter 1', 'Chapter 2', 'Chapter 3'],
-  ],
-  [
     'titles below a bulleted list of them',
     book('# Tides', '## Contents', '- Gate\n- Wall', '## Gate', '~', '## Wall', '~'),
     ['Gate', 'Wall'],

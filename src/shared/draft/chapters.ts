@@ -79,7 +79,7 @@ function standsOut({ label, apart }: Paragraph, below: Paragraph | undefined): b
   return below !== undefined && (apart > below.apart || (isInCapitals(label) && !isInCapitals(below.label)))
 }
 
-/** The titles that have no more than an epigraph under them. */
+/** Parts without a label, of which some have an epigraph. */
 function partsWithEpigraph(starts: readonly Paragraph[], lengths: readonly number[]): Set<Paragraph> {
   const usual = median(lengths)
   const isShort = (at: number) => (lengths[at] ?? 0) <= Math.min(MAX_EPIGRAPH_CHARS, usual / 10)

@@ -49,7 +49,7 @@ export function withoutSections(heads: readonly Paragraph[]): Paragraph[] {
   return heads.filter(({ label }) => !numbers.has(/^\d+(?=\.\d)/.exec(label)?.[0] ?? ''))
 }
 
-/** Whether a single title heads a text of its own, whose sections the others head. */
+/** Whether a single title heads a text of its own, whose sections the others head: a chapter's file, say, or a recipe's. */
 function areOneText(manuscript: Manuscript, heads: readonly Paragraph[], setting: number): boolean {
   const [title, another] = heads.filter(({ apart }) => apart > setting)
   const next = title && heads[heads.indexOf(title) + 1]

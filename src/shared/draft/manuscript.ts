@@ -96,7 +96,6 @@ const MOST_EMPTY_LINES = 99
 /** Empty lines may also set scenes apart, another look seldom does. */
 const IN_OTHER_LOOK = 100
 export const LOOKS = [4, 3, 2, 1].map((look) => look * IN_OTHER_LOOK)
-export const IN_OWN_LOOK_ON_NEW_PAGE = ON_NEW_PAGE + IN_OTHER_LOOK
 
 function apartness({ level, newPage, look = 0 }: ManuscriptLine, gap: number): number {
   if (level > 0) return AS_HEADING - level
