@@ -102,11 +102,8 @@ function chaptersOf(text: string, format: BookFormat): Partial<DraftFile> {
   }
 }
 
-function describeFile(
-  source: SourceFile,
-  text: string,
-  { words, name, format }: { words: number; name?: string; format: BookFormat },
-): DraftFile {
+function describeFile(source: SourceFile, text: string, format: BookFormat, name?: string): DraftFile {
+  const words = countWords(text)
   const frontKind = frontKindOf(source.path, words)
   const isChapter = !frontKind
   // These three are offered file by file instead.
@@ -162,14 +159,15 @@ async function describe({ chapters, ...choice }: Choice, conversion: DocxConvers
       sources: files.flatMap<SourceFile>((path) => conversion.chapters.get(path) ?? { path }),
     }))
     .filter(({ sources }) => sources.length > 0)
-  const read = ({ path }: SourceFile) => readDraftText(path).catch(() => '')
-  const words = new Map<SourceFile, number>()
-  for (const source of converted.flatMap(({ sources }) => sources)) words.set(source, countWords(await read(source)))
+  const texts = new Map<SourceFile, string>()
+  for (const source of converted.flatMap(({ sources }) => sources))
+    texts.set(source, await readDraftText(source.path).catch(() => ''))
+  const textOf = (source: SourceFile) => texts.get(source) ?? ''
   const roles = suggestRoles(
     converted.map(({ folder, sources }) => ({
       folder,
       files: sources.map(({ path }) => path),
-      words: sum(sources.map((source) => words.get(source) ?? 0)),
+      words: sum(sources.map((source) => countWords(textOf(source)))),
     })),
   )
   const found = converted.map((group, at) => ({ ...group, role: roles[at] ?? 'book' }))
@@ -179,14 +177,13 @@ async function describe({ chapters, ...choice }: Choice, conversion: DocxConvers
   // Word chapters are Markdown however they look: the lines of a poem would pass for the classic format.
   const plain = bookSources.filter(({ from }) => !from)
   const formatSample = 2 * plain.length > bookSources.length ? plain.slice(0, FORMAT_SAMPLE) : []
-  const format: BookFormat = looksClassic(await Promise.all(formatSample.map(read))) ? 'classic' : 'markdown'
+  const format: BookFormat = looksClassic(formatSample.map(textOf)) ? 'classic' : 'markdown'
 
-  const openings = await Promise.all(bookSources.slice(0, FORMAT_SAMPLE).map(read))
-  const sample = openings.map((text) => text.slice(0, LANGUAGE_SAMPLE)).join('\n')
+  const openings = bookSources.slice(0, FORMAT_SAMPLE).map((source) => textOf(source).slice(0, LANGUAGE_SAMPLE))
+  const sample = openings.join('\n')
 
-  const namings: ReturnType<typeof chapterNaming>[] = []
   // Above the chapters, "Chapter 1 ... 11" may be a line of the contents list.
-  for (const source of bookSources) namings.push(source.titlePage ? undefined : chapterNaming(await read(source)))
+  const namings = bookSources.map((source) => (source.titlePage ? undefined : chapterNaming(textOf(source))))
   const labelled = namings.filter(Boolean)
   const areNamed = 2 * labelled.filter((naming) => naming === 'named').length >= labelled.length
   const named = new Set(bookSources.filter((_, at) => areNamed && namings[at] === 'perhaps'))
@@ -200,11 +197,11 @@ async function describe({ chapters, ...choice }: Choice, conversion: DocxConvers
     const files: DraftFile[] = []
     const titles = titlesByName(sources.map(({ path }) => stemOf(path)))
     for (const [at, source] of sources.entries()) {
-      const text = await read(source)
+      const text = textOf(source)
       // A chapter that was cut from a Word file has only its first words for a name.
       const isOwnName = !source.from || stemOf(source.from) === stemOf(source.path)
-      const known = { words: words.get(source) ?? 0, name: isOwnName ? titles[at] : undefined, format }
-      const file = { ...describeFile(source, text, known), ...(named.has(source) && { isNamed: true as const }) }
+      const described = describeFile(source, text, format, isOwnName ? titles[at] : undefined)
+      const file = { ...described, ...(named.has(source) && { isNamed: true as const }) }
       findings.push(...findingsOf(file, text, format))
       if (inBookRole(role)) shown.push({ file: source.path, book: true, ...namedPictures(text) })
       if (format === 'markdown' && inBookRole(role)) footnotes.push(text.match(FOOTNOTE)?.length ?? 0)

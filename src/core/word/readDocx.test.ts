@@ -506,7 +506,7 @@ test('keeps the indents of verse, which are a habit in prose', async () => {
   const verse = p(stanza) + ruled('one by one', 480) + p('its one grey thought')
   const [poem, story] = await texts([heading('Salt'), verse, heading('Ebb'), p(TAB + run(LONG)), p(stanza), p(LONG)])
   const [em, lines] = ['\u2003', '\u2003\u2003\u2003*Salt*\\\n\u2003\u2003in the hinge\\\nkeeps']
-  expect(poem).toBe(`# Salt\n\n${lines}\n\n${em}${em}one by one\n\nits one grey thought\n`)
+  expect(poem).toBe(`# Salt\n\n${lines}\n\n${em}${em}one by one\\\nits one grey thought\n`)
   expect(story).toBe(`# Ebb\n\n${LONG}\n\n${lines}\n\n${LONG}\n`)
 })
 

@@ -28,7 +28,7 @@ import {
   type WordPicture,
 } from './paragraphs'
 import { alignedMarkdown, headingMarkdown, linesOfSpans, spansToMarkdown } from './spansToMarkdown'
-import { indentVerse } from './verse'
+import { withVerse } from './verse'
 import { openWordFile } from './wordFile'
 
 export interface WordChapter {
@@ -307,15 +307,16 @@ export async function readDocx(bytes: Uint8Array, prefix = '', isAlone = true): 
     if (list && number && !heading) changed.push('numbered step')
   const chapters = pieces.map(({ paragraphs: found, kind }, place): WordChapter => {
     const isWrapped = areWrapped(found)
-    const chapter = isWrapped ? found.flatMap((paragraph) => withoutLineBreaks(paragraph, true)) : found
-    if (!isWrapped) for (const verse of versesIn(chapter)) indentVerse(verse)
+    const typed = isWrapped ? found.flatMap((paragraph) => withoutLineBreaks(paragraph, true)) : found
+    const unlike = unlikeMost(typed)
+    const chapter = isWrapped ? typed : versesIn(typed).reduce(withVerse, typed)
     const pictures = chapter.flatMap((paragraph) => paragraph.pictures)
     const name = nameOf(chapter, place)
     // The book's own title page and the like have a look of their own.
     const isFront = kind === 'front' || (place === 0 && pieces.length > 1 && !labelOf(name))
     return {
       name,
-      text: toMarkdown(chapter, unlikeMost(chapter), isFront ? new Map() : setApart, fileOf),
+      text: toMarkdown(chapter, unlike, isFront ? new Map() : setApart, fileOf),
       pictures: { count: pictures.length, soft: pictures.filter(isSoft).length },
       hasTable: chapter.some(({ cell }) => cell),
       kind,

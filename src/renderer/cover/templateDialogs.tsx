@@ -1,7 +1,7 @@
 // The dialogs that start a cover from a template, save it as one, and change a saved one.
 import { type FormEvent, useId, useState } from 'react'
+import { lookName, seriesLookKey } from '../../shared/cover/lookName'
 import { COVER_SCHEMES, schemeFor, schemeOfDesign } from '../../shared/cover/schemes'
-import { lookName, seriesLookKey } from '../../shared/cover/seriesLooks'
 import { COVER_THEMES } from '../../shared/cover/themes'
 import { Button, LinkButton } from '../design/Button'
 import { Check, Field, Input, Select } from '../design/fields'
