@@ -51,6 +51,8 @@ interface Choice extends Pick<DraftInspection, 'folder' | 'wholeFolder' | 'isBoo
 }
 
 const FOOTNOTE = new RegExp(`^ {0,3}${FOOTNOTE_MARK.source}:`, 'gm')
+/** Some highlight their remarks to themselves. */
+const HIGHLIGHTED = /^.*<mark>/gm
 const LANGUAGE_SAMPLE = 10_000
 const OTHER_DOCUMENT = /\.(docm?|dotx?|odt|rtf|pages|wpd|pdf)$/i
 const SAVE_AS_DOCX = 'Open it in the program that made it, save it as a Word document (.docx), and choose that.'
@@ -189,7 +191,8 @@ async function describe({ chapters, ...choice }: Choice, conversion: DocxConvers
   const named = new Set(bookSources.filter((_, at) => areNamed && namings[at] === 'perhaps'))
 
   const findings: DraftFinding[] = []
-  const footnotes: number[] = []
+  let footnotes = 0
+  let highlights = 0
   const groups: DraftGroup[] = []
   const shown: PictureSource['pages'] = []
   for (const { folder, role, found: chosen, sources } of found) {
@@ -203,9 +206,11 @@ async function describe({ chapters, ...choice }: Choice, conversion: DocxConvers
       const described = describeFile(source, text, format, isOwnName ? titles[at] : undefined)
       const file = { ...described, ...(named.has(source) && { isNamed: true as const }) }
       findings.push(...findingsOf(file, text, format))
-      if (inBookRole(role)) shown.push({ file: source.path, book: true, ...namedPictures(text) })
-      if (format === 'markdown' && inBookRole(role)) footnotes.push(text.match(FOOTNOTE)?.length ?? 0)
       files.push(file)
+      if (!inBookRole(role)) continue
+      shown.push({ file: source.path, book: true, ...namedPictures(text) })
+      if (format === 'markdown') footnotes += text.match(FOOTNOTE)?.length ?? 0
+      highlights += text.match(HIGHLIGHTED)?.length ?? 0
     }
     groups.push({
       folder,
@@ -215,8 +220,8 @@ async function describe({ chapters, ...choice }: Choice, conversion: DocxConvers
     })
   }
 
-  const notes = sum(footnotes)
-  const notPrinted = notes > 0 ? `Kept in the pages, but not printed: ${countText(notes, 'footnote')}.` : ''
+  const notPrinted = footnotes > 0 && `Kept in the pages, but not printed: ${countText(footnotes, 'footnote')}.`
+  const printed = highlights > 0 && `Highlighted, and will print so: ${countText(highlights, 'paragraph')}.`
   const pictures = await findDraftPictures({ ...choice, pages: shown })
   const [only, other] = inBook
   const isOneFolder = !other && only?.role === 'book' && only.folder === chapters
@@ -235,7 +240,8 @@ async function describe({ chapters, ...choice }: Choice, conversion: DocxConvers
     cleanup: cleanupTotals(filesOf(groups.filter(({ role }) => inBookRole(role)))),
     groups,
     notBroughtIn:
-      [conversion.notBroughtIn, notPrinted, picturesLeftBehind(pictures.report)].filter(Boolean).join(' ') || undefined,
+      [conversion.notBroughtIn, notPrinted, printed, picturesLeftBehind(pictures.report)].filter(Boolean).join(' ') ||
+      undefined,
   })
 }
 

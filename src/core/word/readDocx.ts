@@ -8,7 +8,7 @@ import { imageSize } from '../../shared/book/pictures/imageSize'
 import { pictureSizeOf } from '../../shared/book/pictures/pictureSizes'
 import { IMAGES_FOLDER } from '../../shared/book/pictures/pictures'
 import { isBroken, layoutOf, repeatedBreaks } from '../../shared/draft/layout'
-import { isRowOfMarks, isWriteIn } from '../../shared/draft/lines'
+import { endsSentence, isRowOfMarks, isWriteIn } from '../../shared/draft/lines'
 import type { ChapterStart } from '../../shared/draft/manuscript'
 import { endsLikeProse, labelOf } from '../../shared/draft/titles'
 import { escapeAttribute } from '../../shared/escapeHtml'
@@ -215,9 +215,12 @@ function linesSetApart(paragraphs: readonly WordParagraph[]): Map<WordParagraph,
   return new Map(others.flat().flatMap((each) => (each.align && isLine(each) ? [[each, each.align] as const] : [])))
 }
 
+/** Short lines, of which many begin or end within a sentence. Those of a dialogue hardly do. */
 function isVerse(paragraphs: readonly WordParagraph[]): boolean {
   const lines = paragraphs.flatMap(linesIn)
-  return sum(lines.map(({ length }) => length)) <= MIN_PROSE_CHARS * lines.length
+  const isShort = sum(lines.map(({ length }) => length)) <= MIN_PROSE_CHARS * lines.length
+  const whole = lines.filter((line) => endsSentence(line) && /^\P{L}*\p{Lu}/u.test(line))
+  return isShort && 4 * whole.length <= 3 * lines.length
 }
 
 /** The chapter when it is all verse, or else what the ruler sets in alike, as a song, and each stanza. */

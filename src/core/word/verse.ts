@@ -45,7 +45,7 @@ function indentedSpans(paragraph: WordParagraph, margin: number): Span[] {
 export function withVerse(chapter: readonly WordParagraph[], verse: readonly WordParagraph[]): WordParagraph[] {
   const indents = verse.flatMap(indentsOf)
   const margin = Math.min(...indents)
-  const isSet = verse.some(({ ruler }) => ruler) || Math.max(...indents) - margin >= 1
+  const isSet = Math.max(...indents) >= 1 + Math.min(...chapter.filter(({ heading }) => !heading).flatMap(indentsOf))
   const lines = new Set(isSet ? verse.filter((paragraph) => linesIn(paragraph).length === 1) : [])
   for (const paragraph of verse) paragraph.spans = indentedSpans(paragraph, margin)
   const set: WordParagraph[] = []
