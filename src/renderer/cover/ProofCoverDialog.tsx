@@ -1,20 +1,16 @@
 import { useState } from 'react'
-import { bookFileUrl } from '../../shared/book/pictures/assetUrl'
-import { coverBlocks } from '../../shared/cover/drawing'
-import { type CoverView, geometryOf, targetOf } from '../../shared/cover/geometry'
-import { boxStyle } from '../../shared/cover/layerStyle'
+import { type CoverView, targetOf } from '../../shared/cover/geometry'
 import { printedCoverNote } from '../../shared/cover/printedCover'
-import { Board, scaleToFit } from '../design/Board'
 import { Button } from '../design/Button'
 import { ModalDialog } from '../design/ModalDialog'
 import { Choices } from '../design/OneOf'
 import { Problem } from '../design/Problem'
 import { CoverImagesPanel } from './CoverImagesPanel'
-import { designOf, hasWrap, sizeOf, uploadUrl } from './designer'
+import { CoverPreview } from './CoverPreview'
+import { designOf, hasWrap, uploadUrl } from './designer'
 import { formatWarnings, templateSpec } from './fileCommands'
 import { NO_WRAP } from './parts'
 import { useCover } from './useDesigner'
-import { useSyllables } from './useSyllables'
 
 /** The cover as a reader sees it, and the book's cover image. Without a design, only the latter. */
 export function ProofCoverDialog({ onClose }: { onClose(): void }) {
@@ -45,6 +41,7 @@ function Proof() {
   const design = useCover(designOf)
   const wraps = useCover(hasWrap)
   const checks = useCover(formatWarnings)
+  const shown = { design, upload: useCover(uploadUrl) }
   const kind = targetOf(design).binding === 'hardcover' ? 'hardback' : 'paperback'
   return (
     <>
@@ -68,10 +65,10 @@ function Proof() {
         </p>
       </div>
       <div className="cover-proof">
-        <CoverPreview view={view} width={view === 'front' ? 420 : 760} height={390} />
+        <CoverPreview {...shown} view={view} width={view === 'front' ? 420 : 760} height={390} />
         {view === 'front' && (
           <figure className="stack">
-            <CoverPreview view="front" width={110} height={150} />
+            <CoverPreview {...shown} width={110} height={150} />
             <figcaption className="note">As small as a shop’s list shows it. Can you still read the title?</figcaption>
           </figure>
         )}
@@ -81,36 +78,5 @@ function Proof() {
       ))}
       <h3 className="heading">The book’s cover image</h3>
     </>
-  )
-}
-
-function Words({ text = '', fit }: { text?: string; fit: boolean }) {
-  return useSyllables(text, fit)
-}
-
-/** As large as fits the room, in pixels, and from the same blocks as the exported files. */
-function CoverPreview({ view, ...room }: { view: CoverView; width: number; height: number }) {
-  const design = useCover(designOf)
-  const meta = useCover((state) => state.meta)
-  const upload = useCover(uploadUrl)
-  const geometry = geometryOf(useCover(sizeOf), design, view)
-  return (
-    <Board
-      geometry={geometry}
-      zoom={scaleToFit(geometry, room)}
-      background={design.background}
-      language={meta.language}
-    >
-      {upload ? (
-        <img src={upload} alt="Your uploaded cover" style={boxStyle(geometry.panels.whole)} />
-      ) : (
-        coverBlocks(design, meta, geometry).map(({ key, style, text, fit, picture }) => (
-          <div key={key} style={style}>
-            <Words text={text} fit={!!fit} />
-            {picture && <img src={bookFileUrl(picture.file)} alt="" style={picture.style} />}
-          </div>
-        ))
-      )}
-    </Board>
   )
 }
