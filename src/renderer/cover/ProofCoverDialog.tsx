@@ -2,12 +2,12 @@ import { useState } from 'react'
 import { type CoverView, targetOf } from '../../shared/cover/geometry'
 import { printedCoverNote } from '../../shared/cover/printedCover'
 import { Button } from '../design/Button'
+import { DrawnCover } from '../design/DrawnCover'
 import { ModalDialog } from '../design/ModalDialog'
 import { Choices } from '../design/OneOf'
 import { Problem } from '../design/Problem'
 import { CoverImagesPanel } from './CoverImagesPanel'
-import { CoverPreview } from './CoverPreview'
-import { designOf, hasWrap, uploadUrl } from './designer'
+import { designOf, hasWrap, sizeOf, uploadUrl } from './designer'
 import { formatWarnings, templateSpec } from './fileCommands'
 import { NO_WRAP } from './parts'
 import { useCover } from './useDesigner'
@@ -41,7 +41,6 @@ function Proof() {
   const design = useCover(designOf)
   const wraps = useCover(hasWrap)
   const checks = useCover(formatWarnings)
-  const shown = { design, upload: useCover(uploadUrl) }
   const kind = targetOf(design).binding === 'hardcover' ? 'hardback' : 'paperback'
   return (
     <>
@@ -65,10 +64,10 @@ function Proof() {
         </p>
       </div>
       <div className="cover-proof">
-        <CoverPreview {...shown} view={view} width={view === 'front' ? 420 : 760} height={390} />
+        <CoverPreview view={view} width={view === 'front' ? 420 : 760} height={390} />
         {view === 'front' && (
           <figure className="stack">
-            <CoverPreview {...shown} width={110} height={150} />
+            <CoverPreview view="front" width={110} height={150} />
             <figcaption className="note">As small as a shop’s list shows it. Can you still read the title?</figcaption>
           </figure>
         )}
@@ -79,4 +78,9 @@ function Proof() {
       <h3 className="heading">The book’s cover image</h3>
     </>
   )
+}
+
+function CoverPreview(shown: { view: CoverView; width: number; height: number }) {
+  const [design, size, upload] = [useCover(designOf), useCover(sizeOf), useCover(uploadUrl)]
+  return <DrawnCover {...shown} design={design} meta={useCover(({ meta }) => meta)} size={size} upload={upload} />
 }

@@ -2,11 +2,11 @@
 import type { ComponentProps, ReactNode } from 'react'
 import { COVER_THEMES } from '../../shared/cover/themes'
 import { IconButton } from '../design/Button'
-import { ThemePreview, useLayoutPicture } from './CoverPreview'
 import { designOf, isSetAside, type Look } from './designer'
 import { applyLook, isSuggested, layOutAgain, lookMark, themeNumber } from './layoutCommands'
 import { Dimmed, FoldingPanel, NoticeLine } from './parts'
 import { DesignThumbnail, Sketch } from './sketches'
+import { ThemePreview, useLayoutPicture } from './ThemePreview'
 import { SchemeChoice, useIsFromThisBook } from './templateDialogs'
 import { useBusy, useCover, useDesigner, WithDesigner } from './useDesigner'
 

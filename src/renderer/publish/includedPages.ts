@@ -2,9 +2,9 @@
 
 import { Fragment, type Node, type Schema } from '@tiptap/pm/model'
 import { ebookPageId, type PageKind, type PageWithText, readsAsChapter } from '../../shared/book/pages/pages'
+import { TEMPLATE_PLACEHOLDERS } from '../../shared/book/text/sampleLines'
 import { numbersOn } from '../../shared/bookStyle/chapterNumbers'
 import { isPicture, isShown, type SpreadDesign } from '../../shared/spread/design'
-import { TEMPLATE_PLACEHOLDERS } from '../editor/commands/sampleLines'
 import { parsePageText } from '../editor/formats/pageText'
 import { closedUp, findNode, is, isEmptyTextblock } from '../editor/model/nodeQueries'
 import { type PageTitles, pageTitles } from '../editor/model/pageTitle'

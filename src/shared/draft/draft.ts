@@ -57,6 +57,8 @@ export interface DraftFile {
   part?: true
   /** Below its "Chapter Two" stands its name, as in the other chapters' files, though it could also be the story. */
   isNamed?: true
+  /** What its page is called where the text has no title. */
+  nameAsTitle?: string
   /** The chapter's, in its title or its name. */
   typedNumber?: number
   cleanup: ByRule<number>
@@ -96,7 +98,7 @@ export interface DraftInspection {
 }
 
 export interface DraftFixes {
-  /** The files whose first line becomes their title. */
+  /** The files whose first line becomes their title, or else what `names` has. */
   titles: string[]
   /** The files whose typed indents come off. */
   unindent: string[]
@@ -108,6 +110,8 @@ export interface DraftFixes {
   withTables?: string[]
   /** The files whose title has a name below its label. The draft says which, too. */
   named?: string[]
+  /** By file, the title where its text has none. */
+  names?: Record<string, string>
 }
 
 export interface ChaptersFound {
@@ -166,6 +170,9 @@ export function draftFixes(raw: unknown, groups: readonly DraftGroup[]): DraftFi
     numbers: onlyTrue(sent.numbers),
     withTables: where(({ hasTable }) => hasTable),
     named: where(({ isNamed }) => isNamed),
+    names: Object.fromEntries(
+      filesOf(groups).flatMap(({ path, nameAsTitle }) => (nameAsTitle ? [[path, nameAsTitle]] : [])),
+    ),
   })
   return fixes.titles.length || fixes.unindent.length || fixes.cleanup.length || fixes.numbers ? fixes : null
 }

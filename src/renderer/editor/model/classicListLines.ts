@@ -13,7 +13,6 @@ declare module '@tiptap/core' {
 /** A classic page has no lists, only paragraphs that keep the marker they were written with. */
 export const classicListLines = Extension.create({
   name: 'classicListLines',
-  priority: 200,
 
   addGlobalAttributes: () => [
     {

@@ -2,7 +2,7 @@ import { fireEvent } from '@testing-library/dom'
 import { Selection } from '@tiptap/pm/state'
 import { expect, test } from 'vitest'
 import { editorWith } from '../../../../test/support/editorWith'
-import { typeInto } from '../typeInto'
+import { typeInto } from '../input/typeInto'
 
 test.each([
   ['down into a table', 1, 7],

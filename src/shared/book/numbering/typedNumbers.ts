@@ -45,6 +45,7 @@ function numberBetween(before: string, nextCharacter: string): RegExp {
 }
 
 const NAME_NUMBER = numberBetween(String.raw`\s*(?:chapter\s+)?`, '.:)_-')
+const SPELLED_NAME = new RegExp(String.raw`^(\s*${CHAPTER})(${SPELLED_NUMBER})(?=$|[\s.:)_-])`, 'i')
 const LINE_NUMBER = [
   numberBetween(String.raw`${ALIGNED}#{1,3}[ \t]+(?:\*\*)?(?:${CHAPTER})?`, '.:)_*-'),
   numberBetween(String.raw`${ALIGNED}(?:\*\*|__)?${CHAPTER}`, '.:)_*-'),
@@ -123,7 +124,7 @@ export function withNameNumber(baseName: string, n: number, digits = 0): string 
 }
 
 export function withoutNameNumber(name: string): NameNumberRemoval | undefined {
-  const found = typedNumber(NAME_NUMBER, displayName(name))
+  const found = typedNumber(NAME_NUMBER, displayName(name)) ?? typedNumber(SPELLED_NAME, displayName(name))
   if (!found) return undefined
   const rest = found.after.replace(/^[\s.:)–—-]+/, '')
   return { name: rest, ...formOf(found, rest === '') }
@@ -191,6 +192,13 @@ export function isNumberOnlyName(name: string): boolean {
   const rest = spaced.replace(/^(chapter \S+) [2-9]$/i, '$1').replace(/^chapter |[.:]$/gi, '')
   if (new RegExp(`^(${NUM})$`, 'i').test(rest)) return labelled || rest === rest.toUpperCase()
   return labelled && rest.split(/[\s-]+/).every(isNumberWord)
+}
+
+/** What a chapter's name says besides its number: "The Storm" of "Chapter 3 The Storm", and all of "3 Wishes". */
+export function titleInName(name: string): string {
+  if (isNumberOnlyName(name)) return ''
+  const typed = withoutNameNumber(name)
+  return typed?.sure && typed.name ? typed.name : name
 }
 
 /** The number by which a draft's file sorts. Unlike a page's name, it may be spelled out. */

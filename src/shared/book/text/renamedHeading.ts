@@ -2,7 +2,7 @@
 
 import { numbersOn } from '../../bookStyle/chapterNumbers'
 import { nameForDisk, spacedName } from '../names'
-import { isNumberOnlyName } from '../numbering/typedNumbers'
+import { isNumberOnlyName, titleInName } from '../numbering/typedNumbers'
 import type { PageEntry } from '../pages/pages'
 import type { ProjectRecord } from '../project'
 
@@ -74,9 +74,16 @@ export function renamedHeading(
   return title && !NUMBER_ALONE.test(title.text) ? follow(title) : undefined
 }
 
+const isNumberedByBook = ({ style }: ProjectRecord, { kind }: PageEntry) => kind === 'chapter' && numbersOn(style)
+
+/** What the page itself has of its name, or of a new one. A number that the book prints would stand there twice. */
+export function nameOnPage(project: ProjectRecord, page: PageEntry, name = page.name): string {
+  return (isNumberedByBook(project, page) && !page.unnumbered && titleInName(name)) || name
+}
+
 /** Where the book draws the numbers, a chapter may have no title. */
-function mayLackTitle({ style, format }: ProjectRecord, { kind }: PageEntry): boolean {
-  return kind === 'chapter' && numbersOn(style) && format !== 'classic'
+function mayLackTitle(project: ProjectRecord, page: PageEntry): boolean {
+  return isNumberedByBook(project, page) && project.format !== 'classic'
 }
 
 /**

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { editorWith } from '../../../../test/support/editorWith'
-import { typeInto } from '../typeInto'
+import { typeInto } from './typeInto'
 
 test.each([
   ['<p></p>', `"It's 'so'-" ("no")—"yes"`, '“It’s ‘so’-” (“no”)—“yes”'],

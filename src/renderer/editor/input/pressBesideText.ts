@@ -1,6 +1,6 @@
 import { TextSelection } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
-import { clamp } from '../../shared/values'
+import { clamp } from '../../../shared/values'
 
 function positionNearest(view: EditorView, { clientX, clientY }: MouseEvent): number | undefined {
   const { left, right, top, bottom } = view.dom.getBoundingClientRect()

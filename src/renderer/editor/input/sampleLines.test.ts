@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { editorWith } from '../../../../test/support/editorWith'
-import { typeInto } from '../typeInto'
+import { typeInto } from './typeInto'
 
 test.each([
   ['<p data-role="dedication"><em>For …</em></p>', 'To Ada', '<em>To Ada</em>'],

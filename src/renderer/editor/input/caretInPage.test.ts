@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { editorWith } from '../../../test/support/editorWith'
+import { editorWith } from '../../../../test/support/editorWith'
 
 test.each([
   ['beforebegin', 'Xlow water'],

@@ -3,7 +3,7 @@ import { Selection } from '@tiptap/pm/state'
 import { expect, test } from 'vitest'
 import { editorWith } from '../../../../test/support/editorWith'
 import { replaceEditorText, serializePageText } from '../formats/pageText'
-import { typeInto } from '../typeInto'
+import { typeInto } from './typeInto'
 
 const FOOTNOTE = '<div data-md-raw="[^1]: Long"></div>'
 

@@ -11,7 +11,7 @@ import { editorWith } from '../../../../test/support/editorWith'
 import { PROPERTY_RUN, PROPERTY_TIMEOUT } from '../../../../test/support/propertyRun'
 import type { BookFormat } from '../../../shared/book/formats'
 import { replaceEditorText, serializePageText } from '../formats/pageText'
-import { typeInto } from '../typeInto'
+import { typeInto } from './typeInto'
 
 const BOTH = [
   ...['@@', '@@', '@{{title}}@', '# @@', '<!-- NOTE: @@ -->', '<!-- NOTE (Ada, editor): @@ -->', '<!-- @@ -->'],

@@ -3,7 +3,7 @@ import type { ResolvedPos } from '@tiptap/pm/model'
 import { NodeSelection, Plugin, type Selection, TextSelection } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
 import { isCommandKey, isLetter } from '../../design/pressAgain'
-import { isPictureLine } from './nodeQueries'
+import { isPictureLine } from '../model/nodeQueries'
 
 /** Blocks with words of their own, such as a footnote or the front matter, of which some show little. */
 const GUARDED = ['rawBlock', 'classicTable', 'illustration', 'note', 'table']
@@ -14,8 +14,6 @@ const GUARDED = ['rawBlock', 'classicTable', 'illustration', 'note', 'table']
  */
 export const guardedBlocks = Extension.create({
   name: 'guardedBlocks',
-  // Before Tiptap's keys, but after a classic list line has lost its marker.
-  priority: 150,
   addProseMirrorPlugins: () => [
     new Plugin({
       props: {
@@ -34,7 +32,6 @@ export const guardedBlocks = Extension.create({
 /** The browser would join what the keys before this have refused to, such as a table's cell and the line above. */
 export const noBrowserJoins = Extension.create({
   name: 'noBrowserJoins',
-  priority: 1,
   addProseMirrorPlugins: () => [
     new Plugin({ props: { handleKeyDown: (view, { key }) => deletesOverEdge(view.state.selection, key) } }),
   ],
