@@ -51,6 +51,8 @@ interface Choice extends Pick<DraftInspection, 'folder' | 'wholeFolder' | 'isBoo
 }
 
 const FOOTNOTE = new RegExp(`^ {0,3}${FOOTNOTE_MARK.source}:`, 'gm')
+/** Some highlight their remarks to themselves. */
+const HIGHLIGHTED = /^.*<mark>/gm
 const LANGUAGE_SAMPLE = 10_000
 const OTHER_DOCUMENT = /\.(docm?|dotx?|odt|rtf|pages|wpd|pdf)$/i
 const SAVE_AS_DOCX = 'Open it in the program that made it, save it as a Word document (.docx), and choose that.'
@@ -102,11 +104,8 @@ function chaptersOf(text: string, format: BookFormat): Partial<DraftFile> {
   }
 }
 
-function describeFile(
-  source: SourceFile,
-  text: string,
-  { words, name, format }: { words: number; name?: string; format: BookFormat },
-): DraftFile {
+function describeFile(source: SourceFile, text: string, format: BookFormat, name?: string): DraftFile {
+  const words = countWords(text)
   const frontKind = frontKindOf(source.path, words)
   const isChapter = !frontKind
   // These three are offered file by file instead.
@@ -162,14 +161,15 @@ async function describe({ chapters, ...choice }: Choice, conversion: DocxConvers
       sources: files.flatMap<SourceFile>((path) => conversion.chapters.get(path) ?? { path }),
     }))
     .filter(({ sources }) => sources.length > 0)
-  const read = ({ path }: SourceFile) => readDraftText(path).catch(() => '')
-  const words = new Map<SourceFile, number>()
-  for (const source of converted.flatMap(({ sources }) => sources)) words.set(source, countWords(await read(source)))
+  const texts = new Map<SourceFile, string>()
+  for (const source of converted.flatMap(({ sources }) => sources))
+    texts.set(source, await readDraftText(source.path).catch(() => ''))
+  const textOf = (source: SourceFile) => texts.get(source) ?? ''
   const roles = suggestRoles(
     converted.map(({ folder, sources }) => ({
       folder,
       files: sources.map(({ path }) => path),
-      words: sum(sources.map((source) => words.get(source) ?? 0)),
+      words: sum(sources.map((source) => countWords(textOf(source)))),
     })),
   )
   const found = converted.map((group, at) => ({ ...group, role: roles[at] ?? 'book' }))
@@ -179,20 +179,20 @@ async function describe({ chapters, ...choice }: Choice, conversion: DocxConvers
   // Word chapters are Markdown however they look: the lines of a poem would pass for the classic format.
   const plain = bookSources.filter(({ from }) => !from)
   const formatSample = 2 * plain.length > bookSources.length ? plain.slice(0, FORMAT_SAMPLE) : []
-  const format: BookFormat = looksClassic(await Promise.all(formatSample.map(read))) ? 'classic' : 'markdown'
+  const format: BookFormat = looksClassic(formatSample.map(textOf)) ? 'classic' : 'markdown'
 
-  const openings = await Promise.all(bookSources.slice(0, FORMAT_SAMPLE).map(read))
-  const sample = openings.map((text) => text.slice(0, LANGUAGE_SAMPLE)).join('\n')
+  const openings = bookSources.slice(0, FORMAT_SAMPLE).map((source) => textOf(source).slice(0, LANGUAGE_SAMPLE))
+  const sample = openings.join('\n')
 
-  const namings: ReturnType<typeof chapterNaming>[] = []
   // Above the chapters, "Chapter 1 ... 11" may be a line of the contents list.
-  for (const source of bookSources) namings.push(source.titlePage ? undefined : chapterNaming(await read(source)))
+  const namings = bookSources.map((source) => (source.titlePage ? undefined : chapterNaming(textOf(source))))
   const labelled = namings.filter(Boolean)
   const areNamed = 2 * labelled.filter((naming) => naming === 'named').length >= labelled.length
   const named = new Set(bookSources.filter((_, at) => areNamed && namings[at] === 'perhaps'))
 
   const findings: DraftFinding[] = []
-  const footnotes: number[] = []
+  let footnotes = 0
+  let highlights = 0
   const groups: DraftGroup[] = []
   const shown: PictureSource['pages'] = []
   for (const { folder, role, found: chosen, sources } of found) {
@@ -200,15 +200,17 @@ async function describe({ chapters, ...choice }: Choice, conversion: DocxConvers
     const files: DraftFile[] = []
     const titles = titlesByName(sources.map(({ path }) => stemOf(path)))
     for (const [at, source] of sources.entries()) {
-      const text = await read(source)
+      const text = textOf(source)
       // A chapter that was cut from a Word file has only its first words for a name.
       const isOwnName = !source.from || stemOf(source.from) === stemOf(source.path)
-      const known = { words: words.get(source) ?? 0, name: isOwnName ? titles[at] : undefined, format }
-      const file = { ...describeFile(source, text, known), ...(named.has(source) && { isNamed: true as const }) }
+      const described = describeFile(source, text, format, isOwnName ? titles[at] : undefined)
+      const file = { ...described, ...(named.has(source) && { isNamed: true as const }) }
       findings.push(...findingsOf(file, text, format))
-      if (inBookRole(role)) shown.push({ file: source.path, book: true, ...namedPictures(text) })
-      if (format === 'markdown' && inBookRole(role)) footnotes.push(text.match(FOOTNOTE)?.length ?? 0)
       files.push(file)
+      if (!inBookRole(role)) continue
+      shown.push({ file: source.path, book: true, ...namedPictures(text) })
+      if (format === 'markdown') footnotes += text.match(FOOTNOTE)?.length ?? 0
+      highlights += text.match(HIGHLIGHTED)?.length ?? 0
     }
     groups.push({
       folder,
@@ -218,8 +220,8 @@ async function describe({ chapters, ...choice }: Choice, conversion: DocxConvers
     })
   }
 
-  const notes = sum(footnotes)
-  const notPrinted = notes > 0 ? `Kept in the pages, but not printed: ${countText(notes, 'footnote')}.` : ''
+  const notPrinted = footnotes > 0 && `Kept in the pages, but not printed: ${countText(footnotes, 'footnote')}.`
+  const printed = highlights > 0 && `Highlighted, and will print so: ${countText(highlights, 'paragraph')}.`
   const pictures = await findDraftPictures({ ...choice, pages: shown })
   const [only, other] = inBook
   const isOneFolder = !other && only?.role === 'book' && only.folder === chapters
@@ -238,7 +240,8 @@ async function describe({ chapters, ...choice }: Choice, conversion: DocxConvers
     cleanup: cleanupTotals(filesOf(groups.filter(({ role }) => inBookRole(role)))),
     groups,
     notBroughtIn:
-      [conversion.notBroughtIn, notPrinted, picturesLeftBehind(pictures.report)].filter(Boolean).join(' ') || undefined,
+      [conversion.notBroughtIn, notPrinted, printed, picturesLeftBehind(pictures.report)].filter(Boolean).join(' ') ||
+      undefined,
   })
 }
 

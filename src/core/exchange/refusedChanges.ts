@@ -5,7 +5,7 @@ import type { ProjectRecord } from '../../shared/book/project'
 import { pageBlocks } from '../../shared/pageHtml/pageBlocks'
 import { looseText } from '../../shared/reviews/text/locate'
 import { readPageText } from '../book/pages/pageStore'
-import { handoffBase, readArrived } from './arrival'
+import { handoffBase, readArrived, wasReturned } from './arrival'
 import { type Pack, pageTextsIn } from './readPack'
 
 /** What an editor has struck through, he has cut. */
@@ -20,8 +20,8 @@ function wordsOf(text: string, { format }: ProjectRecord): string {
  */
 export async function withRefusedChanges(pack: Pack, earlier: ProjectRecord): Promise<Pack> {
   const { handoff } = pack
-  if (!handoff.since) return pack
   const { folder, chapters, notes } = earlier
+  if (!handoff.since || !(await wasReturned(folder))) return pack
   const [arrived, base] = await Promise.all([readArrived(folder), handoffBase(folder)])
   const left = new Map<string, string>()
   for (const { file } of [...chapters, ...notes])

@@ -74,8 +74,6 @@ export const CHANGES = [
   { from: 'table', to: 'paragraphs' },
   { from: 'numbered step', to: 'bullets' },
   { from: 'cropped or rotated picture', to: 'the original' },
-  // It may be a remark to herself.
-  { from: 'highlighted passage', to: 'text that will print' },
 ] as const
 export type Change = (typeof CHANGES)[number]['from']
 
@@ -257,7 +255,6 @@ class BodyReader {
     const { isStruck, isHighlighted } = this
     const span = { text, bold, italic, ...(isStruck && { struck: true }), ...(isHighlighted && { highlighted: true }) }
     const last = this.paragraph.spans.at(-1)
-    if (isHighlighted && !last?.highlighted && /\S/.test(text)) this.changed.push('highlighted passage')
     if (last && areAlike(last, span)) last.text += text
     else this.paragraph.spans.push(span)
     this.paragraphHasText ||= /\S/.test(text)

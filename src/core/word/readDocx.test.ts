@@ -506,17 +506,20 @@ test('keeps the indents of verse, which are a habit in prose', async () => {
   const verse = p(stanza) + ruled('one by one', 480) + p('its one grey thought')
   const [poem, story] = await texts([heading('Salt'), verse, heading('Ebb'), p(TAB + run(LONG)), p(stanza), p(LONG)])
   const [em, lines] = ['\u2003', '\u2003\u2003\u2003*Salt*\\\n\u2003\u2003in the hinge\\\nkeeps']
-  expect(poem).toBe(`# Salt\n\n${lines}\n\n${em}${em}one by one\n\nits one grey thought\n`)
+  expect(poem).toBe(`# Salt\n\n${lines}\n\n${em}${em}one by one\\\nits one grey thought\n`)
   expect(story).toBe(`# Ebb\n\n${LONG}\n\n${lines}\n\n${LONG}\n`)
 })
 
-test('keeps what is highlighted, and counts it, as it may be a remark to herself', async () => {
+test('takes a dialogue for no verse, though only some of its lines begin with a tab', async () => {
+  const lines = ['“Is it you?”', '“It is.”', 'He came in.', '“Sit down,” she said.']
+  const [text] = await texts(lines.map((line, at) => p(at % 2 ? `<w:r><w:tab/></w:r>${run(line)}` : line)))
+  expect(text).toBe(`${lines.join('\n\n')}\n`)
+})
+
+test('keeps what is highlighted', async () => {
   const marked = run('CHECK ', '<w:highlight w:val="yellow"/>') + run('THIS', `<w:highlight w:val="yellow"/>${BOLD}`)
-  const { chapters, changed } = await read(
-    p(run('It rained. ') + marked + run(' It rained on.', '<w:highlight w:val="none"/>')),
-  )
+  const { chapters } = await read(p(run('It rained. ') + marked + run(' It rained on.', '<w:highlight w:val="none"/>')))
   expect(chapters[0]?.text).toBe('It rained. <mark>CHECK</mark> <strong><mark>THIS</mark></strong> It rained on.\n')
-  expect(changed).toEqual(['highlighted passage'])
 })
 
 test('names a chapter so that it is a page of the book', async () => {

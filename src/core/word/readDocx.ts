@@ -8,7 +8,7 @@ import { imageSize } from '../../shared/book/pictures/imageSize'
 import { pictureSizeOf } from '../../shared/book/pictures/pictureSizes'
 import { IMAGES_FOLDER } from '../../shared/book/pictures/pictures'
 import { isBroken, layoutOf, repeatedBreaks } from '../../shared/draft/layout'
-import { isRowOfMarks, isWriteIn } from '../../shared/draft/lines'
+import { endsSentence, isRowOfMarks, isWriteIn } from '../../shared/draft/lines'
 import type { ChapterStart } from '../../shared/draft/manuscript'
 import { endsLikeProse, labelOf } from '../../shared/draft/titles'
 import { escapeAttribute } from '../../shared/escapeHtml'
@@ -28,7 +28,7 @@ import {
   type WordPicture,
 } from './paragraphs'
 import { alignedMarkdown, headingMarkdown, linesOfSpans, spansToMarkdown } from './spansToMarkdown'
-import { indentVerse } from './verse'
+import { withVerse } from './verse'
 import { openWordFile } from './wordFile'
 
 export interface WordChapter {
@@ -215,9 +215,12 @@ function linesSetApart(paragraphs: readonly WordParagraph[]): Map<WordParagraph,
   return new Map(others.flat().flatMap((each) => (each.align && isLine(each) ? [[each, each.align] as const] : [])))
 }
 
+/** Short lines, of which many begin or end within a sentence. Those of a dialogue hardly do. */
 function isVerse(paragraphs: readonly WordParagraph[]): boolean {
   const lines = paragraphs.flatMap(linesIn)
-  return sum(lines.map(({ length }) => length)) <= MIN_PROSE_CHARS * lines.length
+  const isShort = sum(lines.map(({ length }) => length)) <= MIN_PROSE_CHARS * lines.length
+  const whole = lines.filter((line) => endsSentence(line) && /^\P{L}*\p{Lu}/u.test(line))
+  return isShort && 4 * whole.length <= 3 * lines.length
 }
 
 /** The chapter when it is all verse, or else what the ruler sets in alike, as a song, and each stanza. */
@@ -307,15 +310,16 @@ export async function readDocx(bytes: Uint8Array, prefix = '', isAlone = true): 
     if (list && number && !heading) changed.push('numbered step')
   const chapters = pieces.map(({ paragraphs: found, kind }, place): WordChapter => {
     const isWrapped = areWrapped(found)
-    const chapter = isWrapped ? found.flatMap((paragraph) => withoutLineBreaks(paragraph, true)) : found
-    if (!isWrapped) for (const verse of versesIn(chapter)) indentVerse(verse)
+    const typed = isWrapped ? found.flatMap((paragraph) => withoutLineBreaks(paragraph, true)) : found
+    const unlike = unlikeMost(typed)
+    const chapter = isWrapped ? typed : versesIn(typed).reduce(withVerse, typed)
     const pictures = chapter.flatMap((paragraph) => paragraph.pictures)
     const name = nameOf(chapter, place)
     // The book's own title page and the like have a look of their own.
     const isFront = kind === 'front' || (place === 0 && pieces.length > 1 && !labelOf(name))
     return {
       name,
-      text: toMarkdown(chapter, unlikeMost(chapter), isFront ? new Map() : setApart, fileOf),
+      text: toMarkdown(chapter, unlike, isFront ? new Map() : setApart, fileOf),
       pictures: { count: pictures.length, soft: pictures.filter(isSoft).length },
       hasTable: chapter.some(({ cell }) => cell),
       kind,

@@ -1,6 +1,6 @@
 // Verse stands in from the margin as its author typed or set it. A page keeps that as em spaces.
 
-import type { Span, WordParagraph } from './paragraphs'
+import { linesIn, type Span, type WordParagraph } from './paragraphs'
 
 const EM_SPACE = '\u2003'
 const EMS_OF_TAB = 3
@@ -38,8 +38,25 @@ function indentedSpans(paragraph: WordParagraph, margin: number): Span[] {
   )
 }
 
-/** What stands in least is at the margin: an indent that all lines have is a habit. */
-export function indentVerse(paragraphs: readonly WordParagraph[]): void {
-  const margin = Math.min(...paragraphs.flatMap(indentsOf))
-  for (const paragraph of paragraphs) paragraph.spans = indentedSpans(paragraph, margin)
+/**
+ * Returns the chapter with some of its paragraphs as verse. What stands in least is at the margin: an indent that all lines
+ * have is a habit. Where the author has set them in, lines that were paragraphs of their own are one stanza.
+ */
+export function withVerse(chapter: readonly WordParagraph[], verse: readonly WordParagraph[]): WordParagraph[] {
+  const indents = verse.flatMap(indentsOf)
+  const margin = Math.min(...indents)
+  const isSet = Math.max(...indents) >= 1 + Math.min(...chapter.filter(({ heading }) => !heading).flatMap(indentsOf))
+  const lines = new Set(isSet ? verse.filter((paragraph) => linesIn(paragraph).length === 1) : [])
+  for (const paragraph of verse) paragraph.spans = indentedSpans(paragraph, margin)
+  const set: WordParagraph[] = []
+  for (const [at, paragraph] of chapter.entries()) {
+    const above = chapter[at - 1]
+    const stanza = above && lines.has(above) && !above.breakAfter ? set.at(-1) : undefined
+    if (!stanza || !lines.has(paragraph) || paragraph.breakBefore || paragraph.pictures.length > 0) set.push(paragraph)
+    else {
+      stanza.spans.push(plain('\n'), ...paragraph.spans)
+      stanza.breakAfter = paragraph.breakAfter
+    }
+  }
+  return set
 }

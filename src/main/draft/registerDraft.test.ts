@@ -309,11 +309,13 @@ describe('a whole book in one file', () => {
     )
   })
 
-  test('has its footnotes counted, which no book prints', async () => {
+  test('has its footnotes counted, which no book prints, and its highlights, which may be remarks', async () => {
     const { choose } = await withDraft({
-      'a.md': '# Ebb\n\nIt ran.[^1] It turned.[^b]\n\n[^1]: At six.\n[^b]: At ten.\n',
+      'a.md': '# Ebb\n\nIt ran.[^1] It turned.[^b] ==CHECK THIS==\n\n[^1]: At six.\n[^b]: At ten.\n',
     })
-    expect((await choose('a.md')).notBroughtIn).toBe('Kept in the pages, but not printed: 2 footnotes.')
+    expect((await choose('a.md')).notBroughtIn).toBe(
+      'Kept in the pages, but not printed: 2 footnotes. Highlighted, and will print so: 1 paragraph.',
+    )
   })
 
   test('is previewed as far as its fourth paragraph', async () => {

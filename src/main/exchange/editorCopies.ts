@@ -7,7 +7,6 @@ import { readAllChapters } from '../../core/book/pages/pageStore'
 import { updateBookJson } from '../../core/book/settings/bookJsonFile'
 import { isUnreturned, makeReviewCopy, markSeen, pagesNow, readSeen } from '../../core/exchange/arrival'
 import { bookEntries, bookIdIn, type Pack } from '../../core/exchange/readPack'
-import { withRefusedChanges } from '../../core/exchange/refusedChanges'
 import { isCopiesHome } from '../../core/exchange/unpackBook'
 import { isFolder } from '../../core/files/folders'
 import { copyOf } from '../../core/shelf/summary'
@@ -101,12 +100,14 @@ export async function ownDashboard({ backend, known }: Exchange): Promise<Exchan
 export async function forThisEditor(here: Here, pack: Pack): Promise<Pack> {
   const before = await copyBefore(here, bookIdIn(pack), pack.handoff.version)
   if (!before) return pack
-  return loadProject(before.folder)
-    .then((earlier) => withRefusedChanges(pack, earlier))
-    .catch((failure) => {
-      logFailure(failure)
-      return pack
-    })
+  try {
+    // It reads Markdown, and the application starts sooner without the parser.
+    const { withRefusedChanges } = await import('../../core/exchange/refusedChanges')
+    return await withRefusedChanges(pack, await loadProject(before.folder))
+  } catch (failure) {
+    logFailure(failure)
+    return pack
+  }
 }
 
 export async function openVersion(exchange: Exchange, id: string, anyway: boolean) {

@@ -1,7 +1,7 @@
 // The dialogs that save a cover as a template and change a saved one.
 import { type FormEvent, useId, useState } from 'react'
+import { lookName, seriesLookKey } from '../../shared/cover/lookName'
 import { COVER_SCHEMES, schemeOfDesign } from '../../shared/cover/schemes'
-import { lookName, seriesLookKey } from '../../shared/cover/seriesLooks'
 import { COVER_THEMES } from '../../shared/cover/themes'
 import { Button, LinkButton } from '../design/Button'
 import { Check, Field, Input } from '../design/fields'

@@ -1,7 +1,7 @@
 import { ATTRIBUTE, CLASS, depthClass, fieldClass, frontClass, NAV_ID, sizeClass } from '../book/markup'
 import { PICTURE_SIZES } from '../book/pictures/pictureSizes'
 import { roleParagraph, titlePageLine } from '../bookStyle/roles'
-import { HEADING_SIZES, SPACED_GAP, SUBTITLE_SIZES, TITLE_SIZES } from '../bookStyle/sizes'
+import { ABOVE_TITLE, HEADING_SIZES, SPACED_GAP, SUBTITLE_SIZES, TITLE_SIZES } from '../bookStyle/sizes'
 import { lines, rule } from './rules'
 
 const LIST_PADDINGS = ['2.7em', '4.1em', '5.5em', '6.9em']
@@ -38,7 +38,7 @@ ${WRITE_LINE_CSS}`
 
 const HEADINGS = `h1, h2, h3, h4, h5, h6 { font-weight: bold; line-height: 1.25; text-indent: 0; page-break-after: avoid; }
 h1, h2, h3, h4, h5, h6, ${titlePageLine(CLASS.bookTitle)}, .${CLASS.bookSubtitle}, ${roleParagraph('chapter_subtitle')} { text-wrap: balance; }
-h1 { font-size: ${HEADING_SIZES.medium}; text-align: center; margin: 1.5em 0 1.2em; }
+h1 { font-size: ${HEADING_SIZES.medium}; text-align: center; margin: ${ABOVE_TITLE}em 0 1.2em; }
 h2 { font-size: 1.3em; margin: 1.4em 0 0.7em; }
 h3 { font-size: 1.15em; margin: 1.2em 0 0.6em; }
 h4, h5, h6 { font-size: 1em; margin: 1em 0 0.5em; }

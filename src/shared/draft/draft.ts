@@ -1,5 +1,6 @@
 // What the main process found in a draft, and what the author asks to have done with it.
 
+import { baseName } from '../book/folders'
 import type { BookFormat } from '../book/formats'
 import { frontMatterKindOf } from '../book/pages/frontMatter'
 import type { FrontKind } from '../book/pages/pages'
@@ -125,11 +126,6 @@ export interface ChaptersFound {
 
 /** A story may well be called "Dedication". */
 const MAX_FRONT_PAGE_WORDS = 1500
-
-/** The last segment of a path of any system. */
-export function baseName(path: string): string {
-  return path.split(/[\\/]/).findLast(Boolean) ?? ''
-}
 
 /** The base name without its extension. */
 export function stemOf(path: string): string {

@@ -175,8 +175,9 @@ export const pageNumbers: Rule = (lines, { layout }) => {
     ends.map(({ gap }) => gap),
     1 / 3,
   )
-  const isPrinted = ends.some(({ from, to }) => isOneSentence(lines[from - 1], lines[to]))
-  const full = isPrinted ? FULL_PAGE * median(ends.flatMap(({ length }) => length ?? [])) : Infinity
+  const full = FULL_PAGE * median(ends.flatMap(({ length }) => length ?? []))
+  // Else the author has begun each page.
+  const areFilled = ends.some(({ from, to }) => isOneSentence(lines[from - 1], lines[to]))
   // A line is held as the pieces that it will be joined from, since a sentence may run over any number of pages.
   const kept: string[][] = []
   let done = 0
@@ -187,12 +188,12 @@ export const pageNumbers: Rule = (lines, { layout }) => {
     done = to + 1
     const isText = isOneSentence(above?.at(-1), line) || isOneSentence(line, lines[to + 1])
     const isHeaded = !isText && (headingForm(line.trim()) !== undefined || readsLikeSubtitle(line.trim()))
-    if (above && !isHeaded && goesOnOverPage(above.at(-1) ?? '', line, layout)) {
+    if (above && areFilled && !isHeaded && goesOnOverPage(above.at(-1) ?? '', line, layout)) {
       // Wrapped lines are joined with all others.
       if (length === undefined || layout.width === undefined) above.push(line)
       else kept.push([line])
     } else {
-      const isNew = length !== undefined && (length < full || isHeaded)
+      const isNew = length !== undefined && (!areFilled || length < full || isHeaded)
       const blanks = length === undefined ? Math.max(gap - usualGap, layout.gap) : isNew ? gap : layout.gap
       kept.push(...Array(blanks).fill(['']), [isNew ? `\f${line}` : line])
     }
