@@ -333,6 +333,11 @@ test.each([
     ['Salz', 'Die Nacht', 'Regen'],
   ],
   [
+    'what a contents list names above the numbers of its pages',
+    book('Contents', 'Salt', '3', 'Rain', '63', 'Snow', '85', 'Salt', '~', 'Rain', '~', 'Snow', '~'),
+    ['Salt', 'Rain', 'Snow'],
+  ],
+  [
     'no label in the last line of a contents list',
     book('Contents', 'Salt 3', 'Rain 63', 'Salt', '~', 'Rain', '~'),
     ['Salt', 'Rain'],
