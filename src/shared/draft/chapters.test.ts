@@ -1349,6 +1349,10 @@ test.each([
   ['This book is for Tom.\n\nHe knows why.', { dedication: 'This book is for Tom.\nHe knows why.' }],
   ['For my mother\n\nAda Lee', { dedication: 'For my mother\nAda Lee' }],
   ['For Tom\n\nCopyright © 2026', { dedication: 'For Tom' }],
+  [
+    'Tides\n\n© 2026\n\nNo advice. The author and publisher have made every effort\nto ensure that this is true.\n\nto Tom',
+    { title: 'Tides', dedication: 'to Tom' },
+  ],
   ['For Tom\n\nAnn, a keeper\n\nTom, her son', { dedication: 'For Tom' }],
   [
     'To\\\nTom Lee,\\\nkeeper of *Low Light*\n\n“Ask not\\\nFor whom it burns.”\n\n*Tides*, IV',
