@@ -1,5 +1,8 @@
 // Keys go where the author meant them. While a page, a file dialog or a module is on its way, they wait in one queue with
 // the commands and clicks between them. Once it has come, each is pressed again, in its order, where the focus is then.
+//
+// Here is only who waits, for what and for how long. `pressAgain.ts` does what the browser would do for a key or a click,
+// `writtenAhead.ts` takes in letters that are no keys, and `focusPlace.ts` knows where the focus was.
 
 import {
   FOCUS_BACK,
