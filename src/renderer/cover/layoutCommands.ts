@@ -39,7 +39,7 @@ export function isSuggested({ meta }: DesignerState, look: Look): boolean {
   return series !== '' && seriesLookKey(look.forSeries ?? look.name) === series
 }
 
-function startingDesign(state: DesignerState, theme: CoverTheme, picture?: CoverPicture): CoverDesign {
+export function startingDesign(state: DesignerState, theme: CoverTheme, picture?: CoverPicture): CoverDesign {
   const { style, pageSetup } = state.project
   const design = themeDesign({
     theme,

@@ -379,7 +379,7 @@ describe('a part that is not held', () => {
 
     await settling(() => root().goToArea('cover'))
     await shows(notHeld('cover'))
-    await press('Start from a Template…')
+    await press(/Theme 1/)
     expect([root().notice, screen.queryByRole('dialog')]).toEqual([notHeld('cover'), null])
   })
 

@@ -95,6 +95,15 @@ test('a title added to a chapter’s number has no number of its own on the page
   expect(book.read('Chapters/Chapter 1 The Gale.md')).toBe('# The Gale\n\nRain\n')
 })
 
+test('a chapter whose name says only its number any more loses its title, and gets it back with Undo', async () => {
+  const { root, book, names } = await writing('Chapter 1 Gale', '# Gale\n\nRain\n\n## Gale\n', NUMBERED)
+  await act(() => namesOf(root()).renameWithHeading('Chapters/Chapter 1 Gale.md', 'Chapter 1'))
+  expect(book.read('Chapters/Chapter 1.md')).toBe('Rain\n\n## Gale\n')
+  act(() => void root().editor.commands.undo())
+  await act(() => root().selectPage('Chapters/Zed.md'))
+  expect(names()).toEqual(['Gale', 'Zed'])
+})
+
 test.each([
   ['# Storm [^1]', '# Gale [^1]'],
   ['# ![](a.png) Storm <!-- why? -->', '# ![](a.png) Gale <!-- why? -->'],

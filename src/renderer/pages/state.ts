@@ -14,6 +14,7 @@ import {
   orderPrefixOf,
   readsAs,
   renamedHeading,
+  titleForName,
 } from '../../shared/book/text/renamedHeading'
 import { numbersOn } from '../../shared/bookStyle/chapterNumbers'
 import { squeeze } from '../../shared/values'
@@ -104,11 +105,14 @@ function retitle(root: Root, page: PageEntry, name: string): void {
   if (!project) return
   const { doc, schema, tr } = editor.state
   const headings = asRenamed(project, page, headingsOf(doc), !!firstTitleHeading(doc))
-  const title = nameOnPage(project, page, name)
+  const title = titleForName(project, page, name)
   const change = renamedHeading(headings, nameOnPage(project, page), title)
   const words = change && headings[change.index]?.words
   const added = addedTitle(project, page, headings, title)
-  if (words) tr.insertText(change.heading, words.from, words.to)
+  if (words) {
+    tr.insertText(change.heading, words.from, words.to)
+    if (tr.doc.resolve(words.from).parent.childCount === 0) tr.delete(words.from - 1, words.from + 1)
+  }
   // A spread prints no heading, and a default one would end with it.
   else if (added && !spreadShown(root)) tr.insert(0, schema.node('heading', { level: 1 }, schema.text(added)))
   if (tr.docChanged) editor.view.dispatch(tr)

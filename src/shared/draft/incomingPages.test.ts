@@ -28,8 +28,8 @@ test.each([
   [WRAPPED_WIDE, WRAPPED_WIDE],
   ['She left.\n---\nLater.\n~~~\nOn.\n~~~ 3 ~~~', 'She left.\n\n---\n\nLater.\n\n\\~~~\n\nOn.\\\n\\~~~ 3 ~~~'],
   [
-    '- Hello, she said.\n\n1918. It rained.\n\n* * *\n\n- One.\n- Two.\n\n1. Three.',
-    '\\- Hello, she said.\n\n1918\\. It rained.\n\n* * *\n\n- One.\n- Two.\n\n1. Three.',
+    '- Hello, she said.\n\n1918. It rained.\n\n* * *\n\n- One.\n- Two.\n\n1. Three.\n\n2. Four.\n\n17. How it went on',
+    '\\- Hello, she said.\n\n1918\\. It rained.\n\n* * *\n\n- One.\n- Two.\n\n1. Three.\n\n2. Four.\n\n17\\. How it went on',
   ],
 ])('plain text reads in Markdown as it was typed (%#)', (text, page) => {
   const file = { path: 'a.txt', split: false, frontTo: 'notes' } as const

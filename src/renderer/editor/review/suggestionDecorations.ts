@@ -59,9 +59,9 @@ export function suggestionDecorations(doc: Node, item: SuggestionItem, drawn: Dr
     return span
   }
   const inserted = (words: string) => () => marked('sugg-ins', ...insertedWords(words))
-  for (const [index, edit] of edits.entries()) {
+  for (const [place, edit] of edits.entries()) {
     const { from, to, gone, insert } = edit
-    const next = edits[index + 1]
+    const next = edits[place + 1]
     // In each paragraph, the last of its changes has the buttons.
     const hasButtons = !next || original.slice(to, next.from).includes('\n')
     const cut = original.slice(from, to)
