@@ -101,9 +101,9 @@ test('a book made from a journal has its entries, their format and only the pict
     folder: join(shelved.root, '../Tides'),
     format: 'classic',
     meta: { title: 'Tides' },
-    chapters: [{ name: '2026-01-01 0900' }, { name: '2026-01-02 0900' }],
+    chapters: [{ name: 'January 1, 2026' }, { name: 'January 2, 2026' }],
   })
-  expect(readFileSync(join(book.folder, book.chapters[0]!.file), 'utf8')).toBe(first)
+  expect(readFileSync(join(book.folder, book.chapters[0]!.file), 'utf8')).toBe(`# January 1, 2026\n\n${first}`)
   expect(readdirSync(join(book.folder, 'Illustrations'))).toEqual(['sea wall.png'])
   expect(existsSync(join(book.folder, '../Other'))).toBe(false)
   expect((await host.settings.get()).shelf).toContain(book.folder)

@@ -33,7 +33,7 @@ export function sameJournalName(one: unknown, other: unknown): boolean {
 /** The entries' titles in a book: their days, with the time where a day has several. The author may have named some. */
 export function entryTitles(names: readonly string[]): string[] {
   const written = names.map((name) => {
-    const [, day, hour, minute] = /^(\d{4}-\d\d-\d\d)(?:[ _](\d\d)(\d\d)\d\d)?$/.exec(name) ?? []
+    const [, day, hour, minute] = /^(\d{4}-\d\d-\d\d)(?:[ _](\d\d)(\d\d)(?:\d\d)?)?$/.exec(name) ?? []
     return { name, day: isDay(day) ? day : undefined, time: hour && `${hour}:${minute}` }
   })
   return written.map(({ name, day, time }) => {
