@@ -26,8 +26,9 @@ export function makeSender(host: Host): Sender {
       own.add(id)
       const sent = inExchange(host, async (exchange) => {
         const { known } = exchange
-        const forget = () => known.forget('sending', [id]).catch(logFailure)
-        await known.remember('sending', id, { what, pid: process.pid }).catch(logFailure)
+        // Not awaited: of two that are sent at once, the first has the first turn.
+        const remembered = known.remember('sending', id, { what, pid: process.pid }).catch(logFailure)
+        const forget = () => remembered.then(() => known.forget('sending', [id])).catch(logFailure)
         try {
           const result = await work(exchange)
           await forget()
