@@ -47,6 +47,15 @@ interface ConversationMessage {
   renamed?: RenamedPage[]
 }
 
+/** A page of an editor's copy as he returned it. */
+export interface ReturnedPage {
+  /** What it was called when it was sent, or when he returned it if he has added it. */
+  name: string
+  lines: string[]
+  /** Of a page that he has added, its file in the author's book, if that has it. */
+  added?: string
+}
+
 /** Named after the built-in assistant of earlier versions, whose chats lie in the same folder. */
 export interface AssistantConversation {
   id: string
@@ -55,6 +64,8 @@ export interface AssistantConversation {
   updatedAt: number
   messages: ConversationMessage[]
   fromEditor?: FromEditor
+  /** The pages of the copy that were not as they had been sent. What he returns next is compared with these. */
+  copy?: ReturnedPage[]
 }
 
 /** A book's newest review. Its edits carry the outcomes recorded so far. */
@@ -184,6 +195,9 @@ function cleanEdit(edit: Record<string, unknown>): SuggestedEdit {
   })
 }
 
+const cleanReturned = ({ name, lines, added }: Record<string, unknown>): ReturnedPage =>
+  compact({ name: asText(name), lines: asTextList(lines), added: typeof added === 'string' ? added : undefined })
+
 function cleanMessage(message: Record<string, unknown>): ConversationMessage {
   const records = (list: unknown) => (Array.isArray(list) ? list.filter(isRecord) : undefined)
   return compact({
@@ -224,6 +238,7 @@ export function cleanConversation(value: unknown): AssistantConversation | undef
     updatedAt: asTime(stored.updatedAt),
     messages: stored.messages.filter(isRecord).map(cleanMessage),
     fromEditor: isRecord(stored.fromEditor) ? cleanFromEditor(stored.fromEditor) : undefined,
+    copy: Array.isArray(stored.copy) ? stored.copy.filter(isRecord).map(cleanReturned) : undefined,
   })
 }
 
@@ -241,6 +256,7 @@ export function withPagesMoved(stored: unknown, moves: PageMove[]): AssistantCon
   }
   follow(conversation.fromEditor, 'letterFile')
   for (const edit of editsOf(conversation)) follow(edit, 'file')
+  for (const page of conversation.copy ?? []) follow(page, 'added')
   for (const page of conversation.messages.flatMap(({ pages }) => pages ?? [])) {
     follow(page, 'added')
     follow(page, 'afterFile')
