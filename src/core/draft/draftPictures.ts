@@ -1,35 +1,38 @@
-// Brings a draft's pictures into its new book. A draft may come from a stranger, so nothing is read from outside
-// its folder or written outside the book, whatever its links and pages say, and no file is ever replaced.
+// Finds a draft's pictures and gives each its place in the new book, before anything is copied: so the author is told
+// what cannot come while she can still do something about it. A draft may come from a stranger, so nothing is read from
+// outside its folder, whatever its links and pages say.
 
-import { constants, copyFile, mkdir, readFile, realpath, stat } from 'node:fs/promises'
-import { dirname, join, relative, resolve, sep } from 'node:path'
+import { constants, copyFile, lstat, mkdir, readFile, stat } from 'node:fs/promises'
+import { basename, dirname, join, parse, posix, resolve } from 'node:path'
 import { NEW_BOOK_FOLDERS } from '../../shared/book/folders'
+import { nameKey } from '../../shared/book/names'
 import { hasPictureName, IMAGES_FOLDER } from '../../shared/book/pictures/pictures'
+import type { DraftInspection } from '../../shared/draft/draft'
 import { type DraftPicturesReport, type PictureRefusal, partsOf } from '../../shared/draft/pictures'
 import { uniqueBy } from '../../shared/values'
-import { RECIPE_MAX } from '../book/pictures/pictureEdits'
-import { errorCode } from '../files/errorCode'
-import { isWithin, realOf, realPathInside } from '../files/insideFolder'
-import { entriesOf } from './draftFiles'
+import { RECIPE_MAX, recipePath } from '../book/pictures/pictureEdits'
+import { nameGiver } from '../files/freeName'
+import { isWithin, realOf } from '../files/insideFolder'
+import { draftOwnIllustrations, entriesOf } from './draftFiles'
 
-export interface PictureSource {
-  folder: string | null
-  /** The author chose the folder itself. Only then is it searched for the pictures that pages name. */
-  named: boolean
-  /** The illustrations folder that its book.json names. */
-  illustrations?: string
-  /** The draft files that were brought, with their `namedPictures`; `book` is false for a note. */
+export interface PictureSource extends Pick<DraftInspection, 'folder' | 'wholeFolder'> {
+  /** The draft files that are brought, with their `namedPictures`; `book` is false for a note. */
   pages: { file: string; book: boolean; illus: string[]; images: string[] }[]
 }
 
-interface Run {
-  /** The book's real path. */
-  root: string
-  report: DraftPicturesReport
-  bytes: number
-  refused: Set<string>
-  /** The original of each picture in the book, by real paths. */
-  originals: Map<string, string>
+interface Picture {
+  from: string
+  /** Where its links lead. */
+  real: string
+  size: number
+}
+
+export interface FoundPictures {
+  /** By its path in the book. */
+  copies: Map<string, Picture>
+  /** By draft file: what its page has to call the pictures that cannot lie where it says. */
+  addresses: Map<string, Map<string, string>>
+  report: Omit<DraftPicturesReport, 'copied'>
 }
 
 /** A folder of the draft, with the folder that links in it must not leave. Both are real paths. */
@@ -45,89 +48,38 @@ const DEPTH_MAX = 3
 
 const statOrNone = (path: string) => stat(path).catch(() => undefined)
 
-function leave({ refused, report }: Run, name: string, why: PictureRefusal): void {
-  if (!refused.has(name)) report.left.push({ name, why })
-  refused.add(name)
+/** Undefined where there is no file. */
+async function pictureAt(from: string, limit: string): Promise<Picture | PictureRefusal | undefined> {
+  const real = await realOf(from)
+  if (!real) return undefined
+  if (!isWithin(limit, real)) return 'link'
+  const entry = await statOrNone(real)
+  if (!entry?.isFile()) return undefined
+  if (!hasPictureName(from) || !hasPictureName(real)) return 'kind'
+  return entry.size > PICTURE_MAX ? 'large' : { from, real, size: entry.size }
 }
 
-async function isSame(original: string, size: number, other: string): Promise<boolean> {
-  const entry = await statOrNone(other)
-  if (!entry?.isFile() || entry.size !== size) return false
-  return Promise.all([readFile(original), readFile(other)]).then(
+async function areSame(one: Picture, other: Picture): Promise<boolean> {
+  if (one.real === other.real) return true
+  if (one.size !== other.size) return false
+  return Promise.all([readFile(one.real), readFile(other.real)]).then(
     ([a, b]) => a.equals(b),
     () => false,
   )
 }
 
-/** Makes the folder of a file in the book. False when it cannot be made there. */
-async function makeFolderFor({ root }: Run, file: string): Promise<boolean> {
-  try {
-    if (!(await realPathInside(root, relative(root, file).replaceAll(sep, '/')))) return false
-    await mkdir(dirname(file), { recursive: true })
-    return true
-  } catch {
-    return false
-  }
-}
-
-async function whyNotCopied(run: Run, real: string, size: number, to: string): Promise<PictureRefusal | undefined> {
-  if (run.originals.get(to) === real) return undefined
-  const unlessSame = async () => ((await isSame(real, size, to)) ? undefined : 'taken')
-  if (size > PICTURE_MAX) return 'large'
-  if (await statOrNone(to)) return unlessSame()
-  if (run.report.copied >= PICTURES_MAX || run.bytes + size > BYTES_MAX) return 'many'
-  if (!(await makeFolderFor(run, to))) return 'taken'
-  try {
-    await copyFile(real, to, constants.COPYFILE_EXCL)
-  } catch (failure) {
-    if (errorCode(failure) === 'EEXIST') return unlessSame()
-    throw failure
-  }
-  run.originals.set(to, real)
-  run.report.copied++
-  run.bytes += size
-  return undefined
-}
-
-/** Returns whether there is a file at `from`. One that is not brought goes into the report under `name`. */
-async function copyPicture(run: Run, from: string, to: string, name: string, limit: string): Promise<boolean> {
-  const real = await realOf(from)
-  if (!real) return false
-  let why: PictureRefusal | undefined = 'link'
-  if (isWithin(limit, real)) {
-    const entry = await statOrNone(real)
-    if (!entry?.isFile()) return false
-    why = hasPictureName(from) && hasPictureName(real) ? await whyNotCopied(run, real, entry.size, to) : 'kind'
-  }
-  if (why) leave(run, name, why)
-  return true
-}
-
-async function copyPictureFolder(
-  run: Run,
-  { folder, limit }: Place,
-  to: string,
-  prefix = '',
-  depth = 0,
-): Promise<void> {
+/** The pictures of a folder and its subfolders, by their paths in it. */
+async function picturesIn({ folder, limit }: Place, prefix = '', depth = 0): Promise<[name: string, from: string][]> {
   const entries = (await entriesOf(folder)).filter(({ name }) => !name.startsWith('.'))
-  for (const entry of entries.sort((a, b) => (a.name < b.name ? -1 : 1))) {
-    const [from, target, name] = [join(folder, entry.name), join(to, entry.name), prefix + entry.name]
-    const real = await realOf(from)
-    const kind = real && (await statOrNone(real))
-    if (!real || !kind) continue
-    if (!isWithin(limit, real)) leave(run, name, 'link')
-    else if (kind.isDirectory()) {
-      if (depth < DEPTH_MAX) await copyPictureFolder(run, { folder: real, limit }, target, `${name}/`, depth + 1)
-    } else if (hasPictureName(name)) await copyPicture(run, from, target, name, limit)
-    else if (
-      /\.edit\.json$/i.test(name) &&
-      entry.isFile() &&
-      kind.size <= RECIPE_MAX &&
-      (await makeFolderFor(run, target))
-    )
-      await copyFile(from, target, constants.COPYFILE_EXCL).catch(() => {})
-  }
+  const found = entries
+    .sort((a, b) => (a.name < b.name ? -1 : 1))
+    .map(async ({ name }): Promise<[string, string][]> => {
+      const from = join(folder, name)
+      if (hasPictureName(name)) return [[prefix + name, from]]
+      const real = depth < DEPTH_MAX && (await realOf(from))
+      return real && isWithin(limit, real) ? picturesIn({ folder: real, limit }, `${prefix}${name}/`, depth + 1) : []
+    })
+  return (await Promise.all(found)).flat()
 }
 
 async function subfolder({ folder, limit }: Place, path: string | undefined): Promise<Place[]> {
@@ -144,60 +96,131 @@ function distinct(places: readonly Place[]): Place[] {
   return uniqueBy(places, ({ folder }) => folder)
 }
 
-/** `root` is the new book's folder. A picture that is refused or missing only goes into the report. */
-export async function bringDraftPictures(source: PictureSource, root: string): Promise<DraftPicturesReport> {
-  const report: DraftPicturesReport = { copied: 0, missing: [], left: [] }
-  const run: Run = { root: await realpath(root), report, bytes: 0, refused: new Set(), originals: new Map() }
-  const chapters = join(run.root, NEW_BOOK_FOLDERS.chapters)
-  const illustrations = join(run.root, NEW_BOOK_FOLDERS.illustrations)
-  const top = source.folder && (await realOf(source.folder))
+/** A picture that is refused or missing only goes into the report. */
+export async function findDraftPictures(source: PictureSource): Promise<FoundPictures> {
+  const { chapters, illustrations } = NEW_BOOK_FOLDERS
+  const images = `${chapters}/${IMAGES_FOLDER}`
+  const copies: FoundPictures['copies'] = new Map()
+  const taken = new Map<string, Picture>()
+  const addresses: FoundPictures['addresses'] = new Map()
+  const report: FoundPictures['report'] = { missing: [], left: [] }
+  let bytes = 0
 
+  function leave(name: string, why: PictureRefusal): void {
+    if (!report.left.some((picture) => picture.name === name)) report.left.push({ name, why })
+  }
+
+  async function add(to: string, picture: Picture): Promise<PictureRefusal | undefined> {
+    const there = taken.get(nameKey(to))
+    if (there) return (await areSame(there, picture)) ? undefined : 'taken'
+    if (copies.size >= PICTURES_MAX || bytes + picture.size > BYTES_MAX) return 'many'
+    bytes += picture.size
+    taken.set(nameKey(to), picture)
+    copies.set(to, picture)
+    return undefined
+  }
+
+  // A book.json that merely lies beside the chosen files names no folder to bring.
+  const ownIllustrations = source.folder && source.wholeFolder ? await draftOwnIllustrations(source.folder) : undefined
+  const top = source.folder && (await realOf(source.folder))
+  const tops = top ? [{ folder: top, limit: top }] : []
   const pages: (Place & PictureSource['pages'][number])[] = []
   for (const page of source.pages) {
     const folder = await realOf(dirname(page.file))
     if (folder) pages.push({ ...page, folder, limit: top && isWithin(top, folder) ? top : folder })
   }
 
-  // Whole folders first: then most pictures that pages name are there already.
-  const tops = top ? [{ folder: top, limit: top }] : []
+  // Whole folders first, for the pictures in them that no page names.
   const bookFolders = distinct(pages.filter(({ book }) => book))
-  const found = await Promise.all([
-    ...tops.map((place) => subfolder(place, source.illustrations)),
-    ...[...tops, ...bookFolders].map(illustrationsIn),
-  ])
-  for (const place of distinct(found.flat())) await copyPictureFolder(run, place, illustrations)
-  for (const place of (await Promise.all(bookFolders.map((place) => subfolder(place, IMAGES_FOLDER)))).flat())
-    await copyPictureFolder(run, place, join(chapters, IMAGES_FOLDER), `${IMAGES_FOLDER}/`)
-
-  async function lookUp({ folder, limit }: Place, parts: string[], to: string, missingAs: string): Promise<void> {
-    const name = parts.join('/')
-    if (run.refused.has(name) || (await statOrNone(to))) return
-    if (!source.named) return leave(run, name, 'loose')
-    for (const from of new Set([folder, limit].map((base) => resolve(base, ...parts))))
-      if (isWithin(limit, from) && (await copyPicture(run, from, to, name, limit))) return
-    if (!report.missing.includes(missingAs)) report.missing.push(missingAs)
-  }
-
-  for (const page of pages) {
-    for (const written of page.illus) {
-      const parts = partsOf(written)
-      if (!parts || parts.includes('..')) leave(run, written, 'place')
-      else await lookUp(page, parts, join(illustrations, ...parts), written)
-    }
-    for (const written of page.book ? page.images : []) {
-      const parts = partsOf(written)
-      const name = parts?.join('/') ?? written
-      const to = resolve(chapters, ...(parts ?? []))
-      if (!parts || ![chapters, illustrations].some((home) => to !== home && isWithin(home, to)))
-        leave(run, name, 'place')
-      else {
-        await lookUp(page, parts, to, name)
-        // Of two folders' pictures of one name the book has the first, and this page would show that unsaid.
-        const own = resolve(page.folder, ...parts)
-        if (source.named && isWithin(page.limit, own) && (await statOrNone(to)))
-          await copyPicture(run, own, to, name, page.limit)
+  const wholeFolders = [
+    ...tops.map(async (place) => ({ to: illustrations, places: await subfolder(place, ownIllustrations) })),
+    ...[...tops, ...bookFolders].map(async (place) => ({ to: illustrations, places: await illustrationsIn(place) })),
+    ...bookFolders.map(async (place) => ({ to: images, places: await subfolder(place, IMAGES_FOLDER) })),
+  ]
+  const displaced: { name: string; picture: Picture }[] = []
+  const seen = new Set<string>()
+  for (const { to, places } of await Promise.all(wholeFolders)) {
+    for (const place of places.filter(({ folder }) => !seen.has(folder))) {
+      seen.add(place.folder)
+      for (const [path, from] of await picturesIn(place)) {
+        const name = to === images ? `${IMAGES_FOLDER}/${path}` : path
+        const picture = await pictureAt(from, place.limit)
+        const why = typeof picture === 'object' ? await add(`${to}/${path}`, picture) : picture
+        if (why === 'taken' && typeof picture === 'object') displaced.push({ name, picture })
+        else if (why) leave(name, why)
       }
     }
   }
-  return report
+
+  /** Note-taking programs find a picture by its name alone, wherever it lies. */
+  let byName: Map<string, string> | undefined
+  async function anywhere(name: string): Promise<string | undefined> {
+    if (!byName) {
+      const all = (await Promise.all(tops.map((place) => picturesIn(place)))).flat()
+      byName = new Map(all.map(([path, from]) => [nameKey(basename(path)), from]))
+    }
+    return byName.get(nameKey(name))
+  }
+
+  /** Where the book has a picture there already, only one beside the page can be another. */
+  async function lookUp({ folder, limit }: Place, parts: string[], isThere: boolean) {
+    const own = resolve(folder, ...parts)
+    const named = parts.length === 1 && !isThere ? await anywhere(basename(own)) : undefined
+    for (const from of isThere ? [own] : [own, resolve(limit, ...parts), named ?? own]) {
+      const picture = isWithin(limit, from) ? await pictureAt(from, limit) : undefined
+      if (picture) return picture
+    }
+    return undefined
+  }
+
+  const nameFor = nameGiver([...copies.keys()].flatMap((to) => (dirname(to) === images ? basename(to) : [])))
+  const moved = new Map<string, string>()
+  /** For a picture that cannot lie where its page says. */
+  function newAddress({ real }: Picture): string {
+    const { name, ext } = parse(real)
+    const file = moved.get(real) ?? nameFor(name.replace(/[^\p{L}\p{N}_.-]+/gu, '-'), ext, '-')
+    moved.set(real, file)
+    return `${IMAGES_FOLDER}/${file}`
+  }
+
+  async function bring(page: (typeof pages)[number], written: string, isIllustration: boolean): Promise<void> {
+    const parts = partsOf(written)
+    const name = parts?.join('/') ?? written
+    const to = posix.join(isIllustration ? illustrations : chapters, name)
+    const hasPlace = to.startsWith(`${illustrations}/`) || (!isIllustration && to.startsWith(`${chapters}/`))
+    const isThere = taken.has(nameKey(to))
+    if (isThere && (isIllustration || !source.wholeFolder)) return
+    if (!parts || (isIllustration && !hasPlace)) return leave(name, 'place')
+    if (!hasPlace && !isWithin(page.limit, resolve(page.folder, ...parts))) return leave(name, 'place')
+    if (!source.wholeFolder) return leave(name, 'loose')
+    const picture = await lookUp(page, parts, isThere)
+    if (!picture && !isThere && !report.missing.includes(name)) report.missing.push(name)
+    if (typeof picture !== 'object') return picture && leave(name, picture)
+    let why = hasPlace ? await add(to, picture) : 'taken'
+    if (why === 'taken' && !isIllustration) {
+      const address = newAddress(picture)
+      why = await add(`${chapters}/${address}`, picture)
+      addresses.set(page.file, (addresses.get(page.file) ?? new Map()).set(written, address))
+    }
+    if (why) leave(name, why)
+  }
+
+  for (const page of pages) {
+    for (const written of page.illus) await bring(page, written, true)
+    for (const written of page.book ? page.images : []) await bring(page, written, false)
+  }
+  for (const { name, picture } of displaced) if (!moved.has(picture.real)) leave(name, 'taken')
+  return { copies, addresses, report }
+}
+
+export async function copyDraftPictures({ copies, report }: FoundPictures, root: string): Promise<DraftPicturesReport> {
+  for (const [to, { from, real }] of copies) {
+    const target = join(root, to)
+    await mkdir(dirname(target), { recursive: true })
+    await copyFile(real, target, constants.COPYFILE_EXCL)
+    const recipe = recipePath(from)
+    const entry = await lstat(recipe).catch(() => undefined)
+    if (entry?.isFile() && entry.size <= RECIPE_MAX) await copyFile(recipe, recipePath(target)).catch(() => {})
+  }
+  return { copied: copies.size, ...report }
 }

@@ -23,7 +23,7 @@ import {
 import { inBookOrder, inBookRole, suggestRoles } from '../../shared/draft/importPlan'
 import { typedNumberOf } from '../../shared/draft/incomingPages'
 import { countWords } from '../../shared/draft/lines'
-import { namesSaid } from '../../shared/draft/pictures'
+import { namedPictures, namesSaid, picturesLeftBehind } from '../../shared/draft/pictures'
 import { frontOpening, headingsMissingIn, splitBook } from '../../shared/draft/splitBook'
 import { refuse } from '../../shared/errors'
 import { compact, countText, onlyTrue, sum } from '../../shared/values'
@@ -33,6 +33,7 @@ import { isFolder } from '../files/folders'
 import { namesIn } from '../files/freeName'
 import { convertDocx, type DocxConversion, isDocx, removeConversion, type SourceFile } from './convertDocx'
 import { draftDetails, draftFilesAmong, draftFolders, type FoundGroup, readDraftText } from './draftFiles'
+import { findDraftPictures, type PictureSource } from './draftPictures'
 
 export interface InspectedDraft {
   inspection: DraftInspection
@@ -99,8 +100,7 @@ function chaptersOf(text: string, format: BookFormat): Partial<DraftFile> {
   }
 }
 
-function describeFile(source: SourceFile, text: string, format: BookFormat): DraftFile {
-  const words = countWords(text)
+function describeFile(source: SourceFile, text: string, words: number, format: BookFormat): DraftFile {
   const frontKind = frontKindOf(source.path, words)
   const isChapter = !frontKind
   // These three are offered file by file instead.
@@ -123,10 +123,12 @@ function describeFile(source: SourceFile, text: string, format: BookFormat): Dra
   })
 }
 
-function findingsOf({ path, frontKind, isNamed }: DraftFile, text: string, format: BookFormat): DraftFinding[] {
+function findingsOf({ path, from, frontKind, isNamed }: DraftFile, text: string, format: BookFormat): DraftFinding[] {
   return checkDraftFile(path, text, isNamed).filter(({ issue }) => {
     if (issue === 'indented') return format !== 'classic'
-    return !(frontKind && (issue === 'no_title' || issue === 'title_unmarked'))
+    // The file of a Word chapter has only its first words for a name.
+    if (issue === 'no_title') return !frontKind && !from
+    return !(frontKind && issue === 'title_unmarked')
   })
 }
 
@@ -155,13 +157,19 @@ async function describe({ chapters, ...choice }: Choice, conversion: DocxConvers
       sources: files.flatMap<SourceFile>((path) => conversion.chapters.get(path) ?? { path }),
     }))
     .filter(({ sources }) => sources.length > 0)
+  const read = ({ path }: SourceFile) => readDraftText(path).catch(() => '')
+  const words = new Map<SourceFile, number>()
+  for (const source of converted.flatMap(({ sources }) => sources)) words.set(source, countWords(await read(source)))
   const roles = suggestRoles(
-    converted.map(({ folder, sources }) => ({ folder, files: sources.map(({ path }) => path) })),
+    converted.map(({ folder, sources }) => ({
+      folder,
+      files: sources.map(({ path }) => path),
+      words: sum(sources.map((source) => words.get(source) ?? 0)),
+    })),
   )
   const found = converted.map((group, at) => ({ ...group, role: roles[at] ?? 'book' }))
   const inBook = inBookOrder(found.filter(({ role }) => inBookRole(role)))
   const bookSources = inBook.flatMap(({ sources }) => sources)
-  const read = ({ path }: SourceFile) => readDraftText(path).catch(() => '')
 
   // Word chapters are Markdown however they look: the lines of a poem would pass for the classic format.
   const plain = bookSources.filter(({ from }) => !from)
@@ -181,13 +189,18 @@ async function describe({ chapters, ...choice }: Choice, conversion: DocxConvers
   const findings: DraftFinding[] = []
   const footnotes: number[] = []
   const groups: DraftGroup[] = []
+  const shown: PictureSource['pages'] = []
   for (const { folder, role, found: chosen, sources } of found) {
     const alone = chosen.length === 1 && chosen[0]
     const files: DraftFile[] = []
     for (const source of sources) {
       const text = await read(source)
-      const file = { ...describeFile(source, text, format), ...(named.has(source) && { isNamed: true as const }) }
+      const file = {
+        ...describeFile(source, text, words.get(source) ?? 0, format),
+        ...(named.has(source) && { isNamed: true as const }),
+      }
       findings.push(...findingsOf(file, text, format))
+      if (inBookRole(role)) shown.push({ file: source.path, book: true, ...namedPictures(text) })
       if (format === 'markdown' && inBookRole(role)) footnotes.push(text.match(FOOTNOTE)?.length ?? 0)
       files.push(file)
     }
@@ -201,6 +214,7 @@ async function describe({ chapters, ...choice }: Choice, conversion: DocxConvers
 
   const notes = sum(footnotes)
   const notPrinted = notes > 0 ? `Kept in the pages, but not printed: ${countText(notes, 'footnote')}.` : ''
+  const pictures = await findDraftPictures({ ...choice, pages: shown })
   const [only, other] = inBook
   return compact({
     ...choice,
@@ -214,7 +228,8 @@ async function describe({ chapters, ...choice }: Choice, conversion: DocxConvers
     findings,
     cleanup: cleanupTotals(filesOf(groups.filter(({ role }) => inBookRole(role)))),
     groups,
-    notBroughtIn: [conversion.notBroughtIn, notPrinted].filter(Boolean).join(' ') || undefined,
+    notBroughtIn:
+      [conversion.notBroughtIn, notPrinted, picturesLeftBehind(pictures.report)].filter(Boolean).join(' ') || undefined,
   })
 }
 

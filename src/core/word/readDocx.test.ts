@@ -477,6 +477,28 @@ test('leaves the lines together that were paragraphs of their own in a PDF', asy
   expect(await texts(body)).toEqual([`${Array(4).fill(lines.join('\n')).join('\n\n')}\n`])
 })
 
+test('judges empty lines and wrapped lines by chapter', async () => {
+  const prose =
+    'She rowed out past the flats, where nobody would look for her, and waited there until the tide had turned.'
+  const verse = [
+    'When I do count the clock that tells the time, and see',
+    'the brave day sunk in hideous night, when I behold the',
+  ]
+  const mail = [
+    'The tide came in over the flats, and nobody on the quay was',
+    'there to see it turn. She went to look for the boat alone, and',
+    'found it.',
+  ]
+  const [ebb, flood, slack] = await texts([
+    ...[heading('Ebb'), p(prose), p(''), p(prose), p(''), p(prose)],
+    ...[heading('Flood'), ...Array(12).fill(p(mail.map((line) => run(line)).join(BREAK)))],
+    ...[heading('Slack'), p([...verse, ...verse].map((line) => run(line)).join(BREAK)), ...Array(9).fill(p(prose))],
+  ])
+  expect(ebb).toBe(`# Ebb\n\n${Array(3).fill(prose).join('\n\n')}\n`)
+  expect(flood).toContain(mail.join('\n'))
+  expect(slack).toBe(`# Slack\n\n${[[...verse, ...verse].join('\\\n'), ...Array(9).fill(prose)].join('\n\n')}\n`)
+})
+
 test('names a chapter so that it is a page of the book', async () => {
   const long = 'The tide came in over the flats, and nobody on the quay was there to see it'
   const { chapters } = await read([heading('Who: me?'), heading('???'), heading('__ Blank'), heading(long)])

@@ -75,9 +75,14 @@ function linesFrom(paragraph: WordParagraph, lines: Span[][], from: number, to: 
   }
 }
 
+/** Whether most lines end only because they were full, as in a mail. */
+function areWrapped(paragraphs: readonly WordParagraph[]): boolean {
+  return layoutOf(paragraphs.flatMap(linesIn)).width !== undefined
+}
+
 /**
  * What was pasted from a web page or a mail may have a line break for each paragraph, and be one paragraph in Word. Where
- * the whole text is wrapped, its lines are joined later.
+ * the text around it is wrapped, its lines are joined later.
  */
 function withoutLineBreaks(paragraph: WordParagraph, isWrapped: boolean): WordParagraph[] {
   const lines = linesOfSpans(paragraph.spans)
@@ -255,8 +260,10 @@ export async function readDocx(bytes: Uint8Array, prefix = '', isAlone = true): 
   endHeadingsOfProse(typed)
   // Without its hidden words, a paragraph would pass for the empty line between two scenes.
   const shown = typed.filter((paragraph) => !paragraph.hidden || !isEmptyLine(paragraph))
-  const isWrapped = layoutOf(shown.flatMap(linesIn)).width !== undefined
-  const paragraphs = shown.flatMap((paragraph) => withoutLineBreaks(paragraph, isWrapped))
+  // With empty lines in it, a paragraph may hold several chapters. Any other is judged with its own chapter, below.
+  const isMail = areWrapped(shown)
+  const holdsSeveral = ({ spans }: WordParagraph) => /\n\s*\n/.test(spans.map(({ text }) => text).join(''))
+  const paragraphs = shown.flatMap((paragraph) => withoutLineBreaks(paragraph, isMail && holdsSeveral(paragraph)))
   for (const at of repeatedBreaks(paragraphs.map(plainOf)))
     Object.assign(paragraphs[at] ?? {}, { spans: [{ text: '* * *', bold: false, italic: false }] })
 
@@ -269,19 +276,19 @@ export async function readDocx(bytes: Uint8Array, prefix = '', isAlone = true): 
     return file
   }
 
-  const unlike = unlikeMost(paragraphs)
   const setApart = linesSetApart(paragraphs)
   const pieces = paragraphs.some(hasText) ? piecesOf(paragraphs, isAlone) : []
   for (const { list, number, heading } of pieces.flatMap((piece) => piece.paragraphs.filter(hasText)))
     if (list && number && !heading) changed.push('numbered step')
-  const chapters = pieces.map(({ paragraphs: chapter, kind }, place): WordChapter => {
+  const chapters = pieces.map(({ paragraphs: found, kind }, place): WordChapter => {
+    const chapter = areWrapped(found) ? found.flatMap((paragraph) => withoutLineBreaks(paragraph, true)) : found
     const pictures = chapter.flatMap((paragraph) => paragraph.pictures)
     const name = nameOf(chapter, place)
     // The book's own title page and the like have a look of their own.
     const isFront = kind === 'front' || (place === 0 && pieces.length > 1 && !labelOf(name))
     return {
       name,
-      text: toMarkdown(chapter, unlike, isFront ? new Map() : setApart, fileOf),
+      text: toMarkdown(chapter, unlikeMost(chapter), isFront ? new Map() : setApart, fileOf),
       pictures: { count: pictures.length, soft: pictures.filter(isSoft).length },
       hasTable: chapter.some(({ cell }) => cell),
       kind,

@@ -13,7 +13,7 @@ import type { ProjectRecord } from '../../shared/book/project'
 import type { DraftInspection } from '../../shared/draft/draft'
 import { ALL_FIXES, fixesAsked, fixesOffer } from '../../shared/draft/fixesOffer'
 import { defaultPlan, plannedPages } from '../../shared/draft/importPlan'
-import { draftPicturesMessage } from '../../shared/draft/pictures'
+import { draftPicturesMessage, namedPictures } from '../../shared/draft/pictures'
 
 const META = { ...EMPTY_META, title: 'Tides' }
 const starting = (name: string, kind: NewPage['kind'], section: NewPage['section'] = 'book'): NewPage => ({
@@ -122,7 +122,7 @@ describe('a folder of files', () => {
     const pages = book.chapters.map(({ kind, file }) => [kind, read(book, file).split('\n')[0]?.slice(0, 8)])
     expect(pages).toEqual([
       ['part', '# Part 1'],
-      ['chapter', 'The tide'],
+      ['chapter', '# Dedica'],
       ['chapter', '# Ann'],
       ['part', '# Part 2'],
       ['chapter', '# Ann'],
@@ -188,16 +188,20 @@ describe('a folder of files', () => {
       'Chapters/one.md': `# One\n\n<!-- ILLUS: sea/map.png | Map -->\n\n${shown.map((src) => `![](${src})`).join('\n\n')}`,
       'Chapters/images/huge.png': '',
       'Illustrations/sea/map.png': 'map',
-      'Illustrations/sea/map.png.edit.json': '{}',
+      'Illustrations/sea/map.edit.json': '{}',
       'art/a b.png': 'ab',
       'art/notes.pdf': 'pdf',
       '../secret.png': 'secret',
     })
     symlinkSync(join(outside, 'secret.png'), join(folder, 'art/out.png'))
     truncateSync(join(folder, 'Chapters/images/huge.png'), 81 * 1024 ** 2)
-    const book = await create(await choose())
+    const draft = await choose()
+    expect(draft.notBroughtIn).toMatch(
+      /^5 pictures cannot be brought in: gone\.png \(not found in the draft\), images\/huge/,
+    )
+    const book = await create(draft)
     expect(
-      ['Illustrations/sea/map.png', 'Illustrations/sea/map.png.edit.json', 'Chapters/art/a b.png'].map((file) =>
+      ['Illustrations/sea/map.png', 'Illustrations/sea/map.edit.json', 'Chapters/art/a b.png'].map((file) =>
         read(book, file),
       ),
     ).toEqual(['map', '{}', 'ab'])
@@ -217,17 +221,31 @@ describe('a folder of files', () => {
     expect((await api.draftPicturesReport())?.left).toContainEqual({ name: 'art/a b.png', why: 'loose' })
   })
 
-  test('names the picture that it lacks because another folder’s has the same name', async () => {
+  test('brings the pictures of note-taking programs, and those that cannot lie where their pages say', async () => {
     const part = (name: string) => ({
-      [`Part ${name}/${name}.md`]: `# ${name}\n\n![](art/map.png)\n\n![](art/seal.png)\n`,
+      [`Part ${name}/${name}.md`]: `# ${name}\n\n![](art/map.png)\n\n![](art/seal.png)\n\n![[IMG 1.jpg|400]]\n`,
       [`Part ${name}/art/map.png`]: `map of ${name}`,
       [`Part ${name}/art/seal.png`]: 'seal',
     })
-    const { api, choose, create } = await withDraft({ ...part('Ebb'), ...part('Flood') })
-    const book = await create(await choose())
-    expect(read(book, 'Chapters/art/map.png')).toBe('map of Ebb')
-    const left = [{ name: 'art/map.png', why: 'taken' }]
-    expect(await api.draftPicturesReport()).toEqual({ copied: 2, missing: [], left })
+    const { api, choose, create } = await withDraft({
+      ...part('Ebb'),
+      ...part('Flood'),
+      'Part Flood/Slack.md':
+        '# Slack\n\n<img src="../attachments/a b.png" alt="b.png">\n\n![Quay][q]\n\n[q]: ../attachments/q.png\n',
+      'attachments/IMG 1.jpg': 'photo',
+      'attachments/a b.png': 'ab',
+      'attachments/q.png': 'quay',
+    })
+    const draft = await choose()
+    expect(draft.notBroughtIn).toBeUndefined()
+    const book = await create(draft)
+    const shown = book.chapters.flatMap(({ file }) => {
+      const { images } = namedPictures(read(book, file))
+      return images.map((src) => read(book, `Chapters/${src}`))
+    })
+    const [ebb, flood] = ['Ebb', 'Flood'].map((name) => [`map of ${name}`, 'seal', 'photo'])
+    expect(shown).toEqual([...ebb!, ...flood!, 'quay', 'ab'])
+    expect(await api.draftPicturesReport()).toEqual({ copied: 6, missing: [], left: [] })
   })
 })
 

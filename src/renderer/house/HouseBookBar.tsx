@@ -11,7 +11,7 @@ import { type HousePart, PART_LABELS } from '../../shared/house/vocabulary'
 import { clockOrDay, dueSaid, partsSaid, roleListText } from '../../shared/house/wording'
 import { listText } from '../../shared/values'
 import { topModal } from '../design/Modal'
-import { BarUnfold } from '../design/messages'
+import { BarSays } from '../design/messages'
 import { textFieldFocused } from '../design/textFieldFocused'
 import { useAttempt } from '../design/useAttempt'
 import { focusPage } from '../editor/session/caret'
@@ -178,13 +178,11 @@ export default function HouseBookBar({ copy, folder }: { copy: HouseCopy; folder
 
   return (
     <section className="bar" aria-label={`House book: ${house}`} aria-busy={busy}>
-      <p className="say">
+      <BarSays whole={asking.length > 0 || !!said}>
         {isHolding && <i className={asking.length > 0 ? 'dot review' : 'dot work'} />} <b>House book · {house}.</b>{' '}
         <Holders {...standing} />
-        <span className="more">
-          {standing.due ? ` Due ${dueSaid(standing.due)}.` : standing.isAssigned && ' No due date.'}
-          {aiSays.line && <span className="quiet"> {aiSays.line}</span>}
-        </span>
+        {standing.due ? ` Due ${dueSaid(standing.due)}.` : standing.isAssigned && ' No due date.'}
+        {aiSays.line && <span className="quiet"> {aiSays.line}</span>}
         <span role="status">
           {asking.length > 0 && !form && (
             <>
@@ -194,8 +192,7 @@ export default function HouseBookBar({ copy, folder }: { copy: HouseCopy; folder
           )}
           {said && ` ${said}`}
         </span>
-      </p>
-      <BarUnfold label="What the house allows, and when it is due" />
+      </BarSays>
       <BarButtons
         copy={copy}
         standing={standing}
@@ -232,8 +229,8 @@ function Holders({ offBook, holding, since, roles, heldByOthers, heldElsewhere, 
   const lines: ReactNode[] = [
     holding.length > 0 && (
       <>
-        Checked out to you: the {partsSaid(holding) + sinceSaid + asSaid}.
-        <span className="more"> Nobody else can change it until you check it in or return it.</span>
+        Checked out to you: the {partsSaid(holding) + sinceSaid + asSaid}. Nobody else can change it until you check it
+        in or return it.
       </>
     ),
     ...heldByOthers.map((entry) => <OtherHolder key={entry.part} {...entry} />),

@@ -1,7 +1,8 @@
 // The typewriter habits of a draft file that are fixed file by file: an unmarked title, and typed indents.
 
 import { firstH1 } from '../book/text/headings'
-import { isBroken, type Layout, layoutOf } from './layout'
+import { headingForName } from '../book/text/renamedHeading'
+import { isBroken, isTight, type Layout, layoutOf } from './layout'
 import {
   endsInBackslash,
   endsSentence,
@@ -122,8 +123,18 @@ export function checkDraftFile(file: string, text: string, isNamed = false): Dra
   return findings
 }
 
-export function fixDraftText(text: string, fixes: { title?: boolean; isNamed?: boolean; unindent?: boolean }): string {
+/** A page without a title would be listed by its first section. */
+function withTitle(lines: readonly string[], name: string, isNamed?: boolean): readonly string[] {
+  const layout = layoutOf(lines)
+  const marked = withTitleMarked(lines, layout, isNamed)
+  const top = lines.findIndex(hasContent)
+  if (marked !== lines || top < 0 || firstH1(lines.join('\n'))) return marked
+  return lines.toSpliced(top, 0, `# ${headingForName(name)}`, ...(isTight(layout) ? [] : ['']))
+}
+
+/** `title` is the file's name, which becomes the title where no line can. */
+export function fixDraftText(text: string, fixes: { title?: string; isNamed?: boolean; unindent?: boolean }): string {
   const { lines, unmask } = maskText(text)
-  const titled = fixes.title ? withTitleMarked(lines, layoutOf(lines), fixes.isNamed) : lines
+  const titled = fixes.title ? withTitle(lines, fixes.title, fixes.isNamed) : lines
   return unmask(fixes.unindent ? unindented(titled) : titled)
 }

@@ -96,7 +96,7 @@ export interface DraftInspection {
 }
 
 export interface DraftFixes {
-  /** The files whose first line becomes their title. */
+  /** The files whose first line becomes their title, or their name where that line is none. */
   titles: string[]
   /** The files whose typed indents come off. */
   unindent: string[]

@@ -19,8 +19,15 @@ test.each<Record<string, ImportRole>>([
   { '': 'book', research: 'notes', '2_Part_Two': 'section', Journal: 'journal', Old: 'skip', '_x/Chapters': 'skip' },
   { Spring: 'section', Summer: 'section', '00 Front-Matter': 'front', Legal: 'front' },
   { Partridge: 'book' },
+  // Each folder here has more words than the loose files.
+  { '': 'book', Soups: 'section', Mains: 'section', Templates: 'skip' },
+  { '': 'book', Chapters: 'book', Older: 'skip' },
 ])('suggests the roles %j', (roles) => {
-  const groups = Object.keys(roles).map((folder) => ({ folder, files: [folder === 'Legal' ? 'Copyright.md' : 'a.md'] }))
+  const groups = Object.keys(roles).map((folder) => ({
+    folder,
+    files: [folder === 'Legal' ? 'Copyright.md' : 'a.md'],
+    words: ['Soups', 'Mains', 'Older'].includes(folder) ? 900 : 100,
+  }))
   expect(suggestRoles(groups)).toEqual(Object.values(roles))
 })
 

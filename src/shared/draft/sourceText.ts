@@ -3,6 +3,7 @@
 import { median } from '../values'
 import { goesOnOverPage, layoutOf, repeatedBreaks } from './layout'
 import { isBlank, isProseLine, isRowOfMarks, maskText } from './lines'
+import { withoutNoteMarks } from './noteMarks'
 import { pageNumbersIn } from './pageNumbers'
 import { headingUnderline, readsLikeHeading, readsLikeTitle } from './titles'
 
@@ -105,6 +106,7 @@ export function sourceText(raw: string, isPlain: boolean): string {
   // Word leaves a page break within its paragraph, between the last words of a chapter and the next one's title.
   const text = ended.replace(/(?<=[^\n\f])\f\n?/g, '\n\f')
   // In Markdown, a whole page may be a quotation.
-  const { lines, unmask } = maskText(isPlain ? withoutDoubleSpacing(withoutMailMarks(text)) : text)
+  const { lines: typed, unmask } = maskText(isPlain ? withoutDoubleSpacing(withoutMailMarks(text)) : text)
+  const lines = isPlain ? typed : withoutNoteMarks(typed.join('\n')).split('\n')
   return unmask(withHashHeadings(withStarredBreaks(withoutPageEnds(lines))))
 }
