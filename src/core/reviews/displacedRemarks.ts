@@ -2,7 +2,7 @@
 // into the letter.
 
 import type { ProjectRecord } from '../../shared/book/project'
-import { sameSentences, sentencesOf } from '../../shared/reviews/merge/sameSentences'
+import { type Sentence, sameSentences, sentencesOf } from '../../shared/reviews/merge/passages'
 import type { ReviewPage, SuggestedEdit } from '../../shared/reviews/review'
 import { blocksOf, locateFind } from '../../shared/reviews/text/locate'
 import { readPageText } from '../book/pages/pageStore'
@@ -30,8 +30,11 @@ export async function displacedRemarks(
   return new Map(
     displaced.map(({ remark, isGone }) => {
       const page = copy.findIndex(({ name }) => samePageName(name, remark.page))
-      const isAbout = ([one]: (typeof heirs)[number]) => one.page === page && remark.find.includes(one.text)
-      const heir = isGone ? heirs.findLast(isAbout)?.[1] : undefined
+      const isAbout = ({ page: its, text }: Sentence) =>
+        its === page && (remark.find.includes(text) || text.includes(remark.find))
+      const about = isGone ? heirs.filter(([one]) => isAbout(one)) : []
+      // A short one may be anywhere.
+      const [heir] = about.map(([, own]) => own).sort((a, b) => b.text.length - a.text.length)
       const [file] = texts[heir?.page ?? -1] ?? []
       const isOnce = heir && own.filter(({ text }) => text.includes(heir.text)).length === 1
       return [remark.id, isOnce ? { file, rebased: { find: heir.text, replace: heir.text } } : { byHand: true }]

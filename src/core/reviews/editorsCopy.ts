@@ -1,5 +1,6 @@
 // An editor's copy of the book: as he had it, and as he has it now. A review tells only what he has changed since it was sent.
 
+import { folderOf } from '../../shared/book/folders'
 import { allPages, type ProjectRecord } from '../../shared/book/project'
 import { pageBlocks } from '../../shared/pageHtml/pageBlocks'
 import { editsOf, type ReturnedPage } from '../../shared/reviews/conversation'
@@ -14,14 +15,14 @@ import {
   type SuggestedEdit,
 } from '../../shared/reviews/review'
 import { linesOf } from '../../shared/reviews/text/lines'
-import { blocksOf, positionalText } from '../../shared/reviews/text/locate'
-import { hasMostOf } from '../../shared/reviews/text/phrases'
+import { blocksOf, looseText, positionalText } from '../../shared/reviews/text/locate'
+import { hasMostOf, wordsIn } from '../../shared/reviews/text/phrases'
 import { suggestionEdits, type TextEdit, withEditsMade } from '../../shared/reviews/text/suggestionEdits'
-import { groupBy } from '../../shared/values'
+import { cached, groupBy } from '../../shared/values'
 import { readPageText } from '../book/pages/pageStore'
 import type { ReviewConversation } from './conversations'
 import { pageFinder, pagesOfCopy, samePageName, withFiles } from './reviewedFiles'
-import { fileOfNewPage } from './reviewPages'
+import { fileOfNewPage, hasSameWords } from './reviewPages'
 
 /** As paragraphs. */
 export interface CopyPage {
@@ -32,7 +33,7 @@ export interface CopyPage {
   /** In the author's book. Empty when that has the page no more, or not yet. */
   file: string
   /** The editor has added it, be it with an earlier return. */
-  isNew?: boolean
+  isNew?: true
   /** It is new with this return. */
   comes?: ReviewPage
   /** As he got it, or returned it last. */
@@ -88,23 +89,35 @@ async function pagesNamed(project: ProjectRecord, review: Review): Promise<CopyP
   return Promise.all(pages)
 }
 
-async function pagesSent(project: ProjectRecord, review: Review): Promise<CopyPage[]> {
-  const pages = await pagesOfCopy(project.folder, review).catch(() => [])
+async function pagesSent(
+  project: ProjectRecord,
+  review: Review,
+  asSent: ReadonlyMap<string, string>,
+): Promise<CopyPage[]> {
+  const pages = pagesOfCopy(asSent, review)
   const { filesOf } = await pageFinder(project, review)
-  const changes = [...groupBy(review.edits.filter(isChange), ({ page }) => page)]
-  return pages.map(({ name, sentAs, text }) => {
-    const was = paragraphsOf(text, project)
-    const edits = changes.flatMap(([page, ofPage]) => (samePageName(page, name) ? ofPage : []))
+  const withName = cached((name: string) => pages.filter((page) => samePageName(page.name, name)))
+  // A production note may have the name of a chapter.
+  const pageOf = ({ page, find }: SuggestedEdit) => {
+    const named = withName(page)
+    return named.find(({ text }) => named.length === 1 || looseText(text).includes(looseText(find))) ?? named[0]
+  }
+  const editsOn = groupBy(review.edits.filter(isChange), pageOf)
+  return pages.map((page) => {
+    const { name, sentAs, folder, text } = page
+    const [was, edits] = [paragraphsOf(text, project), editsOn.get(page) ?? []]
+    const files = filesOf(name)
+    const file = files.find((one) => folderOf(one) === folder) ?? files[0] ?? ''
     // A review tells of it in no other way.
     const isRemoved = review.notPlaceable.some((sentence) => sentence.includes(`the page “${name}”`))
-    return { name, sentAs, file: filesOf(name)[0] ?? '', was, now: made(was, edits), edits, isRemoved }
+    return { name, sentAs, file, was, now: made(was, edits), edits, isRemoved }
   })
 }
 
 /** What a return was, as it is stored for the next one. */
 export const returnedPages = (copy: readonly CopyPage[]): ReturnedPage[] =>
-  copy.flatMap(({ sentAs, name, file, isNew, was, now }) => {
-    if (isNew) return { name, lines: now, added: file }
+  copy.flatMap(({ sentAs, name, file, isNew, comes, was, now }) => {
+    if (isNew) return { name, lines: now, isNew, added: comes && !file ? undefined : file }
     return was === now ? [] : { name: sentAs, lines: now }
   })
 
@@ -116,36 +129,52 @@ const pagesReturned = (project: ProjectRecord, sent: CopyPage[], last: ReviewCon
       return edits.length > 0 ? { name: sentAs, lines: made(was, edits) } : []
     }),
     ...last.messages.flatMap(({ pages = [] }) =>
-      pages.map(({ name, text, added = '' }) => ({ name, lines: paragraphsOf(text, project), added })),
+      pages.map(({ name, text, added }) => ({ name, lines: paragraphsOf(text, project), isNew: true as const, added })),
     ),
   ]
 
-/** Whether the editor went on in the copy that he had returned. Who has begun anew in another has taken nothing back. */
+/** The words that one text has and the other has not, or not so often. */
+function wordsOnlyIn(one: readonly string[], other: readonly string[]): string[] {
+  const left = groupBy(wordsIn(other.join('\n')), (word) => word)
+  return wordsIn(one.join('\n')).filter((word) => !left.get(word)?.pop())
+}
+
+/**
+ * Whether the editor went on in the copy that he had returned: more of his changes are still there than have been taken back.
+ * Who has begun anew in another copy has none of them.
+ */
 function goesOn(copy: readonly CopyPage[], returned: readonly ReturnedPage[]): boolean {
-  const [sent, now] = [new Set(copy.flatMap(({ was }) => was)), new Set(copy.flatMap((page) => page.now))]
-  return returned.some(({ name, lines, added }) => {
-    if (lines.some((line) => !sent.has(line) && now.has(line))) return true
-    if (added !== undefined) return copy.some((page) => page.isNew && samePageName(page.name, name))
-    const page = copy.find(({ sentAs }) => sentAs === name)
-    return page?.was.some((line) => !lines.includes(line) && !page.now.includes(line)) === true
+  const pages = returned.flatMap(({ name, lines, isNew }) => {
+    const page = copy.find((one) => one.isNew === isNew && samePageName(one.sentAs, name))
+    return page ? { lines, page } : []
   })
+  const now = pages.flatMap(({ page }) => page.now)
+  const [last, sent] = [pages.flatMap(({ lines }) => lines), pages.flatMap(({ page }) => page.was)]
+  const [added, cut] = [wordsOnlyIn(last, sent), wordsOnlyIn(sent, last)]
+  const standing = new Set(wordsIn(now.join('\n')))
+  const back = cut.filter((word) => standing.has(word)).length
+  const left = added.filter((word) => standing.has(word)).length + cut.length - back
+  return pages.length > 0 && (left > back || (left === back && added.length === 0))
 }
 
 export interface EditorsCopy {
   pages: CopyPage[]
+  /** The pages as they were sent, if he has returned the copy since. */
+  sent: string[][]
   /** He went on in the copy that he had returned before. */
   goesOn: boolean
   /** Pages that came as new with an earlier return, and have another name in his copy now. */
   renamed: RenamedPage[]
 }
 
-/** `last` is the return before, if any. */
+/** `asSent` are the texts of the pages that were sent, by file, if they are known, and `last` is the return before. */
 export async function editorsCopy(
   project: ProjectRecord,
   review: Review,
+  asSent: ReadonlyMap<string, string>,
   last?: ReviewConversation,
 ): Promise<EditorsCopy> {
-  const kept = await pagesSent(project, review)
+  const kept = await pagesSent(project, review, asSent)
   const sent = kept.length > 0 ? kept : await pagesNamed(project, review)
   const staying = new Set(sent.flatMap(({ file, isRemoved }) => (isRemoved ? [] : file)))
   const come: CopyPage[] = []
@@ -153,19 +182,22 @@ export async function editorsCopy(
     if (page.section === 'notes') continue
     const file = (await fileOfNewPage(project, page, staying)) ?? ''
     if (file) staying.add(file)
-    const { name, text } = page
+    const { name } = page
+    // She may have made the same page, with another title.
+    const isHers = file !== '' && (await hasSameWords(project.folder, file, page))
+    const text = isHers ? await readPageText(project.folder, file) : page.text
     come.push({ name, sentAs: name, file, isNew: true, comes: page, was: [], now: paragraphsOf(text, project) })
   }
   const returned = last && kept.length > 0 ? pagesReturned(project, sent, last) : []
-  if (!goesOn([...sent, ...come], returned)) return { pages: [...sent, ...come], goesOn: false, renamed: [] }
+  if (!goesOn([...sent, ...come], returned)) return { pages: [...sent, ...come], sent: [], goesOn: false, renamed: [] }
 
   const names = new Map(allPages(project).map(({ file, name }) => [file, name]))
   const renamed: RenamedPage[] = []
   const left = new Set(come)
-  const isNamed = (page: CopyPage) => returned.some(({ name, added }) => added && samePageName(page.name, name))
+  const isNamed = (page: CopyPage) => returned.some(({ name, isNew }) => isNew && samePageName(page.name, name))
   // What could not be added comes anew.
   const known = returned.flatMap(({ name, lines, added }): CopyPage | [] => {
-    if (!added) return []
+    if (added === undefined) return []
     const page =
       [...left].find((one) => samePageName(one.name, name)) ??
       [...left].find((one) => !isNamed(one) && hasMostOf(one.now.join('\n'))(lines.join('\n')))
@@ -179,7 +211,7 @@ export async function editorsCopy(
   })
   const pages = [
     ...sent.map((page) => {
-      const last = returned.find(({ name, added }) => added === undefined && name === page.sentAs)
+      const last = returned.find(({ name, isNew }) => !isNew && name === page.sentAs)
       return last ? { ...page, was: last.lines, edits: undefined } : page
     }),
     ...left,
@@ -189,5 +221,10 @@ export async function editorsCopy(
   const standing = new Set(pages.flatMap(({ now }) => now))
   const now = (page: CopyPage) =>
     page.isNew && page.isRemoved ? page.was.filter((line) => !standing.has(line)) : page.now
-  return { pages: pages.map((page) => ({ ...page, now: now(page) })), goesOn: true, renamed }
+  return {
+    pages: pages.map((page) => ({ ...page, now: now(page) })),
+    sent: sent.map(({ was }) => was),
+    goesOn: true,
+    renamed,
+  }
 }

@@ -23,13 +23,13 @@ import { setPageNumbered } from '../book/settings/pageMarks'
 import { recordChecked } from '../book/translationLink'
 import { noteRenamed, readSendings } from '../exchange/sendings'
 import { changesSince, markChangedSeen } from '../exchange/sentPages'
-import { saveConversation } from './conversations'
+import { keyOfReview, saveConversation } from './conversations'
 import { type ArrivedReview, sinceEarlierReturns } from './earlierReturns'
 import { returnedPages } from './editorsCopy'
 import { changesInBook } from './mergedChanges'
 import { type OpeningPlan, type PlannedRename, planOpening } from './openingPlan'
 import { privateWordsIn, withPrivateRemarks } from './privateWords'
-import { pageFinder } from './reviewedFiles'
+import { pageFinder, samePageName } from './reviewedFiles'
 import { keepLetter, lostChanges, withByHand } from './reviewLetter'
 import { fileOfNewPage, markAdded, takePage } from './reviewPages'
 import { endReturns, followNewPages, overtakenBy, withNotesDue } from './undecided'
@@ -159,11 +159,15 @@ function signed<R extends Review>(review: R): R {
 /** The review with the book's files for the names of its pages. */
 async function reviewInBook(project: ProjectRecord, review: ArrivedReview, plan: OpeningPlan): Promise<ArrivedReview> {
   const finder = await pageFinder(project, review)
+  const filesOf = (name: string) => [
+    ...review.copy.flatMap((page) => (samePageName(page.name, name) ? page.file : [])),
+    ...finder.filesOf(name),
+  ]
   return {
     ...review,
     pages: plan.newPages.map((page) => ({
       ...page,
-      afterFile: finder.filesOf(page.after ?? '').find((file) => bookPage(project, file)),
+      afterFile: filesOf(page.after ?? '').find((file) => bookPage(project, file)),
     })),
     notPlaceable: [...plan.byHand, ...review.edits.filter((edit) => edit.byHand).flatMap(editSaid)],
     checked: review.checked?.map((mark) => ({ ...mark, page: finder.fileNow(mark.page) })),
@@ -181,8 +185,9 @@ function chained(first: PageMove[], then: PageMove[]): PageMove[] {
 /** What is left to decide of a review, and what opening it will do. Nothing is written yet. */
 async function prepare(project: ProjectRecord, received: Review, arrival: ReviewArrival) {
   let whole = { ...received, edits: withoutParts(received.edits) }
+  const key = keyOfReview(whole)
   if (arrival.fromAiApp) whole = await withWiderQuotes(project, await withWordsOfFiles(project, whole))
-  let review = await sinceEarlierReturns(project, whole, arrival)
+  let review = await sinceEarlierReturns(project, { ...whole, key }, arrival)
   const { confirmed, human } = await trustIn(project, review, arrival)
   const privateWords = human || review.withPrivate ? [] : await privateWordsIn(project, review)
   const isPrivate = !human && (review.withPrivate === true || privateWords.length > 0)
@@ -208,8 +213,7 @@ export async function openEditorReview(
   const ownChanges = changesPages ? (await changesSince(project))?.changed : undefined
   const placed = signed(arrived).edits
   const lost = new Map(await lostChanges(project, placed, arrived).catch(() => []))
-  const letter = await keepLetter(project, arrived, plan, { lost, bold, isPrivate }).catch(ignore)
-  const letterFile = letter?.file ?? ''
+  const letterFile = (await keepLetter(project, arrived, plan, { lost, bold, isPrivate }).catch(ignore)) ?? ''
 
   // A book without a stored order goes by its pages' names, and a rename would move a chapter unasked.
   const order = project.chapters.map(({ file }) => file)
@@ -218,7 +222,8 @@ export async function openEditorReview(
   project = await loadProject(root)
 
   const edits = placed.map((edit) => ({ ...edit, file: edit.file && fileAfter(renames, edit.file) }))
-  const review = await reviewInBook(project, { ...arrived, edits }, plan)
+  const copy = arrived.copy.map((page) => ({ ...page, file: fileAfter(renames, page.file) }))
+  const review = await reviewInBook(project, { ...arrived, edits, copy }, plan)
   if (bold || direct) await snapshotPages(root, review.edits)
   const conversationId = await adoptReview(project, review, {
     letterFile,
@@ -232,8 +237,7 @@ export async function openEditorReview(
     project = await loadProject(root)
   }
 
-  const copy = arrived.copy.map((page) => ({ ...page, file: fileAfter(renames, page.file) }))
-  const added = await addAllReviewPages(project, conversationId, { ...review, copy })
+  const added = await addAllReviewPages(project, conversationId, review)
   project = added.project
   const renamed = chained(renames, added.moves)
   const untouched = renamed.filter(({ from }) => !ownChanges?.some(({ file }) => file === from))

@@ -1,21 +1,19 @@
 // The letter of a review, as a page of the author's book.
 
 import { nameForDisk } from '../../shared/book/names'
-import { bookPage, inBookOrder, type ProjectRecord } from '../../shared/book/project'
+import { bookPage, hasPage, inBookOrder, type ProjectRecord } from '../../shared/book/project'
 import { shownNames } from '../../shared/bookStyle/chapterNumbers'
 import { changesFrom } from '../../shared/exchange/reviewCopy'
 import { editSaid } from '../../shared/reviews/fromCopy/remarks'
-import { isLetterOf, letterPageName, letterPageText } from '../../shared/reviews/letter'
+import { letterPageName, letterPageText } from '../../shared/reviews/letter'
 import { isChange, type Review, type SuggestedEdit } from '../../shared/reviews/review'
 import { compact, squeeze } from '../../shared/values'
 import { createPage } from '../book/pages/pageOperations'
-import { readPageText } from '../book/pages/pageStore'
 import { markChangedSeen } from '../exchange/sentPages'
-import { isLetterOfAnother } from './conversations'
 import { displacedRemarks } from './displacedRemarks'
 import type { ArrivedReview } from './earlierReturns'
 import type { OpeningPlan } from './openingPlan'
-import { samePageName, withFiles } from './reviewedFiles'
+import { withFiles } from './reviewedFiles'
 import { changesWithoutPlace } from './wordsOfFiles'
 
 /** The letter quotes the pages, and production notes go to the editor. Of an edit that was left out, a sentence does. */
@@ -80,13 +78,7 @@ export async function keepLetter(
   { lost, bold, isPrivate }: { lost: ReadonlyMap<string, string>; bold: boolean; isPrivate: boolean },
 ) {
   const edits = await withFiles(project, review)
-  const name = nameForDisk(letterPageName(review))
-  for (const { file, name: noteName } of [...project.notes, ...project.journal]) {
-    if (!samePageName(noteName, name) && !samePageName(noteName.replace(/ \d+$/, ''), name)) continue
-    const text = await readPageText(project.folder, file).catch(() => undefined)
-    if (text === undefined || !isLetterOf(review, text)) continue
-    if (!(await isLetterOfAnother(project.folder, file, review))) return { file, text }
-  }
+  if (hasPage(project, review.knownLetter ?? '')) return review.knownLetter
   const { confirmed, missed, newPages, byHand } = plan
   const inOrder = inBookOrder(project, edits).map((edit) => ({ ...edit, page: shownPageOf(project, edit) }))
   const told = inOrder.filter((edit) => !edit.byHand).map((edit) => partsOf(edit, lost.get(edit.id)))
@@ -103,7 +95,8 @@ export async function keepLetter(
   }
   const text = letterPageText(done, notDone, { bold, format: project.format, from: changesFrom(project) })
   const section = isPrivate || quotesPrivatePages(project, { ...review, edits }) ? 'journal' : 'notes'
+  const name = nameForDisk(letterPageName(review))
   const { file } = await createPage(project, { section, name, text })
   await markChangedSeen(project.folder, file).catch(() => {})
-  return { file, text }
+  return file
 }

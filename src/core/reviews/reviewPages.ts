@@ -3,7 +3,7 @@
 import { posix } from 'node:path'
 import { fileNameOf, inFolder } from '../../shared/book/folders'
 import { pageNameOf } from '../../shared/book/names'
-import { bookPage, type ProjectRecord } from '../../shared/book/project'
+import { bookPage, type ProjectRecord, pageOf } from '../../shared/book/project'
 import { replaceComments } from '../../shared/book/text/delimited'
 import type { PlacedPage } from '../../shared/channels/book'
 import { namedPictures } from '../../shared/draft/pictures'
@@ -25,7 +25,7 @@ function bodyWords(text: string): string {
   return squeeze(replaceComments(text.replace(/^#{1,6} .*/, ''), ' '))
 }
 
-async function hasSameWords(root: string, file: string, { text }: ReviewPage): Promise<boolean> {
+export async function hasSameWords(root: string, file: string, { text }: ReviewPage): Promise<boolean> {
   return bodyWords(text) === bodyWords(await readPageText(root, file).catch(() => ''))
 }
 
@@ -72,7 +72,7 @@ interface TakenPage extends PlacedPage {
 
 /** Creates the page unless the book has it as `file`, under its name or another. */
 export async function takePage(project: ProjectRecord, page: ReviewPage, file?: string): Promise<TakenPage> {
-  const known = file && bookPage(project, file)
+  const known = file && pageOf(project, file)
   if (!known) return { ...(await addPage(project, page)), created: true }
   if (samePageName(known.name, page.name)) return { project, file }
   const renamed = await renamePageFile(project, file, page.name).catch(() => ({ project, file }))
@@ -85,7 +85,7 @@ export async function markAdded(root: string, conversationId: string, index: num
   await changeConversation(root, conversationId, (conversation) => {
     const page = messageWithPages(conversation)?.pages?.[index]
     if (page) page.added = file
-    const returned = conversation.copy?.find(({ name, added }) => added === '' && name === page?.name)
+    const returned = conversation.copy?.find(({ name, isNew }) => isNew && name === page?.name)
     if (returned) returned.added = file
     return conversation
   })

@@ -244,7 +244,7 @@ function leftOpen(reviews: ReviewConversation[], fromHouse: boolean): CurrentRev
         review,
         changes.filter((edit) => left.has(edit) || isTied(edit)),
       )
-    for (const key of [...keys, ...changes.map(({ earlierId }) => earlierId)]) known.add(key)
+    for (const key of keys) known.add(key)
   }
   return [...open].reverse().map(([{ id }, edits]) => ({ conversationId: id, edits }))
 }

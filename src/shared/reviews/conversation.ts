@@ -52,7 +52,9 @@ export interface ReturnedPage {
   /** What it was called when it was sent, or when he returned it if he has added it. */
   name: string
   lines: string[]
-  /** Of a page that he has added, its file in the author's book, if that has it. */
+  /** He has added it. */
+  isNew?: true
+  /** The file that it became in the author's book. Empty once that is gone. */
   added?: string
 }
 
@@ -181,12 +183,10 @@ function cleanEdit(edit: Record<string, unknown>): SuggestedEdit {
     replace: asText(edit.replace),
     reason: asText(edit.reason),
     file: optional(edit.file),
-    earlierId: optional(edit.earlierId),
     by: optional(edit.by),
     standsOn: optional(edit.standsOn),
     rebased: cleanChange(edit.rebased),
     movesTo: Array.isArray(edit.movesTo) ? asTextList(edit.movesTo) : undefined,
-    lookalikes: Array.isArray(edit.lookalikes) ? asTextList(edit.lookalikes) : undefined,
     color: cleanEditorColor(edit.color),
     outcome: oneOf(AI_EDIT_OUTCOMES, edit.outcome),
     takenBack: onlyTrue(edit.takenBack),
@@ -195,8 +195,13 @@ function cleanEdit(edit: Record<string, unknown>): SuggestedEdit {
   })
 }
 
-const cleanReturned = ({ name, lines, added }: Record<string, unknown>): ReturnedPage =>
-  compact({ name: asText(name), lines: asTextList(lines), added: typeof added === 'string' ? added : undefined })
+const cleanReturned = ({ name, lines, isNew, added }: Record<string, unknown>): ReturnedPage =>
+  compact({
+    name: asText(name),
+    lines: asTextList(lines),
+    isNew: onlyTrue(isNew),
+    added: typeof added === 'string' ? added : undefined,
+  })
 
 function cleanMessage(message: Record<string, unknown>): ConversationMessage {
   const records = (list: unknown) => (Array.isArray(list) ? list.filter(isRecord) : undefined)

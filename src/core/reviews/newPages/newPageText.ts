@@ -2,12 +2,13 @@
 // its italics, footnotes and tables.
 
 import type { ProjectRecord } from '../../../shared/book/project'
-import { mergedWords } from '../../../shared/reviews/merge/mergedBook'
+import { mergedWords } from '../../../shared/reviews/merge/mergedWords'
 import { alignedStretches } from '../../../shared/reviews/text/align'
 import { linesOf } from '../../../shared/reviews/text/lines'
 import { OBJECT } from '../../../shared/reviews/text/locate'
-import { LEAST_LEFT, phrasesOf, sharingSearch } from '../../../shared/reviews/text/phrases'
+import { LEAST_STANDING, sharingSearch, wordsIn } from '../../../shared/reviews/text/phrases'
 import { suggestionEdits, withEditsMade } from '../../../shared/reviews/text/suggestionEdits'
+import { cached } from '../../../shared/values'
 import { footnoteReader } from './footnotes'
 import { isTable, type PageReader, paragraphReader, textWith, type Written } from './writtenPage'
 
@@ -30,14 +31,27 @@ function withWords({ written, words }: Written, now: string, read: PageReader): 
   return read(marked)[0]?.words === now ? marked : undefined
 }
 
-/** Finds the paragraph that says the same, or else the one that is the most like it. */
+/** Finds the paragraph that says the same, or else the one that has the most words in common with it. */
 function likestSearch(paragraphs: readonly Written[]) {
   const known = new Map(paragraphs.map((one) => [one.words, one]).reverse() as [string, Written][])
-  const sharing = sharingSearch(paragraphs, ({ words }) => phrasesOf(words))
+  const wordsOf = cached(({ words }: Written) => new Set(wordsIn(words)))
+  const sharing = sharingSearch(paragraphs, wordsOf)
   return (words: string): Written | undefined => {
-    const phrases = phrasesOf(words)
-    const [likest] = [...sharing(phrases)].sort(([, a], [, b]) => b - a)
-    return known.get(words) ?? (likest && likest[1] >= phrases.length * LEAST_LEFT ? likest[0] : undefined)
+    const same = known.get(words)
+    if (same) return same
+    const own = new Set(wordsIn(words))
+    const shares = [...sharing([...own])].map(([one, shared]) => ({
+      one,
+      share: shared / Math.max(own.size, wordsOf(one).size),
+    }))
+    const likest = shares.reduce((best, next) => (next.share > best.share ? next : best), {
+      one: undefined,
+      share: 0,
+    } as {
+      one?: Written
+      share: number
+    })
+    return likest.share >= LEAST_STANDING ? likest.one : undefined
   }
 }
 
