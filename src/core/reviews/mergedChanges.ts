@@ -11,7 +11,8 @@ import { type Moved, mergedBook } from '../../shared/reviews/merge/mergedBook'
 import { sentencesOf } from '../../shared/reviews/merge/passages'
 import { partPageMoves } from '../../shared/reviews/moves/pageMoves'
 import { isChange, type ReviewPage, type SuggestedEdit } from '../../shared/reviews/review'
-import { PARAGRAPH_BREAK } from '../../shared/reviews/text/lines'
+import { likeness, wordSet } from '../../shared/reviews/text/align'
+import { linesOf, PARAGRAPH_BREAK } from '../../shared/reviews/text/lines'
 import { cached, groupBy } from '../../shared/values'
 import { readPageText } from '../book/pages/pageStore'
 import type { ArrivedReview } from './earlierReturns'
@@ -28,6 +29,8 @@ export interface MergedChanges {
   /** What the author must do by hand. */
   notPlaceable: string[]
 }
+
+const LEAST_ALIKE = 0.25
 
 const areSame = (one: readonly string[], other: readonly string[]) =>
   one.length === other.length && one.every((line, index) => line === other[index])
@@ -102,9 +105,26 @@ export function mergedChanges(
     const { name = '', file = '' } = pages[page] ?? {}
     return { id: crypto.randomUUID(), page: name, file, find: hers || was, replace: his, reason: '', outcome: 'gone' }
   })
+  const linesOn = new Map(pages.map(({ file }, index) => [file, hers[index] ?? []]))
+  /** The author may join them to one of these before she decides, or delete them and leave another that is like them. */
+  function withLookalikes(edit: SuggestedEdit, _: number, all: readonly SuggestedEdit[]): SuggestedEdit {
+    if (!edit.movesTo || edit.replace) return edit
+    const place = edit.movesTo.join()
+    // Those that go to one place may go there as she has joined them.
+    const along = new Set(all.flatMap(({ find, movesTo }) => (movesTo?.join() === place ? linesOf(find) : [])))
+    const [own, taken] = [linesOn.get(edit.file ?? '') ?? [], linesOf(edit.find)]
+    const sets = taken.map(wordSet)
+    const isLike = (line: string) => sets.some((words) => likeness(words, wordSet(line)) > LEAST_ALIKE)
+    const [first, last] = [own.indexOf(taken[0] ?? ''), own.indexOf(taken.at(-1) ?? '')]
+    const isBeside = (index: number) => index === first - 1 || index === last + 1
+    return {
+      ...edit,
+      lookalikes: own.filter((line, index) => !along.has(line) && (isBeside(index) || isLike(line))),
+    }
+  }
   const asTold = [...coming].map(([page, lines]) => ({ ...page, text: lines.join(PARAGRAPH_BREAK) }))
   return {
-    changes: [...tied(partPageMoves(changes, texts, asTold), moved, pages, mayAdd), ...refused],
+    changes: [...tied(partPageMoves(changes, texts, asTold), moved, pages, mayAdd).map(withLookalikes), ...refused],
     newPages: coming,
     notPlaceable,
   }
@@ -132,7 +152,7 @@ function tied(
       return true
     })
   }
-  const places = new Map<SuggestedEdit, Pick<SuggestedEdit, 'movesTo' | 'standsOn' | 'outcome'>>()
+  const places = new Map<SuggestedEdit, Pick<SuggestedEdit, 'movesTo' | 'standsOn' | 'standsAs' | 'outcome'>>()
   for (const { from, to, hers, now } of moved) {
     const [page, taker] = [pages[to], changeWith(pages[from], hers, 'find')]
     if (!taker || !page) continue
@@ -141,6 +161,7 @@ function tied(
     if (bringer) place.movesTo = [...new Set([...(place.movesTo ?? []), bringer.id])]
     else if (!page.file) {
       place.standsOn = page.name
+      if (now !== hers || place.standsAs) place.standsAs = [place.standsAs ?? '', now].join(PARAGRAPH_BREAK).trim()
       // Where no page gets it, it stays.
       if (!page.comes || !mayAdd) place.outcome = 'gone'
     }

@@ -139,8 +139,8 @@ function withMovesBetweenPages(
   for (const bringer of edits) {
     const cuts = movesFor.get(bringer.id)?.flatMap(({ cut }) => (cut.file === bringer.file ? [] : cut)) ?? []
     for (const cut of cuts) {
-      const { id, file = '', find, replace } = cut
-      const own = lost.has(id) && !replace ? inOwnParagraphs(blocksOf(file), find) : undefined
+      const { id, file = '', find, replace, lookalikes } = cut
+      const own = lost.has(id) && !replace ? inOwnParagraphs(blocksOf(file), find, lookalikes) : undefined
       if (own && canComeAs(own, cut, bringer, cuts)) lost.delete(id)
     }
     const staying = cuts.filter(({ id }) => lost.has(id))

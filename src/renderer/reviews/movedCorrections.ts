@@ -86,19 +86,23 @@ function takenNow(
   const stands = (passage: string) => linesOf(passage).every((line) => standing.has(line))
   const withAccepted = acceptedSearch(all)
   /** Of a few words that she has corrected, too little may be left to tell them by, so what is known of them comes first. */
-  function ownOf({ find, replace }: Change): string | undefined {
+  function ownOf({ find, replace }: Change, lookalikes?: readonly string[]): string | undefined {
     if (replace) return undefined
-    return [find, withAccepted(find)].find(stands) ?? inOwnParagraphs(blocks, find)
+    return [find, withAccepted(find)].find(stands) ?? inOwnParagraphs(blocks, find, lookalikes)
   }
   const own = editsOf(takers).flatMap((edit): [PlaceableEdit, string[]][] => {
-    const { rebased } = edit
+    const { rebased, lookalikes } = edit
     // Among others, a line that it takes may stand there twice. What she had made of one she may have undone.
-    const passage = (rebased && ownOf(rebased)) ?? ownOf(edit)
+    const passage = (rebased && ownOf(rebased, lookalikes)) ?? ownOf(edit, lookalikes)
     return passage ? [[edit, linesOf(passage)]] : []
   })
   const placeOf = ({ movesTo }: PlaceableEdit) => movesTo?.join()
   const going = cached((place?: string) => new Set(own.flatMap(([edit, all]) => (placeOf(edit) === place ? all : []))))
-  const known = editsOf(all).flatMap(({ find, replace }) => [...linesOf(find), ...linesOf(replace)])
+  const known = editsOf(all).flatMap(({ find, replace, lookalikes = [] }) => [
+    ...linesOf(find),
+    ...linesOf(replace),
+    ...lookalikes,
+  ])
   const isKnown = (line: string) => known.some((other) => other === line || isMostLeft([other], [line]))
   return own.map(([edit, passage]) => {
     const start = lines.lastIndexOf(passage.at(-1) ?? '') + 1
@@ -153,7 +157,7 @@ export async function returnCuts(root: Root, file = ''): Promise<void> {
   const corrected = new Map<string, Change>()
   for (const { edit, file = '' } of ended) {
     const doc = await read(file)
-    const hers = doc && inOwnParagraphs(textBlocksOf(doc), edit.find)
+    const hers = doc && inOwnParagraphs(textBlocksOf(doc), edit.find, edit.lookalikes)
     const own = edit.replace ? endTaken(edit, hers)?.own : hers
     const phrases = phrasesOf(own ?? '')
     const wasSent = phraseSearch(edit.find)

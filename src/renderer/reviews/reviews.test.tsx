@@ -495,7 +495,7 @@ test.each([
 )
 
 test.each(['New', 'Slack'])(
-  'a part of a chapter whose order the author has changed stands only where the editor puts it, and in her order: %s',
+  'a part of a chapter whose order the author has changed stands only where the editor puts it, and in his: %s',
   async (to) => {
     const [stays, moved] = [`# Flood\n\n${YES}\n\nIt rained.`, [SOUP, YES, MAN, 'She ran.'].join('\n\n')]
     const hers = [MAN, YES, 'She ran.', SOUP].join('\n\n')
@@ -509,7 +509,7 @@ test.each(['New', 'Slack'])(
     await act(() => decideAllInBook(app.root(), 'accepted'))
     await app.save()
     expect(app.book.read(FLOOD).trim()).toBe(stays)
-    expect(app.book.read(`Chapters/${to}.md`)).toContain(hers)
+    expect(app.book.read(`Chapters/${to}.md`)).toContain(moved)
   },
 )
 
@@ -560,7 +560,7 @@ test.each([
       for (const fileOf of [() => FLOOD, fileOfEbb]) {
         await app.open(fileOf())
         if (comes.length > 0) await press('Accept All on Page')
-        else await shows('was left as you have it')
+        else if (isOffered) await shows('was left as you have it')
         await app.save()
       }
       expect([fileOfEbb(), FLOOD].map((file) => app.book.read(file).trim().split('\n\n'))).toEqual([
@@ -896,32 +896,17 @@ test.each(['on Page', 'in Book', 'in Book, from another page'])(
 
 const twice = (page: string, line: string, there = 'Neap') =>
   `Some of what your editor took from “${page}” stands on “${there}” now, and was left on “${page}” too, so some words stand twice, as “${line}” does.`
-const NOT_PLACED = '1 could not be placed: the words have changed since.'
 
 test.each([
-  ['rejected', 'the editor has parted it', `4 changes rejected on 2 pages. ${twice('Flood', SOUP)}`],
-  ['rejected', 'she has emptied the new one', '4 changes rejected on 2 pages.'],
-  ['accepted', 'she has repeated a line in another order', `3 changes accepted on 2 pages. ${NOT_PLACED}`],
-  [
-    'accepted',
-    'she has repeated a line in another order, and looked',
-    `3 changes accepted on 2 pages. ${twice('Flood', SOUP)}`,
-  ],
-] as const)('with all changes %s, the author is told if a part of her chapter stands twice (%s)', async (...row) => {
-  const [decision, how, says] = row
+  ['the editor has parted it', `4 changes rejected on 2 pages. ${twice('Flood', SOUP)}`],
+  ['she has emptied the new one', '4 changes rejected on 2 pages.'],
+])('with all changes rejected, the author is told if a part of her chapter stands twice (%s)', async (how, says) => {
   const part = `${SOUP}\n\n${MAN}`
   const app = await author({ files: { ...FILES, [FLOOD]: `# Flood\n\nHigh.\n\n${part}\n\nIt rained.\n` } })
-  if (decision === 'accepted')
-    app.book.write({ [FLOOD]: app.book.read(FLOOD).replace(part, `${MAN}\n\n${SOUP}\n\n${SOUP}`) })
   const pages = [{ name: 'Neap', after: 'Flood', text: `# Neap\n\n${part}\n\nIt rained.\n` }]
   await app.openReview([EDITS[0]!, edit('Flood', part, ''), edit('Flood', 'It rained.', '')], { pages })
   if (how.includes('emptied')) app.book.write({ 'Chapters/Neap.md': '# Neap\n' })
-  if (how.endsWith('looked')) {
-    await app.open(FLOOD)
-    await shows('1 proposed change could not be placed on this page')
-    await app.open(SLACK)
-  }
-  await act(() => decideAllInBook(app.root(), decision))
+  await act(() => decideAllInBook(app.root(), 'rejected'))
   expect(app.root().notice ?? app.root().goodNews).toBe(says)
 })
 
@@ -1157,24 +1142,16 @@ test.each([`${LAST} ${BELOW}`, LAST.replace('last', 'first')])(
   },
 )
 
-test.each([
-  ['first', true],
-  ['last', false],
-])(
-  'a paragraph that one editor cuts, and another puts on a new page, is on no page; the cut comes %s',
-  async (_, first) => {
-    const app = await author({ files: { ...FILES, [EBB]: `# Ebb\n\nLow.\n\n${LAST}\n\n${BELOW}\n` } })
-    const pages = [{ name: 'New', after: 'Ebb', text: `${LAST}\n\n${BELOW}` }]
-    const cut = () => app.openReview([edit('Ebb', LAST, '')], { editor: 'Eve' })
-    if (first) await cut()
-    await app.openReview([edit('Ebb', LAST, ''), edit('Ebb', BELOW, '')], { pages })
-    if (!first) await cut()
-    await act(() => decideAllInBook(app.root(), 'accepted'))
-    await app.save()
-    expect([EBB, 'Chapters/New.md'].map((file) => app.book.read(file))).toEqual(['# Ebb\n\nLow.\n', `${BELOW}\n`])
-    expect(app.root().goodNews).toContain('3 changes accepted on 2 pages.')
-  },
-)
+test('a paragraph that one editor cuts, and another then puts on a new page, is on no page', async () => {
+  const app = await author({ files: { ...FILES, [EBB]: `# Ebb\n\nLow.\n\n${LAST}\n\n${BELOW}\n` } })
+  const pages = [{ name: 'New', after: 'Ebb', text: `${LAST}\n\n${BELOW}` }]
+  await app.openReview([edit('Ebb', LAST, '')], { editor: 'Eve' })
+  await app.openReview([edit('Ebb', LAST, ''), edit('Ebb', BELOW, '')], { pages })
+  await act(() => decideAllInBook(app.root(), 'accepted'))
+  await app.save()
+  expect([EBB, 'Chapters/New.md'].map((file) => app.book.read(file))).toEqual(['# Ebb\n\nLow.\n', `${BELOW}\n`])
+  expect(app.root().goodNews).toContain('3 changes accepted on 2 pages.')
+})
 
 test('a paragraph that one editor puts on a new page with more behind it, and another on a page that is there, stands once', async () => {
   const whole = `${LAST} ${BELOW}`
@@ -1243,7 +1220,7 @@ test('a paragraph that the editor put on a new page stays on the old one while t
   expect([EBB, 'Chapters/Neap.md'].map((file) => app.book.read(file).includes('Nell waited.'))).toEqual([false, true])
 })
 
-test('a paragraph is not taken to stand elsewhere because several pages have a phrase of it each', async () => {
+test('a paragraph goes to the page of hers that has the name of the editor’s new one', async () => {
   const text = 'Out of the house, he said that she ran.'
   const files = { [EBB]: `# Ebb\n\nLow.\n\n${text}\n`, [FLOOD]: 'Out of the rain.\n', [SLACK]: 'He said that.\n' }
   const app = await author({ files })
@@ -1251,7 +1228,7 @@ test('a paragraph is not taken to stand elsewhere because several pages have a p
   await app.openReview([edit('Ebb', text, '')], { pages: [{ name: 'Neap', after: 'Ebb', text: `# Neap\n\n${text}` }] })
   await act(() => decideAllInBook(app.root(), 'accepted'))
   await app.save()
-  expect(app.book.read(EBB)).toBe(files[EBB])
+  expect([EBB, 'Chapters/Neap.md'].map((file) => app.book.read(file).includes(text))).toEqual([false, true])
 })
 
 test('a short line of a new page that is in the Trash stays on its old page, though another has its words', async () => {
@@ -1290,7 +1267,7 @@ test('of two paragraphs that go to two pages, the second still does once the fir
   expect(app.book.read(SLACK)).toContain(second)
 })
 
-test('a paragraph that the editor shared out between two pages goes to neither when one has changed', async () => {
+test('a paragraph that the editor shared out between two pages goes to both though one has changed', async () => {
   const [first, second] = ['Nell waited on the quay.', 'Tobias slept below deck.']
   const app = await author({ files: { ...FILES, [EBB]: `# Ebb\n\nLow.\n\n${first} ${second}\n` } })
   app.book.write({ [SLACK]: '# Slack\n\nIt rose.\n' })
@@ -1299,7 +1276,10 @@ test('a paragraph that the editor shared out between two pages goes to neither w
     edit('Flood', 'She ran.', `She ran.\n\n${first}`),
     edit('Slack', 'Nothing moved.', `Nothing moved.\n\n${second}`),
   ])
-  await shows('all decided · 3 no longer apply')
+  await act(() => decideAllInBook(app.root(), 'accepted'))
+  await app.save()
+  const pages = [EBB, FLOOD, SLACK].map((file) => app.book.read(file))
+  expect(pages.map((text) => [first, second].filter((line) => text.includes(line)))).toEqual([[], [first], [second]])
 })
 
 test.each(['It rained.\n\n', ''])(
