@@ -5,7 +5,6 @@ import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { basename, join } from 'node:path'
 import { IMAGES_FOLDER } from '../../shared/book/pictures/pictures'
-import { fixDraftText } from '../../shared/draft/checks'
 import { isDedicationPage, isTitlePage } from '../../shared/draft/details'
 import { type DraftFile, frontKindOf, stemOf } from '../../shared/draft/draft'
 import { countWords } from '../../shared/draft/lines'
@@ -46,15 +45,13 @@ async function writeChapters(
   const files: SourceFile[] = []
   // Only its file's name says that such a page is the dedication, or what a chapter without a heading is called.
   const [{ text: whole = '' } = {}, another] = chapters
-  const isFront = frontKindOf(from, countWords(whole)) !== undefined
-  const isNamed = !another && (isFront || !/^# /m.test(whole))
+  const isNamed = !another && (frontKindOf(from, countWords(whole)) !== undefined || !/^# /m.test(whole))
   for (const { name, text, pictures, hasTable, kind } of chapters) {
     const free = freeName(names, isNamed ? stemOf(from) : name, '.md')
     names.push(free)
     const isTitle = files.length === 0 && chapters.length > 1 && isTitlePage(text, title)
     const isDedication = files.length === 1 && files[0]?.titlePage && isDedicationPage(text)
-    const titled = isNamed && !isFront ? fixDraftText(text, { title: stemOf(from) }) : text
-    await writeFile(join(folder, free), titled, { flag: 'wx' })
+    await writeFile(join(folder, free), text, { flag: 'wx' })
     files.push({
       path: join(folder, free),
       from,

@@ -105,7 +105,7 @@ async function draftContents(work: DraftWork, order: BookOrder) {
         add('book', { name: part.replace(/^_+/, ''), text: `# ${part}\n`, isPart: true }, file.path)
         part = ''
       }
-      const isPart = files.get(file.path)?.part
+      const { from, part: isPart } = files.get(file.path) ?? {}
       // The book numbers its chapters only, so “II” has to stay on a part page.
       const ownFixes = fixes && isPart ? { ...fixes, numbers: undefined } : fixes
       const incoming = await work.readIncoming(file, draft?.format ?? 'markdown', ownFixes, role)
@@ -113,7 +113,8 @@ async function draftContents(work: DraftWork, order: BookOrder) {
       if (incoming.frontNotes) add('notes', { name: 'Front Matter', text: incoming.frontNotes }, file.path)
       const width = splitCount + incoming.pages.length < 100 ? 2 : 3
       for (const page of incoming.pages) {
-        const count = incoming.isSplit ? `${String(++splitCount).padStart(width, '0')} ` : ''
+        // Among the other chapters of a Word file, a number would say nothing.
+        const count = incoming.isSplit && !from ? `${String(++splitCount).padStart(width, '0')} ` : ''
         add(role, { ...page, ...(isPart && { isPart }), name: count + page.name }, file.path, front)
       }
     }

@@ -41,6 +41,9 @@ interface Place {
   limit: string
 }
 
+const { chapters: CHAPTERS, illustrations: ILLUSTRATIONS } = NEW_BOOK_FOLDERS
+const IMAGES = `${CHAPTERS}/${IMAGES_FOLDER}`
+
 const PICTURE_MAX = 80 * 1024 ** 2
 const PICTURES_MAX = 5000
 const BYTES_MAX = 1024 ** 3
@@ -73,10 +76,11 @@ async function picturesIn({ folder, limit }: Place, prefix = '', depth = 0): Pro
   const entries = (await entriesOf(folder)).filter(({ name }) => !name.startsWith('.'))
   const found = entries
     .sort((a, b) => (a.name < b.name ? -1 : 1))
-    .map(async ({ name }): Promise<[string, string][]> => {
+    .map(async (entry): Promise<[string, string][]> => {
+      const { name } = entry
       const from = join(folder, name)
       if (hasPictureName(name)) return [[prefix + name, from]]
-      const real = depth < DEPTH_MAX && (await realOf(from))
+      const real = !entry.isFile() && depth < DEPTH_MAX && (await realOf(from))
       return real && isWithin(limit, real) ? picturesIn({ folder: real, limit }, `${prefix}${name}/`, depth + 1) : []
     })
   return (await Promise.all(found)).flat()
@@ -92,23 +96,29 @@ async function illustrationsIn(place: Place): Promise<Place[]> {
   return subfolder(place, entry?.name)
 }
 
-function distinct(places: readonly Place[]): Place[] {
-  return uniqueBy(places, ({ folder }) => folder)
+/** Every picture of the folders that come along whole, with its place in the book. Some are not named by any page. */
+async function picturesOfFolders(tops: readonly Place[], bookFolders: readonly Place[], ownIllustrations?: string) {
+  const art = await Promise.all([
+    ...tops.map((place) => subfolder(place, ownIllustrations)),
+    ...[...tops, ...bookFolders].map(illustrationsIn),
+  ])
+  const images = await Promise.all(bookFolders.map((place) => subfolder(place, IMAGES_FOLDER)))
+  const found = []
+  for (const [folders, home, prefix] of [
+    [art, ILLUSTRATIONS, ''] as const,
+    [images, IMAGES, `${IMAGES_FOLDER}/`] as const,
+  ])
+    for (const place of uniqueBy(folders.flat(), ({ folder }) => folder))
+      for (const [path, from] of await picturesIn(place))
+        found.push({ name: prefix + path, to: `${home}/${path}`, from, limit: place.limit })
+  return found
 }
 
-/** A picture that is refused or missing only goes into the report. */
-export async function findDraftPictures(source: PictureSource): Promise<FoundPictures> {
-  const { chapters, illustrations } = NEW_BOOK_FOLDERS
-  const images = `${chapters}/${IMAGES_FOLDER}`
+/** The places in the new book, each for one picture. */
+function makePlaces() {
   const copies: FoundPictures['copies'] = new Map()
   const taken = new Map<string, Picture>()
-  const addresses: FoundPictures['addresses'] = new Map()
-  const report: FoundPictures['report'] = { missing: [], left: [] }
   let bytes = 0
-
-  function leave(name: string, why: PictureRefusal): void {
-    if (!report.left.some((picture) => picture.name === name)) report.left.push({ name, why })
-  }
 
   async function add(to: string, picture: Picture): Promise<PictureRefusal | undefined> {
     const there = taken.get(nameKey(to))
@@ -120,8 +130,19 @@ export async function findDraftPictures(source: PictureSource): Promise<FoundPic
     return undefined
   }
 
-  // A book.json that merely lies beside the chosen files names no folder to bring.
-  const ownIllustrations = source.folder && source.wholeFolder ? await draftOwnIllustrations(source.folder) : undefined
+  return { copies, add, isTaken: (to: string) => taken.has(nameKey(to)) }
+}
+
+/** A picture that is refused or missing only goes into the report. */
+export async function findDraftPictures(source: PictureSource): Promise<FoundPictures> {
+  const { copies, add, isTaken } = makePlaces()
+  const addresses: FoundPictures['addresses'] = new Map()
+  const report: FoundPictures['report'] = { missing: [], left: [] }
+
+  function leave(name: string, why: PictureRefusal): void {
+    if (!report.left.some((picture) => picture.name === name)) report.left.push({ name, why })
+  }
+
   const top = source.folder && (await realOf(source.folder))
   const tops = top ? [{ folder: top, limit: top }] : []
   const pages: (Place & PictureSource['pages'][number])[] = []
@@ -129,40 +150,30 @@ export async function findDraftPictures(source: PictureSource): Promise<FoundPic
     const folder = await realOf(dirname(page.file))
     if (folder) pages.push({ ...page, folder, limit: top && isWithin(top, folder) ? top : folder })
   }
+  const bookFolders = uniqueBy(
+    pages.filter(({ book }) => book),
+    ({ folder }) => folder,
+  )
+  // A book.json that merely lies beside the chosen files names no folder to bring.
+  const ownIllustrations = source.folder && source.wholeFolder ? await draftOwnIllustrations(source.folder) : undefined
 
-  // Whole folders first, for the pictures in them that no page names.
-  const bookFolders = distinct(pages.filter(({ book }) => book))
-  const wholeFolders = [
-    ...tops.map(async (place) => ({ to: illustrations, places: await subfolder(place, ownIllustrations) })),
-    ...[...tops, ...bookFolders].map(async (place) => ({ to: illustrations, places: await illustrationsIn(place) })),
-    ...bookFolders.map(async (place) => ({ to: images, places: await subfolder(place, IMAGES_FOLDER) })),
-  ]
-  const displaced: { name: string; picture: Picture }[] = []
-  const seen = new Set<string>()
-  for (const { to, places } of await Promise.all(wholeFolders)) {
-    for (const place of places.filter(({ folder }) => !seen.has(folder))) {
-      seen.add(place.folder)
-      for (const [path, from] of await picturesIn(place)) {
-        const name = to === images ? `${IMAGES_FOLDER}/${path}` : path
-        const picture = await pictureAt(from, place.limit)
-        const why = typeof picture === 'object' ? await add(`${to}/${path}`, picture) : picture
-        if (why === 'taken' && typeof picture === 'object') displaced.push({ name, picture })
-        else if (why) leave(name, why)
-      }
-    }
+  const displaced: { name: string; real: string }[] = []
+  for (const { name, to, from, limit } of await picturesOfFolders(tops, bookFolders, ownIllustrations)) {
+    const picture = await pictureAt(from, limit)
+    const why = typeof picture === 'object' ? await add(to, picture) : picture
+    if (why === 'taken' && typeof picture === 'object') displaced.push({ name, real: picture.real })
+    else if (why) leave(name, why)
   }
 
   /** Note-taking programs find a picture by its name alone, wherever it lies. */
   let byName: Map<string, string> | undefined
   async function anywhere(name: string): Promise<string | undefined> {
-    if (!byName) {
-      const all = (await Promise.all(tops.map((place) => picturesIn(place)))).flat()
-      byName = new Map(all.map(([path, from]) => [nameKey(basename(path)), from]))
-    }
+    const all = byName ? [] : (await Promise.all(tops.map((place) => picturesIn(place)))).flat()
+    byName ??= new Map(all.map(([path, from]) => [nameKey(basename(path)), from]))
     return byName.get(nameKey(name))
   }
 
-  /** Where the book has a picture there already, only one beside the page can be another. */
+  /** Where the book has a picture already, only one beside the page can be another. */
   async function lookUp({ folder, limit }: Place, parts: string[], isThere: boolean) {
     const own = resolve(folder, ...parts)
     const named = parts.length === 1 && !isThere ? await anywhere(basename(own)) : undefined
@@ -173,7 +184,7 @@ export async function findDraftPictures(source: PictureSource): Promise<FoundPic
     return undefined
   }
 
-  const nameFor = nameGiver([...copies.keys()].flatMap((to) => (dirname(to) === images ? basename(to) : [])))
+  const nameFor = nameGiver([...copies.keys()].flatMap((to) => (dirname(to) === IMAGES ? basename(to) : [])))
   const moved = new Map<string, string>()
   /** For a picture that cannot lie where its page says. */
   function newAddress({ real }: Picture): string {
@@ -186,20 +197,23 @@ export async function findDraftPictures(source: PictureSource): Promise<FoundPic
   async function bring(page: (typeof pages)[number], written: string, isIllustration: boolean): Promise<void> {
     const parts = partsOf(written)
     const name = parts?.join('/') ?? written
-    const to = posix.join(isIllustration ? illustrations : chapters, name)
-    const hasPlace = to.startsWith(`${illustrations}/`) || (!isIllustration && to.startsWith(`${chapters}/`))
-    const isThere = taken.has(nameKey(to))
+    const to = posix.join(isIllustration ? ILLUSTRATIONS : CHAPTERS, name)
+    const hasPlace = to.startsWith(`${ILLUSTRATIONS}/`) || (!isIllustration && to.startsWith(`${CHAPTERS}/`))
+    const isInDraft = parts && !isIllustration && isWithin(page.limit, resolve(page.folder, ...parts))
+    const isThere = isTaken(to)
     if (isThere && (isIllustration || !source.wholeFolder)) return
-    if (!parts || (isIllustration && !hasPlace)) return leave(name, 'place')
-    if (!hasPlace && !isWithin(page.limit, resolve(page.folder, ...parts))) return leave(name, 'place')
+    if (!parts || !(hasPlace || isInDraft)) return leave(name, 'place')
     if (!source.wholeFolder) return leave(name, 'loose')
     const picture = await lookUp(page, parts, isThere)
-    if (!picture && !isThere && !report.missing.includes(name)) report.missing.push(name)
-    if (typeof picture !== 'object') return picture && leave(name, picture)
+    if (typeof picture === 'string') return leave(name, picture)
+    if (!picture) {
+      if (!isThere && !report.missing.includes(name)) report.missing.push(name)
+      return
+    }
     let why = hasPlace ? await add(to, picture) : 'taken'
     if (why === 'taken' && !isIllustration) {
       const address = newAddress(picture)
-      why = await add(`${chapters}/${address}`, picture)
+      why = await add(`${CHAPTERS}/${address}`, picture)
       addresses.set(page.file, (addresses.get(page.file) ?? new Map()).set(written, address))
     }
     if (why) leave(name, why)
@@ -209,7 +223,7 @@ export async function findDraftPictures(source: PictureSource): Promise<FoundPic
     for (const written of page.illus) await bring(page, written, true)
     for (const written of page.book ? page.images : []) await bring(page, written, false)
   }
-  for (const { name, picture } of displaced) if (!moved.has(picture.real)) leave(name, 'taken')
+  for (const { name, real } of displaced) if (!moved.has(real)) leave(name, 'taken')
   return { copies, addresses, report }
 }
 

@@ -1,12 +1,11 @@
 // An editor gives a book back, and the author takes it in the place of her own.
 
-import { rm } from 'node:fs/promises'
+import { lstat, readFile, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { META_DIR } from '../../shared/book/folders'
 import type { PageMove } from '../../shared/book/pages/pages'
 import { ownDir, ownDirIfThere } from '../book/recordsFolder'
 import { ifThere } from '../files/errorCode'
-import { readPlainFile } from '../files/readPlainFile'
 import { writeAtomic } from '../files/writeAtomic'
 import { zipPack } from './packBook'
 import { bookEntries, type Pack } from './readPack'
@@ -30,6 +29,8 @@ export async function replaceBook(pack: Pack, root: string): Promise<{ moved: Pa
 /** Ends what a crash has cut off, and left with pages of both. */
 export async function finishReplacing(root: string): Promise<void> {
   const records = await ownDirIfThere(root)
-  const data = records && (await ifThere(readPlainFile(join(records, FILE))))
-  if (data) await replaceBook(await bookEntries(data), root)
+  const path = records && join(records, FILE)
+  // A stranger's book may have a link there, to another book on this computer.
+  const isOwn = path && (await ifThere(lstat(path)))?.isFile()
+  if (isOwn) await replaceBook(await bookEntries(await readFile(path)), root)
 }

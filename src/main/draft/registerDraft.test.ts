@@ -60,6 +60,11 @@ describe('a folder of files', () => {
     expect((await choose()).notBroughtIn).toMatch(/^“novel.doc” cannot be brought in\. Open it/)
   })
 
+  test('says what to do with pictures alone', async () => {
+    const { choose } = await withDraft({ '1.png': pngHeader(9), '2.jpg': '' })
+    expect((await choose()).notBroughtIn).toMatch(/^There is no text here, only 2 pictures\. Go back/)
+  })
+
   test('names the chapters that another program has to save first', async () => {
     const files = ['Ebb/1.md', 'Ebb/2.doc', 'Ebb/1.odt', 'Ebb/~$2.doc', 'Ebb/map.pdf', '3.rtf']
     const { choose } = await withDraft(Object.fromEntries(files.map((file) => [file, 'Text.'])))
@@ -246,6 +251,8 @@ describe('a folder of files', () => {
     const [ebb, flood] = ['Ebb', 'Flood'].map((name) => [`map of ${name}`, 'seal', 'photo'])
     expect(shown).toEqual([...ebb!, ...flood!, 'quay', 'ab'])
     expect(await api.draftPicturesReport()).toEqual({ copied: 6, missing: [], left: [] })
+    // Where it lies, the page would show the program's own signs.
+    expect((await choose('Part Ebb')).inPlace).toBe(false)
   })
 })
 
@@ -302,11 +309,13 @@ describe('a whole book in one file', () => {
     )
   })
 
-  test('has its footnotes counted, which no book prints', async () => {
+  test('has its footnotes counted, which no book prints, and its highlights, which may be remarks', async () => {
     const { choose } = await withDraft({
-      'a.md': '# Ebb\n\nIt ran.[^1] It turned.[^b]\n\n[^1]: At six.\n[^b]: At ten.\n',
+      'a.md': '# Ebb\n\nIt ran.[^1] It turned.[^b] ==CHECK THIS==\n\n[^1]: At six.\n[^b]: At ten.\n',
     })
-    expect((await choose('a.md')).notBroughtIn).toBe('Kept in the pages, but not printed: 2 footnotes.')
+    expect((await choose('a.md')).notBroughtIn).toBe(
+      'Kept in the pages, but not printed: 2 footnotes. Highlighted, and will print so: 1 paragraph.',
+    )
   })
 
   test('is previewed as far as its fourth paragraph', async () => {
@@ -458,6 +467,24 @@ describe('Word files', () => {
       ['part', '# Part One\n'],
       ['chapter', '# Dedication\n\nIt began.\n\nBoats\n\n12\n\nHull\n'],
       ['chapter', '# Scanned\n\nIt ran on.\n'],
+    ])
+  })
+
+  test('can be parted where the author began a page and forgot the heading', async () => {
+    const story = ['It began, and it went on.', 'Nobody knew how it would end.'].map((text) => paragraph(text))
+    const { api, choose, create } = await withDraft({
+      'a.docx': await docx([heading('Ebb'), ...story, paragraph(PAGE_BREAK), ...story, heading('Flood'), ...story]),
+    })
+    const draft = await choose('a.docx')
+    expect(pageNames(await create(draft))).toEqual(['Ebb', 'Flood'])
+    const plan = defaultPlan(draft.groups)
+    const found = await api.importFindChapters(draft.files[0]!, [])
+    Object.assign(plan.groups[0]!.files[0]!, { found, split: true })
+    const book = await create(draft, plan)
+    expect(book.chapters.map(({ name, file }) => [name, read(book, file).split('\n')[0]])).toEqual([
+      ['Ebb', '# Ebb'],
+      ['It began, and it went on', 'It began, and it went on.'],
+      ['Flood', '# Flood'],
     ])
   })
 

@@ -221,7 +221,7 @@ export default function HouseBookBar({ copy, folder }: { copy: HouseCopy; folder
   )
 }
 
-function Holders({ offBook, holding, since, roles, heldByOthers, heldElsewhere, free }: Standing) {
+function Holders({ offBook, holding, since, roles, heldByOthers, heldElsewhere, free, locked }: Standing) {
   if (offBook) return 'You are not on this book.'
   const sinceSaid = since === null ? '' : `, since ${clockOrDay(since)}`
   const asSaid = roles.length > 0 ? `, as ${namesSaid(roles.map((role) => roleListText([role])))}` : ''
@@ -237,6 +237,8 @@ function Holders({ offBook, holding, since, roles, heldByOthers, heldElsewhere, 
     heldElsewhere.length > 0 &&
       `You have the ${partsSaid(heldElsewhere)} checked out on another computer: check it in there to carry on here.`,
     free.length > 0 && `${the} ${partsSaid(free)} ${free.length > 1 ? 'are' : 'is'} free to check out.`,
+    locked.length > 0 &&
+      `${the} ${partsSaid(locked)} ${locked.length > 1 ? 'are' : 'is'} locked by a project manager for now.`,
   ].filter(Boolean)
   if (lines.length === 0) return 'Read-only.'
   return lines.map((line, index) => (

@@ -21,12 +21,13 @@ test.each<Record<string, ImportRole>>([
   { Partridge: 'book' },
   // Each folder here has more words than the loose files.
   { '': 'book', Soups: 'section', Mains: 'section', Templates: 'skip' },
-  { '': 'book', Chapters: 'book', Older: 'skip' },
+  { '': 'book', Chapters: 'book', Mains: 'skip' },
+  { '': 'book', Old_Drafts: 'skip' },
 ])('suggests the roles %j', (roles) => {
   const groups = Object.keys(roles).map((folder) => ({
     folder,
     files: [folder === 'Legal' ? 'Copyright.md' : 'a.md'],
-    words: ['Soups', 'Mains', 'Older'].includes(folder) ? 900 : 100,
+    words: ['Soups', 'Mains', 'Old_Drafts'].includes(folder) ? 900 : 100,
   }))
   expect(suggestRoles(groups)).toEqual(Object.values(roles))
 })
@@ -111,6 +112,7 @@ test('fixes are offered for the files that go into the book, and a split file ne
   })
   expect(fixesAsked(draft, offer, { ...ALL_FIXES, untickedRules: ['quotes'] })).toEqual({
     titles: ['/one.md'],
+    names: {},
     unindent: [],
     cleanup: ['dashes'],
     numbers: true,

@@ -61,7 +61,7 @@ const NAMED_DIRS: [ImportRole, RegExp][] = [
   ['book', /^(chapters|manuscript|book|draft|text)$/i],
   ['journal', /^journal$/i],
   ['notes', /^(notes|production[ _-]?notes|research|outlines?)$/i],
-  ['skip', /^(private|templates?)$/i],
+  ['skip', /^(private|templates?|archives?|backups?|(old|older|previous)([ _-](drafts?|versions?|chapters))?)$/i],
   ['section', /^(\d+[\s._-]*)?(part|section|book|act|volume)(\b|_)/i],
 ]
 

@@ -42,7 +42,7 @@ function rulesFor(fixes: DraftFixes | null, path: string): CleanupRuleId[] {
 }
 
 function titleFix(fixes: DraftFixes | null, path: string) {
-  return { title: fixes?.titles.includes(path) ? stemOf(path) : undefined, isNamed: fixes?.named?.includes(path) }
+  return { title: fixes?.titles.includes(path), name: fixes?.names?.[path], isNamed: fixes?.named?.includes(path) }
 }
 
 export function fixedDraft(text: string, path: string, format: BookFormat, fixes: DraftFixes | null): string {
@@ -73,8 +73,8 @@ function titledPage(title: string, text: string, takeNumber: boolean): IncomingP
 }
 
 /** The chapter number of a file that becomes one page, in what will be its title. */
-export function typedNumberOf(text: string, path: string): number | undefined {
-  return headingNumber(frontOpening(fixDraftText(text, { title: stemOf(path) })) ?? '')?.value
+export function typedNumberOf(text: string, name?: string): number | undefined {
+  return headingNumber(frontOpening(fixDraftText(text, { title: true, name })) ?? '')?.value
 }
 
 /** A file that becomes one page keeps its name, unless that has a number that the book writes, or is no more than one. */
@@ -115,7 +115,7 @@ export function incomingPages(
 
   const isChapter = role === 'book' && !frontKind
   const takeNumbers = isChapter && fixes?.numbers === true
-  const { front, pages } = isChapter && file.split ? splitBook(whole, file.headings) : { front: '', pages: [] }
+  const { front, pages } = isChapter && file.split ? splitBook(whole, file.headings, true) : { front: '', pages: [] }
   if (pages.length < 2) {
     const titled = finished(fixDraftText(whole, titleFix(fixes, path)))
     const text = fixDraftText(titled, { unindent: fixes?.unindent.includes(path) })

@@ -6,6 +6,8 @@ import { hasPictureName } from '../book/pictures/pictures'
 const LINK = /(!?)\[\[([^[\]\n|]+)(?:\|([^[\]\n]*))?\]\]/g
 /** "> [!note]- Where it comes from" */
 const CALLOUT = /^((?:> ?)+)\[![\w-]+\][+-]?[^\S\n]*(.*)$/gm
+/** "- [ ] 2 eggs" */
+const TASK = /^(\s*[-*+] )\[[ x]\] /gim
 /** "%% ask Mother %%" */
 const PRIVATE = /%%([^%]+)%%/g
 const HIGHLIGHT = /(?<![=\w])==(?=[^\s=])([^=\n]*[^\s=])==(?![=\w])/g
@@ -13,8 +15,11 @@ const HIGHLIGHT = /(?<![=\w])==(?=[^\s=])([^=\n]*[^\s=])==(?![=\w])/g
 export function withoutNoteMarks(text: string): string {
   return text
     .replace(PRIVATE, (_, words: string) => `<!--${words.replaceAll('-->', '- ->')}-->`)
+    .replace(TASK, '$1')
     .replace(HIGHLIGHT, '<mark>$1</mark>')
-    .replace(CALLOUT, (_, quote: string, title: string) => quote + (title && `**${title.trim()}**\n${quote.trimEnd()}`))
+    .replace(CALLOUT, (_, quote: string, title: string) =>
+      title ? `${quote}**${title.trim()}**\n${quote.trimEnd()}` : quote.trimEnd(),
+    )
     .replace(LINK, (_, embeds: string, target: string, words?: string) =>
       embeds && hasPictureName(target.trim()) ? `![](<${target.trim()}>)` : words || target.replace(/^#/, ''),
     )
