@@ -6,6 +6,7 @@ import { editsOf, twinKeys } from '../../shared/reviews/conversation'
 import { tellsLetter } from '../../shared/reviews/letter'
 import { isUndecided, type Review, type SuggestedEdit } from '../../shared/reviews/review'
 import { compact, groupBy } from '../../shared/values'
+import type { WordCopy } from '../../shared/word/wordReview'
 import { textsAsSent } from '../exchange/sendings'
 import { isOfReview, type KeyedReview, listEditorReviews, type ReviewConversation } from './conversations'
 import { type CopyPage, editorsCopy } from './editorsCopy'
@@ -72,24 +73,22 @@ const removedSaid = ({ name }: CopyPage) =>
 export async function sinceEarlierReturns(
   project: ProjectRecord,
   arrived: KeyedReview,
-  { fromWord, untimed }: { fromWord?: boolean; untimed?: boolean },
+  { fromWord, untimed }: { fromWord?: WordCopy; untimed?: boolean },
 ): Promise<ArrivedReview> {
   const reviews = await listEditorReviews(project.folder).catch(() => [])
   const { handoffId, editor, bookVersion, returnedAt } = arrived
   const openings = reviews.filter((opened) => isOfReview(opened, arrived))
   const ofEditor = reviews.filter(({ fromEditor: { name, version } }) => name === editor && version === bookVersion)
   // Nobody can tell which of two editors without a name a copy is from.
-  const returns = handoffId && editor ? ofEditor.filter(({ fromEditor }) => fromEditor.sent) : openings
+  const returns = fromWord || (handoffId && editor) ? ofEditor.filter(({ fromEditor }) => fromEditor.sent) : openings
   const [last] = returns
   const ofLetter = ofEditor.filter(({ messages }) => tellsLetter(messages[0]?.text ?? '', arrived.letter))
   const marks = [...openings, ...(untimed ? ofLetter : [])].flatMap(editsOf).filter(({ mark }) => mark)
   const asSent = await textsAsSent(project.folder, handoffId).catch(() => new Map<string, string>())
   const [opened] = asSent.size === 0 ? openings : []
-  const edits = opened
-    ? openedAgain(opened)
-    : withDecisions(arrived.edits, fromWord ? ofEditor.flatMap(editsOf) : marks)
+  const edits = opened ? openedAgain(opened) : withDecisions(arrived.edits, marks)
   const received = { ...arrived, edits }
-  const { goesOn, ...copy } = await editorsCopy(project, withNamesBack(received, last), asSent, last)
+  const { goesOn, ...copy } = await editorsCopy(project, withNamesBack(received, last), { asSent, fromWord }, last)
   const isOver = goesOn && !!last && last.fromEditor.returnedAt > returnedAt
   const earlier = goesOn ? returns : openings
   const review: ArrivedReview = {

@@ -19,6 +19,7 @@ import { blocksOf, looseText, positionalText } from '../../shared/reviews/text/l
 import { hasMostOf, wordsIn } from '../../shared/reviews/text/phrases'
 import { suggestionEdits, type TextEdit, withEditsMade } from '../../shared/reviews/text/suggestionEdits'
 import { cached, groupBy } from '../../shared/values'
+import type { WordCopy } from '../../shared/word/wordReview'
 import { readPageText } from '../book/pages/pageStore'
 import type { ReviewConversation } from './conversations'
 import { pageFinder, pagesOfCopy, samePageName, withFiles } from './reviewedFiles'
@@ -114,6 +115,12 @@ async function pagesSent(
   })
 }
 
+async function copyInWord(project: ProjectRecord, review: Review, { pages, sent }: WordCopy): Promise<EditorsCopy> {
+  const { filesOf } = await pageFinder(project, review)
+  const inBook = pages.map((page) => ({ ...page, sentAs: page.name, file: filesOf(page.name)[0] ?? '' }))
+  return { pages: inBook, sent: sent ? [sent] : [], goesOn: !!sent, renamed: [] }
+}
+
 /** What a return was, as it is stored for the next one. */
 export const returnedPages = (copy: readonly CopyPage[]): ReturnedPage[] =>
   copy.flatMap(({ sentAs, name, file, isNew, comes, was, now }) => {
@@ -171,9 +178,10 @@ export interface EditorsCopy {
 export async function editorsCopy(
   project: ProjectRecord,
   review: Review,
-  asSent: ReadonlyMap<string, string>,
+  { asSent, fromWord }: { asSent: ReadonlyMap<string, string>; fromWord?: WordCopy },
   last?: ReviewConversation,
 ): Promise<EditorsCopy> {
+  if (fromWord) return copyInWord(project, review, fromWord)
   const kept = await pagesSent(project, review, asSent)
   const sent = kept.length > 0 ? kept : await pagesNamed(project, review)
   const staying = new Set(sent.flatMap(({ file, isRemoved }) => (isRemoved ? [] : file)))

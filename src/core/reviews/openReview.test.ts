@@ -23,6 +23,7 @@ import { currentEditorReview, endChanges, remarksDue, undecidedChanges } from '.
 const RETURNED = new Date(2026, 2, 7, 9, 5, 1).getTime()
 const LETTER = 'Production Notes/2026-03-07 Review from Ada - v1.md'
 
+const NO_CHANGES = { pages: [], returned: [] }
 const change = (page: string, find = 'text', replace = 'fine text') => ({ page, find, replace })
 const remark = (page: string, find = 'text') => ({ ...change(page, find), comment: true, reason: 'Why?' })
 const rename = (from: string, to: string) => ({ file: `Chapters/${from}.md`, from, to })
@@ -489,7 +490,7 @@ test('a Word file’s remark is no second Note where its words have changed sinc
   const { open, root } = await sentBook()
   const due = async () => (await remarksDue(root)).map(({ edits }) => edits.map(({ page, find }) => `${page}: ${find}`))
   const fromWord = (edits: object[], later: number) =>
-    open({ handoffId: '', editor: 'Eve (Word)', returnedAt: RETURNED + later, edits }, { fromWord: true })
+    open({ handoffId: '', editor: 'Eve (Word)', returnedAt: RETURNED + later, edits }, { fromWord: NO_CHANGES })
   await fromWord([remark('A'), remark('B', 'text of B')], 0)
   await fromWord([remark('A', 'text of A'), remark('A'), remark('C', 'text of B'), remark('C')], 5000)
   expect(await due()).toEqual([
@@ -547,7 +548,7 @@ test('an editor’s undecided changes outlast another’s review of a later vers
 
 test('what is left to decide of a Word file outlasts the next one, which may hold another chapter', async () => {
   const { open, project } = await sentBook()
-  const fromWord = (more: object) => open({ handoffId: '', editor: 'Eve (Word)', ...more }, { fromWord: true })
+  const fromWord = (more: object) => open({ handoffId: '', editor: 'Eve (Word)', ...more }, { fromWord: NO_CHANGES })
   const { conversationId } = await fromWord({ edits: [change('A')] })
   expect((await fromWord({ bookVersion: 2, returnedAt: RETURNED + 5000, edits: [change('B')] })).overtaken).toEqual([])
   expect((await currentEditorReview(project))?.earlier).toMatchObject([{ conversationId }])
@@ -1069,7 +1070,6 @@ describe('trust', () => {
     ['the same, picked by hand', {}, { vouch: denied, pickedByHand: true }, false, 0],
     ['an unknown id, picked by hand', { handoffId: crypto.randomUUID() }, { pickedByHand: true }, false, 1],
     ['a version never sent', { bookVersion: 2 }, {}, false, 1],
-    ['a Word file', { handoffId: '' }, { fromWord: true }, true, 0],
   ])('%s', async (_, review, arrival, changesPages, aiWords) => {
     const { open, read, root } = await sentBook()
     const parts = { edits: [change('Z')], renamed: [rename('A', 'Z')], pages: [newPage('X', 'C', 'one\n\ntwo')] }

@@ -7,12 +7,13 @@ import { fileAfter } from '../../shared/book/pages/pageRecords'
 import type { PageMove } from '../../shared/book/pages/pages'
 import { bookPage, type ProjectRecord } from '../../shared/book/project'
 import { structureProposal } from '../../shared/reviews/arrangement'
-import type { OpenedReview, StructureProposal } from '../../shared/reviews/conversation'
+import type { OpenedReview, ReturnedPage, StructureProposal } from '../../shared/reviews/conversation'
 import { editSaid } from '../../shared/reviews/fromCopy/remarks'
 import { reviewMessage, reviewSummary } from '../../shared/reviews/letter'
 import { withoutParts } from '../../shared/reviews/longEdits'
 import { isChange, type RenamedPage, type Review, type SuggestedEdit } from '../../shared/reviews/review'
 import { compact, squeeze } from '../../shared/values'
+import type { WordCopy } from '../../shared/word/wordReview'
 import { loadProject } from '../book/loadProject'
 import { reorderChapters } from '../book/pages/pageOperations'
 import { readPageText } from '../book/pages/pageStore'
@@ -39,7 +40,8 @@ import { withWordsOfFiles } from './wordsOfFiles'
 export interface ReviewArrival {
   /** Through the exchange server or from a publishing house. */
   throughServer?: boolean
-  fromWord?: boolean
+  /** What a Word file has. */
+  fromWord?: WordCopy
   /** It may quote no more than the words that it changes. */
   fromAiApp?: boolean
   /** It does not tell when it was made, by which one that comes again would be known. */
@@ -99,7 +101,13 @@ async function snapshotPages(root: string, edits: SuggestedEdit[]): Promise<void
 async function adoptReview(
   project: ProjectRecord,
   review: ArrivedReview,
-  { letterFile, sent, bold, renamed }: { letterFile: string; sent: boolean; bold: boolean; renamed?: RenamedPage[] },
+  {
+    letterFile,
+    sent,
+    bold,
+    renamed,
+    returned = returnedPages(review.copy),
+  }: { letterFile: string; sent: boolean; bold: boolean; renamed?: RenamedPage[]; returned?: ReturnedPage[] },
 ): Promise<string> {
   const { editor, bookVersion, returnedAt, key, notPlaceable, edits, pages } = review
   const [id, now] = [randomUUID(), Date.now()]
@@ -110,7 +118,7 @@ async function adoptReview(
     createdAt: now,
     updatedAt: now,
     messages: [{ role: 'assistant', text, at: now, edits, pages: pages?.length ? pages : undefined, renamed }],
-    copy: returnedPages(review.copy),
+    copy: returned,
     fromEditor: {
       name: editor,
       version: bookVersion,
@@ -230,6 +238,7 @@ export async function openEditorReview(
     sent: human,
     bold,
     renamed: received.renamed,
+    returned: arrival.fromWord?.returned,
   })
   await endReturns(root, arrived.earlierReturns).catch(ignore)
   if (plan.confirmed && review.checked) {
