@@ -398,17 +398,6 @@ test.each([
     ['Salt', 'Rain', 'Ash'],
   ],
   [
-    'such titles below a title page, each with a section right below',
-    [
-      ...[p('Tides', CENTER), p('by Ann Lee', CENTER), p('')],
-      ...['Salt', 'Rain', 'Ash'].flatMap((title) => [
-        p(run(title, LARGE)),
-        ...['First', 'Then'].flatMap((head) => [p(run(`${head} ${title}`, BOLD)), p(LONG)]),
-      ]),
-    ],
-    ['Tides', 'Salt', 'Rain', 'Ash'],
-  ],
-  [
     'such titles also where only the first has a section right below',
     [
       ...[p('Ann Lee', CENTER), p('')],

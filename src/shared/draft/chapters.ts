@@ -11,6 +11,7 @@ import { isRowOfMarks, isWriteIn } from './lines'
 import {
   type ChapterStart,
   charsBetween,
+  IN_OWN_LOOK_ON_NEW_PAGE,
   isBare,
   isEmpty,
   isHeading,
@@ -46,7 +47,7 @@ function settingOf({ paragraphs, usualGap }: Manuscript, chapters: readonly Para
 function withOthers({ heads }: Manuscript, chapters: readonly Paragraph[], setting: number, listed: Paragraph[]) {
   const taken = new Set(chapters.flatMap(({ line, body }) => Array.from({ length: body - line }, (_, at) => line + at)))
   const free = heads.filter(({ line }) => !taken.has(line))
-  const from = chapters[0]?.line ?? 0
+  const [from = 0, to = 0] = [chapters[0]?.line, chapters.at(-1)?.line]
   const areMarked = setting >= LOWEST_HEADING && setting < Infinity
 
   // On a title page, "Book One" is this book's place in a series.
@@ -58,9 +59,16 @@ function withOthers({ heads }: Manuscript, chapters: readonly Paragraph[], setti
     ((isPart(head) && !isVolume(head)) || (labelOf(head.label) === 'chapter' && !isRepeated(heads, head))) &&
     !(areMarked && head.apart < setting)
 
+  // In Word, the title of an afterword on a new page may well look different. Between marked headings, these are worksheets
+  // and the like, but above or below all of them the chapters of a file that was joined on.
+  const hasOwnPage = ({ apart, line }: Paragraph) =>
+    apart >= IN_OWN_LOOK_ON_NEW_PAGE &&
+    (setting < LOWEST_HEADING || (apart < LOWEST_HEADING && !(line > from && line < to)))
   // Among titles or "Chapter 3" and "Chapter 4", a number heads a scene or a paragraph.
   const areNumbered = chapters.some(isNumber)
-  const alike = free.filter((head) => head.apart >= setting && isHeading(head) && (areNumbered || !isNumber(head)))
+  const alike = free.filter(
+    (head) => (head.apart >= setting || hasOwnPage(head)) && isHeading(head) && (areNumbered || !isNumber(head)),
+  )
   // Where most chapters have such headings, they are those of scenes.
   const inside = alike.filter((head) => head.line > from && !isFrame(head))
   const withScenes = new Set(inside.map((head) => chapters.findLast(({ line }) => line < head.line)))

@@ -22,6 +22,11 @@ import { beginsInSpeech, isOnceWord } from './titles'
 /** Up to this, a manuscript may be headings that are still to be filled. */
 const MAX_OUTLINE_CHARS = 3000
 
+/** Where nothing but its page sets a line apart, a chapter may well begin with somebody's words. */
+function mayHead({ canHead, apart, label }: Paragraph): boolean {
+  return canHead && !(apart === ON_NEW_PAGE && beginsInSpeech(label))
+}
+
 /** How strongly titles are set apart, from the strongest: by headings, new pages, looks, and so many empty lines. */
 function settingsOfTitles({ heads, paragraphs, usualGap }: Manuscript): number[] {
   const areMost = (least: number, isLike: (paragraph: Paragraph) => boolean) => {
@@ -38,7 +43,7 @@ function settingsOfTitles({ heads, paragraphs, usualGap }: Manuscript): number[]
   const gap = [...gaps].sort((a, b) => a - b).find((least) => areTitles(least) && areMost(least, isHeading))
   return [
     ...LEVELS.filter((level) => heads.some(({ apart }) => apart === level)),
-    ...[ON_NEW_PAGE, ...LOOKS].filter((least) => areMost(least, ({ canHead }) => canHead)),
+    ...[ON_NEW_PAGE, ...LOOKS].filter((least) => areMost(least, mayHead)),
     ...(gap === undefined ? [] : [gap]),
   ]
 }

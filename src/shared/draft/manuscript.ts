@@ -96,6 +96,7 @@ const MOST_EMPTY_LINES = 99
 /** Empty lines may also set scenes apart, another look seldom does. */
 const IN_OTHER_LOOK = 100
 export const LOOKS = [4, 3, 2, 1].map((look) => look * IN_OTHER_LOOK)
+export const IN_OWN_LOOK_ON_NEW_PAGE = ON_NEW_PAGE + IN_OTHER_LOOK
 
 function apartness({ level, newPage, look = 0 }: ManuscriptLine, gap: number): number {
   if (level > 0) return AS_HEADING - level
@@ -225,8 +226,8 @@ export function divide(manuscript: Manuscript, heads: readonly Paragraph[]): boo
 }
 
 export const isPart = ({ form }: Paragraph) => kindOfWord(form?.word) === 'part'
-/** "3" or "II. The Sea", but not "Twelve", which may as well be a title. */
-export const isNumber = ({ form }: Paragraph) => form?.word === '' && !form.spelled
+/** "3" or "II. The Sea", but not "Twelve" or "C", which may as well be titles. */
+export const isNumber = ({ form }: Paragraph) => form?.word === '' && !form.spelled && (form.value ?? 0) < 50
 export const isBare = ({ form, name }: Paragraph) => form?.name === '' && name === ''
 /** Surely no line of the story. */
 export const isTitle = ({ label, name, form }: Paragraph) =>
