@@ -158,6 +158,7 @@ function tied(
     if (!taker || !page) continue
     const place = places.get(taker) ?? {}
     const bringer = page.file ? changeWith(page, now, 'replace') : undefined
+    if (bringer === taker) continue
     if (bringer) place.movesTo = [...new Set([...(place.movesTo ?? []), bringer.id])]
     else if (!page.file) {
       place.standsOn = page.name
