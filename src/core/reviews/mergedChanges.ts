@@ -105,6 +105,14 @@ export function mergedChanges(
     const { name = '', file = '' } = pages[page] ?? {}
     return { id: crypto.randomUUID(), page: name, file, find: hers || was, replace: his, reason: '', outcome: 'gone' }
   })
+  // What she has not decided yet is made in one text, and moves from hers.
+  const moves = open.length > 0 ? mergedBook({ was: hers, now: both, other: hers }).moved : moved
+  const keyOf = ({ file, find, replace }: SuggestedEdit) => JSON.stringify([file, find, replace])
+  const placesKnown = new Map(open.map((edit) => [keyOf(edit), edit]))
+  function withKnownPlace(edit: SuggestedEdit): SuggestedEdit {
+    const { standsOn, standsAs } = placesKnown.get(keyOf(edit)) ?? {}
+    return standsOn && !edit.movesTo ? { ...edit, standsOn, standsAs } : edit
+  }
   const linesOn = new Map(pages.map(({ file }, index) => [file, hers[index] ?? []]))
   /** The author may join them to one of these before she decides, or delete them and leave another that is like them. */
   function withLookalikes(edit: SuggestedEdit, _: number, all: readonly SuggestedEdit[]): SuggestedEdit {
@@ -124,7 +132,12 @@ export function mergedChanges(
   }
   const asTold = [...coming].map(([page, lines]) => ({ ...page, text: lines.join(PARAGRAPH_BREAK) }))
   return {
-    changes: [...tied(partPageMoves(changes, texts, asTold), moved, pages, mayAdd).map(withLookalikes), ...refused],
+    changes: [
+      ...tied(partPageMoves(changes, texts, asTold), moves, pages, mayAdd)
+        .map(withKnownPlace)
+        .map(withLookalikes),
+      ...refused,
+    ],
     newPages: coming,
     notPlaceable,
   }
