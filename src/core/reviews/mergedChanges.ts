@@ -10,7 +10,7 @@ import { pageEditsFromCopy } from '../../shared/reviews/fromCopy/pageEdits'
 import { type Moved, mergedBook } from '../../shared/reviews/merge/mergedBook'
 import { sentencesOf } from '../../shared/reviews/merge/passages'
 import { partPageMoves } from '../../shared/reviews/moves/pageMoves'
-import { isChange, type ReviewPage, type SuggestedEdit } from '../../shared/reviews/review'
+import { FROM_WORD, isChange, type ReviewPage, type SuggestedEdit } from '../../shared/reviews/review'
 import { likeness, wordSet } from '../../shared/reviews/text/align'
 import { linesOf, PARAGRAPH_BREAK } from '../../shared/reviews/text/lines'
 import { cached, groupBy } from '../../shared/values'
@@ -50,7 +50,7 @@ function asPage(lines: readonly string[], cells: ReadonlySet<string>) {
 export function mergedChanges(
   project: ProjectRecord,
   texts: ReadonlyMap<string, string>,
-  { copy, sent, open }: Pick<ArrivedReview, 'copy' | 'sent' | 'open'>,
+  { copy, sent, open, handoffId, editor }: ArrivedReview,
   leaving: readonly SuggestedEdit[],
   mayAdd: boolean,
 ): MergedChanges {
@@ -124,16 +124,19 @@ export function mergedChanges(
     const sets = taken.map(wordSet)
     const isLike = (line: string) => sets.some((words) => likeness(words, wordSet(line)) > LEAST_ALIKE)
     const [first, last] = [own.indexOf(taken[0] ?? ''), own.indexOf(taken.at(-1) ?? '')]
-    const isBeside = (index: number) => index === first - 1 || index === last + 1
+    const stays = (line: string) => !along.has(line)
+    const beside = first < 0 ? [] : [own.slice(0, first).findLast(stays), own.slice(last + 1).find(stays)]
     return {
       ...edit,
-      lookalikes: own.filter((line, index) => !along.has(line) && (isBeside(index) || isLike(line))),
+      lookalikes: own.filter((line) => !taken.includes(line) && (beside.includes(line) || isLike(line))),
     }
   }
+  // An AI app quotes words from the middle of paragraphs, which are no paragraphs that move.
+  const isWhole = handoffId !== '' || editor.endsWith(FROM_WORD)
   const asTold = [...coming].map(([page, lines]) => ({ ...page, text: lines.join(PARAGRAPH_BREAK) }))
   return {
     changes: [
-      ...tied(partPageMoves(changes, texts, asTold), moves, pages, mayAdd)
+      ...tied(isWhole ? partPageMoves(changes, texts, asTold) : changes, moves, pages, mayAdd)
         .map(withKnownPlace)
         .map(withLookalikes),
       ...refused,
