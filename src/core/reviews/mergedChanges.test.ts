@@ -454,7 +454,7 @@ test.each<[string, Book, Book, Book, Book, string?]>([
     { A: [SLEPT, NOON, WIND, ONE] },
     { A: [SLEPT, NOON, ASKED, ONE] },
     { A: [SLEPT], New: [NOON, WIND, ONE] },
-    { A: [SLEPT], New: [NOON, ASKED, ONE] },
+    { A: [SLEPT, ASKED], New: [NOON, ONE] },
   ],
   [
     'she has put short words below',
@@ -545,8 +545,7 @@ test.each<[string, Book, Book, Book, Book, string?]>([
     { A: [SLEPT, 'Nobody saw Tom leave the house.', WIND] },
     { A: [SLEPT, 'Nobody saw Tom leave the barn.', WIND] },
     { A: [SLEPT, WIND], New: ['Nobody saw him leave this house.'] },
-    { A: [SLEPT, WIND], New: ['Nobody saw Tom leave the barn.'] },
-    'saw him leave this house',
+    { A: [SLEPT, WIND], New: ['Nobody saw him leave this barn.'] },
   ],
   [
     'two footnotes, of which she has cut one',

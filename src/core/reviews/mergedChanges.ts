@@ -10,7 +10,7 @@ import { pageEditsFromCopy } from '../../shared/reviews/fromCopy/pageEdits'
 import { type Moved, mergedBook } from '../../shared/reviews/merge/mergedBook'
 import { sentencesOf } from '../../shared/reviews/merge/passages'
 import { partPageMoves } from '../../shared/reviews/moves/pageMoves'
-import { isChange, type ReviewPage, type SuggestedEdit } from '../../shared/reviews/review'
+import { FROM_WORD, isChange, type ReviewPage, type SuggestedEdit } from '../../shared/reviews/review'
 import { likeness, wordSet } from '../../shared/reviews/text/align'
 import { linesOf, PARAGRAPH_BREAK } from '../../shared/reviews/text/lines'
 import { cached, groupBy } from '../../shared/values'
@@ -50,7 +50,7 @@ function asPage(lines: readonly string[], cells: ReadonlySet<string>) {
 export function mergedChanges(
   project: ProjectRecord,
   texts: ReadonlyMap<string, string>,
-  { copy, sent, open }: Pick<ArrivedReview, 'copy' | 'sent' | 'open'>,
+  { copy, sent, open, handoffId, editor }: ArrivedReview,
   leaving: readonly SuggestedEdit[],
   mayAdd: boolean,
 ): MergedChanges {
@@ -105,6 +105,14 @@ export function mergedChanges(
     const { name = '', file = '' } = pages[page] ?? {}
     return { id: crypto.randomUUID(), page: name, file, find: hers || was, replace: his, reason: '', outcome: 'gone' }
   })
+  // What she has not decided yet is made in one text, and moves from hers.
+  const moves = open.length > 0 ? mergedBook({ was: hers, now: both, other: hers }).moved : moved
+  const keyOf = ({ file, find, replace }: SuggestedEdit) => JSON.stringify([file, find, replace])
+  const placesKnown = new Map(open.map((edit) => [keyOf(edit), edit]))
+  function withKnownPlace(edit: SuggestedEdit): SuggestedEdit {
+    const { standsOn, standsAs } = placesKnown.get(keyOf(edit)) ?? {}
+    return standsOn && !edit.movesTo ? { ...edit, standsOn, standsAs } : edit
+  }
   const linesOn = new Map(pages.map(({ file }, index) => [file, hers[index] ?? []]))
   /** The author may join them to one of these before she decides, or delete them and leave another that is like them. */
   function withLookalikes(edit: SuggestedEdit, _: number, all: readonly SuggestedEdit[]): SuggestedEdit {
@@ -116,15 +124,23 @@ export function mergedChanges(
     const sets = taken.map(wordSet)
     const isLike = (line: string) => sets.some((words) => likeness(words, wordSet(line)) > LEAST_ALIKE)
     const [first, last] = [own.indexOf(taken[0] ?? ''), own.indexOf(taken.at(-1) ?? '')]
-    const isBeside = (index: number) => index === first - 1 || index === last + 1
+    const stays = (line: string) => !along.has(line)
+    const beside = first < 0 ? [] : [own.slice(0, first).findLast(stays), own.slice(last + 1).find(stays)]
     return {
       ...edit,
-      lookalikes: own.filter((line, index) => !along.has(line) && (isBeside(index) || isLike(line))),
+      lookalikes: own.filter((line) => !taken.includes(line) && (beside.includes(line) || isLike(line))),
     }
   }
+  // An AI app quotes words from the middle of paragraphs, which are no paragraphs that move.
+  const isWhole = handoffId !== '' || editor.endsWith(FROM_WORD)
   const asTold = [...coming].map(([page, lines]) => ({ ...page, text: lines.join(PARAGRAPH_BREAK) }))
   return {
-    changes: [...tied(partPageMoves(changes, texts, asTold), moved, pages, mayAdd).map(withLookalikes), ...refused],
+    changes: [
+      ...tied(isWhole ? partPageMoves(changes, texts, asTold) : changes, moves, pages, mayAdd)
+        .map(withKnownPlace)
+        .map(withLookalikes),
+      ...refused,
+    ],
     newPages: coming,
     notPlaceable,
   }
@@ -158,6 +174,7 @@ function tied(
     if (!taker || !page) continue
     const place = places.get(taker) ?? {}
     const bringer = page.file ? changeWith(page, now, 'replace') : undefined
+    if (bringer === taker) continue
     if (bringer) place.movesTo = [...new Set([...(place.movesTo ?? []), bringer.id])]
     else if (!page.file) {
       place.standsOn = page.name

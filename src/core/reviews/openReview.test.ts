@@ -138,16 +138,6 @@ test('no word that the author has written in two paragraphs is lost where the ed
   expect(read('Chapters/New.md').trim()).toBe(`${hers[1]} ${hers[2]}`)
 })
 
-test('what the author has written in the place of a paragraph goes to the new page with those beside it', async () => {
-  const { open, read, write } = await sentBook({ 'Chapters/A.md': [SLEPT, NOON, ONE, WIND].join('\n\n') })
-  const hers = [SLEPT, NOON, ASKED, WIND]
-  write({ 'Chapters/A.md': hers.join('\n\n') })
-  const cut = change('A', [NOON, ONE, WIND].join('\n\n'), NEW)
-  // No other new page takes it along.
-  const { edits } = await open({ edits: [cut], pages: [newPage('New', 'A', cut.find), newPage('Other', 'A')] })
-  expect([made(hers, edits), read('Chapters/New.md').trim()]).toEqual([[SLEPT, NEW], hers.slice(1).join('\n\n')])
-})
-
 test('of a paragraph that stays, what the author has left behind one that goes to a new page stays too', async () => {
   const { open, read, write } = await sentBook({ 'Chapters/A.md': `${NOON} ${WIND}\n\n${ONE}` })
   write({ 'Chapters/A.md': `${ONE}\n\n${SHUT}` })
@@ -200,7 +190,7 @@ test('what the author has written in the place of a paragraph does not go to its
   const { open, write } = await sentBook({ 'Chapters/A.md': `${NOON}\n\n${WIND}`, 'Chapters/B.md': 'It rained.' })
   write({ 'Chapters/A.md': `${NOON}\n\n${ASKED}` })
   const { edits } = await open({ edits: [change('A', WIND, ''), change('B', 'It rained.', `It rained.\n\n${WIND}`)] })
-  expect(edits.map(({ rebased }) => rebased)).toEqual([undefined, undefined])
+  expect(edits).toEqual([])
 })
 
 test('a new page has the author’s correction of one chapter in no paragraph of another', async () => {
@@ -321,7 +311,7 @@ test.each([
   ['deleted', DUG, [RAIN, 'No.', DUSK, 'No.'], undefined],
   ['deleted, and corrected one like it', DUG, [RAIN, 'No.', `${DUSK} Alas.`, 'No.'], undefined],
   ['deleted below another', `${DUG}\n\nNo.`, [RAIN, DUG, DUSK, 'No.'], 1],
-  ['replaced', DUG, [RAIN, 'Mary sang.', 'No.', DUSK, 'No.'], 1],
+  ['replaced', DUG, [RAIN, 'Mary sang.', 'No.', DUSK, 'No.'], undefined],
 ])('a remark on a paragraph that the author has %s', async (_, find, now, expected) => {
   const { open, write } = await sentBook({ 'Chapters/A.md': [RAIN, DUG, 'No.', DUSK, 'No.'].join('\n\n') })
   write({ 'Chapters/A.md': now.join('\n\n') })

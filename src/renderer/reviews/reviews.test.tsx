@@ -715,7 +715,7 @@ test.each([
     if (when.startsWith('while')) await write()
     for (const file of [FLOOD, EBB]) {
       await app.open(file)
-      if (file === FLOOD) await shows(/was left as you have it/)
+      if (file === FLOOD && !when.startsWith('before')) await shows(/was left as you have it/)
       await press('Accept All on Page')
       await app.save()
     }

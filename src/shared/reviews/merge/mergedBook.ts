@@ -23,7 +23,7 @@ export interface Told {
   hers: string
 }
 
-/** A passage that goes from one of her pages to another, in her words and in those that it has there. */
+/** A passage that goes to another page of hers, or elsewhere on its own: in her words, and in those that it has there. */
 export interface Moved {
   from: number
   to: number
@@ -59,10 +59,11 @@ export function mergedBook(texts: Texts, kept: ReadonlySet<string> = new Set()):
   const [was, now, other] = SIDES.map(rowOf) as [Item[], Item[], Item[]]
   const { words, told } = wordsOfBoth([...new Set(passageOf.values())], kept)
   const order = orderOfBoth(was, now, other)
-  return { pages: pagesOf(order, words), moved: movedBetween(order.flat(), words), told }
+  return { pages: pagesOf(order, words), moved: movesIn(order.flat(), other, words), told }
 }
 
-function movedBetween(row: readonly Item[], words: ReadonlyMap<Item, string>): Moved[] {
+function movesIn(row: readonly Item[], hers: readonly Item[], words: ReadonlyMap<Item, string>): Moved[] {
+  const moved = movedIn(row, hers)
   let to = -1
   return row.flatMap((item): Moved | [] => {
     if (!isPassage(item)) {
@@ -70,7 +71,7 @@ function movedBetween(row: readonly Item[], words: ReadonlyMap<Item, string>): M
       return []
     }
     const [from, now] = [item.other[0]?.page ?? to, words.get(item)]
-    return now && from !== to ? { from, to, hers: written(item.other), now } : []
+    return now && (from !== to || moved.has(item)) ? { from, to, hers: written(item.other), now } : []
   })
 }
 
