@@ -38,7 +38,8 @@ async function storeWithRow(backend: ExchangeBackend, { id, file, addRow, readRo
   } catch (failure) {
     const stored = uploaded ? await readRow(id).catch(() => Promise.reject(failure)) : null
     if (stored?.path === file.path) return
-    await backend.remove(file.path).catch(() => {})
+    // On a line that has gone dead this takes as long again, and the next attempt would do it too.
+    backend.remove(file.path).catch(() => {})
     throw failure
   }
 }

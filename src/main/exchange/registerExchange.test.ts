@@ -319,11 +319,27 @@ describe('sending', () => {
       return next
     }
     const { shell } = await startAgain()
-    const message = '“Tides” was still on its way when Folvane was closed.'
+    const message = '“Tides” was still on its way when Folvane was closed or the account was changed.'
     await expect.poll(() => shell.boxes).toMatchObject([{ message }])
     const third = await startAgain()
     await third.api.exchangeDashboard()
     expect(third.shell.boxes).toEqual([])
+    held.letGo()
+  })
+
+  test('what was signed out over is told when the author signs in again', async () => {
+    const server = stubServer()
+    const { ada } = await sharedBook(server)
+    const held = server.backend.hold('.kvbook')
+    const sending = ada.api.exchangeSend('')
+    await held.arrived
+    await ada.api.accountSignOut()
+    held.letGo()
+    await expect(sending).rejects.toThrow()
+    expect(ada.shell.boxes).toEqual([])
+    await ada.api.accountSendCode(ADA)
+    await ada.api.accountVerify(ADA, server.backend.auth.codes.get(ADA)!)
+    await expect.poll(() => ada.shell.boxes).toMatchObject([{ message: expect.stringMatching(/^“Tides” was still/) }])
   })
 
   test('a book over 50 MB is refused before anything is uploaded or recorded', async () => {

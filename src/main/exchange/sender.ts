@@ -1,4 +1,5 @@
-// What an account sends to somebody. When the application ends before it has arrived, the next start says so.
+// What an account sends to somebody. When the application or the account's use ends before it has arrived, the account's
+// next use says so.
 
 import { randomUUID } from 'node:crypto'
 import { isRunning } from '../../core/files/fileLock'
@@ -21,6 +22,7 @@ export function makeSender(host: Host): Sender {
   return {
     send(what, work) {
       const id = randomUUID()
+      const epoch = host.account.accountEpoch()
       own.add(id)
       const sent = inExchange(host, async (exchange) => {
         const { known } = exchange
@@ -31,8 +33,9 @@ export function makeSender(host: Host): Sender {
           await forget()
           return result
         } catch (failure) {
-          // Without a window nobody hears of it before the next start.
-          if (host.window.get()) await forget()
+          // Without a window nobody hears of it before the next start, nor under another account before this one is back.
+          if (host.window.get() && host.account.accountEpoch() === epoch) await forget()
+          else own.delete(id)
           throw failure
         }
       })
@@ -45,7 +48,7 @@ export function makeSender(host: Host): Sender {
       for (const [id, { what }] of left) {
         own.add(id)
         await known.forget('sending', [id])
-        const message = `${what} was still on its way when Folvane was closed.`
+        const message = `${what} was still on its way when Folvane was closed or the account was changed.`
         const detail = 'It may not have arrived. Please send it again: what has arrived does not go twice.'
         await host.shell.showBox({ kind: 'warning', message, detail, buttons: ['OK'] }, host.window.get())
       }

@@ -47,7 +47,7 @@ test('an open book’s photos are copied for print one by one, also those that c
   await expect.poll(() => copied.slice(first.length)).toEqual(['Chapters/images/late.jpg, 1800 wide'])
 })
 
-test('the pictures of a picture book’s spreads are copied in their full size', async () => {
+test('the pictures of a picture book are copied as its spreads show them, and as single pages do', async () => {
   const inks = jpegHeader(6000, 4000, 4)
   const layer = { id: 'a', kind: 'image', file: 'Chapters/images/b 1.jpg', x: 0, y: 0, w: 1, h: 1, panel: 'left' }
   const { copied } = await openBook({
@@ -57,5 +57,6 @@ test('the pictures of a picture book’s spreads are copied in their full size',
     'Chapters/images/a.jpg': inks,
     'Chapters/images/b 1.jpg': inks,
   })
-  await expect.poll(() => copied).toEqual(['Chapters/images/a.jpg, 6000 wide', 'Chapters/images/b 1.jpg, 6000 wide'])
+  const [a, b] = ['Chapters/images/a.jpg', 'Chapters/images/b 1.jpg']
+  await expect.poll(() => copied).toEqual([`${a}, 1800 wide`, `${a}, 6000 wide`, `${b}, 6000 wide`])
 })

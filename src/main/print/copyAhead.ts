@@ -20,30 +20,32 @@ const LOOK_AGAIN_MS = 5 * 60_000
 
 const FILLING_PICTURE = /<img [^<>]*data-size="page"[^<>]*>/g
 
-/** The page's pictures as its printed page names them: by their place there, `photoCopies.ts` tells their size. */
-function picturesHtml(text: string, { folders, meta }: ProjectRecord): string {
+/**
+ * The page's pictures as its printed page names them: by their place there, `photoCopies.ts` tells their size. A picture
+ * book's page is a spread only where the window shows picture books, so its pictures are wanted both ways.
+ */
+function picturesOn(text: string, { folders, meta }: ProjectRecord) {
   const { illus, images } = namedPictures(text)
   const illustration = (file: string) => assetUrl(bookPath(folders.illustrations, file))
   const image = (src: string) => assetUrl(bookPath(folders.chapters, src))
-  if (readsAsSpread(text, meta)) {
-    const shown = [...illus.map(illustration), ...images.map(image), ...picturesOfDesign(text).map(assetUrl)]
-    return shown.map((url) => `&quot;${url}&quot;`).join(' ')
-  }
   const filling = new Set(namedPictures((text.match(FILLING_PICTURE) ?? []).join('')).images)
   const picture = (url: string, size: string) => `<img class="${sizeClass(size)}" src="${url}"/>`
-  return [
+  const inText = [
     ...illus.map((file) => picture(illustration(file), 'full')),
     ...images.map((src) => picture(image(src), filling.has(src) ? 'page' : 'full')),
-  ].join('')
+  ]
+  const onSpread = [...illus.map(illustration), ...images.map(image), ...picturesOfDesign(text).map(assetUrl)]
+  return { inText, onSpread: readsAsSpread(text, meta) ? onSpread.map((url) => `&quot;${url}&quot;`) : [] }
 }
 
 async function copyPicturesOf(book: ProjectRecord, host: Host, signal: AbortSignal) {
   const { folder, chapters, pageSetup } = book
   const printed = chapters.filter((page) => !page.leftOut)
-  const htmlOf = async (file: string) => picturesHtml(await readPageText(folder, file).catch(() => ''), book)
-  const html = (await mapFew(printed, PAGES_AT_ONCE, ({ file }) => htmlOf(file))).join('')
+  const textOf = (file: string) => readPageText(folder, file).catch(() => '')
+  const pages = await mapFew(printed, PAGES_AT_ONCE, async ({ file }) => picturesOn(await textOf(file), book))
   const serve = assetHandler(() => folder)
-  await copyPicturesAhead({ html, css: '', pageSetup }, serve, host, signal)
+  for (const pictures of [pages.flatMap(({ inText }) => inText), pages.flatMap(({ onSpread }) => onSpread)])
+    await copyPicturesAhead({ html: pictures.join(' '), css: '', pageSetup }, serve, host, signal)
 }
 
 export function registerCopyAhead(host: Host): void {

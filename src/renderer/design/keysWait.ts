@@ -1,5 +1,8 @@
 // Keys go where the author meant them. While a page, a file dialog or a module is on its way, they wait in one queue with
 // the commands and clicks between them. Once it has come, each is pressed again, in its order, where the focus is then.
+//
+// Here is only who waits, for what and for how long. `pressAgain.ts` does what the browser would do for a key or a click,
+// `writtenAhead.ts` takes in letters that are no keys, and `focusPlace.ts` knows where the focus was.
 
 import {
   FOCUS_BACK,
@@ -31,6 +34,8 @@ const arrivals = new Set<{ from: Element | null }>()
 /** What the author has done meanwhile, in its order: keys, and commands between them. */
 const steps: Step[] = []
 let firstStepAt = 0
+/** Letters that come without a key belong after it. */
+let lastKeyAt = 0
 /** The window has lost the focus, and what the author has chosen elsewhere may still be on its way. */
 let isAway = false
 /** The last step when that happened. */
@@ -127,6 +132,7 @@ export async function keysWaitFor<T>(work: () => T | Promise<T>): Promise<T> {
 
 /** For a command that has a key. Returns false when it need not wait; else `press` runs in its turn. */
 export function waitsInTurn(press: () => unknown, key?: WaitingKey): boolean {
+  if (key) lastKeyAt = key.at
   if (!mustWait()) return false
   addStep(press, key)
   return true
@@ -150,7 +156,6 @@ export function startHoldingKeys(tell: typeof onWaiting): () => void {
   const stop = new AbortController()
   const options = { capture: true, signal: stop.signal }
 
-  let lastKeyAt = 0
   /** The mouse was pressed while keys before it still waited. */
   let isLatePress = false
 

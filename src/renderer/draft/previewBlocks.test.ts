@@ -22,11 +22,17 @@ test('the lines of a poem stay apart', () => {
   expect(verse).toMatchObject({ kind: 'verse', text: 'O the wind\nAnd the rain\nAnd the road.' })
 })
 
-test('the same lines are paragraphs and gaps in the classic format, and run together in Markdown', () => {
+test('a list keeps its items, and the heading below them, apart', () => {
+  const lines = ['## Soups', '- Borscht', '- Leek soup,', '  served cold', '## Mains', '1. Pie']
+  const texts = draftPreviewBlocks(lines, 'markdown').map(({ text }) => text)
+  expect(texts).toEqual(['Soups', '- Borscht', '- Leek soup, served cold', 'Mains', '1. Pie'])
+})
+
+test('the same lines are paragraphs and gaps in the classic format, and without gaps in Markdown', () => {
   const lines = ['One', '> two', '', '\tThree', '']
   const [classic, markdown] = [draftPreviewBlocks(lines, 'classic'), draftPreviewBlocks(lines, 'markdown')]
   expect(classic.map(({ kind }) => kind)).toEqual(['para', 'quote', 'gap', 'para', 'gap'])
   expect(previewWarning(classic)).toMatch(/^1 paragraph starts with no indent.* 2 empty lines print as gaps/)
-  expect(markdown.map(({ text }) => text)).toEqual(['One > two', 'Three'])
+  expect(markdown.map(({ text }) => text)).toEqual(['One', 'two', 'Three'])
   expect(previewWarning(markdown)).toMatch(/^1 paragraph has an indent typed in/)
 })

@@ -1,6 +1,7 @@
 // The first lines of a draft file as plain blocks, and what in them will print unexpectedly.
 
 import type { BookFormat } from '../../shared/book/formats'
+import { LIST_ITEM } from '../../shared/draft/lines'
 
 export interface PreviewBlock {
   /** Verse has lines that are broken on purpose, and begins flush. */
@@ -54,17 +55,19 @@ function classicBlock(line: string): PreviewBlock {
 function markdownBlocks(lines: readonly string[]): PreviewBlock[] {
   const blocks: PreviewBlock[] = []
   let gathered: string[] = []
-  for (const line of [...lines, '']) {
-    const special = gathered.length === 0 && specialBlock(line)
+  const endParagraph = () => {
+    const whole = gathered.map((line) => line.trim()).join('\n')
+    const text = cleanDraftLine(whole.replace(/(\\?)\n/g, (_, hardBreak) => (hardBreak ? '\n' : ' ')))
+    if (text) blocks.push({ kind: 'para', text, indent: /^(\t| {2})/.test(gathered[0] ?? '') ? 'typed' : undefined })
+    gathered = []
+  }
+  for (const line of lines) {
+    const special = specialBlock(line)
+    if (special || !line.trim() || LIST_ITEM.test(line)) endParagraph()
     if (special) blocks.push(special)
     else if (line.trim()) gathered.push(line)
-    else if (gathered[0]) {
-      const whole = gathered.map((line) => line.trim()).join('\n')
-      const text = cleanDraftLine(whole.replace(/(\\?)\n/g, (_, hardBreak) => (hardBreak ? '\n' : ' ')))
-      blocks.push({ kind: 'para', text, indent: /^(\t| {2})/.test(gathered[0]) ? 'typed' : undefined })
-      gathered = []
-    }
   }
+  endParagraph()
   return blocks.map((block) => {
     const text = withoutMarkup(block.text)
     return { ...block, kind: block.kind === 'para' && text.includes('\n') ? 'verse' : block.kind, text }

@@ -308,6 +308,11 @@ test.each([
     ['Salz', 'Die Nacht', 'Regen'],
   ],
   [
+    'what a contents list names above the numbers of its pages',
+    book('Contents', 'Salt', '3', 'Rain', '63', 'Snow', '85', 'Salt', '~', 'Rain', '~', 'Snow', '~'),
+    ['Salt', 'Rain', 'Snow'],
+  ],
+  [
     'no label in the last line of a contents list',
     book('Contents', 'Salt 3', 'Rain 63', 'Salt', '~', 'Rain', '~'),
     ['Salt', 'Rain'],
@@ -1225,6 +1230,10 @@ test.each([
   ['This book is for Tom.\n\nHe knows why.', { dedication: 'This book is for Tom.\nHe knows why.' }],
   ['For my mother\n\nAda Lee', { dedication: 'For my mother\nAda Lee' }],
   ['For Tom\n\nCopyright © 2026', { dedication: 'For Tom' }],
+  [
+    'Tides\n\n© 2026\n\nNo advice. The author and publisher have made every effort\nto ensure that this is true.\n\nto Tom',
+    { title: 'Tides', dedication: 'to Tom' },
+  ],
   ['For Tom\n\nAnn, a keeper\n\nTom, her son', { dedication: 'For Tom' }],
   [
     'To\\\nTom Lee,\\\nkeeper of *Low Light*\n\n“Ask not\\\nFor whom it burns.”\n\n*Tides*, IV',

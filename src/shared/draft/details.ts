@@ -6,6 +6,7 @@ import { loose } from '../book/text/renamedHeading'
 import { asText, compact, oneOf, onlyTrue } from '../values'
 import { ARTICLE, KIND } from './headingWords'
 import { CONTENTS_HEAD } from './knownHeadings'
+import { isOneSentence } from './layout'
 import { countWords, endsSentence, maskText, plainTextOf } from './lines'
 import { DEDICATION, HEAD_OF_NOTE, IMPRINT, labelOf, readsLikeHeading, readsLikeSubtitle, signedBy } from './titles'
 
@@ -195,7 +196,10 @@ function dedicationIn(lines: readonly string[], end = 0): string | undefined {
   // "For whom the bell tolls" may be a line of a quotation.
   let isQuoted = false
   const from = lines.findIndex((line, at) => {
-    const isOther = isQuoted || HEAD_OF_NOTE.test(lines[at - 1] ?? '')
+    const above = lines[at - 1] ?? ''
+    // "The publisher has made every effort / to ensure", on a copyright page
+    const isInSentence = !readsLikeHeading(above) && isOneSentence(above, line)
+    const isOther = isQuoted || isInSentence || HEAD_OF_NOTE.test(above)
     const isFirst = !isOther && line.length <= MAX_LINE && DEDICATION.test(line)
     const mark = LAST_QUOTE.exec(line)
     if (mark) isQuoted = mark[1] !== undefined

@@ -12,8 +12,7 @@ export function titlesByName(names: readonly string[]): (string | undefined)[] {
   const uncounted = names.map((name) => name.replace(/(?<=\p{L}[ _]?)\d+$/u, ''))
   return names.map((name, at) => {
     const title = (areOrdered && bare[at]) || spacedName(name)
-    const isCount =
-      uncounted[at] !== name && uncounted.indexOf(uncounted[at] ?? '') !== uncounted.lastIndexOf(uncounted[at] ?? '')
+    const isCount = uncounted[at] !== name && uncounted.filter((other) => other === uncounted[at]).length > 1
     return isCount && !headingForm(title) ? undefined : title
   })
 }

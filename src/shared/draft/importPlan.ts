@@ -89,13 +89,11 @@ export function suggestRoles(
     return NAMED_DIRS.find(([, names]) => names.test(name))?.[0]
   })
   const isNamed = groups.some(({ folder }, at) => folder && roles[at] === 'book')
-  const isChapters = (role: ImportRole | undefined, at: number) =>
-    (role === 'book' || role === 'section') && holdsChapter[at] === true
-  const wordsOf = (places: (role: ImportRole | undefined, at: number) => boolean) =>
-    sum(groups.flatMap(({ words }, at) => (places(roles[at], at) ? words : [])))
-  const bookFound =
-    roles.includes('book') && roles.some(isChapters) && (isNamed || wordsOf(isChapters) >= wordsOf((role) => !role))
-  const inSections = roles.includes('section') || roles.filter((role) => !role).length > 1
+  const known = groups.filter((_, at) => (roles[at] === 'book' || roles[at] === 'section') && holdsChapter[at])
+  const unknown = groups.filter((_, at) => !roles[at])
+  const hasMostWords = sum(known.map(({ words }) => words)) >= sum(unknown.map(({ words }) => words))
+  const bookFound = roles.includes('book') && known.length > 0 && (isNamed || hasMostWords)
+  const inSections = roles.includes('section') || unknown.length > 1
   return roles.map((role) => role ?? (bookFound ? 'skip' : inSections ? 'section' : 'book'))
 }
 

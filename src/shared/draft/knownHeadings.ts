@@ -54,6 +54,15 @@ export interface Contents {
   listed: Paragraph[]
 }
 
+/** What stands below a line, an entry on each. In the text of a PDF, the number of its page may stand below it. */
+function entriesBelow({ lines }: Manuscript, from: number): { plain: string; at: number }[] {
+  const filled = lines.flatMap(({ plain, length }, at) => (at > from && length > 0 ? { plain, at } : []))
+  const arePairs = [0, 1, 2, 3].every((n) => /^\d+$/.test(filled[n]?.plain ?? '') === n % 2 > 0)
+  return arePairs
+    ? filled.flatMap(({ plain, at }, n) => (n % 2 > 0 ? { plain: `${filled[n - 1]?.plain} … ${plain}`, at } : []))
+    : filled
+}
+
 export function contentsList(manuscript: Manuscript): Contents {
   const { lines } = manuscript
   const from = lines.findIndex(({ plain }) => CONTENTS_HEAD.test(plain))
@@ -64,9 +73,7 @@ export function contentsList(manuscript: Manuscript): Contents {
   const isElsewhere = (line: number, at: number) => line > at || (isLast && line < from)
   const entries: string[] = []
   let to = from + 1
-  for (let at = to; at < lines.length; at++) {
-    const { plain = '', length = 0 } = lines[at] ?? {}
-    if (length === 0) continue
+  for (const { plain, at } of entriesBelow(manuscript, from)) {
     const isListed =
       LEADER.test(plain) || keysOfEntry(plain).some((key) => index.get(key)?.some(({ line }) => isElsewhere(line, at)))
     // "Chapter 1" shares its key with every later chapter, so the book's first heading would pass for an entry.

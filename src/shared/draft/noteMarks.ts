@@ -21,6 +21,8 @@ export function withoutNoteMarks(text: string): string {
       title ? `${quote}**${title.trim()}**\n${quote.trimEnd()}` : quote.trimEnd(),
     )
     .replace(LINK, (_, embeds: string, target: string, words?: string) =>
-      embeds && hasPictureName(target.trim()) ? `![](<${target.trim()}>)` : words || target.replace(/^#/, ''),
+      embeds && hasPictureName(target.trim())
+        ? `![](<${target.trim()}>)`
+        : words || target.split('#').filter(Boolean).join(', '),
     )
 }

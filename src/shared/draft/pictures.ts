@@ -32,12 +32,13 @@ export function namesSaid(names: readonly string[]): string {
   return names.slice(0, MOST_NAMES).join(', ') + (more > 0 ? `, and ${more} more` : '')
 }
 
+function reasonsOf(left: DraftPicturesReport['left']): string[] {
+  return left.map(({ name, why }) => `${name} (${PICTURE_REFUSALS[why]})`)
+}
+
 /** What to say of them before there is a book, while the author can still put them right. */
 export function picturesLeftBehind({ missing, left }: Omit<DraftPicturesReport, 'copied'>): string {
-  const reasons = [
-    ...missing.map((name) => `${name} (not found in the draft)`),
-    ...left.map(({ name, why }) => `${name} (${PICTURE_REFUSALS[why]})`),
-  ]
+  const reasons = [...missing.map((name) => `${name} (not found in the draft)`), ...reasonsOf(left)]
   return reasons.length > 0
     ? `${countText(reasons.length, 'picture')} cannot be brought in: ${namesSaid(reasons)}.`
     : ''
@@ -47,14 +48,13 @@ export function picturesLeftBehind({ missing, left }: Omit<DraftPicturesReport, 
 export function draftPicturesMessage(report: DraftPicturesReport | null): string | null {
   if (!report) return null
   const { missing, left, coverFailure } = report
-  const reasons = left.map(({ name, why }) => `${name} (${PICTURE_REFUSALS[why]})`)
   const sentences = [
     missing.length === 1 &&
       `1 picture this draft’s pages show was not found in the draft, so the new book does not have it: ${missing[0]}. Insert it again on its page.`,
     missing.length > 1 &&
       `${missing.length} pictures this draft’s pages show were not found in the draft, so the new book does not have them: ${namesSaid(missing)}. Insert them again on their pages.`,
     left.length > 0 &&
-      `${left.length} of this draft’s pictures ${left.length === 1 ? 'was' : 'were'} not brought into the new book: ${namesSaid(reasons)}.`,
+      `${left.length} of this draft’s pictures ${left.length === 1 ? 'was' : 'were'} not brought into the new book: ${namesSaid(reasonsOf(left))}.`,
     coverFailure && `The book was made without its cover picture; choose it again in Book Details. ${coverFailure}`,
   ]
   return sentences.filter(Boolean).join(' ') || null

@@ -39,6 +39,15 @@ test.each<readonly [string, string[], string[]]>([
       range(PAGES).map((at) => `${at + 6}`),
     ),
   ],
+  [
+    'the name of the book where a chapter’s first page is short and ends with a sentence',
+    range(6).flatMap((n) => {
+      const [first = '', second = '', third = ''] = chapter(`Chapter ${n}`, 7)
+      const opening = first.split('\n').slice(0, 9).join('\n')
+      return [n === 4 ? `${opening} alone.` : opening, `TIDES\n${second}`, third, '']
+    }),
+    range(6).map(() => 'TIDES'),
+  ],
   ['nothing on pages that have nothing', printed(() => ''), []],
   ['no numbers of poems with a page each', range(12).map((n) => `${n}\n\n${POEM}`), []],
   [

@@ -110,12 +110,14 @@ function linesAroundText(lines: readonly string[], pages: readonly number[][], l
     const beginning = alike.filter(({ at, next, rises }) => !rises && pages[next]?.[0] === at)
     const isAside = isNumberBelow || 2 * beginning.length > pages.length
     if (!isAside && MOST_WITHOUT_SENTENCE * inSentence.length < alike.length) return []
-    // The first on a chapter's pages may be its title. The names of the book and its author stand on pages throughout.
+    // The first on a chapter's pages may be its title, also where it comes again, as the names of narrators do. The names of
+    // the book and its author stand on pages throughout, and those of most chapters begin in mid-sentence.
+    const isFirst = alike.map(({ next }, n) => next - (alike[n - 1]?.next ?? -Infinity) > MOST_APART)
+    const areTitles = !alike.some(({ next }, n) => n > 0 && isFirst[n] && goesOn[next])
     const isOfBook = 3 * alike.length > pages.length
     return alike.filter(({ next, isFoot, rises, isAboveTitle }, n) => {
-      const isFirst = next - (alike[n - 1]?.next ?? -Infinity) > MOST_APART
       const isInText = goesOn[next] || (isOfBook && (texts[next - 1]?.length ?? 0) > full)
-      return !isFirst || rises || isFoot || isAboveTitle || isInText
+      return !isFirst[n] || rises || isFoot || isAboveTitle || isInText || (n > 0 && !areTitles)
     })
   })
   return new Set(printed.map(({ at }) => at))

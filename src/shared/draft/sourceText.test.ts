@@ -38,3 +38,14 @@ test('headings that another program underlined or closed are written as ours', (
     '# Tides\nIt began.\n\n# Ebb\n\n## The Gate\n\n### Noon\n\n# **Ash**\n\nShe left.\n---\n\n```\nCode\n====\n```'
   expect(sourceText(text, false)).toBe(marked)
 })
+
+test.each([
+  ['links', '[[Bees#Honey]], [[#Gravy]], [[Roast|the roast]] and a [[b', 'Bees, Honey, Gravy, the roast and a [[b'],
+  ['a picture', '![[a b.jpg|400]]', '![](<a b.jpg>)'],
+  ['a titled box', '> [!note]- From Graz\n> By post.', '> **From Graz**\n>\n> By post.'],
+  ['tasks', '- [ ] 2 eggs\n- [x] milk', '- 2 eggs\n- milk'],
+  ['private words', 'One. %% ask\nMother %%', 'One. <!-- ask\nMother -->'],
+  ['highlights, but no sums', 'It was ==odd==: a == b == c', 'It was <mark>odd</mark>: a == b == c'],
+])('what a note-taking program writes in its own signs: %s', (_, note, page) => {
+  expect(sourceText(note, false)).toBe(page)
+})

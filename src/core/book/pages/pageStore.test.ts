@@ -139,6 +139,19 @@ test('words that another program writes while a page is being rewritten stay', a
   expect([read(A), readdirSync(join(root, 'Chapters'))]).toEqual(['typed meanwhile', ['A.md']])
 })
 
+test('words that another program writes while an earlier text is being restored stay', async () => {
+  const { root, read, write } = await tempBook(chapterFiles('A'))
+  await saveChapterFile(root, A, 'one')
+  const [first] = await listSnapshots(root, A)
+  disk.folder = root
+  onTestFinished(() => void Object.assign(disk, { folder: '' }))
+  const restored = expect(restoreSnapshot(root, A, first!.id)).rejects.toThrow(CHANGED)
+  await vi.waitUntil(() => readdirSync(join(root, 'Chapters')).length > 1)
+  write({ [A]: 'typed meanwhile' })
+  await restored
+  expect([read(A), readdirSync(join(root, 'Chapters'))]).toEqual(['typed meanwhile', ['A.md']])
+})
+
 test('a rewritten page is in History once another program writes over it, and so are the words that waited', async () => {
   const { root, write } = await tempBook(chapterFiles('A'))
   await saveChapterFile(root, A, 'saved')

@@ -1,3 +1,6 @@
+// Reads and writes the pages' files. Every save goes through `replaceSafely`: what it replaces is in History
+// (`snapshots.ts`) and the recovery copy first, and what another program has written meanwhile is never replaced unseen.
+
 import { readdir, readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { folderGoneOnOpen, folderGoneOnSave, folderOf, inFolder } from '../../../shared/book/folders'
@@ -280,9 +283,9 @@ export function restoreSnapshot(root: string, file: string, id: string): Promise
     const text = await readSnapshot(root, file, id)
     const path = await realPathInBook(root, file)
     await withPagesLock(root, async () => {
-      const current = await ifThere(readPlainFile(path))
-      if (current) await takeSnapshot(root, file, current)
-      await asOwnWrite(root, file, () => writeAtomic(path, text))
+      const old = await ifThere(readPlainFile(path))
+      if (old) await takeSnapshot(root, file, old)
+      await replacePage(root, file, path, { old, content: Buffer.from(text), locked: true })
     })
     rememberShown(root, file, text)
     return text

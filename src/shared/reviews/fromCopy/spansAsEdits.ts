@@ -8,6 +8,7 @@ import { type Change, PARAGRAPH_BREAK } from '../text/lines'
 import { blocksOf, isWordless, LONG_PARAGRAPH, type TextBlock, timesWritten } from '../text/locate'
 import { wordsIn } from '../text/phrases'
 import { withoutNewObjects } from '../text/suggestionEdits'
+import { type TextSearch, textSearch } from '../text/textSearch'
 import { type EditSpan, FIT, MAX_CONTEXT } from './editSpans'
 import type { PageParagraph, Step } from './pageSteps'
 import { couldMixCells } from './tableRows'
@@ -31,7 +32,8 @@ export function spansAsEdits({ paragraphs, blocks, sender }: SentText, now: Page
   const stayed = new Set(steps.flatMap(({ kind, gone }) => (kind === 'same' ? was.slice(...gone) : [])))
   const isElsewhere = (text: string) => stillThere.has(text) && !stayed.has(text)
   const moved = new Set(steps.filter(({ kind, gone }) => kind === 'cut' && was.slice(...gone).every(isElsewhere)))
-  let lineWords: string[][] | undefined
+  const asBeginning = (words: string[]) => `\n${words.join(' ')} `
+  let linesBeginning: TextSearch | undefined
 
   const gone = (...range: Span) => steps.slice(...range).flatMap((step) => was.slice(...step.gone))
   const came = (...range: Span) => steps.slice(...range).flatMap((step) => texts.slice(...step.came))
@@ -94,9 +96,8 @@ export function spansAsEdits({ paragraphs, blocks, sender }: SentText, now: Page
   function beginsOther(find: string): boolean {
     if (find.length >= LONG_PARAGRAPH || isWordless(find)) return false
     const words = wordsIn(find)
-    const first = words.slice(0, Math.max(3, words.length - 1))
-    lineWords ??= was.map(wordsIn)
-    return lineWords.filter((line) => first.every((word, k) => word === line[k])).length > 1
+    linesBeginning ??= textSearch(was.map((line) => asBeginning(wordsIn(line))).join(''))
+    return linesBeginning(asBeginning(words.slice(0, Math.max(3, words.length - 1)))).length > 1
   }
 
   function isRepeatable({ quoted: [start, end] }: EditSpan, edit: ReturnType<typeof editOf>): boolean {
