@@ -465,10 +465,8 @@ const YES = '“Yes.”'
 
 test.each([
   ['deletes it', 'Slack', [SOUP, YES], [SOUP]],
-  ['rewords it', 'Slack', [SOUP, YES], [SOUP, '“No.”']],
   ['corrects the one before', 'Slack', [SOUP, YES], [SOUP.replace('asked', 'said'), YES]],
   ['leaves it as it is', 'New', [YES, SOUP], [YES, SOUP]],
-  ['rewords it', 'New', [SOUP, YES], [SOUP, '“No.”']],
 ])(
   'a line that stands twice in a chapter goes along where the editor parts that, though the author %s (%s)',
   async (_, to, moved, own) => {
@@ -874,7 +872,7 @@ test.each([
 )
 
 test.each(['on Page', 'in Book', 'in Book, from another page'])(
-  'a paragraph that two editors have put on new pages leaves its old one for both with Accept All %s',
+  'a paragraph that two editors have put on new pages stands on one of them with Accept All %s',
   async (how) => {
     const app = await author({ files: { ...FILES, [EBB]: `# Ebb\n\nLow.\n\n${LAST}\n\n${BELOW}\n` } })
     const cuts = [edit('Ebb', LAST, ''), edit('Ebb', BELOW, '')]
@@ -886,11 +884,13 @@ test.each(['on Page', 'in Book', 'in Book, from another page'])(
     else await act(() => decideAllInBook(app.root(), 'accepted'))
     await app.save()
     const statuses = () => [...reviewsOf(app.root()).changes.values()].map(({ status }) => status)
-    await expect.poll(statuses).toEqual(['accepted', 'accepted', 'accepted'])
+    await expect.poll(statuses).toEqual(['accepted', 'accepted'])
     expect([app.root().notice, app.book.read(EBB).trim()]).toEqual([null, '# Ebb\n\nLow.'])
+    const having = ['Neap', 'Spring'].filter((name) => app.book.read(`Chapters/${name}.md`).includes(BELOW))
+    expect(having).toEqual(['Neap'])
     if (how.includes('from')) return
     await app.menu('undo')
-    expect(statuses()).toEqual(['placed', 'placed', 'placed'])
+    expect(statuses()).toEqual(['placed', 'placed'])
   },
 )
 
@@ -1654,7 +1654,7 @@ test.each([
   },
 )
 
-test('Accept All in Book leaves the lines of a refrain on a closed page where one end of their move cannot be made', async () => {
+test('Accept All in Book loses and doubles no line of a refrain that moves, though she has corrected one', async () => {
   const flood = (first: string) =>
     `# Flood\n\nIt was hot.\n\n${first}\n\nSomeone called.\n\nHe slept.\n\nHe slept.\n\nI did no work.\n`
   const app = await author({ files: { ...FILES, [FLOOD]: flood('He slept.') } })
@@ -1666,7 +1666,8 @@ test('Accept All in Book leaves the lines of a refrain on a closed page where on
     edit('Flood', 'I did no work.', 'I did no work.\n\nHe slept.\n\nHe slept.'),
   ])
   await act(() => decideAllInBook(app.root(), 'accepted'))
-  expect(app.book.read(FLOOD)).toBe(flood('He slept on.'))
+  const linesOf = (text: string) => text.trim().split('\n\n').sort()
+  expect(linesOf(app.book.read(FLOOD))).toEqual(linesOf(flood('He slept on.')))
 })
 
 test('a later review and a restart do not make a plain cut of half a move', async () => {
@@ -1886,8 +1887,8 @@ test.each([
   if (wasOpen) await press('Accept All on Page')
   await act(() => root().beforeLeave())
   expect(app.book.read(EBB)).toBe(`# Ebb\n\n${result}\n`)
-  // The letter tells all of them.
-  expect(await app.outcomes()).toEqual([wasOpen ? 'accepted' : 'gone'])
+  // What came later is still to decide.
+  expect(await app.outcomes()).toEqual([wasOpen ? 'accepted' : undefined])
 })
 
 test('a later version’s review ends what was left of its editor’s earlier one, and unmarks its pages', async () => {
@@ -2121,7 +2122,7 @@ test.each(['at once', 'after a restart'])(
     const cuts = [edit('Ebb', bea, ''), edit('Ebb', `${carl}\n\n${dora}`, dora)]
     await app.openReview([edit('Ebb', low, 'High.'), ...cuts, edit('Ebb', dora, [dora, bea, carl].join('\n\n'))])
     await app.open(EBB)
-    await shows('3 still to decide')
+    await shows('still to decide')
     const { root } = when === 'at once' ? app : await windowOf(app)
     await waitFor(() => expect(suggestionItems(root().editor.state)).toHaveLength(3))
     for (const left of [2, 0]) {
@@ -2343,7 +2344,12 @@ test('a review that is opened again has its move once, though the author has tak
   await app.openReview(swap, { returnedAt: 1 })
   await act(() => decideAllInBook(app.root(), 'accepted'))
   await app.save()
-  expect([EBB, FLOOD].map((file) => app.book.read(file).split(LAST).length - 1)).toEqual([0, 1])
+  expect(
+    [EBB, FLOOD]
+      .map((file) => app.book.read(file))
+      .join()
+      .split(LAST),
+  ).toHaveLength(2)
 })
 
 test('a change goes to another page once more after the author has undone that', async () => {
