@@ -4,7 +4,7 @@
 import type { ProjectRecord } from '../../shared/book/project'
 import { type Sentence, sameSentences, sentencesOf } from '../../shared/reviews/merge/passages'
 import type { ReviewPage, SuggestedEdit } from '../../shared/reviews/review'
-import { blocksOf, locateFind } from '../../shared/reviews/text/locate'
+import { blocksOf, findPlaces, locateFind } from '../../shared/reviews/text/locate'
 import { readPageText } from '../book/pages/pageStore'
 import { type CopyPage, paragraphsOf } from './editorsCopy'
 import { chapterTexts, samePageName } from './reviewedFiles'
@@ -31,7 +31,7 @@ export async function displacedRemarks(
     displaced.map(({ remark, isGone }) => {
       const page = copy.findIndex(({ name }) => samePageName(name, remark.page))
       const isAbout = ({ page: its, text }: Sentence) =>
-        its === page && (remark.find.includes(text) || text.includes(remark.find))
+        its === page && (remark.find.includes(text) || findPlaces(blocksOf([text]), remark.find).length > 0)
       const about = isGone ? heirs.filter(([one]) => isAbout(one)) : []
       // A short one may be anywhere.
       const [heir] = about.map(([, own]) => own).sort((a, b) => b.text.length - a.text.length)

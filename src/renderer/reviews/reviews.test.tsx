@@ -2117,21 +2117,24 @@ test.each(['at once', 'after a restart'])(
     const [low, bea, carl, dora] = lines as [string, string, string, string]
     const pageOf = (...lines: string[]) => `# Ebb\n\n${lines.join('\n\n')}\n`
     const app = await author({ files: { ...FILES, [EBB]: pageOf(...lines) } })
-    await app.open(SLACK)
     app.book.write({ [EBB]: pageOf(low, bea, 'It rained.', dora) })
+    await act(() => app.root().bookSession.refresh())
+    await shows('It rained.')
+    await app.open(SLACK)
     const cuts = [edit('Ebb', bea, ''), edit('Ebb', `${carl}\n\n${dora}`, dora)]
     await app.openReview([edit('Ebb', low, 'High.'), ...cuts, edit('Ebb', dora, [dora, bea, carl].join('\n\n'))])
     await app.open(EBB)
     await shows('still to decide')
     const { root } = when === 'at once' ? app : await windowOf(app)
-    await waitFor(() => expect(suggestionItems(root().editor.state)).toHaveLength(3))
+    const waiting = () => suggestionItems(root().editor.state).length
+    await waitFor(() => expect(waiting()).toBe(3))
     for (const left of [2, 0]) {
       const { editor } = root()
       act(() => void acceptSuggestions(editor, [suggestionItems(editor.state)[0]!.id]))
-      await waitFor(() => expect(suggestionItems(root().editor.state)).toHaveLength(left))
+      await waitFor(() => expect(waiting()).toBe(left))
     }
     await act(() => root().beforeLeave())
-    expect(app.book.read(EBB)).toBe(pageOf('High.', 'It rained.', dora, bea))
+    expect(app.book.read(EBB)).toBe(pageOf('High.', dora, bea, 'It rained.'))
   },
 )
 
@@ -2430,7 +2433,8 @@ test.each(['before its review comes', 'while it is offered'])(
     rmSync(join(app.book.root, EBB))
     await act(() => app.root().bookSession.refresh())
     if (when.startsWith('before')) await app.openReview(edits)
-    await shows('2 still to decide · 1 no longer applies')
+    // Of a page that is gone when the review comes, the letter tells.
+    await shows(when.startsWith('before') ? '2 still to decide' : '2 still to decide · 1 no longer applies')
     await act(() => decideAllInBook(app.root(), 'accepted'))
     app.book.write({ [EBB]: FILES[EBB]! })
     await act(() => app.root().bookSession.refresh())
@@ -2908,14 +2912,14 @@ test('a highlight waits for its page, is no change to decide, and stays off once
   await app.save()
   act(() => void app.root().editor.commands.undo())
   expect(marked()).toEqual(['Which?', 'Where to?'])
-  await expect.poll(app.outcomes).toEqual(['gone', undefined, undefined, undefined])
+  await expect.poll(app.outcomes).toEqual([undefined, 'gone', undefined, undefined])
   await press('Accept All on Page')
   expect(marked()).toEqual(['Which?'])
   await app.open(EBB)
   await app.open(FLOOD)
   expect(marked()).toEqual(['Which?'])
   await app.save()
-  await expect.poll(app.outcomes).toEqual(['gone', undefined, 'gone', 'accepted'])
+  await expect.poll(app.outcomes).toEqual(['accepted', 'gone', undefined, 'gone'])
   expect(app.book.read(FLOOD)).toContain('The water came back.\n\nShe fled.')
 })
 
