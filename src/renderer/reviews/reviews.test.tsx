@@ -2117,9 +2117,10 @@ test.each(['at once', 'after a restart'])(
     const [low, bea, carl, dora] = lines as [string, string, string, string]
     const pageOf = (...lines: string[]) => `# Ebb\n\n${lines.join('\n\n')}\n`
     const app = await author({ files: { ...FILES, [EBB]: pageOf(...lines) } })
-    app.book.write({ [EBB]: pageOf(low, bea, 'It rained.', dora) })
-    await act(() => app.root().bookSession.refresh())
-    await shows('It rained.')
+    const { editor } = app.root()
+    const from = editor.state.doc.textBetween(0, editor.state.doc.content.size, '\n\n').indexOf(carl) + 1
+    act(() => editor.view.dispatch(editor.state.tr.insertText('It rained.', from, from + carl.length)))
+    await app.save()
     await app.open(SLACK)
     const cuts = [edit('Ebb', bea, ''), edit('Ebb', `${carl}\n\n${dora}`, dora)]
     await app.openReview([edit('Ebb', low, 'High.'), ...cuts, edit('Ebb', dora, [dora, bea, carl].join('\n\n'))])
