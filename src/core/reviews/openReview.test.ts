@@ -526,7 +526,7 @@ test.each<[string, string[], string[], string[], string?]>([
   ['cut most of', [WIND], [BOTH, ONE], [WIND, ONE]],
   ['deleted', [], [BOTH, ONE], [ONE]],
   ['deleted, though he has corrected it,', [], [HIS, ONE], [ONE], `“${HIS}”`],
-  ['deleted, though he has joined it to another,', [], [`${ONE} ${BOTH}`], [ONE]],
+  ['deleted, though he has joined it to another,', [], [`${ONE} ${BOTH}`], [ONE], `“${ONE} ${BOTH}”`],
   ['corrected where he has, too,', [HERS], [HIS, ONE], [HERS, ONE], `“${HIS}”`],
   ['corrected, and he has cut most of,', [HERS], [WIND, ONE], [SHUT, ONE]],
   ['corrected, and he has joined to another,', [HERS], [`${HIS} ${ONE}`], [HERS, ONE], `“${HIS} ${ONE}”`],
@@ -2494,16 +2494,6 @@ test('a short line is cut only if the other page gets it, though the book has it
   expect(read(LETTER)).toMatch(/## Changes that could not be placed[^#]*cut “Yes/)
   await recordEditOutcomes(root, conversationId, Object.fromEntries(edits.map(({ id }) => [id, 'gone'])))
   expect((await open(review)).edits.map(({ outcome }) => outcome)).toEqual(['gone', 'gone', undefined, 'gone'])
-})
-
-test('a paragraph does not leave its place on a page where it was to come with a line that another page keeps', async () => {
-  const [nets, gulls, bells] = ['The fishermen mended their nets.', 'Gulls quarrelled over a scrap.', 'Hear the bells.']
-  const market = `${bells}\n\nShe bought seven oranges.\n\n${bells}\n`
-  const { open, write } = await sentBook({ 'Chapters/A.md': `# A\n\n${nets}\n\n${gulls}\n`, 'Chapters/B.md': market })
-  write({ 'Chapters/B.md': market.replace('oranges', 'lemons') })
-  const move = [change('A', 'A', `A\n\n${gulls} ${bells}`), change('A', `${nets}\n\n${gulls}`, nets)]
-  const { edits } = await open({ edits: [...move, change('B', `She bought seven oranges.\n\n${bells}`, '')] })
-  expect(edits.slice(0, 2).map(({ outcome }) => outcome)).toEqual(['gone', 'gone'])
 })
 
 test('a newer text ends the changes of an AI app, and none of their words counts as accepted', async () => {

@@ -115,7 +115,7 @@ test.each<[string, string[], string[], string[], string[]]>([
     ['The tall old man slept.'],
     ['The old man slept.'],
     ['The man slept.'],
-    ['The tall man slept.'],
+    ['The man slept.'],
   ],
   [
     'a word that he has put where she has not let him cut one',

@@ -18,19 +18,6 @@ export function widened({ mapping }: Pick<Transaction, 'mapping'>, { from, to }:
   return { from: mapping.map(from, -1), to: mapping.map(to, 1) }
 }
 
-/** The same, and what has taken the place of words beside it. */
-export function withReplaced({ mapping }: Pick<Transaction, 'mapping'>, range: Range): Range {
-  let [from, to] = [range.from, range.to]
-  for (const map of mapping.maps) {
-    const ends = [map.map(from, -1), map.map(to, 1)]
-    map.forEach((oldStart, oldEnd, start, end) => {
-      if (oldStart <= to && from <= oldEnd) ends.push(start, end)
-    })
-    ;[from, to] = [Math.min(...ends), Math.max(...ends)]
-  }
-  return { from, to }
-}
-
 /**
  * Where it is after the change, without what the change has put at its ends. When nothing of it is left, it ends before
  * what has taken its place, and starts behind.

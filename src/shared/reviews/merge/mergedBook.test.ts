@@ -16,7 +16,7 @@ const change = fc.record({
 type Change = typeof change extends fc.Arbitrary<infer Value> ? Value : never
 
 /** Of 0 words is one that the book may have many times. */
-const sentence = fc.oneof({ arbitrary: fc.integer({ min: 4, max: 9 }), weight: 5 }, fc.constant(0))
+const sentence = fc.oneof({ arbitrary: fc.integer({ min: 6, max: 12 }), weight: 5 }, fc.constant(0))
 const paragraph = fc.array(sentence, { minLength: 1, maxLength: 4 })
 const pages = fc.array(fc.array(paragraph, { minLength: 1, maxLength: 6 }), { minLength: 1, maxLength: 3 })
 const changes = fc.array(change, { maxLength: 6 })

@@ -1,7 +1,7 @@
 // The italics of a suggestion while the author writes around them: where they begin and end are signs in what it puts
 // in, which keep their places as words do.
 
-import { type Italics, withItalics } from '../../../../shared/reviews/text/emphasis'
+import { type Italics, withItalics } from '../../../shared/reviews/text/emphasis'
 
 const [BEGIN, END] = ['\ue002', '\ue003']
 const ENDS = new RegExp(`[${BEGIN}${END}]`, 'g')
