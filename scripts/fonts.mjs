@@ -10,7 +10,12 @@ const INPUTS = [
   'scripts/fonts.mjs',
   'package-lock.json',
 ]
-const LICENCES = { 'OFL-1.1': 'SIL Open Font License 1.1', 'Apache-2.0': 'Apache License 2.0' }
+/** Those that let a font be embedded in a book that is sold, by their texts: some packages name another than they hold. */
+const LICENCES = [
+  { name: 'SIL Open Font License 1.1', words: /SIL OPEN FONT LICENSE Version 1\.1/i },
+  { name: 'Apache License 2.0', words: /Apache License\s+Version 2\.0/ },
+  { name: 'Bitstream Vera Fonts licence', words: /Bitstream Vera Fonts Copyright/ },
+]
 
 const inPackage = (slug, file) => join(ROOT, 'node_modules/@fontsource', slug, file)
 
@@ -24,9 +29,10 @@ async function loadCatalogue() {
 }
 
 function noticeLine({ family, slug }) {
-  const { license } = JSON.parse(readFileSync(inPackage(slug, 'package.json'), 'utf8'))
-  if (!LICENCES[license]) throw new Error(`${family} is under ${license}. May it be embedded in a book that is sold?`)
-  return `- ${family}: ${LICENCES[license]} (licenses/${slug}.txt)`
+  const text = readFileSync(inPackage(slug, 'LICENSE'), 'utf8')
+  const licence = LICENCES.find(({ words }) => words.test(text))
+  if (!licence) throw new Error(`May ${family} be embedded in a book that is sold?`)
+  return `- ${family}: ${licence.name} (licenses/${slug}.txt)`
 }
 
 async function writeFonts() {

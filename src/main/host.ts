@@ -12,6 +12,7 @@ import { logFailure } from './logFailure'
 import { makeSettingsStore, type SettingsStore } from './settings/settingsStore'
 import { type Opened, openInBrowser } from './shell/links'
 import { type MainWindow, makeMainWindow } from './shell/mainWindow'
+import { makeOnItsWay, type OnItsWay } from './shell/onItsWay'
 import { makeOutputRule, type OutputRule } from './shell/outputRule'
 import { makeQuitting, type Quitting } from './shell/quitting'
 
@@ -40,6 +41,8 @@ export interface Host extends OutputRule {
   openInBrowser(address: string, over?: ShellWindow): Promise<Opened>
   /** Shows a window and gives it the focus, unless the application runs quietly. */
   showWindow(window: ShellWindow): void
+  /** For what the user sends to somebody: closing the window says that it has not arrived yet, and waits. */
+  onItsWay: OnItsWay['add']
   beforeQuit: Quitting['beforeQuit']
   quit: Quitting['quit']
 }
@@ -56,7 +59,8 @@ export function makeHost(shell: Shell, env: Environment, fetch: Host['fetch']): 
     if (!window.closed) window.show(env.quiet ? 'unseen' : 'focused')
   }
 
-  const window = makeMainWindow({ shell, env, settings, book, on, showWindow }, dispatch, quitting)
+  const onItsWay = makeOnItsWay()
+  const window = makeMainWindow({ shell, env, settings, book, on, showWindow, onItsWay }, dispatch, quitting)
   quitting.beforeQuit(settings.written)
   shell.setLifecycle({
     mayQuit: quitting.mayQuit,
@@ -81,6 +85,7 @@ export function makeHost(shell: Shell, env: Environment, fetch: Host['fetch']): 
     ...makeOutputRule(book, account),
     openInBrowser: (address, over) => openInBrowser(shell, address, over),
     showWindow,
+    onItsWay: onItsWay.add,
     beforeQuit: quitting.beforeQuit,
     quit: quitting.quit,
   }

@@ -208,12 +208,19 @@ test('a page’s new name is taken whole though its heading was just changed, an
 })
 
 test('words of an input method and accented letters go where the keys go', async () => {
-  const { type, compose, press, field, text } = await typist()
+  const { app, type, compose, press, field, text } = await typist()
   await type('{F1}')
   await compose('ye', '页')
   await type(' é')
   await field('Search the manual').toBe('页 é')
   await type('{Escape}{Escape}')
+  // A dialog without a text, whose module has to be loaded first, and then has not.
+  for (const _ of [1, 2]) {
+    await type('{Control+p}é')
+    await compose('hao', '好')
+    await app.page.getByRole('dialog').waitFor()
+    await type('{Escape}')
+  }
   await compose('ni', '你')
   await text().toBe('Ebb\n\n你Low water.')
   await type('{Control+n}')

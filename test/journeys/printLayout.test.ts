@@ -332,6 +332,24 @@ test('no page ends with a heading, not even where a picture binds it to the page
   expect(printed.filter(({ body }) => body.endsWith('Below'))).toEqual([])
 })
 
+test('no page ends with a scene break, and the pages are as full as they were', async () => {
+  const sceneBreak = '<p class="keep-next">* * *</p>'
+  const chapters = Array.from({ length: 12 }, (_, at) => {
+    const scene = '<p>Line</p>'.repeat(at + 20) + sceneBreak
+    return chapter(`c${at}`, 'Title', `${scene.repeat(4)}<p>End</p>`)
+  })
+  const { printed } = await press().print(chapters.join(''))
+  expect(printed.filter(({ body }) => body.endsWith('*'))).toEqual([])
+  const within = printed.filter(({ body }) => !/Title|End|^$/.test(body)).map(({ body }) => body.split('\n').length)
+  expect(within.length).toBeGreaterThan(12)
+  expect(Math.max(...within) - Math.min(...within)).toBe(1)
+})
+
+test('a title that needs two lines is parted evenly', async () => {
+  const { printed } = await press().print(chapter('c', 'The Summer of the Red Grass Beside the Sea', ''))
+  expect(printed[0]!.body).toBe('The Summer of the Red\nGrass Beside the Sea')
+})
+
 test.each([
   ['paragraph', '<br/>'],
   ['few short paragraphs', '</p><p>'],

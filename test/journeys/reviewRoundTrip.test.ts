@@ -56,8 +56,10 @@ test('a book goes to an editor as a file, and her changes come back to be decide
   await author.answerFileDialog(join(post, 'Tides.kvreview'))
   await page.getByText(`2 changes from ${EDITOR} to review on this page.`).waitFor()
   await author.resize(900, 640)
-  const runsOver = (says: Element[]) => says.some(({ scrollWidth, clientWidth }) => scrollWidth > clientWidth)
-  expect(await page.locator('.say').evaluateAll(runsOver), 'a long name runs over the buttons').toBe(false)
+  const bar = page.getByRole('region', { name: 'Changes to review' })
+  await bar.getByRole('button', { name: 'Show all of it' }).click()
+  const runsOver = ({ scrollWidth, clientWidth }: Element) => scrollWidth > clientWidth
+  expect(await bar.locator('.say').evaluate(runsOver), 'a long name runs over the buttons').toBe(false)
   expect(await axeFaults(page)).toEqual([])
   await page.locator('.sugg-accept').first().click()
   await page.locator('.sugg-reject').click()

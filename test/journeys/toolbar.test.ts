@@ -261,11 +261,7 @@ test('the same words stay in sight whatever changes the zoom', async () => {
     block.scrollIntoView({ block: 'center' })
     return new Promise(requestAnimationFrame)
   })
-  for (const change of [
-    () => app.frame.keyboard.press('Control+h'),
-    () => app.page.getByRole('radio', { name: 'Fit Width' }).click(),
-    () => app.resize(760, 500),
-  ]) {
+  for (const change of [() => app.page.getByRole('radio', { name: 'Fit Width' }).click(), () => app.resize(760, 500)]) {
     const before = await zoom()
     await change()
     await expect.poll(zoom).not.toBe(before)
@@ -275,4 +271,24 @@ test('the same words stay in sight whatever changes the zoom', async () => {
     })
     expect(inSight).toBe(true)
   }
+})
+
+test('a bar lies over the page, which keeps its size and place, and the line being written comes out from under it', async () => {
+  const { app } = await writing('markdown', `${'The tide and the bell. '.repeat(10)}End\n\n`.repeat(60))
+  const { keyboard } = app.frame
+  const paragraph = app.page.locator('.ProseMirror > p').nth(30)
+  await paragraph.evaluate((block) => block.scrollIntoView({ block: 'center' }))
+  const place = () => paragraph.boundingBox()
+  const before = await place()
+  await keyboard.press('Control+h')
+  await app.page.getByLabel('Replace with').waitFor()
+  expect(await place()).toEqual(before)
+
+  await paragraph.click()
+  for (let line = 0; line < 40; line++) await keyboard.press('ArrowUp')
+  const covered = await app.page.evaluate(() => {
+    const bar = document.querySelector('.findbar')!.getBoundingClientRect()
+    return bar.bottom - getSelection()!.getRangeAt(0).getBoundingClientRect().top
+  })
+  expect(covered).toBeLessThan(0)
 })

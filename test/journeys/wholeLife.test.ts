@@ -70,7 +70,6 @@ test('a Word draft becomes a book, is edited, published and ordered', { timeout:
   await page.getByLabel('Author', { exact: true }).fill('Ada Marsh')
   await page.getByLabel('Back cover description').fill('A year on the salt marsh.')
   await ada.goTo(/^Cover/)
-  await ada.press('Start from a Template…')
   await page.getByRole('button', { name: /^Theme 1/ }).click()
   await page.locator('[data-layer]', { hasText: 'Small Tides' }).first().waitFor()
   await ada.goTo(/^Chapters/)

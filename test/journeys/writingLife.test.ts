@@ -36,7 +36,8 @@ test('a week of writing shows on the Dashboard, and a new journal becomes a book
   await app.choosePopUp('Make It a Book…')
   await page.getByText('That name is free.').waitFor()
   await keyboard.press('Enter')
-  await page.getByText('4 / 4 words').waitFor()
+  // The entry's day is its title now.
+  await page.getByText('7 / 7 words').waitFor()
   await page.getByRole('tab', { name: 'Journals', exact: true }).click()
   await page.getByRole('list', { name: 'Your journals' }).waitFor()
   // Off the tab, whose tip would appear while axe runs.

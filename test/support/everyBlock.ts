@@ -92,7 +92,16 @@ const MARKDOWN: Pages = {
     note: '<!-- NOTE: x -->',
     three: '@11',
   },
-  Verse: { title: '# @', verse: '@ @ @  \n@ @ @ @  \n@ @ @', quoted: '> @ @ @  \n> @ @ @ @  \n> @ @ @', after: '@' },
+  Verse: {
+    title: '# @3',
+    opening: '@11',
+    verse: '@ @ @  \n@ @ @ @  \n@ @ @',
+    stanza: '@ @  \n@ @',
+    note: '<!-- NOTE: x -->',
+    another: '@ @  \n@ @',
+    quoted: '> @ @ @  \n> @ @ @ @  \n> @ @ @',
+    after: '@',
+  },
   Tables: { title: '# @', one: '@', table: TABLE, two: '@', code: '```\n@ @\n  @\n```', three: '@' },
   Workbook: {
     label: '**@ @**',

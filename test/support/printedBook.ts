@@ -24,7 +24,7 @@ export function printJob(html: string, { setup, style, ...given }: JobOptions = 
     fontCss: '',
     missingFonts: [],
     missingPages: [],
-    unplacedPages: [],
+    bookWarnings: [],
     html,
     css,
     pageSetup,

@@ -1,6 +1,6 @@
 // The process dies before each lasting change that making a book or cleaning one up takes.
 
-import { cpSync, readdirSync, readFileSync } from 'node:fs'
+import { cpSync, existsSync, readdirSync, readFileSync } from 'node:fs'
 import { join, relative } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { docx, drawing, heading, paragraph, pngHeader } from '../../../test/support/docx'
@@ -14,6 +14,7 @@ import { unfinishedWork } from '../book/unfinishedWork'
 import { makeReviewCopy } from '../exchange/arrival'
 import { packBook } from '../exchange/packBook'
 import { bookEntries } from '../exchange/readPack'
+import { finishReplacing, replaceBook } from '../exchange/replaceBook'
 import { TEMP_SUFFIX } from '../files/tempName'
 import { packTemplate, unpackTemplate } from '../guided/templatePack'
 import { journalToBook } from '../shelf/journals'
@@ -126,6 +127,12 @@ test('a clean-up that was cut off is finished by the next, with every chapter on
   }
 })
 
+const GIVEN_BACK = {
+  'Chapters/Flood.md': 'His.\n',
+  'Chapters/Out.md': 'The sea went out and left the boats behind.\n',
+  'Chapters/Slack.md': 'Slack.\n',
+}
+
 const WORK: Record<string, { files: FileTree; work(root: string): Promise<unknown> }> = {
   'a renumbering': {
     files: { 'Chapters/Chapter 2.md': '# Chapter 2\n', 'Chapters/Chapter 3.md': '# Chapter 3\n' },
@@ -138,6 +145,13 @@ const WORK: Record<string, { files: FileTree; work(root: string): Promise<unknow
   'a titling': {
     files: { 'Chapters/A.md': 'Words.\n', 'Chapters/B.md': 'Words.\n' },
     work: async (root) => titleUntitledChapters(await loadProject(root), true),
+  },
+  'taking a book back from its editor': {
+    files: { 'Chapters/Ebb.md': 'The sea went out and left the boats.\n', 'Chapters/Flood.md': 'Mine.\n' },
+    async work(root) {
+      const { project } = await tempBook(GIVEN_BACK, { meta: { author: 'M. Ebb' } })
+      await replaceBook(await bookEntries((await packBook(project, { given: true })).data), root)
+    },
   },
   'setting up a folder of pages': {
     files: {
@@ -158,6 +172,14 @@ const WORK: Record<string, { files: FileTree; work(root: string): Promise<unknow
   },
 }
 
+async function finishAll(root: string): Promise<boolean> {
+  const isReplacing = existsSync(join(root, '.kvlettrow/replacing.kvbook'))
+  await finishReplacing(root)
+  const cutOff = await unfinishedWork(root)
+  if (cutOff) await finishWork(await loadProject(root), cutOff)
+  return isReplacing || !!cutOff
+}
+
 test.each(Object.entries(WORK))('%s that was cut off is ended when the book is next opened', async (_, given) => {
   async function bookIn(root: string) {
     const { chapters, journal, style, meta } = await loadProject(root)
@@ -174,9 +196,8 @@ test.each(Object.entries(WORK))('%s that was cut off is ended when the book is n
     ended = await dyingAfter(count, () => given.work(root))
     const copy = join(tempFolder(), 'Book')
     cpSync(root, copy, { recursive: true, filter: (path) => !path.endsWith(TEMP_SUFFIX) })
-    const cutOff = await unfinishedWork(copy)
-    if (cutOff) await finishWork(await loadProject(copy), cutOff)
-    expect(await bookIn(copy), `after ${count} changes`).toEqual(cutOff || ended ? after : before)
-    expect(await unfinishedWork(copy)).toBeUndefined()
+    const isDone = (await finishAll(copy)) || ended
+    expect(await bookIn(copy), `after ${count} changes`).toEqual(isDone ? after : before)
+    expect(await finishAll(copy)).toBe(false)
   }
 })

@@ -12,13 +12,12 @@ import { cleanPage } from '../../shared/book/pages/newPage'
 import { FRONT_ORDER, type FrontKind, isFrontKind, type NewPage, type PageSection } from '../../shared/book/pages/pages'
 import { DEFAULT_PAGE_SETUP } from '../../shared/book/paper/pageSetup'
 import { DEFAULT_BOOK_STYLE } from '../../shared/bookStyle/bookStyle'
-import { type DraftFixes, type DraftInspection, filesOf, frontKindOf } from '../../shared/draft/draft'
+import { type DraftFixes, type DraftInspection, filesOf } from '../../shared/draft/draft'
 import { type ImportPlan, inBookOrder, isSection, roleOfFile, withEndsBelow } from '../../shared/draft/importPlan'
 import type { IncomingPage } from '../../shared/draft/incomingPages'
-import type { DraftPicturesReport } from '../../shared/draft/pictures'
-import { frontOpening } from '../../shared/draft/splitBook'
+import { type DraftPicturesReport, withMovedPictures } from '../../shared/draft/pictures'
 import { errorText, refuse } from '../../shared/errors'
-import { asList, compact, groupBy } from '../../shared/values'
+import { asList, compact } from '../../shared/values'
 import { makeBookFolder } from '../book/bookPaths'
 import { completeBook } from '../book/finishWork'
 import { listerOf } from '../book/listing'
@@ -33,8 +32,7 @@ import { shortDigest } from '../files/fitName'
 import { isFolder } from '../files/folders'
 import { freeName, namesIn } from '../files/freeName'
 import { renameOver } from '../files/rename'
-import { draftOwnIllustrations } from './draftFiles'
-import { bringDraftPictures, type PictureSource } from './draftPictures'
+import { copyDraftPictures, type FoundPictures, findDraftPictures, type PictureSource } from './draftPictures'
 import type { DraftWork } from './draftWork'
 
 /** `meta` and `pages` are cleaned here; `fixes` and `plan` by the caller, against the draft. */
@@ -59,14 +57,14 @@ export interface MadeBook {
 interface PageToWrite extends IncomingPage {
   section: PageSection
   front?: FrontKind
-  /** From the draft. */
-  drafted?: true
+  /** The draft file that it comes from. */
+  source?: string
 }
 
 /** Everything that goes into a new book, read before its first file is written. */
 interface Contents {
   pages: PageToWrite[]
-  sources: PictureSource['pages']
+  pictures?: FoundPictures
 }
 
 function startingPages(raw: unknown): NewPage[] {
@@ -88,12 +86,12 @@ function planOf({ draft, plan }: BookOrder): ImportPlan {
   return { groups: [{ folder: '', role: 'book', part: '', files: files ?? [] }] }
 }
 
-async function draftContents(work: DraftWork, order: BookOrder): Promise<Contents> {
+async function draftContents(work: DraftWork, order: BookOrder) {
   const { draft, fixes = null } = order
   const pages: PageToWrite[] = []
-  const sources: Contents['sources'] = []
-  const add = (section: PageSection, page: IncomingPage, front?: FrontKind) =>
-    pages.push({ ...page, name: nameOrUntitled(page.name), section, front, drafted: true })
+  const sources: PictureSource['pages'] = []
+  const add = (section: PageSection, page: IncomingPage, source: string, front?: FrontKind) =>
+    pages.push({ ...page, name: nameOrUntitled(page.name), section, front, source })
   let splitCount = 0
   const files = new Map(filesOf(draft?.groups ?? []).map((file) => [file.path, file]))
 
@@ -104,7 +102,7 @@ async function draftContents(work: DraftWork, order: BookOrder): Promise<Content
       if (role === 'skip') continue
       const front = role === 'book' ? file.frontKind : undefined
       if (part && role === 'book' && !front) {
-        add('book', { name: part.replace(/^_+/, ''), text: `# ${part}\n`, isPart: true })
+        add('book', { name: part.replace(/^_+/, ''), text: `# ${part}\n`, isPart: true }, file.path)
         part = ''
       }
       const { from, part: isPart } = files.get(file.path) ?? {}
@@ -112,31 +110,16 @@ async function draftContents(work: DraftWork, order: BookOrder): Promise<Content
       const ownFixes = fixes && isPart ? { ...fixes, numbers: undefined } : fixes
       const incoming = await work.readIncoming(file, draft?.format ?? 'markdown', ownFixes, role)
       if (role !== 'journal') sources.push({ file: file.path, book: role === 'book', ...incoming.pictures })
-      if (incoming.frontNotes) add('notes', { name: 'Front Matter', text: incoming.frontNotes })
+      if (incoming.frontNotes) add('notes', { name: 'Front Matter', text: incoming.frontNotes }, file.path)
       const width = splitCount + incoming.pages.length < 100 ? 2 : 3
       for (const page of incoming.pages) {
-        const count = incoming.isSplit ? `${String(++splitCount).padStart(width, '0')} ` : ''
-        // A Word chapter is named after its heading, from which the number has just been taken.
-        const title = page.number && from ? frontOpening(page.text) : undefined
-        add(
-          role,
-          { ...page, ...(isPart && { isPart }), name: count + (title && !frontKindOf(title) ? title : page.name) },
-          front,
-        )
+        // Among the other chapters of a Word file, a number would say nothing.
+        const count = incoming.isSplit && !from ? `${String(++splitCount).padStart(width, '0')} ` : ''
+        add(role, { ...page, ...(isPart && { isPart }), name: count + page.name }, file.path, front)
       }
     }
   }
   return { pages, sources }
-}
-
-/** Without a heading, a page is called after its file, which gets another name where "Chapter 1" comes in each part. */
-function titledWhereAlike(pages: readonly PageToWrite[]): PageToWrite[] {
-  const alike = groupBy(pages, ({ section, name }) => `${section} ${nameKey(name)}`)
-  const needTitle = new Set([...alike.values()].filter(({ length }) => length > 1).flat())
-  return pages.map((page) => {
-    const isUntitled = page.section === 'book' && !page.number && frontOpening(page.text) === undefined
-    return isUntitled && needTitle.has(page) ? { ...page, text: `# ${page.name}\n\n${page.text}` } : page
-  })
 }
 
 async function contentsOf(work: DraftWork, order: BookOrder): Promise<Contents> {
@@ -145,7 +128,9 @@ async function contentsOf(work: DraftWork, order: BookOrder): Promise<Contents> 
   const own = starting
     .map(({ section, name, text, kind }) => ({ section, name, text, front: isFrontKind(kind) ? kind : undefined }))
     .filter(({ front }) => !front || !pages.some((page) => page.front === front))
-  return { pages: [...own, ...titledWhereAlike(pages)], sources }
+  const { draft } = order
+  const pictures = draft && (await findDraftPictures({ ...draft, pages: sources }))
+  return { pages: [...own, ...pages], pictures }
 }
 
 /** The book numbers its chapters the way most of them were typed. */
@@ -165,7 +150,7 @@ function bookJsonOf(written: readonly (PageToWrite & { file: string })[], order:
   const front = FRONT_ORDER.flatMap((kind) =>
     inBook.filter((page) => page.front === kind).map(({ file }) => [fileNameOf(file), kind] as const),
   )
-  const drafted = inBook.filter((page) => page.drafted && !page.front)
+  const drafted = inBook.filter((page) => page.source && !page.front)
   const names = (pages: typeof inBook) => pages.map(({ file }) => fileNameOf(file))
   const parts = names(drafted.filter((page) => page.isPart))
   return compact({
@@ -175,7 +160,7 @@ function bookJsonOf(written: readonly (PageToWrite & { file: string })[], order:
     order: [
       ...front.map(([name]) => name),
       ...names(drafted),
-      ...names(inBook.filter((page) => !page.drafted && !page.front)),
+      ...names(inBook.filter((page) => !page.source && !page.front)),
     ],
     frontMatter: Object.fromEntries(front),
     parts: parts.length > 0 ? parts : undefined,
@@ -185,33 +170,27 @@ function bookJsonOf(written: readonly (PageToWrite & { file: string })[], order:
   })
 }
 
-async function bringAlong(
-  root: string,
-  { folder, wholeFolder }: DraftInspection,
-  order: BookOrder,
-  pages: Contents['sources'],
-) {
-  if (folder && !order.plan) {
-    const journal = join(folder, (await detectFolders(folder)).journal)
-    if (await isFolder(journal))
-      await cp(journal, join(root, NEW_BOOK_FOLDERS.journal), { recursive: true, force: false })
-  }
-  // A book.json that merely lies beside the chosen files names no folder to bring.
-  const illustrations = folder && wholeFolder ? await draftOwnIllustrations(folder) : undefined
-  return bringDraftPictures({ folder, named: wholeFolder === true, illustrations, pages }, root)
+/** Without a plan, the journal comes along whole. */
+async function copyJournal(root: string, folder: string): Promise<void> {
+  const journal = join(folder, (await detectFolders(folder)).journal)
+  if (await isFolder(journal))
+    await cp(journal, join(root, NEW_BOOK_FOLDERS.journal), { recursive: true, force: false })
 }
 
-async function fill(root: string, { pages, sources }: Contents, order: BookOrder): Promise<MadeBook['pictures']> {
+async function fill(root: string, { pages, pictures }: Contents, order: BookOrder): Promise<MadeBook['pictures']> {
   const folders = { ...NEW_BOOK_FOLDERS, book: NEW_BOOK_FOLDERS.chapters }
   await makeBookFolder(root, folders.chapters)
   await makeBookFolder(root, folders.journal)
   const written = []
-  for (const page of pages)
-    written.push({ ...page, file: await createPageFile(root, folders[page.section], page.name, page.text) })
-  const pictures = order.draft && (await bringAlong(root, order.draft, order, sources))
+  for (const page of pages) {
+    const text = withMovedPictures(page.text, pictures?.addresses.get(page.source ?? ''))
+    written.push({ ...page, file: await createPageFile(root, folders[page.section], page.name, text) })
+  }
+  if (order.draft?.folder && !order.plan) await copyJournal(root, order.draft.folder)
+  const report = pictures && (await copyDraftPictures(pictures, root))
   await writeBookJson(root, bookJsonOf(written, order))
   await order.finish?.(root)
-  return pictures
+  return report
 }
 
 /**

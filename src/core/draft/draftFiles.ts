@@ -6,6 +6,7 @@ import { basename, join } from 'node:path'
 import { BOOK_FILE, inFolder, safeFolder } from '../../shared/book/folders'
 import { AI_GUIDE_FILES } from '../../shared/book/names'
 import { type AgreedDetails, agreedDetails } from '../../shared/draft/details'
+import { withoutNoteMarks } from '../../shared/draft/noteMarks'
 import { draftOrder, folderOrder } from '../../shared/draft/readingOrder'
 import { sourceText } from '../../shared/draft/sourceText'
 import { asRecord, isRecord, parseJson } from '../../shared/values'
@@ -26,6 +27,12 @@ const DRAFT_BOOK_JSON_MAX = 1024 ** 2
 /** Its lines end in "\n" and its headings begin with "#", whatever wrote it. */
 export async function readDraftText(path: string): Promise<string> {
   return sourceText(decodeText(await readPlainFile(path)), /\.txt$/i.test(path))
+}
+
+/** Whether a page can hold the text as it is, without what a note-taking program alone understands. */
+export async function isPageText(path: string): Promise<boolean> {
+  const text = decodeText(await readPlainFile(path))
+  return withoutNoteMarks(text) === text
 }
 
 export function entriesOf(folder: string): Promise<Dirent[]> {

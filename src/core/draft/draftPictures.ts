@@ -1,35 +1,38 @@
-// Brings a draft's pictures into its new book. A draft may come from a stranger, so nothing is read from outside
-// its folder or written outside the book, whatever its links and pages say, and no file is ever replaced.
+// Finds a draft's pictures and gives each its place in the new book, before anything is copied: so the author is told
+// what cannot come while she can still do something about it. A draft may come from a stranger, so nothing is read from
+// outside its folder, whatever its links and pages say.
 
-import { constants, copyFile, mkdir, readFile, realpath, stat } from 'node:fs/promises'
-import { dirname, join, relative, resolve, sep } from 'node:path'
+import { constants, copyFile, lstat, mkdir, readFile, stat } from 'node:fs/promises'
+import { basename, dirname, join, parse, posix, resolve } from 'node:path'
 import { NEW_BOOK_FOLDERS } from '../../shared/book/folders'
+import { nameKey } from '../../shared/book/names'
 import { hasPictureName, IMAGES_FOLDER } from '../../shared/book/pictures/pictures'
+import type { DraftInspection } from '../../shared/draft/draft'
 import { type DraftPicturesReport, type PictureRefusal, partsOf } from '../../shared/draft/pictures'
 import { uniqueBy } from '../../shared/values'
-import { RECIPE_MAX } from '../book/pictures/pictureEdits'
-import { errorCode } from '../files/errorCode'
-import { isWithin, realOf, realPathInside } from '../files/insideFolder'
-import { entriesOf } from './draftFiles'
+import { RECIPE_MAX, recipePath } from '../book/pictures/pictureEdits'
+import { nameGiver } from '../files/freeName'
+import { isWithin, realOf } from '../files/insideFolder'
+import { draftOwnIllustrations, entriesOf } from './draftFiles'
 
-export interface PictureSource {
-  folder: string | null
-  /** The author chose the folder itself. Only then is it searched for the pictures that pages name. */
-  named: boolean
-  /** The illustrations folder that its book.json names. */
-  illustrations?: string
-  /** The draft files that were brought, with their `namedPictures`; `book` is false for a note. */
+export interface PictureSource extends Pick<DraftInspection, 'folder' | 'wholeFolder'> {
+  /** The draft files that are brought, with their `namedPictures`; `book` is false for a note. */
   pages: { file: string; book: boolean; illus: string[]; images: string[] }[]
 }
 
-interface Run {
-  /** The book's real path. */
-  root: string
-  report: DraftPicturesReport
-  bytes: number
-  refused: Set<string>
-  /** The original of each picture in the book, by real paths. */
-  originals: Map<string, string>
+interface Picture {
+  from: string
+  /** Where its links lead. */
+  real: string
+  size: number
+}
+
+export interface FoundPictures {
+  /** By its path in the book. */
+  copies: Map<string, Picture>
+  /** By draft file: what its page has to call the pictures that cannot lie where it says. */
+  addresses: Map<string, Map<string, string>>
+  report: Omit<DraftPicturesReport, 'copied'>
 }
 
 /** A folder of the draft, with the folder that links in it must not leave. Both are real paths. */
@@ -38,6 +41,9 @@ interface Place {
   limit: string
 }
 
+const { chapters: CHAPTERS, illustrations: ILLUSTRATIONS } = NEW_BOOK_FOLDERS
+const IMAGES = `${CHAPTERS}/${IMAGES_FOLDER}`
+
 const PICTURE_MAX = 80 * 1024 ** 2
 const PICTURES_MAX = 5000
 const BYTES_MAX = 1024 ** 3
@@ -45,89 +51,39 @@ const DEPTH_MAX = 3
 
 const statOrNone = (path: string) => stat(path).catch(() => undefined)
 
-function leave({ refused, report }: Run, name: string, why: PictureRefusal): void {
-  if (!refused.has(name)) report.left.push({ name, why })
-  refused.add(name)
+/** Undefined where there is no file. */
+async function pictureAt(from: string, limit: string): Promise<Picture | PictureRefusal | undefined> {
+  const real = await realOf(from)
+  if (!real) return undefined
+  if (!isWithin(limit, real)) return 'link'
+  const entry = await statOrNone(real)
+  if (!entry?.isFile()) return undefined
+  if (!hasPictureName(from) || !hasPictureName(real)) return 'kind'
+  return entry.size > PICTURE_MAX ? 'large' : { from, real, size: entry.size }
 }
 
-async function isSame(original: string, size: number, other: string): Promise<boolean> {
-  const entry = await statOrNone(other)
-  if (!entry?.isFile() || entry.size !== size) return false
-  return Promise.all([readFile(original), readFile(other)]).then(
+async function areSame(one: Picture, other: Picture): Promise<boolean> {
+  if (one.real === other.real) return true
+  if (one.size !== other.size) return false
+  return Promise.all([readFile(one.real), readFile(other.real)]).then(
     ([a, b]) => a.equals(b),
     () => false,
   )
 }
 
-/** Makes the folder of a file in the book. False when it cannot be made there. */
-async function makeFolderFor({ root }: Run, file: string): Promise<boolean> {
-  try {
-    if (!(await realPathInside(root, relative(root, file).replaceAll(sep, '/')))) return false
-    await mkdir(dirname(file), { recursive: true })
-    return true
-  } catch {
-    return false
-  }
-}
-
-async function whyNotCopied(run: Run, real: string, size: number, to: string): Promise<PictureRefusal | undefined> {
-  if (run.originals.get(to) === real) return undefined
-  const unlessSame = async () => ((await isSame(real, size, to)) ? undefined : 'taken')
-  if (size > PICTURE_MAX) return 'large'
-  if (await statOrNone(to)) return unlessSame()
-  if (run.report.copied >= PICTURES_MAX || run.bytes + size > BYTES_MAX) return 'many'
-  if (!(await makeFolderFor(run, to))) return 'taken'
-  try {
-    await copyFile(real, to, constants.COPYFILE_EXCL)
-  } catch (failure) {
-    if (errorCode(failure) === 'EEXIST') return unlessSame()
-    throw failure
-  }
-  run.originals.set(to, real)
-  run.report.copied++
-  run.bytes += size
-  return undefined
-}
-
-/** Returns whether there is a file at `from`. One that is not brought goes into the report under `name`. */
-async function copyPicture(run: Run, from: string, to: string, name: string, limit: string): Promise<boolean> {
-  const real = await realOf(from)
-  if (!real) return false
-  let why: PictureRefusal | undefined = 'link'
-  if (isWithin(limit, real)) {
-    const entry = await statOrNone(real)
-    if (!entry?.isFile()) return false
-    why = hasPictureName(from) && hasPictureName(real) ? await whyNotCopied(run, real, entry.size, to) : 'kind'
-  }
-  if (why) leave(run, name, why)
-  return true
-}
-
-async function copyPictureFolder(
-  run: Run,
-  { folder, limit }: Place,
-  to: string,
-  prefix = '',
-  depth = 0,
-): Promise<void> {
+/** The pictures of a folder and its subfolders, by their paths in it. */
+async function picturesIn({ folder, limit }: Place, prefix = '', depth = 0): Promise<[name: string, from: string][]> {
   const entries = (await entriesOf(folder)).filter(({ name }) => !name.startsWith('.'))
-  for (const entry of entries.sort((a, b) => (a.name < b.name ? -1 : 1))) {
-    const [from, target, name] = [join(folder, entry.name), join(to, entry.name), prefix + entry.name]
-    const real = await realOf(from)
-    const kind = real && (await statOrNone(real))
-    if (!real || !kind) continue
-    if (!isWithin(limit, real)) leave(run, name, 'link')
-    else if (kind.isDirectory()) {
-      if (depth < DEPTH_MAX) await copyPictureFolder(run, { folder: real, limit }, target, `${name}/`, depth + 1)
-    } else if (hasPictureName(name)) await copyPicture(run, from, target, name, limit)
-    else if (
-      /\.edit\.json$/i.test(name) &&
-      entry.isFile() &&
-      kind.size <= RECIPE_MAX &&
-      (await makeFolderFor(run, target))
-    )
-      await copyFile(from, target, constants.COPYFILE_EXCL).catch(() => {})
-  }
+  const found = entries
+    .sort((a, b) => (a.name < b.name ? -1 : 1))
+    .map(async (entry): Promise<[string, string][]> => {
+      const { name } = entry
+      const from = join(folder, name)
+      if (hasPictureName(name)) return [[prefix + name, from]]
+      const real = !entry.isFile() && depth < DEPTH_MAX && (await realOf(from))
+      return real && isWithin(limit, real) ? picturesIn({ folder: real, limit }, `${prefix}${name}/`, depth + 1) : []
+    })
+  return (await Promise.all(found)).flat()
 }
 
 async function subfolder({ folder, limit }: Place, path: string | undefined): Promise<Place[]> {
@@ -140,64 +96,145 @@ async function illustrationsIn(place: Place): Promise<Place[]> {
   return subfolder(place, entry?.name)
 }
 
-function distinct(places: readonly Place[]): Place[] {
-  return uniqueBy(places, ({ folder }) => folder)
+/** Every picture of the folders that come along whole, with its place in the book. Some are not named by any page. */
+async function picturesOfFolders(tops: readonly Place[], bookFolders: readonly Place[], ownIllustrations?: string) {
+  const art = await Promise.all([
+    ...tops.map((place) => subfolder(place, ownIllustrations)),
+    ...[...tops, ...bookFolders].map(illustrationsIn),
+  ])
+  const images = await Promise.all(bookFolders.map((place) => subfolder(place, IMAGES_FOLDER)))
+  const found = []
+  for (const [folders, home, prefix] of [
+    [art, ILLUSTRATIONS, ''] as const,
+    [images, IMAGES, `${IMAGES_FOLDER}/`] as const,
+  ])
+    for (const place of uniqueBy(folders.flat(), ({ folder }) => folder))
+      for (const [path, from] of await picturesIn(place))
+        found.push({ name: prefix + path, to: `${home}/${path}`, from, limit: place.limit })
+  return found
 }
 
-/** `root` is the new book's folder. A picture that is refused or missing only goes into the report. */
-export async function bringDraftPictures(source: PictureSource, root: string): Promise<DraftPicturesReport> {
-  const report: DraftPicturesReport = { copied: 0, missing: [], left: [] }
-  const run: Run = { root: await realpath(root), report, bytes: 0, refused: new Set(), originals: new Map() }
-  const chapters = join(run.root, NEW_BOOK_FOLDERS.chapters)
-  const illustrations = join(run.root, NEW_BOOK_FOLDERS.illustrations)
-  const top = source.folder && (await realOf(source.folder))
+/** The places in the new book, each for one picture. */
+function makePlaces() {
+  const copies: FoundPictures['copies'] = new Map()
+  const taken = new Map<string, Picture>()
+  let bytes = 0
 
+  async function add(to: string, picture: Picture): Promise<PictureRefusal | undefined> {
+    const there = taken.get(nameKey(to))
+    if (there) return (await areSame(there, picture)) ? undefined : 'taken'
+    if (copies.size >= PICTURES_MAX || bytes + picture.size > BYTES_MAX) return 'many'
+    bytes += picture.size
+    taken.set(nameKey(to), picture)
+    copies.set(to, picture)
+    return undefined
+  }
+
+  return { copies, add, isTaken: (to: string) => taken.has(nameKey(to)) }
+}
+
+/** A picture that is refused or missing only goes into the report. */
+export async function findDraftPictures(source: PictureSource): Promise<FoundPictures> {
+  const { copies, add, isTaken } = makePlaces()
+  const addresses: FoundPictures['addresses'] = new Map()
+  const report: FoundPictures['report'] = { missing: [], left: [] }
+
+  function leave(name: string, why: PictureRefusal): void {
+    if (!report.left.some((picture) => picture.name === name)) report.left.push({ name, why })
+  }
+
+  const top = source.folder && (await realOf(source.folder))
+  const tops = top ? [{ folder: top, limit: top }] : []
   const pages: (Place & PictureSource['pages'][number])[] = []
   for (const page of source.pages) {
     const folder = await realOf(dirname(page.file))
     if (folder) pages.push({ ...page, folder, limit: top && isWithin(top, folder) ? top : folder })
   }
+  const bookFolders = uniqueBy(
+    pages.filter(({ book }) => book),
+    ({ folder }) => folder,
+  )
+  // A book.json that merely lies beside the chosen files names no folder to bring.
+  const ownIllustrations = source.folder && source.wholeFolder ? await draftOwnIllustrations(source.folder) : undefined
 
-  // Whole folders first: then most pictures that pages name are there already.
-  const tops = top ? [{ folder: top, limit: top }] : []
-  const bookFolders = distinct(pages.filter(({ book }) => book))
-  const found = await Promise.all([
-    ...tops.map((place) => subfolder(place, source.illustrations)),
-    ...[...tops, ...bookFolders].map(illustrationsIn),
-  ])
-  for (const place of distinct(found.flat())) await copyPictureFolder(run, place, illustrations)
-  for (const place of (await Promise.all(bookFolders.map((place) => subfolder(place, IMAGES_FOLDER)))).flat())
-    await copyPictureFolder(run, place, join(chapters, IMAGES_FOLDER), `${IMAGES_FOLDER}/`)
+  const displaced: { name: string; real: string }[] = []
+  for (const { name, to, from, limit } of await picturesOfFolders(tops, bookFolders, ownIllustrations)) {
+    const picture = await pictureAt(from, limit)
+    const why = typeof picture === 'object' ? await add(to, picture) : picture
+    if (why === 'taken' && typeof picture === 'object') displaced.push({ name, real: picture.real })
+    else if (why) leave(name, why)
+  }
 
-  async function lookUp({ folder, limit }: Place, parts: string[], to: string, missingAs: string): Promise<void> {
-    const name = parts.join('/')
-    if (run.refused.has(name) || (await statOrNone(to))) return
-    if (!source.named) return leave(run, name, 'loose')
-    for (const from of new Set([folder, limit].map((base) => resolve(base, ...parts))))
-      if (isWithin(limit, from) && (await copyPicture(run, from, to, name, limit))) return
-    if (!report.missing.includes(missingAs)) report.missing.push(missingAs)
+  /** Note-taking programs find a picture by its name alone, wherever it lies. */
+  let byName: Map<string, string> | undefined
+  async function anywhere(name: string): Promise<string | undefined> {
+    const all = byName ? [] : (await Promise.all(tops.map((place) => picturesIn(place)))).flat()
+    byName ??= new Map(all.map(([path, from]) => [nameKey(basename(path)), from]))
+    return byName.get(nameKey(name))
+  }
+
+  /** Where the book has a picture already, only one beside the page can be another. */
+  async function lookUp({ folder, limit }: Place, parts: string[], isThere: boolean) {
+    const own = resolve(folder, ...parts)
+    const named = parts.length === 1 && !isThere ? await anywhere(basename(own)) : undefined
+    for (const from of isThere ? [own] : [own, resolve(limit, ...parts), named ?? own]) {
+      const picture = isWithin(limit, from) ? await pictureAt(from, limit) : undefined
+      if (picture) return picture
+    }
+    return undefined
+  }
+
+  const nameFor = nameGiver([...copies.keys()].flatMap((to) => (dirname(to) === IMAGES ? basename(to) : [])))
+  const moved = new Map<string, string>()
+  /** For a picture that cannot lie where its page says. */
+  function newAddress({ real }: Picture): string {
+    const { name, ext } = parse(real)
+    const file = moved.get(real) ?? nameFor(name.replace(/[^\p{L}\p{N}_.-]+/gu, '-'), ext, '-')
+    moved.set(real, file)
+    return `${IMAGES_FOLDER}/${file}`
+  }
+
+  async function bring(page: (typeof pages)[number], written: string, isIllustration: boolean): Promise<void> {
+    const parts = partsOf(written)
+    const name = parts?.join('/') ?? written
+    const to = posix.join(isIllustration ? ILLUSTRATIONS : CHAPTERS, name)
+    const hasPlace = to.startsWith(`${ILLUSTRATIONS}/`) || (!isIllustration && to.startsWith(`${CHAPTERS}/`))
+    const isInDraft = parts && !isIllustration && isWithin(page.limit, resolve(page.folder, ...parts))
+    const isThere = isTaken(to)
+    if (isThere && (isIllustration || !source.wholeFolder)) return
+    if (!parts || !(hasPlace || isInDraft)) return leave(name, 'place')
+    if (!source.wholeFolder) return leave(name, 'loose')
+    const picture = await lookUp(page, parts, isThere)
+    if (typeof picture === 'string') return leave(name, picture)
+    if (!picture) {
+      if (!isThere && !report.missing.includes(name)) report.missing.push(name)
+      return
+    }
+    let why = hasPlace ? await add(to, picture) : 'taken'
+    if (why === 'taken' && !isIllustration) {
+      const address = newAddress(picture)
+      why = await add(`${CHAPTERS}/${address}`, picture)
+      addresses.set(page.file, (addresses.get(page.file) ?? new Map()).set(written, address))
+    }
+    if (why) leave(name, why)
   }
 
   for (const page of pages) {
-    for (const written of page.illus) {
-      const parts = partsOf(written)
-      if (!parts || parts.includes('..')) leave(run, written, 'place')
-      else await lookUp(page, parts, join(illustrations, ...parts), written)
-    }
-    for (const written of page.book ? page.images : []) {
-      const parts = partsOf(written)
-      const name = parts?.join('/') ?? written
-      const to = resolve(chapters, ...(parts ?? []))
-      if (!parts || ![chapters, illustrations].some((home) => to !== home && isWithin(home, to)))
-        leave(run, name, 'place')
-      else {
-        await lookUp(page, parts, to, name)
-        // Of two folders' pictures of one name the book has the first, and this page would show that unsaid.
-        const own = resolve(page.folder, ...parts)
-        if (source.named && isWithin(page.limit, own) && (await statOrNone(to)))
-          await copyPicture(run, own, to, name, page.limit)
-      }
-    }
+    for (const written of page.illus) await bring(page, written, true)
+    for (const written of page.book ? page.images : []) await bring(page, written, false)
   }
-  return report
+  for (const { name, real } of displaced) if (!moved.has(real)) leave(name, 'taken')
+  return { copies, addresses, report }
+}
+
+export async function copyDraftPictures({ copies, report }: FoundPictures, root: string): Promise<DraftPicturesReport> {
+  for (const [to, { from, real }] of copies) {
+    const target = join(root, to)
+    await mkdir(dirname(target), { recursive: true })
+    await copyFile(real, target, constants.COPYFILE_EXCL)
+    const recipe = recipePath(from)
+    const entry = await lstat(recipe).catch(() => undefined)
+    if (entry?.isFile() && entry.size <= RECIPE_MAX) await copyFile(recipe, recipePath(target)).catch(() => {})
+  }
+  return { copied: copies.size, ...report }
 }

@@ -4,6 +4,7 @@ import { basename, dirname } from 'node:path'
 import { isVagueFolderName } from '../../shared/book/folderNames'
 import type { BookFormat } from '../../shared/book/formats'
 import { nameKey, spacedName } from '../../shared/book/names'
+import { hasPictureName } from '../../shared/book/pictures/pictures'
 import { FOOTNOTE_MARK } from '../../shared/book/text/footnoteMark'
 import { languageOf, lettersOf } from '../../shared/book/text/languageOf'
 import { FORMAT_SAMPLE, looksClassic } from '../../shared/book/text/looksClassic'
@@ -20,10 +21,11 @@ import {
   frontKindOf,
   stemOf,
 } from '../../shared/draft/draft'
+import { titlesByName } from '../../shared/draft/fileTitles'
 import { inBookOrder, inBookRole, suggestRoles } from '../../shared/draft/importPlan'
 import { typedNumberOf } from '../../shared/draft/incomingPages'
 import { countWords } from '../../shared/draft/lines'
-import { namesSaid } from '../../shared/draft/pictures'
+import { namedPictures, namesSaid, picturesLeftBehind } from '../../shared/draft/pictures'
 import { frontOpening, headingsMissingIn, splitBook } from '../../shared/draft/splitBook'
 import { refuse } from '../../shared/errors'
 import { compact, countText, onlyTrue, sum } from '../../shared/values'
@@ -32,7 +34,8 @@ import { detectFolders } from '../book/setUp'
 import { isFolder } from '../files/folders'
 import { namesIn } from '../files/freeName'
 import { convertDocx, type DocxConversion, isDocx, removeConversion, type SourceFile } from './convertDocx'
-import { draftDetails, draftFilesAmong, draftFolders, type FoundGroup, readDraftText } from './draftFiles'
+import { draftDetails, draftFilesAmong, draftFolders, type FoundGroup, isPageText, readDraftText } from './draftFiles'
+import { findDraftPictures, type PictureSource } from './draftPictures'
 
 export interface InspectedDraft {
   inspection: DraftInspection
@@ -48,6 +51,8 @@ interface Choice extends Pick<DraftInspection, 'folder' | 'wholeFolder' | 'isBoo
 }
 
 const FOOTNOTE = new RegExp(`^ {0,3}${FOOTNOTE_MARK.source}:`, 'gm')
+/** Some highlight their remarks to themselves. */
+const HIGHLIGHTED = /^.*<mark>/gm
 const LANGUAGE_SAMPLE = 10_000
 const OTHER_DOCUMENT = /\.(docm?|dotx?|odt|rtf|pages|wpd|pdf)$/i
 const SAVE_AS_DOCX = 'Open it in the program that made it, save it as a Word document (.docx), and choose that.'
@@ -99,7 +104,7 @@ function chaptersOf(text: string, format: BookFormat): Partial<DraftFile> {
   }
 }
 
-function describeFile(source: SourceFile, text: string, format: BookFormat): DraftFile {
+function describeFile(source: SourceFile, text: string, format: BookFormat, name?: string): DraftFile {
   const words = countWords(text)
   const frontKind = frontKindOf(source.path, words)
   const isChapter = !frontKind
@@ -118,7 +123,8 @@ function describeFile(source: SourceFile, text: string, format: BookFormat): Dra
     front: source.titlePage ? frontInfo(text) : title || author ? compact({ title, author }) : undefined,
     // A title page would pass for two short chapters.
     ...(isChapter && !source.titlePage && chaptersOf(text, format)),
-    typedNumber: isChapter && !source.part ? typedNumberOf(text, source.path) : undefined,
+    nameAsTitle: isChapter ? name : undefined,
+    typedNumber: isChapter && !source.part ? typedNumberOf(text, name) : undefined,
     cleanup: Object.fromEntries(ruleEntries(found).map(([id, { count }]) => [id, count])),
   })
 }
@@ -155,41 +161,56 @@ async function describe({ chapters, ...choice }: Choice, conversion: DocxConvers
       sources: files.flatMap<SourceFile>((path) => conversion.chapters.get(path) ?? { path }),
     }))
     .filter(({ sources }) => sources.length > 0)
+  const texts = new Map<SourceFile, string>()
+  for (const source of converted.flatMap(({ sources }) => sources))
+    texts.set(source, await readDraftText(source.path).catch(() => ''))
+  const textOf = (source: SourceFile) => texts.get(source) ?? ''
   const roles = suggestRoles(
-    converted.map(({ folder, sources }) => ({ folder, files: sources.map(({ path }) => path) })),
+    converted.map(({ folder, sources }) => ({
+      folder,
+      files: sources.map(({ path }) => path),
+      words: sum(sources.map((source) => countWords(textOf(source)))),
+    })),
   )
   const found = converted.map((group, at) => ({ ...group, role: roles[at] ?? 'book' }))
   const inBook = inBookOrder(found.filter(({ role }) => inBookRole(role)))
   const bookSources = inBook.flatMap(({ sources }) => sources)
-  const read = ({ path }: SourceFile) => readDraftText(path).catch(() => '')
 
   // Word chapters are Markdown however they look: the lines of a poem would pass for the classic format.
   const plain = bookSources.filter(({ from }) => !from)
   const formatSample = 2 * plain.length > bookSources.length ? plain.slice(0, FORMAT_SAMPLE) : []
-  const format = looksClassic(await Promise.all(formatSample.map(read))) ? 'classic' : 'markdown'
+  const format: BookFormat = looksClassic(formatSample.map(textOf)) ? 'classic' : 'markdown'
 
-  const openings = await Promise.all(bookSources.slice(0, FORMAT_SAMPLE).map(read))
-  const sample = openings.map((text) => text.slice(0, LANGUAGE_SAMPLE)).join('\n')
+  const openings = bookSources.slice(0, FORMAT_SAMPLE).map((source) => textOf(source).slice(0, LANGUAGE_SAMPLE))
+  const sample = openings.join('\n')
 
-  const namings: ReturnType<typeof chapterNaming>[] = []
   // Above the chapters, "Chapter 1 ... 11" may be a line of the contents list.
-  for (const source of bookSources) namings.push(source.titlePage ? undefined : chapterNaming(await read(source)))
+  const namings = bookSources.map((source) => (source.titlePage ? undefined : chapterNaming(textOf(source))))
   const labelled = namings.filter(Boolean)
   const areNamed = 2 * labelled.filter((naming) => naming === 'named').length >= labelled.length
   const named = new Set(bookSources.filter((_, at) => areNamed && namings[at] === 'perhaps'))
 
   const findings: DraftFinding[] = []
-  const footnotes: number[] = []
+  let footnotes = 0
+  let highlights = 0
   const groups: DraftGroup[] = []
+  const shown: PictureSource['pages'] = []
   for (const { folder, role, found: chosen, sources } of found) {
     const alone = chosen.length === 1 && chosen[0]
     const files: DraftFile[] = []
-    for (const source of sources) {
-      const text = await read(source)
-      const file = { ...describeFile(source, text, format), ...(named.has(source) && { isNamed: true as const }) }
+    const titles = titlesByName(sources.map(({ path }) => stemOf(path)))
+    for (const [at, source] of sources.entries()) {
+      const text = textOf(source)
+      // A chapter that was cut from a Word file has only its first words for a name.
+      const isOwnName = !source.from || stemOf(source.from) === stemOf(source.path)
+      const described = describeFile(source, text, format, isOwnName ? titles[at] : undefined)
+      const file = { ...described, ...(named.has(source) && { isNamed: true as const }) }
       findings.push(...findingsOf(file, text, format))
-      if (format === 'markdown' && inBookRole(role)) footnotes.push(text.match(FOOTNOTE)?.length ?? 0)
       files.push(file)
+      if (!inBookRole(role)) continue
+      shown.push({ file: source.path, book: true, ...namedPictures(text) })
+      if (format === 'markdown') footnotes += text.match(FOOTNOTE)?.length ?? 0
+      highlights += text.match(HIGHLIGHTED)?.length ?? 0
     }
     groups.push({
       folder,
@@ -199,22 +220,28 @@ async function describe({ chapters, ...choice }: Choice, conversion: DocxConvers
     })
   }
 
-  const notes = sum(footnotes)
-  const notPrinted = notes > 0 ? `Kept in the pages, but not printed: ${countText(notes, 'footnote')}.` : ''
+  const notPrinted = footnotes > 0 && `Kept in the pages, but not printed: ${countText(footnotes, 'footnote')}.`
+  const printed = highlights > 0 && `Highlighted, and will print so: ${countText(highlights, 'paragraph')}.`
+  const pictures = await findDraftPictures({ ...choice, pages: shown })
   const [only, other] = inBook
+  const isOneFolder = !other && only?.role === 'book' && only.folder === chapters
+  const areMarkdown = isOneFolder && only.found.every((path) => /\.md$/i.test(path))
+  const arePages =
+    areMarkdown && !(await Promise.all(only.found.map((path) => isPageText(path).catch(() => true)))).includes(false)
   return compact({
     ...choice,
     files: bookSources.map(({ path }) => path),
     format,
-    inPlace:
-      !other && only?.role === 'book' && only.folder === chapters && only.found.every((path) => /\.md$/i.test(path)),
+    inPlace: arePages && pictures.addresses.size === 0,
     title: titleOf(choice, filesOf(groups.filter(({ role }) => inBookRole(role))), conversion.title),
     language: choice.isBook ? undefined : languageOf(sample),
     letters: lettersOf(sample),
     findings,
     cleanup: cleanupTotals(filesOf(groups.filter(({ role }) => inBookRole(role)))),
     groups,
-    notBroughtIn: [conversion.notBroughtIn, notPrinted].filter(Boolean).join(' ') || undefined,
+    notBroughtIn:
+      [conversion.notBroughtIn, notPrinted, printed, picturesLeftBehind(pictures.report)].filter(Boolean).join(' ') ||
+      undefined,
   })
 }
 
@@ -246,8 +273,12 @@ export async function inspectDraft(paths: readonly string[]): Promise<InspectedD
       refuse(`Nothing in ${names.join(', ')} could be brought in as a chapter.${hint}`)
     }
     if (choice.wholeFolder && inspection.groups.length === 0) {
-      const other = (await namesIn(first)).find((name) => OTHER_DOCUMENT.test(name))
+      const names = await namesIn(first)
+      const other = names.find((name) => OTHER_DOCUMENT.test(name))
+      const pictures = names.filter(hasPictureName).length
       if (other) inspection.notBroughtIn = `“${other}” cannot be brought in. ${SAVE_AS_DOCX}`
+      else if (pictures > 0)
+        inspection.notBroughtIn = `There is no text here, only ${countText(pictures, 'picture')}. Go back and start fresh, then put them on the pages with Insert ▸ Picture…`
     } else {
       const others = await otherDocuments(paths, choice)
       const say = `${namesSaid(others)} cannot be brought in. Save each as a Word document (.docx) in the program that made it, and choose the draft again.`
@@ -266,7 +297,7 @@ export async function chaptersIn(
   headings: readonly string[],
 ): Promise<ChaptersFound> {
   const text = withoutBoilerplate(await readDraftText(file), format)
-  const { front, pages } = splitBook(text, headings)
+  const { front, pages } = splitBook(text, headings, true)
   return compact({
     chapters: pages.map(({ title }) => title),
     frontWords: countWords(front),

@@ -15,7 +15,7 @@ import { filesUnder } from '../files/folders'
 import { handoffBase, makeReviewCopy, readArrived, resetBase } from './arrival'
 import { packBook } from './packBook'
 import { bookEntries, bookIdIn } from './readPack'
-import { renameAsInPack } from './renamedInPack'
+import { replaceBook } from './replaceBook'
 import { hasEdits, layBookOver, unpackPack } from './unpackBook'
 
 const unpack = async (data: Buffer, ...to: [parent: string, options?: object]) =>
@@ -309,8 +309,7 @@ test('a chapter that either of them has renamed stands once in the book that com
   ])
 
   const pack = await bookEntries(given)
-  await renameAsInPack(book.root, pack)
-  expect(await layBookOver(pack, book.root)).toBe(3)
+  expect(await replaceBook(pack, book.root)).toMatchObject({ pages: 3 })
   const files = (await loadProject(book.root)).chapters.map(({ file }) => file)
   expect(files.sort()).toEqual(['Afterword', 'Her own', 'New', 'Poems', 'Sea'].map((name) => `Chapters/${name}.md`))
   expect(await historyOf(book.root, 'Chapters/Poems.md')).toEqual([texts['Chapters/Verse.md']])

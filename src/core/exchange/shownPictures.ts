@@ -4,10 +4,9 @@
 import { nameKey } from '../../shared/book/names'
 import { bookPath } from '../../shared/book/pictures/bookPath'
 import { hasPictureName } from '../../shared/book/pictures/pictures'
-import { commentsIn } from '../../shared/book/text/delimited'
 import { namedPictures } from '../../shared/draft/pictures'
 import { isPageEntry } from '../../shared/exchange/pack'
-import { pictureFiles, readSpreadComment } from '../../shared/spread/design'
+import { picturesOfDesign } from '../../shared/spread/spreadText'
 import { uniqueBy } from '../../shared/values'
 import { decodeText } from '../files/decodeText'
 import { isAllowedName } from './readPack'
@@ -25,7 +24,7 @@ export function shownElsewhere(
     .map(({ data }) => decodeText(data))
     .flatMap((text) => [
       ...namedPictures(text).images.map((source) => bookPath(chaptersFolder, source)),
-      ...commentsIn(text).flatMap((comment) => pictureFiles(readSpreadComment(comment)?.layers ?? [])),
+      ...picturesOfDesign(text),
     ])
   return uniqueBy(shown, nameKey).filter(
     (name) => !keys.has(nameKey(name)) && hasPictureName(name) && isAllowedName(name),

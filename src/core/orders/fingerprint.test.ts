@@ -6,7 +6,7 @@ import { bookFingerprint } from './fingerprint'
 const FILES = {
   ...chapterFiles('One', 'Two'),
   'Illustrations/maps/harbour.PNG': 'a',
-  'Cover/cover-design.json': '{"layers":[{"file":"Cover/front-photo.jpg"}]}',
+  'Cover/cover-design.json': '{"paper":"white","layers":[{"file":"Cover/front-photo.jpg","panel":"front"}]}',
   'Cover/front-photo.jpg': 'a',
 }
 
@@ -17,7 +17,16 @@ test.each([
   [
     'what the designer works out',
     false,
-    { 'Cover/cover-design.json': '{"pages":120,"layers":[{"file":"Cover/front-photo.jpg","fitted":20}]}' },
+    {
+      'Cover/cover-design.json':
+        '{"pages":120,"paper":"white","layers":[{"file":"Cover/front-photo.jpg","panel":"front","fitted":20}]}',
+    },
+    {},
+  ],
+  [
+    'the order of the design’s keys',
+    false,
+    { 'Cover/cover-design.json': '{"layers":[{"panel":"front","file":"Cover/front-photo.jpg"}],"paper":"white"}' },
     {},
   ],
   ['the photo on the cover', true, { 'Cover/front-photo.jpg': 'larger' }, {}],

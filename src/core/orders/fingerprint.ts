@@ -5,7 +5,7 @@ import { readdir, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { ProjectRecord } from '../../shared/book/project'
 import { COVER_FILE } from '../../shared/cover/design'
-import { parseJson } from '../../shared/values'
+import { isRecord, parseJson } from '../../shared/values'
 import { readRecordFile } from '../files/readPlainFile'
 
 const PICTURE_ENDING = String.raw`\.(?:png|jpe?g|gif|webp|svg|tiff?|bmp|heic)`
@@ -16,9 +16,15 @@ const QUOTED_PICTURE = new RegExp(String.raw`(?<=")[^"\\]+${PICTURE_ENDING}(?=")
 /** What the designer works out by itself. An order's cover has the printer's own figures. */
 const WORKED_OUT = ['pages', 'target', 'custom', 'fitted']
 
+/** In any order of its keys: that tells only which program wrote the file last. */
 function designDrawn(text: string): string {
-  const design = parseJson(text)
-  return JSON.stringify(design, (key, value) => (WORKED_OUT.includes(key) ? undefined : value)) ?? text
+  const drawnKeys = (value: object) =>
+    Object.keys(value)
+      .filter((key) => !WORKED_OUT.includes(key))
+      .sort()
+  const drawn = (_key: string, value: unknown) =>
+    isRecord(value) ? Object.fromEntries(drawnKeys(value).map((key) => [key, value[key]])) : value
+  return JSON.stringify(parseJson(text), drawn) ?? text
 }
 
 /** Pictures are too large to read for this. */

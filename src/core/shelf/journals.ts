@@ -7,10 +7,11 @@ import { nameForDisk, nameOrUntitled } from '../../shared/book/names'
 import { hasPictureName } from '../../shared/book/pictures/pictures'
 import type { ProjectRecord } from '../../shared/book/project'
 import { CLUB_NAME } from '../../shared/club/prompts'
+import { titledText } from '../../shared/draft/checks'
 import { namedPictures, partsOf } from '../../shared/draft/pictures'
 import { refuse } from '../../shared/errors'
 import { makeQueue, mapBooks } from '../../shared/queue'
-import { cleanJournalName, type JournalSummary, sameJournalName } from '../../shared/shelf/journals'
+import { cleanJournalName, entryTitles, type JournalSummary, sameJournalName } from '../../shared/shelf/journals'
 import { cutToBytes } from '../../shared/values'
 import { wordsInText } from '../book/bookWords'
 import { isJournalFolder, journalsRoot } from '../book/journalsFolder'
@@ -168,9 +169,13 @@ export async function journalToBook(
   refuseIf(await bookNameProblem(place, name))
   if (journal.journal.length === 0)
     refuse('This journal has no entries yet. Write one first, then make it into a book.')
+  const titles = entryTitles(journal.journal.map((entry) => entry.name))
   const pages: { name: string; text: string }[] = []
-  for (const entry of journal.journal)
-    pages.push({ name: nameOrUntitled(entry.name), text: await readPageText(journal.folder, entry.file) })
+  for (const [at, { file }] of journal.journal.entries()) {
+    const title = titles[at] ?? ''
+    const text = titledText(await readPageText(journal.folder, file), title)
+    pages.push({ name: nameOrUntitled(title.replace(':', '.')), text })
+  }
   const title = cleanJournalName(name)
   async function finish(book: string): Promise<void> {
     for (const { text } of pages) await copyNamedPictures(journal, book, text)

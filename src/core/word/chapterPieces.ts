@@ -14,7 +14,7 @@ export const MAX_TITLE_CHARS = 80
 /** More than the empty lines above a title. */
 const LINES_OF_PAGE = 99
 
-function beginsPage(paragraphs: readonly WordParagraph[], at: number): boolean {
+export function beginsPage(paragraphs: readonly WordParagraph[], at: number): boolean {
   return paragraphs[at]?.breakBefore === true || paragraphs[at - 1]?.breakAfter === true
 }
 

@@ -16,6 +16,7 @@ export interface Span extends Required<Emphasis> {
   text: string
   /** The author has crossed it out. */
   struck?: boolean
+  highlighted?: boolean
 }
 
 export interface WordPicture {
@@ -35,6 +36,8 @@ export interface WordParagraph {
   /** What Word writes before it by itself, such as "Chapter IV." or "2." */
   number?: string
   align?: Align
+  /** How far the ruler sets it in, in twentieths of a point. */
+  ruler?: number
   /** Its own and that of its first words. */
   look?: Look
   list: boolean
@@ -94,15 +97,20 @@ const OMITTED = new Map<string, Omission>([
   ['w:rt', 'phonetic guide'],
 ])
 const SIGNS = new Map([
-  ['w:tab', ' '],
-  ['w:ptab', ' '],
+  ['w:tab', '\t'],
+  ['w:ptab', '\t'],
   ['w:noBreakHyphen', '-'],
   ['w:cr', '\n'],
 ])
 
 /** Whether they differ in no more than their text. */
 export function areAlike(one: Span, other: Span): boolean {
-  return one.bold === other.bold && one.italic === other.italic && one.struck === other.struck
+  return (
+    one.bold === other.bold &&
+    one.italic === other.italic &&
+    one.struck === other.struck &&
+    one.highlighted === other.highlighted
+  )
 }
 
 export function hasText({ spans }: WordParagraph): boolean {
@@ -135,6 +143,7 @@ class BodyReader {
   private emphasis: Emphasis = {}
   private shift?: Shift
   private isStruck = false
+  private isHighlighted = false
   /** That of the paragraph's style, and that of the words being read. */
   private styleHides = false
   private isHidden = false
@@ -179,7 +188,7 @@ class BodyReader {
       case 'w:r':
         this.emphasis = {}
         this.shift = undefined
-        this.isStruck = false
+        this.isStruck = this.isHighlighted = false
         this.isHidden = this.styleHides
         break
       case 'w:rPr':
@@ -243,7 +252,8 @@ class BodyReader {
       return
     }
     const { bold = false, italic = false } = this.emphasis
-    const span = { text, bold, italic, ...(this.isStruck && { struck: true }) }
+    const { isStruck, isHighlighted } = this
+    const span = { text, bold, italic, ...(isStruck && { struck: true }), ...(isHighlighted && { highlighted: true }) }
     const last = this.paragraph.spans.at(-1)
     if (last && areAlike(last, span)) last.text += text
     else this.paragraph.spans.push(span)
@@ -289,6 +299,7 @@ class BodyReader {
         list ??= own
       } else if (name === 'w:outlineLvl') paragraph.heading ||= levelOfOutline(xml)
       else if (name === 'w:pageBreakBefore') paragraph.breakBefore = xml.toggled()
+      else if (name === 'w:ind') paragraph.ruler = Number(xml.attr('w:left') ?? xml.attr('w:start')) || 0
       else if (name === 'w:jc') paragraph.align = alignAt(xml)
       else if (name === 'w:pBdr') paragraph.lineBelow = this.isLineBelow()
       else if (name === 'w:numPr') paragraph.list = true
@@ -340,6 +351,7 @@ class BodyReader {
       if (name === 'w:b') emphasis.bold = xml.toggled()
       else if (name === 'w:i') emphasis.italic = xml.toggled()
       else if (name === 'w:strike' || name === 'w:dstrike') this.isStruck ||= xml.toggled()
+      else if (name === 'w:highlight') this.isHighlighted = xml.attr('w:val') !== 'none'
       else if (name === 'w:vanish') hidden = xml.toggled()
       else if (name === 'w:vertAlign') this.shift = oneOf(SHIFTS, xml.attr('w:val')?.replace('script', ''))
       else if (name === 'w:rStyle') style = styles.get(xml.attr('w:val'))

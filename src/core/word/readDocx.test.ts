@@ -477,6 +477,51 @@ test('leaves the lines together that were paragraphs of their own in a PDF', asy
   expect(await texts(body)).toEqual([`${Array(4).fill(lines.join('\n')).join('\n\n')}\n`])
 })
 
+test('judges empty lines and wrapped lines by chapter', async () => {
+  const prose =
+    'She rowed out past the flats, where nobody would look for her, and waited there until the tide had turned.'
+  const verse = [
+    'When I do count the clock that tells the time, and see',
+    'the brave day sunk in hideous night, when I behold the',
+  ]
+  const mail = [
+    'The tide came in over the flats, and nobody on the quay was',
+    'there to see it turn. She went to look for the boat alone, and',
+    'found it.',
+  ]
+  const [ebb, flood, slack] = await texts([
+    ...[heading('Ebb'), p(prose), p(''), p(prose), p(''), p(prose)],
+    ...[heading('Flood'), ...Array(12).fill(p(mail.map((line) => run(line)).join(BREAK)))],
+    ...[heading('Slack'), p([...verse, ...verse].map((line) => run(line)).join(BREAK)), ...Array(9).fill(p(prose))],
+  ])
+  expect(ebb).toBe(`# Ebb\n\n${Array(3).fill(prose).join('\n\n')}\n`)
+  expect(flood).toContain(mail.join('\n'))
+  expect(slack).toBe(`# Slack\n\n${[[...verse, ...verse].join('\\\n'), ...Array(9).fill(prose)].join('\n\n')}\n`)
+})
+
+test('keeps the indents of verse, which are a habit in prose', async () => {
+  const TAB = '<w:r><w:tab/></w:r>'
+  const ruled = (line: string, left: number) => p(line, `<w:ind w:left="${left}"/>`)
+  const stanza = TAB + run('Salt', ITALIC) + BREAK + run('        in the hinge') + BREAK + run('keeps')
+  const verse = p(stanza) + ruled('one by one', 480) + p('its one grey thought')
+  const [poem, story] = await texts([heading('Salt'), verse, heading('Ebb'), p(TAB + run(LONG)), p(stanza), p(LONG)])
+  const [em, lines] = ['\u2003', '\u2003\u2003\u2003*Salt*\\\n\u2003\u2003in the hinge\\\nkeeps']
+  expect(poem).toBe(`# Salt\n\n${lines}\n\n${em}${em}one by one\\\nits one grey thought\n`)
+  expect(story).toBe(`# Ebb\n\n${LONG}\n\n${lines}\n\n${LONG}\n`)
+})
+
+test('takes a dialogue for no verse, though only some of its lines begin with a tab', async () => {
+  const lines = ['“Is it you?”', '“It is.”', 'He came in.', '“Sit down,” she said.']
+  const [text] = await texts(lines.map((line, at) => p(at % 2 ? `<w:r><w:tab/></w:r>${run(line)}` : line)))
+  expect(text).toBe(`${lines.join('\n\n')}\n`)
+})
+
+test('keeps what is highlighted', async () => {
+  const marked = run('CHECK ', '<w:highlight w:val="yellow"/>') + run('THIS', `<w:highlight w:val="yellow"/>${BOLD}`)
+  const { chapters } = await read(p(run('It rained. ') + marked + run(' It rained on.', '<w:highlight w:val="none"/>')))
+  expect(chapters[0]?.text).toBe('It rained. <mark>CHECK</mark> <strong><mark>THIS</mark></strong> It rained on.\n')
+})
+
 test('names a chapter so that it is a page of the book', async () => {
   const long = 'The tide came in over the flats, and nobody on the quay was there to see it'
   const { chapters } = await read([heading('Who: me?'), heading('???'), heading('__ Blank'), heading(long)])

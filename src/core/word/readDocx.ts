@@ -8,14 +8,14 @@ import { imageSize } from '../../shared/book/pictures/imageSize'
 import { pictureSizeOf } from '../../shared/book/pictures/pictureSizes'
 import { IMAGES_FOLDER } from '../../shared/book/pictures/pictures'
 import { isBroken, layoutOf, repeatedBreaks } from '../../shared/draft/layout'
-import { isRowOfMarks, isWriteIn } from '../../shared/draft/lines'
+import { endsSentence, isRowOfMarks, isWriteIn } from '../../shared/draft/lines'
 import type { ChapterStart } from '../../shared/draft/manuscript'
 import { endsLikeProse, labelOf } from '../../shared/draft/titles'
 import { escapeAttribute } from '../../shared/escapeHtml'
 import { KDP_DPI, printSharpness, sizeForWidth } from '../../shared/print/sharpness'
 import { groupBy, median, squeeze, sum } from '../../shared/values'
 import { freeName } from '../files/freeName'
-import { MAX_TITLE_CHARS, piecesOf } from './chapterPieces'
+import { beginsPage, MAX_TITLE_CHARS, piecesOf } from './chapterPieces'
 import {
   type Change,
   hasText,
@@ -28,6 +28,7 @@ import {
   type WordPicture,
 } from './paragraphs'
 import { alignedMarkdown, headingMarkdown, linesOfSpans, spansToMarkdown } from './spansToMarkdown'
+import { withVerse } from './verse'
 import { openWordFile } from './wordFile'
 
 export interface WordChapter {
@@ -58,6 +59,8 @@ const MIN_PROSE_CHARS = 80
 /** In twentieths of a point. */
 const LEAST_LINE = 200
 const SCENE_BREAK = '---'
+/** No page has this sign, but the author can have a chapter parted there. */
+const PAGE_BEGINS = '\f'
 const EMPTY_LINE = '<p></p>'
 const LINE_BREAK: Span = { text: '\n', bold: false, italic: false }
 const CONTENTS_FIELD = fieldText('contents')
@@ -75,9 +78,14 @@ function linesFrom(paragraph: WordParagraph, lines: Span[][], from: number, to: 
   }
 }
 
+/** Whether most lines end only because they were full, as in a mail. */
+function areWrapped(paragraphs: readonly WordParagraph[]): boolean {
+  return layoutOf(paragraphs.flatMap(linesIn)).width !== undefined
+}
+
 /**
  * What was pasted from a web page or a mail may have a line break for each paragraph, and be one paragraph in Word. Where
- * the whole text is wrapped, its lines are joined later.
+ * the text around it is wrapped, its lines are joined later.
  */
 function withoutLineBreaks(paragraph: WordParagraph, isWrapped: boolean): WordParagraph[] {
   const lines = linesOfSpans(paragraph.spans)
@@ -207,6 +215,25 @@ function linesSetApart(paragraphs: readonly WordParagraph[]): Map<WordParagraph,
   return new Map(others.flat().flatMap((each) => (each.align && isLine(each) ? [[each, each.align] as const] : [])))
 }
 
+/** Short lines, of which many begin or end within a sentence. Those of a dialogue hardly do. */
+function isVerse(paragraphs: readonly WordParagraph[]): boolean {
+  const lines = paragraphs.flatMap(linesIn)
+  const isShort = sum(lines.map(({ length }) => length)) <= MIN_PROSE_CHARS * lines.length
+  const whole = lines.filter((line) => endsSentence(line) && /^\P{L}*\p{Lu}/u.test(line))
+  return isShort && 4 * whole.length <= 3 * lines.length
+}
+
+/** The chapter when it is all verse, or else what the ruler sets in alike, as a song, and each stanza. */
+function versesIn(chapter: readonly WordParagraph[]): WordParagraph[][] {
+  const body = chapter.filter((paragraph) => isBody(paragraph) && !paragraph.align)
+  if (isVerse(body)) return [body]
+  const stanzasOf = (paragraphs: WordParagraph[]) =>
+    paragraphs.flatMap((each) => (linesIn(each).length > 2 && isVerse([each]) ? [[each]] : []))
+  return [...groupBy(body, ({ ruler = 0 }) => ruler).values()].flatMap((alike) =>
+    isVerse(alike) ? [alike] : stanzasOf(alike),
+  )
+}
+
 function toMarkdown(
   paragraphs: readonly WordParagraph[],
   unlike: ReturnType<typeof unlikeMost>,
@@ -225,13 +252,19 @@ function toMarkdown(
     last = block
   }
   const isUnderText = () => last !== '' && !last.startsWith('#')
+  let newPage = false
   for (const [at, paragraph] of paragraphs.entries()) {
+    newPage ||= isUnderText() && beginsPage(paragraphs, at)
     if (unlike.get(paragraph) === 'apart' && isUnderText()) add(EMPTY_LINE)
     for (const picture of paragraph.pictures) add(pictureLine(picture, fileOf(picture)))
     const [goesOn, hasMore] = [paragraph, paragraphs[at + 1]].map((each) => each && unlike.get(each) === 'goesOn')
     const block = hasText(paragraph) && blockOf(paragraph, at === start && mayHaveTitle && !hasMore)
     const align = !goesOn && !hasMore && setApart.get(paragraph)
-    if (block) add(align && !block.startsWith('# ') ? alignedMarkdown(paragraph.spans, align) : block, goesOn)
+    if (block) {
+      const text = align && !block.startsWith('# ') ? alignedMarkdown(paragraph.spans, align) : block
+      add(newPage ? PAGE_BEGINS + text : text, goesOn)
+      newPage = false
+    }
     // Word draws one line under neighbours that all have it.
     if (paragraph.lineBelow && !paragraphs[at + 1]?.lineBelow && isUnderText()) add(SCENE_BREAK)
   }
@@ -255,8 +288,10 @@ export async function readDocx(bytes: Uint8Array, prefix = '', isAlone = true): 
   endHeadingsOfProse(typed)
   // Without its hidden words, a paragraph would pass for the empty line between two scenes.
   const shown = typed.filter((paragraph) => !paragraph.hidden || !isEmptyLine(paragraph))
-  const isWrapped = layoutOf(shown.flatMap(linesIn)).width !== undefined
-  const paragraphs = shown.flatMap((paragraph) => withoutLineBreaks(paragraph, isWrapped))
+  // With empty lines in it, a paragraph may hold several chapters. Any other is judged with its own chapter, below.
+  const isMail = areWrapped(shown)
+  const holdsSeveral = ({ spans }: WordParagraph) => /\n\s*\n/.test(spans.map(({ text }) => text).join(''))
+  const paragraphs = shown.flatMap((paragraph) => withoutLineBreaks(paragraph, isMail && holdsSeveral(paragraph)))
   for (const at of repeatedBreaks(paragraphs.map(plainOf)))
     Object.assign(paragraphs[at] ?? {}, { spans: [{ text: '* * *', bold: false, italic: false }] })
 
@@ -269,12 +304,15 @@ export async function readDocx(bytes: Uint8Array, prefix = '', isAlone = true): 
     return file
   }
 
-  const unlike = unlikeMost(paragraphs)
   const setApart = linesSetApart(paragraphs)
   const pieces = paragraphs.some(hasText) ? piecesOf(paragraphs, isAlone) : []
   for (const { list, number, heading } of pieces.flatMap((piece) => piece.paragraphs.filter(hasText)))
     if (list && number && !heading) changed.push('numbered step')
-  const chapters = pieces.map(({ paragraphs: chapter, kind }, place): WordChapter => {
+  const chapters = pieces.map(({ paragraphs: found, kind }, place): WordChapter => {
+    const isWrapped = areWrapped(found)
+    const typed = isWrapped ? found.flatMap((paragraph) => withoutLineBreaks(paragraph, true)) : found
+    const unlike = unlikeMost(typed)
+    const chapter = isWrapped ? typed : versesIn(typed).reduce(withVerse, typed)
     const pictures = chapter.flatMap((paragraph) => paragraph.pictures)
     const name = nameOf(chapter, place)
     // The book's own title page and the like have a look of their own.

@@ -10,10 +10,10 @@ function escaped(text: string, place: Partial<TextPlace> = {}): string {
 }
 
 function isMarked(span: Span | undefined): boolean {
-  return span !== undefined && (span.bold || span.italic || span.struck === true)
+  return span !== undefined && (span.bold || span.italic || span.struck === true || span.highlighted === true)
 }
 
-/** The spans of each line, trimmed, with single spaces and none at the edge of an emphasis. */
+/** The spans of each line, trimmed, with single spaces and none at the edge of an emphasis. Other white space is verse's. */
 export function linesOfSpans(spans: readonly Span[]): Span[][] {
   const lines: Span[][] = [[]]
   let space = false
@@ -26,11 +26,11 @@ export function linesOfSpans(spans: readonly Span[]): Span[][] {
     for (const [index, piece] of span.text.split('\n').entries()) {
       if (index > 0) lines.push([])
       const line = lines.at(-1) ?? []
-      const words = piece.trim()
-      space ||= /^\s/.test(piece)
+      const words = piece.replace(/^[ \t]+|[ \t]+$/g, '')
+      space ||= /^[ \t]/.test(piece)
       if (!words) continue
       if (space && line.length > 0) add(line, { text: ' ', bold: false, italic: false })
-      add(line, { ...span, text: words.replace(/ {2,}/g, ' ') })
+      add(line, { ...span, text: words.replace(/[ \t]+/g, ' ') })
       space = !piece.endsWith(words)
     }
   }
@@ -38,8 +38,9 @@ export function linesOfSpans(spans: readonly Span[]): Span[][] {
   return lines.slice(lines.findIndex(isFilled), lines.findLastIndex(isFilled) + 1)
 }
 
-function inTags({ bold, italic, struck }: Span, signs: string): string {
-  const words = struck ? `<s>${signs}</s>` : signs
+function inTags({ bold, italic, struck, highlighted }: Span, signs: string): string {
+  const seen = highlighted ? `<mark>${signs}</mark>` : signs
+  const words = struck ? `<s>${seen}</s>` : seen
   const inner = italic ? `<em>${words}</em>` : words
   return bold ? `<strong>${inner}</strong>` : inner
 }
@@ -51,7 +52,12 @@ function lineMarkdown(line: readonly Span[], paragraphLine: TextPlace['paragraph
     const text = escaped(span.text)
     const [before, after] = [line[at - 1], line[at + 1]]
     // Two runs of asterisks that touch are read as one.
-    if (!span.struck && !isMarked(before) && readsDelimiters(before?.text ?? '', span.text, after?.text ?? '')) {
+    if (
+      !span.struck &&
+      !span.highlighted &&
+      !isMarked(before) &&
+      readsDelimiters(before?.text ?? '', span.text, after?.text ?? '')
+    ) {
       const asterisks = '*'.repeat(2 * Number(span.bold) + Number(span.italic))
       return asterisks + text + asterisks
     }

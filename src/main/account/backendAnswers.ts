@@ -22,21 +22,18 @@ export interface Refusals {
 
 const NOT_ALLOWED = /row-level security|permission denied|not authorized|unauthorized/i
 const TOO_LARGE = /maximum allowed size|too large/i
+/** A procedure refuses in words that are meant for people. */
+const RAISED = 'P0001'
 
-/** The session's token had run out, as it can where the computer's clock is slow. */
-const TOKEN_REFUSED = /^JWT\b/
-
-/**
- * Throws `Unreachable` when no response came, only a gateway's, or one that looked no further than at the token. Else
- * throws a sentence for the author.
- */
+/** Throws `Unreachable` when no response came, or only a gateway's. Else throws a sentence for the author. */
 export function refuseFailed(answer: Answer, doing: string, { notAllowed, tooLarge, said }: Refusals): never {
   const { error, status = error?.status } = answer
   const message = error?.message ?? ''
-  if (error && (!status || (status >= 502 && status <= 504) || TOKEN_REFUSED.test(message))) throw new Unreachable()
+  if (error && (!status || (status >= 502 && status <= 504))) throw new Unreachable()
   if (NOT_ALLOWED.test(message)) return notAllowed(doing)
   if (TOO_LARGE.test(message)) return refuse(tooLarge)
-  return refuse(accountError((said?.(message) ?? message) || `Could not finish ${doing}.`))
+  const words = said?.(message) ?? message
+  return refuse(accountError(words, false, error?.code === RAISED ? words : `Could not finish ${doing}.`))
 }
 
 /** The client throws when the connection breaks in the middle of the file. */

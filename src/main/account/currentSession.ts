@@ -1,8 +1,9 @@
+import { isDeepStrictEqual } from 'node:util'
 import { answerWithin } from '../answerWithin'
 import { logFailure } from '../logFailure'
 import { type Backend, type BackendClient, makeClient, type SessionStorage } from './backendClient'
 import type { SecretFile } from './secretFile'
-import { isEmpty, isMap, isRefreshOf, type SessionItems, type SessionUser, userOfSession } from './sessionItems'
+import { isEmpty, isMap, type SessionItems, type SessionUser, userOfSession } from './sessionItems'
 
 const REFRESH_WAIT_MS = 4000
 const FIRST_LOOK_MS = 1000
@@ -28,6 +29,8 @@ export interface CurrentSession {
 
 export function makeCurrentSession(backend: Backend, file: SecretFile): CurrentSession {
   let session: SessionItems = {}
+  /** What this copy of the application has last read from the file, or written to it. */
+  let onDisk: SessionItems = {}
   let reading: Promise<void> | undefined
   let writing = Promise.resolve()
   let client: Promise<BackendClient> | undefined
@@ -38,7 +41,7 @@ export function makeCurrentSession(backend: Backend, file: SecretFile): CurrentS
 
   async function items(): Promise<SessionItems> {
     reading ??= file.read().then((stored) => {
-      if (isMap(stored)) session = stored
+      if (isMap(stored)) session = onDisk = stored
     })
     await reading
     return session
@@ -47,7 +50,9 @@ export function makeCurrentSession(backend: Backend, file: SecretFile): CurrentS
   function store(next: SessionItems): Promise<void> {
     session = next
     // Also while the secret store is locked, or whoever signed out now would be signed in again later.
-    writing = isEmpty(next) ? file.remove() : file.write(next)
+    writing = (isEmpty(next) ? file.remove() : file.write(next)).then(() => {
+      onDisk = next
+    })
     return writing
   }
 
@@ -57,7 +62,8 @@ export function makeCurrentSession(backend: Backend, file: SecretFile): CurrentS
   async function takeRefreshed(): Promise<void> {
     const own = session
     const stored = await file.read()
-    if (session === own && isMap(stored) && isRefreshOf(own, stored)) session = stored
+    if (session !== own || !isMap(stored) || isDeepStrictEqual(stored, onDisk)) return
+    if (userOfSession(stored)?.id === userOfSession(own)?.id) session = onDisk = stored
   }
 
   function storageOf(isClosed: () => boolean): SessionStorage {

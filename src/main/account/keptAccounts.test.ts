@@ -49,6 +49,8 @@ test('a publisher adds an account and switches between them, each with its own s
   await api.accountSignOut()
   const restarted = await onlineHost({ home, backend })
   expect(await accounts(restarted)).toEqual(['', BO])
+  // As where this computer's clock is slow.
+  backend.auth.runTokensOut()
   await restarted.api.accountSwitch(BO)
   expect(await accounts(restarted)).toEqual([BO])
   expect(existsSync(join(dataFolder, 'account.others'))).toBe(false)

@@ -1,4 +1,4 @@
-import { asNumber, asRecord, asText, isRecord, parseJson } from '../../shared/values'
+import { asRecord, asText, isRecord, parseJson } from '../../shared/values'
 
 /** A session as the backend's client stores it. The names and texts are its own. */
 export type SessionItems = Readonly<Record<string, string>>
@@ -6,8 +6,6 @@ export type SessionItems = Readonly<Record<string, string>>
 export interface SessionUser {
   id: string
   email: string
-  /** When the access token runs out, in seconds since 1970. Every refresh makes it later. */
-  expiresAt: number
 }
 
 export const ADDRESS = /^[^\s@]+@[^\s@]+$/
@@ -23,18 +21,12 @@ export function isEmpty(session: SessionItems): boolean {
 export function userOfSession(session: SessionItems): SessionUser | undefined {
   return Object.values(session)
     .map((item) => asRecord(parseJson(item)))
-    .map((tokens) => ({ user: asRecord(tokens.user), expiresAt: asNumber(tokens.expires_at) }))
-    .map(({ user, expiresAt }) => ({ id: asText(user.id), email: asText(user.email), expiresAt }))
+    .map((tokens) => asRecord(tokens.user))
+    .map((user) => ({ id: asText(user.id), email: asText(user.email) }))
     .find((user) => ADDRESS.test(user.email))
 }
 
 /** In lower case; empty when the session is nobody's. */
 export function emailOfSession(session: SessionItems): string {
   return userOfSession(session)?.email.toLowerCase() ?? ''
-}
-
-/** Whether `later` is the same user's session with newer tokens. */
-export function isRefreshOf(session: SessionItems, later: SessionItems): boolean {
-  const [own, other] = [userOfSession(session), userOfSession(later)]
-  return !!own && own.id === other?.id && own.expiresAt < other.expiresAt
 }

@@ -72,7 +72,8 @@ describe('signing in', () => {
     [400, 'Unable to validate email address: invalid format', NOT_AN_EMAIL],
     [500, 'Error sending magic link email', EMAIL_NOT_SENT],
     [503, 'upstream connect error', UNREACHABLE],
-    [400, 'Something new', 'Something new'],
+    [400, 'This address is blocked.', 'This address is blocked.'],
+    [400, '{}', 'The server could not do that just now.'],
   ])('the refusal %i "%s" reaches the page as its sentence', async (status, text, sentence) => {
     const { api, backend } = await onlineHost()
     backend.failNext('otp', status, text)
@@ -169,6 +170,33 @@ describe('the session', () => {
       for (const { api } of [refreshing, other]) expect(await api.accountStatus()).toMatchObject({ email: ADA })
     }
     expect(backend.calls('token')).toHaveLength(2)
+  })
+
+  test('a clock that was ahead at the sign-in, and is right again, ends neither of them', async () => {
+    fastForwardTimers()
+    const now = Date.now()
+    vi.setSystemTime(now + 5 * HOUR)
+    const first = await onlineHost()
+    const { backend, home } = first
+    await first.signIn(ADA)
+    const second = await onlineHost({ home, backend })
+    await second.api.accountStatus()
+    vi.setSystemTime(now)
+    for (const { api } of [first, second, first, second]) {
+      backend.auth.runTokensOut()
+      backend.profileOf(ADA).kind = 'editor'
+      expect(await api.accountStatus()).toMatchObject({ email: ADA, kind: 'editor' })
+      backend.profileOf(ADA).kind = 'author'
+    }
+  })
+
+  test('one that has ended is told by the backend, where the clock still calls its token good', async () => {
+    const { api, backend, signIn } = await onlineHost()
+    await signIn(ADA)
+    backend.auth.sessions[0]!.ended = true
+    backend.auth.runTokensOut()
+    await expect(api.exchangeDashboard()).rejects.toThrow(UNREACHABLE)
+    expect(await api.accountStatus()).toEqual(NOBODY_SIGNED_IN)
   })
 
   test('without the internet an author with old tokens is still signed in, and soon', async () => {

@@ -69,9 +69,8 @@ describe('automatic numbers', () => {
     shell.boxAnswers.push('Number Automatically')
     expect((await api.autoNumberChapters()).said).toMatch('itself now; the typed numbers came out of 1. Book Settings')
     expect(host.book.current().style.chapterNumbers).toBe('roman')
-    const { said } = await api.autoNumberChapters()
-    expect(said).toMatch('This book numbers its chapters already')
-    expect(await api.renumberChapters()).toEqual({ done: false, said })
+    expect((await api.autoNumberChapters()).said).toMatch('This book numbers its chapters already')
+    expect((await api.renumberChapters()).said).toMatch('The 1 numbered chapters are already in order')
   })
 
   test('numbers that were spelled out are promised, and drawn, in words', async () => {

@@ -8,7 +8,6 @@ import {
   renumberChapters,
   titleUntitledChapters,
 } from '../../core/book/pages/renumbering'
-import type { ProjectRecord } from '../../shared/book/project'
 import { numbersOn } from '../../shared/bookStyle/chapterNumbers'
 import type { CommandResult } from '../../shared/channels/book'
 import { countText } from '../../shared/values'
@@ -19,8 +18,7 @@ import { autoNumberQuestion, renumberQuestion, titleQuestion, trashQuestion } fr
 const CANCELLED: CommandResult = { done: false, said: '' }
 const NUMBERED_ALREADY = 'This book numbers its chapters already, and none has a number typed into it.'
 
-function nothingToRenumber({ numbered, unnumbered }: RenumberPlan, style: ProjectRecord['style']): string {
-  if (numbered === 0 && numbersOn(style)) return NUMBERED_ALREADY
+function nothingToRenumber({ numbered, unnumbered }: RenumberPlan): string {
   if (numbered === 0)
     return 'No chapter carries a number yet (a name or a first line such as “Chapter 3”), so there is nothing to renumber.'
   const left = unnumbered === 1 ? 'is left as it is' : 'are left as they are'
@@ -33,8 +31,8 @@ export function registerConfirmedCommands(host: Host): void {
 
   handle('renumberChapters', async (): Promise<CommandResult> => {
     const current = book.pin()
-    const { plan: shown, project: before } = await renumberChapters(current(), false)
-    if (shown.changes.length === 0) return { done: false, said: nothingToRenumber(shown, before.style) }
+    const { plan: shown } = await renumberChapters(current(), false)
+    if (shown.changes.length === 0) return { done: false, said: nothingToRenumber(shown) }
     if (!(await confirmed(host, renumberQuestion(shown)))) return CANCELLED
 
     const { plan, project, touched } = await renumberChapters(current(), true)

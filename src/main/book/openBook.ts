@@ -4,6 +4,7 @@ import { clearLeftovers } from '../../core/book/leftovers'
 import { loadProject } from '../../core/book/loadProject'
 import { bookAbove } from '../../core/book/pictures/checkPictures'
 import { unfinishedWork } from '../../core/book/unfinishedWork'
+import { finishReplacing } from '../../core/exchange/replaceBook'
 import { folderGoneOnOpen } from '../../shared/book/folders'
 import { allPages, type ProjectRecord } from '../../shared/book/project'
 import type { DraftInspection } from '../../shared/draft/draft'
@@ -21,6 +22,7 @@ async function rememberOpened(host: Host, { folder, journalOnly, house }: Projec
 
 /** Reads a book that is about to be opened. After a crash this may take long. */
 export async function prepareBook(folder: string): Promise<ProjectRecord> {
+  await finishReplacing(folder).catch(logFailure)
   let project = await loadProject(folder)
   const cutOff = await unfinishedWork(folder)
   if (cutOff) {

@@ -1,6 +1,7 @@
 import { accountError } from '../../shared/account/accountError'
 import { refuse } from '../../shared/errors'
 import type { Account } from '../account/account'
+import { downloadFrom } from '../account/backendAnswers'
 
 export interface EbookBackend {
   signedIn(): Promise<boolean>
@@ -17,8 +18,8 @@ export function supabaseEbooks(account: Account): EbookBackend {
       return error ? refuse(accountError(error.message)) : data
     },
     async download(path) {
-      const { data, error } = await (await account.server()).storage.from('ebooks').download(path)
-      if (!data) refuse(accountError(error.message || 'Could not download the ebook.'))
+      const { data, error } = await downloadFrom(await account.server(), 'ebooks', path)
+      if (!data) refuse(accountError(error.message, false, 'Could not download the ebook.'))
       return Buffer.from(await data.arrayBuffer())
     },
   }

@@ -136,14 +136,11 @@ export async function makeCoverImage(host: Host, project: ProjectRecord): Promis
   return { ...made, notes: noTitle ? [noTitle] : [] }
 }
 
-/**
- * The book's cover image, made anew when the design has moved on from it: from a front that was made here, or from a
- * photo without the title. A picture that the author chose herself stays.
- */
+/** The book's cover image. One that was made here follows the design, and a picture that the author chose stays. */
 export async function currentCoverImage(host: Host, project: ProjectRecord): Promise<string> {
   const { folder, meta, house } = project
-  const design = meta.cover && (!house || house.held.cover) ? await loadDesign(project) : null
-  if (!design || !(madeCoverPart(meta.cover) || lookFiles(design).includes(meta.cover))) return meta.cover
+  const design = madeCoverPart(meta.cover) && (!house || house.held.cover) ? await loadDesign(project) : null
+  if (!design) return meta.cover
   const [jpeg, stored] = await Promise.all([
     frontJpeg(host, project, design),
     realPathInBook(folder, meta.cover).then(readPlainFile, () => undefined),

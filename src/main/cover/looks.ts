@@ -15,16 +15,15 @@ import { cleanDesign } from '../../shared/cover/cleanDesign'
 import { isBookPath } from '../../shared/cover/cleanLayer'
 import { withLettersFor } from '../../shared/cover/coverLanguage'
 import type { CoverDesign } from '../../shared/cover/design'
+import { lookName, seriesLookKey } from '../../shared/cover/lookName'
 import type { CoverPicture } from '../../shared/cover/photos'
 import {
   fromLook,
   type LookEntry,
   lookFiles,
-  lookName,
   lookOf,
   MAX_SERIES_LOOKS,
   type SeriesLook,
-  seriesLookKey,
   withFilesMoved,
 } from '../../shared/cover/seriesLooks'
 import { refuse } from '../../shared/errors'

@@ -156,9 +156,8 @@ describe('exports', () => {
 
   const OLD_FRONT = 'Cover/Old_ebook_2020-01-01_0900am.jpg'
   test.each([
-    ['the design’s bare photo gives way to the front', 'Cover/photo.png', true],
     ['a front that was made before gives way to the present one', OLD_FRONT, true],
-    ['a picture that the author chose stays', 'Cover/own.jpg', false],
+    ['a picture that the author chose stays, also one that the design uses', 'Cover/photo.png', false],
   ])('the cover image of an e-book: %s', async (_, cover, isAnew) => {
     const files = { ...stored(withPictures('Cover/photo.png')), [cover]: 'old' }
     const { host, root, stored: inBook } = await studio(files, withMeta({ cover }))

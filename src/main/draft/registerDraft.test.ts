@@ -13,7 +13,7 @@ import type { ProjectRecord } from '../../shared/book/project'
 import type { DraftInspection } from '../../shared/draft/draft'
 import { ALL_FIXES, fixesAsked, fixesOffer } from '../../shared/draft/fixesOffer'
 import { defaultPlan, plannedPages } from '../../shared/draft/importPlan'
-import { draftPicturesMessage } from '../../shared/draft/pictures'
+import { draftPicturesMessage, namedPictures } from '../../shared/draft/pictures'
 
 const META = { ...EMPTY_META, title: 'Tides' }
 const starting = (name: string, kind: NewPage['kind'], section: NewPage['section'] = 'book'): NewPage => ({
@@ -58,6 +58,11 @@ describe('a folder of files', () => {
   test('says what to do with a manuscript that another program has to save first', async () => {
     const { choose } = await withDraft({ 'novel.doc': 'Text.', 'cover.png': pngHeader(9) })
     expect((await choose()).notBroughtIn).toMatch(/^“novel.doc” cannot be brought in\. Open it/)
+  })
+
+  test('says what to do with pictures alone', async () => {
+    const { choose } = await withDraft({ '1.png': pngHeader(9), '2.jpg': '' })
+    expect((await choose()).notBroughtIn).toMatch(/^There is no text here, only 2 pictures\. Go back/)
   })
 
   test('names the chapters that another program has to save first', async () => {
@@ -122,7 +127,7 @@ describe('a folder of files', () => {
     const pages = book.chapters.map(({ kind, file }) => [kind, read(book, file).split('\n')[0]?.slice(0, 8)])
     expect(pages).toEqual([
       ['part', '# Part 1'],
-      ['chapter', 'The tide'],
+      ['chapter', '# Dedica'],
       ['chapter', '# Ann'],
       ['part', '# Part 2'],
       ['chapter', '# Ann'],
@@ -188,16 +193,20 @@ describe('a folder of files', () => {
       'Chapters/one.md': `# One\n\n<!-- ILLUS: sea/map.png | Map -->\n\n${shown.map((src) => `![](${src})`).join('\n\n')}`,
       'Chapters/images/huge.png': '',
       'Illustrations/sea/map.png': 'map',
-      'Illustrations/sea/map.png.edit.json': '{}',
+      'Illustrations/sea/map.edit.json': '{}',
       'art/a b.png': 'ab',
       'art/notes.pdf': 'pdf',
       '../secret.png': 'secret',
     })
     symlinkSync(join(outside, 'secret.png'), join(folder, 'art/out.png'))
     truncateSync(join(folder, 'Chapters/images/huge.png'), 81 * 1024 ** 2)
-    const book = await create(await choose())
+    const draft = await choose()
+    expect(draft.notBroughtIn).toMatch(
+      /^5 pictures cannot be brought in: gone\.png \(not found in the draft\), images\/huge/,
+    )
+    const book = await create(draft)
     expect(
-      ['Illustrations/sea/map.png', 'Illustrations/sea/map.png.edit.json', 'Chapters/art/a b.png'].map((file) =>
+      ['Illustrations/sea/map.png', 'Illustrations/sea/map.edit.json', 'Chapters/art/a b.png'].map((file) =>
         read(book, file),
       ),
     ).toEqual(['map', '{}', 'ab'])
@@ -217,17 +226,33 @@ describe('a folder of files', () => {
     expect((await api.draftPicturesReport())?.left).toContainEqual({ name: 'art/a b.png', why: 'loose' })
   })
 
-  test('names the picture that it lacks because another folder’s has the same name', async () => {
+  test('brings the pictures of note-taking programs, and those that cannot lie where their pages say', async () => {
     const part = (name: string) => ({
-      [`Part ${name}/${name}.md`]: `# ${name}\n\n![](art/map.png)\n\n![](art/seal.png)\n`,
+      [`Part ${name}/${name}.md`]: `# ${name}\n\n![](art/map.png)\n\n![](art/seal.png)\n\n![[IMG 1.jpg|400]]\n`,
       [`Part ${name}/art/map.png`]: `map of ${name}`,
       [`Part ${name}/art/seal.png`]: 'seal',
     })
-    const { api, choose, create } = await withDraft({ ...part('Ebb'), ...part('Flood') })
-    const book = await create(await choose())
-    expect(read(book, 'Chapters/art/map.png')).toBe('map of Ebb')
-    const left = [{ name: 'art/map.png', why: 'taken' }]
-    expect(await api.draftPicturesReport()).toEqual({ copied: 2, missing: [], left })
+    const { api, choose, create } = await withDraft({
+      ...part('Ebb'),
+      ...part('Flood'),
+      'Part Flood/Slack.md':
+        '# Slack\n\n<img src="../attachments/a b.png" alt="b.png">\n\n![Quay][q]\n\n[q]: ../attachments/q.png\n',
+      'attachments/IMG 1.jpg': 'photo',
+      'attachments/a b.png': 'ab',
+      'attachments/q.png': 'quay',
+    })
+    const draft = await choose()
+    expect(draft.notBroughtIn).toBeUndefined()
+    const book = await create(draft)
+    const shown = book.chapters.flatMap(({ file }) => {
+      const { images } = namedPictures(read(book, file))
+      return images.map((src) => read(book, `Chapters/${src}`))
+    })
+    const [ebb, flood] = ['Ebb', 'Flood'].map((name) => [`map of ${name}`, 'seal', 'photo'])
+    expect(shown).toEqual([...ebb!, ...flood!, 'quay', 'ab'])
+    expect(await api.draftPicturesReport()).toEqual({ copied: 6, missing: [], left: [] })
+    // Where it lies, the page would show the program's own signs.
+    expect((await choose('Part Ebb')).inPlace).toBe(false)
   })
 })
 
@@ -284,11 +309,13 @@ describe('a whole book in one file', () => {
     )
   })
 
-  test('has its footnotes counted, which no book prints', async () => {
+  test('has its footnotes counted, which no book prints, and its highlights, which may be remarks', async () => {
     const { choose } = await withDraft({
-      'a.md': '# Ebb\n\nIt ran.[^1] It turned.[^b]\n\n[^1]: At six.\n[^b]: At ten.\n',
+      'a.md': '# Ebb\n\nIt ran.[^1] It turned.[^b] ==CHECK THIS==\n\n[^1]: At six.\n[^b]: At ten.\n',
     })
-    expect((await choose('a.md')).notBroughtIn).toBe('Kept in the pages, but not printed: 2 footnotes.')
+    expect((await choose('a.md')).notBroughtIn).toBe(
+      'Kept in the pages, but not printed: 2 footnotes. Highlighted, and will print so: 1 paragraph.',
+    )
   })
 
   test('is previewed as far as its fourth paragraph', async () => {
@@ -440,6 +467,24 @@ describe('Word files', () => {
       ['part', '# Part One\n'],
       ['chapter', '# Dedication\n\nIt began.\n\nBoats\n\n12\n\nHull\n'],
       ['chapter', '# Scanned\n\nIt ran on.\n'],
+    ])
+  })
+
+  test('can be parted where the author began a page and forgot the heading', async () => {
+    const story = ['It began, and it went on.', 'Nobody knew how it would end.'].map((text) => paragraph(text))
+    const { api, choose, create } = await withDraft({
+      'a.docx': await docx([heading('Ebb'), ...story, paragraph(PAGE_BREAK), ...story, heading('Flood'), ...story]),
+    })
+    const draft = await choose('a.docx')
+    expect(pageNames(await create(draft))).toEqual(['Ebb', 'Flood'])
+    const plan = defaultPlan(draft.groups)
+    const found = await api.importFindChapters(draft.files[0]!, [])
+    Object.assign(plan.groups[0]!.files[0]!, { found, split: true })
+    const book = await create(draft, plan)
+    expect(book.chapters.map(({ name, file }) => [name, read(book, file).split('\n')[0]])).toEqual([
+      ['Ebb', '# Ebb'],
+      ['It began, and it went on', 'It began, and it went on.'],
+      ['Flood', '# Flood'],
     ])
   })
 

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { describe, expect, test, vi } from 'vitest'
+import { fastForwardTimers } from '../../../test/support/backend/onlineHost'
 import {
   EXCHANGE_SERVERS,
   type ExchangeServer,
@@ -257,13 +258,30 @@ describe('the hosted backend', () => {
     ],
     ['Payload too large', 'This book is larger than the 50 MB the server takes for one file'],
     ['getaddrinfo ENOTFOUND', UNREACHABLE],
-    ['JWT expired', UNREACHABLE],
     ['', 'Could not finish inviting this editor.'],
+    ['Internal', 'Could not finish inviting this editor.'],
+    ['{"statusCode":"500"}', 'Could not finish inviting this editor.'],
   ])('puts “%s” into a sentence', async (message, sentence) => {
     const server = stubServer()
     const ada = await signIn(server, ADA)
     server.backend.failNext('/invite_editor', 400, message)
     await expect(ada.invite(BOOK, ED)).rejects.toThrow(sentence)
+  })
+
+  test('is asked again with a new token where the old one has run out by its clock alone', async () => {
+    const server = stubServer()
+    const { ada, ed } = await sharedBook(server)
+    const row = versionRow(1)
+    for (const request of [
+      () => ada.upload(row.path, BYTES, 'application/zip'),
+      () => ada.addHandoff(row),
+      () => Promise.all([ada.dashboard(), ada.people(BOOK), ada.lastVersion(BOOK)]),
+      () => ed.download(row.path),
+    ]) {
+      server.backend.auth.runTokensOut()
+      await request()
+    }
+    expect(await ed.download(row.path)).toEqual(BYTES)
   })
 
   test('takes a gateway’s page, or a file that breaks off, for an outage', async () => {
@@ -292,13 +310,11 @@ describe('the hosted backend', () => {
   test('takes a connection that has gone dead for an outage, and does not wait for it again', async () => {
     const server = stubServer()
     const { api } = await server.signIn(ADA)
-    const limit = new AbortController()
-    vi.spyOn(AbortSignal, 'timeout').mockReturnValue(limit.signal)
+    fastForwardTimers()
     const [held, before] = [server.backend.hold('/books'), server.backend.calls('/books').length]
     const loading = api.exchangeDashboard()
     await held.arrived
-    limit.abort()
-    await expect(loading).rejects.toThrow(UNREACHABLE)
+    await Promise.all([expect(loading).rejects.toThrow(UNREACHABLE), vi.advanceTimersByTimeAsync(30_000)])
     expect(server.backend.calls('/books')).toHaveLength(before + 1)
   })
 

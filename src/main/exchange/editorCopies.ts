@@ -6,7 +6,7 @@ import { loadProject } from '../../core/book/loadProject'
 import { readAllChapters } from '../../core/book/pages/pageStore'
 import { updateBookJson } from '../../core/book/settings/bookJsonFile'
 import { isUnreturned, makeReviewCopy, markSeen, pagesNow, readSeen } from '../../core/exchange/arrival'
-import { bookEntries } from '../../core/exchange/readPack'
+import { bookEntries, bookIdIn, type Pack } from '../../core/exchange/readPack'
 import { isCopiesHome } from '../../core/exchange/unpackBook'
 import { isFolder } from '../../core/files/folders'
 import { copyOf } from '../../core/shelf/summary'
@@ -19,6 +19,7 @@ import { isUuid } from '../../shared/ids'
 import { asList, sum } from '../../shared/values'
 import { askToTrash, chooseFolder } from '../book/dialogs'
 import type { Host } from '../host'
+import { logFailure } from '../logFailure'
 import type { Exchange } from './exchange'
 import type { KnownFolders } from './knownFolders'
 import { trashFolders } from './trashFolders'
@@ -79,7 +80,7 @@ export async function copyOfVersion(known: KnownFolders, handoffId: string): Pro
 }
 
 /**
- * The server notes only that somebody has opened a version. It stays new to an editor who has no copy of it, unless
+ * The server notes only that somebody has opened a version. It stays new to an editor who never had a copy of it, unless
  * nobody else could have been that one.
  */
 export async function ownDashboard({ backend, known }: Exchange): Promise<ExchangeDashboard> {
@@ -93,6 +94,20 @@ export async function ownDashboard({ backend, known }: Exchange): Promise<Exchan
     return { ...book, versions }
   }
   return { ...dashboard, books: await Promise.all(dashboard.books.map(asOwn)) }
+}
+
+/** The pack for this editor, who may have a copy of an earlier version. */
+export async function forThisEditor(here: Here, pack: Pack): Promise<Pack> {
+  const before = await copyBefore(here, bookIdIn(pack), pack.handoff.version)
+  if (!before) return pack
+  try {
+    // It reads Markdown, and the application starts sooner without the parser.
+    const { withRefusedChanges } = await import('../../core/exchange/refusedChanges')
+    return await withRefusedChanges(pack, await loadProject(before.folder))
+  } catch (failure) {
+    logFailure(failure)
+    return pack
+  }
 }
 
 export async function openVersion(exchange: Exchange, id: string, anyway: boolean) {
@@ -113,7 +128,8 @@ export async function openVersion(exchange: Exchange, id: string, anyway: boolea
   exchange.assertSameAccount()
   const parent = (await editingFolder(host)) ?? (await chooseEditingFolder(exchange))
   if (!parent) return null
-  const folder = await makeReviewCopy(await bookEntries(await backend.download(path)), parent, {
+  const pack = await forThisEditor(exchange, await bookEntries(await backend.download(path)))
+  const folder = await makeReviewCopy(pack, parent, {
     remember: (folder) => known.remember('versions', id, folder),
   })
   await backend.markHandoffOpened(id).catch(() => {})
@@ -153,13 +169,12 @@ export async function copiesOf(here: Here, bookId: string): Promise<CopiesSummar
   }
 }
 
-/** Forgets only those that did go. */
-async function trashCopies({ host, known }: Here, copies: CopyHere[]) {
-  const folders = copies.map(({ folder }) => folder)
-  const { moved, closed } = await trashFolders(host, folders)
-  const { versions } = await known.read()
-  const gone = Object.entries(versions).flatMap(([id, folder]) => (moved.includes(folder) ? id : []))
-  if (gone.length) await known.forget('versions', gone)
+/** They stay in `versions`, which also tells what this editor has opened. */
+async function trashCopies({ host }: Here, copies: CopyHere[]) {
+  const { moved, closed } = await trashFolders(
+    host,
+    copies.map(({ folder }) => folder),
+  )
   return { moved: moved.length, closed }
 }
 

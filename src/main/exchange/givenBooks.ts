@@ -8,9 +8,9 @@ import { settlePrivateFolder } from '../../core/book/settings/receivedBookJson'
 import { markReturned } from '../../core/exchange/arrival'
 import { gatherPack } from '../../core/exchange/packBook'
 import { bookIdIn, type Pack } from '../../core/exchange/readPack'
-import { renameAsInPack } from '../../core/exchange/renamedInPack'
+import { replaceBook } from '../../core/exchange/replaceBook'
 import { changesSince } from '../../core/exchange/sentPages'
-import { layBookOver, replacesSettings, unpackPack } from '../../core/exchange/unpackBook'
+import { replacesSettings, unpackPack } from '../../core/exchange/unpackBook'
 import { isEditorKind } from '../../shared/account/status'
 import type { ProjectRecord } from '../../shared/book/project'
 import { refuse } from '../../shared/errors'
@@ -112,8 +112,7 @@ export async function receiveBook(host: Host, pack: Pack, { replace, accept }: R
     const changed = names?.length === 0 && (await replacesSettings(pack, own)) ? null : names
     return { have: true, title, folder: own, copyVersion: version, changed, sentVersion: mine?.sentVersion ?? 0 }
   }
-  const moved = await renameAsInPack(own, pack)
-  const pages = await layBookOver(pack, own)
+  const { moved, pages } = await replaceBook(pack, own)
   await accept?.(false)
   return { project: await openProject(host, own), how: 'replaced', pages, moved }
 }

@@ -2,6 +2,7 @@ import { randomBytes, randomUUID } from 'node:crypto'
 import { existsSync, readdirSync, readFileSync, rmSync, utimesSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { describe, expect, test, vi } from 'vitest'
+import { onlineHost } from '../../../test/support/backend/onlineHost'
 import {
   EXCHANGE_SERVERS,
   type ExchangeServer,
@@ -127,6 +128,18 @@ describe.each(EXCHANGE_SERVERS)('%s', (_name, start) => {
     expect(needingWork(await ed.api.authorChangesSeen('*'))).toEqual([])
   })
 
+  test('the next version marks a page on which the author has refused what its editor had changed', async () => {
+    const { book, ed, nextCopy } = await sharedBook(start())
+    writeFiles(await nextCopy(), { [EBB]: 'Slack water\n', [FLOW]: 'High ~~still~~ water\n' })
+    await ed.api.exchangeReturn(REVIEW)
+    book.write({ 'Chapters/Neap.md': 'Little water\n' })
+    await nextCopy()
+    const { chapters, handoff } = ed.host.book.current()
+    expect(chapters.map(({ name, status }) => `${name} ${status}`)).toEqual(['Ebb work', 'Flow undefined', 'Neap work'])
+    expect(handoff?.changed).toMatchObject([{ file: 'Chapters/Neap.md' }, { file: EBB, kind: 'changed' }])
+    expect(await ed.api.authorChanges()).toMatchObject({ pages: { [EBB]: 'Slack water\n' } })
+  })
+
   test('two editors of one version do not hide each other', async () => {
     const server = start()
     const { ada, ed, nextCopy } = await sharedBook(server)
@@ -149,6 +162,11 @@ describe.each(EXCHANGE_SERVERS)('%s', (_name, start) => {
     await ada.api.exchangeOpenReview(reviews.find(({ editor }) => editor === 'Bea')!.id)
     expect(await statesFor([ed, bea, ada])).toEqual(['returned', 'read', 'returned'])
     expect(await back()).toMatchObject([{ editor: 'Ed Quill', version: 1 }])
+
+    const copy = await nextCopy()
+    expect(await ed.api.exchangeCopiesRemove(BOOK, true)).toMatchObject({ moved: 2 })
+    expect(existsSync(copy)).toBe(false)
+    expect(await statesFor([ed, bea])).toEqual(['opened,returned', 'new,read'])
   })
 
   test('the server keeps the files of two versions, and a copy that is here opens without its file', async () => {
@@ -251,17 +269,61 @@ describe('sending', () => {
     expect(await ed.api.exchangeCanReturn()).toBe(false)
   })
 
-  test('a quit waits for a version that is on its way', async () => {
+  test('a quit waits for a version that is on its way, and says so', async () => {
     const server = stubServer()
     const { ada, book } = await sharedBook(server)
-    const upload = server.backend.hold('.kvbook')
-    const sent = ada.api.exchangeSend('')
-    await upload.arrived
-    ada.host.quit(() => {})
-    upload.letGo()
-    await sent
-    expect([ada.shell.ended, JSON.parse(read(book.root, 'book.json')).sentVersion]).toEqual([false, 1])
-    await vi.waitUntil(() => ada.shell.ended)
+    const held = server.backend.hold('.kvbook')
+    const sending = ada.api.exchangeSend('')
+    await held.arrived
+    ada.shell.boxAnswers.push(new Promise(() => {}))
+    ada.shell.quit()
+    await expect.poll(() => ada.shell.boxes).toMatchObject([{ message: '“Tides” is still on its way.' }])
+    expect(ada.window.closed).toBe(false)
+    held.letGo()
+    await sending
+    await expect.poll(() => ada.shell.ended).toBe(true)
+    expect(JSON.parse(read(book.root, 'book.json')).sentVersion).toBe(1)
+  })
+
+  test('the window stays when it fails, and closes with the box that is still up', async () => {
+    const server = stubServer()
+    const { ada } = await sharedBook(server)
+    const held = server.backend.hold('.kvbook')
+    const sending = ada.api.exchangeSend('')
+    await held.arrived
+    let press = (_button: string) => {}
+    ada.shell.boxAnswers.push(new Promise((resolve) => (press = resolve)))
+    ada.window.close()
+    await expect.poll(() => ada.shell.boxes.length).toBe(1)
+    server.backend.failCall(1, 'before')
+    held.letGo()
+    await expect(sending).rejects.toThrow(UNREACHABLE)
+    expect(ada.window.closed).toBe(false)
+    press('Close Anyway')
+    await expect.poll(() => ada.window.closed).toBe(true)
+  })
+
+  test('what was closed over is told at the next start, once', async () => {
+    const server = stubServer()
+    const { ada } = await sharedBook(server)
+    const held = server.backend.hold('.kvbook')
+    void ada.api.exchangeSend('').catch(() => {})
+    await held.arrived
+    ada.shell.boxAnswers.push('Close Anyway')
+    ada.window.close()
+    await expect.poll(() => ada.window.closed).toBe(true)
+
+    async function startAgain() {
+      const next = await onlineHost({ backend: server.backend, home: ada.home })
+      await next.api.accountStatus()
+      return next
+    }
+    const { shell } = await startAgain()
+    const message = '“Tides” was still on its way when Folvane was closed.'
+    await expect.poll(() => shell.boxes).toMatchObject([{ message }])
+    const third = await startAgain()
+    await third.api.exchangeDashboard()
+    expect(third.shell.boxes).toEqual([])
   })
 
   test('a book over 50 MB is refused before anything is uploaded or recorded', async () => {
@@ -325,7 +387,7 @@ describe('an editor’s copies', () => {
     expect(await ed.api.exchangeCopiesOf(BOOK)).toMatchObject({ unreturned: [1] })
   })
 
-  test('tidying offers the older copies without unreturned work, and forgets only those that went', async () => {
+  test('tidying offers the older copies without unreturned work, and drops only those that went', async () => {
     const { ed, nextCopy } = await sharedBook(substituteServer())
     const [first, second, third] = [await nextCopy(), await nextCopy(), await nextCopy()]
     writeFiles(second, NEW_PAGE)

@@ -2,13 +2,14 @@
 
 import { knownBookId } from '../../core/book/settings/bookSettings'
 import { cleanEmail, MAX_EMAIL } from '../../shared/account/profile'
-import type { ProjectRecord } from '../../shared/book/project'
+import { type ProjectRecord, titleOf } from '../../shared/book/project'
 import type { ReturnedToHouse } from '../../shared/channels/house'
 import { refuse } from '../../shared/errors'
 import { asId, isUuid } from '../../shared/ids'
 import { makeQueues } from '../../shared/queue'
 import { asList, asRecord, asText } from '../../shared/values'
 import type { Host } from '../host'
+import { logFailure } from '../logFailure'
 import {
   authorChanges,
   authorChangesSeen,
@@ -23,6 +24,7 @@ import {
 import { checkAddress, checkId, checkStage, type Exchange, inExchange, NOT_KNOWN } from './exchange'
 import { ownCopiesOnShelf } from './givenBooks'
 import { canReturn, openReview, openReviewBook, returnReview, returnsTo } from './returnReview'
+import { makeSender } from './sender'
 import { openSentBook, sendCheck, sendToAuthor } from './sendToAuthor'
 import { bookPublisher, registered, send, sharedBookId } from './sendVersion'
 
@@ -31,19 +33,16 @@ const MAX_ASKED_BOOKS = 500
 /** The review of a house's book goes to the house, not to an author. */
 export type ReturnToHouse = (project: ProjectRecord, draft: unknown) => Promise<ReturnedToHouse>
 
+const quotedTitle = (project: ProjectRecord) => `“${titleOf(project)}”`
+
 type Run = <T>(work: (exchange: Exchange) => T | Promise<T>) => Promise<T>
 
 export function registerExchange(host: Host, returnToHouse: ReturnToHouse): void {
   const { book, handle } = host
   const run: Run = (work) => inExchange(host, work)
-  // An author who presses Send and closes the window means the book to go.
-  const sending = new Set<Promise<unknown>>()
-  host.beforeQuit(() => Promise.allSettled(sending))
-  const runSending: Run = (work) => {
-    const sent = run(work)
-    sending.add(sent)
-    return sent.finally(() => sending.delete(sent))
-  }
+  const { send: runSending, tellBrokenOff } = makeSender(host)
+  // Not awaited: it asks for the account, which waits for its followers.
+  host.account.onStatus(async () => void tellBrokenOff().catch(logFailure))
   // A dialog can be closed while it waits, and the same thing asked again. Side by side, two sends would take one
   // version number, and two openings would make two folders.
   const inTurn = makeQueues()
@@ -57,7 +56,9 @@ export function registerExchange(host: Host, returnToHouse: ReturnToHouse): void
 
   handle('exchangeSend', (note, publishers) => {
     const project = book.current()
-    return runSending((exchange) => inTurn(project.folder, () => send(exchange, project, note, publishers)))
+    return runSending(quotedTitle(project), (exchange) =>
+      inTurn(project.folder, () => send(exchange, project, note, publishers)),
+    )
   })
   handle('exchangePublisher', () => run((exchange) => bookPublisher(exchange, book.current())))
 
@@ -79,7 +80,7 @@ export function registerExchange(host: Host, returnToHouse: ReturnToHouse): void
   handle('exchangeReturn', async (review) => {
     const project = book.current()
     if (project.handoff?.house) return returnToHouse(project, review)
-    await runSending((exchange) => returnReview(exchange, project, review))
+    await runSending(`Your review of ${quotedTitle(project)}`, (exchange) => returnReview(exchange, project, review))
     return undefined
   })
   handle('exchangeReviewBook', (id, title) => run((exchange) => openReviewBook(exchange, checkId(id), title)))
@@ -87,11 +88,12 @@ export function registerExchange(host: Host, returnToHouse: ReturnToHouse): void
 
   handle('exchangeLookup', (address) => run(({ backend }) => backend.lookup(checkAddress(address))))
   handle('exchangeSendCheck', (to) => run(({ backend }) => sendCheck(backend, book.current(), checkAddress(to))))
-  handle('exchangeSendToAuthor', (to, note, mode) =>
-    runSending((exchange) =>
-      sendToAuthor(exchange, book.current(), { to: checkAddress(to), note, copy: mode === 'copy' }),
-    ),
-  )
+  handle('exchangeSendToAuthor', (to, note, mode) => {
+    const project = book.current()
+    return runSending(quotedTitle(project), (exchange) =>
+      sendToAuthor(exchange, project, { to: checkAddress(to), note, copy: mode === 'copy' }),
+    )
+  })
   handle('exchangeOpenSentBook', (id, replace) =>
     run((exchange) => inTurn(checkId(id), () => openSentBook(exchange, id, replace === true))),
   )

@@ -27,7 +27,7 @@ import { openProject } from '../book/openBook'
 import type { Host } from '../host'
 import { logFailure } from '../logFailure'
 import { loadOpening, offerStructure, takeReview } from '../reviews/registerReviews'
-import { copyOfVersion, tidyOlderCopies } from './editorCopies'
+import { copyOfVersion, forThisEditor, tidyOlderCopies } from './editorCopies'
 import { packForAuthor, receiveBook } from './givenBooks'
 import { knownFolders } from './knownFolders'
 import { askForFile, askWhereToSave, plainFileOk } from './plainFiles'
@@ -95,7 +95,7 @@ async function openBookFromAuthor(host: Host): Promise<ProjectRecord | null> {
   const parent = await chooseFolder(host, 'Where should this author’s book be kept?', 'Keep It Here')
   if (!parent) return null
   const remember = (folder: string) => known.remember('versions', pack.handoff.id, folder).catch(logFailure)
-  return openProject(host, await makeReviewCopy(pack, parent, { remember }))
+  return openProject(host, await makeReviewCopy(await forThisEditor({ host, known }, pack), parent, { remember }))
 }
 
 async function saveReview(host: Host, draft: unknown): Promise<string | null> {

@@ -119,7 +119,8 @@ export function registerTemplates(host: Host): void {
       if ((await host.accountStatus()).kind !== 'publisher' || !(await server().isHouse())) refuse(NOT_THE_HOUSE)
       const draft = cleanTemplateDraft(request)
       if (!draft.title) refuse('Give the template a title.')
-      const row = await publish(server(), project ?? refuse('No book folder is open.'), draft, asText(retryKey))
+      const published = publish(server(), project ?? refuse('No book folder is open.'), draft, asText(retryKey))
+      const row = await host.onItsWay(`“${draft.title}”`, published)
       return { templateId: row.id, version: row.version, title: row.title }
     })
   })

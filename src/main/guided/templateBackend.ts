@@ -1,7 +1,7 @@
 import { refuse } from '../../shared/errors'
 import { MAX_TEMPLATES } from '../../shared/guided/templates'
 import type { Account } from '../account/account'
-import { type Answer, type Refusals, refuseFailed } from '../account/backendAnswers'
+import { type Answer, downloadFrom, type Refusals, refuseFailed } from '../account/backendAnswers'
 
 export interface TemplateRow {
   id: string
@@ -31,6 +31,7 @@ export interface TemplateBackend {
   newVersion(row: TemplateRow): Promise<void>
 }
 
+const BUCKET = 'templates'
 const COLUMNS =
   'id,title,description,category,version,file_path,cover_path,size_bytes,chapters,active,published_at,updated_at'
 
@@ -50,7 +51,7 @@ async function dataOf<T>(doing: string, request: PromiseLike<Answer & { data: T 
 
 export function hostedTemplates(account: Account): TemplateBackend {
   const table = async () => (await account.server()).from('book_templates')
-  const bucket = async () => (await account.server()).storage.from('templates')
+  const bucket = async () => (await account.server()).storage.from(BUCKET)
   return {
     signedIn: async () => (await account.userId()) !== null,
     isHouse: async () => (await (await account.server()).rpc('is_house')).data === true,
@@ -64,7 +65,8 @@ export function hostedTemplates(account: Account): TemplateBackend {
       await dataOf<unknown>('sending the file', (await bucket()).upload(path, data, { contentType, upsert: false }))
     },
     async download(path) {
-      const file = await dataOf<Blob | null>('fetching the template', (await bucket()).download(path))
+      const downloading = downloadFrom(await account.server(), BUCKET, path)
+      const file = await dataOf<Blob | null>('fetching the template', downloading)
       return file ? Buffer.from(await file.arrayBuffer()) : refuse('Could not finish fetching the template.')
     },
     remove: async (path) => void (await (await bucket()).remove([path])),

@@ -145,17 +145,22 @@ export async function saveVersion(house: House, bookId: string, note: string): P
   const { folder, house: copy } = house.host.book.current()
   if (copy?.bookId !== bookId) refuse('Open the book first: a version is saved from its open copy.')
   if (heldParts(copy).length === 0) refuse('You are not editing any part of this book: there is nothing to save.')
+  const { backend, places } = house
   const saved: SavedPart[] = []
   const lost: HousePart[] = []
+  const notTaken: SavedVersion['notTaken'] = []
   for (const part of await inSavingOrder(house, copy)) {
     const one = { part, version: await checkInPart(house, folder, part, note) }
     saved.push(one)
-    await holdAgain(house.backend, folder, bookId, one).catch(async () => {
-      lost.push(part)
-      await house.places.remember('taking', bookId, lost)
+    await holdAgain(backend, folder, bookId, one).catch(async (failure) => {
+      const now = await stateOf(backend, bookId, part).catch(() => undefined)
+      const isTaken = now && ((now.heldBy && !now.myCheckout) || now.version !== one.version)
+      if (isTaken) lost.push(part)
+      else notTaken.push({ part, why: errorText(failure) })
+      await places.remember('taking', bookId, [...lost, ...notTaken.map(({ part }) => part)])
     })
   }
-  return { project: await reloaded(house, folder), saved, lost }
+  return { project: await reloaded(house, folder), saved, lost, notTaken }
 }
 
 interface Return {

@@ -82,7 +82,7 @@ test('an older server lacks procedures, and still serves', async () => {
 
 test.each([
   ['P0001', 'Could not find the function house_records', 'Could not find the function house_records'],
-  ['42883', 'function my_house_records_2 does not exist', 'function my_house_records_2 does not exist'],
+  ['42883', 'function my_house_records_2 does not exist', 'Could not finish reading the house’s books.'],
   [
     '42501',
     'permission denied for table',

@@ -47,6 +47,8 @@ const handBack = () => import('./handBack')
 const importing = () => import('./importing')
 const sends = () => import('./sends')
 
+const YOUR_WORK = 'Your work'
+
 const uuid = (id: unknown) => asId(id) ?? refuse('Unknown book.')
 const part = (value: unknown) => oneOf(HOUSE_PARTS, value) ?? refuse('Unknown part.')
 const staffRole = (value: unknown) => oneOf(STAFF_ROLES, value) ?? refuse('Unknown role.')
@@ -167,7 +169,7 @@ function registerManaging({ handle, account }: Host, run: InHouse): void {
 }
 
 function registerEditing(host: Host, run: InHouse): void {
-  const { book, handle } = host
+  const { book, handle, onItsWay } = host
 
   /** A failure carries no record, but may have come after a part was checked in or the copy was set aside. */
   async function catchUp(before: ProjectRecord | undefined): Promise<void> {
@@ -189,6 +191,8 @@ function registerEditing(host: Host, run: InHouse): void {
       }),
     )
 
+  const checkingIn = <T>(work: (house: House) => Promise<T>) => onItsWay(YOUR_WORK, locked(work))
+
   handle('houseOpen', (id) => locked(async (house) => (await copies()).reopen(house, uuid(id))))
   handle('houseCheckOut', (id, which) =>
     locked(async (house) => (await checkouts()).checkOut(house, uuid(id), part(which))),
@@ -200,23 +204,23 @@ function registerEditing(host: Host, run: InHouse): void {
   )
   handle('houseCheckIn', (which, note) => {
     const current = book.pin()
-    return locked(async (house) => (await checkouts()).checkIn(house, current(), part(which), line(note)))
+    return checkingIn(async (house) => (await checkouts()).checkIn(house, current(), part(which), line(note)))
   })
   handle('houseLetGo', (which) => {
     const current = book.pin()
     return locked(async (house) => (await checkouts()).letGo(house, current(), [part(which)]))
   })
   handle('houseSaveVersion', (id, note) =>
-    locked(async (house) => (await checkouts()).saveVersion(house, uuid(id), line(note))),
+    checkingIn(async (house) => (await checkouts()).saveVersion(house, uuid(id), line(note))),
   )
   handle('houseReturnBook', (id, withChanges, note, ready) => {
     const how = { withChanges: withChanges === true, note: line(note), ready: ready === true }
-    return locked(async (house) => (await checkouts()).returnBook(house, uuid(id), how))
+    return checkingIn(async (house) => (await checkouts()).returnBook(house, uuid(id), how))
   })
 
   handle('houseImport', (email, mode, houseId, folder) => {
     const authorEmail = authorAddress(email, { orNone: true })
-    return locked(async (house) => {
+    return checkingIn(async (house) => {
       const into = (await myHouse(house, houseId)) ?? refuse('You are not on that publishing house’s team.')
       const project = folder && folder !== book.get()?.folder ? await shelfBook(host.settings, folder) : book.current()
       return (await importing()).importIntoHouse(house, project, { into, authorEmail, mode: toAuthorMode(mode) })
@@ -241,9 +245,12 @@ function registerEditing(host: Host, run: InHouse): void {
   )
 }
 
-function registerSends({ book, handle, lockCopies }: Host, run: InHouse): ReturnToHouse {
+function registerSends({ book, handle, lockCopies, onItsWay }: Host, run: InHouse): ReturnToHouse {
   const returnToHouse = (project: ProjectRecord, review: unknown) =>
-    run(async ({ backend }) => (await sends()).returnToHouse(backend, project, review))
+    onItsWay(
+      YOUR_WORK,
+      run(async ({ backend }) => (await sends()).returnToHouse(backend, project, review)),
+    )
 
   handle('houseSuggestCopy', (id, role) =>
     run(async (house) =>
@@ -257,7 +264,10 @@ function registerSends({ book, handle, lockCopies }: Host, run: InHouse): Return
   handle('houseReturn', (review) => returnToHouse(book.current(), review))
   handle('houseSendSources', (id) => run(async (house) => (await sends()).sendSources(house, uuid(id))))
   handle('houseSend', (id, how, changes, note) =>
-    run(async (house) => (await sends()).send(house, uuid(id), toSendHow(how), changes, line(note))),
+    onItsWay(
+      'The book',
+      run(async (house) => (await sends()).send(house, uuid(id), toSendHow(how), changes, line(note))),
+    ),
   )
   // Side by side, two openings would make two copies.
   handle('houseOpenSend', (send, id) =>

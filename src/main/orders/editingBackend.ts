@@ -1,3 +1,4 @@
+import { isSentence } from '../../shared/account/accountError'
 import { refuse } from '../../shared/errors'
 import type { EditingRequestAsk } from '../../shared/orders/editingRequests'
 import { asText } from '../../shared/values'
@@ -16,9 +17,6 @@ export interface EditingBackend {
   /** Resolves once the author has the payment page. The payment itself is seen in a later `requests`. */
   pay(request: string): Promise<void>
 }
-
-/** What the client says of an expired sign-in or a lost connection is no sentence for an author. */
-const TECHNICAL_MESSAGE = /^(JWT|fetch|Failed|$)/i
 
 export function hostedEditing(host: Host): EditingBackend {
   const rpc = async (name: string, args?: object) => (await host.account.server()).rpc(name, args)
@@ -43,13 +41,12 @@ export function hostedEditing(host: Host): EditingBackend {
     },
 
     async accept(request, version) {
-      const { error, status } = await rpc('my_editorial_request_accept', { request, version })
+      const { error } = await rpc('my_editorial_request_accept', { request, version })
       if (!error) return
-      const message = asText(error.message)
       refuse(
-        status === 0 || TECHNICAL_MESSAGE.test(message)
-          ? 'The quote could not be accepted just now. Check your internet connection and try again.'
-          : message,
+        isSentence(error.message)
+          ? error.message
+          : 'The quote could not be accepted just now. Check your internet connection and try again.',
       )
     },
 

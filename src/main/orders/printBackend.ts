@@ -1,6 +1,7 @@
 // The server's side of printed copies, and its substitute for the development account.
 
 import { setTimeout as sleep } from 'node:timers/promises'
+import { accountError } from '../../shared/account/accountError'
 import { refuse } from '../../shared/errors'
 import { cleanOrders, type PrintOrder } from '../../shared/orders/printOrders'
 import { cleanPageCount } from '../../shared/orders/printPrice'
@@ -58,7 +59,7 @@ function hostedPrinting(host: Host): PrintBackend {
       const bucket = (await host.account.server()).storage.from(BUCKET)
       const options = { contentType: 'application/pdf', upsert: false }
       const { error } = await bucket.upload(`orders/${orderId}/${file}.pdf`, pdf, options)
-      if (error) refuse(`The ${file} could not be sent to the server: ${error.message}`)
+      if (error) refuse(`The ${file} could not be sent to the server: ${accountError(error.message)}`)
     },
 
     async validate(orderId) {

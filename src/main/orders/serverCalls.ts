@@ -1,5 +1,6 @@
 // What printed copies and editing services ask of the server alike.
 
+import { isSentence } from '../../shared/account/accountError'
 import { refuse } from '../../shared/errors'
 import { onHosts, PAYMENT_HOST } from '../../shared/shell/site'
 import { asRecord, asText } from '../../shared/values'
@@ -15,7 +16,8 @@ export async function invoke(
   const { data, error, response } = await (await account.server()).functions.invoke(name, { body, timeout })
   if (!error) return asRecord(data)
   const answer = await response?.json().catch(() => undefined)
-  return refuse(asText(asRecord(answer).error) || 'The server could not be reached. Try again in a moment.')
+  const said = asText(asRecord(answer).error)
+  return refuse(isSentence(said) ? said : 'The server could not be reached. Try again in a moment.')
 }
 
 /** The address of a payment page. No other address from the server may be opened as one. */

@@ -7,6 +7,7 @@ import { bookPath } from '../../shared/book/pictures/bookPath'
 import type { ProjectRecord } from '../../shared/book/project'
 import { namedPictures } from '../../shared/draft/pictures'
 import { mapFew } from '../../shared/queue'
+import { picturesOfDesign, readsAsSpread } from '../../shared/spread/spreadText'
 import type { Host } from '../host'
 import { logFailure } from '../logFailure'
 import { assetHandler } from '../shell/assetScheme'
@@ -19,24 +20,27 @@ const LOOK_AGAIN_MS = 5 * 60_000
 
 const FILLING_PICTURE = /<img [^<>]*data-size="page"[^<>]*>/g
 
-/** The page's pictures as its printed page shows them. */
-function picturesHtml(text: string, { chapters, illustrations }: ProjectRecord['folders']): string {
+/** The page's pictures as its printed page names them: by their place there, `photoCopies.ts` tells their size. */
+function picturesHtml(text: string, { folders, meta }: ProjectRecord): string {
   const { illus, images } = namedPictures(text)
+  const illustration = (file: string) => assetUrl(bookPath(folders.illustrations, file))
+  const image = (src: string) => assetUrl(bookPath(folders.chapters, src))
+  if (readsAsSpread(text, meta)) {
+    const shown = [...illus.map(illustration), ...images.map(image), ...picturesOfDesign(text).map(assetUrl)]
+    return shown.map((url) => `&quot;${url}&quot;`).join(' ')
+  }
   const filling = new Set(namedPictures((text.match(FILLING_PICTURE) ?? []).join('')).images)
-  const picture = (path: string, size: string) => `<img class="${sizeClass(size)}" src="${assetUrl(path)}"/>`
+  const picture = (url: string, size: string) => `<img class="${sizeClass(size)}" src="${url}"/>`
   return [
-    ...illus.map((file) => picture(bookPath(illustrations, file), 'full')),
-    ...images.map((src) => picture(bookPath(chapters, src), filling.has(src) ? 'page' : 'full')),
+    ...illus.map((file) => picture(illustration(file), 'full')),
+    ...images.map((src) => picture(image(src), filling.has(src) ? 'page' : 'full')),
   ].join('')
 }
 
-async function copyPicturesOf(
-  { folder, folders, chapters, pageSetup }: ProjectRecord,
-  host: Host,
-  signal: AbortSignal,
-) {
+async function copyPicturesOf(book: ProjectRecord, host: Host, signal: AbortSignal) {
+  const { folder, chapters, pageSetup } = book
   const printed = chapters.filter((page) => !page.leftOut)
-  const htmlOf = async (file: string) => picturesHtml(await readPageText(folder, file).catch(() => ''), folders)
+  const htmlOf = async (file: string) => picturesHtml(await readPageText(folder, file).catch(() => ''), book)
   const html = (await mapFew(printed, PAGES_AT_ONCE, ({ file }) => htmlOf(file))).join('')
   const serve = assetHandler(() => folder)
   await copyPicturesAhead({ html, css: '', pageSetup }, serve, host, signal)

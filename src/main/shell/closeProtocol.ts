@@ -1,24 +1,45 @@
 // A page with unsaved changes is closed or reloaded only after it has saved them, or after the author has said so. Nor
-// does a window close while its book is being changed.
+// does a window close while its book is being changed, or is on its way to somebody.
 
 import { booksAtRest } from '../../core/book/bookTurn'
 import type { Box, Shell, ShellWindow } from '../../desktop/port'
 import { MAIN_CHANNELS } from '../../shared/channels/mainWindow'
 import { sendEvent } from '../channels'
 import { logFailure } from '../logFailure'
+import type { OnItsWay } from './onItsWay'
 
 export const CLOSE_WAIT_MS = 4000
-/** How long a book's own work may hold the window open without a word. */
+/** How long work may hold the window open without a word. */
 const UNSAID_WAIT_MS = 1000
 
 const ANYWAY = { close: 'Close Anyway', reload: 'Reload Anyway' }
 const ADVICE = 'Keep the window open to try again (File > Save), or copy your latest writing somewhere safe first.'
 
-const STILL_CHANGING: Box = {
+const waitingBox = (message: string, detail: string): Box => ({
   kind: 'info',
-  message: 'Your book is still being changed.',
-  detail: 'The window closes by itself as soon as that is done.',
+  message,
+  detail,
   buttons: ['Keep Window Open', 'Close Anyway'],
+})
+
+/** What the window waits for, and what it says meanwhile. */
+interface Work {
+  done: Promise<unknown>
+  says: Box
+}
+
+/** A renumbering that is cut off would leave half of its chapters with the old numbers. */
+function workUnderWay(onItsWay: OnItsWay): Work | undefined {
+  const changing = booksAtRest()
+  if (changing) {
+    const detail = 'The window closes by itself as soon as that is done.'
+    return { done: changing, says: waitingBox('Your book is still being changed.', detail) }
+  }
+  const sending = onItsWay.first()
+  if (!sending) return undefined
+  const detail =
+    'The window closes by itself as soon as everything has arrived. If you close it before, it has to be sent again.'
+  return { done: sending.arrival, says: waitingBox(`${sending.what} is still on its way.`, detail) }
 }
 
 type Purpose = keyof typeof ANYWAY
@@ -33,7 +54,12 @@ export interface CloseProtocol {
   end(): void
 }
 
-export function closeProtocol(shell: Shell, window: ShellWindow, onStay: () => void): CloseProtocol {
+export function closeProtocol(
+  shell: Shell,
+  window: ShellWindow,
+  onItsWay: OnItsWay,
+  onStay: () => void,
+): CloseProtocol {
   let dirty = false
   let closing = false
   /**
@@ -43,7 +69,7 @@ export function closeProtocol(shell: Shell, window: ShellWindow, onStay: () => v
   let pending: Purpose | undefined
   let timer: NodeJS.Timeout | undefined
   let asking = false
-  /** The window closes once the book is no longer being changed, unless the author has said not to wait. */
+  /** The window closes once the work under way is done, unless the author has said not to wait. */
   let finishing = false
   let impatient = false
 
@@ -92,23 +118,29 @@ export function closeProtocol(shell: Shell, window: ShellWindow, onStay: () => v
     if (anyway) carryOut(purpose)
   }
 
-  /** A renumbering that is cut off would leave half of its chapters with the old numbers. */
-  async function closeAfter(work: Promise<void>): Promise<void> {
+  async function closeAfter({ done, says }: Work): Promise<void> {
     if (finishing) return
     finishing = true
-    const saying = setTimeout(() => void sayFinishing(), UNSAID_WAIT_MS)
-    await work
+    const saying = setTimeout(() => void sayFinishing(says), UNSAID_WAIT_MS)
+    const isDone = await done.then(
+      () => true,
+      () => false,
+    )
     clearTimeout(saying)
     const mayGo = finishing
     finishing = false
-    if (mayGo) window.close()
+    if (!mayGo) return
+    if (isDone) window.close()
+    // The page says what has failed.
+    else onStay()
   }
 
-  async function sayFinishing(): Promise<void> {
-    const answer = await shell.showBox(STILL_CHANGING, window).catch(logFailure)
-    if (!finishing || window.closed || !answer || answer.button < 0) return
-    finishing = false
+  async function sayFinishing(says: Box): Promise<void> {
+    const answer = await shell.showBox(says, window).catch(logFailure)
+    if (window.closed || !answer || answer.button < 0) return
     impatient = answer.button === 1
+    if (!finishing && !impatient) return
+    finishing = false
     if (impatient) window.close()
     else onStay()
   }
@@ -118,7 +150,7 @@ export function closeProtocol(shell: Shell, window: ShellWindow, onStay: () => v
     end,
     mayClose() {
       if (closing) return true
-      const work = impatient ? undefined : booksAtRest()
+      const work = impatient ? undefined : workUnderWay(onItsWay)
       impatient = false
       if (work) {
         void closeAfter(work)

@@ -15,13 +15,13 @@ import { SAFE } from '../../shared/print/targets'
 import { Board, Guide, PickedFrame, pressedLayerId, scaleToFit, useBoxDrag, useStageSize } from '../design/Board'
 import { whenLeft } from '../design/focusPlace'
 import { writeLocal } from '../design/localStorage'
+import { useSyllables } from '../design/useSyllables'
 import { useWordsField } from './BoxSettings'
 import { type Designer, designOf, isLocked, STORAGE_KEYS, selectedLayer, sizeOf, uploadUrl, viewOf } from './designer'
 import { changeLayer, layerOf, removeLayer } from './edits'
 import { dragged, nudged } from './gestures'
 import { notePixelWidth } from './pictureCommands'
 import { useCover, useDesigner } from './useDesigner'
-import { useSyllables } from './useSyllables'
 import { FloatingBar } from './WordsBar'
 import './canvas.css'
 
@@ -172,7 +172,8 @@ function LayerView({ layer, ...drawn }: Drawn & { layer: CoverLayer }) {
   const designer = useDesigner()
   const { design, geometry } = drawn
   const { words, isSample } = useShownWords(layer, drawn)
-  const shownWords = useSyllables(words, layer.kind === 'text' && layer.fit)
+  const language = useCover(({ meta }) => meta.language)
+  const shownWords = useSyllables(words, language, layer.kind === 'text' && layer.fit)
   const typing = useCover((state) => state.typingId === layer.id)
   const file = layer.kind === 'image' && imageFile(design, layer)
   const box = layerBox(layer, geometry)

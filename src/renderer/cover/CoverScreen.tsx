@@ -19,7 +19,7 @@ import { NO_WRAP, ProblemLine } from './parts'
 import { drawUploadIfMissing } from './pictureCommands'
 import { StartScreen } from './StartScreen'
 import { coverOf } from './state'
-import { EditLookDialog, SaveLookDialog, StartDialog } from './templateDialogs'
+import { EditLookDialog, SaveLookDialog } from './templateDialogs'
 import { useCover, useDesigner, WithDesigner } from './useDesigner'
 import { PinnedBar } from './WordsBar'
 
@@ -104,8 +104,6 @@ function OpenDialog() {
   switch (dialog?.id) {
     case 'proof':
       return <ProofCoverDialog onClose={onClose} />
-    case 'start':
-      return <StartDialog onClose={onClose} />
     case 'saveLook':
       return <SaveLookDialog initial={dialog.name} onClose={onClose} />
     case 'editLook':

@@ -1,11 +1,8 @@
 import { useState } from 'react'
-import { bookFileUrl } from '../../shared/book/pictures/assetUrl'
-import { coverBlocks } from '../../shared/cover/drawing'
-import { type CoverView, geometryOf, targetOf } from '../../shared/cover/geometry'
-import { boxStyle } from '../../shared/cover/layerStyle'
+import { type CoverView, targetOf } from '../../shared/cover/geometry'
 import { printedCoverNote } from '../../shared/cover/printedCover'
-import { Board, scaleToFit } from '../design/Board'
 import { Button } from '../design/Button'
+import { DrawnCover } from '../design/DrawnCover'
 import { ModalDialog } from '../design/ModalDialog'
 import { Choices } from '../design/OneOf'
 import { Problem } from '../design/Problem'
@@ -14,7 +11,6 @@ import { designOf, hasWrap, sizeOf, uploadUrl } from './designer'
 import { formatWarnings, templateSpec } from './fileCommands'
 import { NO_WRAP } from './parts'
 import { useCover } from './useDesigner'
-import { useSyllables } from './useSyllables'
 
 /** The cover as a reader sees it, and the book's cover image. Without a design, only the latter. */
 export function ProofCoverDialog({ onClose }: { onClose(): void }) {
@@ -84,33 +80,7 @@ function Proof() {
   )
 }
 
-function Words({ text = '', fit }: { text?: string; fit: boolean }) {
-  return useSyllables(text, fit)
-}
-
-/** As large as fits the room, in pixels, and from the same blocks as the exported files. */
-function CoverPreview({ view, ...room }: { view: CoverView; width: number; height: number }) {
-  const design = useCover(designOf)
-  const meta = useCover((state) => state.meta)
-  const upload = useCover(uploadUrl)
-  const geometry = geometryOf(useCover(sizeOf), design, view)
-  return (
-    <Board
-      geometry={geometry}
-      zoom={scaleToFit(geometry, room)}
-      background={design.background}
-      language={meta.language}
-    >
-      {upload ? (
-        <img src={upload} alt="Your uploaded cover" style={boxStyle(geometry.panels.whole)} />
-      ) : (
-        coverBlocks(design, meta, geometry).map(({ key, style, text, fit, picture }) => (
-          <div key={key} style={style}>
-            <Words text={text} fit={!!fit} />
-            {picture && <img src={bookFileUrl(picture.file)} alt="" style={picture.style} />}
-          </div>
-        ))
-      )}
-    </Board>
-  )
+function CoverPreview(shown: { view: CoverView; width: number; height: number }) {
+  const [design, size, upload] = [useCover(designOf), useCover(sizeOf), useCover(uploadUrl)]
+  return <DrawnCover {...shown} design={design} meta={useCover(({ meta }) => meta)} size={size} upload={upload} />
 }

@@ -1,25 +1,26 @@
 import { coverSizeSaid, spreadFigures } from '../../shared/cover/printedCover'
+import { COVER_THEMES } from '../../shared/cover/themes'
 import { Button } from '../design/Button'
+import { Field, Select } from '../design/fields'
 import { isLocked, isNotHeld, sizeOf } from './designer'
 import { templateSpec } from './fileCommands'
+import { isSuggested, startFromLook, startFromTheme } from './layoutCommands'
 import { LockedBar, NoticeLine, ProblemLine, TemplateFileButton } from './parts'
+import { ThemePreview, useLayoutPicture } from './ThemePreview'
+import { SchemeChoice, useSeriesName } from './templateDialogs'
 import { useBusy, useCover, useDesigner } from './useDesigner'
 
-/** What a book without a cover design shows. */
+/** In pixels. */
+const COVER_ROOM = { width: 168, height: 220 }
+
+/** What a book without a cover design shows: the covers that it could have. */
 export function StartScreen() {
   const designer = useDesigner()
   const busy = useBusy()
-  const { locked, published, looks, pageCount, size } = useCover((state) => ({
-    locked: isLocked(state),
-    published: state.publishedLock && !isNotHeld(state),
-    looks: state.looks,
+  const { pageCount, size } = useCover((state) => ({
     pageCount: state.pageCount,
     size: coverSizeSaid(spreadFigures(sizeOf(state), templateSpec(state))).toLowerCase(),
   }))
-
-  async function chooseTemplate(): Promise<void> {
-    if (!locked || (await designer.askToUnlock())) designer.set({ dialog: { id: 'start' } })
-  }
 
   return (
     <section className="screen" aria-label="Cover Designer">
@@ -30,22 +31,8 @@ export function StartScreen() {
           Three ways to begin. Whichever you choose, one design makes both the eBook cover (the front alone) and the
           paperback cover (back, spine and front).
         </p>
+        <Themes />
         <ul className="entries">
-          <li>
-            <Button
-              look="primary"
-              title={published ? 'The cover is locked while the book is published: Edit Anyway first' : undefined}
-              disabled={busy}
-              onClick={chooseTemplate}
-            >
-              Start from a Template…
-            </Button>
-            <p className="note">
-              One of three themes, laid out from Book Details in your manuscript’s fonts
-              {looks.length > 0 && ', or a template saved from another cover'}: every box in place, to fill in and
-              restyle.
-            </p>
-          </li>
           <li>
             <Button disabled={busy} onClick={() => designer.set({ dialog: { id: 'proof' } })}>
               Upload a Finished Cover File…
@@ -66,5 +53,79 @@ export function StartScreen() {
         <ProblemLine />
       </div>
     </section>
+  )
+}
+
+function Themes() {
+  const designer = useDesigner()
+  const busy = useBusy()
+  const picture = useLayoutPicture()
+  const { locked, published } = useCover((state) => ({
+    locked: isLocked(state),
+    published: state.publishedLock && !isNotHeld(state),
+  }))
+
+  async function start(step: () => Promise<void>): Promise<void> {
+    if (!locked || (await designer.askToUnlock())) await step()
+  }
+
+  return (
+    <>
+      <h2 className="heading">Start from a Template…</h2>
+      <ul className="tiles cover-themes" aria-label="Cover themes">
+        {COVER_THEMES.map(({ id, label, note }, index) => (
+          <li key={id}>
+            <button
+              type="button"
+              title={published ? 'The cover is locked while the book is published: Edit Anyway first' : note}
+              disabled={busy}
+              onClick={() => start(() => startFromTheme(designer, id))}
+            >
+              <ThemePreview theme={id} picture={picture} {...COVER_ROOM} />
+              <span className="label">Theme {index + 1}</span>
+              <span className="strong">{label}</span>
+            </button>
+          </li>
+        ))}
+      </ul>
+      <SchemeChoice />
+      <p className="note">
+        The title, subtitle and author follow Book Details, and a few lines carry words of their own to type over.{' '}
+        {picture ? 'Your cover picture goes in its place.' : 'A picture of your own goes in under Background photo.'}{' '}
+        The fonts are your manuscript’s; change any of it afterwards.
+      </p>
+      <Looks onChoose={(key) => start(() => startFromLook(designer, key))} />
+    </>
+  )
+}
+
+/** The author's own templates. */
+function Looks({ onChoose }: { onChoose(key: string): void }) {
+  const designer = useDesigner()
+  const busy = useBusy()
+  const looks = useCover((state) => state.looks)
+  const series = useSeriesName()
+  if (looks.length === 0) return null
+  const optionsOf = (suggested: boolean) =>
+    looks
+      .filter((look) => isSuggested(designer.state, look) === suggested)
+      .map(({ key, name }) => ({ value: key, label: name }))
+  const groups = [
+    { label: `Suggested for “${series}”`, options: optionsOf(true) },
+    { label: 'Other templates', options: optionsOf(false) },
+  ]
+  return (
+    <Field
+      label="Start from a cover template"
+      note="A cover template saved from another book: its colors, pictures, fonts and places, with this book’s own words and picture."
+    >
+      <Select
+        disabled={busy}
+        options={[{ value: '', label: 'Choose a template…' }]}
+        groups={groups.filter(({ options }) => options.length)}
+        value=""
+        onChange={onChoose}
+      />
+    </Field>
   )
 }

@@ -1,12 +1,12 @@
 // The right pane's Templates tab: the built-in themes with their colour schemes, and the author's own templates.
 import type { ComponentProps, ReactNode } from 'react'
-import { schemeFor } from '../../shared/cover/schemes'
 import { COVER_THEMES } from '../../shared/cover/themes'
 import { IconButton } from '../design/Button'
 import { designOf, isSetAside, type Look } from './designer'
-import { applyLook, isSuggested, layOutAgain, lookMark, schemeInForce, themeNumber } from './layoutCommands'
+import { applyLook, isSuggested, layOutAgain, lookMark, themeNumber } from './layoutCommands'
 import { Dimmed, FoldingPanel, NoticeLine } from './parts'
-import { DesignThumbnail, Sketch, ThemeThumbnail } from './sketches'
+import { DesignThumbnail, Sketch } from './sketches'
+import { ThemePreview, useLayoutPicture } from './ThemePreview'
 import { SchemeChoice, useIsFromThisBook } from './templateDialogs'
 import { useBusy, useCover, useDesigner, WithDesigner } from './useDesigner'
 
@@ -66,7 +66,7 @@ function Card({ caption, edit, ...button }: CardProps) {
 function Themes() {
   const designer = useDesigner()
   const template = useCover((state) => designOf(state).template)
-  const palette = schemeFor(useCover(schemeInForce))
+  const picture = useLayoutPicture()
   const save = {
     label: 'Save this cover as a template',
     title:
@@ -97,7 +97,7 @@ function Themes() {
               edit={active ? save : undefined}
               onClick={() => layOutAgain(designer, theme)}
             >
-              <ThemeThumbnail theme={theme.id} palette={palette} />
+              <ThemePreview theme={theme.id} picture={picture} width={92} height={138} />
             </Card>
           )
         })}

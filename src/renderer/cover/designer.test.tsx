@@ -63,7 +63,6 @@ async function typeTitle(text: string) {
 
 test('a damaged design opens the start screen, and a theme starts a cover for the known pages', async () => {
   const { saved } = await openCover({ design: '{"layers": [', pages: 312 })
-  await press('Start from a Template…')
   await press('Midnight', 'radio')
   await press(/Theme 3/)
   await screen.findByRole('application')
@@ -73,7 +72,6 @@ test('a damaged design opens the start screen, and a theme starts a cover for th
 
 test('a Hebrew book’s cover starts aligned to the right, in faces that have its letters', async () => {
   const { saved } = await openCover({ design: '{}', keys: { meta: { ...COVER_META, language: 'he' } } })
-  await press('Start from a Template…')
   await press(/Theme 3/)
   await screen.findByRole('application')
   const { bound, layers } = await saved()

@@ -65,7 +65,7 @@ export interface DesignerState {
   busy: string | null
   notice: Notice | null
   problem: string | null
-  dialog: { id: 'proof' | 'start' } | { id: 'saveLook'; name: string } | { id: 'editLook'; key: string } | null
+  dialog: { id: 'proof' } | { id: 'saveLook'; name: string } | { id: 'editLook'; key: string } | null
 
   /** Read it with `viewOf`: a spiral-bound book has only a front. */
   view: CoverView

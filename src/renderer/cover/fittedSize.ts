@@ -3,8 +3,8 @@ import { inch } from '../../shared/bookStyleCss/rules'
 import type { TextLayer } from '../../shared/cover/design'
 import type { LayerBox } from '../../shared/cover/geometry'
 import { textStyle } from '../../shared/cover/layerStyle'
+import { withSyllables } from '../../shared/cover/longWords'
 import { LARGEST_WORDS, SMALLEST_WORDS, shrinkToFit, sizeToFill } from '../../shared/cover/textSizes'
-import { withSyllables } from './longWords'
 import { measureText } from './measureText'
 
 const STEP = 0.5

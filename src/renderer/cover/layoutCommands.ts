@@ -5,9 +5,10 @@ import { turnedFromBarcode } from '../../shared/cover/barcode'
 import { cleanDesign } from '../../shared/cover/cleanDesign'
 import { coverForLanguage } from '../../shared/cover/coverLanguage'
 import { type CoverDesign, SERIES_PHOTO } from '../../shared/cover/design'
+import { lookName, seriesLookKey } from '../../shared/cover/lookName'
 import { type CoverPicture, photoLayerOf, photoPanels } from '../../shared/cover/photos'
 import { COVER_SCHEMES, changeScheme, schemeOfDesign } from '../../shared/cover/schemes'
-import { fromLook, lookName, seriesLookKey } from '../../shared/cover/seriesLooks'
+import { fromLook } from '../../shared/cover/seriesLooks'
 import { COVER_THEMES, type CoverTheme, coverFontsOf, isCoverTheme, themeDesign } from '../../shared/cover/themes'
 import { refuse } from '../../shared/errors'
 import { listText } from '../../shared/values'
@@ -38,7 +39,7 @@ export function isSuggested({ meta }: DesignerState, look: Look): boolean {
   return series !== '' && seriesLookKey(look.forSeries ?? look.name) === series
 }
 
-function startingDesign(state: DesignerState, theme: CoverTheme, picture?: CoverPicture): CoverDesign {
+export function startingDesign(state: DesignerState, theme: CoverTheme, picture?: CoverPicture): CoverDesign {
   const { style, pageSetup } = state.project
   const design = themeDesign({
     theme,

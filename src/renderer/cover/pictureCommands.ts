@@ -87,11 +87,15 @@ export function choosePhoto(designer: Designer, side: PhotoSide): Promise<void> 
       problem: softPhotoWarning(picture, side, wrapOf(state)),
     })
     if (side === 'whole') designer.say('photo', wholePhotoNote(state, picture))
-    if (state.meta.cover || side === 'back') return
-    if (side === 'front') return designer.updateDetails({ cover: picture.file })
-    await designer.flush()
-    await designer.updateDetails({ cover: (await designer.api.coverImage()).cover })
+    if (side !== 'back') await makeMissingCoverImage(designer)
   })
+}
+
+/** From the front and not the bare photo, which has no title. */
+async function makeMissingCoverImage(designer: Designer): Promise<void> {
+  if (designer.state.meta.cover) return
+  await designer.flush()
+  await designer.updateDetails({ cover: (await designer.api.coverImage()).cover })
 }
 
 function wholePhotoNote(state: DesignerState, { ratio }: CoverPicture): string {
@@ -119,8 +123,7 @@ export function addPictureBox(designer: Designer): Promise<void> {
 export function replacePicture(designer: Designer, id: string, recentre: boolean): Promise<void> {
   return withChosenPicture(designer, 'picture', async ({ file, ratio }) => {
     designer.updateLayer(id, { file, ratio, ...(recentre && { focusX: undefined, focusY: undefined }) })
-    if (photoLayerOf(designer.design)?.id === id && !designer.state.meta.cover)
-      await designer.updateDetails({ cover: file })
+    if (photoLayerOf(designer.design)?.id === id) await makeMissingCoverImage(designer)
   })
 }
 

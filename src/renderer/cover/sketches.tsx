@@ -2,9 +2,7 @@
 import { type ReactNode, useId } from 'react'
 import { layerColor } from '../../shared/cover/colors'
 import { type CoverDesign, type CoverLayer, type FadeEdge, SERIES_PHOTO } from '../../shared/cover/design'
-import type { Palette } from '../../shared/cover/schemes'
 import { textSize } from '../../shared/cover/textSizes'
-import type { CoverTheme } from '../../shared/cover/themes'
 import { clamp } from '../../shared/values'
 import { drawnColor } from './colorEdits'
 
@@ -14,51 +12,6 @@ const DASHED = { ...OUTLINE, strokeDasharray: '2 1.5' }
 
 type Rect = [x: number, y: number, width: number, height: number]
 const at = (...[x, y, width, height]: Rect) => ({ x, y, width, height })
-
-/** What lies behind a theme's words. */
-const GROUNDS: Record<CoverTheme, (palette: Palette) => ReactNode> = {
-  top: ({ ink }) => <rect {...at(14, 27, 32, 40)} {...DASHED} stroke={ink} opacity={0.45} />,
-  low: ({ ink, background }) => (
-    <>
-      <rect {...at(0, 0, 60, 62)} fill={ink} opacity={0.14} />
-      <Band rect={[0, 30, 60, 34]} edge="bottom" color={background} />
-    </>
-  ),
-  framed: ({ accent }) => (
-    <>
-      <rect {...at(4, 4, 52, 82)} {...OUTLINE} stroke={accent} />
-      <rect {...at(22, 37, 16, 22)} {...DASHED} stroke={accent} opacity={0.6} />
-    </>
-  ),
-}
-
-const BARS: Record<CoverTheme, [...Rect, keyof Palette][]> = {
-  top: [
-    [10, 10, 40, 5, 'ink'],
-    [18, 18.5, 24, 0.8, 'ink'],
-    [16, 21.5, 28, 2, 'accent'],
-    [18, 78, 24, 2.5, 'ink'],
-    [22, 82.5, 16, 0.6, 'ink'],
-    [14, 85, 32, 1.5, 'accent'],
-  ],
-  low: [
-    [6, 70, 48, 6, 'ink'],
-    [27, 79, 6, 0.8, 'accent'],
-    [12, 81.5, 36, 2, 'text'],
-    [18, 85.5, 24, 2, 'ink'],
-  ],
-  framed: [
-    [14, 10, 32, 2.5, 'ink'],
-    [22, 14.5, 16, 0.6, 'accent'],
-    [10, 18, 40, 5, 'ink'],
-    [10, 24.5, 40, 5, 'ink'],
-    [18, 65, 24, 7, 'accent'],
-    [12, 74, 36, 2, 'ink'],
-    [10, 77, 40, 2, 'ink'],
-    [24, 80.2, 12, 0.6, 'accent'],
-    [18, 82, 24, 1.8, 'accent'],
-  ],
-}
 
 export function Sketch({ ground = 'none', children }: { ground?: string; children?: ReactNode }) {
   return (
@@ -81,17 +34,6 @@ function Band({ rect, edge, color }: { rect: Rect; edge: FadeEdge; color: string
       </linearGradient>
       <rect {...at(...rect)} fill={`url(#${id})`} />
     </>
-  )
-}
-
-export function ThemeThumbnail({ theme, palette }: { theme: CoverTheme; palette: Palette }) {
-  return (
-    <Sketch ground={palette.background}>
-      {GROUNDS[theme](palette)}
-      {BARS[theme].map(([x, y, width, height, role]) => (
-        <rect key={y} {...at(x, y, width, height)} rx={height / 2} fill={palette[role]} />
-      ))}
-    </Sketch>
   )
 }
 

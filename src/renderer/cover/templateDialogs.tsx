@@ -1,31 +1,25 @@
-// The dialogs that start a cover from a template, save it as one, and change a saved one.
+// The dialogs that save a cover as a template and change a saved one.
 import { type FormEvent, useId, useState } from 'react'
-import { COVER_SCHEMES, schemeFor, schemeOfDesign } from '../../shared/cover/schemes'
-import { lookName, seriesLookKey } from '../../shared/cover/seriesLooks'
+import { lookName, seriesLookKey } from '../../shared/cover/lookName'
+import { COVER_SCHEMES, schemeOfDesign } from '../../shared/cover/schemes'
 import { COVER_THEMES } from '../../shared/cover/themes'
 import { Button, LinkButton } from '../design/Button'
-import { Check, Field, Input, Select } from '../design/fields'
+import { Check, Field, Input } from '../design/fields'
 import { ModalDialog } from '../design/ModalDialog'
 import { Choices } from '../design/OneOf'
 import { cannotChange, type Look } from './designer'
 import {
   chooseScheme,
   hasLookNamed,
-  isSuggested,
   layOutAgain,
   removeLook,
   renameLook,
   replaceLook,
   saveLook,
-  schemeInForce,
-  startFromLook,
-  startFromTheme,
   suggestLook,
   themeNumber,
 } from './layoutCommands'
 import { ProblemLine } from './parts'
-import { bookPictureFile } from './pictureCommands'
-import { ThemeThumbnail } from './sketches'
 import { useBusy, useCover, useDesigner } from './useDesigner'
 
 const MAX_NAME = 300
@@ -36,7 +30,7 @@ interface DialogProps {
   onClose(): void
 }
 
-const useSeriesName = () => useCover(({ meta }) => meta.seriesName.trim())
+export const useSeriesName = () => useCover(({ meta }) => meta.seriesName.trim())
 
 export function useIsFromThisBook(look: Look | undefined): boolean {
   return useCover(({ meta, project }) => look?.from === (meta.title.trim() || project.title))
@@ -68,77 +62,6 @@ export function SchemeChoice() {
       value={checked ?? undefined}
       onChange={(id) => chooseScheme(designer, id)}
     />
-  )
-}
-
-export function StartDialog({ onClose }: DialogProps) {
-  const designer = useDesigner()
-  const disabled = useCover(cannotChange)
-  const palette = schemeFor(useCover(schemeInForce))
-  const hasPicture = useCover((state) => !!bookPictureFile(state))
-  const looks = useCover((state) => state.looks)
-  const series = useSeriesName()
-  const optionsOf = (suggested: boolean) =>
-    looks
-      .filter((look) => isSuggested(designer.state, look) === suggested)
-      .map(({ key, name }) => ({ value: key, label: name }))
-  const [suggested, others] = [optionsOf(true), optionsOf(false)]
-  const groups = [
-    { label: `Suggested for “${series}”`, options: suggested },
-    { label: 'Other templates', options: others },
-  ]
-  const prompt = {
-    value: '',
-    label: looks.length ? 'Start from a Template…' : 'Start from a Template (none saved yet)',
-  }
-
-  return (
-    <ModalDialog title="Start from a template" width={640} tall closeX onClose={onClose}>
-      <ul className="tiles cover-themes" aria-label="Cover themes">
-        {COVER_THEMES.map(({ id, label, note }, index) => (
-          <li key={id}>
-            <button
-              type="button"
-              disabled={disabled}
-              onClick={() => {
-                onClose()
-                void startFromTheme(designer, id)
-              }}
-            >
-              <ThemeThumbnail theme={id} palette={palette} />
-              <span className="label">Theme {index + 1}</span>
-              <span className="strong">{label}</span>
-              <span className="note">{note}</span>
-            </button>
-          </li>
-        ))}
-      </ul>
-      <SchemeChoice />
-      <p className="note">
-        The title, subtitle and author follow Book Details, and a few lines carry words of their own to type over.{' '}
-        {hasPicture ? 'Your cover picture goes in its place.' : 'A picture of your own goes in under Background photo.'}{' '}
-        The fonts are your manuscript’s; change any of it afterwards.
-      </p>
-      <Field
-        label="Start from a cover template"
-        note={
-          looks.length
-            ? 'A cover template saved from another book: its colors, pictures, fonts and places, with this book’s own words and picture.'
-            : 'A template is saved from a finished cover with Save as Template; then any book can start from it here.'
-        }
-      >
-        <Select
-          disabled={disabled || !looks.length}
-          options={suggested.length ? [prompt] : [prompt, ...others]}
-          groups={suggested.length ? groups.filter(({ options }) => options.length) : []}
-          value=""
-          onChange={(key: string) => {
-            onClose()
-            void startFromLook(designer, key)
-          }}
-        />
-      </Field>
-    </ModalDialog>
   )
 }
 

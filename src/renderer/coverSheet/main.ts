@@ -1,10 +1,10 @@
 // The hidden page in which a cover is drawn, for the main process to print or capture.
 
 import type { Block } from '../../shared/cover/drawing'
+import { withSyllables } from '../../shared/cover/longWords'
 import type { CoverPage, PhotoLimit } from '../../shared/cover/sheet'
 import { bundledFont } from '../../shared/fonts/fontList'
 import { fittedSize } from '../cover/fittedSize'
-import { withSyllables } from '../cover/longWords'
 import { all } from '../layout/dom'
 import { fontsSettled, loadPictures } from '../layout/loading'
 

@@ -15,3 +15,11 @@ test('what a copy of a book has in common with it counts once, and what was writ
         .map(({ words }) => words),
     ).toEqual([500, 140])
 })
+
+test('two new books that begin with as many words are no copies of each other', () => {
+  const logOf = (title: string, words: number) => {
+    const [days, starts] = [{ '2026-03-01': 57, '2026-03-02': 57 + words }, { '2026-03-01': 57 }]
+    return { folder: title, title, log: { days, starts } }
+  }
+  expect(wordsWrittenStats([logOf('Tides', 400), logOf('Dunes', 300)], '2026-03-02', 7).words).toBe(700)
+})

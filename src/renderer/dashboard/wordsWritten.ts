@@ -22,7 +22,14 @@ export interface WordsWritten {
   books: { folder: string; title: string; words: number }[]
 }
 
-/** `counted` has what was counted on each day from each total, in the logs before this one. */
+/** The log of the days before, by which a copy of the book is told. There is none before the book's first words. */
+function pastOf({ days, starts }: ProgressLog, day: string): string | undefined {
+  const past = Object.entries(days).filter(([earlier]) => earlier < day)
+  const hasWords = past.some(([earlier, total]) => total !== starts?.[earlier])
+  return hasWords ? JSON.stringify(past.sort()) : undefined
+}
+
+/** `counted` has what was counted after each past, in the logs before this one. */
 function wordsPerDay(log: ProgressLog, days: string[], counted: Map<string, number>): number[] {
   const totalAt = totalsOf(log)
   return days.map((day) => {
@@ -30,9 +37,10 @@ function wordsPerDay(log: ProgressLog, days: string[], counted: Map<string, numb
     if (total === undefined) return 0
     const before = log.starts?.[day] ?? totalAt(addDays(day, -1)) ?? total
     const words = Math.max(0, total - before)
-    // A copy of a book has its log too. Only new books can begin a day with as many words, which is none.
-    const from = `${day} ${before}`
-    const inCopy = (before > 0 && counted.get(from)) || 0
+    const past = words > 0 && pastOf(log, day)
+    if (!past) return words
+    const from = `${day} ${before} ${past}`
+    const inCopy = counted.get(from) ?? 0
     counted.set(from, Math.max(words, inCopy))
     return Math.max(0, words - inCopy)
   })

@@ -1,6 +1,7 @@
 import { type ComponentProps, type ReactNode, useCallback, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
 import { focusPlace, returnTo } from './focusPlace'
+import { Bar } from './messages'
 import { nextFocus } from './nextFocus'
 import { isTextField } from './textFieldFocused'
 import { takeFocus } from './writtenAhead'
@@ -24,9 +25,14 @@ export function topModal(): HTMLElement | undefined {
   return openBoxes().at(-1)
 }
 
-/** Whether a box still shows a form that the author has begun. Only the box's own buttons may take it away. */
-export function formBegun(boxes = openBoxes()): boolean {
-  return boxes.some((box) => box.matches('[data-begun]') && box.querySelector('form, input, textarea'))
+const FORM_STAYS = 'form-stays'
+const STAYS = 'This form stays open, so that what you filled in is not lost. Its own buttons close it.'
+
+/** Whether a box shows a form that the author has begun. It says so then: only the box's own buttons take it away. */
+export function formStays(boxes = openBoxes()): boolean {
+  const begun = boxes.find((box) => box.matches('[data-begun]') && box.querySelector('form, input, textarea'))
+  begun?.dispatchEvent(new Event(FORM_STAYS))
+  return begun !== undefined
 }
 
 /** One field is only a name, which is soon typed again. */
@@ -35,11 +41,12 @@ function isForm(box: HTMLElement): boolean {
 }
 
 /** A bare box in front of the window, which holds the focus and gives it back. Most want `ModalDialog`. */
-export function Modal({ onClose, begun = false, whole = false, below, ...box }: Props) {
+export function Modal({ onClose, begun = false, whole = false, below, children, ...box }: Props) {
   const boxRef = useRef<HTMLDivElement>(null)
   // Noted while rendering: by the time of an effect, a field with `autoFocus` has taken the focus.
   const [opener] = useState(focusPlace)
   const [filledIn, setFilledIn] = useState(false)
+  const [saysItStays, setSaysItStays] = useState(false)
 
   useEffect(() => {
     takeFocus(() => boxRef.current?.contains(focusPlace().element) || boxRef.current?.focus())
@@ -47,8 +54,15 @@ export function Modal({ onClose, begun = false, whole = false, below, ...box }: 
   }, [opener])
 
   const leave = useCallback(() => {
-    if (boxRef.current && !formBegun([boxRef.current])) onClose?.()
+    if (boxRef.current && !formStays([boxRef.current])) onClose?.()
   }, [onClose])
+
+  useEffect(() => {
+    const box = boxRef.current
+    const say = () => setSaysItStays(true)
+    box?.addEventListener(FORM_STAYS, say)
+    return () => box?.removeEventListener(FORM_STAYS, say)
+  }, [])
 
   // Not a moment later: a field that takes the focus lets the keys go that have waited for it.
   useLayoutEffect(() => {
@@ -90,10 +104,15 @@ export function Modal({ onClose, begun = false, whole = false, below, ...box }: 
         data-begun={begun || filledIn || undefined}
         onInput={({ currentTarget, target }) => {
           // React also passes on what was typed in a dialog over this one.
-          if (currentTarget.contains(target as Element) && isForm(currentTarget)) setFilledIn(true)
+          if (!currentTarget.contains(target as Element)) return
+          setSaysItStays(false)
+          if (isForm(currentTarget)) setFilledIn(true)
         }}
         {...box}
-      />
+      >
+        {children}
+        {saysItStays && <Bar tone="warning" says={STAYS} />}
+      </div>
       {below}
     </div>,
     document.body,

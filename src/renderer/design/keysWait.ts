@@ -1,4 +1,5 @@
-// Keys go where the author meant them: while a screen, a dialog or a page is on its way, they wait for it.
+// Keys go where the author meant them. While a page, a file dialog or a module is on its way, they wait in one queue with
+// the commands and clicks between them. Once it has come, each is pressed again, in its order, where the focus is then.
 
 import {
   FOCUS_BACK,

@@ -1,6 +1,6 @@
-import { type ComponentProps, type ReactNode, useState } from 'react'
+import { type ComponentProps, type ReactNode, useLayoutEffect, useRef, useState } from 'react'
 import type { IconName } from '../../shared/icons'
-import { Button } from './Button'
+import { Button, IconButton } from './Button'
 import { Icon } from './Icon'
 import { useAttempt } from './useAttempt'
 
@@ -22,26 +22,47 @@ export function Bar({ says, tone, icon, floating = false, children, ...rest }: B
   return (
     <div className={`${floating ? 'notice' : 'bar'} ${tone ?? ''}`} role={alarming ? 'alert' : 'status'} {...rest}>
       {mark && <Icon name={mark} />}
-      <p className="say">{says}</p>
+      <BarSays whole={floating || alarming}>{says}</BarSays>
       {children && <div className="actions">{children}</div>}
     </div>
   )
 }
 
-/** Follows a bar's sentence. In a narrow workspace the sentence's `.more` shows only while this is unfolded. */
-export function BarUnfold({ label }: { label: string }) {
+interface BarSaysProps {
+  /** Never folds: it must be read now. */
+  whole?: boolean
+  children: ReactNode
+}
+
+/** The words of a bar fold to one line, so that they cover little of the page, and open on demand. */
+export function BarSays({ whole = false, children }: BarSaysProps) {
+  const says = useRef<HTMLParagraphElement>(null)
   const [unfolded, setUnfolded] = useState(false)
+  const [cut, setCut] = useState(false)
+  const folds = !whole && !unfolded
+  const measure = () => setCut(!!says.current && says.current.scrollWidth > says.current.clientWidth)
+
+  useLayoutEffect(measure)
+  useLayoutEffect(() => {
+    const observer = new ResizeObserver(measure)
+    if (says.current) observer.observe(says.current)
+    return () => observer.disconnect()
+  }, [])
+
   return (
-    <button
-      type="button"
-      className="btn icon-only unfold"
-      title={label}
-      aria-label={label}
-      aria-expanded={unfolded}
-      onClick={() => setUnfolded(!unfolded)}
-    >
-      <Icon name={unfolded ? 'chevron-down' : 'chevron-right'} />
-    </button>
+    <>
+      <p ref={says} className={folds ? 'say cut' : 'say'}>
+        {children}
+      </p>
+      {!whole && (cut || unfolded) && (
+        <IconButton
+          icon={unfolded ? 'chevron-down' : 'chevron-right'}
+          label={unfolded ? 'Show one line' : 'Show all of it'}
+          aria-expanded={unfolded}
+          onClick={() => setUnfolded(!unfolded)}
+        />
+      )}
+    </>
   )
 }
 

@@ -28,7 +28,7 @@ const takers: (() => void)[] = []
 /** The last key that was pressed where no text had the focus, if it is part of an accented letter. */
 let part: KeyboardEvent | undefined
 
-export const isWritingAhead = () => isComposing || pause !== undefined
+export const isWritingAhead = () => document.activeElement === waitingField && (isComposing || pause !== undefined)
 export const composesLetters = () => hasComposed
 
 /** For what has come and takes the focus: an input method keeps the word that it is at. */
@@ -45,7 +45,9 @@ export function isPartOfLetter(key: KeyboardEvent): boolean {
 }
 
 export function startWritingAhead({ mustWait, onWritten, onPause }: Keys, signal: AbortSignal): void {
-  const isElsewhere = (event: Event) => event.target !== waitingField && mustWait()
+  /** The browser writes where the selection is, which may be in the page behind a dialog that has the focus. */
+  const isElsewhere = ({ target }: Event) =>
+    target !== waitingField && (!document.activeElement?.matches(':read-write') || mustWait())
 
   function onStart(event: CompositionEvent): void {
     hasComposed = true

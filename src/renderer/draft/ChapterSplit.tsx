@@ -4,7 +4,7 @@ import { useState } from 'react'
 import { type ChaptersFound, type DraftFile, shownName } from '../../shared/draft/draft'
 import type { FrontTo, PlanFile } from '../../shared/draft/importPlan'
 import { refuse } from '../../shared/errors'
-import { countText, firstFew, sum } from '../../shared/values'
+import { countText, firstFew } from '../../shared/values'
 import { Button, LinkButton } from '../design/Button'
 import { bringIntoView } from '../design/bringIntoView'
 import { Check, Field, Select, type SelectOption, TextArea } from '../design/fields'
@@ -38,20 +38,14 @@ function frontNote(frontTo: FrontTo, frontTitle?: string): string {
 }
 
 interface Props extends FileProps {
-  /** The files in the same folder. */
-  among: readonly DraftFile[]
   searching: boolean
   setSearching(open: boolean): void
 }
 
-export function ChapterSplit({ file, among, planned, onChange, searching, setSearching }: Props) {
+export function ChapterSplit({ file, planned, onChange, searching, setSearching }: Props) {
   const { chapters, frontWords, frontTitle } = planned.found ?? file
   const several = chapters.length > 1
-  const siblings = file.from ? among.filter(({ from }) => from === file.from) : []
-  const isChapter = siblings.length > 1
-  // A Word file is divided already. Only where a chapter is far longer than the others, one may have been missed.
-  const mayHoldMore = !isChapter || file.words > (2 * sum(siblings.map(({ words }) => words))) / siblings.length
-  const opener = !searching && (several || mayHoldMore) && (
+  const opener = !searching && (
     <LinkButton onClick={() => setSearching(true)}>
       {several ? 'Wrong chapters? Change…' : 'Look for chapters…'}
     </LinkButton>
@@ -81,12 +75,10 @@ export function ChapterSplit({ file, among, planned, onChange, searching, setSea
           />
         </Field>
       )}
-      {(opener || !isChapter) && (
-        <p className="note">
-          {!several && !isChapter && 'One page: no more than one chapter was found in it. '}
-          {opener}
-        </p>
-      )}
+      <p className="note">
+        {!several && 'One page: no more than one chapter was found in it. '}
+        {opener}
+      </p>
       {searching && (
         <HeadingsBox file={file} planned={planned} onChange={onChange} onClose={() => setSearching(false)} />
       )}

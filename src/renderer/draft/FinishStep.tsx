@@ -1,3 +1,4 @@
+import { baseName } from '../../shared/book/folders'
 import { FRONT_MATTER_LABELS } from '../../shared/book/pages/pageLabels'
 import type { FrontKind } from '../../shared/book/pages/pages'
 import {
@@ -11,7 +12,6 @@ import {
 import type { PageSetup } from '../../shared/book/paper/pageSetup'
 import { PAGE_SIZES, type PageSizeId, sizeName } from '../../shared/book/paper/pageSizes'
 import { isLargeTrim } from '../../shared/book/paper/printLimits'
-import { baseName } from '../../shared/draft/draft'
 import { bookFilesOfPlan } from '../../shared/draft/importPlan'
 import { fontLabel } from '../../shared/fonts/fontGroups'
 import { Button } from '../design/Button'

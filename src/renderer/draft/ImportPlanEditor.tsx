@@ -72,7 +72,6 @@ export const ImportPlanEditor = memo(function ImportPlanEditor({ groups, plan, o
         >
           <ChapterSplit
             file={file}
-            among={group.files}
             planned={entry}
             onChange={changeFile}
             searching={searching === file.path}

@@ -1,6 +1,6 @@
 import { readFileSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
-import { screen, waitFor } from '@testing-library/react'
+import { act, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { expect, test } from 'vitest'
 import { docx, heading, paragraph, pngHeader, run } from '../../../test/support/docx'
@@ -115,7 +115,7 @@ test('a folder of chapters that is opened is set up where it is, with only the f
 
 test('the author’s own headings split a file into as many pages as the dialog says', async () => {
   const text = 'Tides\n\nby Ann Lee\n\nlow water\n\nOut it went.\n\nhigh water\n\nIn it came.\n'
-  const { folder, choose, create } = await withFolder('Drafts', {
+  const { root, folder, choose, create } = await withFolder('Drafts', {
     'all.txt': text,
     'later.md': '# Later\n\n![](gone.png)\n',
   })
@@ -137,6 +137,8 @@ test('the author’s own headings split a file into as many pages as the dialog 
   expect(book.names.slice(3)).toEqual(['01 all', '02 low water', '03 high water', 'later'])
   expect(readFileSync(join(folder, 'all.txt'), 'utf8')).toBe(text)
   await screen.findByText(/the new book does not have it: gone.png/)
+  await act(() => root().bookSession.open(async () => ({ ...root().project!, folder: tempFolder() })))
+  expect(root().notice, 'it goes with its book').toBeNull()
 })
 
 test('a Word file says what it leaves out, and survives a second choice that is refused', async () => {

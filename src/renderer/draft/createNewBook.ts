@@ -46,5 +46,5 @@ export async function createNewBook(root: Root, answers: NewBookAnswers, presetF
   })
   const pictures = draftPicturesMessage(await root.api.draftPicturesReport().catch(() => null))
   if (pictures) problems.push(pictures)
-  if (problems.length > 0) root.showNotice(problems.join(' '))
+  if (problems.length > 0) root.showRefusal(problems.join(' '))
 }

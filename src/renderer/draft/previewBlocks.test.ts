@@ -19,7 +19,7 @@ test.each([
 
 test('the lines of a poem stay apart', () => {
   const [verse] = draftPreviewBlocks(['O the wind\\', 'And the rain<br>And', 'the road.'], 'markdown')
-  expect(verse?.text).toBe('O the wind\nAnd the rain\nAnd the road.')
+  expect(verse).toMatchObject({ kind: 'verse', text: 'O the wind\nAnd the rain\nAnd the road.' })
 })
 
 test('the same lines are paragraphs and gaps in the classic format, and run together in Markdown', () => {

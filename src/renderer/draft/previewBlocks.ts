@@ -3,7 +3,8 @@
 import type { BookFormat } from '../../shared/book/formats'
 
 export interface PreviewBlock {
-  kind: 'heading' | 'center' | 'right' | 'quote' | 'para' | 'gap'
+  /** Verse has lines that are broken on purpose, and begins flush. */
+  kind: 'heading' | 'center' | 'right' | 'quote' | 'para' | 'verse' | 'gap'
   /** With "\n" where a line is broken on purpose. */
   text: string
   /** Of a paragraph: it has no indent, or one that is typed in on top of the theme's. */
@@ -64,7 +65,10 @@ function markdownBlocks(lines: readonly string[]): PreviewBlock[] {
       gathered = []
     }
   }
-  return blocks.map((block) => ({ ...block, text: withoutMarkup(block.text) }))
+  return blocks.map((block) => {
+    const text = withoutMarkup(block.text)
+    return { ...block, kind: block.kind === 'para' && text.includes('\n') ? 'verse' : block.kind, text }
+  })
 }
 
 export function draftPreviewBlocks(lines: readonly string[], format: BookFormat): PreviewBlock[] {

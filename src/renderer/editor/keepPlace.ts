@@ -1,5 +1,5 @@
 // The browser keeps the scroll offset when the zoom changes, which in a long chapter is pages away from where the
-// author was. Under a fit, every bar or pane that opens changes the zoom.
+// author was. Under a fit, every pane that opens changes the zoom.
 import { type RefObject, useEffect, useLayoutEffect, useRef } from 'react'
 
 /** A block of the page, and how far down it the desk's middle lies, as a share of its height. */

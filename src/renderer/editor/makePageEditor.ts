@@ -1,6 +1,7 @@
 import { Editor } from '@tiptap/core'
 import type { EditorView } from '@tiptap/pm/view'
 import { type EditorOptions, editorExtensions } from './editorExtensions'
+import { underBars } from './underBars'
 
 /** Pixels, so that the line being written is not pressed against the edge of the desk. */
 const CARET_ROOM = { top: 24, bottom: 48, left: 0, right: 0 }
@@ -21,7 +22,13 @@ function keepDraggedWords(_view: EditorView, event: InputEvent): void {
 
 /** The editor in which pages are written. It takes no input until the page session has put a page into it. */
 export function makePageEditor(options: EditorOptions): Editor {
-  return new Editor({
+  const caretRoom = {
+    ...CARET_ROOM,
+    get top() {
+      return CARET_ROOM.top + underBars(editor.view.dom)
+    },
+  }
+  const editor: Editor = new Editor({
     extensions: editorExtensions(options),
     // Nothing listens to it, and it compares each change with all others: seconds after Replace All.
     enableCoreExtensions: { delete: false },
@@ -29,8 +36,9 @@ export function makePageEditor(options: EditorOptions): Editor {
     editorProps: {
       handleDOMEvents: { keydown: trustCaret, beforeinput: keepDraggedWords },
       attributes: { spellcheck: 'true', 'aria-label': 'Page text' },
-      scrollThreshold: CARET_ROOM,
-      scrollMargin: CARET_ROOM,
+      scrollThreshold: caretRoom,
+      scrollMargin: caretRoom,
     },
   })
+  return editor
 }

@@ -1,4 +1,4 @@
-import { baseName } from '../../shared/draft/draft'
+import { baseName } from '../../shared/book/folders'
 import type { BookAlreadyHere } from '../../shared/exchange/copies'
 import { Problem } from '../design/Problem'
 import { ConfirmQuestion } from '../design/questions'

@@ -1,8 +1,8 @@
 import { useState } from 'react'
 import { editColorOf, normalAddress } from '../../shared/account/profile'
+import { baseName } from '../../shared/book/folders'
 import { numberingSaid } from '../../shared/book/numbering/autoNumbers'
 import type { ReturnedToHouse } from '../../shared/channels/house'
-import { baseName } from '../../shared/draft/draft'
 import type { Handoff } from '../../shared/exchange/handoff'
 import { returnLabel, returnsToWhom, senderSaid } from '../../shared/exchange/reviewCopy'
 import {

@@ -1,4 +1,4 @@
-import { baseName } from '../../shared/draft/draft'
+import { baseName } from '../../shared/book/folders'
 import type { VersionCopy } from '../../shared/exchange/copies'
 import { Button } from '../design/Button'
 import { ModalDialog } from '../design/ModalDialog'

@@ -1,6 +1,6 @@
 // Sending the open book to an editor, or giving it to an author: through the server, or as a file.
 
-import { baseName } from '../../shared/draft/draft'
+import { baseName } from '../../shared/book/folders'
 import { notYoursToSend } from '../../shared/exchange/reviewCopy'
 import { lazy } from '../design/lazy'
 import { publishingOf } from '../publish/state'

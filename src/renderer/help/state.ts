@@ -1,4 +1,3 @@
-import { keysWaitFor } from '../design/keysWait'
 import { areaState, perAccount } from '../root/areaState'
 
 interface HelpState {
@@ -14,9 +13,9 @@ export const helpOf = areaState<HelpState>(
   ({ get, set }) => ({
     isOpen: false,
     finds: 0,
-    open: () => void keysWaitFor(() => set({ isOpen: true })),
+    open: () => set({ isOpen: true }),
     close: () => set({ isOpen: false }),
-    find: () => void keysWaitFor(() => set({ finds: get().finds + 1 })),
+    find: () => set({ finds: get().finds + 1 }),
   }),
   perAccount,
 )

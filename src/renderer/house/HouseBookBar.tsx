@@ -11,7 +11,7 @@ import { type HousePart, PART_LABELS } from '../../shared/house/vocabulary'
 import { clockOrDay, dueSaid, partsSaid, roleListText } from '../../shared/house/wording'
 import { listText } from '../../shared/values'
 import { topModal } from '../design/Modal'
-import { BarUnfold } from '../design/messages'
+import { BarSays } from '../design/messages'
 import { textFieldFocused } from '../design/textFieldFocused'
 import { useAttempt } from '../design/useAttempt'
 import { focusPage } from '../editor/session/caret'
@@ -178,13 +178,11 @@ export default function HouseBookBar({ copy, folder }: { copy: HouseCopy; folder
 
   return (
     <section className="bar" aria-label={`House book: ${house}`} aria-busy={busy}>
-      <p className="say">
+      <BarSays whole={asking.length > 0 || !!said}>
         {isHolding && <i className={asking.length > 0 ? 'dot review' : 'dot work'} />} <b>House book · {house}.</b>{' '}
         <Holders {...standing} />
-        <span className="more">
-          {standing.due ? ` Due ${dueSaid(standing.due)}.` : standing.isAssigned && ' No due date.'}
-          {aiSays.line && <span className="quiet"> {aiSays.line}</span>}
-        </span>
+        {standing.due ? ` Due ${dueSaid(standing.due)}.` : standing.isAssigned && ' No due date.'}
+        {aiSays.line && <span className="quiet"> {aiSays.line}</span>}
         <span role="status">
           {asking.length > 0 && !form && (
             <>
@@ -194,8 +192,7 @@ export default function HouseBookBar({ copy, folder }: { copy: HouseCopy; folder
           )}
           {said && ` ${said}`}
         </span>
-      </p>
-      <BarUnfold label="What the house allows, and when it is due" />
+      </BarSays>
       <BarButtons
         copy={copy}
         standing={standing}
@@ -224,7 +221,7 @@ export default function HouseBookBar({ copy, folder }: { copy: HouseCopy; folder
   )
 }
 
-function Holders({ offBook, holding, since, roles, heldByOthers, heldElsewhere, free }: Standing) {
+function Holders({ offBook, holding, since, roles, heldByOthers, heldElsewhere, free, locked }: Standing) {
   if (offBook) return 'You are not on this book.'
   const sinceSaid = since === null ? '' : `, since ${clockOrDay(since)}`
   const asSaid = roles.length > 0 ? `, as ${namesSaid(roles.map((role) => roleListText([role])))}` : ''
@@ -232,14 +229,16 @@ function Holders({ offBook, holding, since, roles, heldByOthers, heldElsewhere, 
   const lines: ReactNode[] = [
     holding.length > 0 && (
       <>
-        Checked out to you: the {partsSaid(holding) + sinceSaid + asSaid}.
-        <span className="more"> Nobody else can change it until you check it in or return it.</span>
+        Checked out to you: the {partsSaid(holding) + sinceSaid + asSaid}. Nobody else can change it until you check it
+        in or return it.
       </>
     ),
     ...heldByOthers.map((entry) => <OtherHolder key={entry.part} {...entry} />),
     heldElsewhere.length > 0 &&
       `You have the ${partsSaid(heldElsewhere)} checked out on another computer: check it in there to carry on here.`,
     free.length > 0 && `${the} ${partsSaid(free)} ${free.length > 1 ? 'are' : 'is'} free to check out.`,
+    locked.length > 0 &&
+      `${the} ${partsSaid(locked)} ${locked.length > 1 ? 'are' : 'is'} locked by a project manager for now.`,
   ].filter(Boolean)
   if (lines.length === 0) return 'Read-only.'
   return lines.map((line, index) => (

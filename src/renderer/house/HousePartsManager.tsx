@@ -242,7 +242,7 @@ function PartIcons({ record: { id, title, mine }, planned, act }: LineProps) {
   return (
     <>
       {/* A suggestion's changes open only with the Text in hand, and a manager need not be assigned to it. */}
-      {part === 'text' && holder === 'free' && (
+      {part === 'text' && (holder === 'free' || holder === 'locked') && (
         <IconButton
           icon="pencil"
           label={`Start editing ${it}`}

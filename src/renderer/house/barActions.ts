@@ -32,13 +32,13 @@ export async function checkOut(root: Root, book: string, { free }: Standing): Pr
 /** The typing may go on: the main process holds its saves back until the parts are checked out again. */
 export async function saveVersion(root: Root, book: string): Promise<string> {
   await saveFirst(root)
-  const { project, saved, lost } = await root.api.houseSaveVersion(book, '')
+  const { project, saved, lost, notTaken } = await root.api.houseSaveVersion(book, '')
   root.bookSession.adoptProject(project)
-  const still =
-    lost.length > 0
-      ? `The ${partsSaid(lost)} was checked out by someone else just after: it is read-only now.`
-      : 'Still checked out to you.'
-  return `Saved: ${versionsSaid(saved)}. ${still}`
+  const says = [
+    lost.length > 0 && `The ${partsSaid(lost)} was checked out by someone else just after: it is read-only now.`,
+    notTakenSaid({ notTaken }),
+  ]
+  return `Saved: ${versionsSaid(saved)}. ${says.filter(Boolean).join(' ') || 'Still checked out to you.'}`
 }
 
 /** Without input, since a word typed during the upload could no longer be saved. */

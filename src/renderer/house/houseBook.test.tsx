@@ -90,6 +90,14 @@ describe('the bar', () => {
     expect(root().editor.isEditable).toBe(false)
   })
 
+  test('says why a part that was locked meanwhile cannot be kept after a saved version', async () => {
+    const { house, id } = await editorWith(['text'])
+    await house.as(MANAGER).lockPart(id, 'text', true)
+    await press('Save Version')
+    await shows('Saved: Text version 2. The Text is read-only for now: That part is locked: a project manager')
+    await shows('the Details is free to check out. Read-only: the Text is locked by a project manager for now.')
+  })
+
   test('a check-in that fails keeps its form, and can be sent again', async () => {
     const { backend, root, type, savedText } = await editorWith(['text'])
     type('Kept. ')
@@ -371,7 +379,7 @@ describe('a part that is not held', () => {
 
     await settling(() => root().goToArea('cover'))
     await shows(notHeld('cover'))
-    await press('Start from a Template…')
+    await press(/Theme 1/)
     expect([root().notice, screen.queryByRole('dialog')]).toEqual([notHeld('cover'), null])
   })
 

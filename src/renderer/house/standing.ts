@@ -56,6 +56,7 @@ export function standingOf(copy: HouseCopy, record: MyBookRecord | undefined, of
     heldByOthers: heldBy('other'),
     heldElsewhere: partsOf(heldBy('elsewhere')),
     free: closed || onlySuggests ? [] : partsOf(heldBy('free')),
+    locked: closed || onlySuggests ? [] : partsOf(heldBy('locked')),
     asking,
     askers: namesSaid(asking.map(({ byEmail, by }) => byEmail || by)),
     // A checkout that the server has ended still counts here: the copy may hold work that no version has.

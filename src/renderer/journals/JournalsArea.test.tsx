@@ -5,6 +5,8 @@ import userEvent from '@testing-library/user-event'
 import { expect, test, vi } from 'vitest'
 import { renderApp } from '../../../test/support/renderApp'
 import { press } from '../../../test/support/screenSteps'
+import { dayString } from '../../shared/days'
+import { entryTitles } from '../../shared/shelf/journals'
 
 test('a new journal opens on its first entry, and becomes a book with the last word typed', async () => {
   const app = await renderApp({ files: { 'Chapters/One.md': 'Text' }, keys: { meta: { title: 'Tides' } } })
@@ -24,7 +26,10 @@ test('a new journal opens on its first entry, and becomes a book with the last w
   await userEvent.keyboard('Low Water{Enter}')
   await screen.findByText(/^“Low Water” is a new book on your Drafts shelf/)
   const { folder, chapters } = app.root().project!
-  expect(chapters.map(({ file }) => readFileSync(join(folder, file), 'utf8').trim())).toEqual(['Low water at six.'])
+  const [day] = entryTitles([dayString()])
+  expect(chapters.map(({ name, file }) => [name, readFileSync(join(folder, file), 'utf8').trim()])).toEqual([
+    [day, `# ${day}\n\nLow water at six.`],
+  ])
   expect(app.root().area).toBeNull()
 })
 

@@ -5,7 +5,6 @@ import { isDraft, type OrderBookState, type PrintOrder } from '../../shared/orde
 import { EMPTY_SHIP_TO, formatUsPhone } from '../../shared/orders/shipTo'
 import { checksForAuthor } from '../../shared/print/printerChecks'
 import { areaState, perAccount, perBook } from '../root/areaState'
-import type { RootStore } from '../root/store'
 import { inEditorView } from '../root/view'
 import { placedOrdersOf } from './state'
 
@@ -214,7 +213,3 @@ export const orderingOf = areaState<Ordering>(
   },
   (root) => [perBook(root), perAccount(root)],
 )
-
-export function startOrdering({ getState: root }: RootStore) {
-  return [root().api.onPrintOrderPreviewEvent((event) => orderingOf(root()).onPreview(event))]
-}

@@ -44,6 +44,7 @@ test.each([
   ['The Storm', 'The Storm', 'the storm!', {}, 'The Storm'],
   ['The Storm', 'Never Alike', 'The Gale', {}, 'The Storm'],
   ['Untitled', 'Untitled 3', 'The Gale', NUMBERED, 'The Gale'],
+  ['Chapter 2 The Storm', 'The Storm', 'The Gale', NUMBERED, 'Chapter 2 The Gale'],
   ['EitherOr', 'Either/Or', 'The Gale', {}, 'The Gale'],
   ['02 The 315 to Cork', 'The 3:15 to Cork', 'The Gale', {}, '02 The Gale'],
   ['Ebb '.repeat(30).trimEnd(), 'Ebb '.repeat(40).trimEnd(), 'The Gale', {}, 'The Gale'],
@@ -86,6 +87,21 @@ test('a chapter that was called by its number gets a title, and a heading within
   const { root, book } = await writing('1', 'Rain\n\n# A Letter\n', NUMBERED)
   await act(() => namesOf(root()).renameWithHeading('Chapters/1.md', 'Gale'))
   expect(book.read('Chapters/Gale.md')).toBe('# Gale\n\nRain\n\n# A Letter\n')
+})
+
+test('a title added to a chapter’s number has no number of its own on the page', async () => {
+  const { root, book } = await writing('Untitled', 'Rain\n', NUMBERED)
+  await act(() => namesOf(root()).renameWithHeading('Chapters/Untitled.md', 'Chapter 1: The Gale'))
+  expect(book.read('Chapters/Chapter 1 The Gale.md')).toBe('# The Gale\n\nRain\n')
+})
+
+test('a chapter whose name says only its number any more loses its title, and gets it back with Undo', async () => {
+  const { root, book, names } = await writing('Chapter 1 Gale', '# Gale\n\nRain\n\n## Gale\n', NUMBERED)
+  await act(() => namesOf(root()).renameWithHeading('Chapters/Chapter 1 Gale.md', 'Chapter 1'))
+  expect(book.read('Chapters/Chapter 1.md')).toBe('Rain\n\n## Gale\n')
+  act(() => void root().editor.commands.undo())
+  await act(() => root().selectPage('Chapters/Zed.md'))
+  expect(names()).toEqual(['Gale', 'Zed'])
 })
 
 test.each([

@@ -10,9 +10,11 @@ import {
   addedTitle,
   asRenamed,
   loose,
+  nameOnPage,
   orderPrefixOf,
   readsAs,
   renamedHeading,
+  titleForName,
 } from '../../shared/book/text/renamedHeading'
 import { numbersOn } from '../../shared/bookStyle/chapterNumbers'
 import { squeeze } from '../../shared/values'
@@ -103,28 +105,34 @@ function retitle(root: Root, page: PageEntry, name: string): void {
   if (!project) return
   const { doc, schema, tr } = editor.state
   const headings = asRenamed(project, page, headingsOf(doc), !!firstTitleHeading(doc))
-  const change = renamedHeading(headings, page.name, name)
+  const title = titleForName(project, page, name)
+  const change = renamedHeading(headings, nameOnPage(project, page), title)
   const words = change && headings[change.index]?.words
-  const title = addedTitle(project, page, headings, name)
-  if (words) tr.insertText(change.heading, words.from, words.to)
+  const added = addedTitle(project, page, headings, title)
+  if (words) {
+    tr.insertText(change.heading, words.from, words.to)
+    if (tr.doc.resolve(words.from).parent.childCount === 0) tr.delete(words.from - 1, words.from + 1)
+  }
   // A spread prints no heading, and a default one would end with it.
-  else if (title && !spreadShown(root)) tr.insert(0, schema.node('heading', { level: 1 }, schema.text(title)))
+  else if (added && !spreadShown(root)) tr.insert(0, schema.node('heading', { level: 1 }, schema.text(added)))
   if (tr.docChanged) editor.view.dispatch(tr)
 }
 
 /** The heading that the author has changed and that the page should now be named after, with that name. */
 function editedHeading({ editor, project }: Root, page: PageEntry, tracked: Tracked | undefined) {
+  if (!project) return undefined
   const { doc } = editor.state
   const headings = headingsOf(doc)
+  const own = nameOnPage(project, page)
   // A heading that was put in above the tracked one has only taken its index.
-  if (headings.some(({ text }) => readsAs(text, page.name))) return undefined
-  const isUntitled = page.kind === 'chapter' && isNumberOnlyName(page.name) && numbersOn(project?.style)
+  if (headings.some(({ text }) => readsAs(text, own))) return undefined
+  const isUntitled = page.kind === 'chapter' && isNumberOnlyName(page.name) && numbersOn(project.style)
   const heading = tracked ? headings[tracked.index] : isUntitled && firstTitleHeading(doc) && headings[0]
   if (!heading || !loose(heading.text) || isNumberOnlyName(heading.text)) return undefined
   if (!tracked) return { heading, name: heading.text }
   // With another level it is a subheading that has moved up, because the title was deleted.
   if (heading.level !== tracked.level || loose(heading.text) === loose(tracked.text)) return undefined
-  const prefix = orderPrefixOf(page.name)
+  const prefix = page.name.slice(0, -own.length) || orderPrefixOf(page.name)
   return { heading, name: heading.text.startsWith(prefix.trim()) ? heading.text : prefix + heading.text }
 }
 
@@ -180,8 +188,11 @@ export const namesOf = areaState<Names>(({ root, get, set }) => {
 
     trackHeading() {
       if (tracked?.file !== root().current) tracked = undefined
+      const { editor, project } = root()
       const page = titledPage(root())
-      const heading = page && headingsOf(root().editor.state.doc).find(({ text }) => readsAs(text, page.name))
+      if (!project || !page) return
+      const own = nameOnPage(project, page)
+      const heading = headingsOf(editor.state.doc).find(({ text }) => readsAs(text, own))
       if (heading) tracked = { ...heading, file: page.file }
     },
 

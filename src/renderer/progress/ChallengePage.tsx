@@ -1,4 +1,5 @@
 import { Button } from '../design/Button'
+import { Empty } from '../design/messages'
 import { Problem } from '../design/Problem'
 import { bookTitle } from '../root/book'
 import { useGetRoot, useRoot } from '../root/useRoot'
@@ -40,9 +41,7 @@ export function WritingChallengeSection() {
         {title && (
           <>
             <span className="note">“{title}” · kept on this computer, not shared</span>
-            <Button onClick={() => openChallenge(root())}>
-              {challenge ? 'Calendar and Settings…' : 'Start a Challenge…'}
-            </Button>
+            {challenge && <Button onClick={() => openChallenge(root())}>Calendar and Settings…</Button>}
           </>
         )}
       </header>
@@ -50,7 +49,9 @@ export function WritingChallengeSection() {
       {challenge && stats ? (
         <ChallengeCharts challenge={challenge} stats={stats} />
       ) : (
-        <p className="quiet">{title ? INVITATION : CHALLENGE_NEEDS_BOOK}</p>
+        <Empty icon="calendar" says={title ? INVITATION : CHALLENGE_NEEDS_BOOK}>
+          {title && !challenge && <Button onClick={() => openChallenge(root())}>Start a Challenge…</Button>}
+        </Empty>
       )}
     </section>
   )

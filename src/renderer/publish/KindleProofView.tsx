@@ -74,7 +74,7 @@ function ExitButton({ onClose }: Props) {
 }
 
 function Reader({ book, onClose }: Props & { book: KindleProof }) {
-  const { pkg, words, problem, warning } = book
+  const { pkg, words, problem, bookWarnings } = book
   const root = useGetRoot()
   const [deviceName, setDevice] = useLocal('proof.device', DEVICES)
   const [colour, setColour] = useLocal('proof.theme', COLOURS)
@@ -169,7 +169,9 @@ function Reader({ book, onClose }: Props & { book: KindleProof }) {
         <ExitButton onClose={onClose} />
       </div>
       {problem && <Bar tone="failed" says={problem} />}
-      {warning && <Bar tone="warning" says={warning} />}
+      {bookWarnings.map((warning) => (
+        <Bar key={warning} tone="warning" says={warning} />
+      ))}
       <div className="stage" ref={stage} dir={rtl ? 'rtl' : undefined}>
         <IconButton icon="back" label="Previous page" aria-disabled={page === 0} onClick={() => turnTo(page - 1)} />
         <div dir="ltr" style={{ width: outer.width * scale, height: outer.height * scale }}>

@@ -17,7 +17,6 @@ import { pageShown } from '../root/book'
 import { useGetRoot, useRoot } from '../root/useRoot'
 import { type HomePrintChoice, makeHomeJob } from './jobs'
 import { PrintScopeChooser } from './PrintScopeChooser'
-import { targetCard } from './PublishChoice'
 import './publish.css'
 
 const CHOICE_KEY = 'print.choice'
@@ -35,6 +34,17 @@ function readPrintChoice(size: PageSizeId): How {
     notesMargin: last.notesMargin !== false,
     twoSided: last.twoSided === true,
   }
+}
+
+/** An option of a `OneOf` that needs a sentence or two. */
+function layoutCard<const Value>(value: Value, title: string, description: string, disabled = false) {
+  const children = (
+    <>
+      <span className="strong">{title}</span>
+      <span className="note">{description}</span>
+    </>
+  )
+  return { value, className: 'card', disabled, children }
 }
 
 interface Props {
@@ -110,12 +120,12 @@ function HowToPrint({ how, size, onChange }: { how: How; size: PageSizeId; onCha
   const { layout, paper, notesMargin } = how
   const narrow = isNarrowTrim(size)
   const layouts = [
-    targetCard(
+    layoutCard(
       'reading',
       `Reading copy ${paper === 'a4' ? '(A4)' : '(standard 8.5 × 11 in)'}`,
       `For your home or office printer. The text fills the sheet, with open lines to write between${notesMargin ? ' and a wide margin for notes' : ''}. No paper is wasted. The page breaks are not the book’s.`,
     ),
-    targetCard(
+    layoutCard(
       'two-up',
       'Book pages, two to a sheet',
       narrow

@@ -104,6 +104,7 @@ test('the printer of printed copies stays the one last heard of, until Check Now
   const { main, menu, root } = await open()
   main.answer({ printSpecs: () => refuse('No connection.') })
   await menu('publish')
+  await press(/^Printed copies/, 'radio')
   expect(await dialog('Publish')).toHaveTextContent('printed and posted by Reed Press.')
   main.answer({ printSpecs: () => ({ ...BUILT_IN_POD, name: 'Fen Press' }) })
   await act(() => root().refreshAll())
@@ -216,6 +217,27 @@ test('a cover that is designed is not called none, though the book has no pictur
   expect(await screen.findByText('designed on the Cover tab')).toBeVisible()
   await press(/Kindle eBook/, 'radio')
   expect(screen.getByText(/not in the eBook yet: press Create Thumbnail/)).toBeVisible()
+})
+
+test.each([
+  ['Cover/Tides_cover_2020-01-01_0900am.jpg', 'as designed on the Cover tab'],
+  ['Cover/own.png', 'own.png, your own picture'],
+])('the e-book’s cover %s is told as “%s”', async (cover, says) => {
+  const { main, menu } = await open(withMeta({ cover }))
+  main.answer({ coverLoad: () => ({ design: coverOf(), pages: 240, locked: false }) })
+  await menu('publish')
+  await press(/Kindle eBook/, 'radio')
+  expect(await screen.findByText(says)).toBeVisible()
+})
+
+test('what goes out names the publisher, and another edition than the copyright page’s', async () => {
+  const copyright = { file: 'Copyright.md', name: 'Copyright', kind: 'copyright' as const }
+  const { main, menu, root } = await open(withMeta({ publisher: 'Curlew Press', edition: '2' }))
+  act(() => root().bookSession.adoptProject({ ...main.project(), chapters: [copyright, ...main.project().chapters] }))
+  main.answer({ readChapter: () => 'First edition, {{year}}' })
+  await menu('publish')
+  expect(await screen.findByText(/the copyright page says “First edition”/)).toBeVisible()
+  expect(screen.getByRole('dialog')).toHaveTextContent('PublisherCurlew Press')
 })
 
 test('a very short book’s uploaded cover is held against the thinnest spine, as its exports are', async () => {

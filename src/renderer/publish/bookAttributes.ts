@@ -3,6 +3,7 @@
 import { type Attrs, type Mark, Node } from '@tiptap/pm/model'
 import { ATTRIBUTE, CLASS, classes, PROPERTY, sizeClass } from '../../shared/book/markup'
 import { bookPath } from '../../shared/book/pictures/bookPath'
+import { isSceneBreak } from '../../shared/reviews/text/lines'
 import { eachBlockClass, leadingTabs } from '../editor/look/blockClasses'
 import { dropCapClass } from '../editor/look/dropCap'
 import { foreignBlockDirection } from '../editor/look/foreignBlocks'
@@ -42,7 +43,7 @@ export function bookAttributes(page: IncludedPage, opening: Opening, book: BookC
   function blockClasses(tag: string, block: Node, given: string | undefined): string | undefined {
     return classes(
       paragraphClass(block, book) ?? (own.get(block) || given),
-      keptWithNext.has(block) && (tag === 'p' || tag === 'div') && CLASS.keepNext,
+      (keptWithNext.has(block) || isSceneBreak(block.textContent)) && (tag === 'p' || tag === 'div') && CLASS.keepNext,
       dropCap && block === opening.dropCapParagraph && dropCapClass(dropCap),
       block === opening.titleHeading && CLASS.chapterTitle,
     )
@@ -84,7 +85,7 @@ function paragraphClass(block: Node, { target }: BookContext): string | undefine
   // This picture is left out, and must not take a page.
   if (hasScheme(src ?? '')) return CLASS.blank
   if (target === 'print' && size === 'page') return classes(CLASS.picture, CLASS.fillsPage)
-  return classes(CLASS.picture, alone && CLASS.alone, !loose && CLASS.keepNext)
+  return classes(CLASS.picture, alone && CLASS.alone, (!loose || size === 'mark') && CLASS.keepNext)
 }
 
 function pictureAttributes(given: Attrs, { folders, imageSrc }: BookContext): Attrs {

@@ -69,6 +69,7 @@ test.each([
   ['2026-12-28 144545', 'a', undefined, '2026-12-28 144545', '2026-12-28 144545'],
   ['Page', '# The Sea', 3, 'Chapter 3: The Sea', 'The Sea'],
   ['Chapter 7', 'a\n## Later', 3, 'Chapter 3', 'Chapter 3'],
+  ['Chapter 7 The Sea', 'a', 3, 'Chapter 3: The Sea', 'The Sea'],
 ])('the page "%s" with the text %j has its title', async (name, text, number, title, runningTitle) => {
   const options = {
     format: 'classic',

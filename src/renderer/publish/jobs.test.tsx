@@ -32,13 +32,26 @@ const PAGES = { 'Chapters/One.md': '# One\n\nAlpha\n', 'Chapters/One (conflicted
 test('a page that another program put into the book is named in proofs and published files until it has its place', async () => {
   const { root } = await renderApp({ files: PAGES, keys: { order: ['One.md'] } })
   const named = expect.stringContaining('put “One (conflicted copy)” into the book’s folder')
-  expect((await makePrintJob(root(), root().project!)).job.unplacedPages).toEqual(['One (conflicted copy)'])
-  expect((await makeKindleProof(root())).warning).toEqual(named)
+  expect((await makePrintJob(root(), root().project!)).job.bookWarnings).toEqual([named])
+  expect((await makeKindleProof(root())).bookWarnings).toEqual([named])
   expect((await makeKindleJob(root(), root().project!)).warnings).toEqual([named])
 
   const [one, copy] = Object.keys(PAGES) as [string, string]
   await root().bookSession.reorder([copy, one])
   expect((await makeKindleJob(root(), root().project!)).warnings).toEqual([])
+})
+
+test.each([
+  ['First edition, {{year}}', '2', 'says “First edition”, but the edition number in Book Details is 2.'],
+  ['1st edition 1998\n\nSecond edition {{year}}', 'Third', 'says “1st edition”'],
+  ['1st edition 1998\n\nSecond edition {{year}}', '2nd', undefined],
+  ['First edition, {{year}}', '', undefined],
+  ['A new edition', '2', undefined],
+])('a copyright page with %j in edition %j', async (text, edition, said) => {
+  const keys = { meta: { edition }, frontMatter: { 'Copyright.md': 'copyright' } }
+  const { root } = await renderApp({ files: { 'Chapters/Copyright.md': text }, keys })
+  const { bookWarnings } = (await makePrintJob(root(), root().project!)).job
+  expect(bookWarnings).toEqual(said ? [expect.stringContaining(said)] : [])
 })
 
 test.runIf(process.platform === 'linux')('no book is published without a page that it lists', async () => {

@@ -89,6 +89,14 @@ test.each<[string, string, Options, string]>([
     {},
     '<p><wbr/><img src="../Chapters/a.png" alt=""/>b <img src="../Chapters/a.png" alt=""/></p>',
   ],
+  ['a scene break', '\\* * *', { print }, '<p class="keep-next">* * *</p>'],
+  [
+    'a picture as a scene break',
+    picture('data-size="mark" data-keep="no"'),
+    { print },
+    printed('picture keep-next', ' class="size-mark"'),
+  ],
+  ['a stanza, and a line with nothing under it', 'a  \nb\n\nc<br>', {}, '<p class="verse">a<br/>b</p><p>c<br/></p>'],
   [
     'a prompt with its lines',
     `a\n\nb\n\n${LINE}\n\n${LINE}`,

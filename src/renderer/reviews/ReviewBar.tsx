@@ -3,7 +3,7 @@ import { isReadOnly } from '../../shared/house/houseCopy'
 import { notHeld } from '../../shared/house/refusals'
 import { countText } from '../../shared/values'
 import { Button } from '../design/Button'
-import { Bar, BarUnfold } from '../design/messages'
+import { Bar, BarSays } from '../design/messages'
 import { suggestionItems } from '../editor/review/liveSuggestions'
 import { pageReadOnly } from '../root/book'
 import { useEditorValue } from '../root/useEditorValue'
@@ -76,18 +76,17 @@ function Decisions({ count }: { count: number }) {
   )
   return (
     <section className="bar" aria-label="Changes to review">
-      <p className="say">
+      <BarSays>
         {countText(count, 'change')}
         {names && ` from ${names}`} to review on this page.{' '}
         {covered > 0 &&
           `${covered.toLocaleString()} more ${covered === 1 ? 'has' : 'have'} no mark, as another change of the same words comes first. `}
         {underSpread && 'The spread does not show changes: switch to Writing to see them. '}
-        <span className="quiet more">
+        <span className="quiet">
           Struck-through words go, underlined words come in; a formatting change names its style beside the paragraph
           {names && '; the name beside a change says whose it is'}.
         </span>
-      </p>
-      <BarUnfold label="How the changes are marked" />
+      </BarSays>
       <div className="actions">
         {button('Accept All on Page', 'Accept every change on this page', () => onPage('acceptSuggestions'))}
         {button('Reject All on Page', 'Reject every change on this page', () => onPage('rejectSuggestions'))}

@@ -1,5 +1,4 @@
 import { type ComponentType, createElement } from 'react'
-import { keysWaitFor } from '../design/keysWait'
 import type { DialogId, DialogSlice, Root, SliceTools } from './store'
 
 export function dialogSlice({ set }: SliceTools): DialogSlice {
@@ -15,7 +14,7 @@ export function dialogSlice({ set }: SliceTools): DialogSlice {
   return {
     dialog: null,
     question: null,
-    openDialog: (id) => void keysWaitFor(() => show(id)),
+    openDialog: show,
     closeDialog: () => show(null),
     cancelQuestion,
     ask(Question, props) {
@@ -30,7 +29,7 @@ export function dialogSlice({ set }: SliceTools): DialogSlice {
         answerOpenQuestion = onAnswer
         // The key gives the same question, asked twice in a row, fresh fields.
         const question = createElement(Question as ComponentType<object>, { ...props, onAnswer, key: ++asked })
-        void keysWaitFor(() => set({ question }))
+        set({ question })
       })
     },
   }

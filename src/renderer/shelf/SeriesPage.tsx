@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState } from 'react'
-import { seriesLookKey } from '../../shared/cover/seriesLooks'
+import { seriesLookKey } from '../../shared/cover/lookName'
 import { foldCase } from '../../shared/foldCase'
 import { seriesGroups } from '../../shared/shelf/series'
 import type { ShelfBook } from '../../shared/shelf/shelf'

@@ -3,7 +3,7 @@
 import { useState } from 'react'
 import { flushSync } from 'react-dom'
 import { MAX_META_LINE } from '../../shared/book/details/cleanMeta'
-import { seriesLookKey } from '../../shared/cover/seriesLooks'
+import { seriesLookKey } from '../../shared/cover/lookName'
 import { compareInSeries } from '../../shared/shelf/orders'
 import { booksToJoin, nextSeriesNumber, sameSeriesName } from '../../shared/shelf/series'
 import type { ShelfBook } from '../../shared/shelf/shelf'

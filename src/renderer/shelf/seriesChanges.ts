@@ -1,6 +1,6 @@
 // A change of a series is made book by book. Each returns the sentence that tells how it went.
 
-import { seriesLookKey } from '../../shared/cover/seriesLooks'
+import { seriesLookKey } from '../../shared/cover/lookName'
 import { errorText } from '../../shared/errors'
 import type { SeriesGroup } from '../../shared/shelf/series'
 import type { ShelfBook } from '../../shared/shelf/shelf'

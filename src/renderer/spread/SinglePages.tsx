@@ -16,6 +16,7 @@ import { blocksOf, paragraphTexts } from '../editor/pageSpread'
 import { pagePictureUrl } from '../editor/pictureAddresses'
 import { useEditorValue } from '../root/useEditorValue'
 import { useGetRoot, useRoot } from '../root/useRoot'
+import { zoomInForce } from '../root/zoom'
 import { PLACE_LABELS } from './labels'
 import { openPageInfo } from './state'
 import { layOutAsSpread } from './useSpreadDesign'
@@ -74,10 +75,9 @@ function SpreadCornerThumbnail() {
   const editor = useRoot((root) => root.editor)
   const first = useRoot((root) => openPageInfo(root)?.first ?? 'left')
   const trim = useRoot(({ project }) => trimOf(project?.pageSetup.size))
-  // Not by the zoom in force, which the bar itself would change by taking height from the desk.
-  const tight = useRoot(({ deskSize, pageFit, zoom }) => {
-    if (!deskSize || pageFit === 'width') return true
-    return deskSize.width - CORNER_ROOM < trim.width * PIXELS_PER_INCH * (pageFit === 'none' ? zoom : 1)
+  const tight = useRoot((root) => {
+    const width = root.deskSize?.width ?? 0
+    return width - CORNER_ROOM < trim.width * PIXELS_PER_INCH * zoomInForce(root)
   })
   const doc = useEditorValue((state) => state.doc)
   const side = useEditorValue(sideShown)

@@ -6,7 +6,7 @@ import {
   chapterDropPreset,
   chapterTitleTop,
 } from '../../shared/bookStyle/chapterDrop'
-import { FoldingRow, SettingsRow } from '../design/SettingsRow'
+import { SettingsRow } from '../design/SettingsRow'
 import { Stepper } from '../design/Stepper'
 import { useBookSettings } from './BookSettings'
 import { ChoiceButtons, LookSourceWarning, StyleCheck, StyleChoice } from './controls'
@@ -15,13 +15,7 @@ import { ChapterOpeningIcon, ChapterStartIcon } from './figures'
 export function OutputTab() {
   const { setup, asPane } = useBookSettings()
   const spiral = isSpiral(setup)
-  if (asPane) {
-    return (
-      <FoldingRow label="Chapter" summary={spiral ? 'spiral-bound' : 'paperback'}>
-        <ChapterRows />
-      </FoldingRow>
-    )
-  }
+  if (asPane) return <ChapterRows />
   return (
     <>
       <LookSourceWarning />

@@ -12,8 +12,9 @@ import type { BookLook } from '../../shared/bookStyle/savedLooks'
 import { SIZE_STEPS, SPACING_STEPS } from '../../shared/bookStyle/sizes'
 import { twoDecimals } from '../../shared/bookStyle/styleValues'
 import { Button } from '../design/Button'
-import { Field, Select } from '../design/fields'
+import { Select } from '../design/fields'
 import { Tabs } from '../design/OneOf'
+import { SettingsRow } from '../design/SettingsRow'
 import { FontSelect, withValue } from './controls'
 import { roleDefaultsFor } from './roleDefaults'
 
@@ -54,14 +55,16 @@ export function RoleStylesEditor({ look, onChange, selected, onSelect, menu, hid
       <Picker roles={roles} shown={role} isSet={({ id }) => !!style.styles?.[id]} onSelect={onSelect} />
       <div className="stack">
         {!menu && <h2 className="heading">{role.label}</h2>}
-        {showsBookText && <div>{bookText}</div>}
         <p className="note">{role.note}.</p>
-        <RoleFields
-          own={style.styles?.[id] ?? {}}
-          defaults={defaults}
-          onlyWhenSet={showsBookText ? ['font', 'size', 'align'] : []}
-          onChange={(change) => onChange(withRoleStyle(style.styles, id, change))}
-        />
+        <div>
+          {showsBookText && bookText}
+          <RoleRows
+            own={style.styles?.[id] ?? {}}
+            defaults={defaults}
+            onlyWhenSet={showsBookText ? ['font', 'size', 'align'] : []}
+            onChange={(change) => onChange(withRoleStyle(style.styles, id, change))}
+          />
+        </div>
         {beside ?? (
           <div className="inline">
             <Button disabled={!style.styles?.[id]} onClick={() => onChange(withRoleStyle(style.styles, id, null))}>
@@ -131,8 +134,9 @@ function RoleMenu({ roles, shown, isSet, onSelect }: PickerProps) {
         value={shown.group}
         onChange={(group) => group !== shown.group && onSelect(rolesOf(group)[0]?.id ?? shown.id)}
       />
-      <Field label="Style">
+      <SettingsRow label="Style">
         <Select
+          label="Style"
           value={shown.id}
           options={rolesOf(shown.group).map((role) => ({
             value: role.id,
@@ -140,23 +144,23 @@ function RoleMenu({ roles, shown, isSet, onSelect }: PickerProps) {
           }))}
           onChange={onSelect}
         />
-      </Field>
+      </SettingsRow>
     </>
   )
 }
 
-interface FieldsProps {
+interface RowsProps {
   own: RoleStyle
   defaults?: Required<RoleStyle>
   onlyWhenSet: (keyof RoleStyle)[]
   onChange(change: RoleStyle): void
 }
 
-function RoleFields({ own, defaults, onlyWhenSet, onChange }: FieldsProps) {
+function RoleRows({ own, defaults, onlyWhenSet, onChange }: RowsProps) {
   const shows = (key: keyof RoleStyle) => own[key] !== undefined || !onlyWhenSet.includes(key)
   const usual = (words?: string) => ({ value: '', label: words ? `${words} (default)` : 'Theme default' })
 
-  function field<Key extends keyof RoleStyle>(
+  function row<Key extends keyof RoleStyle>(
     key: Key,
     label: string,
     values: readonly Required<RoleStyle>[Key][],
@@ -165,22 +169,24 @@ function RoleFields({ own, defaults, onlyWhenSet, onChange }: FieldsProps) {
     const options = values.map((value) => ({ value: String(value), label: words(value) }))
     return (
       shows(key) && (
-        <Field label={label}>
+        <SettingsRow label={label}>
           <Select
+            label={label}
             value={String(own[key] ?? '')}
             options={[usual(defaults && words(defaults[key])), ...options]}
             onChange={(text) => onChange({ [key]: values.find((value) => String(value) === text) })}
           />
-        </Field>
+        </SettingsRow>
       )
     )
   }
 
   return (
-    <div className="two">
+    <>
       {shows('font') && (
-        <Field label="Font">
+        <SettingsRow label="Font">
           <FontSelect
+            label="Font"
             value={own.font ?? ''}
             options={[
               usual(defaults?.font),
@@ -189,15 +195,15 @@ function RoleFields({ own, defaults, onlyWhenSet, onChange }: FieldsProps) {
             ]}
             onChange={(font) => onChange({ font: font || undefined })}
           />
-        </Field>
+        </SettingsRow>
       )}
-      {field('size', 'Size', withValue(SIZE_STEPS, own.size), sizeLabel)}
-      {field('bold', 'Weight', [true, false], (bold) => (bold ? 'Bold' : 'Regular'))}
-      {field('italic', 'Italics', [true, false], (italic) => (italic ? 'Italic' : 'Upright'))}
-      {field('caps', 'Capitals', ['normal', 'uppercase', 'smallcaps'], (caps) => CAPS_LABELS[caps])}
-      {field('align', 'Alignment', ['left', 'center', 'right', 'justify'], (align) => ALIGN_LABELS[align])}
-      {field('before', 'Space above', withValue(SPACING_STEPS, own.before), linesLabel)}
-      {field('after', 'Space below', withValue(SPACING_STEPS, own.after), linesLabel)}
-    </div>
+      {row('size', 'Size', withValue(SIZE_STEPS, own.size), sizeLabel)}
+      {row('bold', 'Weight', [true, false], (bold) => (bold ? 'Bold' : 'Regular'))}
+      {row('italic', 'Italics', [true, false], (italic) => (italic ? 'Italic' : 'Upright'))}
+      {row('caps', 'Capitals', ['normal', 'uppercase', 'smallcaps'], (caps) => CAPS_LABELS[caps])}
+      {row('align', 'Alignment', ['left', 'center', 'right', 'justify'], (align) => ALIGN_LABELS[align])}
+      {row('before', 'Space above', withValue(SPACING_STEPS, own.before), linesLabel)}
+      {row('after', 'Space below', withValue(SPACING_STEPS, own.after), linesLabel)}
+    </>
   )
 }

@@ -12,18 +12,16 @@ export function StylesTab() {
   const editing = { look, selected: role, onSelect: setRole }
   if (asPane) {
     return (
-      <RoleStylesEditor
-        {...editing}
-        onChange={(styles) => setStyle({ styles })}
-        menu
-        hide="chapterTitle"
-        beside={<StyleRow before={<ResetButton />} />}
-        bookText={
-          <FoldContext value={false}>
-            <BookTextRows />
-          </FoldContext>
-        }
-      />
+      <FoldContext value={false}>
+        <RoleStylesEditor
+          {...editing}
+          onChange={(styles) => setStyle({ styles })}
+          menu
+          hide="chapterTitle"
+          beside={<StyleRow before={<ResetButton />} />}
+          bookText={<BookTextRows />}
+        />
+      </FoldContext>
     )
   }
   return (

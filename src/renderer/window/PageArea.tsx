@@ -26,9 +26,7 @@ const CompareOriginalPane = lazy(() => import('../translation/CompareOriginalPan
 const SinglePages = lazy(() => import('../spread/SinglePages'))
 
 export function PageArea() {
-  const [spread, singlePages, file] = useRoot(
-    (root) => [spreadShown(root), singlePagesShown(root), root.current] as const,
-  )
+  const [spread, file] = useRoot((root) => [spreadShown(root), root.current] as const)
   const shown = useRoot(pageShown)
   const setup = useRoot((root) => paneDraftOf(root).setup)
   const watermark = usePageMark()
@@ -36,11 +34,38 @@ export function PageArea() {
   return (
     <div className="page-area" data-region="page" {...watermark}>
       <AreaScreen />
-      {shown && PAGE_BARS.map((Bar, index) => <Bar key={index} />)}
+      {shown && <PageBars />}
       {welcome && <PageAreaWelcome />}
       {spread && <SpreadCanvas key={file} setup={setup} />}
-      {singlePages && <SinglePages key={file} />}
       <PageRegion hidden={!shown || spread} />
+    </div>
+  )
+}
+
+/** They lie over the page, which keeps its size. Above a spread and two compared pages they take room. */
+function PageBars() {
+  const bars = useRef<HTMLDivElement>(null)
+  const [singlePages, file] = useRoot((root) => [singlePagesShown(root), root.current] as const)
+  const overPage = useRoot((root) => !spreadShown(root) && !comparing(root))
+
+  useLayoutEffect(() => {
+    const element = bars.current
+    const area = element?.parentElement
+    if (!overPage || !element || !area) return
+    const observer = new ResizeObserver(() => area.style.setProperty('--under-bars', `${element.offsetHeight}px`))
+    observer.observe(element)
+    return () => {
+      observer.disconnect()
+      area.style.removeProperty('--under-bars')
+    }
+  }, [overPage])
+
+  return (
+    <div ref={bars} className={overPage ? 'page-bars over-page' : 'page-bars'}>
+      {PAGE_BARS.map((Bar, index) => (
+        <Bar key={index} />
+      ))}
+      {singlePages && <SinglePages key={file} />}
     </div>
   )
 }

@@ -123,7 +123,7 @@ function Inspector({ tabs, tab }: { tabs: PaneTab[]; tab: PaneTab }) {
             }}
           />
         </div>
-        {Strip && <Strip key={`${folder} ${tab}`} />}
+        {Strip ? <Strip key={`${folder} ${tab}`} /> : tabs.some((id) => PANE_TABS[id].Strip) && <div />}
       </div>
       <div key={`${folder} ${tab}`} className="side-body" role="tabpanel" aria-label={INSPECTOR_TABS[tab].label}>
         <WhichBook />

@@ -6,6 +6,8 @@ import { renderApp } from '../../../test/support/renderApp'
 import { press } from '../../../test/support/screenSteps'
 import { JOURNAL_PRIVATE } from '../../shared/shelf/journals'
 
+const LEADING_AWAY = ['Your Profile…', 'New Book…', 'Open Book…', 'New Chapter']
+
 test('a command that needs a book says so until one is open', async () => {
   const { root, chooseMenu } = await renderApp({})
   await chooseMenu('New Chapter')
@@ -15,13 +17,18 @@ test('a command that needs a book says so until one is open', async () => {
   expect(root().notice).toBeNull()
 })
 
-test('no command takes the place of a form that the author has begun', async () => {
+test('no command takes the place of a form that the author has begun, which says why', async () => {
   const { chooseMenu } = await renderApp({})
   await chooseMenu('New Book…')
   await press(/starting fresh/)
   await userEvent.keyboard('Tides')
-  for (const label of ['Your Profile…', 'New Book…', 'Open Book…']) await chooseMenu(label)
-  expect(screen.getByLabelText('Book title')).toHaveValue('Tides')
+  for (const leave of [() => userEvent.keyboard('{Escape}'), ...LEADING_AWAY.map((label) => () => chooseMenu(label))]) {
+    await leave()
+    expect(await screen.findByRole('alert')).toHaveTextContent('what you filled in is not lost')
+    await userEvent.keyboard('!')
+    expect(screen.queryByRole('alert')).toBeNull()
+  }
+  expect(screen.getByLabelText('Book title')).toHaveValue('Tides!!!!!')
 
   await press('Cancel')
   await chooseMenu('Your Profile…')

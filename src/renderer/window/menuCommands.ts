@@ -6,7 +6,7 @@ import { JOURNAL_PRIVATE } from '../../shared/shelf/journals'
 import { changesPages, type MenuCommand } from '../../shared/shell/menu'
 import { coverOf } from '../cover/state'
 import { keysWaitFor } from '../design/keysWait'
-import { formBegun, topModal } from '../design/Modal'
+import { formStays, topModal } from '../design/Modal'
 import { textFieldFocused } from '../design/textFieldFocused'
 import { openPrepare } from '../draft/state'
 import { insertSceneBreak } from '../editor/commands/blocks'
@@ -172,14 +172,13 @@ export function runMenuCommand(root: Root, id: MenuCommand): void {
   if ((id === 'undo' || id === 'redo') && textFieldFocused()) return void inField(id, root.editor?.view.dom)
   if (isBlocked(root) || tourRuns(root)) return
   if (id === 'find' && helpOf(root).isOpen) return void helpOf(root).find()
+  const isBesideForm = BESIDE_A_FORM.includes(id)
+  if (!isBesideForm && formStays()) return
   // `topModal` finds the dialogs that a screen opens by itself; `dialogOpen` also one that is still loading.
   const covered = dialogOpen(root) || topModal()
   if (covered && (changesPages(id) || FIND_COMMANDS.includes(id))) return
-  if (!BESIDE_A_FORM.includes(id)) {
-    if (formBegun()) return
-    // It covers the window, and nobody would see what has come behind it.
-    helpOf(root).close()
-  }
+  // It covers the window, and nobody would see what has come behind it.
+  if (!isBesideForm) helpOf(root).close()
   // Before the command: a page name that is being typed is saved as its field goes, and a new page stands beside it.
   flushSync(() => void namesOf(root).setRenaming(null))
   COMMANDS[id](root)

@@ -49,7 +49,7 @@ export const PANE_TABS: Record<PaneTab, { Body: ComponentType; Strip?: Component
   spread: { Body: lazy(() => import('../spread/SpreadPanel')) },
 }
 
-/** Above the open page, from the top. Each draws nothing while it has nothing to say. */
+/** Over the open page, from the top. Each draws nothing while it has nothing to say. */
 export const PAGE_BARS: ComponentType[] = [FindBar, HouseBar, PageNotice, PageTrouble, SpreadOffer, ReviewBar]
 
 interface SideTool {

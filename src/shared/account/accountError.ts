@@ -9,6 +9,8 @@ export const NOT_AN_EMAIL = 'That does not look like an email address.'
 export const ACCOUNTS_OFF = 'Accounts are not switched on in this copy of the app.'
 export const SIGN_IN_FIRST = 'Sign in first (click your name at the top of the sidebar).'
 
+const TRY_AGAIN = 'The server could not do that just now. Please try again in a moment.'
+
 /** The server could not be asked, so this says nothing about what it would have answered. */
 export class Unreachable extends Refusal {
   constructor() {
@@ -34,13 +36,19 @@ const RULES: [RegExp, string][] = [
   [/invalid.*email|email.*invalid|validate email/s, NOT_AN_EMAIL],
 ]
 
-/** Maps a backend error message to a sentence for the author. Unknown messages pass through unchanged. */
-export function accountError(message: string, offline = false): string {
+/** What a server means for people is a whole sentence. Its own errors are not: "Internal", or a piece of JSON. */
+export function isSentence(text: string): boolean {
+  return /^["“\p{Lu}].*[.!?]["”]?$/su.test(text)
+}
+
+/** Maps a backend error message to a sentence for the author. One that is unknown, and no sentence, becomes `otherwise`. */
+export function accountError(message: string, offline = false, otherwise = TRY_AGAIN): string {
   if (RULES.some(([, sentence]) => sentence === message)) return message
   if (offline) return UNREACHABLE
   // A server's refusal may quote a book, and “The Network” is no outage.
   const ownWords = message.replace(/“[^”]*”/g, '').toLowerCase()
-  return RULES.find(([pattern]) => pattern.test(ownWords))?.[1] ?? message
+  const known = RULES.find(([pattern]) => pattern.test(ownWords))?.[1]
+  return known ?? (isSentence(message) ? message : otherwise)
 }
 
 export function say(failure: unknown, offline = false): Refusal {

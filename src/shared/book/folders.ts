@@ -47,6 +47,11 @@ export function fileNameOf(path: string): string {
   return path.slice(path.lastIndexOf('/') + 1)
 }
 
+/** The last segment of a path of any system. */
+export function baseName(path: string): string {
+  return path.split(/[\\/]/).findLast(Boolean) ?? ''
+}
+
 /** A page's path from the chapters folder: the name under which book.json keeps its place and its kind. */
 export function entryOf(chapters: string, file: string): string {
   return chapters && file.startsWith(`${chapters}/`) ? file.slice(chapters.length + 1) : file

@@ -31,6 +31,8 @@ export const CLASS = {
   dropCap: 'drop-cap',
   blank: 'blank',
   noIndent: 'no-indent',
+  /** A paragraph with typed line breaks: a stanza, an address. */
+  verse: 'verse',
   /** A classic page's paragraph that begins with a tab. */
   typedIndent: 'typed-indent',
   spaced: 'spaced',

@@ -30,10 +30,11 @@ test('only chapters that are in the book and take a number are counted', () => {
   expect(Object.fromEntries(numbers)).toEqual({ a: 1, b: 2 })
 })
 
-test('a name that is only a number gives way to the number that is printed', () => {
-  const chapters = ['Chapter 2', 'The Storm', '07'].map((name) => ({ file: name, name, kind: 'chapter' as const }))
+test('a number that is typed into a name gives way to the number that is printed', () => {
+  const names = ['Chapter 2', 'The Storm', '07', 'Chapter Sixteen The Sea', '09 Ebb', '3 Wishes']
+  const chapters = names.map((name) => ({ file: name, name, kind: 'chapter' as const }))
   const called = (chapterNumbers: BookStyle['chapterNumbers']) =>
     chapters.map(shownNames({ chapters, style: { ...DEFAULT_BOOK_STYLE, chapterNumbers } }))
-  expect(called('number')).toEqual(['Chapter 1', 'The Storm', 'Chapter 3'])
-  expect(called('none')).toEqual(['Chapter 2', 'The Storm', '07'])
+  expect(called('number')).toEqual(['Chapter 1', 'The Storm', 'Chapter 3', 'Chapter 4: The Sea', '09 Ebb', '3 Wishes'])
+  expect(called('none')).toEqual(names)
 })

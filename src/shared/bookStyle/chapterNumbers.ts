@@ -1,5 +1,5 @@
 import { numberInWords, toRoman } from '../book/numbering/numerals'
-import { isNumberOnlyName } from '../book/numbering/typedNumbers'
+import { titleInName } from '../book/numbering/typedNumbers'
 import { type PageEntry, readsAsChapter } from '../book/pages/pages'
 import type { ProjectRecord } from '../book/project'
 import type { BookStyle } from './bookStyle'
@@ -43,14 +43,16 @@ export function chapterNumberMap(
 }
 
 /**
- * What to call a book's pages in the window. In a book that numbers its chapters, a name that says nothing but a number
- * gives way to the number that is printed.
+ * What to call a book's pages in the window. In a book that numbers its chapters, a number typed into a name gives way to
+ * the number that is printed; but not the "03 " that keeps files in order.
  */
 export function shownNames({ chapters, style }: Pick<ProjectRecord, 'chapters' | 'style'>) {
   const numbers = numbersOn(style) ? chapterNumberMap(chapters) : undefined
   return ({ file, name }: Pick<PageEntry, 'file' | 'name'>): string => {
-    const number = isNumberOnlyName(name) && numbers?.get(file)
-    return number ? chapterLabel(number, style) : name
+    const number = numbers?.get(file)
+    if (!number) return name
+    const title = titleInName(name)
+    return title === name || (title && /^\d/.test(name)) ? name : numberedTitle(number, title, style)
   }
 }
 

@@ -1,10 +1,10 @@
 import type { BookStyle } from './bookStyle'
 import { chapterTitleEm } from './chapterDrop'
-import { headingWeightOf } from './sizes'
+import { ABOVE_TITLE, headingWeightOf } from './sizes'
 
 /** How chapter titles are set: by the style's own fields, or by what the author set over them for Chapter Title. */
 export function chapterTitleLook(style: BookStyle) {
-  const { font = 'heading', bold, italic, caps, align, before = 1.5 } = style.styles?.chapterTitle ?? {}
+  const { font = 'heading', bold, italic, caps, align, before = ABOVE_TITLE } = style.styles?.chapterTitle ?? {}
   return {
     /** Empty for the book's text font. */
     font: font === 'heading' ? style.headingFont : font === 'book' ? '' : font,

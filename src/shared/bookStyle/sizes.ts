@@ -4,6 +4,8 @@ export const HEADING_SIZES = { small: '1.3em', medium: '1.6em', large: '2em' } a
 export const TITLE_SIZES = { medium: '1.6em', large: '2em', xlarge: '2.6em' } as const
 export const SUBTITLE_SIZES = { small: '0.9em', text: '1em', medium: '1.25em', large: '1.5em' } as const
 export const SPACED_GAP = '0.7em'
+/** The space above a chapter's title, in em of the title. */
+export const ABOVE_TITLE = 1.5
 
 export const BODY_TEXT_SIZES = ['10pt', '10.5pt', '11pt', '11.5pt', '12pt', '13pt', '14pt'] as const
 

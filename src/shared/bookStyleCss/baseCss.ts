@@ -1,7 +1,7 @@
 import { ATTRIBUTE, CLASS, depthClass, fieldClass, frontClass, NAV_ID, sizeClass } from '../book/markup'
 import { PICTURE_SIZES } from '../book/pictures/pictureSizes'
 import { roleParagraph, titlePageLine } from '../bookStyle/roles'
-import { HEADING_SIZES, SPACED_GAP, SUBTITLE_SIZES, TITLE_SIZES } from '../bookStyle/sizes'
+import { ABOVE_TITLE, HEADING_SIZES, SPACED_GAP, SUBTITLE_SIZES, TITLE_SIZES } from '../bookStyle/sizes'
 import { lines, rule } from './rules'
 
 const LIST_PADDINGS = ['2.7em', '4.1em', '5.5em', '6.9em']
@@ -20,17 +20,25 @@ const listDepths = (within: string, side: string) =>
 
 export const WRITE_LINE_CSS = `.${CLASS.writeLine} { height: 2em; margin: 0; border-bottom: 0.6pt solid #777; }`
 
+/** Without it, the stanzas of a poem would run together. */
+export function betweenStanzas(gap: string, between = ''): string {
+  const stanza = `p.${CLASS.verse}`
+  return rule(`${stanza}${between} + ${stanza}`, `margin-top: ${gap}`)
+}
+
 const PARAGRAPHS = `p { margin: 0; text-indent: 1.5em; }
 h1 + p, h2 + p, h3 + p, h4 + p, h5 + p, h6 + p, hr + p,
 p[style*="text-align: center"] + p, p[style*="text-align: right"] + p,
-blockquote p, li p, td p, th p, p.${CLASS.blank}, p.${CLASS.noIndent} { text-indent: 0; }
+blockquote p, li p, td p, th p, p.${CLASS.blank}, p.${CLASS.noIndent}, p.${CLASS.verse} { text-indent: 0; }
+${betweenStanzas('1em')}
 p.${CLASS.picture} { text-indent: 0; text-align: center; margin: 1em 0; }
 p.${CLASS.picture} + p { text-indent: 0; }
 p.${CLASS.blank} { height: 1em; }
 ${WRITE_LINE_CSS}`
 
 const HEADINGS = `h1, h2, h3, h4, h5, h6 { font-weight: bold; line-height: 1.25; text-indent: 0; page-break-after: avoid; }
-h1 { font-size: ${HEADING_SIZES.medium}; text-align: center; margin: 1.5em 0 1.2em; }
+h1, h2, h3, h4, h5, h6, ${titlePageLine(CLASS.bookTitle)}, .${CLASS.bookSubtitle}, ${roleParagraph('chapter_subtitle')} { text-wrap: balance; }
+h1 { font-size: ${HEADING_SIZES.medium}; text-align: center; margin: ${ABOVE_TITLE}em 0 1.2em; }
 h2 { font-size: 1.3em; margin: 1.4em 0 0.7em; }
 h3 { font-size: 1.15em; margin: 1.2em 0 0.6em; }
 h4, h5, h6 { font-size: 1em; margin: 1em 0 0.5em; }
@@ -39,6 +47,7 @@ h2, h3, h4, h5, h6, pre, ${tocList} { text-align: start; }`
 const BLOCKS = `.${CLASS.chapter} { page-break-before: always; break-before: page; }
 blockquote { margin: 1em 1.5em; }
 hr { width: 30%; margin: 1.5em auto; border: 0; border-top: 1px solid; }
+hr, .${CLASS.keepNext} { page-break-after: avoid; }
 ul, ol { margin: 0.6em 0; padding-left: 1.6em; }
 table { border-collapse: collapse; width: 100%; margin: 1em 0; }
 td, th { border: 1px solid; padding: 0.2em 0.4em; vertical-align: top; text-align: left; }

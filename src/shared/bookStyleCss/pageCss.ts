@@ -8,7 +8,7 @@ import type { BookStyle } from '../bookStyle/bookStyle'
 import { titlePageLine } from '../bookStyle/roles'
 import { textHeightOf } from '../print/figures'
 import { clamp, decimal } from '../values'
-import { afterEpigraphCss } from './baseCss'
+import { afterEpigraphCss, betweenStanzas } from './baseCss'
 import { titleSizeCss } from './frontMatterCss'
 import { inch, lines, PRIVATE_BETWEEN } from './rules'
 
@@ -27,6 +27,8 @@ p.${CLASS.blank} { height: 1lh; }
 p.${CLASS.typedIndent}:not(.${CLASS.dropCap}) { text-indent: calc(var(${PROPERTY.tabs}, 1) * 1.5em); }
 ${MARKERS} { display: inline-block; min-width: 1.3em; text-indent: 0; }
 ${afterEpigraphCss(PRIVATE_BETWEEN)}
+${betweenStanzas('1lh')}
+${betweenStanzas('1lh', PRIVATE_BETWEEN)}
 .${CLASS.illus} img { display: block; margin-inline: auto; }
 .${CLASS.tocList} li { padding-inline-end: 3em; }`
 

@@ -32,7 +32,7 @@ const IN_READER = { ...ON_PAPER, rule: '#6f6f6f', quiet: '#6f6f6f' }
 const BAND_TO_THE_EDGES = 'margin: -0.764em -1.111em 0.45em; padding: 0.3em 1.111em'
 
 const BREAKS = `
-h2, h3, ${label}, ${capsLabel}, .${CLASS.keepNext} { break-after: avoid; }
+${label}, ${capsLabel} { break-after: avoid; }
 ${callout}, table, li, tr, div.${CLASS.keep} { break-inside: avoid; }`
 
 /** A reader's light text would be lost on the tint. */

@@ -42,11 +42,16 @@ export interface HouseBookView {
   suggestions: HouseSuggestion[]
 }
 
+interface NotTaken {
+  part: HousePart
+  why: string
+}
+
 export interface OpenedHouseBook {
   project: ProjectRecord
   /** The parts that the copy now holds. */
   editing: HousePart[]
-  notTaken: { part: HousePart; why: string }[]
+  notTaken: NotTaken[]
 }
 
 export interface SavedPart {
@@ -57,8 +62,10 @@ export interface SavedPart {
 export interface SavedVersion {
   project: ProjectRecord
   saved: SavedPart[]
-  /** Saved, but could not be checked out again. */
+  /** Saved, but then somebody else had them. */
   lost: HousePart[]
+  /** Saved, but not checked out again for another reason. */
+  notTaken: NotTaken[]
 }
 
 export interface ReturnedBook {

@@ -1,11 +1,12 @@
 // The author's own cover templates: their record, and how one is made from a cover and laid onto another book.
 
-import { asRecord, asText, compact, plainText, squeeze } from '../values'
+import { asRecord, asText, compact, plainText } from '../values'
 import { withBound } from './boundSide'
 import { cleanDesign } from './cleanDesign'
 import { type CoverDesign, type CoverLayer, FRONT_PHOTO, SERIES_PHOTO, type TextLayer } from './design'
 import type { CoverSpec } from './geometry'
 import { newId } from './layers'
+import { MAX_LOOK_NAME } from './lookName'
 import { type CoverPicture, photoLayerOf } from './photos'
 
 /** A cover that was saved for the other books of a series to start from. */
@@ -27,13 +28,12 @@ export interface LookEntry extends Omit<SeriesLook, 'design' | 'folder'> {
 }
 
 export const MAX_SERIES_LOOKS = 200
-const MAX_TEXT = 300
 
 export function cleanSeriesLooks(value: unknown): Record<string, SeriesLook> | undefined {
   const looks = Object.entries(asRecord(value))
     .slice(0, MAX_SERIES_LOOKS)
     .flatMap(([key, entry]) => {
-      const look = key.length <= MAX_TEXT && cleanSeriesLook(key, asRecord(entry))
+      const look = key.length <= MAX_LOOK_NAME && cleanSeriesLook(key, asRecord(entry))
       return look ? [[key, look] as const] : []
     })
   return looks.length ? Object.fromEntries(looks) : undefined
@@ -44,22 +44,12 @@ function cleanSeriesLook(key: string, stored: Record<string, unknown>): SeriesLo
   if (!design) return undefined
   return compact({
     design,
-    name: asText(stored.name).trim().slice(0, MAX_TEXT) || key,
-    from: asText(stored.from, MAX_TEXT),
+    name: asText(stored.name).trim().slice(0, MAX_LOOK_NAME) || key,
+    from: asText(stored.from, MAX_LOOK_NAME),
     at: Number(plainText(stored.at)) || 0,
-    forSeries: typeof stored.forSeries === 'string' ? stored.forSeries.trim().slice(0, MAX_TEXT) : undefined,
+    forSeries: typeof stored.forSeries === 'string' ? stored.forSeries.trim().slice(0, MAX_LOOK_NAME) : undefined,
     folder: /^look-[0-9a-f-]{36}$/.exec(asText(stored.folder))?.[0],
   })
-}
-
-/** A look's or a series' name as it is stored. */
-export function lookName(name: unknown): string {
-  return squeeze(asText(name)).slice(0, MAX_TEXT)
-}
-
-/** Names that differ only in case or spacing have one key. */
-export function seriesLookKey(name: unknown): string {
-  return lookName(asText(name).toLowerCase())
 }
 
 /** The cover without what is this book's own: its photo, the words of its Book Details and its bound side. */

@@ -6,11 +6,12 @@ import { bySetting } from './headsSetApart'
 import { isPart, isRepeated, LOWEST_HEADING, type Manuscript, type Paragraph } from './manuscript'
 import { kindOfWord, labelOf } from './titles'
 
+/** "Chapter 3", in any language and whatever sets it apart. */
 function byChapterWord({ heads }: Manuscript): Paragraph[] {
   return heads.filter(({ form }) => kindOfWord(form?.word) === 'chapter')
 }
 
-/** A book with parts and no chapters is divided at its parts, or else where it says "Prologue" and "Epilogue". */
+/** A novel with parts and no chapters is divided at its parts, or else where it says "Prologue" and "Epilogue". */
 function byFrame({ heads }: Manuscript): Paragraph[] {
   const parts = heads.filter(isPart)
   return parts.length > 1
@@ -28,7 +29,7 @@ function areSpeakers({ paragraphs }: Manuscript, heads: readonly Paragraph[]): b
 
 /** Empty unless there are several. `listed` are those of a contents list. */
 export function chapterHeads(manuscript: Manuscript, listed: Paragraph[]): Paragraph[] {
-  // Word lists the headings of parts, chapters and sections alike.
+  // A textbook's contents list its parts, chapters and sections alike.
   const levels = new Set(listed.map(({ apart }) => (apart < LOWEST_HEADING ? 0 : apart)))
   const named = levels.size > 1 ? [] : listed
   for (const find of [byChapterWord, () => named, byOwnLabel, byNumber, bySetting, byLook, byFrame]) {

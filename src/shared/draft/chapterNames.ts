@@ -14,23 +14,6 @@ import {
 } from './manuscript'
 import { labelOf } from './titles'
 
-/** "3 May 1911" and "12 June 1911" are the same, as headings go. */
-function kindOfTitle({ label, name }: Paragraph): string {
-  const plain = `${label} ${name}`.trim()
-  return /\d/.test(plain) ? plain.replace(/\p{L}+/gu, 'a').replace(/\d+/g, '0') : plain
-}
-
-/** Whether they head what the chapters are made of, such as days, and come again within them. */
-function comeAgain(heads: readonly Paragraph[], names: readonly Paragraph[], starts: readonly Paragraph[]): boolean {
-  const kinds = new Set(names.map(kindOfTitle))
-  const taken = new Set([...names, ...starts])
-  const inside = new Set(heads.flatMap((head) => (taken.has(head) ? [] : kindOfTitle(head))))
-  return (
-    2 * [...kinds].filter((kind) => inside.has(kind)).length >= kinds.size ||
-    (names.length > 2 && new Set(names.map(({ label }) => label)).size === 1)
-  )
-}
-
 /** Joins "Chapter One" with the "The Dock" under it, or above it where most chapters have their names there. */
 export function withNames(manuscript: Manuscript, starts: readonly Paragraph[]): Paragraph[] {
   const named = withNamesBelow(manuscript, starts)
@@ -74,10 +57,7 @@ function withNamesBelow(manuscript: Manuscript, starts: readonly Paragraph[]): P
     const isChapterTitle = nextOf.has(name) && charsBetween(manuscript, name.body, nextOf.get(name)?.line) > 0
     if (!(isPart(head) || lines[name.line]?.newPage) || !isChapterTitle) below.set(head, name)
   }
-  // A narrator's name may stand below "Epilogue", too.
-  const headed = [...starts, ...starts.flatMap((head) => rightBelow(head) ?? [])]
-  if (below.size > 0 && comeAgain(heads, [...below.values()], headed)) below.clear()
-  // "Scene 1" comes again, and is none.
+  // In a play, "Scene 1" comes again, and is none.
   const countOf = ({ form }: Paragraph) => form && `${form.word} ${form.value}`
   const counted = groupBy([...below.values()], countOf)
   for (const [head, name] of below) if (name.form && (counted.get(countOf(name))?.length ?? 0) > 1) below.delete(head)

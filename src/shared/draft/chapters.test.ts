@@ -28,16 +28,6 @@ test.each([
     ['Chapter 1: Salt', 'Chapter 2: Ash', 'Chapter 3: Rain'],
   ],
   [
-    'names right above the story that nothing sets apart',
-    book('Tides', 'by Ann Lee', ...['Salt', 'Ash', 'Rain', 'Home'].flatMap((name) => [`${name}\nIt rained.`, '~'])),
-    ['Salt', 'Ash', 'Rain', 'Home'],
-  ],
-  [
-    'names right above the story between a prologue and an epilogue',
-    book(...['Prologue', 'Salt', 'Ash', 'Rain', 'Home', 'Epilogue'].flatMap((name) => [`${name}\nIt rained.`, '~'])),
-    ['Prologue', 'Salt', 'Ash', 'Rain', 'Home', 'Epilogue'],
-  ],
-  [
     'names right above the story below a title page',
     book('Tides', 'by Ann Lee', ...['Salt', 'Ash', 'Rain'].flatMap((name) => [`\n${name}\nIt rained.`, '~', '~'])),
     ['Salt', 'Ash', 'Rain'],
@@ -79,11 +69,6 @@ test.each([
     ['[Spring]', 'The Ferryman', '[Summer]', 'Eggs', '[Autumn]', 'Salt'],
   ],
   [
-    'stories that each close with “The End”',
-    book(...['Salt', 'Ash', 'Rain', 'Home'].flatMap((name) => [name, '~', 'The End'])),
-    ['Salt', 'Ash', 'Rain', 'Home'],
-  ],
-  [
     'parts with a single chapter each that only empty lines mark',
     book(
       ...['Winter', 'Thirteen Keys', '~', 'Spring', 'What Dora Saw', '~', 'Summer', 'Saltpans', '~'].flatMap((line) =>
@@ -91,11 +76,6 @@ test.each([
       ),
     ),
     ['[Winter]', 'Thirteen Keys', '[Spring]', 'What Dora Saw', '[Summer]', 'Saltpans'],
-  ],
-  [
-    'stories with an author, a subtitle or a later time right below the title',
-    book('Salt', 'Edith Marsh', '~', 'Ash', 'How We Came North', '~', 'Rain', 'Three Years Later', '~'),
-    ['Salt', 'Ash', 'Rain'],
   ],
   [
     'numbered poems without their first lines',
@@ -131,11 +111,6 @@ test.each([
     'numbers right above their poems',
     book('I\nThe heron stands\nwhere the water was.\nIt has forgotten the fish.', 'II\nAll night\nthe pump\nbreathed.'),
     ['I', 'II'],
-  ],
-  [
-    'titles right above their poems',
-    book(...['Heron', 'The Pump', 'Ebb', 'Salt'].map((name) => `${name}\nAll night\nthe pump\nbreathed.`)),
-    ['Heron', 'The Pump', 'Ebb', 'Salt'],
   ],
   [
     'names, and no parts where each has a place and a date below it',
@@ -368,11 +343,6 @@ test.each([
     ['Chapter 1', 'Chapter 2'],
   ],
   [
-    'figures between a prologue and an epilogue, but nobody who counts',
-    book('Prologue', '~', '1', '~', '3', '2', '1', 'Go!', '~', '2', '~', '3', '~', 'Epilogue', '~'),
-    ['Prologue', '1', '2', '3', 'Epilogue'],
-  ],
-  [
     'any label that counts up, and begins again in each part',
     book('INFERNO', 'Canto I', '~', 'Canto II', '~', '\n\nPARADISO', 'Canto I', '~', 'Canto II', '~'),
     ['Canto I', 'Canto II', 'Canto I', 'Canto II'],
@@ -386,11 +356,6 @@ test.each([
     'the acts of a French play, of which the first is spelled out',
     book('ACTE PREMIER', 'Scène 1', '~', 'Scène 2', '~', 'ACTE II', 'Scène 1', '~', 'Scène 2', '~'),
     ['ACTE PREMIER', 'ACTE II'],
-  ],
-  [
-    'two narrators who count apart, but no exercises',
-    book(...[1, 2, 3].flatMap((n) => [`Mara ${n}`, '~', '~', '~', `Jonah ${n}`, '~', '~', `Exercise ${n}`, 'Draw.'])),
-    [1, 2, 3].flatMap((n) => [`Mara ${n}`, `Jonah ${n}`]),
   ],
   [
     'letters before the chapters, and a note that is headed like them',
@@ -429,15 +394,6 @@ test.each([
     ['Chapter 1', 'Chapter 2', 'Chapter 3'],
   ],
   [
-    'stories in numbered parts',
-    book(
-      ...['I. SUMMER', 'Salt', '~', 'Ash', '~', 'II. WINTER', 'Rain', '~'].map((text) =>
-        text.replace(/^[^~]/, '\n\n$&'),
-      ),
-    ),
-    ['[I. SUMMER]', 'Salt', 'Ash', '[II. WINTER]', 'Rain'],
-  ],
-  [
     'titles in small letters',
     book('\n\nsalt', '~', '\n\nwho goes there', '~', '~', '\n\nash', '~'),
     ['salt', 'who goes there', 'ash'],
@@ -446,25 +402,6 @@ test.each([
     'names of any kind where most chapters have one',
     book('Chapter 1', 'Gate', '~', 'Chapter 2', '“Barrels! Any Barrels?”', '~', 'Chapter 3', 'A Letter from Home', '~'),
     ['Chapter 1: Gate', 'Chapter 2: “Barrels! Any Barrels?”', 'Chapter 3: A Letter from Home'],
-  ],
-  [
-    'recipes, not what each of them has, and look alike',
-    book(
-      ...['Barley Soup', 'Fish Pie', 'Plum Cake'].flatMap((dish) => [
-        `**${dish}**`,
-        '~',
-        '**Ingredients**',
-        '~',
-        '**Method**',
-        '~',
-      ]),
-    ),
-    ['Barley Soup', 'Fish Pie', 'Plum Cake'],
-  ],
-  [
-    'titles that happen to have a number',
-    book(...'First Day,Rain,Bus 14,Ash,Salt,Second Day,Gate,Ebb'.split(',').flatMap((title) => [`\n\n${title}`, '~'])),
-    ['First Day', 'Rain', 'Bus 14', 'Ash', 'Salt', 'Second Day', 'Gate', 'Ebb'],
   ],
   [
     'names above their labels or numbers',
@@ -526,11 +463,6 @@ test.each([
     ['1 Soil', '2 Rain', '3 Seed'],
   ],
   [
-    'chapters that all have the same sections',
-    book(...['Soil', 'Rain', 'Seed'].flatMap((head) => [`# ${head}`, '## Terms', '~', '## Exercises', '~'])),
-    ['Soil', 'Rain', 'Seed'],
-  ],
-  [
     'chapters of a textbook, not the summary in each',
     book(...['1: Soil', '2: Rain'].flatMap((head) => [`# Chapter ${head}`, '~', '## Chapter Summary', '~'])),
     ['Chapter 1: Soil', 'Chapter 2: Rain'],
@@ -541,27 +473,9 @@ test.each([
     ['[Première partie]', 'Chapitre premier', 'פרק י"א - הים', '[Parte segunda]', 'Capítulo tres'],
   ],
   [
-    'parts without a label, in each of which the numbers begin again',
-    book('Spring', '\f1', '~', '\f2', '~', '\f3', '~', '\fSummer', '\f1', '~', '\f2', '~', '\f3', '~'),
-    ['[Spring]', '1', '2', '3', '[Summer]', '1', '2', '3'],
-  ],
-  [
     'no numbered sections of stories',
     book('# Gate', '## 1', '~', '## 2', '~', '## 3', '~', '# Ash', '## 1', '~', '## 2', '~', '## 3', '~'),
     ['Gate', 'Ash'],
-  ],
-  [
-    'poems on their own pages below numbered parts',
-    book(
-      ...['I. Ebb', 'II. Flood'].flatMap((part, at) => [
-        `\f${part}`,
-        ...['Heron', 'Frost', 'Salt'].flatMap((name) => [
-          `\f${name} ${at ? 'Again' : 'First'}`,
-          'All night\nthe pump\nbreathed.',
-        ]),
-      ]),
-    ),
-    ['[I. Ebb]', 'Heron First', 'Frost First', 'Salt First', '[II. Flood]', 'Heron Again', 'Frost Again', 'Salt Again'],
   ],
   [
     'names, and no speech that has a smaller gap above it, as each chapter’s first words have',
@@ -584,16 +498,6 @@ test.each([
       ]),
     ),
     ['Chapter 1: Ivy', 'Chapter 2: Cole', 'Chapter 3: Ivy', 'Epilogue'],
-  ],
-  [
-    'numbered parts, of which each is too long for a chapter',
-    book(
-      ...['I. Ebb', 'II. Flow'].flatMap((part) => [
-        `# ${part}`,
-        ...['Salt', 'Ash'].flatMap((name) => [`## ${name} in ${part.at(-1)}`, RAINED.repeat(999)]),
-      ]),
-    ),
-    ['[I. Ebb]', 'Salt in b', 'Ash in b', '[II. Flow]', 'Salt in w', 'Ash in w'],
   ],
   [
     'chapters, though the contents list their sections, too',
@@ -625,11 +529,6 @@ test.each([
       ),
     ),
     ['Soil', 'Seed', 'Rain'],
-  ],
-  [
-    'parts with no more than a number on a page of their own',
-    book('I', '\fThe Gate', '~', '\fThe Wall', '~', '\fII', '\fThe Dock', '~', '\fThe Sea', '~'),
-    ['[I]', 'The Gate', 'The Wall', '[II]', 'The Dock', 'The Sea'],
   ],
   [
     'a book that is divided only into parts',
@@ -685,22 +584,6 @@ test.each([
     [],
   ],
   [
-    'chapters, not the exercises that say to which they belong',
-    book(
-      ...['1: Soil', '2: Rain', '3: Seed'].flatMap((head) => [
-        `Chapter ${head}`,
-        '~',
-        ...['Exercises', 'Notes'].flatMap((kind) => [`Chapter ${head[0]} ${kind}`, '~']),
-      ]),
-    ),
-    ['Chapter 1: Soil', 'Chapter 2: Rain', 'Chapter 3: Seed'],
-  ],
-  [
-    'titled chapters, not the summaries that number them',
-    book(...['Soil', 'Rain', 'Seed'].flatMap((title, at) => [`# ${title}`, '~', `## Chapter ${at + 1} Summary`, '~'])),
-    ['Soil', 'Rain', 'Seed'],
-  ],
-  [
     'a single part that is set apart like the chapters',
     book('Tides', 'Ann Lee', '\n\nPart One', '\n\nChapter 1', '~', '\n\nChapter 2', '~'),
     ['[Part One]', 'Chapter 1', 'Chapter 2'],
@@ -716,11 +599,6 @@ test.each([
     'chapters in capitals that nothing sets apart, but no sign that the story tells of',
     book(...['NOW', 'THEN', 'NOW', '1968'].flatMap((head) => [head, '~', '~'])),
     ['NOW', 'THEN', 'NOW', '1968'],
-  ],
-  [
-    'titles that nothing sets apart, but no names below letters',
-    book(...['Salt', 'The Long Way Back', 'Ash', 'Rain'].flatMap((head) => [head, '~', 'Yours,', 'Tom Lee', '~'])),
-    ['Salt', 'The Long Way Back', 'Ash', 'Rain'],
   ],
   [
     'no sections of a titled page',
@@ -772,14 +650,6 @@ test.each([
     book(...Array.from('ABCDEF', (head) => [`# ${head} Road`, `## ${head} Town`, ...Array(20).fill(RAINED)]).flat()),
     Array.from('ABCDEF', (head) => `${head} Road`),
   ],
-  [
-    'parts without a label below the title of the book',
-    book(
-      ...['# Doors', 'by Ann Lee', '# Dedication', 'For Tom.'],
-      ...['Spring', 'Fall'].flatMap((part) => [`# ${part}`, `## In ${part}`, '~', '## Out', '~']),
-    ),
-    ['[Spring]', 'In Spring', 'Out', '[Fall]', 'In Fall', 'Out'],
-  ],
   ['no speakers', book(...Array(4).fill(['ANN', '~', 'TOM', '~']).flat()), []],
   [
     'names of parts, where chapters have none',
@@ -809,19 +679,6 @@ test.each([
       ...['Salt', 'The Long Way Back', 'Ash', 'Rain'].flatMap((n) => [n, '~', 'OPEN', '~']),
     ),
     ['Salt', 'The Long Way Back', 'Ash', 'Rain'],
-  ],
-  [
-    'titles that are written as sentences and set apart by nothing',
-    book(...['Salz', 'Die lange Nacht', 'Regen', 'Am Ende der Welt'].flatMap((head) => [head, '~', '~'])),
-    ['Salz', 'Die lange Nacht', 'Regen', 'Am Ende der Welt'],
-  ],
-  [
-    'such titles also below the labels of parts',
-    book(
-      ...['Parte prima', 'La lunga notte', 'It went on. '.repeat(40), 'Il sale', '~', 'Al porto', '~'],
-      ...['Parte seconda', 'Il ritorno', '~', 'Bassa marea', '~'],
-    ),
-    ['[Parte prima]', 'La lunga notte', 'Il sale', 'Al porto', '[Parte seconda]', 'Il ritorno', 'Bassa marea'],
   ],
   [
     'no lines of verse that are typed one by one',
@@ -877,11 +734,6 @@ test.each([
       ...['Heron', 'What the River Said', 'Salt', 'August'].flatMap((head) => [head, 'a tide\nof stones', 'and\nrain']),
     ),
     ['Heron', 'What the River Said', 'Salt', 'August'],
-  ],
-  [
-    'no name in the first day of each chapter',
-    book(...[1, 2, 3].flatMap((n) => [`Chapter ${n}`, `${n} May 1911`, '~', `${n + 9} June 1911`, '~'])),
-    ['Chapter 1', 'Chapter 2', 'Chapter 3'],
   ],
   [
     'titles below a bulleted list of them',
@@ -1104,6 +956,34 @@ test.each([
     book(...['# Part One', '# 1. Gate', '~', '# Part Two', '# 2. Wall', '~', '# Epilogue', '~', '# Glossary', '~']),
     ['[Part One]', '1. Gate', '[Part Two]', '2. Wall', 'Epilogue', 'Glossary'],
   ],
+  [
+    'chapters, not the numbered scenes in some that are set apart as much',
+    book(
+      ...[1, 2, 3, 4, 5].flatMap((n) => [
+        `\n\nChapter ${n}`,
+        '~',
+        ...(n < 3 ? ['\n\n1', '~', '\n\n2', '~', '\n\n3', '~'] : []),
+      ]),
+    ),
+    ['Chapter 1', 'Chapter 2', 'Chapter 3', 'Chapter 4', 'Chapter 5'],
+  ],
+  [
+    'stories, not the second section of one',
+    book(...['Salt', 'Ash', 'II', 'Rain', 'Gate', 'Ebb'].flatMap((head) => [`\n\n${head}`, '~', '~'])),
+    ['Salt', 'Ash', 'Rain', 'Gate', 'Ebb'],
+  ],
+  [
+    'the chapters of a textbook, though its contents list the sections, too',
+    book(
+      'Contents',
+      'Chapter 1: Soil\n1.1 Terms\n1.2 Uses\nChapter 2: Rain\n2.1 Terms',
+      ...['Chapter 1: Soil', '1.1 Terms', '1.2 Uses', 'Chapter 2: Rain', '2.1 Terms'].flatMap((head) => [
+        `\n\n${head}`,
+        '~',
+      ]),
+    ),
+    ['Chapter 1: Soil', 'Chapter 2: Rain'],
+  ],
   ['nothing in a story with scenes', book('Salt\nby Ann Lee', '~', '\n\n“No!”', '~', '\n\nShe left.', '~'), []],
 ])('finds %s', (_, text, found) => {
   expect(titles(text)).toEqual(found)
@@ -1234,6 +1114,7 @@ test.each([
       'About the Author.md',
     ],
   ],
+  [draftOrder, ['Foreword.md', 'Preface.md', 'Introduction.md', 'Prologue.md', 'Salt.md']],
   [draftOrder, ['Vorwort.md', 'Kapitel 1.md', 'Kapitel 2.md', 'Nachwort.md', 'Danksagung.md']],
   [folderOrder, ['Prologue', 'Maps', 'Part One', 'Part Two', 'Part Three', 'Epilogue']],
   [folderOrder, ['Book_IV', 'Book_V', 'Book_IX', 'Book_10']],

@@ -11,24 +11,22 @@ import { isRowOfMarks, isWriteIn } from './lines'
 import {
   type ChapterStart,
   charsBetween,
-  IN_OWN_LOOK_ON_NEW_PAGE,
   isBare,
   isEmpty,
   isHeading,
+  isNumber,
   isPart,
   isRepeated,
-  isSetAsFirst,
   LOWEST_HEADING,
   MAX_EPIGRAPH_CHARS,
   type Manuscript,
   type ManuscriptLine,
   MIN_BOOK_CHARS,
-  MOST_PARTS,
   type Paragraph,
   readManuscript,
 } from './manuscript'
 import { FRONT_MATTER, isContactPage, isCopyrightPage, isSignedPage, openingPages } from './openingPages'
-import { headingForm, isOnceWord, joinedTitle, labelOf, readsLikeSubtitle, signedBy } from './titles'
+import { headingForm, isOnceWord, joinedTitle, labelOf, signedBy } from './titles'
 
 /** How many times shorter than the others what stands above them may be. */
 const MOST_SLIGHT = 20
@@ -45,15 +43,10 @@ function settingOf({ paragraphs, usualGap }: Manuscript, chapters: readonly Para
 }
 
 /** The chapters with what is headed like them, such as parts, an introduction or a closing note. */
-function withOthers(
-  { heads, lines, paragraphs: [top, below] }: Manuscript,
-  chapters: readonly Paragraph[],
-  setting: number,
-  listed: Paragraph[],
-) {
+function withOthers({ heads }: Manuscript, chapters: readonly Paragraph[], setting: number, listed: Paragraph[]) {
   const taken = new Set(chapters.flatMap(({ line, body }) => Array.from({ length: body - line }, (_, at) => line + at)))
   const free = heads.filter(({ line }) => !taken.has(line))
-  const [from = 0, to = 0] = [chapters[0]?.line, chapters.at(-1)?.line]
+  const from = chapters[0]?.line ?? 0
   const areMarked = setting >= LOWEST_HEADING && setting < Infinity
 
   // On a title page, "Book One" is this book's place in a series.
@@ -65,16 +58,9 @@ function withOthers(
     ((isPart(head) && !isVolume(head)) || (labelOf(head.label) === 'chapter' && !isRepeated(heads, head))) &&
     !(areMarked && head.apart < setting)
 
-  // On new pages, a bare "1" and the title of an afterword may well look different. Between marked headings, these are
-  // worksheets and the like, but above or below all of them the chapters of a file that was joined on.
-  const hasOwnPage = ({ apart, line }: Paragraph) =>
-    apart >= IN_OWN_LOOK_ON_NEW_PAGE &&
-    (setting < LOWEST_HEADING || (apart < LOWEST_HEADING && !(line > from && line < to)))
-  const isFirstPage = (head: Paragraph) =>
-    head === top && lines[below?.line ?? 0]?.newPage && isSetAsFirst(head, setting)
-  const alike = free.filter(
-    (head) => (head.apart >= setting || hasOwnPage(head) || isFirstPage(head)) && isHeading(head),
-  )
+  // Among titles or "Chapter 3" and "Chapter 4", a number heads a scene or a paragraph.
+  const areNumbered = chapters.some(isNumber)
+  const alike = free.filter((head) => head.apart >= setting && isHeading(head) && (areNumbered || !isNumber(head)))
   // Where most chapters have such headings, they are those of scenes.
   const inside = alike.filter((head) => head.line > from && !isFrame(head))
   const withScenes = new Set(inside.map((head) => chapters.findLast(({ line }) => line < head.line)))
@@ -93,7 +79,7 @@ function standsOut({ label, apart }: Paragraph, below: Paragraph | undefined): b
   return below !== undefined && (apart > below.apart || (isInCapitals(label) && !isInCapitals(below.label)))
 }
 
-/** The titles that have no more than an epigraph under them. */
+/** Parts without a label, of which some have an epigraph. */
 function partsWithEpigraph(starts: readonly Paragraph[], lengths: readonly number[]): Set<Paragraph> {
   const usual = median(lengths)
   const isShort = (at: number) => (lengths[at] ?? 0) <= Math.min(MAX_EPIGRAPH_CHARS, usual / 10)
@@ -102,32 +88,6 @@ function partsWithEpigraph(starts: readonly Paragraph[], lengths: readonly numbe
     (at) => isShort(at) && !isShort(at + 1) && standsOut(starts[at] as Paragraph, starts[at + 1]),
   )
   return new Set(parts.length > 1 ? parts.flatMap((at) => starts[at] ?? []) : [])
-}
-
-/** Unlike "Anna", "Hull, 1932" and "by Ann Lee", which open the text of a chapter. */
-function isChapterName({ label }: Paragraph): boolean {
-  return label.includes(' ') && !/[,:\d]/.test(label) && !signedBy(label) && readsLikeSubtitle(label)
-}
-
-/**
- * Where most titles have one more right below, a few may be parts, if more than an empty line is between. Others have an
- * author, a subtitle or a place there, say, or only end the story above, as "The End" does.
- */
-function withoutPlaces(manuscript: Manuscript, starts: readonly Paragraph[]): readonly Paragraph[] {
-  const hasText = starts.map(({ body }, at) => charsBetween(manuscript, body, starts[at + 1]?.line) > 0)
-  const pairs = starts.flatMap((place, at) => {
-    const title = starts[at - 1]
-    const { level, newPage } = manuscript.lines[place.line] ?? {}
-    const isPair = title && !title.form && !place.form && !level && !newPage && !hasText[at - 1] && hasText[at]
-    return isPair ? { title, place } : []
-  })
-  if (pairs.length < 3 || 2 * pairs.length <= hasText.filter(Boolean).length) return starts
-  const titles = new Set(pairs.map(({ title }) => title.label))
-  if (titles.size === 1) return starts.filter(({ label }) => !titles.has(label))
-  const places = new Set(pairs.map(({ place }) => place))
-  const chapters = pairs.filter(({ title, place }) => place.line - title.body > 1 && isChapterName(place))
-  const areParts = places.size <= MOST_PARTS && 2 * chapters.length >= places.size
-  return areParts ? starts : starts.filter((head) => !places.has(head))
 }
 
 /** A part has no text of its own, or is called one. So may a chapter that is still to be written. */
@@ -179,17 +139,7 @@ function fromFirstChapter(
 
 /** With `tight`, each line is a paragraph. Without a chapter there is no start. */
 export function startsIn(lines: readonly ManuscriptLine[], tight: boolean): ChapterStart[] {
-  const starts = startsOf(readManuscript(lines, tight))
-  if (tight || starts.some(({ title }) => title && !isOnceWord(title))) return starts
-  // A sign stands right above its text, too. So do the chapters' titles where there are no others, and the first opens it.
-  const manuscript = readManuscript(lines, tight, true)
-  const found = startsOf(manuscript)
-  const first = found.find(({ kind }) => kind !== 'front')?.line ?? 0
-  const areSigns = manuscript.paragraphs.some(({ line, canHead }) => line < first && !canHead)
-  return areSigns || found.length <= starts.length ? starts : found
-}
-
-function startsOf(whole: Manuscript): ChapterStart[] {
+  const whole = readManuscript(lines, tight)
   const list = contentsList(whole)
   const ofNotes = new Set(headsOfNotes(whole))
   // Further down, "By Land and Sea" is a chapter.
@@ -204,10 +154,7 @@ function startsOf(whole: Manuscript): ChapterStart[] {
   const chapters = withNames(manuscript, chapterHeads(manuscript, withLabels(manuscript, list.listed)))
   if (chapters.length < 2) return []
   const setting = settingOf(manuscript, chapters)
-  const starts = withoutPlaces(
-    manuscript,
-    withNames(manuscript, withOthers(manuscript, chapters, setting, list.listed)),
-  )
+  const starts = withNames(manuscript, withOthers(manuscript, chapters, setting, list.listed))
   const pages = pagesAt(manuscript, starts, chapters.every(isPart))
   // A "Chapter 2" without a text is no part, but still to be written.
   const inBook = fromFirstChapter(manuscript, pages, chapters).map((page) =>

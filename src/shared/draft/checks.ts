@@ -1,7 +1,7 @@
 // The typewriter habits of a draft file that are fixed file by file: an unmarked title, and typed indents.
 
 import { firstH1 } from '../book/text/headings'
-import { isBroken, type Layout, layoutOf } from './layout'
+import { isBroken, isTight, type Layout, layoutOf } from './layout'
 import {
   endsInBackslash,
   endsSentence,
@@ -114,7 +114,7 @@ export function checkDraftFile(file: string, text: string, isNamed = false): Dra
   const findings: DraftFinding[] = []
   const title = unmarkedTitle(lines, layoutOf(lines), isNamed)?.title
   if (title) findings.push({ file, issue: 'title_unmarked', line: title })
-  else if (!firstH1(lines.join('\n'))) findings.push({ file, issue: 'no_title' })
+  else if (!hasTitle(lines)) findings.push({ file, issue: 'no_title' })
   const titles = lines.filter((line) => headingLevel(line) === 1).length
   if (titles > 1) findings.push({ file, issue: 'many_titles', count: titles })
   const indented = typedIndents(lines)
@@ -122,8 +122,38 @@ export function checkDraftFile(file: string, text: string, isNamed = false): Dra
   return findings
 }
 
-export function fixDraftText(text: string, fixes: { title?: boolean; isNamed?: boolean; unindent?: boolean }): string {
+/** A single heading at the top is the title, whatever its level. */
+function hasTitle(lines: readonly string[]): boolean {
+  const level = headingLevel(lines.find(hasContent))
+  return (
+    firstH1(lines.join('\n')) !== undefined ||
+    (level > 0 && lines.filter((line) => headingLevel(line) === level).length === 1)
+  )
+}
+
+/** Without a title on it, a page would be listed by its first section. */
+function withHeading(lines: readonly string[], title: string): readonly string[] {
+  const top = lines.findIndex(hasContent)
+  if (top < 0 || hasTitle(lines)) return lines
+  return lines.toSpliced(top, 0, `# ${title}`, ...(isTight(layoutOf(lines)) ? [] : ['']))
+}
+
+export function titledText(text: string, title: string): string {
   const { lines, unmask } = maskText(text)
-  const titled = fixes.title ? withTitleMarked(lines, layoutOf(lines), fixes.isNamed) : lines
-  return unmask(fixes.unindent ? unindented(titled) : titled)
+  return unmask(withHeading(lines, title))
+}
+
+export interface TextFixes {
+  /** The title comes from the first line, or else is `name`. */
+  title?: boolean
+  name?: string
+  isNamed?: boolean
+  unindent?: boolean
+}
+
+export function fixDraftText(text: string, { title, name, isNamed, unindent }: TextFixes): string {
+  const { lines, unmask } = maskText(text)
+  const marked = title ? withTitleMarked(lines, layoutOf(lines), isNamed) : lines
+  const titled = title && name ? withHeading(marked, name) : marked
+  return unmask(unindent ? unindented(titled) : titled)
 }

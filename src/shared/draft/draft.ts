@@ -1,5 +1,6 @@
 // What the main process found in a draft, and what the author asks to have done with it.
 
+import { baseName } from '../book/folders'
 import type { BookFormat } from '../book/formats'
 import { frontMatterKindOf } from '../book/pages/frontMatter'
 import type { FrontKind } from '../book/pages/pages'
@@ -57,6 +58,8 @@ export interface DraftFile {
   part?: true
   /** Below its "Chapter Two" stands its name, as in the other chapters' files, though it could also be the story. */
   isNamed?: true
+  /** What its page is called where the text has no title. */
+  nameAsTitle?: string
   /** The chapter's, in its title or its name. */
   typedNumber?: number
   cleanup: ByRule<number>
@@ -96,7 +99,7 @@ export interface DraftInspection {
 }
 
 export interface DraftFixes {
-  /** The files whose first line becomes their title. */
+  /** The files whose first line becomes their title, or else what `names` has. */
   titles: string[]
   /** The files whose typed indents come off. */
   unindent: string[]
@@ -108,6 +111,8 @@ export interface DraftFixes {
   withTables?: string[]
   /** The files whose title has a name below its label. The draft says which, too. */
   named?: string[]
+  /** By file, the title where its text has none. */
+  names?: Record<string, string>
 }
 
 export interface ChaptersFound {
@@ -121,11 +126,6 @@ export interface ChaptersFound {
 
 /** A story may well be called "Dedication". */
 const MAX_FRONT_PAGE_WORDS = 1500
-
-/** The last segment of a path of any system. */
-export function baseName(path: string): string {
-  return path.split(/[\\/]/).findLast(Boolean) ?? ''
-}
 
 /** The base name without its extension. */
 export function stemOf(path: string): string {
@@ -166,6 +166,9 @@ export function draftFixes(raw: unknown, groups: readonly DraftGroup[]): DraftFi
     numbers: onlyTrue(sent.numbers),
     withTables: where(({ hasTable }) => hasTable),
     named: where(({ isNamed }) => isNamed),
+    names: Object.fromEntries(
+      filesOf(groups).flatMap(({ path, nameAsTitle }) => (nameAsTitle ? [[path, nameAsTitle]] : [])),
+    ),
   })
   return fixes.titles.length || fixes.unindent.length || fixes.cleanup.length || fixes.numbers ? fixes : null
 }

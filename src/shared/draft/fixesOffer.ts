@@ -63,9 +63,9 @@ export function fixesOffer(draft: DraftInspection, plan: ImportPlan | null | und
 
 /** Null when nothing is asked for. */
 export function fixesAsked(draft: DraftInspection, offer: FixesOffer, choices: FixChoices): DraftFixes | null {
-  const { title_unmarked, indented } = offer.findings
+  const { title_unmarked, no_title, indented } = offer.findings
   const fixes = {
-    titles: choices.title ? title_unmarked.map(({ file }) => file) : [],
+    titles: [...(choices.title ? title_unmarked : []), ...no_title].map(({ file }) => file),
     unindent: choices.indent ? indented.map(({ file }) => file) : [],
     cleanup: offer.rules.map(({ id }) => id).filter((id) => !choices.untickedRules.includes(id)),
     numbers: choices.numbers && offer.typedNumbers.length > 0,

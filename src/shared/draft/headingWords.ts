@@ -12,13 +12,14 @@ export const FOREIGN_PART =
   'teil|buch|partie|livre|parte|libro|deel|część|część|часть|частина|книга|חלק|الجزء|[部巻卷부]'
 export const PART = `part|book|volume|band|tome|${FOREIGN_PART}`
 
-const PROLOGUE = 'prolog(?:ue)?|pr[oó]logo|proloog|пролог|プロローグ|序章|פרולוג'
+export const PROLOGUE = 'prolog(?:ue)?|pr[oó]logo|proloog|пролог|プロローグ|序章|פרולוג'
 const EPILOGUE = 'epilog(?:ue)?|ep[ií]logo|épilogue|epiloog|эпилог|епілог|エピローグ|終章|אפילוג'
 /** The story's own, which may have a name as chapters do. */
 export const FRAME = `${PROLOGUE}|${EPILOGUE}`
 
+export const INTRODUCTION = 'introduction|einleitung|introducción|introduzione'
 /** A book has one of each of these. */
-export const OPENING = `${PROLOGUE}|introduction|preface|foreword|vorwort|einleitung|préface|avant-propos|prefacio|introducción|prefazione|introduzione|voorwoord|förord|önsöz|предисловие|הקדמה|はじめに|まえがき|前言`
+export const OPENING = `${PROLOGUE}|${INTRODUCTION}|preface|foreword|vorwort|préface|avant-propos|prefacio|prefazione|voorwoord|förord|önsöz|предисловие|הקדמה|はじめに|まえがき|前言`
 export const CLOSING = `${EPILOGUE}|afterword|conclusion|postscript|nachwort|nawoord|efterord|posłowie|son ?söz|послесловие|おわりに|あとがき|后记|後記`
 export const THANKS =
   'acknowledge?ments|danksagung|remerciements|agradecimientos|agradecimentos|ringraziamenti|dankwoord|podziękowania|благодарности|teşekkür(?:ler)?|תודות|謝辞'

@@ -4,13 +4,11 @@ import { groupBy, median } from '../values'
 import {
   charsBetween,
   divide,
-  isBare,
   isHeading,
   isPart,
   LEAST_BY_LOOK,
   LOWEST_HEADING,
   type Manuscript,
-  MIN_BOOK_CHARS,
   type Paragraph,
 } from './manuscript'
 import { type HeadingForm, kindOfWord, labelOf } from './titles'
@@ -18,17 +16,18 @@ import { type HeadingForm, kindOfWord, labelOf } from './titles'
 /** Those that count up by one. They may begin again after a head that `opensPart`. */
 function countingUp(
   heads: readonly Paragraph[],
-  counts: (head: Paragraph) => boolean,
+  counts: (form: HeadingForm) => boolean,
   opensPart: (head: Paragraph) => boolean,
 ): Paragraph[] {
   const found: Paragraph[] = []
-  const counted = heads.filter(counts)
+  const counted = heads.filter(({ form }) => form?.value !== undefined && counts(form))
+  const isCounted = new Set(counted)
   const hasFirst = counted.some(({ form }) => form?.value === 1)
   let inNewPart = true
   for (const head of heads) {
     const last = found.at(-1)?.form?.value
     const value = head.form?.value
-    if (!counts(head)) inNewPart ||= opensPart(head)
+    if (!isCounted.has(head)) inNewPart ||= opensPart(head)
     else if (last === undefined ? !hasFirst || value === 1 : value === last + 1 || (inNewPart && value === 1)) {
       found.push(head)
       inNewPart = false
@@ -44,28 +43,21 @@ function longestCount(
   counts: (form: HeadingForm) => boolean,
   opensPart: (head: Paragraph) => boolean,
 ): Paragraph[] {
-  const isNumbered = (head: Paragraph | undefined) => head?.form?.value !== undefined && counts(head.form)
-  // A list or a countdown heads nothing.
-  const counted = new Set(
-    manuscript.paragraphs.filter((head, at) => isNumbered(head) && !isNumbered(manuscript.paragraphs[at + 1])),
-  )
-  const isCounted = (head: Paragraph) => counted.has(head)
-  const settings = [...new Set([...counted].map(({ apart }) => apart))]
+  const counted = manuscript.heads.filter(({ form }) => form?.value !== undefined && counts(form))
+  const settings = [...new Set(counted.map(({ apart }) => apart))]
   return settings
     .sort((a, b) => b - a)
     .map((least) => {
       const heads = manuscript.heads.filter(({ apart }) => apart >= least)
-      // Sections of chapters do not each begin a page.
-      const areOnPages = heads.filter(isCounted).every(({ line }) => manuscript.lines[line]?.newPage)
-      return countingUp(heads, isCounted, (head) => areOnPages || opensPart(head))
+      return countingUp(heads, counts, opensPart)
     })
     .filter((found) => divide(manuscript, found))
     .reduce((longest, found) => (found.length > longest.length ? found : longest), [])
 }
 
 /**
- * Whether these stand in the text of chapters, as captions and numbered steps do: between them are headings that are set
- * apart more, and open no parts.
+ * Whether these stand in the text of a textbook's chapters, as captions and exercises do: between them are headings that
+ * are set apart more, and open no parts.
  */
 function standInChapters(manuscript: Manuscript, found: readonly Paragraph[]): boolean {
   const usual = median(found.map(({ apart }) => apart))
@@ -92,40 +84,16 @@ function standInChapters(manuscript: Manuscript, found: readonly Paragraph[]): b
 /** A word that comes again and again with a rising number is this book's label, whatever the word. */
 export function byOwnLabel(manuscript: Manuscript): Paragraph[] {
   const labelled = manuscript.heads.filter(({ form }) => form?.word && !kindOfWord(form.word))
-  const series = [...groupBy(labelled, ({ form }) => form?.word)].flatMap(([own, { length }]) => {
-    const found =
-      length > 1
-        ? longestCount(
-            manuscript,
-            ({ word }) => word === own,
-            () => true,
-          )
-        : []
-    return found.length > 0 && !standInChapters(manuscript, found) ? [found] : []
+  const series = [...groupBy(labelled, ({ form }) => form?.word)].map(([own, { length }]) => {
+    const isOwn = ({ word }: HeadingForm) => word === own
+    return length > 1 ? longestCount(manuscript, isOwn, () => true) : []
   })
   // The scenes of a play begin again in each act.
   const begins = (found: Paragraph[]) => found.filter(({ form }) => form?.value === 1).length
-  const [chapters = [], ...others] = series.sort((a, b) => begins(a) - begins(b) || b.length - a.length)
-  const once = others.filter((found) => begins(found) === begins(chapters))
-  return inOrder(chapters, ...once.filter((found) => countBeside(manuscript, chapters, found)))
-}
-
-function inOrder(...found: Paragraph[][]): Paragraph[] {
-  return found.flat().sort((a, b) => a.line - b.line)
-}
-
-/** Two narrators may each have their own count, as in "Mara 1" and "Jonah 1". What "Exercise 1" heads is much shorter. */
-function countBeside(manuscript: Manuscript, chapters: Paragraph[], found: Paragraph[]): boolean {
-  const all = inOrder(chapters, found)
-  const isFound = new Set(found)
-  const usual = (areFound: boolean) =>
-    median(
-      all.flatMap((head, at) =>
-        isFound.has(head) === areFound ? charsBetween(manuscript, head.body, all[at + 1]?.line) : [],
-      ),
-    )
-  const least = Math.min(...chapters.map(({ apart }) => apart))
-  return 3 * usual(true) > usual(false) && found.every(({ apart }) => apart >= least)
+  const [chapters = []] = series
+    .filter((found) => found.length > 0 && !standInChapters(manuscript, found))
+    .sort((a, b) => begins(a) - begins(b) || b.length - a.length)
+  return chapters
 }
 
 /** "1", "II" or "Three. The Sea". Where they begin again without a part, they number the sections of chapters. */
@@ -136,34 +104,7 @@ export function byNumber(manuscript: Manuscript): Paragraph[] {
     ({ roman, spelled }) => !roman && !spelled,
     () => true,
   ]
-  const found = forms
+  return forms
     .map((isOfForm) => longestCount(manuscript, (form) => form.word === '' && isOfForm(form), isPart))
     .reduce((longest, found) => (found.length > longest.length ? found : longest), [])
-  const areParts = [openParts, standOnPartPages, areTooLong].some((are) => are(manuscript, found))
-  return areParts ? [] : found
-}
-
-/** A marked "I. Summer" may be a part, with its chapters in lower headings. */
-function areTooLong(manuscript: Manuscript, found: readonly Paragraph[]): boolean {
-  const lengths = found.map(({ body }, at) => charsBetween(manuscript, body, found[at + 1]?.line))
-  return found.every(({ apart }) => apart >= LOWEST_HEADING) && median(lengths) >= MIN_BOOK_CHARS
-}
-
-/** "I" may have a page of its own, and below it several chapters whose titles begin a page. */
-function standOnPartPages({ paragraphs, lines }: Manuscript, found: readonly Paragraph[]): boolean {
-  const parts = new Set(found)
-  const begins = (head: Paragraph) => lines[head.line]?.newPage && !parts.has(head) && isHeading(head)
-  const titles = paragraphs.filter(begins)
-  const first = paragraphs.filter((head, at) => parts.has(paragraphs[at - 1] as Paragraph) && begins(head))
-  return first.length === found.length && titles.length >= 2 * found.length
-}
-
-/** "I. Summer" may be a part, with the titles of its stories set apart as much. */
-function openParts({ paragraphs, usualGap }: Manuscript, found: readonly Paragraph[]): boolean {
-  const gap = Math.min(...found.map(({ apart }) => apart))
-  const parts = new Set(found.filter((head) => !isBare(head)))
-  const titles = paragraphs.filter(
-    (title, at) => title.apart >= gap && parts.has(paragraphs[at - 1] as Paragraph) && isHeading(title),
-  )
-  return gap > usualGap && titles.length === found.length
 }

@@ -1,13 +1,11 @@
 // The chapters' titles that are set apart: by a heading's style, a new page, their look or empty lines.
 
-import { loose } from '../book/text/renamedHeading'
-import { groupBy } from '../values'
 import {
   charsBetween,
   divide,
   isHeading,
+  isNumber,
   isPart,
-  isSigned,
   LEVELS,
   LOOKS,
   LOWEST_HEADING,
@@ -23,17 +21,6 @@ import { beginsInSpeech, isOnceWord } from './titles'
 
 /** Up to this, a manuscript may be headings that are still to be filled. */
 const MAX_OUTLINE_CHARS = 3000
-/** The same for a single piece. */
-const MAX_PLANNED_CHARS = 100
-/** A shorter piece is more likely a section of one. */
-const MIN_CHAPTER_CHARS = 900
-/** A part of a book of poems has as many. */
-const MIN_POEMS = 5
-
-/** Where nothing but its page sets a line apart, a chapter may well begin with somebody's words. */
-function mayHead({ canHead, apart, label }: Paragraph): boolean {
-  return canHead && !(apart === ON_NEW_PAGE && beginsInSpeech(label))
-}
 
 /** How strongly titles are set apart, from the strongest: by headings, new pages, looks, and so many empty lines. */
 function settingsOfTitles({ heads, paragraphs, usualGap }: Manuscript): number[] {
@@ -51,49 +38,18 @@ function settingsOfTitles({ heads, paragraphs, usualGap }: Manuscript): number[]
   const gap = [...gaps].sort((a, b) => a - b).find((least) => areTitles(least) && areMost(least, isHeading))
   return [
     ...LEVELS.filter((level) => heads.some(({ apart }) => apart === level)),
-    ...[ON_NEW_PAGE, ...LOOKS].filter((least) => areMost(least, mayHead)),
+    ...[ON_NEW_PAGE, ...LOOKS].filter((least) => areMost(least, ({ canHead }) => canHead)),
     ...(gap === undefined ? [] : [gap]),
   ]
 }
 
-/**
- * Such as "1" and "1.2 Method", or a few short pieces below each title. A part has whole chapters, or many poems, and may
- * still be to be written.
- */
-function areSections(manuscript: Manuscript, titles: readonly Paragraph[], heads: readonly Paragraph[]): boolean {
-  const usual = charsBetween(manuscript, titles[0]?.line ?? 0) / heads.length
-  const areShort = usual > MAX_PLANNED_CHARS && usual < MIN_CHAPTER_CHARS
-  return (
-    (areShort && heads.length < MIN_POEMS * titles.length) ||
-    heads.some(({ label, form }) => form?.word === '' || /^\d+\.\d/.test(label))
-  )
-}
-
-/** Without "1.2 Uses" where there is a "1 Soil". */
+/** Without a textbook's "1.2 Uses" where there is a "1 Soil" or a "Chapter 1". */
 export function withoutSections(heads: readonly Paragraph[]): Paragraph[] {
-  const numbers = new Set(heads.map(({ label }) => /^\d+(?=\.?\s)/.exec(label)?.[0]))
+  const numbers = new Set(heads.map(({ label }) => /^(?:\p{L}+ )?(\d+)(?=[.:]?(?:\s|$))/u.exec(label)?.[1]))
   return heads.filter(({ label }) => !numbers.has(/^\d+(?=\.\d)/.exec(label)?.[0] ?? ''))
 }
 
-/**
- * Without what comes again below each title, such as "Ingredients" and "Method". A narrator may come again, too, but also
- * stands above any title.
- */
-function withoutRecurring(heads: readonly Paragraph[], bookTitle?: Paragraph): Paragraph[] {
-  const byLabel = [...groupBy(heads, ({ label }) => loose(label)).values()]
-  const isOwnTitle = (head: Paragraph) => head !== bookTitle && !isOnceWord(head.label)
-  const titles = new Set(byLabel.flatMap((alike) => (alike.length === 1 ? alike.filter(isOwnTitle) : [])))
-  let count = 0
-  const titlesAbove = new Map(heads.map((head) => [head, titles.has(head) ? ++count : count]))
-  const recurring = byLabel.filter((alike) => {
-    const below = new Set(alike.map((head) => titlesAbove.get(head)))
-    return alike.length > 1 && 2 * alike.length > titles.size && below.size === alike.length && !below.has(0)
-  })
-  const isRecurring = new Set(recurring.length > 1 ? recurring.flat() : [])
-  return heads.filter((head) => !isRecurring.has(head))
-}
-
-/** Whether a single title heads a text of its own, whose sections the others head. */
+/** Whether a single title heads a text of its own, whose sections the others head: a chapter's file, say, or a recipe's. */
 function areOneText(manuscript: Manuscript, heads: readonly Paragraph[], setting: number): boolean {
   const [title, another] = heads.filter(({ apart }) => apart > setting)
   const next = title && heads[heads.indexOf(title) + 1]
@@ -110,33 +66,31 @@ function isIntroduction({ paragraphs, lines }: Manuscript, from: number, to: num
 /** Whether the titles among these have no more than an epigraph above the chapters, which are set apart less. */
 function areParts(manuscript: Manuscript, heads: readonly Paragraph[], withLower: readonly Paragraph[]): boolean {
   const isHead = new Set(heads)
-  const opening = new Set(
-    withLower.filter(({ body }, at) => {
-      const next = withLower[at + 1]
-      return next && !isHead.has(next) && charsBetween(manuscript, body, next.line) <= MAX_EPIGRAPH_CHARS
-    }),
+  const titled = withLower.flatMap((head, at) => {
+    const next = withLower[at + 1]
+    const isTitle = isHead.has(head) && !isOnceWord(head.label) && !FRONT_MATTER.test(head.label)
+    return isTitle ? { head, chapter: next && !isHead.has(next) ? next : undefined } : []
+  })
+  const opening = titled.filter(
+    ({ head, chapter }) => chapter && charsBetween(manuscript, head.body, chapter.line) <= MAX_EPIGRAPH_CHARS,
   )
-  const [title, next] = heads
-  const isOfBook = title && next && !opening.has(title) && isFrontMatter(manuscript, title.line, next.line)
-  const titled = heads.slice(Number(isOfBook)).filter(({ label }) => !isOnceWord(label) && !FRONT_MATTER.test(label))
-  if (titled.some(isPart)) return titled.some((head) => opening.has(head))
-  const lower = withLower.filter((head) => !isHead.has(head))
-  const mayBeParts = titled.length > 1 && titled.length <= MOST_PARTS && titled.every((head) => opening.has(head))
-  const isIntroduced = (head: Paragraph) =>
-    isIntroduction(manuscript, head.body, lower.find(({ line }) => line > head.line)?.line ?? 0)
-  return mayBeParts && !titled.every(isIntroduced) && !areSections(manuscript, titled, lower)
+  if (titled.some(({ head }) => isPart(head))) return opening.length > 0
+  // A story may have numbered sections, and a textbook's chapter first says what its own are about.
+  const areChapters =
+    withLower.some((head) => !isHead.has(head) && head.form?.word === '') ||
+    titled.every(({ head, chapter }) => isIntroduction(manuscript, head.body, chapter?.line ?? 0))
+  return titled.length > 1 && titled.length <= MOST_PARTS && opening.length === titled.length && !areChapters
 }
 
 /** The titles that are set apart by a heading's style, a new page, their look or empty lines. */
 export function bySetting(manuscript: Manuscript): Paragraph[] {
   const settings = settingsOfTitles(manuscript)
-  const [top] = manuscript.heads
-  const bookTitle = top && isSigned(manuscript, top.line) ? top : undefined
-  const setApart = (least = 0) =>
-    withoutRecurring(
-      manuscript.heads.filter(({ apart }) => apart >= least),
-      bookTitle,
-    )
+  const setApart = (least = 0) => {
+    const found = manuscript.heads.filter(({ apart }) => apart >= least)
+    // A few numbers among titles are those of a story's sections.
+    const titles = found.filter((head) => !isNumber(head))
+    return 2 * titles.length > found.length ? titles : found
+  }
   const isOutline = charsBetween(manuscript, 0) < MAX_OUTLINE_CHARS
   for (const [at, setting] of settings.entries()) {
     const found = setApart(setting)

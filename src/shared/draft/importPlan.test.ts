@@ -19,8 +19,16 @@ test.each<Record<string, ImportRole>>([
   { '': 'book', research: 'notes', '2_Part_Two': 'section', Journal: 'journal', Old: 'skip', '_x/Chapters': 'skip' },
   { Spring: 'section', Summer: 'section', '00 Front-Matter': 'front', Legal: 'front' },
   { Partridge: 'book' },
+  // Each folder here has more words than the loose files.
+  { '': 'book', Soups: 'section', Mains: 'section', Templates: 'skip' },
+  { '': 'book', Chapters: 'book', Mains: 'skip' },
+  { '': 'book', Old_Drafts: 'skip' },
 ])('suggests the roles %j', (roles) => {
-  const groups = Object.keys(roles).map((folder) => ({ folder, files: [folder === 'Legal' ? 'Copyright.md' : 'a.md'] }))
+  const groups = Object.keys(roles).map((folder) => ({
+    folder,
+    files: [folder === 'Legal' ? 'Copyright.md' : 'a.md'],
+    words: ['Soups', 'Mains', 'Old_Drafts'].includes(folder) ? 900 : 100,
+  }))
   expect(suggestRoles(groups)).toEqual(Object.values(roles))
 })
 
@@ -104,6 +112,7 @@ test('fixes are offered for the files that go into the book, and a split file ne
   })
   expect(fixesAsked(draft, offer, { ...ALL_FIXES, untickedRules: ['quotes'] })).toEqual({
     titles: ['/one.md'],
+    names: {},
     unindent: [],
     cleanup: ['dashes'],
     numbers: true,

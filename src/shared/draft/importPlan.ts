@@ -3,7 +3,7 @@
 import { fileNameOf } from '../book/folders'
 import { isWorkingName, spacedName } from '../book/names'
 import type { FrontKind } from '../book/pages/pages'
-import { asList, asRecord, asText, compact, oneOf, squeeze } from '../values'
+import { asList, asRecord, asText, compact, oneOf, squeeze, sum } from '../values'
 import {
   type ChaptersFound,
   type DraftFile,
@@ -61,6 +61,7 @@ const NAMED_DIRS: [ImportRole, RegExp][] = [
   ['book', /^(chapters|manuscript|book|draft|text)$/i],
   ['journal', /^journal$/i],
   ['notes', /^(notes|production[ _-]?notes|research|outlines?)$/i],
+  ['skip', /^(private|templates?|archives?|backups?|(old|older|previous)([ _-](drafts?|versions?|chapters))?)$/i],
   ['section', /^(\d+[\s._-]*)?(part|section|book|act|volume)(\b|_)/i],
 ]
 
@@ -72,8 +73,13 @@ export function roleOfFile({ role }: Pick<PlanGroup, 'role'>, file: Pick<PlanFil
   return inBookRole(role) ? (file.role ?? 'book') : role
 }
 
-/** One role for each of a chosen folder's groups. `files` are their paths. */
-export function suggestRoles(groups: readonly { folder: string; files: readonly string[] }[]): ImportRole[] {
+/**
+ * One role for each of a chosen folder's groups. `files` are their paths. Loose files are the book, unless the folders
+ * beside them hold most of the words.
+ */
+export function suggestRoles(
+  groups: readonly { folder: string; files: readonly string[]; words: number }[],
+): ImportRole[] {
   const holdsChapter = groups.map(({ files }) => !files.every((path) => frontKindOf(path)))
   const roles = groups.map(({ folder, files }, at): ImportRole | undefined => {
     const name = fileNameOf(folder)
@@ -82,8 +88,13 @@ export function suggestRoles(groups: readonly { folder: string; files: readonly 
     if (FRONT_DIR.test(name) || (files.length > 0 && !holdsChapter[at])) return 'front'
     return NAMED_DIRS.find(([, names]) => names.test(name))?.[0]
   })
+  const isNamed = groups.some(({ folder }, at) => folder && roles[at] === 'book')
+  const isChapters = (role: ImportRole | undefined, at: number) =>
+    (role === 'book' || role === 'section') && holdsChapter[at] === true
+  const wordsOf = (places: (role: ImportRole | undefined, at: number) => boolean) =>
+    sum(groups.flatMap(({ words }, at) => (places(roles[at], at) ? words : [])))
   const bookFound =
-    roles.includes('book') && roles.some((role, at) => (role === 'book' || role === 'section') && holdsChapter[at])
+    roles.includes('book') && roles.some(isChapters) && (isNamed || wordsOf(isChapters) >= wordsOf((role) => !role))
   const inSections = roles.includes('section') || roles.filter((role) => !role).length > 1
   return roles.map((role) => role ?? (bookFound ? 'skip' : inSections ? 'section' : 'book'))
 }

@@ -1,4 +1,6 @@
 import { expect, test } from 'vitest'
+import { stemOf } from './draft'
+import { titlesByName } from './fileTitles'
 import { incomingPages, previewLines } from './incomingPages'
 import { sourceText } from './sourceText'
 
@@ -26,8 +28,8 @@ test.each([
   [WRAPPED_WIDE, WRAPPED_WIDE],
   ['She left.\n---\nLater.\n~~~\nOn.\n~~~ 3 ~~~', 'She left.\n\n---\n\nLater.\n\n\\~~~\n\nOn.\\\n\\~~~ 3 ~~~'],
   [
-    '- Hello, she said.\n\n1918. It rained.\n\n* * *\n\n- One.\n- Two.\n\n1. Three.',
-    '\\- Hello, she said.\n\n1918\\. It rained.\n\n* * *\n\n- One.\n- Two.\n\n1. Three.',
+    '- Hello, she said.\n\n1918. It rained.\n\n* * *\n\n- One.\n- Two.\n\n1. Three.\n\n2. Four.\n\n17. How it went on',
+    '\\- Hello, she said.\n\n1918\\. It rained.\n\n* * *\n\n- One.\n- Two.\n\n1. Three.\n\n2. Four.\n\n17\\. How it went on',
   ],
 ])('plain text reads in Markdown as it was typed (%#)', (text, page) => {
   const file = { path: 'a.txt', split: false, frontTo: 'notes' } as const
@@ -75,14 +77,37 @@ test('verse stays together that stands in from the margin a little more than eac
   )
 })
 
+const namesOf = (path: string) => ({ [path]: titlesByName([stemOf(path)])[0] ?? '' })
+
 test.each([
-  ['a.txt', '# One\n\nEbb.\n', 'Chapter One'],
-  ['a.txt', '# Ch. 4\n\nEbb.\n', 'Chapter 4'],
-  ['Chapter 04 - Low Water.txt', 'Ebb.\n', 'Low Water'],
-])('a number that the book will write is not named again (%#)', (path, text, name) => {
+  ['a.txt', '# One\n\nEbb.\n', 'Chapter One', 'Ebb.\n'],
+  ['a.txt', '# Ch. 4\n\nEbb.\n', 'Chapter 4', 'Ebb.\n'],
+  ['ch 4.txt', 'Ebb.\n', 'Chapter 4', 'Ebb.\n'],
+  ['Chapter 04 - Low Water.txt', 'Ebb.\n', 'Low Water', '# Low Water\n\nEbb.\n'],
+])('a number that the book will write is not named again (%#)', (path, typed, name, text) => {
   const file = { path, split: false, frontTo: 'notes' } as const
-  const fixes = { titles: [], unindent: [], cleanup: [], numbers: true as const }
-  expect(incomingPages(text, file, 'markdown', fixes).pages).toMatchObject([{ name, text: 'Ebb.\n', number: {} }])
+  const fixes = { titles: [path], names: namesOf(path), unindent: [], cleanup: [], numbers: true as const }
+  expect(incomingPages(typed, file, 'markdown', fixes).pages).toMatchObject([{ name, text, number: {} }])
+})
+
+test.each([
+  [
+    'Lentil Soup.md',
+    '---\ntags: [soup]\n---\n![](a.jpg)\n\n## Ingredients\n',
+    '---\ntags: [soup]\n---\n# Lentil Soup\n\n![]',
+  ],
+  ['1 January.md', 'It rained.\n\nIt rained on.\n', '# 1 January\n\nIt rained.'],
+  ['01 Ebb.txt', 'It went.\nIt had gone.\nIt was out.\n', '# Ebb\n'],
+  ['Ebb.md', 'It went.\n\n# Flood\n', 'It went.'],
+])('a page without a title has its file’s name on it: %s', (path, typed, text) => {
+  const file = { path, split: false, frontTo: 'notes' } as const
+  const [page] = incomingPages(typed, file, 'markdown', {
+    titles: [path],
+    names: namesOf(path),
+    unindent: [],
+    cleanup: [],
+  }).pages
+  expect(page?.text.slice(0, text.length)).toBe(text)
 })
 
 test('the preview begins below the keys of another program', () => {

@@ -41,13 +41,13 @@ function rulesFor(fixes: DraftFixes | null, path: string): CleanupRuleId[] {
   return (fixes?.cleanup ?? []).filter((id) => id !== 'pageNumbers' || !fixes?.withTables?.includes(path))
 }
 
+function titleFix(fixes: DraftFixes | null, path: string) {
+  return { title: fixes?.titles.includes(path), name: fixes?.names?.[path], isNamed: fixes?.named?.includes(path) }
+}
+
 export function fixedDraft(text: string, path: string, format: BookFormat, fixes: DraftFixes | null): string {
   if (!fixes) return text
-  const fixed = fixDraftText(text, {
-    title: fixes.titles.includes(path),
-    isNamed: fixes.named?.includes(path),
-    unindent: fixes.unindent.includes(path),
-  })
+  const fixed = fixDraftText(text, { ...titleFix(fixes, path), unindent: fixes.unindent.includes(path) })
   return applyCleanup(fixed, format, rulesFor(fixes, path), !frontKindOf(path, countWords(text))).text
 }
 
@@ -72,28 +72,20 @@ function titledPage(title: string, text: string, takeNumber: boolean): IncomingP
   return { name: number.rest, text: `# ${number.rest}\n${body}`, number }
 }
 
-/** The "01" of "01 Bread" only keeps the files in order. */
-function numberOfStem(stem: string): ReturnType<typeof headingNumber> {
-  const number = headingNumber(stem)
-  return number?.word || number?.rest === '' ? number : undefined
+/** The chapter number of a file that becomes one page, in what will be its title. */
+export function typedNumberOf(text: string, name?: string): number | undefined {
+  return headingNumber(frontOpening(fixDraftText(text, { title: true, name })) ?? '')?.value
 }
 
-/** The chapter number of a file that becomes one page: in its title, or else in its name. */
-export function typedNumberOf(text: string, path: string): number | undefined {
-  const title = frontOpening(fixDraftText(text, { title: true }))
-  return (title === undefined ? numberOfStem(stemOf(path)) : headingNumber(title))?.value
-}
-
-/** A file that becomes one page keeps its name, unless that or its title is no more than a number. */
+/** A file that becomes one page keeps its name, unless that has a number that the book writes, or is no more than one. */
 function wholePage(stem: string, text: string, takeNumber: boolean): IncomingPage {
   const title = frontOpening(text)
-  if (title) {
-    const page = titledPage(title, text, takeNumber)
-    const isNumber = headingNumber(stem)?.rest === '' || (page.number && isNumberOnlyName(page.name))
-    return { ...page, name: isNumber ? page.name : stem }
-  }
-  const number = takeNumber ? numberOfStem(stem) : undefined
-  return number ? { name: number.rest || numberName(stem), text, number } : { name: stem, text }
+  if (!title) return { name: stem, text }
+  const page = titledPage(title, text, takeNumber)
+  const typed = headingNumber(stem)
+  const isNumber = typed?.rest === '' || (page.number && (typed || isNumberOnlyName(page.name)))
+  // By its name alone, the book would take "Dedication" for that page.
+  return { ...page, name: isNumber && !frontKindOf(page.name) ? page.name : stem }
 }
 
 export function incomingPages(
@@ -123,11 +115,9 @@ export function incomingPages(
 
   const isChapter = role === 'book' && !frontKind
   const takeNumbers = isChapter && fixes?.numbers === true
-  const { front, pages } = isChapter && file.split ? splitBook(whole, file.headings) : { front: '', pages: [] }
+  const { front, pages } = isChapter && file.split ? splitBook(whole, file.headings, true) : { front: '', pages: [] }
   if (pages.length < 2) {
-    const titled = finished(
-      fixDraftText(whole, { title: fixes?.titles.includes(path), isNamed: fixes?.named?.includes(path) }),
-    )
+    const titled = finished(fixDraftText(whole, titleFix(fixes, path)))
     const text = fixDraftText(titled, { unindent: fixes?.unindent.includes(path) })
     const name = stemOf(path)
     const page = isChapter && isPartTitle(text) ? { name, text, isPart: true } : wholePage(name, text, takeNumbers)

@@ -97,10 +97,11 @@ export function isOneSentence(above = '', below = ''): boolean {
   return isProseLine(above) && isProseLine(below) && !endsSentence(above) && runsOn(above, below)
 }
 
-/** The same for two lines with a page's end between them. A name may come first below, but then the last line is full. */
+/** The same for two lines with a page's end between them. A last line that is full hardly ever ends a paragraph. */
 export function goesOnOverPage(above: string, below: string, layout: Layout): boolean {
-  const isFull = isProseLine(above) && isProseLine(below) && !endsSentence(above) && isBroken(above, below, layout)
-  return isFull || isOneSentence(above, below)
+  if (isOneSentence(above, below)) return true
+  const isParagraph = layout.indent ? isIndented(below, layout) : endsSentence(above) && SPEECH.test(below)
+  return isProseLine(above) && isProseLine(below) && isBroken(above, below, layout) && !isParagraph
 }
 
 /**

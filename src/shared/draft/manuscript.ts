@@ -2,7 +2,7 @@
 // Word file brings only its lines, with what it knows of each.
 
 import { loose } from '../book/text/renamedHeading'
-import { groupBy, median, sum } from '../values'
+import { median, sum } from '../values'
 import { isRowOfMarks } from './lines'
 import {
   beginsInSpeech,
@@ -96,7 +96,6 @@ const MOST_EMPTY_LINES = 99
 /** Empty lines may also set scenes apart, another look seldom does. */
 const IN_OTHER_LOOK = 100
 export const LOOKS = [4, 3, 2, 1].map((look) => look * IN_OTHER_LOOK)
-export const IN_OWN_LOOK_ON_NEW_PAGE = ON_NEW_PAGE + IN_OTHER_LOOK
 
 function apartness({ level, newPage, look = 0 }: ManuscriptLine, gap: number): number {
   if (level > 0) return AS_HEADING - level
@@ -138,12 +137,7 @@ function usualEmptyLines(lines: readonly ManuscriptLine[]): number {
 }
 
 /** The story may begin right under a title. A long title may itself run over several lines, and a list is neither. */
-function endOfTitle(
-  lines: readonly ManuscriptLine[],
-  line: number,
-  end: number,
-  { isName, mayBeVerse }: { isName: boolean; mayBeVerse: boolean },
-): number {
+function endOfTitle(lines: readonly ManuscriptLine[], line: number, end: number, isName: boolean): number {
   const isLabel = (plain: string) => headingForm(plain) !== undefined || isOnceWord(plain)
   const { plain = '', end: lineEnd } = lines[line] ?? {}
   // A full line is the first of a paragraph, be it numbered.
@@ -155,7 +149,7 @@ function endOfTitle(
   const below = lines.slice(line + 1, Math.min(end, line + 1 + MAX_HEADING_LINES))
   // Several short lines are a poem, say, or a message.
   const isVerse = isLong && lines.slice(line, end).every(({ length }) => length <= MIN_STORY_CHARS)
-  if (isVerse && (mayBeVerse || isLabel(plain)) && !below.every((each) => isLabel(each.plain))) return line + 1
+  if (isVerse && isLabel(plain) && !below.every((each) => isLabel(each.plain))) return line + 1
   const story = below.findIndex((each) => each.end && !isLabel(each.plain))
   return story < 0 ? end : line + 1 + story
 }
@@ -180,22 +174,18 @@ interface Place {
   isSetApart: boolean
 }
 
-/** Whether a line right above the story names its chapter. With `areRightAbove`, any title may. */
-function isNameAt(
-  [line, next]: readonly ManuscriptLine[],
-  { above, gap, isSetApart }: Place,
-  areRightAbove: boolean,
-): boolean {
+/** Whether a line right above the story names its chapter. */
+function isNameAt([line, next]: readonly ManuscriptLine[], { above, gap, isSetApart }: Place): boolean {
   const plain = line?.plain ?? ''
   // Below "Chapter One", a poem, a speech or a message may begin.
   const isStory = (next?.length ?? 0) > MIN_STORY_CHARS || (next?.end === 'sentence' && beginsInSpeech(next.plain))
   if (above && isBare(above)) return isStory && readsLikeSubtitle(plain)
   const isBelowName = above?.canHead && !above.form && !above.name && above.apart > gap && readsLikeHeading(above.label)
-  return isSetApart && !isBelowName ? readsLikeHeading(plain) : areRightAbove && readsLikeSubtitle(plain)
+  return isSetApart && !isBelowName && readsLikeHeading(plain)
 }
 
-/** With `tight`, each line is a paragraph. With `areRightAbove`, any title may have the story right below. */
-export function readManuscript(lines: readonly ManuscriptLine[], tight: boolean, areRightAbove = false): Manuscript {
+/** With `tight`, each line is a paragraph. */
+export function readManuscript(lines: readonly ManuscriptLine[], tight: boolean): Manuscript {
   const charsAbove = [0]
   for (const { length } of lines) charsAbove.push((charsAbove.at(-1) ?? 0) + length)
   const paragraphs: Paragraph[] = []
@@ -210,8 +200,7 @@ export function readManuscript(lines: readonly ManuscriptLine[], tight: boolean,
         next?.level === 0 && !next.indented && !isEmpty(next) && !(end === at + 1 && isTitleOfLabel(line, next))
       while (!tight && line.level === 0 && goesOn()) end++
       const place = { above: paragraphs.at(-1), gap, isSetApart: gap > usualLines }
-      const isName = isNameAt(lines.slice(at, at + 2), place, areRightAbove)
-      end = endOfTitle(lines, at, end, { isName, mayBeVerse: areRightAbove && gap > 0 })
+      end = endOfTitle(lines, at, end, isNameAt(lines.slice(at, at + 2), place))
       // A row of marks parts two scenes, and belongs to neither.
       if (!isRowOfMarks(line.plain)) paragraphs.push(paragraphAt(lines, at, end, apartness(line, gap)))
       gap = 0
@@ -220,22 +209,7 @@ export function readManuscript(lines: readonly ManuscriptLine[], tight: boolean,
   }
   const prose = paragraphs.filter(({ canHead }) => !canHead)
   const usualGap = median((prose.length > 0 ? prose : paragraphs).map(({ apart }) => apart))
-  const labelled = withoutStrayLabels(paragraphs, usualGap)
-  return { lines, paragraphs: labelled, heads: labelled.filter(({ canHead }) => canHead), usualGap, charsAbove }
-}
-
-/** Among titles that are set apart as much, "Second Shift" and "Bus 14" are some, too, and number nothing. */
-function withoutStrayLabels(paragraphs: Paragraph[], usualGap: number): Paragraph[] {
-  const titles = paragraphs.filter((head) => head.canHead && !head.form && head.apart > usualGap && isHeading(head))
-  const labelled = paragraphs.filter(({ form }) => form?.word && !kindOfWord(form.word))
-  const stray = new Set(
-    [...groupBy(labelled, ({ form }) => form?.word).values()].flatMap((alike) => {
-      const least = Math.min(...alike.map(({ apart }) => apart))
-      const others = titles.filter(({ apart }) => apart >= least)
-      return least > usualGap && alike.length < LEAST_BY_LOOK && others.length > 2 * alike.length ? alike : []
-    }),
-  )
-  return paragraphs.map((head) => (stray.has(head) ? { ...head, form: undefined } : head))
+  return { lines, paragraphs, heads: paragraphs.filter(({ canHead }) => canHead), usualGap, charsAbove }
 }
 
 export function charsBetween({ charsAbove }: Manuscript, from: number, to = charsAbove.length - 1): number {
@@ -251,6 +225,8 @@ export function divide(manuscript: Manuscript, heads: readonly Paragraph[]): boo
 }
 
 export const isPart = ({ form }: Paragraph) => kindOfWord(form?.word) === 'part'
+/** "3" or "II. The Sea", but not "Twelve", which may as well be a title. */
+export const isNumber = ({ form }: Paragraph) => form?.word === '' && !form.spelled
 export const isBare = ({ form, name }: Paragraph) => form?.name === '' && name === ''
 /** Surely no line of the story. */
 export const isTitle = ({ label, name, form }: Paragraph) =>

@@ -3,11 +3,12 @@
 import type { BookNamed } from '../book/bookJson'
 import type { BookPlan } from '../book/bookPlan'
 import { BOOK_TYPES, type BookMeta, EMPTY_META } from '../book/details/details'
+import { baseName } from '../book/folders'
 import type { PageSetup } from '../book/paper/pageSetup'
 import type { BookStyle } from '../bookStyle/bookStyle'
 import { themeForBookType } from '../bookStyle/themes'
 import { fontWithLetters } from '../fonts/fontGroups'
-import { baseName, type DraftFixes, type DraftInspection } from './draft'
+import type { DraftFixes, DraftInspection } from './draft'
 import type { ImportPlan } from './importPlan'
 
 const DEFAULT_PUBLISHER = 'Pellow Press'

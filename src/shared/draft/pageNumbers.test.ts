@@ -18,11 +18,6 @@ test.each([
     [5, 6, 7, 8, 9].map((number) => `${LONG}${number === 7 ? 'It ran\n7\non.' : `\n${number}`}`).join('\n'),
     ['5', '6', '7', '8', '9'],
   ],
-  [
-    'numbers where the next page begins, though chapters end there',
-    [1, 2, 3, 4, 5, 6, 7].map((n) => `${LONG.slice(0, n % 3 ? undefined : 200)}\n${n}`).join('\n\f'),
-    ['1', '2', '3', '4', '5', '6', '7'],
-  ],
   ['the sections of a story, of which the first has no number', [2, 3, 4].map((n) => `${LONG}\n${n}`).join('\n'), []],
   ['chapters below a title page, in letters without capitals', 'הנמל\n\n1\n\nאיש לא ענה.\n\n2\n\nהיא ירדה.', []],
   ['chapters', [1, 2, 3].map((number) => `${number}\n${LONG.repeat(3 * number)}`).join('\n'), []],

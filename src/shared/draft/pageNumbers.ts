@@ -1,4 +1,5 @@
-// Which lines of a text are the numbers of printed pages, with the words that were printed beside them.
+// Which lines of a text that does not tell where its pages ended are their numbers, with the words that were printed beside
+// them.
 
 import { fromRoman } from '../book/numbering/numerals'
 import { groupBy, median, sum } from '../values'
@@ -29,7 +30,7 @@ function hasLetters(text: string): boolean {
   return /\p{L}/u.test(text)
 }
 
-function numberIn(line: string): Omit<Numbered, 'at'> | undefined {
+export function numberIn(line: string): Omit<Numbered, 'at'> | undefined {
   const text = unmarked(line)
   if (text.length > MAX_STRAY_CHARS || kindOfWord(headingForm(text)?.word)) return undefined
   const bare = ROMAN.test(text) ? fromRoman(text) : BARE.exec(text)?.[1]
@@ -125,8 +126,6 @@ function placesInSentence(
   let ends = 0
   let endsInSentence = 0
   for (const at of filled) {
-    // At a chapter's end no sentence goes on, but a PDF says where the next page begins.
-    if (lines[at]?.startsWith('\f')) for (const place of over) found.add(place)
     if (places.has(at)) over.push(at)
     else {
       const line = lines[above] ?? ''

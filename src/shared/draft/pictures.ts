@@ -1,7 +1,7 @@
 // The pictures that a draft's pages name, and what became of them when its book was made.
 
 import { unescapeHtml } from '../escapeHtml'
-import { decoded } from '../values'
+import { countText, decoded } from '../values'
 import { labelKey, labelledAddresses } from './linkLabels'
 
 const PICTURE_REFUSALS = {
@@ -30,6 +30,17 @@ const MOST_NAMES = 6
 export function namesSaid(names: readonly string[]): string {
   const more = names.length - MOST_NAMES
   return names.slice(0, MOST_NAMES).join(', ') + (more > 0 ? `, and ${more} more` : '')
+}
+
+/** What to say of them before there is a book, while the author can still put them right. */
+export function picturesLeftBehind({ missing, left }: Omit<DraftPicturesReport, 'copied'>): string {
+  const reasons = [
+    ...missing.map((name) => `${name} (not found in the draft)`),
+    ...left.map(({ name, why }) => `${name} (${PICTURE_REFUSALS[why]})`),
+  ]
+  return reasons.length > 0
+    ? `${countText(reasons.length, 'picture')} cannot be brought in: ${namesSaid(reasons)}.`
+    : ''
 }
 
 /** The warning to show once the new book is open, if any. */
@@ -61,16 +72,37 @@ function labelledPictures(text: string): string[] {
   return labelledAddresses(text).flatMap(({ key, address }) => (shown.has(key) ? address : []))
 }
 
+/** A picture's address as the page means it. */
+function sourceOf(written: string): string {
+  return unescapeHtml(written.trim().replace(/\\([!-/:-@[-`{-~])/g, '$1'))
+}
+
 /** The illustrations and the pictures that a page shows, as it names them. */
 export function namedPictures(text: string): { illus: string[]; images: string[] } {
   const found = (pattern: RegExp) => [...text.matchAll(pattern)].map((match) => match.slice(1).join(''))
-  const distinct = (names: string[]) => [...new Set(names.map((name) => name.trim()))].filter(Boolean)
-  const inMarkdown = [...found(MARKDOWN_PICTURE), ...labelledPictures(text)]
-  const images = [...inMarkdown.map((name) => name.replace(/\\([!-/:-@[-`{-~])/g, '$1')), ...found(IMG_TAG)]
+  const distinct = (names: string[]) => [...new Set(names)].filter(Boolean)
+  const images = [...found(MARKDOWN_PICTURE), ...labelledPictures(text), ...found(IMG_TAG)]
   return {
-    illus: distinct(found(ILLUSTRATION)),
-    images: distinct(images.map(unescapeHtml)).filter((src) => !NOT_A_FILE.test(src)),
+    illus: distinct(found(ILLUSTRATION).map((name) => name.trim())),
+    images: distinct(images.map(sourceOf)).filter((src) => !NOT_A_FILE.test(src)),
   }
+}
+
+/** The page with the addresses that its pictures have in the book, where those are others. */
+export function withMovedPictures(text: string, addresses: ReadonlyMap<string, string> = new Map()): string {
+  if (addresses.size === 0) return text
+  const moved = (match: string, ...groups: unknown[]) => {
+    const written = String(groups.find((group) => typeof group === 'string'))
+    const address = addresses.get(sourceOf(written))
+    const at = match.lastIndexOf(written)
+    return address ? match.slice(0, at) + address + match.slice(at + written.length) : match
+  }
+  const labelled = labelledAddresses(text).reduce(
+    (text, { line, address }) =>
+      text.replace(line, () => line.replace(address, () => addresses.get(sourceOf(address)) ?? address)),
+    text,
+  )
+  return labelled.replace(MARKDOWN_PICTURE, moved).replace(IMG_TAG, moved)
 }
 
 /** The decoded segments of a picture's relative path. Undefined when it is absolute, or leads through a hidden name. */

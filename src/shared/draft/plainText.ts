@@ -21,6 +21,16 @@ const WORDS_IN_BRACKETS = new RegExp(String.raw`(?<!\\)<(?=[a-z][a-z\d-]*[\s>])(
 
 const SPEECH = /(?<=^\s*)[-*](?=\s.*\p{L})/u
 
+function numberAt(line = ''): number {
+  return Number(/^\s*(\d+)[.)]\s/.exec(line)?.[1] ?? Number.NaN)
+}
+
+/** False for a paragraph that begins with a number, as in "17. How it went on". A list counts on, and not from 1918. */
+function isInList(line: string, beside: readonly (string | undefined)[]): boolean {
+  const number = numberAt(line)
+  return Number.isNaN(number) || (number < 100 && beside.some((other) => Math.abs(numberAt(other) - number) === 1))
+}
+
 /**
  * Markdown takes "<Can you hear me>" for a tag, `this' and whatever follows "~~~" for code, "[TOM]: Yes." for the address
  * of a link, and "- Hello, she said." and "1918. It rained." for lists.
@@ -31,11 +41,14 @@ function withSignsEscaped(text: string): string {
     line
       .replace(WORDS_IN_BRACKETS, '\\<')
       .replace(/(?<!\\)`/g, '\\`')
-      .replace(/^(\s*\d{3,})(?=[.)]\s)/, '$1\\')
       .replace(/^\s*(?=\[[^\]^][^\]]*\]:)/, '$&\\'),
   )
-  for (const { at, lines: block } of blocksOf(escaped)) {
+  const blocks = blocksOf(escaped)
+  for (const [place, { at, lines: block }] of blocks.entries()) {
     const [first = '', ...others] = block
+    const beside = [blocks[place - 1]?.lines[0], blocks[place + 1]?.lines[0]]
+    for (const [n, line] of block.entries())
+      if (!isInList(line, [block[n - 1], block[n + 1], ...beside])) escaped[at + n] = line.replace(/\d+/, '$&\\')
     const isSpeech = SPEECH.test(first) && endsSentence(others.at(-1) ?? first) && others.every(isProseLine)
     if (isSpeech) escaped[at] = first.replace(SPEECH, '\\$&')
   }

@@ -14,9 +14,11 @@ import { FRONT_ORDER } from '../book/pages/pages'
 import { withoutOrderNumber } from '../book/text/renamedHeading'
 import { naturalCompare } from '../values'
 import { stemOf } from './draft'
-import { AUTHOR, CLOSING, OPENING, THANKS, WORD_END } from './headingWords'
+import { AUTHOR, CLOSING, INTRODUCTION, OPENING, PROLOGUE, THANKS, WORD_END } from './headingWords'
 
 const OPENS_BOOK = new RegExp(`^(?:${OPENING}|intro|author['’]?s note|a note)${WORD_END}`, 'iu')
+/** Below a foreword and a preface. */
+const LAST_OPENINGS = [new RegExp(`^(?:${INTRODUCTION}|intro)`, 'iu'), new RegExp(`^(?:${PROLOGUE})`, 'iu')]
 const ENDS_STORY = new RegExp(`^(?:${CLOSING}|coda)`, 'iu')
 const ENDS_BOOK = new RegExp(
   `^(?:acknowledg|${THANKS}|${AUTHOR}|appendix|glossary|bibliography|reading group|discussion|notes?$)`,
@@ -30,7 +32,7 @@ const STORYS_END = 4
 function placeOf(file: string, name: string): [group: number, rank: number] {
   const front = frontMatterKindOf(name)
   if (front) return [0, FRONT_ORDER.indexOf(front)]
-  if (OPENS_BOOK.test(name)) return [1, 0]
+  if (OPENS_BOOK.test(name)) return [1, LAST_OPENINGS.findIndex((names) => names.test(name))]
   const number = draftNumber(file)
   if (number !== undefined) return [2, number]
   if (ENDS_STORY.test(name)) return [STORYS_END, 0]

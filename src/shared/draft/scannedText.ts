@@ -1,8 +1,16 @@
 // The clean-up rules for what scanning and download sites leave in a text.
 
 import type { BookFormat } from '../book/formats'
-import { quantile } from '../values'
-import { beginsParagraph, endsInShortLines, goesOnOverPage, isBroken, isIndented, type Layout } from './layout'
+import { median, quantile } from '../values'
+import {
+  beginsParagraph,
+  endsInShortLines,
+  goesOnOverPage,
+  isBroken,
+  isIndented,
+  isOneSentence,
+  type Layout,
+} from './layout'
 import {
   type Block,
   blocksOf,
@@ -19,8 +27,9 @@ import {
   unmarked,
   withoutComments,
 } from './lines'
-import { pageNumbersIn } from './pageNumbers'
+import { FULL_PAGE, printedLines } from './printedPages'
 import { changed, excerpt, MAX_SAMPLES, type Rule } from './ruleResult'
+import { headingForm, readsLikeSubtitle } from './titles'
 
 const CREDIT_REACH = 12
 const MAX_CREDIT_CHARS = 120
@@ -132,57 +141,69 @@ interface PageEnd {
   /** The positions of the first line below the story, and of the line where it goes on. */
   from: number
   to: number
-  number: string
+  number?: string
   /** The empty lines around the number. */
   gap: number
+  /** How many lines stand on the page above, where a form feed tells. */
+  length?: number
 }
 
-/** Where a printed page ended, with the empty lines that are the story's own. */
 function pageEnds(lines: readonly string[], numbers: ReadonlySet<number>): PageEnd[] {
   const ends: PageEnd[] = []
-  for (const at of [...numbers].sort((a, b) => a - b)) {
-    if (at < (ends.at(-1)?.to ?? 0)) continue
-    let from = at
-    let to = at
-    let last = at
-    while (from > 0 && isBlank(lines[from - 1])) from--
-    for (; to < lines.length && (numbers.has(to) || isBlank(lines[to])); to++) if (numbers.has(to)) last = to
-    ends.push({ from, to, number: lines[last] ?? '', gap: at - from + to - last - 1 })
+  let from = 0
+  let length = 0
+  for (let to = 0; to <= lines.length; to++) {
+    if (to < lines.length && (numbers.has(to) || isBlank(lines[to]))) continue
+    const between = lines.slice(from, to)
+    const isTop = lines.slice(from, to + 1).some((line) => line.startsWith('\f'))
+    const number = between.findLast((_, at) => numbers.has(from + at))
+    const gap = between.filter(isBlank).length
+    if (isTop || number !== undefined) ends.push({ from, to, number, gap, length: isTop ? length : undefined })
+    length = isTop ? 1 : length + 1
+    from = to + 1
   }
-  const usual = quantile(
-    ends.map(({ gap }) => gap),
-    1 / 3,
-  )
-  return ends.map((end) => ({ ...end, gap: end.gap - usual }))
+  return ends
 }
 
 export const pageNumbers: Rule = (lines, { layout }) => {
-  const numbers = pageNumbersIn(lines, layout)
-  const samples: string[] = []
+  const numbers = printedLines(lines, layout)
+  const ends = pageEnds(lines, numbers)
+  const samples = ends.flatMap(({ from, to, number }) =>
+    number === undefined ? [] : sampleOf(lines[from - 1] ?? '', number, lines[to] ?? ''),
+  )
+  const usualGap = quantile(
+    ends.map(({ gap }) => gap),
+    1 / 3,
+  )
+  const full = FULL_PAGE * median(ends.flatMap(({ length }) => length ?? []))
+  // Else the author has begun each page.
+  const areFilled = ends.some(({ from, to }) => isOneSentence(lines[from - 1], lines[to]))
   // A line is held as the pieces that it will be joined from, since a sentence may run over any number of pages.
   const kept: string[][] = []
   let done = 0
-  for (const { from, to, number, gap } of pageEnds(lines, numbers)) {
+  for (const { from, to, gap, length } of ends) {
     for (const line of lines.slice(done, from)) kept.push([line])
     const above = kept.at(-1)
-    const before = above?.at(-1) ?? ''
-    const line = lines[to]
-    done = to
-    if (line === undefined) kept.push([''])
-    else {
-      if (samples.length < MAX_SAMPLES) samples.push(sampleOf(before, number, line))
-      if (above && goesOnOverPage(before, line, layout)) {
-        above.push(line)
-        done++
-      } else {
-        for (let blank = 0; blank < Math.max(gap, layout.gap); blank++) kept.push([''])
-        // The running head stood first on a page that was begun for a chapter.
-        if (lines.slice(from, to).some((removed) => removed.startsWith('\f'))) kept.push(['\f'])
-      }
+    const line = lines[to]?.replace(/^\f+/, '') ?? ''
+    done = to + 1
+    const isText = isOneSentence(above?.at(-1), line) || isOneSentence(line, lines[to + 1])
+    const isHeaded = !isText && (headingForm(line.trim()) !== undefined || readsLikeSubtitle(line.trim()))
+    if (above && areFilled && !isHeaded && goesOnOverPage(above.at(-1) ?? '', line, layout)) {
+      // Wrapped lines are joined with all others.
+      if (length === undefined || layout.width === undefined) above.push(line)
+      else kept.push([line])
+    } else {
+      const isNew = length !== undefined && (!areFilled || length < full || isHeaded)
+      const blanks = length === undefined ? Math.max(gap - usualGap, layout.gap) : isNew ? gap : layout.gap
+      kept.push(...Array(blanks).fill(['']), [isNew ? `\f${line}` : line])
     }
   }
   for (const line of lines.slice(done)) kept.push([line])
-  return { lines: kept.map((pieces) => joinLines(pieces, layout)), count: numbers.size, samples }
+  return {
+    lines: kept.map((pieces) => joinLines(pieces, layout)),
+    count: numbers.size,
+    samples: samples.slice(0, MAX_SAMPLES),
+  }
 }
 
 function sampleOf(before: string, number: string, after: string): string {

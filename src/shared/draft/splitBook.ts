@@ -13,7 +13,7 @@ import {
   plainTextOf,
   trimmedLines,
 } from './lines'
-import { type ManuscriptLine, MIN_BOOK_CHARS } from './manuscript'
+import { type ChapterStart, isEmpty, type ManuscriptLine, MIN_BOOK_CHARS } from './manuscript'
 import { endsLikeProse, headingForm, kindOfWord, readsLikeHeading, undecorated } from './titles'
 
 export interface DraftSplit {
@@ -32,6 +32,7 @@ const NO_HEADING = /^\s*(?:<\0|>|!\[|<img\s)/
 const BOLD = /^(\*\*|__)(?!\1).{1,200}\1$/
 /** For words that open the book under no heading. */
 const OPENING = 'Opening'
+const FIRST_WORDS = 6
 
 function linesOf(masked: readonly string[]): ManuscriptLine[] {
   const layout = layoutOf(masked)
@@ -51,12 +52,32 @@ function linesOf(masked: readonly string[]): ManuscriptLine[] {
   })
 }
 
-/** Takes a text whose lines end in "\n" alone. Without a start there is no front and no page. */
-export function splitBook(text: string, headings: readonly string[] = []): DraftSplit {
+/** A chapter whose heading was forgotten may still begin a page. */
+function pageStarts(lines: readonly ManuscriptLine[]): ChapterStart[] {
+  const filled = lines.flatMap((line, at) => (isEmpty(line) ? [] : { ...line, at }))
+  const begun = filled.filter(({ newPage }, n) => n === 0 || newPage)
+  const starts = begun.map(({ at, level, plain }): ChapterStart => {
+    return { line: at, body: level > 0 ? at + 1 : at, title: level > 0 ? plain : '', kind: 'chapter' }
+  })
+  return starts.length > 1 ? starts : []
+}
+
+function firstWords(lines: readonly string[]): string {
+  const words = plainTextOf(lines.find((line) => !isBlank(line)) ?? '').split(' ')
+  return words.slice(0, FIRST_WORDS).join(' ') + (words.length > FIRST_WORDS ? '…' : '')
+}
+
+/**
+ * Takes a text whose lines end in "\n" alone. Without a start there is no front and no page. Where the author has asked for
+ * chapters and no heading tells them, the pages do.
+ */
+export function splitBook(text: string, headings: readonly string[] = [], isAsked = false): DraftSplit {
   const { lines, unmask } = maskText(text)
   const source = linesOf(lines)
   const tight = looksClassic([text])
-  const starts = headings.every(isBlank) ? startsIn(source, tight) : startsAt(source, tight, headings)
+  const headed = headings.every(isBlank) ? startsIn(source, tight) : startsAt(source, tight, headings)
+  const byPages = isAsked && headed.length === 0 && headings.every(isBlank)
+  const starts = byPages ? pageStarts(source) : headed
   const front: string[] = starts[0] ? [...lines.slice(0, starts[0].line)] : []
   const pages: DraftSplit['pages'] = []
   for (const [at, { line, body, title, kind }] of starts.entries()) {
@@ -66,7 +87,7 @@ export function splitBook(text: string, headings: readonly string[] = []): Draft
     if (kind === 'front') front.push(...below)
     else {
       const page = title ? [...headingFor(title, lines.slice(line, body)), ...below] : trimmedLines(below)
-      pages.push({ title: title || OPENING, kind, text: unmask(endedLines(page)) })
+      pages.push({ title: title || (byPages ? firstWords(below) : OPENING), kind, text: unmask(endedLines(page)) })
     }
   }
   const heads = starts.filter(({ kind }) => kind !== 'front')

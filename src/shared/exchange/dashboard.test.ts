@@ -22,7 +22,7 @@ test('each row counts what is new in it', () => {
   const versions = [
     { reviews: [{ openedAt: null }], fileKept: true },
     { reviews: [{ openedAt: 1 }], fileKept: true },
-    { reviews: [{ openedAt: 1 }, { openedAt: null }], fileKept: true },
+    { reviews: [{ openedAt: 1 }, { openedAt: null }, { openedAt: null }], fileKept: true },
     { reviews: [], fileKept: true },
     { reviews: [], fileKept: false },
   ]

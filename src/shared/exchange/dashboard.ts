@@ -167,7 +167,10 @@ export function exchangeBadgeCounts(
   const sentToMe = books.flatMap(versionsToOpen).length + given.length
   const invitations = invites.filter(({ state }) => state === 'invited').length + toConfirm.length
   if (editorView) return { 'sent-to-me': sentToMe + invitations }
-  return { 'sent-to-editor': books.flatMap(reviewsBack).length, 'sent-to-me': sentToMe, invitations }
+  const returned = books.flatMap(({ mine, versions }) =>
+    versions.filter((version) => mine && sentVersionState(version) === 'returned'),
+  )
+  return { 'sent-to-editor': returned.length, 'sent-to-me': sentToMe, invitations }
 }
 
 export function editingNoticeCount(dashboard: ExchangeDashboard | undefined): number {

@@ -8,8 +8,8 @@ import { clockOrDay, dueSaid } from './wording'
 
 export interface PartAccess {
   part: HousePart
-  /** "here" and "elsewhere" are this account, on this computer or on another. */
-  holder: 'free' | 'here' | 'elsewhere' | 'other'
+  /** "here" and "elsewhere" are this account, on this computer or on another. Nobody has a free or locked part. */
+  holder: 'free' | 'locked' | 'here' | 'elsewhere' | 'other'
   /** The holder's address, else name. */
   by: string
   since: number | null
@@ -52,20 +52,23 @@ export interface WaitingForMe {
 /** The version that ends a checkout may bear a slightly later time than its end. */
 const SAME_CHECK_IN_MS = 5000
 
+const isHeldBySomebody = (holder: PartAccess['holder']) => holder !== 'free' && holder !== 'locked'
+
 function partAccess(record: HousePartRecord, me: string, heldHere: boolean, taking: boolean): PartAccess {
   const { part, editingBy, editingById, myRequest, savedAt } = record
   // An older server names no id, and then only the copy can tell.
   const isMine = editingById ? editingById === me : heldHere
   const ownHolder = heldHere ? 'here' : taking ? 'free' : 'elsewhere'
-  const holder = !editingBy ? 'free' : isMine ? ownHolder : 'other'
+  const holder = !editingBy ? (record.locked ? 'locked' : 'free') : isMine ? ownHolder : 'other'
   const isFree = holder === 'free'
+  const isHeld = isHeldBySomebody(holder)
   const closedAt = myRequest?.closedAt
   return {
     part,
     holder,
-    by: isFree ? '' : record.editingByEmail || editingBy,
-    since: isFree ? null : record.editingSince,
-    requests: isMine && !isFree ? record.requests : [],
+    by: isHeld ? record.editingByEmail || editingBy : '',
+    since: isHeld ? record.editingSince : null,
+    requests: isMine && isHeld ? record.requests : [],
     myRequest,
     freeForMe: isFree && !!closedAt && (savedAt ?? 0) <= closedAt + SAME_CHECK_IN_MS,
   }
@@ -116,12 +119,12 @@ export function myDue(record: HouseBookRecord, work: Pick<HouseWork, 'parts'>): 
 /** Who holds my parts, or without an assignment every part that is held: "Text: You, since 9:14 AM; Details: –". */
 export function partHoldersText({ parts, access }: Pick<HouseWork, 'parts' | 'access'>, now = Date.now()): string {
   function holderSaid({ holder, by, since }: PartAccess): string {
-    if (holder === 'free') return '–'
+    if (!isHeldBySomebody(holder)) return '–'
     if (holder === 'elsewhere') return 'You, on another computer'
     return (holder === 'here' ? 'You' : by) + (since === null ? '' : `, since ${clockOrDay(since, now)}`)
   }
   const shown = access.filter(({ part, holder }) =>
-    parts.length > 0 ? parts.some((my) => my.part === part) : holder !== 'free',
+    parts.length > 0 ? parts.some((my) => my.part === part) : isHeldBySomebody(holder),
   )
   if (shown.length > 1) return shown.map((entry) => `${PART_LABELS[entry.part]}: ${holderSaid(entry)}`).join('; ')
   return shown[0] ? holderSaid(shown[0]) : '–'

@@ -24,8 +24,8 @@ export interface PrintJob {
   missingFonts: string[]
   /** The names of pages whose text could not be had. */
   missingPages: string[]
-  /** The names of the book's `unplaced` pages. */
-  unplacedPages: string[]
+  /** What its author should know of the book itself, in sentences. */
+  bookWarnings: string[]
   pageSetup: PageSetup
   language: string
   /** The proof is not to offer Publish. */
@@ -75,7 +75,7 @@ export function cleanPrintJob(value: unknown): PrintJob {
     fontCss: asText(job.fontCss),
     missingFonts: asTextList(job.missingFonts),
     missingPages: asTextList(job.missingPages),
-    unplacedPages: asTextList(job.unplacedPages),
+    bookWarnings: asTextList(job.bookWarnings),
     pageSetup: cleanPageSetup(job.pageSetup),
     language: asText(job.language),
     noPublish: job.noPublish === true || undefined,

@@ -2,7 +2,7 @@
 
 import { isOneSidedSpiral, isSpiral } from '../book/paper/bindings'
 import { hasBleed } from '../book/paper/pageSetup'
-import { missingPagesMessage, unplacedPagesMessage } from '../publish/pageChecks'
+import { missingPagesMessage } from '../publish/pageChecks'
 import { decimal, firstFew, plainCountText } from '../values'
 import type { Layout, PrintJob } from './job'
 import { type Plan, sideOf } from './plan'
@@ -28,7 +28,7 @@ type Findings = Pick<Survey, 'sections' | 'filledPages' | 'softPictures' | 'tooW
   letters?: LetterFaults
 }
 type Pages = Pick<Plan, 'pages' | 'pageOf' | 'settlement'>
-type Job = Pick<PrintJob, 'pageSetup' | 'pod' | 'missingFonts' | 'missingPages' | 'unplacedPages' | 'css'>
+type Job = Pick<PrintJob, 'pageSetup' | 'pod' | 'missingFonts' | 'missingPages' | 'bookWarnings' | 'css'>
 
 function pagesSaid(pages: number[]): string {
   const more = pages.length > 8 ? ` and ${pages.length - 8} more` : ''
@@ -157,7 +157,7 @@ export function layoutChecks(
       missingFontsMessage(job.missingFonts),
     ),
     warnings: sentences(
-      unplacedPagesMessage(job.unplacedPages),
+      ...job.bookWarnings,
       ...ofWords,
       ...pictureChecks(found, plan, job),
       ...printChecks(plan.pages, job.pageSetup, job.pod),

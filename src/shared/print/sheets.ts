@@ -157,7 +157,7 @@ ${EMPTY_CELL}`
 }
 
 /** A heading may leave a picture. Were all of a page bound together, the browser would leave the heading at its foot. */
-const KEPT_WITH_NEXT = `.${CLASS.keepNext}, .${CLASS.tocPart} { break-after: avoid; }
+const KEPT_WITH_NEXT = `.${CLASS.tocPart} { break-after: avoid; }
 .${CLASS.keepNext}:has(+ :is(h1, h2, h3, h4, h5, h6)) { break-after: auto; }`
 
 /** A later rule wins over an earlier one for the same section. */

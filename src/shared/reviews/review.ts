@@ -34,7 +34,7 @@ export const REVIEW_FORMAT = 2
 export const FROM_WORD = ' (Word)'
 export const NOT_A_REVIEW = 'This file is not an editor’s review from Folvane.'
 
-const MAX_EDITS = 5000
+export const MAX_EDITS = 5000
 export const MAX_REASON = 4000
 const MAX_OWN_SENTENCES = 100
 

@@ -19,6 +19,11 @@ test('a missed day is shared over the days left, and words of a gap count on the
   ])
 })
 
+test('words that came from elsewhere are not today’s', () => {
+  const stats = challengeStats(challenge, { total: 1800, log }, '2026-03-11')
+  expect(stats).toMatchObject({ todayWords: 0, todayGoal: 50, total: 1800, streak: 0 })
+})
+
 test.each([
   ['2026-03-04', 1000, 0, 'The challenge has not started yet.'],
   ['2026-03-05', 1000, 1, '100 words to go today.'],

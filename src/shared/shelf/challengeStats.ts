@@ -53,13 +53,16 @@ export function challengeStats(
   // The log's `starts` are not used: the goal is the book's size, however its words got there.
   const logged = totalsOf(log, start)
   const totalAt = (day: string) => (day === today ? total : (logged(day) ?? baseline))
-  const wordsOn = (day: string) => Math.max(0, totalAt(day) - totalAt(addDays(day, -1)))
-
   const yesterday = addDays(today, -1)
+  // A day is logged once something is written in it. Until then, words that are not in the log came from elsewhere.
+  const startOfToday = today in log.days ? totalAt(yesterday) : total
+  const wordsOn = (day: string) =>
+    Math.max(0, totalAt(day) - (day === today ? startOfToday : totalAt(addDays(day, -1))))
+
   const dayNumber = clamp(daysBetween(start, today) + 1, 0, days + 1)
   const daysLeft = Math.max(1, days - Math.max(1, dayNumber) + 1)
   const todayWords = wordsOn(today)
-  const todayGoal = Math.max(0, Math.ceil((goal - totalAt(yesterday)) / daysLeft))
+  const todayGoal = Math.max(0, Math.ceil((goal - startOfToday) / daysLeft))
   const share = Math.max(1, dailyShare(challenge))
 
   function cellOf(number: number): ChallengeDay {

@@ -1,3 +1,5 @@
+import { spacedName } from '../book/names'
+import { dayText, isDay } from '../days'
 import { asText, squeeze } from '../values'
 
 export const MAX_JOURNAL_NAME = 120
@@ -26,4 +28,17 @@ export function cleanJournalName(name: unknown): string {
 
 export function sameJournalName(one: unknown, other: unknown): boolean {
   return cleanJournalName(one).toLocaleLowerCase() === cleanJournalName(other).toLocaleLowerCase()
+}
+
+/** The entries' titles in a book: their days, with the time where a day has several. The author may have named some. */
+export function entryTitles(names: readonly string[]): string[] {
+  const written = names.map((name) => {
+    const [, day, hour, minute] = /^(\d{4}-\d\d-\d\d)(?:[ _](\d\d)(\d\d)\d\d)?$/.exec(name) ?? []
+    return { name, day: isDay(day) ? day : undefined, time: hour && `${hour}:${minute}` }
+  })
+  return written.map(({ name, day, time }) => {
+    if (!day) return spacedName(name)
+    const date = dayText(day, { day: 'numeric', month: 'long', year: 'numeric' })
+    return time && written.filter((other) => other.day === day).length > 1 ? `${date}, ${time}` : date
+  })
 }

@@ -1,6 +1,6 @@
 // A series has no record of its own: it is the name and the number in the Book Details of its books.
 
-import { seriesLookKey } from '../cover/seriesLooks'
+import { seriesLookKey } from '../cover/lookName'
 import { groupsOf } from '../values'
 import { authorKey } from './authorNames'
 import { compareTitles } from './orders'

@@ -17,6 +17,8 @@ test.each<[BookFormat, string, string]>([
   ['classic', '<!-- open\nRain', '<!-- open\nX'],
   ['classic', ':epigraph: :c: :1.5: > The Storm', ':epigraph: :c: :1.5: > X'],
   ['classic', ':c: # Rain', ':c: # X'],
+  ['classic', ':epigraph: :c: *Type the quotation here.*\nRain', ':epigraph: :c: *Type the quotation here.*\nX'],
+  ['markdown', '<p data-role="dedication"><em>For …</em></p>', '<p data-role="dedication"><em>For …</em></p>'],
   ['classic', ':chapter_subtitle: :r: Rain', ':chapter_subtitle: :r: X'],
   ['classic', '<u>Rain</u> fell.', 'X'],
   ['markdown', '<span style="color: red">Rain</span> fell.\n![](rain.png)', 'X\n![](rain.png)'],

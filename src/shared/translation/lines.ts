@@ -1,6 +1,7 @@
 // An AI app translates a page line by line and sees only the words. Whatever gives the page its form is kept here.
 import type { BookFormat } from '../book/formats'
 import { FOOTNOTE_MARK } from '../book/text/footnoteMark'
+import { TEMPLATE_PLACEHOLDERS } from '../book/text/sampleLines'
 import { asRecord, plainText } from '../values'
 
 // A role has two letters or more, or `:c: ` would be one.
@@ -43,7 +44,11 @@ export interface SplitPage {
   parts: Map<number, Part>
 }
 
-const hasWords = (text: string) => /\p{L}/u.test(text.replace(INLINE, ''))
+/** Sample lines are none: in another language nothing would know them as such, and they would be printed. */
+function hasWords(text: string): boolean {
+  const words = text.replace(INLINE, '').trim()
+  return /\p{L}/u.test(words) && !TEMPLATE_PLACEHOLDERS.includes(words)
+}
 
 function around(line: string, head: string): Part {
   const rest = line.slice(head.length)

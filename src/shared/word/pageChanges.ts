@@ -1,5 +1,6 @@
 // Turns what the editor has changed in the paragraphs of a Word file into edits of the book's pages.
 
+import { fewerEdits } from '../reviews/fromCopy/fewerEdits'
 import { editsOfParagraphs } from '../reviews/fromCopy/pageEdits'
 import { merged } from '../reviews/merge/merge'
 import { changesNothing, rebased } from '../reviews/merge/rebase'
@@ -22,10 +23,11 @@ export class PageChanges {
 
   /** Made for a whole page at once, since the find of a repeated line such as "Yes." must include its neighbours. */
   edits(): DraftEdit[] {
-    return [...this.byPage].flatMap(([{ name, blocks }, { wanted, partEdits }]) => [
-      ...editsOfParagraphs(name, blocks, wanted).edits.map((edit) => ({ ...edit, reason: '' })),
-      ...partEdits,
-    ])
+    const pages = [...this.byPage].map(([{ name, blocks }, { wanted, partEdits }]) => {
+      const whole = editsOfParagraphs(name, blocks, wanted).edits.map((edit) => ({ ...edit, reason: '' }))
+      return { paragraphs: blocks.map(({ text }) => text), edits: [...whole, ...partEdits] }
+    })
+    return fewerEdits(pages)
   }
 
   private changeOf(page: BookPage): PageChange {

@@ -26,6 +26,8 @@ export class StubAuth {
   readonly sessions: Session[] = []
   /** For how long new access tokens are good. */
   tokenSeconds = 3600
+  /** Access tokens that have run out by the service's clock, whatever the application's says. */
+  private readonly ranOut = new Set<string>()
 
   constructor(private readonly onNewUser: (user: User) => void) {}
 
@@ -42,6 +44,20 @@ export class StubAuth {
 
   sessionsOf(email: string): Session[] {
     return this.sessions.filter(({ user }) => user.email === email)
+  }
+
+  runTokensOut(): void {
+    for (const token of this.sessions.flatMap(({ accessTokens }) => accessTokens)) this.ranOut.add(token)
+  }
+
+  /** Each part of the service words it in its own way. */
+  refusalOf({ path, token = '' }: Call): Response | undefined {
+    if (!this.ranOut.has(token) || path.endsWith('/token')) return undefined
+    if (path.startsWith('/rest/')) return failure(401, 'JWT expired', { code: 'PGRST303' })
+    if (path.startsWith('/storage/'))
+      return failure(400, '"exp" claim timestamp check failed', { statusCode: '403', error: 'Unauthorized' })
+    if (path.startsWith('/functions/')) return failure(401, 'Invalid JWT', { code: 401 })
+    return failure(403, 'invalid JWT: token has invalid claims: token is expired', { error_code: 'bad_jwt' })
   }
 
   sessionOf({ token = '' }: Call): Session | undefined {

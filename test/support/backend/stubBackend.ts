@@ -149,6 +149,8 @@ export class StubBackend {
   }
 
   private async answer(call: Call): Promise<Response> {
+    const refusal = this.auth.refusalOf(call)
+    if (refusal) return refusal
     const [, service, rest = ''] = /^\/(\w+)\/v1\/(.*)$/.exec(call.path) ?? []
     const user = this.auth.sessionOf(call)?.user
     const name = rest.replace(/^(rpc|object)\//, '')

@@ -197,6 +197,11 @@ test.each([
   ['Words.', 'The Sea', 'number', '# The Sea\n\nWords.'],
   ['Words.', 'A', 'number', '# A\n\nWords.'],
   ['Words.', 'Chapter 12', 'number', 'Words.'],
+  ['Words.', 'Chapter 2: The Sea', 'number', '# The Sea\n\nWords.'],
+  ['# A\n\nWords.', 'Chapter Two: The Sea', 'number', '# The Sea\n\nWords.'],
+  ['# A\n\nWords.\n\n## A', 'Chapter 2', 'number', 'Words.\n\n## A'],
+  ['# The Sea\n\nWords.', 'Chapter 2', 'number', '# The Sea\n\nWords.'],
+  ['# A\n\nWords.', 'Chapter 2 The Sea', 'none', '# Chapter 2 The Sea\n\nWords.'],
   ['Words.', 'The Sea', 'none', 'Words.'],
   ['Words on a spread.\n\n![](a.png)', 'The Sea', 'number', 'Words on a spread.\n\n![](a.png)'],
 ])('the chapter %j renamed to %s with numbers %s reads %j', async (before, name, chapterNumbers, after) => {

@@ -5,7 +5,14 @@ import { fileAfter } from '../../../shared/book/pages/pageRecords'
 import { type PageEntry, type PageMove, readsAsChapter } from '../../../shared/book/pages/pages'
 import { bookPage, orderOf, type ProjectRecord } from '../../../shared/book/project'
 import { beginsWithTitle, headingsOf, withHeadingAt, withTitleLine } from '../../../shared/book/text/headings'
-import { addedTitle, asRenamed, readsAs, renamedHeading } from '../../../shared/book/text/renamedHeading'
+import {
+  addedTitle,
+  asRenamed,
+  nameOnPage,
+  readsAs,
+  renamedHeading,
+  titleForName,
+} from '../../../shared/book/text/renamedHeading'
 import type { PlacedPage } from '../../../shared/channels/book'
 import { readsAsSpread } from '../../../shared/spread/spreadText'
 import { assertBookFile } from '../bookPaths'
@@ -64,18 +71,16 @@ export function renamePageFiles(
 }
 
 function retitle(project: ProjectRecord, page: PageEntry, text: string, newName: string): string {
+  const [from, to] = [nameOnPage(project, page), titleForName(project, page, newName)]
   const lines = asRenamed(project, page, headingsOf(text, project.format), beginsWithTitle(text))
-  const named = lines.find(({ heading }) => readsAs(heading, page.name) || readsAs(heading, newName))
+  const named = lines.find(({ heading }) => readsAs(heading, from) || readsAs(heading, to))
   // The window has given the open page's title the new name already. A section may still have the old one.
-  if (named && !readsAs(named.heading, page.name)) return text
-  const change = renamedHeading(
-    lines.map(({ heading, level }) => ({ text: heading, level })),
-    page.name,
-    newName,
-  )
+  if (named && !readsAs(named.heading, from)) return text
+  const headings = lines.map(({ heading, level }) => ({ text: heading, level }))
+  const change = renamedHeading(headings, from, to)
   const line = change && lines[change.index]?.line
   if (change && line !== undefined) return withHeadingAt(text, line, change.heading, project.format)
-  const title = addedTitle(project, page, lines, newName)
+  const title = addedTitle(project, page, lines, to)
   return title && !readsAsSpread(text, project.meta) ? withTitleLine(text, title) : text
 }
 

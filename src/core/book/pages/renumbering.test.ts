@@ -49,6 +49,16 @@ test('among names with leading zeros, a number that loses a digit gets one too',
   expect(pageNames(after)).toEqual(['01 Ebb', '02 Flood', 'III Slack'])
 })
 
+test('in a book that numbers its chapters, a typed number becomes the printed one', async () => {
+  const { project } = await tempBook(chapterFiles('Ebb', 'Chapter 7 Flood', 'Interlude 3'), {
+    order: ['Ebb.md', 'Chapter 7 Flood.md', 'Interlude 3.md'],
+    unnumbered: ['Chapters/Interlude 3.md'],
+    style: { chapterNumbers: 'number' },
+  })
+  const { plan } = await renumberChapters(project, false)
+  expect(plan).toMatchObject({ changes: [{ to: 'Chapter 2 Flood', number: 2 }], numbered: 2, unnumbered: 1 })
+})
+
 test('renumbering and titling keep words that were written into a later page meanwhile', async () => {
   const numbered = await tempBook({ 'Chapters/A.md': '# Chapter 5', 'Chapters/B.md': '# Chapter 6' })
   meanwhile(() => numbered.write({ 'Chapters/B.md': '# Chapter 6\n\nNew words.' }))

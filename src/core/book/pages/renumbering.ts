@@ -17,6 +17,7 @@ import type { PageEntry, PageMove, PageWithText } from '../../../shared/book/pag
 import type { ProjectRecord } from '../../../shared/book/project'
 import { firstH1, withTitleLine } from '../../../shared/book/text/headings'
 import { headingForName } from '../../../shared/book/text/renamedHeading'
+import { chapterNumberMap, numbersOn } from '../../../shared/bookStyle/chapterNumbers'
 import { readsAsSpread } from '../../../shared/spread/spreadText'
 import { shortDigest } from '../../files/fitName'
 import { changePages } from '../loadProject'
@@ -64,13 +65,16 @@ async function planRenumbering(project: ProjectRecord): Promise<{ plan: Renumber
   const names: WantedName[] = []
   const pages = await readChapters(project, () => true)
   const digits = paddedDigits(pages.map(({ name }) => name))
+  const printed = numbersOn(project.style) ? chapterNumberMap(project.chapters) : undefined
   for (const { file, name, text } of pages) {
     const [inName, inText] = [chapterNumberOfName(fileNameOf(file)), chapterNumberOfText(text)]
-    if (inName === undefined && inText === undefined) {
+    const isNumbered = printed ? printed.has(file) : inName !== undefined || inText !== undefined
+    if (!isNumbered) {
       plan.unnumbered++
       continue
     }
-    const number = ++plan.numbered
+    plan.numbered++
+    const number = printed?.get(file) ?? plan.numbered
     const oldStem = withoutMd(fileNameOf(file))
     const stem = isWrong(inName, number) ? withNameNumber(oldStem, number, digits) : oldStem
     if (stem !== oldStem) names.push({ file, stem })
@@ -80,7 +84,10 @@ async function planRenumbering(project: ProjectRecord): Promise<{ plan: Renumber
   return { plan, names }
 }
 
-/** Gives the chapters that carry a number, in name or heading, the number of their place among those. */
+/**
+ * Gives the chapters that carry a number, in name or heading, the number of their place among those; in a book that
+ * numbers its chapters, the one that is printed.
+ */
 export async function renumberChapters(project: ProjectRecord, go: boolean): Promise<Outcome<RenumberPlan>> {
   if (!go) return { plan: (await planRenumbering(project)).plan, project, touched: [] }
   const root = project.folder

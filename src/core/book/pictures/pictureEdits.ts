@@ -50,7 +50,8 @@ async function pagePicturePath(project: ProjectRecord, src: string, home: Pictur
   return path || refuse('That picture is not one of this book’s.')
 }
 
-function recipePath(picture: string): string {
+/** The file that says how an edited picture was made. */
+export function recipePath(picture: string): string {
   return withExtension(picture, '.edit.json')
 }
 

@@ -4,10 +4,7 @@ import { Plugin } from '@tiptap/pm/state'
 
 const MENU_KEYS = ['Mod-Enter', ...[...'bBeEhHjJrR'].map((letter) => `Mod-Shift-${letter}`)]
 
-/**
- * Stops Tiptap from handling the menu's shortcuts. Removing single bindings is not enough: without the blockquote's,
- * Mod-Shift-b falls through to bold. Unlike a keymap, this does not cancel the event, so the menu still gets it.
- */
+/** Leaves the menu's shortcuts to the menu. A keymap that took them from Tiptap would also cancel the event. */
 export const menuKeys = Extension.create({
   name: 'menuKeys',
   addProseMirrorPlugins: () => {

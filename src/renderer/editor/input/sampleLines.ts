@@ -1,15 +1,8 @@
 import { Extension } from '@tiptap/core'
 import { Plugin, TextSelection } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
+import { TEMPLATE_PLACEHOLDERS } from '../../../shared/book/text/sampleLines'
 import { typeInto } from './typeInto'
-
-/** The sample lines of new pages. One that the author has not replaced is left out of the book. */
-export const TEMPLATE_PLACEHOLDERS: readonly string[] = [
-  'For …',
-  'Type the quotation here.',
-  '— Its author, Source',
-  'Cover design by …',
-]
 
 /** The first key in a sample line replaces it, whichever word the caret stands at. */
 export const sampleLines = Extension.create({

@@ -93,8 +93,10 @@ function lineClass(block: Node): string | undefined {
     return classes(CLASS.picture, alone && CLASS.alone, size === 'page' && CLASS.fillsPage)
   }
   if (block.childCount === 1 && isField(block.child(0), 'contents')) return CLASS.contentsLine
-  if (!is(block, 'paragraph') || !block.type.schema.nodes.classicTable) return undefined
-  return leadingTabs(block) ? CLASS.typedIndent : CLASS.noIndent
+  if (!is(block, 'paragraph')) return undefined
+  if (block.type.schema.nodes.classicTable) return leadingTabs(block) ? CLASS.typedIndent : CLASS.noIndent
+  // A break at its end only leaves a line empty.
+  return block.children.slice(0, -1).some((child) => is(child, 'hardBreak')) ? CLASS.verse : undefined
 }
 
 /**
@@ -120,7 +122,7 @@ export function eachBlockClass(
         block.childCount > 0 &&
         !block.attrs.role &&
         !titleLines.has(block) &&
-        (!own || TABBED.includes(own))
+        (!own || own === CLASS.verse || TABBED.includes(own))
       tell(block, classes(own, spaced && isRunningText && CLASS.spaced, titleLines.get(block)) ?? '', start)
       if (!block.isTextblock) visit(block, start + 1, inTable || is(block, 'table'))
     })

@@ -3,7 +3,7 @@
 import type { Node } from '@tiptap/pm/model'
 import type { BookValues } from '../../../shared/book/details/fieldValues'
 import { displayName } from '../../../shared/book/names'
-import { isNumberOnlyName } from '../../../shared/book/numbering/typedNumbers'
+import { titleInName } from '../../../shared/book/numbering/typedNumbers'
 import type { BookStyle } from '../../../shared/bookStyle/bookStyle'
 import { chapterLabel, numberedTitle } from '../../../shared/bookStyle/chapterNumbers'
 import { squeeze } from '../../../shared/values'
@@ -63,7 +63,8 @@ export function pageTitles(
   style: BookStyle,
   values: BookValues,
 ): PageTitles {
-  const own = number && !firstTitleHeading(doc) && isNumberOnlyName(name) ? '' : pageTitleOf(doc, name, values)
+  const ownName = number ? titleInName(name) : name
+  const own = ownName || firstTitleHeading(doc) ? pageTitleOf(doc, ownName, values) : ''
   if (!number) return { title: own, runningTitle: own }
   return { title: numberedTitle(number, own, style), runningTitle: own || chapterLabel(number, style) }
 }

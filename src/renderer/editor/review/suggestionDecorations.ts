@@ -53,50 +53,62 @@ export function suggestionDecorations(doc: Node, item: SuggestionItem, drawn: Dr
   }
 
   const { edits } = item
-  const last = edits.at(-1)
   const actions = () => {
     const span = marked('sugg-actions')
     fillActions(span, item, canAccept, decide)
     return span
   }
-  for (const edit of edits) {
+  const inserted = (words: string) => () => marked('sugg-ins', ...insertedWords(words))
+  for (const [place, edit] of edits.entries()) {
     const { from, to, gone, insert } = edit
+    const next = edits[place + 1]
+    // In each paragraph, the last of its changes has the buttons.
+    const hasButtons = !next || original.slice(to, next.from).includes('\n')
     const cut = original.slice(from, to)
     for (const { 0: words, index } of cut.matchAll(/[^\n]+/g)) {
       const at = start + from + index
-      decorations.push(Decoration.inline(at, at + words.length, attributes('sugg-del'), { id }))
+      decorations.push(Decoration.inline(at, at + endOf(words), attributes('sugg-del'), { id }))
     }
     if (gone.includes('\n'))
       widget(start + from + cut.indexOf('\n'), 0, 'break', () => marked('sugg-del sugg-para', '¶'))
-    if (!insert) continue
     // What takes the place of words comes before what is added behind them.
     const side = (gone ? 1.9 : 2) + 2 * sideOf(edit)
+    if (!insert) {
+      if (hasButtons) widget(start + endOf(original.slice(0, to)), side, 'actions', actions)
+      continue
+    }
     const [inLine, paragraphs] = partsOf(insert, doc.resolve(start + to))
-    widget(start + to, side, inLine, () => marked('sugg-ins', ...insertedWords(inLine)))
-    if (!paragraphs) continue
-    const isLast = edit === last
-    widget(start + to, side, `${paragraphs} ${isLast}`, () =>
-      marked('sugg-new', marked('sugg-ins', ...insertedWords(paragraphs)), isLast ? actions() : ''),
-    )
-    if (isLast) return decorations
+    const words = hasButtons && !paragraphs ? inLine.slice(0, endOf(inLine)) : inLine
+    widget(start + to, side, words, inserted(words))
+    if (paragraphs)
+      widget(start + to, side, `${paragraphs} ${hasButtons}`, () =>
+        marked('sugg-new', inserted(paragraphs)(), hasButtons ? actions() : ''),
+      )
+    else if (hasButtons) widget(start + to, side, 'actions', actions)
+    const rest = inLine.slice(words.length)
+    if (rest)
+      widget(start + to, side, rest, () =>
+        marked(rest.includes(PARAGRAPH_BREAK) ? 'sugg-ins' : '', ...insertedWords(rest)),
+      )
   }
+  if (edits.length > 0) return decorations
+
   if (item.style) {
     const $block = doc.resolve(start)
     decorations.push(Decoration.node($block.before(), $block.after(), attributes('sugg-block'), { id }))
-  } else if (edits.length === 0) {
+  } else {
     // Only italics change, and nothing else would show where.
     for (const emph of item.emph ?? [])
       decorations.push(
         Decoration.inline(start + emph.start, start + emph.end, attributes('sugg-ins sugg-emph'), { id }),
       )
   }
-
-  // Behind a break that goes, the buttons would stand in front of the next paragraph's words.
-  const endsInBreak = last?.gone.endsWith('\n') && !last.insert
-  const at = !last ? item.to : start + (endsInBreak ? original.slice(0, last.to).trimEnd().length : last.to)
-  widget(at, 2.5 + 2 * sideOf(last ?? {}), 'actions', actions)
+  widget(item.to, 2, 'actions', actions)
   return decorations
 }
+
+/** Where its last word ends. There the buttons stand, before a space or a paragraph break that comes or goes with it. */
+const endOf = (words: string) => words.trimEnd().length || words.length
 
 /** Apart from the paragraphs that come behind the one at whose end it is. They have a look of their own. */
 function partsOf(insert: string, $at: ResolvedPos): [string, string?] {

@@ -450,7 +450,7 @@ describe('on the open page', () => {
     [
       'So? It rained. Ann ran.',
       'New.|It rained. Ann ran.',
-      'New.¶✓✕So? ✓✕It rained. Ann ran.',
+      'New.✓✕¶So?✓✕ It rained. Ann ran.',
       'New.|So? It rained. Ann ran.',
     ],
   ])('“%s” and the new paragraph of “%s” can be accepted at once or one by one', (corrected, added, marks, both) => {
@@ -516,6 +516,15 @@ describe('on the open page', () => {
     ['It rained. Ann ran.', 'It rained.|New. Ann ran.', []],
   ])('the new paragraphs that make “%s” “%s” are set as such, with their buttons', (page, replace, paragraphs) => {
     expect(pageWith(page, edit(page, replace)).shown('.sugg-new')).toEqual(paragraphs)
+  })
+
+  test('a correction that goes over two paragraphs has its buttons in both, behind the last word that changes', () => {
+    const page = 'The cat sat down.|It purred now.'
+    const { editor, text } = pageWith(page, edit(page, 'A dog sat.|It slept now.'))
+    const shown = [...editor.view.dom.children].map(({ textContent }) => textContent)
+    expect(shown).toEqual(['The catA dog sat down✓✕.', 'It purredslept✓✕ now.'])
+    editor.view.dom.querySelector('.sugg-accept')?.dispatchEvent(new MouseEvent('mousedown'))
+    expect(text()).toBe('A dog sat.|It slept now.')
   })
 
   test.each(['A cat sat.', '◇ ◇ ◇'])('both ends of a move of “%s” are one decision', (line) => {
@@ -2056,7 +2065,7 @@ describe('on the open page', () => {
       ['boat', 'ship'],
       'It was so early. He saw a ship.',
     ],
-    ['He sat. It was late.', 'It was dark.', ['He sat. '], 'It was early.'],
+    ['He sat. It was late.', 'It was dark.', ['He sat.'], 'It was early.'],
     ['It was late. He sat.', 'It was dark.', [' He sat.'], 'It was early.'],
     ['It was late.', 'He sat. It was dark.', ['He sat. '], 'He sat. It was early.'],
     ['It was late. She ran.', 'It was dark. He sat. She ran.', ['He sat.'], 'It was early. He sat. She ran.'],

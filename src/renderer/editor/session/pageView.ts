@@ -6,12 +6,13 @@ import { focusIsNowhere, focusPlace } from '../../design/focusPlace'
 import { takeFocus } from '../../design/writtenAhead'
 import { withoutFind } from '../commands/findReplace'
 import { replaceEditorText, serializePageText } from '../formats/pageText'
+import { underBars } from '../underBars'
 import { focusPage } from './caret'
 
 /** A page as the author left it: its words, caret, undo history and how far it was scrolled. */
 export interface ParkedView {
   state: EditorState
-  /** In widths of the text, because the zoom may be another when the page comes back. */
+  /** In widths of the text, because the zoom may be another when the page comes back, and without the bars' room. */
   scrolled: number
 }
 
@@ -80,14 +81,17 @@ export class PageView {
   }
 
   park(): ParkedView {
-    return { state: withoutFind(this.editor.state), scrolled: (this.desk?.scrollTop ?? 0) / this.width }
+    return {
+      state: withoutFind(this.editor.state),
+      scrolled: ((this.desk?.scrollTop ?? 0) - this.underBars) / this.width,
+    }
   }
 
   restore({ state, scrolled }: ParkedView): void {
     // The state of an earlier editor does not fit this one. Plugins come and go with the components around it.
     if (state.schema !== this.editor.schema) this.replaceText(this.textOf(state.doc))
     else this.editor.view.updateState(state.reconfigure({ plugins: this.editor.state.plugins }))
-    this.scrollTo(Math.round(scrolled * this.width))
+    this.scrollTo(Math.round(scrolled * this.width) + this.underBars)
   }
 
   scrollTo(top: number): void {
@@ -98,6 +102,10 @@ export class PageView {
 
   private get width(): number {
     return this.editor.view.dom.getBoundingClientRect().width || 1
+  }
+
+  private get underBars(): number {
+    return underBars(this.editor.view.dom)
   }
 
   private get desk(): Element | null {

@@ -57,7 +57,7 @@ export function FormattingToolbar() {
   // Over a spread they do nothing, and leave their room to what works there.
   const textFold = onSpread ? 6 : undefined
   const groups: (ToolGroup | false | undefined)[] = [
-    { id: 'history', fold: 7, tools: <HistoryTools /> },
+    { id: 'history', tools: <HistoryTools /> },
     hasText && onPicture && { id: 'picture', fold: 11, tools: <PictureTools /> },
     { id: 'paragraph', fold: textFold, tools: paragraphTools },
     !fontChoice && { id: 'font', fold: 'always', tools: <FontBox /> },

@@ -51,9 +51,10 @@ const WORDS = new Map(
     .map((n) => [numberInWords(n).toLowerCase(), n]),
 )
 
-const NUMBER_WORD = `(?:${[...WORDS.keys(), 'hundred'].join('|')})`
-/** For patterns that ignore case. */
-export const SPELLED_NUMBER = `${NUMBER_WORD}(?:(?: and)?[ -]${NUMBER_WORD})*`
+const anyOf = (words: string[]) => `(?:${words.filter(Boolean).join('|')})`
+const UP_TO_99 = `(?:${anyOf(TENS)}(?:[ -]${anyOf(ONES)})?|${anyOf(TEENS)}|${anyOf(ONES)})`
+/** For patterns that ignore case. Of "Nine Four Days" only the nine is the number. */
+export const SPELLED_NUMBER = `(?:${anyOf(ONES)} hundred(?:(?: and)?[ -]${UP_TO_99})?|${UP_TO_99})`
 
 const IRREGULAR = new Map(
   Object.entries({ one: 'first', two: 'second', three: 'third', five: 'fifth', eight: 'eighth', nine: 'ninth' }),

@@ -33,6 +33,8 @@ describe('in a name', () => {
     ['X', 10, 'VII'],
     ['Chapter I begins', 1, 'Chapter VII begins'],
     ['Chapter Iv', 4, 'Chapter 7'],
+    ['CHAPTER NINE Four Days', 9, 'CHAPTER SEVEN Four Days'],
+    ['Chapter_Twenty-one_August', 21, 'Chapter_Seven_August'],
   ])('%s carries %i, and becomes %s', (name, number, seventh) => {
     expect(chapterNumberOfName(`${name}.md`)).toBe(number)
     expect(withNameNumber(name, 7)).toBe(seventh)
@@ -106,6 +108,8 @@ describe('in a text', () => {
     ['Chapter 3\n=====\n\nText', 'Chapter 7\n=====\n\nText', 'Text'],
     ['---\nid: 1\n---\n# 3. Dusk', '---\nid: 1\n---\n# 7. Dusk', '---\nid: 1\n---\n# Dusk'],
     ['# 3\r\n\r\nText\r\n', '# 7\r\n\r\nText\r\n', 'Text\r\n'],
+    ['# CHAPTER THREE\n\nText', '# CHAPTER SEVEN\n\nText', 'Text'],
+    ['# **Chapter three**: One Day', '# **Chapter seven**: One Day', '# One Day'],
   ])('%j', (text, seventh, without) => {
     expect(chapterNumberOfText(text)).toBe(3)
     expect(withTextNumber(text, 7)).toBe(seventh)
@@ -113,14 +117,12 @@ describe('in a text', () => {
   })
 
   test.each([
-    ['# CHAPTER ONE\n\nText', 'Text'],
-    ['# Chapter Twenty-One: Home', '# Home'],
-    ['# **Chapter One Hundred and Two**\nText', 'Text'],
     ['# **Twenty-One.**\n\nText', 'Text'],
+    ['# One Hundred and Two', ''],
     ['# One Day', undefined],
     ['# Chapter Onerous', undefined],
     ['Chapter one was over.', undefined],
-  ])('the number spelled out in %j can only be taken out', (text, without) => {
+  ])('a number in words without “Chapter” can only be taken out: %j', (text, without) => {
     expect([chapterNumberOfText(text), withoutTextNumber(text)?.text]).toEqual([undefined, without])
   })
 

@@ -3,7 +3,7 @@
 import { displayName, spacedName } from '../names'
 import { closesComment, opensComment } from '../text/headings'
 import { frontMatterOf } from '../text/markdownFrontMatter'
-import { fromRoman, isNumberWord, numberFromWords, SPELLED_NUMBER, toRoman } from './numerals'
+import { fromRoman, isNumberWord, numberFromWords, numberInWords, SPELLED_NUMBER, toRoman } from './numerals'
 
 /** A name or a line, cut around its number. */
 interface TypedNumber {
@@ -40,22 +40,26 @@ const NUM = String.raw`\d{1,3}|[ivxlc]{1,8}`
 const ALIGNED = '\ufeff?(?::[crj]: )?'
 const CHAPTER = String.raw`chapter[ \t]+`
 
-function numberBetween(before: string, nextCharacter: string): RegExp {
-  return new RegExp(String.raw`^(${before})(${NUM})(?=$|[\s${nextCharacter}])`, 'i')
+function numberBetween(before: string, nextCharacter: string, number = NUM): RegExp {
+  return new RegExp(String.raw`^(${before})(${number})(?=$|[\s${nextCharacter}])`, 'i')
 }
 
-const NAME_NUMBER = numberBetween(String.raw`\s*(?:chapter\s+)?`, '.:)_-')
+const NAME_NUMBER = [
+  numberBetween(String.raw`\s*(?:chapter\s+)?`, '.:)_-'),
+  numberBetween(String.raw`\s*chapter\s+`, '.:)_-', SPELLED_NUMBER),
+]
 const LINE_NUMBER = [
   numberBetween(String.raw`${ALIGNED}#{1,3}[ \t]+(?:\*\*)?(?:${CHAPTER})?`, '.:)_*-'),
   numberBetween(String.raw`${ALIGNED}(?:\*\*|__)?${CHAPTER}`, '.:)_*-'),
+  numberBetween(String.raw`${ALIGNED}#{1,3}[ \t]+(?:\*\*)?${CHAPTER}`, '.:)_*-', SPELLED_NUMBER),
   numberBetween(String.raw`\ufeff?<h1(?:\s[^>]*)?>\s*(?:${CHAPTER})?`, '.:)<_-'),
 ]
 
-/** "# Chapter Twenty-One" and "# Twenty-One". They can be taken out, but not counted on. */
-const SPELLED_HEADINGS = [
-  String.raw`${CHAPTER})(${SPELLED_NUMBER})(?=$|[\s.:)_*-])`,
-  String.raw`)(${SPELLED_NUMBER})(?=[.:]?(?:\*\*)?\s*$)`,
-].map((number) => new RegExp(String.raw`^(${ALIGNED}#{1,3}[ \t]+(?:\*\*)?${number}`, 'i'))
+/** "# Twenty-One" can be taken out, but not counted on: a single chapter may be called "Seven". */
+const SPELLED_TITLE = new RegExp(
+  String.raw`^(${ALIGNED}#{1,3}[ \t]+(?:\*\*)?)(${SPELLED_NUMBER})(?=[.:]?(?:\*\*)?\s*$)`,
+  'i',
+)
 
 function saysChapter(before: string): boolean {
   return /chapter\s+$/i.test(before)
@@ -77,12 +81,14 @@ function numberOf(before: string, token: string, after: string): number | undefi
   return saysChapter(before) || !(mixedCase || looseLetter) ? fromRoman(token) : undefined
 }
 
-function typedNumber(pattern: RegExp, text: string): TypedNumber | undefined {
-  const [match, before = '', token = ''] = pattern.exec(text) ?? []
-  if (!match) return undefined
-  const after = text.slice(match.length)
-  const value = numberOf(before, token, after)
-  return value === undefined ? undefined : { before, token, after, value }
+function typedNumber(patterns: readonly RegExp[], text: string): TypedNumber | undefined {
+  for (const pattern of patterns) {
+    const [match = '', before = '', token = ''] = pattern.exec(text) ?? []
+    const after = text.slice(match.length)
+    const value = match ? numberOf(before, token, after) : undefined
+    if (value !== undefined) return { before, token, after, value }
+  }
+  return undefined
 }
 
 function formOf({ before, token, after }: TypedNumber, alone: boolean): NumberForm {
@@ -101,6 +107,11 @@ function formOf({ before, token, after }: TypedNumber, alone: boolean): NumberFo
 function padded(n: number, token: string): string {
   if (/^[ivxlc]+$/.test(token)) return toRoman(n).toLowerCase()
   if (/^[IVXLC]+$/.test(token)) return toRoman(n)
+  if (numberFromWords(token)) {
+    const words = numberInWords(n)
+    if (token === token.toUpperCase()) return words.toUpperCase()
+    return token === token.toLowerCase() ? words.toLowerCase() : words
+  }
   return String(n).padStart(token.startsWith('0') ? token.length : 0, '0')
 }
 
@@ -142,7 +153,7 @@ function numberedLine(
     const line = text.slice(start, end)
     if (inComment || opensComment(line)) inComment = !closesComment(line)
     else if (line.trim()) {
-      const found = patterns.map((pattern) => typedNumber(pattern, line)).find(Boolean)
+      const found = typedNumber(patterns, line)
       return found && { ...found, start, end }
     }
   }
@@ -172,7 +183,7 @@ function lineWithout({ before, after }: TypedNumber): string {
 const BELOW_NUMBER = /^(?:\n[^\S\n]*(?:=+|--+)[^\S\n]*(?=\n|$))?(?:\n[^\S\n]*(?=\n|$))?\n?/
 
 export function withoutTextNumber(text: string): TextNumberRemoval | undefined {
-  const found = numberedLine(text, [...LINE_NUMBER, ...SPELLED_HEADINGS])
+  const found = numberedLine(text, [...LINE_NUMBER, SPELLED_TITLE])
   // Of "3.1 Methods" the "1" would be left.
   if (!found || /^\d+\.\d/.test(found.token + found.after)) return undefined
   const kept = lineWithout(found)
@@ -193,15 +204,15 @@ export function isNumberOnlyName(name: string): boolean {
   return labelled && rest.split(/[\s-]+/).every(isNumberWord)
 }
 
-/** The number by which a draft's file sorts. Unlike a page's name, it may be spelled out. */
+/** What a chapter's name says besides its number: "The Storm" of "Chapter 3 The Storm", and all of "3 Wishes". */
+export function titleInName(name: string): string {
+  if (isNumberOnlyName(name)) return ''
+  const typed = withoutNameNumber(name)
+  return typed?.sure && typed.name ? typed.name : name
+}
+
+/** The number by which a draft's file sorts. Unlike a page's name, "Twenty-One" has one. */
 export function draftNumber(file: string): number | undefined {
   const name = spacedName(file.replace(/^.*[\\/]/s, '').replace(/\.[a-z]+$/i, ''))
-  const typed = chapterNumberOfName(name)
-  if (typed !== undefined) return typed
-  const words = /^chapter ([a-z][a-z -]*?)(?:$| ?[.:)–—-] )/i.exec(name)?.[1]?.split(/[ -]+/) ?? []
-  for (let count = words.length; count > 0; count--) {
-    const spelled = numberFromWords(words.slice(0, count).join(' '))
-    if (spelled) return spelled
-  }
-  return numberFromWords(name)
+  return chapterNumberOfName(name) ?? numberFromWords(name)
 }

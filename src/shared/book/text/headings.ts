@@ -129,7 +129,7 @@ export function beginsWithTitle(text: string): boolean {
 
 /**
  * A heading of two lines keeps its break while the new one still ends in the second line. What stands beside its words
- * stays too, and a title that is only a picture gets none.
+ * stays too, and a title that is only a picture gets none. Without a new heading the line goes.
  */
 export function withHeadingAt(text: string, index: number, heading: string, format: BookFormat = 'markdown'): string {
   const lines = text.split('\n')
@@ -141,7 +141,10 @@ export function withHeadingAt(text: string, index: number, heading: string, form
   const tail = plain(old.content.split(LINE_BREAK).slice(1))
   const head = tail && heading.endsWith(` ${tail}`) ? heading.slice(0, -tail.length).trimEnd() : ''
   const written = old.written(head ? [head, tail] : [heading], format)
-  lines.splice(index, old.isUnderlined ? 2 : 1, old.withContent(before + written + after))
+  const content = before + written + after
+  const below = index + (old.isUnderlined ? 2 : 1)
+  if (content) lines.splice(index, below - index, old.withContent(content))
+  else lines.splice(index, below - index + (lines[below]?.trim() ? 0 : 1))
   return lines.join('\n')
 }
 

@@ -2,13 +2,14 @@
 
 import { numbersOn } from '../../bookStyle/chapterNumbers'
 import { nameForDisk, spacedName } from '../names'
-import { isNumberOnlyName } from '../numbering/typedNumbers'
+import { isNumberOnlyName, titleInName } from '../numbering/typedNumbers'
 import type { PageEntry } from '../pages/pages'
 import type { ProjectRecord } from '../project'
 
 export interface HeadingChange {
   /** In the list of headings that was given. */
   index: number
+  /** Empty for a title that goes. */
   heading: string
 }
 
@@ -58,14 +59,15 @@ export function renamedHeading(
   newName: string,
 ): HeadingChange | undefined {
   const listed = headings.map(({ text, level }, index) => ({ text: text.trim(), level, index }))
-  const follow = ({ text, index }: { text: string; index: number }) => {
+  const follow = ({ text, level, index }: { text: string; level: number; index: number }) => {
     const heading = headingForName(newName, oldName, text)
-    return heading === text ? undefined : { index, heading }
+    const isKept = heading === text || (!heading && level > 1)
+    return isKept ? undefined : { index, heading }
   }
 
   const named = listed.find(({ text }) => readsAs(text, oldName))
   if (named) return follow(named)
-  if (listed.some(({ text }) => readsAs(text, newName))) return undefined
+  if (!newName || listed.some(({ text }) => readsAs(text, newName))) return undefined
   for (const { text, index } of listed) {
     const lead = NUMBER_LEAD.exec(text)?.[0]
     if (lead && readsAs(text.slice(lead.length), oldName)) return { index, heading: lead + withoutOrderNumber(newName) }
@@ -74,9 +76,21 @@ export function renamedHeading(
   return title && !NUMBER_ALONE.test(title.text) ? follow(title) : undefined
 }
 
+const isNumberedByBook = ({ style }: ProjectRecord, { kind }: PageEntry) => kind === 'chapter' && numbersOn(style)
+
+/** The title that goes with this name: none where it says only a number, which the book prints itself. */
+export function titleForName(project: ProjectRecord, page: PageEntry, name: string): string {
+  return isNumberedByBook(project, page) && !page.unnumbered ? titleInName(name) : name
+}
+
+/** What the page itself has of its name. */
+export function nameOnPage(project: ProjectRecord, page: PageEntry): string {
+  return titleForName(project, page, page.name) || page.name
+}
+
 /** Where the book draws the numbers, a chapter may have no title. */
-function mayLackTitle({ style, format }: ProjectRecord, { kind }: PageEntry): boolean {
-  return kind === 'chapter' && numbersOn(style) && format !== 'classic'
+function mayLackTitle(project: ProjectRecord, page: PageEntry): boolean {
+  return isNumberedByBook(project, page) && project.format !== 'classic'
 }
 
 /**

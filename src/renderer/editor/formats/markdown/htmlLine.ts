@@ -4,10 +4,13 @@ import { rawInsideHtml } from '../../../../shared/pageHtml/htmlBlock'
 import { type HtmlOptions, nodeHtml } from '../nodeHtml'
 import { withForeignAttributes } from './foreignAttributes'
 
+/** Of a paragraph or heading, these have signs in Markdown. */
+const IN_SIGNS = ['level', 'adjoins']
+
 /** Whether a paragraph or heading has a format for which Markdown has no signs. Left is one too: books are justified. */
-export function needsHtml({ attrs }: Node): boolean {
-  const { textAlign, lineHeight, indent, role, hanging, foreign } = attrs
-  return Boolean(textAlign || lineHeight || indent > 0 || role || hanging || foreign)
+export function needsHtml({ type, attrs }: Node): boolean {
+  const formats = Object.entries(type.spec.attrs ?? {}).filter(([name]) => !IN_SIGNS.includes(name))
+  return formats.some(([name, { default: plain }]) => attrs[name] !== plain)
 }
 
 const AS_WRITTEN: HtmlOptions = {

@@ -1,9 +1,13 @@
+import { Extension, getSchema } from '@tiptap/core'
 import type { Node } from '@tiptap/pm/model'
 import { describe, expect, test } from 'vitest'
 import { docFromHtml } from '../../../../../test/support/docFromHtml'
+import { editorExtensions } from '../../editorExtensions'
+import { flagAttribute } from '../../model/attributes'
 import { schemaFor } from '../../model/schema'
 import { inlineHtml } from '../nodeHtml'
 import { parsePageText, serializePageText } from '../pageText'
+import { markdownFromDoc } from './markdownFromDoc'
 
 const read = (text: string) => parsePageText(text, 'markdown', schemaFor('markdown'))
 const write = (doc: Node) => serializePageText(doc, 'markdown')
@@ -169,4 +173,14 @@ describe('what another program wrote', () => {
     const doc = read('[a](javascript:b()) <img src="c" onerror="d()">')
     expect(doc.toString()).toBe('doc(paragraph(rawInline, "a", rawInline, " ", rawInline))')
   })
+})
+
+test('a new setting of paragraphs and headings is saved without being listed anywhere', () => {
+  const attributes = flagAttribute('framed', 'data-framed')
+  const framed = Extension.create({ addGlobalAttributes: () => [{ types: ['paragraph', 'heading'], attributes }] })
+  const { nodes } = getSchema([...editorExtensions(), framed])
+  const blocks = [nodes.paragraph!, nodes.heading!].map((type) => type.create({ framed: true }, type.schema.text('A')))
+  expect(markdownFromDoc(nodes.doc!.create(null, blocks))).toBe(
+    '<p data-framed="">A</p>\n\n<h1 data-framed="">A</h1>\n',
+  )
 })

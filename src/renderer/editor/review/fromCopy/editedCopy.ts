@@ -6,6 +6,7 @@ import { pageNameOf } from '../../../../shared/book/names'
 import type { PageEntry } from '../../../../shared/book/pages/pages'
 import { halfMoveSaid, tellsOfNewObject, withinLimit, YOUR_EDITOR } from '../../../../shared/reviews/byHand'
 import { isReviewLetterPage } from '../../../../shared/reviews/conversation'
+import { fewerEdits } from '../../../../shared/reviews/fromCopy/fewerEdits'
 import { pageEditsFromCopy } from '../../../../shared/reviews/fromCopy/pageEdits'
 import type { PageParagraph } from '../../../../shared/reviews/fromCopy/pageSteps'
 import { type StructureInput, structureChangesFromCopy } from '../../../../shared/reviews/fromCopy/structureChanges'
@@ -76,9 +77,13 @@ export function reviewFromEditedCopy(copy: EditedCopy): ReviewDraft {
     byHand.map((replace) => ({ find: '', replace })),
     new Map(Object.entries(base)),
   )
+  const pages = Object.values(base).map((was, index) => ({
+    paragraphs: textsIn(read(was)),
+    edits: (changes[index]?.edits ?? []).filter((edit) => !halves.has(edit)),
+  }))
   const halvesSaid = [...halves].flatMap((edit) => halfMoveSaid(edit.page, edit, sender, 'to another page'))
   return compact<ReviewDraft>({
-    edits: edits.filter((edit) => !halves.has(edit)),
+    edits: fewerEdits(pages),
     notPlaceable: withinLimit(
       [...changes.flatMap((page) => page.notPlaceable), ...halvesSaid],
       (more) => `${more} more things to do by hand could not be listed. Ask ${sender} about them.`,
@@ -91,6 +96,8 @@ export function reviewFromEditedCopy(copy: EditedCopy): ReviewDraft {
     structure: structure && structureChangesFromCopy(chapters, structure, fileNow),
   })
 }
+
+const textsIn = ({ paragraphs }: ReadPage) => paragraphs.flatMap(({ text, note }) => (note ? [] : text))
 
 function nameIn({ chapters, notes }: EditedCopy, file: string): string {
   return [...chapters, ...notes].find((page) => page.file === file)?.name ?? pageNameOf(file)
@@ -247,7 +254,8 @@ function pageChanges(
   const changes = pageEditsFromCopy(page, paragraphsToCompare(was, now), returned, sender)
   // What stood among words that were moved comes along. To see how takes long, and most pages have nothing to lose.
   const accept = (edits: DraftEdit[]) => {
-    const kept = withoutParts(cleanReview({ format: 1, edits }).edits)
+    const fewer = fewerEdits([{ paragraphs: textsIn(was), edits }])
+    const kept = withoutParts(cleanReview({ format: 1, edits: fewer }).edits)
     const placeable = kept.map((edit) => ({ ...edit, takenFrom: takenFrom(edit) }))
     return acceptInDoc(was.doc, placeable).doc
   }

@@ -1,4 +1,4 @@
-import { hyphenatorFor } from '../../shared/book/text/syllables'
+import { hyphenatorFor } from '../book/text/syllables'
 
 /** In letters. A shorter word looks better whole, even if it is smaller. */
 const ENORMOUS = /[\p{L}\p{M}]{20,}/gu

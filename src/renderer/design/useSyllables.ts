@@ -1,10 +1,8 @@
 import { useEffect, useState } from 'react'
-import { withSyllables } from './longWords'
-import { useCover } from './useDesigner'
+import { withSyllables } from '../../shared/cover/longWords'
 
 /** A box's words as they are drawn: in a box that fits them, long ones may break. */
-export function useSyllables(words: string, fit = false): string {
-  const language = useCover(({ meta }) => meta.language)
+export function useSyllables(words: string, language: string, fit = false): string {
   const [drawn, setDrawn] = useState({ words, syllables: words })
   useEffect(() => {
     if (fit) void withSyllables(words, language).then((syllables) => setDrawn({ words, syllables }))

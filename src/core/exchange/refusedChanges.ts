@@ -1,0 +1,39 @@
+// What an editor had changed in one version, and the author has refused, is in the next version as it was.
+
+import { pageNameOf } from '../../shared/book/names'
+import type { ProjectRecord } from '../../shared/book/project'
+import { pageBlocks } from '../../shared/pageHtml/pageBlocks'
+import { looseText } from '../../shared/reviews/text/locate'
+import { readPageText } from '../book/pages/pageStore'
+import { handoffBase, readArrived, wasReturned } from './arrival'
+import { type Pack, pageTextsIn } from './readPack'
+
+/** What an editor has struck through, he has cut. */
+function wordsOf(text: string, { format }: ProjectRecord): string {
+  const blocks = pageBlocks(text.replace(/~~.+?~~/gs, ''), format)
+  return blocks.flatMap((block) => looseText(block.text) || []).join('\n')
+}
+
+/**
+ * The author's list of changed pages knows only her own changes. This adds the pages that read otherwise than in the
+ * editor's earlier copy, or they would look as he had left them.
+ */
+export async function withRefusedChanges(pack: Pack, earlier: ProjectRecord): Promise<Pack> {
+  const { handoff } = pack
+  const { folder, chapters, notes } = earlier
+  if (!handoff.since || !(await wasReturned(folder))) return pack
+  const [arrived, base] = await Promise.all([readArrived(folder), handoffBase(folder)])
+  const left = new Map<string, string>()
+  for (const { file } of [...chapters, ...notes])
+    left.set(arrived?.pages?.[file] ?? file, await readPageText(folder, file))
+
+  const { changed = [] } = handoff
+  const refused = Object.entries(pageTextsIn(pack)).flatMap(([file, text]) => {
+    const his = left.get(file)
+    const isListed = changed.some((page) => page.file === file)
+    if (isListed || base[file] === undefined || his === text) return []
+    if (his !== undefined && wordsOf(his, earlier) === wordsOf(text, earlier)) return []
+    return { file, name: pageNameOf(file), kind: 'changed' as const }
+  })
+  return { ...pack, handoff: { ...handoff, changed: [...changed, ...refused] } }
+}
