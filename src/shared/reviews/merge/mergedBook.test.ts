@@ -66,9 +66,9 @@ test(
         const now = textOf(his.reduce((text, one) => changed(text, one, byHim), book))
         const other = textOf(hers.reduce((text, one) => changed(text, one, byHer), book))
 
-        expect(mergedBook({ was, now, other: was })).toEqual({ pages: now, told: [] })
-        expect(mergedBook({ was, now: was, other })).toEqual({ pages: other, told: [] })
-        expect(mergedBook({ was, now: other, other })).toEqual({ pages: other, told: [] })
+        expect(mergedBook({ was, now, other: was })).toMatchObject({ pages: now, told: [] })
+        expect(mergedBook({ was, now: was, other })).toMatchObject({ pages: other, told: [] })
+        expect(mergedBook({ was, now: other, other })).toMatchObject({ pages: other, told: [] })
 
         const { pages: merged, told } = mergedBook({ was, now, other })
         const wordsOf = (text: string) => text.toLowerCase().match(/[a-z]word\d+/g) ?? []
