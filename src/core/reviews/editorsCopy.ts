@@ -4,6 +4,7 @@ import { folderOf } from '../../shared/book/folders'
 import { allPages, type ProjectRecord } from '../../shared/book/project'
 import { pageBlocks } from '../../shared/pageHtml/pageBlocks'
 import { editsOf, type ReturnedPage } from '../../shared/reviews/conversation'
+import { goesOn } from '../../shared/reviews/goesOn'
 import { placeEdits } from '../../shared/reviews/placing/placeEdits'
 import {
   type DraftEdit,
@@ -16,7 +17,7 @@ import {
 } from '../../shared/reviews/review'
 import { linesOf } from '../../shared/reviews/text/lines'
 import { blocksOf, looseText, positionalText } from '../../shared/reviews/text/locate'
-import { hasMostOf, wordsIn } from '../../shared/reviews/text/phrases'
+import { hasMostOf } from '../../shared/reviews/text/phrases'
 import { suggestionEdits, type TextEdit, withEditsMade } from '../../shared/reviews/text/suggestionEdits'
 import { cached, groupBy } from '../../shared/values'
 import type { WordCopy } from '../../shared/word/wordReview'
@@ -140,28 +141,15 @@ const pagesReturned = (project: ProjectRecord, sent: CopyPage[], last: ReviewCon
     ),
   ]
 
-/** The words that one text has and the other has not, or not so often. */
-function wordsOnlyIn(one: readonly string[], other: readonly string[]): string[] {
-  const left = groupBy(wordsIn(other.join('\n')), (word) => word)
-  return wordsIn(one.join('\n')).filter((word) => !left.get(word)?.pop())
-}
-
-/**
- * Whether the editor went on in the copy that he had returned: more of his changes are still there than have been taken back.
- * Who has begun anew in another copy has none of them.
- */
-function goesOn(copy: readonly CopyPage[], returned: readonly ReturnedPage[]): boolean {
+/** Whether the editor went on in the copy that he had returned. */
+function isReturnedAgain(copy: readonly CopyPage[], returned: readonly ReturnedPage[]): boolean {
   const pages = returned.flatMap(({ name, lines, isNew }) => {
     const page = copy.find((one) => one.isNew === isNew && samePageName(one.sentAs, name))
     return page ? { lines, page } : []
   })
-  const now = pages.flatMap(({ page }) => page.now)
-  const [last, sent] = [pages.flatMap(({ lines }) => lines), pages.flatMap(({ page }) => page.was)]
-  const [added, cut] = [wordsOnlyIn(last, sent), wordsOnlyIn(sent, last)]
-  const standing = new Set(wordsIn(now.join('\n')))
-  const back = cut.filter((word) => standing.has(word)).length
-  const left = added.filter((word) => standing.has(word)).length + cut.length - back
-  return pages.length > 0 && (left > back || (left === back && added.length === 0))
+  const [sent, now] = [pages.flatMap(({ page }) => page.was), pages.flatMap(({ page }) => page.now)]
+  const last = pages.flatMap(({ lines }) => lines)
+  return pages.length > 0 && goesOn(sent, last, now)
 }
 
 export interface EditorsCopy {
@@ -197,7 +185,8 @@ export async function editorsCopy(
     come.push({ name, sentAs: name, file, isNew: true, comes: page, was: [], now: paragraphsOf(text, project) })
   }
   const returned = last && kept.length > 0 ? pagesReturned(project, sent, last) : []
-  if (!goesOn([...sent, ...come], returned)) return { pages: [...sent, ...come], sent: [], goesOn: false, renamed: [] }
+  if (!isReturnedAgain([...sent, ...come], returned))
+    return { pages: [...sent, ...come], sent: [], goesOn: false, renamed: [] }
 
   const names = new Map(allPages(project).map(({ file, name }) => [file, name]))
   const renamed: RenamedPage[] = []

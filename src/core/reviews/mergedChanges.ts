@@ -36,9 +36,9 @@ const areSame = (one: readonly string[], other: readonly string[]) =>
   one.length === other.length && one.every((line, index) => line === other[index])
 
 /** Nothing may come into a table's cell from above or below the table. */
-function asPage(lines: readonly string[], cells: ReadonlySet<string>) {
+function asPage(lines: readonly string[], isCell: (index: number) => boolean) {
   return lines.map((text, index) => {
-    const walled = cells.has(text) || cells.has(lines[index - 1] ?? '')
+    const walled = isCell(index) || isCell(index - 1)
     return { text, walled, apart: walled }
   })
 }
@@ -65,11 +65,7 @@ export function mergedChanges(
   ]
   const [openOn, leavingOn] = [open, leaving].map((edits) => groupBy(edits, ({ file }) => file))
   const hers = pages.map(({ file }) => made(paragraphsOf(texts.get(file) ?? '', project), leavingOn?.get(file) ?? []))
-  const {
-    pages: both,
-    moved,
-    told,
-  } = mergedBook(
+  const merged = mergedBook(
     {
       was: pages.map(({ was }) => was),
       now: pages.map(({ now }) => now),
@@ -77,17 +73,28 @@ export function mergedChanges(
     },
     new Set(sentencesOf(sent).map(({ text }) => text)),
   )
+  const both = merged.pages
+  // What she has not decided yet is made in one text, and moves from hers.
+  const { moved, places } = open.length > 0 ? mergedBook({ was: hers, now: both, other: hers }) : merged
 
   const notPlaceable: string[] = []
+  let before = 0
   const changes = pages.flatMap(({ name, file, was, now, edits }, index): SuggestedEdit[] => {
     const [own = [], merged = []] = [hers[index], both[index]]
+    const start = before
+    before += own.length
     if (!file) return []
     // A page that she has left as it was gets the very changes that he has made.
     if (edits && areSame(own, was) && areSame(merged, now)) return edits.map((edit) => ({ ...edit, file }))
     if (areSame(own, merged)) return []
     const blocks = pageBlocks(texts.get(file) ?? '', project.format)
     const cells = new Set(blocks.flatMap(({ text, inTable }) => (inTable ? text.trim() : [])))
-    const page = pageEditsFromCopy(name, asPage(own, cells), asPage(merged, cells))
+    const isCell = (line: number) => cells.has(own[line] ?? '')
+    const page = pageEditsFromCopy(
+      name,
+      asPage(own, isCell),
+      asPage(merged, (line) => isCell((places[index]?.[line] ?? -1) - start)),
+    )
     notPlaceable.push(...page.notPlaceable)
     return page.edits.map((edit) => ({ ...edit, id: crypto.randomUUID(), file }))
   })
@@ -101,12 +108,10 @@ export function mergedChanges(
   const coming = new Map(
     pages.flatMap(({ file, comes }, index) => (comes && !file ? [[comes, both[index] ?? []]] : [])),
   )
-  const refused = told.map(({ page, was, his, hers }): SuggestedEdit => {
+  const refused = merged.told.map(({ page, was, his, hers }): SuggestedEdit => {
     const { name = '', file = '' } = pages[page] ?? {}
     return { id: crypto.randomUUID(), page: name, file, find: hers || was, replace: his, reason: '', outcome: 'gone' }
   })
-  // What she has not decided yet is made in one text, and moves from hers.
-  const moves = open.length > 0 ? mergedBook({ was: hers, now: both, other: hers }).moved : moved
   const keyOf = ({ file, find, replace }: SuggestedEdit) => JSON.stringify([file, find, replace])
   const placesKnown = new Map(open.map((edit) => [keyOf(edit), edit]))
   function withKnownPlace(edit: SuggestedEdit): SuggestedEdit {
@@ -136,7 +141,7 @@ export function mergedChanges(
   const asTold = [...coming].map(([page, lines]) => ({ ...page, text: lines.join(PARAGRAPH_BREAK) }))
   return {
     changes: [
-      ...tied(isWhole ? partPageMoves(changes, texts, asTold) : changes, moves, pages, mayAdd)
+      ...tied(isWhole ? partPageMoves(changes, texts, asTold) : changes, moved, pages, mayAdd)
         .map(withKnownPlace)
         .map(withLookalikes),
       ...refused,

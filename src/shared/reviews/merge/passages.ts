@@ -18,6 +18,7 @@ export interface Sentence {
   /** The white space before it. */
   lead: string
   page: number
+  /** These and `at` count through the whole text. */
   paragraph: number
   at: number
 }
@@ -41,7 +42,7 @@ const GAP = new RegExp(
 
 /** The sentences of some pages, each a list of paragraphs. */
 export function sentencesOf(pages: readonly (readonly string[])[]): Sentence[] {
-  let [at, paragraph] = [0, 0]
+  let [at, paragraph] = [0, -1]
   return pages.flatMap((lines, page) =>
     lines.flatMap((line) => {
       const gaps = [PARAGRAPH_BREAK, ...(line.match(GAP) ?? [])]
