@@ -143,13 +143,12 @@ const pagesReturned = (project: ProjectRecord, sent: CopyPage[], last: ReviewCon
 
 /** Whether the editor went on in the copy that he had returned. */
 function isReturnedAgain(copy: readonly CopyPage[], returned: readonly ReturnedPage[]): boolean {
-  const pages = returned.flatMap(({ name, lines, isNew }) => {
-    const page = copy.find((one) => one.isNew === isNew && samePageName(one.sentAs, name))
-    return page ? { lines, page } : []
-  })
-  const [sent, now] = [pages.flatMap(({ page }) => page.was), pages.flatMap(({ page }) => page.now)]
-  const last = pages.flatMap(({ lines }) => lines)
-  return pages.length > 0 && goesOn(sent, last, now)
+  const isNamed = cached((page: CopyPage) =>
+    returned.some(({ name, isNew }) => !isNew && samePageName(page.sentAs, name)),
+  )
+  const last = [...returned.map(({ lines }) => lines), ...copy.flatMap((page) => (isNamed(page) ? [] : [page.was]))]
+  const [sent, now] = [copy.flatMap(({ was }) => was), copy.flatMap(({ now }) => now)]
+  return returned.length > 0 && goesOn(sent, last.flat(), now)
 }
 
 export interface EditorsCopy {
