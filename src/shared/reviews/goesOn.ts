@@ -2,19 +2,26 @@ import { wordsIn } from './text/phrases'
 
 type Text = readonly string[]
 
-/**
- * Whether an editor who returns his copy once more went on in what he had returned `last`, and has not begun anew in another
- * copy: by its words, it is no more like what he was `sent`.
- */
-export function goesOn(sent: Text, last: Text, now: Text): boolean {
-  const counts = new Map<string, { sent: number; last: number; now: number }>()
-  for (const [side, text] of Object.entries({ sent, last, now }) as ['sent' | 'last' | 'now', Text][])
-    for (const word of wordsIn(text.join('\n'))) {
-      const count = counts.get(word) ?? { sent: 0, last: 0, now: 0 }
-      count[side]++
-      counts.set(word, count)
-    }
-  let nearer = 0
-  for (const { sent, last, now } of counts.values()) nearer += Math.abs(now - sent) - Math.abs(now - last)
-  return nearer >= 0
+/** Each word with the next one, or with the end of its paragraph. */
+const pairsIn = (text: Text) =>
+  text.flatMap((line) => {
+    const words = wordsIn(line)
+    return ['', ...words].map((word, index) => `${word} ${words[index] ?? ''}`)
+  })
+
+/** In how many places a text reads unlike one, but like the other. */
+function placesShared(text: Text, unlike: Text, like: Text): number {
+  const [known, shared] = [new Set(pairsIn(unlike)), new Set(pairsIn(like))]
+  const signs = pairsIn(text).map((pair) => (known.has(pair) ? ' ' : shared.has(pair) ? '+' : '-'))
+  return signs
+    .join('')
+    .split(' ')
+    .filter((place) => place.includes('+')).length
 }
+
+/**
+ * Whether an editor who returns his copy once more went on in what he had returned `last`, and has not begun anew in another copy
+ * of what he was `sent`: at least as many of his changes are left as are not.
+ */
+export const goesOn = (sent: Text, last: Text, now: Text) =>
+  placesShared(last, sent, now) >= placesShared(sent, last, now)
