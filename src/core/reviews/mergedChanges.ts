@@ -13,6 +13,7 @@ import { partPageMoves } from '../../shared/reviews/moves/pageMoves'
 import { FROM_WORD, isChange, type ReviewPage, type SuggestedEdit } from '../../shared/reviews/review'
 import { likeness, wordSet } from '../../shared/reviews/text/align'
 import { linesOf, PARAGRAPH_BREAK } from '../../shared/reviews/text/lines'
+import { wordsIn } from '../../shared/reviews/text/phrases'
 import { cached, groupBy } from '../../shared/values'
 import { readPageText } from '../book/pages/pageStore'
 import type { ArrivedReview } from './earlierReturns'
@@ -151,8 +152,6 @@ export function mergedChanges(
   }
 }
 
-const timesIn = (text: string, words: string) => text.split(words).length - 1
-
 /** The changes that take words to another page, each tied to those that bring them there. */
 function tied(
   changes: readonly SuggestedEdit[],
@@ -162,6 +161,14 @@ function tied(
 ): SuggestedEdit[] {
   const changesOn = groupBy(changes, ({ file }) => file)
   const known = new Map<string, number>()
+  const saidIn = cached((text: string) =>
+    wordsIn(text)
+      .map((word) => ` ${word} `)
+      .join(''),
+  )
+  /** Whatever the signs and capitals, but for a scene break. */
+  const timesIn = (text: string, words: string) =>
+    (saidIn(words) ? saidIn(text).split(saidIn(words)) : text.split(words)).length - 1
   /** Of lines that are alike, each change has its own. */
   function changeWith(page: CopyPage | undefined, words: string, isMade: 'find' | 'replace') {
     const other = isMade === 'find' ? 'replace' : 'find'
