@@ -143,13 +143,12 @@ const pagesReturned = (project: ProjectRecord, sent: CopyPage[], last: ReviewCon
 
 /** Whether the editor went on in the copy that he had returned. */
 function isReturnedAgain(copy: readonly CopyPage[], returned: readonly ReturnedPage[]): boolean {
-  const pages = returned.flatMap(({ name, lines, isNew }) => {
-    const page = copy.find((one) => one.isNew === isNew && samePageName(one.sentAs, name))
-    return page ? { lines, page } : []
-  })
-  const [sent, now] = [pages.flatMap(({ page }) => page.was), pages.flatMap(({ page }) => page.now)]
-  const last = pages.flatMap(({ lines }) => lines)
-  return pages.length > 0 && goesOn(sent, last, now)
+  const [added, others] = [true, undefined].map((isNew) => returned.filter((page) => page.isNew === isNew))
+  const lastOf = ({ sentAs, was }: CopyPage) => others?.find(({ name }) => samePageName(sentAs, name))?.lines ?? was
+  const changed = copy.filter((page) => page.now !== page.was || lastOf(page) !== page.was)
+  const last = [...changed.map(lastOf), ...(added ?? []).map(({ lines }) => lines)].flat()
+  const [sent, now] = [changed.flatMap(({ was }) => was), changed.flatMap(({ now }) => now)]
+  return returned.length > 0 && goesOn(sent, last, now)
 }
 
 export interface EditorsCopy {

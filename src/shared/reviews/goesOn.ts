@@ -11,10 +11,8 @@ function wordsOnlyIn(one: Text, other: Text): string[] {
   return wordsIn(one.join('\n')).filter((word) => !left.get(word)?.pop())
 }
 
-/** Whether most of his changes are still there: takes some paragraphs as they were `sent`, came back `last`, and are `now`. */
-export function goesOn(sent: Text, last: Text, now: Text): boolean {
-  const standing = new Set(wordsIn(now.join('\n')))
-  const [added, cut] = [wordsOnlyIn(last, sent), wordsOnlyIn(sent, last)]
-  const left = [...added.filter((word) => standing.has(word)), ...cut.filter((word) => !standing.has(word))]
-  return left.length * 2 >= added.length + cut.length
-}
+const countDiffering = (one: Text, other: Text) => wordsOnlyIn(one, other).length + wordsOnlyIn(other, one).length
+
+/** Whether some paragraphs that were `sent`, and came back as in `last`, are `now` nearer to what they were then. */
+export const goesOn = (sent: Text, last: Text, now: Text): boolean =>
+  countDiffering(last, now) <= countDiffering(sent, now)
