@@ -143,12 +143,12 @@ const pagesReturned = (project: ProjectRecord, sent: CopyPage[], last: ReviewCon
 
 /** Whether the editor went on in the copy that he had returned. */
 function isReturnedAgain(copy: readonly CopyPage[], returned: readonly ReturnedPage[]): boolean {
-  const [added, others] = [true, undefined].map((isNew) => returned.filter((page) => page.isNew === isNew))
-  const lastOf = ({ sentAs, was }: CopyPage) => others?.find(({ name }) => samePageName(sentAs, name))?.lines ?? was
-  const changed = copy.filter((page) => page.now !== page.was || lastOf(page) !== page.was)
-  const last = [...changed.map(lastOf), ...(added ?? []).map(({ lines }) => lines)].flat()
-  const [sent, now] = [changed.flatMap(({ was }) => was), changed.flatMap(({ now }) => now)]
-  return returned.length > 0 && goesOn(sent, last, now)
+  const isNamed = cached((page: CopyPage) =>
+    returned.some(({ name, isNew }) => !isNew && samePageName(page.sentAs, name)),
+  )
+  const last = [...returned.map(({ lines }) => lines), ...copy.flatMap((page) => (isNamed(page) ? [] : [page.was]))]
+  const [sent, now] = [copy.flatMap(({ was }) => was), copy.flatMap(({ now }) => now)]
+  return returned.length > 0 && goesOn(sent, last.flat(), now)
 }
 
 export interface EditorsCopy {

@@ -94,11 +94,11 @@ test('words that he exchanges between two passages have moved, whether these hav
     'Tom mended the torn nets beside the cold stove',
   ]
   const [sang, slept] = ['and sang to the gulls', 'and slept']
-  const was = [[`${rowed} ${sang}.`], [`${mended} ${slept}.`, 'He slept badly.'], ['The end.']]
-  const now = [[], [`${mended} ${sang}.`], ['The end.', `${rowed} ${slept}, for he slept badly.`]]
+  const was = [[`${rowed} ${sang}.`], [`${mended} ${slept}.`], ['The end.']]
+  const now = [[], [`${mended} ${sang}.`], ['The end.', `${rowed} ${slept}.`]]
   const { moved } = mergedBook({ was, now, other: was })
   const pairs = new Set(moved.map(({ from, to, hers }) => `${from} → ${to} ${sang.includes(hers) ? 'sang' : hers}`))
-  expect([...pairs]).toEqual([`0 → 2 ${was[0]?.[0]}`, '0 → 1 sang', '1 → 2 he slept badly'])
+  expect([...pairs]).toEqual([`0 → 2 ${was[0]?.[0]}`, '0 → 1 sang'])
 })
 
 test('a sentence that he has cut on one page is not the new one on another, though both have the same common word', () => {

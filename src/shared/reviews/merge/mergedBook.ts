@@ -52,35 +52,35 @@ export function mergedBook(texts: Texts, kept: ReadonlySet<string> = new Set()):
     ]
   }
   const [was, now, other] = SIDES.map(rowOf) as [Item[], Item[], Item[]]
-  const { words, told, exchanged } = mergedPassages([...new Set(passageOf.values())], kept)
+  const { words, told, moved } = mergedPassages([...new Set(passageOf.values())], kept)
   const order = orderOfBoth(was, now, other)
-  return { ...pagesOf(order, words), moved: movesIn(order.flat(), other, words, exchanged), told }
+  const row = order.flat()
+  const pageOf = pagesIn(row)
+  const phrases = moved.flatMap(({ phrase, from, to }): Moved | [] => {
+    const [page, place] = [from.other[0]?.page, pageOf.get(to)]
+    return page === undefined || place === undefined ? [] : { from: page, to: place, hers: phrase, now: phrase }
+  })
+  return { ...pagesOf(order, words), moved: [...movesIn(row, other, words), ...phrases], told }
 }
 
-function movesIn(
-  row: readonly Item[],
-  hers: readonly Item[],
-  words: ReadonlyMap<Item, string>,
-  exchanged: readonly { words: string; from: Passage; to: Passage }[],
-): Moved[] {
-  const moved = movedIn(row, hers)
-  const pageOf = new Map<Item, number>()
-  let to = -1
-  for (const item of row) {
-    if (!isPassage(item)) to = item.page
-    pageOf.set(item, to)
-  }
-  const passages = row.flatMap((item): Moved | [] => {
+function movesIn(row: readonly Item[], hers: readonly Item[], words: ReadonlyMap<Item, string>): Moved[] {
+  const [moved, pageOf] = [movedIn(row, hers), pagesIn(row)]
+  return row.flatMap((item): Moved | [] => {
     const [to = -1, now] = [pageOf.get(item), words.get(item)]
     if (!isPassage(item) || !now) return []
     const from = item.other[0]?.page ?? to
     return from !== to || moved.has(item) ? { from, to, hers: textOf(item.other), now } : []
   })
-  const parts = exchanged.flatMap(({ from, to, words }): Moved | [] => {
-    const [page, place] = [from.other[0]?.page, pageOf.get(to)]
-    return page === undefined || place === undefined ? [] : { from: page, to: place, hers: words, now: words }
-  })
-  return [...passages, ...parts]
+}
+
+function pagesIn(row: readonly Item[]): Map<Item, number> {
+  let page = -1
+  return new Map(
+    row.map((item) => {
+      if (!isPassage(item)) page = item.page
+      return [item, page]
+    }),
+  )
 }
 
 /** Whether two passages stand in one paragraph of a text, if it has both in this order. */
