@@ -146,8 +146,9 @@ function isReturnedAgain(copy: readonly CopyPage[], returned: readonly ReturnedP
   const isNamed = cached((page: CopyPage) =>
     returned.some(({ name, isNew }) => !isNew && samePageName(page.sentAs, name)),
   )
-  const last = [...returned.map(({ lines }) => lines), ...copy.flatMap((page) => (isNamed(page) ? [] : [page.was]))]
-  const [sent, now] = [copy.flatMap(({ was }) => was), copy.flatMap(({ now }) => now)]
+  const changed = copy.filter((page) => page.now !== page.was || isNamed(page))
+  const last = [...returned.map(({ lines }) => lines), ...changed.flatMap((page) => (isNamed(page) ? [] : [page.was]))]
+  const [sent, now] = [changed.flatMap(({ was }) => was), changed.flatMap(({ now }) => now)]
   return returned.length > 0 && goesOn(sent, last.flat(), now)
 }
 
