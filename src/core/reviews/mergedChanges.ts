@@ -169,32 +169,40 @@ function tied(
   /** Whatever the signs and capitals, but for a scene break. */
   const timesIn = (text: string, words: string) =>
     (saidIn(words) ? saidIn(text).split(saidIn(words)) : text.split(words)).length - 1
-  /** Of lines that are alike, each change has its own. */
-  function changeWith(page: CopyPage | undefined, words: string, isMade: 'find' | 'replace') {
+  /** The changes that take out these lines, or bring them. Of lines that are alike, each change has its own. */
+  function changesWith(page: CopyPage | undefined, lines: string, isMade: 'find' | 'replace') {
     const other = isMade === 'find' ? 'replace' : 'find'
-    return changesOn.get(page?.file ?? '')?.find((edit) => {
-      const key = `${edit.id} ${isMade} ${words}`
-      const times = known.get(key) ?? 0
-      if (timesIn(edit[isMade], words) - timesIn(edit[other], words) <= times) return false
-      known.set(key, times + 1)
-      return true
-    })
+    const ofPage = changesOn.get(page?.file ?? '') ?? []
+    return new Set(
+      linesOf(lines).flatMap((line) => {
+        const change = ofPage.find((edit) => {
+          const key = `${edit.id} ${isMade} ${line}`
+          const times = known.get(key) ?? 0
+          if (timesIn(edit[isMade], line) - timesIn(edit[other], line) <= times) return false
+          known.set(key, times + 1)
+          return true
+        })
+        return change ?? []
+      }),
+    )
   }
   const places = new Map<SuggestedEdit, Pick<SuggestedEdit, 'movesTo' | 'standsOn' | 'standsAs' | 'outcome'>>()
   for (const { from, to, hers, now } of moved) {
-    const [page, taker] = [pages[to], changeWith(pages[from], hers, 'find')]
-    if (!taker || !page) continue
-    const place = places.get(taker) ?? {}
-    const bringer = page.file ? changeWith(page, now, 'replace') : undefined
-    if (bringer === taker) continue
-    if (bringer) place.movesTo = [...new Set([...(place.movesTo ?? []), bringer.id])]
-    else if (!page.file) {
-      place.standsOn = page.name
-      if (now !== hers || place.standsAs) place.standsAs = [place.standsAs ?? '', now].join(PARAGRAPH_BREAK).trim()
-      // Where no page gets it, it stays.
-      if (!page.comes || !mayAdd) place.outcome = 'gone'
+    const page = pages[to]
+    const takers = page ? changesWith(pages[from], hers, 'find') : []
+    const bringers = page?.file ? changesWith(page, now, 'replace') : []
+    for (const taker of takers) {
+      const place = places.get(taker) ?? {}
+      const others = [...bringers].flatMap(({ id }) => (id === taker.id ? [] : id))
+      if (others.length > 0) place.movesTo = [...new Set([...(place.movesTo ?? []), ...others])]
+      else if (page && !page.file) {
+        place.standsOn = page.name
+        place.standsAs = [...linesOf(place.standsAs ?? ''), now].join(PARAGRAPH_BREAK)
+        // Where no page gets it, it stays.
+        if (!page.comes || !mayAdd) place.outcome = 'gone'
+      }
+      places.set(taker, place)
     }
-    places.set(taker, place)
   }
   return changes.map((edit) => {
     const { movesTo, ...place } = places.get(edit) ?? {}
