@@ -2,7 +2,7 @@
 
 import { folderOf } from '../../shared/book/folders'
 import { allPages, type ProjectRecord } from '../../shared/book/project'
-import { pageBlocks } from '../../shared/pageHtml/pageBlocks'
+import { pageBlocks, type ReadBlock } from '../../shared/pageHtml/pageBlocks'
 import { editsOf, type ReturnedPage } from '../../shared/reviews/conversation'
 import { goesOn } from '../../shared/reviews/goesOn'
 import { placeEdits } from '../../shared/reviews/placing/placeEdits'
@@ -47,8 +47,9 @@ export interface CopyPage {
   isRemoved?: boolean
 }
 
+export const paragraphsIn = (blocks: readonly ReadBlock[]) => blocks.flatMap(({ text }) => text.trim() || [])
 export const paragraphsOf = (text: string, { format }: Pick<ProjectRecord, 'format'>) =>
-  pageBlocks(text, format).flatMap((block) => block.text.trim() || [])
+  paragraphsIn(pageBlocks(text, format))
 
 type Stretch = Pick<TextEdit, 'from' | 'to'>
 

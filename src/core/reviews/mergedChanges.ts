@@ -8,7 +8,6 @@ import { pageBlocks } from '../../shared/pageHtml/pageBlocks'
 import { plainLine, saidWhole } from '../../shared/reviews/byHand'
 import { pageEditsFromCopy } from '../../shared/reviews/fromCopy/pageEdits'
 import { type Moved, mergedBook } from '../../shared/reviews/merge/mergedBook'
-import { sentencesOf } from '../../shared/reviews/merge/passages'
 import { partPageMoves } from '../../shared/reviews/moves/pageMoves'
 import { FROM_WORD, isChange, type ReviewPage, type SuggestedEdit } from '../../shared/reviews/review'
 import { likeness, wordSet } from '../../shared/reviews/text/align'
@@ -17,7 +16,7 @@ import { wordsIn } from '../../shared/reviews/text/phrases'
 import { cached, groupBy } from '../../shared/values'
 import { readPageText } from '../book/pages/pageStore'
 import type { ArrivedReview } from './earlierReturns'
-import { type CopyPage, made, paragraphsOf } from './editorsCopy'
+import { type CopyPage, made, paragraphsIn } from './editorsCopy'
 import { newPageWriter } from './newPages/newPageText'
 import { chapterTexts, samePageName, withFiles } from './reviewedFiles'
 import { undecidedChanges } from './undecided'
@@ -65,14 +64,16 @@ export function mergedChanges(
     ...others.map((file): CopyPage => ({ name: pageNameOf(file), sentAs: '', file, was: [], now: [] })),
   ]
   const [openOn, leavingOn] = [open, leaving].map((edits) => groupBy(edits, ({ file }) => file))
-  const hers = pages.map(({ file }) => made(paragraphsOf(texts.get(file) ?? '', project), leavingOn?.get(file) ?? []))
+  const blocks = pages.map(({ file }) => pageBlocks(texts.get(file) ?? '', project.format))
+  const hers = pages.map(({ file }, index) => made(paragraphsIn(blocks[index] ?? []), leavingOn?.get(file) ?? []))
+  const listed = new Set(paragraphsIn(blocks.flat().filter(({ inTable, list }) => inTable || list)))
   const merged = mergedBook(
     {
       was: pages.map(({ was }) => was),
       now: pages.map(({ now }) => now),
       other: hers.map((lines, index) => made(lines, openOn?.get(pages[index]?.file) ?? [])),
     },
-    new Set(sentencesOf(sent).map(({ text }) => text)),
+    { sent, listed },
   )
   const both = merged.pages
   // What she has not decided yet is made in one text, and moves from hers.
@@ -88,8 +89,7 @@ export function mergedChanges(
     // A page that she has left as it was gets the very changes that he has made.
     if (edits && areSame(own, was) && areSame(merged, now)) return edits.map((edit) => ({ ...edit, file }))
     if (areSame(own, merged)) return []
-    const blocks = pageBlocks(texts.get(file) ?? '', project.format)
-    const cells = new Set(blocks.flatMap(({ text, inTable }) => (inTable ? text.trim() : [])))
+    const cells = new Set(paragraphsIn((blocks[index] ?? []).filter(({ inTable }) => inTable)))
     const isCell = (line: number) => cells.has(own[line] ?? '')
     const page = pageEditsFromCopy(
       name,
