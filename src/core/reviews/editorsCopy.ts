@@ -2,7 +2,7 @@
 
 import { folderOf } from '../../shared/book/folders'
 import { allPages, type ProjectRecord } from '../../shared/book/project'
-import { pageBlocks } from '../../shared/pageHtml/pageBlocks'
+import { pageBlocks, type ReadBlock } from '../../shared/pageHtml/pageBlocks'
 import { editsOf, type ReturnedPage } from '../../shared/reviews/conversation'
 import { goesOn } from '../../shared/reviews/goesOn'
 import { placeEdits } from '../../shared/reviews/placing/placeEdits'
@@ -47,8 +47,9 @@ export interface CopyPage {
   isRemoved?: boolean
 }
 
+export const paragraphsIn = (blocks: readonly ReadBlock[]) => blocks.flatMap(({ text }) => text.trim() || [])
 export const paragraphsOf = (text: string, { format }: Pick<ProjectRecord, 'format'>) =>
-  pageBlocks(text, format).flatMap((block) => block.text.trim() || [])
+  paragraphsIn(pageBlocks(text, format))
 
 type Stretch = Pick<TextEdit, 'from' | 'to'>
 
@@ -146,8 +147,9 @@ function isReturnedAgain(copy: readonly CopyPage[], returned: readonly ReturnedP
   const isNamed = cached((page: CopyPage) =>
     returned.some(({ name, isNew }) => !isNew && samePageName(page.sentAs, name)),
   )
-  const last = [...returned.map(({ lines }) => lines), ...copy.flatMap((page) => (isNamed(page) ? [] : [page.was]))]
-  const [sent, now] = [copy.flatMap(({ was }) => was), copy.flatMap(({ now }) => now)]
+  const changed = copy.filter((page) => page.now !== page.was || isNamed(page))
+  const last = [...returned.map(({ lines }) => lines), ...changed.flatMap((page) => (isNamed(page) ? [] : [page.was]))]
+  const [sent, now] = [changed.flatMap(({ was }) => was), changed.flatMap(({ now }) => now)]
   return returned.length > 0 && goesOn(sent, last.flat(), now)
 }
 
