@@ -159,7 +159,11 @@ function tied(
   pages: readonly CopyPage[],
   mayAdd: boolean,
 ): SuggestedEdit[] {
-  const changesOn = groupBy(changes, ({ file }) => file)
+  const left = new Set(pages.flatMap((page) => [...(page.left ?? [])]))
+  const changesOn = groupBy(
+    changes.filter(({ id }) => !left.has(id)),
+    ({ file }) => file,
+  )
   const known = new Map<string, number>()
   const saidIn = cached((text: string) =>
     wordsIn(text)
