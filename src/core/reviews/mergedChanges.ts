@@ -9,14 +9,15 @@ import { plainLine, saidWhole } from '../../shared/reviews/byHand'
 import { pageEditsFromCopy } from '../../shared/reviews/fromCopy/pageEdits'
 import { type Moved, mergedBook } from '../../shared/reviews/merge/mergedBook'
 import { sentencesOf } from '../../shared/reviews/merge/passages'
-import { partPageMoves } from '../../shared/reviews/moves/pageMoves'
-import { FROM_WORD, isChange, type ReviewPage, type SuggestedEdit } from '../../shared/reviews/review'
+import { isChange, type ReviewPage, type SuggestedEdit } from '../../shared/reviews/review'
 import { likeness, wordSet } from '../../shared/reviews/text/align'
 import { linesOf, PARAGRAPH_BREAK } from '../../shared/reviews/text/lines'
+import { hasMostOf } from '../../shared/reviews/text/phrases'
 import { cached, groupBy } from '../../shared/values'
 import { readPageText } from '../book/pages/pageStore'
 import type { ArrivedReview } from './earlierReturns'
 import { type CopyPage, made, paragraphsOf } from './editorsCopy'
+import { withMovesApart } from './movesApart'
 import { newPageWriter } from './newPages/newPageText'
 import { chapterTexts, samePageName, withFiles } from './reviewedFiles'
 import { undecidedChanges } from './undecided'
@@ -50,7 +51,7 @@ function asPage(lines: readonly string[], cells: ReadonlySet<string>) {
 export function mergedChanges(
   project: ProjectRecord,
   texts: ReadonlyMap<string, string>,
-  { copy, sent, open, handoffId, editor }: ArrivedReview,
+  { copy, sent, open }: ArrivedReview,
   leaving: readonly SuggestedEdit[],
   mayAdd: boolean,
 ): MergedChanges {
@@ -78,18 +79,24 @@ export function mergedChanges(
     new Set(sentencesOf(sent).map(({ text }) => text)),
   )
 
+  // What she has not decided yet is made in one text, and moves from hers.
+  const allMoved = open.length > 0 ? mergedBook({ was: hers, now: both, other: hers }).moved : moved
+  // With little of its words left, one is another that has come in its place.
+  const moves = allMoved.filter(({ hers, now }) => hasMostOf(now)(hers))
+
   const notPlaceable: string[] = []
   const changes = pages.flatMap(({ name, file, was, now, edits }, index): SuggestedEdit[] => {
     const [own = [], merged = []] = [hers[index], both[index]]
     if (!file) return []
+    const apart = (edits: readonly SuggestedEdit[]) => withMovesApart(edits, index, moves)
     // A page that she has left as it was gets the very changes that he has made.
-    if (edits && areSame(own, was) && areSame(merged, now)) return edits.map((edit) => ({ ...edit, file }))
+    if (edits && areSame(own, was) && areSame(merged, now)) return apart(edits.map((edit) => ({ ...edit, file })))
     if (areSame(own, merged)) return []
     const blocks = pageBlocks(texts.get(file) ?? '', project.format)
     const cells = new Set(blocks.flatMap(({ text, inTable }) => (inTable ? text.trim() : [])))
     const page = pageEditsFromCopy(name, asPage(own, cells), asPage(merged, cells))
     notPlaceable.push(...page.notPlaceable)
-    return page.edits.map((edit) => ({ ...edit, id: crypto.randomUUID(), file }))
+    return apart(page.edits.map((edit) => ({ ...edit, id: crypto.randomUUID(), file })))
   })
 
   for (const [index, { name, file, comes }] of pages.entries())
@@ -105,8 +112,6 @@ export function mergedChanges(
     const { name = '', file = '' } = pages[page] ?? {}
     return { id: crypto.randomUUID(), page: name, file, find: hers || was, replace: his, reason: '', outcome: 'gone' }
   })
-  // What she has not decided yet is made in one text, and moves from hers.
-  const moves = open.length > 0 ? mergedBook({ was: hers, now: both, other: hers }).moved : moved
   const keyOf = ({ file, find, replace }: SuggestedEdit) => JSON.stringify([file, find, replace])
   const placesKnown = new Map(open.map((edit) => [keyOf(edit), edit]))
   function withKnownPlace(edit: SuggestedEdit): SuggestedEdit {
@@ -131,16 +136,8 @@ export function mergedChanges(
       lookalikes: own.filter((line) => !taken.includes(line) && (beside.includes(line) || isLike(line))),
     }
   }
-  // An AI app quotes words from the middle of paragraphs, which are no paragraphs that move.
-  const isWhole = handoffId !== '' || editor.endsWith(FROM_WORD)
-  const asTold = [...coming].map(([page, lines]) => ({ ...page, text: lines.join(PARAGRAPH_BREAK) }))
   return {
-    changes: [
-      ...tied(isWhole ? partPageMoves(changes, texts, asTold) : changes, moves, pages, mayAdd)
-        .map(withKnownPlace)
-        .map(withLookalikes),
-      ...refused,
-    ],
+    changes: [...tied(changes, moves, pages, mayAdd).map(withKnownPlace).map(withLookalikes), ...refused],
     newPages: coming,
     notPlaceable,
   }
