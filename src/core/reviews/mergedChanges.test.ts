@@ -321,7 +321,7 @@ test.each<[string, Book, Book, Book, Book, string?]>([
     { A: [SLEPT, '- a lamp\n- a rope'] },
     { A: [SLEPT, '- a lamp\n- a thick rope\n- a knife'] },
     { A: [SLEPT], New: ['Look:', '- a lamp\n- a rope'] },
-    { A: [SLEPT, 'a knife'], New: ['Look:', '- a lamp\n- a thick rope'] },
+    { A: [SLEPT], New: ['Look:', '- a lamp\n- a thick rope\n- a knife'] },
   ],
   [
     'a quotation',
@@ -356,7 +356,10 @@ test.each<[string, Book, Book, Book, Book, string?]>([
     { A: [SLEPT, '| Ship | Cargo |\n| --- | --- |\n| Heron | salted herring |'] },
     { A: [SLEPT, '| Ship | Cargo |\n| --- | --- |\n| Heron | salted herring |\n| Gannet | barrels of tar |'] },
     { A: [SLEPT], New: ['| Ship | Cargo |\n| --- | --- |\n| Heron | salted herring |'] },
-    { A: [SLEPT, 'Gannet', 'barrels of tar'], New: ['| Ship | Cargo |\n| --- | --- |\n| Heron | salted herring |'] },
+    {
+      A: [SLEPT],
+      New: ['| Ship | Cargo |\n| --- | --- |\n| Heron | salted herring |\n| Gannet | barrels of tar |'],
+    },
   ],
   [
     'she has joined one to what stays',
@@ -707,6 +710,13 @@ test.each<[string, Book, EditOutcome, Book, Book, string?]>([
     'rejected',
     { A: [SLEPT, SHUT, NOON], B: [ASKED, RAN] },
     { A: [SLEPT, SHUT, NOON], B: [ASKED, RAN] },
+  ],
+  [
+    'a paragraph whose move she has refused goes to a third place',
+    { A: [SLEPT, NOON], B: [ASKED, WIND, RAN] },
+    'rejected',
+    { A: [SLEPT, NOON], B: [ASKED, RAN], C: [YES, WIND, ONE] },
+    { A: [SLEPT, NOON], B: [ASKED, RAN], C: [YES, WIND, ONE] },
   ],
   [
     'a paragraph that moves on',

@@ -3,6 +3,7 @@
 // and words that have gone to a new one stay where they were.
 
 import type { ReturnedPage } from '../reviews/conversation'
+import { goesOn } from '../reviews/goesOn'
 import { type Sentence, sameSentences, sentencesOf } from '../reviews/merge/passages'
 import { lcsPairs } from '../reviews/text/lcs'
 import { isWordless } from '../reviews/text/locate'
@@ -99,17 +100,17 @@ export function returnedParagraphs(sent: readonly SentParagraph[]): ReturnedPage
  * anew, in another file.
  */
 export function sinceReturned(sent: readonly SentParagraph[], returned: readonly ReturnedPage[]) {
-  const last = groupBy(returned, ({ name }) => name)
+  const earlier = groupBy(returned, ({ name }) => name)
   const then = new Map(
     sent.flatMap((paragraph) => {
-      const known = last.get(paragraph.was)?.shift()
+      const known = earlier.get(paragraph.was)?.shift()
       return known ? [[paragraph, known.lines.join('')] as const] : []
     }),
   )
-  const changed = [...then].flatMap(([paragraph, was]) => (was === paragraph.was ? [] : paragraph))
-  const isLeft = ({ was, now }: SentParagraph) => was !== now
-  if (changed.length === 0 || changed.filter(isLeft).length * 2 < changed.length) return undefined
-  return sent.map((paragraph): SentParagraph => ({ ...paragraph, was: then.get(paragraph) ?? paragraph.was }))
+  const last = sent.map((paragraph) => then.get(paragraph) ?? paragraph.was)
+  const [was, now] = [sent.map(({ was }) => was), sent.map(({ now }) => now)]
+  if (then.size === 0 || !goesOn(was, last, now)) return undefined
+  return sent.map((paragraph, index): SentParagraph => ({ ...paragraph, was: last[index] ?? '' }))
 }
 
 export interface PlacedParagraph extends SentParagraph {
@@ -158,6 +159,8 @@ interface PageTexts {
 
 export function onPage({ was, now, own }: PlacedParagraph): PageTexts {
   if (!own) return { was: [withoutMarker(oneLine(was))], now: [withoutMarker(oneLine(now))] }
+  const before = pageTexts(own.pieces)
+  if (was === now) return { was: before, now: before }
   const isMade = keyOf(own.read) !== keyOf(was)
   const [old, wished] = isMade ? [now, was] : [was, now]
   const isTyped = own.read === oneLine(old)
@@ -166,9 +169,8 @@ export function onPage({ was, now, own }: PlacedParagraph): PageTexts {
     0,
     ...([old, wished].map(isTyped ? String : withoutMarker) as [string, string]),
   )
-  const before = pageTexts(own.pieces)
   // A line that only holds a field cannot be told from the next one, such as on a title page.
-  if (was !== now && before.every(isWordless)) return { was: before, now: before, cannotChange: true }
+  if (before.every(isWordless)) return { was: before, now: before, cannotChange: true }
   const after = before.map((text, block) => change?.edits.find((edit) => edit.block === block)?.replace ?? text)
   return {
     ...(isMade ? { was: after, now: before } : { was: before, now: after }),

@@ -1,0 +1,110 @@
+// What each passage says with the changes of both.
+
+import { groupBy } from '../../values'
+import { phrasesIn, wordsIn } from '../text/phrases'
+import { mergedWords } from './mergedWords'
+import { type Passage, SIDES, textOf } from './passages'
+
+/** A passage in the three texts. */
+interface Version {
+  passage: Passage
+  at: number
+  was: string
+  his: string
+  hers: string
+  /** Undefined where the changes of both do not fit. */
+  both: string | undefined
+}
+
+/** The passages that have lost a phrase, or have got it. */
+interface Exchange {
+  from?: Version
+  to: Version[]
+}
+
+/** What is not made of his. */
+export interface Told {
+  page: number
+  was: string
+  his: string
+  hers: string
+}
+
+/** `sent` has the sentences that she has not written, but kept when he had changed them. */
+export function mergedPassages(passages: readonly Passage[], sent: ReadonlyMap<string, unknown>) {
+  const all = passages.map((passage, at): Version => {
+    const [was, his, hers] = SIDES.map((side) => textOf(passage[side])) as [string, string, string]
+    const isKept = his !== '' && his !== was && sent.has(hers)
+    const isOfEach = !was && his && hers && his !== hers
+    const both = isOfEach ? undefined : (mergedWords(was, his, hers) ?? (isKept ? his : undefined))
+    return { passage, at, was, his, hers, both }
+  })
+  const exchangesOf = exchangeSearch(all)
+  const [byHim, byHer] = [exchangesOf('his'), exchangesOf('hers')]
+  const endsOf = ({ from, to }: Exchange) => (from ? [from, ...to] : to)
+  const isMove = ({ from, to }: Exchange) => from !== undefined && to.length > 0
+
+  const refused = new Set(all.filter(({ both }) => both === undefined))
+  // One of them may have taken words elsewhere that the other has deleted, or put in another place.
+  for (const [phrase, his] of byHim) {
+    const hers = byHer.get(phrase)
+    if (!hers || !(isMove(his) || isMove(hers))) continue
+    const [ends, others] = [endsOf(his), endsOf(hers)]
+    if (ends.length !== others.length || ends.some((end, index) => end !== others[index]))
+      for (const end of ends) refused.add(end)
+  }
+  // What he has taken from one passage into another is in both, or in none, if one of the two is as she has it. So is a
+  // quotation mark.
+  const exchanges = groupBy(
+    [...byHim.values()].filter(isMove).flatMap((exchange) => endsOf(exchange).map((end) => ({ end, exchange }))),
+    ({ end }) => end,
+  )
+  const movesMark = ({ was, his }: Version) => lacksMark(was) !== lacksMark(his)
+  for (const one of refused) {
+    for (const { exchange } of exchanges.get(one) ?? []) for (const end of endsOf(exchange)) refused.add(end)
+    if (movesMark(one))
+      for (const beside of [all[one.at - 1], all[one.at + 1]]) if (beside && movesMark(beside)) refused.add(beside)
+  }
+  const moved = [...byHim].flatMap(([phrase, { from, to }]) =>
+    from && !refused.has(from) ? to.map((other) => ({ phrase, from, to: other })) : [],
+  )
+  return {
+    words: new Map(all.map((one) => [one.passage, refused.has(one) ? one.hers : (one.both ?? '')])),
+    told: [...refused].map(({ passage, was, his, hers }): Told => {
+      const [sentence] = [passage.other, passage.was, passage.now].flat()
+      return { page: sentence?.page ?? 0, was, his, hers }
+    }),
+    // Three words that one sentence loses and another gets are a correction of each.
+    moved: [...groupBy(moved, ({ from, to }) => `${from.at} ${to.at}`).values()].flatMap((phrases) =>
+      phrases.length > 1 ? phrases.map(({ phrase, from, to }) => ({ phrase, from: from.passage, to: to.passage })) : [],
+    ),
+  }
+}
+
+/** Quotation marks, brackets and asterisks, but no apostrophes. */
+const PAIRED_MARKS = /["“”„«»()[\]*]|(?<!\p{L})['‘’]|['’](?!\p{L})/gu
+/** Whether one of them opens or closes nothing. */
+const lacksMark = (text: string) => (text.match(PAIRED_MARKS) ?? []).length % 2 === 1
+
+/** Returns what each of the two has exchanged, by the phrases. One that the book had several times tells nothing. */
+function exchangeSearch(all: readonly Version[]) {
+  const phrasesOf = (text: string) => phrasesIn(wordsIn(text))
+  const [once, more] = [new Set<string>(), new Set<string>()]
+  for (const { was } of all) for (const phrase of phrasesOf(was)) (once.has(phrase) ? more : once).add(phrase)
+
+  return (side: 'his' | 'hers'): Map<string, Exchange> => {
+    const exchanges = new Map<string, Exchange>()
+    for (const one of all) {
+      if (one.was === one[side]) continue
+      const [before, after] = [phrasesOf(one.was), phrasesOf(one[side])]
+      for (const phrase of new Set([...before, ...after])) {
+        if (!once.has(phrase) || more.has(phrase) || before.has(phrase) === after.has(phrase)) continue
+        const exchange = exchanges.get(phrase) ?? { to: [] }
+        if (before.has(phrase)) exchange.from = one
+        else exchange.to.push(one)
+        exchanges.set(phrase, exchange)
+      }
+    }
+    return exchanges
+  }
+}
