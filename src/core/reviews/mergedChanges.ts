@@ -8,15 +8,15 @@ import { pageBlocks } from '../../shared/pageHtml/pageBlocks'
 import { plainLine, saidWhole } from '../../shared/reviews/byHand'
 import { pageEditsFromCopy } from '../../shared/reviews/fromCopy/pageEdits'
 import { type Moved, mergedBook } from '../../shared/reviews/merge/mergedBook'
-import { partPageMoves } from '../../shared/reviews/moves/pageMoves'
-import { FROM_WORD, isChange, type ReviewPage, type SuggestedEdit } from '../../shared/reviews/review'
+import { isChange, type ReviewPage, type SuggestedEdit } from '../../shared/reviews/review'
 import { likeness, wordSet } from '../../shared/reviews/text/align'
 import { linesOf, PARAGRAPH_BREAK } from '../../shared/reviews/text/lines'
-import { wordsIn } from '../../shared/reviews/text/phrases'
+import { hasMostOf, wordsIn } from '../../shared/reviews/text/phrases'
 import { cached, groupBy } from '../../shared/values'
 import { readPageText } from '../book/pages/pageStore'
 import type { ArrivedReview } from './earlierReturns'
 import { type CopyPage, made, paragraphsIn } from './editorsCopy'
+import { withMovesApart } from './movesApart'
 import { newPageWriter } from './newPages/newPageText'
 import { chapterTexts, samePageName, withFiles } from './reviewedFiles'
 import { undecidedChanges } from './undecided'
@@ -50,7 +50,7 @@ function asPage(lines: readonly string[], isCell: (index: number) => boolean) {
 export function mergedChanges(
   project: ProjectRecord,
   texts: ReadonlyMap<string, string>,
-  { copy, sent, open, handoffId, editor }: ArrivedReview,
+  { copy, sent, open }: ArrivedReview,
   leaving: readonly SuggestedEdit[],
   mayAdd: boolean,
 ): MergedChanges {
@@ -77,7 +77,10 @@ export function mergedChanges(
   )
   const both = merged.pages
   // What she has not decided yet is made in one text, and moves from hers.
-  const { moved, places } = open.length > 0 ? mergedBook({ was: hers, now: both, other: hers }) : merged
+  const { moved: all, places } = open.length > 0 ? mergedBook({ was: hers, now: both, other: hers }) : merged
+
+  // With little of its words left, one is another that has come in its place.
+  const moved = all.filter(({ hers, now }) => hers === now || hasMostOf(now)(hers))
 
   const notPlaceable: string[] = []
   let before = 0
@@ -86,8 +89,9 @@ export function mergedChanges(
     const start = before
     before += own.length
     if (!file) return []
+    const apart = (edits: readonly SuggestedEdit[]) => withMovesApart(edits, index, moved)
     // A page that she has left as it was gets the very changes that he has made.
-    if (edits && areSame(own, was) && areSame(merged, now)) return edits.map((edit) => ({ ...edit, file }))
+    if (edits && areSame(own, was) && areSame(merged, now)) return apart(edits.map((edit) => ({ ...edit, file })))
     if (areSame(own, merged)) return []
     const cells = new Set(paragraphsIn((blocks[index] ?? []).filter(({ inTable }) => inTable)))
     const isCell = (line: number) => cells.has(own[line] ?? '')
@@ -97,7 +101,7 @@ export function mergedChanges(
       asPage(merged, (line) => isCell((places[index]?.[line] ?? -1) - start)),
     )
     notPlaceable.push(...page.notPlaceable)
-    return page.edits.map((edit) => ({ ...edit, id: crypto.randomUUID(), file }))
+    return apart(page.edits.map((edit) => ({ ...edit, id: crypto.randomUUID(), file })))
   })
 
   for (const [index, { name, file, comes }] of pages.entries())
@@ -137,16 +141,8 @@ export function mergedChanges(
       lookalikes: own.filter((line) => !taken.includes(line) && (beside.includes(line) || isLike(line))),
     }
   }
-  // An AI app quotes words from the middle of paragraphs, which are no paragraphs that move.
-  const isWhole = handoffId !== '' || editor.endsWith(FROM_WORD)
-  const asTold = [...coming].map(([page, lines]) => ({ ...page, text: lines.join(PARAGRAPH_BREAK) }))
   return {
-    changes: [
-      ...tied(isWhole ? partPageMoves(changes, texts, asTold) : changes, moved, pages, mayAdd)
-        .map(withKnownPlace)
-        .map(withLookalikes),
-      ...refused,
-    ],
+    changes: [...tied(changes, moved, pages, mayAdd).map(withKnownPlace).map(withLookalikes), ...refused],
     newPages: coming,
     notPlaceable,
   }
