@@ -186,8 +186,8 @@ export const pageNumbers: Rule = (lines, { layout }) => {
     const above = kept.at(-1)
     const line = lines[to]?.replace(/^\f+/, '') ?? ''
     done = to + 1
-    const isText = isOneSentence(above?.at(-1), line) || isOneSentence(line, lines[to + 1])
-    const isHeaded = !isText && (headingForm(line.trim()) !== undefined || readsLikeSubtitle(line.trim()))
+    const isTitle = headingForm(line.trim()) !== undefined || readsLikeSubtitle(line.trim())
+    const isHeaded = isTitle && !isOneSentence(line, lines[to + 1])
     if (above && areFilled && !isHeaded && goesOnOverPage(above.at(-1) ?? '', line, layout)) {
       // Wrapped lines are joined with all others.
       if (length === undefined || layout.width === undefined) above.push(line)
