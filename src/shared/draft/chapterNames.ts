@@ -53,9 +53,9 @@ function withNamesBelow(manuscript: Manuscript, starts: readonly Paragraph[]): P
   for (const head of starts.filter(isBare)) {
     const name = rightBelow(head)
     if (!name || labelOf(name.label)) continue
-    // Under "Part One", a title with a text of its own is the first chapter's.
+    // Under "Part One", or on the next page, a title with a text of its own is the first chapter's.
     const isChapterTitle = nextOf.has(name) && charsBetween(manuscript, name.body, nextOf.get(name)?.line) > 0
-    if (!isPart(head) || !isChapterTitle) below.set(head, name)
+    if (!(isPart(head) || lines[name.line]?.newPage) || !isChapterTitle) below.set(head, name)
   }
   // In a play, "Scene 1" comes again, and is none.
   const countOf = ({ form }: Paragraph) => form && `${form.word} ${form.value}`

@@ -19,6 +19,9 @@ import {
 import { FRONT_MATTER, isFrontMatter } from './openingPages'
 import { beginsInSpeech, isOnceWord } from './titles'
 
+/** Up to this, a manuscript may be headings that are still to be filled. */
+const MAX_OUTLINE_CHARS = 3000
+
 /** Where nothing but its page sets a line apart, a chapter may well begin with somebody's words. */
 function mayHead({ canHead, apart, label }: Paragraph): boolean {
   return canHead && !(apart === ON_NEW_PAGE && beginsInSpeech(label))
@@ -93,10 +96,12 @@ export function bySetting(manuscript: Manuscript): Paragraph[] {
     const titles = found.filter((head) => !isNumber(head))
     return 2 * titles.length > found.length ? titles : found
   }
+  const isOutline = charsBetween(manuscript, 0) < MAX_OUTLINE_CHARS
   for (const [at, setting] of settings.entries()) {
     const found = setApart(setting)
     if (areOneText(manuscript, found, setting)) return []
-    if (!divide(manuscript, found)) continue
+    const isPlanned = isOutline && found.filter(({ apart }) => apart === setting && apart >= LOWEST_HEADING).length > 1
+    if (!isPlanned && !divide(manuscript, found)) continue
     const withLower = setApart(settings[at + 1] ?? setting)
     return areParts(manuscript, found, withLower) ? withLower : found
   }
