@@ -154,7 +154,7 @@ export async function listEditorReviews(root: string): Promise<ReviewConversatio
 }
 
 /** `key` tells it from others of the same moment, whatever is left of it to decide. */
-type KeyedReview = Review & { key: string }
+export type KeyedReview = Review & { key: string }
 
 const wordsOf = (edits: SuggestedEdit[]) =>
   JSON.stringify(edits.map(({ page, find, replace, reason }) => [page, find, replace, reason]))
@@ -173,10 +173,4 @@ export function isOfReview(
   if (fromEditor.returnedAt !== returnedAt) return false
   if (fromEditor.key) return fromEditor.key === key
   return messages[0]?.text.startsWith(letter.trim()) === true && wordsOf(editsOf({ messages })) === wordsOf(edits)
-}
-
-/** An AI app may return several reviews in one second, which is all that a letter tells of its time. */
-export async function isLetterOfAnother(root: string, file: string, review: KeyedReview): Promise<boolean> {
-  const reviews = (await listEditorReviews(root)).filter(({ fromEditor }) => fromEditor.letterFile === file)
-  return reviews.length > 0 && !reviews.some((stored) => isOfReview(stored, review))
 }

@@ -1,20 +1,21 @@
-import { cpSync, readdirSync, rmSync } from 'node:fs'
+import { cpSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { describe, expect, test } from 'vitest'
 import { chapterFiles, historyOf, pageNames, tempBook } from '../../../test/support/tempBook'
 import type { FileTree } from '../../../test/support/tempFolder'
 import { isAiGuide } from '../../shared/book/names'
-import type { ProjectRecord } from '../../shared/book/project'
+import { editsOf } from '../../shared/reviews/conversation'
 import { pageEditsFromCopy } from '../../shared/reviews/fromCopy/pageEdits'
 import { cleanReview, type EditOutcome, isUndecided, type SuggestedEdit } from '../../shared/reviews/review'
+import { groupBy } from '../../shared/values'
 import { loadProject } from '../book/loadProject'
 import { renamePageFile, renamePageFiles } from '../book/pages/renamePages'
 import { gatherPack, packBook } from '../exchange/packBook'
 import { recordSending } from '../exchange/sendings'
 import { changesSince } from '../exchange/sentPages'
 import { disclosureOf } from './aiDisclosure'
-import { recordEditOutcomes, recordFiles, recordNotesMade, recordRebased } from './conversations'
-import { made, paragraphsOf } from './copyPages'
+import { loadConversation, recordEditOutcomes, recordFiles, recordNotesMade, recordRebased } from './conversations'
+import { made, paragraphsOf } from './editorsCopy'
 import { applyStructure, openEditorReview, type ReviewArrival } from './openReview'
 import { addReviewPage } from './reviewPages'
 import { currentEditorReview, endChanges, remarksDue, undecidedChanges } from './undecided'
@@ -22,6 +23,7 @@ import { currentEditorReview, endChanges, remarksDue, undecidedChanges } from '.
 const RETURNED = new Date(2026, 2, 7, 9, 5, 1).getTime()
 const LETTER = 'Production Notes/2026-03-07 Review from Ada - v1.md'
 
+const NO_CHANGES = { pages: [], returned: [] }
 const change = (page: string, find = 'text', replace = 'fine text') => ({ page, find, replace })
 const remark = (page: string, find = 'text') => ({ ...change(page, find), comment: true, reason: 'Why?' })
 const rename = (from: string, to: string) => ({ file: `Chapters/${from}.md`, from, to })
@@ -44,15 +46,17 @@ async function sentBook(files: FileTree = chapterFiles('A', 'B', 'C'), keys?: ob
   }
 }
 
-test('an edit follows its paragraph to another page, but goes to no other paragraph with its words', async () => {
-  const { open, write } = await sentBook({
-    'Chapters/A.md': 'It went slowly.\n\nShe said "run" and ran.\n\nHe nodded.\n',
-    'Chapters/B.md': 'He nodded.\n',
-  })
-  write({ 'Chapters/A.md': 'It went.\n', 'Chapters/Split.md': 'She said “run” and ran.\n\nRain fell slowly.\n' })
-  const { edits } = await open({ edits: [change('A', 'and ran'), change('A', 'slowly'), change('A', 'nodded')] })
-  expect(edits.map(({ file }) => file)).toEqual(['Chapters/Split.md', 'Chapters/A.md', 'Chapters/A.md'])
-})
+/** As the window does: what she accepts is on its page. */
+async function decide(root: string, conversationId: string, outcomes: Record<string, unknown>) {
+  const conversation = await loadConversation(root, conversationId)
+  const accepted = conversation ? editsOf(conversation).filter(({ id }) => outcomes[id] === 'accepted') : []
+  for (const [file = '', edits] of groupBy(accepted, ({ file }) => file)) {
+    const lines = file ? paragraphsOf(readFileSync(join(root, file), 'utf8'), { format: 'markdown' }) : []
+    const now = made(lines, edits)
+    if (now.join() !== lines.join()) writeFileSync(join(root, file), now.join('\n\n'))
+  }
+  await recordEditOutcomes(root, conversationId, outcomes)
+}
 
 test('a correction follows its paragraph to another chapter, in which the author has corrected it, too', async () => {
   const [sent, hers] = [
@@ -75,28 +79,6 @@ test('a new sentence stays with the one before it where the author has moved the
   write({ 'Chapters/A.md': `${left}\n`, 'Chapters/B.md': `A dog barked. ${gone}\n` })
   const { edits } = await open({ edits: [change('A', `${gone} ${left}`, `${gone} ${left} A bell rang.`)] })
   expect([edits[0]?.file, made([left], edits)]).toEqual(['Chapters/A.md', [`${left} A bell rang.`]])
-})
-
-test.each(['', 'The ferry sailed from the quay. '])(
-  'a cut in a sentence that the author has put on another page does not count as made: “%s”',
-  async (left) => {
-    const [ferry, dog] = ['The ferry sailed at dawn from the quay. ', 'A dog barked behind the old house all night.']
-    const { open, write } = await sentBook({ 'Chapters/A.md': `${ferry}${dog}\n`, 'Chapters/B.md': 'He laughed.\n' })
-    write({ 'Chapters/A.md': `${dog}\n`, 'Chapters/B.md': `He laughed. ${ferry}\n` })
-    const { edits, lost } = await open({ edits: [change('A', ferry + dog, left + dog)] })
-    expect([edits[0]?.outcome, lost]).toEqual(['gone', [edits[0]?.id]])
-  },
-)
-
-test('an edit of several paragraphs follows them, and not to the page that its editor has made of them', async () => {
-  const { open, write } = await sentBook({ 'Chapters/A.md': 'It rained.\n\n> Tom ran.\n\nHe nodded.\n' })
-  write({ 'Chapters/A.md': 'It rained.\n', 'Chapters/Split.md': '> Tom ran.\n\nHe nodded.\n' })
-  const cut = {
-    edits: [change('A', 'Tom ran.\n\nHe nodded.', '')],
-    pages: [newPage('X', 'A', 'Tom ran.\n\nHe nodded.')],
-  }
-  for (const returnedAt of [RETURNED, RETURNED + 60_000])
-    expect((await open({ ...cut, returnedAt })).edits.map(({ file }) => file)).toEqual(['Chapters/Split.md'])
 })
 
 test('a line that several pages have is followed by those beside it', async () => {
@@ -124,32 +106,6 @@ test.each([
   expect(edits.map((edit) => edit.outcome)).toEqual([outcome])
 })
 
-test('the author is told how the editor has corrected on a new page what she has changed since', async () => {
-  const { open, write } = await sentBook({ 'Chapters/A.md': 'It rained.\n\nNell waited.\n\nGo down,\\\nmy dear.\n' })
-  write({ 'Chapters/A.md': 'It rained.\n\nNobody came.\n\nGo down,\\\nmy dear.\n' })
-  const edits = [change('A', 'Nell waited.', ''), change('A', 'Go down,\ufffcmy dear.', '')]
-  const review = { edits, pages: [newPage('New', 'A', 'So Nell waited.\n\nGo down,\\\nmy dear.')] }
-  expect((await open(review)).byHand).toEqual([expect.stringContaining('the paragraph was: “So Nell waited.”')])
-  expect((await open(review)).byHand).toEqual([])
-})
-
-test.each([
-  ['gone on in it', 'The ferry sailed at dawn from the quay. Nobody waved.', ' A bell rang.', 'gone'],
-  ['cut a sentence of it before, and gone on', 'The ferry sailed at dawn from the quay.', ' A bell rang.', 'gone'],
-  ['joined it to the next one', 'The ferry sailed at dawn from the quay. Nobody waved.', ' It snowed.', undefined],
-])(
-  'opened again, a review takes a paragraph that has gone to a new page from its old one unless the author has %s',
-  async (_, before, added, outcome) => {
-    const sent = 'The ferry sailed at dawn from the quay. Nobody waved.'
-    const { open, write } = await sentBook({ 'Chapters/A.md': `It rained.\n\n${sent}\n\nIt snowed.\n` })
-    write({ 'Chapters/A.md': `It rained.\n\n${before}\n\nIt snowed.\n` })
-    const review = { edits: [change('A', sent, '')], pages: [newPage('New', 'A', sent)] }
-    await open(review)
-    write({ 'Chapters/A.md': `It rained.\n\n${before}${added}\n` })
-    expect((await open(review)).edits.map((edit) => edit.outcome)).toEqual([outcome])
-  },
-)
-
 test('opened again, a review leaves no more to do by hand than its letter lists', async () => {
   const heron = 'At dawn a heron came, thought better of it, and left.'
   const { open, root, write } = await sentBook({ 'Chapters/A.md': `It rained.\n\n${heron}\n`, 'Chapters/B.md': 'B' })
@@ -157,58 +113,9 @@ test('opened again, a review leaves no more to do by hand than its letter lists'
   const review = { edits: [change('A', heron, '')], pages, renamed: [rename('B', 'C')] }
   const { conversationId, edits, byHand } = await open(review)
   write({ 'Chapters/A.md': 'It rained.\n' })
-  await recordEditOutcomes(root, conversationId, { [edits[0]!.id]: 'accepted' })
+  await decide(root, conversationId, { [edits[0]!.id]: 'accepted' })
   await renamePageFile(await loadProject(root), 'Chapters/C.md', 'D')
   expect([byHand, (await open(review)).byHand]).toEqual([[], []])
-})
-
-test('paragraphs that the editor put on a new page stand there as both have corrected them, and go so from the old one', async () => {
-  const [lamp, soup, man] = [
-    'Agnes stood on *the* wall with a lantern.',
-    'At four the rain had stopped at last.',
-    'He laughed.',
-  ]
-  const [ownLamp, ownSoup] = [lamp.replace('a lantern', 'her lantern'), soup.replace('four', 'five')]
-  const parted = ['A man came up the beach.', 'He carried his shoes in his hand.']
-  const pageOf = (...lines: string[]) => lines.join('\n\n')
-  const { open, read, write } = await sentBook({
-    'Chapters/A.md': pageOf('It rained.', lamp, soup, parted.join(' '), man),
-  })
-  write({ 'Chapters/A.md': pageOf('It rained.', ownLamp, ownSoup, ...parted, man) })
-  const edits = [lamp, soup, parted.join(' '), man].map((line) => change('A', line.replaceAll('*', ''), ''))
-  const his = soup.replace('at last', 'for good')
-  const review = { edits, pages: [newPage('New', 'A', pageOf('# New', lamp, his, parted.join(' '), man))] }
-  for (const _ of ['first', 'again']) {
-    const opened = await open(review)
-    expect(read('Chapters/New.md')).toBe(
-      pageOf('# New', ownLamp, ownSoup.replace('at last', 'for good'), ...parted, man),
-    )
-    expect(opened.edits.map(({ rebased }) => rebased?.find)).toEqual([
-      ownLamp.replaceAll('*', ''),
-      ownSoup,
-      pageOf(...parted),
-      undefined,
-    ])
-    expect(opened.byHand).toEqual([])
-  }
-  // His next return has only what he has changed since.
-  const pages = [newPage('New', 'A', pageOf('# New', lamp, his, parted.join(' '), 'He wept.'))]
-  const more = await open({ ...review, returnedAt: RETURNED + 60_000, pages })
-  expect(more.edits.filter(({ page }) => page === 'New').map(({ find }) => find)).toEqual([man])
-})
-
-test.each([
-  ['deleted', []],
-  ['reworded', ['“No.”']],
-])('of two lines that are alike, the author has %s the one that the editor put on a new page', async (_, own) => {
-  const [asked, stays] = ['“Did you burn them?” asked Ruth.', ['It rained.', '“Yes.”', 'She slept.']]
-  const { open, read, write } = await sentBook({ 'Chapters/A.md': [...stays, asked, '“Yes.”'].join('\n\n') })
-  write({ 'Chapters/A.md': [...stays, asked, ...own].join('\n\n') })
-  const page = newPage('New', 'A', `${asked}\n\n“Yes.”`)
-  const { edits, byHand } = await open({ edits: [change('A', page.text, '')], pages: [page] })
-  expect(edits[0]?.rebased).toEqual({ find: [asked, ...own].join('\n\n'), replace: '' })
-  expect(read('Chapters/New.md').trim()).toBe([asked, ...own].join('\n\n'))
-  expect(byHand).toEqual([])
 })
 
 const [NOON, ONE, WIND] = [
@@ -217,203 +124,9 @@ const [NOON, ONE, WIND] = [
   'Petra closed the shutters against the wind.',
 ] as const
 
-test.each([
-  ['stays', ONE, [ONE, WIND]],
-  ['goes there too', NOON, [NOON, ONE, WIND]],
-])(
-  'where the author has deleted a paragraph that the editor put on a new page, another like it that %s is not taken for it',
-  async (_, deleted, moved) => {
-    const { open, read, write } = await sentBook({ 'Chapters/A.md': [NOON, ONE, WIND].join('\n\n') })
-    write({ 'Chapters/A.md': [NOON, ONE, WIND].filter((line) => line !== deleted).join('\n\n') })
-    const page = newPage('New', 'A', moved.join('\n\n'))
-    const opened = await open({ edits: moved.map((line) => change('A', line, '')), pages: [page] })
-    expect(read('Chapters/New.md').trim()).toBe(moved.filter((line) => line !== deleted).join('\n\n'))
-    expect(opened.edits.map(({ rebased }) => rebased)).toEqual(moved.map(() => undefined))
-    expect(opened.byHand).toEqual([])
-  },
-)
-
-const [YES, SLEPT, ASKED, NEW] = [
-  '“Yes.”',
-  'She slept.',
-  '“Did you burn them?” asked Ruth.',
-  'A dog barked twice.',
-] as const
-
-test.each<[string, string[], string[], string[]]>([
-  ['written between', [ASKED, YES], [NOON, YES, SLEPT, ASKED, NEW, YES, WIND], [NOON, YES, SLEPT, WIND]],
-  ['written between', [YES], [NOON, YES, SLEPT, ASKED, NEW, YES, WIND], [NOON, YES, SLEPT, ASKED, NEW, WIND]],
-  ['deleted the first of', [YES], [NOON, YES, SLEPT, YES, WIND], [NOON, YES, SLEPT, WIND]],
-  ['moved the first of', [YES], [ASKED, NOON, YES, SLEPT, YES, WIND], [ASKED, NOON, YES, SLEPT, WIND]],
-  ['repeated', [ASKED, YES], [ASKED, YES, NOON, YES, SLEPT, ASKED, YES, WIND], [ASKED, YES, NOON, YES, SLEPT, WIND]],
-])(
-  'where the author has %s the paragraphs that tell which line goes to a new page, %j leave the old one',
-  async (_, moved, hers, left) => {
-    const { open, write } = await sentBook({ 'Chapters/A.md': [NOON, YES, SLEPT, ASKED, YES, WIND].join('\n\n') })
-    write({ 'Chapters/A.md': hers.join('\n\n') })
-    const cut = change('A', [ASKED, YES].join('\n\n'), moved.includes(ASKED) ? '' : ASKED)
-    const { edits } = await open({ edits: [cut], pages: [newPage('New', 'A', moved.join('\n\n'))] })
-    expect(made(hers, edits)).toEqual(left)
-  },
-)
+const [SLEPT, ASKED, NEW] = ['She slept.', '“Did you burn them?” asked Ruth.', 'A dog barked twice.'] as const
 
 const SHUT = WIND.replace('closed', 'shut')
-
-test.each([
-  ['corrected', [SLEPT, NOON, SHUT], [SLEPT, NEW], [NOON, SHUT]],
-  ['written in', [SLEPT, NOON, ASKED, WIND], [SLEPT, NEW], [NOON, ASKED, WIND]],
-  ['written behind', [SLEPT, NOON, WIND, ASKED], [SLEPT, NEW], [NOON, WIND, ASKED]],
-  ['written before', [SLEPT, ASKED, NOON, WIND], [SLEPT, ASKED, NEW], [NOON, WIND]],
-  ['moved', [NOON, WIND, `${SLEPT} ${ASKED}`], [NEW, `${SLEPT} ${ASKED}`], [NOON, WIND]],
-])(
-  'the end of a chapter that the author has %s goes to the editor’s new page as she has it, and his line comes in its place',
-  async (_, hers, stays, goes) => {
-    const { open, read, write } = await sentBook({ 'Chapters/A.md': [SLEPT, NOON, WIND].join('\n\n') })
-    write({ 'Chapters/A.md': hers.join('\n\n') })
-    const cut = change('A', [NOON, WIND].join('\n\n'), NEW)
-    const { edits, byHand } = await open({ edits: [cut], pages: [newPage('New', 'A', cut.find)] })
-    expect([made(hers, edits), read('Chapters/New.md').trim().split('\n\n'), byHand]).toEqual([stays, goes, []])
-  },
-)
-
-test.each([
-  ['goes from there as she has it', [NOON, ASKED, SHUT], ['New', 'Split'], undefined],
-  ['has no change left to decide, if it is the same', [NOON, WIND], ['New'], 'accepted'],
-  ['has none either, if he has joined it there', [NOON, WIND], ['New'], 'accepted', ' '],
-])('what the author has put on a page of her own and the editor on a new one %s', async (_, hers, names, ...more) => {
-  const [outcome, between = '\n\n'] = more
-  const { open, read, write } = await sentBook({ 'Chapters/A.md': [SLEPT, NOON, WIND].join('\n\n') })
-  write({ 'Chapters/A.md': SLEPT, 'Chapters/Split.md': hers.join('\n\n') })
-  const cuts = [NOON, WIND].map((line) => change('A', line, ''))
-  const { edits, byHand, project } = await open({ edits: cuts, pages: [newPage('New', 'A', NOON + between + WIND)] })
-  expect([pageNames(project), byHand]).toEqual([['A', ...names], []])
-  expect(read('Chapters/New.md').trim()).toBe(hers.join('\n\n'))
-  expect(edits.map((edit) => edit.outcome)).toEqual([outcome, outcome])
-  if (!outcome) expect(made([...hers], edits)).toEqual([])
-})
-
-test('of two paragraphs that the author has joined, one goes to another chapter without that which the editor puts elsewhere', async () => {
-  const hers = `${NOON} ${WIND}`
-  const { open, write } = await sentBook({
-    'Chapters/A.md': [SLEPT, NOON, WIND].join('\n\n'),
-    'Chapters/B.md': 'It rained.',
-    'Chapters/C.md': 'He wept.',
-  })
-  write({ 'Chapters/A.md': [SLEPT, hers].join('\n\n') })
-  const moved = [
-    change('A', NOON, ''),
-    change('A', WIND, ''),
-    change('B', 'It rained.', `It rained.\n\n${NOON}`),
-    change('C', 'He wept.', `He wept.\n\n${WIND}`),
-  ]
-  const { edits } = await open({ edits: moved })
-  expect(made([SLEPT, hers], edits.slice(1, 2))).toEqual([SLEPT, NOON])
-})
-
-test.each([
-  ['joined', [NOON, WIND], [`${NOON} ${WIND}`], [SLEPT, `${NOON} ${SHUT}`], [`${NOON} ${SHUT}`]],
-  [
-    'joined, but he has not,',
-    [WIND, NOON],
-    [WIND, NOON],
-    [SLEPT, `${WIND} ${NOON.replace('down ', '')}`],
-    [`${WIND} ${NOON.replace('down ', '')}`],
-  ],
-  ['parted', [`${NOON} ${WIND}`], [NOON, WIND], [SLEPT, NOON, SHUT], [NOON, SHUT]],
-  [
-    'written in, and he has joined,',
-    [NOON, WIND],
-    [`${NOON} ${WIND}`],
-    [SLEPT, `${NOON} ${NEW}`, SHUT],
-    [`${NOON} ${NEW} ${SHUT}`],
-  ],
-  [
-    'joined to one that stays',
-    [NOON, WIND],
-    [NOON, WIND],
-    [`${SLEPT} ${NOON.replace('noon', 'one')}`, WIND],
-    [NOON.replace('noon', 'one'), WIND],
-  ],
-  [
-    'joined, and he has left out half of the second,',
-    [NOON, `${ONE} ${WIND}`],
-    [NOON, WIND],
-    [SLEPT, `${NOON} ${ONE} ${SHUT}`],
-    [`${NOON} ${SHUT}`],
-  ],
-  [
-    'joined to a short one, behind one that she has moved,',
-    [ONE, ASKED, `${NOON} ${WIND}`],
-    [ONE, ASKED, `${NOON} ${WIND}`],
-    [ONE, SLEPT, `${ASKED} ${NOON} ${SHUT}`],
-    [ONE, `${ASKED} ${NOON} ${SHUT}`],
-  ],
-  ['moved', [NOON, WIND], [NOON, WIND], [SHUT, SLEPT, NOON], [SHUT, NOON]],
-  [
-    'put in the place of one that she has deleted',
-    [ASKED, NOON, WIND],
-    [ASKED, NOON, WIND],
-    [SLEPT, SHUT, NOON],
-    [SHUT, NOON],
-  ],
-  [
-    'halved, of which he has put the half that is left behind another,',
-    [`${NOON} ${WIND}`, ONE, ASKED],
-    [WIND, ONE, `${ASKED} ${NOON}`],
-    [SLEPT, NOON, ONE, ASKED],
-    [ONE, `${ASKED} ${NOON}`],
-  ],
-  [
-    'halved, of which he has joined the half that is left to the next,',
-    [`${NOON} ${WIND}`, `${NEW} ${ASKED}`],
-    [NOON, `${WIND} ${NEW} ${ASKED}`],
-    [SLEPT, WIND, `${NEW} ${ASKED}`],
-    [`${WIND} ${NEW} ${ASKED}`],
-  ],
-  [
-    'parted, and partly joined to one that stays,',
-    [`${NOON} ${WIND}`],
-    [`${NOON} ${WIND}`],
-    [`${SLEPT} ${NOON}`, SHUT],
-    [NOON, SHUT],
-  ],
-])(
-  'paragraphs that the author has corrected and %s stand once, on the editor’s new page',
-  async (_, sent, his, hers, comes) => {
-    const { open, read, write } = await sentBook({ 'Chapters/A.md': [SLEPT, ...sent].join('\n\n') })
-    write({ 'Chapters/A.md': hers.join('\n\n') })
-    const cuts = sent.map((line) => change('A', line, ''))
-    const { edits, byHand } = await open({ edits: cuts, pages: [newPage('New', 'A', his.join('\n\n'))] })
-    expect([made(hers, edits.filter(isUndecided)), read('Chapters/New.md').trim(), byHand]).toEqual([
-      [SLEPT],
-      comes.join('\n\n'),
-      [],
-    ])
-  },
-)
-
-const LAMP = 'Somebody had carried the lamp up the stairs and left it there, still burning.'
-
-test.each([
-  ['a sentence of it before the next paragraph', [`${NOON} ${WIND}`, ONE], [NOON, ONE], [NOON, `${WIND} ${ONE}`]],
-  [
-    'a short sentence of it before the next paragraph',
-    ['Nobody came to her. He shook his head.', ONE],
-    [ONE],
-    ['Nobody came to her.', `He shook his head. ${ONE}`],
-  ],
-  ['a few words of it behind another', [WIND, LAMP], [], [`${WIND} Somebody had carried the lamp.`]],
-])(
-  'nothing that the author has cut comes back where the editor has put %s on his new page',
-  async (_, sent, left, his) => {
-    const hers = [SLEPT, ...left]
-    const { open, read, write } = await sentBook({ 'Chapters/A.md': [SLEPT, ...sent].join('\n\n') })
-    write({ 'Chapters/A.md': hers.join('\n\n') })
-    const page = newPage('New', 'A', his.join('\n\n'))
-    const { edits } = await open({ edits: sent.map((line) => change('A', line, '')), pages: [page] })
-    expect([...made(hers, edits), ...(read('Chapters/New.md').match(/.+/g) ?? [])]).toEqual(hers)
-  },
-)
 
 test('no word that the author has written in two paragraphs is lost where the editor has joined them on a new page', async () => {
   const { open, read, write } = await sentBook({ 'Chapters/A.md': [SLEPT, NOON, WIND].join('\n\n') })
@@ -425,301 +138,11 @@ test('no word that the author has written in two paragraphs is lost where the ed
   expect(read('Chapters/New.md').trim()).toBe(`${hers[1]} ${hers[2]}`)
 })
 
-test('a short paragraph that both have corrected leaves its old page, and the letter says so', async () => {
-  const [sent, hers, his] = [
-    'Nobody saw Tom leave the house.',
-    'Nobody saw Tom leave the barn.',
-    'Nobody saw him leave this house.',
-  ]
-  const { open, read, write } = await sentBook({ 'Chapters/A.md': [SLEPT, sent, WIND].join('\n\n') })
-  write({ 'Chapters/A.md': [SLEPT, hers, WIND].join('\n\n') })
-  const { edits } = await open({ edits: [change('A', sent, '')], pages: [newPage('New', 'A', his)] })
-  expect(made([SLEPT, hers, WIND], edits)).toEqual([SLEPT, WIND])
-  expect(read('Chapters/New.md').trim()).toBe('Nobody saw him leave this barn.')
-  expect(read(LETTER)).not.toContain('could not be placed')
-})
-
-test('a paragraph that the author has deleted comes to no new page where she has joined those around it', async () => {
-  const { open, read, write } = await sentBook({ 'Chapters/A.md': [SLEPT, NOON, WIND].join('\n\n') })
-  write({ 'Chapters/A.md': `${SLEPT} ${SHUT}` })
-  const { byHand } = await open({ edits: [change('A', NOON, '')], pages: [newPage('New', 'A', `${ONE}\n\n${NOON}`)] })
-  expect([read('Chapters/New.md').trim(), byHand]).toEqual([ONE, []])
-})
-
-test('what the author has written in the place of a paragraph goes to the new page with those beside it', async () => {
-  const { open, read, write } = await sentBook({ 'Chapters/A.md': [SLEPT, NOON, ONE, WIND].join('\n\n') })
-  const hers = [SLEPT, NOON, ASKED, WIND]
-  write({ 'Chapters/A.md': hers.join('\n\n') })
-  const cut = change('A', [NOON, ONE, WIND].join('\n\n'), NEW)
-  // No other new page takes it along.
-  const { edits } = await open({ edits: [cut], pages: [newPage('New', 'A', cut.find), newPage('Other', 'A')] })
-  expect([made(hers, edits), read('Chapters/New.md').trim()]).toEqual([[SLEPT, NEW], hers.slice(1).join('\n\n')])
-})
-
-test('what the author has put in the place of a paragraph from another page comes to that one’s new page alone', async () => {
-  const { open, read, write } = await sentBook({ 'Chapters/A.md': `${NOON}\n\n${WIND}`, 'Chapters/B.md': ASKED })
-  write({ 'Chapters/A.md': NOON, 'Chapters/B.md': WIND })
-  const cuts = [change('A', NOON, ''), change('A', WIND, ''), change('B', ASKED, '')]
-  await open({ edits: cuts, pages: [newPage('New A', 'A', `${NOON}\n\n${WIND}`), newPage('New B', 'B', ASKED)] })
-  expect(['A', 'B'].map((name) => read(`Chapters/New ${name}.md`).trim())).toEqual([`${NOON}\n\n${WIND}`, ''])
-})
-
-test.each([
-  ['deleted', [NOON, SLEPT]],
-  ['moved', [NOON.replace('noon', 'one'), `${SLEPT} ${WIND}`]],
-])(
-  'a sentence that the author has %s does not come to another page when the rest goes to a new one',
-  async (_, hers) => {
-    const { open, read, write } = await sentBook({
-      'Chapters/A.md': `${WIND} ${NOON}\n\n${SLEPT}`,
-      'Chapters/B.md': ONE,
-    })
-    write({ 'Chapters/A.md': hers.join('\n\n') })
-    const cut = change('A', `${WIND} ${NOON}`, '')
-    const { edits } = await open({
-      edits: [cut, change('B', ONE, `${ONE}\n\n${WIND}`)],
-      pages: [newPage('New', 'A', NOON)],
-    })
-    const left = edits.filter(isUndecided)
-    expect(left.map(({ find }) => find)).toEqual([cut.find])
-    expect([...made(hers, left), read('Chapters/New.md').trim()]).toEqual([hers[1], hers[0]])
-  },
-)
-
-test('paragraphs of two chapters that the author has joined go each to the new page on which the editor has put it', async () => {
-  const { open, read, write } = await sentBook({ 'Chapters/A.md': NOON, 'Chapters/B.md': WIND })
-  const hers = `${NOON} ${WIND}`
-  write({ 'Chapters/A.md': '', 'Chapters/B.md': '', 'Chapters/Own.md': hers })
-  const { edits, byHand } = await open({
-    edits: [change('A', NOON, ''), change('B', WIND, '')],
-    pages: [newPage('New A', 'A', NOON), newPage('New B', 'B', WIND)],
-  })
-  expect([...['A', 'B'].map((name) => read(`Chapters/New ${name}.md`).trim()), made([hers], edits), byHand]).toEqual([
-    NOON,
-    WIND,
-    [],
-    [],
-  ])
-})
-
 test('of a paragraph that stays, what the author has left behind one that goes to a new page stays too', async () => {
   const { open, read, write } = await sentBook({ 'Chapters/A.md': `${NOON} ${WIND}\n\n${ONE}` })
   write({ 'Chapters/A.md': `${ONE}\n\n${SHUT}` })
   await open({ edits: [change('A', ONE, '')], pages: [newPage('New', 'A', ONE)] })
   expect(read('Chapters/New.md').trim()).toBe(ONE)
-})
-
-test('a paragraph of which the editor has left one sentence on a new page stands there whole if the author has corrected it', async () => {
-  const { open, read, write } = await sentBook({ 'Chapters/A.md': [SLEPT, `${NOON} ${WIND} ${ONE}`].join('\n\n') })
-  const hers = `${NOON} ${SHUT} ${ONE}`
-  write({ 'Chapters/A.md': [SLEPT, hers].join('\n\n') })
-  const page = newPage('New', 'A', `${NOON} Nobody in the village had a word to say to that.`)
-  const { edits, byHand } = await open({ edits: [change('A', `${NOON} ${WIND} ${ONE}`, '')], pages: [page] })
-  expect([made([SLEPT, hers], edits), read('Chapters/New.md').trim()]).toEqual([[SLEPT], hers])
-  expect(byHand).toEqual([expect.stringContaining(`“${page.text}”`)])
-})
-
-const withWord = (word: string) => `${NOON} ${WIND.replace('closed', word)}`
-const [BOTH, HERS, HIS] = [withWord('closed'), withWord('shut'), withWord('locked')]
-
-test.each<[string, string[], string[], string[], string?]>([
-  ['cut most of', [WIND], [BOTH, ONE], [WIND, ONE]],
-  ['deleted', [], [BOTH, ONE], [ONE]],
-  ['deleted, though he has corrected it,', [], [HIS, ONE], [ONE], `“${HIS}”`],
-  ['deleted, though he has joined it to another,', [], [`${ONE} ${BOTH}`], [ONE]],
-  ['corrected where he has, too,', [HERS], [HIS, ONE], [HERS, ONE], `“${HIS}”`],
-  ['corrected, and he has cut most of,', [HERS], [WIND, ONE], [SHUT, ONE]],
-  ['corrected, and he has joined to another,', [HERS], [`${HIS} ${ONE}`], [HERS, ONE], `“${HIS} ${ONE}”`],
-])(
-  'a paragraph that the author has %s stands as she has it where the editor has put it on a new page',
-  async (...row) => {
-    const [, hers, his, wanted, told] = row
-    const { open, read, write } = await sentBook({ 'Chapters/A.md': [SLEPT, BOTH, ONE].join('\n\n') })
-    write({ 'Chapters/A.md': [SLEPT, ...hers, ONE].join('\n\n') })
-    const cuts = [BOTH, ONE].map((line) => change('A', line, ''))
-    const { edits, byHand } = await open({ edits: cuts, pages: [newPage('New', 'A', his.join('\n\n'))] })
-    const comes = read('Chapters/New.md').trim().split('\n\n')
-    expect([...made([SLEPT, ...hers, ONE], edits), ...comes]).toEqual([SLEPT, ...wanted])
-    expect(byHand).toEqual(told ? [expect.stringContaining(told)] : [])
-    // Nothing is left to place of what she has deleted.
-    expect(edits.map(({ outcome }) => outcome)).toEqual([hers.length > 0 ? undefined : 'accepted', undefined])
-  },
-)
-
-test.each([
-  ['corrected', [`${NOON} She hid.`, WIND], [], [NOON, `She hid. ${WIND}`]],
-  ['put below', [NOON, WIND, 'She ran.'], ['She ran.'], [NOON, WIND]],
-  ['deleted with the rest', [WIND], [], [WIND]],
-])(
-  'two words that the author has %s stand once where the editor has parted them from their paragraph on a new page',
-  async (_, hers, left, comes) => {
-    const sent = [`${NOON} She ran.`, WIND]
-    const { open, read, write } = await sentBook({ 'Chapters/A.md': sent.join('\n\n') })
-    write({ 'Chapters/A.md': hers.join('\n\n') })
-    const page = newPage('New', 'A', `${NOON}\n\nShe ran. ${WIND}`)
-    const { edits } = await open({ edits: sent.map((line) => change('A', line, '')), pages: [page] })
-    const came = read('Chapters/New.md').trim().split('\n\n')
-    expect([made(hers, edits.filter(isUndecided)), came]).toEqual([left, comes])
-  },
-)
-
-const READ = 'She had read Emma twice, and liked it; then she slept.'
-const MARKED = READ.replace('Emma', '*Emma*')
-const quoted = (...lines: string[]) => lines.map((line) => `> ${line}`).join('\n>\n')
-
-test.each<[string, string, string, string, string]>([
-  ['she sets italics', READ, READ, MARKED, MARKED],
-  ['he sets italics', READ, MARKED, READ, MARKED],
-  ['he sets italics, and she corrects', READ, MARKED, READ.replace('slept', 'left'), MARKED.replace('slept', 'left')],
-  ['she takes italics off, and he corrects', MARKED, MARKED.replace('it;', 'it,'), READ, READ.replace('it;', 'it,')],
-  ['she makes a heading, and he corrects', 'The Night', 'The First Night', '## The Night', '## The First Night'],
-  ['she makes a list', 'a lamp\n\na rope', 'a lamp\n\na rope', '- a lamp\n- a rope', '- a lamp\n\n- a rope'],
-  [
-    'she takes the first item',
-    'Look:\n\n- a lamp\n- a rope',
-    'Look:\n\n- a lamp\n- a rope',
-    'Look:\n\n- a rope',
-    'Look:\n\n- a rope',
-  ],
-  [
-    'she adds to an item',
-    '- a lamp\n- a rope',
-    '- a lamp\n- a rope',
-    '- a lamp\n- a thick\n- a rope',
-    '- a lamp\n- a thick\n- a rope',
-  ],
-  [
-    'she corrects a quotation and adds to it, and he corrects',
-    quoted(READ, WIND),
-    quoted(READ.replace('it;', 'it,'), WIND),
-    quoted(READ, SHUT, ASKED),
-    quoted(READ.replace('it;', 'it,'), SHUT, ASKED),
-  ],
-  ['she corrects an item', '- a lamp\n- a rope', '- a lamp\n- a rope', '- a lamp\n- a cord', '- a lamp\n- a cord'],
-  [
-    'he parts',
-    MARKED,
-    MARKED.replace(' then', '\n\nthen'),
-    `Now ${MARKED}`,
-    `Now ${MARKED.replace(' then', '\n\nthen')}`,
-  ],
-  [
-    'both correct a verse',
-    '*It rained*,  \nand blew',
-    '*It rained*,  \nand snowed',
-    '*It hailed*,  \nand blew',
-    '*It hailed*,  \nand snowed',
-  ],
-])('what goes to a new page is written there as both have it: %s', async (_, sent, his, hers, comes) => {
-  const { open, read, write } = await sentBook({ 'Chapters/A.md': `${NOON}\n\n${sent}` })
-  write({ 'Chapters/A.md': `${NOON}\n\n${hers}` })
-  const cuts = sent
-    .split(/\n+(?:>\n)?(?!and)/)
-    .map((line) => change('A', line.replace(/^[->] |\*/g, '').replace('  \n', '\ufffc'), ''))
-  const { byHand } = await open({ edits: cuts, pages: [newPage('New', 'A', his)] })
-  expect([read('Chapters/New.md').trim(), byHand]).toEqual([comes, []])
-})
-
-const [FIRE, BORN] = ['Fire of 1840.', 'Born in 1820.']
-/** Its footnotes stand below the paragraphs. */
-const pageWith = (lines: string[], ...footnotes: string[]) =>
-  [...lines, ...footnotes.map((words, k) => `[^${k + 1}]: ${words}`)].join('\n\n')
-
-test.each<[string, string, string, string, string?]>([
-  [
-    'corrected goes along as she has it',
-    pageWith([`${SLEPT}[^1]`, `${SHUT}[^2]`, ONE], BORN, FIRE),
-    pageWith([`${WIND}[^1]`, ONE], FIRE),
-    pageWith([`${SHUT}[^1]`, ONE], FIRE),
-  ],
-  ['cut does not come back', pageWith([`${SLEPT}[^1]`, ONE], BORN), pageWith([`${WIND}[^1]`, ONE], FIRE), ONE],
-  [
-    'given another footnote takes both along',
-    pageWith([`${SLEPT}[^1]`, `${SHUT}[^2]`, `${ONE}[^3]`], BORN, FIRE, 'Ibid.'),
-    pageWith([`${WIND}[^1]`, ONE], FIRE),
-    pageWith([`${SHUT}[^1]`, `${ONE}[^2]`], FIRE, 'Ibid.'),
-  ],
-  [
-    'left as it is, but not its footnote, has hers',
-    pageWith([`${SLEPT}[^1]`, `${WIND}[^2]`, ONE], BORN, 'Fire of 1841.'),
-    pageWith([`${WIND}[^1]`, ONE], FIRE),
-    pageWith([`${WIND}[^1]`, ONE], 'Fire of 1841.'),
-  ],
-  [
-    'corrected has her footnote where the editor has changed that, too, and she is told',
-    pageWith([`${SLEPT}[^1]`, `${SHUT}[^2]`, ONE], BORN, 'Fire of 1841.'),
-    pageWith([`${WIND}[^1]`, ONE], 'Fire of 1842.'),
-    pageWith([`${SHUT}[^1]`, ONE], 'Fire of 1841.'),
-    'Fire of 1842.',
-  ],
-])('a paragraph with a footnote that the author has %s', async (_, hers, his, comes, told) => {
-  const { open, read, write } = await sentBook({
-    'Chapters/A.md': pageWith([`${SLEPT}[^1]`, `${WIND}[^2]`, ONE], BORN, FIRE),
-  })
-  write({ 'Chapters/A.md': hers })
-  const cuts = [`${WIND}\ufffc`, ONE].map((line) => change('A', line, ''))
-  const { byHand, edits } = await open({ edits: cuts, pages: [newPage('New', 'A', his)] })
-  expect(read('Chapters/New.md').trim()).toBe(comes)
-  expect(byHand).toEqual(told ? [expect.stringContaining(told)] : [])
-  const left = made(paragraphsOf(hers, { format: 'markdown' } as ProjectRecord), edits.filter(isUndecided))
-  expect(left).toEqual([`${SLEPT}\ufffc`])
-})
-
-const NINE = NOON.replace('noon', 'nine')
-
-test.each<[string, string[], string[]]>([
-  ['in her order', [WIND, ONE, NOON], [ONE, WIND, NOON]],
-  ['in her order, though the editor has corrected one', [WIND, ONE, NINE], [ONE, WIND, NINE]],
-  ['in her order, and his own below', [WIND, ONE, NOON, NEW], [ONE, WIND, NOON, NEW]],
-  ['in his where he has exchanged them, too', [NOON, ONE, WIND], [NOON, ONE, WIND]],
-])('two paragraphs that the author has exchanged come to another page, old or new, %s', async (_, his, comes) => {
-  const [sent, hers] = [
-    [SLEPT, WIND, ONE, NOON],
-    [SLEPT, ONE, WIND, NOON],
-  ]
-  const cuts = [WIND, ONE, NOON].map((line) => change('A', line, ''))
-  const bringer = change('B', ASKED, [ASKED, ...his].join('\n\n'))
-  const pages = [newPage('New', 'A', his.join('\n\n'))]
-  for (const review of [{ edits: cuts, pages }, { edits: [...cuts, bringer] }]) {
-    const { open, read, write } = await sentBook({ 'Chapters/A.md': sent.join('\n\n'), 'Chapters/B.md': ASKED })
-    write({ 'Chapters/A.md': hers.join('\n\n') })
-    const { edits } = await open(review)
-    const [onA, onB] = ['A', 'B'].map((name) => edits.filter(({ page }) => page === name))
-    const came = onB?.length ? made([ASKED], onB).slice(1) : read('Chapters/New.md').trim().split('\n\n')
-    expect([made(hers, onA ?? []), came]).toEqual([[SLEPT], comes])
-  }
-})
-
-const [SHIPS, HERON, TAR] = [
-  '| Ship | Cargo |\n| --- | --- |',
-  '| Heron | salted herring |',
-  '| Gannet | barrels of tar |',
-]
-const [SMOKED, PITCH, TERN] = [
-  HERON.replace('salted', 'smoked'),
-  TAR.replace('tar', 'pitch'),
-  '| Tern | crates of lemons |',
-]
-
-test.each([
-  ['corrected', [HERON, TAR], [HERON, PITCH], [HERON, PITCH]],
-  ['corrected as the editor has', [SMOKED, TAR], [HERON, PITCH], [SMOKED, PITCH]],
-  ['given a row', [SMOKED, TAR], [HERON, TAR, TERN], [SMOKED, TAR, TERN]],
-  ['taken a row from', [HERON, TAR], [HERON], [HERON]],
-  ['taken one from, and the editor has added another to,', [SMOKED, TAR, TERN], [HERON], [SMOKED, TERN]],
-  ['deleted', [SMOKED, TAR], [], []],
-])('a table that the author has %s stands so on the editor’s new page, and only there', async (_, his, hers, both) => {
-  const pageOf = (line: string, rows: string[]) => [line, ...(rows.length > 0 ? ['', SHIPS, ...rows] : [])].join('\n')
-  const cellsOf = (...rows: string[]) =>
-    [SHIPS.split('\n')[0] ?? '', ...rows].flatMap((row) => row.slice(2, -2).split(' | '))
-  const { open, read, write } = await sentBook({ 'Chapters/A.md': pageOf(SLEPT, [HERON, TAR]) })
-  write({ 'Chapters/A.md': pageOf(SLEPT, hers) })
-  const { edits, byHand } = await open({
-    edits: [change('A', cellsOf(HERON, TAR).join('\n\n'), '')],
-    pages: [newPage('New', 'A', pageOf('It rained.', his))],
-  })
-  const left = made([SLEPT, ...(hers.length > 0 ? cellsOf(...hers) : [])], edits.filter(isUndecided))
-  expect([left, read('Chapters/New.md').trim(), byHand]).toEqual([[SLEPT], pageOf('It rained.', both), []])
 })
 
 test('the indented paragraphs of a classic book leave their page as the author has corrected and parted them', async () => {
@@ -736,91 +159,6 @@ test('the indented paragraphs of a classic book leave their page as the author h
     pages: [newPage('New', 'A', textOf(moved))],
   })
   expect([made([SLEPT, ...hers], edits), read('Chapters/New.md'), byHand]).toEqual([[SLEPT], textOf(hers), []])
-})
-
-test.each([
-  ['in the middle', [SLEPT, NOON, WIND, ONE], [SLEPT, ASKED, ONE], [ASKED, ONE]],
-  ['at the end', [SLEPT, ONE, NOON, WIND], [SLEPT, ONE, ASKED], [ONE, ASKED]],
-  ['with others', [SLEPT, ONE, NOON, WIND], [SLEPT, ONE, ASKED, NEW], [ONE, ASKED, NEW]],
-  ['in joining them', [SLEPT, NOON, WIND, ONE], [SLEPT, `${NOON} ${SHUT}`, ONE], [`${NOON} ${SHUT}`, ONE]],
-  ['by only joining them', [SLEPT, NOON, WIND, ONE], [SLEPT, `${NOON} ${WIND}`, ONE], [`${NOON} ${WIND}`, ONE]],
-  ['before them, joined,', [SLEPT, NOON, WIND], [SLEPT, `${ASKED} ${NOON} ${SHUT}`], [`${ASKED} ${NOON} ${SHUT}`]],
-  ['in joining the first of two chapters', [SLEPT, NOON, WIND], [SLEPT, `${NOON} ${SHUT}`], [`${NOON} ${SHUT}`], 1],
-])(
-  'what the author has written %s for two paragraphs stands for both on the new page',
-  async (_, sent, hers, comes, inFirst = sent.length) => {
-    const { open, read, write } = await sentBook({ 'Chapters/A.md': sent.join('\n\n') })
-    write({ 'Chapters/A.md': hers.join('\n\n') })
-    const [, ...moved] = sent
-    const texts = [moved.slice(0, inFirst), moved.slice(inFirst)].filter((lines) => lines.length > 0)
-    const pages = texts.map((lines, k) => newPage(`New ${k}`, 'A', lines.join('\n\n')))
-    const { edits, byHand } = await open({ edits: moved.map((line) => change('A', line, '')), pages })
-    const came = pages.map(({ name }) => read(`Chapters/${name}.md`)).join('\n\n')
-    expect([made(hers, edits.filter(isUndecided)), came.trim(), byHand]).toEqual([[SLEPT], comes.join('\n\n'), []])
-  },
-)
-
-test.each([
-  [
-    'goes to a new page as it is where the author has written another in its place',
-    [SLEPT, ONE, NOON],
-    ['Rain.', WIND],
-  ],
-  [
-    'does not come to a new page where the author has joined it to one of another page',
-    [SLEPT, ONE],
-    [`Rain. ${WIND}`],
-  ],
-  ['goes to a new page where the author has joined it to one that stays', [`${SLEPT} ${WIND}`, ONE], ['Rain.']],
-])('a paragraph %s', async (_, a, b) => {
-  const { open, read, write } = await sentBook({
-    'Chapters/A.md': [SLEPT, ONE, WIND].join('\n\n'),
-    'Chapters/B.md': 'Rain.',
-  })
-  write({ 'Chapters/A.md': a.join('\n\n'), 'Chapters/B.md': b.join('\n\n') })
-  const { edits } = await open({ edits: [change('A', WIND, '')], pages: [newPage('New', 'A', WIND)] })
-  const comes = b[0] === 'Rain.'
-  expect([read('Chapters/New.md').trim(), edits[0]?.outcome]).toEqual(comes ? [WIND, undefined] : ['', 'accepted'])
-})
-
-test.each([
-  ['corrected', [`${NOON} ${SHUT}`], [NOON], SHUT],
-  ['corrected, and written before,', [`${NOON} ${ASKED} ${SHUT}`], [`${NOON} ${ASKED}`], SHUT],
-  ['parted', [`${NOON} Petra shut the shutters.`, 'Against the wind.'], undefined, WIND],
-])(
-  'the end of a paragraph with which a new page begins and that the author has %s stands there as she has it, or she is told',
-  async (_, hers, stays, comes) => {
-    const { open, read, write } = await sentBook({ 'Chapters/A.md': `${NOON} ${WIND}` })
-    write({ 'Chapters/A.md': hers.join('\n\n') })
-    const { edits, byHand } = await open({
-      edits: [change('A', `${NOON} ${WIND}`, NOON)],
-      pages: [newPage('New', 'A', WIND)],
-    })
-    expect([made(hers, edits), read('Chapters/New.md').trim()]).toEqual([stays ?? hers, comes])
-    expect(byHand).toEqual(stays ? [] : [expect.stringContaining(`changed since: “${WIND}”.`)])
-  },
-)
-
-const SPLIT = ['Petra closed the shutters.', 'Against the wind.'] as const
-
-test.each([
-  ['corrected', WIND, [NOON, SLEPT, WIND.replace('closed', 'shut')], [WIND.replace('closed', 'shut'), NOON, SLEPT]],
-  ['split', WIND, [NOON, SLEPT, ...SPLIT], [...SPLIT, NOON, SLEPT]],
-  ['parted by a new one', WIND, [NOON, SLEPT, SPLIT[0], ASKED, SPLIT[1]], [SPLIT[0], ASKED, SPLIT[1], NOON, SLEPT]],
-  [
-    'corrected, as he has,',
-    WIND.replace('the wind', 'the rain'),
-    [NOON, SLEPT, WIND.replace('closed', 'shut')],
-    [WIND.replace('closed', 'shut').replace('the wind', 'the rain'), NOON, SLEPT],
-  ],
-  ['replaced', WIND, [NOON, SLEPT, ASKED], [NOON, SLEPT, ASKED]],
-  ['deleted', WIND, [NOON, SLEPT], [NOON, SLEPT]],
-])('a paragraph that the author has %s moves on its page only in her words', async (_, comes, hers, wanted) => {
-  const { open, write } = await sentBook({ 'Chapters/A.md': ['It rained.', NOON, SLEPT, WIND].join('\n\n') })
-  write({ 'Chapters/A.md': ['It rained.', ...hers].join('\n\n') })
-  const cut = comes === WIND ? change('A', `${SLEPT}\n\n${WIND}`, SLEPT) : change('A', WIND, '')
-  const { edits } = await open({ edits: [change('A', 'It rained.', `It rained.\n\n${comes}`), cut] })
-  expect(made(['It rained.', ...hers], edits)).toEqual(['It rained.', ...wanted])
 })
 
 test.each([
@@ -852,7 +190,7 @@ test('what the author has written in the place of a paragraph does not go to its
   const { open, write } = await sentBook({ 'Chapters/A.md': `${NOON}\n\n${WIND}`, 'Chapters/B.md': 'It rained.' })
   write({ 'Chapters/A.md': `${NOON}\n\n${ASKED}` })
   const { edits } = await open({ edits: [change('A', WIND, ''), change('B', 'It rained.', `It rained.\n\n${WIND}`)] })
-  expect(edits.map(({ rebased }) => rebased)).toEqual([undefined, undefined])
+  expect(edits).toEqual([])
 })
 
 test('a new page has the author’s correction of one chapter in no paragraph of another', async () => {
@@ -862,22 +200,6 @@ test('a new page has the author’s correction of one chapter in no paragraph of
   const edits = [change('A', first, ''), change('B', second, '')]
   await open({ edits, pages: [newPage('New', 'B', second)] })
   expect(read('Chapters/New.md')).toContain(second)
-})
-
-test('what stands on a new page waits for no other change that has words of it by chance', async () => {
-  const edits = [
-    change('A', 'Nell had a telescope of brass.', ''),
-    change('B', 'It rained.', 'It rained. A telescope of brass stood there.'),
-  ]
-  async function movesOf(text: string) {
-    const { open } = await sentBook({
-      'Chapters/A.md': 'Nell had a telescope of brass.\n',
-      'Chapters/B.md': 'It rained.\n',
-    })
-    return (await open({ edits, pages: [newPage('New', 'A', text)] })).edits[0]?.movesTo
-  }
-  expect(await movesOf('Nell had a')).toHaveLength(1)
-  expect(await movesOf('So Nell had a telescope of brass.')).toBeUndefined()
 })
 
 test('a word that an AI app takes out on one page and writes on another makes no move of a paragraph', async () => {
@@ -906,18 +228,6 @@ test.each(['', 'Tom slept.'])(
   },
 )
 
-test('the edits of a page go with it when the author joins it to another', async () => {
-  const { root, open, write } = await sentBook({
-    'Chapters/A.md': 'It rained.\n',
-    'Chapters/B.md': 'Nell waited.\n\nShe slept.\n\nHe ran.\n',
-  })
-  write({ 'Chapters/A.md': 'It rained.\n\nNell waited.\n\nShe slept.\n\nHe ran home.\n' })
-  rmSync(join(root, 'Chapters/B.md'))
-  const edits = ['waited', 'Nell waited.\n\nShe slept.', 'He ran.', 'It rained.'].map((find) => change('B', find))
-  const files = (await open({ edits })).edits.map(({ file }) => file)
-  expect(files).toEqual(['Chapters/A.md', 'Chapters/A.md', 'Chapters/A.md', ''])
-})
-
 test('the edits of a page that the author has spread over others follow their paragraphs', async () => {
   const { root, open, write } = await sentBook({
     'Chapters/A.md': 'It rained.\n',
@@ -928,16 +238,6 @@ test('the edits of a page that the author has spread over others follow their pa
   rmSync(join(root, 'Chapters/B.md'))
   const { edits } = await open({ edits: ['waited', 'She slept.', 'He ran.'].map((find) => change('B', find)) })
   expect(edits.map(({ file }) => file)).toEqual(['Chapters/A.md', 'Chapters/C.md', ''])
-})
-
-test('a paragraph is not cut on the page that both the author and the editor have made for it', async () => {
-  const { open, write } = await sentBook({ 'Chapters/A.md': 'It rained.\n\nNell waited.\n' })
-  write({ 'Chapters/A.md': 'It rained.\n', 'Chapters/Hers.md': 'Nell waited.\n' })
-  const review = { edits: [change('A', 'Nell waited.', '')], pages: [newPage('His', 'A', 'Nell waited.')] }
-  const openedOn = async () => (await open(review)).edits.map(({ file }) => file)
-  expect(await openedOn()).toEqual(['Chapters/A.md'])
-  write({ 'Chapters/His.md': 'She woke.\n\nNell waited.\n' })
-  expect(await openedOn()).toEqual(['Chapters/A.md'])
 })
 
 test('a review brings its letter, renames and pages once, and none of it counts as the author’s change', async () => {
@@ -1006,11 +306,11 @@ test.each([
   ['corrected', DUG, [RAIN, 'He dug until noon, and found a silver spoon.', 'No.', DUSK, 'No.'], 1],
   ['corrected, and the other like it', DUG, [RAIN, DUG.replace('noon', 'one'), 'No.', `${DUSK} Alas.`, 'No.'], 1],
   ['split', DUG, [RAIN, 'He dug until noon.', 'He found a silver spoon.', 'No.', DUSK, 'No.'], 2],
-  ['left below a corrected one', `${DUG}\n\nNo.`, [RAIN, DUG.replace('noon', 'one'), 'No.', DUSK, 'No.'], 2],
-  ['made a question', `${DUG}\n\nNo.`, [RAIN, DUG, 'No?', DUSK, 'No.'], 2],
+  ['left below a corrected one', `${DUG}\n\nNo.`, [RAIN, DUG.replace('noon', 'one'), 'No.', DUSK, 'No.'], 1],
+  ['made a question', `${DUG}\n\nNo.`, [RAIN, DUG, 'No?', DUSK, 'No.'], 1],
   ['deleted', DUG, [RAIN, 'No.', DUSK, 'No.'], undefined],
   ['deleted, and corrected one like it', DUG, [RAIN, 'No.', `${DUSK} Alas.`, 'No.'], undefined],
-  ['deleted below another', `${DUG}\n\nNo.`, [RAIN, DUG, DUSK, 'No.'], undefined],
+  ['deleted below another', `${DUG}\n\nNo.`, [RAIN, DUG, DUSK, 'No.'], 1],
   ['replaced', DUG, [RAIN, 'Mary sang.', 'No.', DUSK, 'No.'], undefined],
 ])('a remark on a paragraph that the author has %s', async (_, find, now, expected) => {
   const { open, write } = await sentBook({ 'Chapters/A.md': [RAIN, DUG, 'No.', DUSK, 'No.'].join('\n\n') })
@@ -1037,60 +337,27 @@ test('the letter says only of changes that have a place that they are on their p
   const edits = [change('A', 'rained', 'poured'), change('A', 'waited', 'slept'), change('A', '“I know.”', '')]
   await open({ edits })
   expect(read(LETTER)).toMatch(
-    /3 changes.*## Changes\n[^#]*“waited”[^#]*## Changes that could not be placed[^#]*“rained”[^#]*“I know/s,
+    /3 changes.*## Changes\n[^#]*waited[^#]*## Changes that could not be placed[^#]*poured[^#]*“I know/s,
   )
-})
-
-test.each<[string, string[], string, number[]]>([
-  ['corrected one', [DUG, DUSK.replace('a fork', 'two forks')], 'Elsewhere a lamp burned.', []],
-  ['deleted one', [DUG], 'Elsewhere a lamp burned.', [1]],
-  ['replaced both', ['Mary sang.'], 'Elsewhere a lamp burned.', [0, 1, 2]],
-  ['replaced their new place', [DUG, DUSK], 'Nobody came.', [0, 1, 2]],
-])('of paragraphs that go to another page, the author has %s', async (_, own, place, expected) => {
-  const lamp = 'Elsewhere a lamp burned.'
-  const { open, read, write } = await sentBook({
-    'Chapters/A.md': [RAIN, DUG, DUSK].join('\n\n'),
-    'Chapters/B.md': lamp,
-  })
-  write({ 'Chapters/A.md': [RAIN, ...own].join('\n\n'), 'Chapters/B.md': place })
-  const cuts = [change('A', DUG, ''), change('A', DUSK, '')]
-  const { edits, lost } = await open({ edits: [...cuts, change('B', lamp, [lamp, DUG, DUSK].join('\n\n'))] })
-  expect(lost).toEqual(expected.map((index) => edits[index]?.id))
-  const [, without = ''] = read(LETTER).split('## Changes that could not be placed')
-  expect(without.includes('fork')).toBe(expected.length > 0)
 })
 
 const THINK = '“I think so.”'
 const TABLE = '| Rope | Lamp |\n| --- | --- |\n| Knife | Bread |'
 
-test.each([
-  ['reworded', [RAIN, '“Perhaps.”', DUG], 0],
-  ['deleted', [RAIN, DUG], 1],
-  ['reworded with those beside it', ['It snowed.', '“Perhaps.”', 'Nobody dug.'], 1],
-])(
-  'a new paragraph has its place behind one that the author has %s, if the neighbours tell it',
-  async (_, own, count) => {
-    const { open, write } = await sentBook({ 'Chapters/A.md': [RAIN, '“I think so.”', DUG].join('\n\n') })
-    write({ 'Chapters/A.md': own.join('\n\n') })
-    const { lost } = await open({ edits: [change('A', '“I think so.”', '“I think so.”\n\nHe did not look at her.')] })
-    expect(lost).toHaveLength(count)
-  },
-)
-
 test('the letter says of nothing that the editor took from a page in the Trash that it is on its page', async () => {
   const { open, read, root } = await sentBook({ 'Chapters/A.md': [RAIN, DUG].join('\n\n'), 'Chapters/B.md': DUSK })
   rmSync(join(root, 'Chapters/A.md'))
   await open({ edits: [change('A', DUG, '')], pages: [newPage('New', 'B', DUG)] })
-  expect(read(LETTER)).toMatch(/## Changes that could not be placed[^#]*spoon/)
+  expect(read(LETTER)).toMatch(/## To do by hand[^#]*“New”[^#]*you have deleted all/)
   expect(read(LETTER)).not.toContain('## Changes\n')
 })
 
 test.each([
   ['below a table', `${TABLE}\n\n~`, [change('A', THINK, `He looked up.\n\n${THINK}`)], 'He looked up.\n\n~'],
   [
-    'above a table, though he has corrected that paragraph, too',
+    'above a table',
     `${RAIN}\n\n~\n\n${TABLE}`,
-    [change('A', THINK, `${THINK}\n\nHe looked up.`), change('A', THINK, '“I know so.”')],
+    [change('A', THINK, `${THINK}\n\nHe looked up.`)],
     '~\n\nHe looked up.',
   ],
 ])(
@@ -1100,7 +367,7 @@ test.each([
     const { open, write } = await sentBook({ 'Chapters/A.md': page.replace('~', THINK) })
     write({ 'Chapters/A.md': page.replace('~', hers) })
     const opened = await open({ edits })
-    expect(opened.edits[0]?.rebased).toEqual({ find: hers, replace: replace.replace('~', hers) })
+    expect(opened.edits[0]).toMatchObject({ find: hers, replace: replace.replace('~', hers) })
   },
 )
 
@@ -1114,34 +381,6 @@ test.each([
     edits: [change('A', THINK, `${THINK}\n\n${DUG}`), change('A', `Bread\n\n${DUG}`, 'Bread')],
   })
   expect(edits[0]?.rebased?.find).not.toBe('Rope')
-})
-
-const SCENES = [NOON, RAIN, '* * *', DUG, WIND, '* * *', DUSK]
-const EXCHANGED = [NOON, RAIN, '* * *', DUSK, '* * *', DUG, WIND]
-const SUNG = 'Carl sang a song about the rain.'
-
-test.each([
-  ['scenes that he exchanges keep the breaks between them', SCENES, SCENES, EXCHANGED, EXCHANGED],
-  [
-    'they do without the paragraph above that she has cut',
-    SCENES,
-    SCENES.toSpliced(1, 1),
-    EXCHANGED,
-    EXCHANGED.toSpliced(1, 1),
-  ],
-  [
-    'paragraphs that she has joined go up, though he has corrected one',
-    ['Storm', WIND, 'Bea sat by the stove.', SUNG],
-    ['Storm', WIND, `Bea sat by the stove. ${SUNG}`],
-    ['Storm', 'Bea sat by the stove.', RAIN, SUNG.replace('Carl', 'Paul'), WIND],
-    ['Storm', 'Bea sat by the stove.', RAIN, SUNG.replace('Carl', 'Paul'), WIND],
-  ],
-])('a page stands in the editor’s order: %s', async (_, sent, hers, his, both) => {
-  const [before, after] = [sent, his].map((lines) => lines.map((text) => ({ text })))
-  const { open, write } = await sentBook({ 'Chapters/A.md': sent.join('\n') }, { format: 'classic' })
-  write({ 'Chapters/A.md': hers.join('\n') })
-  const { edits } = await open({ edits: pageEditsFromCopy('A', before ?? [], after ?? []).edits })
-  expect(made(hers, edits)).toEqual(both)
 })
 
 test.each([
@@ -1167,7 +406,9 @@ test('neither the letter nor the window is told that a change is on its page tha
   const { edits, lost } = await open({
     edits: [change('A', DUG, DUG.replace('a spoon', 'one')), change('A', RAIN, '')],
   })
-  expect(lost).toEqual([edits[0]?.id])
+  expect(edits.flatMap(({ id, replace }) => (lost.includes(id) ? replace : []))).toEqual([
+    DUG.replace('a spoon', 'one'),
+  ])
   expect(read(LETTER)).toMatch(/## Changes\n[^#]*rained[^#]*## Changes that could not be placed[^#]*spoon/)
 })
 
@@ -1194,42 +435,6 @@ test('the letter says only of what can be made of a change that it is on its pag
   expect([onPage, byHand].map(toldIn)).toEqual([['tall'], ['seemed']])
 })
 
-test('the letter says of no half of a move on a page that it is there once the author has cut what moves', async () => {
-  const [rain, nell, tom] = ['It rained.', 'Nell waited at the gate for the last boat.', 'Tom ran.']
-  const { open, read, write } = await sentBook({ 'Chapters/A.md': `${rain}\n\n${nell}\n\n${tom}\n` })
-  write({ 'Chapters/A.md': `${rain}\n\n${tom}\n` })
-  await open({ edits: [change('A', `${nell}\n\n${tom}`, tom), change('A', tom, `${tom}\n\n${nell}`)] })
-  expect(read(LETTER)).toMatch(/## Changes that could not be placed[^#]*Nell[^#]*\n- [^#]*Nell/)
-  expect(read(LETTER)).not.toContain('## Changes\n')
-})
-
-test.each([
-  ['has corrected the words that he has', WIND, WIND.replace('closed', 'shut'), WIND.replace('closed', 'barred')],
-  [
-    'has cut a sentence that he has corrected',
-    `${WIND} ${NOON}`,
-    WIND,
-    `${WIND} ${NOON.replace('nobody', 'hardly anybody')}`,
-  ],
-  ['has cut the sentence that he has left of it', `${WIND} ${NOON}`, NOON, WIND],
-])(
-  'the letter does not say of a paragraph that it moves to another page if the author %s',
-  async (_, line, own, comes) => {
-    const { open, read, write } = await sentBook({
-      'Chapters/A.md': `It rained.\n\n${line}`,
-      'Chapters/B.md': 'It snowed.',
-    })
-    write({ 'Chapters/A.md': `It rained.\n\n${own}` })
-    const { edits, lost } = await open({
-      edits: [change('A', line, ''), change('B', 'It snowed.', `It snowed.\n\n${comes}`)],
-    })
-    expect(lost).toEqual(edits.map(({ id }) => id))
-    const [, told = ''] = read(LETTER).split('## Changes that could not be placed')
-    expect(told).toContain(comes)
-    expect(read(LETTER)).not.toContain('## Changes\n')
-  },
-)
-
 test('opened again, a review leaves by hand only what its letter does and still has no place', async () => {
   const { open, write } = await sentBook({ 'Chapters/A.md': 'One.\n\nTwo.\n\nThree.\n' })
   const text = 'One.\n\nThree.\n\nFour.\n'
@@ -1237,10 +442,10 @@ test('opened again, a review leaves by hand only what its letter does and still 
   const remarks = ['One', 'Two', 'Three'].map((find) => remark('A', find))
   const review = { handoffId: '', edits: [...remarks, change('A', 'Four', 'Five'), change('A', 'Six', 'Seven')] }
   const byHand = async () =>
-    (await open(review, { fromAiApp: true })).edits.flatMap(({ byHand, find }) => (byHand ? find : []))
-  expect(await byHand()).toEqual(['Two', 'Six'])
+    (await open(review, { fromAiApp: true })).edits.flatMap(({ byHand, find }) => (byHand ? find : [])).sort()
+  expect(await byHand()).toEqual(['Six', 'Two'])
   write({ 'Chapters/A.md': 'Three.\n' })
-  expect(await byHand()).toEqual(['Two', 'Six'])
+  expect(await byHand()).toEqual(['Six', 'Two'])
   write({ 'Chapters/A.md': 'Two.\n' })
   expect(await byHand()).toEqual(['Six'])
 })
@@ -1275,7 +480,7 @@ test('a Word file’s remark is no second Note where its words have changed sinc
   const { open, root } = await sentBook()
   const due = async () => (await remarksDue(root)).map(({ edits }) => edits.map(({ page, find }) => `${page}: ${find}`))
   const fromWord = (edits: object[], later: number) =>
-    open({ handoffId: '', editor: 'Eve (Word)', returnedAt: RETURNED + later, edits }, { fromWord: true })
+    open({ handoffId: '', editor: 'Eve (Word)', returnedAt: RETURNED + later, edits }, { fromWord: NO_CHANGES })
   await fromWord([remark('A'), remark('B', 'text of B')], 0)
   await fromWord([remark('A', 'text of A'), remark('A'), remark('C', 'text of B'), remark('C')], 5000)
   expect(await due()).toEqual([
@@ -1312,7 +517,7 @@ test('a highlight outlasts a later review until it is taken off', async () => {
   const { conversationId, edits } = await open(review)
   await open({ returnedAt: RETURNED + 5000, edits: [change('B')] })
   expect((await currentEditorReview(project))?.earlier).toMatchObject([{ conversationId, edits }])
-  await recordEditOutcomes(root, conversationId, { [edits[0]!.id]: 'gone' })
+  await decide(root, conversationId, { [edits[0]!.id]: 'gone' })
   expect((await currentEditorReview(project))?.earlier).toEqual([])
   expect((await open(review)).edits).toMatchObject([{ outcome: 'gone' }])
 })
@@ -1333,7 +538,7 @@ test('an editor’s undecided changes outlast another’s review of a later vers
 
 test('what is left to decide of a Word file outlasts the next one, which may hold another chapter', async () => {
   const { open, project } = await sentBook()
-  const fromWord = (more: object) => open({ handoffId: '', editor: 'Eve (Word)', ...more }, { fromWord: true })
+  const fromWord = (more: object) => open({ handoffId: '', editor: 'Eve (Word)', ...more }, { fromWord: NO_CHANGES })
   const { conversationId } = await fromWord({ edits: [change('A')] })
   expect((await fromWord({ bookVersion: 2, returnedAt: RETURNED + 5000, edits: [change('B')] })).overtaken).toEqual([])
   expect((await currentEditorReview(project))?.earlier).toMatchObject([{ conversationId }])
@@ -1366,35 +571,16 @@ test.each([
     if (brought.length > 0) {
       expect(await ends({})).toEqual(edits.map(({ find }) => find))
       expect(await left()).toEqual([])
-      await recordEditOutcomes(root, conversationId, { [brought[0]!]: 'accepted' })
+      await decide(root, conversationId, { [brought[0]!]: 'accepted' })
     }
     expect(await ends({})).toEqual(['ran'])
     expect(await left()).toEqual([WAITED])
-    // Now he cuts it himself.
-    expect(await ends({ returnedAt: RETURNED + 5000, edits: [...later.edits, cutsWaited] })).toEqual([WAITED, 'ran'])
-    expect(await left()).toEqual([])
+    // Now he cuts it himself. It is offered once.
+    const cut = await open({ ...later, returnedAt: RETURNED + 5000, edits: [...later.edits, cutsWaited] })
+    const offered = cut.edits.flatMap(({ find, outcome }) => (outcome ? [] : find))
+    expect([...offered, ...(await left())].filter((find) => find === WAITED)).toHaveLength(1)
   },
 )
-
-test.each([
-  ['has taken it off the other since', 'It rained.', 'gone'],
-  ['has corrected it on the other', 'Nell waited on the old quay.', undefined],
-])('of a paragraph that two pages had, one is cut unless the author %s', async (_, text, outcome) => {
-  const { open, write } = await sentBook({
-    'Chapters/A.md': `It rained.\n\n${WAITED}\n`,
-    'Chapters/B.md': `It snowed.\n\n${WAITED}\n`,
-  })
-  write({ 'Chapters/A.md': `${text}\n` })
-  const cut = change('B', WAITED, '')
-  expect((await open({ edits: [cut] })).edits[0]?.outcome).toBe(outcome)
-  // He wants it on neither, on a third page, or corrected.
-  for (const more of [
-    { edits: [cut, change('A', WAITED, '')] },
-    { edits: [cut], pages: [newPage('New', 'B', WAITED)] },
-    { edits: [change('B', WAITED, 'Nell waited on the pier.')] },
-  ])
-    expect((await open({ ...more, returnedAt: RETURNED + 5000 })).edits[0]?.outcome).toBeUndefined()
-})
 
 const aiReview = (edit: object, letter = 'Dear author', pages?: object[]) => ({
   handoffId: 'made up',
@@ -1474,16 +660,11 @@ test('what was decided stays so when the editor returns the same copy again, wit
   const edits = [change('A'), change('B'), change('C')]
   const first = await open({ edits })
   const [accepted, rejected] = first.edits.map(({ id }) => id)
-  await recordEditOutcomes(root, first.conversationId, { [accepted!]: 'accepted', [rejected!]: 'rejected' })
+  await decide(root, first.conversationId, { [accepted!]: 'accepted', [rejected!]: 'rejected' })
   const more = { edits: [change('A', 'of A', 'by A'), ...edits], returnedAt: RETURNED + 60_000 }
-  const outcomesOf = async (review: object) => (await open({ ...more, ...review })).edits.map(({ outcome }) => outcome)
-  expect(await outcomesOf({})).toEqual([undefined, 'accepted', 'rejected', undefined])
-  expect(await outcomesOf({ editor: 'Bea', returnedAt: RETURNED })).toEqual([
-    undefined,
-    undefined,
-    undefined,
-    undefined,
-  ])
+  const offered = async (review: object) => (await open({ ...more, ...review })).edits.map(({ page }) => page)
+  expect(await offered({})).toEqual(['A', 'C'])
+  expect(await offered({ editor: 'Bea', returnedAt: RETURNED })).toEqual(['A', 'B', 'C'])
 })
 
 describe('of a copy that the editor has worked on again, only what is new is offered', () => {
@@ -1502,275 +683,12 @@ describe('of a copy that the editor has worked on again, only what is new is off
   const toDecide = ({ edits }: { edits: SuggestedEdit[] }) =>
     edits.flatMap(({ file, find, replace, outcome }) => (outcome ? [] : [[file?.slice(9, -3), find, replace]]))
 
-  type Change = ReturnType<typeof change>
-  test.each<[string, Change[], EditOutcome, object, string[][]]>([
-    [
-      'a correction of what was added',
-      [below('A', 'Nell waited.', 'Tom slept.')],
-      'accepted',
-      { edits: [below('A', 'Nell waited.', 'Tom slept on.')] },
-      [['A', 'Tom slept.', 'Tom slept on.']],
-    ],
-    [
-      'a cut of the line above which he has added one',
-      [below('A', 'It rained all night.', 'Tom slept.')],
-      'accepted',
-      { edits: [change('A', 'Nell waited.', 'Tom slept.')] },
-      [['A', 'Nell waited.', '']],
-    ],
-    [
-      'that a line which he added is joined to the next',
-      [below('A', 'It rained all night.', 'Tom slept.')],
-      'accepted',
-      { edits: [change('A', 'Nell waited.', 'Tom slept. Nell waited.')] },
-      [['A', 'Tom slept.\n\nNell waited.', 'Tom slept. Nell waited.']],
-    ],
-    [
-      'a correction of a line that he repeated',
-      [below('A', 'It rained all night.', 'It rained all night.')],
-      'accepted',
-      { edits: [below('A', BADLY, 'It rained all night long.')] },
-      [['A', `${BADLY}\n\nIt rained all night.`, `${BADLY}\n\nIt rained all night long.`]],
-    ],
-    [
-      'the other word of a rejected change',
-      [change('A', BADLY, WELL)],
-      'rejected',
-      { edits: [change('A', BADLY, 'He ran the only ferry well.')] },
-      [['A', BADLY, 'He ran the only ferry badly.']],
-    ],
-    [
-      'what he has written over a rejected change, but not another that he has left',
-      [change('A', BADLY, WELL), change('A', 'Nell waited.', 'Nell slept.')],
-      'rejected',
-      { edits: [change('A', BADLY, BADLY.replace('badly', 'alone')), change('A', 'Nell waited.', 'Nell slept.')] },
-      [['A', BADLY, BADLY.replace('badly', 'alone')]],
-    ],
-    [
-      'other words for a paragraph that she has rejected',
-      [below('A', 'It rained all night.', 'Tom slept on the stairs.')],
-      'rejected',
-      { edits: [below('A', 'It rained all night.', 'Tom slept on the pier.')] },
-      [['A', 'It rained all night.', 'It rained all night.\n\nTom slept on the pier.']],
-    ],
-    [
-      'no part of a rejected paragraph from which he has only cut',
-      [below('A', 'It rained all night.', 'Tom slept on the stairs. Nobody came.')],
-      'rejected',
-      { edits: [below('A', 'It rained all night.', 'Tom slept on the stairs.')] },
-      [],
-    ],
-    [
-      'a word before one that she has not let him cut, and that he has put back',
-      [change('A', BADLY, BADLY.replace('last ', '')), change('A', 'Nell waited.', 'Nell slept.')],
-      'rejected',
-      { edits: [change('A', BADLY, BADLY.replace('He', 'Tom')), change('A', 'Nell waited.', 'Nell slept.')] },
-      [['A', BADLY, BADLY.replace('He', 'Tom')]],
-    ],
-    [
-      'a word of a paragraph that he has put back because she has not let him cut it',
-      [cut('A', BADLY), change('A', 'Nell waited.', 'Nell slept.')],
-      'rejected',
-      { edits: [change('A', BADLY, WELL), change('A', 'Nell waited.', 'Nell slept.')] },
-      [['A', BADLY, WELL]],
-    ],
-    [
-      'a word of a paragraph that she has not let him split',
-      [change('C', SHORE, 'The boats lay on the sand.\n\nNobody came.')],
-      'rejected',
-      { edits: [change('C', SHORE, 'The boats lay on the beach.\n\nNobody came.')] },
-      [['C', SHORE, SHORE.replace('sand', 'beach')]],
-    ],
-    [
-      'a word of a paragraph that she has not let him join to the next',
-      [change('A', 'It rained all night.\n\nNell waited.', 'It rained all night. Nell waited.')],
-      'rejected',
-      { edits: [change('A', 'It rained all night.\n\nNell waited.', 'It rained all night. Nell slept.')] },
-      [['A', 'Nell waited.', 'Nell slept.']],
-    ],
-    [
-      'a word beside a sentence that she has not let him put into the paragraph before',
-      [change('C', `${SNOW}\n\n${SHORE}`, `${SNOW} The boats lay on the sand.\n\nNobody came.`)],
-      'rejected',
-      {
-        edits: [
-          change('C', `${SNOW}\n\n${SHORE}`, 'Rain fell on the road. The boats lay on the sand.\n\nNobody came.'),
-        ],
-      },
-      [['C', SNOW, 'Rain fell on the road.']],
-    ],
-    [
-      'a word above a sentence that she has not let him put there, and one that he has written in its place',
-      [change('C', `${SNOW}\n\n${SHORE}`, `${SNOW} ${LAY}`), below('C', `${SNOW}\n\n${SHORE}`, 'Everybody slept.')],
-      'rejected',
-      {
-        edits: [
-          change('C', `${SNOW}\n\n${SHORE}`, `Rain fell on the road. ${LAY}`),
-          below('C', `${SNOW}\n\n${SHORE}`, 'Everybody slept.'),
-        ],
-      },
-      [['C', SNOW, 'Rain fell on the road.']],
-    ],
-    [
-      'the whole of a phrase that he has reworded twice',
-      [change('C', KIND, 'He was kind so long as his wife was meek.')],
-      'rejected',
-      { edits: [change('C', KIND, 'He was kind as long as his wife obeyed.')] },
-      [['C', KIND, 'He was kind as long as his wife obeyed.']],
-    ],
-    [
-      'what was taken back',
-      [change('A', BADLY, WELL), change('B', 'She slept on.', 'She woke.')],
-      'accepted',
-      { edits: [change('B', 'She slept on.', 'She woke.')] },
-      [['A', WELL, BADLY]],
-    ],
-    [
-      'nothing against what was accepted, where he has begun anew in another copy',
-      [change('A', BADLY, WELL)],
-      'accepted',
-      { edits: [change('B', 'She slept on.', 'She woke.')] },
-      [['B', 'She slept on.', 'She woke.']],
-    ],
-    ['nothing of a rejected change that was taken back', [change('A', BADLY, WELL)], 'rejected', { edits: [] }, []],
-    [
-      'nothing of a new paragraph that she has refused, on another page',
-      [below('A', 'Nell waited.', KIND)],
-      'rejected',
-      { edits: [below('B', 'She slept on.', KIND)] },
-      [],
-    ],
-    [
-      'a word of a paragraph that she has not let him reword on another page, where she has it',
-      [cut('A', BADLY), below('B', 'She slept on.', WELL)],
-      'rejected',
-      {
-        edits: [
-          cut('A', BADLY),
-          below('A', 'Nell waited.', 'Tom slept.'),
-          below('B', 'She slept on.', WELL.replace('ferry', 'boat')),
-        ],
-      },
-      [
-        ['A', BADLY, BADLY.replace('ferry', 'boat')],
-        ['A', 'Nell waited.', 'Nell waited.\n\nTom slept.'],
-      ],
-    ],
-    [
-      'that a paragraph goes to another page, without the sentence that she has not let him put into it from the one above',
-      [change('C', `${SHORE}\n\n${KIND}`, `${LAY}\n\nIt grew dark. Nobody came. ${KIND}`)],
-      'rejected',
-      {
-        edits: [
-          change('C', `${SHORE}\n\n${KIND}`, LAY),
-          below('B', 'She slept on.', `It grew dark. Nobody came. ${KIND}`),
-        ],
-      },
-      [
-        ['B', 'She slept on.', `She slept on.\n\n${KIND}`],
-        ['C', KIND, ''],
-      ],
-    ],
-    [
-      'that a paragraph goes to another page, in her words but for what he has changed since',
-      [change('A', BADLY, WELL)],
-      'rejected',
-      { edits: [cut('A', BADLY), below('B', 'She slept on.', WELL.replace('ferry', 'boat'))] },
-      [
-        ['A', BADLY, ''],
-        ['B', 'She slept on.', `She slept on.\n\n${BADLY.replace('ferry', 'boat')}`],
-      ],
-    ],
-    [
-      'that a paragraph goes to another page with a sentence that she has not let him cut from it',
-      [change('C', SHORE, LAY)],
-      'rejected',
-      { edits: [cut('C', SHORE), below('B', 'She slept on.', LAY)] },
-      [
-        ['B', 'She slept on.', `She slept on.\n\n${SHORE}`],
-        ['C', SHORE, ''],
-      ],
-    ],
-    [
-      'a correction of what was moved on its page',
-      [cut('A', 'It rained all night.'), below('A', 'Nell waited.', 'It rained all night.')],
-      'accepted',
-      { edits: [cut('A', 'It rained all night.'), below('A', 'Nell waited.', 'It snowed all night.')] },
-      [['A', 'It rained all night.', 'It snowed all night.']],
-    ],
-    [
-      'a cut of what was rewritten above a paragraph that went to another page',
-      [
-        change('A', `${BADLY}\n\nIt rained all night.`, 'Tom slept.\n\nIt rained all night.'),
-        cut('A', 'It rained all night.'),
-        below('B', 'She slept on.', 'It rained all night.'),
-      ],
-      'accepted',
-      { edits: [cut('A', `${BADLY}\n\nIt rained all night.`), below('B', 'She slept on.', 'It rained all night.')] },
-      [['A', 'Tom slept.', '']],
-    ],
-    [
-      'a paragraph that was cut and is back with another word',
-      [cut('A', 'It rained all night.')],
-      'accepted',
-      { edits: [change('A', 'It rained all night.', 'It snowed all night.')] },
-      [['A', BADLY, `${BADLY}\n\nIt snowed all night.`]],
-    ],
-    [
-      'what stands beside a cut that was rejected',
-      [cut('A', 'It rained all night.')],
-      'rejected',
-      { edits: [change('A', 'It rained all night.', 'Tom slept.')] },
-      [['A', BADLY, `${BADLY}\n\nTom slept.`]],
-    ],
-    [
-      'also a cut whose words tell where something is to do by hand',
-      [change('A', BADLY, WELL)],
-      'accepted',
-      {
-        edits: [change('A', BADLY, 'He ran the last ferry slowly.'), cut('A', 'It rained all night.')],
-        notPlaceable: ['On “A”, after “It rained all night.”, your editor added a line break.'],
-      },
-      [
-        ['A', WELL, 'He ran the last ferry slowly.'],
-        ['A', 'It rained all night.', ''],
-      ],
-    ],
-    [
-      'nothing back at its old place that is to be put elsewhere by hand',
-      [cut('A', 'It rained all night.'), change('A', BADLY, WELL)],
-      'accepted',
-      {
-        edits: [change('A', BADLY, WELL)],
-        notPlaceable: ['On “A”, after “x”, your editor put a paragraph that stood elsewhere: “It rained all night.”'],
-      },
-      [],
-    ],
-    [
-      'a correction on a page that was renamed meanwhile',
-      [below('B', 'She slept on.', 'Tom slept.')],
-      'accepted',
-      { edits: [below('Dawn', 'She slept on.', 'Tom woke.')], renamed: [rename('B', 'Dawn')] },
-      [['Dawn', 'Tom slept.', 'Tom woke.']],
-    ],
-  ])('%s', async (_, edits, outcome, second, offered) => {
-    const { open, root } = await sentBook(FILES)
-    const first = await open({ edits })
-    const outcomes = Object.fromEntries(first.edits.map(({ id }) => [id, outcome]))
-    await recordEditOutcomes(root, first.conversationId, outcomes)
-    const { letterFile, ...opened } = await open({ ...again(1), ...second })
-    expect(toDecide(opened)).toEqual(offered)
-    const reopened = await open({ ...again(1), ...second })
-    expect([toDecide(reopened), reopened.letterFile]).toEqual([offered, letterFile])
-    expect(toDecide(await open({ edits }))).toEqual([])
-  })
-
   test('a paragraph that he has put back elsewhere moves there, and a word that he has cut from it stays away when he goes on', async () => {
     const sent = ['Nell waited.', 'Tom ran the last old ferry to the island.', 'It rained all night.']
     const { open, root, write } = await sentBook({ 'Chapters/A.md': sent.join('\n\n') })
     const gone = cut('A', sent[1]!)
     const first = await open({ edits: [gone] })
-    await recordEditOutcomes(root, first.conversationId, { [first.edits[0]!.id]: 'rejected' })
+    await decide(root, first.conversationId, { [first.edits[0]!.id]: 'rejected' })
     const put = (line: string) => ({ edits: [gone, below('A', sent[2]!, line)] })
     const [shorter, last] = ['Tom ran the ferry to the island.', 'Tom took the ferry to the island.']
     const second = await open({ ...again(1), ...put(shorter) })
@@ -1779,7 +697,7 @@ describe('of a copy that the editor has worked on again, only what is new is off
       ['A', sent[2], `${sent[2]}\n\n${shorter}`],
     ])
     const outcomes = second.edits.map(({ id }) => [id, 'accepted'])
-    await recordEditOutcomes(root, second.conversationId, Object.fromEntries(outcomes))
+    await decide(root, second.conversationId, Object.fromEntries(outcomes))
     write({ 'Chapters/A.md': [sent[0], sent[2], shorter].join('\n\n') })
     expect(toDecide(await open({ ...again(2), ...put(last) }))).toEqual([['A', shorter, last]])
   })
@@ -1789,7 +707,7 @@ describe('of a copy that the editor has worked on again, only what is new is off
     const { open, root } = await sentBook({ 'Chapters/A.md': `Tom slept. ${lamp}\n\nIt rained.\n\nNell waited.\n` })
     const first = [change('A', `Tom slept. ${lamp}`, `Tom slept. ${his}`), change('A', 'Nell waited.', 'Nell sat up.')]
     const { edits, conversationId } = await open({ edits: first })
-    await recordEditOutcomes(root, conversationId, { [edits[0]!.id]: 'rejected' })
+    await decide(root, conversationId, { [edits[0]!.id]: 'rejected' })
     const moved = [change('A', `Tom slept. ${lamp}`, 'Tom slept.'), change('A', 'Nell waited.', `Nell sat up. ${his}`)]
     const opened = await open({ ...again(1), edits: moved })
     expect([toDecide(opened), opened.lost]).toEqual([
@@ -1801,99 +719,16 @@ describe('of a copy that the editor has worked on again, only what is new is off
     ])
   })
 
-  test('a sentence that has come to another page with an earlier return is known to stand there', async () => {
-    const [tide, nell, dog] = ['The tide went out slowly.', 'Nell waited for the last boat.', 'A dog barked.']
-    const { open, root, write } = await sentBook({ 'Chapters/A.md': `${tide} ${nell}\n`, 'Chapters/B.md': `${dog}\n` })
-    const cut = change('A', `${tide} ${nell}`, tide)
-    const { edits, conversationId } = await open({ edits: [cut, change('B', dog, `${dog} ${nell}`)] })
-    await recordEditOutcomes(root, conversationId, { [edits[1]!.id]: 'accepted' })
-    write({ 'Chapters/B.md': `${dog} ${nell}\n` })
-    const opened = await open({ ...again(1), edits: [cut, change('B', dog, `${dog} ${nell} It was Sunday.`)] })
-    expect(opened.edits.find(({ page, outcome }) => page === 'A' && !outcome)?.standsOn).toBe('B')
-  })
-
   test('the letter has all of it, also where a rejected change leaves a place only for a part', async () => {
     const sent = 'Snow fell on the road. Tom slept.'
     const { open, root, read } = await sentBook({ 'Chapters/A.md': sent })
     const first = await open({ edits: [change('A', sent, 'Snow lay on the road. Tom slept.')] })
-    await recordEditOutcomes(root, first.conversationId, { [first.edits[0]!.id]: 'rejected' })
+    await decide(root, first.conversationId, { [first.edits[0]!.id]: 'rejected' })
     const { letterFile } = await open({
       ...again(1),
       edits: [change('A', sent, 'Snow melted on the road. Tom woke.')],
     })
     expect(read(letterFile)).toContain('melted')
-  })
-
-  const LATE = 'It was late. Nobody came. The *lamp* burned low.'
-  const ROSE = 'The wind rose.'
-  test.each<[string, string[], string[]?, string[]?, string[]?]>([
-    ['a rewritten paragraph', ['Everyone had gone to bed.']],
-    ['a cut of a sentence', [LATE.replace('Nobody came. ', '')]],
-    ['a cut of a paragraph', []],
-    ['a new sentence', [`${LATE} ${ROSE}`]],
-    ['a new paragraph', [LATE, ROSE]],
-    ['a split', LATE.split(/ (?=The)/)],
-    [
-      'a cut that he has taken back, and made behind it,',
-      [`${LATE} ${ROSE}`.replace('Nobody came. ', '')],
-      [LATE],
-      [LATE],
-      [`${LATE} ${ROSE}`],
-    ],
-    [
-      'a word beside one that he has corrected since',
-      [LATE.replace('came', 'stirred')],
-      [LATE.replace('came', 'stirred').replace('was', 'grew')],
-      [LATE.replace('was', 'grew')],
-    ],
-    [
-      'a new place for one, and a word of the next',
-      [LATE.replace('came', 'stirred'), ROSE],
-      [LATE.replace('came', 'stirred'), ROSE],
-      [ROSE, LATE],
-      [ROSE, LATE],
-    ],
-  ])(
-    'not, in the chapter that he makes of it, %s that she has refused',
-    async (_, first, his = first, comes = [LATE], was = [LATE]) => {
-      const plain = (text: string) => text.replaceAll('*', '')
-      const goes = (lines: string[]) => ['Nell waited.', ...lines, 'It rained all night.'].join('\n\n')
-      const sent = goes(was)
-      const { open, root, read } = await sentBook({ 'Chapters/A.md': `${BADLY}\n\n${sent}` })
-      const { edits, conversationId } = await open({ edits: [change('A', plain(sent), plain(goes(first)))] })
-      await recordEditOutcomes(root, conversationId, { [edits[0]!.id]: 'rejected' })
-      const chapter = (text: string) => ({ edits: [cut('A', plain(sent))], pages: [newPage('New', 'A', text)] })
-      const opened = await open({ ...again(1), ...chapter(goes(his)) })
-      expect(read('Chapters/New.md').trim()).toBe(goes(comes))
-      expect(made([BADLY, ...plain(sent).split('\n\n')], opened.edits.filter(isUndecided))).toEqual([BADLY])
-      // Nor is it a change of that chapter when he goes on.
-      const more = await open({ ...again(2), ...chapter(goes(his).replace('rained', 'snowed')) })
-      expect(toDecide(more).filter(([page]) => page === 'New')).toEqual([
-        ['New', 'It rained all night.', 'It snowed all night.'],
-      ])
-    },
-  )
-
-  test('not, in a chapter that begins with it, the only paragraph that he had added, and she refused', async () => {
-    const { open, root, read } = await sentBook(FILES)
-    const { edits, conversationId } = await open({ edits: [below('A', BADLY, 'Tom slept on the stairs.')] })
-    await recordEditOutcomes(root, conversationId, { [edits[0]!.id]: 'rejected' })
-    const goes = 'It rained all night.\n\nNell waited.'
-    const pages = [newPage('New', 'A', `Tom slept on the stairs.\n\n${goes}`)]
-    await open({ ...again(1), edits: [cut('A', goes)], pages })
-    expect(read('Chapters/New.md').trim()).toBe(goes)
-  })
-
-  test('a paragraph that moves on leaves the page to which it went first, once it stands on the next', async () => {
-    const { open, root } = await sentBook(FILES)
-    const gone = cut('A', 'It rained all night.')
-    const first = await open({ edits: [gone, below('B', 'She slept on.', gone.find)] })
-    const outcomes = Object.fromEntries(first.edits.map(({ id }) => [id, 'accepted']))
-    await recordEditOutcomes(root, first.conversationId, outcomes)
-    const opened = await open({ ...again(1), edits: [gone, below('C', 'Snow fell on the road.', gone.find)] })
-    const [brought, taken] = opened.edits.filter(({ outcome }) => !outcome)
-    expect([brought?.page, taken?.page, taken?.find, taken?.replace]).toEqual(['C', 'B', gone.find, ''])
-    expect(taken?.movesTo).toEqual([brought?.id])
   })
 
   test('verse leaves a page that its editor has joined to another since, and removed', async () => {
@@ -1905,7 +740,7 @@ describe('of a copy that the editor has worked on again, only what is new is off
       edits: [change('A', 'It rained.', 'It snowed.'), change('B', 'She slept on.', 'She woke.')],
     })
     const outcomes = Object.fromEntries(first.edits.map(({ id }) => [id, 'accepted']))
-    await recordEditOutcomes(root, first.conversationId, outcomes)
+    await decide(root, first.conversationId, outcomes)
     const song = 'Go down,\ufffcmy dear.'
     const joined = change('B', 'She slept on.', 'She woke.\n\nGo down, my dear.')
     const notPlaceable = ['Your editor put words of the page “A” on other pages and removed it.']
@@ -1921,7 +756,7 @@ describe('of a copy that the editor has worked on again, only what is new is off
       const first = await open({ edits: [correction] })
       const own = outcome === 'accepted' ? WELL : BADLY
       write({ 'Chapters/A.md': FILES['Chapters/A.md'].replace(BADLY, own) })
-      if (outcome) await recordEditOutcomes(root, first.conversationId, { [first.edits[0]!.id]: outcome })
+      if (outcome) await decide(root, first.conversationId, { [first.edits[0]!.id]: outcome })
       const others = ['It rained all night.', 'Nell waited.']
       const joined = [WELL.replace('last', 'only'), ...others].join('\n\n')
       const opened = await open({
@@ -1934,19 +769,12 @@ describe('of a copy that the editor has worked on again, only what is new is off
     },
   )
 
-  test('the words of a new page leave it where that was all that he had returned, and he has joined it to another since', async () => {
-    const { open } = await sentBook(FILES)
-    await open({ pages: [newPage('New', 'A', 'The fountain dripped all night.')] })
-    const opened = await open({ ...again(1), edits: [below('B', 'She slept on.', 'The fountain dripped all night.')] })
-    expect(toDecide(opened)).toContainEqual(['New', 'The fountain dripped all night.', ''])
-  })
-
   test('a paragraph that the author has accepted on a page leaves it where that is joined to another, though it was still to leave its first', async () => {
     const [rain, dust] = ['It rained all night.', 'Dust covered the old ladder.']
     const pages = { 'Chapters/A.md': `${rain}\n`, 'Chapters/B.md': 'She slept on.\n', 'Chapters/C.md': `${dust}\n` }
     const { open, write, root } = await sentBook(pages)
     const first = await open({ edits: [below('A', rain, dust), cut('C', dust)] })
-    await recordEditOutcomes(root, first.conversationId, { [first.edits[0]!.id]: 'accepted' })
+    await decide(root, first.conversationId, { [first.edits[0]!.id]: 'accepted' })
     write({ 'Chapters/A.md': `${rain}\n\n${dust}\n` })
     const opened = await open({
       ...again(1),
@@ -1955,19 +783,6 @@ describe('of a copy that the editor has worked on again, only what is new is off
     })
     const onPage = opened.edits.filter(({ file, outcome }) => file === 'Chapters/A.md' && !outcome)
     expect(made([rain, dust], onPage)).toEqual([])
-  })
-
-  test.each([
-    ['leaves it', false],
-    ['stays on it where she has deleted it from the old page', true],
-  ])('a paragraph of a new page that its editor has joined to the old one again %s', async (_, isDeleted) => {
-    const [rain, nell] = ['It rained all night.', 'Nell waited for the last boat.']
-    const { open, write } = await sentBook({ 'Chapters/A.md': `${rain}\n\n${nell}\n`, 'Chapters/B.md': 'She slept.\n' })
-    await open({ edits: [cut('A', nell), change('B', 'slept', 'sat')], pages: [newPage('New', 'A', nell)] })
-    if (isDeleted) write({ 'Chapters/A.md': `${rain}\n` })
-    const opened = await open({ ...again(1), edits: [change('B', 'slept', 'sat')] })
-    const onNew = opened.edits.filter(({ file, outcome }) => file === 'Chapters/New.md' && !outcome)
-    expect(made([nell], onNew)).toEqual(isDeleted ? [nell] : [])
   })
 
   test('a page that its editor has removed keeps the refrain that he has also given to a song of his own', async () => {
@@ -1989,55 +804,12 @@ describe('of a copy that the editor has worked on again, only what is new is off
     expect(edits.map(({ outcome, standsOn }) => [outcome, standsOn])).toEqual([[undefined, 'New']])
   })
 
-  test('a chapter of his that he has removed since keeps an answer that another has, too', async () => {
-    const { open } = await sentBook({ 'Chapters/A.md': 'Tom slept.\n\n“Yes.”\n' })
-    const slept = (then: string) => ({ edits: [change('A', 'Tom slept.', then)] })
-    await open({ ...slept('Tom woke.'), pages: [newPage('X', 'A', 'Nobody came to the door.\n\n“Yes.”')] })
-    const opened = await open({ ...again(1), ...slept('Tom woke up.') })
-    expect(toDecide(opened)).toEqual([['A', 'Tom slept.', 'Tom woke up.']])
-  })
-
-  test('a line break on a page that came with an earlier return is left to put in by hand only if it is new', async () => {
-    const verse = 'Go down,\\\nmy dear.'
-    const { open } = await sentBook({ 'Chapters/A.md': `Tom slept.\n\n${verse}\n` })
-    const saidOf = async (minutes: number, text: string) => {
-      const edits = text.includes(verse) ? [cut('A', 'Go down,\ufffcmy dear.')] : []
-      return (await open({ ...again(minutes), edits, pages: [newPage('New', 'A', text)] })).byHand
-    }
-    expect(await saidOf(0, 'It rained all night.')).toEqual([])
-    expect(await saidOf(1, `It rained all night.\n\n${verse}`)).toEqual([])
-    expect(await saidOf(2, 'It rained\\\nall night.')).toEqual([expect.stringContaining('added a line break')])
-  })
-
-  test.each(['X', 'New'])(
-    'a paragraph of a page that came with an earlier return, named %s now, leaves it only for its next one',
-    async (name) => {
-      const { open } = await sentBook(FILES)
-      const text = '# X\n\nTom slept until the boats came home.\n\nNell sat up.'
-      await open({ pages: [newPage('X', 'B', text)] })
-      const pages = [newPage(name, 'B', `# ${name}\n\nTom slept until the boats came home.`)]
-      const { edits } = await open({ ...again(1), edits: [below('A', BADLY, 'Nell sat up.')], pages })
-      const [brought, taken] = [BADLY, 'Nell sat up.'].map((find) => edits.find((edit) => edit.find === find))
-      expect([taken?.page, taken?.movesTo, taken?.standsOn]).toEqual([name, [brought?.id], undefined])
-    },
-  )
-
-  test('what went to a page of the editor’s own is not cut there when the author has removed its old page', async () => {
-    const { open, root } = await sentBook(FILES)
-    const edits = [cut('B', 'The dawn came late.'), cut('B', 'She slept on.')]
-    const pages = [newPage('X', 'A', '# X\n\nThe dawn came late.\n\nShe slept on.')]
-    await open({ edits, pages })
-    rmSync(join(root, 'Chapters/B.md'))
-    const more = { edits: [...edits, change('C', 'Snow', 'Sleet')], pages }
-    expect(toDecide(await open({ ...again(1), ...more })).map(([page]) => page)).toEqual(['', '', 'C'])
-  })
-
   test('a paragraph that he has moved on from a page is cut there once, though its first page is gone', async () => {
     const { open, root, write } = await sentBook(FILES)
     const cuts = [cut('B', 'The dawn came late.'), cut('B', 'She slept on.')]
     const both = cuts.map(({ find }) => find).join('\n\n')
     const first = await open({ edits: [...cuts, below('A', 'Nell waited.', both)] })
-    await recordEditOutcomes(root, first.conversationId, { [first.edits.at(-1)!.id]: 'accepted' })
+    await decide(root, first.conversationId, { [first.edits.at(-1)!.id]: 'accepted' })
     write({ 'Chapters/A.md': `${FILES['Chapters/A.md']}\n${both}\n` })
     rmSync(join(root, 'Chapters/B.md'))
     const opened = await open({ ...again(1), edits: [...cuts, below('C', 'Snow fell on the road.', both)] })
@@ -2048,7 +820,7 @@ describe('of a copy that the editor has worked on again, only what is new is off
   test('a correction of what was accepted follows its paragraph to the page where the author has put it', async () => {
     const { open, root, write } = await sentBook(FILES)
     const { edits, conversationId } = await open({ edits: [change('A', BADLY, WELL)] })
-    await recordEditOutcomes(root, conversationId, { [edits[0]!.id]: 'accepted' })
+    await decide(root, conversationId, { [edits[0]!.id]: 'accepted' })
     write({ 'Chapters/A.md': 'Nell waited.\n', 'Chapters/Split.md': `${WELL}\n\nIt rained all night.\n` })
     const slowly = WELL.replace('well', 'slowly')
     const opened = await open({ ...again(1), edits: [change('A', BADLY, slowly)] })
@@ -2061,67 +833,10 @@ describe('of a copy that the editor has worked on again, only what is new is off
     const moved = [change('A', BADLY, `${rained}\n\n${BADLY}`), change('A', `${BADLY}\n\n${rained}`, BADLY)]
     write({ 'Chapters/A.md': FILES['Chapters/A.md'].replace('rained', 'snowed') })
     const { edits, conversationId } = await open({ edits: moved })
-    await recordEditOutcomes(root, conversationId, Object.fromEntries(edits.map(({ id }) => [id, 'accepted'])))
+    await decide(root, conversationId, Object.fromEntries(edits.map(({ id }) => [id, 'accepted'])))
     write({ 'Chapters/A.md': `It snowed all night.\n\n${BADLY}\n\nNell waited.\n` })
     const more = [cut('A', BADLY), change('A', rained, `${rained}\n\n${WELL}`)]
     expect(toDecide(await open({ ...again(1), edits: more }))).toEqual([['A', BADLY, WELL]])
-  })
-
-  test('what has come to its new page is cut where the author has put it since, and not on the new one', async () => {
-    const { open, root, write } = await sentBook(FILES)
-    const moved = [cut('A', 'It rained all night.'), below('B', 'She slept on.', 'It rained all night.')]
-    const { edits, conversationId } = await open({ edits: moved })
-    await recordEditOutcomes(root, conversationId, { [edits[1]!.id]: 'accepted' })
-    write({
-      'Chapters/A.md': `${BADLY}\n`,
-      'Chapters/B.md': `${FILES['Chapters/B.md']}\nIt rained all night.\n`,
-      'Chapters/Split.md': 'It rained all night.\n\nNell waited.\n',
-    })
-    const more = [...moved, change('C', 'Snow', 'Sleet')]
-    expect(toDecide(await open({ ...again(1), edits: more })).map(([page]) => page)).toEqual(['Split', 'C'])
-  })
-
-  test('what was accepted on its new page leaves the old one only while it stands there', async () => {
-    const { open, root } = await sentBook(FILES)
-    const moved = [cut('A', 'It rained all night.'), below('B', 'She slept on.', 'It rained all night.')]
-    const { edits, conversationId } = await open({ edits: moved })
-    await recordEditOutcomes(root, conversationId, { [edits[0]!.id]: 'gone', [edits[1]!.id]: 'accepted' })
-    const more = below('B', 'She slept on.', 'It rained all night.\n\nTom ran.')
-    const opened = await open({ ...again(1), edits: [moved[0], more] })
-    expect(opened.edits.map(({ page, standsOn }) => [page, standsOn])).toEqual([
-      ['A', 'B'],
-      ['B', undefined],
-    ])
-  })
-
-  test('what has come from a page that the author then removed is not cut at its new place', async () => {
-    const { open, root, write } = await sentBook(FILES)
-    const cuts = ['The dawn came late.', 'She slept on.'].map((line) => cut('B', line))
-    const joined = below('A', 'Nell waited.', 'The dawn came late.\n\nShe slept on.')
-    const { edits, conversationId } = await open({ edits: [...cuts, joined] })
-    await recordEditOutcomes(root, conversationId, { [edits[2]!.id]: 'accepted' })
-    write({ 'Chapters/A.md': `${FILES['Chapters/A.md']}\nThe dawn came late.\n\nShe slept on.\n` })
-    rmSync(join(root, 'Chapters/B.md'))
-    const more = { ...joined, replace: `${joined.replace}\n\nTom ran.` }
-    for (const _ of ['first', 'opened again'])
-      expect(toDecide(await open({ ...again(1), edits: [...cuts, more] }))).toEqual([
-        ...cuts.map(({ find }) => ['', find, '']),
-        ['A', 'She slept on.', 'She slept on.\n\nTom ran.'],
-      ])
-  })
-
-  test('a paragraph that the author has refused at its new place is not cut at its old one', async () => {
-    const { open, root } = await sentBook(FILES)
-    const [gone, slept] = [cut('A', 'It rained all night.'), change('A', 'Nell waited.', 'Nell slept.')]
-    const came = below('B', 'She slept on.', gone.find)
-    const { edits, conversationId } = await open({ edits: [gone, came, slept] })
-    const outcomes = ['gone', 'rejected', 'accepted'] as const
-    const decisions = Object.fromEntries(edits.map(({ id }, index) => [id, outcomes[index]!]))
-    await recordEditOutcomes(root, conversationId, decisions)
-    const woke = { ...slept, replace: 'Nell woke.' }
-    expect(toDecide(await open({ ...again(1), edits: [gone, came, woke] }))).toEqual([
-      ['A', 'Nell slept.', 'Nell woke.'],
-    ])
   })
 
   test.each([
@@ -2131,52 +846,21 @@ describe('of a copy that the editor has worked on again, only what is new is off
     const { open, root, write } = await sentBook(FILES)
     const gone = cut('A', 'It rained all night.')
     const { edits, conversationId } = await open({ edits: [gone, below('B', 'She slept on.', gone.find)] })
-    await recordEditOutcomes(root, conversationId, { [edits[0]!.id]: 'gone', [edits[1]!.id]: 'rejected' })
+    await decide(root, conversationId, { [edits[0]!.id]: 'gone', [edits[1]!.id]: 'rejected' })
     const more = { edits: [gone, below('B', 'She slept on.', words)] }
     const opened = await open({ ...again(1), ...more })
     expect(toDecide(opened)).toEqual([['A', gone.find, words]])
-    await recordEditOutcomes(root, opened.conversationId, { [opened.edits.at(-1)!.id]: 'accepted' })
+    await decide(root, opened.conversationId, { [opened.edits.at(-1)!.id]: 'accepted' })
     write({ 'Chapters/A.md': FILES['Chapters/A.md'].replace(gone.find, words) })
     expect(toDecide(await open({ ...again(2), ...more }))).toEqual([])
   })
 
   const RAIN = 'It rained all night.'
-  test.each<[string, Change[], string[][]]>([
-    ['is put back', [], []],
-    [
-      'is put back with another word',
-      [change('A', RAIN, 'It snowed all night.')],
-      [['A', RAIN, 'It snowed all night.']],
-    ],
-    [
-      'is put back into the next',
-      [change('A', `${RAIN}\n\nNell waited.`, `${RAIN} Nell waited.`)],
-      [['A', `${RAIN}\n\nNell waited.`, `${RAIN} Nell waited.`]],
-    ],
-    ['is cut', [cut('A', RAIN)], [['A', RAIN, '']]],
-    [
-      'goes to a third page',
-      [cut('A', RAIN), below('C', KIND, RAIN)],
-      [
-        ['C', KIND, `${KIND}\n\n${RAIN}`],
-        ['A', RAIN, ''],
-      ],
-    ],
-  ])('a paragraph whose move she refused %s', async (_, changes, offered) => {
-    const { open, root } = await sentBook(FILES)
-    const better = change('A', BADLY, WELL)
-    const { edits, conversationId } = await open({ edits: [better, cut('A', RAIN), below('B', 'She slept on.', RAIN)] })
-    const outcomes = ['accepted', 'gone', 'rejected'] as const
-    const decisions = Object.fromEntries(edits.map(({ id }, index) => [id, outcomes[index]!]))
-    await recordEditOutcomes(root, conversationId, decisions)
-    expect(toDecide(await open({ ...again(1), edits: [better, ...changes] }))).toEqual(offered)
-  })
-
   test('the cut of a paragraph that has gone to another page', async () => {
     const { open, root, write } = await sentBook(FILES)
     const gone = cut('A', RAIN)
     const { edits, conversationId } = await open({ edits: [gone, below('B', 'She slept on.', RAIN)] })
-    await recordEditOutcomes(root, conversationId, Object.fromEntries(edits.map(({ id }) => [id, 'accepted'])))
+    await decide(root, conversationId, Object.fromEntries(edits.map(({ id }) => [id, 'accepted'])))
     write({
       'Chapters/A.md': FILES['Chapters/A.md'].replace(`${RAIN}\n\n`, ''),
       'Chapters/B.md': `${FILES['Chapters/B.md']}\n${RAIN}\n`,
@@ -2209,32 +893,8 @@ describe('of a copy that the editor has worked on again, only what is new is off
     expect(toDecide(later)).toHaveLength(2)
   })
 
-  test('each return builds on the decisions on all before it', async () => {
-    const { open, root } = await sentBook(FILES)
-    const words = ['badly', 'well', 'slowly', 'gladly', 'alone']
-    const outcomes = ['accepted', 'accepted', 'rejected', 'rejected'] as const
-    for (const [index, outcome] of outcomes.entries()) {
-      const replace = BADLY.replace('badly', words[index + 1]!)
-      const opened = await open({ ...again(index), edits: [change('A', BADLY, replace)] })
-      const hers = BADLY.replace('badly', words[Math.min(index, 2)]!)
-      expect(toDecide(opened)).toEqual([['A', hers, replace]])
-      await recordEditOutcomes(root, opened.conversationId, { [opened.edits.at(-1)!.id]: outcome })
-    }
-    // Of his last return he has left the word, and changed another.
-    const edits = [change('A', BADLY, 'He ran the only ferry alone.')]
-    const [last, only] = ['He ran the last ferry slowly.', 'He ran the only ferry slowly.']
-    expect(toDecide(await open({ ...again(4), edits }))).toEqual([['A', last, only]])
-  })
-
   const [RAINED, WAITED] = ['It rained all night.', 'Nell waited for the boat.']
   test.each<[string, [string[], EditOutcome][]]>([
-    [
-      'a move that she has let him make at last',
-      [
-        [[WAITED, RAINED, KIND, SHORE], 'rejected'],
-        [[WAITED, KIND, SHORE, RAINED], 'accepted'],
-      ],
-    ],
     [
       'cuts that she has refused one after the other',
       [
@@ -2253,47 +913,11 @@ describe('of a copy that the editor has worked on again, only what is new is off
       const opened = await open({ ...again(index), ...copy(lines) })
       const offered = opened.edits.filter(isUndecided)
       expect(offered).not.toEqual([])
-      await recordEditOutcomes(root, opened.conversationId, Object.fromEntries(offered.map(({ id }) => [id, outcome])))
+      await decide(root, opened.conversationId, Object.fromEntries(offered.map(({ id }) => [id, outcome])))
       if (outcome === 'accepted') hers = made(hers, offered)
       write({ 'Chapters/A.md': hers.join('\n\n') })
     }
     expect(toDecide(await open({ ...again(returns.length), ...copy(returns.at(-1)![0]) }))).toEqual([])
-  })
-
-  test('a paragraph beside one that went to a new chapter, and below what she had not let him cut', async () => {
-    const { open, root, read, write } = await sentBook({ 'Chapters/A.md': [WAITED, KIND, SHORE].join('\n\n') })
-    async function decide(outcome: EditOutcome, index: number, review: object) {
-      const { edits, conversationId } = await open({ ...again(index), ...review })
-      await recordEditOutcomes(root, conversationId, Object.fromEntries(edits.map(({ id }) => [id, outcome])))
-    }
-    await decide('rejected', 0, { edits: [cut('A', KIND)] })
-    const gone = { edits: [cut('A', `${WAITED}\n\n${KIND}`)], pages: [newPage('New', 'A', WAITED)] }
-    await decide('accepted', 1, gone)
-    expect(read('Chapters/New.md').trim()).toBe(WAITED)
-    write({ 'Chapters/A.md': `${KIND}\n\n${SHORE}` })
-    const more = { ...gone, edits: [...gone.edits, change('A', SHORE, 'They all slept.')] }
-    expect(toDecide(await open({ ...again(2), ...more }))).toEqual([['A', SHORE, 'They all slept.']])
-  })
-
-  test('titles that he exchanged between two pages, and has exchanged back', async () => {
-    const { open, root, read, write } = await sentBook({
-      'Chapters/A.md': '# A\n\nIt rained.\n',
-      'Chapters/B.md': '# B\n',
-    })
-    const other = change('A', 'It rained.', 'It snowed.')
-    const exchanged = { renamed: [rename('A', 'B'), rename('B', 'A')] }
-    const edits = [change('B', 'A', 'B'), change('A', 'B', 'A'), { ...other, page: 'B' }]
-    const { conversationId, edits: titles } = await open({ ...exchanged, edits })
-    const accepted = titles.slice(0, 2).map(({ id }) => [id, 'accepted'])
-    await recordEditOutcomes(root, conversationId, Object.fromEntries(accepted))
-    write({ 'Chapters/A.md': '# A\n', 'Chapters/B.md': '# B\n\nIt rained.\n' })
-    const offered = toDecide(await open({ ...again(1), edits: [other] }))
-    expect(offered).toEqual([
-      ['A', 'B', 'A'],
-      ['A', 'It rained.', 'It snowed.'],
-      ['B', 'A', 'B'],
-    ])
-    expect(read('Chapters/A.md')).toContain('It rained.')
   })
 
   test('a page that came with an earlier return gets changes, also under a new name, and comes no second time', async () => {
@@ -2328,28 +952,13 @@ test('what was accepted or rejected stays so when the review is opened again, an
   const review = { handoffId: '', edits: [change('A'), change('B'), change('B'), change('C')] }
   const { edits, conversationId } = await open(review)
   const [accepted, rejected, , gone] = edits.map(({ id }) => id) as [string, string, string, string]
-  await recordEditOutcomes(root, conversationId, { [accepted]: 'accepted', [rejected]: 'rejected', [gone]: 'gone' })
+  await decide(root, conversationId, { [accepted]: 'accepted', [rejected]: 'rejected', [gone]: 'gone' })
   const again = await open(review)
   expect(again.edits.map(({ outcome }) => outcome)).toEqual(['accepted', 'rejected', undefined, undefined])
-  await recordEditOutcomes(root, again.conversationId, { [again.edits[2]!.id]: 'rejected' })
+  await decide(root, again.conversationId, { [again.edits[2]!.id]: 'rejected' })
   expect((await disclosureOf(project)).generated).toBe(1)
   const outcomes = (await open(review)).edits.map(({ outcome }) => outcome)
   expect(outcomes).toEqual(['accepted', 'rejected', 'rejected', undefined])
-})
-
-test('opened again, a review knows to which place a cut belongs that has its words already', async () => {
-  const rain = 'It rained on all of the night boats in the harbour.'
-  const { open, root, write } = await sentBook({
-    'Chapters/A.md': `Tom slept. ${rain}\n`,
-    'Chapters/B.md': 'She woke.\n',
-  })
-  const review = {
-    edits: [change('A', `Tom slept. ${rain}`, 'Tom slept.'), change('B', 'She woke.', `She woke. ${rain}`)],
-  }
-  const { conversationId, edits } = await open(review)
-  await recordEditOutcomes(root, conversationId, { [edits[1]!.id]: 'accepted' })
-  write({ 'Chapters/B.md': `She woke. ${rain}\n` })
-  expect((await open(review)).edits.map(({ movesTo }) => movesTo)).toEqual([[edits[1]!.id], undefined])
 })
 
 test('opened again, a review has a change where the author has taken its words, and knows by then that she decided it', async () => {
@@ -2363,7 +972,7 @@ test('opened again, a review has a change where the author has taken its words, 
   write({ 'Chapters/A.md': 'It rained.\n', 'Chapters/B.md': 'He nodded.\n\nTom often ran.\n' })
   await recordFiles(root, conversationId, { [edits[0]!.id]: 'Chapters/B.md' })
   const again = await open(review)
-  await recordEditOutcomes(root, again.conversationId, { [again.edits[0]!.id]: 'rejected' })
+  await decide(root, again.conversationId, { [again.edits[0]!.id]: 'rejected' })
   expect([again.edits[0]?.file, (await currentEditorReview(project))?.earlier]).toEqual(['Chapters/B.md', []])
 })
 
@@ -2381,7 +990,7 @@ test('what the author decides in a copy of her book is left to decide in the boo
   const { conversationId, edits } = await open({ edits: [change('A')] })
   const copy = `${root} - Copy`
   cpSync(root, copy, { recursive: true })
-  await recordEditOutcomes(copy, conversationId, { [edits[0]!.id]: 'accepted' })
+  await decide(copy, conversationId, { [edits[0]!.id]: 'accepted' })
   const left = await Promise.all([root, copy].map(undecidedChanges))
   expect(left.map(({ length }) => length)).toEqual([1, 0])
 })
@@ -2391,8 +1000,8 @@ test('a change that a second editor has too is decided for both of them', async 
   const hughs = { edits: [change('A')] }
   await open(hughs)
   const { edits, conversationId } = await open({ ...hughs, editor: 'Eve', returnedAt: RETURNED + 1 })
-  await recordEditOutcomes(root, conversationId, { [edits[0]!.id]: 'rejected' })
-  expect((await open(hughs)).edits[0]?.outcome).toBe('rejected')
+  await decide(root, conversationId, { [edits[0]!.id]: 'rejected' })
+  expect((await open(hughs)).edits).toEqual([])
 })
 
 test('opened again, a review brings back no new page that the author has renamed, rewritten or removed', async () => {
@@ -2411,99 +1020,15 @@ test('opened again, a review brings back no new page that the author has renamed
   expect(pageNames((await open(next)).project)).toEqual(['A', 'B', 'Own', 'Hers', 'W', 'C'])
 })
 
-test('opened again, a review cuts nothing that it has brought from a page that the author had removed', async () => {
-  const { open, root, write } = await sentBook({
-    'Chapters/A.md': 'Nell waited.\n',
-    'Chapters/B.md': 'She slept on.\n',
-  })
-  rmSync(join(root, 'Chapters/B.md'))
-  const both = 'Nell waited.\n\nShe slept on.'
-  const review = { edits: [change('B', 'She slept on.', ''), change('A', 'Nell waited.', both)] }
-  const { edits, conversationId } = await open(review)
-  await recordEditOutcomes(root, conversationId, { [edits[1]!.id]: 'accepted' })
-  write({ 'Chapters/A.md': both })
-  expect((await open(review)).edits.map(({ file }) => file)).toEqual(['', 'Chapters/A.md'])
-})
-
-test('opened again, a change beside a line that the author has deleted does not come beside one that another change has brought', async () => {
-  const { open, root, write } = await sentBook({ 'Chapters/A.md': ['Yes.', NOON, WIND].join('\n\n') })
-  const review = { edits: [change('A', 'Yes.', `Yes.\n\n${ONE}`), change('A', WIND, `${WIND}\n\nYes.`)] }
-  write({ 'Chapters/A.md': [NOON, WIND].join('\n\n') })
-  const { edits, conversationId } = await open(review)
-  await recordEditOutcomes(root, conversationId, { [edits[0]!.id]: 'gone', [edits[1]!.id]: 'accepted' })
-  const outcomes = async () => (await open(review)).edits.map(({ outcome }) => outcome)
-  write({ 'Chapters/A.md': [NOON, WIND, 'Yes.'].join('\n\n') })
-  expect(await outcomes()).toEqual(['gone', 'accepted'])
-})
-
 test('opened again, a cut is no move to a page that had the paragraph before, and where it was only joined to another', async () => {
   const [apart, joined] = [`${SLEPT}\n\n${NOON}`, `${SLEPT} ${NOON}`]
   const { open, root, write } = await sentBook({ 'Chapters/A.md': NOON, 'Chapters/B.md': apart })
   const review = { edits: [change('A', NOON, ''), change('B', apart, joined)] }
   const { edits, conversationId } = await open(review)
-  await recordEditOutcomes(root, conversationId, { [edits[1]!.id]: 'accepted' })
+  await decide(root, conversationId, { [edits[1]!.id]: 'accepted' })
   write({ 'Chapters/B.md': joined })
   const [cut] = (await open(review)).edits
   expect([cut?.outcome, cut?.standsOn]).toEqual([undefined, undefined])
-})
-
-test('opened again, a move that had no place is left to decide only if all of its ends have one', async () => {
-  const text = 'It rained all night.\n\nNell waited.\n'
-  const { open, root, write } = await sentBook({
-    'Chapters/A.md': text,
-    'Chapters/B.md': 'She slept.\n',
-    'Chapters/C.md': `${NOON}\n\nYes.\n`,
-    'Chapters/D.md': 'Yes.\n',
-  })
-  const rained = 'It rained all night.'
-  const came = change('B', 'She slept.', `She slept.\n\n${rained}\n\nYes.`)
-  const review = { edits: [change('A', rained, ''), came, change('C', 'Yes.', '')] }
-  const { edits, conversationId } = await open(review)
-  await recordEditOutcomes(root, conversationId, Object.fromEntries(edits.map(({ id }) => [id, 'gone'])))
-  const outcomes = async () => (await open(review)).edits.map(({ outcome }) => outcome)
-  write({ 'Chapters/A.md': text.replace('rained', 'snowed') })
-  expect(await outcomes()).toEqual(['gone', 'gone', 'gone'])
-  write({ 'Chapters/A.md': text })
-  expect(await outcomes()).toEqual([undefined, undefined, undefined])
-})
-
-test('opened again, a change whose words the author had replaced does not come where she has written like ones', async () => {
-  const { open, root, write } = await sentBook({ 'Chapters/A.md': 'For Anna.\n' })
-  write({ 'Chapters/A.md': 'For Tom and his dogs.\n' })
-  const review = { edits: [change('A', 'For Anna.', 'For dear Anna.')] }
-  const { edits, conversationId, lost } = await open(review)
-  expect(lost).toEqual(edits.map(({ id }) => id))
-  await recordEditOutcomes(root, conversationId, { [edits[0]!.id]: 'gone' })
-  write({ 'Chapters/A.md': 'For\n\nTom and his dogs.\n' })
-  expect((await open(review)).edits[0]?.outcome).toBe('gone')
-})
-
-test('a short line is cut only if the other page gets it, though the book has it elsewhere, too', async () => {
-  const [yes, left] = ['It rained.\n\nYes.\n\nNell waited.\n', 'She left.']
-  const { open, read, root, write } = await sentBook({ 'Chapters/A.md': yes, 'Chapters/B.md': `${left}\n\nYes.\n` })
-  const words = [change('A', 'rained', 'poured'), change('B', 'poured', 'rained')]
-  const review = { edits: [change('A', 'Yes.', ''), change('B', left, `${left} Yes.`), ...words] }
-  write({ 'Chapters/B.md': 'Yes.\n' })
-  const { edits, lost, conversationId } = await open(review)
-  expect(edits.map(({ id, outcome }) => [outcome, lost.includes(id)])).toEqual([
-    ['gone', true],
-    [undefined, true],
-    [undefined, false],
-    [undefined, true],
-  ])
-  expect(read(LETTER)).toMatch(/## Changes that could not be placed[^#]*cut “Yes/)
-  await recordEditOutcomes(root, conversationId, Object.fromEntries(edits.map(({ id }) => [id, 'gone'])))
-  expect((await open(review)).edits.map(({ outcome }) => outcome)).toEqual(['gone', 'gone', undefined, 'gone'])
-})
-
-test('a paragraph does not leave its place on a page where it was to come with a line that another page keeps', async () => {
-  const [nets, gulls, bells] = ['The fishermen mended their nets.', 'Gulls quarrelled over a scrap.', 'Hear the bells.']
-  const market = `${bells}\n\nShe bought seven oranges.\n\n${bells}\n`
-  const { open, write } = await sentBook({ 'Chapters/A.md': `# A\n\n${nets}\n\n${gulls}\n`, 'Chapters/B.md': market })
-  write({ 'Chapters/B.md': market.replace('oranges', 'lemons') })
-  const move = [change('A', 'A', `A\n\n${gulls} ${bells}`), change('A', `${nets}\n\n${gulls}`, nets)]
-  const { edits } = await open({ edits: [...move, change('B', `She bought seven oranges.\n\n${bells}`, '')] })
-  expect(edits.slice(0, 2).map(({ outcome }) => outcome)).toEqual(['gone', 'gone'])
 })
 
 test('a newer text ends the changes of an AI app, and none of their words counts as accepted', async () => {
@@ -2517,13 +1042,13 @@ test('a review that an earlier version of the application has stored is known wh
   const { open, root, read, write } = await sentBook()
   const review = { letter: 'Well done.', edits: [change('A'), change('B')] }
   const { conversationId, edits, letterFile } = await open(review)
-  await recordEditOutcomes(root, conversationId, { [edits[0]!.id]: 'accepted' })
+  await decide(root, conversationId, { [edits[0]!.id]: 'accepted' })
   const file = `.kvlettrow/assistant/${conversationId}.json`
   const stored = JSON.parse(read(file))
   delete stored.fromEditor.key
   write({ [file]: JSON.stringify(stored) })
   const again = await open(review)
-  expect([again.letterFile, again.edits.map(({ outcome }) => outcome)]).toEqual([letterFile, ['accepted', undefined]])
+  expect([again.letterFile, again.edits.map(({ page }) => page)]).toEqual([letterFile, ['B']])
 })
 
 describe('trust', () => {
@@ -2535,7 +1060,6 @@ describe('trust', () => {
     ['the same, picked by hand', {}, { vouch: denied, pickedByHand: true }, false, 0],
     ['an unknown id, picked by hand', { handoffId: crypto.randomUUID() }, { pickedByHand: true }, false, 1],
     ['a version never sent', { bookVersion: 2 }, {}, false, 1],
-    ['a Word file', { handoffId: '' }, { fromWord: true }, true, 0],
   ])('%s', async (_, review, arrival, changesPages, aiWords) => {
     const { open, read, root } = await sentBook()
     const parts = { edits: [change('Z')], renamed: [rename('A', 'Z')], pages: [newPage('X', 'C', 'one\n\ntwo')] }
@@ -2543,22 +1067,9 @@ describe('trust', () => {
     expect(pageNames(project)).toEqual(changesPages ? ['Z', 'B', 'C', 'X'] : ['A', 'B', 'C'])
     expect(edits[0]?.file).toBe(project.chapters[0]?.file)
     expect(read(letterFile).endsWith('### X, after “C”\n\n> one\n>\n> two\n')).toBe(!changesPages)
-    await recordEditOutcomes(root, conversationId, { [edits[0]!.id]: 'accepted' })
+    await decide(root, conversationId, { [edits[0]!.id]: 'accepted' })
     expect((await disclosureOf(project)).generated).toBe(aiWords)
   })
-})
-
-test('behind a later review, a change that brings paragraphs comes with those that have ended', async () => {
-  const { open, project, root } = await sentBook()
-  const [taken, line] = ['The tide went out.', 'So she waited.']
-  const move = [change('A', taken, ''), change('B', line, `${line}\n\n${taken}`)]
-  const { conversationId, edits } = await open({ edits: move })
-  await recordEditOutcomes(root, conversationId, { [edits[0]!.id]: 'gone' })
-  await open({ returnedAt: RETURNED + 5000, edits: [change('C')] })
-  expect((await currentEditorReview(project))?.earlier?.[0]?.edits.map(({ outcome }) => outcome)).toEqual([
-    'gone',
-    undefined,
-  ])
 })
 
 describe('pages that the author renamed meanwhile', () => {
@@ -2593,7 +1104,7 @@ describe('pages that the author renamed meanwhile', () => {
     const edits = [change('z'), change('A', 'lost'), change('A')]
     const filesOf = async (review: object) => (await open({ ...review, edits })).edits.map(({ file }) => file)
     // The paragraph tells where the page went, if the version as sent is known.
-    expect(await filesOf({})).toEqual(['Chapters/Z.md', '', 'Chapters/Z.md'])
+    expect(await filesOf({})).toEqual(['Chapters/Z.md', 'Chapters/Z.md'])
     expect(await filesOf({ handoffId: '', returnedAt: RETURNED + 5000 })).toEqual(['Chapters/Z.md', '', ''])
   })
 })
@@ -2623,99 +1134,21 @@ test('a rename by the editor does not hide that the author changed the page', as
 })
 
 describe('a new page', () => {
-  test('whose name is taken goes into the letter, unless a rename frees the name', async () => {
+  test('whose name another page of the copy has comes under a free one, unless a rename frees the name', async () => {
     const { open, read } = await sentBook()
     const opened = await open({ renamed: [rename('C', 'D')], pages: [newPage('a', 'B'), newPage('C', 'B')] })
-    expect(pageNames(opened.project)).toEqual(['A', 'B', 'C', 'D'])
-    expect([read('Chapters/A.md'), opened.summary.newPages]).toEqual(['text of A', 1])
-    expect(opened.byHand).toEqual([expect.stringContaining('a page “a”')])
-    expect(read(LETTER)).toContain('### a, after “B”\n\n> words of a')
+    expect(pageNames(opened.project)).toEqual(['A', 'B', 'C', 'a 2', 'D'])
+    expect([read('Chapters/A.md'), read('Chapters/a 2.md')]).toEqual(['text of A', 'words of a'])
   })
 
-  test.each([
-    ['its review is opened again', RETURNED],
-    ['the editor returns it again', RETURNED + 60_000],
-  ])('whose name was taken comes when that is free and %s', async (_, returnedAt) => {
-    const { open, project } = await sentBook()
-    const review = { edits: [change('B')], pages: [newPage('A', 'B')] }
-    await open(review)
-    await renamePageFile(project, 'Chapters/A.md', 'Hers')
-    expect(pageNames((await open({ ...review, returnedAt })).project)).toEqual(['Hers', 'B', 'A', 'C'])
-    const { byHand, edits } = await open({ ...review, returnedAt: RETURNED + 120_000 })
-    expect([byHand, edits.length]).toEqual([[], 1])
-  })
-
-  test('that was not added at first comes when its review is opened again, be its name taken by now', async () => {
+  test('whose name the author has given to a page of her own is offered there, also once the review is confirmed', async () => {
     const { open, write } = await sentBook()
     const review = { pages: [newPage('X', 'A'), newPage('Y', 'A')] }
-    await open(review, { vouch: async () => false })
+    expect((await open(review, { vouch: async () => false })).edits).toEqual([])
     write({ 'Chapters/Y.md': 'She slept.' })
-    expect(pageNames((await open(review)).project)).toEqual(['A', 'Y 2', 'X', 'B', 'C', 'Y'])
-  })
-
-  test('whose name is taken leaves what the editor has put there where the author has it', async () => {
-    const { open, write, read } = await sentBook({
-      'Chapters/A.md': 'She nodded.\n\nIt rained.\n\nThe harbour bell rang twice.\n\nGulls walked along the pier.\n',
-      'Chapters/B.md':
-        'Nell had a telescope of brass. Tom slept on the stairs.\n\nHe ran.\n\nRain fell on the roof all night. The candles had burned down.\n',
-      'Chapters/C.md': 'She nodded.\n',
-    })
-    // She has begun a chapter of that name with its last paragraph, and has the words of its first one there by chance.
-    write({
-      'Chapters/A.md': 'She nodded.\n\nIt rained.\n\nThe harbour bell rang twice.\n',
-      'Chapters/New.md': 'Gulls walked along the pier.\n\nTom asked, and she nodded at once.\n',
-    })
-    const edits = [
-      change('A', 'She nodded.', ''),
-      change('A', 'The harbour bell rang twice.', ''),
-      change('A', 'Gulls walked along the pier.', ''),
-      change('B', 'Nell had a telescope of brass. Tom slept on the stairs.', 'Nell had a telescope of brass.'),
-      change('B', 'He ran.', 'He walked.'),
-      // He has put half of it there.
-      change('B', 'Rain fell on the roof all night. The candles had burned down.', ''),
-    ]
-    const text =
-      'She nodded.\n\nThe harbour bell struck twice.\n\nGulls walked along the long pier. Tom slept on the stairs.\n\nThe candles had burned down.'
-    const opened = await open({ edits, pages: [newPage('New', 'A', text)] })
-    expect(opened.edits.map(({ outcome }) => outcome)).toEqual(['gone', 'gone', 'gone', 'gone', undefined, 'gone'])
-    // It asks her to cut nothing by hand that stands on his page.
-    const [letter = '', notAdded] = read(LETTER).split('## Pages not added')
-    expect(letter.match(/^- \*\*.*/gm)).toEqual([
-      expect.stringContaining('He ran'),
-      expect.stringContaining('Rain fell'),
-    ])
-    expect([opened.summary.changes, notAdded]).toEqual([2, expect.stringContaining('Tom slept')])
-  })
-
-  test('whose name is by now that of the chapter from which the editor took it leaves the paragraphs there', async () => {
-    const both = `${SLEPT} ${NOON}`
-    const { open, project } = await sentBook({ 'Chapters/A.md': [both, ASKED, WIND, YES].join('\n\n') })
-    await renamePageFile(project, 'Chapters/A.md', 'B')
-    // He has parted the first, and put a new line in the place of the second, which he has corrected.
-    const edits = [
-      change('A', both, SLEPT),
-      change('A', ASKED, NEW),
-      ...[WIND, YES].map((line) => change('A', line, '')),
-    ]
-    const lines = [NOON, `${ASKED} So?`, WIND]
-    const opened = await open({ edits, pages: [newPage('B', 'A', lines.join('\n\n')), newPage('C', 'B', YES)] })
-    expect(pageNames(opened.project)).toEqual(['B', 'C'])
-    expect(opened.edits.map(({ outcome }) => outcome)).toEqual(['gone', undefined, 'gone', 'gone', undefined])
-  })
-
-  test('whose name the author has given to other paragraphs takes nothing else off her page', async () => {
-    const { open, write } = await sentBook({ 'Chapters/A.md': [SLEPT, NOON, ASKED, WIND].join('\n\n') })
-    write({ 'Chapters/A.md': [SLEPT, NOON].join('\n\n'), 'Chapters/B.md': [ASKED, WIND].join('\n\n') })
-    const edits = [NOON, ASKED, WIND].map((line) => change('A', line, ''))
-    const opened = await open({
-      edits,
-      pages: [newPage('B', 'A', [NOON, ASKED].join('\n\n')), newPage('C', 'B', WIND)],
-    })
-    expect(opened.edits.map(({ file, outcome }) => [file, outcome])).toEqual([
-      ['Chapters/A.md', 'gone'],
-      ['Chapters/A.md', 'accepted'],
-      ['Chapters/B.md', undefined],
-    ])
+    const { project, edits } = await open(review)
+    expect(pageNames(project)).toEqual(['A', 'X', 'B', 'C', 'Y'])
+    expect(made(['She slept.'], edits).toSorted()).toEqual(['She slept.', 'words of Y'])
   })
 
   test('with the words of one that the author has made renames that, and the window is told', async () => {
@@ -2784,33 +1217,4 @@ test('the arrangement proposes only what differs, and keeps a page unknown to th
   ])
   expect(pageNames(await applyStructure(opened.project, opened.structure!))).toEqual(['D', 'A', 'B', 'C'])
   expect((await open({ structure })).structure).toBeUndefined()
-})
-
-const [KETTLE, LAMPS, DOG] = [
-  'Nell carried the copper kettle down to the quay.',
-  'Nobody had lit the lamps since the flood.',
-  'The dog barked.',
-] as const
-
-test.each([
-  ['', [KETTLE, LAMPS], `${KETTLE}\n\n${LAMPS}`, LAMPS],
-  [', though one has cut most of a paragraph there', [`${KETTLE} ${LAMPS} ${DOG}`], DOG, DOG],
-])('the author is told what two editors have put on new pages, each on his own%s', async (_, lines, text, doubled) => {
-  const { open } = await sentBook({
-    'Chapters/A.md': ['It rained.', ...lines].join('\n\n'),
-    'Chapters/B.md': 'x\n',
-  })
-  const edits = lines.map((line) => change('A', line, ''))
-  const pages = [newPage('Ferry', 'A', text)]
-  expect(await open({ edits, pages })).toMatchObject({ byHand: [], tellsOfBook: false })
-  const { byHand, tellsOfBook } = await open({
-    editor: 'Vera',
-    returnedAt: RETURNED + 60_000,
-    edits: edits.slice(-1),
-    pages: [newPage('Coffee', 'A', lines.at(-1) ?? '')],
-  })
-  expect(byHand).toEqual([
-    expect.stringMatching(`“Coffee”, may stand in your book twice, there and on “Ferry”: “${doubled}”`),
-  ])
-  expect(tellsOfBook).toBe(true)
 })

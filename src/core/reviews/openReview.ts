@@ -7,22 +7,13 @@ import { fileAfter } from '../../shared/book/pages/pageRecords'
 import type { PageMove } from '../../shared/book/pages/pages'
 import { bookPage, type ProjectRecord } from '../../shared/book/project'
 import { structureProposal } from '../../shared/reviews/arrangement'
-import type { OpenedReview, StructureProposal } from '../../shared/reviews/conversation'
+import type { OpenedReview, ReturnedPage, StructureProposal } from '../../shared/reviews/conversation'
 import { editSaid } from '../../shared/reviews/fromCopy/remarks'
-import { CLASHING_HEADING, reviewMessage, reviewSummary } from '../../shared/reviews/letter'
+import { reviewMessage, reviewSummary } from '../../shared/reviews/letter'
 import { withoutParts } from '../../shared/reviews/longEdits'
-import { halfSentences, tiedOnPage } from '../../shared/reviews/moves/bookMoves'
-import {
-  isChange,
-  isUndecided,
-  type RenamedPage,
-  type Review,
-  type ReviewPage,
-  type SuggestedEdit,
-} from '../../shared/reviews/review'
-import { linesBrought, linesTaken } from '../../shared/reviews/text/lines'
-import { hasMostOf, phraseSearch, phrasesOf } from '../../shared/reviews/text/phrases'
+import { isChange, type RenamedPage, type Review, type SuggestedEdit } from '../../shared/reviews/review'
 import { compact, squeeze } from '../../shared/values'
+import type { WordCopy } from '../../shared/word/wordReview'
 import { loadProject } from '../book/loadProject'
 import { reorderChapters } from '../book/pages/pageOperations'
 import { readPageText } from '../book/pages/pageStore'
@@ -33,15 +24,15 @@ import { setPageNumbered } from '../book/settings/pageMarks'
 import { recordChecked } from '../book/translationLink'
 import { noteRenamed, readSendings } from '../exchange/sendings'
 import { changesSince, markChangedSeen } from '../exchange/sentPages'
-import { type ArrivedReview, sinceEarlierReturns } from './again/returnedAgain'
-import { saveConversation } from './conversations'
-import type { CopyPage } from './copyPages'
-import { placedInBook } from './movedSince'
+import { keyOfReview, saveConversation } from './conversations'
+import { type ArrivedReview, sinceEarlierReturns } from './earlierReturns'
+import { returnedPages } from './editorsCopy'
+import { changesInBook } from './mergedChanges'
 import { type OpeningPlan, type PlannedRename, planOpening } from './openingPlan'
 import { privateWordsIn, withPrivateRemarks } from './privateWords'
-import { chapterTexts, pageFinder, samePageName, withFiles } from './reviewedFiles'
+import { pageFinder, samePageName } from './reviewedFiles'
 import { keepLetter, lostChanges, withByHand } from './reviewLetter'
-import { markAdded, takePage } from './reviewPages'
+import { fileOfNewPage, markAdded, takePage } from './reviewPages'
 import { endReturns, followNewPages, overtakenBy, withNotesDue } from './undecided'
 import { withWiderQuotes } from './widerQuotes'
 import { withWordsOfFiles } from './wordsOfFiles'
@@ -49,7 +40,8 @@ import { withWordsOfFiles } from './wordsOfFiles'
 export interface ReviewArrival {
   /** Through the exchange server or from a publishing house. */
   throughServer?: boolean
-  fromWord?: boolean
+  /** What a Word file has. */
+  fromWord?: WordCopy
   /** It may quote no more than the words that it changes. */
   fromAiApp?: boolean
   /** It does not tell when it was made, by which one that comes again would be known. */
@@ -109,7 +101,13 @@ async function snapshotPages(root: string, edits: SuggestedEdit[]): Promise<void
 async function adoptReview(
   project: ProjectRecord,
   review: ArrivedReview,
-  { letterFile, sent, bold, renamed }: { letterFile: string; sent: boolean; bold: boolean; renamed?: RenamedPage[] },
+  {
+    letterFile,
+    sent,
+    bold,
+    renamed,
+    returned = returnedPages(review.copy),
+  }: { letterFile: string; sent: boolean; bold: boolean; renamed?: RenamedPage[]; returned?: ReturnedPage[] },
 ): Promise<string> {
   const { editor, bookVersion, returnedAt, key, notPlaceable, edits, pages } = review
   const [id, now] = [randomUUID(), Date.now()]
@@ -120,6 +118,7 @@ async function adoptReview(
     createdAt: now,
     updatedAt: now,
     messages: [{ role: 'assistant', text, at: now, edits, pages: pages?.length ? pages : undefined, renamed }],
+    copy: returned,
     fromEditor: {
       name: editor,
       version: bookVersion,
@@ -134,75 +133,27 @@ async function adoptReview(
   return id
 }
 
-/**
- * Returns the file that each page became, by its name: none of those `staying` in the editor's copy, of which it may be a copy.
- * A page that cannot be created is passed over.
- */
-async function addAllReviewPages(
-  start: ProjectRecord,
-  conversationId: string,
-  { pages = [], edits }: Pick<Review, 'pages' | 'edits'>,
-  staying: readonly string[],
-) {
+/** Returns the file that each page became, by its name. A page that cannot be created is passed over. */
+async function addAllReviewPages(start: ProjectRecord, conversationId: string, { pages = [], copy }: ArrivedReview) {
   let project = start
   const files = new Map<string, string>()
   const moves: PageMove[] = []
   const created: string[] = []
-  // What the editor has taken from a page to a new one would be cut there too if the one became the other.
-  const isCut = (edit: SuggestedEdit) => !linesTaken(edit).every(hasMostOf(edit.replace))
-  const cutPages = edits.flatMap((edit) => (isChange(edit) && isCut(edit) && edit.file) || [])
   for (const [index, page] of pages.entries()) {
     const afterFile = files.get(page.after ?? '') ?? (page.afterFile && fileAfter(moves, page.afterFile))
-    const taken = await takePage(project, { ...page, afterFile }, [...files.values(), ...staying, ...cutPages]).catch(
-      ignore,
-    )
-    if (!taken) continue
-    project = taken.project
-    files.set(page.name, taken.file)
-    if (taken.created) created.push(taken.file)
-    if (taken.renamedFrom) moves.push({ from: taken.renamedFrom, to: taken.file })
-    await markAdded(project.folder, conversationId, index, taken.file).catch(ignore)
+    const known =
+      page.section === 'notes'
+        ? await fileOfNewPage(project, page, new Set(files.values()))
+        : copy.find(({ comes, name }) => comes && name === page.name)?.file
+    const added = await takePage(project, { ...page, afterFile }, known).catch(ignore)
+    if (!added) continue
+    project = added.project
+    files.set(page.name, added.file)
+    if (added.created) created.push(added.file)
+    if (added.renamedFrom) moves.push({ from: added.renamedFrom, to: added.file })
+    await markAdded(project.folder, conversationId, index, added.file).catch(ignore)
   }
   return { project, files, moves, created }
-}
-
-/** What the author has corrected stands so on the new page, and goes so from its old one. */
-function asPlanned(edit: SuggestedEdit, { rebased: planned, newPages }: OpeningPlan): SuggestedEdit {
-  const rebased = planned.get(edit.id)
-  if (!rebased) return edit
-  if (rebased.find === '') return { ...edit, outcome: edit.outcome ?? 'accepted' }
-  const { standsOn } = edit
-  // Where he has corrected the few words that she has left, nothing would tell that they stand there.
-  const phrases = phrasesOf(linesTaken(rebased).join('\n'))
-  const isFound = ({ name, text, ownText = text }: ReviewPage) =>
-    (standsOn === undefined || samePageName(name, standsOn)) && phrases.some(phraseSearch(ownText))
-  const page = newPages.find(isFound)
-  return { ...edit, rebased, standsOn: page && (standsOn ?? page.name) }
-}
-
-/**
- * Of a paragraph that he has parted between a new page and another, the author may have cut or moved what goes to the other. It
- * does not come there then.
- */
-function withoutCut(edits: SuggestedEdit[], { rebased }: OpeningPlan): SuggestedEdit[] {
-  const broughtBy = new Map(edits.map((edit) => [edit.id, phrasesOf(linesBrought(edit).join('\n'))]))
-  const ended = new Set(
-    edits.flatMap((edit) => {
-      const own = rebased.get(edit.id)
-      if (!own || !edit.movesTo) return []
-      const isTaken = phraseSearch(linesTaken(edit).join('\n'))
-      const isLeft = phraseSearch(linesTaken(own).join('\n'))
-      return edit.movesTo.filter((id) => {
-        const taken = broughtBy.get(id)?.filter(isTaken) ?? []
-        return taken.length > 0 && !taken.some(isLeft)
-      })
-    }),
-  )
-  return edits.map((edit) => {
-    if (ended.has(edit.id)) return { ...edit, outcome: edit.outcome ?? 'gone' }
-    const left = edit.movesTo?.filter((id) => !ended.has(id))
-    return left?.length === edit.movesTo?.length ? edit : { ...edit, movesTo: left?.length ? left : undefined }
-  })
 }
 
 /** Whose they are tells how they are placed. */
@@ -213,40 +164,20 @@ function signed<R extends Review>(review: R): R {
   return { ...review, edits }
 }
 
-/** The edits where their paragraphs are in the book by now, and those that no page will show, as `lostChanges` gives them. */
-async function placeInBook(project: ProjectRecord, toPlace: Review, arrived: ArrivedReview, plan: OpeningPlan) {
-  const named = await withFiles(project, toPlace)
-  const inBook = placedInBook({ project, texts: await chapterTexts(project), copy: plan.copy }, named)
-  const placed = withoutCut(inBook, plan).map((edit) => asPlanned(edit, plan))
-  const lost = new Map(await lostChanges(project, placed, arrived).catch(() => []))
-  const open = placed.filter(isUndecided)
-  const tied = tiedOnPage(open)
-  const halves = [...halfSentences(open, ({ id }) => lost.get(id) === '')]
-  const ended = new Set(halves.flatMap((edit) => tied.get(edit) ?? edit))
-  for (const { id } of ended) lost.set(id, '')
-  return { placed: placed.map((edit): SuggestedEdit => (ended.has(edit) ? { ...edit, outcome: 'gone' } : edit)), lost }
-}
-
 /** The review with the book's files for the names of its pages. */
-async function reviewInBook(
-  project: ProjectRecord,
-  review: ArrivedReview,
-  plan: OpeningPlan,
-  letter?: { text: string },
-) {
+async function reviewInBook(project: ProjectRecord, review: ArrivedReview, plan: OpeningPlan): Promise<ArrivedReview> {
   const finder = await pageFinder(project, review)
-  // The letter of an earlier opening may not have the text of a page whose name is taken by now. That is added under a free
-  // name then, as without a letter.
-  const isInLetter = letter?.text.includes(CLASHING_HEADING)
-  const pages = isInLetter ? plan.newPages.filter((page) => !plan.clashing.includes(page)) : plan.newPages
-  const byHand = review.edits.filter((edit) => edit.byHand && !edit.toldWithPage)
+  const filesOf = (name: string) => [
+    ...review.copy.flatMap((page) => (samePageName(page.name, name) ? page.file : [])),
+    ...finder.filesOf(name),
+  ]
   return {
     ...review,
-    pages: pages.map((page) => ({
+    pages: plan.newPages.map((page) => ({
       ...page,
-      afterFile: finder.filesOf(page.after ?? '').find((file) => bookPage(project, file)),
+      afterFile: filesOf(page.after ?? '').find((file) => bookPage(project, file)),
     })),
-    notPlaceable: [...plan.byHand, ...(isInLetter ? plan.clashesSaid : []), ...byHand.flatMap(editSaid)],
+    notPlaceable: [...plan.byHand, ...review.edits.filter((edit) => edit.byHand).flatMap(editSaid)],
     checked: review.checked?.map((mark) => ({ ...mark, page: finder.fileNow(mark.page) })),
   }
 }
@@ -261,16 +192,18 @@ function chained(first: PageMove[], then: PageMove[]): PageMove[] {
 
 /** What is left to decide of a review, and what opening it will do. Nothing is written yet. */
 async function prepare(project: ProjectRecord, received: Review, arrival: ReviewArrival) {
-  const whole = { ...received, edits: withoutParts(received.edits) }
-  let review = await sinceEarlierReturns(project, whole, arrival)
-  if (arrival.fromAiApp) review = await withWordsOfFiles(project, review)
+  let whole = { ...received, edits: withoutParts(received.edits) }
+  const key = keyOfReview(whole)
+  if (arrival.fromAiApp) whole = await withWiderQuotes(project, await withWordsOfFiles(project, whole))
+  let review = await sinceEarlierReturns(project, { ...whole, key }, arrival)
   const { confirmed, human } = await trustIn(project, review, arrival)
   const privateWords = human || review.withPrivate ? [] : await privateWordsIn(project, review)
   const isPrivate = !human && (review.withPrivate === true || privateWords.length > 0)
   if (isPrivate) review = withPrivateRemarks(project, review, privateWords)
   review = await withNotesDue(project, review)
-  const plan = await planOpening(project, review, confirmed)
-  const told = await withByHand(project, review, plan, arrival.fromAiApp).catch(() => review)
+  const merged = await changesInBook(project, review, confirmed)
+  const plan = await planOpening(project, merged.review, { confirmed, newPages: merged.newPages })
+  const told = await withByHand(project, merged.review, plan, arrival.fromAiApp).catch(() => merged.review)
   return { review: told, plan, human, isPrivate }
 }
 
@@ -286,12 +219,9 @@ export async function openEditorReview(
   const changesPages = plan.renames.length + plan.newPages.length > 0
   // Marking these as seen would hide the author's own changes to them.
   const ownChanges = changesPages ? (await changesSince(project))?.changed : undefined
-  const toPlace = arrival.fromAiApp ? await withWiderQuotes(project, arrived) : arrived
-  const { placed, lost } = await placeInBook(project, signed(toPlace), arrived, plan)
-  const withPages = new Set(placed.flatMap(({ id, toldWithPage }) => (toldWithPage ? id : [])))
-  const told = { ...arrived, edits: arrived.edits.filter(({ id }) => !withPages.has(id)) }
-  const letter = await keepLetter(project, told, plan, { lost, bold, isPrivate }).catch(ignore)
-  const letterFile = letter?.file ?? ''
+  const placed = signed(arrived).edits
+  const lost = new Map(await lostChanges(project, placed, arrived).catch(() => []))
+  const letterFile = (await keepLetter(project, arrived, plan, { lost, bold, isPrivate }).catch(ignore)) ?? ''
 
   // A book without a stored order goes by its pages' names, and a rename would move a chapter unasked.
   const order = project.chapters.map(({ file }) => file)
@@ -300,13 +230,15 @@ export async function openEditorReview(
   project = await loadProject(root)
 
   const edits = placed.map((edit) => ({ ...edit, file: edit.file && fileAfter(renames, edit.file) }))
-  const review = await reviewInBook(project, { ...arrived, edits }, plan, letter)
+  const copy = arrived.copy.map((page) => ({ ...page, file: fileAfter(renames, page.file) }))
+  const review = await reviewInBook(project, { ...arrived, edits, copy }, plan)
   if (bold || direct) await snapshotPages(root, review.edits)
   const conversationId = await adoptReview(project, review, {
     letterFile,
     sent: human,
     bold,
     renamed: received.renamed,
+    returned: arrival.fromWord?.returned,
   })
   await endReturns(root, arrived.earlierReturns).catch(ignore)
   if (plan.confirmed && review.checked) {
@@ -314,9 +246,7 @@ export async function openEditorReview(
     project = await loadProject(root)
   }
 
-  const stays = ({ isNew, isRemoved }: CopyPage) => !isNew && !isRemoved
-  const staying = plan.copy.filter(stays).map(({ file }) => fileAfter(renames, file))
-  const added = await addAllReviewPages(project, conversationId, review, staying)
+  const added = await addAllReviewPages(project, conversationId, review)
   project = added.project
   const renamed = chained(renames, added.moves)
   const untouched = renamed.filter(({ from }) => !ownChanges?.some(({ file }) => file === from))
@@ -340,7 +270,7 @@ export async function openEditorReview(
     version: review.bookVersion,
     letterFile,
     byHand: review.notPlaceable,
-    tellsOfBook: review.notPlaceable.some((sentence) => !arrived.notPlaceable.includes(sentence)),
+    tellsOfBook: review.notPlaceable.some((sentence) => !received.notPlaceable.includes(sentence)),
     sent: human,
     project,
     added: added.created.length,

@@ -1,22 +1,19 @@
 // The letter of a review, as a page of the author's book.
 
 import { nameForDisk } from '../../shared/book/names'
-import { bookPage, inBookOrder, type ProjectRecord } from '../../shared/book/project'
+import { bookPage, hasPage, inBookOrder, type ProjectRecord } from '../../shared/book/project'
 import { shownNames } from '../../shared/bookStyle/chapterNumbers'
 import { changesFrom } from '../../shared/exchange/reviewCopy'
-import { editsOf } from '../../shared/reviews/conversation'
 import { editSaid } from '../../shared/reviews/fromCopy/remarks'
-import { isLetterOf, letterPageName, letterPageText } from '../../shared/reviews/letter'
-import { isUndecided, type Review, type SuggestedEdit } from '../../shared/reviews/review'
+import { letterPageName, letterPageText } from '../../shared/reviews/letter'
+import { isChange, type Review, type SuggestedEdit } from '../../shared/reviews/review'
 import { compact, squeeze } from '../../shared/values'
 import { createPage } from '../book/pages/pageOperations'
-import { readPageText } from '../book/pages/pageStore'
 import { markChangedSeen } from '../exchange/sentPages'
-import type { ArrivedReview } from './again/returnedAgain'
-import { isLetterOfAnother, listEditorReviews } from './conversations'
-import { displacedRemarks } from './movedSince'
+import { displacedRemarks } from './displacedRemarks'
+import type { ArrivedReview } from './earlierReturns'
 import type { OpeningPlan } from './openingPlan'
-import { samePageName, withFiles } from './reviewedFiles'
+import { withFiles } from './reviewedFiles'
 import { changesWithoutPlace } from './wordsOfFiles'
 
 /** The letter quotes the pages, and production notes go to the editor. Of an edit that was left out, a sentence does. */
@@ -52,27 +49,13 @@ export async function withByHand(
   return { ...review, edits: review.edits.map((edit) => compact(told(edit))) }
 }
 
-const changeKey = ({ file, find, replace }: SuggestedEdit) => JSON.stringify([file, find, replace])
-
 /** The changes that no page will show, or only in part, as `changesWithoutPlace` gives them. */
-export async function lostChanges(
-  project: ProjectRecord,
-  placed: SuggestedEdit[],
-  { edits, earlierReturns }: ArrivedReview,
-): Promise<ReadonlyMap<string, string>> {
-  // What an earlier return has too may have its place among the author's new words.
-  const reviews = earlierReturns.length > 0 ? await listEditorReviews(project.folder) : []
-  const known = reviews.reverse().flatMap((review) => (earlierReturns.includes(review.id) ? editsOf(review) : []))
-  const rebased = new Map(known.map((edit) => [changeKey(edit), edit.rebased]))
-  const lost = await changesWithoutPlace(
-    project,
-    placed.map((edit) => ({ ...edit, rebased: edit.rebased ?? rebased.get(changeKey(edit)) })),
-  )
-  // What stands on a new page is cut in her words only when it is shown.
-  for (const { id, standsOn, file } of placed) if (standsOn && file) lost.delete(id)
-  // Some have ended only now, when they were placed.
-  const open = new Set(edits.filter(isUndecided).map(({ id }) => id))
-  for (const { id, outcome } of placed) if (outcome === 'gone' && open.has(id)) lost.set(id, '')
+export async function lostChanges(project: ProjectRecord, edits: SuggestedEdit[], { isOver }: ArrivedReview) {
+  if (isOver) return new Map<string, string>()
+  const lost = await changesWithoutPlace(project, edits)
+  // What stands on a new page is cut only when it is shown.
+  for (const { id, standsOn } of edits) if (standsOn) lost.delete(id)
+  for (const edit of edits) if (isChange(edit) && edit.outcome === 'gone') lost.set(edit.id, '')
   return lost
 }
 
@@ -95,30 +78,25 @@ export async function keepLetter(
   { lost, bold, isPrivate }: { lost: ReadonlyMap<string, string>; bold: boolean; isPrivate: boolean },
 ) {
   const edits = await withFiles(project, review)
-  const name = nameForDisk(letterPageName(review))
-  for (const { file, name: noteName } of [...project.notes, ...project.journal]) {
-    if (!samePageName(noteName, name) && !samePageName(noteName.replace(/ \d+$/, ''), name)) continue
-    const text = await readPageText(project.folder, file).catch(() => undefined)
-    if (text === undefined || !isLetterOf(review, text)) continue
-    if (!(await isLetterOfAnother(project.folder, file, review))) return { file, text }
-  }
-  const { confirmed, missed, newPages, clashing, byHand, clashesSaid } = plan
+  if (hasPage(project, review.knownLetter ?? '')) return review.knownLetter
+  const { confirmed, missed, newPages, byHand } = plan
   const inOrder = inBookOrder(project, edits).map((edit) => ({ ...edit, page: shownPageOf(project, edit) }))
   const told = inOrder.filter((edit) => !edit.byHand).map((edit) => partsOf(edit, lost.get(edit.id)))
   const done = {
     ...review,
     edits: told.map(({ shown }) => shown),
-    pages: newPages.filter((page) => !clashing.includes(page)),
+    pages: newPages,
     renamed: confirmed ? review.renamed?.filter((rename) => !missed.includes(rename)) : [],
-    notPlaceable: [...byHand, ...clashesSaid, ...inOrder.filter((edit) => edit.byHand).flatMap(editSaid)],
+    notPlaceable: [...byHand, ...inOrder.filter((edit) => edit.byHand).flatMap(editSaid)],
   }
   const notDone = {
     lostChanges: told.flatMap(({ lost }) => lost ?? []),
-    ...(confirmed ? { clashingPages: clashing } : { heldPages: review.pages, heldRenames: review.renamed }),
+    ...(!confirmed && { heldPages: review.pages, heldRenames: review.renamed }),
   }
   const text = letterPageText(done, notDone, { bold, format: project.format, from: changesFrom(project) })
   const section = isPrivate || quotesPrivatePages(project, { ...review, edits }) ? 'journal' : 'notes'
+  const name = nameForDisk(letterPageName(review))
   const { file } = await createPage(project, { section, name, text })
   await markChangedSeen(project.folder, file).catch(() => {})
-  return { file, text }
+  return file
 }

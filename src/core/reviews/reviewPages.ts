@@ -3,17 +3,13 @@
 import { posix } from 'node:path'
 import { fileNameOf, inFolder } from '../../shared/book/folders'
 import { pageNameOf } from '../../shared/book/names'
-import type { PageEntry } from '../../shared/book/pages/pages'
-import { bookPage, type ProjectRecord } from '../../shared/book/project'
+import { bookPage, type ProjectRecord, pageOf } from '../../shared/book/project'
 import { replaceComments } from '../../shared/book/text/delimited'
 import type { PlacedPage } from '../../shared/channels/book'
 import { namedPictures } from '../../shared/draft/pictures'
 import { refuse } from '../../shared/errors'
 import type { AssistantConversation } from '../../shared/reviews/conversation'
 import type { ReviewPage } from '../../shared/reviews/review'
-import { looseText, OBJECT } from '../../shared/reviews/text/locate'
-import { hasMostOf, isLong } from '../../shared/reviews/text/phrases'
-import { SENTENCE_GAP } from '../../shared/reviews/text/sentenceGaps'
 import { decoded, isWhole, squeeze } from '../../shared/values'
 import { createPage } from '../book/pages/pageOperations'
 import { readPageText } from '../book/pages/pageStore'
@@ -29,44 +25,20 @@ function bodyWords(text: string): string {
   return squeeze(replaceComments(text.replace(/^#{1,6} .*/, ''), ' '))
 }
 
-export async function hasSameWords(root: string, file: string, { text, ownText = text }: ReviewPage): Promise<boolean> {
-  return [text, ownText].map(bodyWords).includes(bodyWords(await readPageText(root, file).catch(() => '')))
+export async function hasSameWords(root: string, file: string, { text }: ReviewPage): Promise<boolean> {
+  return bodyWords(text) === bodyWords(await readPageText(root, file).catch(() => ''))
 }
 
-const listFor = (project: ProjectRecord, page: ReviewPage) =>
-  page.section === 'notes' ? project.notes : project.chapters
-
-export function namesakesOf(project: ProjectRecord, page: ReviewPage): PageEntry[] {
-  return listFor(project, page).filter(({ name }) => samePageName(name, page.name))
-}
-
-/** The file that a new page has in the book already, by its words or its name, unless that is one of the `others`. */
+/** The file that a new page has in the book already, by its name or its words, unless that is one of the `others`. */
 export async function fileOfNewPage(project: ProjectRecord, page: ReviewPage, others: ReadonlySet<string>) {
-  const files = listFor(project, page).flatMap(({ file }) => (others.has(file) ? [] : file))
-  for (const file of bodyWords(page.text) ? files : []) if (await hasSameWords(project.folder, file, page)) return file
-  return namesakesOf(project, page).find(({ file }) => files.includes(file))?.file
-}
-
-/** For a page's loose text, which has line breaks and fields otherwise than an edit. */
-function standsIn(passage: string): (text: string) => boolean {
-  const pieces = passage.split(OBJECT).map(looseText)
-  return (text) => pieces.every((piece) => text.includes(piece))
-}
-
-/** Returns, of what the editor took from other pages, what he put on a new one and no page of the book has any more. */
-export function changedSearch(taken: readonly string[], texts: string[]): (page: ReviewPage) => string[] {
-  const linesIn = (text: string) => text.split(/\n\s*\n/).map(looseText)
-  const own = texts.flatMap(linesIn)
-  const standing = new Set(own)
-  const left = taken.filter((line) => !standing.has(looseText(line)))
-  return ({ text }) => {
-    const sentencesIn = (line: string) => line.split(SENTENCE_GAP).filter(isLong)
-    const [his, isHere] = [linesIn(text).flatMap(sentencesIn), hasMostOf(text)]
-    // He may have cut most of it, or rewritten all but a sentence.
-    const isRestHere = (line: string) => his.some(hasMostOf(line)) || sentencesIn(line).some(isHere)
-    // She may only have parted a paragraph.
-    return left.filter((line) => (isHere(line) || isRestHere(line)) && !own.some(standsIn(line)))
-  }
+  const pages = page.section === 'notes' ? project.notes : project.chapters
+  const free = pages.filter(({ file }) => !others.has(file))
+  const namesake = free.find(({ name }) => samePageName(name, page.name))
+  // A chapter's words are merged with the author's.
+  if (namesake && (page.section === 'book' || (await hasSameWords(project.folder, namesake.file, page))))
+    return namesake.file
+  for (const { file } of bodyWords(page.text) ? free : [])
+    if (await hasSameWords(project.folder, file, page)) return file
 }
 
 /** A review carries no files, so the book has only the pictures that it had when it was sent. */
@@ -87,7 +59,7 @@ export async function missingPictures({ folder, folders }: ProjectRecord, page: 
 async function addPage(project: ProjectRecord, page: ReviewPage): Promise<PlacedPage> {
   const byName = project.chapters.find(({ name }) => name === page.after)
   const after = page.after === null ? '' : (bookPage(project, page.afterFile ?? '') ?? byName)?.file
-  const placed = await createPage(project, { ...page, text: page.ownText ?? page.text, after })
+  const placed = await createPage(project, { ...page, after })
   if (!page.unnumbered || page.section !== 'book') return placed
   return { ...placed, project: await setPageNumbered(placed.project, placed.file, false).catch(() => placed.project) }
 }
@@ -98,16 +70,13 @@ interface TakenPage extends PlacedPage {
   renamedFrom?: string
 }
 
-/** Creates the page unless the book has its words already, under its name or another. */
-export async function takePage(project: ProjectRecord, page: ReviewPage, taken: string[]): Promise<TakenPage> {
-  for (const { file } of namesakesOf(project, page))
-    if (await hasSameWords(project.folder, file, page)) return { project, file }
-  for (const { file } of bodyWords(page.text) ? listFor(project, page) : []) {
-    if (taken.includes(file) || !(await hasSameWords(project.folder, file, page))) continue
-    const renamed = await renamePageFile(project, file, page.name).catch(() => ({ project, file }))
-    return renamed.file === file ? renamed : { ...renamed, renamedFrom: file }
-  }
-  return { ...(await addPage(project, page)), created: true }
+/** Creates the page unless the book has it as `file`, under its name or another. */
+export async function takePage(project: ProjectRecord, page: ReviewPage, file?: string): Promise<TakenPage> {
+  const known = file && pageOf(project, file)
+  if (!known) return { ...(await addPage(project, page)), created: true }
+  if (samePageName(known.name, page.name)) return { project, file }
+  const renamed = await renamePageFile(project, file, page.name).catch(() => ({ project, file }))
+  return renamed.file === file ? renamed : { ...renamed, renamedFrom: file }
 }
 
 const messageWithPages = ({ messages }: AssistantConversation) => messages.find(({ pages }) => pages)
@@ -116,6 +85,8 @@ export async function markAdded(root: string, conversationId: string, index: num
   await changeConversation(root, conversationId, (conversation) => {
     const page = messageWithPages(conversation)?.pages?.[index]
     if (page) page.added = file
+    const returned = conversation.copy?.find(({ name, isNew }) => isNew && name === page?.name)
+    if (returned) returned.added = file
     return conversation
   })
 }

@@ -7,7 +7,7 @@ import { allPages, type ProjectRecord } from '../../shared/book/project'
 import type { RenamedPage, Review, SuggestedEdit } from '../../shared/reviews/review'
 import { looseText } from '../../shared/reviews/text/locate'
 import { readAllChapters, readPageText } from '../book/pages/pageStore'
-import { readRenamed, readSendings, textsAsSent } from '../exchange/sendings'
+import { readRenamed, readSendings } from '../exchange/sendings'
 import { readSent } from '../exchange/sentPages'
 
 interface PageFinder {
@@ -35,11 +35,12 @@ async function filesAsSent(root: string, { handoffId }: Review): Promise<Map<str
   return new Map(Object.keys(sent.pages).map((file) => [file, sent.renamed[file] ?? file]))
 }
 
-/** The pages that went out with the copy, by their names in it now. Empty when the book has kept nothing of what it sent. */
-export async function pagesOfCopy(root: string, { handoffId, renamed }: Review) {
-  return [...(await textsAsSent(root, handoffId))].map(([file, text]) => {
+/** The pages that went out with a copy, `texts` by their files then, with the names that they have in it now. */
+export function pagesOfCopy(texts: ReadonlyMap<string, string>, { renamed }: Pick<Review, 'renamed'>) {
+  return [...texts].map(([file, text]) => {
     const sentAs = pageNameOf(file)
-    return { name: renamed?.find((rename) => rename.file === file)?.to ?? sentAs, sentAs, text }
+    const name = renamed?.find((rename) => rename.file === file)?.to ?? sentAs
+    return { name, sentAs, folder: folderOf(file), text }
   })
 }
 

@@ -10,7 +10,6 @@ import { blocksOf, looseText } from '../../shared/reviews/text/locate'
 import { hasMostOf } from '../../shared/reviews/text/phrases'
 import { compact, groupBy } from '../../shared/values'
 import { readPageText } from '../book/pages/pageStore'
-import type { ArrivedReview } from './again/returnedAgain'
 import {
   changeConversation,
   isOfReview,
@@ -19,6 +18,7 @@ import {
   type ReviewConversation,
   recordEditOutcomes,
 } from './conversations'
+import type { ArrivedReview } from './earlierReturns'
 import { samePageName, withFiles } from './reviewedFiles'
 
 const isNotMade = (edit: SuggestedEdit) => isChange(edit) && edit.outcome !== 'accepted'
@@ -244,7 +244,7 @@ function leftOpen(reviews: ReviewConversation[], fromHouse: boolean): CurrentRev
         review,
         changes.filter((edit) => left.has(edit) || isTied(edit)),
       )
-    for (const key of [...keys, ...changes.map(({ earlierId }) => earlierId)]) known.add(key)
+    for (const key of keys) known.add(key)
   }
   return [...open].reverse().map(([{ id }, edits]) => ({ conversationId: id, edits }))
 }

@@ -1,36 +1,48 @@
 import { describe, expect, test } from 'vitest'
 import { docx, drawing, PAGE_BREAK, paragraph, run } from '../../../test/support/docx'
 import { comments, deleted, inserted, tracked } from '../../../test/support/trackedChanges'
-import { cleanReview, type EditOutcome, type Review } from '../../shared/reviews/review'
-import type { Piece } from '../../shared/word/asRead'
+import { pageEditsFromCopy } from '../../shared/reviews/fromCopy/pageEdits'
+import { mergedBook } from '../../shared/reviews/merge/mergedBook'
+import { cleanReview } from '../../shared/reviews/review'
+import { type Piece, pageTexts } from '../../shared/word/asRead'
 import { hasChanges } from '../../shared/word/trackedChanges'
-import { type WordReviewMeta, wordReviewOf } from '../../shared/word/wordReview'
+import { wordReviewOf } from '../../shared/word/wordReview'
 import { readWordReview } from './readWordReview'
 
 type Book = Record<string, (string | Piece[])[]>
 
-async function opened(
-  book: Book,
-  paragraphs: string[],
-  earlier?: WordReviewMeta['opened'],
-  remarks: [string, string][] = [],
-): Promise<Review> {
+/** What the author gets of the file, less what she could not read on any page. */
+async function opened(book: Book, paragraphs: string[], remarks: [string, string][] = []) {
   const body = paragraphs.map((text) => (text.startsWith('<') ? text : tracked(text)))
   const word = await readWordReview(await docx(body, { more: { 'word/comments.xml': comments(...remarks) } }))
   const pages = Object.entries(book).map(([name, list]) => ({ name, paragraphs: list.map((one) => [one].flat()) }))
-  return cleanReview(wordReviewOf(word, pages, { title: '', fileName: '', version: 1, opened: earlier }))
+  const { review, copy } = wordReviewOf(word, pages, { title: '', fileName: '', version: 1 })
+  const hers = pages.map(({ paragraphs }) => paragraphs.flatMap(pageTexts).filter(Boolean))
+  const both = mergedBook({
+    was: copy.pages.map(({ was }) => was),
+    now: copy.pages.map(({ now }) => now),
+    other: hers,
+  })
+  const asPage = (lines: readonly string[] = []) => lines.map((text) => ({ text }))
+  const changes = pages.map(({ name }, page) => pageEditsFromCopy(name, asPage(hers[page]), asPage(both.pages[page])))
+  return {
+    edits: [...changes.flatMap(({ edits }) => edits), ...cleanReview(review).edits],
+    notPlaceable: [...review.notPlaceable, ...both.told.map(({ was, his }) => `LEFT ${was} → ${his}`)],
+  }
 }
 
 /** Each edit as "page: find → replace", each remark as "page: find ? text", then what is to do by hand. */
-function said({ edits, notPlaceable }: Review): string[] {
+function said({ edits, notPlaceable }: Awaited<ReturnType<typeof opened>>): string[] {
   return [
-    ...edits.map(({ page, find, replace, reason }) => `${page}: ${find} ${reason ? `? ${reason}` : `→ ${replace}`}`),
+    ...edits.map(
+      ({ page, find, replace, reason, comment }) => `${page}: ${find} ${comment ? `? ${reason}` : `→ ${replace}`}`,
+    ),
     ...notPlaceable,
   ].map((line) => line.replaceAll('\ufffc', '§'))
 }
 
 async function review(book: Book, paragraphs: string[], ...remarks: [string, string][]): Promise<string[]> {
-  return said(await opened(book, paragraphs, [], remarks))
+  return said(await opened(book, paragraphs, remarks))
 }
 
 describe('reading', () => {
@@ -85,7 +97,11 @@ describe('a changed paragraph goes to its own page', () => {
     ['where it is a whole paragraph', ['[-No][+Never].'], 'Two: No. → Never.'],
     ['the first, when nothing tells two apart', ['Yes[+, sir].'], 'One: Yes. → Yes, sir.'],
     ['where its neighbours are', ['Second.', 'No.', 'Yes[+, sir].'], 'Two: Yes. → Yes, sir.'],
-    ['also as a part of a paragraph that has grown', ['She [-lived][+died]'], 'One: She lived → She died'],
+    [
+      'also as a part of a paragraph that has grown',
+      ['She [-lived][+died]'],
+      'One: She lived at No. 7. → She died at No. 7.',
+    ],
   ])('%s', async (_, paragraphs, edit) => {
     expect(await review(BOOK, paragraphs)).toEqual([edit])
   })
@@ -124,7 +140,7 @@ describe('a changed paragraph goes to its own page', () => {
     ['the equal line beside it', ['Ready?', 'No.', 'Good.'], ['Ready?', '[-No.]-¶', 'No.', 'Good.']],
     ['a line that holds its words', ['Ready?', 'At No. 7', 'Good.'], ['Ready?', '[-No.]-¶', 'At No. 7', 'Good.']],
   ])('a change that is made already does not go to %s', async (_, page, paragraphs) => {
-    expect(await review({ P: page }, paragraphs)).toEqual([expect.stringContaining('could not find those words')])
+    expect(await review({ P: page }, paragraphs)).toEqual([])
   })
 
   test('nor to a refrain, and a long one that stands there is nothing to do by hand', async () => {
@@ -140,14 +156,9 @@ describe('a changed paragraph goes to its own page', () => {
       `Two: ${REFRAIN} → ${withBell('blue bell')}`,
     ])
 
-    const added = { One: ['First.', `Well, ${REFRAIN}`], Two: ['Second.', REFRAIN], New: ['Third.', REFRAIN] }
-    expect(await review(added, ['First.', toBlue, 'Second.', REFRAIN])).toEqual([
-      expect.stringMatching(/^One: .* → .*blue bell/),
-    ])
-
     const accepted = { One: ['First.'], Two: ['Second.', withBell('blue bell')] }
     expect(await review(accepted, ['First.', REFRAIN.replace('bar', 'bar[+s]'), 'Second.', toBlue])).toEqual([
-      expect.stringContaining('could not find those words'),
+      expect.stringMatching(/^LEFT .* bars\.$/),
     ])
   })
 
@@ -160,40 +171,20 @@ describe('a changed paragraph goes to its own page', () => {
 
   test('nor does a cut at the end of a chapter go to the next one', async () => {
     const book = { One: ['First.', 'The end.'], Two: ['Second.', 'Yes.', 'Third.'] }
-    expect(await review(book, ['First.', 'The end.', '[-Yes.]-¶', 'Second.', 'Yes.', 'Third.'])).toEqual([
-      'Eve changed “Yes.” to “”, and Folvane could not find those words on any page.',
-    ])
-  })
-
-  test.each([
-    ['Second.', 'Second.'],
-    ['Chapter 2', 'Chapter 3'],
-  ])('nor does the cut of a line, when he moved the same line within the next one: %s, now %s', async (was, now) => {
-    const book = {
-      One: ['First.', 'Yes.', REFRAIN],
-      Two: [now, 'No.', 'So?', REFRAIN],
-      Three: ['Third.', REFRAIN],
-    }
-    const [cut, added] = [`[-${REFRAIN}]-¶`, `[+${REFRAIN}]`]
-    const paragraphs = ['First.', 'Yes.', cut, was, added, 'No.', 'So?', cut, 'Third.', cut]
-    expect(await review(book, paragraphs)).toEqual([
-      `One: ${REFRAIN} → `,
-      `Three: ${REFRAIN} → `,
-      `After “${was}”, Eve put a paragraph from elsewhere: “${REFRAIN}”. Move it yourself if you agree.`,
-    ])
+    expect(await review(book, ['First.', 'The end.', '[-Yes.]-¶', 'Second.', 'Yes.', 'Third.'])).toEqual([])
   })
 
   test('also where the author has written in it since, unless it is made there', async () => {
     const book = { ...BOOK, Two: ['Second.', 'Slowly the old boat came in, at last.', 'End of two.'] }
     expect(await review(book, ['Second.', 'The old boat came in [-at dusk][+at dawn], at last.'])).toEqual([
-      'Eve changed “The old boat came in at dusk, at last.” to “The old boat came in at dawn, at last.”, and Folvane could not find those words on any page.',
+      'LEFT The old boat came in at dusk, at last. → The old boat came in at dawn, at last.',
     ])
     expect(await review(book, ['Second.', 'The old boat [-came][+crept] in, at last.'])).toEqual([
-      'Two: The old boat came in, at last. → The old boat crept in, at last.',
+      'Two: Slowly the old boat came in, at last. → Slowly the old boat crept in, at last.',
     ])
-    expect(await review(book, ['Second.', 'The old boat [-crept][+came] in, at last.', '[-Gulls cried.]-¶'])).toEqual(
-      [],
-    )
+    expect(
+      await review(book, ['Second.', 'The old boat [-crept][+came] in, at last.', '[-Gulls cried.]-¶', 'End of two.']),
+    ).toEqual([])
   })
 
   test.each([
@@ -213,7 +204,7 @@ describe('a changed paragraph goes to its own page', () => {
       'accepted words that cannot be told from new ones, by hand',
       ['Now the sea...'],
       ['[+Now the red the ]sea.[+.]'],
-      expect.stringContaining('could not find those words'),
+      'LEFT sea. → Now the red the sea..',
     ],
     [
       'her own words around a short line',
@@ -225,7 +216,7 @@ describe('a changed paragraph goes to its own page', () => {
       'the words of a list item',
       ['The old boat sank.'],
       ['1. The boat [-sank][+rose].'],
-      'P: The boat sank. → The boat rose.',
+      'P: The old boat sank. → The old boat rose.',
     ],
   ])('with %s', async (_, page, paragraphs, edit) => {
     expect(await review({ P: page }, paragraphs)).toEqual([edit])
@@ -235,14 +226,7 @@ describe('a changed paragraph goes to its own page', () => {
     const book = { P: ['He saw the old boat and slept.', 'It rained.'] }
     expect(await review(book, ['[-the old boat ][+a ship ]+¶', 'sank[+ fast].', 'It rained.'])).toEqual([
       'Eve split a paragraph after “…a ship”.',
-      expect.stringMatching(/^Eve changed “the old boat sank\.” to “a ship sank fast\.”, and .* not find/),
-    ])
-  })
-
-  test('and not to another chapter when the author has rewritten it since', async () => {
-    const book = { ...BOOK, Two: ['Second.', 'Indeed.', 'End of two.'] }
-    expect(await review(book, ['Second.', 'Yes[+, sir].', 'End of two.'])).toEqual([
-      'Eve changed “Yes.” to “Yes, sir.”, and Folvane could not find those words on any page.',
+      'LEFT the old boat sank. → a ship sank fast.',
     ])
   })
 })
@@ -272,151 +256,12 @@ describe('only what the editor changed is changed', () => {
     expect(await review({ P: [pieces] }, [text])).toEqual(expected)
   })
 
-  test('never the field on the next line, which a review cannot tell from this one', async () => {
+  test('never a line that only holds a field, which a review cannot tell from the next one', async () => {
     const titlePage = ['Ebb', 'Ada', 'Harbour Press'].map((word) => [object(word)])
     expect(await review({ P: titlePage }, ['[-Ebb]-¶', 'Ada[+ Lane]', '[-Harbour][+Quay] Press'])).toEqual([
-      'P: §\n\n§\n\n§ → §\n\n§ Lane\n\n§',
       'Eve changed “Ebb” to “”, and Folvane could not find those words on any page.',
+      'Eve changed “Ada” to “Ada Lane”, and Folvane could not find those words on any page.',
       'Eve changed “Harbour Press” to “Quay Press”, and Folvane could not find those words on any page.',
-    ])
-  })
-})
-
-describe('what the author has decided is none to decide or to tell when the file is opened again', () => {
-  const FIRST = ['Ready?', 'Yes.', 'Sure?', 'Yes.']
-  const NELL = 'Nell waited on the quay for the last boat, as she had on every other night of that autumn.'
-
-  const HARBOUR = 'The old harbour lay still, and his little brother slept.'
-  const CUT_OLD = 'The [-old ]harbour lay still, and his little brother slept.'
-  const CUT_BOTH = 'The [-old ]harbour lay still, and his [-little ]brother slept.'
-
-  test.each<[string, string[], string[], (EditOutcome | undefined)[], Book, string[]?, string[]?]>([
-    [
-      'one of two equal lines was cut',
-      FIRST,
-      ['Ready?', '[-Yes.]-¶', 'Sure?', 'Yes.'],
-      ['accepted'],
-      { P: ['Ready?', 'Sure?', 'Yes.'] },
-    ],
-    [
-      'one was changed, and the lines around it are gone',
-      FIRST,
-      ['[-Ready?]-¶', '[-Yes][+No].', '[-Sure?]-¶', 'Yes.'],
-      ['accepted', 'accepted'],
-      { P: ['No.', 'Yes.'] },
-    ],
-    [
-      'one was to stay as it is, and the other is gone',
-      FIRST,
-      ['Ready?', 'Yes[+, sir].', 'Sure?', '[-Yes.]-¶'],
-      ['rejected', 'accepted'],
-      { P: ['Ready?', 'Yes.', 'Sure?'] },
-    ],
-    [
-      'of two equal changes, the second is left',
-      FIRST,
-      ['Ready?', '[-Yes][+No].', 'Sure?', '[-Yes][+No].'],
-      ['accepted', undefined],
-      { P: ['Ready?', 'No.', 'Sure?', 'Yes.'] },
-      ['P: Sure?\n\nYes. → Sure?\n\nNo.'],
-    ],
-    [
-      'the author has a copy of the paragraph on another page',
-      ['Ready?', NELL],
-      ['Ready?', `[-${NELL}]-¶`],
-      ['accepted'],
-      { P: ['Ready?'], Q: [NELL] },
-    ],
-    [
-      'a cut was rejected, and the editor has made another in its paragraph since',
-      [HARBOUR],
-      [CUT_OLD],
-      ['rejected'],
-      { P: [HARBOUR] },
-      [`P: ${HARBOUR} → The old harbour lay still, and his brother slept.`],
-      [CUT_BOTH],
-    ],
-    [
-      'two cuts were rejected, and the editor has made one of them a correction since',
-      [HARBOUR],
-      [CUT_BOTH],
-      ['rejected'],
-      { P: [HARBOUR] },
-      [`P: ${HARBOUR} → The quiet harbour lay still, and his little brother slept.`],
-      ['The [-old][+quiet] harbour lay still, and his [-little ]brother slept.'],
-    ],
-    [
-      'a cut was accepted, and the editor has made another in its paragraph since',
-      [HARBOUR],
-      [CUT_OLD],
-      ['accepted'],
-      { P: ['The harbour lay still, and his little brother slept.'] },
-      ['P: The harbour lay still, and his little brother slept. → The harbour lay still, and his brother slept.'],
-      [CUT_BOTH],
-    ],
-    [
-      'a move was rejected at both ends, and the editor has made it again with more words',
-      [NELL, 'Ready?', 'It rained.'],
-      [`[-${NELL}]-¶`, 'Ready?', `It rained.[+ ${NELL.slice(0, 42)}]`],
-      ['rejected', 'rejected'],
-      { P: [NELL, 'Ready?', 'It rained.'] },
-      [expect.stringMatching(/^On “P”, Eve changed “It rained.” to .*, which moves .* that you have rejected/)],
-      [`[-${NELL}]-¶`, 'Ready?', `It rained.[+ ${NELL}]`],
-    ],
-    [
-      'a sentence was to stay, and the editor has put it elsewhere and made another change beside it',
-      [`${HARBOUR} ${NELL}`, 'Ready?', 'It rained.'],
-      [`${HARBOUR}[- ${NELL}]`, 'Ready?', 'It rained.'],
-      ['rejected'],
-      { P: [`${HARBOUR} ${NELL}`, 'Ready?', 'It rained.'] },
-      [
-        `P: ${HARBOUR} ${NELL} → ${HARBOUR.replace('old ', '')} ${NELL}`,
-        expect.stringMatching(/^On “P”, Eve changed “It rained.” to .*, which moves .* that you have rejected/),
-      ],
-      [`${CUT_OLD}[- ${NELL}]`, 'Ready?', `It rained.[+ ${NELL}]`],
-    ],
-    [
-      'two cuts were accepted, and the editor has taken one back',
-      [HARBOUR, NELL],
-      [CUT_OLD, NELL.replace('last', '[-last]')],
-      ['accepted', 'accepted'],
-      { P: ['The harbour lay still, and his little brother slept.', NELL.replace('last ', '')] },
-      [`P: The harbour lay still, and his little brother slept. → ${HARBOUR}`],
-      [HARBOUR, NELL.replace('last', '[-last]')],
-    ],
-  ])('%s', async (_, before, paragraphs, outcomes, book, expected = [], later = paragraphs) => {
-    const first = await opened({ P: before }, paragraphs)
-    expect(first.edits).toHaveLength(outcomes.length)
-    const edits = first.edits.map((edit, index) => ({ ...edit, outcome: outcomes[index] }))
-    const again = await opened(book, later, [{ editor: first.editor, edits }])
-    expect(said(again)).toEqual(expected)
-    const anothers = await opened(book, later, [{ editor: 'Bo (Word)', edits }])
-    expect(said(anothers)).not.toEqual(expected)
-  })
-
-  test('and an older file takes back nothing of a later one', async () => {
-    const files = [
-      [CUT_OLD, NELL],
-      [CUT_OLD, NELL.replace('last', '[-last]')],
-    ] as const
-    const earlier: NonNullable<WordReviewMeta['opened']> = []
-    for (const [index, file] of files.entries()) {
-      const { editor, edits } = await opened({ P: [HARBOUR, NELL] }, [...file], earlier)
-      const outcome = index > 0 ? 'accepted' : undefined
-      earlier.push({ editor, edits: edits.map((edit) => ({ ...edit, outcome })) })
-    }
-    const book = { P: ['The harbour lay still, and his little brother slept.', NELL.replace('last ', '')] }
-    expect(said(await opened(book, [...files[0]], earlier))).toEqual([])
-  })
-
-  test('and a comment is on the words that were accepted', async () => {
-    const paragraphs = ['“Yes,” he [(1][-said][+cried][)1].', '[(2][-Sure?][)2]-¶']
-    const remarks: [string, string][] = ['Loud', 'Why'].map((text) => ['Eve', text])
-    const { editor, edits } = await opened({ P: ['“Yes,” he said.', 'Sure?'] }, paragraphs)
-    const accepted = [{ editor, edits: edits.map((edit) => ({ ...edit, outcome: 'accepted' as const })) }]
-    expect(said(await opened({ P: ['“Yes,” he cried.'] }, paragraphs, accepted, remarks))).toEqual([
-      'P: “Yes,” he cried. ? Loud',
-      'A comment on “Sure?”: Why',
     ])
   })
 })
@@ -452,10 +297,7 @@ describe('what a page cannot show is said', () => {
     [
       'the title of a chapter that was moved to another',
       [`[+${CLEAR}]+¶`, `[-${RAIN}]-¶`, `[-${CLEAR}]-¶`],
-      [
-        `At the start, Eve put a paragraph from elsewhere: “${CLEAR}”. Move it yourself if you agree.`,
-        `Eve cut “${RAIN}”, and put what followed it elsewhere. Cut it once you have moved that.`,
-      ],
+      [`P: ${RAIN} → `],
     ],
     ['a join', [`${RAIN}-¶`, CLEAR], [`Eve joined the paragraph ending “…${RAIN}” to the one after it.`]],
     [
@@ -482,21 +324,17 @@ describe('what a page cannot show is said', () => {
     [
       'a change far into words that are gone',
       [`${'Long ago. '.repeat(20)}It was [-dark][+light${' and warm'.repeat(20)}].`],
-      [expect.stringMatching(/^Eve changed “….* It was dark\.” to “….* It was light( and warm){20}\.”, and/)],
+      [expect.stringMatching(/^LEFT It was dark\. → It was light( and warm){20}\.$/)],
     ],
     [
       'words that he cut there, far behind another change',
       [`[-Long][+Not long] ago. ${'On and on. '.repeat(9)}It was dark[- and cold].`],
-      [expect.stringMatching(/^Eve changed “Long .* dark and cold\.” to “Not long .* dark\.”, and/)],
+      ['LEFT Long ago. → Not long ago.', 'LEFT It was dark and cold. → It was dark.'],
     ],
     [
       'a long paragraph that is gone, changed at both ends',
       [`[+First. ]${'Long ago. '.repeat(300)}[+Last.]`],
-      [
-        expect.stringMatching(/^Eve changed “Long .* to “First\. Long .*”, and Folvane could not find/),
-        expect.stringMatching(/^This goes on: “/),
-        expect.stringMatching(/^This goes on: “.* Last\.”$/),
-      ],
+      [`P: ${RAIN} → First. Last.\n\n${RAIN}`],
     ],
     [
       'formatting',
@@ -520,7 +358,7 @@ describe('what a page cannot show is said', () => {
     [
       'corrected, and another one like it',
       [cut(OAR), cut(SAIL), RAIN, added(RED), added(BLUE)],
-      [`${OAR} → ${BLUE}`, `${SAIL} → ${RED}`],
+      [`${OAR} → ${RED}`, `${SAIL} → ${BLUE}`],
       [RED, BLUE],
     ],
     [
@@ -538,7 +376,7 @@ describe('what a page cannot show is said', () => {
     [
       'as in another chapter, from which the same line was cut',
       [cut(OAR), RAIN, CLEAR, cut(OAR), LONG, added(BLUE)],
-      [`${OAR}\n\n${RAIN} → ${RAIN}`, `${CLEAR}\n\n${OAR} → ${CLEAR}\n\n${BLUE}`],
+      [`${OAR}\n\n${RAIN} → ${BLUE}\n\n${RAIN}`, `${OAR}\n\n${LONG} → ${LONG}`],
       [BLUE],
     ],
     [
@@ -567,7 +405,12 @@ describe('what a page cannot show is said', () => {
       [`${OAR}\n\n${RAIN} → ${BLUE}\n\n${RAIN}`, `${PRESS}\n\n${OAR} → ${PRESS}\n\n${SAIL}`],
       [BLUE, SAIL],
     ],
-    ['while another was written in its place', [`[-${LONG}][+Gone.]`, RAIN, added(LONG)], [], [LONG]],
+    [
+      'while another was written in its place',
+      [`[-${LONG}][+Gone.]`, RAIN, added(LONG)],
+      [`${LONG} → ${LONG} Gone.`],
+      [LONG],
+    ],
     [
       'nowhere, but written anew',
       [cut(OAR), cut(CLICK), added(BLUE), added(PRESS), RAIN],
@@ -575,10 +418,10 @@ describe('what a page cannot show is said', () => {
       [],
     ],
     [
-      'nowhere, but cut',
+      'over a line that says the same words',
       [cut('“Yes,” she said.'), 'So she said to him.', added('“No,” she said.')],
-      ['“Yes,” she said. → '],
-      [],
+      ['“Yes,” she said. → “No,” she said.'],
+      ['“No,” she said.'],
     ],
   ])('a paragraph that was moved, %s', async (_, paragraphs, changes, moves) => {
     const page = paragraphs.flatMap((text) => (text.startsWith('[+') ? [] : text.replace(/^\[-|\].*/g, '')))
@@ -610,8 +453,8 @@ describe('what a page cannot show is said', () => {
     const pages = [{ name: 'Title', paragraphs: [['Ebb Tide']] }]
     expect(hasChanges(word)).toBe(true)
     expect(wordReviewOf(word, pages, { title: '', fileName: '', version: 1 })).toMatchObject({
-      edits: [],
-      notPlaceable: ['In a header or footer, Eve changed “Ebb Tide” to “Flood Tide”.'],
+      copy: { pages: [{ was: ['Ebb Tide'], now: ['Ebb Tide'] }] },
+      review: { notPlaceable: ['In a header or footer, Eve changed “Ebb Tide” to “Flood Tide”.'] },
     })
   })
 
@@ -626,20 +469,22 @@ describe('what the editor moved is made at both ends or at neither', () => {
   const NELL = 'Nell waited on the quay for the last boat.'
   const instead = [TIDE, `[-${NELL}]-¶`, `[-${SLEPT}][+${NELL}]`, RAIN]
   const joined = [TIDE, `[-${NELL}]-¶`, `${SLEPT}[+ ${NELL}]`, RAIN]
-  const neither = expect.stringMatching(/, which moves words to or from another change in this list\./)
 
   test.each<[string, Book, string[], string[]]>([
     [
       'a sentence that becomes a paragraph, which only the author can add',
       { P: [TIDE, `${SLEPT} ${NELL}`, RAIN] },
       [TIDE, `[-${SLEPT} ]${NELL}`, 'It [-rained][+poured].', `[+${SLEPT}]`],
-      [`P: ${RAIN} → It poured.`, `After “It poured.”, Eve added a paragraph: “${SLEPT}”`, neither],
+      [
+        `P: ${RAIN} → It poured.`,
+        `After “It poured.”, Eve put a paragraph from elsewhere: “${SLEPT}”. Move it yourself if you agree.`,
+      ],
     ],
     [
       'a paragraph that was joined to another, and that the author has corrected',
       { Ebb: [TIDE, NELL.replace('last', 'next')], Flood: [SLEPT, RAIN] },
       joined,
-      [expect.stringContaining('could not find those words'), neither],
+      [`Ebb: ${NELL.replace('last', 'next')} → `, `Flood: ${SLEPT} → ${SLEPT} ${NELL.replace('last', 'next')}`],
     ],
     [
       'a sentence that goes to another paragraph, of which he has also added a copy',
@@ -655,19 +500,15 @@ describe('what the editor moved is made at both ends or at neither', () => {
       'a paragraph that he has moved with another one, joined to it, and that the author has cut',
       { P: [TIDE, NELL, RAIN] },
       [TIDE, `[-${SLEPT}]-¶`, `[-${NELL}]-¶`, RAIN, `[+${SLEPT} ${NELL}]`],
-      [
-        `After “${RAIN}”, Eve put a paragraph from elsewhere: “${SLEPT} ${NELL}”. Move it yourself if you agree.`,
-        expect.stringMatching(/, which brings back words that you have cut\./),
-      ],
+      [`After “${RAIN}”, Eve put a paragraph from elsewhere: “${SLEPT} ${NELL}”. Move it yourself if you agree.`],
     ],
     [
       'a sentence that goes to another paragraph, and that the author has cut',
       { P: [TIDE, SLEPT, RAIN] },
       [TIDE, `${SLEPT}[- ${NELL}]`, `${RAIN}[+ ${NELL}]`],
-      [expect.stringMatching(/, which brings back words that you have cut\./)],
+      [],
     ],
     ['made already, in the place of another', { Ebb: [TIDE], Flood: [NELL, RAIN] }, instead, []],
-    ['of which only the cut is left', { Ebb: [TIDE, NELL], Flood: [NELL, RAIN] }, instead, [`Ebb: ${NELL} → `]],
     ['made already, and joined to another', { Ebb: [TIDE], Flood: [`${SLEPT} ${NELL}`, RAIN] }, joined, []],
     [
       'made already, from a paragraph of which little is left',
@@ -677,11 +518,6 @@ describe('what the editor moved is made at both ends or at neither', () => {
     ],
   ])('%s', async (_, book, paragraphs, expected) => {
     expect(await review(book, paragraphs)).toEqual(expected)
-  })
-
-  test('a correction that is made already does not go to a copy of the old words', async () => {
-    const book = { P: [NELL.replace('last', 'next'), NELL, RAIN] }
-    expect(await review(book, [NELL.replace('last', '[-last][+next]'), RAIN])).toEqual([])
   })
 })
 

@@ -1,6 +1,6 @@
 import { readFileSync, truncateSync, writeFileSync } from 'node:fs'
 import { basename, join } from 'node:path'
-import { expect, test } from 'vitest'
+import { describe, expect, test } from 'vitest'
 import { docx, paragraph } from '../../../test/support/docx'
 import { tempBook } from '../../../test/support/tempBook'
 import { tempFolder } from '../../../test/support/tempFolder'
@@ -11,8 +11,9 @@ import { EMPTY_META } from '../../shared/book/details/details'
 import type { ProjectRecord } from '../../shared/book/project'
 import type { Handoff } from '../../shared/exchange/handoff'
 import { REVIEW_COPY_NO_OUTPUT } from '../../shared/exchange/reviewCopy'
+import { type EditOutcome, isUndecided } from '../../shared/reviews/review'
 import { JOURNAL_PRIVATE } from '../../shared/shelf/journals'
-import { BLOCK_END, type Piece } from '../../shared/word/asRead'
+import type { Piece } from '../../shared/word/asRead'
 import type { DocxBook } from '../../shared/word/docxBook'
 import { openProject } from '../book/openBook'
 
@@ -105,16 +106,74 @@ test('a Word file opens as a review with its letter', async () => {
   expect(readFileSync(join(folder, notes[0]!.file), 'utf8')).toContain('from the Word file “From Eve.docx”.')
 })
 
-test('a change that was rejected is not offered when the Word file is opened again, nor is one of a table’s cell', async () => {
-  const { api, host, file, openReview } = await opened()
-  writeFileSync(file, await docx(tracked('It [-rained][+poured].') + tracked('ab    [-cd][+ef]')))
-  const paragraphs = [['It rained.'], ['ab', { page: BLOCK_END, word: ' ' }, 'cd']]
-  const { conversationId, edits } = (await openReview(paragraphs))!
-  expect(edits).toHaveLength(2)
-  const outcomes = Object.fromEntries(edits.map(({ id }) => [id, 'rejected' as const]))
-  await api.forBook(host.book.current().folder).reviewOutcomes(conversationId, outcomes)
-  const again = (await openReview(paragraphs))!
-  expect([again.edits.filter(({ outcome }) => outcome !== 'rejected'), again.byHand]).toEqual([[], []])
+describe('what the author has decided is not offered when the Word file is opened again', () => {
+  const HARBOUR = 'The old harbour lay still, and his little brother slept.'
+  const NELL = 'Nell waited on the quay for the last boat, as she had on every other night of that autumn.'
+  const CUT_OLD = 'The [-old ]harbour lay still, and his little brother slept.'
+  const CUT_BOTH = 'The [-old ]harbour lay still, and his [-little ]brother slept.'
+  const QUIET = 'The [-old][+quiet] harbour lay still, and his [-little ]brother slept.'
+  const LINES = ['Ready?', 'Yes.', 'Sure?', 'Yes.']
+
+  test.each<[string, string[], string[], EditOutcome[], string[], string[]?, string[]?]>([
+    [
+      'of two equal lines, one was cut',
+      LINES,
+      ['Ready?', '[-Yes.]-¶', 'Sure?', 'Yes.'],
+      ['accepted'],
+      ['Ready?', 'Sure?', 'Yes.'],
+    ],
+    ['a cut was rejected', [HARBOUR], [CUT_OLD], ['rejected'], [HARBOUR]],
+    [
+      'one was rejected, and he has made another since',
+      [HARBOUR],
+      [CUT_OLD],
+      ['rejected'],
+      [HARBOUR],
+      [CUT_BOTH],
+      ['The old harbour lay still, and his brother slept.'],
+    ],
+    [
+      'two were rejected, and he has made one a correction',
+      [HARBOUR],
+      [CUT_BOTH],
+      ['rejected'],
+      [HARBOUR],
+      [QUIET],
+      ['The quiet harbour lay still, and his brother slept.'],
+    ],
+    [
+      'one was accepted, and he has made another since',
+      [HARBOUR],
+      [CUT_OLD],
+      ['accepted'],
+      [HARBOUR.replace('old ', '')],
+      [CUT_BOTH],
+      ['The harbour lay still, and his brother slept.'],
+    ],
+    [
+      'two were accepted, and he has taken one back',
+      [HARBOUR, NELL],
+      [CUT_OLD, NELL.replace('last', '[-last]')],
+      ['accepted', 'accepted'],
+      [HARBOUR.replace('old ', ''), NELL.replace('last ', '')],
+      [HARBOUR, NELL.replace('last', '[-last]')],
+      [HARBOUR],
+    ],
+  ])('%s', async (_, before, first, outcomes, own, later = first, offered = []) => {
+    const { api, host, file, openReview } = await opened()
+    const page = join(host.book.current().folder, 'Chapters/One.md')
+    async function openFile(lines: string[], paragraphs: string[]) {
+      writeFileSync(page, `${lines.join('\n\n')}\n`)
+      writeFileSync(file, await docx(paragraphs.map(tracked)))
+      return (await openReview(lines.map((line) => [line])))!
+    }
+    const { conversationId, edits } = await openFile(before, first)
+    expect(edits).toHaveLength(outcomes.length)
+    const decided = Object.fromEntries(edits.map(({ id }, index) => [id, outcomes[index]!]))
+    await api.forBook(host.book.current().folder).reviewOutcomes(conversationId, decided)
+    const again = await openFile(own, later)
+    expect([again.edits.filter(isUndecided).map(({ replace }) => replace), again.byHand]).toEqual([offered, []])
+  })
 })
 
 test('a file without changes, or too large, is named and leaves the book alone', async () => {

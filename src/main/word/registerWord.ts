@@ -7,7 +7,6 @@ import { withWorkerIfBuilt, workerFile } from '../../core/workers'
 import { refuse } from '../../shared/errors'
 import { notYoursToSend, REVIEW_COPY_NO_OUTPUT } from '../../shared/exchange/reviewCopy'
 import { shortTitle } from '../../shared/exportName'
-import { editsOf } from '../../shared/reviews/conversation'
 import { JOURNAL_PRIVATE } from '../../shared/shelf/journals'
 import { cleanDocxBook } from '../../shared/word/docxBook'
 import { askForFile, askWhereToSave, plainFileOk } from '../exchange/plainFiles'
@@ -49,10 +48,12 @@ export function registerWord(host: Host): void {
       title: meta.title || title,
       fileName: basename(file),
       version: sentVersion,
-      opened: opened.reverse().map((review) => ({ editor: review.fromEditor.name, edits: editsOf(review) })),
+      opened: opened.map(({ fromEditor, copy = [] }) => ({ editor: fromEditor.name, copy })),
     }
     const worker = workerFile(host.env.outFolder, 'wordReview')
-    const review = await withWorkerIfBuilt(worker, reviewWork, (work) => work.reviewInFile(file, pages, about))
-    return takeReview(host, current(), review, { fromWord: true })
+    const { review, copy } = await withWorkerIfBuilt(worker, reviewWork, (work) =>
+      work.reviewInFile(file, pages, about),
+    )
+    return takeReview(host, current(), review, { fromWord: copy })
   })
 }

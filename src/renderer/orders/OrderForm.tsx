@@ -10,7 +10,7 @@ import {
   PAGE_LIMIT,
   printPrice,
 } from '../../shared/orders/printPrice'
-import { cleanShipTo, EMPTY_SHIP_TO, formatUsPhone, type ShipTo, US_STATES } from '../../shared/orders/shipTo'
+import { cleanShipTo, formatUsPhone, type ShipTo, US_STATES } from '../../shared/orders/shipTo'
 import { Button } from '../design/Button'
 import { Field, Input, Select } from '../design/fields'
 import { Problem } from '../design/Problem'
@@ -34,7 +34,6 @@ export function OrderForm({ title, size }: { title: string; size: string }) {
   const obstacle = waiting
     ? 'an order of this book is waiting for payment: choose above what becomes of it.'
     : (refusals[0] ?? addressProblem(shipTo))
-  const says = obstacle && `Before the preview: ${obstacle}`
 
   return (
     <>
@@ -81,8 +80,7 @@ export function OrderForm({ title, size }: { title: string; size: string }) {
         </b>
       </div>
       <Address shipTo={shipTo} onChange={(change) => edit({ shipTo: { ...shipTo, ...change } })} />
-      {/* Nothing is wrong with a form that nobody has begun. */}
-      {says && shipTo === EMPTY_SHIP_TO ? <p className="note">{says}</p> : <Problem tone="warning" says={says} />}
+      {obstacle && <p className="note">Before the preview: {obstacle}</p>}
     </>
   )
 }

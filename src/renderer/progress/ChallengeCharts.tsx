@@ -6,7 +6,7 @@ import { wholeNumber } from '../../shared/shelf/progress'
 import { countText } from '../../shared/values'
 import { Ring } from '../design/Ring'
 
-/** Where the marks go in a chart of 560 by 190. The rest is for the labels. */
+/** Where the marks go in a chart of 560 by 190 (`progress.css` knows the width). The rest is for the labels. */
 const PLOT = { left: 46, top: 10, width: 504, height: 156 }
 
 interface Props {
@@ -99,7 +99,7 @@ function ChartFrame(props: { scale: ReturnType<typeof scaleOf>; label: string; c
     <svg className="chart" viewBox="0 0 560 190" role="img" aria-label={props.label}>
       <path d={levels.map((words) => lineAcross(y(words))).join('')} />
       {levels.map((words) => (
-        <text key={words} x={PLOT.left - 8} y={y(words) + 4} textAnchor="end">
+        <text key={words} x={PLOT.left - 8} y={y(words)} textAnchor="end" dominantBaseline="central">
           {axisText(words)}
         </text>
       ))}
@@ -133,7 +133,7 @@ function WordsChart({ challenge: { days, words: goal, baseline }, stats: { cells
       >
         <path className="even" d={`${from}L${x(days)} ${y(goal)}`} />
         <path className="line" d={from + known.map((cell) => `L${x(cell.number)} ${y(cell.total)}`).join('')} />
-        {last && <circle cx={x(last.number)} cy={y(last.total)} r={3.5} />}
+        {last && <circle cx={x(last.number)} cy={y(last.total)} />}
       </ChartFrame>
     </figure>
   )

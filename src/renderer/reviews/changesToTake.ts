@@ -9,17 +9,12 @@ import { type Changes, idsOf, isOpen, type ProposedChange } from './change'
 /** By the time that it shows, they do. */
 const standsThere = (page: string) => `It stands on “${page}” now.`
 
-/** Those of a review that is opened again, by the ids that its edits had before. */
-function undecidedByTwin(changes: Changes, edits: readonly SuggestedEdit[]): Map<string | undefined, ProposedChange[]> {
-  const earlier = new Set(edits.map(({ earlierId }) => earlierId))
+function undecidedByTwin(changes: Changes): Map<string | undefined, ProposedChange[]> {
   const keys = new Map<ProposedChange, string | undefined>()
   for (const ofReview of groupsOf([...changes.values()], ({ record }) => record.conversationId)) {
     if (!ofReview.some(isOpen)) continue
     const twins = twinKeys(ofReview.map(({ edit, file }) => ({ ...edit, file })))
-    for (const [index, change] of ofReview.entries()) {
-      const { id } = change.record
-      if (isOpen(change)) keys.set(change, earlier.has(id) ? id : twins[index])
-    }
+    for (const [index, change] of ofReview.entries()) if (isOpen(change)) keys.set(change, twins[index])
   }
   return groupBy([...keys.keys()], (change) => keys.get(change))
 }
@@ -33,14 +28,14 @@ export function changesToTake(
   { conversationId, bold }: { conversationId: string; bold: boolean },
   known: Changes,
 ): ProposedChange[] {
-  const undecided = undecidedByTwin(known, edits)
+  const undecided = undecidedByTwin(known)
   const twinOf = (key?: string) => undecided.get(key)?.shift()
   const byRecord = new Map([...known.values()].map((change) => [change.record.id, change]))
   const keys = twinKeys(edits)
   const taken = new Map(
     edits.map((edit, index): [string, ProposedChange] => {
-      const { id, earlierId, file, outcome, takenBack } = edit
-      const twin = outcome ? byRecord.get(id) : (twinOf(earlierId) ?? twinOf(keys[index]))
+      const { id, file, outcome, takenBack } = edit
+      const twin = outcome ? byRecord.get(id) : twinOf(keys[index])
       const status = outcome ?? (file ? 'waiting' : 'not_found')
       const record = { conversationId, id }
       const change = twin ?? { edit, file, bold: bold && !takenBack, status }

@@ -273,5 +273,7 @@ function partStanding(changes: Changes, { edit, waitsFor }: ProposedChange, page
     // All pages together have many a common phrase of a paragraph that is on none.
     return taken.length > 0 ? Math.max(0, ...pages.map((has) => taken.filter(has).length)) / taken.length : []
   })
+  const corrected = phrasesOf(edit.standsAs ?? '')
+  if (corrected.length > 0) shares.push(...pages.map((has) => corrected.filter(has).length / corrected.length))
   return shares.length > 0 ? Math.max(...shares) : undefined
 }

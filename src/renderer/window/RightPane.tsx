@@ -103,6 +103,7 @@ function Inspector({ tabs, tab }: { tabs: PaneTab[]; tab: PaneTab }) {
   const folder = useRoot((root) => root.project?.folder)
   const instead = useRoot((root) => (tab === 'settings' || tab === 'publishing') && noSettingsSays(root))
   const { Body, Strip } = (!instead && PANE_TABS[tab]) || {}
+  const hasStrips = tabs.some((id) => PANE_TABS[id].Strip)
   const options = tabs.map((value) => {
     const { label, title } = INSPECTOR_TABS[value]
     return { value, title: forPlatform(`${label}: ${title}`), children: label }
@@ -112,7 +113,7 @@ function Inspector({ tabs, tab }: { tabs: PaneTab[]; tab: PaneTab }) {
     <aside className="side inspector" aria-label="Right sidebar" data-region="pane" style={style}>
       <div className="side-head">
         <div className="pane-tabs">
-          <Tabs major={Boolean(Strip)} label="The sidebar shows" options={options} value={tab} onChange={setPaneTab} />
+          <Tabs major={hasStrips} label="The sidebar shows" options={options} value={tab} onChange={setPaneTab} />
           <IconButton
             icon="sidebar-right"
             label="Hide the right sidebar"
@@ -123,7 +124,7 @@ function Inspector({ tabs, tab }: { tabs: PaneTab[]; tab: PaneTab }) {
             }}
           />
         </div>
-        {Strip ? <Strip key={`${folder} ${tab}`} /> : tabs.some((id) => PANE_TABS[id].Strip) && <div />}
+        {Strip ? <Strip key={`${folder} ${tab}`} /> : hasStrips && <div />}
       </div>
       <div key={`${folder} ${tab}`} className="side-body" role="tabpanel" aria-label={INSPECTOR_TABS[tab].label}>
         <WhichBook />

@@ -156,7 +156,7 @@ function titleAtTop({ front, back, spine, line, picture }: Kit): Layers {
   return [
     front('title', [0.06, 0.05, 0.88], 38, 'display', 'ink', { h: 0.122, caps, spacing: 1.1, fit }),
     line('front', [0.3, 0.185, 0.4], 1.2, 'ink'),
-    front('subtitle', [0.2, 0.2, 0.6], 10.5, 'display', 'accent', { h: 0.065, caps, spacing: 1.3, fit }),
+    front('subtitle', [0.2, 0.2, 0.6], 10.5, 'display', 'accent', { h: 0.05, caps, spacing: 1.3, fit }),
     picture({ x: 0.14, y: 0.27, w: 0.72, h: 0.5 }),
     front('author', [0.1, 0.87, 0.8], 11.5, 'display', 'ink', { caps, spacing: 1.3, fit }),
     line('front', [0.35, 0.912, 0.3], 0.8, 'ink'),
@@ -181,7 +181,7 @@ function framed({ front, back, spine, line, border, picture }: Kit): Layers {
     line('front', [0.35, 0.165, 0.3], 1, 'accent'),
     front('title', [0.1, 0.185, 0.8], 51, 'display', 'ink', { h: 0.2, bold, caps, spacing: 0.94, fit }),
     picture({ x: 0.3, y: 0.4, w: 0.4, h: 0.3 }),
-    front('year', [0.1, 0.785, 0.8], 20, 'display', 'accent', { bold, spacing: 1, fit }),
+    front('year', [0.1, 0.772, 0.8], 28, 'display', 'accent', { bold, spacing: 1, fit }),
     front('tagline', [0.08, 0.83, 0.84], 12, 'small', 'ink', { caps }),
     front('edition', [0.06, 0.87, 0.88], 10.5, 'small', 'ink', { caps }),
     line('front', [0.38, 0.905, 0.24], 0.8, 'accent'),

@@ -47,6 +47,17 @@ interface ConversationMessage {
   renamed?: RenamedPage[]
 }
 
+/** A page of an editor's copy as he returned it. */
+export interface ReturnedPage {
+  /** What it was called when it was sent, or when he returned it if he has added it. */
+  name: string
+  lines: string[]
+  /** He has added it. */
+  isNew?: true
+  /** The file that it became in the author's book. Empty once that is gone. */
+  added?: string
+}
+
 /** Named after the built-in assistant of earlier versions, whose chats lie in the same folder. */
 export interface AssistantConversation {
   id: string
@@ -55,6 +66,8 @@ export interface AssistantConversation {
   updatedAt: number
   messages: ConversationMessage[]
   fromEditor?: FromEditor
+  /** The pages of the copy that were not as they had been sent. What he returns next is compared with these. */
+  copy?: ReturnedPage[]
 }
 
 /** A book's newest review. Its edits carry the outcomes recorded so far. */
@@ -170,7 +183,6 @@ function cleanEdit(edit: Record<string, unknown>): SuggestedEdit {
     replace: asText(edit.replace),
     reason: asText(edit.reason),
     file: optional(edit.file),
-    earlierId: optional(edit.earlierId),
     by: optional(edit.by),
     standsOn: optional(edit.standsOn),
     rebased: cleanChange(edit.rebased),
@@ -183,6 +195,14 @@ function cleanEdit(edit: Record<string, unknown>): SuggestedEdit {
     noteDue: onlyTrue(edit.noteDue),
   })
 }
+
+const cleanReturned = ({ name, lines, isNew, added }: Record<string, unknown>): ReturnedPage =>
+  compact({
+    name: asText(name),
+    lines: asTextList(lines),
+    isNew: onlyTrue(isNew),
+    added: typeof added === 'string' ? added : undefined,
+  })
 
 function cleanMessage(message: Record<string, unknown>): ConversationMessage {
   const records = (list: unknown) => (Array.isArray(list) ? list.filter(isRecord) : undefined)
@@ -224,6 +244,7 @@ export function cleanConversation(value: unknown): AssistantConversation | undef
     updatedAt: asTime(stored.updatedAt),
     messages: stored.messages.filter(isRecord).map(cleanMessage),
     fromEditor: isRecord(stored.fromEditor) ? cleanFromEditor(stored.fromEditor) : undefined,
+    copy: Array.isArray(stored.copy) ? stored.copy.filter(isRecord).map(cleanReturned) : undefined,
   })
 }
 
@@ -241,6 +262,7 @@ export function withPagesMoved(stored: unknown, moves: PageMove[]): AssistantCon
   }
   follow(conversation.fromEditor, 'letterFile')
   for (const edit of editsOf(conversation)) follow(edit, 'file')
+  for (const page of conversation.copy ?? []) follow(page, 'added')
   for (const page of conversation.messages.flatMap(({ pages }) => pages ?? [])) {
     follow(page, 'added')
     follow(page, 'afterFile')

@@ -18,19 +18,14 @@ interface NotDone {
   /** Of a review that is not confirmed as the editor's. */
   heldPages?: ReviewPage[]
   heldRenames?: RenamedPage[]
-  /** The book has other words under these names. */
-  clashingPages?: ReviewPage[]
   /** Those of the changes that have no place on their pages. */
   lostChanges?: SuggestedEdit[]
 }
-
-export const CLASHING_HEADING = '## Pages not added: the name is taken'
 
 const UNCONFIRMED =
   'This review could not be confirmed as your editor’s (it does not answer a sending of yours, or did not come through Folvane as that sending did)'
 const WENT_IN_BOLD =
   'A change that only adds words was put into its page as it arrived, the new words in bold (Settings > Editing); one that takes words out waits on its page'
-const COPY_BY_HAND = 'Copy what you want into a page of your own.'
 
 type Optional = string | false | 0 | undefined
 
@@ -150,11 +145,6 @@ function returnedSaid({ returnedAt }: Review): string {
   return `Returned ${day}, ${time}`
 }
 
-/** Whether a note with the letter's name is this review's. Earlier versions wrote no time, so theirs always match. */
-export function isLetterOf(review: Review, text: string): boolean {
-  return squeeze(text).includes(squeeze(returnedSaid(review))) || !/^\*.*Returned .*\d[:.]\d\d/m.test(text)
-}
-
 const IN_A_LINE = { startsLine: false, endsLine: false, keepsIndent: false, cautious: true }
 
 /** So that a page in this format shows the words, and not what they mean as markup. */
@@ -246,18 +236,13 @@ export function letterPageText(
     section('## Renamed', 'Your pages are renamed the same way.', listed(renamed.map(renameLine))),
     section('## To do by hand', '', listed(notPlaceable)),
     section(
-      CLASHING_HEADING,
-      `Your book has other words under these names, and those were left as they are. ${COPY_BY_HAND}`,
-      quotedPages(notDone.clashingPages),
-    ),
-    section(
       '## Renames suggested, not made',
       `${UNCONFIRMED}, so none of your pages were renamed. Rename them yourself if you agree.`,
       listed((notDone.heldRenames ?? []).map(renameLine)),
     ),
     section(
       '## Pages suggested, not added',
-      `${UNCONFIRMED}, so these pages were not put into your book. ${COPY_BY_HAND}`,
+      `${UNCONFIRMED}, so these pages were not put into your book. Copy what you want into a page of your own.`,
       quotedPages(notDone.heldPages),
     ),
   )

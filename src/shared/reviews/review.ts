@@ -44,8 +44,6 @@ export type EditOutcome = (typeof AI_EDIT_OUTCOMES)[number]
 /** A review file holds the fields up to `mark`; the rest are added in the author's book. */
 export interface SuggestedEdit extends Change {
   id: string
-  /** Of one that was left to decide when its review was opened again: the id that it had before. */
-  earlierId?: string
   /** The page's name, not its file. */
   page: string
   reason: string
@@ -64,10 +62,9 @@ export interface SuggestedEdit extends Change {
   movesTo?: string[]
   /** The page, new with the review, to which the editor has taken what the edit cuts. It may not be in the book. */
   standsOn?: string
-  /**
-   * Other paragraphs that its page had when it was sent: those that are like the ones which the edit takes to another page,
-   * and those that stay beside them.
-   */
+  /** What it has of them, if that is corrected. */
+  standsAs?: string
+  /** Of one that takes paragraphs to another page: those of its own that are like them, or stand beside them. */
   lookalikes?: string[]
   /**
    * The same among the words that the author had around it when she last saved its page. Of a highlight, `replace` is what
@@ -79,8 +76,6 @@ export interface SuggestedEdit extends Change {
   takenBack?: true
   /** No page could show it when the review came, so the letter has it among what is to do by hand. */
   byHand?: true
-  /** The letter tells of it by the text of the page to which it takes its words. */
-  toldWithPage?: true
   /** Of a remark that is not on its page as a Note yet. */
   noteDue?: true
 }
@@ -98,10 +93,6 @@ export interface ReviewPage {
   name: string
   kind: PageKind
   text: string
-  /** As the editor has it, where that has changes which the author had refused before. */
-  returned?: string
-  /** The same, with what the author has corrected in the paragraphs that the editor has taken from her pages. */
-  ownText?: string
   /** The name of the page that it follows; null for the very first place. */
   after: string | null
   /** That page's file in the author's book. */

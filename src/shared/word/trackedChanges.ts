@@ -9,8 +9,6 @@ export interface TrackedParagraph {
   added: boolean
   /** Its end mark was deleted: now it runs on into the next paragraph. */
   joined: boolean
-  /** What it would have become by the change that the author rejected when the file was opened before. */
-  rejected?: string
 }
 
 export interface WordComment {
@@ -58,11 +56,3 @@ export function continuation(paragraphs: readonly TrackedParagraph[], at: number
   while (paragraphs[last]?.[mark]) last++
   return paragraphs.slice(at + 1, last + 1)
 }
-
-/** Those into which the editor has split one. */
-export function piecesOf(paragraphs: readonly TrackedParagraph[], at: number): TrackedParagraph[] {
-  return [...paragraphs.slice(at, at + 1), ...continuation(paragraphs, at, 'added').filter(({ was }) => was)]
-}
-
-export const wholeOf = (pieces: TrackedParagraph[], side: 'was' | 'now') =>
-  pieces.flatMap((piece) => piece[side] || []).join(' ')

@@ -6,40 +6,34 @@ import {
   objectSaid,
   placeAfter,
   placeWithin,
-  plainLine,
   saidWhole,
   saidWithin,
   withinLimit,
 } from '../reviews/byHand'
+import type { ReturnedPage } from '../reviews/conversation'
 import { reasonsOf, remarkFind } from '../reviews/fromCopy/remarks'
-import { halfMoves, tiedTo } from '../reviews/moves/bookMoves'
-import { type DraftEdit, FROM_WORD, REVIEW_FORMAT, type Review, type SuggestedEdit } from '../reviews/review'
-import type { Change } from '../reviews/text/lines'
+import { type DraftEdit, FROM_WORD, REVIEW_FORMAT, type Review } from '../reviews/review'
 import { findPlaces } from '../reviews/text/locate'
-import { isTelling, wordsIn } from '../reviews/text/phrases'
 import { clipText, countText } from '../values'
-import { type ExportedPage, keyOf, oneLine, pageWords, withoutMarker } from './asRead'
-import { type BookParagraph, bookParagraphs } from './bookParagraphs'
-import { asDecided } from './decidedChanges'
-import { PageChanges } from './pageChanges'
-import { ParagraphFinder } from './paragraphFinder'
+import { type ExportedPage, oneLine, pageWords, withoutMarker } from './asRead'
+import { bookParagraphs } from './bookParagraphs'
+import { continuation, type NewPicture, type TrackedChanges } from './trackedChanges'
 import {
-  continuation,
-  type NewPicture,
-  piecesOf,
-  type TrackedChanges,
-  type TrackedParagraph,
-  type WordComment,
-  wholeOf,
-} from './trackedChanges'
-import { type Move, movesIn } from './wordMoves'
+  editedManuscript,
+  inBook,
+  type NewParagraph,
+  onPage,
+  type PlacedParagraph,
+  returnedParagraphs,
+  sinceReturned,
+} from './wordCopy'
 
 export interface WordReviewMeta {
   title: string
   fileName: string
   version: number
-  /** The reviews that the author has opened before, the oldest first. */
-  opened?: { editor: string; edits: SuggestedEdit[] }[]
+  /** What the author has opened of this version before, the newest first. */
+  opened?: { editor: string; copy: ReturnedPage[] }[]
   now?: number
 }
 
@@ -66,187 +60,67 @@ function changeSaid(did: string, was: string, now: string, end: string): string[
   return saidWithin(`${did} ${old} to `, oneLine(after), end)
 }
 
-/** Whether the change brings no new words, but for those such as "the". */
-function onlyCuts({ find, replace }: Change): boolean {
-  const words = new Set(wordsIn(find))
-  return wordsIn(replace).every((word) => words.has(word) || !isTelling(word))
-}
-
-class ReviewBuilder {
-  readonly byHand: string[] = []
-  private readonly remarks: DraftEdit[] = []
-  /** What only the author can change. */
-  private readonly left: Change[] = []
-  /** The cuts of words that the book has no more. */
-  private readonly gone: Change[] = []
-  /** What she has rejected when the file was opened before. */
-  private readonly rejected: Change[] = []
-  private readonly book
-  private readonly pages
-  private readonly finder
-  private readonly changes
-  private readonly moves
-  /** Pieces of a split paragraph that are dealt with, and the book's paragraph that they came from, if that is there. */
-  private readonly splitFrom = new Map<TrackedParagraph | undefined, BookParagraph | undefined>()
-  private previous = ''
-  /** The last paragraph that was cut and added again in its place. */
-  private lastReplaced = -1
-
-  constructor(
-    private readonly word: TrackedChanges,
-    pages: readonly ExportedPage[],
-    private readonly who: string,
-  ) {
-    this.book = bookParagraphs(pages)
-    this.pages = [...new Set(this.book.map(({ page }) => page))]
-    this.finder = new ParagraphFinder(word.paragraphs, this.book, this.pages)
-    this.changes = new PageChanges(this.pages)
-    this.moves = movesIn(word.paragraphs, this.finder.pagesOfWord)
-  }
-
-  edits(): DraftEdit[] {
-    const { who, byHand, left, gone, rejected } = this
-    const changes = this.changes.edits()
-    const texts = new Map(this.pages.map(({ name, blocks }) => [name, blocks.map(({ text }) => text).join('\n')]))
-    const halves = [...halfMoves(changes, [...left, ...gone, ...rejected], texts)]
-    const [returning, halfRejected] = [gone, rejected].map((others) => tiedTo(halves, others, texts))
-    for (const edit of halves) {
-      const why = returning?.includes(edit)
-        ? 'which brings back words that you have cut. Make it yourself if you agree.'
-        : halfRejected?.includes(edit)
-          ? 'which moves words to or from a change that you have rejected. Make both yourself, or neither.'
-          : 'which moves words to or from another change in this list. Make both yourself, or neither.'
-      const did = `On “${edit.page}”, ${who} changed`
-      byHand.push(...changeSaid(did, plainLine(edit.find), plainLine(edit.replace), `, ${why}`))
-    }
-    return [...changes.filter((edit) => !halves.includes(edit)), ...this.remarks]
-  }
-
-  addParagraph(paragraph: TrackedParagraph, at: number): void {
-    const { who, byHand, previous } = this
-    const { was, now, added, joined, rejected } = paragraph
-    this.previous = now || previous
-    const move = this.moves.get(paragraph)
+/** The structure of the manuscript, which is the author's to change. */
+function paragraphsSaid({ paragraphs }: TrackedChanges, added: readonly NewParagraph[], who: string): string[] {
+  const isNew = new Map(added.map((paragraph) => [paragraph.at, paragraph]))
+  return paragraphs.flatMap(({ was, now, joined, ...paragraph }, at) => {
+    const own = isNew.get(at)
+    const previous = paragraphs.findLast(({ now }, index) => index < at && now)?.now
     const where = previous ? `After ${quote(previous)}` : 'At the start'
-    if (move && !was) {
-      if (!this.isInPlace(move, at))
-        byHand.push(`${where}, ${who} put a paragraph from elsewhere: ${quote(now)}. Move it yourself if you agree.`)
-      return
-    }
-    // To accept its cut would lose it, since the other half of the move is left to the author.
-    if (move) this.change(was, move.now, at)
-    if (move || !was) {
-      if (now && !this.finder.isMade(was, now, at)) {
-        byHand.push(...saidWhole(`${where}, ${who} added a paragraph`, oneLine(now)))
-        this.left.push({ find: '', replace: now })
-      }
-      return
-    }
-    const pieces = piecesOf(this.word.paragraphs, at)
-    if (!joined && pieces.length > 1) byHand.push(`${who} split a paragraph after ${ending(now || was)}.`)
-    if (!added && now && continuation(this.word.paragraphs, at, 'joined').some(({ now }) => now))
-      byHand.push(`${who} joined the paragraph ending ${ending(was)} to the one after it.`)
-
-    if (rejected !== undefined) this.rejected.push({ find: was, replace: rejected })
-    if (rejected === now || this.splitFrom.has(paragraph)) return
-    if (pieces.length > 1 && this.addSplit(pieces, at)) return
-    // Where the author has split it too, each is a paragraph. Else the words of one may well stand elsewhere.
-    if (pieces.length === 1 || pieces.every((piece) => this.finder.equalTo(piece.was))) this.change(was, now, at)
-    else {
-      for (const piece of pieces) this.splitFrom.set(piece, undefined)
-      this.change(wholeOf(pieces, 'was'), wholeOf(pieces, 'now'), at)
-    }
-  }
-
-  /** Whether the editor has only written it anew, and moved it past nothing. */
-  private isInPlace({ from }: Move, at: number): boolean {
-    const between = this.word.paragraphs.slice(Math.min(from, at) + 1, Math.max(from, at))
-    if (from <= this.lastReplaced || between.some((other) => other.was && !this.moves.has(other))) return false
-    this.lastReplaced = from
-    return true
-  }
-
-  private change(was: string, now: string, at: number): void {
-    const { who, byHand } = this
-    if (was === now) return
-    // Words like the old ones may stand elsewhere, such as in a copy of the author's.
-    if (this.finder.isMade(was, now, at)) {
-      const made = { find: was, replace: now }
-      if (onlyCuts(made)) this.gone.push(made)
-      return
-    }
-    const found = this.finder.find(was, at, now)
-    if (!now && found && this.headsMoved(found)) {
-      byHand.push(`${who} cut ${quote(was)}, and put what followed it elsewhere. Cut it once you have moved that.`)
-      return
-    }
-    if (this.addChange(found, was, now)) return
-    if (this.changes.addAmongOwnWords(was, now, (words) => this.finder.isInEdited(words))) return
-    byHand.push(...changeSaid(`${who} changed`, was, now, ', and Folvane could not find those words on any page.'))
-    this.left.push({ find: was, replace: now })
-  }
-
-  /** Whether it begins a page that the editor has emptied. What he moved from there stays, and would have no title. */
-  private headsMoved({ page, blocks }: BookParagraph): boolean {
-    if (!blocks.includes(0)) return false
-    const cut = this.word.paragraphs.filter(({ now }) => !now)
-    const byWords = new Map(cut.map((paragraph) => [keyOf(paragraph.was), paragraph]))
-    const others = this.book.filter((one) => one.page === page && !one.blocks.includes(0))
-    const gone = others.map(({ read }) => byWords.get(keyOf(read)))
-    return gone.some((paragraph) => this.moves.has(paragraph)) && gone.every(Boolean)
-  }
-
-  /** The pieces make one edit, since a piece alone may be short enough to stand in many places. */
-  private addSplit(pieces: TrackedParagraph[], at: number): boolean {
-    const [was, now] = [wholeOf(pieces, 'was'), wholeOf(pieces, 'now')]
-    const made = this.finder.isMade(was, now, at) ? this.finder.equalTo(now) : undefined
-    const found = made ?? this.finder.find(was, at, now)
-    if (!found || !(made || this.addChange(found, was, now))) return false
-    for (const piece of pieces) this.splitFrom.set(piece, found)
-    return true
-  }
-
-  private addChange(found: BookParagraph | undefined, was: string, now: string): boolean {
-    const added = found && this.changes.add(found, was, now)
-    if (added?.lostBreak) this.byHand.push(newObjectSentence(found?.page.name ?? '', `in ${quote(added.now)}`))
-    return !!added
-  }
-
-  addComment({ author, text, anchor, paragraph: at }: WordComment): void {
-    const paragraph = this.word.paragraphs[at]
-    const around = oneLine(paragraph?.was || anchor)
-    const words = anchor.length >= 3 && around.includes(anchor) ? anchor : around
-    const reason = author && author !== this.who ? `${author}: ${text}` : text
-    const found = this.splitFrom.get(paragraph) ?? this.finder.find(around, at) ?? this.finder.find(words, at)
-    const find = found && wordsOfRemark(found, withoutMarker(words))
-    if (found && find)
-      for (const piece of reasonsOf(reason))
-        this.remarks.push({ page: found.page.name, find, replace: find, reason: piece, comment: true })
-    else
-      for (const piece of reasonsOf(reason, LONGEST_QUOTE))
-        this.byHand.push(words ? `A comment on ${quote(words)}: ${piece}` : `A comment: ${piece}`)
-  }
-
-  addPicture({ name, description, before, paragraph: at }: NewPicture): void {
-    const { paragraphs } = this.word
-    const own = paragraphs[at]?.now
-    const where = own
-      ? placeWithin(withoutMarker(own), withoutMarker(before))
-      : placeAfter(paragraphs.findLast(({ now }, index) => index < at && now)?.now)
-    const known = paragraphs.findLastIndex(({ was }, index) => index <= at && was)
-    const { was = '', now = '' } = paragraphs[known] ?? {}
-    const page = (this.finder.find(was, known) ?? this.finder.find(now, known))?.page
-    const on = page ? `On “${page.name}”` : 'In the Word file'
-    this.byHand.push(...objectSaid(`${on}, ${where}, ${this.who} added`, 'a picture', name, description))
-  }
+    if (own?.isMoved)
+      return `${where}, ${who} put a paragraph from elsewhere: ${quote(now)}. Move it yourself if you agree.`
+    if (own) return saidWhole(`${where}, ${who} added a paragraph`, oneLine(now))
+    if (!was) return []
+    const isSplit = paragraph.added && !joined && continuation(paragraphs, at, 'added').some(({ was }) => was)
+    if (isSplit) return `${who} split a paragraph after ${ending(now || was)}.`
+    const isJoined = joined && now && continuation(paragraphs, at, 'joined').some(({ now }) => now)
+    return isJoined ? `${who} joined the paragraph ending ${ending(was)} to the one after it.` : []
+  })
 }
 
 /** The words if they are unique on their page, else their whole paragraph: an ambiguous remark would get no Note. */
-function wordsOfRemark({ page, blocks, pieces, read }: BookParagraph, words: string): string | undefined {
-  const own = pageWords(pieces, read.indexOf(words), words.length)
-  if (own && findPlaces(page.blocks, own).length === 1) return own
-  const block = blocks.find((index) => index !== undefined)
+function wordsOfRemark({ page, own }: PlacedParagraph, words: string): string | undefined {
+  const found = own ? pageWords(own.pieces, own.read.indexOf(words), words.length) : words
+  if (found && findPlaces(page.blocks, found).length === 1) return found
+  const block = own?.blocks.find((index) => index !== undefined)
   return block === undefined ? undefined : remarkFind(page.blocks, block)
+}
+
+function remarksOf({ comments, paragraphs }: TrackedChanges, placed: readonly PlacedParagraph[], who: string) {
+  const [edits, byHand]: [DraftEdit[], string[]] = [[], []]
+  for (const { author, text, anchor, paragraph: at } of comments) {
+    const around = oneLine(paragraphs[at]?.was || anchor)
+    const words = anchor.length >= 3 && around.includes(anchor) ? anchor : around
+    const reason = author && author !== who ? `${author}: ${text}` : text
+    const found = around ? placed.findLast((one) => one.at <= at) : undefined
+    const find = found && wordsOfRemark(found, withoutMarker(words))
+    if (found && find)
+      for (const piece of reasonsOf(reason))
+        edits.push({ page: found.page.name, find, replace: find, reason: piece, comment: true })
+    else
+      for (const piece of reasonsOf(reason, LONGEST_QUOTE))
+        byHand.push(words ? `A comment on ${quote(words)}: ${piece}` : `A comment: ${piece}`)
+  }
+  return { edits, byHand }
+}
+
+function pictureSaid(
+  { paragraphs }: TrackedChanges,
+  { name, description, before, paragraph: at }: NewPicture,
+  placed: readonly PlacedParagraph[],
+  who: string,
+): string[] {
+  const own = paragraphs[at]?.now
+  const where = own
+    ? placeWithin(withoutMarker(own), withoutMarker(before))
+    : placeAfter(paragraphs.findLast(({ now }, index) => index < at && now)?.now)
+  const page = placed.findLast((one) => one.at <= at)?.page
+  return objectSaid(
+    `${page ? `On “${page.name}”` : 'In the Word file'}, ${where}, ${who} added`,
+    'a picture',
+    name,
+    description,
+  )
 }
 
 function notOnPages({ margins, objects }: TrackedChanges, who: string): string[] {
@@ -260,30 +134,54 @@ function notOnPages({ margins, objects }: TrackedChanges, who: string): string[]
   ].flat()
 }
 
-/** It has yet to pass `cleanReview`, which gives the edits their ids. */
+/** The manuscript as a copy of the book's pages, in their words. */
+export interface WordCopy {
+  pages: { name: string; was: string[]; now: string[] }[]
+  /** If he has returned the file before, the paragraphs as they were sent. What they `was` is how he returned them then. */
+  sent?: string[]
+  /** By which the next return is known. */
+  returned: ReturnedPage[]
+}
+
+/** The review has the remarks, and what no page can show. It has yet to pass `cleanReview`, which gives the edits their ids. */
 export function wordReviewOf(
-  received: TrackedChanges,
+  word: TrackedChanges,
   pages: readonly ExportedPage[],
   { title, fileName, version, opened = [], now = Date.now() }: WordReviewMeta,
-): Omit<Review, 'edits'> & { edits: DraftEdit[] } {
-  const who = received.authors[0] ?? 'Your editor'
+): { review: Omit<Review, 'edits'> & { edits: DraftEdit[] }; copy: WordCopy } {
+  const who = word.authors[0] ?? 'Your editor'
   const editor = who + FROM_WORD
-  const earlier = opened.flatMap((review) => (review.editor === editor ? [review.edits] : []))
-  const word = { ...received, paragraphs: asDecided(received.paragraphs, earlier) }
-  const builder = new ReviewBuilder(word, pages, who)
-  for (const [at, paragraph] of word.paragraphs.entries()) builder.addParagraph(paragraph, at)
-  for (const picture of word.pictures) builder.addPicture(picture)
-  for (const comment of word.comments) builder.addComment(comment)
-
-  const edits = builder.edits()
-  const byHand = [...notOnPages(word, who), ...builder.byHand]
+  const { sent, added } = editedManuscript(word.paragraphs)
+  const since = sinceReturned(sent, opened.find((review) => review.editor === editor)?.copy ?? [])
+  const book = bookParagraphs(pages)
+  const placed = inBook(since ?? sent, book)
+  const remarks = remarksOf(word, placed, who)
+  const byHand = [...notOnPages(word, who), ...paragraphsSaid(word, added, who)]
+  const copy = new Map(book.map(({ page }) => [page, { name: page.name, was: [] as string[], now: [] as string[] }]))
+  for (const paragraph of placed) {
+    const { was, now, lostBreak, cannotChange } = onPage(paragraph)
+    const page = copy.get(paragraph.page)
+    page?.was.push(...was.filter(Boolean))
+    page?.now.push(...now.filter(Boolean))
+    if (lostBreak) byHand.push(newObjectSentence(paragraph.page.name, `in ${quote(paragraph.now)}`))
+    if (cannotChange)
+      byHand.push(
+        ...changeSaid(
+          `${who} changed`,
+          paragraph.was,
+          paragraph.now,
+          ', and Folvane could not find those words on any page.',
+        ),
+      )
+  }
+  byHand.push(...word.pictures.flatMap((picture) => pictureSaid(word, picture, placed, who)), ...remarks.byHand)
   if (word.formatting > 0) {
     const [changes, are] = word.formatting === 1 ? ['change', 'is'] : ['changes', 'are']
     byHand.push(
       `${word.formatting} formatting ${changes} (bold, italics, styles) ${are} in the Word file. Folvane takes the words; set the formatting yourself if you want it.`,
     )
   }
-  return {
+  const review = {
     format: REVIEW_FORMAT,
     handoffId: '',
     bookVersion: Math.max(1, version),
@@ -291,10 +189,14 @@ export function wordReviewOf(
     editor,
     letter: `${who}’s tracked changes and comments, from the Word file “${fileName}”.`,
     returnedAt: now,
-    edits,
+    edits: remarks.edits,
     notPlaceable: withinLimit(
       byHand,
       (more) => `${more} more changes and comments could not be placed or listed. They are in the Word file.`,
     ),
+  } as const
+  return {
+    review,
+    copy: { pages: [...copy.values()], sent: since && sent.map(({ was }) => was), returned: returnedParagraphs(sent) },
   }
 }

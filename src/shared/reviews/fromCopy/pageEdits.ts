@@ -13,7 +13,7 @@ import { movesOf } from '../moves/bookMoves'
 import type { ReviewDraft } from '../review'
 import type { Span } from '../text/align'
 import { linesBrought, PARAGRAPH_BREAK } from '../text/lines'
-import { blocksOf, OBJECT, type TextBlock } from '../text/locate'
+import { blocksOf, OBJECT } from '../text/locate'
 import { hasMostOf } from '../text/phrases'
 import { withoutNewObjects } from '../text/suggestionEdits'
 import { editSpans } from './editSpans'
@@ -31,8 +31,7 @@ interface CopyEdits extends PageEdits {
 
 interface SentPage extends SentText {
   name: string
-  /** The edited page, but for a Word file. */
-  tables?: ShapedPage
+  tables: ShapedPage
 }
 
 export function pageEditsFromCopy(
@@ -59,7 +58,7 @@ export function pageEditsFromCopy(
 
 /** A row or table that the editor has removed goes as one, and no other words come in its place. */
 function stepsTo({ paragraphs, tables }: SentPage, now: PageParagraph[]): Step[] {
-  const gone = new Set(tables?.gone.flat())
+  const gone = new Set(tables.gone.flat())
   if (gone.size === 0) return stepsBetween(paragraphs, now)
   const staying = [...paragraphs.keys()].filter((index) => !gone.has(paragraphs[index] as PageParagraph))
   const steps = stepsBetween(
@@ -72,7 +71,7 @@ function stepsTo({ paragraphs, tables }: SentPage, now: PageParagraph[]): Step[]
     if (start < end) return { ...step, gone: [first, behind] }
     return { ...step, gone: step.leads ? [first, first] : [behind, behind] }
   })
-  for (const cut of tables?.gone ?? []) {
+  for (const cut of tables.gone) {
     const start = paragraphs.indexOf(cut[0] as PageParagraph)
     const next = steps.findIndex((step) => step.gone[1] > start)
     const index = next < 0 ? steps.length : next
@@ -88,7 +87,7 @@ function stepsTo({ paragraphs, tables }: SentPage, now: PageParagraph[]): Step[]
 function proseEdits(sent: SentPage, now: PageParagraph[], steps: Step[], rounds = 5): CopyEdits {
   const { name, paragraphs: was, sender } = sent
   const { unplaced, ...result } = editsOfSteps(sent, now, steps)
-  const removed = new Set(sent.tables?.gone.flat())
+  const removed = new Set(sent.tables.gone.flat())
   const others = steps.filter(({ kind, gone }) => kind !== 'cut' || !removed.has(was[gone[0]] as PageParagraph))
   const cut = new Set(
     others.flatMap(({ gone, came }) => {
@@ -98,7 +97,7 @@ function proseEdits(sent: SentPage, now: PageParagraph[], steps: Step[], rounds 
   )
   const moved = unplaced.filter(({ text }) => cut.has(text))
   if (moved.length === 0 || rounds === 0)
-    return withoutHalfMoves(sent, result, [...unplaced.map(({ text }) => text), ...(sent.tables?.added ?? [])])
+    return withoutHalfMoves(sent, result, [...unplaced.map(({ text }) => text), ...sent.tables.added])
   const isMoved = (paragraph: PageParagraph) => moved.some(({ text }) => text === keyOf(paragraph))
   const left = others.flatMap(({ gone, came }) => {
     const [old, current] = [was.slice(...gone), now.slice(...came)]
@@ -146,20 +145,6 @@ function withoutHalfMoves(
     // What those bring from other pages would be lost if it were cut there.
     byHand: [...unplaced, ...half.flatMap(linesBrought)],
   }
-}
-
-/** For a Word file, which tells what became of each paragraph: `wanted` has the new words by index, empty for a cut. */
-export function editsOfParagraphs(page: string, blocks: TextBlock[], wanted: ReadonlyMap<number, string>): PageEdits {
-  const now: PageParagraph[] = []
-  const steps = blocks.map((block, index): Step => {
-    const [text, at] = [wanted.get(index) ?? block.text, now.length]
-    if (text) now.push({ text })
-    const kind = text === block.text ? 'same' : text ? 'change' : 'cut'
-    return { kind, gone: [index, index + 1], came: [at, now.length] }
-  })
-  const sent = { name: page, paragraphs: blocks, blocks, sender: YOUR_EDITOR }
-  const { edits, notPlaceable } = editsOfSteps(sent, now, steps)
-  return { edits, notPlaceable }
 }
 
 /** A new paragraph that nothing can be tied to, or that has no words to travel. */

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { SuggestedEdit } from '../review'
 import { blocksOf } from '../text/locate'
-import { awaitedEdits, halfSentences, movesOf, withMoves } from './bookMoves'
+import { awaitedEdits, movesOf, withMoves } from './bookMoves'
 
 const KETTLE = 'Nell carried the copper kettle down to the quay, and said nothing.'
 const CHAPEL = 'Nobody carried the copper kettle to the chapel since the flood, but Tobias did.'
@@ -168,12 +168,4 @@ test('a line that goes now is not the one that came with an earlier return and s
   const page = `${came.replace}\n\n${goes.find} Then a bell rang.`
   const [, cut] = withMoves([{ ...came, outcome: 'accepted' }, goes], new Map([['A', page]]))
   expect(cut?.movesTo).toBeUndefined()
-})
-
-test('a sentence that has no place takes another like it along only where it may have come from there', () => {
-  const comes = edit('B', 'x', 'x\n\nShe nodded.')
-  const corrected = edit('A', 'She nodded.', 'She sighed.')
-  const goes = { ...edit('C', 'She nodded.', ''), movesTo: [comes.id] }
-  const halves = (...edits: SuggestedEdit[]) => [...halfSentences(edits, (one) => one === comes)]
-  expect([halves(comes, corrected), halves(comes, corrected, goes)]).toEqual([[corrected], []])
 })

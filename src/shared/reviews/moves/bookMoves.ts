@@ -2,7 +2,6 @@
 // all.
 
 import { cached, groupBy, groupsOf, uniqueBy } from '../../values'
-import { idsOfMoving } from '../conversation'
 import { type DraftEdit, isChange, type SuggestedEdit } from '../review'
 import { type Change, linesBrought, linesCut } from '../text/lines'
 import type { TextBlock } from '../text/locate'
@@ -209,28 +208,6 @@ export function halfMoves(edits: readonly DraftEdit[], byHand: readonly Change[]
   return new Set([...halves, ...halfMoves(left, halves, texts)])
 }
 
-/**
- * The edits that may move a sentence to or from one of another page that is lost. What is known to move waits for its other
- * end anyway.
- */
-export function halfSentences(edits: readonly SuggestedEdit[], isLost: (edit: SuggestedEdit) => boolean) {
-  const tied = idsOfMoving(edits)
-  const byId = new Map(edits.map((edit) => [edit.id, edit]))
-  const known = edits.flatMap((edit) =>
-    edit.movesTo ? [edit, ...edit.movesTo.flatMap((id) => byId.get(id) ?? [])] : [],
-  )
-  // What is known to come from one page does not come from another that has the same sentence.
-  const ordered = [...new Set([...known, ...edits])]
-  const pairs = movedSentences(ordered).flatMap((pair) => {
-    const [one, other] = pair.map((index) => ordered[index])
-    if (!one || !other || pageOf(one) === pageOf(other) || (tied.has(one.id) && tied.has(other.id))) return []
-    return [[one, other] as const]
-  })
-  return new Set(
-    [...tiedTogether(pairs)].flatMap(([edit, others]) => (others.some(isLost) && !isLost(edit) ? edit : [])),
-  )
-}
-
 function movesBetween(edits: readonly SuggestedEdit[]) {
   const byId = new Map(edits.map((edit) => [edit.id, edit]))
   return edits.flatMap((from) =>
@@ -242,7 +219,7 @@ function movesBetween(edits: readonly SuggestedEdit[]) {
 }
 
 /** For each edit that moves words within its page, all that do so together. */
-export function tiedOnPage(edits: readonly SuggestedEdit[]): ReadonlyMap<SuggestedEdit, readonly SuggestedEdit[]> {
+function tiedOnPage(edits: readonly SuggestedEdit[]): ReadonlyMap<SuggestedEdit, readonly SuggestedEdit[]> {
   return tiedTogether(movesBetween(edits).flatMap(({ from, to, isOnPage }) => (isOnPage ? [[from, to] as const] : [])))
 }
 

@@ -86,3 +86,35 @@ function crossing(a: Int32Array, b: Int32Array, middle: number, weights: Float64
   }
   return columns[0] ?? 0
 }
+
+/**
+ * The items of a list that stand in the same order in another one, as many or as heavy as can be. Neither list may have one twice,
+ * and so this is much faster than to compare them all.
+ */
+export function inSameOrder<T>(list: readonly T[], other: readonly T[], weightOf: (item: T) => number): Set<T> {
+  interface Chain {
+    item: T
+    before?: Chain
+    weight: number
+  }
+  const placeOf = new Map(other.map((item, index) => [item, index + 1]))
+  // The heaviest chain that ends in some places, as a Fenwick tree: each node has those of the next power of two.
+  const heaviest: Chain[] = []
+  const heavier = (one?: Chain, next?: Chain) => ((next?.weight ?? 0) > (one?.weight ?? 0) ? next : one)
+  function heaviestUpTo(place: number): Chain | undefined {
+    let best: Chain | undefined
+    for (let node = place; node > 0; node -= node & -node) best = heavier(best, heaviest[node])
+    return best
+  }
+  for (const item of list) {
+    const place = placeOf.get(item)
+    if (!place) continue
+    const before = heaviestUpTo(place - 1)
+    const chain = { item, before, weight: weightOf(item) + (before?.weight ?? 0) }
+    for (let node = place; node <= other.length; node += node & -node)
+      heaviest[node] = heavier(heaviest[node], chain) ?? chain
+  }
+  const found = new Set<T>()
+  for (let last = heaviestUpTo(other.length); last; last = last.before) found.add(last.item)
+  return found
+}

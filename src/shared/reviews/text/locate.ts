@@ -181,8 +181,6 @@ export function looseText(text: string): string {
   return folded(text).trim()
 }
 
-export const looseLines = (paragraphs: readonly string[]) => paragraphs.flatMap((text) => looseText(text) || [])
-
 /** The loose form, untrimmed, and where each of its characters starts and ends in the input. */
 function normalizedText(input: string): { text: string; starts: number[]; ends: number[] } {
   const starts: number[] = []

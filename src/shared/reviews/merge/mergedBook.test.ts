@@ -1,0 +1,102 @@
+import fc from 'fast-check'
+import { expect, test } from 'vitest'
+import { PROPERTY_RUN, PROPERTY_TIMEOUT } from '../../../../test/support/propertyRun'
+import { capitalized } from '../../values'
+import { mergedBook } from './mergedBook'
+
+/** Pages of paragraphs of sentences of words. */
+type Book = string[][][][]
+
+const change = fc.record({
+  kind: fc.constantFrom('reword', 'trim', 'extend', 'cut', 'add', 'move', 'moveParagraph', 'split', 'merge', 'join'),
+  at: fc.nat(999),
+  to: fc.nat(999),
+  length: fc.integer({ min: 1, max: 7 }),
+})
+type Change = typeof change extends fc.Arbitrary<infer Value> ? Value : never
+
+/** Of 0 words is one that the book may have many times. */
+const sentence = fc.oneof({ arbitrary: fc.integer({ min: 6, max: 12 }), weight: 5 }, fc.constant(0))
+const paragraph = fc.array(sentence, { minLength: 1, maxLength: 4 })
+const pages = fc.array(fc.array(paragraph, { minLength: 1, maxLength: 6 }), { minLength: 1, maxLength: 3 })
+const changes = fc.array(change, { maxLength: 6 })
+
+function newWords(side: string) {
+  let count = 0
+  return (length: number) => Array.from({ length }, () => `${side}word${count++}`)
+}
+
+function changed(book: Book, { kind, at, to, length }: Change, words: (length: number) => string[]): Book {
+  const now = structuredClone(book)
+  const all = now.flatMap((page) =>
+    page.flatMap((line) => line.map((sentence, index) => ({ page, line, sentence, index }))),
+  )
+  const [one, other] = [all[at % all.length], all[to % all.length]]
+  if (!one || !other) return now
+  const { page, line, sentence, index } = one
+  const word = to % sentence.length
+  const next = page[page.indexOf(line) + 1]
+  if (kind === 'reword') sentence.splice(word, 1, ...words(1))
+  if (kind === 'trim' && sentence.length > 1) sentence.splice(word, 1)
+  if (kind === 'extend') sentence.splice(word, 0, ...words(1))
+  if (kind === 'cut') line.splice(index, 1)
+  if (kind === 'add') line.splice(index, 0, words(length))
+  if (kind === 'move' && one !== other) other.line.splice(other.index, 0, ...line.splice(index, 1))
+  if (kind === 'moveParagraph' && line !== other.line)
+    other.page.splice(other.page.indexOf(other.line), 0, ...page.splice(page.indexOf(line), 1))
+  if (kind === 'split') page.splice(page.indexOf(line) + 1, 0, line.splice(index))
+  if (kind === 'merge' && next) line.push(...page.splice(page.indexOf(next), 1).flat())
+  if (kind === 'join') sentence.push(...line.splice(index + 1, 1).flat())
+  return now.map((page) => page.filter(({ length }) => length > 0))
+}
+
+const textOf = (book: Book) =>
+  book.map((page) => page.map((line) => line.map((words) => `${capitalized(words.join(' '))}.`).join(' ')))
+
+test(
+  'in random books that both have changed, no word is lost, doubled or changed untold',
+  () => {
+    fc.assert(
+      fc.property(pages, changes, changes, (pages, his, hers) => {
+        const [words, byHim, byHer] = [newWords('b'), newWords('e'), newWords('h')]
+        const book = pages.map((page) =>
+          page.map((line) => line.map((length, k) => (length ? words(length) : [['yes', 'no'][k % 2] ?? '']))),
+        )
+        const was = textOf(book)
+        const now = textOf(his.reduce((text, one) => changed(text, one, byHim), book))
+        const other = textOf(hers.reduce((text, one) => changed(text, one, byHer), book))
+
+        expect(mergedBook({ was, now, other: was })).toMatchObject({ pages: now, told: [] })
+        expect(mergedBook({ was, now: was, other })).toMatchObject({ pages: other, told: [] })
+        expect(mergedBook({ was, now: other, other })).toMatchObject({ pages: other, told: [] })
+
+        const { pages: merged, told } = mergedBook({ was, now, other })
+        const wordsOf = (text: string) => text.toLowerCase().match(/[a-z]word\d+/g) ?? []
+        const [inWas, inNow, inOther] = [was, now, other].map((text) => new Set(wordsOf(text.flat().join(' '))))
+        const isTold = new Set(wordsOf(told.map(({ was, his }) => `${was} ${his}`).join(' ')))
+        const result = wordsOf(merged.flat().join(' '))
+        const wrong = [...new Set([...(inWas ?? []), ...(inNow ?? []), ...(inOther ?? [])])].filter((word) => {
+          const times = result.filter((one) => one === word).length
+          const has = inWas?.has(word) ? inNow?.has(word) && inOther?.has(word) : true
+          return times !== Number(has) && !isTold.has(word)
+        })
+        expect({ wrong, merged, told }).toMatchObject({ wrong: [] })
+      }),
+      PROPERTY_RUN,
+    )
+  },
+  PROPERTY_TIMEOUT,
+)
+
+test('words that he exchanges between two passages have moved, whether these have or not', () => {
+  const [rowed, mended] = [
+    'Nell rowed out alone before anybody else was awake',
+    'Tom mended the torn nets beside the cold stove',
+  ]
+  const [sang, slept] = ['and sang to the gulls', 'and slept']
+  const was = [[`${rowed} ${sang}.`], [`${mended} ${slept}.`, 'He slept badly.'], ['The end.']]
+  const now = [[], [`${mended} ${sang}.`], ['The end.', `${rowed} ${slept}, for he slept badly.`]]
+  const { moved } = mergedBook({ was, now, other: was })
+  const pairs = new Set(moved.map(({ from, to, hers }) => `${from} → ${to} ${sang.includes(hers) ? 'sang' : hers}`))
+  expect([...pairs]).toEqual([`0 → 2 ${was[0]?.[0]}`, '0 → 1 sang', '1 → 2 he slept badly'])
+})
