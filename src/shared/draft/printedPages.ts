@@ -1,12 +1,13 @@
-// Which lines are the numbers and running heads of printed pages. In the text of a PDF, a form feed tells where each page
-// ended. Any other text is cut into pages at the numbers that count on in it.
+// The numbers and running heads of printed pages: which lines they are, and how the text goes on without them. In the text
+// of a PDF, a form feed tells where each page ended. Any other text is cut into pages at the numbers that count on in it.
 
 import { fromRoman } from '../book/numbering/numerals'
 import { loose } from '../book/text/renamedHeading'
-import { groupBy, median } from '../values'
-import { isBroken, isOneSentence, type Layout } from './layout'
+import { groupBy, median, quantile } from '../values'
+import { goesOnOverPage, isBroken, isOneSentence, joinLines, type Layout } from './layout'
 import { isBlank, unmarked } from './lines'
-import { endsLikeProse, headingForm, kindOfWord } from './titles'
+import { excerpt, MAX_SAMPLES, type Rule } from './ruleResult'
+import { endsLikeProse, headingForm, kindOfWord, readsLikeSubtitle } from './titles'
 
 /** How many lines above and below a page's text may be printed on it. */
 const EDGE = 2
@@ -24,7 +25,7 @@ const MOST_NUMBERS_WITHOUT_SENTENCE = 4
 const MOST_OPEN_ENDS = 3
 
 /** The share of the usual number of lines that a full page has at least. */
-export const FULL_PAGE = 0.85
+const FULL_PAGE = 0.85
 
 const ROMAN = /^([ivxlc]{2,8}|[IVXLC]{2,8})$/
 /** "7", "- 7 -", "p. 7", "Page 7 of 300" */
@@ -190,4 +191,79 @@ export function printedLines(lines: readonly string[], layout: Layout): Set<numb
     })
   })
   return new Set([...numbers, ...printed.map(({ at }) => at)])
+}
+
+interface PageEnd {
+  /** The positions of the first line below the story, and of the line where it goes on. */
+  from: number
+  to: number
+  number?: string
+  /** The empty lines around the number. */
+  gap: number
+  /** How many lines stand on the page above, where a form feed tells. */
+  length?: number
+}
+
+function pageEnds(lines: readonly string[], numbers: ReadonlySet<number>): PageEnd[] {
+  const ends: PageEnd[] = []
+  let from = 0
+  let length = 0
+  for (let to = 0; to <= lines.length; to++) {
+    if (to < lines.length && (numbers.has(to) || isBlank(lines[to]))) continue
+    const between = lines.slice(from, to)
+    const isTop = lines.slice(from, to + 1).some((line) => line.startsWith('\f'))
+    const number = between.findLast((_, at) => numbers.has(from + at))
+    const gap = between.filter(isBlank).length
+    if (isTop || number !== undefined) ends.push({ from, to, number, gap, length: isTop ? length : undefined })
+    length = isTop ? 1 : length + 1
+    from = to + 1
+  }
+  return ends
+}
+
+export const pageNumbers: Rule = (lines, { layout }) => {
+  const numbers = printedLines(lines, layout)
+  const ends = pageEnds(lines, numbers)
+  const samples = ends.flatMap(({ from, to, number }) =>
+    number === undefined ? [] : sampleOf(lines[from - 1] ?? '', number, lines[to] ?? ''),
+  )
+  const usualGap = quantile(
+    ends.map(({ gap }) => gap),
+    1 / 3,
+  )
+  const full = FULL_PAGE * median(ends.flatMap(({ length }) => length ?? []))
+  // Else the author has begun each page.
+  const areFilled = ends.some(({ from, to }) => isOneSentence(lines[from - 1], lines[to]))
+  // A line is held as the pieces that it will be joined from, since a sentence may run over any number of pages.
+  const kept: string[][] = []
+  let done = 0
+  for (const { from, to, gap, length } of ends) {
+    for (const line of lines.slice(done, from)) kept.push([line])
+    const above = kept.at(-1)
+    const line = lines[to]?.replace(/^\f+/, '') ?? ''
+    done = to + 1
+    const isTitle = headingForm(line.trim()) !== undefined || readsLikeSubtitle(line.trim())
+    const isHeaded = isTitle && !isOneSentence(line, lines[to + 1])
+    if (above && areFilled && !isHeaded && goesOnOverPage(above.at(-1) ?? '', line, layout)) {
+      // Wrapped lines are joined with all others.
+      if (length === undefined || layout.width === undefined) above.push(line)
+      else kept.push([line])
+    } else {
+      const isNew = length !== undefined && (!areFilled || length < full || isHeaded)
+      const blanks = length === undefined ? Math.max(gap - usualGap, layout.gap) : isNew ? gap : layout.gap
+      kept.push(...Array(blanks).fill(['']), [isNew ? `\f${line}` : line])
+    }
+  }
+  for (const line of lines.slice(done)) kept.push([line])
+  return {
+    lines: kept.map((pieces) => joinLines(pieces, layout)),
+    count: numbers.size,
+    samples: samples.slice(0, MAX_SAMPLES),
+  }
+}
+
+function sampleOf(before: string, number: string, after: string): string {
+  const words = (line: string, from: number, to?: number) =>
+    excerpt(line.trim().split(' ').slice(from, to).join(' '), 40)
+  return `…${words(before, -4)} [${unmarked(number)}] ${words(after, 0, 4)}…`
 }
