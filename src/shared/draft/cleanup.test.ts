@@ -66,6 +66,11 @@ test.each<Case>([
   ['brokenLines', `${LINE} a mis-\ntake ${LINE}\nend.\n`, `${LINE} a mistake ${LINE} end.\n`],
   [
     'brokenLines',
+    `${`and ${LINE}\n`.repeat(9)}and ${LINE}\n1902. He had gone.`,
+    `${`and ${LINE} `.repeat(9)}and ${LINE} 1902. He had gone.`,
+  ],
+  [
+    'brokenLines',
     `${`and ${LINE}\n`.repeat(60)}and ${LINE} red-\nnosed.`,
     `${`and ${LINE} `.repeat(60)}and ${LINE} red-nosed.`,
   ],

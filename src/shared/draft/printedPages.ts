@@ -23,7 +23,6 @@ const MOST_WITHOUT_SENTENCE = 20
 const MOST_NUMBERS_WITHOUT_SENTENCE = 4
 /** Verse, or prose without stops: more than one line or paragraph in so many ends in mid-sentence. */
 const MOST_OPEN_ENDS = 3
-
 /** The share of the usual number of lines that a full page has at least. */
 const FULL_PAGE = 0.85
 
@@ -35,7 +34,7 @@ const BESIDE_WORDS = /^(\d{1,4})\b(.*\p{L}{2}.*)$|^(.*\p{L}{2}.*?)\b(\d{1,4})$/u
 interface Numbered {
   at: number
   number: number
-  /** On the same line, or the marks around the number: "- 7 -" is not counted with chapters headed "7". */
+  /** On the same line, or the marks around the number. */
   words: string
 }
 
@@ -155,6 +154,7 @@ function goOn(lines: readonly string[], texts: readonly number[][], layout: Layo
   })
 }
 
+/** The positions of the numbers and running heads. */
 export function printedLines(lines: readonly string[], layout: Layout): Set<number> {
   const numbers = lines.some((line) => line.startsWith('\f')) ? new Set<number>() : longestCount(lines)
   const pages = pagesOf(lines, numbers)
