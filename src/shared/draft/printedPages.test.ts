@@ -98,7 +98,7 @@ test.each([
   ],
   [
     'chapters of which one ends in mid-sentence',
-    [1, 2, 3, 4, 5, 6]
+    range(12)
       .map((n) => `${n}\n\n${n === 3 ? 'went home. ' : ''}${LONG}\n\n${LONG}${n === 2 ? 'and she' : ''}`)
       .join('\n\n'),
     [],
@@ -126,6 +126,13 @@ test.each([
       )
       .join('\n\n'),
     ['1', '2', '3'],
+  ],
+  [
+    'the days of a diary',
+    range(12)
+      .map((n) => `${LONG}\n\n${n} May\n\n${LONG}\n\n${LONG}and she\n\n${n + 2}\n\nwent home.`)
+      .join('\n\n'),
+    range(12).map((n) => `${n + 2}`),
   ],
   ['short numbered poems', Array.from({ length: 9 }, (_, at) => `${at + 1}\n${poem(at)}`).join('\n'), []],
   [

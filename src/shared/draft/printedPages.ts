@@ -86,9 +86,12 @@ function longestCount(lines: readonly string[]): Set<number> {
     endingIn.set(each.number, count)
     if (count.length >= (longest?.length ?? 0)) longest = count
   }
-  const found = new Set<number>()
-  for (let count = longest; count; count = count.above) found.add(count.at)
-  return found
+  const found: Numbered[] = []
+  for (let count = longest; count; count = count.above) found.push(count)
+  // The days of a diary count on by themselves, too.
+  const alike = groupBy(found, ({ words }) => words)
+  const isElsewhere = (words: string) => 2 * (alike.get(words)?.length ?? 0) <= (often.get(words)?.length ?? 0)
+  return new Set(found.flatMap(({ at, words }) => (words && isElsewhere(words) ? [] : at)))
 }
 
 /** The positions of the lines with words on each page. */
