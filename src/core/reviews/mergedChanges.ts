@@ -16,7 +16,7 @@ import { cached, groupBy } from '../../shared/values'
 import { readPageText } from '../book/pages/pageStore'
 import type { ArrivedReview } from './earlierReturns'
 import { type CopyPage, made, paragraphsIn } from './editorsCopy'
-import { withMovesApart } from './movesApart'
+import { isTitle, withMovesApart } from './movesApart'
 import { newPageWriter } from './newPages/newPageText'
 import { chapterTexts, samePageName, withFiles } from './reviewedFiles'
 import { undecidedChanges } from './undecided'
@@ -157,7 +157,7 @@ function tied(
 ): SuggestedEdit[] {
   const left = new Set(pages.flatMap((page) => [...(page.left ?? [])]))
   const changesOn = groupBy(
-    changes.filter(({ id }) => !left.has(id)),
+    changes.filter((edit) => !left.has(edit.id) && !isTitle(edit)),
     ({ file }) => file,
   )
   const known = new Map<string, number>()

@@ -7,7 +7,7 @@ import type { SuggestedEdit } from '../../shared/reviews/review'
 import { alignedStretches } from '../../shared/reviews/text/align'
 import { commonEnds } from '../../shared/reviews/text/lcs'
 import { linesOf, PARAGRAPH_BREAK } from '../../shared/reviews/text/lines'
-import { isLong } from '../../shared/reviews/text/phrases'
+import { bareText, isLong } from '../../shared/reviews/text/phrases'
 
 const textsIn = (words: string) => sentencesOf([linesOf(words)]).map(({ text }) => text)
 
@@ -16,6 +16,10 @@ function madeOf(passages: readonly string[]): (line: string) => boolean {
   const known = new Set(passages.flatMap(textsIn))
   return (line) => textsIn(line).every((sentence) => known.has(sentence))
 }
+
+/** A page is named after its title. Two pages that exchange theirs move no words. */
+export const isTitle = ({ page, find, replace }: SuggestedEdit) =>
+  [find, replace].some((text) => bareText(text) === bareText(page))
 
 /** A page's changes, with those apart that take whole paragraphs to other pages, and that bring them. */
 export function withMovesApart(
@@ -26,7 +30,8 @@ export function withMovesApart(
   const goes = madeOf(moved.flatMap(({ from, to, hers }) => (from === page && to !== page ? hers : [])))
   const comes = madeOf(moved.flatMap(({ from, to, now }) => (to === page && from !== page ? now : [])))
   return edits.flatMap((edit) => {
-    const parts = edit.style === undefined ? partsOf(linesOf(edit.find), linesOf(edit.replace), goes, comes) : []
+    const parts =
+      edit.style === undefined && !isTitle(edit) ? partsOf(linesOf(edit.find), linesOf(edit.replace), goes, comes) : []
     if (parts.length < 2) return edit
     return parts.map(([find, replace], index) => ({
       ...edit,

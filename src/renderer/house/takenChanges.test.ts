@@ -3,13 +3,12 @@ import { expect, test } from 'vitest'
 import { CHANGE_KINDS, changed, newWords, sentenceLength, wrongWords } from '../../../test/support/keyboardChanges'
 import { PROPERTY_RUN, PROPERTY_TIMEOUT } from '../../../test/support/propertyRun'
 import { letterPageText } from '../../shared/reviews/letter'
-import { movesOf } from '../../shared/reviews/moves/bookMoves'
 import { cleanReview } from '../../shared/reviews/review'
+import { movedTogether } from '../../shared/reviews/text/movedWords'
 import { parsePageText, serializePageText } from '../editor/formats/pageText'
 import { schemaFor } from '../editor/model/schema'
 import { reviewFromEditedCopy } from '../editor/review/fromCopy/editedCopy'
 import { acceptInDoc } from '../editor/review/placing'
-import { textBlocksOf } from '../editor/review/textBlocks'
 import { withTakenChanges } from './takenChanges'
 
 const ONE = 'Chapters/One.md'
@@ -59,8 +58,8 @@ test(
       const returned = save(authors.reduce((doc, one) => changed(doc, one, own), parse(base)))
       const hers = save(later.reduce((doc, one) => changed(doc, one, more), parse(returned)))
       const { edits } = reviewOf({ [ONE]: base }, { [ONE]: returned })
-      const moves = movesOf(textBlocksOf(parse(base)), edits)
-      const taken = edits.filter((_, index) => !refused[(moves.get(index) ?? index) % refused.length])
+      const moves = movedTogether(edits)
+      const taken = edits.filter((edit) => !refused[edits.indexOf(moves.get(edit)?.[0] ?? edit) % refused.length])
       const before = save(acceptInDoc(parse(base), taken).doc)
       const copy = save(house.reduce((doc, one) => changed(doc, one, theirs), parse(before)))
 

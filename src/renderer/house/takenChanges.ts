@@ -7,9 +7,9 @@ import type { BookFormat } from '../../shared/book/formats'
 import { pageNameOf } from '../../shared/book/names'
 import type { SendSources } from '../../shared/channels/house'
 import { withoutParts } from '../../shared/reviews/longEdits'
-import { movesOf } from '../../shared/reviews/moves/bookMoves'
 import { isChange, type Review, type SuggestedEdit } from '../../shared/reviews/review'
 import { type Change, linesOf } from '../../shared/reviews/text/lines'
+import { movedTogether } from '../../shared/reviews/text/movedWords'
 import { hasMostOf, phrasesIn, wordsIn } from '../../shared/reviews/text/phrases'
 import { cached, groupBy, groupsOf } from '../../shared/values'
 import { parsePageText, serializePageText } from '../editor/formats/pageText'
@@ -72,10 +72,8 @@ function pagesWithTaken(
   }
   return new Map(
     changed.map(({ file, doc, own }) => {
-      const moves = movesOf(textBlocksOf(doc), own)
-      const groups = groupsOf([...own.keys()], (index) => moves.get(index) ?? index)
-      const together = groups.map((group) => group.flatMap((index) => own[index] ?? []))
-      const taken = together.filter((changes) => isTaken(file, doc, changes))
+      const moves = movedTogether(own)
+      const taken = groupsOf(own, (edit) => moves.get(edit) ?? edit).filter((changes) => isTaken(file, doc, changes))
       return [file, acceptInDoc(doc, taken.flat()).doc]
     }),
   )

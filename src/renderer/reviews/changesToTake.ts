@@ -2,9 +2,8 @@
 
 import { pageNameOf } from '../../shared/book/names'
 import { twinKeys } from '../../shared/reviews/conversation'
-import { tiedTogether } from '../../shared/reviews/moves/moves'
 import type { SuggestedEdit } from '../../shared/reviews/review'
-import { groupBy, groupsOf, listText } from '../../shared/values'
+import { groupBy, groupsOf, listText, tiedTogether } from '../../shared/values'
 import { type Changes, idsOf, isOpen, type ProposedChange } from './change'
 
 function undecidedByTwin(changes: Changes): Map<string | undefined, ProposedChange[]> {
