@@ -41,6 +41,19 @@ function asPage(lines: readonly string[], isCell: readonly boolean[]) {
   })
 }
 
+/** Those of the copy, and those that only the author has. */
+function pagesOfBook(copy: readonly CopyPage[], files: readonly string[]): CopyPage[] {
+  const inCopy = new Set(copy.map(({ file }) => file))
+  // Two that were sent may be one now.
+  const isFirst = ({ file }: CopyPage, index: number) => copy.findIndex((page) => page.file === file) === index
+  return [
+    ...copy.map((page, index) => (isFirst(page, index) ? page : { ...page, file: '' })),
+    ...files.flatMap((file) =>
+      inCopy.has(file) ? [] : { name: pageNameOf(file), sentAs: '', file, was: [], now: [] },
+    ),
+  ]
+}
+
 /**
  * `texts` has the author's pages by file, and `leaving` are cuts of what another editor has put on new pages: there it is changed,
  * and not where it still stands too. New pages come into the book only if the editor may add some.
@@ -52,15 +65,7 @@ export function mergedChanges(
   leaving: readonly SuggestedEdit[],
   mayAdd: boolean,
 ): MergedChanges {
-  const inCopy = new Set(copy.map(({ file }) => file))
-  const others = [...texts.keys()].filter((file) => !inCopy.has(file))
-  // Two that were sent may be one now.
-  const known = new Set<string>()
-  const isFirst = ({ file }: CopyPage) => !known.has(file) && !!known.add(file)
-  const pages = [
-    ...copy.map((page) => (isFirst(page) ? page : { ...page, file: '' })),
-    ...others.map((file): CopyPage => ({ name: pageNameOf(file), sentAs: '', file, was: [], now: [] })),
-  ]
+  const pages = pagesOfBook(copy, [...texts.keys()])
   const [openOn, leavingOn] = [open, leaving].map((edits) => groupBy(edits, ({ file }) => file))
   const blocks = pages.map(({ file }) => pageBlocks(texts.get(file) ?? '', project.format))
   const hers = pages.map(({ file }, index) => made(paragraphsIn(blocks[index] ?? []), leavingOn?.get(file) ?? []))
@@ -95,22 +100,24 @@ export function mergedChanges(
     return apart(page.edits.map((edit) => ({ ...edit, id: crypto.randomUUID(), file })))
   })
 
-  for (const [index, { name, file, comes }] of pages.entries())
-    if (!file && !comes)
-      for (const line of both[index] ?? [])
+  const newPages = new Map<ReviewPage, readonly string[]>()
+  for (const [index, { name, file, comes }] of pages.entries()) {
+    if (file) continue
+    const lines = both[index] ?? []
+    if (comes) newPages.set(comes, lines)
+    else
+      for (const line of lines)
         notPlaceable.push(
           ...saidWhole(`On “${name}”, which your book does not have now, there would be`, plainLine(line)),
         )
-  const coming = new Map(
-    pages.flatMap(({ file, comes }, index) => (comes && !file ? [[comes, both[index] ?? []]] : [])),
-  )
+  }
   const refused = merged.told.map(({ page, was, his, hers }): SuggestedEdit => {
     const { name = '', file = '' } = pages[page] ?? {}
     return { id: crypto.randomUUID(), page: name, file, find: hers || was, replace: his, reason: '', outcome: 'gone' }
   })
   return {
     changes: [...withMoves(changes, moved, { pages, hers, open, mayAdd }), ...refused],
-    newPages: coming,
+    newPages,
     notPlaceable,
   }
 }
