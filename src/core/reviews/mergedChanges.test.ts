@@ -217,6 +217,13 @@ test.each<[string, Book, Book, Book, Book, string?]>([
     { A: [SLEPT], New: [NOON, WIND] },
   ],
   [
+    'another editor has made the same page before, and he goes on there',
+    { A: [SLEPT, NOON, WIND] },
+    { A: [SLEPT], New: [NOON, WIND] },
+    { A: [SLEPT], New: [NOON, WIND, NEW] },
+    { A: [SLEPT], New: [NOON, WIND, NEW] },
+  ],
+  [
     'his new page has the name of one of hers',
     { A: [SLEPT, NOON, WIND] },
     { A: [SLEPT, NOON, WIND], New: [ASKED] },

@@ -157,8 +157,9 @@ function orderOfBoth(
     !isReplaced(item) &&
     (!movedByHer.has(item) || isKept(item) || (leaves(item, 'now') && !leaves(item, 'other')))
   const order = clusters.filter((cluster) => !cluster.some(isMoved))
-  // Nothing of his goes to where she has put what he has moved, too.
-  const standing = new Set(order.flat().filter((item) => !movedByHim.has(item)))
+  // Nothing of his goes to where she has put what he has moved, too, but if both have brought it to the same page.
+  const areAtOne = (item: Item) => leaves(item, 'now') && isPassage(item) && item.now[0]?.page === item.other[0]?.page
+  const standing = new Set(order.flat().filter((item) => !movedByHim.has(item) || areAtOne(item)))
   const before = new Set(was)
   for (const [index, item] of now.entries()) {
     const isNew = !before.has(item) && !clusterOf.has(item)
