@@ -40,7 +40,7 @@ const LETTERS = String.raw`(?:(?!${UNSPACED})[\p{L}\p{N}\p{M}])*`
 const [LAST_LETTERS, FIRST_LETTERS] = [new RegExp(`${LETTERS}$`, 'u'), new RegExp(`^${LETTERS}`, 'u')]
 
 /** How much of a word ends the text before a place, and how much of one begins the text behind. */
-const lettersAround = (before: string, behind: string): [number, number] => [
+export const lettersAround = (before: string, behind: string): [number, number] => [
   LAST_LETTERS.exec(before)?.[0].length ?? 0,
   FIRST_LETTERS.exec(behind)?.[0].length ?? 0,
 ]
