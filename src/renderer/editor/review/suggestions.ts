@@ -350,14 +350,11 @@ function followChange(
     if (last?.outcome && !outcome) bringBack(next, now)
   }
   for (const item of accepted) known.set(item.id, { ...known.get(item.id), item: withPassage(tr, item) })
-  for (const item of inPastedWords(
-    tr,
-    left.filter(({ id }) => {
-      const { outcome, isDecided } = known.get(id) ?? {}
-      return !known.has(id) || outcome === 'withdrawn' || (outcome && !isDecided)
-    }),
-  ))
-    bringBack(next, item)
+  const mayCome = ({ id }: SuggestionItem) => {
+    const { outcome, isDecided } = known.get(id) ?? { outcome: 'withdrawn' }
+    return outcome === 'withdrawn' || (outcome && !isDecided)
+  }
+  for (const item of inPastedWords(tr, left.filter(mayCome))) bringBack(next, item)
 }
 
 /** After an undo or redo, all are what they were on that page, but for those that she has rejected since. */
