@@ -9,7 +9,7 @@ import { compact, groupBy } from '../../shared/values'
 import type { WordCopy } from '../../shared/word/wordReview'
 import { textsAsSent } from '../exchange/sendings'
 import { isOfReview, type KeyedReview, listEditorReviews, type ReviewConversation } from './conversations'
-import { type CopyPage, editorsCopy } from './editorsCopy'
+import { type CopyPage, editorsCopy, type HouseCopy } from './editorsCopy'
 
 export interface ArrivedReview extends KeyedReview {
   openedBefore: boolean
@@ -73,22 +73,32 @@ const removedSaid = ({ name }: CopyPage) =>
 export async function sinceEarlierReturns(
   project: ProjectRecord,
   arrived: KeyedReview,
-  { fromWord, untimed }: { fromWord?: WordCopy; untimed?: boolean },
+  { fromWord, fromHouse, untimed }: { fromWord?: WordCopy; fromHouse?: HouseCopy; untimed?: boolean },
 ): Promise<ArrivedReview> {
   const reviews = await listEditorReviews(project.folder).catch(() => [])
   const { handoffId, editor, bookVersion, returnedAt } = arrived
   const openings = reviews.filter((opened) => isOfReview(opened, arrived))
   const ofEditor = reviews.filter(({ fromEditor: { name, version } }) => name === editor && version === bookVersion)
   // Nobody can tell which of two editors without a name a copy is from.
-  const returns = fromWord || (handoffId && editor) ? ofEditor.filter(({ fromEditor }) => fromEditor.sent) : openings
+  // A house tells each time what it has changed since the last.
+  const returns = fromHouse?.now
+    ? []
+    : fromWord || (handoffId && editor)
+      ? ofEditor.filter(({ fromEditor }) => fromEditor.sent)
+      : openings
   const [last] = returns
   const ofLetter = ofEditor.filter(({ messages }) => tellsLetter(messages[0]?.text ?? '', arrived.letter))
   const marks = [...openings, ...(untimed ? ofLetter : [])].flatMap(editsOf).filter(({ mark }) => mark)
-  const asSent = await textsAsSent(project.folder, handoffId).catch(() => new Map<string, string>())
+  const asSent = fromHouse?.was ?? (await textsAsSent(project.folder, handoffId).catch(() => new Map<string, string>()))
   const [opened] = asSent.size === 0 ? openings : []
   const edits = opened ? openedAgain(opened) : withDecisions(arrived.edits, marks)
   const received = { ...arrived, edits }
-  const { goesOn, ...copy } = await editorsCopy(project, withNamesBack(received, last), { asSent, fromWord }, last)
+  const { goesOn, ...copy } = await editorsCopy(
+    project,
+    withNamesBack(received, last),
+    { asSent, asReturned: fromHouse?.now, fromWord },
+    last,
+  )
   const isOver = goesOn && !!last && last.fromEditor.returnedAt > returnedAt
   const earlier = goesOn ? returns : openings
   const review: ArrivedReview = {
@@ -99,7 +109,7 @@ export async function sinceEarlierReturns(
     copy: copy.pages,
     sent: copy.sent,
     asSent,
-    open: goesOn && last ? leftOf(last, reviews) : [],
+    open: fromHouse?.open ?? (goesOn && last ? leftOf(last, reviews) : []),
     isOver,
   }
   const removed = copy.pages.filter((page) => page.isNew && page.isRemoved && page.file)

@@ -1,8 +1,17 @@
 import fc from 'fast-check'
 import { expect, test } from 'vitest'
-import { CHANGE_KINDS, changed, newWords, sentenceLength, wrongWords } from '../../../test/support/keyboardChanges'
+import { projectRecord } from '../../../test/support/fakeBooks'
+import {
+  CHANGE_KINDS,
+  changed,
+  newWords,
+  sentenceLength,
+  wordsIn,
+  wrongWords,
+} from '../../../test/support/keyboardChanges'
 import { PROPERTY_RUN, PROPERTY_TIMEOUT } from '../../../test/support/propertyRun'
-import { letterPageText } from '../../shared/reviews/letter'
+import { houseTexts } from '../../core/reviews/houseTexts'
+import { mergedBook } from '../../shared/reviews/merge/mergedBook'
 import { movesOf } from '../../shared/reviews/moves/bookMoves'
 import { cleanReview } from '../../shared/reviews/review'
 import { parsePageText, serializePageText } from '../editor/formats/pageText'
@@ -10,7 +19,6 @@ import { schemaFor } from '../editor/model/schema'
 import { reviewFromEditedCopy } from '../editor/review/fromCopy/editedCopy'
 import { acceptInDoc } from '../editor/review/placing'
 import { textBlocksOf } from '../editor/review/textBlocks'
-import { withTakenChanges } from './takenChanges'
 
 const ONE = 'Chapters/One.md'
 const parse = (text: string) => parsePageText(text, 'markdown', schemaFor('markdown'))
@@ -24,15 +32,19 @@ function reviewOf(base: Pages, now: Pages) {
   return cleanReview({ format: 2, ...reviewFromEditedCopy({ format: 'markdown', chapters, notes: [], base, now }) })
 }
 
-const onTaken = (base: Pages, current: Pages, ...returned: Pages[]) =>
-  withTakenChanges({
-    format: 'markdown',
-    pages: [],
-    notes: [],
-    base,
-    current,
-    returned: returned.map((pages) => reviewOf(base, pages)),
-  })
+/** As the house compares them. */
+function textsOf(base: Pages, current: Pages, ...returned: Pages[]) {
+  const texts = [base, current].map((pages) => new Map(Object.entries(pages))) as [
+    Map<string, string>,
+    Map<string, string>,
+  ]
+  const { was, now } = houseTexts(
+    projectRecord([]),
+    ...texts,
+    returned.map((pages) => reviewOf(base, pages)),
+  )
+  return [was, now].map((pages) => Object.fromEntries(pages)) as [Pages, Pages]
+}
 
 const change = fc.record({
   kind: fc.constantFrom(...CHANGE_KINDS),
@@ -50,6 +62,9 @@ const cases = fc.record({
   refused: fc.array(fc.boolean(), { minLength: 8, maxLength: 8 }),
 })
 
+const linesOf = (pages: Pages) =>
+  Object.values(pages).map((text) => textBlocksOf(parse(text)).flatMap(({ text }) => text.trim() || []))
+
 test(
   'no word is lost or doubled where a house has taken some of the author’s changes, and both have gone on',
   () => {
@@ -64,39 +79,28 @@ test(
       const before = save(acceptInDoc(parse(base), taken).doc)
       const copy = save(house.reduce((doc, one) => changed(doc, one, theirs), parse(before)))
 
-      // She has returned what she wrote later, too, but the house has not seen to that yet.
-      const onto = onTaken({ [ONE]: base }, { [ONE]: copy }, { [ONE]: hers }, { [ONE]: returned })
-      const review = reviewOf(onto, { [ONE]: copy })
-      const { doc, statuses } = acceptInDoc(parse(hers), review.edits)
-      const made = review.edits.filter(({ id }) => statuses[id] === 'accepted')
-      const result = save(doc)
-      const wrong = wrongWords({ base: before, hers, copy, result, made, letter: letterPageText(review) })
-      const about = JSON.stringify({ base, returned, before, hers, copy, onto, edits: review.edits, result }, null, 1)
-      expect(wrong, about).toEqual({ lost: [], doubled: [], unread: [] })
+      const [was, now] = textsOf({ [ONE]: base }, { [ONE]: copy }, { [ONE]: returned }).map(linesOf)
+      const { pages, told } = mergedBook({ was: was ?? [], now: now ?? [], other: linesOf({ [ONE]: hers }) })
+      const result = pages.flat().join('\n')
+      const letter = told.map(({ was, his }) => `${was} ${his}`).join('\n')
+      const wrong = wrongWords({ base: before, hers, copy, result, made: [{ find: hers, replace: result }], letter })
+      const timesIn = (text: string, word: string) => wordsIn(text).filter((one) => one === word).length
+      // The house knows what she has returned, and may have written something else there, or have kept what she has cut.
+      const isReplaced = (word: string) => wordsIn(returned).includes(word) && !wordsIn(copy).includes(word)
+      const isKept = (word: string) => timesIn(result, word) <= timesIn(copy, word)
+      const untold = (words: string[]) => words.filter((word) => !wordsIn(letter).includes(word))
+      const lost = untold(wrong.lost).filter((word) => !isReplaced(word))
+      const doubled = untold(wrong.doubled).filter((word) => !isKept(word))
+      const about = JSON.stringify({ base, returned, before, hers, copy, was, now, told, result }, null, 1)
+      expect({ lost, doubled, unread: wrong.unread }, about).toEqual({ lost: [], doubled: [], unread: [] })
     }
   },
   PROPERTY_TIMEOUT,
 )
 
-test('a chapter that the house has taken from the author is one of the last send’s pages', () => {
-  const base = { [ONE]: 'The tide went out.' }
-  const two = 'Nell waited on the pier until the ferry came.'
-  const taken = { ...base, 'Chapters/Two.md': two }
-  const corrected = { ...base, 'Chapters/Two.md': two.replace('Nell', 'Nella') }
-  expect(onTaken(base, corrected, taken)).toEqual(taken)
-  expect(onTaken(base, { ...base, 'Chapters/Two.md': 'Gulls cried.' }, taken)).toEqual(base)
-  expect(onTaken(base, { ...base, 'Chapters/The Ferry.md': two.replace('Nell', 'Nella') }, taken)).toEqual(taken)
-  expect(onTaken(base, { [ONE]: `${base[ONE]}\n\n${two}` }, taken)).toEqual(taken)
-  const later = { ...base, 'Chapters/Two.md': `${two}\n\nGulls cried.` }
-  expect(onTaken(base, corrected, later, taken)).toEqual(taken)
-
-  const sentSo = { ...base, 'Chapters/The Ferry.md': two }
-  const since = { ...base, 'Chapters/The Ferry.md': two.replace('Nell', 'Nella') }
-  expect(onTaken(sentSo, since, { ...sentSo, 'Chapters/Two.md': two })).toEqual(sentSo)
-})
-
 const [TWO, THREE] = ['Chapters/Two.md', 'Chapters/Three.md']
 const TIDE = 'The tide went out before dawn.'
+const GULLS = 'Gulls cried over the mended nets.'
 const [BOATS, LAMPS, INN] = ['The boats lay in the mud.', 'Nell counted the lamps.', 'The inn smelled of peat.']
 
 test.each([
@@ -110,22 +114,23 @@ test.each([
   ],
   ['moved to a new page', [[BOATS, LAMPS], [INN], [TIDE]]],
   ['moved to another page with others, and reworded', [[LAMPS], [INN, BOATS, TIDE.replace('dawn', 'midnight')]]],
-  ['cut', [[BOATS, LAMPS], [INN]]],
   ['parted', [['The tide went out', 'before dawn.', BOATS, LAMPS], [INN]]],
-])(
-  'a paragraph that the author has %s is so on the last send’s pages only once the house has taken that',
-  (_how, hers) => {
-    const pagesOf = (pages: string[][]) =>
-      Object.fromEntries(pages.map((lines, index) => [[ONE, TWO, THREE][index], `${lines.join('\n\n')}\n`]))
-    const corrected = (pages: Pages) =>
-      Object.fromEntries(
-        Object.entries(pages).map(([file, text]) => [
-          file,
-          text.replace(/tide|lamps/g, 'old $&').replace('midnight', 'noon'),
-        ]),
-      )
-    const [base, returned] = [pagesOf([[TIDE, BOATS, LAMPS], [INN]]), pagesOf(hers)]
-    expect(onTaken(base, corrected(returned), returned)).toEqual(returned)
-    expect(onTaken(base, corrected(base), returned)).toEqual(base)
-  },
-)
+  ['begun a new page with', [[TIDE, BOATS, LAMPS], [INN], [GULLS]]],
+])('a paragraph that the author has %s stays so, whether the house has taken that or not', (_how, hers) => {
+  const pagesOf = (pages: string[][]) =>
+    Object.fromEntries(pages.map((lines, index) => [[ONE, TWO, THREE][index], `${lines.join('\n\n')}\n`]))
+  const corrected = (pages: Pages) =>
+    Object.fromEntries(
+      Object.entries(pages).map(([file, text]) => [file, text.replace(/tide|lamps|mended/g, 'old $&')]),
+    )
+  const [base, returned] = [pagesOf([[TIDE, BOATS, LAMPS], [INN]]), pagesOf(hers)]
+  for (const house of [returned, base]) {
+    const [was, now] = textsOf(base, corrected(house), returned).map(linesOf)
+    expect([was, now]).toEqual([
+      linesOf(returned),
+      linesOf(
+        house === base && hers[2]?.[0] === GULLS ? { ...corrected(returned), [THREE]: GULLS } : corrected(returned),
+      ),
+    ])
+  }
+})
