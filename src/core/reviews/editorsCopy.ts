@@ -2,7 +2,7 @@
 
 import { folderOf } from '../../shared/book/folders'
 import { allPages, type ProjectRecord } from '../../shared/book/project'
-import { pageBlocks } from '../../shared/pageHtml/pageBlocks'
+import { pageBlocks, type ReadBlock } from '../../shared/pageHtml/pageBlocks'
 import { editsOf, type ReturnedPage } from '../../shared/reviews/conversation'
 import { goesOn } from '../../shared/reviews/goesOn'
 import { placeEdits } from '../../shared/reviews/placing/placeEdits'
@@ -43,6 +43,8 @@ export interface CopyPage {
   now: string[]
   /** Those that make the one of the other, where the review tells them. */
   edits?: SuggestedEdit[]
+  /** The ids of those that have no place in what the others leave. */
+  left?: ReadonlySet<string>
   /** He may also have moved it to another folder, under another name. */
   isRemoved?: boolean
 }
@@ -59,24 +61,34 @@ export interface HouseCopy {
   open?: SuggestedEdit[]
 }
 
+export const paragraphsIn = (blocks: readonly ReadBlock[]) => blocks.flatMap(({ text }) => text.trim() || [])
 export const paragraphsOf = (text: string, { format }: Pick<ProjectRecord, 'format'>) =>
-  pageBlocks(text, format).flatMap((block) => block.text.trim() || [])
+  paragraphsIn(pageBlocks(text, format))
 
 type Stretch = Pick<TextEdit, 'from' | 'to'>
 
 /** Two insertions at one place do, too. */
 const meet = (a: Stretch, b: Stretch) => (a.from < b.to && b.from < a.to) || (a.from === b.from && a.to === b.to)
 
-/** The paragraphs with these edits made. Those that change the same words are made one after the other. */
-export function made(paragraphs: string[], edits: readonly DraftEdit[]): string[] {
-  if (edits.length === 0) return paragraphs
+/** The paragraphs with these edits made. */
+export const made = (paragraphs: string[], edits: readonly DraftEdit[]) => withEdits(paragraphs, edits).lines
+
+/**
+ * Of edits that change the same words, the one that takes out most comes first: an AI app may correct a sentence that it also
+ * moves to another page. The rest is made in what this leaves, and is not `done` if it has no place there.
+ */
+function withEdits<E extends DraftEdit>(paragraphs: string[], edits: readonly E[]): { lines: string[]; done: E[] } {
+  if (edits.length === 0) return { lines: paragraphs, done: [] }
   const blocks = blocksOf(paragraphs)
   const text = positionalText(blocks)
-  const placed = placeEdits(blocks, edits).flatMap((placement, index) =>
-    placement.status === 'placed' ? { ...placement, edit: edits[index] } : [],
-  )
+  const placed = placeEdits(blocks, edits).flatMap((placement, index) => {
+    const edit = edits[index]
+    return edit && placement.status === 'placed' ? { ...placement, edit } : []
+  })
+  const takenOut = ({ at, replace }: (typeof placed)[number]) => at.to - at.from - replace.length
+  placed.sort((a, b) => takenOut(b) - takenOut(a))
   const changes: TextEdit[] = []
-  const later: DraftEdit[] = []
+  const [now, later]: [E[], E[]] = [[], []]
   for (const { edit, at, replace } of placed) {
     const whole = { from: at.from, to: at.to, gone: text.slice(at.from, at.to), insert: replace }
     // What others quote too is left as it is, but for the words that change.
@@ -84,11 +96,13 @@ export function made(paragraphs: string[], edits: readonly DraftEdit[]): string[
     const own = isQuoted
       ? suggestionEdits(whole.gone, replace).map((one) => ({ ...one, from: at.from + one.from, to: at.from + one.to }))
       : [whole]
-    if (!own.some((one) => changes.some((other) => meet(one, other)))) changes.push(...own)
-    else if (edit) later.push(edit)
+    const isFree = !own.some((one) => changes.some((other) => meet(one, other)))
+    if (isFree) changes.push(...own)
+    ;(isFree ? now : later).push(edit)
   }
   changes.sort((a, b) => a.from - b.from || a.to - b.to)
-  return made(linesOf(withEditsMade(text, changes)), later)
+  const { lines, done } = withEdits(linesOf(withEditsMade(text, changes)), later)
+  return { lines, done: [...now, ...done] }
 }
 
 /** The book's pages that a review names, with its changes. It was made on what these are now if no copy of them was kept. */
@@ -98,7 +112,9 @@ async function pagesNamed(project: ProjectRecord, review: Review): Promise<CopyP
     const was = paragraphsOf(await readPageText(project.folder, file).catch(() => ''), project)
     const name = ofPage[0].page
     const edits = ofPage.filter(isChange)
-    return { name, sentAs: name, file, was, now: made(was, edits.filter(isUndecided)), edits }
+    const { lines: now, done } = withEdits(was, edits.filter(isUndecided))
+    const left = new Set(edits.filter((edit) => !done.includes(edit)).map(({ id }) => id))
+    return { name, sentAs: name, file, was, now, edits, left }
   })
   return Promise.all(pages)
 }
@@ -163,8 +179,9 @@ function isReturnedAgain(copy: readonly CopyPage[], returned: readonly ReturnedP
   const isNamed = cached((page: CopyPage) =>
     returned.some(({ name, isNew }) => !isNew && samePageName(page.sentAs, name)),
   )
-  const last = [...returned.map(({ lines }) => lines), ...copy.flatMap((page) => (isNamed(page) ? [] : [page.was]))]
-  const [sent, now] = [copy.flatMap(({ was }) => was), copy.flatMap(({ now }) => now)]
+  const changed = copy.filter((page) => page.now !== page.was || isNamed(page))
+  const last = [...returned.map(({ lines }) => lines), ...changed.flatMap((page) => (isNamed(page) ? [] : [page.was]))]
+  const [sent, now] = [changed.flatMap(({ was }) => was), changed.flatMap(({ now }) => now)]
   return returned.length > 0 && goesOn(sent, last.flat(), now)
 }
 

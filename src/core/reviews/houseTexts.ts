@@ -37,8 +37,7 @@ function sinceReturned(project: ProjectRecord, { was, now }: { was: Texts; now: 
       now: files.map((file) => hers.get(file) ?? []),
       other: files.map((file) => read(now.get(file))),
     },
-    undefined,
-    true,
+    { knowsHis: true },
   )
   const write = newPageWriter(project, [...was.values()], [...now.values()])
   /** The pages that have any of these lines. */

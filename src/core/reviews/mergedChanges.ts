@@ -8,16 +8,15 @@ import { pageBlocks } from '../../shared/pageHtml/pageBlocks'
 import { plainLine, saidWhole } from '../../shared/reviews/byHand'
 import { pageEditsFromCopy } from '../../shared/reviews/fromCopy/pageEdits'
 import { type Moved, mergedBook } from '../../shared/reviews/merge/mergedBook'
-import { sentencesOf } from '../../shared/reviews/merge/passages'
-import { partPageMoves } from '../../shared/reviews/moves/pageMoves'
-import { FROM_WORD, isChange, type ReviewPage, type SuggestedEdit } from '../../shared/reviews/review'
+import { isChange, type ReviewPage, type SuggestedEdit } from '../../shared/reviews/review'
 import { likeness, wordSet } from '../../shared/reviews/text/align'
 import { linesOf, PARAGRAPH_BREAK } from '../../shared/reviews/text/lines'
-import { wordsIn } from '../../shared/reviews/text/phrases'
+import { hasMostOf, wordsIn } from '../../shared/reviews/text/phrases'
 import { cached, groupBy } from '../../shared/values'
 import { readPageText } from '../book/pages/pageStore'
 import type { ArrivedReview } from './earlierReturns'
-import { type CopyPage, made, paragraphsOf } from './editorsCopy'
+import { type CopyPage, made, paragraphsIn } from './editorsCopy'
+import { isTitle, withMovesApart } from './movesApart'
 import { newPageWriter } from './newPages/newPageText'
 import { chapterTexts, samePageName, withFiles } from './reviewedFiles'
 import { undecidedChanges } from './undecided'
@@ -51,7 +50,7 @@ function asPage(lines: readonly string[], isCell: (index: number) => boolean) {
 export function mergedChanges(
   project: ProjectRecord,
   texts: ReadonlyMap<string, string>,
-  { copy, sent, open, handoffId, editor }: ArrivedReview,
+  { copy, sent, open }: ArrivedReview,
   leaving: readonly SuggestedEdit[],
   mayAdd: boolean,
 ): MergedChanges {
@@ -65,18 +64,23 @@ export function mergedChanges(
     ...others.map((file): CopyPage => ({ name: pageNameOf(file), sentAs: '', file, was: [], now: [] })),
   ]
   const [openOn, leavingOn] = [open, leaving].map((edits) => groupBy(edits, ({ file }) => file))
-  const hers = pages.map(({ file }) => made(paragraphsOf(texts.get(file) ?? '', project), leavingOn?.get(file) ?? []))
+  const blocks = pages.map(({ file }) => pageBlocks(texts.get(file) ?? '', project.format))
+  const hers = pages.map(({ file }, index) => made(paragraphsIn(blocks[index] ?? []), leavingOn?.get(file) ?? []))
+  const listed = new Set(paragraphsIn(blocks.flat().filter(({ inTable, list }) => inTable || list)))
   const merged = mergedBook(
     {
       was: pages.map(({ was }) => was),
       now: pages.map(({ now }) => now),
       other: hers.map((lines, index) => made(lines, openOn?.get(pages[index]?.file) ?? [])),
     },
-    new Set(sentencesOf(sent).map(({ text }) => text)),
+    { sent, listed },
   )
   const both = merged.pages
   // What she has not decided yet is made in one text, and moves from hers.
-  const { moved, places } = open.length > 0 ? mergedBook({ was: hers, now: both, other: hers }) : merged
+  const { moved: all, places } = open.length > 0 ? mergedBook({ was: hers, now: both, other: hers }) : merged
+
+  // With little of its words left, one is another that has come in its place.
+  const moved = all.filter(({ hers, now }) => hers === now || hasMostOf(now)(hers))
 
   const notPlaceable: string[] = []
   let before = 0
@@ -85,11 +89,11 @@ export function mergedChanges(
     const start = before
     before += own.length
     if (!file) return []
+    const apart = (edits: readonly SuggestedEdit[]) => withMovesApart(edits, index, moved)
     // A page that she has left as it was gets the very changes that he has made.
-    if (edits && areSame(own, was) && areSame(merged, now)) return edits.map((edit) => ({ ...edit, file }))
+    if (edits && areSame(own, was) && areSame(merged, now)) return apart(edits.map((edit) => ({ ...edit, file })))
     if (areSame(own, merged)) return []
-    const blocks = pageBlocks(texts.get(file) ?? '', project.format)
-    const cells = new Set(blocks.flatMap(({ text, inTable }) => (inTable ? text.trim() : [])))
+    const cells = new Set(paragraphsIn((blocks[index] ?? []).filter(({ inTable }) => inTable)))
     const isCell = (line: number) => cells.has(own[line] ?? '')
     const page = pageEditsFromCopy(
       name,
@@ -97,7 +101,7 @@ export function mergedChanges(
       asPage(merged, (line) => isCell((places[index]?.[line] ?? -1) - start)),
     )
     notPlaceable.push(...page.notPlaceable)
-    return page.edits.map((edit) => ({ ...edit, id: crypto.randomUUID(), file }))
+    return apart(page.edits.map((edit) => ({ ...edit, id: crypto.randomUUID(), file })))
   })
 
   for (const [index, { name, file, comes }] of pages.entries())
@@ -137,16 +141,8 @@ export function mergedChanges(
       lookalikes: own.filter((line) => !taken.includes(line) && (beside.includes(line) || isLike(line))),
     }
   }
-  // An AI app quotes words from the middle of paragraphs, which are no paragraphs that move.
-  const isWhole = handoffId !== '' || editor.endsWith(FROM_WORD)
-  const asTold = [...coming].map(([page, lines]) => ({ ...page, text: lines.join(PARAGRAPH_BREAK) }))
   return {
-    changes: [
-      ...tied(isWhole ? partPageMoves(changes, texts, asTold) : changes, moved, pages, mayAdd)
-        .map(withKnownPlace)
-        .map(withLookalikes),
-      ...refused,
-    ],
+    changes: [...tied(changes, moved, pages, mayAdd).map(withKnownPlace).map(withLookalikes), ...refused],
     newPages: coming,
     notPlaceable,
   }
@@ -159,7 +155,11 @@ function tied(
   pages: readonly CopyPage[],
   mayAdd: boolean,
 ): SuggestedEdit[] {
-  const changesOn = groupBy(changes, ({ file }) => file)
+  const left = new Set(pages.flatMap((page) => [...(page.left ?? [])]))
+  const changesOn = groupBy(
+    changes.filter((edit) => !left.has(edit.id) && !isTitle(edit)),
+    ({ file }) => file,
+  )
   const known = new Map<string, number>()
   const saidIn = cached((text: string) =>
     wordsIn(text)
@@ -169,32 +169,40 @@ function tied(
   /** Whatever the signs and capitals, but for a scene break. */
   const timesIn = (text: string, words: string) =>
     (saidIn(words) ? saidIn(text).split(saidIn(words)) : text.split(words)).length - 1
-  /** Of lines that are alike, each change has its own. */
-  function changeWith(page: CopyPage | undefined, words: string, isMade: 'find' | 'replace') {
+  /** The changes that take out these lines, or bring them. Of lines that are alike, each change has its own. */
+  function changesWith(page: CopyPage | undefined, lines: string, isMade: 'find' | 'replace') {
     const other = isMade === 'find' ? 'replace' : 'find'
-    return changesOn.get(page?.file ?? '')?.find((edit) => {
-      const key = `${edit.id} ${isMade} ${words}`
-      const times = known.get(key) ?? 0
-      if (timesIn(edit[isMade], words) - timesIn(edit[other], words) <= times) return false
-      known.set(key, times + 1)
-      return true
-    })
+    const ofPage = changesOn.get(page?.file ?? '') ?? []
+    return new Set(
+      linesOf(lines).flatMap((line) => {
+        const change = ofPage.find((edit) => {
+          const key = `${edit.id} ${isMade} ${line}`
+          const times = known.get(key) ?? 0
+          if (timesIn(edit[isMade], line) - timesIn(edit[other], line) <= times) return false
+          known.set(key, times + 1)
+          return true
+        })
+        return change ?? []
+      }),
+    )
   }
   const places = new Map<SuggestedEdit, Pick<SuggestedEdit, 'movesTo' | 'standsOn' | 'standsAs' | 'outcome'>>()
   for (const { from, to, hers, now } of moved) {
-    const [page, taker] = [pages[to], changeWith(pages[from], hers, 'find')]
-    if (!taker || !page) continue
-    const place = places.get(taker) ?? {}
-    const bringer = page.file ? changeWith(page, now, 'replace') : undefined
-    if (bringer === taker) continue
-    if (bringer) place.movesTo = [...new Set([...(place.movesTo ?? []), bringer.id])]
-    else if (!page.file) {
-      place.standsOn = page.name
-      if (now !== hers || place.standsAs) place.standsAs = [place.standsAs ?? '', now].join(PARAGRAPH_BREAK).trim()
-      // Where no page gets it, it stays.
-      if (!page.comes || !mayAdd) place.outcome = 'gone'
+    const page = pages[to]
+    const takers = page ? changesWith(pages[from], hers, 'find') : []
+    const bringers = page?.file ? changesWith(page, now, 'replace') : []
+    for (const taker of takers) {
+      const place = places.get(taker) ?? {}
+      const others = [...bringers].flatMap(({ id }) => (id === taker.id ? [] : id))
+      if (others.length > 0) place.movesTo = [...new Set([...(place.movesTo ?? []), ...others])]
+      else if (page && !page.file) {
+        place.standsOn = page.name
+        place.standsAs = [...linesOf(place.standsAs ?? ''), now].join(PARAGRAPH_BREAK)
+        // Where no page gets it, it stays.
+        if (!page.comes || !mayAdd) place.outcome = 'gone'
+      }
+      places.set(taker, place)
     }
-    places.set(taker, place)
   }
   return changes.map((edit) => {
     const { movesTo, ...place } = places.get(edit) ?? {}

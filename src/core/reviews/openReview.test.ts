@@ -450,6 +450,29 @@ test('opened again, a review leaves by hand only what its letter does and still 
   expect(await byHand()).toEqual(['Six'])
 })
 
+test('what an AI app corrects and moves to another page by the same call goes there, and its correction is left', async () => {
+  const doctor = 'Later the doctor came, with a helmet and cold hands.'
+  const { open } = await sentBook({
+    'Chapters/A.md': `The old man lay on his back.\n\n${doctor}\n`,
+    'Chapters/B.md': 'The kettle boiled.\n',
+  })
+  const { edits } = await open(
+    {
+      handoffId: '',
+      edits: [
+        change('A', doctor, 'Later the doctor came, with cold hands and a helmet.'),
+        change('B', 'The kettle boiled.', `The kettle boiled.\n\n${doctor}`),
+        change('A', doctor, ''),
+      ],
+    },
+    { fromAiApp: true },
+  )
+  const [cut, brings] = ['A', 'B'].map((name) =>
+    edits.find(({ page, replace }) => page === name && !/hands and/.test(replace)),
+  )
+  expect(cut?.movesTo).toEqual([brings?.id])
+})
+
 test('a remark that comes again is no second Note, whatever the author has done with the first', async () => {
   const { open, root, project } = await sentBook()
   const due = async () => (await remarksDue(root)).map(({ edits }) => edits.map(({ page, find }) => `${page}: ${find}`))

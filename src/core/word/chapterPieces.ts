@@ -1,10 +1,11 @@
 // Finds the chapters of a Word document.
 
 import { maybeSections, ruleAbove, startsIn, titleAtTop } from '../../shared/draft/chapters'
+import { layoutOf } from '../../shared/draft/layout'
 import { isRowOfMarks } from '../../shared/draft/lines'
 import { type ChapterStart, isEmpty, LOOKS, type ManuscriptLine } from '../../shared/draft/manuscript'
 import { FRONT_MATTER } from '../../shared/draft/openingPages'
-import { pageNumbersIn } from '../../shared/draft/pageNumbers'
+import { printedLines } from '../../shared/draft/printedPages'
 import { DEDICATION, headingForm, undecorated } from '../../shared/draft/titles'
 import { groupBy, sum } from '../../shared/values'
 import { hasText, linesIn, numbered, plainOf, type WordParagraph } from './paragraphs'
@@ -74,14 +75,15 @@ function linesOf(paragraphs: readonly WordParagraph[]): ManuscriptLine[] {
   const ofTitles = looksOfTitles(paragraphs)
   // The one title is the book's. Several are those of its chapters.
   const hasTitles = paragraphs.filter((paragraph) => paragraph.title && hasText(paragraph)).length > 1
-  const pageNumbers = pageNumbersIn(paragraphs.map(plainOf))
+  const texts = paragraphs.map(plainOf)
+  const printed = printedLines(texts, layoutOf(texts))
   let newPage = false
   return paragraphs.map((paragraph, at) => {
     const { heading, title, contents, cell, pictures } = paragraph
     newPage ||= beginsPage(paragraphs, at)
     const length = plainOf(paragraph).length + pictures.length
     const line = {
-      plain: (cell && heading !== 1) || pageNumbers.has(at) ? '' : linesIn(paragraph).map(undecorated).join('\n'),
+      plain: (cell && heading !== 1) || printed.has(at) ? '' : linesIn(paragraph).map(undecorated).join('\n'),
       length,
       comment: contents,
       level: heading || Number(title && hasTitles),

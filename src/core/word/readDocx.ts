@@ -142,10 +142,9 @@ function blockOf(paragraph: WordParagraph, isFirst: boolean): string {
   if (paragraph.heading) return headingMarkdown(paragraph.heading, plain)
   if (paragraph.list) return `- ${spansToMarkdown(paragraph.spans)}`
   const lines = linesIn(paragraph)
-  const isSigned = lines.some((line, at) => at > 0 && /^by\s/i.test(line))
   // A poem may begin with three lines that are as short.
   const isShort = plain.length <= MAX_TITLE_CHARS && lines.length < 3
-  const isTitle = isFirst && isShort && !endsLikeProse(plain) && !isSigned
+  const isTitle = isFirst && isShort && !endsLikeProse(plain)
   return isTitle ? headingMarkdown(1, plain) : spansToMarkdown(paragraph.spans)
 }
 
@@ -288,10 +287,8 @@ export async function readDocx(bytes: Uint8Array, prefix = '', isAlone = true): 
   endHeadingsOfProse(typed)
   // Without its hidden words, a paragraph would pass for the empty line between two scenes.
   const shown = typed.filter((paragraph) => !paragraph.hidden || !isEmptyLine(paragraph))
-  // With empty lines in it, a paragraph may hold several chapters. Any other is judged with its own chapter, below.
-  const isMail = areWrapped(shown)
-  const holdsSeveral = ({ spans }: WordParagraph) => /\n\s*\n/.test(spans.map(({ text }) => text).join(''))
-  const paragraphs = shown.flatMap((paragraph) => withoutLineBreaks(paragraph, isMail && holdsSeveral(paragraph)))
+  // Where a chapter's lines are wrapped, it is judged once more, below.
+  const paragraphs = shown.flatMap((paragraph) => withoutLineBreaks(paragraph, false))
   for (const at of repeatedBreaks(paragraphs.map(plainOf)))
     Object.assign(paragraphs[at] ?? {}, { spans: [{ text: '* * *', bold: false, italic: false }] })
 

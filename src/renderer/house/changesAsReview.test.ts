@@ -12,8 +12,8 @@ import {
 import { PROPERTY_RUN, PROPERTY_TIMEOUT } from '../../../test/support/propertyRun'
 import { houseTexts } from '../../core/reviews/houseTexts'
 import { mergedBook } from '../../shared/reviews/merge/mergedBook'
-import { movesOf } from '../../shared/reviews/moves/bookMoves'
 import { cleanReview } from '../../shared/reviews/review'
+import { movedTogether } from '../../shared/reviews/text/movedWords'
 import { parsePageText, serializePageText } from '../editor/formats/pageText'
 import { schemaFor } from '../editor/model/schema'
 import { reviewFromEditedCopy } from '../editor/review/fromCopy/editedCopy'
@@ -74,8 +74,8 @@ test(
       const returned = save(authors.reduce((doc, one) => changed(doc, one, own), parse(base)))
       const hers = save(later.reduce((doc, one) => changed(doc, one, more), parse(returned)))
       const { edits } = reviewOf({ [ONE]: base }, { [ONE]: returned })
-      const moves = movesOf(textBlocksOf(parse(base)), edits)
-      const taken = edits.filter((_, index) => !refused[(moves.get(index) ?? index) % refused.length])
+      const moves = movedTogether(edits)
+      const taken = edits.filter((edit) => !refused[edits.indexOf(moves.get(edit)?.[0] ?? edit) % refused.length])
       const before = save(acceptInDoc(parse(base), taken).doc)
       const copy = save(house.reduce((doc, one) => changed(doc, one, theirs), parse(before)))
 

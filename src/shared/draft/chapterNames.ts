@@ -61,8 +61,6 @@ function withNamesBelow(manuscript: Manuscript, starts: readonly Paragraph[]): P
   const countOf = ({ form }: Paragraph) => form && `${form.word} ${form.value}`
   const counted = groupBy([...below.values()], countOf)
   for (const [head, name] of below) if (name.form && (counted.get(countOf(name))?.length ?? 0) > 1) below.delete(head)
-  // Under a label that looks like the text, so may the name.
-  const isPlain = ({ line }: Paragraph) => lines[line]?.look === 0
   const placeOf = new Map(paragraphs.map(({ line }, at) => [line, at]))
   // Most languages write titles as "Die lange Nacht". Such a line of verse has others below it.
   const isAboveText = ({ line, label }: Paragraph) =>
@@ -70,7 +68,7 @@ function withNamesBelow(manuscript: Manuscript, starts: readonly Paragraph[]): P
   const hasSureName = (head: Paragraph) => {
     if (head.name) return true
     const name = below.get(head)
-    if (!name || (isPlain(name) && !isPlain(head))) return false
+    if (!name) return false
     // In old books, both lines end in a stop.
     const title = head.label.endsWith('.') ? { ...name, label: name.label.replace(/\.$/, '') } : name
     return isTitle(title) || (isHeading(name) && isAboveText(name))
@@ -82,10 +80,7 @@ function withNamesBelow(manuscript: Manuscript, starts: readonly Paragraph[]): P
   const haveNames = [...bare].flatMap(([word, alike]) => {
     return 2 * alike.filter(hasSureName).length >= alike.length ? [word] : []
   })
-  const isMarked = (head: Paragraph, { line }: Paragraph) => line === head.body && (lines[line]?.level ?? 0) > 0
-  const names = new Map(
-    [...below].filter(([head, name]) => haveNames.includes(head.form?.word) || isMarked(head, name)),
-  )
+  const names = new Map([...below].filter(([head]) => haveNames.includes(head.form?.word)))
   const taken = new Set<Paragraph>()
   return starts.flatMap((head) => {
     if (taken.has(head)) return []

@@ -26,7 +26,7 @@ import {
   type Paragraph,
   readManuscript,
 } from './manuscript'
-import { FRONT_MATTER, isContactPage, isCopyrightPage, isSignedPage, openingPages } from './openingPages'
+import { isContactPage, isSignedPage, openingPages } from './openingPages'
 import { headingForm, isOnceWord, joinedTitle, labelOf, signedBy } from './titles'
 
 /** How many times shorter than the others what stands above them may be. */
@@ -44,26 +44,20 @@ function settingOf({ paragraphs, usualGap }: Manuscript, chapters: readonly Para
 }
 
 /** The chapters with what is headed like them, such as parts, an introduction or a closing note. */
-function withOthers({ heads }: Manuscript, chapters: readonly Paragraph[], setting: number, listed: Paragraph[]) {
+function withOthers({ heads }: Manuscript, chapters: readonly Paragraph[], setting: number) {
   const taken = new Set(chapters.flatMap(({ line, body }) => Array.from({ length: body - line }, (_, at) => line + at)))
   const free = heads.filter(({ line }) => !taken.has(line))
-  const [from = 0, to = 0] = [chapters[0]?.line, chapters.at(-1)?.line]
+  const from = chapters[0]?.line ?? 0
   const areMarked = setting >= LOWEST_HEADING && setting < Infinity
 
-  // On a title page, "Book One" is this book's place in a series.
-  const isVolume = ({ form, name, apart, line }: Paragraph) =>
-    line < from &&
-    heads.every((other) => other.line === line || other.form?.word !== form?.word) &&
-    (/^of /i.test(form?.name || name) || (apart < setting && setting < Infinity))
+  // On a title page, "Book One of the Salt Saga" is this book's place in a series.
+  const isVolume = ({ form, name, line }: Paragraph) => line < from && /^of /i.test(form?.name || name)
   const isFrame = (head: Paragraph) =>
     ((isPart(head) && !isVolume(head)) || (labelOf(head.label) === 'chapter' && !isRepeated(heads, head))) &&
     !(areMarked && head.apart < setting)
 
-  // In Word, the title of an afterword on a new page may well look different. Between marked headings, these are worksheets
-  // and the like, but above or below all of them the chapters of a file that was joined on.
-  const hasOwnPage = ({ apart, line }: Paragraph) =>
-    apart >= IN_OWN_LOOK_ON_NEW_PAGE &&
-    (setting < LOWEST_HEADING || (apart < LOWEST_HEADING && !(line > from && line < to)))
+  // In Word, the title of an afterword on a new page may well look different.
+  const hasOwnPage = ({ apart }: Paragraph) => apart >= IN_OWN_LOOK_ON_NEW_PAGE && apart < LOWEST_HEADING
   // Among titles or "Chapter 3" and "Chapter 4", a number heads a scene or a paragraph.
   const areNumbered = chapters.some(isNumber)
   const alike = free.filter(
@@ -72,12 +66,7 @@ function withOthers({ heads }: Manuscript, chapters: readonly Paragraph[], setti
   // Where most chapters have such headings, they are those of scenes.
   const inside = alike.filter((head) => head.line > from && !isFrame(head))
   const withScenes = new Set(inside.map((head) => chapters.findLast(({ line }) => line < head.line)))
-  // Word lists the headings of sections, too.
-  const isSection = ({ apart }: Paragraph) => areMarked && apart >= LOWEST_HEADING && apart < setting
-  const others = new Set([
-    ...(2 * withScenes.size > chapters.length ? [] : alike),
-    ...free.filter((head) => isFrame(head) || (listed.includes(head) && !isSection(head))),
-  ])
+  const others = new Set([...(2 * withScenes.size > chapters.length ? [] : alike), ...free.filter(isFrame)])
   return [...chapters, ...others].sort((a, b) => a.line - b.line)
 }
 
@@ -128,21 +117,13 @@ function fromFirstChapter(
     // So may a telephone number be, on the title page.
     const isLabelled = headingForm(title) !== undefined || isOnceWord(title)
     const next = pages[at + 1]?.line
-    const isFront =
-      FRONT_MATTER.test(title) || isSignedPage(manuscript, line, next) || isCopyrightPage(manuscript, line, next)
     const isChapter = isLong || (isLabelled && !isContactPage(manuscript, line, next))
-    return kind === 'chapter' && own.has(line) && isChapter && !isFront
+    return kind === 'chapter' && own.has(line) && isChapter && !isSignedPage(manuscript, line, next)
   })
   const above = pages[first - 1]
-  const settings = new Map(manuscript.heads.map(({ line, apart }) => [line, apart]))
-  const isLikeAbove = ({ line }: ChapterStart) => settings.get(line) === settings.get(above?.line ?? -1)
-  // On a title page, "A Novel" has no text of its own either, and it may stand right above a prologue. A part that begins
-  // with one is set apart as the other parts are, and more than the prologue.
-  const parts = pages.filter(({ kind }, at) => kind === 'part' && at > first)
-  const opening = pages[first]
-  const isPartOfBook =
-    opening && isOnceWord(opening.title) ? parts.some(isLikeAbove) && !isLikeAbove(opening) : parts.length > 0
-  return pages.slice(above?.kind === 'part' && isPartOfBook ? first - 1 : Math.max(0, first))
+  // On a title page, "A Novel" has no text of its own either.
+  const areInParts = pages.some(({ kind }, at) => kind === 'part' && at > first)
+  return pages.slice(above?.kind === 'part' && areInParts ? first - 1 : Math.max(0, first))
 }
 
 /** With `tight`, each line is a paragraph. Without a chapter there is no start. */
@@ -162,7 +143,7 @@ export function startsIn(lines: readonly ManuscriptLine[], tight: boolean): Chap
   const chapters = withNames(manuscript, chapterHeads(manuscript, withLabels(manuscript, list.listed)))
   if (chapters.length < 2) return []
   const setting = settingOf(manuscript, chapters)
-  const starts = withNames(manuscript, withOthers(manuscript, chapters, setting, list.listed))
+  const starts = withNames(manuscript, withOthers(manuscript, chapters, setting))
   const pages = pagesAt(manuscript, starts, chapters.every(isPart))
   // A "Chapter 2" without a text is no part, but still to be written.
   const inBook = fromFirstChapter(manuscript, pages, chapters).map((page) =>

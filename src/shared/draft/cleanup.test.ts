@@ -51,7 +51,7 @@ test.each<Case>([
   [
     'pageNumbers',
     `${OPENING}It ran\n\n12\n\nThe Tide\n\non and\n\n13\n\nThe Tide\n\non.`,
-    `${OPENING}It ran\n\nThe Tide\n\non and\n\nThe Tide\n\non.`,
+    `${OPENING}It ran on and on.`,
   ],
   [
     'pageNumbers',
@@ -64,6 +64,11 @@ test.each<Case>([
   ['pageNumbers', `${OPENING}* * *\n\nLONDON, 1943\n\nLater.\n\n1984\n\nLater still.`],
   ['brokenLines', `${'潮'.repeat(50)}。\n${'水'.repeat(50)}」\n完。`],
   ['brokenLines', `${LINE} a mis-\ntake ${LINE}\nend.\n`, `${LINE} a mistake ${LINE} end.\n`],
+  [
+    'brokenLines',
+    `${`and ${LINE}\n`.repeat(9)}and ${LINE}\n1902. He had gone.`,
+    `${`and ${LINE} `.repeat(9)}and ${LINE} 1902. He had gone.`,
+  ],
   [
     'brokenLines',
     `${`and ${LINE}\n`.repeat(60)}and ${LINE} red-\nnosed.`,
@@ -147,15 +152,6 @@ test.each<Case>([
 ])('%s in the classic format: %j', (rule, text, cleaned = text) => {
   expect(applyCleanup(text, 'classic', [rule]).text).toBe(cleaned)
   expect(rule in scanCleanup(text, 'classic')).toBe(cleaned !== text)
-})
-
-test.each([
-  ['a page', 30, true],
-  ['a chapter', 100, false],
-])('figures that count up %s apart, one of them in mid-sentence', (_, paragraphs, areStray) => {
-  const pages = [1, 2, 3, 4, 5].map((number) => `${number}\n\n${`${LINE}.\n\n`.repeat(paragraphs)}`)
-  const text = pages.join('').replace('\n\n3\n\n', '\n\nIt ran\n\n3\n\non.\n\n')
-  expect('pageNumbers' in scanCleanup(text, 'markdown')).toBe(areStray)
 })
 
 test('a scan sees the unchanged text, applying chains the rules, and front matter is spared those for chapters', () => {

@@ -20,8 +20,9 @@ import {
   withoutComments,
 } from './lines'
 import { labelledAddresses, withAddresses } from './linkLabels'
+import { pageNumbers } from './printedPages'
 import { changed, MAX_SAMPLES, type Rule, type RuleResult } from './ruleResult'
-import { blankLines, brokenLines, credits, gutenberg, pageNumbers } from './scannedText'
+import { blankLines, brokenLines, credits, gutenberg } from './scannedText'
 import { headingUnderline, readsLikeTitle } from './titles'
 import { dashes, quotes, underscores } from './typography'
 

@@ -1,16 +1,7 @@
 // The chapters' heads that count up: with a label of the book's own, such as "Letter 3", or with a number alone.
 
 import { groupBy, median } from '../values'
-import {
-  charsBetween,
-  divide,
-  isHeading,
-  isPart,
-  LEAST_BY_LOOK,
-  LOWEST_HEADING,
-  type Manuscript,
-  type Paragraph,
-} from './manuscript'
+import { divide, isHeading, isPart, LEAST_BY_LOOK, LOWEST_HEADING, type Manuscript, type Paragraph } from './manuscript'
 import { type HeadingForm, kindOfWord, labelOf } from './titles'
 
 /** Those that count up by one. They may begin again after a head that `opensPart`. */
@@ -57,7 +48,7 @@ function longestCount(
 
 /**
  * Whether these stand in the text of a textbook's chapters, as captions and exercises do: between them are headings that
- * are set apart more, and open no parts.
+ * are set apart more.
  */
 function standInChapters(manuscript: Manuscript, found: readonly Paragraph[]): boolean {
   const usual = median(found.map(({ apart }) => apart))
@@ -66,17 +57,7 @@ function standInChapters(manuscript: Manuscript, found: readonly Paragraph[]): b
   const heads = manuscript.heads.filter(
     (head) => isFound.has(head) || (head.apart > usual && head.line > first && head.line < last && isHeading(head)),
   )
-  const mayBePart = ({ apart }: Paragraph) =>
-    usual > manuscript.usualGap && (apart < LOWEST_HEADING || usual >= LOWEST_HEADING)
-  // A part has no more than an introduction of its own.
-  const opensPart = (head: Paragraph, at: number) => {
-    const [next, after] = heads.slice(at + 1, at + 3)
-    if (!next || !after || !isFound.has(next) || !isFound.has(after) || !mayBePart(head)) return false
-    return 2 * charsBetween(manuscript, head.body, next.line) <= charsBetween(manuscript, next.line, after.line)
-  }
-  const ofChapters = heads.filter(
-    (head, at) => !isFound.has(head) && labelOf(head.label) === undefined && !opensPart(head, at),
-  )
+  const ofChapters = heads.filter((head) => !isFound.has(head) && labelOf(head.label) === undefined)
   const least = ofChapters.some(({ apart }) => apart >= LOWEST_HEADING) ? 2 : LEAST_BY_LOOK
   return ofChapters.length >= least && 2 * ofChapters.length > heads.length - found.length
 }

@@ -15,8 +15,7 @@ function secondCount(manuscript: Manuscript, labelled: readonly Paragraph[]): re
   const from = labelled.findLastIndex(({ form }) => form?.value === 1)
   const [chapters, notes] = [labelled.slice(0, Math.max(0, from)), labelled.slice(from)]
   const [first] = notes
-  const isInPart = manuscript.heads.some((head) => isPart(head) && head.line > (chapters.at(-1)?.line ?? 0))
-  if (!first || notes.length < 2 || isInPart) return []
+  if (!first || notes.length < 2) return []
   // The chapters themselves may have only names.
   if (chapters.length < 2) {
     const isNote = new Set(notes)
@@ -29,6 +28,5 @@ function secondCount(manuscript: Manuscript, labelled: readonly Paragraph[]): re
   }
   const usual = (heads: readonly Paragraph[]) =>
     charsBetween(manuscript, heads[0]?.line ?? 0, heads.at(-1)?.line) / (heads.length - 1)
-  const isLower = Math.max(...notes.map(({ apart }) => apart)) < Math.min(...chapters.map(({ apart }) => apart))
-  return usual(chapters) > (isLower ? 2 : MOST_UNEVEN) * usual(notes) ? notes : []
+  return usual(chapters) > MOST_UNEVEN * usual(notes) ? notes : []
 }

@@ -104,6 +104,19 @@ export function goesOnOverPage(above: string, below: string, layout: Layout): bo
   return isProseLine(above) && isProseLine(below) && isBroken(above, below, layout) && !isParagraph
 }
 
+/** Makes one line of them, and mends the words that were split at a line's end. */
+export function joinLines(lines: readonly string[], { hasWholeWords }: Layout): string {
+  const pieces = lines.map((line, at) => {
+    const text = at === 0 ? line : line.trimStart()
+    const next = lines[at + 1]
+    if (next === undefined) return text
+    const head = text.trimEnd()
+    const isDivided = /[a-z]-$/i.test(head.slice(-2)) && /^\s*[a-z]/.test(next)
+    return isDivided ? head.slice(0, hasWholeWords ? undefined : -1) : `${head} `
+  })
+  return pieces.join('')
+}
+
 /**
  * The positions of rows such as "XXX", and of lone dashes, that part scenes. They come again and again, below sentences.
  * Below a name crosses are kisses, and after "XXIX" a number.

@@ -103,11 +103,6 @@ function apartness({ level, newPage, look = 0 }: ManuscriptLine, gap: number): n
   return (newPage ? ON_NEW_PAGE : Math.min(gap, MOST_EMPTY_LINES)) + look * IN_OTHER_LOOK
 }
 
-/** Whether the first line, for which no page is begun, otherwise looks like titles that begin one. */
-export function isSetAsFirst({ apart }: Paragraph, setting: number): boolean {
-  return setting >= ON_NEW_PAGE && apart - MOST_EMPTY_LINES >= setting - ON_NEW_PAGE
-}
-
 export function isEmpty(line: ManuscriptLine | undefined): boolean {
   return line !== undefined && (line.length === 0 || line.comment === true)
 }

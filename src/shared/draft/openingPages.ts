@@ -8,13 +8,11 @@ import {
   charsBetween,
   isHeading,
   isPart,
-  isSetAsFirst,
   isSigned,
   type Manuscript,
-  ON_NEW_PAGE,
   type Paragraph,
 } from './manuscript'
-import { beginsInSpeech, DEDICATION, HEAD_OF_NOTE, IMPRINT, isOnceWord, joinedTitle, labelOf, signedBy } from './titles'
+import { beginsInSpeech, DEDICATION, HEAD_OF_NOTE, isOnceWord, joinedTitle, labelOf, signedBy } from './titles'
 
 /** Longer than this, the text above the first chapter is more than a title page. */
 const MAX_FRONT_CHARS = 400
@@ -119,14 +117,10 @@ export function openingPages(
   const areOne = address && title && isTitlePage(manuscript, address, title, third?.line ?? first)
   const tops = areOne ? pieces.toSpliced(1, 1) : pieces
   const headed = new Map(starts.map((head) => [head.line, head]))
-  // "Pier Nine" may be the book's title. "Letter One" is none where a second letter follows.
-  const isLabelled = ({ line, label, form }: Paragraph) =>
-    labelOf(label) !== undefined ||
-    starts.some((other) => form && other.line !== line && other.form?.word === form.word)
   return tops.map((top, at): ChapterStart => {
     const { line } = top
     const end = tops[at + 1]?.line ?? first
-    const isTitle = at === 0 && top.canHead && (isHeading(top) || (setting > ON_NEW_PAGE && isSetAsFirst(top, setting)))
+    const isTitle = at === 0 && top.canHead && isHeading(top)
     const head = headed.get(line) ?? (isTitle ? top : undefined)
     const headedPage = (kind: 'chapter' | 'part', { body, label, name }: Paragraph): ChapterStart => ({
       line,
@@ -149,19 +143,17 @@ export function openingPages(
     const isOfBookItself = (plain: string) =>
       (mayDedicate && DEDICATION.test(plain)) || (plain !== '' && epigraph.includes(plain))
     const credits = inside.filter((paragraph) => !isOfBookItself(plainOf(paragraph)))
-    const last = credits.findLastIndex((paragraph) => !IMPRINT.test(plainOf(paragraph))) + 1
-    const below = credits.slice(last - 1, last).some(isNamed) ? credits.slice(0, last) : credits
     // In Word, the first poem may be one paragraph, and so may an author's address.
     const mayBePoem = at === 0 && !credits.some(isNamed)
     const linesIn = (paragraph: Paragraph) =>
       Math.max(paragraph.body - paragraph.line, mayBePoem ? plainOf(paragraph).split('\n').length : 1)
-    const linesBelow = sum(below.map(linesIn))
+    const linesBelow = sum(credits.map(linesIn))
     // The book makes no page for a map, and a note to the reader may be short.
     const isMap = at > 0 && !signed && lines.some(({ picture }) => picture)
     const isProse = (paragraph: Paragraph) => !paragraph.canHead && !beginsInSpeech(plainOf(paragraph))
     const hasProse = at > 0 && !DEDICATION.test(top.label) && credits.some(isProse)
     const isPage =
-      chars > MAX_FRONT_CHARS || isMap || (isHeaded && (linesBelow > (isLabelled(head) ? 0 : 2) || hasProse))
+      chars > MAX_FRONT_CHARS || isMap || (isHeaded && (linesBelow > (labelOf(head.label) ? 0 : 2) || hasProse))
     const isOfBook =
       isCopyrightPage(manuscript, line, end) || FRONT_MATTER.test(top.label) || (line >= list.from && line < list.to)
     if (!isPage || isOfBook) return { line, body: line, title: '', kind: 'front' }

@@ -4,6 +4,13 @@ import { printedLines } from './printedPages'
 
 const STORY =
   'The tide came in over the flats, and nobody on the quay was there to see it turn. Not again, she thought, and went to look for the boat herself, alone.'
+const VERSE =
+  'The tide came in, the tide went out,\nAnd nobody was there to see.\nShe sang of what it was about\nAnd who had sent it out to sea.'
+
+/** A poem in small letters, without stops. */
+const poem = (at: number) =>
+  VERSE.toLowerCase().replace(/came|\bsea\./g, (word) => `${word.slice(0, 3)} ${'on '.repeat(at)}`)
+const LONG = `${STORY} `.repeat(9)
 const POEM = 'The tide came in,\nthe tide went out,\nand nobody saw it.'
 const range = (count: number) => Array.from({ length: count }, (_, at) => at + 1)
 
@@ -67,4 +74,84 @@ test.each<readonly [string, string[], string[]]>([
   const lines = pages.join('\n\f').split('\n')
   const positions = [...printedLines(lines, layoutOf(lines))]
   expect(positions.map((at) => lines[at]?.trim()).sort()).toEqual([...found].sort())
+})
+
+test.each([
+  ['numbers in mid-sentence', `It ran\n\n41\n\non.\n\n42\n\nNew.\n\nThe Tide 43\n\nMAY 3\n\nROOM 237`, ['41', '42']],
+  ['the sections of a story, of which the first has no number', [2, 3, 4].map((n) => `${LONG}\n${n}`).join('\n'), []],
+  ['chapters below a title page, in letters without capitals', 'הנמל\n\n1\n\nאיש לא ענה.\n\n2\n\nהיא ירדה.', []],
+  ['chapters', [1, 2, 3].map((number) => `${number}\n${LONG.repeat(3 * number)}`).join('\n'), []],
+  [
+    'chapters as short as pages',
+    [1, 2, 3, 4, 5].map((number) => `${number}\n${LONG}${STORY.repeat(number % 2 ? 3 : 0)}`).join('\n'),
+    [],
+  ],
+  ['days, and a countdown', 'DAY 1\nIt rained.\nDAY 2\nIt did not.\nDAY 3\nThree.\n3\n2\n1\nShe ran.', []],
+  [
+    'poems in small letters that count',
+    [1, 2, 3, 4, 5]
+      .map(
+        (n) => `Low Light\n\nlow light ${n}\nover the sill, and the cat\nasleep\n\nwe count the ${n} stairs\nthe keys`,
+      )
+      .join('\n\n'),
+    [],
+  ],
+  [
+    'chapters of which one ends in mid-sentence',
+    range(12)
+      .map((n) => `${n}\n\n${n === 3 ? 'went home. ' : ''}${LONG}\n\n${LONG}${n === 2 ? 'and she' : ''}`)
+      .join('\n\n'),
+    [],
+  ],
+  [
+    'numbered chapters',
+    Array.from({ length: 20 }, (_, at) => {
+      const story = `${at % 5 ? '' : `${at / 5 + 1}\n\n`}${LONG}`
+      return at % 3 ? `${story}\n\n${at + 9}` : `${story}and she\n\n${at + 9}\n\nwent home.`
+    }).join('\n\n'),
+    Array.from({ length: 20 }, (_, at) => `${at + 9}`),
+  ],
+  ['two days', 'DAY 3\n\nno wind\n\nDAY 4\n\nno wind either', []],
+  ['a short log', [1, 2, 3, 4, 5].map((n) => `Day ${n}\n\nwind from the west, ${n + 3} miles made`).join('\n\n'), []],
+  [
+    'chapters of a novel without capitals and stops',
+    [1, 2, 3, 4, 5].map((n) => `${n}\n\n${`${STORY.slice(0, -1).toLowerCase()}\n\n`.repeat(12 + n)}`).join(''),
+    [],
+  ],
+  [
+    'numbers beside a line that also comes elsewhere',
+    [1, 2, 3]
+      .map(
+        (n) => `O the water is wide\n\n${LONG}\n\n${LONG}and she\n\nO the water is wide\n\n${n}\n\nwent home.\n\nOn.`,
+      )
+      .join('\n\n'),
+    ['1', '2', '3'],
+  ],
+  [
+    'the days of a diary',
+    range(12)
+      .map((n) => `${LONG}\n\n${n} May\n\n${LONG}\n\n${LONG}and she\n\n${n + 2}\n\nwent home.`)
+      .join('\n\n'),
+    range(12).map((n) => `${n + 2}`),
+  ],
+  ['short numbered poems', Array.from({ length: 9 }, (_, at) => `${at + 1}\n${poem(at)}`).join('\n'), []],
+  [
+    'scenes of one length',
+    ['ACT I', 'ACT II', 'ACT III'].flatMap((act) => [act, 'SCENE 1', LONG, 'SCENE 2', LONG]).join('\n'),
+    [],
+  ],
+  [
+    'days of one length below an introduction',
+    [LONG, ...Array.from({ length: 12 }, (_, at) => `${at + 1}\n${LONG}`)].join('\n'),
+    [],
+  ],
+  [
+    'numbers below a running head',
+    [1, 2, 3].map((number) => `${LONG}and she\n\nLee / The Tides\n\nPage ${number} of 3\n\nwent home.`).join('\n\n'),
+    [1, 2, 3].flatMap((number) => ['Lee / The Tides', `Page ${number} of 3`]),
+  ],
+])('printed among the lines of any other text: %s', (_, text, numbers) => {
+  const lines = text.split('\n')
+  const positions = [...printedLines(lines, layoutOf(lines))].sort((a, b) => a - b)
+  expect(positions.map((at) => lines[at])).toEqual(numbers)
 })

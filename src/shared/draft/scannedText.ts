@@ -1,16 +1,7 @@
 // The clean-up rules for what scanning and download sites leave in a text.
 
 import type { BookFormat } from '../book/formats'
-import { median, quantile } from '../values'
-import {
-  beginsParagraph,
-  endsInShortLines,
-  goesOnOverPage,
-  isBroken,
-  isIndented,
-  isOneSentence,
-  type Layout,
-} from './layout'
+import { beginsParagraph, endsInShortLines, isBroken, isIndented, joinLines, type Layout } from './layout'
 import {
   type Block,
   blocksOf,
@@ -27,9 +18,7 @@ import {
   unmarked,
   withoutComments,
 } from './lines'
-import { FULL_PAGE, printedLines } from './printedPages'
-import { changed, excerpt, MAX_SAMPLES, type Rule } from './ruleResult'
-import { headingForm, readsLikeSubtitle } from './titles'
+import { changed, type Rule } from './ruleResult'
 
 const CREDIT_REACH = 12
 const MAX_CREDIT_CHARS = 120
@@ -55,19 +44,6 @@ function linesOf(blocks: readonly Block[], original: readonly string[]): string[
 
 function endsInHardBreak(line: string, format: BookFormat): boolean {
   return endsInBackslash(line) || (format === 'markdown' && / {2}\r?$/.test(line.slice(-3)))
-}
-
-/** Makes one line of them, and mends the words that were split at a line's end. */
-function joinLines(lines: readonly string[], { hasWholeWords }: Layout): string {
-  const pieces = lines.map((line, at) => {
-    const text = at === 0 ? line : line.trimStart()
-    const next = lines[at + 1]
-    if (next === undefined) return text
-    const head = text.trimEnd()
-    const isDivided = /[a-z]-$/i.test(head.slice(-2)) && /^\s*[a-z]/.test(next)
-    return isDivided ? head.slice(0, hasWholeWords ? undefined : -1) : `${head} `
-  })
-  return pieces.join('')
 }
 
 const BOOK_BEGINS = /^\s*\*{3}\s*START OF TH(E|IS) PROJECT GUTENBERG/i
@@ -135,81 +111,6 @@ export const credits: Rule = (lines) => {
     endedLines(lines.filter((_, at) => !gone.has(at))),
     lines.filter((_, at) => gone.has(at)),
   )
-}
-
-interface PageEnd {
-  /** The positions of the first line below the story, and of the line where it goes on. */
-  from: number
-  to: number
-  number?: string
-  /** The empty lines around the number. */
-  gap: number
-  /** How many lines stand on the page above, where a form feed tells. */
-  length?: number
-}
-
-function pageEnds(lines: readonly string[], numbers: ReadonlySet<number>): PageEnd[] {
-  const ends: PageEnd[] = []
-  let from = 0
-  let length = 0
-  for (let to = 0; to <= lines.length; to++) {
-    if (to < lines.length && (numbers.has(to) || isBlank(lines[to]))) continue
-    const between = lines.slice(from, to)
-    const isTop = lines.slice(from, to + 1).some((line) => line.startsWith('\f'))
-    const number = between.findLast((_, at) => numbers.has(from + at))
-    const gap = between.filter(isBlank).length
-    if (isTop || number !== undefined) ends.push({ from, to, number, gap, length: isTop ? length : undefined })
-    length = isTop ? 1 : length + 1
-    from = to + 1
-  }
-  return ends
-}
-
-export const pageNumbers: Rule = (lines, { layout }) => {
-  const numbers = printedLines(lines, layout)
-  const ends = pageEnds(lines, numbers)
-  const samples = ends.flatMap(({ from, to, number }) =>
-    number === undefined ? [] : sampleOf(lines[from - 1] ?? '', number, lines[to] ?? ''),
-  )
-  const usualGap = quantile(
-    ends.map(({ gap }) => gap),
-    1 / 3,
-  )
-  const full = FULL_PAGE * median(ends.flatMap(({ length }) => length ?? []))
-  // Else the author has begun each page.
-  const areFilled = ends.some(({ from, to }) => isOneSentence(lines[from - 1], lines[to]))
-  // A line is held as the pieces that it will be joined from, since a sentence may run over any number of pages.
-  const kept: string[][] = []
-  let done = 0
-  for (const { from, to, gap, length } of ends) {
-    for (const line of lines.slice(done, from)) kept.push([line])
-    const above = kept.at(-1)
-    const line = lines[to]?.replace(/^\f+/, '') ?? ''
-    done = to + 1
-    const isText = isOneSentence(above?.at(-1), line) || isOneSentence(line, lines[to + 1])
-    const isHeaded = !isText && (headingForm(line.trim()) !== undefined || readsLikeSubtitle(line.trim()))
-    if (above && areFilled && !isHeaded && goesOnOverPage(above.at(-1) ?? '', line, layout)) {
-      // Wrapped lines are joined with all others.
-      if (length === undefined || layout.width === undefined) above.push(line)
-      else kept.push([line])
-    } else {
-      const isNew = length !== undefined && (!areFilled || length < full || isHeaded)
-      const blanks = length === undefined ? Math.max(gap - usualGap, layout.gap) : isNew ? gap : layout.gap
-      kept.push(...Array(blanks).fill(['']), [isNew ? `\f${line}` : line])
-    }
-  }
-  for (const line of lines.slice(done)) kept.push([line])
-  return {
-    lines: kept.map((pieces) => joinLines(pieces, layout)),
-    count: numbers.size,
-    samples: samples.slice(0, MAX_SAMPLES),
-  }
-}
-
-function sampleOf(before: string, number: string, after: string): string {
-  const words = (line: string, from: number, to?: number) =>
-    excerpt(line.trim().split(' ').slice(from, to).join(' '), 40)
-  return `…${words(before, -4)} [${unmarked(number)}] ${words(after, 0, 4)}…`
 }
 
 /**

@@ -24,6 +24,8 @@ export interface SuggestionItem
   edits: readonly TextEdit[]
   /** The same for suggestions that move words between them, and so are one decision. */
   move?: string
+  /** The same for those that are decided with changes of other pages. */
+  decision?: string
   /** The other pages from which its words come. */
   takenFrom?: readonly CutPage[]
   /** The suggested replacement without the paragraphs that stay on their pages, if any do. */
@@ -47,7 +49,9 @@ export interface ItemOnPage {
 }
 
 /** The same for all that are decided together. */
-export const decisionOf = ({ id, move }: Pick<SuggestionItem, 'id' | 'move'>) => move ?? id
+export const decisionOf = ({ id, move, decision }: Pick<SuggestionItem, 'id' | 'move' | 'decision'>) =>
+  decision ?? move ?? id
+export const isAlone = ({ move, decision }: SuggestionItem) => !move && !decision
 
 /** Not while the author is writing another word in the place of those that it changes. */
 export function isShown({ style, emph, edits }: SuggestionItem): boolean {

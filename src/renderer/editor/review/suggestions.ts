@@ -149,12 +149,12 @@ export function outcomesView(
   return (view: EditorView) => {
     let last = view.state
     return {
-      update({ state }: EditorView) {
+      update({ state }: EditorView, before: EditorState) {
         last = state
         const news = newsOf(state)
         if (news.length === 0 || reported.has(news)) return
         reported.add(news)
-        editor.emit('suggestionOutcomes', [...news])
+        editor.emit('suggestionOutcomes', [...news], before)
       },
       // Every text that is loaded into the editor gets a view of its own.
       destroy: () => leave(last),
@@ -170,8 +170,8 @@ function decide(
 ): boolean {
   const named = ids && new Set(ids)
   const live = suggestionItems(state)
-  const moves = new Set(live.flatMap(({ id, move }) => (named?.has(id) && move) || []))
-  const items = live.filter(({ id, move = '' }) => (named?.has(id) ?? true) || moves.has(move))
+  const decisions = new Set(live.flatMap((item) => (named?.has(item.id) ? decisionOf(item) : [])))
+  const items = live.filter((item) => !named || decisions.has(decisionOf(item)))
   if (items.length === 0) return false
   const tr = outcome === 'accepted' ? closeHistory(applySuggestions(state.tr, seenWhole(items))) : state.tr
   const unmarked = then?.(tr)

@@ -30,11 +30,11 @@ export interface Told {
   hers: string
 }
 
-/** `kept` are sentences that she has not written, but kept when he had changed them. What he has made of them since is offered. */
-export function mergedPassages(passages: readonly Passage[], kept: ReadonlySet<string>) {
+/** `sent` has the sentences that she has not written, but kept when he had changed them. */
+export function mergedPassages(passages: readonly Passage[], sent: ReadonlyMap<string, unknown>) {
   const all = passages.map((passage, at): Version => {
     const [was, his, hers] = SIDES.map((side) => textOf(passage[side])) as [string, string, string]
-    const isKept = his !== '' && his !== was && kept.has(hers)
+    const isKept = his !== '' && his !== was && sent.has(hers)
     const isOfEach = !was && his && hers && his !== hers
     const both = isOfEach ? undefined : (mergedWords(was, his, hers) ?? (isKept ? his : undefined))
     return { passage, at, was, his, hers, both }

@@ -1,11 +1,11 @@
 // Edits of a review that move words between them, on whatever pages of the book. Each is made with the others or not at
 // all.
 
-import { cached, groupBy, groupsOf, uniqueBy } from '../../values'
-import { type DraftEdit, isChange, type SuggestedEdit } from '../review'
-import { type Change, linesBrought, linesCut } from '../text/lines'
+import { cached, groupBy, groupsOf, tiedTogether, uniqueBy } from '../../values'
+import { isChange, type SuggestedEdit } from '../review'
+import { linesBrought, linesCut } from '../text/lines'
 import type { TextBlock } from '../text/locate'
-import { type Edit, isElsewhere, isNewTitle, movedBreaks, movedSentences, tiedTogether } from './moves'
+import { type Edit, isElsewhere, isNewTitle, movedBreaks, movedSentences } from './moves'
 import {
   isPartOfSentence,
   LEAST_WORDS,
@@ -182,65 +182,4 @@ function linesAlong(changes: readonly Side[], ties: readonly Tie<Side>[]) {
       })
     }),
   )
-}
-
-/** The edits that move words to or from other changes. */
-export function tiedTo(edits: readonly DraftEdit[], others: readonly Change[], texts: PageTexts): DraftEdit[] {
-  if (others.length === 0) return []
-  const changes = [...edits, ...others.map(({ find, replace }) => ({ find, replace, page: '', reason: '' }))]
-  const tied = withMoves(
-    changes.map((change, index) => ({ ...change, id: `${index}` })),
-    texts,
-  )
-  const isOther = (id: string) => Number(id) >= edits.length
-  const comesFromOther = new Set(tied.slice(edits.length).flatMap(({ movesTo = [] }) => movesTo))
-  return edits.filter((_, index) => !!tied[index]?.movesTo?.some(isOther) || comesFromOther.has(`${index}`))
-}
-
-/**
- * The edits that move words to or from changes which only the author can make, and those that do so to or from them. Made
- * alone, they would lose or double them.
- */
-export function halfMoves(edits: readonly DraftEdit[], byHand: readonly Change[], texts: PageTexts): Set<DraftEdit> {
-  const halves = tiedTo(edits, byHand, texts)
-  if (halves.length === 0) return new Set()
-  const left = edits.filter((edit) => !halves.includes(edit))
-  return new Set([...halves, ...halfMoves(left, halves, texts)])
-}
-
-function movesBetween(edits: readonly SuggestedEdit[]) {
-  const byId = new Map(edits.map((edit) => [edit.id, edit]))
-  return edits.flatMap((from) =>
-    (from.movesTo ?? []).flatMap((id) => {
-      const to = byId.get(id)
-      return to ? { from, to, isOnPage: pageOf(from) === pageOf(to) } : []
-    }),
-  )
-}
-
-/** For each edit that moves words within its page, all that do so together. */
-function tiedOnPage(edits: readonly SuggestedEdit[]): ReadonlyMap<SuggestedEdit, readonly SuggestedEdit[]> {
-  return tiedTogether(movesBetween(edits).flatMap(({ from, to, isOnPage }) => (isOnPage ? [[from, to] as const] : [])))
-}
-
-/**
- * By the ids of edits that take words away, those of the edits that must bring them to other pages first. Edits of one
- * page that move words between them wait together. Of pages that exchange words, one comes first.
- */
-export function awaitedEdits(edits: readonly SuggestedEdit[]): Map<string, readonly string[]> {
-  const groups = tiedOnPage(edits)
-  const groupOf = (edit: SuggestedEdit) => groups.get(edit) ?? [edit]
-  const waiting = new Map<string, readonly string[]>()
-  function waitsFor(id: string, others: ReadonlySet<string>): boolean {
-    const all = new Set([id])
-    // What is added comes in its turn.
-    for (const one of all) for (const first of waiting.get(one) ?? []) all.add(first)
-    return [...all].some((one) => others.has(one))
-  }
-  for (const { from, to, isOnPage } of movesBetween(edits)) {
-    const leaving = new Set(groupOf(from).map(({ id }) => id))
-    if (isOnPage || waitsFor(to.id, leaving)) continue
-    for (const id of leaving) waiting.set(id, [...new Set([...(waiting.get(id) ?? []), to.id])])
-  }
-  return waiting
 }

@@ -59,7 +59,7 @@ export function followEdits(tr: Transaction, item: SuggestionItem): SuggestionIt
   const followAll = (isAlone: boolean) =>
     withoutChanged(
       tr.before,
-      all.map((place) => follow(tr, shifted(place, item.from), isAlone, !!item.move)),
+      all.map((place) => follow(tr, shifted(place, item.from), isAlone, isMoved(item))),
     )
   const several = followAll(all.length === 1)
   // The last of several ends with her first letter, as a single one does, and comes back with its word.
@@ -255,16 +255,19 @@ function withoutItalics(edit: TextEdit): TextEdit[] {
   return insert === edit.gone ? [] : [{ ...edit, insert }]
 }
 
+/** Be it to another page. */
+const isMoved = ({ move, movesTo }: SuggestionItem) => !!move || !!movesTo?.length
+
 /** Before the author has written there. */
 function placesOf(doc: Node, item: SuggestionItem): Place[] {
-  const { from, move, movesTo, standsOn } = item
+  const { from, standsOn } = item
   return editsOf(item).flatMap((edit): Place[] => {
     const place = shifted(edit, from)
     if (!edit.gone) return [shifted(addedWords(doc, place.from, edit.insert), -from)]
     // The other end of a move cannot wait until she has written her sentence.
-    if (move && edit.gone.trim())
+    if (isMoved(item) && edit.gone.trim())
       return byParagraph(doc, place).map((part) => shifted({ ...cutWords(doc, part), isSentence: false }, -from))
-    const leaves = (standsOn !== undefined || !!movesTo?.length) && cutWords(doc, place).isBlock
+    const leaves = standsOn !== undefined && cutWords(doc, place).isBlock
     return bySentence(doc, place).map((sentence) => shifted({ ...cutWords(doc, sentence), leaves }, -from))
   })
 }
