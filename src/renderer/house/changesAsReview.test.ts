@@ -47,7 +47,8 @@ function textsOf(base: Pages, current: Pages, ...returned: Pages[]) {
 }
 
 const change = fc.record({
-  kind: fc.constantFrom(...CHANGE_KINDS),
+  // Of a few words that two sentences exchange, the house may take one half: which are hers then is anybody's guess.
+  kind: fc.constantFrom(...CHANGE_KINDS.filter((kind) => kind !== 'swap')),
   at: fc.nat(999),
   to: fc.nat(999),
   length: sentenceLength,
