@@ -9,7 +9,8 @@ import { compact, groupBy } from '../../shared/values'
 import type { WordCopy } from '../../shared/word/wordReview'
 import { textsAsSent } from '../exchange/sendings'
 import { isOfReview, type KeyedReview, listEditorReviews, type ReviewConversation } from './conversations'
-import { type CopyPage, editorsCopy, type HouseCopy } from './editorsCopy'
+import type { CopyPage, HouseCopy } from './editorsCopy'
+import { returnedCopy } from './returnedAgain'
 
 export interface ArrivedReview extends KeyedReview {
   openedBefore: boolean
@@ -80,20 +81,16 @@ export async function sinceEarlierReturns(
   const openings = reviews.filter((opened) => isOfReview(opened, arrived))
   const ofEditor = reviews.filter(({ fromEditor: { name, version } }) => name === editor && version === bookVersion)
   // Nobody can tell which of two editors without a name a copy is from.
-  // A house tells each time what it has changed since the last.
-  const returns = fromHouse?.now
-    ? []
-    : fromWord || (handoffId && editor)
-      ? ofEditor.filter(({ fromEditor }) => fromEditor.sent)
-      : openings
-  const [last] = returns
+  const returns = fromWord || (handoffId && editor) ? ofEditor.filter(({ fromEditor }) => fromEditor.sent) : openings
+  // A house tells each time only what it has changed since the last.
+  const [last] = fromHouse?.now ? [] : returns
   const ofLetter = ofEditor.filter(({ messages }) => tellsLetter(messages[0]?.text ?? '', arrived.letter))
   const marks = [...openings, ...(untimed ? ofLetter : [])].flatMap(editsOf).filter(({ mark }) => mark)
   const asSent = fromHouse?.was ?? (await textsAsSent(project.folder, handoffId).catch(() => new Map<string, string>()))
   const [opened] = asSent.size === 0 ? openings : []
   const edits = opened ? openedAgain(opened) : withDecisions(arrived.edits, marks)
   const received = { ...arrived, edits }
-  const { goesOn, ...copy } = await editorsCopy(
+  const { goesOn, ...copy } = await returnedCopy(
     project,
     withNamesBack(received, last),
     { asSent, asReturned: fromHouse?.now, fromWord },

@@ -6,8 +6,9 @@ import type { ProjectRecord } from '../../shared/book/project'
 import { withoutParts } from '../../shared/reviews/longEdits'
 import { mergedBook } from '../../shared/reviews/merge/mergedBook'
 import type { Review } from '../../shared/reviews/review'
-import { made, pagesWithEdits, paragraphsOf, type Texts } from './editorsCopy'
+import { pagesWithEdits, type Texts } from './editorsCopy'
 import { newPageWriter } from './newPages/newPageText'
+import { made, paragraphsOf } from './pageParagraphs'
 
 /**
  * The pages of a send as the author returned them last, and as the house has them `now`, with whatever it has not taken of

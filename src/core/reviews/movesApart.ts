@@ -11,10 +11,15 @@ import { bareText, isLong } from '../../shared/reviews/text/phrases'
 
 const textsIn = (words: string) => sentencesOf([linesOf(words)]).map(({ text }) => text)
 
-/** Returns whether a paragraph is made of these passages alone. */
-function madeOf(passages: readonly string[]): (line: string) => boolean {
-  const known = new Set(passages.flatMap(textsIn))
-  return (line) => textsIn(line).every((sentence) => known.has(sentence))
+/** Returns the pages from which a paragraph has come, or to which it goes, if all of it does. */
+function placesOf(passages: readonly (readonly [words: string, page: number])[]): (line: string) => string | undefined {
+  const known = new Map(
+    passages.flatMap(([words, page]) => textsIn(words).map((sentence) => [sentence, page] as const)),
+  )
+  return (line) => {
+    const pages = new Set(textsIn(line).map((sentence) => known.get(sentence)))
+    return pages.has(undefined) ? undefined : [...pages].join()
+  }
 }
 
 /** A page is named after its title. Two pages that exchange theirs move no words. */
@@ -27,8 +32,9 @@ export function withMovesApart(
   page: number,
   moved: readonly Moved[],
 ): SuggestedEdit[] {
-  const goes = madeOf(moved.flatMap(({ from, to, hers }) => (from === page && to !== page ? hers : [])))
-  const comes = madeOf(moved.flatMap(({ from, to, now }) => (to === page && from !== page ? now : [])))
+  const far = moved.filter(({ from, to }) => from !== to)
+  const goes = placesOf(far.flatMap(({ from, to, hers }) => (from === page ? [[hers, to] as const] : [])))
+  const comes = placesOf(far.flatMap(({ from, to, now }) => (to === page ? [[now, from] as const] : [])))
   return edits.flatMap((edit) => {
     const parts =
       edit.style === undefined && !isTitle(edit) ? partsOf(linesOf(edit.find), linesOf(edit.replace), goes, comes) : []
@@ -45,40 +51,37 @@ export function withMovesApart(
 type Lines = readonly string[]
 
 /** What comes, the rest, and what goes. Nothing where a new paragraph has some of the old words, too. */
-function partsOf(was: Lines, now: Lines, goes: (line: string) => boolean, comes: (line: string) => boolean) {
+function partsOf(was: Lines, now: Lines, goes: ReturnType<typeof placesOf>, comes: ReturnType<typeof placesOf>) {
   const left = new Set(was)
   const stretches = alignedStretches([...was], [...now]).map(({ kind, gone, came }) => {
     const [old, others] = [was.slice(...gone), now.slice(...came)]
-    const isMove = kind !== 'same' && others.some((line) => !left.has(line) && comes(line))
+    const isMove = kind !== 'same' && others.some((line) => !left.has(line) && comes(line) !== undefined)
     // New paragraphs that stand together come together, or they would lose their order.
-    const coming = !isMove ? [] : kind === 'unaligned' ? others : others.filter(comes)
+    const coming = !isMove ? [] : kind === 'unaligned' ? others : others.filter((line) => comes(line) !== undefined)
     const known = new Set(old.flatMap(textsIn))
     const isMixed = isMove && coming.some((line) => textsIn(line).some((sentence) => known.has(sentence)))
     return { old, others, coming, isMixed }
   })
   if (stretches.some(({ isMixed }) => isMixed)) return []
-  const isGoing = (line: string) => !now.includes(line) && goes(line)
+  const placeOf = (line = '') => (now.includes(line) ? undefined : goes(line))
+  const isGoing = (line: string) => placeOf(line) !== undefined
   const withComing = stretches.flatMap(({ old, coming }) => [...coming, ...old])
   const withRest = stretches.flatMap(({ old, others, coming }) => [
     ...others.filter((line) => !coming.includes(line)),
     ...old.filter(isGoing),
   ])
-  const leaving = was.reduce<string[][]>((runs, line, index) => {
-    if (!isGoing(line)) return runs
-    const last = index > 0 && isGoing(was[index - 1] ?? '') ? runs.at(-1) : undefined
-    if (last) last.push(line)
-    else runs.push([line])
-    return runs
+  const runs = was.reduce<number[][]>((all, line, index) => {
+    const last = all.at(-1)
+    if (!isGoing(line)) return all
+    if (last?.at(-1) === index - 1 && placeOf(was[index - 1]) === placeOf(line)) last.push(index)
+    else all.push([index])
+    return all
   }, [])
   // What goes needs no other words to tell its place, unless it is a few.
-  const goings: [Lines, Lines][] = leaving.every((lines) => lines.some(isLong))
-    ? leaving.map((lines) => [lines, []])
-    : [
-        withNearest(
-          was,
-          was.filter((line) => !isGoing(line)),
-        ),
-      ]
+  const goings = runs.map((run): [Lines, Lines] => {
+    const lines = run.map((index) => was[index] ?? '')
+    return lines.some(isLong) ? [lines, []] : withNearest(was, was.toSpliced(run[0] ?? 0, run.length))
+  })
   const others = [withComing, withRest].filter((lines) => lines.join('\n') !== was.join('\n'))
   return [...others.map((lines) => withNearest(was, lines)), ...goings]
 }
