@@ -176,13 +176,19 @@ export function sameSentences(
   onEachPage((rest, come) => pairAlike(rest, come, tellingWords))
   pairAlike([...left], [...free], phrasesOf)
 
-  // One that has gone into its neighbour, or come from it.
+  // One that has moved along with its neighbour, or has gone into it, or come from it.
+  const areLike = (one: Sentence, other: Sentence) => {
+    const [words, has] = [tellingWords(one), new Set(tellingWords(other))]
+    const shared = words.filter((word) => has.has(word))
+    return shared.length > 0 && shared.length * 2 >= Math.min(words.length, has.size)
+  }
   const isIn = (part: Sentence, whole: Sentence, but: Sentence) => {
     const [words, has, own] = [tellingWords(part), new Set(tellingWords(whole)), new Set(tellingWords(but))]
     const shared = words.filter((word) => has.has(word) && !own.has(word))
     return shared.length > 0 && shared.length * 2 >= words.length
   }
   eachBeside(([one, same], next, other) => {
+    if (next && other && areLike(next, other)) return pair(next, other)
     if (one.text === same.text) return
     if (next && isIn(next, same, one)) pair(next, same)
     if (other && isIn(other, one, same)) pair(one, other)
