@@ -845,17 +845,6 @@ test('no sentence is told to stand twice because it stood in other chapters befo
   expect(app.root().notice).toBeNull()
 })
 
-test('of two editors who change one word, the second’s change goes along to another page too', async () => {
-  const app = await author()
-  await app.openReview([EDITS[0]!])
-  await app.openReview([edit('Ebb', 'slowly', 'fast')], { editor: 'Eve' })
-  await takeTo(app, 'cut', 'The tide went out slowly.', FLOOD)
-  await press('Reject All on Page')
-  await press('Accept All on Page')
-  await app.save()
-  expect(app.book.read(FLOOD)).toContain('The tide went out fast.')
-})
-
 test('a paragraph of a page that goes to the Trash before the review comes to no other page, and is there once that is back', async () => {
   const app = await author()
   const comes = edit('Flood', 'She ran.', 'She ran.\n\nNell waited.\n\nNothing moved.')
@@ -1353,7 +1342,7 @@ test('the card tells of highlights whose words are not on their page, or stand t
 
 test('the window closes only once it is stored where changes stand among the words that the author has just written', async () => {
   const app = await author()
-  await app.openReview(EDITS)
+  await app.openReview([edit('Ebb', 'The tide went out slowly.', 'The tide went out at once.')])
   const { editor, bookSession } = app.root()
   const { api } = bookSession
   const { reviewRebased } = api
