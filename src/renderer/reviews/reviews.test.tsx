@@ -1083,7 +1083,7 @@ test.each([
 test('Accept All on Page makes what the page shows, and then shows what that had covered', async () => {
   const app = await author()
   await app.openReview([edit('Ebb', 'The tide went', 'The spring tide went')])
-  await app.openReview([edit('Ebb', 'tide went', 'ebb tide went')])
+  await app.openReview([edit('Ebb', 'tide went', 'ebb tide went')], { editor: 'Vera' })
   for (const made of ['The spring tide went out slowly.', 'The spring ebb tide went out slowly.']) {
     await waitFor(() => expect(suggestionItems(app.root().editor.state)).toHaveLength(1))
     await press('Accept All on Page')
