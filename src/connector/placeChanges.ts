@@ -18,6 +18,7 @@ import { BREAK, type Change } from '../shared/reviews/text/lines'
 import { asVerse, countObjects, findPlaces, locateFind, OBJECT } from '../shared/reviews/text/locate'
 import { movedTogether } from '../shared/reviews/text/movedWords'
 import { suggestionEdits, type TextEdit, withEditsMade } from '../shared/reviews/text/suggestionEdits'
+import { withWholeWords } from '../shared/reviews/text/wholeWords'
 import { wordTokens } from '../shared/reviews/text/wordDiff'
 import {
   asRecord,
@@ -163,7 +164,7 @@ const LINE_BREAK = /(?:\\|(?<! ) {2,})$/gm
 /** As the page has the words. Undefined if they do not stand there as written. */
 function asOnPage(words: PageWords, { find, replace }: Change): Change | undefined {
   const unmarked = { find: find.replace(LINE_BREAK, ''), replace: replace.replace(LINE_BREAK, '') }
-  return [{ find, replace }, asVerse(unmarked)]
+  return [{ find, replace }, asVerse(unmarked), withWholeWords(words, { find, replace })]
     .map((change) => withOwnSpaces(words, withoutEdges(words, inOwnForm(words, change))))
     .find((change) => quotes(words, change.find))
 }

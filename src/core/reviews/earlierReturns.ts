@@ -9,7 +9,8 @@ import { compact, groupBy } from '../../shared/values'
 import type { WordCopy } from '../../shared/word/wordReview'
 import { textsAsSent } from '../exchange/sendings'
 import { isOfReview, type KeyedReview, listEditorReviews, type ReviewConversation } from './conversations'
-import { type CopyPage, editorsCopy } from './editorsCopy'
+import type { CopyPage } from './editorsCopy'
+import { returnedCopy } from './returnedAgain'
 
 export interface ArrivedReview extends KeyedReview {
   openedBefore: boolean
@@ -88,7 +89,7 @@ export async function sinceEarlierReturns(
   const [opened] = asSent.size === 0 ? openings : []
   const edits = opened ? openedAgain(opened) : withDecisions(arrived.edits, marks)
   const received = { ...arrived, edits }
-  const { goesOn, ...copy } = await editorsCopy(project, withNamesBack(received, last), { asSent, fromWord }, last)
+  const { goesOn, ...copy } = await returnedCopy(project, withNamesBack(received, last), { asSent, fromWord }, last)
   const isOver = goesOn && !!last && last.fromEditor.returnedAt > returnedAt
   const earlier = goesOn ? returns : openings
   const review: ArrivedReview = {

@@ -11,8 +11,8 @@ import { loadProject } from '../book/loadProject'
 import { packBook } from '../exchange/packBook'
 import { recordSending } from '../exchange/sendings'
 import { recordEditOutcomes } from './conversations'
-import { made, paragraphsOf } from './editorsCopy'
 import { openEditorReview } from './openReview'
+import { made, paragraphsOf } from './pageParagraphs'
 
 /** Paragraphs by the names of their pages. */
 type Book = Record<string, string[]>

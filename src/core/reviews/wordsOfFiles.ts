@@ -11,6 +11,7 @@ import { isChange, isUndecided, type Review, type SuggestedEdit } from '../../sh
 import { type Change, linesOf } from '../../shared/reviews/text/lines'
 import { asVerse, countObjects, findPlaces } from '../../shared/reviews/text/locate'
 import { halfMoves } from '../../shared/reviews/text/movedWords'
+import { withWholeWords } from '../../shared/reviews/text/wholeWords'
 import { cached, groupBy, squeeze, tiedTogether } from '../../shared/values'
 import { PAGES_AT_ONCE, readPageText } from '../book/pages/pageStore'
 import { chapterTexts, samePageName, withFiles } from './reviewedFiles'
@@ -74,7 +75,7 @@ export async function withWordsOfFiles<R extends Review>(project: ProjectRecord,
       // It only had other quotes than the page.
       return isChange(edit) && find === replace ? [] : { ...onPage, find, replace }
     }
-    const quoted = [edit, asVerse(edit)].find((own) => stands(own.find))
+    const quoted = [edit, asVerse(edit), withWholeWords(blocksOf(file), edit)].find((own) => stands(own.find))
     if (quoted) {
       const own = { find: quoted.find, replace: withoutItemMarks(blocksOf(file), quoted) }
       return isChange(edit) && printsMarks(blocksOf(file), own, format) ? toldOnly() : found(own)

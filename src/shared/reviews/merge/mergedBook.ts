@@ -28,8 +28,8 @@ export interface Moved {
 
 export interface Merged {
   pages: string[][]
-  /** For each of their lines, the one of hers that it was, counted through her book. */
-  places: (number | undefined)[][]
+  /** For each of their paragraphs, what stood there in hers. */
+  before: (string | undefined)[][]
   moved: Moved[]
   told: Told[]
 }
@@ -73,7 +73,7 @@ export function mergedBook(texts: Texts, { sent = [], listed = new Set() }: More
     const [page, place] = [from.other[0]?.page, pageOf.get(to)]
     return page === undefined || place === undefined ? [] : { from: page, to: place, hers: phrase, now: phrase }
   })
-  return { ...pagesOf(order, words), moved: [...movesIn(row, other, words), ...phrases], told }
+  return { ...pagesOf(order, words, lines), moved: [...movesIn(row, other, words), ...phrases], told }
 }
 
 function movesIn(row: readonly Item[], hers: readonly Item[], words: ReadonlyMap<Item, string>): Moved[] {
@@ -197,8 +197,12 @@ function placeIn(
   return place
 }
 
-function pagesOf(order: readonly Cluster[], words: ReadonlyMap<Item, string>): Pick<Merged, 'pages' | 'places'> {
-  const pages: { text: string; place?: number }[][] = []
+function pagesOf(
+  order: readonly Cluster[],
+  words: ReadonlyMap<Item, string>,
+  hers: readonly string[],
+): Pick<Merged, 'pages' | 'before'> {
+  const pages: { text: string; before?: string }[][] = []
   /** The passages of it that both know, or else hers. */
   let paragraph: Item[] = []
   for (const cluster of order) {
@@ -220,16 +224,16 @@ function pagesOf(order: readonly Cluster[], words: ReadonlyMap<Item, string>): P
       if (before) isJoined = areTogetherIn('other', before, item)
       before = item
       const last = isJoined ? lines.at(-1) : undefined
-      const place = item.other[0]?.paragraph
+      const place = item.other[0]?.paragraph ?? hers.length
       if (last) last.text += leadOf(item) + text
-      else lines.push({ text, place })
-      lines.push(...more.map((text, index) => ({ text, place: place === undefined ? place : place + index + 1 })))
+      else lines.push({ text, before: hers[place] })
+      lines.push(...more.map((text, index) => ({ text, before: hers[place + index + 1] })))
     }
     paragraph.push(own)
   }
   return {
     pages: pages.map((lines) => lines.map(({ text }) => text)),
-    places: pages.map((lines) => lines.map(({ place }) => place)),
+    before: pages.map((lines) => lines.map(({ before }) => before)),
   }
 }
 
