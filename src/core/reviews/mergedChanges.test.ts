@@ -769,3 +769,13 @@ test.each<[string, Book, EditOutcome, Book, Book, string?]>([
   expect(book.told(opened)).toContain(told)
   expect((await book.openAgain({ ...BEGUN, ...second })).edits.filter(isUndecided)).toEqual([])
 })
+
+test('a cut of what stands on a new page is known as such for as long as she has not decided it', async () => {
+  const book = await sentBook(BEGUN)
+  await book.returned({ ...BEGUN, A: [SLEPT, WIND], New: [NOON] })
+  const { edits } = await book.returned({ ...BEGUN, A: [SLEPT, SHUT], New: [NOON] })
+  expect(edits.filter(isUndecided).map(({ find, standsOn }) => [find, standsOn])).toEqual([
+    [WIND, undefined],
+    [NOON, 'New'],
+  ])
+})

@@ -90,7 +90,7 @@ export function mergedChanges(
   const changes = pages.flatMap(({ name, file, was, now, edits }, index): SuggestedEdit[] => {
     const [own = [], merged = []] = [hers[index], both[index]]
     if (!file) return []
-    const apart = (edits: readonly SuggestedEdit[]) => withMovesApart(edits, index, moved)
+    const apart = (edits: readonly SuggestedEdit[]) => withMovesApart(edits, index, moved, own)
     // A page that she has left as it was gets the very changes that he has made.
     if (edits && areSame(own, was) && areSame(merged, now)) return apart(edits.map((edit) => ({ ...edit, file })))
     if (areSame(own, merged)) return []

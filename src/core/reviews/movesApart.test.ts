@@ -42,6 +42,6 @@ test.each<[string, string[], string[], [string[], string[]][]]>([
 ])('as changes of their own, a page gets %s', (_, was, now, wanted) => {
   const join = (lines: string[]) => lines.join('\n\n')
   const edit: SuggestedEdit = { id: '', page: 'Ebb', find: join(was), replace: join(now), reason: '' }
-  const parts = withMovesApart([edit], 0, MOVED)
+  const parts = withMovesApart([edit], 0, MOVED, was)
   expect(parts.map(({ find, replace }) => [find, replace])).toEqual(wanted.map((part) => part.map(join)))
 })

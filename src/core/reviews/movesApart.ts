@@ -26,18 +26,25 @@ function placesOf(passages: readonly (readonly [words: string, page: number])[])
 export const isTitle = ({ page, find, replace }: SuggestedEdit) =>
   [find, replace].some((text) => bareText(text) === bareText(page))
 
-/** A page's changes, with those apart that take whole paragraphs to other pages, and that bring them. */
+/**
+ * A page's changes, with those apart that take whole paragraphs to other pages, and that bring them. `own` are the paragraphs that
+ * the author has there.
+ */
 export function withMovesApart(
   edits: readonly SuggestedEdit[],
   page: number,
   moved: readonly Moved[],
+  own: Lines,
 ): SuggestedEdit[] {
+  const isAlone = (line: string) => own.indexOf(line) === own.lastIndexOf(line)
   const far = moved.filter(({ from, to }) => from !== to)
   const goes = placesOf(far.flatMap(({ from, to, hers }) => (from === page ? [[hers, to] as const] : [])))
   const comes = placesOf(far.flatMap(({ from, to, now }) => (to === page ? [[now, from] as const] : [])))
   return edits.flatMap((edit) => {
     const parts =
-      edit.style === undefined && !isTitle(edit) ? partsOf(linesOf(edit.find), linesOf(edit.replace), goes, comes) : []
+      edit.style === undefined && !isTitle(edit)
+        ? partsOf(linesOf(edit.find), linesOf(edit.replace), { goes, comes, isAlone })
+        : []
     if (parts.length < 2) return edit
     return parts.map(([find, replace], index) => ({
       ...edit,
@@ -50,8 +57,15 @@ export function withMovesApart(
 
 type Lines = readonly string[]
 
+interface Moving {
+  goes: ReturnType<typeof placesOf>
+  comes: ReturnType<typeof placesOf>
+  /** Whether the page has a paragraph once. */
+  isAlone: (line: string) => boolean
+}
+
 /** What comes, the rest, and what goes. Nothing where a new paragraph has some of the old words, too. */
-function partsOf(was: Lines, now: Lines, goes: ReturnType<typeof placesOf>, comes: ReturnType<typeof placesOf>) {
+function partsOf(was: Lines, now: Lines, { goes, comes, isAlone }: Moving) {
   const left = new Set(was)
   const stretches = alignedStretches([...was], [...now]).map(({ kind, gone, came }) => {
     const [old, others] = [was.slice(...gone), now.slice(...came)]
@@ -77,10 +91,12 @@ function partsOf(was: Lines, now: Lines, goes: ReturnType<typeof placesOf>, come
     else all.push([index])
     return all
   }, [])
-  // What goes needs no other words to tell its place, unless it is a few.
+  // What goes needs no other words to tell its place, unless it is a few, or stands there twice.
   const goings = runs.map((run): [Lines, Lines] => {
     const lines = run.map((index) => was[index] ?? '')
-    return lines.some(isLong) ? [lines, []] : withNearest(was, was.toSpliced(run[0] ?? 0, run.length))
+    return lines.some((line) => isLong(line) && isAlone(line))
+      ? [lines, []]
+      : withNearest(was, was.toSpliced(run[0] ?? 0, run.length))
   })
   const others = [withComing, withRest].filter((lines) => lines.join('\n') !== was.join('\n'))
   return [...others.map((lines) => withNearest(was, lines)), ...goings]
