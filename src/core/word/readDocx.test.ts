@@ -326,6 +326,16 @@ test.each([
     ['CHAPTER 1: THE TIDE', 'CHAPTER 2: THE TIDE'],
   ],
   [
+    'labels in a look of their own, without the places below them and the book’s place in a series',
+    [
+      ...[p(run('Tides', LARGE), CENTER), p(run('Book Two', BOLD), CENTER), p('Ann Lee', CENTER)],
+      ...['Oslo, May 1940', 'Bern, winter', 'At sea'].flatMap((place, at) => [
+        ...[p(PAGE_BREAK + run(`Chapter ${at + 1}`, LARGE)), p(place), p(LONG), p(LONG)],
+      ]),
+    ],
+    ['Tides', 'Chapter 1', 'Chapter 2', 'Chapter 3'],
+  ],
+  [
     'bare numbers and, in another look, the title of a closing page',
     [...['1', '2', '3'].map((number) => run(number, LARGE)), run('ACKNOWLEDGEMENTS', BOLD)].flatMap((head) => [
       p(PAGE_BREAK + head),

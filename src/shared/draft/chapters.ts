@@ -50,8 +50,9 @@ function withOthers({ heads }: Manuscript, chapters: readonly Paragraph[], setti
   const from = chapters[0]?.line ?? 0
   const areMarked = setting >= LOWEST_HEADING && setting < Infinity
 
-  // On a title page, "Book One of the Salt Saga" is this book's place in a series.
-  const isVolume = ({ form, name, line }: Paragraph) => line < from && /^of /i.test(form?.name || name)
+  // On a title page, "Book One" is this book's place in a series.
+  const isVolume = ({ form, name, line, apart }: Paragraph) =>
+    line < from && (/^of /i.test(form?.name || name) || (apart < setting && setting < Infinity))
   const isFrame = (head: Paragraph) =>
     (listed.includes(head) ||
       (isPart(head) && !isVolume(head)) ||
