@@ -321,6 +321,11 @@ test.each([
     ['Tides', 'Who Goes There?', 'Ash'],
   ],
   [
+    'a question that heads the first chapter, where each ends its page',
+    ['Who lit the lamp?', 'Tides', 'Rain'].flatMap((title) => [p(run(title, LARGE)), p(LONG), p(LONG), p(PAGE_BREAK)]),
+    ['Who lit the lamp?', 'Tides', 'Rain'],
+  ],
+  [
     'labels and names that look like the text',
     [1, 2].flatMap((number) => [PAGE_BREAK, p(run(`CHAPTER ${number}`)), p(run('THE TIDE')), STORY, STORY]),
     ['CHAPTER 1: THE TIDE', 'CHAPTER 2: THE TIDE'],
