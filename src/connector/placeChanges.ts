@@ -8,8 +8,6 @@ import type { PageEntry } from '../shared/book/pages/pages'
 import type { ProjectRecord } from '../shared/book/project'
 import { errorText, refuse } from '../shared/errors'
 import { fixedTexts, LOOKS, looksAt, pageBlocks, type ReadBlock, readWords } from '../shared/pageHtml/pageBlocks'
-import { withMoves } from '../shared/reviews/moves/bookMoves'
-import { tiedTogether } from '../shared/reviews/moves/moves'
 import { ownQuotes } from '../shared/reviews/ownQuotes'
 import { editsClash } from '../shared/reviews/placing/clashingEdits'
 import { type Placement, placeEdits } from '../shared/reviews/placing/placeEdits'
@@ -18,7 +16,9 @@ import { cleanReview, isChange, isUndecided, type SuggestedEdit, withoutOuterBre
 import { italicRanges, withoutBold } from '../shared/reviews/text/emphasis'
 import { BREAK, type Change } from '../shared/reviews/text/lines'
 import { asVerse, countObjects, findPlaces, locateFind, OBJECT } from '../shared/reviews/text/locate'
+import { movedTogether } from '../shared/reviews/text/movedWords'
 import { suggestionEdits, type TextEdit, withEditsMade } from '../shared/reviews/text/suggestionEdits'
+import { withWholeWords } from '../shared/reviews/text/wholeWords'
 import { wordTokens } from '../shared/reviews/text/wordDiff'
 import {
   asRecord,
@@ -164,7 +164,7 @@ const LINE_BREAK = /(?:\\|(?<! ) {2,})$/gm
 /** As the page has the words. Undefined if they do not stand there as written. */
 function asOnPage(words: PageWords, { find, replace }: Change): Change | undefined {
   const unmarked = { find: find.replace(LINE_BREAK, ''), replace: replace.replace(LINE_BREAK, '') }
-  return [{ find, replace }, asVerse(unmarked)]
+  return [{ find, replace }, asVerse(unmarked), withWholeWords(words, { find, replace })]
     .map((change) => withOwnSpaces(words, withoutEdges(words, inOwnForm(words, change))))
     .find((change) => quotes(words, change.find))
 }
@@ -278,18 +278,6 @@ function hiddenAmong(
   })
 }
 
-/** The changes that move words between them, on whatever pages of the book. */
-function movesAmong(edits: SuggestedEdit[], { book }: BookCall): SuggestedEdit[][] {
-  // As the book will read them. The letters of earlier reviews may quote the same words.
-  const texts = new Map(book.chapters.map((page) => [page.file, readInside(book, page) ?? '']))
-  // A word such as “twice” comes and goes by chance, and would keep a change from being sent.
-  const tied = withMoves(edits, texts)
-  const ends = tied.flatMap(({ id, movesTo = [] }) => movesTo.map((other) => [id, other] as const))
-  const moves = tiedTogether(ends)
-  const moving = edits.filter(({ id }) => moves.has(id))
-  return groupsOf(moving, ({ id }) => moves.get(id))
-}
-
 interface Placed {
   edits: SuggestedEdit[]
   /** For the letter: the changes of words that no suggestion can change. */
@@ -337,7 +325,7 @@ export async function placeChanges(changes: unknown[], call: BookCall): Promise<
   // One end of a move alone would lose or double its words.
   const isAtFault = (edit: SuggestedEdit) => refused.has(edit) || (unplaced.has(edit) && timesOnPage(edit) > 1)
   const isWhole = refused.size + unplaced.size + byHand.size === 0
-  for (const ends of isWhole ? [] : movesAmong(edits, call)) {
+  for (const ends of isWhole ? [] : new Set(movedTogether(edits.filter(isChange)).values())) {
     const missed = ends.find(isAtFault) ?? ends.find((edit) => unplaced.has(edit))
     const isForHand = !missed && ends.some((edit) => byHand.has(edit))
     for (const edit of ends) {

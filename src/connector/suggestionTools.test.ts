@@ -79,6 +79,8 @@ test.each([
   ['<p style="text-align: center">Tom &amp; Ada</p>', 'Tom & Ada'],
   ['1. Low tide\n2. Ebb', 'Low tide\nEbb'],
   ['H<sub>2</sub>O', 'H2O'],
+  ['The colours ran.', 'colour'],
+  ['הוא ראה את הבית.', 'בית'],
 ])('in %j the words %j are found, as the author reads them', async (text, find) => {
   const { suggest } = await shelved({ files: { 'Chapters/One.md': text } })
   expect(await suggest({ ...CHANGE, find })).toMatch(/^Sent to Folvane: 1 change/)

@@ -281,3 +281,15 @@ export function parseJson(text: string): unknown {
     return undefined
   }
 }
+
+/** For each item of the pairs, all that are tied to it, be it by way of others. */
+export function tiedTogether<T>(pairs: readonly (readonly [T, T])[]): Map<T, readonly T[]> {
+  const groups = new Map<T, readonly T[]>()
+  for (const [one, other] of pairs) {
+    const group = groups.get(one) ?? [one]
+    if (groups.has(one) && group.includes(other)) continue
+    const all = [...new Set([...group, ...(groups.get(other) ?? [other])])]
+    for (const item of all) groups.set(item, all)
+  }
+  return groups
+}

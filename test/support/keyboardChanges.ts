@@ -90,16 +90,22 @@ export function writtenBlocks(doc: Node) {
   return textBlocksOf(doc).filter(({ note, text }) => !note && text.trim())
 }
 
-export function changed(
-  doc: Node,
+export function changed(doc: Node, change: KeyboardChange, words: NewWords, blocks = writtenBlocks(doc)): Node {
+  const tr = new Transform(doc)
+  makeChange(tr, change, words, blocks)
+  return tr.doc
+}
+
+export function makeChange(
+  tr: Transform,
   { kind, at, to, length }: KeyboardChange,
   words: NewWords,
-  blocks = writtenBlocks(doc),
-): Node {
+  blocks = writtenBlocks(tr.doc),
+): void {
+  const { doc } = tr
   const { schema } = doc.type
   const [block, other] = [blocks[at % blocks.length], blocks[to % blocks.length]]
-  if (!block || !other) return doc
-  const tr = new Transform(doc)
+  if (!block || !other) return
   const $start = doc.resolve(block.pos)
   const end = $start.end()
   const spans = [...block.text.matchAll(/[a-z]\d+/gi)].map(({ 0: { length }, index }) => [index, index + length])
@@ -109,7 +115,7 @@ export function changed(
   if (kind === 'reword') tr.replaceWith(from, upTo, schema.text(words(1)))
   else if (kind === 'swap') {
     const [first, second] = [PHRASE.exec(block.text), PHRASE.exec(other.text)]
-    if (!first || !second || other === block) return doc
+    if (!first || !second || other === block) return
     for (const [{ pos }, { 0: was, index }, [now]] of [
       [block, first, second],
       [other, second, first],
@@ -130,5 +136,4 @@ export function changed(
     tr.insert(after, block.node)
     tr.deleteRange(tr.mapping.map($start.before()), tr.mapping.map($start.after(), -1))
   }
-  return tr.doc
 }

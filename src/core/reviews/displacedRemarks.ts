@@ -6,7 +6,8 @@ import { type Sentence, sameSentences, sentencesOf } from '../../shared/reviews/
 import type { ReviewPage, SuggestedEdit } from '../../shared/reviews/review'
 import { blocksOf, findPlaces, locateFind } from '../../shared/reviews/text/locate'
 import { readPageText } from '../book/pages/pageStore'
-import { type CopyPage, paragraphsOf } from './editorsCopy'
+import type { CopyPage } from './editorsCopy'
+import { paragraphsOf } from './pageParagraphs'
 import { chapterTexts, samePageName } from './reviewedFiles'
 
 /** By the ids of such remarks: the words that she has in their place, or `byHand`. */

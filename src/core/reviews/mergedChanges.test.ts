@@ -11,8 +11,8 @@ import { loadProject } from '../book/loadProject'
 import { packBook } from '../exchange/packBook'
 import { recordSending } from '../exchange/sendings'
 import { recordEditOutcomes } from './conversations'
-import { made, paragraphsOf } from './editorsCopy'
 import { openEditorReview } from './openReview'
+import { made, paragraphsOf } from './pageParagraphs'
 
 /** Paragraphs by the names of their pages. */
 type Book = Record<string, string[]>
@@ -217,6 +217,13 @@ test.each<[string, Book, Book, Book, Book, string?]>([
     { A: [SLEPT], New: [NOON, WIND] },
   ],
   [
+    'another editor has made the same page before, and he goes on there',
+    { A: [SLEPT, NOON, WIND] },
+    { A: [SLEPT], New: [NOON, WIND] },
+    { A: [SLEPT], New: [NOON, WIND, NEW] },
+    { A: [SLEPT], New: [NOON, WIND, NEW] },
+  ],
+  [
     'his new page has the name of one of hers',
     { A: [SLEPT, NOON, WIND] },
     { A: [SLEPT, NOON, WIND], New: [ASKED] },
@@ -321,7 +328,7 @@ test.each<[string, Book, Book, Book, Book, string?]>([
     { A: [SLEPT, '- a lamp\n- a rope'] },
     { A: [SLEPT, '- a lamp\n- a thick rope\n- a knife'] },
     { A: [SLEPT], New: ['Look:', '- a lamp\n- a rope'] },
-    { A: [SLEPT, 'a knife'], New: ['Look:', '- a lamp\n- a thick rope'] },
+    { A: [SLEPT], New: ['Look:', '- a lamp\n- a thick rope\n- a knife'] },
   ],
   [
     'a quotation',
@@ -356,7 +363,10 @@ test.each<[string, Book, Book, Book, Book, string?]>([
     { A: [SLEPT, '| Ship | Cargo |\n| --- | --- |\n| Heron | salted herring |'] },
     { A: [SLEPT, '| Ship | Cargo |\n| --- | --- |\n| Heron | salted herring |\n| Gannet | barrels of tar |'] },
     { A: [SLEPT], New: ['| Ship | Cargo |\n| --- | --- |\n| Heron | salted herring |'] },
-    { A: [SLEPT, 'Gannet', 'barrels of tar'], New: ['| Ship | Cargo |\n| --- | --- |\n| Heron | salted herring |'] },
+    {
+      A: [SLEPT],
+      New: ['| Ship | Cargo |\n| --- | --- |\n| Heron | salted herring |\n| Gannet | barrels of tar |'],
+    },
   ],
   [
     'she has joined one to what stays',
@@ -709,6 +719,13 @@ test.each<[string, Book, EditOutcome, Book, Book, string?]>([
     { A: [SLEPT, SHUT, NOON], B: [ASKED, RAN] },
   ],
   [
+    'a paragraph whose move she has refused goes to a third place',
+    { A: [SLEPT, NOON], B: [ASKED, WIND, RAN] },
+    'rejected',
+    { A: [SLEPT, NOON], B: [ASKED, RAN], C: [YES, WIND, ONE] },
+    { A: [SLEPT, NOON], B: [ASKED, RAN], C: [YES, WIND, ONE] },
+  ],
+  [
     'a paragraph that moves on',
     { A: [SLEPT, NOON], B: [ASKED, WIND, RAN] },
     'accepted',
@@ -751,4 +768,14 @@ test.each<[string, Book, EditOutcome, Book, Book, string?]>([
   expect(await book.pages()).toEqual({ C: BEGUN.C, ...both })
   expect(book.told(opened)).toContain(told)
   expect((await book.openAgain({ ...BEGUN, ...second })).edits.filter(isUndecided)).toEqual([])
+})
+
+test('a cut of what stands on a new page is known as such for as long as she has not decided it', async () => {
+  const book = await sentBook(BEGUN)
+  await book.returned({ ...BEGUN, A: [SLEPT, WIND], New: [NOON] })
+  const { edits } = await book.returned({ ...BEGUN, A: [SLEPT, SHUT], New: [NOON] })
+  expect(edits.filter(isUndecided).map(({ find, standsOn }) => [find, standsOn])).toEqual([
+    [WIND, undefined],
+    [NOON, 'New'],
+  ])
 })

@@ -7,19 +7,19 @@ import { changesFrom } from '../../shared/exchange/reviewCopy'
 import { pageBlocks } from '../../shared/pageHtml/pageBlocks'
 import { plainLine, saidWhole } from '../../shared/reviews/byHand'
 import { pageEditsFromCopy } from '../../shared/reviews/fromCopy/pageEdits'
-import { type Moved, mergedBook } from '../../shared/reviews/merge/mergedBook'
-import { sentencesOf } from '../../shared/reviews/merge/passages'
-import { partPageMoves } from '../../shared/reviews/moves/pageMoves'
-import { FROM_WORD, isChange, type ReviewPage, type SuggestedEdit } from '../../shared/reviews/review'
-import { likeness, wordSet } from '../../shared/reviews/text/align'
-import { linesOf, PARAGRAPH_BREAK } from '../../shared/reviews/text/lines'
-import { wordsIn } from '../../shared/reviews/text/phrases'
+import { mergedBook } from '../../shared/reviews/merge/mergedBook'
+import { isChange, type ReviewPage, type SuggestedEdit } from '../../shared/reviews/review'
+import { wordSet } from '../../shared/reviews/text/align'
+import { hasMostOf } from '../../shared/reviews/text/phrases'
 import { cached, groupBy } from '../../shared/values'
 import { readPageText } from '../book/pages/pageStore'
 import type { ArrivedReview } from './earlierReturns'
-import { type CopyPage, made, paragraphsOf } from './editorsCopy'
+import type { CopyPage } from './editorsCopy'
+import { withMovesApart } from './movesApart'
 import { newPageWriter } from './newPages/newPageText'
+import { made, paragraphsIn } from './pageParagraphs'
 import { chapterTexts, samePageName, withFiles } from './reviewedFiles'
+import { withMoves } from './tiedMoves'
 import { undecidedChanges } from './undecided'
 
 export interface MergedChanges {
@@ -31,17 +31,28 @@ export interface MergedChanges {
   notPlaceable: string[]
 }
 
-const LEAST_ALIKE = 0.25
-
 const areSame = (one: readonly string[], other: readonly string[]) =>
   one.length === other.length && one.every((line, index) => line === other[index])
 
 /** Nothing may come into a table's cell from above or below the table. */
-function asPage(lines: readonly string[], isCell: (index: number) => boolean) {
+function asPage(lines: readonly string[], isCell: readonly boolean[]) {
   return lines.map((text, index) => {
-    const walled = isCell(index) || isCell(index - 1)
+    const walled = isCell[index] === true || isCell[index - 1] === true
     return { text, walled, apart: walled }
   })
+}
+
+/** Those of the copy, and those that only the author has. */
+function pagesOfBook(copy: readonly CopyPage[], files: readonly string[]): CopyPage[] {
+  const inCopy = new Set(copy.map(({ file }) => file))
+  // Two that were sent may be one now.
+  const isFirst = ({ file }: CopyPage, index: number) => copy.findIndex((page) => page.file === file) === index
+  return [
+    ...copy.map((page, index) => (isFirst(page, index) ? page : { ...page, file: '' })),
+    ...files.flatMap((file) =>
+      inCopy.has(file) ? [] : { name: pageNameOf(file), sentAs: '', file, was: [], now: [] },
+    ),
+  ]
 }
 
 /**
@@ -51,156 +62,69 @@ function asPage(lines: readonly string[], isCell: (index: number) => boolean) {
 export function mergedChanges(
   project: ProjectRecord,
   texts: ReadonlyMap<string, string>,
-  { copy, sent, open, handoffId, editor }: ArrivedReview,
+  { copy, sent, open }: ArrivedReview,
   leaving: readonly SuggestedEdit[],
   mayAdd: boolean,
 ): MergedChanges {
-  const inCopy = new Set(copy.map(({ file }) => file))
-  const others = [...texts.keys()].filter((file) => !inCopy.has(file))
-  // Two that were sent may be one now.
-  const known = new Set<string>()
-  const isFirst = ({ file }: CopyPage) => !known.has(file) && !!known.add(file)
-  const pages = [
-    ...copy.map((page) => (isFirst(page) ? page : { ...page, file: '' })),
-    ...others.map((file): CopyPage => ({ name: pageNameOf(file), sentAs: '', file, was: [], now: [] })),
-  ]
+  const pages = pagesOfBook(copy, [...texts.keys()])
   const [openOn, leavingOn] = [open, leaving].map((edits) => groupBy(edits, ({ file }) => file))
-  const hers = pages.map(({ file }) => made(paragraphsOf(texts.get(file) ?? '', project), leavingOn?.get(file) ?? []))
+  const blocks = pages.map(({ file }) => pageBlocks(texts.get(file) ?? '', project.format))
+  const hers = pages.map(({ file }, index) => made(paragraphsIn(blocks[index] ?? []), leavingOn?.get(file) ?? []))
+  const cells = new Set<string | undefined>(paragraphsIn(blocks.flat().filter(({ inTable }) => inTable)))
+  const listed = new Set(paragraphsIn(blocks.flat().filter(({ inTable, list }) => inTable || list)))
   const merged = mergedBook(
     {
       was: pages.map(({ was }) => was),
       now: pages.map(({ now }) => now),
       other: hers.map((lines, index) => made(lines, openOn?.get(pages[index]?.file) ?? [])),
     },
-    new Set(sentencesOf(sent).map(({ text }) => text)),
+    { sent, listed },
   )
   const both = merged.pages
   // What she has not decided yet is made in one text, and moves from hers.
-  const { moved, places } = open.length > 0 ? mergedBook({ was: hers, now: both, other: hers }) : merged
+  const { moved: all, before } = open.length > 0 ? mergedBook({ was: hers, now: both, other: hers }) : merged
+
+  // With little of its words left, one is another that has come in its place.
+  const hasAllOf = (now: string) => {
+    const words = wordSet(now)
+    return (hers: string) => [...wordSet(hers)].every((word) => words.has(word))
+  }
+  const moved = all.filter(({ hers, now }) => hasAllOf(now)(hers) || hasMostOf(now)(hers))
 
   const notPlaceable: string[] = []
-  let before = 0
   const changes = pages.flatMap(({ name, file, was, now, edits }, index): SuggestedEdit[] => {
     const [own = [], merged = []] = [hers[index], both[index]]
-    const start = before
-    before += own.length
     if (!file) return []
+    const apart = (edits: readonly SuggestedEdit[]) => withMovesApart(edits, index, moved, own)
     // A page that she has left as it was gets the very changes that he has made.
-    if (edits && areSame(own, was) && areSame(merged, now)) return edits.map((edit) => ({ ...edit, file }))
+    if (edits && areSame(own, was) && areSame(merged, now)) return apart(edits.map((edit) => ({ ...edit, file })))
     if (areSame(own, merged)) return []
-    const blocks = pageBlocks(texts.get(file) ?? '', project.format)
-    const cells = new Set(blocks.flatMap(({ text, inTable }) => (inTable ? text.trim() : [])))
-    const isCell = (line: number) => cells.has(own[line] ?? '')
-    const page = pageEditsFromCopy(
-      name,
-      asPage(own, isCell),
-      asPage(merged, (line) => isCell((places[index]?.[line] ?? -1) - start)),
-    )
+    const [wasCell, isCell] = [own, before[index] ?? []].map((lines) => lines.map((line) => cells.has(line)))
+    const page = pageEditsFromCopy(name, asPage(own, wasCell ?? []), asPage(merged, isCell ?? []))
     notPlaceable.push(...page.notPlaceable)
-    return page.edits.map((edit) => ({ ...edit, id: crypto.randomUUID(), file }))
+    return apart(page.edits.map((edit) => ({ ...edit, id: crypto.randomUUID(), file })))
   })
 
-  for (const [index, { name, file, comes }] of pages.entries())
-    if (!file && !comes)
-      for (const line of both[index] ?? [])
+  const newPages = new Map<ReviewPage, readonly string[]>()
+  for (const [index, { name, file, comes }] of pages.entries()) {
+    if (file) continue
+    const lines = both[index] ?? []
+    if (comes) newPages.set(comes, lines)
+    else
+      for (const line of lines)
         notPlaceable.push(
           ...saidWhole(`On “${name}”, which your book does not have now, there would be`, plainLine(line)),
         )
-  const coming = new Map(
-    pages.flatMap(({ file, comes }, index) => (comes && !file ? [[comes, both[index] ?? []]] : [])),
-  )
+  }
   const refused = merged.told.map(({ page, was, his, hers }): SuggestedEdit => {
     const { name = '', file = '' } = pages[page] ?? {}
     return { id: crypto.randomUUID(), page: name, file, find: hers || was, replace: his, reason: '', outcome: 'gone' }
   })
-  const keyOf = ({ file, find, replace }: SuggestedEdit) => JSON.stringify([file, find, replace])
-  const placesKnown = new Map(open.map((edit) => [keyOf(edit), edit]))
-  function withKnownPlace(edit: SuggestedEdit): SuggestedEdit {
-    const { standsOn, standsAs } = placesKnown.get(keyOf(edit)) ?? {}
-    return standsOn && !edit.movesTo ? { ...edit, standsOn, standsAs } : edit
-  }
-  const linesOn = new Map(pages.map(({ file }, index) => [file, hers[index] ?? []]))
-  /** The author may join them to one of these before she decides, or delete them and leave another that is like them. */
-  function withLookalikes(edit: SuggestedEdit, _: number, all: readonly SuggestedEdit[]): SuggestedEdit {
-    if (!edit.movesTo || edit.replace) return edit
-    const place = edit.movesTo.join()
-    // Those that go to one place may go there as she has joined them.
-    const along = new Set(all.flatMap(({ find, movesTo }) => (movesTo?.join() === place ? linesOf(find) : [])))
-    const [own, taken] = [linesOn.get(edit.file ?? '') ?? [], linesOf(edit.find)]
-    const sets = taken.map(wordSet)
-    const isLike = (line: string) => sets.some((words) => likeness(words, wordSet(line)) > LEAST_ALIKE)
-    const [first, last] = [own.indexOf(taken[0] ?? ''), own.indexOf(taken.at(-1) ?? '')]
-    const stays = (line: string) => !along.has(line)
-    const beside = first < 0 ? [] : [own.slice(0, first).findLast(stays), own.slice(last + 1).find(stays)]
-    return {
-      ...edit,
-      lookalikes: own.filter((line) => !taken.includes(line) && (beside.includes(line) || isLike(line))),
-    }
-  }
-  // An AI app quotes words from the middle of paragraphs, which are no paragraphs that move.
-  const isWhole = handoffId !== '' || editor.endsWith(FROM_WORD)
-  const asTold = [...coming].map(([page, lines]) => ({ ...page, text: lines.join(PARAGRAPH_BREAK) }))
   return {
-    changes: [
-      ...tied(isWhole ? partPageMoves(changes, texts, asTold) : changes, moved, pages, mayAdd)
-        .map(withKnownPlace)
-        .map(withLookalikes),
-      ...refused,
-    ],
-    newPages: coming,
+    changes: [...withMoves(changes, moved, { pages, hers, open, mayAdd }), ...refused],
+    newPages,
     notPlaceable,
   }
-}
-
-/** The changes that take words to another page, each tied to those that bring them there. */
-function tied(
-  changes: readonly SuggestedEdit[],
-  moved: readonly Moved[],
-  pages: readonly CopyPage[],
-  mayAdd: boolean,
-): SuggestedEdit[] {
-  const changesOn = groupBy(changes, ({ file }) => file)
-  const known = new Map<string, number>()
-  const saidIn = cached((text: string) =>
-    wordsIn(text)
-      .map((word) => ` ${word} `)
-      .join(''),
-  )
-  /** Whatever the signs and capitals, but for a scene break. */
-  const timesIn = (text: string, words: string) =>
-    (saidIn(words) ? saidIn(text).split(saidIn(words)) : text.split(words)).length - 1
-  /** Of lines that are alike, each change has its own. */
-  function changeWith(page: CopyPage | undefined, words: string, isMade: 'find' | 'replace') {
-    const other = isMade === 'find' ? 'replace' : 'find'
-    return changesOn.get(page?.file ?? '')?.find((edit) => {
-      const key = `${edit.id} ${isMade} ${words}`
-      const times = known.get(key) ?? 0
-      if (timesIn(edit[isMade], words) - timesIn(edit[other], words) <= times) return false
-      known.set(key, times + 1)
-      return true
-    })
-  }
-  const places = new Map<SuggestedEdit, Pick<SuggestedEdit, 'movesTo' | 'standsOn' | 'standsAs' | 'outcome'>>()
-  for (const { from, to, hers, now } of moved) {
-    const [page, taker] = [pages[to], changeWith(pages[from], hers, 'find')]
-    if (!taker || !page) continue
-    const place = places.get(taker) ?? {}
-    const bringer = page.file ? changeWith(page, now, 'replace') : undefined
-    if (bringer === taker) continue
-    if (bringer) place.movesTo = [...new Set([...(place.movesTo ?? []), bringer.id])]
-    else if (!page.file) {
-      place.standsOn = page.name
-      if (now !== hers || place.standsAs) place.standsAs = [place.standsAs ?? '', now].join(PARAGRAPH_BREAK).trim()
-      // Where no page gets it, it stays.
-      if (!page.comes || !mayAdd) place.outcome = 'gone'
-    }
-    places.set(taker, place)
-  }
-  return changes.map((edit) => {
-    const { movesTo, ...place } = places.get(edit) ?? {}
-    // What is to come to another page as well waits for that.
-    return movesTo ? { ...edit, movesTo } : { ...edit, ...place }
-  })
 }
 
 /** The review with its changes in the author's words, and the pages that come into the book. */

@@ -15,8 +15,8 @@ import { recordSending } from '../exchange/sendings'
 import { changesSince } from '../exchange/sentPages'
 import { disclosureOf } from './aiDisclosure'
 import { loadConversation, recordEditOutcomes, recordFiles, recordNotesMade, recordRebased } from './conversations'
-import { made, paragraphsOf } from './editorsCopy'
 import { applyStructure, openEditorReview, type ReviewArrival } from './openReview'
+import { made, paragraphsOf } from './pageParagraphs'
 import { addReviewPage } from './reviewPages'
 import { currentEditorReview, endChanges, remarksDue, undecidedChanges } from './undecided'
 
@@ -448,6 +448,29 @@ test('opened again, a review leaves by hand only what its letter does and still 
   expect(await byHand()).toEqual(['Six', 'Two'])
   write({ 'Chapters/A.md': 'Two.\n' })
   expect(await byHand()).toEqual(['Six'])
+})
+
+test('what an AI app corrects and moves to another page by the same call goes there, and its correction is left', async () => {
+  const doctor = 'Later the doctor came, with a helmet and cold hands.'
+  const { open } = await sentBook({
+    'Chapters/A.md': `The old man lay on his back.\n\n${doctor}\n`,
+    'Chapters/B.md': 'The kettle boiled.\n',
+  })
+  const { edits } = await open(
+    {
+      handoffId: '',
+      edits: [
+        change('A', doctor, 'Later the doctor came, with cold hands and a helmet.'),
+        change('B', 'The kettle boiled.', `The kettle boiled.\n\n${doctor}`),
+        change('A', doctor, ''),
+      ],
+    },
+    { fromAiApp: true },
+  )
+  const [cut, brings] = ['A', 'B'].map((name) =>
+    edits.find(({ page, replace }) => page === name && !/hands and/.test(replace)),
+  )
+  expect(cut?.movesTo).toEqual([brings?.id])
 })
 
 test('a remark that comes again is no second Note, whatever the author has done with the first', async () => {

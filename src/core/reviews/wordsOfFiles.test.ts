@@ -50,6 +50,7 @@ test.each([
   ['Ferry', 'Salt,\nand more', 'Rain,\nand *more*', `Salt,${OBJECT}and more`, `Rain,${OBJECT}and *more*`],
   ['Ferry', 'crew\nslept', 'crew\nnever slept', 'crew slept', 'crew never slept'],
   ['Ferry', '"Row," he', '"Row on," he', '“Row,” he', '“Row on,” he'],
+  ['Ferry', 'and more san', 'and more lan', 'and more sand.', 'and more land.'],
   ['The Ferry', 'He paid', 'She paid', 'He paid', 'She paid'],
   ['./Chapters/Ferry.md', 'He paid', 'She paid', 'He paid', 'She paid'],
 ])('an AI app that works in the folder may quote the file of “%s”: %j', async (page, find, replace, ...words) => {

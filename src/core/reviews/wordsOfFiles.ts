@@ -4,16 +4,15 @@ import { bookPage, type ProjectRecord } from '../../shared/book/project'
 import { fixedTexts, pageBlocks, type ReadBlock, readWords } from '../../shared/pageHtml/pageBlocks'
 import { mapFew } from '../../shared/queue'
 import { editSaid } from '../../shared/reviews/fromCopy/remarks'
-import { inOwnParagraphs } from '../../shared/reviews/merge/rebase'
-import { halfMoves } from '../../shared/reviews/moves/bookMoves'
-import { bringsBackCut, broughtNow, canComeAs } from '../../shared/reviews/moves/pageMoves'
 import { ownQuotes } from '../../shared/reviews/ownQuotes'
 import { placeEdits } from '../../shared/reviews/placing/placeEdits'
 import { printsMarks } from '../../shared/reviews/printedMarks'
 import { isChange, isUndecided, type Review, type SuggestedEdit } from '../../shared/reviews/review'
 import { type Change, linesOf } from '../../shared/reviews/text/lines'
-import { asVerse, countObjects, findPlaces, type TextBlock } from '../../shared/reviews/text/locate'
-import { cached, groupBy, squeeze } from '../../shared/values'
+import { asVerse, countObjects, findPlaces } from '../../shared/reviews/text/locate'
+import { halfMoves } from '../../shared/reviews/text/movedWords'
+import { withWholeWords } from '../../shared/reviews/text/wholeWords'
+import { cached, groupBy, squeeze, tiedTogether } from '../../shared/values'
 import { PAGES_AT_ONCE, readPageText } from '../book/pages/pageStore'
 import { chapterTexts, samePageName, withFiles } from './reviewedFiles'
 
@@ -76,7 +75,7 @@ export async function withWordsOfFiles<R extends Review>(project: ProjectRecord,
       // It only had other quotes than the page.
       return isChange(edit) && find === replace ? [] : { ...onPage, find, replace }
     }
-    const quoted = [edit, asVerse(edit)].find((own) => stands(own.find))
+    const quoted = [edit, asVerse(edit), withWholeWords(blocksOf(file), edit)].find((own) => stands(own.find))
     if (quoted) {
       const own = { find: quoted.find, replace: withoutItemMarks(blocksOf(file), quoted) }
       return isChange(edit) && printsMarks(blocksOf(file), own, format) ? toldOnly() : found(own)
@@ -86,7 +85,7 @@ export async function withWordsOfFiles<R extends Review>(project: ProjectRecord,
     if (stands(words)) return found({ find: words, replace: newWords })
     return fixedOf(file).includes(squeeze(find)) ? toldOnly() : onPage
   })
-  const halves = halfMoves(edits.filter(isUndecided), byHand, texts)
+  const halves = halfMoves(edits.filter(isUndecided), byHand)
   byHand.push(...edits.filter((edit) => halves.has(edit)))
   return {
     ...review,
@@ -106,48 +105,20 @@ export async function changesWithoutPlace(
   const texts = await textsNamed(project, edits)
   const blocksOf = cached((file: string) => pageBlocks(texts.get(file) ?? '', project.format))
   const open = edits.filter(isUndecided)
-  const byId = new Map(open.map((edit) => [edit.id, edit]))
-  const bringersOf = ({ file, movesTo = [] }: SuggestedEdit) =>
-    movesTo.flatMap((id) => byId.get(id) ?? []).filter((bringer) => bringer.file !== file)
-  const lost = [...groupBy(open, ({ file }) => file)].flatMap(([file = '', own]) => {
-    const found = placeEdits(blocksOf(file), own)
-    return own.flatMap((edit, index): [string, string][] => {
-      const [{ id }, placement] = [edit, found[index]]
-      if (placement?.status === 'placed') {
-        const { at, replace, inPart } = placement
-        const isShorter = bringsBackCut(edit.rebased ?? edit, { find: at.original, replace }, bringersOf(edit))
-        return isShorter ? [[id, '']] : inPart ? [[id, inPart]] : []
-      }
-      return placement?.status === 'accepted' ? [] : [[id, '']]
-    })
-  })
-  return withMovesBetweenPages(edits, new Map(lost), blocksOf)
-}
-
-/**
- * A paragraph goes to another page in the author's words. Where she has none left of it, or has changed its new place, neither
- * end of the move has a place.
- */
-function withMovesBetweenPages(
-  edits: SuggestedEdit[],
-  found: ReadonlyMap<string, string>,
-  blocksOf: (file: string) => TextBlock[],
-): Map<string, string> {
-  const lost = new Map(found)
-  const moves = edits.flatMap((cut) => (cut.movesTo ?? []).map((id) => ({ id, cut })))
-  const movesFor = groupBy(moves, ({ id }) => id)
-  for (const bringer of edits) {
-    const cuts = movesFor.get(bringer.id)?.flatMap(({ cut }) => (cut.file === bringer.file ? [] : cut)) ?? []
-    for (const cut of cuts) {
-      const { id, file = '', find, replace, lookalikes } = cut
-      const own = lost.has(id) && !replace ? inOwnParagraphs(blocksOf(file), find, lookalikes) : undefined
-      if (own && canComeAs(own, cut, bringer, cuts)) lost.delete(id)
-    }
-    const staying = cuts.filter(({ id }) => lost.has(id))
-    if (staying.length === 0 && (cuts.length === 0 || !lost.has(bringer.id))) continue
-    const brings = lost.has(bringer.id) ? undefined : broughtNow(staying, bringer, cuts)
-    lost.set(bringer.id, brings ?? '')
-    if (brings === undefined) for (const { id } of cuts) lost.set(id, '')
-  }
-  return lost
+  const lost = new Map(
+    [...groupBy(open, ({ file }) => file)].flatMap(([file = '', own]) => {
+      const found = placeEdits(blocksOf(file), own)
+      return own.flatMap(({ id }, index): [string, string][] => {
+        const placement = found[index]
+        if (placement?.status === 'accepted') return []
+        const { inPart } = placement?.status === 'placed' ? placement : { inPart: '' }
+        return inPart === undefined ? [] : [[id, inPart]]
+      })
+    }),
+  )
+  // What moves is made on all its pages or on none.
+  const moves = tiedTogether(open.flatMap(({ id, movesTo = [] }) => movesTo.map((to) => [id, to] as const)))
+  const isLost = (id: string) => lost.has(id)
+  const halves = [...moves].flatMap(([id, tied]) => (tied.some(isLost) ? id : []))
+  return new Map([...lost, ...halves.map((id): [string, string] => [id, ''])])
 }

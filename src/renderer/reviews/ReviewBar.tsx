@@ -1,4 +1,3 @@
-import { pageNameOf } from '../../shared/book/names'
 import { isReadOnly } from '../../shared/house/houseCopy'
 import { notHeld } from '../../shared/house/refusals'
 import { countText } from '../../shared/values'
@@ -9,7 +8,7 @@ import { pageReadOnly } from '../root/book'
 import { useEditorValue } from '../root/useEditorValue'
 import { useGetRoot, useRoot } from '../root/useRoot'
 import { spreadShown } from '../spread/state'
-import { awaitedBy, isUndecided } from './change'
+import { isUndecided } from './change'
 import { type Decision, reviewsOf, undecidedWithoutMark } from './state'
 
 /** Over a page that has tracked changes, and over every page while all in the book are being decided. */
@@ -28,21 +27,7 @@ export function ReviewBar() {
       />
     )
   }
-  return count > 0 ? <Decisions count={count} /> : <Awaited />
-}
-
-/** Over a page that has no mark because none of its changes can be decided yet. */
-function Awaited() {
-  const { current, reviews } = useRoot((root) => ({ current: root.current, reviews: reviewsOf(root) }))
-  const waiting = [...reviews.changes.values()].filter((change) => isUndecided(change) && change.file === current)
-  const first = awaitedBy(reviews, waiting)
-  if (!first) return null
-  const changes = countText(waiting.length, 'change')
-  return (
-    <Bar
-      says={`${changes} on this page can be decided after those on “${pageNameOf(first)}”: words leave a page only once they stand on their new one.`}
-    />
-  )
+  return count > 0 && <Decisions count={count} />
 }
 
 function Decisions({ count }: { count: number }) {

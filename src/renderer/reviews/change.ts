@@ -15,8 +15,6 @@ export interface ProposedChange {
   status: EditStatus
   /** If it only adds words, it is accepted as soon as it is placed. */
   bold: boolean
-  /** Those that must be made first, so that what goes to other pages stands there before it is taken away. */
-  waitsFor: readonly string[]
 }
 
 /** By edit id. */
@@ -27,43 +25,19 @@ export const isUndecided = (change: ProposedChange) => isOpen(change) && !change
 /** One that the author has not taken off. */
 export const isHighlight = (change: ProposedChange) => isOpen(change) && change.edit.mark === true
 
-/** Whether all that it waits for is made. */
-export function isReady({ changes }: { changes: Changes }, { waitsFor }: ProposedChange): boolean {
-  return waitsFor.every((id) => changes.get(id)?.status === 'accepted')
-}
-
-/** Those that the author can decide now. */
-export function dueChanges(reviews: { changes: Changes }): ProposedChange[] {
-  return [...reviews.changes.values()].filter((change) => isUndecided(change) && isReady(reviews, change))
-}
-
-/** If none of these can be decided now: the page of the first that can, and for which they wait. */
-export function awaitedBy(reviews: { changes: Changes }, waiting: readonly ProposedChange[]): string | undefined {
-  if (waiting.some((change) => isReady(reviews, change))) return
-  const awaited = new Set(waiting)
-  // What is added comes in its turn.
-  for (const change of awaited) {
-    if (isReady(reviews, change)) return change.file
-    for (const first of changesById(reviews.changes, change.waitsFor)) if (isUndecided(first)) awaited.add(first)
-  }
-}
+export const undecidedIn = ({ changes }: { changes: Changes }) => [...changes.values()].filter(isUndecided)
 
 /** As they stand now. */
 export function changesById(changes: Changes, ids: Iterable<string> = []): ProposedChange[] {
   return [...ids].flatMap((id) => changes.get(id) ?? [])
 }
 
-/** Whether the words that it takes out stand on another page before it is made. */
-export const isLeaving = ({ waitsFor, edit }: ProposedChange) => waitsFor.length > 0 || edit.standsOn !== undefined
-
-/** Whether another page has got words that it takes out. */
-export function isBrought(changes: Changes, { waitsFor, edit }: ProposedChange): boolean {
-  return edit.standsOn !== undefined || waitsFor.some((id) => changes.get(id)?.status === 'accepted')
-}
-
-/** The ids of the changes that bring words which others have cut. Undone, they leave these on no page. */
-export function broughtFromCut(changes: Changes): ReadonlySet<string> {
-  return new Set([...changes.values()].flatMap(({ status, edit }) => (status === 'accepted' && edit.movesTo) || []))
+/** Those that are decided with one of these: words move between them, from page to page. */
+export function withTied(changes: Changes, some: readonly ProposedChange[]): ProposedChange[] {
+  const decisions = new Set(some.flatMap(({ edit }) => edit.decision ?? []))
+  if (decisions.size === 0) return [...some]
+  const tied = [...changes.values()].filter(({ edit }) => edit.decision && decisions.has(edit.decision))
+  return [...new Set([...some, ...tied])]
 }
 
 export const editsOf = (changes: readonly ProposedChange[]) => changes.map(({ edit }) => edit)

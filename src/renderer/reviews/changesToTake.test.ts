@@ -12,7 +12,6 @@ test('a change that ended under an earlier id is the same one when its review is
     file: 'Ebb.md',
     status: 'gone',
     bold: false,
-    waitsFor: [],
   }
   const again = [{ ...edit('second'), outcome: 'gone' as const }, edit('new')]
   const taken = changesToTake(again, { conversationId: 'b', bold: false }, new Map([['first', ended]]))

@@ -1,13 +1,11 @@
 // The edits of a review as changes of the open book.
 
+import { pageNameOf } from '../../shared/book/names'
 import { twinKeys } from '../../shared/reviews/conversation'
-import { awaitedEdits } from '../../shared/reviews/moves/bookMoves'
 import type { SuggestedEdit } from '../../shared/reviews/review'
-import { groupBy, groupsOf } from '../../shared/values'
-import { type Changes, idsOf, isOpen, type ProposedChange } from './change'
-
-/** By the time that it shows, they do. */
-const standsThere = (page: string) => `It stands on “${page}” now.`
+import { movedTogether } from '../../shared/reviews/text/movedWords'
+import { groupBy, groupsOf, listText, tiedTogether } from '../../shared/values'
+import { type Changes, editsOf, idsOf, isOpen, type ProposedChange } from './change'
 
 function undecidedByTwin(changes: Changes): Map<string | undefined, ProposedChange[]> {
   const keys = new Map<ProposedChange, string | undefined>()
@@ -34,25 +32,72 @@ export function changesToTake(
   const keys = twinKeys(edits)
   const taken = new Map(
     edits.map((edit, index): [string, ProposedChange] => {
-      const { id, file, outcome, takenBack } = edit
+      const { id, file, outcome, takenBack, movesTo, standsOn, reason } = edit
       const twin = outcome ? byRecord.get(id) : twinOf(keys[index])
       const status = outcome ?? (file ? 'waiting' : 'not_found')
       const record = { conversationId, id }
       const change = twin ?? { edit, file, bold: bold && !takenBack, status }
       // Before it is on a page, the author may have moved its words.
       const now = change.status === 'waiting' ? file : change.file
-      return [id, { ...change, file: now, record, waitsFor: [] }]
+      const tied = { ...change.edit, movesTo, standsOn, reason, decision: undefined }
+      return [id, { ...change, edit: tied, file: now, record }]
     }),
   )
-  const takenWith = (ids: readonly string[] = []) => ids.flatMap((id) => taken.get(id) ?? [])
-  const awaited = awaitedEdits(edits)
-  return edits.flatMap(({ id, movesTo, standsOn, reason }) =>
-    takenWith([id]).map((change) => {
-      const [bringers, first] = [takenWith(movesTo), takenWith(awaited.get(id))]
-      const pages = first.flatMap((other) => (bringers.includes(other) ? other.edit.page : []))
-      const said = [...pages, ...(standsOn ? [standsOn] : [])].map(standsThere)
-      const tied = { movesTo: idsOf(bringers), standsOn, reason: [reason, ...said].join(' ').trim() }
-      return { ...change, edit: { ...change.edit, ...tied }, waitsFor: idsOf(first) }
+  const bringersOf = ({ edit }: ProposedChange) => (edit.movesTo ?? []).flatMap((id) => taken.get(id) ?? [])
+  return withDecisions([...taken.values()].map((change) => withPlaces(change, bringersOf(change))))
+}
+
+const pageOf = ({ file, edit }: ProposedChange) => (file ? pageNameOf(file) : edit.page)
+
+/**
+ * The change with the ids by which the window knows those that bring its words elsewhere. Where these are made, as earlier versions
+ * did page by page, only the cut is left.
+ */
+function withPlaces(change: ProposedChange, bringers: readonly ProposedChange[]): ProposedChange {
+  const left = bringers.filter(({ status }) => status !== 'accepted')
+  const [made] = isOpen(change) && left.length === 0 ? bringers : []
+  const standsOn = made ? pageOf(made) : change.edit.standsOn
+  const reason = [change.edit.reason, standsOn && `It stands on “${standsOn}” now.`].filter(Boolean).join(' ').trim()
+  return { ...change, edit: { ...change.edit, movesTo: made ? [] : idsOf(bringers), standsOn, reason } }
+}
+
+/** What moves words from page to page is one decision, and says so. What has ended of it, ends it all. */
+function withDecisions(changes: readonly ProposedChange[]): ProposedChange[] {
+  const byId = new Map(changes.map((change) => [change.edit.id, change]))
+  const moves = changes.flatMap((from) =>
+    (from.edit.movesTo ?? []).flatMap((id) => {
+      const to = byId.get(id)
+      return to && [from, to].every(({ status }) => status !== 'accepted') ? [[from, to] as const] : []
     }),
   )
+  // A part of a paragraph that goes may stay, and be brought by another change of its page.
+  const onPages = groupsOf(changes.filter(isOpen), pageOf).flatMap((ofPage) => {
+    const parts = movedTogether(editsOf(ofPage))
+    return ofPage.flatMap((change) => {
+      const first = parts.get(change.edit)?.[0]
+      const other = first && byId.get(first.id)
+      return other ? [[change, other] as const] : []
+    })
+  })
+  const groups = tiedTogether([...moves, ...onPages])
+  const pagesOf = (ends: readonly ProposedChange[], own: ProposedChange) =>
+    [...new Set(ends.map(pageOf))].filter((page) => page !== pageOf(own)).map((page) => `“${page}”`)
+  const [goings, comings] = [groupBy(moves, ([from]) => from), groupBy(moves, ([, to]) => to)]
+  return changes.map((change) => {
+    const group = groups.get(change) ?? []
+    if (new Set(group.map(pageOf)).size < 2) return change
+    const [to, from] = [
+      pagesOf(goings.get(change)?.map(([, other]) => other) ?? [], change),
+      pagesOf(comings.get(change)?.map(([other]) => other) ?? [], change),
+    ]
+    const said = [
+      change.edit.reason,
+      to.length > 0 && `It goes to ${listText(to)}.`,
+      from.length > 0 && `It comes from ${listText(from)}.`,
+    ]
+    const ended = group.find((one) => !isOpen(one))
+    const status = ended && isOpen(change) ? ended.status : change.status
+    const edit = { ...change.edit, decision: group[0]?.edit.id, reason: said.filter(Boolean).join(' ') }
+    return { ...change, edit, status, bold: false }
+  })
 }

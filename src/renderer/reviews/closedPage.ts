@@ -32,21 +32,33 @@ export function changeClosedPage<Result extends { doc: Node }>(
   file: string,
   change: (doc: Node) => Result,
 ): Promise<Result> {
-  const format = formatOf(root)
   return root.pageSession.whileClosed(async () => {
-    const text = await api.readChapter(file, false)
-    const doc = parsePageText(text, format, schemaFor(format))
-    const result = change(doc)
-    if (result.doc === doc) return result
-    await api.keepCopy(file, text)
-    const saved = await api.saveChapter(file, serializePageText(result.doc, format))
-    if (!saved.ok)
-      refuse(
-        saved.changedElsewhere
-          ? 'the page was changed outside the app since; open it to decide'
-          : saved.error || 'could not be written',
-      )
-    changedSinceSentOf(latest(root)).noteChange(file, 'review')
+    const page = await readClosedPage(root, api, file)
+    const result = change(page.doc)
+    await writeClosedPage(root, api, page, result.doc)
     return result
   })
+}
+
+export const CHANGED_OUTSIDE = 'the page was changed outside the app since; open it to decide'
+
+export interface ClosedPage {
+  file: string
+  text: string
+  doc: Node
+}
+
+/** Call it, and `writeClosedPage`, inside `whileClosed`. */
+export async function readClosedPage(root: Root, api: BookApi, file: string): Promise<ClosedPage> {
+  const text = await api.readChapter(file, false)
+  return { file, text, doc: parsePageText(text, formatOf(root), schemaFor(formatOf(root))) }
+}
+
+export async function writeClosedPage(root: Root, api: BookApi, page: ClosedPage, doc: Node): Promise<void> {
+  const { file, text } = page
+  if (doc === page.doc) return
+  await api.keepCopy(file, text)
+  const saved = await api.saveChapter(file, serializePageText(doc, formatOf(root)))
+  if (!saved.ok) refuse(saved.changedElsewhere ? CHANGED_OUTSIDE : saved.error || 'could not be written')
+  changedSinceSentOf(latest(root)).noteChange(file, 'review')
 }

@@ -5,43 +5,28 @@ import { hasPage } from '../../shared/book/project'
 import type { BookApi } from '../../shared/channels/mainWindow'
 import { errorText } from '../../shared/errors'
 import { makeQueue } from '../../shared/queue'
-import { countText, groupsOf, listText } from '../../shared/values'
+import { countText, groupsOf } from '../../shared/values'
 import { forPlatform } from '../design/platform'
+import { liveIds } from '../editor/review/liveSuggestions'
 import { acceptInDoc, acceptOnOpenPage } from '../editor/review/placing'
 import { rejectSuggestions, withdrawSuggestions } from '../editor/review/suggestions'
 import { latest, type Root, sameBookOpen } from '../root/store'
-import { broughtTwice } from './broughtTwice'
-import {
-  broughtFromCut,
-  editsOf,
-  idsOf,
-  isReady,
-  isUndecided,
-  type ProposedChange,
-  recordable,
-  withStatus,
-} from './change'
+import { editsOf, idsOf, isUndecided, type ProposedChange, recordable, withStatus, withTied } from './change'
 import { changedSinceSentOf } from './changedSinceSent'
-import { changeClosedPage, pageReader } from './closedPage'
-import { followMoved, returnCuts } from './movedCorrections'
-import { correctionsOfMoved, endHalfMoves, MOVED_TWICE, prepareMoves, stagesOf } from './movedParagraphs'
+import { changeClosedPage } from './closedPage'
+import { makeInFiles, prepareMoves } from './movesBetweenPages'
 import { placeChanges, placeWaiting } from './openPage'
-import { findMisplaced, keepDeletedMoves } from './standingWords'
-import { changesNow, type Decision, LEFT_TO_DECIDE, marksNotDue, misplacedSays, reviewsOf } from './state'
-import { tiedChanges } from './tiedChanges'
+import { doubledIn, keepDeleted } from './standingWords'
+import { changesNow, type Decision, LEFT_TO_DECIDE, marksNotDue, reviewsOf } from './state'
 
 interface Decided {
   done: number
   pages: number
-  /** The page that was decided in the editor, where it can be undone. */
+  /** The page that was decided in the editor, if one undo takes that back. */
   inEditor?: string
   /** What the author should know of the others. With `about`, it may be over before she has closed the warning. */
   toTell: { says: string; about?: string }[]
 }
-
-/** Rejected, they would leave words on no page, or on two. */
-const LEFT_TO_BRING =
-  'What brings words from a page that does not have them any more is left for you to decide on its own page.'
 
 /** Returns the ids of those that could be made only in part. */
 function decideOnOpenPage(root: Root, changes: ProposedChange[], decision: Decision): string[] {
@@ -52,7 +37,10 @@ function decideOnOpenPage(root: Root, changes: ProposedChange[], decision: Decis
   }
   withdrawSuggestions(root.editor, marksNotDue(root))
   placeChanges(root, changes)
-  const inPart = acceptOnOpenPage(root.editor, editsOf(changesNow(root, changes).filter(isUndecided)))
+  // A move without its mark beside another change would be made here and not on its other page, or the other way round.
+  const live = liveIds(root.editor.state)
+  const due = changesNow(root, changes).filter(({ edit }) => !edit.decision || live.has(edit.id))
+  const inPart = acceptOnOpenPage(root.editor, editsOf(due.filter(isUndecided)))
   // The first editor's words may stand where the second's were to come.
   placeChanges(root, changesNow(root, changes).filter(isUndecided))
   return inPart
@@ -92,49 +80,46 @@ export function decideChanges(root: Root, changes: ProposedChange[], decision: D
   return oneByOne(() => decidePageByPage(root, changes, decision))
 }
 
-function without(changes: readonly ProposedChange[], others: readonly ProposedChange[]): ProposedChange[] {
-  const ids = new Set(idsOf(others))
-  return changes.filter(({ edit }) => !ids.has(edit.id))
-}
-
-/** Those that move words which another review moves elsewhere, with all that is tied to them. */
-function movedSecond(root: Root, changes: readonly ProposedChange[]): ProposedChange[] {
-  const now = changesNow(root, changes).filter(isUndecided)
-  const second = new Set(broughtTwice(now))
-  const tied = tiedChanges(reviewsOf(latest(root)).changes).filter((tied) => tied.some((one) => second.has(one)))
-  const later = new Set(tied.flat())
-  // Those of two reviews may be tied to each other.
-  return now.every((change) => later.has(change)) ? [] : now.filter((change) => later.has(change))
+/** Accepts what moves between pages, in the author's words by now. Returns the open page if that has changed. */
+async function acceptMoves(root: Root, changes: readonly ProposedChange[]): Promise<string | undefined> {
+  await root.pageSession.released()
+  await prepareMoves(root, changes)
+  const now = latest(root)
+  const { openFile } = now.pageSession
+  const left = () => changesNow(root, changes).filter(isUndecided)
+  const here = left().filter(({ file }) => file === openFile)
+  if (here.length > 0) decideOnOpenPage(now, here, 'accepted')
+  // The files of the other pages follow before that.
+  await now.pageSession.flush()
+  await now.pageSession.whileClosed(async () => {
+    const open = left().filter(({ file }) => file === now.pageSession.openFile)
+    const onOthers = new Set(withTied(reviewsOf(latest(root)).changes, open))
+    const lost = await makeInFiles(
+      now,
+      left().filter((change) => !onOthers.has(change)),
+    )
+    reviewsOf(latest(root)).setStatuses(withStatus(lost, 'gone'))
+  })
+  return here.length > 0 ? openFile : undefined
 }
 
 async function decidePageByPage(root: Root, changes: ProposedChange[], decision: Decision): Promise<Decided> {
   const { api } = root.bookSession
   const changedSinceSent = changedSinceSentOf(root)
-  if (decision === 'accepted') await returnCuts(root)
-  const open = changesNow(root, changes).filter(isUndecided)
+  const open = changesNow(root, withTied(reviewsOf(latest(root)).changes, changes)).filter(isUndecided)
   const notDone: string[] = []
   const inPart: string[] = []
   let inEditor: string | undefined
-  let unclear = 0
-  const onNoPage = broughtFromCut(reviewsOf(root).changes)
-  // Those that are tied to one would end it with them.
-  const needed = new Set(
-    tiedChanges(reviewsOf(root).changes).flatMap((tied) => {
-      const ids = idsOf(tied)
-      return ids.some((id) => onNoPage.has(id)) ? ids : []
-    }),
-  )
+  let [steps, unclear] = [0, 0]
+
+  const fail = (failure: unknown, page = '') => {
+    notDone.push(page + errorText(failure).replace(/\.$/, ''))
+  }
 
   async function decide(changes: ProposedChange[]): Promise<void> {
     await root.pageSession.released()
     const now = latest(root)
-    const isDue = (change: ProposedChange) => {
-      const [waits, ready] = [change.waitsFor.length > 0, isReady(reviewsOf(now), change)]
-      // Rejecting the rest of a move would leave its words on both pages, or on neither.
-      const isHalfMade = (waits && ready) || needed.has(change.edit.id)
-      return isUndecided(change) && (decision === 'rejected' ? !isHalfMade : ready)
-    }
-    const ofPage = changesNow(now, changes).filter(isDue)
+    const ofPage = changesNow(now, changes).filter(isUndecided)
     const file = ofPage[0]?.file
     if (!file) return
     try {
@@ -144,71 +129,66 @@ async function decidePageByPage(root: Root, changes: ProposedChange[], decision:
       } else {
         inPart.push(...decideOnOpenPage(now, ofPage, decision))
         inEditor = file
+        steps++
       }
     } catch (failure) {
-      notDone.push(`“${pageNameOf(file)}”: ${errorText(failure).replace(/\.$/, '')}`)
+      fail(failure, `“${pageNameOf(file)}”: `)
     }
   }
 
-  /** Returns those to be looked at once the others are made: only then can it be told what is left for them. */
-  async function prepare(changes: readonly ProposedChange[]): Promise<ProposedChange[]> {
-    await prepareMoves(root, { quietly: true })
-    await keepDeletedMoves(root)
-    await followMoved(root, pageReader(root), changesNow(root, changes))
-    const corrections = groupsOf(correctionsOfMoved(changesNow(root, changes)), ({ file }) => file)
-    for (const ofPage of corrections) await decide(ofPage)
-    if (corrections.length > 0) await prepareMoves(root, { quietly: true })
-    const later = movedSecond(root, changes)
-    await endHalfMoves(root, without(changes, later))
-    return later
-  }
-
   await changedSinceSent.reload()
-  const second: ProposedChange[] = []
-  for (let left = open; left.length > 0; ) {
-    const later = decision === 'accepted' ? await prepare(left) : []
-    const stages = stagesOf(reviewsOf(latest(root)), changesNow(root, without(left, later)))
-    for (const ofPage of stages.flatMap((changes) => groupsOf(changes, ({ file }) => file))) await decide(ofPage)
-    left = later
-    second.push(...later)
+  if (decision === 'accepted') await keepDeleted(root, open, true)
+  const [moving, standing, staying] = [
+    open.filter(({ edit }) => edit.decision),
+    open.filter(({ edit }) => edit.standsOn !== undefined),
+    open.filter(({ edit }) => !edit.decision && edit.standsOn === undefined),
+  ]
+  const decideEach = async (changes: ProposedChange[]) => {
+    for (const ofPage of groupsOf(changes, ({ file }) => file)) await decide(ofPage)
+  }
+  if (decision === 'rejected') await decideEach(open)
+  else {
+    // What is corrected in paragraphs that move goes along with them, and their marks would keep it from being made.
+    withdrawSuggestions(root.editor, idsOf(moving))
+    await decideEach(staying)
+    // Two editors may take the same words to different pages.
+    for (const moves of groupsOf(moving, ({ record }) => record.conversationId)) {
+      const file = await acceptMoves(root, moves).catch(fail)
+      if (!file) continue
+      inEditor = file
+      steps++
+    }
+    // What comes may be told its place by what goes.
+    await decideEach(standing)
   }
   if (decision === 'accepted') await Promise.allSettled([changedSinceSent.reload(), root.bookSession.refresh()])
 
   const after = changesNow(root, open)
   const done = after.filter(({ status }) => status === decision)
   const notMade = after.filter((change) => change.status !== decision && !isUndecided(change))
-  const notPlaced = unclear + without(notMade, second).length
-  // Some may have ended before the rest, as when their page was opened.
-  const reviews = new Set(open.map(({ record }) => record.conversationId))
-  const ofReviews = [...reviewsOf(latest(root)).changes.values()].filter(({ record }) =>
-    reviews.has(record.conversationId),
-  )
-  const misplaced = await findMisplaced(root, ofReviews)
+  const notPlaced = unclear + notMade.length
   const madeInPart = done.filter(({ edit }) => inPart.includes(edit.id)).length
   const isCovered = ({ file }: ProposedChange) => decision === 'accepted' && !!file && file === inEditor
-  const left = decision === 'rejected' ? after.filter(isUndecided) : []
-  const isHalfTaken = (change: ProposedChange) => change.waitsFor.length > 0 && isReady(reviewsOf(latest(root)), change)
-  const takenFrom = new Set(left.filter(isHalfTaken).map(({ file = '' }) => `“${pageNameOf(file)}”`))
+  const doubled = await doubledIn(root, after)
   const toTell = [
     notDone.length > 0 && { says: `Not done: ${notDone.join('; ')}.` },
     notPlaced > 0 && { says: `${notPlaced} could not be placed: the words have changed since.` },
     madeInPart > 0 && {
       says: `${madeInPart} could be made only in part: the words have changed since. The letter has the rest.`,
     },
-    unclear + notMade.length > notPlaced && { says: MOVED_TWICE },
     after.filter(isUndecided).some(isCovered) && {
       says: `What two editors have changed in one place is left for you to decide on “${pageNameOf(inEditor ?? '')}”.`,
       about: LEFT_TO_DECIDE,
     },
-    left.some(({ edit }) => onNoPage.has(edit.id)) && { says: LEFT_TO_BRING, about: LEFT_TO_DECIDE },
-    takenFrom.size > 0 && {
-      says: `What stands on its new page already is left for you to take from ${listText([...takenFrom])}.`,
-      about: LEFT_TO_DECIDE,
-    },
-    misplaced && { says: misplacedSays(root, misplaced), about: misplaced.id },
+    doubled,
   ]
   const pages = new Set(done.map(({ file }) => file)).size
-  return { done: done.length, pages, inEditor, toTell: toTell.flatMap((said) => said || []) }
+  return {
+    done: done.length,
+    pages,
+    inEditor: steps === 1 ? inEditor : undefined,
+    toTell: toTell.flatMap((said) => said || []),
+  }
 }
 
 export async function decideAllInBook(root: Root, decision: Decision): Promise<void> {

@@ -6,7 +6,6 @@ import { refuse } from '../../shared/errors'
 import { isReadOnly } from '../../shared/house/houseCopy'
 import { makeQueue } from '../../shared/queue'
 import type { CurrentReview, OpenedReview } from '../../shared/reviews/conversation'
-import { awaitedEdits } from '../../shared/reviews/moves/bookMoves'
 import type { SuggestedEdit } from '../../shared/reviews/review'
 import { groupsOf } from '../../shared/values'
 import { readLocal, writeLocal } from '../design/localStorage'
@@ -18,7 +17,6 @@ import { isUndecided } from './change'
 import { asReviewChange, changedSinceSentOf } from './changedSinceSent'
 import { changeClosedPage } from './closedPage'
 import { decideChanges } from './decideAll'
-import { prepareMoves } from './movedParagraphs'
 import { placeWaiting } from './openPage'
 import { pageMarksOf } from './pageMarks'
 import { adoptBook, fileOfEdit, fileOfPageName, followPages } from './reviewedPages'
@@ -31,8 +29,6 @@ export async function resumeReview(root: Root, review: CurrentReview): Promise<v
   await placeDueNotes(root)
   if (!sameBookOpen(root)) return
   reviewsOf(latest(root)).take(review, !!root.settings.outsideBold)
-  await prepareMoves(root)
-  if (!sameBookOpen(root)) return
   const now = latest(root)
   // A review that a later version's has replaced is not taken up again.
   pageMarksOf(now).keepOnly(new Set([...pagesToReview(reviewsOf(now)), ...pagesByHand(review, now.project)]))
@@ -95,7 +91,6 @@ export async function takeIn(root: Root, opened: OpenedReview, quietly: boolean)
   reviewsOf(latest(root)).take(review, bold)
   reviewsOf(latest(root)).drop(opened.overtaken)
   reviewsOf(latest(root)).followSplit(opened.movedEdits)
-  await prepareMoves(root, { quietly: !inFront })
   await placeWaiting(latest(root), { quietly: !inFront, told: opened.lost })
   // The notice points to the review card, which stands in Behind the Book.
   if (inFront) setSectionsOpen(['working'], true)
@@ -112,9 +107,8 @@ export async function takeIn(root: Root, opened: OpenedReview, quietly: boolean)
 
 async function openFirstPage(root: Root, edits: SuggestedEdit[]): Promise<void> {
   const { project } = latest(root)
-  const waiting = awaitedEdits(edits)
   const ordered = project ? inBookOrder(project, edits) : []
-  const isToDecide = ({ id, comment, outcome }: SuggestedEdit) => !comment && !outcome && !waiting.has(id)
+  const isToDecide = ({ comment, outcome }: SuggestedEdit) => !comment && !outcome
   const file = ordered.find((edit) => edit.file && isToDecide(edit))?.file
   // A page that cannot be saved stays open and says so itself. The review must come in all the same.
   if (file && sameBookOpen(root)) await root.selectPage(file).catch(() => {})

@@ -1,68 +1,55 @@
 // A review's changes on the open page: putting them there, and going from one to the next.
 import { hasPage, inBookOrder } from '../../shared/book/project'
-import { countText, uniqueBy } from '../../shared/values'
+import { countText } from '../../shared/values'
 import { placeAiMarks, showAiMark } from '../editor/review/aiMarks'
 import { liveIds } from '../editor/review/liveSuggestions'
 import { asItWillStand, placeOnOpenPage, showWords } from '../editor/review/placing'
 import { rebasedEdits } from '../editor/review/rebasedEdits'
 import { endWithLastChange, showSuggestion, withdrawSuggestions } from '../editor/review/suggestions'
-import { latest, type Root, sameBookOpen } from '../root/store'
-import { broughtTwice } from './broughtTwice'
+import { latest, type Root } from '../root/store'
 import {
   changesById,
   type EditStatus,
   editsOf,
   idsOf,
   isHighlight,
-  isLeaving,
   isOpen,
-  isReady,
   isUndecided,
   type ProposedChange,
   recordable,
   withStatus,
+  withTied,
 } from './change'
-import { prepareMoves } from './movedParagraphs'
-import { findMisplaced, keepDeletedMoves } from './standingWords'
-import { marksNotDue, misplacedSays, ofReview, reviewsOf, undecidedWithoutMark } from './state'
+import { leftSays, prepareMoves } from './movesBetweenPages'
+import { keepDeleted } from './standingWords'
+import { marksNotDue, ofReview, reviewsOf, undecidedWithoutMark } from './state'
 
 /** Lets the page come to the front before it is scrolled. */
 const AREA_CLOSING_MS = 60
 
 /** Returns the new statuses, by edit id. */
-export function placeChanges(root: Root, all: ProposedChange[]): Record<string, EditStatus> {
+export function placeChanges(root: Root, changes: ProposedChange[]): Record<string, EditStatus> {
   const { editor } = root
   const live = liveIds(editor.state)
   const isLive = ({ edit }: ProposedChange) => live.has(edit.id)
-  const onPage = [...reviewsOf(root).changes.values()].filter(
-    (change) => isUndecided(change) && change.file === root.pageSession.openFile,
-  )
-  // Of two that bring the same words, one is shown.
-  const second = new Set(idsOf(broughtTwice(onPage.toSorted((a, b) => Number(isLive(b)) - Number(isLive(a))))))
-  const isCovered = ({ edit }: ProposedChange) => second.has(edit.id)
-  const changes = all.filter((change) => !isCovered(change))
-  // What stands on another page by now is cut before another editor's change of it, which would keep it here too.
-  const cuts = changes.filter((change) => isLeaving(change) && !isLive(change))
-  const editors = new Set(cuts.map(({ edit }) => edit.by))
-  const isLater = ({ edit }: ProposedChange) => cuts.length > 0 && !editors.has(edit.by)
-  const later = [...reviewsOf(root).changes.values()].filter((change) => isLive(change) && isLater(change))
-  if (later.length > 0) withdrawSuggestions(editor, idsOf(later))
-  const ordered = uniqueBy(
-    [...changes.filter((change) => !isLater(change)), ...later, ...changes],
-    ({ edit }) => edit.id,
-  )
-
-  const bold = new Set(idsOf(ordered.filter(({ bold }) => bold)))
-  const statuses = {
-    ...withStatus(all.filter(isCovered), 'placed'),
-    ...recordable(placeOnOpenPage(editor, editsOf(ordered), (id) => bold.has(id))),
-  }
+  const bold = new Set(idsOf(changes.filter(({ bold }) => bold)))
+  const statuses = recordable(placeOnOpenPage(editor, editsOf(changes), (id) => bold.has(id)))
   const hidden = new Set(idsOf(changes.filter((change) => change.status === 'placed' && !isLive(change))))
   const ended = Object.entries(statuses).flatMap(([id, status]) =>
     hidden.has(id) && status !== 'placed' ? { id, outcome: status === 'accepted' ? status : ('gone' as const) } : [],
   )
   if (ended.length > 0) endWithLastChange(editor, ended)
   reviewsOf(root).setStatuses(statuses)
+  // The author has put them there herself, or could not save the page from which they came.
+  const standing = changes.filter(({ edit }) => edit.decision && statuses[edit.id] === 'accepted')
+  for (const change of standing)
+    reviewsOf(root).noteStandsOn(
+      change.edit.page,
+      idsOf(withTied(reviewsOf(root).changes, [change]).filter(({ edit }) => edit.movesTo?.includes(change.edit.id))),
+    )
+  // What has no place on another page has none here.
+  const notDue = marksNotDue(latest(root))
+  if (notDue.length > 0) withdrawSuggestions(editor, notDue)
   // Without those that are gone, the next start would not know what the author has cut of a move.
   if (Object.values(statuses).includes('gone')) void reviewsOf(root).noteRebased(rebasedEdits(editor.state))
   return statuses
@@ -76,23 +63,24 @@ export async function placeWaiting(
   const file = before.pageSession.openFile
   // While a page is being read, none is open. Its changes are placed when it is, and while all are decided, after that.
   if (!file || reviewsOf(before).decidingAll) return
-  const where = { file, quietly }
-  // It reads the book, for which the changes need not wait.
-  void keepDeletedMoves(before, where)
-  const acceptedIn = (root: Root) =>
-    [...reviewsOf(root).changes.values()].filter(({ status }) => status === 'accepted').length
-  const accepted = acceptedIn(before)
-  await prepareMoves(before, where)
+  const onPage = [...reviewsOf(before).changes.values()].filter((change) => change.file === file && isUndecided(change))
+  await keepDeleted(before, onPage, quietly)
+  const areLeft = await prepareMoves(before, onPage)
   const root = latest(before)
-  // She may have accepted a cut meanwhile, and what others correct there is to go along first.
-  const isOvertaken = acceptedIn(root) !== accepted && !reviewsOf(root).decidingAll
-  if (isOvertaken && sameBookOpen(root)) return placeWaiting(root, { quietly, told })
+  if (areLeft && !quietly) root.showRefusal(leftSays(root))
   const { takesInput, pageSession, showRefusal } = root
   if (!takesInput) return
   const notDue = marksNotDue(root)
   if (notDue.length > 0) withdrawSuggestions(root.editor, notDue)
   const all = [...reviewsOf(root).changes.values()].filter(
     ({ file, status }) => status === 'waiting' && file === pageSession.openFile,
+  )
+  const live = liveIds(root.editor.state)
+  reviewsOf(root).setStatuses(
+    withStatus(
+      all.filter((change) => isUndecided(change) && live.has(change.edit.id)),
+      'placed',
+    ),
   )
   const highlights = editsOf(all.filter(isHighlight))
   if (highlights.length > 0) reviewsOf(root).setStatuses(placeAiMarks(root.editor, highlights))
@@ -111,11 +99,8 @@ export async function placeWaiting(
     (id) => statuses[id] !== 'placed' && changes.get(id)?.status !== 'accepted' && !told.includes(id),
   )
   if (missed.length === 0 || quietly) return
-  const misplaced = await findMisplaced(root, [...due])
-  if (!sameBookOpen(root)) return
   const said = `${countText(missed.length, 'proposed change')} could not be placed on this page (the words have changed since, or stand there more than once).`
-  if (misplaced) showRefusal(`${said} ${misplacedSays(root, misplaced)}`)
-  else showRefusal(said, missed[0])
+  showRefusal(said, missed[0])
 }
 
 /**
@@ -145,16 +130,12 @@ export async function placeAgain(before: Root): Promise<void> {
   root.editor.emit(
     'suggestionOutcomes',
     open.map(({ edit }) => ({ id: edit.id, outcome: 'placed' })),
+    root.editor.state,
   )
-  // A cut may have ended because its words are on no other page.
-  await keepDeletedMoves(root, { file, quietly: true })
 }
 
-export async function nextChange(before: Root): Promise<void> {
-  await prepareMoves(before)
-  const root = latest(before)
-  const reviews = reviewsOf(root)
-  await goToNext(root, (change) => isUndecided(change) && isReady(reviews, change))
+export async function nextChange(root: Root): Promise<void> {
+  await goToNext(root, isUndecided)
 }
 
 export async function nextHighlight(root: Root): Promise<void> {

@@ -3,16 +3,15 @@ import type { Editor } from '@tiptap/core'
 import type { EditorState } from '@tiptap/pm/state'
 import { isReadOnly } from '../../shared/house/houseCopy'
 import type { OpenedReview } from '../../shared/reviews/conversation'
-import { linesTaken } from '../../shared/reviews/text/lines'
 import { liveIds, pauseWriting } from '../editor/review/liveSuggestions'
 import { perArrival } from '../root/areaState'
 import { follow, followEditor } from '../root/follow'
 import type { Root, RootStore } from '../root/store'
-import { changesById, isLeaving, isOpen, type ProposedChange } from './change'
+import { changesById, isOpen, isUndecided } from './change'
 import { startChangedSinceSent } from './changedSinceSent'
 import { pageMarksOf } from './pageMarks'
 import { adoptBook, followPages } from './reviewedPages'
-import { LEFT_TO_DECIDE, marksNotDue, pagesToReview, reviewsOf, tellMisplaced, undecidedWithoutMark } from './state'
+import { LEFT_TO_DECIDE, marksNotDue, pagesToReview, reviewsOf, undecidedWithoutMark } from './state'
 
 /** How other areas open a review, without loading the engine at the start. */
 export const loadIntake = () => import('./intake')
@@ -34,32 +33,27 @@ export function startReviews(store: RootStore) {
     reviews().setLoading(loading.catch(() => {}))
   }
 
-  /** She may have corrected the paragraph on its new page first. */
-  async function tellUnlessBack({ edit, file }: ProposedChange): Promise<void> {
-    const { returnCuts } = await import('./movedCorrections')
-    await returnCuts(root(), file)
-    const now = reviews().changes.get(edit.id)
-    if (now && isOpen(now)) placeSoon()
-    else if (now) tellMisplaced(root(), now.edit)
+  /** What stands on a new page already, and stays on its old one, too. */
+  async function tellDoubled(ids: readonly string[]): Promise<void> {
+    const { doubledIn } = await import('./standingWords')
+    const doubled = await doubledIn(root(), changesById(reviews().changes, ids))
+    if (doubled) root().showRefusal(doubled.says, doubled.about)
   }
 
-  /** Of what leaves its page, she may have put a sentence on a third one. */
-  async function tellIfTwice(accepted: ProposedChange[]): Promise<void> {
-    const { findMisplaced } = await import('./standingWords')
-    const misplaced = await findMisplaced(root(), accepted)
-    if (misplaced) tellMisplaced(root(), misplaced)
-  }
-
-  /** The author may have taken out the words on one of their pages by hand. What had no place on a page is told only there. */
-  async function dropIfOnce(): Promise<void> {
-    const { refusalAbout = '' } = root()
-    if (!reviews().changes.has(refusalAbout)) return
-    const { findMisplaced } = await import('./standingWords')
-    if (!(await findMisplaced(root(), changes()))) root().dropNotice(refusalAbout)
+  /** Saves, and other pages, wait until these are as the open one. */
+  function followMoves(ids: readonly string[], before: EditorState): void {
+    const { pageSession, unsavedWork, project } = root()
+    const why = 'Paragraphs are still being moved between pages. Wait a moment, then try again.'
+    const letGo = unsavedWork.hold('moves between pages', why, project?.folder)
+    const follow = async () => (await import('./movesBetweenPages')).followDecisions(root(), ids, before)
+    void pageSession
+      .whileClosed(follow)
+      .catch(() => {})
+      .finally(letGo)
   }
 
   function takeOutcomes(editor: Editor): void {
-    editor.on('suggestionOutcomes', (all) => {
+    editor.on('suggestionOutcomes', (all, before) => {
       const known = reviews().changes
       const { openFile } = root().pageSession
       // An undo brings back words that the author has taken to another page, and what she has rejected there.
@@ -68,7 +62,16 @@ export function startReviews(store: RootStore) {
         return outcome !== 'placed' || change?.status !== 'rejected' || change.file === openFile
       })
       reviews().followWords(outcomes.flatMap(({ id, outcome }) => (outcome === 'placed' ? id : [])))
+      const moving = changesById(
+        known,
+        outcomes.map(({ id }) => id),
+      ).filter(({ edit }) => edit.decision)
+      const ids = moving.map(({ edit }) => edit.id)
+      // What comes here is saved before it is cut elsewhere, and what goes has come there before this page is.
+      const comes = moving.some(({ edit }) => edit.takenFrom)
+      if (moving.length > 0 && !comes) followMoves(ids, before)
       reviews().setStatuses(Object.fromEntries(outcomes.map(({ id, outcome }) => [id, outcome])))
+      if (moving.length > 0 && comes) followMoves(ids, before)
       // An undo has taken back the words among which they had their places.
       const back = undecidedWithoutMark(root()).filter(({ edit }) => outcomes.some(({ id }) => id === edit.id))
       const asSent = back.flatMap(({ edit: { id, find, replace, movesTo, standsOn } }) =>
@@ -79,17 +82,8 @@ export function startReviews(store: RootStore) {
       const ended = outcomes.some(({ outcome }) => outcome !== 'placed')
       const mayShow = back.length > 0 || (ended && undecidedWithoutMark(root()).length > 0)
       if (mayShow || marksNotDue(root()).length > 0) placeSoon()
-      const staying = outcomes.flatMap(({ id, outcome }) => (outcome === 'gone' || outcome === 'rejected' ? id : []))
-      const doubled = changesById(reviews().changes, staying).find(
-        (change) => isLeaving(change) && linesTaken(change.edit).length > 0,
-      )
-      if (doubled) void tellUnlessBack(doubled)
-      const accepted = outcomes.flatMap(({ id, outcome }) => (outcome === 'accepted' && known.get(id)) || [])
-      // What waited for those that stay does so too, though a part of it may be on a new page.
-      const waited = changes().filter(({ waitsFor }) => waitsFor.some((id) => staying.includes(id)))
-      const leaving = [...accepted.filter(isLeaving), ...waited]
-      if (leaving.length > 0 && !reviews().decidingAll) void tellIfTwice(leaving)
-      void import('./undoneMoves').then(({ followOutcomes }) => followOutcomes(root(), outcomes, known))
+      if (!reviews().decidingAll)
+        void tellDoubled(outcomes.flatMap(({ id, outcome }) => (outcome === 'placed' ? [] : id)))
     })
     editor.on('editWanted', async (id, words) => (await import('./editRequest')).copyEditRequest(root(), id, words))
   }
@@ -144,7 +138,16 @@ export function startReviews(store: RootStore) {
       ({ loadedToken, takesInput, saveState }) => [loadedToken, takesInput, saveState === 'saved'],
       () => onPage(root()),
     ),
-    follow(store, ({ current }) => current, dropIfOnce),
+    follow(
+      store,
+      ({ current }) => current,
+      () => {
+        // What had no place on a page is told only there.
+        const { refusalAbout = '', dropNotice } = root()
+        const { edit } = reviews().changes.get(refusalAbout) ?? {}
+        if (edit && !edit.decision && edit.standsOn === undefined) dropNotice(refusalAbout)
+      },
+    ),
     follow(
       store,
       (root) => [reviewsOf(root).changes],
@@ -165,7 +168,8 @@ export function startReviews(store: RootStore) {
       () => {
         // What is to be cut here may have stood on a page that is in the Trash now.
         const { openFile } = root().pageSession
-        if (changes().some((change) => isLeaving(change) && isOpen(change) && change.file === openFile)) placeSoon()
+        if (changes().some((change) => change.edit.standsOn && isUndecided(change) && change.file === openFile))
+          placeSoon()
       },
     ),
     follow(

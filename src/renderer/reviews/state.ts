@@ -1,17 +1,13 @@
 // The reviews of the open book: every proposed change with its page and its status, and the newest review's card.
 
-import { pageNameOf } from '../../shared/book/names'
 import { fileAfter } from '../../shared/book/pages/pageRecords'
 import type { PageMove } from '../../shared/book/pages/pages'
 import { allPages } from '../../shared/book/project'
-import { changesFrom } from '../../shared/exchange/reviewCopy'
-import { quote } from '../../shared/reviews/byHand'
 import type { CurrentReview, DueRemarks } from '../../shared/reviews/conversation'
 import { AI_EDIT_OUTCOMES, type EditOutcome } from '../../shared/reviews/review'
 import { leftSearch } from '../../shared/reviews/text/heirs'
 import { type Change, linesBrought, linesCut, linesTaken } from '../../shared/reviews/text/lines'
-import { SENTENCE_GAP } from '../../shared/reviews/text/sentenceGaps'
-import { groupBy, listText, oneOf } from '../../shared/values'
+import { groupBy, groupsOf, oneOf } from '../../shared/values'
 import { liveIds, suggestionItems } from '../editor/review/liveSuggestions'
 import type { PlaceableEdit } from '../editor/review/placing'
 import { areaState, perArrival } from '../root/areaState'
@@ -19,22 +15,21 @@ import { latest, type Root } from '../root/store'
 import {
   type Changes,
   changesById,
-  dueChanges,
   type EditStatus,
   idsOf,
-  isBrought,
   isHighlight,
   isOpen,
-  isReady,
   isUndecided,
   type ProposedChange,
+  undecidedIn,
   withStatus,
+  withTied,
 } from './change'
 import { changesToTake } from './changesToTake'
 import { fileOfEdit } from './reviewedPages'
-import { settled, tiedChanges } from './tiedChanges'
 
 export type Decision = 'accepted' | 'rejected'
+export type Arriving = Pick<PlaceableEdit, 'takenFrom' | 'brings' | 'rebased'>
 
 interface Reviews {
   /** The newest. Earlier ones still have their `changes`. */
@@ -55,8 +50,10 @@ interface Reviews {
   setRemarksWaiting(remarks: DueRemarks[]): void
   /** Makes it the newest review, and queues its changes unless they are queued already. */
   take(review: CurrentReview, bold: boolean): void
-  /** Notes the pages from which changes bring words, by the ids of those. */
-  noteTakenFrom(pages: ReadonlyMap<string, PlaceableEdit['takenFrom']>): void
+  /** Notes by the ids of changes what they bring from other pages, as it stands there. */
+  noteArriving(words: ReadonlyMap<string, Arriving>): void
+  /** What was to be decided with the rest of a move is a cut of its own: its words stand on the page of this name now. */
+  noteStandsOn(page: string, ids: readonly string[]): void
   /** Merges new statuses, and records those that are decisions. */
   setStatuses(statuses: Record<string, EditStatus>): void
   /**
@@ -102,79 +99,27 @@ export function changesNow(root: Root, changes: readonly ProposedChange[]): Prop
 /** On the open page. A change has no mark until it is placed, and while another one changes the same words. */
 export function undecidedWithoutMark(root: Root): ProposedChange[] {
   const live = liveIds(root.editor.state)
-  return dueChanges(reviewsOf(root)).filter(
+  return undecidedIn(reviewsOf(root)).filter(
     ({ file, edit }) => file === root.pageSession.openFile && !live.has(edit.id),
   )
 }
 
 /**
- * On the open page, whose editor state may be from before they were decided elsewhere, went to another page, had to wait or
- * brought less.
+ * On the open page, whose editor state may be from before they were decided elsewhere, went to another page, or were to bring
+ * other words.
  */
 export function marksNotDue(root: Root): string[] {
-  const reviews = reviewsOf(root)
-  return suggestionItems(root.editor.state).flatMap(({ id, brings }) => {
-    const change = reviews.changes.get(id)
+  const { changes } = reviewsOf(root)
+  return suggestionItems(root.editor.state).flatMap(({ id, brings, takenFrom }) => {
+    const change = changes.get(id)
     const isHere = change && isOpen(change) && change.file === root.pageSession.openFile
-    return isHere && isReady(reviews, change) && change.edit.brings === brings ? [] : id
+    return isHere && change.edit.brings === brings && change.edit.takenFrom === takenFrom ? [] : id
   })
 }
 
 /** The pages with changes that are still to decide. */
 export function pagesToReview(reviews: Pick<Reviews, 'changes'>): Set<string> {
-  return new Set(dueChanges(reviews).flatMap(({ file }) => file || []))
-}
-
-/** Words that a change takes from a page, and that stand there and on another now. */
-export type TakenWords = Change &
-  Pick<PlaceableEdit, 'page' | 'rebased' | 'movesTo' | 'standsOn'> & {
-    id?: string
-    /** They are not on their own page any more, but on two others. */
-    isOnOthers?: boolean
-    /** They are on no page any more. */
-    isOnNone?: boolean
-    /** All pages of which some words stand twice. */
-    pages?: readonly string[]
-  }
-
-/** The first line or sentence that a change takes out and one of the others brings. */
-export function firstBrought(edit: Change & Pick<PlaceableEdit, 'rebased'>, others: readonly ProposedChange[]) {
-  const taken = linesTaken(edit.rebased ?? edit)
-  return [...taken, ...taken.flatMap((line) => line.split(SENTENCE_GAP))].find((words) =>
-    others.some(({ edit }) => edit.replace.includes(words)),
-  )
-}
-
-function doubledSays(root: Root, edit: TakenWords): string {
-  const { project } = root
-  const { page, find, rebased, movesTo, standsOn, isOnOthers, pages = [] } = edit
-  const taken = linesTaken(rebased ?? edit)
-  const others = changesById(reviewsOf(root).changes, movesTo).filter(
-    ({ status, edit }) => status === 'accepted' && edit.page !== page,
-  )
-  // Of a paragraph that it has only shortened, the rest stands once.
-  const lines = linesBrought(edit).length > 0 ? [] : taken
-  const line =
-    // One of her own may have gone along.
-    lines.find((own) => !find.includes(own)) ?? firstBrought(edit, others) ?? lines[0]
-  const which = line ? `, as ${quote(line, 60)} does` : ''
-  const names = others.map(({ file, edit }) => (file ? pageNameOf(file) : edit.page))
-  const [other, ...more] = new Set(standsOn ? [...names, standsOn] : names)
-  const there = other && more.length === 0 ? `“${other}”` : 'another page'
-  const where = isOnOthers ? 'two other pages now' : `${there} now, and was left on “${page}” too`
-  const further = pages.filter((other) => other !== page).map((other) => `“${other}”`)
-  const also = further.length > 0 ? ` So do some of ${listText(further)}.` : ''
-  return `Some of what ${changesFrom(project).yours} took from “${page}” stands on ${where}, so some words stand twice${which}.${also}`
-}
-
-export function misplacedSays(root: Root, edit: TakenWords): string {
-  const { page, find, isOnNone } = edit
-  if (!isOnNone) return doubledSays(root, edit)
-  return `Some of what ${changesFrom(root.project).yours} took from “${page}” cannot come to its new page any more, so it is on neither page: ${quote(find)}. History has “${page}” as it was.`
-}
-
-export function tellMisplaced(root: Root, edit: TakenWords): void {
-  root.showRefusal(misplacedSays(root, edit), edit.id)
+  return new Set(undecidedIn(reviews).flatMap(({ file }) => file || []))
 }
 
 /**
@@ -211,35 +156,26 @@ export const reviewsOf = areaState<Reviews>(({ root, get, set }) => {
   /** The pages of changes that have been missing. One may come back from the Trash, unless another takes its name. */
   const missing = new Set<string>()
 
-  /** The changes that ended only with one that they are tied to. */
-  const dropped = new Set<string>()
-
   function put(changed: readonly ProposedChange[]): void {
     if (changed.length === 0) return
     set({ changes: new Map([...get().changes, ...changed.map((change) => [change.edit.id, change] as const)]) })
   }
 
-  /** A paragraph goes to its new page and from its old one, or neither. */
-  function settleMoves(): void {
-    const { changes } = get()
-    const statuses: Record<string, EditStatus> = {}
-    const bringingOther: ProposedChange[] = []
-    for (const tied of tiedChanges(changes)) {
-      const { endedBy, rebrought } = settled(tied, dropped)
-      bringingOther.push(...rebrought)
-      for (const change of tied) {
-        const { edit } = change
-        if (endedBy && isOpen(change)) {
-          // A page may come back from the Trash, also after a restart.
-          const mayReturn = endedBy.status === 'rejected' || endedBy.status === 'not_found'
-          statuses[edit.id] = mayReturn ? endedBy.status : 'gone'
-          dropped.add(edit.id)
-          if (isBrought(changes, change) && linesTaken(edit).length > 0) tellMisplaced(root(), edit)
-        } else if (!endedBy && dropped.delete(edit.id)) statuses[edit.id] = 'waiting'
+  /** What moves between pages ends on all of them, and is back on all of them. */
+  function ofWholeMoves(statuses: Record<string, EditStatus>): Record<string, EditStatus> {
+    const moving = changesById(get().changes, Object.keys(statuses)).filter(({ edit }) => edit.decision)
+    const all = { ...statuses }
+    for (const move of groupsOf(withTied(get().changes, moving), ({ edit }) => edit.decision)) {
+      const known = move.flatMap(({ edit }) => statuses[edit.id] ?? []).filter((status) => status !== 'accepted')
+      const ended = known.find((status) => status !== 'placed' && status !== 'waiting')
+      for (const change of known.length > 0 ? move : []) {
+        const { id } = change.edit
+        if (change.status === 'accepted' && !statuses[id]) continue
+        if (ended && statuses[id] !== 'accepted') all[id] = ended
+        else if (!isOpen(change)) all[id] ??= 'waiting'
       }
     }
-    put(bringingOther)
-    get().setStatuses(statuses)
+    return all
   }
 
   const unsavedChanges = () => changesById(get().changes, unsaved)
@@ -291,27 +227,29 @@ export const reviewsOf = areaState<Reviews>(({ root, get, set }) => {
         for (const change of taken) {
           changes.delete(change.edit.id)
           changes.set(change.edit.id, change)
-          // The change with which it ended may not have come again.
-          dropped.delete(change.edit.id)
         }
       }
       const { version, sent, returnedVersion = sent ? version : 0 } = review
       const returned = Math.max(returnedVersion, get().review?.returnedVersion ?? 0)
       set({ review: { ...review, returnedVersion: returned }, changes })
-      settleMoves()
     },
 
-    noteTakenFrom(pages) {
+    noteArriving(words) {
       put(
-        [...pages].flatMap(([id, takenFrom]) => {
+        [...words].flatMap(([id, arriving]) => {
           const change = get().changes.get(id)
-          return change ? { ...change, edit: { ...change.edit, takenFrom } } : []
+          return change ? { ...change, edit: { ...change.edit, ...arriving } } : []
         }),
       )
     },
 
+    noteStandsOn(standsOn, ids) {
+      const alone = { standsOn, movesTo: undefined, decision: undefined }
+      put(changesById(get().changes, ids).map((change) => ({ ...change, edit: { ...change.edit, ...alone } })))
+    },
+
     setStatuses(statuses) {
-      const changed = Object.entries(statuses).flatMap(([id, found]) => {
+      const changed = Object.entries(ofWholeMoves(statuses)).flatMap(([id, found]) => {
         const change = get().changes.get(id)
         const status = change && found === 'gone' && isCutAlready(get().changes, change, statuses) ? 'accepted' : found
         if (!change || change.status === status) return []
@@ -330,7 +268,6 @@ export const reviewsOf = areaState<Reviews>(({ root, get, set }) => {
       }
       record(changed.filter((change) => !needsSave(change)))
       if (changed.some(needsSave)) void pageSession.flush().then(get().pageSaved)
-      settleMoves()
     },
 
     drop(overtaken) {
@@ -339,7 +276,6 @@ export const reviewsOf = areaState<Reviews>(({ root, get, set }) => {
       for (const { edit } of ended) left.delete(edit.id)
       set({ changes: left })
       record(ended.map((change) => ({ ...change, status: 'gone' })))
-      settleMoves()
     },
 
     pageSaved() {
@@ -359,8 +295,6 @@ export const reviewsOf = areaState<Reviews>(({ root, get, set }) => {
         return change && !isKnown ? { ...change, edit: { ...change.edit, rebased } } : []
       })
       put(rebased)
-      // What comes to another page does so in these words.
-      if (rebased.length > 0) settleMoves()
       await storeRebased(rebased)
     },
 
@@ -422,7 +356,8 @@ export const reviewsOf = areaState<Reviews>(({ root, get, set }) => {
       }
       const moved = [...changes].map(([id, change]) => [id, follow(change)] as const)
       set({ review: { ...review, letterFile: fileAfter(moves, review.letterFile) }, changes: new Map(moved) })
-      settleMoves()
+      const settled = moved.filter(([id, { status }]) => status !== changes.get(id)?.status)
+      get().setStatuses(Object.fromEntries(settled.map(([id, { status }]) => [id, status])))
     },
   }
 }, perArrival)

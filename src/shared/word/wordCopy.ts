@@ -107,12 +107,10 @@ export function sinceReturned(sent: readonly SentParagraph[], returned: readonly
       return known ? [[paragraph, known.lines.join('')] as const] : []
     }),
   )
-  const changed = [...then].filter(([{ was }, last]) => last !== was)
-  const was = changed.map(([paragraph]) => paragraph.was)
-  const last = changed.map(([, text]) => text)
-  const now = changed.map(([paragraph]) => paragraph.now)
-  if (changed.length === 0 || !goesOn(was, last, now)) return undefined
-  return sent.map((paragraph): SentParagraph => ({ ...paragraph, was: then.get(paragraph) ?? paragraph.was }))
+  const last = sent.map((paragraph) => then.get(paragraph) ?? paragraph.was)
+  const [was, now] = [sent.map(({ was }) => was), sent.map(({ now }) => now)]
+  if (then.size === 0 || !goesOn(was, last, now)) return undefined
+  return sent.map((paragraph, index): SentParagraph => ({ ...paragraph, was: last[index] ?? '' }))
 }
 
 export interface PlacedParagraph extends SentParagraph {

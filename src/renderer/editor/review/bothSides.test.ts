@@ -4,7 +4,14 @@ import type { Node } from '@tiptap/pm/model'
 import fc from 'fast-check'
 import { expect, test } from 'vitest'
 import { editorWith } from '../../../../test/support/editorWith'
-import { CHANGE_KINDS, changed, newWords, sentenceLength, wrongWords } from '../../../../test/support/keyboardChanges'
+import {
+  CHANGE_KINDS,
+  changed,
+  makeChange,
+  newWords,
+  sentenceLength,
+  wrongWords,
+} from '../../../../test/support/keyboardChanges'
 import { PROPERTY_RUN, PROPERTY_TIMEOUT } from '../../../../test/support/propertyRun'
 import type { BookFormat } from '../../../shared/book/formats'
 import { PAGE_BREAK } from '../../../shared/book/text/pageBreaks'
@@ -13,7 +20,7 @@ import { cleanReview } from '../../../shared/reviews/review'
 import { parsePageText, replaceEditorText, serializePageText } from '../formats/pageText'
 import { schemaFor } from '../model/schema'
 import { reviewFromEditedCopy } from './fromCopy/editedCopy'
-import { suggestionItems } from './liveSuggestions'
+import { pauseWriting, suggestionItems } from './liveSuggestions'
 import { acceptInDoc, placeOnOpenPage } from './placing'
 import { acceptSuggestions, rejectSuggestions } from './suggestions'
 
@@ -111,6 +118,53 @@ test.each<BookFormat>(['markdown', 'classic'])(
     }
     if (process.env.PROPERTY_RUNS) console.log(`${format}: ${made} of ${all} changes made`)
     expect(made / all).toBeGreaterThan(0.7)
+  },
+  PROPERTY_TIMEOUT,
+)
+
+test.each<BookFormat>(['markdown', 'classic'])(
+  'on a %s page, no word is lost or doubled, whatever the author writes among the editor’s changes',
+  (format) => {
+    const parse = (text: string) => parsePageText(text, format, schemaFor(format))
+    const save = (doc: Node) => serializePageText(doc, format)
+    const editor = editorWith('', format)
+    const statuses: Record<string, string> = {}
+    editor.on('suggestionOutcomes', (outcomes) => {
+      for (const { id, outcome } of outcomes) statuses[id] = outcome
+    })
+    let [made, all] = [0, 0]
+
+    for (const { page, authors, editors, order } of fc.sample(cases, { ...PROPERTY_RUN, unbiased: true })) {
+      const base = save(parse(textOf(page, format)))
+      const [own, theirs] = [newWords('h'), newWords('e')]
+      const copy = save(editors.reduce((doc, change) => changed(doc, change, theirs), parse(base)))
+      const draft = reviewFromEditedCopy({ format, chapters: [], notes: [], base: { P: base }, now: { P: copy } })
+      const { edits } = cleanReview({ format: 1, ...draft })
+
+      editor.emit('bookLeft')
+      replaceEditorText(editor, base, format)
+      placeOnOpenPage(editor, edits)
+      for (const [index, change] of authors.entries()) {
+        const { tr } = editor.state
+        makeChange(tr, change, own)
+        editor.view.dispatch(tr)
+        if ((order + index) % 3 === 0) pauseWriting(editor)
+      }
+      const hers = save(editor.state.doc)
+      acceptSuggestions(editor)
+
+      const accepted = edits.filter(({ id }) => statuses[id] === 'accepted')
+      const result = save(editor.state.doc)
+      const { lost, doubled } = wrongWords({ base, hers, copy, result, made: accepted, letter: '' })
+      expect({ lost, doubled }, JSON.stringify({ base, hers, copy, edits, result }, null, 1)).toEqual({
+        lost: [],
+        doubled: [],
+      })
+      all += edits.length
+      made += accepted.length
+    }
+    if (process.env.PROPERTY_RUNS) console.log(`${format}: ${made} of ${all} changes made`)
+    expect(made / all).toBeGreaterThan(0.85)
   },
   PROPERTY_TIMEOUT,
 )

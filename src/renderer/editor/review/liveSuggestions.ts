@@ -13,8 +13,8 @@ export interface SuggestionOutcome {
 
 declare module '@tiptap/core' {
   interface EditorEvents {
-    /** Of suggestions, and of highlights that were taken off. */
-    suggestionOutcomes: [outcomes: SuggestionOutcome[]]
+    /** Of suggestions, and of highlights that were taken off. `before` is the page as it was. */
+    suggestionOutcomes: [outcomes: SuggestionOutcome[], before: EditorState]
     /** The author asks for a change to the words of a highlight. */
     editWanted: [id: string, words: string]
   }

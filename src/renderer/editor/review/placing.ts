@@ -21,14 +21,14 @@ import { noteOf } from '../model/note'
 import { applySuggestions, applySuggestionsToDoc, editsAt } from './accepting/applySuggestion'
 import { hasParagraphStyle } from './accepting/paragraphStyles'
 import { liveIds, suggestionItems } from './liveSuggestions'
-import { clash, type SuggestionItem, writeInOnePlace } from './suggestionItem'
+import { clash, isAlone, type SuggestionItem, writeInOnePlace } from './suggestionItem'
 import { acceptSuggestions, addSuggestions, scrollToMiddle } from './suggestions'
 import { type PageBlock, textBlocksOf } from './textBlocks'
 
 type Status = Placement['status']
 
 /** An edit, with what is known of the other pages from which its words come. */
-export type PlaceableEdit = SuggestedEdit & Pick<SuggestionItem, 'takenFrom' | 'brings'>
+export type PlaceableEdit = SuggestedEdit & Pick<SuggestionItem, 'takenFrom' | 'brings' | 'decision'>
 
 /**
  * Pass a page's edits together, without remarks. An edit that overlaps a live one is `placed` though it does not show:
@@ -48,7 +48,7 @@ export function placeOnOpenPage(
   for (const { edit, status, item } of settled(doc, edits, placeEdits(blocks, edits)).flat()) {
     statuses[edit.id] = live.has(edit.id) ? 'placed' : status
     if (!item || live.has(edit.id)) continue
-    const isBolded = !item.move && isBold(edit.id) && onlyInserts(item.original, item.replace)
+    const isBolded = isAlone(item) && isBold(edit.id) && onlyInserts(item.original, item.replace)
     items.push(isBolded ? { ...item, bold: true } : item)
   }
   addSuggestions(editor, items)
@@ -83,7 +83,9 @@ export function acceptOnOpenPage(editor: Editor, edits: readonly PlaceableEdit[]
   })
   const hidden = edits.filter(({ id }) => !marked.has(id)).map(asItWillStand)
   const mayWait = ({ edit, item }: Settled) =>
-    !!item && !item.move && live.some((other) => other.by !== edit.by && !other.move && writeInOnePlace(item, other))
+    !!item &&
+    isAlone(item) &&
+    live.some((other) => other.by !== edit.by && isAlone(other) && writeInOnePlace(item, other))
   const placements = hidden.length > 0 ? placeEdits(blocks, hidden) : []
   const unmarked = settled(doc, hidden, placements).flatMap((together) =>
     together.some(mayWait) ? [] : together.map(({ edit }) => edit),
@@ -188,10 +190,15 @@ interface Settled {
 
 /** Edits that move words between them are together. They cannot be made where they change the same words. */
 function settled(doc: Node, edits: readonly PlaceableEdit[], placements: readonly Placement[]): Settled[][] {
+  const decisions = new Map(
+    edits.flatMap(({ decision }, index) => (decision ? [[placements[index]?.move, decision]] : [])),
+  )
   const all = edits.map((edit, index) => {
-    const move = edits[placements[index]?.move ?? -1]?.id
+    const at = placements[index]?.move
+    const move = edits[at ?? -1]?.id
+    const decision = edit.decision ?? (at === undefined ? undefined : decisions.get(at))
     const { status, item } = settle(doc, edit, placements[index])
-    return { edit, status, item: item && { ...item, move }, move }
+    return { edit, status, item: item && { ...item, move, decision }, move }
   })
   return groupsOf(all, ({ edit, move }) => move ?? edit).map((together) => {
     const items = together.flatMap(({ item }) => item ?? [])

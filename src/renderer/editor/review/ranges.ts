@@ -7,44 +7,13 @@ export interface Range {
   to: number
 }
 
-/** With the ranges `beside` it, if it has some. */
-export function shifted<T extends Range & { beside?: readonly Range[] }>(range: T, by: number): T {
-  const now = { ...range, from: range.from + by, to: range.to + by }
-  return range.beside ? { ...now, beside: range.beside.map((one) => shifted(one, by)) } : now
+export function shifted<T extends Range>(range: T, by: number): T {
+  return { ...range, from: range.from + by, to: range.to + by }
 }
 
 /** Where it is after the change, with what the change has put at its ends. */
 export function widened({ mapping }: Pick<Transaction, 'mapping'>, { from, to }: Range): Range {
   return { from: mapping.map(from, -1), to: mapping.map(to, 1) }
-}
-
-/** The same, and what has taken the place of words beside it. */
-export function withReplaced({ mapping }: Pick<Transaction, 'mapping'>, range: Range): Range {
-  let [from, to] = [range.from, range.to]
-  for (const map of mapping.maps) {
-    const ends = [map.map(from, -1), map.map(to, 1)]
-    map.forEach((oldStart, oldEnd, start, end) => {
-      if (oldStart <= to && from <= oldEnd) ends.push(start, end)
-    })
-    ;[from, to] = [Math.min(...ends), Math.max(...ends)]
-  }
-  return { from, to }
-}
-
-/**
- * Where it is after the change, without what the change has put at its ends. When nothing of it is left, it ends before
- * what has taken its place, and starts behind.
- */
-export function inside({ mapping }: Pick<Transaction, 'mapping'>, range: Range): Range {
-  let { from, to } = range
-  for (const map of mapping.maps) {
-    let now = { from: map.map(from, 1), to: map.map(to, -1) }
-    map.forEach((oldStart, oldEnd, start, end) => {
-      if (oldStart === from && oldEnd === to) now = { from: end, to: start }
-    })
-    ;({ from, to } = now)
-  }
-  return { from, to }
 }
 
 /** Where the change has put something in. */

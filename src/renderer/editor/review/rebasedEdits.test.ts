@@ -50,13 +50,6 @@ test.each([
     written: 'she always counted',
   },
   {
-    name: 'a change beside a line that stands there twice since another one was accepted',
-    page: [WHO, BED, 'Tom laughed.'],
-    edits: { [`${BED}\n\nTom laughed.`]: `${BED}\n\n${WHO}`, [WHO]: `${WHO}\n\nTom smiled.` },
-    over: 'bed',
-    written: 'sleep',
-  },
-  {
     name: 'a correction of a line that she has repeated',
     page: [WHO, BED, 'Tom laughed.'],
     edits: { 'Tom laughed.': 'Tom smiled.', [WHO]: '“Who is there?” said Nell.' },

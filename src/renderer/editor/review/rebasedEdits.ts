@@ -40,8 +40,8 @@ function quotesOf(items: readonly SuggestionItem[], { doc }: EditorState): [stri
   }
 
   function quoteOf(item: SuggestionItem): Change | undefined {
-    const { from, to, original, asPlaced } = item
-    const asFound = asPlaced || alike.get(original)?.length !== 1 ? undefined : quoteIn(item, from, to)
+    const { from, to, original, passage } = item
+    const asFound = passage || alike.get(original)?.length !== 1 ? undefined : quoteIn(item, from, to)
     if (asFound) return asFound
     const first = countLeading(paragraphs, ({ pos }) => pos <= from) - 1
     const last = countLeading(paragraphs, ({ pos, text }) => pos + text.length < to)

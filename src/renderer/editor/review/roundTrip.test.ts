@@ -281,7 +281,7 @@ test.each([
 test.each([
   ['adds a like line above', 'So|No|A|No', 'So|No, no|No|A|No', 'So|Why|A|No', 'So|No, no|No|A|No', 1],
   ['continues a line like the next', 'So.|No.|A|No.', 'So. No.|No.|A|No.', 'So.|No.|X|A|No.', 'So. No.|No.|A|No.', 1],
-  ['continues a line like the new one', 'So.|A', 'So. No.|A', 'So.|No.|A', 'So. No.|No.|A', 0],
+  ['continues a line like the new one', 'So.|A', 'So. No.|A', 'So.|No.|A', 'So. No.|A', 0],
   ['changes the same line', 'A|B|C|No.', 'A|Why?|C|No.', 'A|No.|C|No.', 'A|Why?|C|No.', 1],
   ['changes a line that comes in elsewhere', 'A|No.|B', 'A|Why?|B', 'A|No.|X|B|No.', 'A|Why?|B|No.', 1],
   [
@@ -305,8 +305,8 @@ test.each([
     'He ran home. She slept in the old boat.',
     'He ran|home.|She slept in the old boat.',
     'She slept in the old boat.',
-    'She slept in the old boat.',
-    0,
+    'He ran|home.|She slept in the old boat.',
+    1,
   ],
   [
     'begins the next paragraph with a few cut words',

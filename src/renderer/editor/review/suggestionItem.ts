@@ -1,6 +1,5 @@
 // A suggestion on the open page.
 
-import type { Node } from '@tiptap/pm/model'
 import { editsClash } from '../../../shared/reviews/placing/clashingEdits'
 import type { SuggestedEdit } from '../../../shared/reviews/review'
 import type { Italics } from '../../../shared/reviews/text/emphasis'
@@ -10,8 +9,6 @@ import type { TextEdit } from '../../../shared/reviews/text/suggestionEdits'
 import type { CutPage } from './accepting/movedWords'
 import { partByPart } from './accepting/replacedWords'
 import { type Range, shifted } from './ranges'
-import type { AddedWords } from './writing/addedWords'
-import type { CutWords } from './writing/cutWords'
 
 export interface SuggestionItem
   extends Range,
@@ -24,6 +21,8 @@ export interface SuggestionItem
   edits: readonly TextEdit[]
   /** The same for suggestions that move words between them, and so are one decision. */
   move?: string
+  /** The same for those that are decided with changes of other pages. */
+  decision?: string
   /** The other pages from which its words come. */
   takenFrom?: readonly CutPage[]
   /** The suggested replacement without the paragraphs that stay on their pages, if any do. */
@@ -32,35 +31,28 @@ export interface SuggestionItem
   bold?: boolean
   /** The ranges of `replace` that become italic. */
   emph?: Italics[]
-  /** Before the author wrote in its passage, if she has. */
-  asPlaced?: SuggestionItem
-  /** Before she took out some of the words that it changes, or all that it quotes. She may put them in elsewhere. */
-  asWhole?: ItemOnPage
-  /** Where each of its edits is now. The offsets count from `from`. */
-  places?: readonly (CutWords | AddedWords)[]
+  /** Once the author has written in the words that it changes. */
+  passage?: Passage
 }
 
-/** A suggestion, and the page on which it had its place. */
-export interface ItemOnPage {
+/** What stood in the paragraphs of a suggestion when all of it fitted, and where those are now. */
+export interface Passage {
+  /** More than one where the author has taken some of it elsewhere. */
+  ranges: readonly Range[]
+  was: string
+  wished: string
+  /** The suggestion then, with positions that count from where the passage starts. */
   item: SuggestionItem
-  page: Node
 }
 
 /** The same for all that are decided together. */
-export const decisionOf = ({ id, move }: Pick<SuggestionItem, 'id' | 'move'>) => move ?? id
+export const decisionOf = ({ id, move, decision }: Pick<SuggestionItem, 'id' | 'move' | 'decision'>) =>
+  decision ?? move ?? id
+export const isAlone = ({ move, decision }: SuggestionItem) => !move && !decision
 
 /** Not while the author is writing another word in the place of those that it changes. */
 export function isShown({ style, emph, edits }: SuggestionItem): boolean {
   return style !== undefined || edits.length > 0 || !!emph?.length
-}
-
-/** Its range, and that of the words around it by which it finds its places again. */
-export function reachOf({ from, to, places = [] }: SuggestionItem): Range {
-  const around = places.flatMap((place) => [place, ...place.beside])
-  return {
-    from: Math.min(from, ...around.map((range) => from + range.from)),
-    to: Math.max(to, ...around.map((range) => from + range.to)),
-  }
 }
 
 /** Its changes, with positions in the document. */
@@ -77,7 +69,7 @@ export function clash(a: SuggestionItem, b: SuggestionItem): boolean {
   if (a.to < b.from || b.to < a.from) return false
   if ([a, b].some(changesLook))
     return placesIn(a).some((one) => placesIn(b).some((other) => one.from < other.to && other.from < one.to))
-  const mayTouch = [a, b].some(({ asPlaced, rebased }) => asPlaced || rebased)
+  const mayTouch = [a, b].some(({ passage, rebased }) => passage || rebased)
   if (editsClash(changesOf(a), changesOf(b), mayTouch)) return true
   return a.by !== b.by && (editsClash(movedBy(a), changesOf(b)) || editsClash(movedBy(b), changesOf(a)))
 }

@@ -7,8 +7,9 @@ import { keydownHandler } from '@tiptap/pm/keymap'
 import type { Node } from '@tiptap/pm/model'
 import { type EditorState, Plugin, TextSelection, type Transaction } from '@tiptap/pm/state'
 import { DecorationSet, type EditorView } from '@tiptap/pm/view'
-import { groupsOf, uniqueBy } from '../../../shared/values'
+import { groupsOf } from '../../../shared/values'
 import { applySuggestions } from './accepting/applySuggestion'
+import { followWriting } from './followWriting'
 import {
   type LiveSuggestions,
   restoreRejectedSuggestion,
@@ -16,31 +17,28 @@ import {
   suggestionItems,
   suggestionsKey,
 } from './liveSuggestions'
+import { inPastedWords, withPassage } from './mergedAnew'
 import { insertedRanges } from './ranges'
 import { type Drawn, suggestionDecorations } from './suggestionDecorations'
 import { clash, decisionOf, isShown, type SuggestionItem } from './suggestionItem'
 import { followHistory, type UndoPages } from './undoPages'
-import {
-  type Endings,
-  followEndings,
-  type GoneItem,
-  goneItems,
-  NO_ENDINGS,
-  returnedItems,
-  withEnding,
-  withoutSettled,
-  withSettled,
-  withUnmarked,
-  withWithdrawn,
-} from './writing/endings'
-import { followText } from './writing/followText'
-import { inPastedWords, type Taken } from './writing/pastedWords'
+
+type Outcome = 'accepted' | 'rejected' | 'gone'
+
+/** What has become of a change. One that had no mark, as another overlapped it, has no item. */
+interface Known {
+  item?: SuggestionItem
+  /** None while it waits for her. */
+  outcome?: Outcome | 'withdrawn'
+  /** By a decision, which only the history takes back, and not by what she has written. */
+  isDecided?: boolean
+}
+type AllKnown = ReadonlyMap<string, Known>
 
 interface State extends LiveSuggestions {
-  /** Gone when the author paused, but she may go on, and write their words again. */
-  unseen: readonly SuggestionItem[]
-  endings: Endings
-  pages: UndoPages<{ doc: Node; items: readonly SuggestionItem[]; endings: Endings }>
+  /** All that the page has had, by their ids. */
+  known: AllKnown
+  pages: UndoPages<{ doc: Node; known: AllKnown }>
   focus?: string
   /** The outcomes of the last transaction and of those appended to it. */
   news: readonly SuggestionOutcome[]
@@ -49,9 +47,10 @@ interface State extends LiveSuggestions {
 
 /** What the author may paste. */
 interface Clip {
-  taken?: Taken
   /** The suggestions that went with their words from the pages that have been open since. */
-  left: readonly GoneItem[]
+  left: readonly SuggestionItem[]
+  /** The words also stay where they were, with their suggestions. */
+  isCopied: boolean
 }
 
 interface Action {
@@ -68,9 +67,8 @@ interface Action {
 const MANY = 100
 const EMPTY: State = {
   items: [],
-  unseen: [],
   rejected: [],
-  endings: NO_ENDINGS,
+  known: new Map(),
   pages: { all: [] },
   news: [],
   decorations: DecorationSet.empty,
@@ -149,12 +147,12 @@ export function outcomesView(
   return (view: EditorView) => {
     let last = view.state
     return {
-      update({ state }: EditorView) {
+      update({ state }: EditorView, before: EditorState) {
         last = state
         const news = newsOf(state)
         if (news.length === 0 || reported.has(news)) return
         reported.add(news)
-        editor.emit('suggestionOutcomes', [...news])
+        editor.emit('suggestionOutcomes', [...news], before)
       },
       // Every text that is loaded into the editor gets a view of its own.
       destroy: () => leave(last),
@@ -170,8 +168,8 @@ function decide(
 ): boolean {
   const named = ids && new Set(ids)
   const live = suggestionItems(state)
-  const moves = new Set(live.flatMap(({ id, move }) => (named?.has(id) && move) || []))
-  const items = live.filter(({ id, move = '' }) => (named?.has(id) ?? true) || moves.has(move))
+  const decisions = new Set(live.flatMap((item) => (named?.has(item.id) ? decisionOf(item) : [])))
+  const items = live.filter((item) => !named || decisions.has(decisionOf(item)))
   if (items.length === 0) return false
   const tr = outcome === 'accepted' ? closeHistory(applySuggestions(state.tr, seenWhole(items))) : state.tr
   const unmarked = then?.(tr)
@@ -199,12 +197,12 @@ function suggestions(editor: Editor): Plugin<State> {
       // While the page is held for a save or a move, a change of it would be lost.
       if (editor.isEditable && decide(editor, outcome, [item.id])) editor.view.focus()
     })
-  let clip: Clip = { left: [] }
-  const take = ({ state }: EditorView) => {
-    clip = { taken: state, left: [] }
+  let clip: Clip = { left: [], isCopied: false }
+  const take = (_: EditorView, event: Event) => {
+    clip = { left: [], isCopied: event.type === 'copy' }
   }
   editor.on('bookLeft', () => {
-    clip = { left: [] }
+    clip = { left: [], isCopied: false }
   })
 
   return new Plugin<State>({
@@ -212,7 +210,7 @@ function suggestions(editor: Editor): Plugin<State> {
     state: {
       init: () => EMPTY,
       apply(tr, last, before, after) {
-        const page = { doc: before.doc, items: last.items, endings: last.endings }
+        const page = { doc: before.doc, known: last.known }
         const old = { ...last, pages: followHistory(last.pages, page, tr, before, after) }
         const action: Action | undefined = tr.getMeta(suggestionsKey)
         if (!action && !tr.docChanged && !(tr.selectionSet && old.focus)) return old
@@ -236,39 +234,31 @@ function suggestions(editor: Editor): Plugin<State> {
         return this.getState(state)?.decorations
       },
       attributes: (state) => ({ class: suggestionItems(state).length >= MANY ? 'sugg-many' : '' }),
-      handleDOMEvents: {
-        cut: take,
-        dragstart: take,
-        copy() {
-          clip = { taken: null, left: [] }
-        },
-      },
+      handleDOMEvents: { cut: take, dragstart: take, copy: take },
     },
     view: outcomesView(
       editor,
       (state) => stateOf(state).news,
       (last) => {
-        clip = { ...clip, left: awayFrom(stateOf(last), clip) }
+        const { known, items } = stateOf(last)
+        // She has left the page while she was writing in their words.
+        const hidden = items.filter((item) => !isShown(item))
+        if (hidden.length > 0)
+          editor.emit(
+            'suggestionOutcomes',
+            hidden.map(({ id }) => ({ id, outcome: 'gone' })),
+            last,
+          )
+        const gone = [...known.values()].flatMap(({ item, isDecided }) =>
+          item?.passage && !isDecided && !(isShown(item) && item.original.trim()) ? item : [],
+        )
+        clip = { ...clip, left: [...clip.left.filter(({ id }) => !known.has(id)), ...gone] }
       },
     ),
   })
 }
 
 const stateOf = (state: EditorState) => suggestionsKey.getState(state) as State
-
-/** The suggestions that come back where the author pastes their words. */
-function awayFrom({ items, unseen, endings }: Omit<State, 'decorations'>, { left }: Clip): GoneItem[] {
-  const live = [...items, ...unseen]
-  const stay = new Set(live.map(({ id }) => id))
-  const here = new Set([...endings.settled, ...endings.all.flatMap(({ items }) => items).map(({ id }) => id)])
-  // A new paragraph goes along with the one beside which it was to stand.
-  const waiting = live.flatMap((item) => (isShown(item) && item.original.trim() ? [] : (item.asWhole ?? [])))
-  const gone = [
-    ...goneItems(endings).filter(({ item: { id } }) => !endings.settled.has(id)),
-    ...left.filter(({ item: { id } }) => !here.has(id) || endings.withdrawn.has(id)),
-  ]
-  return [...gone.filter(({ item }) => !stay.has(item.id)), ...waiting]
-}
 
 /** The decorations of all other items, mapped through the transaction. */
 function mappedWithout(ids: ReadonlySet<string>, { items, decorations }: State, tr: Transaction): DecorationSet {
@@ -281,44 +271,52 @@ function mappedWithout(ids: ReadonlySet<string>, { items, decorations }: State, 
 
 /** The next state while it is made. */
 interface Draft extends Omit<State, 'decorations'> {
+  known: Map<string, Known>
   news: SuggestionOutcome[]
   /** The ids whose decorations cannot simply be mapped. */
   redrawn: Set<string>
 }
 
 function nextState(tr: Transaction, old: State, action: Action, clip: Clip): Draft {
-  const { items, unseen, rejected, endings, pages } = old
-  const next: Draft = { items, unseen, rejected, endings, pages, news: [...newsBefore(tr, old)], redrawn: new Set() }
-  const { decide, withdraw, restore, pause, endedUnmarked, add = [] } = action
+  const known = new Map(old.known)
+  const next: Draft = { ...old, known, news: [...newsBefore(tr, old)], redrawn: new Set() }
+  const { decide, withdraw, restore, pause, endedUnmarked = [], add = [] } = action
+  const end = (id: string, outcome?: Known['outcome']) =>
+    known.set(id, { item: known.get(id)?.item, outcome, isDecided: outcome !== 'gone' })
 
-  const decided = decide ? take(next, decide.ids) : []
-  const settled = decide?.outcome === 'rejected' ? decided : seenWhole(decided)
-  for (const item of decided) tell(next, [item], (settled.includes(item) && decide?.outcome) || 'gone')
-  next.news.push(...(decide?.unmarked ?? []))
-  if (decide?.outcome === 'rejected') next.rejected = [...rejected, decided]
-  if (withdraw) for (const { id } of take(next, withdraw)) next.redrawn.add(id)
-  if (withdraw) next.endings = withWithdrawn(endings, withdraw)
-  if (decide && !tr.docChanged) next.endings = withSettled(endings, settled)
+  const decided = decide ? old.items.filter(({ id }) => decide.ids.has(id)) : []
+  const seen = new Set(decide?.outcome === 'rejected' ? decided : seenWhole(decided))
+  for (const item of decided) end(item.id, seen.has(item) ? decide?.outcome : 'gone')
+  for (const { id, outcome } of [...(decide?.unmarked ?? []), ...endedUnmarked])
+    if (outcome !== 'placed') end(id, outcome)
+  if (decide?.outcome === 'rejected') next.rejected = [...old.rejected, decided]
+  for (const id of withdraw ?? []) if (known.get(id)?.item) end(id, 'withdrawn')
   if (restore) {
-    bringBack(next, rejected.at(-1) ?? [])
-    next.rejected = rejected.slice(0, -1)
+    for (const item of old.rejected.at(-1) ?? []) bringBack(next, item)
+    next.rejected = old.rejected.slice(0, -1)
   }
-  if (pause) {
-    const { live, made, gone, touched } = followText(tr, items, new Map())
-    next.items = live
-    next.unseen = [...unseen, ...gone]
-    for (const id of touched) next.redrawn.add(id)
-    tell(next, made, 'accepted')
-    tell(next, gone, 'gone')
+  if (pause) for (const item of old.items) if (!isShown(item)) known.set(item.id, { item, outcome: 'gone' })
+  if (tr.docChanged) {
+    next.rejected = []
+    followChange(next, tr, seen, clip)
   }
-  if (endedUnmarked) next.endings = withUnmarked(endings, endedUnmarked)
-  if (tr.docChanged) followChange(next, tr, decided, decide?.unmarked ?? [], clip)
-  next.endings = withoutSettled(next.endings, add)
-  for (const { id } of put(next, add)) next.redrawn.add(id)
-
+  for (const [id, { outcome }] of known) {
+    const was = old.known.get(id)
+    const isNew = was ? was.outcome !== outcome : outcome !== undefined || next.redrawn.has(id)
+    if (isNew && outcome !== 'withdrawn') next.news.push({ id, outcome: outcome ?? 'placed' })
+    if (isNew) next.redrawn.add(id)
+  }
+  for (const id of old.known.keys()) if (!known.has(id)) next.redrawn.add(id)
+  for (const item of placeable(liveIn(known), add)) {
+    known.set(item.id, { item })
+    next.redrawn.add(item.id)
+  }
+  next.items = liveIn(known)
   next.focus = action.focus ?? (tr.docChanged || tr.selectionSet ? undefined : old.focus)
   return next
 }
+
+const liveIn = (known: AllKnown) => [...known.values()].flatMap(({ item, outcome }) => (item && !outcome ? item : []))
 
 /** The view is updated once for a transaction and all that were appended to it. */
 function newsBefore(tr: Transaction, { news }: State): State['news'] {
@@ -330,109 +328,87 @@ function newsBefore(tr: Transaction, { news }: State): State['news'] {
 function followChange(
   next: Draft,
   tr: Transaction,
-  accepted: readonly SuggestionItem[],
-  unmarked: readonly SuggestionOutcome[],
-  clip: Clip,
+  accepted: ReadonlySet<SuggestionItem>,
+  { left, isCopied }: Clip,
 ): void {
-  next.rejected = []
-  const { reached } = next.pages
-  const earlier = reached?.doc.eq(tr.doc) ? reached : undefined
-  const before = new Map(earlier?.items.map((item) => [item.id, item]))
-  const { endings, replayed, rewritten } = followEndings(next.endings, tr, reached, accepted.length > 0)
-  for (const { items, outcome } of rewritten) tell(next, items, outcome)
-  /** The latest first: of two that clash, it had the mark. */
-  const returning: SuggestionItem[] = []
-  for (const ending of replayed) {
-    if (ending.undone) returning.unshift(...seenWhole(returnedItems(ending)))
-    else {
-      const live = take(next, new Set(ending.items.map(({ id }) => id)))
-      tell(next, ending.outcome === 'accepted' ? ending.items : live, ending.outcome)
-    }
-    for (const { id, outcome } of ending.unmarked) next.news.push({ id, outcome: ending.undone ? 'placed' : outcome })
+  const { known, pages, redrawn } = next
+  const earlier = pages.reached?.doc.eq(tr.doc) ? pages.reached.known : undefined
+  if (earlier) leadBack(next, tr, earlier)
+  const isTakenBack = isHistoryTransaction(tr)
+  const change = { tr, isDecision: accepted.size > 0, mayPaste: !isCopied }
+  const followed = [...known].flatMap(([id, { item, outcome, isDecided }]) => {
+    if (!item || earlier?.has(id)) return []
+    const isOpen = !outcome || !isDecided || (isTakenBack && outcome === 'accepted')
+    return isOpen && !accepted.has(item) ? item : []
+  })
+  for (const { was, now, isMade, isMapped } of followWriting(change, followed)) {
+    const { id } = was
+    const last = known.get(id)
+    const outcome = isMade ? 'accepted' : isShown(now) ? undefined : last?.outcome
+    known.set(id, { item: now, outcome, isDecided: outcome === last?.outcome && last?.isDecided })
+    if (!isMapped) redrawn.add(id)
+    if (last?.outcome && !outcome) bringBack(next, now)
   }
-
-  const unseen = new Set(next.unseen.map(({ id }) => id))
-  const isUnseen = ({ id }: SuggestionItem) => unseen.has(id)
-  const {
-    live,
-    made,
-    gone: lost,
-    touched,
-  } = followText(tr, [...next.items, ...next.unseen], before, accepted.length > 0)
-  const stay = new Set(live.map(({ id }) => id))
-  next.items = live.filter((item) => !isUnseen(item))
-  next.unseen = live.filter(isUnseen)
-  if (earlier && returning.length > 0) tell(next, take(next, placedSince(before, tr, next.items)), 'placed')
-  for (const id of [...touched, ...lost.map(({ id }) => id)]) next.redrawn.add(id)
-  // The words that an undone decision had brought may come back with the next one, and are looked for then.
-  const gone = returning.length > 0 && isHistoryTransaction(tr) ? [] : lost
-  returning.unshift(...before.values())
-  next.endings = withEnding(endings, tr, 'accepted', [...accepted, ...made], accepted.length > 0, unmarked)
-  next.endings = withEnding(next.endings, tr, 'gone', gone)
-  // It was withdrawn when its words had gone to another page, and they are here again.
-  const isHome = ({ id, from, to }: SuggestionItem) =>
-    endings.withdrawn.has(id) && from < to && insertedRanges(tr).some((put) => put.from <= from && to <= put.to)
-  const isAway = (item: SuggestionItem) => !stay.has(item.id) && (!endings.settled.has(item.id) || isHome(item))
-  const away = awayFrom(next, clip)
-  // An earlier page has the marks that it had: what redo puts in may be a sentence that she has typed.
-  const pasted = accepted.length > 0 || earlier ? [] : inPastedWords(tr, away, live.filter(isShown), clip.taken)
-  // What had no mark beside them is looked for there too, once they are decided.
-  const beside = away.flatMap(({ item, unmarked = [] }) => (pasted.some(({ id }) => id === item.id) ? unmarked : []))
-  for (const { id } of uniqueBy(beside, ({ id }) => id)) next.news.push({ id, outcome: 'placed' })
-  tell(next, made, 'accepted')
-  const seen = gone.filter((item) => !isUnseen(item))
-  tell(next, seen, 'gone')
-  bringBack(next, [...returning.filter(isAway), ...pasted, ...seenWhole(live).filter(isUnseen)])
+  for (const item of accepted) known.set(item.id, { ...known.get(item.id), item: withPassage(tr, item) })
+  const mayCome = ({ id }: SuggestionItem) => {
+    const { outcome, isDecided } = known.get(id) ?? { outcome: 'withdrawn' }
+    return outcome === 'withdrawn' || (outcome && !isDecided)
+  }
+  for (const item of inPastedWords(tr, left.filter(mayCome))) bringBack(next, item)
 }
 
-/**
- * The suggestions that were placed after the decision which an undo takes back, and in whose passages it has changed words.
- * Beside those, only a part of what they change may have had a place. `before` are the ones that the page had then.
- */
-function placedSince(
-  before: ReadonlyMap<string, SuggestionItem>,
-  tr: Transaction,
-  items: readonly SuggestionItem[],
-): Set<string> {
-  const changed = tr.changedRange()
-  const isLate = ({ id, from, to }: SuggestionItem) =>
-    !before.has(id) && from < to && changed && changed.from <= to && from <= changed.to
-  const late = groupsOf(items, decisionOf).filter((together) => together.some(isLate))
-  return new Set(late.flat().map(({ id }) => id))
-}
-
-function tell(next: Draft, items: readonly SuggestionItem[], outcome: SuggestionOutcome['outcome']): void {
-  for (const { id } of items) {
-    next.news.push({ id, outcome })
-    next.redrawn.add(id)
+/** After an undo or redo, all are what they were on that page, but for those that she has rejected since. */
+function leadBack({ known, redrawn, news }: Draft, tr: Transaction, earlier: AllKnown): void {
+  const { mapping } = tr
+  const put = insertedRanges(tr)
+  // Its words may have been on another page meanwhile, and are here again.
+  const isHome = ({ item }: Known) =>
+    item && item.from < item.to && put.some(({ from, to }) => from <= item.from && item.to <= to)
+  const isSettled = (now: Known | undefined, there: Known) =>
+    now?.outcome === 'rejected' || (now?.outcome === 'withdrawn' && !isHome(there))
+  const isTakenOut = ({ from, to }: SuggestionItem) => {
+    const start = mapping.mapResult(from, 1)
+    return start.deleted && mapping.map(to, -1) <= start.pos
+  }
+  const isDecisionUndone = [...earlier].some(([id, { outcome }]) => !outcome && known.get(id)?.isDecided)
+  for (const [id, there] of earlier) {
+    const now = known.get(id)
+    if (isSettled(now, there) && there.outcome !== 'accepted') continue
+    // She was writing in its words there.
+    const isHidden = there.item && !there.outcome && !isShown(there.item)
+    known.set(id, isHidden ? { ...there, outcome: now?.outcome } : there)
+    if (!isMapped(tr, now, there)) redrawn.add(id)
+  }
+  // What was placed since then, or decided without a mark, has its place looked for again.
+  for (const [id, now] of known) {
+    if (earlier.has(id) || isSettled(now, now)) continue
+    const isGone = now.item && isTakenOut(now.item)
+    known.delete(id)
+    // The words that an accepted change had brought may come back with the next one.
+    if (!isGone || !isDecisionUndone) news.push({ id, outcome: isGone ? 'gone' : 'placed' })
   }
 }
 
-function take(next: Draft, ids: ReadonlySet<string>): SuggestionItem[] {
-  const taken = next.items.filter(({ id }) => ids.has(id))
-  next.items = next.items.filter(({ id }) => !ids.has(id))
-  return taken
-}
-
-/** Returns those that clash with no live one. */
-function put(next: Draft, wanted: readonly SuggestionItem[]): SuggestionItem[] {
-  const live = [...next.items]
-  // Of words that move, both ends are shown or neither.
-  for (const together of groupsOf(wanted, decisionOf))
-    if (!together.some((item) => live.some((other) => clash(item, other)))) live.push(...together)
-  const added = live.slice(next.items.length)
-  next.items = live
-  next.unseen = next.unseen.filter(({ id }) => !added.some((item) => item.id === id))
-  return added
+/** Whether its marks only have to be moved along with the text. */
+function isMapped({ mapping }: Transaction, now: Known | undefined, there: Known): boolean {
+  const [was, is] = [now?.item, there.item]
+  const isSame = was && is && was.edits === is.edits && now?.outcome === there.outcome
+  return !!isSame && mapping.map(was.from, 1) === is.from && mapping.map(was.to, -1) === is.to
 }
 
 /** What has taken the place of one that returns has no mark until that is decided again. */
-function bringBack(next: Draft, items: readonly SuggestionItem[]): void {
-  // Decided twice, it comes back with each of the two decisions.
-  const returning = uniqueBy(items, ({ id }) => id)
-  next.endings = withoutSettled(next.endings, returning)
-  const isReplaced = (item: SuggestionItem) => returning.some((other) => clash(item, other))
-  const replaced = groupsOf(next.items, decisionOf).filter((together) => together.some(isReplaced))
-  for (const { id } of take(next, new Set(replaced.flat().map(({ id }) => id)))) next.redrawn.add(id)
-  tell(next, put(next, returning), 'placed')
+function bringBack({ known, redrawn }: Draft, item?: SuggestionItem): void {
+  if (!item) return
+  for (const other of liveIn(known)) if (other.id !== item.id && clash(item, other)) known.delete(other.id)
+  known.set(item.id, { item })
+  redrawn.add(item.id)
+}
+
+/** Those that clash with no live one. */
+function placeable(live: readonly SuggestionItem[], wanted: readonly SuggestionItem[]): SuggestionItem[] {
+  const all = [...live]
+  // Of words that move, both ends are shown or neither.
+  for (const together of groupsOf(wanted, decisionOf))
+    if (!together.some((item) => all.some((other) => clash(item, other)))) all.push(...together)
+  return all.slice(live.length)
 }

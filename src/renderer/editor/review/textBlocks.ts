@@ -3,7 +3,6 @@
 import type { Node } from '@tiptap/pm/model'
 import { OBJECT, positionalText, type TextBlock } from '../../../shared/reviews/text/locate'
 import { is } from '../model/nodeQueries'
-import type { Range } from './ranges'
 
 /** Neither white space nor an object. */
 export const CHARACTER = /[^\s\ufffc]/g
@@ -47,13 +46,4 @@ export function textBetweenBlocks(doc: Node, from: number, to: number): string {
   const blocks = wordBlocksOf(doc, from, to)
   const start = Math.min(from, blocks[0]?.pos ?? from)
   return positionalText(blocks, start).slice(from - start, to - start)
-}
-
-/** Of its paragraph, what is before a place and what is behind. */
-export function textsAround(doc: Node, { from, to }: Range): [string, string] {
-  const [$from, $to] = [doc.resolve(from), doc.resolve(to)]
-  return [
-    $from.parent.isTextblock ? textBetweenBlocks(doc, $from.start(), from) : '',
-    $to.parent.isTextblock ? textBetweenBlocks(doc, to, $to.end()) : '',
-  ]
 }

@@ -7,6 +7,7 @@ import fc from 'fast-check'
 import { expect, test } from 'vitest'
 import { editorWith } from '../../../../test/support/editorWith'
 import { PROPERTY_RUN, PROPERTY_TIMEOUT } from '../../../../test/support/propertyRun'
+import { clamp } from '../../../shared/values'
 import { replaceEditorText } from '../formats/pageText'
 import { pauseWriting, suggestionItems } from './liveSuggestions'
 import { placeOnOpenPage } from './placing'
@@ -86,7 +87,7 @@ function putCaret({ view }: Editor, { item, end, off }: { item: number; end: 'fr
   const { doc, tr } = view.state
   const items = suggestionItems(view.state)
   const at = (items[item % items.length]?.[end] ?? 1) + off
-  view.dispatch(tr.setSelection(TextSelection.near(doc.resolve(Math.min(at, doc.content.size)))))
+  view.dispatch(tr.setSelection(TextSelection.near(doc.resolve(clamp(at, 0, doc.content.size)))))
 }
 
 test.each(['markdown', 'classic'] as const)(

@@ -74,7 +74,7 @@ test.each<[string, string, string, string[], unknown[]?]>([
     'a cut line whose word the next one has',
     'A|sea|The old sea|B',
     'A|The old sea|B',
-    ['sea|The old sea>The old sea (Cut by your editor.)'],
+    ['A|sea>A (Cut by your editor.)'],
   ],
   [
     'a line that joined the next',
@@ -118,7 +118,11 @@ test.each<[string, string, string, string[], unknown[]?]>([
     'a correction above a line that moved',
     `${LONG}|He left.|It rained all night.`,
     `It rained all night.|${LONG}|He ran.`,
-    [`${LONG}>It rained all night.|${LONG}`, 'He left.>He ran.', 'It rained all night.> (Cut by your editor.)'],
+    [
+      `${LONG}>It rained all night.|${LONG}`,
+      'He left.>He ran.',
+      `${LONG}|He left.|It rained all night.>${LONG}|He left. (Cut by your editor.)`,
+    ],
   ],
   [
     'a new line in the place of paragraphs of which one has most of its words',

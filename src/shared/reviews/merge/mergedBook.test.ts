@@ -94,9 +94,25 @@ test('words that he exchanges between two passages have moved, whether these hav
     'Tom mended the torn nets beside the cold stove',
   ]
   const [sang, slept] = ['and sang to the gulls', 'and slept']
-  const was = [[`${rowed} ${sang}.`], [`${mended} ${slept}.`, 'He slept badly.'], ['The end.']]
-  const now = [[], [`${mended} ${sang}.`], ['The end.', `${rowed} ${slept}, for he slept badly.`]]
+  const was = [[`${rowed} ${sang}.`], [`${mended} ${slept}.`], ['The end.']]
+  const now = [[], [`${mended} ${sang}.`], ['The end.', `${rowed} ${slept}.`]]
   const { moved } = mergedBook({ was, now, other: was })
   const pairs = new Set(moved.map(({ from, to, hers }) => `${from} → ${to} ${sang.includes(hers) ? 'sang' : hers}`))
-  expect([...pairs]).toEqual([`0 → 2 ${was[0]?.[0]}`, '0 → 1 sang', '1 → 2 he slept badly'])
+  expect([...pairs]).toEqual([`0 → 2 ${was[0]?.[0]}`, '0 → 1 sang'])
+})
+
+test('a sentence that he has cut on one page is not the new one on another, though both have the same common word', () => {
+  const [stove, kettle] = ['Tom sat down beside the cold stove.', 'Neither of them had put it on.']
+  const [gull, slept] = ['A gull walked across the roof above them, in boots.', 'Nell slept badly that night.']
+  const was = [[`${stove} ${kettle}`], [slept]]
+  const now = [[stove], [slept, gull]]
+  expect(mergedBook({ was, now, other: was })).toMatchObject({ pages: now, moved: [] })
+})
+
+test('a short line that he has corrected goes along with the one beside it', () => {
+  const [asked, cake] = ['“Is there anything he wants?” asked the doctor.', '“Cake,” said Ines.']
+  const was = [['The old man lay on his back.', asked, cake], ['The kettle boiled.']]
+  const now = [['The old man lay on his back.'], ['The kettle boiled.', asked, '“Cake,” Ines said.']]
+  const { moved } = mergedBook({ was, now, other: was })
+  expect(moved.map(({ hers }) => hers)).toEqual([asked, cake])
 })

@@ -34,7 +34,7 @@ import {
 import { SENTENCE_GAP } from '../text/sentenceGaps'
 import { suggestionEdits } from '../text/suggestionEdits'
 import { meetInWord, wordSpans } from '../text/words'
-import { merged } from './merge'
+import { merged, mergedInPart } from './merge'
 
 /** No editor's change is longer, and a stranger's would take minutes. */
 const MOST_LINES = 300
@@ -50,23 +50,20 @@ export interface Rebased {
   inPart?: string
 }
 
-/** A way to put an edit of these paragraphs into the author's words, asked as `merged` is. */
-export type Merger = (...sides: Parameters<typeof merged>) => Omit<Rebased, 'at'> | undefined
-
-const mergedWhole: Merger = (...sides) => {
-  const both = merged(...sides)
-  return both && { replace: both.join(PARAGRAPH_BREAK) }
-}
-
 /** For an edit whose own words are not there. `changed` when she has changed what it changes. */
-export const rebased = (blocks: readonly TextBlock[], edit: Change) => rebasing(blocks, edit)()
+export const rebased = (blocks: readonly TextBlock[], edit: Change) => wholly(rebasedInPart(blocks, edit))
 
-/** As `rebased`, for several ways to merge: looking for the passage is slow. */
-export function rebasing(blocks: readonly TextBlock[], { find, replace }: Change) {
+const wholly = (own: Rebased | 'changed' | undefined) =>
+  own && own !== 'changed' && own.inPart !== undefined ? 'changed' : own
+
+/** As `rebased`, also where only some of it can be made. */
+export function rebasedInPart(
+  blocks: readonly TextBlock[],
+  { find, replace }: Change,
+): Rebased | 'changed' | undefined {
   const [lines, wanted] = [linesOf(find), linesOf(replace)]
   const stretch = ownStretch(blocks, lines, wanted)
-  return (merge = mergedWhole): Rebased | 'changed' | undefined =>
-    Array.isArray(stretch) ? mergedIn(blocks, lines, wanted, stretch, merge) : stretch
+  return Array.isArray(stretch) ? mergedIn(blocks, lines, wanted, stretch) : stretch
 }
 
 /** Where the author has the passage now. `changed` when that cannot be told. */
@@ -198,8 +195,6 @@ export function rebasedAt(blocks: readonly TextBlock[], { find, replace }: Chang
   if (!start || !end || lines.length > MOST_LINES || wanted.length > MOST_LINES) return { at, replace }
 
   const [before, after] = [start.text.slice(0, at.from - start.pos), end.text.slice(at.to - end.pos)]
-  // Only an AI app quotes so. It means these words, and no paragraph with which the author has gone on.
-  const isWithinSpeech = /\S$/.test(before) || /^\S/.test(after)
   const isExact = own.join('\n') === lines.join('\n')
   // To look for a better place in a long paragraph is slow, and may be in vain.
   const isBesideHers = () =>
@@ -209,11 +204,12 @@ export function rebasedAt(blocks: readonly TextBlock[], { find, replace }: Chang
     )
   if ((find + replace).includes('\n') && (before.trim() || after.trim()) && isBesideHers()) {
     const more = Math.max(0, wanted.length - lines.length)
-    const result = mergedIn(blocks, lines, wanted, [Math.max(0, first - more), last + 1 + more])
-    if (result !== 'changed' || !isWithinSpeech) return result
+    const result = wholly(mergedIn(blocks, lines, wanted, [Math.max(0, first - more), last + 1 + more])) ?? 'changed'
+    // An AI app may quote only a part of a sentence.
+    if (result !== 'changed' || !isExact) return result
   }
   if (isExact && addsSame({ find, replace }, after)) {
-    const result = mergedIn(blocks, lines, wanted, [first, last + 1])
+    const result = wholly(mergedIn(blocks, lines, wanted, [first, last + 1])) ?? 'changed'
     if (result !== 'changed') return result
   }
   const words = (isExact ? undefined : merged(lines, wanted, own)?.join(PARAGRAPH_BREAK)) ?? replace
@@ -238,17 +234,10 @@ function withSpace(prose: Prose, at: FindPlace, before: string, after: string): 
 }
 
 /** In this stretch of her paragraphs. */
-function mergedIn(
-  blocks: readonly TextBlock[],
-  lines: string[],
-  wanted: string[],
-  stretch: Span,
-  merge = mergedWhole,
-): Rebased | 'changed' {
+function mergedIn(blocks: readonly TextBlock[], lines: string[], wanted: string[], stretch: Span): Rebased | 'changed' {
   const prose = proseOf(blocks)
   const near = prose.paragraphs.slice(...stretch)
   const texts = near.map(({ trimmed }) => trimmed)
-  const pairs = [...phrasesIn(wordsIn(lines.join('\n')), 2)]
   const isOthers = othersSearch(blocks, lines)
   const meant = texts.map((text) => (isOthers(text) ? '' : text))
   const placesOf = (side: string[]) =>
@@ -258,15 +247,11 @@ function mergedIn(
       const [first, last] = [near[start], near[end - 1]]
       if (!first || !last) return undefined
       const own = texts.slice(start, end)
-      const words = new Set(own.flatMap(wordsIn))
-      // Any sentence may have a "then". One that she has put there brings a neighbour along.
-      const isElsewhere = (word: string) =>
-        !words.has(word) &&
-        timesSaid(blocks, word) === 1 &&
-        pairs.some((pair) => pair.split(' ').includes(word) && timesSaid(blocks, pair) > 0)
-      const both = merge(lines, wanted, own, isElsewhere)
+      const both = mergedInPart(lines, wanted, own)
       const [from, to] = [first.pos + first.text.indexOf(first.trimmed), last.pos + last.text.trimEnd().length]
-      return both && { at: placeIn(prose, from, to), ...both }
+      if (!both) return undefined
+      const inPart = both.inPart?.join(PARAGRAPH_BREAK)
+      return { at: placeIn(prose, from, to), replace: both.lines.join(PARAGRAPH_BREAK), inPart }
     }),
   )
   const mergedOver = (places: Span[]) =>

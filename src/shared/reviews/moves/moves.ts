@@ -82,20 +82,3 @@ function lostWords(edits: readonly Change[]): Map<string, number> {
   }
   return lost
 }
-
-/** For each item of the pairs, all that are tied to it, be it by way of others. */
-export function tiedTogether<T>(pairs: readonly (readonly [T, T])[]): Map<T, readonly T[]> {
-  const groups = new Map<T, readonly T[]>()
-  for (const [one, other] of pairs) {
-    const group = groups.get(one) ?? [one]
-    if (groups.has(one) && group.includes(other)) continue
-    const all = [...new Set([...group, ...(groups.get(other) ?? [other])])]
-    for (const item of all) groups.set(item, all)
-  }
-  return groups
-}
-
-/** A page is named after its title. Two that exchange theirs move no words between them. */
-export function isNewTitle({ page, find, replace }: Edit & { page: string }): boolean {
-  return linesOf(find).length === 1 && linesOf(replace).length === 1 && bareText(replace) === bareText(page)
-}

@@ -40,7 +40,7 @@ export function sideOf({ gone, insert = '' }: Partial<TextEdit>): number {
 }
 
 /** How many of its first and last characters are white space. */
-export function spacesAround(text: string): [number, number] {
+function spacesAround(text: string): [number, number] {
   return text.trim() ? [text.length - text.trimStart().length, text.length - text.trimEnd().length] : [0, 0]
 }
 

@@ -1,8 +1,7 @@
 // Where one edit of a page can be made, or has been made already.
 
 import { countLeading } from '../../values'
-import { mergedInPart } from '../merge/mergeInPart'
-import { changesNothing, type Rebased, rebasedAt, rebasing, standsAdded } from '../merge/rebase'
+import { changesNothing, type Rebased, rebasedAt, rebasedInPart, standsAdded } from '../merge/rebase'
 import type { Edit } from '../moves/moves'
 import { commonEnds } from '../text/lcs'
 import { BREAK, type Change, linesOf } from '../text/lines'
@@ -111,10 +110,9 @@ function placesInPart(edit: Edit, own: Rebased | 'changed' | undefined): Places 
 
 /** The author has changed the words that the edit quotes, has made the edit herself, or has cut them. */
 function placesAmongOwnWords(blocks: readonly TextBlock[], edit: Edit): Places {
-  const rebasedBy = rebasing(blocks, edit)
-  const own = rebasedBy()
-  if (own === 'changed') {
-    const inPart = placesInPart(edit, rebasedBy(mergedInPart))
+  const own = rebasedInPart(blocks, edit)
+  if (own === 'changed' || own?.inPart !== undefined) {
+    const inPart = placesInPart(edit, own)
     const part = inPart.result.status === 'placed' ? undefined : sentencesLeft(blocks, edit, { orParted: true })
     return part ? placesOf(blocks, { ...edit, ...part }) : inPart
   }

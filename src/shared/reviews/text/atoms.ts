@@ -31,10 +31,7 @@ export function atomsOf(lines: readonly string[]): Atom[] {
   })
 }
 
-export const bareWord = ({ key }: Atom) => key.replace(/[^\p{L}\p{N}\p{M}']/gu, '').toLowerCase() || key
-
 export const isSign = (atom?: Atom) => !!atom && /^[^\p{L}\p{N}]+$/u.test(atom.text)
-export const isStop = (atom?: Atom) => !!atom && endsSentence(atom.text)
 
 /** Whether a sentence starts there, or all ends. */
 export function startsSentence(atoms: readonly Atom[], at: number): boolean {
@@ -47,23 +44,9 @@ function spansFrom(atoms: readonly Atom[], starts: (index: number) => boolean): 
   return places.map((start, k) => [start, places[k + 1] ?? atoms.length])
 }
 
-export const paragraphSpans = (atoms: readonly Atom[]) => spansFrom(atoms, (index) => atoms[index]?.first === true)
-
-/** The one that has this place. */
-export const paragraphAt = (atoms: readonly Atom[], place: number) =>
-  paragraphSpans(atoms).find(([start, end]) => start <= place && place < end)
-
-export const sentenceSpans = (atoms: readonly Atom[]) => spansFrom(atoms, (index) => startsSentence(atoms, index))
+const sentenceSpans = (atoms: readonly Atom[]) => spansFrom(atoms, (index) => startsSentence(atoms, index))
 
 export const sentencesOf = (atoms: readonly Atom[]) => sentenceSpans(atoms).map((span) => atoms.slice(...span))
-
-const OPENING = /^["“‘«„‚([]$/
-
-/** Whether a quotation mark or bracket is before it, and opens what begins there. */
-export function isOpened(atoms: readonly Atom[], at: number): boolean {
-  const mark = atoms[at - 1]
-  return OPENING.test(mark?.text ?? '') && mark?.lead !== '' && touchesWord(atoms, at)
-}
 
 /** Whether no space is before it, as at a comma or at the second word of “well-known”. */
 export const touchesWord = (atoms: readonly Atom[], at: number) => atoms[at]?.lead === ''

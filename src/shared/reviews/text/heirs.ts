@@ -2,18 +2,8 @@
 
 import { sum } from '../../values'
 import { alignedStretches, partSearch, type Span, type Stretch } from './align'
-import {
-  type Atom,
-  atomsOf,
-  bareWord,
-  isSign,
-  isStop,
-  paragraphAt,
-  paragraphSpans,
-  sentencesOf,
-  touchesWord,
-} from './atoms'
-import { commonEnds, lcsPairs, MOST_CELLS, type Pair } from './lcs'
+import { type Atom, atomsOf, isSign, sentencesOf, touchesWord } from './atoms'
+import { lcsPairs, MOST_CELLS, type Pair } from './lcs'
 import { looseText } from './locate'
 import { LEAST_STANDING } from './phrases'
 import { endsWithJoint, leavingWhole, startsWithJoint } from './wholeChanges'
@@ -24,7 +14,7 @@ export const NONE = -1
  * For each atom of the first lines, the index of the one that it is among those of the second, or `NONE`. With `mayPart`,
  * new lines may have come between the parts of one.
  */
-export function heirsOf(before: readonly string[], after: readonly string[], mayPart = false): number[] {
+function heirsOf(before: readonly string[], after: readonly string[], mayPart = false): number[] {
   const [was, now] = [before, after].map((lines) => lines.map((line) => atomsOf([line]))) as [Atom[][], Atom[][]]
   // A word of one sentence is not one of another: both may have "as if it were".
   return heirsWithin(was, now, (a, b) => heirsWithin(sentencesOf(a), sentencesOf(b), heirsOfEach), mayPart)
@@ -79,7 +69,7 @@ function heirsOfEach(a: Atom[], b: Atom[]): number[] {
 }
 
 /** Those of the words among these atoms. A stop says little of where they are, unless they are nothing but signs. */
-export function heirsOfWords(atoms: readonly Atom[], heirs: readonly number[]): readonly number[] {
+function heirsOfWords(atoms: readonly Atom[], heirs: readonly number[]): readonly number[] {
   const ofWords = heirs.filter((_, index) => !isSign(atoms[index]))
   return ofWords.length > 0 ? ofWords : heirs
 }
@@ -120,12 +110,12 @@ export function leftSearch(lines: readonly string[]): (passage: string) => boole
 }
 
 /** What the editor took out between two words that he kept, and what he put there. The spans index atoms. */
-export interface Gap {
+interface Gap {
   gone: Span
   came: Span
 }
 
-export function gapsBetween(kept: readonly number[], length: number): Gap[] {
+function gapsBetween(kept: readonly number[], length: number): Gap[] {
   const gaps: Gap[] = []
   let [i, j] = [0, 0]
   for (const [index, next] of [...kept, length].entries()) {
@@ -137,34 +127,13 @@ export function gapsBetween(kept: readonly number[], length: number): Gap[] {
   return gaps
 }
 
-/**
- * The heirs, with what has come in moved away from places that are `taken`, where that is the same: "thin, bony, pale" has
- * got ", bony" or "bony,".
- */
-export function besideTaken(
-  find: readonly Atom[],
-  now: readonly Atom[],
-  heirs: readonly number[],
-  isTaken: (at: number) => boolean,
-): readonly number[] {
-  const [was, is] = [keysOf(find), keysOf(now)]
-  const pairs = heirs.flatMap((heir, index): Pair[] => (heir < 0 ? [] : [[index, heir]]))
-  const moved = leavingWhole(pairs, was, is, (list, _, __, at) => list === was || !isTaken(at))
-  return heirsFrom(moved, find.length)
-}
-
 function heirsFrom(pairs: readonly Pair[], length: number): number[] {
   const heirs = new Map(pairs)
   return Array.from({ length }, (_, index) => heirs.get(index) ?? NONE)
 }
 
 /** Whether the author has parted or joined any of these words of `find`. */
-export function areParted(
-  find: readonly Atom[],
-  own: readonly Atom[],
-  heirs: readonly number[],
-  [start, end]: Span,
-): boolean {
+function areParted(find: readonly Atom[], own: readonly Atom[], heirs: readonly number[], [start, end]: Span): boolean {
   return find.slice(start + 1, end).some(({ first }, k) => {
     const [before = NONE, place] = heirs.slice(start + k, start + k + 2)
     return before >= 0 && place === before + 1 && own[place]?.first !== first
@@ -176,70 +145,4 @@ export function partsTaken(find: readonly string[], wanted: readonly string[], o
   const [f, r, t] = [atomsOf(find), atomsOf(wanted), atomsOf(own)]
   const heirs = heirsOf(find, own, true)
   return gapsBetween(heirsOf(find, wanted), r.length).some(({ gone }) => areParted(f, t, heirs, gone))
-}
-
-/**
- * The heirs, with those of the words of which only a sign has changed, such as the comma behind them. With `orBeside`,
- * others may have come beside them, and taken the sign: "grey." is in "grey now."
- */
-export function withSigned(
-  find: readonly Atom[],
-  now: readonly Atom[],
-  kept: readonly number[],
-  orBeside = false,
-): number[] {
-  const all = [...kept]
-  for (const { gone, came } of gapsBetween(kept, now.length)) {
-    const [was, is] = [find.slice(...gone).map(bareWord), now.slice(...came).map(bareWord)]
-    const { head, tail } = commonEnds(was, is)
-    if (!orBeside && head < Math.max(was.length, is.length)) continue
-    for (let k = 0; k < head; k++) all[gone[0] + k] = came[0] + k
-    // A stop by itself may be another sentence's.
-    if (find.slice(gone[1] - tail, gone[1]).every(isSign)) continue
-    for (let k = 1; k <= tail; k++) all[gone[1] - k] = came[1] - k
-  }
-  return all
-}
-
-/**
- * The heirs, with those of the signs that end a changed stretch, and of its stops. Without a word beside it, a sign has
- * none yet: it could be any.
- */
-export function withStops(find: readonly Atom[], now: readonly Atom[], kept: readonly number[]): number[] {
-  const all = [...kept]
-  for (const { gone, came } of gapsBetween(kept, now.length)) {
-    const nextLine = now.findIndex(({ first }, k) => first && k > came[0])
-    const [was, is] = [find.slice(...gone), now.slice(came[0], nextLine < 0 ? came[1] : Math.min(nextLine, came[1]))]
-    const pair = (k: number, at: number) => {
-      const isSame = isSign(was[k]) && was[k]?.text === is[at]?.text
-      if (isSame) all[gone[0] + k] = came[0] + at
-      return isSame
-    }
-    while (pair(was.length - 1, is.length - 1)) for (const atoms of [was, is]) atoms.pop()
-    const [old, stops] = [was, is].map((atoms) => [...atoms.keys()].filter((k) => isStop(atoms[k])).reverse())
-    for (const [k, at] of (old ?? []).entries()) pair(at, stops?.[k] ?? NONE)
-  }
-  return all
-}
-
-/**
- * The heirs. For a word that she has changed, it is the one in its place. For a line's first or last word that she has
- * changed, or even cut, it is the word that begins or ends hers.
- */
-export function withChangedWords(find: readonly Atom[], own: readonly Atom[], heirs: readonly number[], orCut = false) {
-  const inherited = new Set(heirs)
-  const isHers = (from: number, to: number) =>
-    (orCut || from < to) && own.slice(from, to).every((_, k) => !inherited.has(from + k))
-  const places = [...heirs]
-  for (const [start, end] of paragraphSpans(find)) {
-    const left = heirs.slice(start, end).filter((heir) => heir >= 0)
-    const [head = NONE, tail = NONE] = [left[0], left.at(-1)]
-    const [first, last] = [paragraphAt(own, head), paragraphAt(own, tail)]
-    if (first && heirs[start] === NONE && isHers(first[0], head)) places[start] = first[0]
-    if (last && heirs[end - 1] === NONE && isHers(tail + 1, last[1])) places[end - 1] = last[1] - 1
-  }
-  return places.map((place, k) => {
-    const before = heirs[k - 1] ?? NONE
-    return place === NONE && before >= 0 && heirs[k + 1] === before + 2 ? before + 1 : place
-  })
 }

@@ -101,7 +101,7 @@ test.each<[string, string, string[], (string | number)[]]>([
     'a change that cuts words which the author has put elsewhere',
     'He took it home.|A lantern and all!',
     ['He took it home, lantern and all.>He took it slowly home.'],
-    ['not_found'],
+    [1],
   ],
   [
     'a change of a sentence from which both have cut a word that another has too',
@@ -119,7 +119,7 @@ test.each<[string, string, string[], (string | number)[]]>([
     'a line that the author has joined to another',
     'It sank slowly.|Not now. She ran far away.',
     ['It sank slowly.\n\nShe ran far away.>It sank slowly. She ran far away.'],
-    ['not_found'],
+    [1],
   ],
   [
     'what comes behind a speech in which the author has another verb, and nothing behind the same words of another speaker, unless she has renamed him',
@@ -219,13 +219,13 @@ test.each<[string, string, string[], (string | number)[]]>([
     [1, 'not_found'],
   ],
   [
-    'neither half of two sentences made into one, between which she has written another or begun a paragraph',
+    'what is left of two sentences made into one, between which she has written another or begun a paragraph',
     'She opened it with care. Her hands shook. It held a single sheet, in blue ink.|The ferry was late.|Nobody on the pier complained, for it was warm.',
     [
       'She opened it with care. It held a single sheet, in blue ink.>Inside lay one page of paper, in blue ink.',
       'The ferry was late. Nobody on the pier complained, for it was warm.>As usual they had to wait, but not one of them complained, for it was warm.',
     ],
-    ['not_found', 'not_found'],
+    ['not_found', 81],
   ],
   [
     'no word that joins a sentence to the one before, behind which she has written another',
@@ -237,10 +237,10 @@ test.each<[string, string, string[], (string | number)[]]>([
     ['not_found', 'not_found'],
   ],
   [
-    'nothing of a change that takes words from her sentence to the next',
+    'what a change makes of the sentence beside hers',
     'It was an early, rainy night. He saw a boat.',
     ['It was a late, rainy night. He saw a boat.>It was dark. He saw a boat that rainy night.'],
-    ['not_found'],
+    [1],
   ],
   [
     'the rest of one that takes only such a word from her sentence as comes and goes by chance',
@@ -257,10 +257,10 @@ test.each<[string, string, string[], (string | number)[]]>([
     ['not_found'],
   ],
   [
-    'nothing of one that cuts her sentence, or replaces it by another',
+    'the rest of one that cuts her sentence, or replaces it by another',
     'It was early. He saw a boat.|They ran early. Ann saw a boat.',
     ['It was late. He saw a boat.>He saw a ship.', 'They ran late. Ann saw a boat.>Rain fell. Ann saw a ship.'],
-    ['not_found', 'not_found'],
+    [1, 31],
   ],
   [
     'nothing of one that takes words from her sentence to another paragraph',
@@ -288,10 +288,10 @@ test.each<[string, string, string[], (string | number)[]]>([
     [1],
   ],
   [
-    'no change of a line that she has cut with the next, by which the edit tells it from a like one',
+    'a change of a line that is quoted with one that she has cut',
     'They waited.|He nodded slowly to the old captain in the hall.|Agnes laughed.',
     ['He nodded slowly to the old captain in the hall.\n\nThe sea was calm.>He nodded.\n\nThe sea was calm.'],
-    ['not_found'],
+    [15],
   ],
   ['two paragraphs that the author has as one', 'Never. Yes.', ['Yes.\n\nYes.>Never.\n\nYes.'], ['not_found']],
   [
@@ -339,7 +339,7 @@ test.each([
     'behind it',
     'It ebbed. I sat. Gulls cried.',
     'It ebbed. I sat. Tom slept.',
-    'It ebbed. I sat. Gulls cried. Tom slept.',
+    'It ebbed. I sat. Tom slept. Gulls cried.',
   ],
   [
     'before it',

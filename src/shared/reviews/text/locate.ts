@@ -17,8 +17,6 @@ export const OBJECT = '\ufffc'
 export const countObjects = (text: string) => text.split(OBJECT).length - 1
 /** Words have no space in its place, as at a footnote's mark before a full stop. */
 export const OBJECT_AT_SIGN = /[^\S\n]?\ufffc+(?=[.,;:!?…”»)\]]|’(?!\p{L}))|(?<=[“‘«([—])\ufffc+/gu
-/** A text shorter than this may well occur in another chapter by chance. */
-export const COMMON_LENGTH = 40
 /** A text of this many characters does not occur a second time by chance. */
 export const LONG_PARAGRAPH = 80
 export const HEADING_MARKER = /^#{1,6}\s+/

@@ -2,7 +2,6 @@
 
 import { cached, groupBy } from '../../values'
 import { looseText } from './locate'
-import { SENTENCE_GAP } from './sentenceGaps'
 import { wordsBy } from './words'
 
 const WORD = /[\p{L}\p{N}\p{M}]+(?:'[\p{L}\p{N}\p{M}]+)*/gu
@@ -30,7 +29,6 @@ export function phrasesIn(words: readonly string[], length = 3): Set<string> {
 
 /** Fewer words than a phrase has may stand anywhere. */
 export const hasPhrase = (text: string) => wordsIn(text).length > 2
-export const sentencesWithPhrase = (text: string) => text.split(SENTENCE_GAP).filter(hasPhrase)
 
 /** Of a text that is shorter than a phrase, all its words. */
 export function phrasesOf(text: string): string[] {

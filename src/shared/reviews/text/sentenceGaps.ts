@@ -1,5 +1,5 @@
 /** Put before a stop, it leaves out those of titles. */
-export const NO_TITLE = String.raw`(?<!\b(?:Mrs?|Ms|Dr|St|Prof|Mme|Mlle|Hr|Fr))`
+const NO_TITLE = String.raw`(?<!\b(?:Mrs?|Ms|Dr|St|Prof|Mme|Mlle|Hr|Fr))`
 /** What ends a sentence. */
 export const STOP = String.raw`${NO_TITLE}[.!?…]["”’“»')\]]*`
 const ENDS_SENTENCE = new RegExp(`${STOP}$`)

@@ -1,7 +1,6 @@
 // A comparison of two texts finds what only one has; that reads best as whole sentences, or whole things of a list.
 
 import type { Pair } from './lcs'
-import { startsWithAnd } from './series'
 
 /** Whether what only one of two texts has, from `start` up to `end`, reads as a whole. `at` is its place in the other. */
 export type IsWhole = (list: readonly string[], start: number, end: number, at: number) => boolean
@@ -40,6 +39,9 @@ export function leavingWhole(
   }
   return result
 }
+
+/** Without the Dutch "en", which is "in" for others. */
+const startsWithAnd = (text: string) => /^\s*(?:and|und|et|y|e)(?:\s|$)/u.test(text)
 
 const JOINT = /^[,;:—–]$/
 

@@ -11,9 +11,9 @@ import { pageEditsFromCopy } from '../../../../shared/reviews/fromCopy/pageEdits
 import type { PageParagraph } from '../../../../shared/reviews/fromCopy/pageSteps'
 import { type StructureInput, structureChangesFromCopy } from '../../../../shared/reviews/fromCopy/structureChanges'
 import { withoutParts } from '../../../../shared/reviews/longEdits'
-import { halfMoves } from '../../../../shared/reviews/moves/bookMoves'
 import { cleanReview, type DraftEdit, type ReviewDraft, type ReviewPage } from '../../../../shared/reviews/review'
 import { linesBrought } from '../../../../shared/reviews/text/lines'
+import { halfMoves } from '../../../../shared/reviews/text/movedWords'
 import { isLong, LEAST_STANDING, phraseSearch, phrasesOf, sharingSearch } from '../../../../shared/reviews/text/phrases'
 import { SENTENCE_GAP } from '../../../../shared/reviews/text/sentenceGaps'
 import { capitalized, compact, groupBy, onlyTrue } from '../../../../shared/values'
@@ -75,7 +75,6 @@ export function reviewFromEditedCopy(copy: EditedCopy): ReviewDraft {
   const halves = halfMoves(
     edits,
     byHand.map((replace) => ({ find: '', replace })),
-    new Map(Object.entries(base)),
   )
   const pages = Object.values(base).map((was, index) => ({
     paragraphs: textsIn(read(was)),

@@ -1,7 +1,7 @@
 // The italics of a suggestion while the author writes around them: where they begin and end are signs in what it puts
 // in, which keep their places as words do.
 
-import { type Italics, withItalics } from '../../../../shared/reviews/text/emphasis'
+import { type Italics, withItalics } from '../../../shared/reviews/text/emphasis'
 
 const [BEGIN, END] = ['\ue002', '\ue003']
 const ENDS = new RegExp(`[${BEGIN}${END}]`, 'g')
@@ -12,10 +12,6 @@ export function withEnds(text: string, italics: readonly Italics[]): string {
 
 export function withoutEnds(text: string): string {
   return text.replace(ENDS, '')
-}
-
-export function beginsItalics(text: string): boolean {
-  return text.endsWith(BEGIN)
 }
 
 /** Without those of which no word is left. */

@@ -1,0 +1,47 @@
+import { expect, test } from 'vitest'
+import type { SuggestedEdit } from '../../shared/reviews/review'
+import { withMovesApart } from './movesApart'
+
+const [KETTLE, CHAPEL] = [
+  'Nell carried the copper kettle down to the quay.',
+  'Nobody had seen the chapel since the flood.',
+]
+const [SANG, STOOD] = ['She sang to the gulls all day.', 'Tom jumped to his feet.']
+
+/** Of a page on which another gets the kettle, and which gets the chapel from there. */
+const MOVED = [
+  { from: 0, to: 1, hers: KETTLE, now: KETTLE },
+  { from: 1, to: 0, hers: CHAPEL, now: CHAPEL },
+]
+
+test.each<[string, string[], string[], [string[], string[]][]]>([
+  [
+    'what comes, what is corrected beside it, and what goes',
+    [SANG, KETTLE, STOOD],
+    [`${SANG} He ran.`, CHAPEL, STOOD],
+    [
+      [
+        [SANG, KETTLE],
+        [SANG, CHAPEL, KETTLE],
+      ],
+      [
+        [SANG, KETTLE],
+        [`${SANG} He ran.`, KETTLE],
+      ],
+      [[KETTLE], []],
+    ],
+  ],
+  ['nothing of a correction', [SANG], [`${SANG} He ran.`], [[[SANG], [`${SANG} He ran.`]]]],
+  [
+    'nothing where a new paragraph has old words, too',
+    [SANG, STOOD],
+    [`${CHAPEL} ${SANG}`],
+    [[[SANG, STOOD], [`${CHAPEL} ${SANG}`]]],
+  ],
+  ['nothing of two titles that are exchanged', ['Ebb'], [CHAPEL], [[['Ebb'], [CHAPEL]]]],
+])('as changes of their own, a page gets %s', (_, was, now, wanted) => {
+  const join = (lines: string[]) => lines.join('\n\n')
+  const edit: SuggestedEdit = { id: '', page: 'Ebb', find: join(was), replace: join(now), reason: '' }
+  const parts = withMovesApart([edit], 0, MOVED, was)
+  expect(parts.map(({ find, replace }) => [find, replace])).toEqual(wanted.map((part) => part.map(join)))
+})

@@ -1,0 +1,112 @@
+// What moves words to another page is one decision with what brings them there. So it is a change of its own, apart from the
+// corrections beside it.
+
+import type { Moved } from '../../shared/reviews/merge/mergedBook'
+import { sentencesOf } from '../../shared/reviews/merge/passages'
+import type { SuggestedEdit } from '../../shared/reviews/review'
+import { alignedStretches } from '../../shared/reviews/text/align'
+import { commonEnds } from '../../shared/reviews/text/lcs'
+import { linesOf, PARAGRAPH_BREAK } from '../../shared/reviews/text/lines'
+import { bareText, isLong } from '../../shared/reviews/text/phrases'
+
+const textsIn = (words: string) => sentencesOf([linesOf(words)]).map(({ text }) => text)
+
+/** Returns the pages from which a paragraph has come, or to which it goes, if all of it does. */
+function placesOf(passages: readonly (readonly [words: string, page: number])[]): (line: string) => string | undefined {
+  const known = new Map(
+    passages.flatMap(([words, page]) => textsIn(words).map((sentence) => [sentence, page] as const)),
+  )
+  return (line) => {
+    const pages = new Set(textsIn(line).map((sentence) => known.get(sentence)))
+    return pages.has(undefined) ? undefined : [...pages].join()
+  }
+}
+
+/** A page is named after its title. Two pages that exchange theirs move no words. */
+export const isTitle = ({ page, find, replace }: SuggestedEdit) =>
+  [find, replace].some((text) => bareText(text) === bareText(page))
+
+/**
+ * A page's changes, with those apart that take whole paragraphs to other pages, and that bring them. `own` are the paragraphs that
+ * the author has there.
+ */
+export function withMovesApart(
+  edits: readonly SuggestedEdit[],
+  page: number,
+  moved: readonly Moved[],
+  own: Lines,
+): SuggestedEdit[] {
+  const isAlone = (line: string) => own.indexOf(line) === own.lastIndexOf(line)
+  const far = moved.filter(({ from, to }) => from !== to)
+  const goes = placesOf(far.flatMap(({ from, to, hers }) => (from === page ? [[hers, to] as const] : [])))
+  const comes = placesOf(far.flatMap(({ from, to, now }) => (to === page ? [[now, from] as const] : [])))
+  return edits.flatMap((edit) => {
+    const parts =
+      edit.style === undefined && !isTitle(edit)
+        ? partsOf(linesOf(edit.find), linesOf(edit.replace), { goes, comes, isAlone })
+        : []
+    if (parts.length < 2) return edit
+    return parts.map(([find, replace], index) => ({
+      ...edit,
+      id: index === 0 ? edit.id : crypto.randomUUID(),
+      find: find.join(PARAGRAPH_BREAK),
+      replace: replace.join(PARAGRAPH_BREAK),
+    }))
+  })
+}
+
+type Lines = readonly string[]
+
+interface Moving {
+  goes: ReturnType<typeof placesOf>
+  comes: ReturnType<typeof placesOf>
+  /** Whether the page has a paragraph once. */
+  isAlone: (line: string) => boolean
+}
+
+/** What comes, the rest, and what goes. Nothing where a new paragraph has some of the old words, too. */
+function partsOf(was: Lines, now: Lines, { goes, comes, isAlone }: Moving) {
+  const left = new Set(was)
+  const stretches = alignedStretches([...was], [...now]).map(({ kind, gone, came }) => {
+    const [old, others] = [was.slice(...gone), now.slice(...came)]
+    const isMove = kind !== 'same' && others.some((line) => !left.has(line) && comes(line) !== undefined)
+    // New paragraphs that stand together come together, or they would lose their order.
+    const coming = !isMove ? [] : kind === 'unaligned' ? others : others.filter((line) => comes(line) !== undefined)
+    const known = new Set(old.flatMap(textsIn))
+    const isMixed = isMove && coming.some((line) => textsIn(line).some((sentence) => known.has(sentence)))
+    return { old, others, coming, isMixed }
+  })
+  if (stretches.some(({ isMixed }) => isMixed)) return []
+  const placeOf = (line = '') => (now.includes(line) ? undefined : goes(line))
+  const isGoing = (line: string) => placeOf(line) !== undefined
+  const withComing = stretches.flatMap(({ old, coming }) => [...coming, ...old])
+  const withRest = stretches.flatMap(({ old, others, coming }) => [
+    ...others.filter((line) => !coming.includes(line)),
+    ...old.filter(isGoing),
+  ])
+  const runs = was.reduce<number[][]>((all, line, index) => {
+    const last = all.at(-1)
+    if (!isGoing(line)) return all
+    if (last?.at(-1) === index - 1 && placeOf(was[index - 1]) === placeOf(line)) last.push(index)
+    else all.push([index])
+    return all
+  }, [])
+  // What goes needs no other words to tell its place, unless it is a few, or stands there twice.
+  const goings = runs.map((run): [Lines, Lines] => {
+    const lines = run.map((index) => was[index] ?? '')
+    return lines.some((line) => isLong(line) && isAlone(line))
+      ? [lines, []]
+      : withNearest(was, was.toSpliced(run[0] ?? 0, run.length))
+  })
+  const others = [withComing, withRest].filter((lines) => lines.join('\n') !== was.join('\n'))
+  return [...others.map((lines) => withNearest(was, lines)), ...goings]
+}
+
+/** With no more of what stays than tells the place. The author may have written between the rest, or have cut of it. */
+function withNearest(was: Lines, now: Lines): [Lines, Lines] {
+  const { head, tail } = commonEnds(was, now)
+  const start = Math.max(0, was.slice(0, head).findLastIndex(isLong))
+  const last = was.slice(was.length - tail).findIndex(isLong)
+  const left = last < 0 ? 0 : tail - last - 1
+  return [was.slice(start, was.length - left), now.slice(start, now.length - left)]
+}

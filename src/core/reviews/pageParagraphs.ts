@@ -1,0 +1,56 @@
+// A page as the texts of its paragraphs, and what some edits make of them.
+
+import type { ProjectRecord } from '../../shared/book/project'
+import { pageBlocks, type ReadBlock } from '../../shared/pageHtml/pageBlocks'
+import { placeEdits } from '../../shared/reviews/placing/placeEdits'
+import type { DraftEdit } from '../../shared/reviews/review'
+import { linesOf } from '../../shared/reviews/text/lines'
+import { blocksOf, positionalText } from '../../shared/reviews/text/locate'
+import { suggestionEdits, type TextEdit, withEditsMade } from '../../shared/reviews/text/suggestionEdits'
+
+export const paragraphsIn = (blocks: readonly ReadBlock[]) => blocks.flatMap(({ text }) => text.trim() || [])
+export const paragraphsOf = (text: string, { format }: Pick<ProjectRecord, 'format'>) =>
+  paragraphsIn(pageBlocks(text, format))
+
+type Stretch = Pick<TextEdit, 'from' | 'to'>
+
+/** Two insertions at one place do, too. */
+const meet = (a: Stretch, b: Stretch) => (a.from < b.to && b.from < a.to) || (a.from === b.from && a.to === b.to)
+
+/** The paragraphs with these edits made. */
+export const made = (paragraphs: string[], edits: readonly DraftEdit[]) => withEdits(paragraphs, edits).lines
+
+/**
+ * Of edits that change the same words, the one that takes out most comes first: an AI app may correct a sentence that it also
+ * moves to another page. The rest is made in what this leaves, and is not `done` if it has no place there.
+ */
+export function withEdits<E extends DraftEdit>(
+  paragraphs: string[],
+  edits: readonly E[],
+): { lines: string[]; done: E[] } {
+  if (edits.length === 0) return { lines: paragraphs, done: [] }
+  const blocks = blocksOf(paragraphs)
+  const text = positionalText(blocks)
+  const placed = placeEdits(blocks, edits).flatMap((placement, index) => {
+    const edit = edits[index]
+    return edit && placement.status === 'placed' ? { ...placement, edit } : []
+  })
+  const takenOut = ({ at, replace }: (typeof placed)[number]) => at.to - at.from - replace.length
+  placed.sort((a, b) => takenOut(b) - takenOut(a))
+  const changes: TextEdit[] = []
+  const [now, later]: [E[], E[]] = [[], []]
+  for (const { edit, at, replace } of placed) {
+    const whole = { from: at.from, to: at.to, gone: text.slice(at.from, at.to), insert: replace }
+    // What others quote too is left as it is, but for the words that change.
+    const isQuoted = placed.some((other) => other.at !== at && meet(other.at, whole))
+    const own = isQuoted
+      ? suggestionEdits(whole.gone, replace).map((one) => ({ ...one, from: at.from + one.from, to: at.from + one.to }))
+      : [whole]
+    const isFree = !own.some((one) => changes.some((other) => meet(one, other)))
+    if (isFree) changes.push(...own)
+    ;(isFree ? now : later).push(edit)
+  }
+  changes.sort((a, b) => a.from - b.from || a.to - b.to)
+  const { lines, done } = withEdits(linesOf(withEditsMade(text, changes)), later)
+  return { lines, done: [...now, ...done] }
+}

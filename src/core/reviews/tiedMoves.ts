@@ -1,0 +1,119 @@
+// Which changes take words elsewhere, and which bring them there: they are one decision.
+
+import type { Moved } from '../../shared/reviews/merge/mergedBook'
+import type { SuggestedEdit } from '../../shared/reviews/review'
+import { likeness, wordSet } from '../../shared/reviews/text/align'
+import { linesOf, PARAGRAPH_BREAK } from '../../shared/reviews/text/lines'
+import { wordsIn } from '../../shared/reviews/text/phrases'
+import { cached, groupBy } from '../../shared/values'
+import type { CopyPage } from './editorsCopy'
+import { isTitle } from './movesApart'
+
+interface Pages {
+  pages: readonly CopyPage[]
+  /** The author's paragraphs on each. */
+  hers: readonly (readonly string[])[]
+  /** The changes of an earlier return that she has still to decide. */
+  open: readonly SuggestedEdit[]
+  /** Whether the new pages come into the book. */
+  mayAdd: boolean
+}
+
+/** The changes, each with what it needs to know of where its words go. */
+export function withMoves(
+  changes: readonly SuggestedEdit[],
+  moved: readonly Moved[],
+  { pages, hers, open, mayAdd }: Pages,
+): SuggestedEdit[] {
+  const keyOf = ({ file, find, replace }: SuggestedEdit) => JSON.stringify([file, find, replace])
+  const known = new Map(open.map((edit) => [keyOf(edit), edit]))
+  const linesOn = new Map(pages.map(({ file }, index) => [file, hers[index] ?? []]))
+  return tied(changes, moved, pages, mayAdd).map((edit, _, all) => {
+    const { standsOn, standsAs } = known.get(keyOf(edit)) ?? {}
+    if (!edit.movesTo) return standsOn ? { ...edit, standsOn, standsAs } : edit
+    return edit.replace ? edit : { ...edit, lookalikes: lookalikesOf(edit, linesOn.get(edit.file ?? '') ?? [], all) }
+  })
+}
+
+const LEAST_ALIKE = 0.25
+
+/** Of her paragraphs: she may join what goes to one of these before she decides, or delete it and leave another that is like it. */
+function lookalikesOf(
+  { find, movesTo }: SuggestedEdit,
+  own: readonly string[],
+  all: readonly SuggestedEdit[],
+): string[] {
+  const place = movesTo?.join()
+  // Those that go to one place may go there as she has joined them.
+  const along = new Set(all.flatMap((edit) => (edit.movesTo?.join() === place ? linesOf(edit.find) : [])))
+  const taken = linesOf(find)
+  const sets = taken.map(wordSet)
+  const isLike = (line: string) => sets.some((words) => likeness(words, wordSet(line)) > LEAST_ALIKE)
+  const [first, last] = [own.indexOf(taken[0] ?? ''), own.indexOf(taken.at(-1) ?? '')]
+  const stays = (line: string) => !along.has(line)
+  const beside = first < 0 ? [] : [own.slice(0, first).findLast(stays), own.slice(last + 1).find(stays)]
+  return own.filter((line) => !taken.includes(line) && (beside.includes(line) || isLike(line)))
+}
+
+/** The changes that take words to another page, each tied to those that bring them there. */
+function tied(
+  changes: readonly SuggestedEdit[],
+  moved: readonly Moved[],
+  pages: readonly CopyPage[],
+  mayAdd: boolean,
+): SuggestedEdit[] {
+  const left = new Set(pages.flatMap((page) => [...(page.left ?? [])]))
+  const changesOn = groupBy(
+    changes.filter((edit) => !left.has(edit.id) && !isTitle(edit)),
+    ({ file }) => file,
+  )
+  const known = new Map<string, number>()
+  const saidIn = cached((text: string) =>
+    wordsIn(text)
+      .map((word) => ` ${word} `)
+      .join(''),
+  )
+  /** Whatever the signs and capitals, but for a scene break. */
+  const timesIn = (text: string, words: string) =>
+    (saidIn(words) ? saidIn(text).split(saidIn(words)) : text.split(words)).length - 1
+  /** The changes that take out these lines, or bring them. Of lines that are alike, each change has its own. */
+  function changesWith(page: CopyPage | undefined, lines: string, isMade: 'find' | 'replace') {
+    const other = isMade === 'find' ? 'replace' : 'find'
+    const ofPage = changesOn.get(page?.file ?? '') ?? []
+    return new Set(
+      linesOf(lines).flatMap((line) => {
+        const change = ofPage.find((edit) => {
+          const key = `${edit.id} ${isMade} ${line}`
+          const times = known.get(key) ?? 0
+          if (timesIn(edit[isMade], line) - timesIn(edit[other], line) <= times) return false
+          known.set(key, times + 1)
+          return true
+        })
+        return change ?? []
+      }),
+    )
+  }
+  const places = new Map<SuggestedEdit, Pick<SuggestedEdit, 'movesTo' | 'standsOn' | 'standsAs' | 'outcome'>>()
+  for (const { from, to, hers, now } of moved) {
+    const page = pages[to]
+    const takers = page ? changesWith(pages[from], hers, 'find') : []
+    const bringers = page?.file ? changesWith(page, now, 'replace') : []
+    for (const taker of takers) {
+      const place = places.get(taker) ?? {}
+      const others = [...bringers].flatMap(({ id }) => (id === taker.id ? [] : id))
+      if (others.length > 0) place.movesTo = [...new Set([...(place.movesTo ?? []), ...others])]
+      else if (page && !page.file) {
+        place.standsOn = page.name
+        place.standsAs = [...linesOf(place.standsAs ?? ''), now].join(PARAGRAPH_BREAK)
+        // Where no page gets it, it stays.
+        if (!page.comes || !mayAdd) place.outcome = 'gone'
+      }
+      places.set(taker, place)
+    }
+  }
+  return changes.map((edit) => {
+    const { movesTo, ...place } = places.get(edit) ?? {}
+    // What is to come to another page as well waits for that.
+    return movesTo ? { ...edit, movesTo } : { ...edit, ...place }
+  })
+}

@@ -1,0 +1,147 @@
+// What a change of the page's text does to the suggestions on it.
+//
+// Most only move along with the text. One near the change keeps its place while a word stands between the two. Otherwise the
+// paragraphs in which it stands are merged anew, and that tells what is left of it.
+
+import type { Transaction } from '@tiptap/pm/state'
+import { sideOf } from '../../../shared/reviews/placing/clashingEdits'
+import { linesOf } from '../../../shared/reviews/text/lines'
+import { bareText, hasPhrase, LONG_RUN, phrasesIn, sharingSearch, wordsIn } from '../../../shared/reviews/text/phrases'
+import { endsSentence, SMALL_SENTENCE_GAP } from '../../../shared/reviews/text/sentenceGaps'
+import type { TextEdit } from '../../../shared/reviews/text/suggestionEdits'
+import { groupBy, groupsOf } from '../../../shared/values'
+import { hasParagraphStyle } from './accepting/paragraphStyles'
+import { type Followed, mergedAnew, paragraphsAround, pastedFrom, withEdits } from './mergedAnew'
+import { type Range, shifted, widened } from './ranges'
+import { decisionOf, type SuggestionItem } from './suggestionItem'
+import { textBetweenBlocks, wordBlocksOf } from './textBlocks'
+
+export interface PageChange {
+  tr: Transaction
+  /** It accepts other suggestions, which leave these as they are. */
+  isDecision: boolean
+  /** What it puts in may have been taken from elsewhere. */
+  mayPaste: boolean
+}
+
+export function followWriting(change: PageChange, items: readonly SuggestionItem[]): Followed[] {
+  const near = changedParagraphs(change.tr)
+  const begun: SuggestionItem[] = []
+  const inPlace = new Map<SuggestionItem, Followed>()
+  for (const was of items) {
+    const along = movedAlong(change, was, near)
+    const now = along ?? keptInPlace(change, was)
+    if (now) inPlace.set(was, { was, now, isMapped: along !== undefined })
+    else if (!was.passage && !was.move) begun.push(was)
+  }
+  if (inPlace.size === items.length) return [...inPlace.values()]
+  return groupsOf(withExchanges(items, begun), decisionOf).flatMap((together) => {
+    const followed = together.flatMap((item) => inPlace.get(item) ?? [])
+    if (followed.length === together.length) return followed
+    return followStyle(change.tr, together[0]) ?? mergedAnew(change, together)
+  })
+}
+
+/** Where the text has changed, with the paragraphs that begin or end there. */
+function changedParagraphs(tr: Transaction): Range | undefined {
+  const changed = tr.changedRange()
+  if (!changed) return undefined
+  const blocks = wordBlocksOf(tr.doc, changed.from, changed.to)
+  return {
+    from: Math.min(changed.from, ...blocks.map(({ pos }) => pos)),
+    to: Math.max(changed.to, ...blocks.map(({ pos, text }) => pos + text.length)),
+  }
+}
+
+/**
+ * Changes between which the editor may have moved words are decided one by one. But once the author has written in one of them,
+ * they are one decision: another would lose those words, or double them.
+ */
+function withExchanges(items: readonly SuggestionItem[], begun: readonly SuggestionItem[]): readonly SuggestionItem[] {
+  if (begun.length === 0) return items
+  const [takers, bringers] = [sharingSearch(items, passagesTaken), sharingSearch(items, passagesBrought)]
+  const together = groupBy(items, decisionOf)
+  const moves = new Map<SuggestionItem, string>()
+  for (const first of begun) {
+    const tied = new Set([first])
+    // What is added comes in its turn.
+    for (const item of tied)
+      for (const other of [...bringers(passagesTaken(item)).keys(), ...takers(passagesBrought(item)).keys()])
+        if (other.by === first.by) for (const one of together.get(decisionOf(other)) ?? []) tied.add(one)
+    if (tied.size > 1) for (const item of tied) moves.set(item, first.id)
+  }
+  return items.map((item) => (moves.has(item) ? { ...item, move: moves.get(item) } : item))
+}
+
+const passagesTaken = ({ edits }: SuggestionItem) => edits.flatMap(({ gone }) => passagesIn(gone))
+const passagesBrought = ({ edits }: SuggestionItem) => edits.flatMap(({ insert }) => passagesIn(insert))
+
+/** What does not come and go by chance: a long run of words, or all that there is of a sentence. */
+const passagesIn = (text: string): string[] => [
+  ...phrasesIn(wordsIn(text), LONG_RUN),
+  ...linesOf(text.replace(SMALL_SENTENCE_GAP, '\n')).flatMap((line) =>
+    hasPhrase(line) || endsSentence(line) ? bareText(line) || [] : [],
+  ),
+]
+
+/** Undefined where the change is in its paragraphs, or has put words of it elsewhere. */
+function movedAlong({ tr, mayPaste }: PageChange, item: SuggestionItem, near?: Range): SuggestionItem | undefined {
+  const { passage, from } = item
+  const isTouched = (range: Range) => {
+    const now = widened(tr, range)
+    return !!near && now.from <= near.to && near.from <= now.to
+  }
+  if (isTouched(item) || passage?.ranges.some(isTouched)) return undefined
+  const by = tr.mapping.map(from, 1) - from
+  if (!passage) return by === 0 ? item : shifted(item, by)
+  const now = { ...passage, ranges: passage.ranges.map((range) => widened(tr, range)) }
+  return mayPaste && pastedFrom(tr, now).length > 0 ? undefined : { ...shifted(item, by), passage: now }
+}
+
+/** Undefined where the author has written in its words, or right beside them. */
+function keptInPlace({ tr, isDecision }: PageChange, item: SuggestionItem): SuggestionItem | undefined {
+  const { mapping, doc } = tr
+  const [from, to] = [mapping.map(item.from, 1), mapping.map(item.to, -1)]
+  if (isDecision && item.emph?.length && from < to && textBetweenBlocks(doc, from, to) === item.original)
+    return { ...item, from, to }
+  // What moves takes along all that she writes in its paragraph.
+  if (item.passage || item.style || item.emph?.length || (item.move && !isDecision)) return undefined
+  const edits = item.edits.flatMap((edit) => editNow(tr, shifted(edit, item.from), isDecision) ?? [])
+  return edits.length === item.edits.length ? withEdits(doc, item, edits) : undefined
+}
+
+/** Undefined where no word stands between it and the change. */
+function editNow(tr: Transaction, edit: TextEdit, isDecision: boolean): TextEdit | undefined {
+  const { mapping, before, doc } = tr
+  const now = { from: mapping.map(edit.from, 1), to: mapping.map(edit.to, -1) }
+  if (!edit.gone) {
+    const $from = before.resolve(edit.from)
+    // What is put behind a paragraph's last word stays there, whatever paragraph comes next.
+    const side = sideOf(edit) || ($from.parentOffset === $from.parent.content.size ? -1 : 1)
+    now.from = now.to = mapping.map(edit.from, side)
+  }
+  if (!isDecision && !isApart(tr, now)) return undefined
+  // What was accepted beside it may have taken its space along.
+  const gone = now.from < now.to ? textBetweenBlocks(doc, now.from, now.to) : ''
+  const isThere = gone.trim() === edit.gone.trim() && doc.resolve(now.from).parent.isTextblock
+  return isThere ? { ...edit, ...now, gone } : undefined
+}
+
+/** Whether a whole word stands between the place and the change. She may be writing in the next one letter by letter. */
+function isApart(tr: Transaction, { from, to }: Range): boolean {
+  const changed = tr.changedRange()
+  if (!changed) return true
+  const before = changed.to < from ? textBetweenBlocks(tr.doc, changed.to, from) : ''
+  const behind = to < changed.from ? textBetweenBlocks(tr.doc, to, changed.from) : ''
+  return /[^\p{L}\p{N}].*[\p{L}\p{N}]/su.test(before) || /[\p{L}\p{N}].*[^\p{L}\p{N}]/su.test(behind)
+}
+
+/** A paragraph can have another style whatever she writes in it. Undefined where it has gone. */
+function followStyle({ doc, mapping }: Transaction, was: SuggestionItem): Followed[] | undefined {
+  const [from, to] = [mapping.map(was.from, 1), mapping.map(was.to, -1)]
+  if (!was.style || from >= to) return undefined
+  const paragraph = paragraphsAround(doc, { from, to: from })
+  const original = textBetweenBlocks(doc, paragraph.from, paragraph.to)
+  const now = { ...was, ...paragraph, original, replace: original }
+  return [{ was, now, isMade: hasParagraphStyle(doc, from, was.style) }]
+}

@@ -1,0 +1,362 @@
+import { rmSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, test } from 'vitest'
+import { type Edit, edit, type Pages, reviewedBook } from '../../../test/support/reviewedBook'
+
+const [LAST, BELOW] = ['Nell waited for the last boat.', 'Her brother slept below in his hammock.']
+const [LOW, NETS] = [
+  'The tide had left the boats on the sand.',
+  'Children were fast asleep under the old harbour nets.',
+]
+const [SOUP, MAN] = ['“Is there any soup?” he asked.', 'Nobody moved. Then the man laughed.']
+const [STRANGER, NEW_NETS] = [MAN.replace('man', 'stranger'), NETS.replace('old', 'new')]
+const [FLOOD, SLACK] = [['The water came back.', 'She ran.'], ['Nothing moved.']]
+const SENT = { Ebb: ['Low.', LAST], Flood: FLOOD, Slack: SLACK }
+
+const cut = (...lines: string[]) => lines.map((line) => edit('Ebb', line, ''))
+const behind = (page: string, line: string, ...moved: string[]) => edit(page, line, [line, ...moved].join('\n\n'))
+const MOVE = [...cut(LAST), behind('Flood', 'She ran.', LAST)]
+const MOVED = [['Low.'], [...FLOOD, LAST]]
+const pageOf = (name: string, ...lines: string[]) => ({
+  name,
+  after: 'Ebb',
+  text: [`# ${name}`, ...lines].join('\n\n'),
+})
+
+test.each(['Ebb', 'Flood'])('a paragraph goes to another page by one decision, be it made on %s', async (page) => {
+  const book = await reviewedBook(SENT)
+  await book.review(MOVE)
+  await book.open(page)
+  const stand = () => [book.pages('Ebb', 'Flood'), book.marks().length, book.statuses()]
+  const made = [MOVED, 0, ['accepted', 'accepted']]
+  await book.accept()
+  expect(stand()).toEqual(made)
+  await book.undo()
+  expect(stand().slice(0, 2)).toEqual([[SENT.Ebb, FLOOD], 1])
+  await book.redo()
+  expect(stand()).toEqual(made)
+  await book.undo()
+  await book.reject()
+  await book.restart()
+  expect(stand()).toEqual([[SENT.Ebb, FLOOD], 0, ['rejected', 'rejected']])
+})
+
+const [KEPT, ENDS] = [/was left as you have it|could not be placed/, /^$/]
+
+test.each<[string, { sent?: Pages; hers?: Pages; edits?: Edit[]; others?: Edit[] }, string[][], RegExp?]>([
+  [
+    'with what the author corrects there',
+    {
+      sent: { Ebb: ['Low.', SOUP, MAN] },
+      hers: { Ebb: ['Low.', SOUP, STRANGER] },
+      edits: [...cut(SOUP, MAN), behind('Flood', 'She ran.', SOUP, MAN)],
+    },
+    [['Low.'], [...FLOOD, SOUP, STRANGER], SLACK],
+  ],
+  [
+    'without what she writes between',
+    {
+      sent: { Ebb: ['Low.', SOUP, MAN] },
+      hers: { Ebb: ['Low.', SOUP, LOW, MAN] },
+      edits: [...cut(SOUP, MAN), behind('Flood', 'She ran.', SOUP, MAN)],
+    },
+    [['Low.', LOW], [...FLOOD, SOUP, MAN], SLACK],
+  ],
+  [
+    'from the one to which she has joined it',
+    { sent: { Ebb: [LOW, LAST, MAN] }, hers: { Ebb: [`${LOW} ${LAST}`, MAN] } },
+    [[LOW, MAN], [...FLOOD, LAST], SLACK],
+  ],
+  [
+    'from the page on which she has put it',
+    { hers: { Ebb: ['Low.'], Slack: [...SLACK, LAST] } },
+    [['Low.'], [...FLOOD, LAST], SLACK],
+  ],
+  [
+    'or stays, if she rewrites it',
+    { hers: { Ebb: ['Low.', 'It rained.'] } },
+    [['Low.', 'It rained.'], FLOOD, SLACK],
+    ENDS,
+  ],
+  [
+    'or stays, if she cuts what he corrects in it',
+    {
+      sent: { Ebb: ['Low.', `${LAST} ${BELOW}`] },
+      hers: { Ebb: SENT.Ebb },
+      edits: [...cut(`${LAST} ${BELOW}`), behind('Flood', 'She ran.', `${LAST} ${BELOW.replace('slept', 'snored')}`)],
+    },
+    [SENT.Ebb, FLOOD, SLACK],
+    KEPT,
+  ],
+  [
+    'with the correction of another editor',
+    { others: [edit('Ebb', LAST, LAST.replace('last', 'first'))] },
+    [['Low.'], [...FLOOD, LAST.replace('last', 'first')], SLACK],
+  ],
+  [
+    'and not to the one where another editor wants it, too',
+    { others: [...cut(LAST), behind('Slack', 'Nothing moved.', LAST)] },
+    [['Low.'], [...FLOOD, LAST], SLACK],
+    KEPT,
+  ],
+  [
+    'in two parts',
+    {
+      sent: { Ebb: ['Low.', `${LAST} ${BELOW}`] },
+      edits: [...cut(`${LAST} ${BELOW}`), behind('Flood', 'She ran.', LAST), behind('Slack', 'Nothing moved.', BELOW)],
+    },
+    [['Low.'], [...FLOOD, LAST], [...SLACK, BELOW]],
+  ],
+  [
+    'in exchange for another, and round three of them',
+    {
+      sent: { Ebb: [`${LOW} ${LAST}`], Flood: [`${NETS} ${BELOW}`], Slack: [`${SOUP} ${MAN}`] },
+      edits: [
+        edit('Ebb', `${LOW} ${LAST}`, `${LOW} ${BELOW}`),
+        edit('Flood', `${NETS} ${BELOW}`, `${NETS} ${MAN}`),
+        edit('Slack', `${SOUP} ${MAN}`, `${SOUP} ${LAST}`),
+      ],
+    },
+    [[`${LOW} ${BELOW}`], [`${NETS} ${MAN}`], [`${SOUP} ${LAST}`]],
+  ],
+])(
+  'a paragraph goes to another page %s',
+  async (_, { sent = {}, hers = {}, edits = MOVE, others }, pages, told = ENDS) => {
+    const book = await reviewedBook({ ...SENT, ...sent })
+    await book.review(edits)
+    if (others) await book.review(others, { editor: 'Eve' })
+    for (const page of ['Flood', 'Ebb', 'Slack']) await book.open(page)
+    for (const [page, lines] of Object.entries(hers)) await book.rewrite(page, lines)
+    await book.open('Slack')
+    await book.decideAll('accepted')
+    expect(book.pages('Ebb', 'Flood', 'Slack')).toEqual(pages)
+    expect(book.notices().join(' ')).toMatch(told)
+  },
+)
+
+test('what moves keeps its looks, and the paragraphs of three pages are home again after an undo', async () => {
+  const [ebb, flood] = [['Nell *waited* for **the last** boat.'], ['She *ran* on.', '“Yes.”']]
+  const book = await reviewedBook({ Ebb: ebb, Flood: flood, Slack: SLACK })
+  const comes = ['She ran on.', '“Yes.”', ...SLACK]
+  await book.review([
+    behind('Ebb', LAST, ...comes),
+    edit('Flood', 'She ran on.\n\n“Yes.”', ''),
+    edit('Slack', 'Nothing moved.', ''),
+  ])
+  const stand = () => book.pages('Ebb', 'Flood', 'Slack')
+  await book.open('Ebb')
+  await book.accept()
+  expect(stand()).toEqual([[...ebb, ...flood, ...SLACK], [], []])
+  // What she writes there meanwhile stays.
+  await book.rewrite('Slack', ['Hers.'])
+  await book.open('Ebb')
+  await book.undo()
+  expect(stand().slice(0, 2)).toEqual([ebb, flood])
+  expect(stand()[2]?.sort()).toEqual(['Hers.', ...SLACK])
+  await book.redo()
+  expect(stand()).toEqual([[...ebb, ...flood, ...SLACK], [], ['Hers.']])
+})
+
+test('where a page cannot have its paragraph back, the author is told that it is on none', async () => {
+  const book = await reviewedBook(SENT)
+  await book.review(MOVE)
+  await book.open('Flood')
+  await book.accept()
+  rmSync(join(book.root, 'Chapters/Ebb.md'))
+  await book.window().bookSession.refresh()
+  await book.undo()
+  expect(book.notices().join()).toContain(`So it is on neither page: “${LAST}”. History has “Ebb” as it was.`)
+})
+
+test.each(['Ebb', 'Flood'])(
+  'a move is made on no page if one was changed by another program, here from %s',
+  async (page) => {
+    const book = await reviewedBook(SENT)
+    await book.review(MOVE)
+    const [other, own] = page === 'Ebb' ? ['Flood', FLOOD] : ['Ebb', SENT.Ebb]
+    await book.open(other)
+    await book.open(page)
+    book.write({ [`Chapters/${other}.md`]: [`# ${other}`, ...own, 'It rained.'].join('\n\n') })
+    await book.accept()
+    expect(book.pages(page, other)).toEqual([page === 'Ebb' ? SENT.Ebb : FLOOD, [...own, 'It rained.']])
+    expect(book.notices().join()).toContain(`“${other}”: the page was changed outside the app since`)
+    expect(book.statuses().filter((status) => status !== 'placed' && status !== 'waiting')).toEqual([])
+  },
+)
+
+test.each<[string, Pages, string[][], RegExp]>([
+  ['goes from the old one', {}, [['Low.'], [LOW, NETS]], ENDS],
+  [
+    'stays where she corrects it there alone',
+    { Ebb: ['Low.', LOW, NEW_NETS] },
+    [
+      ['Low.', NEW_NETS],
+      [LOW, NETS],
+    ],
+    /stand twice/,
+  ],
+  ['stays where she deletes it on the new one', { Neap: [LOW] }, [['Low.', NETS], [LOW]], KEPT],
+  ['stays where she writes the new one anew', { Neap: ['He hid.'] }, [['Low.', LOW, NETS], ['He hid.']], KEPT],
+])('what the editor has put on a new page %s', async (_, hers, pages, told) => {
+  const book = await reviewedBook({ ...SENT, Ebb: ['Low.', LOW, NETS] })
+  await book.review(cut(LOW, NETS), { pages: [pageOf('Neap', LOW, NETS)] })
+  await book.open('Ebb')
+  expect(book.marks().map(({ reason }) => reason)).toEqual(Array(2).fill('It stands on “Neap” now.'))
+  for (const [page, lines] of Object.entries(hers)) await book.rewrite(page, lines)
+  await book.open('Slack')
+  await book.decideAll('accepted')
+  expect(book.pages('Ebb', 'Neap')).toEqual(pages)
+  expect(book.notices().join(' ')).toMatch(told)
+})
+
+test('the author is told of what she leaves on its old page, though it stands on a new one', async () => {
+  const book = await reviewedBook(SENT)
+  await book.review(cut(LAST), { pages: [pageOf('Neap', LAST)] })
+  await book.open('Ebb')
+  await book.reject()
+  await expect.poll(() => book.notices().join()).toContain(`some words stand twice, as “${LAST}” does.`)
+})
+
+test('a move that an earlier version has half made is a cut from the old page, if the words stand on the new one', async () => {
+  for (const stands of [true, false]) {
+    const book = await reviewedBook(SENT)
+    await book.review(MOVE)
+    const [cut, brings] = book.changes()
+    if (stands) book.write({ 'Chapters/Flood.md': ['# Flood', ...FLOOD, LAST].join('\n\n') })
+    const { conversationId } = brings!.record
+    await book.window().bookSession.api.reviewOutcomes(conversationId, { [brings!.record.id]: 'accepted' })
+    await book.restart()
+    await book.open('Ebb')
+    expect(book.marks().map(({ id, reason }) => [id, reason])).toEqual(
+      stands ? [[cut!.edit.id, 'It stands on “Flood” now.']] : [],
+    )
+    await book.decideAll('accepted')
+    expect(book.pages('Ebb')).toEqual([stands ? ['Low.'] : SENT.Ebb])
+  }
+})
+
+test('a move waits for a page that is in the Trash', async () => {
+  const book = await reviewedBook(SENT)
+  await book.review(MOVE)
+  const text = book.read('Chapters/Flood.md')
+  rmSync(join(book.root, 'Chapters/Flood.md'))
+  await book.window().bookSession.refresh()
+  await book.open('Ebb')
+  expect([book.marks(), book.statuses()]).toEqual([[], ['not_found', 'not_found']])
+  book.write({ 'Chapters/Flood.md': text })
+  await book.window().bookSession.refresh()
+  await book.open('Slack')
+  await book.decideAll('accepted')
+  expect(book.pages('Ebb', 'Flood')).toEqual(MOVED)
+})
+
+const YES = '“Yes.”'
+const whole = `${LAST} ${BELOW}`
+
+/** What all pages have once all is accepted, in the order in which the book has them. The author has written `hers` before. */
+test.each<[string, { sent: Pages; hers?: Pages; reviews: [Edit[], Pages?][] }, string[][]]>([
+  [
+    'a line that stands twice goes with those beside it',
+    {
+      sent: { Ebb: [LOW, YES, NETS, SOUP, YES, MAN], Slack: SLACK },
+      hers: { Ebb: [LOW, YES, NETS, SOUP.replace('asked', 'said'), YES, MAN] },
+      reviews: [
+        [[edit('Ebb', `${SOUP}\n\n${YES}`, ''), ...cut(MAN), behind('Slack', 'Nothing moved.', SOUP, YES, MAN)]],
+      ],
+    },
+    [
+      [LOW, YES, NETS],
+      [...SLACK, SOUP.replace('asked', 'said'), YES, MAN],
+    ],
+  ],
+  [
+    'she has joined a line to one that goes along',
+    {
+      sent: { Ebb: [LOW, SOUP, YES, MAN], Slack: SLACK },
+      hers: { Ebb: [LOW, `${SOUP} ${YES}`, MAN] },
+      reviews: [[[...cut(`${SOUP}\n\n${YES}`, MAN), behind('Slack', 'Nothing moved.', SOUP, YES, MAN)]]],
+    },
+    [[LOW], [...SLACK, `${SOUP} ${YES}`, MAN]],
+  ],
+  [
+    'she has deleted a part of what goes to a new page',
+    {
+      sent: { Ebb: ['Low.', whole] },
+      hers: { Ebb: ['Low.', BELOW] },
+      reviews: [[cut(whole), { Neap: [LAST, BELOW.replace('slept', 'snored')] }]],
+    },
+    [['Low.'], [BELOW.replace('slept', 'snored')]],
+  ],
+  [
+    'a short paragraph is corrected on its new page',
+    {
+      sent: { Ebb: [LOW, '“Hush, now.” Tom sat down.'] },
+      reviews: [[cut('“Hush, now.” Tom sat down.'), { Neap: ['“Well, now.” Tom sat slowly down.'] }]],
+    },
+    [[LOW], ['“Well, now.” Tom sat slowly down.']],
+  ],
+  [
+    'another editor corrects the sentence that goes to a new page',
+    {
+      sent: { Ebb: ['Low.', whole] },
+      reviews: [
+        [[edit('Ebb', whole, BELOW)], { Neap: [LAST] }],
+        [[edit('Ebb', whole, whole.replace('last', 'first'))]],
+      ],
+    },
+    [['Low.', BELOW], [LAST.replace('last', 'first')]],
+  ],
+  [
+    'two editors put it on new pages',
+    {
+      sent: { Ebb: ['Low.', LAST, BELOW] },
+      reviews: [
+        [cut(LAST, BELOW), { Neap: [LAST, BELOW] }],
+        [cut(BELOW), { Spring: [BELOW] }],
+      ],
+    },
+    [['Low.'], [], [LAST, BELOW]],
+  ],
+  [
+    'one editor cuts what another puts on a new page',
+    { sent: { Ebb: ['Low.', LAST, BELOW] }, reviews: [[cut(LAST)], [cut(LAST, BELOW), { Neap: [LAST, BELOW] }]] },
+    [['Low.'], [BELOW]],
+  ],
+  [
+    'it changes places with a paragraph that she has put on its page',
+    {
+      sent: { Ebb: [LOW, NETS], Flood: [SOUP, LAST] },
+      hers: { Ebb: [LOW], Flood: [NETS, SOUP, LAST] },
+      reviews: [[[edit('Ebb', NETS, `${NETS}\n\n${LAST}`), edit('Flood', LAST, '')]]],
+    },
+    [[LOW], [NETS, LAST, SOUP]],
+  ],
+])('no word is lost or doubled where %s', async (_, { sent, hers = {}, reviews }, pages) => {
+  const book = await reviewedBook(sent)
+  for (const [page, lines] of Object.entries(hers)) await book.rewrite(page, lines)
+  for (const [index, [edits, added = {}]] of reviews.entries())
+    await book.review(edits, {
+      editor: ['Hugh', 'Eve'][index],
+      pages: Object.entries(added).map(([name, lines]) => pageOf(name, ...lines)),
+    })
+  await book.decideAll('accepted')
+  const names = book.window().project?.chapters.map(({ name }) => name) ?? []
+  expect(book.pages(...names)).toEqual(pages)
+})
+
+test.each(['accepted', 'rejected'] as const)(
+  'a chapter that is too long for one change goes whole, or stays: %s',
+  async (decision) => {
+    const boat = (n: number) => `Boat ${n} left the harbour at dawn, and nobody saw lamp ${n} go out.`
+    const lines = Array.from({ length: 34 }, (_, k) => Array.from({ length: 40 }, (_, n) => boat(40 * k + n)).join(' '))
+    const moved = [...lines.slice(0, 12), lines.slice(12).join(' ')]
+    const book = await reviewedBook({ Ebb: ['Low.', ...moved], Flood: ['High.'] })
+    await book.returned({ Ebb: ['Low.'], Flood: ['High.', ...moved] })
+    await book.decideAll(decision)
+    const [was, now] = [
+      [['Low.', ...moved], ['High.']],
+      [['Low.'], ['High.', ...moved]],
+    ]
+    expect(book.pages('Ebb', 'Flood')).toEqual(decision === 'accepted' ? now : was)
+  },
+)
