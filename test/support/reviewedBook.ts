@@ -22,6 +22,8 @@ import { testHost } from './testHost'
 export type Edit = Partial<SuggestedEdit>
 export const edit = (page: string, find: string, replace: string): Edit => ({ page, find, replace, reason: '' })
 
+export const highlight = (page: string, find: string, reason: string): Edit => ({ page, find, reason, mark: true })
+
 const fileOf = (page: string) => `Chapters/${page}.md`
 /** Its paragraphs, without the title. */
 export type Pages = Record<string, string[]>

@@ -9,7 +9,7 @@ import { compact, groupBy } from '../../shared/values'
 import type { WordCopy } from '../../shared/word/wordReview'
 import { textsAsSent } from '../exchange/sendings'
 import { isOfReview, type KeyedReview, listEditorReviews, type ReviewConversation } from './conversations'
-import type { CopyPage } from './editorsCopy'
+import type { CopyPage, HouseCopy } from './editorsCopy'
 import { returnedCopy } from './returnedAgain'
 
 export interface ArrivedReview extends KeyedReview {
@@ -74,7 +74,7 @@ const removedSaid = ({ name }: CopyPage) =>
 export async function sinceEarlierReturns(
   project: ProjectRecord,
   arrived: KeyedReview,
-  { fromWord, untimed }: { fromWord?: WordCopy; untimed?: boolean },
+  { fromWord, fromHouse, untimed }: { fromWord?: WordCopy; fromHouse?: HouseCopy; untimed?: boolean },
 ): Promise<ArrivedReview> {
   const reviews = await listEditorReviews(project.folder).catch(() => [])
   const { handoffId, editor, bookVersion, returnedAt } = arrived
@@ -82,14 +82,20 @@ export async function sinceEarlierReturns(
   const ofEditor = reviews.filter(({ fromEditor: { name, version } }) => name === editor && version === bookVersion)
   // Nobody can tell which of two editors without a name a copy is from.
   const returns = fromWord || (handoffId && editor) ? ofEditor.filter(({ fromEditor }) => fromEditor.sent) : openings
-  const [last] = returns
+  // A house tells each time only what it has changed since the last.
+  const [last] = fromHouse?.now ? [] : returns
   const ofLetter = ofEditor.filter(({ messages }) => tellsLetter(messages[0]?.text ?? '', arrived.letter))
   const marks = [...openings, ...(untimed ? ofLetter : [])].flatMap(editsOf).filter(({ mark }) => mark)
-  const asSent = await textsAsSent(project.folder, handoffId).catch(() => new Map<string, string>())
+  const asSent = fromHouse?.was ?? (await textsAsSent(project.folder, handoffId).catch(() => new Map<string, string>()))
   const [opened] = asSent.size === 0 ? openings : []
   const edits = opened ? openedAgain(opened) : withDecisions(arrived.edits, marks)
   const received = { ...arrived, edits }
-  const { goesOn, ...copy } = await returnedCopy(project, withNamesBack(received, last), { asSent, fromWord }, last)
+  const { goesOn, ...copy } = await returnedCopy(
+    project,
+    withNamesBack(received, last),
+    { asSent, asReturned: fromHouse?.now, fromWord },
+    last,
+  )
   const isOver = goesOn && !!last && last.fromEditor.returnedAt > returnedAt
   const earlier = goesOn ? returns : openings
   const review: ArrivedReview = {
@@ -100,7 +106,7 @@ export async function sinceEarlierReturns(
     copy: copy.pages,
     sent: copy.sent,
     asSent,
-    open: goesOn && last ? leftOf(last, reviews) : [],
+    open: fromHouse?.open ?? (goesOn && last ? leftOf(last, reviews) : []),
     isOver,
   }
   const removed = copy.pages.filter((page) => page.isNew && page.isRemoved && page.file)

@@ -34,6 +34,18 @@ export interface CopyPage {
   isRemoved?: boolean
 }
 
+export type Texts = ReadonlyMap<string, string>
+
+/** The pages of a house's copy, by file. */
+export interface HouseCopy {
+  /** As they were when the changes began. */
+  was: Texts
+  /** With all changes, if they are known so. */
+  now?: Texts
+  /** What the author has still to decide of earlier ones, which they have too. */
+  open?: SuggestedEdit[]
+}
+
 /** The book's pages that a review names, with its changes. It was made on what these are now if no copy of them was kept. */
 async function pagesNamed(project: ProjectRecord, review: Review): Promise<CopyPage[]> {
   const edits = (await withFiles(project, review)).filter(({ file }) => file)
@@ -48,13 +60,9 @@ async function pagesNamed(project: ProjectRecord, review: Review): Promise<CopyP
   return Promise.all(pages)
 }
 
-async function pagesSent(
-  project: ProjectRecord,
-  review: Review,
-  asSent: ReadonlyMap<string, string>,
-): Promise<CopyPage[]> {
-  const pages = pagesOfCopy(asSent, review)
-  const { filesOf } = await pageFinder(project, review)
+/** The pages that a review was made on, in its names, each with its changes. */
+export function pagesWithEdits(texts: Texts, review: Pick<Review, 'edits' | 'renamed'>) {
+  const pages = pagesOfCopy(texts, review)
   const withName = cached((name: string) => pages.filter((page) => samePageName(page.name, name)))
   // A production note may have the name of a chapter.
   const pageOf = ({ page, find }: SuggestedEdit) => {
@@ -62,14 +70,23 @@ async function pagesSent(
     return named.find(({ text }) => named.length === 1 || looseText(text).includes(looseText(find))) ?? named[0]
   }
   const editsOn = groupBy(review.edits.filter(isChange), pageOf)
-  return pages.map((page) => {
-    const { name, sentAs, folder, text } = page
-    const [was, edits] = [paragraphsOf(text, project), editsOn.get(page) ?? []]
+  return pages.map((page) => ({ ...page, edits: editsOn.get(page) ?? [] }))
+}
+
+async function pagesSent(project: ProjectRecord, review: Review, asSent: Texts, asReturned?: Texts) {
+  const now = new Map([...(asReturned ?? [])].map(([file, text]) => [file, paragraphsOf(text, project)]))
+  const standing = new Set([...now.values()].flat())
+  const { filesOf } = await pageFinder(project, review)
+  return pagesWithEdits(asSent, review).map(({ name, sentAs, folder, text, edits }): CopyPage => {
+    const was = paragraphsOf(text, project)
     const files = filesOf(name)
     const file = files.find((one) => folderOf(one) === folder) ?? files[0] ?? ''
     // A review tells of it in no other way.
     const isRemoved = review.notPlaceable.some((sentence) => sentence.includes(`the page “${name}”`))
-    return { name, sentAs, file, was, now: made(was, edits), edits, isRemoved }
+    if (!asReturned) return { name, sentAs, file, was, now: made(was, edits), edits, isRemoved }
+    // Of a page that is removed, only what stands elsewhere goes.
+    const left = now.get(`${folder}/${name}.md`) ?? was.filter((line) => !standing.has(line))
+    return { name, sentAs, file, was, now: left, isRemoved }
   })
 }
 
@@ -78,9 +95,12 @@ export async function pagesInWord(project: ProjectRecord, review: Review, { page
   return pages.map((page) => ({ ...page, sentAs: page.name, file: filesOf(page.name)[0] ?? '' }))
 }
 
-/** Its pages that were `sent`, and those that `come` with it. `asSent` are the texts that went out, by file, if they are known. */
-export async function editorsCopy(project: ProjectRecord, review: Review, asSent: ReadonlyMap<string, string>) {
-  const kept = await pagesSent(project, review, asSent)
+/**
+ * Its pages that were `sent`, and those that `come` with it. `asSent` are the texts that went out, by file, and `asReturned` those
+ * that came back, if they are known.
+ */
+export async function editorsCopy(project: ProjectRecord, review: Review, asSent: Texts, asReturned?: Texts) {
+  const kept = await pagesSent(project, review, asSent, asReturned)
   const sent = kept.length > 0 ? kept : await pagesNamed(project, review)
   const staying = new Set(sent.flatMap(({ file, isRemoved }) => (isRemoved ? [] : file)))
   const come: CopyPage[] = []

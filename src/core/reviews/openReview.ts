@@ -26,6 +26,7 @@ import { noteRenamed, readSendings } from '../exchange/sendings'
 import { changesSince, markChangedSeen } from '../exchange/sentPages'
 import { keyOfReview, saveConversation } from './conversations'
 import { type ArrivedReview, sinceEarlierReturns } from './earlierReturns'
+import type { HouseCopy } from './editorsCopy'
 import { changesInBook } from './mergedChanges'
 import { type OpeningPlan, type PlannedRename, planOpening } from './openingPlan'
 import { privateWordsIn, withPrivateRemarks } from './privateWords'
@@ -42,6 +43,8 @@ export interface ReviewArrival {
   throughServer?: boolean
   /** What a Word file has. */
   fromWord?: WordCopy
+  /** What a publishing house or its author has, of which the book keeps no copy. */
+  fromHouse?: HouseCopy
   /** It may quote no more than the words that it changes. */
   fromAiApp?: boolean
   /** It does not tell when it was made, by which one that comes again would be known. */

@@ -8,7 +8,7 @@ import { isChange, type RenamedPage, type Review } from '../../shared/reviews/re
 import { hasMostOf } from '../../shared/reviews/text/phrases'
 import type { WordCopy } from '../../shared/word/wordReview'
 import type { ReviewConversation } from './conversations'
-import { type CopyPage, editorsCopy, pagesInWord } from './editorsCopy'
+import { type CopyPage, editorsCopy, pagesInWord, type Texts } from './editorsCopy'
 import { made, paragraphsOf } from './pageParagraphs'
 import { samePageName } from './reviewedFiles'
 
@@ -45,7 +45,7 @@ export interface ReturnedCopy {
 export async function returnedCopy(
   project: ProjectRecord,
   review: Review,
-  { asSent, fromWord }: { asSent: ReadonlyMap<string, string>; fromWord?: WordCopy },
+  { asSent, asReturned, fromWord }: { asSent: Texts; asReturned?: Texts; fromWord?: WordCopy },
   before?: ReviewConversation,
 ): Promise<ReturnedCopy> {
   if (fromWord) {
@@ -57,7 +57,7 @@ export async function returnedCopy(
       renamed: [],
     }
   }
-  const { sent, come } = await editorsCopy(project, review, asSent)
+  const { sent, come } = await editorsCopy(project, review, asSent, asReturned)
   const last = before && asSent.size > 0 ? lastReturned(project, sent, before) : []
   const linesOf = ({ sentAs, was }: CopyPage) =>
     last.find(({ name, isNew }) => !isNew && samePageName(sentAs, name))?.lines ?? was

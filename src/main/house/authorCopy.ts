@@ -8,6 +8,7 @@ import { readHandoff } from '../../core/book/readProject'
 import { handoffBase, isUnreturned, resetBase, wasReturned } from '../../core/exchange/arrival'
 import { bookEntries, type Pack, pageTextsIn } from '../../core/exchange/readPack'
 import { addNewPictures, layBookOver, unpackPack } from '../../core/exchange/unpackBook'
+import { houseTexts } from '../../core/reviews/houseTexts'
 import { endChanges, undecidedChanges } from '../../core/reviews/undecided'
 import { nameKey, pageNameOf } from '../../shared/book/names'
 import type { OpenedSend } from '../../shared/channels/house'
@@ -15,9 +16,7 @@ import { refuse } from '../../shared/errors'
 import { safeFileName } from '../../shared/exchange/pack'
 import { houseSaid } from '../../shared/house/houseName'
 import type { HouseSend } from '../../shared/house/records'
-import type { OpenedReview } from '../../shared/reviews/conversation'
 import { cleanReview, isChange, type Review } from '../../shared/reviews/review'
-import { joinRounds } from '../../shared/reviews/rounds'
 import { hasMostOf } from '../../shared/reviews/text/phrases'
 import { compact } from '../../shared/values'
 import { newBooksFolder } from '../book/dialogs'
@@ -77,13 +76,13 @@ async function buildIn(folder: string, pack: Pack): Promise<void> {
   await resetBase(folder, pack)
 }
 
-/** As one review, since a book shows only its newest. */
+/** As one review, since a book shows only its newest. What has become of the words is told by the pages themselves. */
 function joinReviews(earlier: Review | undefined, later: Review | undefined): Review | undefined {
   if (!earlier || !later) return earlier ?? later
   return compact({
     ...later,
     letter: [earlier.letter, later.letter].filter(Boolean).join('\n\n'),
-    edits: joinRounds(earlier.edits, later.edits),
+    edits: [...earlier.edits, ...later.edits],
     notPlaceable: [...earlier.notPlaceable, ...later.notPlaceable],
     pages: [...(earlier.pages ?? []), ...(later.pages ?? [])],
     renamed: [...(earlier.renamed ?? []), ...(later.renamed ?? [])],
@@ -105,32 +104,24 @@ function withNewPagesOf(pack: Pack, review: Review): Review {
   })
   return {
     ...review,
-    edits: edits.filter((edit) => !isChange(edit) || !settled.has(edit.page)),
+    edits: edits.filter((edit) => !isChange(edit)),
     pages: newest,
     renamed: renamed.filter(({ to }) => !settled.has(to)),
   }
 }
 
 /**
- * What the author has returned of the send before, unless she did so from this copy. The house's changes build on what it
- * has taken of that, which would never come here.
+ * Offers what the house has made of the version before, with what the author has not decided of that yet. What she has
+ * `returned` from this copy is in it already.
  */
-async function returnedElsewhere({ backend }: House, folder: string | undefined, sent: HouseSend, before?: HouseSend) {
-  if (!before || sent.how === 'built_in') return undefined
-  const isFromHere = folder && (await wasReturned(folder)) && (await readHandoff(folder))?.house?.sendId === before.id
-  const [returned] = isFromHere ? [] : await authorReturns(backend, sent.bookId, [before])
-  return returned && { ...returned, edits: returned.edits.filter(isChange), letter: '', notPlaceable: [] }
-}
-
-/** Offers the changes joined to those that the author has not decided yet. */
-async function offerChanges(host: Host, folder: string, review: Review): Promise<OpenedReview> {
-  const waiting = await undecidedChanges(folder)
-  const joined = joinRounds(waiting, review.edits)
+async function offerChanges(host: Host, folder: string, review: Review, pack: Pack, returned: Review[]) {
+  const open = await undecidedChanges(folder)
   const project = await loadProject(folder)
-  const edits = joined.filter((edit) => !waiting.includes(edit))
-  const opened = await takeReview(host, project, { ...review, edits }, { throughServer: true })
-  const takenIn = waiting.filter((edit) => !joined.includes(edit))
-  await endChanges(folder, takenIn)
+  const before = new Map(Object.entries(await handoffBase(folder)))
+  const now = new Map(Object.entries(pageTextsIn(pack)))
+  const texts = houseTexts(project, before, now, returned)
+  const opened = await takeReview(host, project, review, { throughServer: true, fromHouse: { ...texts, open } })
+  await endChanges(folder, open)
   return offerStructure(host, opened)
 }
 
@@ -167,25 +158,26 @@ export async function openSend(house: House, sendId: string, bookId: string): Pr
   const download = (one: HouseSend) => fetchSend(backend, one, houseName)
   const fetched = await Promise.all(missing.map(download))
   const wanted = fetched.at(-1) ?? refuse(GONE)
-  const sendBefore = (one: HouseSend) => sends[sends.indexOf(one) + 1]
-  const returned = await Promise.all(missing.map((one) => returnedElsewhere(house, there, one, sendBefore(one))))
+  const before = sends[sends.indexOf(missing[0] ?? sent) + 1]
+  const returned = there && before && (await wasReturned(there)) ? await authorReturns(backend, bookId, [before]) : []
   let folder = there
   if (!folder) {
     // The pack of a send has its changes built in already.
-    const before = sendBefore(sent)
     const first = how === 'suggestions' && before ? await download(before) : wanted
     folder = await makeAuthorCopy(house, first, houseName)
   }
 
   let changes: Review | undefined
-  for (const [index, one] of fetched.entries()) {
+  for (const one of fetched) {
     if (one.how === 'built_in') await buildIn(folder, one.pack)
     else await addNewPictures(folder, one.pack)
-    changes = one.how === 'built_in' ? undefined : joinReviews(joinReviews(changes, returned[index]), one.review)
+    changes = one.how === 'built_in' ? undefined : joinReviews(changes, one.review)
   }
   const { id: handoffId, version: bookVersion } = wanted.pack.handoff
   const fromHouse = changes && { ...withNewPagesOf(wanted.pack, changes), handoffId, bookVersion, editor: houseName }
-  const review = fromHouse && (await offerChanges(house.host, folder, fromHouse))
+  const isReplaced = fetched.some(({ how }) => how === 'built_in')
+  const review =
+    fromHouse && (await offerChanges(house.host, folder, fromHouse, wanted.pack, isReplaced ? [] : returned))
   // Last, since the copy has had this send once its manifest names it.
   if (how === 'suggestions') await resetBase(folder, wanted.pack)
   for (const { id } of missing) await backend.markSendOpened(id).catch(() => {})

@@ -76,7 +76,7 @@ test('suggestions arrive as suggestions, also for an author who has no copy or h
 })
 
 test('words that the house has taken from the author also come to a copy from which she has not returned them', async () => {
-  const { ada, house, maya, id, send } = await withAuthor()
+  const { ada, house, id, send } = await withAuthor()
   const other = await computerOf(house, AUTHOR)
   const first = await send('built_in', 'Ebb.')
   await other.api.houseOpenSend(first, id)
@@ -92,11 +92,6 @@ test('words that the house has taken from the author also come to a copy from wh
   }
   const { review } = await ada.api.houseOpenSend(second, id)
   expect(review?.edits).toMatchObject([change('Ebb. Nell waited.', 'Ebb. Nell waited. It rained.')])
-
-  const returned = async () => (await maya.api.houseSendSources(id))?.returned.length
-  expect(await returned()).toBe(1)
-  await send('built_in', 'Slack.')
-  expect(await returned()).toBe(0)
 })
 
 test('a page that the house has added and then corrected comes corrected to an author who has skipped a send', async () => {
@@ -127,9 +122,9 @@ test('undecided suggestions wait beside the house’s next ones, until a version
     return all.flatMap(({ outcome, find, replace }) => (outcome ? [] : `${find} ${replace}`))
   }
   await open('built_in', 'First.')
-  await open('suggestions', 'Second.', change('Nell.', 'Nella.'))
-  await open('suggestions', 'Third.')
-  expect(await undecided()).toEqual(['Nell. Nella.', 'First. Third.'])
+  await open('suggestions', 'Second.\n\nNell waited.')
+  await open('suggestions', 'Second.\n\nNella waited.\n\nIt rained.')
+  expect(await undecided()).toEqual(['First. Second.\n\nNella waited.\n\nIt rained.'])
   await open('built_in', 'Fourth.')
   expect(await undecided()).toEqual([])
 })

@@ -11,13 +11,16 @@ import { gatherPack, zipPack } from '../../core/exchange/packBook'
 import { bookEntries, pageTextsIn } from '../../core/exchange/readPack'
 import { decodeText } from '../../core/files/decodeText'
 import { assembleBook, type WholeBook } from '../../core/house/partFiles'
+import type { Texts } from '../../core/reviews/editorsCopy'
+import { houseTexts } from '../../core/reviews/houseTexts'
 import { pageNameOf } from '../../shared/book/names'
 import type { ProjectRecord } from '../../shared/book/project'
 import type { ReturnedToHouse, SendSources } from '../../shared/channels/house'
 import { refuse } from '../../shared/errors'
+import { isPageEntry } from '../../shared/exchange/pack'
 import type { HandoffHouse } from '../../shared/house/houseHandoff'
 import { houseSaid } from '../../shared/house/houseName'
-import type { HouseSend } from '../../shared/house/records'
+import type { HouseSend, HouseSuggestion } from '../../shared/house/records'
 import { type Signing, signNotesAsHouse, signNotesAsHouseIn } from '../../shared/house/signNotes'
 import { type BookRole, maySendChanges, type SendHow, toAuthorMode } from '../../shared/house/vocabulary'
 import { mapBooks } from '../../shared/queue'
@@ -29,7 +32,7 @@ import { logFailure } from '../logFailure'
 import { offerStructure, takeReview } from '../reviews/registerReviews'
 import { type HouseBackend, sendPath } from './backend'
 import { bookOf, type House, houseFolder, houseOf } from './house'
-import { fetchMaster, statesOf, versionsOf } from './versions'
+import { fetchMaster, fetchPart, statesOf, versionsOf } from './versions'
 
 async function newestVersions(backend: HouseBackend, bookId: string) {
   const states = await statesOf(backend, bookId)
@@ -161,6 +164,10 @@ export async function send({ backend }: House, bookId: string, how: SendHow, cha
   })
 }
 
+async function textsOfSend(backend: HouseBackend, { path }: HouseSend): Promise<Texts> {
+  return new Map(Object.entries(pageTextsIn(await bookEntries(await backend.download(path)))))
+}
+
 /** What the author has returned of these sends, newest first. */
 export async function authorReturns(backend: HouseBackend, bookId: string, sends: readonly HouseSend[]) {
   const returns = (await backend.suggestions(bookId)).filter(
@@ -176,16 +183,31 @@ export async function sendSources({ backend }: House, bookId: string): Promise<S
   if (!last) return null
   const replacing = sends.findIndex(({ how }) => how === 'built_in')
   const returned = await authorReturns(backend, bookId, sends.slice(0, replacing + 1))
-  const base = pageTextsIn(await bookEntries(await backend.download(last.path)))
+  const sent = await textsOfSend(backend, last)
   const { book } = await newestVersions(backend, bookId)
-  return inTempFolder(withoutLetters(book), async (project) => ({
-    base,
-    current: pageTextsIn(await gatherPack(project, { given: true })),
-    pages: [...project.chapters, ...project.notes],
-    notes: project.notes.map(({ file }) => file),
-    format: project.format,
-    returned,
-  }))
+  return inTempFolder(withoutLetters(book), async (project) => {
+    const current = new Map(Object.entries(pageTextsIn(await gatherPack(project, { given: true }))))
+    const { was, now } = houseTexts(project, sent, current, returned)
+    return {
+      base: Object.fromEntries(was),
+      current: Object.fromEntries(now),
+      pages: [...project.chapters, ...project.notes],
+      notes: project.notes.map(({ file }) => file),
+      format: project.format,
+    }
+  })
+}
+
+/** The pages of the version from which a copy was made. */
+async function textsBefore(backend: HouseBackend, { bookId, basedOn }: HouseSuggestion): Promise<Texts> {
+  const version = (await backend.versions(bookId, 'text')).find((one) => one.version === basedOn)
+  const { entries } = await fetchPart(
+    backend,
+    'text',
+    version?.path ?? refuse('This version is no longer on the server.'),
+  )
+  const files = entries.map(({ name, data }) => [name.slice('text/'.length), data] as const)
+  return new Map(files.flatMap(([name, data]) => (isPageEntry(name) ? [[name, decodeText(data)]] : [])))
 }
 
 /** `folder` is the book that was open when the request came. */
@@ -198,5 +220,6 @@ export async function openSuggestion({ backend, host }: House, folder: string | 
   if (suggestion.changes > 0 && !project.house.held.text)
     refuse('Press Start Editing on the Text first: accepting a change changes the text.')
   const named = { ...cleanReview(review), editor: suggestion.fromName || houseSaid(project.house.houseName) }
-  return offerStructure(host, await takeReview(host, project, named, { throughServer: true, bold: false }))
+  const fromHouse = { was: await textsBefore(backend, suggestion) }
+  return offerStructure(host, await takeReview(host, project, named, { throughServer: true, bold: false, fromHouse }))
 }

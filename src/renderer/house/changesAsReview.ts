@@ -2,7 +2,6 @@ import type { Api } from '../../shared/channels/mainWindow'
 import { houseSaid } from '../../shared/house/houseName'
 import { type Review, reviewOfDraft } from '../../shared/reviews/review'
 import { reviewFromEditedCopy } from '../editor/review/fromCopy/editedCopy'
-import { withTakenChanges } from './takenChanges'
 
 /** What the house has changed since its last send to the author, to send as suggestions. Null before the first send. */
 export async function houseChangesAsReview(
@@ -12,12 +11,12 @@ export async function houseChangesAsReview(
 ): Promise<Review | null> {
   const sources = await api.houseSendSources(book)
   if (!sources) return null
-  const { format, pages, notes, current } = sources
+  const { format, pages, notes, base, current } = sources
   const draft = reviewFromEditedCopy({
     format,
     chapters: pages.filter(({ file }) => !notes.includes(file)),
     notes: pages.filter(({ file }) => notes.includes(file)),
-    base: withTakenChanges(sources),
+    base,
     now: current,
     sender: houseSaid(houseName),
   })

@@ -529,7 +529,7 @@ test('words that the house has taken from the author and corrected are changed w
   const { open, text } = await windowOn(ada)
   await open(ONE)
   await press('Accept All on Page')
-  await waitFor(() => expect(text()).toBe('The tide went out.\n\nNo one came to the pier. It rained. I slept.'))
+  await waitFor(() => expect(text()).toBe('The tide went out.\n\nNo one came to the pier. I slept. It rained.'))
 })
 
 test('an author is told what the house takes now, and what did go', async () => {

@@ -22,7 +22,7 @@ import { changesNow, type Decision, LEFT_TO_DECIDE, marksNotDue, reviewsOf } fro
 interface Decided {
   done: number
   pages: number
-  /** The page that was decided in the editor, where it can be undone. */
+  /** The page that was decided in the editor, if one undo takes that back. */
   inEditor?: string
   /** What the author should know of the others. With `about`, it may be over before she has closed the warning. */
   toTell: { says: string; about?: string }[]
@@ -80,8 +80,8 @@ export function decideChanges(root: Root, changes: ProposedChange[], decision: D
   return oneByOne(() => decidePageByPage(root, changes, decision))
 }
 
-/** Accepts what moves between pages, in the author's words by now. What of it is on the open page can be undone there. */
-async function acceptMoves(root: Root, changes: readonly ProposedChange[]): Promise<void> {
+/** Accepts what moves between pages, in the author's words by now. Returns the open page if that has changed. */
+async function acceptMoves(root: Root, changes: readonly ProposedChange[]): Promise<string | undefined> {
   await root.pageSession.released()
   await prepareMoves(root, changes)
   const now = latest(root)
@@ -100,6 +100,7 @@ async function acceptMoves(root: Root, changes: readonly ProposedChange[]): Prom
     )
     reviewsOf(latest(root)).setStatuses(withStatus(lost, 'gone'))
   })
+  return here.length > 0 ? openFile : undefined
 }
 
 async function decidePageByPage(root: Root, changes: ProposedChange[], decision: Decision): Promise<Decided> {
@@ -109,12 +110,10 @@ async function decidePageByPage(root: Root, changes: ProposedChange[], decision:
   const notDone: string[] = []
   const inPart: string[] = []
   let inEditor: string | undefined
-  let unclear = 0
+  let [steps, unclear] = [0, 0]
 
-  async function trying(page: string, decide: () => Promise<void>): Promise<void> {
-    await decide().catch((failure) => {
-      notDone.push(`“${page}”: ${errorText(failure).replace(/\.$/, '')}`)
-    })
+  const fail = (failure: unknown, page = '') => {
+    notDone.push(page + errorText(failure).replace(/\.$/, ''))
   }
 
   async function decide(changes: ProposedChange[]): Promise<void> {
@@ -123,15 +122,18 @@ async function decidePageByPage(root: Root, changes: ProposedChange[], decision:
     const ofPage = changesNow(now, changes).filter(isUndecided)
     const file = ofPage[0]?.file
     if (!file) return
-    await trying(pageNameOf(file), async () => {
+    try {
       if (file !== now.pageSession.openFile) {
         inPart.push(...(await decideOnClosedPage(now, api, file, ofPage, decision)))
         unclear += changesNow(now, ofPage).filter(isUndecided).length
       } else {
         inPart.push(...decideOnOpenPage(now, ofPage, decision))
         inEditor = file
+        steps++
       }
-    })
+    } catch (failure) {
+      fail(failure, `“${pageNameOf(file)}”: `)
+    }
   }
 
   await changedSinceSent.reload()
@@ -150,8 +152,12 @@ async function decidePageByPage(root: Root, changes: ProposedChange[], decision:
     withdrawSuggestions(root.editor, idsOf(moving))
     await decideEach(staying)
     // Two editors may take the same words to different pages.
-    for (const moves of groupsOf(moving, ({ record }) => record.conversationId))
-      await trying(moves[0].edit.page, () => acceptMoves(root, moves))
+    for (const moves of groupsOf(moving, ({ record }) => record.conversationId)) {
+      const file = await acceptMoves(root, moves).catch(fail)
+      if (!file) continue
+      inEditor = file
+      steps++
+    }
     // What comes may be told its place by what goes.
     await decideEach(standing)
   }
@@ -177,7 +183,12 @@ async function decidePageByPage(root: Root, changes: ProposedChange[], decision:
     doubled,
   ]
   const pages = new Set(done.map(({ file }) => file)).size
-  return { done: done.length, pages, inEditor, toTell: toTell.flatMap((said) => said || []) }
+  return {
+    done: done.length,
+    pages,
+    inEditor: steps === 1 ? inEditor : undefined,
+    toTell: toTell.flatMap((said) => said || []),
+  }
 }
 
 export async function decideAllInBook(root: Root, decision: Decision): Promise<void> {

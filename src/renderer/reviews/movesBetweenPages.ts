@@ -7,21 +7,13 @@ import { pageNameOf } from '../../shared/book/names'
 import { errorText, refuse } from '../../shared/errors'
 import { changesFrom } from '../../shared/exchange/reviewCopy'
 import { quote } from '../../shared/reviews/byHand'
-import { inOwnParagraphs } from '../../shared/reviews/merge/rebase'
-import { placeEdits } from '../../shared/reviews/placing/placeEdits'
-import { type Change, linesOf, PARAGRAPH_BREAK } from '../../shared/reviews/text/lines'
-import { findPlaces, type TextBlock } from '../../shared/reviews/text/locate'
-import { suggestionEdits, type TextEdit } from '../../shared/reviews/text/suggestionEdits'
 import { groupBy } from '../../shared/values'
-import type { CutPage } from '../editor/review/accepting/movedWords'
 import { earlierWithout } from '../editor/review/accepting/putBack'
-import { suggestionItems } from '../editor/review/liveSuggestions'
-import { acceptInDoc, asItWillStand, type PlaceableEdit } from '../editor/review/placing'
-import { shifted } from '../editor/review/ranges'
+import { acceptInDoc } from '../editor/review/placing'
 import { endWithLastChange } from '../editor/review/suggestions'
-import { textBlocksOf } from '../editor/review/textBlocks'
 import { areaState, perArrival } from '../root/areaState'
 import { latest, type Root, sameBookOpen } from '../root/store'
+import { arriving, type Cut, cutsOn } from './arrivingWords'
 import {
   type Changes,
   changesById,
@@ -37,87 +29,6 @@ import { type Arriving, changesNow, reviewsOf } from './state'
 
 /** By the ids of changes, the files of their pages as they were before those were made there. */
 const stoodAs = areaState(() => ({ pages: new Map<string, Node>() }), perArrival)
-
-/** What a change takes out of its page, as that stands. */
-interface Cut extends CutPage {
-  words: readonly string[]
-  /** The change in the author's words, if they are not those in which it was sent. */
-  rebased?: Change
-}
-
-/** What moves is no cut of her words: it goes as she has it by now. */
-function asHers(blocks: readonly TextBlock[], edit: PlaceableEdit): PlaceableEdit {
-  const { find, replace, movesTo, lookalikes } = edit
-  const isMoved = !!movesTo?.length && !replace && findPlaces(blocks, find).length === 0
-  const own = isMoved ? inOwnParagraphs(blocks, find, lookalikes) : undefined
-  return own ? { ...edit, rebased: { find: own, replace } } : edit
-}
-
-const wordsTaken = (edits: readonly TextEdit[]) =>
-  edits.flatMap(({ gone }) => linesOf(gone).join(PARAGRAPH_BREAK) || [])
-
-/** By the ids of a page's changes. One that has no place there is missing. */
-function cutsOn(doc: Node, changes: readonly ProposedChange[], state?: EditorState): [string, Cut][] {
-  const blocks = textBlocksOf(doc)
-  const edits = editsOf(changes).map((edit) => asHers(blocks, edit))
-  const marked = new Map(state && suggestionItems(state).map((item) => [item.id, item]))
-  const placements = placeEdits(blocks, edits.map(asItWillStand))
-  return edits.flatMap(({ id, movesTo, rebased }, index): [string, Cut][] => {
-    const [item, placement] = [marked.get(id), placements[index]]
-    const cutsAt = (edits: readonly TextEdit[], from: number): [string, Cut][] => [
-      [id, { doc, cuts: edits.map((edit) => shifted(edit, from)), words: wordsTaken(edits), rebased }],
-    ]
-    if (item) return cutsAt(item.edits, item.from)
-    if (placement?.status === 'placed')
-      return cutsAt(suggestionEdits(placement.at.original, placement.replace), placement.at.from)
-    // The author may have put the words there herself.
-    return placement?.status === 'accepted' && !movesTo?.length ? cutsAt([], 0) : []
-  })
-}
-
-/** What a change brings, with what the author has corrected of it on its own page. Undefined where that cannot be told. */
-function inHerWords({ rebased, ...edit }: PlaceableEdit, takers: readonly [PlaceableEdit, Cut][]): string | undefined {
-  let { replace } = rebased ?? edit
-  for (const [taker, { words }] of takers) {
-    const was = wordsTaken(suggestionEdits(taker.find, taker.replace))
-    const [sent, own] =
-      was.length === words.length ? [was, words] : [was, words].map((all) => [all.join(PARAGRAPH_BREAK)])
-    for (const [index, line] of sent?.entries() ?? []) {
-      const now = own?.[index] ?? ''
-      if (line === now) continue
-      if (!replace.includes(line)) return undefined
-      replace = replace.replace(line, () => now)
-    }
-  }
-  return replace === (rebased ?? edit).replace ? replace : linesOf(replace).join(PARAGRAPH_BREAK)
-}
-
-/** What all these moves bring, by the ids of their changes, and those of them that have no place on one of their pages. */
-function arriving(moving: readonly ProposedChange[], cuts: ReadonlyMap<string, Cut>) {
-  const takers = groupBy(
-    moving.flatMap(({ edit, file }) => (edit.movesTo ?? []).map((id) => ({ id, edit, file }))),
-    ({ id }) => id,
-  )
-  const words = new Map<string, Arriving>()
-  const lost = new Set<string | undefined>()
-  for (const { edit, file } of moving) {
-    const { rebased } = cuts.get(edit.id) ?? {}
-    if (rebased && rebased.find !== edit.rebased?.find) words.set(edit.id, { rebased })
-    const from = (takers.get(edit.id) ?? []).flatMap((taker): [PlaceableEdit, Cut][] => {
-      const cut = taker.file === file ? undefined : cuts.get(taker.edit.id)
-      return cut ? [[taker.edit, cut]] : []
-    })
-    const brings = inHerWords(edit, from)
-    if (!cuts.has(edit.id) || brings === undefined) lost.add(edit.decision)
-    if (from.length > 0)
-      words.set(edit.id, {
-        ...words.get(edit.id),
-        takenFrom: from.map(([, cut]) => cut),
-        brings: brings === (edit.rebased ?? edit).replace ? undefined : brings,
-      })
-  }
-  return { words, lost }
-}
 
 const areSame = (one: Arriving, other: Arriving) =>
   one.brings === other.brings &&
@@ -207,13 +118,20 @@ export async function makeInFiles(
   const inTurn = [...made.entries()].sort(
     ([, a], [, b]) => Number(a.ofPage.some(isTaker)) - Number(b.ofPage.some(isTaker)),
   )
-  for (const [index, { ofPage, result }] of inTurn) {
-    const page = pages[index] as ClosedPage
-    await writeClosedPage(root, api, page, result.doc)
-    for (const id of idsOf(ofPage)) stoodAs(latest(root)).pages.set(id, page.doc)
-    reviewsOf(latest(root)).setStatuses(withStatus(ofPage, 'accepted'))
-    await root.pageSession.rewritten(page.file)
+  const written: ProposedChange[] = []
+  try {
+    for (const [index, { ofPage, result }] of inTurn) {
+      const page = pages[index] as ClosedPage
+      await writeClosedPage(root, api, page, result.doc)
+      for (const id of idsOf(ofPage)) stoodAs(latest(root)).pages.set(id, page.doc)
+      written.push(...ofPage)
+      await root.pageSession.rewritten(page.file)
+    }
+  } catch (failure) {
+    await putBack(root, written)
+    throw failure
   }
+  reviewsOf(latest(root)).setStatuses(withStatus(written, 'accepted'))
   return changes.filter(isLost)
 }
 

@@ -47,6 +47,9 @@ export function placeChanges(root: Root, changes: ProposedChange[]): Record<stri
       change.edit.page,
       idsOf(withTied(reviewsOf(root).changes, [change]).filter(({ edit }) => edit.movesTo?.includes(change.edit.id))),
     )
+  // What has no place on another page has none here.
+  const notDue = marksNotDue(latest(root))
+  if (notDue.length > 0) withdrawSuggestions(editor, notDue)
   // Without those that are gone, the next start would not know what the author has cut of a move.
   if (Object.values(statuses).includes('gone')) void reviewsOf(root).noteRebased(rebasedEdits(editor.state))
   return statuses

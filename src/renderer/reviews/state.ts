@@ -7,7 +7,7 @@ import type { CurrentReview, DueRemarks } from '../../shared/reviews/conversatio
 import { AI_EDIT_OUTCOMES, type EditOutcome } from '../../shared/reviews/review'
 import { leftSearch } from '../../shared/reviews/text/heirs'
 import { type Change, linesBrought, linesCut, linesTaken } from '../../shared/reviews/text/lines'
-import { groupBy, oneOf } from '../../shared/values'
+import { groupBy, groupsOf, oneOf } from '../../shared/values'
 import { liveIds, suggestionItems } from '../editor/review/liveSuggestions'
 import type { PlaceableEdit } from '../editor/review/placing'
 import { areaState, perArrival } from '../root/areaState'
@@ -164,15 +164,16 @@ export const reviewsOf = areaState<Reviews>(({ root, get, set }) => {
   /** What moves between pages ends on all of them, and is back on all of them. */
   function ofWholeMoves(statuses: Record<string, EditStatus>): Record<string, EditStatus> {
     const moving = changesById(get().changes, Object.keys(statuses)).filter(({ edit }) => edit.decision)
-    if (moving.length === 0) return statuses
-    const tied = groupBy(withTied(get().changes, moving), ({ edit }) => edit.decision)
     const all = { ...statuses }
-    for (const { edit } of moving) {
-      const status = statuses[edit.id] as EditStatus
-      const isBack = status === 'placed' || status === 'waiting'
-      for (const other of tied.get(edit.decision) ?? [])
-        if (status !== 'accepted' && other.status !== 'accepted' && isBack !== isOpen(other))
-          all[other.edit.id] ??= isBack ? 'waiting' : status
+    for (const move of groupsOf(withTied(get().changes, moving), ({ edit }) => edit.decision)) {
+      const known = move.flatMap(({ edit }) => statuses[edit.id] ?? []).filter((status) => status !== 'accepted')
+      const ended = known.find((status) => status !== 'placed' && status !== 'waiting')
+      for (const change of known.length > 0 ? move : []) {
+        const { id } = change.edit
+        if (change.status === 'accepted' && !statuses[id]) continue
+        if (ended && statuses[id] !== 'accepted') all[id] = ended
+        else if (!isOpen(change)) all[id] ??= 'waiting'
+      }
     }
     return all
   }

@@ -82,7 +82,7 @@ export interface SetAsideNote {
   parts: HousePart[]
 }
 
-/** What the author last got and what the house has now, as texts by file. */
+/** What the author last got and what the house has now, each with what she has returned since, as texts by file. */
 export interface SendSources {
   base: Record<string, string>
   current: Record<string, string>
@@ -90,8 +90,6 @@ export interface SendSources {
   /** The files among `pages` that are Production Notes. */
   notes: string[]
   format: BookFormat
-  /** What the author has returned since a send last replaced her pages, newest first. */
-  returned: Review[]
 }
 
 export interface OpenedSend {

@@ -52,6 +52,7 @@ export function textWith(
   // Where a paragraph has gone, the wider of the gaps around it is left.
   const widthOf = (gap: string) => gap.split('>', 1).join().length
   const widerOf = (gap: string, other: string) => (widthOf(gap) < widthOf(other) ? other : gap)
+  const was = page.map(({ written }) => written).join('')
   let [text, gap, other] = ['', '', '']
   for (const one of page) {
     if (!one.written.replace('>', '').trim()) {
@@ -61,12 +62,11 @@ export function textWith(
     const parts = now.get(one)?.map((part) => asWritten(part, one)) ?? [one.written]
     for (const written of parts) {
       const wider = widerOf(gap, other)
-      text += (text ? gapBefore(written, wider) : wider) + written
+      text += (text ? gapBefore(written, wider) : (was.match(/^\n*/)?.[0] ?? '')) + written
       other = ''
       gap = ''
     }
     if (parts.length === 0) [other, gap] = [widerOf(gap, other), '']
   }
-  const was = page.map(({ written }) => written).join('')
   return text.trimEnd() + was.slice(was.trimEnd().length)
 }

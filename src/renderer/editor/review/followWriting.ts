@@ -6,10 +6,10 @@
 import type { Transaction } from '@tiptap/pm/state'
 import { sideOf } from '../../../shared/reviews/placing/clashingEdits'
 import { linesOf } from '../../../shared/reviews/text/lines'
-import { hasPhrase, phrasesOf, sharingSearch } from '../../../shared/reviews/text/phrases'
+import { bareText, hasPhrase, LONG_RUN, phrasesIn, sharingSearch, wordsIn } from '../../../shared/reviews/text/phrases'
 import { endsSentence, SMALL_SENTENCE_GAP } from '../../../shared/reviews/text/sentenceGaps'
 import type { TextEdit } from '../../../shared/reviews/text/suggestionEdits'
-import { groupsOf } from '../../../shared/values'
+import { groupBy, groupsOf } from '../../../shared/values'
 import { hasParagraphStyle } from './accepting/paragraphStyles'
 import { type Followed, mergedAnew, paragraphsAround, pastedFrom, withEdits } from './mergedAnew'
 import { type Range, shifted, widened } from './ranges'
@@ -60,13 +60,14 @@ function changedParagraphs(tr: Transaction): Range | undefined {
 function withExchanges(items: readonly SuggestionItem[], begun: readonly SuggestionItem[]): readonly SuggestionItem[] {
   if (begun.length === 0) return items
   const [takers, bringers] = [sharingSearch(items, passagesTaken), sharingSearch(items, passagesBrought)]
+  const together = groupBy(items, decisionOf)
   const moves = new Map<SuggestionItem, string>()
   for (const first of begun) {
     const tied = new Set([first])
     // What is added comes in its turn.
     for (const item of tied)
       for (const other of [...bringers(passagesTaken(item)).keys(), ...takers(passagesBrought(item)).keys()])
-        if (other.by === first.by) tied.add(other)
+        if (other.by === first.by) for (const one of together.get(decisionOf(other)) ?? []) tied.add(one)
     if (tied.size > 1) for (const item of tied) moves.set(item, first.id)
   }
   return items.map((item) => (moves.has(item) ? { ...item, move: moves.get(item) } : item))
@@ -75,11 +76,13 @@ function withExchanges(items: readonly SuggestionItem[], begun: readonly Suggest
 const passagesTaken = ({ edits }: SuggestionItem) => edits.flatMap(({ gone }) => passagesIn(gone))
 const passagesBrought = ({ edits }: SuggestionItem) => edits.flatMap(({ insert }) => passagesIn(insert))
 
-/** Three words in a row, or a whole sentence of fewer. */
-const passagesIn = (text: string): string[] =>
-  linesOf(text.replace(SMALL_SENTENCE_GAP, '\n')).flatMap((line) =>
-    hasPhrase(line) || endsSentence(line) ? phrasesOf(line) : [],
-  )
+/** What does not come and go by chance: a long run of words, or all that there is of a sentence. */
+const passagesIn = (text: string): string[] => [
+  ...phrasesIn(wordsIn(text), LONG_RUN),
+  ...linesOf(text.replace(SMALL_SENTENCE_GAP, '\n')).flatMap((line) =>
+    hasPhrase(line) || endsSentence(line) ? bareText(line) || [] : [],
+  ),
+]
 
 /** Undefined where the change is in its paragraphs, or has put words of it elsewhere. */
 function movedAlong({ tr, mayPaste }: PageChange, item: SuggestionItem, near?: Range): SuggestionItem | undefined {

@@ -1102,6 +1102,12 @@ describe('on the open page', () => {
     expect(text()).toBe(`B|> ${SWORE}`)
   })
 
+  test('a mark does not blink when the author types a space beside it', () => {
+    const { editor, shown } = pageWith('She went home at last.', edit('home', 'away'))
+    editor.view.dispatch(editor.state.tr.insertText(' ', 9))
+    expect(shown('.sugg-ins').join('').trim()).toBe('away')
+  })
+
   test('a new sentence comes before one that goes, both in the words that the author had around them', () => {
     const [page, come] = ['He sat. It rained.', 'He sat. Nobody came.']
     const edits = [

@@ -350,14 +350,11 @@ function followChange(
     if (last?.outcome && !outcome) bringBack(next, now)
   }
   for (const item of accepted) known.set(item.id, { ...known.get(item.id), item: withPassage(tr, item) })
-  for (const item of inPastedWords(
-    tr,
-    left.filter(({ id }) => {
-      const { outcome, isDecided } = known.get(id) ?? {}
-      return !known.has(id) || outcome === 'withdrawn' || (outcome && !isDecided)
-    }),
-  ))
-    bringBack(next, item)
+  const mayCome = ({ id }: SuggestionItem) => {
+    const { outcome, isDecided } = known.get(id) ?? { outcome: 'withdrawn' }
+    return outcome === 'withdrawn' || (outcome && !isDecided)
+  }
+  for (const item of inPastedWords(tr, left.filter(mayCome))) bringBack(next, item)
 }
 
 /** After an undo or redo, all are what they were on that page, but for those that she has rejected since. */
@@ -380,7 +377,7 @@ function leadBack({ known, redrawn, news }: Draft, tr: Transaction, earlier: All
     // She was writing in its words there.
     const isHidden = there.item && !there.outcome && !isShown(there.item)
     known.set(id, isHidden ? { ...there, outcome: now?.outcome } : there)
-    redrawn.add(id)
+    if (!isMapped(tr, now, there)) redrawn.add(id)
   }
   // What was placed since then, or decided without a mark, has its place looked for again.
   for (const [id, now] of known) {
@@ -390,6 +387,13 @@ function leadBack({ known, redrawn, news }: Draft, tr: Transaction, earlier: All
     // The words that an accepted change had brought may come back with the next one.
     if (!isGone || !isDecisionUndone) news.push({ id, outcome: isGone ? 'gone' : 'placed' })
   }
+}
+
+/** Whether its marks only have to be moved along with the text. */
+function isMapped({ mapping }: Transaction, now: Known | undefined, there: Known): boolean {
+  const [was, is] = [now?.item, there.item]
+  const isSame = was && is && was.edits === is.edits && now?.outcome === there.outcome
+  return !!isSame && mapping.map(was.from, 1) === is.from && mapping.map(was.to, -1) === is.to
 }
 
 /** What has taken the place of one that returns has no mark until that is decided again. */

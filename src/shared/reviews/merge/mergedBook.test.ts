@@ -108,3 +108,11 @@ test('a sentence that he has cut on one page is not the new one on another, thou
   const now = [[stove], [slept, gull]]
   expect(mergedBook({ was, now, other: was })).toMatchObject({ pages: now, moved: [] })
 })
+
+test('a short line that he has corrected goes along with the one beside it', () => {
+  const [asked, cake] = ['“Is there anything he wants?” asked the doctor.', '“Cake,” said Ines.']
+  const was = [['The old man lay on his back.', asked, cake], ['The kettle boiled.']]
+  const now = [['The old man lay on his back.'], ['The kettle boiled.', asked, '“Cake,” Ines said.']]
+  const { moved } = mergedBook({ was, now, other: was })
+  expect(moved.map(({ hers }) => hers)).toEqual([asked, cake])
+})

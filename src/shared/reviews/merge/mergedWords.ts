@@ -13,7 +13,8 @@ const isWord = (text: string) => /[\p{L}\p{N}]/u.test(text)
 function wordsOf(text: string): string[] {
   let end = 0
   return wordSpans(WORD, text).map(([, to], index) => {
-    const word = text.slice(end, to)
+    // Two spaces are as good as one: she may be about to write a word between them.
+    const word = text.slice(end, to).replace(/^ +/, ' ')
     end = to
     return index > 0 ? word : ` ${word}`
   })
