@@ -9,7 +9,7 @@ import {
   saidWhole,
   YOUR_EDITOR,
 } from '../byHand'
-import { movesOf } from '../moves/bookMoves'
+import { movesOf } from '../moves/movesOnPage'
 import type { ReviewDraft } from '../review'
 import type { Span } from '../text/align'
 import { linesBrought, PARAGRAPH_BREAK } from '../text/lines'

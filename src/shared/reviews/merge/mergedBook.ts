@@ -61,12 +61,8 @@ export function mergedBook(all: Texts, { sent = [], listed = new Set(), knowsHis
   const texts = { was: changed(all.was), now: changed(all.now), other: changed(all.other) }
   const starts = texts.was.map((_, page) => ({ page }))
   const parted = cached(partedLine)
-  const [was, now, other] = SIDES.map((side) => sentencesOf(texts[side], parted)) as [
-    Sentence[],
-    Sentence[],
-    Sentence[],
-  ]
-  const sentences = { was, now, other }
+  const sentencesIn = (side: Side) => sentencesOf(texts[side], parted)
+  const sentences = { was: sentencesIn('was'), now: sentencesIn('now'), other: sentencesIn('other') }
   const passageOf = passagesIn(sentences, knowsHis)
   const rowOf = (side: Side): Item[] => {
     const pages: Map<number, Sentence[]> = groupBy(sentences[side], ({ page }) => page)

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { placeEdits } from '../placing/placeEdits'
 import { blocksOf } from '../text/locate'
-import { movesOf } from './bookMoves'
+import { movesOf } from './movesOnPage'
 
 test('a line moves also to before a paragraph that the author has joined to another', () => {
   const blocks = ['“Yes.”', '“Yes.”', 'She slept. “No.”'].map((text, pos) => ({ text, pos }))
@@ -270,4 +270,27 @@ test.each<[string, string[], string[], (text: string) => string]>([
     { status: 'placed', replace: '' },
     { status: 'placed', replace: `${BOAT}\n\n${corrected(moved)}` },
   ])
+})
+
+test.each([
+  ['a name that is also in a paragraph that goes', 'She sat.', 'Irena sat.', 'Irena had not slept since Monday.', ''],
+  ['a word that another loses', 'The house stood.', 'The vast house stood.', 'It was a vast plain.', 'It was a plain.'],
+])('a sentence that gets %s is decided by itself', (_, find, replace, other, otherNow) => {
+  const edits = [
+    { find, replace },
+    { find: other, replace: otherNow },
+  ]
+  expect([...movesOf(blocksOf([find, other]), edits)]).toEqual([])
+})
+
+test.each([
+  ['becomes a sentence', 'He left quietly!', 'He left.', 'x\n\nQuietly.', true],
+  ['is left of one', 'Gulls screamed.', '', 'x\n\nGulls!', true],
+  ['goes into another sentence', 'He left quietly!', 'He left.', 'She quietly slept.', false],
+])('a word that %s is decided with that change, or by itself', (_, find, replace, now, isTied) => {
+  const edits = [
+    { find, replace },
+    { find: 'x', replace: now },
+  ]
+  expect(movesOf(blocksOf([find, 'x']), edits).size > 0).toBe(isTied)
 })

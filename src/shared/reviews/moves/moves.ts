@@ -82,8 +82,3 @@ function lostWords(edits: readonly Change[]): Map<string, number> {
   }
   return lost
 }
-
-/** A page is named after its title. Two that exchange theirs move no words between them. */
-export function isNewTitle({ page, find, replace }: Edit & { page: string }): boolean {
-  return linesOf(find).length === 1 && linesOf(replace).length === 1 && bareText(replace) === bareText(page)
-}

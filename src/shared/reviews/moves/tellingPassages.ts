@@ -1,19 +1,9 @@
 // Which passages tell that words have moved, and which an edit has in common with another by chance.
 
-import { cached, uniqueBy } from '../../values'
-import type { SuggestedEdit } from '../review'
 import { lcsPairs } from '../text/lcs'
-import { bareText, isTelling, LONG_RUN, phrasesIn, wordsIn } from '../text/phrases'
-import { endsSentence, SENTENCE_GAP } from '../text/sentenceGaps'
-import { suggestionEdits } from '../text/suggestionEdits'
-import { isLine, isReplacement, type Passage, type Passages, type Shared, sentencesOf } from './passages'
-
-/** The book's pages, by file. */
-export type PageTexts = ReadonlyMap<string, string>
-
-interface Side extends Passages {
-  edit: SuggestedEdit
-}
+import { bareText, isTelling, phrasesIn, wordsIn } from '../text/phrases'
+import { SENTENCE_GAP } from '../text/sentenceGaps'
+import { isLine, type Passage, type Shared, sentencesOf } from './passages'
 
 /**
  * A sentence that goes, and a new one, may have a rare word in common by chance. Of one that moves, most is left, or half
@@ -79,89 +69,13 @@ export function rarityOnPage(page: string, passages: Passage[], differ: boolean)
   return (passage) => isLine(passage) || passage.text.split(' ').some(isRare)
 }
 
-/**
- * Of an editor's many changes in a book, two may well have a word or a pair of words in common. Those that only put words in
- * the place of others may have more, as where each date becomes the next one.
- */
-export function tellsMove(
-  passages: readonly Pick<Passage, 'kind' | 'text'>[],
-  ends: readonly SuggestedEdit[],
-): boolean {
-  const whole = passages.filter(isLine)
-  if (whole.some(({ kind, text }) => kind === 'sentence' || text.split(' ').length >= LONG_RUN)) return true
-  const isTold = whole.length > 0 || passages.filter(({ kind }) => kind === 'pair').length > 1
-  return isTold && !ends.every(onlyReplaces)
-}
-
-/**
- * Returns whether a short passage has gone from one edit to another and was corrected: at least half of it is left. What
- * several edits take out tells of none.
- */
-export function correctionSearch(isTakenOnce: (key: string) => boolean) {
-  const longestIn = cached(longestByWord)
-  const replacesPhrase = cached((edit: SuggestedEdit) => onlyReplaces(edit) && !endsSentence(edit.find))
-  return (taker: Side, bringer: Side, shared: readonly Shared[]): boolean => {
-    if (replacesPhrase(taker.edit) && replacesPhrase(bringer.edit)) return false
-    return shared.some(({ key, text }) => {
-      if (!isTakenOnce(key)) return false
-      const words = text.split(' ')
-      // Either may stand in the place of other words.
-      const [was, now] = [taker.out, bringer.back].map((keys) => longestIn(keys).get(words[0] ?? ''))
-      const whole = was ?? now
-      if (whole && words.length > 1 && words.length * 2 >= whole.length) return true
-      return !!was && !!now && lcsPairs(was, now).length * 2 >= Math.max(was.length, now.length)
-    })
-  }
-}
-
-/** For each word of these passages, the longest with it. */
-function longestByWord(passages: Passages['out']): Map<string, readonly string[]> {
-  const whole = [...passages.values()].filter(isLine)
-  return new Map(
-    whole
-      .sort((a, b) => a.text.length - b.text.length)
-      .flatMap(({ text }) => {
-        const words = text.split(' ')
-        return words.map((word) => [word, words] as const)
-      }),
-  )
-}
-
-function onlyReplaces({ find, replace }: SuggestedEdit): boolean {
-  return suggestionEdits(find, replace).every(isReplacement)
-}
-
-/** Whether the book has a passage at most once. A long line and its copies count as one. */
-export function rarityInBook(texts: PageTexts, passages: readonly string[]): (passage: string) => boolean {
-  if (passages.length === 0) return () => true
-  // Longer ones are told by the runs of words in them.
-  const runsOf = (passage: string) => {
-    const words = passage.split(' ')
-    return words.length > LONG_RUN ? [...phrasesIn(words, LONG_RUN)] : [passage]
-  }
-  const counts = new Map(passages.flatMap(runsOf).map((run) => [run, 0]))
-  const firstWords = new Set([...counts.keys()].map((run) => run.replace(/ .*/, '')))
-  const lines = [...texts.values()].flatMap((text) => text.split('\n')).map(wordsIn)
-  for (const words of uniqueBy(lines, (words) => (words.length < LONG_RUN ? words : words.join(' '))))
-    for (const [start, first] of words.entries()) {
-      if (!firstWords.has(first)) continue
-      const most = Math.min(words.length, start + LONG_RUN)
-      for (let end = start + 1, run = first; end <= most; run += ` ${words[end++]}`) {
-        const count = counts.get(run)
-        if (count !== undefined) counts.set(run, count + 1)
-      }
-    }
-  return (passage) => runsOf(passage).some((run) => (counts.get(run) ?? 0) <= 1)
-}
-
-/** Whether the book has a sentence at most once. Others may begin with its words. */
-export function sentenceRarity(texts: PageTexts, sentences: readonly string[]): (sentence: string) => boolean {
+/** Whether the page has a sentence at most once. Others may begin with its words. */
+export function sentenceRarity(page: string, sentences: readonly string[]): (sentence: string) => boolean {
   const counts = new Map(sentences.map((sentence) => [sentence, 0]))
-  for (const text of texts.values())
-    for (const sentence of sentencesOf(text.replace(/<[^<>]*>/g, ''))) {
-      const words = bareText(sentence)
-      const count = counts.get(words)
-      if (count !== undefined) counts.set(words, count + 1)
-    }
+  for (const sentence of counts.size > 0 ? sentencesOf(page) : []) {
+    const words = bareText(sentence)
+    const count = counts.get(words)
+    if (count !== undefined) counts.set(words, count + 1)
+  }
   return (sentence) => (counts.get(sentence) ?? 0) <= 1
 }

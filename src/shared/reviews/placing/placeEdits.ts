@@ -2,8 +2,8 @@
 
 import { cached, groupBy, groupsOf } from '../../values'
 import { inOwnParagraphs } from '../merge/rebase'
-import { movesOf } from '../moves/bookMoves'
 import { type Edit, losesOrDoubles } from '../moves/moves'
+import { movesOf } from '../moves/movesOnPage'
 import { inWordsOfBoth, movedSearch } from '../moves/pageMoves'
 import { isMostLeft, partsTaken } from '../text/heirs'
 import { commonEnds } from '../text/lcs'
