@@ -9,6 +9,7 @@ import { plainLine, saidWhole } from '../../shared/reviews/byHand'
 import { pageEditsFromCopy } from '../../shared/reviews/fromCopy/pageEdits'
 import { mergedBook } from '../../shared/reviews/merge/mergedBook'
 import { isChange, type ReviewPage, type SuggestedEdit } from '../../shared/reviews/review'
+import { wordSet } from '../../shared/reviews/text/align'
 import { hasMostOf } from '../../shared/reviews/text/phrases'
 import { cached, groupBy } from '../../shared/values'
 import { readPageText } from '../book/pages/pageStore'
@@ -84,7 +85,11 @@ export function mergedChanges(
   const { moved: all, before } = open.length > 0 ? mergedBook({ was: hers, now: both, other: hers }) : merged
 
   // With little of its words left, one is another that has come in its place.
-  const moved = all.filter(({ hers, now }) => hers === now || hasMostOf(now)(hers))
+  const hasAllOf = (now: string) => {
+    const words = wordSet(now)
+    return (hers: string) => [...wordSet(hers)].every((word) => words.has(word))
+  }
+  const moved = all.filter(({ hers, now }) => hasAllOf(now)(hers) || hasMostOf(now)(hers))
 
   const notPlaceable: string[] = []
   const changes = pages.flatMap(({ name, file, was, now, edits }, index): SuggestedEdit[] => {

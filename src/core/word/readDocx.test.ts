@@ -321,9 +321,24 @@ test.each([
     ['Tides', 'Who Goes There?', 'Ash'],
   ],
   [
+    'a question that heads the first chapter, where each ends its page',
+    ['Who lit the lamp?', 'Tides', 'Rain'].flatMap((title) => [p(run(title, LARGE)), p(LONG), p(LONG), p(PAGE_BREAK)]),
+    ['Who lit the lamp?', 'Tides', 'Rain'],
+  ],
+  [
     'labels and names that look like the text',
     [1, 2].flatMap((number) => [PAGE_BREAK, p(run(`CHAPTER ${number}`)), p(run('THE TIDE')), STORY, STORY]),
     ['CHAPTER 1: THE TIDE', 'CHAPTER 2: THE TIDE'],
+  ],
+  [
+    'labels in a look of their own, without the places below them and the book’s place in a series',
+    [
+      ...[p(run('Tides', LARGE), CENTER), p(run('Book Two', BOLD), CENTER), p('Ann Lee', CENTER)],
+      ...['Oslo, May 1940', 'Bern, winter', 'At sea'].flatMap((place, at) => [
+        ...[p(PAGE_BREAK + run(`Chapter ${at + 1}`, LARGE)), p(place), p(LONG), p(LONG)],
+      ]),
+    ],
+    ['Tides', 'Chapter 1', 'Chapter 2', 'Chapter 3'],
   ],
   [
     'bare numbers and, in another look, the title of a closing page',

@@ -61,6 +61,8 @@ function withNamesBelow(manuscript: Manuscript, starts: readonly Paragraph[]): P
   const countOf = ({ form }: Paragraph) => form && `${form.word} ${form.value}`
   const counted = groupBy([...below.values()], countOf)
   for (const [head, name] of below) if (name.form && (counted.get(countOf(name))?.length ?? 0) > 1) below.delete(head)
+  // Below a label in a look of its own, "London, May 1940" in that of the text belongs to it.
+  const isPlain = ({ line }: Paragraph) => lines[line]?.look === 0
   const placeOf = new Map(paragraphs.map(({ line }, at) => [line, at]))
   // Most languages write titles as "Die lange Nacht". Such a line of verse has others below it.
   const isAboveText = ({ line, label }: Paragraph) =>
@@ -68,7 +70,7 @@ function withNamesBelow(manuscript: Manuscript, starts: readonly Paragraph[]): P
   const hasSureName = (head: Paragraph) => {
     if (head.name) return true
     const name = below.get(head)
-    if (!name) return false
+    if (!name || (isPlain(name) && !isPlain(head))) return false
     // In old books, both lines end in a stop.
     const title = head.label.endsWith('.') ? { ...name, label: name.label.replace(/\.$/, '') } : name
     return isTitle(title) || (isHeading(name) && isAboveText(name))

@@ -303,6 +303,19 @@ test.each([
     ['Chapter 1: THE GATE', 'The Wall'],
   ],
   [
+    'what a contents list names beside the labelled chapters',
+    book(
+      ...['Contents', 'Short Forms 1\nChapter 1 3\nChapter 2 9\nShips and Crews 12'],
+      ...['Short Forms', 'Chapter 1', 'Chapter 2', 'Ships and Crews'].flatMap((head) => [head, '~']),
+    ),
+    ['Short Forms', 'Chapter 1', 'Chapter 2', 'Ships and Crews'],
+  ],
+  [
+    'titles that nothing sets apart, and no copyright page',
+    book('Copyright © 2027', 'All rights reserved. No part may be copied.', ...POEMS.flatMap((name) => [name, '~'])),
+    POEMS,
+  ],
+  [
     'what a contents list names in another language',
     book('Inhalt', 'Salz 3\nDie Nacht 9\nRegen 12', 'Salz', '~', 'Die Nacht', '~', 'HALT', '~', 'Regen', '~'),
     ['Salz', 'Die Nacht', 'Regen'],

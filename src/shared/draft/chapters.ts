@@ -26,7 +26,7 @@ import {
   type Paragraph,
   readManuscript,
 } from './manuscript'
-import { isContactPage, isSignedPage, openingPages } from './openingPages'
+import { isContactPage, isCopyrightPage, isSignedPage, openingPages } from './openingPages'
 import { headingForm, isOnceWord, joinedTitle, labelOf, signedBy } from './titles'
 
 /** How many times shorter than the others what stands above them may be. */
@@ -43,17 +43,20 @@ function settingOf({ paragraphs, usualGap }: Manuscript, chapters: readonly Para
   return least > usualGap && 4 * scenes.length < chapters.length ? least : Infinity
 }
 
-/** The chapters with what is headed like them, such as parts, an introduction or a closing note. */
-function withOthers({ heads }: Manuscript, chapters: readonly Paragraph[], setting: number) {
+/** The chapters with what is headed like them or listed in the contents, such as parts, an introduction or a closing note. */
+function withOthers({ heads }: Manuscript, chapters: readonly Paragraph[], setting: number, listed: Paragraph[]) {
   const taken = new Set(chapters.flatMap(({ line, body }) => Array.from({ length: body - line }, (_, at) => line + at)))
   const free = heads.filter(({ line }) => !taken.has(line))
   const from = chapters[0]?.line ?? 0
   const areMarked = setting >= LOWEST_HEADING && setting < Infinity
 
-  // On a title page, "Book One of the Salt Saga" is this book's place in a series.
-  const isVolume = ({ form, name, line }: Paragraph) => line < from && /^of /i.test(form?.name || name)
+  // On a title page, "Book One" is this book's place in a series.
+  const isVolume = ({ form, name, line, apart }: Paragraph) =>
+    line < from && (/^of /i.test(form?.name || name) || (apart < setting && setting < Infinity))
   const isFrame = (head: Paragraph) =>
-    ((isPart(head) && !isVolume(head)) || (labelOf(head.label) === 'chapter' && !isRepeated(heads, head))) &&
+    (listed.includes(head) ||
+      (isPart(head) && !isVolume(head)) ||
+      (labelOf(head.label) === 'chapter' && !isRepeated(heads, head))) &&
     !(areMarked && head.apart < setting)
 
   // In Word, the title of an afterword on a new page may well look different.
@@ -118,7 +121,8 @@ function fromFirstChapter(
     const isLabelled = headingForm(title) !== undefined || isOnceWord(title)
     const next = pages[at + 1]?.line
     const isChapter = isLong || (isLabelled && !isContactPage(manuscript, line, next))
-    return kind === 'chapter' && own.has(line) && isChapter && !isSignedPage(manuscript, line, next)
+    const isFront = isSignedPage(manuscript, line, next) || isCopyrightPage(manuscript, line, next)
+    return kind === 'chapter' && own.has(line) && isChapter && !isFront
   })
   const above = pages[first - 1]
   // On a title page, "A Novel" has no text of its own either.
@@ -143,7 +147,7 @@ export function startsIn(lines: readonly ManuscriptLine[], tight: boolean): Chap
   const chapters = withNames(manuscript, chapterHeads(manuscript, withLabels(manuscript, list.listed)))
   if (chapters.length < 2) return []
   const setting = settingOf(manuscript, chapters)
-  const starts = withNames(manuscript, withOthers(manuscript, chapters, setting))
+  const starts = withNames(manuscript, withOthers(manuscript, chapters, setting, list.listed))
   const pages = pagesAt(manuscript, starts, chapters.every(isPart))
   // A "Chapter 2" without a text is no part, but still to be written.
   const inBook = fromFirstChapter(manuscript, pages, chapters).map((page) =>

@@ -4,6 +4,7 @@ import {
   charsBetween,
   divide,
   isHeading,
+  isNumber,
   isRepeated,
   isSigned,
   isTitle,
@@ -15,10 +16,10 @@ import {
 } from './manuscript'
 import { isOnceWord, kindOfWord } from './titles'
 
-/** Unlike any line of the story: a short one in capitals, or such as "The Long Way Back". */
+/** Unlike any line of the story: a short one in capitals, or such as "The Long Way Back". A number heads a section. */
 function isLikeTitle(head: Paragraph): boolean {
   const hasNoSmallLetters = /^\P{L}*(\d{2}|\p{Lu}{2})/u.test(head.label) && !/[\p{Ll}\p{Lo}]/u.test(head.label)
-  return isHeading(head) && (hasNoSmallLetters || (head.body === head.line + 1 && isTitle(head)))
+  return isHeading(head) && !isNumber(head) && (hasNoSmallLetters || (head.body === head.line + 1 && isTitle(head)))
 }
 
 /** Those that begin the text below its title page, as no signs in a story do. */

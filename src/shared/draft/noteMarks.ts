@@ -4,6 +4,9 @@ import { hasPictureName } from '../book/pictures/pictures'
 
 /** "![[IMG.jpg|400]]", "[[Vegetable Stock]]", "[[Roast Chicken#Gravy|the gravy]]" */
 const LINK = /(!?)\[\[([^[\]\n|]+)(?:\|([^[\]\n]*))?\]\]/g
+/** "![Kit](photos/At the weir (1).jpg)", but not "![Kit](weir.jpg 'At the weir')" */
+const SPACED_PICTURE =
+  /(!\[[^[\]\n]*\]\()((?:[^\s()<>]|\([^\s()]*\))+(?: +(?:[^\s()<>]|\([^\s()]*\))+)+)(?=\))(?<=\.\w+)/g
 /** "> [!note]- Where it comes from" */
 const CALLOUT = /^((?:> ?)+)\[![\w-]+\][+-]?[^\S\n]*(.*)$/gm
 /** "- [ ] 2 eggs" */
@@ -20,6 +23,7 @@ export function withoutNoteMarks(text: string): string {
     .replace(CALLOUT, (_, quote: string, title: string) =>
       title ? `${quote}**${title.trim()}**\n${quote.trimEnd()}` : quote.trimEnd(),
     )
+    .replace(SPACED_PICTURE, '$1<$2>')
     .replace(LINK, (_, embeds: string, target: string, words?: string) =>
       embeds && hasPictureName(target.trim())
         ? `![](<${target.trim()}>)`

@@ -3,15 +3,7 @@
 import { sum } from '../values'
 import { authorOn, frontInfo, isContact, isFullName } from './details'
 import type { Contents } from './knownHeadings'
-import {
-  type ChapterStart,
-  charsBetween,
-  isHeading,
-  isPart,
-  isSigned,
-  type Manuscript,
-  type Paragraph,
-} from './manuscript'
+import { type ChapterStart, charsBetween, isPart, isSigned, type Manuscript, type Paragraph } from './manuscript'
 import { beginsInSpeech, DEDICATION, HEAD_OF_NOTE, isOnceWord, joinedTitle, labelOf, signedBy } from './titles'
 
 /** Longer than this, the text above the first chapter is more than a title page. */
@@ -120,7 +112,7 @@ export function openingPages(
   return tops.map((top, at): ChapterStart => {
     const { line } = top
     const end = tops[at + 1]?.line ?? first
-    const isTitle = at === 0 && top.canHead && isHeading(top)
+    const isTitle = at === 0 && top.canHead && !beginsInSpeech(top.label)
     const head = headed.get(line) ?? (isTitle ? top : undefined)
     const headedPage = (kind: 'chapter' | 'part', { body, label, name }: Paragraph): ChapterStart => ({
       line,

@@ -134,6 +134,17 @@ test.each([
       .join('\n\n'),
     range(12).map((n) => `${n + 2}`),
   ],
+  [
+    'numbers, one below a line that also ends a page chapters later',
+    range(12)
+      .map((n) =>
+        n % 7 === 2
+          ? `${LONG}\n\nWith a kiss,\n\nYour loving\n\n${n}\n\nMina.`
+          : `${LONG}and she\n\n${n}\n\nwent home.`,
+      )
+      .join('\n\n'),
+    range(12).map((n) => `${n}`),
+  ],
   ['short numbered poems', Array.from({ length: 9 }, (_, at) => `${at + 1}\n${poem(at)}`).join('\n'), []],
   [
     'scenes of one length',

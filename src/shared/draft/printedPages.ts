@@ -16,7 +16,7 @@ const MAX_TITLE_LINES = 3
 /** So many numbers that rise with the pages are no coincidence. */
 const LEAST_NUMBERS = 3
 /** What is printed on pages stands on each or each second one, except where a chapter begins. */
-const MOST_APART = 3
+const MOST_APART = 4
 /** Over it, a sentence goes on once in so many times at least. */
 const MOST_WITHOUT_SENTENCE = 20
 /** The same for numbers alone, which may as well be those of chapters. */
@@ -130,12 +130,13 @@ function placesOn(page: readonly number[], number: number, lines: readonly strin
   })
 }
 
-/** Those at the edges of several pages, and hardly elsewhere. */
+/** Those at the edges of pages near each other, and hardly elsewhere. A letter may close like another, chapters later. */
 function repeated(places: readonly Place[], lines: readonly string[]): Place[][] {
   const everywhere = groupBy(lines, nameOn)
   return [...groupBy(places, ({ isFoot, key }) => `${isFoot} ${key}`).values()].filter((alike) => {
-    const [first, last] = [alike[0], alike.at(-1)]
-    if (!first || !last || first === last) return false
+    const [first] = alike
+    const areNear = alike.some(({ next }, n) => next - (alike[n - 1]?.next ?? -Infinity) <= MOST_APART)
+    if (!first || !areNear) return false
     return first.rises ? alike.length >= LEAST_NUMBERS : 2 * alike.length > (everywhere.get(first.key)?.length ?? 0)
   })
 }

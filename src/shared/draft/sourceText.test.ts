@@ -43,6 +43,8 @@ test.each([
   ['links', '[[Bees#Honey]], [[#Gravy]], [[Roast|the roast]] and a [[b', 'Bees, Honey, Gravy, the roast and a [[b'],
   ['a picture', '![[a b.jpg|400]]', '![](<a b.jpg>)'],
   ['a titled box', '> [!note]- From Graz\n> By post.', '> **From Graz**\n>\n> By post.'],
+  ['a picture with spaces in its name', "![Kit](../Kit's boat (1).jpg)", "![Kit](<../Kit's boat (1).jpg>)"],
+  ['a picture with a title', '![Kit](boat.jpg "The boat")', '![Kit](boat.jpg "The boat")'],
   ['tasks', '- [ ] 2 eggs\n- [x] milk', '- 2 eggs\n- milk'],
   ['private words', 'One. %% ask\nMother %%', 'One. <!-- ask\nMother -->'],
   ['highlights, but no sums', 'It was ==odd==: a == b == c', 'It was <mark>odd</mark>: a == b == c'],

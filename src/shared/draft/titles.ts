@@ -101,7 +101,8 @@ export interface HeadingForm {
 // What closes somebody's words in one language opens them in another: “No.” „Nein.“ »Nein.« « Non. »
 const CLOSED = String.raw`(?:\s?["”’'»«“‘」』])*$`
 const ENDS_IN_STOP = pattern(`[.。۔।]${CLOSED}`)
-const ENDS_IN_COMMA = pattern(`[,;:、，；：،؛]${CLOSED}`)
+/** Or in a line to write on, as "Name: ____". */
+const ENDS_IN_COMMA = pattern(`[,;:_、，；：،؛]${CLOSED}`)
 const ENDS_IN_CRY = pattern(`[!?…—–-]${CLOSED}`)
 /** Some languages open them with a dash, as in "—¿Dónde?", which "– 1 –" is not. */
 const SPEECH = /^[*_]*(?:["“”‘'«»„‚「『]|[–—-]\s?[^\s–—-].*[^\s–—-]$)/

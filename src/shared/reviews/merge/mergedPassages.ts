@@ -1,7 +1,7 @@
 // What each passage says with the changes of both.
 
-import { groupBy } from '../../values'
-import { phrasesIn, wordsIn } from '../text/phrases'
+import { cached, groupBy } from '../../values'
+import { bareText, phrasesIn, wordsIn } from '../text/phrases'
 import { mergedWords } from './mergedWords'
 import { type Passage, SIDES, textOf } from './passages'
 
@@ -30,8 +30,12 @@ export interface Told {
   hers: string
 }
 
-/** `sent` has the sentences that she has not written, but kept when he had changed them. */
-export function mergedPassages(passages: readonly Passage[], sent: ReadonlyMap<string, unknown>) {
+/** `was` is the whole book as both had it, and `sent` has the sentences that she has not written, but kept when he had changed them. */
+export function mergedPassages(
+  passages: readonly Passage[],
+  was: readonly string[],
+  sent: ReadonlyMap<string, unknown>,
+) {
   const all = passages.map((passage, at): Version => {
     const [was, his, hers] = SIDES.map((side) => textOf(passage[side])) as [string, string, string]
     const isKept = his !== '' && his !== was && sent.has(hers)
@@ -39,8 +43,8 @@ export function mergedPassages(passages: readonly Passage[], sent: ReadonlyMap<s
     const both = isOfEach ? undefined : (mergedWords(was, his, hers) ?? (isKept ? his : undefined))
     return { passage, at, was, his, hers, both }
   })
-  const exchangesOf = exchangeSearch(all)
-  const [byHim, byHer] = [exchangesOf('his'), exchangesOf('hers')]
+  const [byHim, byHer] = [exchangesIn(all, 'his'), exchangesIn(all, 'hers')]
+  const isOnce = cached(onceSearch(was))
   const endsOf = ({ from, to }: Exchange) => (from ? [from, ...to] : to)
   const isMove = ({ from, to }: Exchange) => from !== undefined && to.length > 0
 
@@ -48,15 +52,16 @@ export function mergedPassages(passages: readonly Passage[], sent: ReadonlyMap<s
   // One of them may have taken words elsewhere that the other has deleted, or put in another place.
   for (const [phrase, his] of byHim) {
     const hers = byHer.get(phrase)
-    if (!hers || !(isMove(his) || isMove(hers))) continue
+    if (!hers || !(isMove(his) || isMove(hers)) || !isOnce(phrase)) continue
     const [ends, others] = [endsOf(his), endsOf(hers)]
     if (ends.length !== others.length || ends.some((end, index) => end !== others[index]))
       for (const end of ends) refused.add(end)
   }
   // What he has taken from one passage into another is in both, or in none, if one of the two is as she has it. So is a
   // quotation mark.
+  const taken = [...byHim].filter(([phrase, exchange]) => isMove(exchange) && isOnce(phrase))
   const exchanges = groupBy(
-    [...byHim.values()].filter(isMove).flatMap((exchange) => endsOf(exchange).map((end) => ({ end, exchange }))),
+    taken.flatMap(([, exchange]) => endsOf(exchange).map((end) => ({ end, exchange }))),
     ({ end }) => end,
   )
   const movesMark = ({ was, his }: Version) => lacksMark(was) !== lacksMark(his)
@@ -65,7 +70,7 @@ export function mergedPassages(passages: readonly Passage[], sent: ReadonlyMap<s
     if (movesMark(one))
       for (const beside of [all[one.at - 1], all[one.at + 1]]) if (beside && movesMark(beside)) refused.add(beside)
   }
-  const moved = [...byHim].flatMap(([phrase, { from, to }]) =>
+  const moved = taken.flatMap(([phrase, { from, to }]) =>
     from && !refused.has(from) ? to.map((other) => ({ phrase, from, to: other })) : [],
   )
   return {
@@ -86,25 +91,28 @@ const PAIRED_MARKS = /["“”„«»()[\]*]|(?<!\p{L})['‘’]|['’](?!\p{L})
 /** Whether one of them opens or closes nothing. */
 const lacksMark = (text: string) => (text.match(PAIRED_MARKS) ?? []).length % 2 === 1
 
-/** Returns what each of the two has exchanged, by the phrases. One that the book had several times tells nothing. */
-function exchangeSearch(all: readonly Version[]) {
-  const phrasesOf = (text: string) => phrasesIn(wordsIn(text))
-  const [once, more] = [new Set<string>(), new Set<string>()]
-  for (const { was } of all) for (const phrase of phrasesOf(was)) (once.has(phrase) ? more : once).add(phrase)
-
-  return (side: 'his' | 'hers'): Map<string, Exchange> => {
-    const exchanges = new Map<string, Exchange>()
-    for (const one of all) {
-      if (one.was === one[side]) continue
-      const [before, after] = [phrasesOf(one.was), phrasesOf(one[side])]
-      for (const phrase of new Set([...before, ...after])) {
-        if (!once.has(phrase) || more.has(phrase) || before.has(phrase) === after.has(phrase)) continue
-        const exchange = exchanges.get(phrase) ?? { to: [] }
-        if (before.has(phrase)) exchange.from = one
-        else exchange.to.push(one)
-        exchanges.set(phrase, exchange)
-      }
+/** What the phrases have lost and got that one of the two has changed. */
+function exchangesIn(all: readonly Version[], side: 'his' | 'hers'): Map<string, Exchange> {
+  const exchanges = new Map<string, Exchange>()
+  for (const one of all) {
+    if (one.was === one[side]) continue
+    const [before, after] = [one.was, one[side]].map((text) => phrasesIn(wordsIn(text))) as [Set<string>, Set<string>]
+    for (const phrase of new Set([...before, ...after])) {
+      if (before.has(phrase) === after.has(phrase)) continue
+      const exchange = exchanges.get(phrase) ?? { to: [] }
+      if (before.has(phrase)) exchange.from = one
+      else exchange.to.push(one)
+      exchanges.set(phrase, exchange)
     }
-    return exchanges
+  }
+  return exchanges
+}
+
+/** Returns whether the book had a phrase once. Otherwise it may have come from anywhere. */
+function onceSearch(was: readonly string[]) {
+  let book: string | undefined
+  return (phrase: string): boolean => {
+    book ??= was.map((line) => ` ${bareText(line)} `).join('\n')
+    return book.indexOf(` ${phrase} `) === book.lastIndexOf(` ${phrase} `)
   }
 }

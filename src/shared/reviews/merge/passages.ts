@@ -17,6 +17,8 @@ export interface Sentence {
   text: string
   /** The white space before it. */
   lead: string
+  /** Shorter ones may stand anywhere. */
+  isPhrase: boolean
   page: number
   /** These and `at` count through the whole text. */
   paragraph: number
@@ -40,14 +42,19 @@ const GAP = new RegExp(
   'gu',
 )
 
-/** The sentences of some pages, each a list of paragraphs. */
-export function sentencesOf(pages: readonly (readonly string[])[]): Sentence[] {
+/** Its sentences, with the white space before each. */
+export function partedLine(line: string) {
+  const gaps = [PARAGRAPH_BREAK, ...(line.match(GAP) ?? [])]
+  return line.split(GAP).map((text, index) => ({ text, lead: gaps[index] ?? '', isPhrase: hasPhrase(text) }))
+}
+
+/** The sentences of some pages, each a list of paragraphs. Most of these stand in all texts of a book, and need be `parted` once. */
+export function sentencesOf(pages: readonly (readonly string[])[], parted = partedLine): Sentence[] {
   let [at, paragraph] = [0, -1]
   return pages.flatMap((lines, page) =>
     lines.flatMap((line) => {
-      const gaps = [PARAGRAPH_BREAK, ...(line.match(GAP) ?? [])]
       paragraph++
-      return line.split(GAP).map((text, index) => ({ text, lead: gaps[index] ?? '', page, paragraph, at: at++ }))
+      return parted(line).map((sentence) => ({ ...sentence, page, paragraph, at: at++ }))
     }),
   )
 }
@@ -138,7 +145,7 @@ function sameTexts(before: readonly Sentence[], after: readonly Sentence[], know
   const byText = (side: Iterable<Sentence>): Map<string, Sentence[]> => groupBy([...side], ({ text }) => text)
   const now = byText(free)
   for (const [text, [one, second]] of byText(left))
-    if (!second && now.get(text)?.length === 1 && hasPhrase(text)) pair(one, now.get(text)?.[0])
+    if (!second && one?.isPhrase && now.get(text)?.length === 1) pair(one, now.get(text)?.[0])
   eachBeside((_, next, other) => {
     if (next?.text === other?.text) pair(next, other)
   })
