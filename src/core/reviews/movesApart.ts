@@ -79,10 +79,12 @@ function partsOf(was: Lines, now: Lines, { goes, comes, isAlone }: Moving) {
   if (stretches.some(({ isMixed }) => isMixed)) return []
   const placeOf = (line = '') => (now.includes(line) ? undefined : goes(line))
   const isGoing = (line: string) => placeOf(line) !== undefined
-  const withComing = stretches.flatMap(({ old, coming }) => [...coming, ...old])
+  // What gives way to a paragraph from elsewhere goes as that comes: cut before, it could not tell its place.
+  const isReplaced = (coming: Lines) => (line: string) => coming.length === 0 || isGoing(line)
+  const withComing = stretches.flatMap(({ old, coming }) => [...coming, ...old.filter(isReplaced(coming))])
   const withRest = stretches.flatMap(({ old, others, coming }) => [
     ...others.filter((line) => !coming.includes(line)),
-    ...old.filter(isGoing),
+    ...old.filter((line) => coming.length > 0 || isGoing(line)),
   ])
   const runs = was.reduce<number[][]>((all, line, index) => {
     const last = all.at(-1)
