@@ -7,7 +7,7 @@ import type { SuggestedEdit } from '../../shared/reviews/review'
 import { alignedStretches } from '../../shared/reviews/text/align'
 import { commonEnds } from '../../shared/reviews/text/lcs'
 import { linesOf, PARAGRAPH_BREAK } from '../../shared/reviews/text/lines'
-import { bareText, isLong } from '../../shared/reviews/text/phrases'
+import { bareText, isLong, phraseSearch, phrasesOf } from '../../shared/reviews/text/phrases'
 
 const textsIn = (words: string) => sentencesOf([linesOf(words)]).map(({ text }) => text)
 
@@ -72,8 +72,8 @@ function partsOf(was: Lines, now: Lines, { goes, comes, isAlone }: Moving) {
     const isMove = kind !== 'same' && others.some((line) => !left.has(line) && comes(line) !== undefined)
     // New paragraphs that stand together come together, or they would lose their order.
     const coming = !isMove ? [] : kind === 'unaligned' ? others : others.filter((line) => comes(line) !== undefined)
-    const known = new Set(old.flatMap(textsIn))
-    const isMixed = isMove && coming.some((line) => textsIn(line).some((sentence) => known.has(sentence)))
+    const stood = phraseSearch(old.join('\n'))
+    const isMixed = isMove && coming.some((line) => comes(line) === undefined && phrasesOf(line).some(stood))
     return { old, others, coming, isMixed }
   })
   if (stretches.some(({ isMixed }) => isMixed)) return []

@@ -71,8 +71,10 @@ export async function doubledIn(
   const doubled = ended.flatMap((change) => {
     const { find, rebased } = change.edit
     const isMade = change.status === 'accepted'
-    const takenOut = isMade && rebased ? find.split(SENTENCE_GAP).filter((one) => !rebased.find.includes(one)) : []
-    const line = (isMade ? takenOut.filter(isLong) : linesGone(change)).find((words) => {
+    const longIn = (text: string) => text.split(SENTENCE_GAP).filter(isLong)
+    const takenOut = isMade && rebased ? longIn(find).filter((one) => !rebased.find.includes(one)) : []
+    const left = linesGone(change)
+    const line = (isMade ? takenOut : [...left, ...left.flatMap(longIn)]).find((words) => {
       const files = pagesWith(phrasesOf(words))
       return files.length > 1 && (isMade || files.includes(change.file ?? ''))
     })
