@@ -32,7 +32,8 @@ async function pageSearch(root: Root) {
 
 /** Before these are shown or made: what the author has deleted on its new page, or with that, stays on the old one. */
 export async function keepDeleted(root: Root, changes: readonly ProposedChange[], quietly = false): Promise<void> {
-  const due = changes.filter((change) => isUndecided(change) && goesToNewPage(change))
+  // What goes to several pages is on none of them as a whole.
+  const due = changes.filter((change) => isUndecided(change) && goesToNewPage(change) && !change.edit.movesTo?.length)
   if (due.length === 0) return
   const pagesWith = await pageSearch(root)
   const placeOf = ({ edit, file }: ProposedChange) => `${file}\n${edit.standsOn}`
