@@ -46,7 +46,7 @@ export async function keepDeleted(root: Root, changes: readonly ProposedChange[]
     const wasSent = phraseSearch(find)
     const written = lines.flatMap(phrasesOf).filter((phrase) => !wasSent(phrase))
     const withHers = new Set(pagesWith(written, 1))
-    return [...pagesWith(all.flatMap(phrasesOf)), ...pagesWith(phrasesOf(standsAs))].some(
+    return [...pagesWith(all.flatMap(phrasesOf)), ...pagesWith(linesOf(standsAs).flatMap(phrasesOf))].some(
       (file) => file !== change.file && (written.length === 0 || withHers.has(file)),
     )
   }
