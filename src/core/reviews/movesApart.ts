@@ -7,7 +7,7 @@ import type { SuggestedEdit } from '../../shared/reviews/review'
 import { alignedStretches } from '../../shared/reviews/text/align'
 import { commonEnds } from '../../shared/reviews/text/lcs'
 import { linesOf, PARAGRAPH_BREAK } from '../../shared/reviews/text/lines'
-import { bareText, isLong } from '../../shared/reviews/text/phrases'
+import { bareText, hasMostOf, isLong } from '../../shared/reviews/text/phrases'
 
 const textsIn = (words: string) => sentencesOf([linesOf(words)]).map(({ text }) => text)
 
@@ -24,7 +24,7 @@ function placesOf(passages: readonly (readonly [words: string, page: number])[])
 
 /** A page is named after its title. Two pages that exchange theirs move no words. */
 export const isTitle = ({ page, find, replace }: SuggestedEdit) =>
-  [find, replace].some((text) => bareText(text) === bareText(page))
+  linesOf(replace).length < 2 && [find, replace].some((text) => bareText(text) === bareText(page))
 
 /**
  * A page's changes, with those apart that take whole paragraphs to other pages, and that bring them. `own` are the paragraphs that
@@ -67,22 +67,24 @@ interface Moving {
 /** What comes, the rest, and what goes. Nothing where a new paragraph has some of the old words, too. */
 function partsOf(was: Lines, now: Lines, { goes, comes, isAlone }: Moving) {
   const left = new Set(was)
+  const stood = hasMostOf(was.join('\n'))
   const stretches = alignedStretches([...was], [...now]).map(({ kind, gone, came }) => {
     const [old, others] = [was.slice(...gone), now.slice(...came)]
     const isMove = kind !== 'same' && others.some((line) => !left.has(line) && comes(line) !== undefined)
     // New paragraphs that stand together come together, or they would lose their order.
     const coming = !isMove ? [] : kind === 'unaligned' ? others : others.filter((line) => comes(line) !== undefined)
-    const known = new Set(old.flatMap(textsIn))
-    const isMixed = isMove && coming.some((line) => textsIn(line).some((sentence) => known.has(sentence)))
+    const isMixed = isMove && coming.some((line) => comes(line) === undefined && stood(line))
     return { old, others, coming, isMixed }
   })
   if (stretches.some(({ isMixed }) => isMixed)) return []
   const placeOf = (line = '') => (now.includes(line) ? undefined : goes(line))
   const isGoing = (line: string) => placeOf(line) !== undefined
-  const withComing = stretches.flatMap(({ old, coming }) => [...coming, ...old])
+  // What gives way to a paragraph from elsewhere goes as that comes: cut before, it could not tell its place.
+  const isReplaced = (coming: Lines) => (line: string) => coming.length === 0 || isGoing(line)
+  const withComing = stretches.flatMap(({ old, coming }) => [...coming, ...old.filter(isReplaced(coming))])
   const withRest = stretches.flatMap(({ old, others, coming }) => [
     ...others.filter((line) => !coming.includes(line)),
-    ...old.filter(isGoing),
+    ...old.filter((line) => coming.length > 0 || isGoing(line)),
   ])
   const runs = was.reduce<number[][]>((all, line, index) => {
     const last = all.at(-1)

@@ -111,9 +111,5 @@ function tied(
       places.set(taker, place)
     }
   }
-  return changes.map((edit) => {
-    const { movesTo, ...place } = places.get(edit) ?? {}
-    // What is to come to another page as well waits for that.
-    return movesTo ? { ...edit, movesTo } : { ...edit, ...place }
-  })
+  return changes.map((edit) => ({ ...edit, ...places.get(edit) }))
 }

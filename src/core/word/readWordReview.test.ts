@@ -376,7 +376,7 @@ describe('what a page cannot show is said', () => {
     [
       'as in another chapter, from which the same line was cut',
       [cut(OAR), RAIN, CLEAR, cut(OAR), LONG, added(BLUE)],
-      [`${OAR}\n\n${RAIN} → ${BLUE}\n\n${RAIN}`, `${OAR}\n\n${LONG} → ${LONG}`],
+      [`${OAR}\n\n${RAIN} → ${BLUE}\n\n${RAIN}`, `${CLEAR}\n\n${OAR} → ${CLEAR}`],
       [BLUE],
     ],
     [

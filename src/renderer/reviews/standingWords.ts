@@ -32,7 +32,8 @@ async function pageSearch(root: Root) {
 
 /** Before these are shown or made: what the author has deleted on its new page, or with that, stays on the old one. */
 export async function keepDeleted(root: Root, changes: readonly ProposedChange[], quietly = false): Promise<void> {
-  const due = changes.filter((change) => isUndecided(change) && goesToNewPage(change))
+  // What goes to several pages is on none of them as a whole.
+  const due = changes.filter((change) => isUndecided(change) && goesToNewPage(change) && !change.edit.movesTo?.length)
   if (due.length === 0) return
   const pagesWith = await pageSearch(root)
   const placeOf = ({ edit, file }: ProposedChange) => `${file}\n${edit.standsOn}`
@@ -45,7 +46,7 @@ export async function keepDeleted(root: Root, changes: readonly ProposedChange[]
     const wasSent = phraseSearch(find)
     const written = lines.flatMap(phrasesOf).filter((phrase) => !wasSent(phrase))
     const withHers = new Set(pagesWith(written, 1))
-    return [...pagesWith(all.flatMap(phrasesOf)), ...pagesWith(phrasesOf(standsAs))].some(
+    return [...pagesWith(all.flatMap(phrasesOf)), ...pagesWith(linesOf(standsAs).flatMap(phrasesOf))].some(
       (file) => file !== change.file && (written.length === 0 || withHers.has(file)),
     )
   }
@@ -71,8 +72,10 @@ export async function doubledIn(
   const doubled = ended.flatMap((change) => {
     const { find, rebased } = change.edit
     const isMade = change.status === 'accepted'
-    const takenOut = isMade && rebased ? find.split(SENTENCE_GAP).filter((one) => !rebased.find.includes(one)) : []
-    const line = (isMade ? takenOut.filter(isLong) : linesGone(change)).find((words) => {
+    const longIn = (text: string) => text.split(SENTENCE_GAP).filter(isLong)
+    const takenOut = isMade && rebased ? longIn(find).filter((one) => !rebased.find.includes(one)) : []
+    const left = linesGone(change)
+    const line = (isMade ? takenOut : [...left, ...left.flatMap(longIn)]).find((words) => {
       const files = pagesWith(phrasesOf(words))
       return files.length > 1 && (isMade || files.includes(change.file ?? ''))
     })

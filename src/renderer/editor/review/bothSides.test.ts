@@ -141,6 +141,7 @@ test.each<BookFormat>(['markdown', 'classic'])(
       const draft = reviewFromEditedCopy({ format, chapters: [], notes: [], base: { P: base }, now: { P: copy } })
       const { edits } = cleanReview({ format: 1, ...draft })
 
+      replaceEditorText(editor, '', format)
       editor.emit('bookLeft')
       replaceEditorText(editor, base, format)
       placeOnOpenPage(editor, edits)

@@ -321,6 +321,8 @@ export class PageSession {
     await this.withoutInput(() => this.inTurn(() => this.parkOpenPage()))
     if (isOtherBook) {
       this.parked.doubtAll()
+      // Its extensions keep what a page that leaves the editor had, for the next page of the same book.
+      this.view.replaceText('')
       this.view.editor.emit('bookLeft')
     }
     if (this.wanted !== place) return
