@@ -182,6 +182,7 @@ export function withEdits(doc: Node, item: SuggestionItem, edits: readonly TextE
   const emph = item.emph && italicsIn(replace)
   return { ...item, from, to, original, replace: withoutEnds(replace), emph, edits: words }
 }
+
 /** Those that touch are one. */
 function joined(ranges: readonly Range[]): Range[] {
   const all: Range[] = []

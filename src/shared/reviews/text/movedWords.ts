@@ -32,6 +32,7 @@ export function movedTogether<T extends Change>(changes: readonly T[]): Map<T, r
 
 /** Those of the edits that move words to or from changes which only the author can make. */
 export function halfMoves<T extends Change>(edits: readonly T[], byHand: readonly Change[]): Set<T> {
+  if (byHand.length === 0) return new Set()
   const moves = movedTogether<Change>([...edits, ...byHand])
   const tied = new Set(byHand.flatMap((change) => moves.get(change) ?? []))
   return new Set(edits.filter((edit) => tied.has(edit)))
