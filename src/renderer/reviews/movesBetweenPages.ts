@@ -47,6 +47,7 @@ export async function prepareMoves(root: Root, changes: readonly ProposedChange[
   const movingIn = (changes: Changes, some: readonly ProposedChange[]) =>
     withTied(changes, some).filter((change) => change.edit.decision && isUndecided(change))
   const before = reviewsOf(latest(root)).changes
+  const { doc: shown } = latest(root).editor.state
   const cuts = new Map<string, Cut>()
   for (const file of new Set(movingIn(before, changes).map(({ file }) => file))) {
     const { editor, pageSession, bookSession } = latest(root)
@@ -57,6 +58,8 @@ export async function prepareMoves(root: Root, changes: readonly ProposedChange[
     for (const [id, cut] of found) cuts.set(id, cut)
   }
   if (!sameBookOpen(root)) return false
+  // An undo may have brought back what had no place.
+  if (!latest(root).editor.state.doc.eq(shown)) return prepareMoves(root, changes)
   // The author may have decided some while the pages were read.
   const reviews = reviewsOf(latest(root))
   const moving = movingIn(reviews.changes, changesNow(root, changes))
