@@ -1,26 +1,12 @@
 import type { Node } from '@tiptap/pm/model'
 import type { BookApi } from '../../shared/channels/mainWindow'
 import { refuse } from '../../shared/errors'
-import { cached } from '../../shared/values'
 import { parsePageText, serializePageText } from '../editor/formats/pageText'
 import { schemaFor } from '../editor/model/schema'
 import { latest, type Root } from '../root/store'
 import { changedSinceSentOf } from './changedSinceSent'
 
 const formatOf = ({ project }: Root) => project?.format ?? 'markdown'
-
-/** As its file has it, once the open page is saved. */
-export async function readSavedPage(root: Root, file: string): Promise<Node> {
-  const { pageSession, bookSession } = root
-  if (file === pageSession.openFile) await pageSession.flush()
-  const text = await bookSession.api.readChapter(file, false)
-  return parsePageText(text, formatOf(latest(root)), schemaFor(formatOf(latest(root))))
-}
-
-export type PageReader = (file: string) => Promise<Node | undefined>
-
-/** Reads each page once. */
-export const pageReader = (root: Root): PageReader => cached((file) => readSavedPage(root, file).catch(() => undefined))
 
 /**
  * Changes the file of a page that is not in the editor, for a review; the page as it was goes to its History. Nothing

@@ -10,7 +10,7 @@ import { SENTENCE_GAP } from '../text/sentenceGaps'
 /** A scene break has no words. */
 const keyOf = (line: string) => bareText(line) || line.trim()
 /** But for signs and capitals. */
-export const haveSameWords = (line: string, other: string) => keyOf(line) === keyOf(other)
+const haveSameWords = (line: string, other: string) => keyOf(line) === keyOf(other)
 
 /** A paragraph that the editor takes off a page. */
 interface Taken {
