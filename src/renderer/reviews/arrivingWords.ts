@@ -3,10 +3,8 @@
 
 import type { Node } from '@tiptap/pm/model'
 import type { EditorState } from '@tiptap/pm/state'
-import { inOwnParagraphs } from '../../shared/reviews/merge/rebase'
 import { placeEdits } from '../../shared/reviews/placing/placeEdits'
-import { type Change, linesOf, PARAGRAPH_BREAK } from '../../shared/reviews/text/lines'
-import { findPlaces, type TextBlock } from '../../shared/reviews/text/locate'
+import { linesOf, PARAGRAPH_BREAK } from '../../shared/reviews/text/lines'
 import { suggestionEdits, type TextEdit } from '../../shared/reviews/text/suggestionEdits'
 import { groupBy } from '../../shared/values'
 import type { CutPage } from '../editor/review/accepting/movedWords'
@@ -20,16 +18,6 @@ import type { Arriving } from './state'
 /** What a change takes out of its page, as that stands. */
 export interface Cut extends CutPage {
   words: readonly string[]
-  /** The change in the author's words, if they are not those in which it was sent. */
-  rebased?: Change
-}
-
-/** What moves is no cut of her words: it goes as she has it by now. */
-function asHers(blocks: readonly TextBlock[], edit: PlaceableEdit): PlaceableEdit {
-  const { find, replace, movesTo, lookalikes } = edit
-  const isMoved = !!movesTo?.length && !replace && findPlaces(blocks, find).length === 0
-  const own = isMoved ? inOwnParagraphs(blocks, find, lookalikes) : undefined
-  return own ? { ...edit, rebased: { find: own, replace } } : edit
 }
 
 const wordsTaken = (edits: readonly TextEdit[]) =>
@@ -38,13 +26,13 @@ const wordsTaken = (edits: readonly TextEdit[]) =>
 /** By the ids of a page's changes. One that has no place there is missing. */
 export function cutsOn(doc: Node, changes: readonly ProposedChange[], state?: EditorState): [string, Cut][] {
   const blocks = textBlocksOf(doc)
-  const edits = editsOf(changes).map((edit) => asHers(blocks, edit))
+  const edits = editsOf(changes)
   const marked = new Map(state && suggestionItems(state).map((item) => [item.id, item]))
   const placements = placeEdits(blocks, edits.map(asItWillStand))
-  return edits.flatMap(({ id, movesTo, rebased }, index): [string, Cut][] => {
+  return edits.flatMap(({ id, movesTo }, index): [string, Cut][] => {
     const [item, placement] = [marked.get(id), placements[index]]
     const cutsAt = (edits: readonly TextEdit[], from: number): [string, Cut][] => [
-      [id, { doc, cuts: edits.map((edit) => shifted(edit, from)), words: wordsTaken(edits), rebased }],
+      [id, { doc, cuts: edits.map((edit) => shifted(edit, from)), words: wordsTaken(edits) }],
     ]
     if (item) return cutsAt(item.edits, item.from)
     if (placement?.status === 'placed')
@@ -80,8 +68,6 @@ export function arriving(moving: readonly ProposedChange[], cuts: ReadonlyMap<st
   const words = new Map<string, Arriving>()
   const lost = new Set<string | undefined>()
   for (const { edit, file } of moving) {
-    const { rebased } = cuts.get(edit.id) ?? {}
-    if (rebased && rebased.find !== edit.rebased?.find) words.set(edit.id, { rebased })
     const from = (takers.get(edit.id) ?? []).flatMap((taker): [PlaceableEdit, Cut][] => {
       const cut = taker.file === file ? undefined : cuts.get(taker.edit.id)
       return cut ? [[taker.edit, cut]] : []
@@ -90,7 +76,6 @@ export function arriving(moving: readonly ProposedChange[], cuts: ReadonlyMap<st
     if (!cuts.has(edit.id) || brings === undefined) lost.add(edit.decision)
     if (from.length > 0)
       words.set(edit.id, {
-        ...words.get(edit.id),
         takenFrom: from.map(([, cut]) => cut),
         brings: brings === (edit.rebased ?? edit).replace ? undefined : brings,
       })

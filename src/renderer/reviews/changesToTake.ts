@@ -2,8 +2,8 @@
 
 import { pageNameOf } from '../../shared/book/names'
 import { twinKeys } from '../../shared/reviews/conversation'
+import { movedTogether } from '../../shared/reviews/merge/movedTogether'
 import type { SuggestedEdit } from '../../shared/reviews/review'
-import { movedTogether } from '../../shared/reviews/text/movedWords'
 import { groupBy, groupsOf, listText, tiedTogether } from '../../shared/values'
 import { type Changes, editsOf, idsOf, isOpen, type ProposedChange } from './change'
 

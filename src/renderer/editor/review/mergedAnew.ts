@@ -7,8 +7,7 @@
 import type { Node } from '@tiptap/pm/model'
 import { Selection, type Transaction } from '@tiptap/pm/state'
 import { straightQuotes } from '../../../shared/book/text/quotes'
-import { mergedBook } from '../../../shared/reviews/merge/mergedBook'
-import { losesOrDoubles } from '../../../shared/reviews/moves/moves'
+import { mergedTogether } from '../../../shared/reviews/merge/merge'
 import { linesOf, PARAGRAPH_BREAK } from '../../../shared/reviews/text/lines'
 import { wordsIn } from '../../../shared/reviews/text/phrases'
 import { SENTENCE_GAP } from '../../../shared/reviews/text/sentenceGaps'
@@ -109,34 +108,19 @@ function followedIn(doc: Node, items: readonly Begun[]): Followed[] {
   const whole = items.flatMap((was, index) => whereWhole(was, texts[index] ?? []))
   if (whole.length === items.length) return whole
 
-  // Each range is a page, of which only the first one had the passage. So is what goes to other pages of the book.
-  const pagesOf = (text: (passage: Passage) => string) =>
-    items.flatMap(({ passage }) => passage.ranges.map((_, index) => (index === 0 ? linesOf(text(passage)) : [])))
   const here = new Set(items.map(({ id }) => id))
   const leaving = items.flatMap(({ movesTo, passage }) =>
     movesTo?.some((id) => !here.has(id)) ? passage.item.edits.flatMap(({ gone }) => linesOf(gone)) : [],
   )
-  const { pages, told } = mergedBook({
-    was: [...pagesOf(({ was }) => was), []],
-    now: [...pagesOf(({ wished }) => wished), leaving],
-    other: [...texts.flat().map(linesOf), []],
-  })
-  const followed = items.map((was, index) =>
-    withMerged(doc, was, texts[index] ?? [], pages.splice(0, was.passage.ranges.length)),
+  const merged = mergedTogether(
+    items.map(({ passage: { was, wished } }, index) => ({ was, wished, own: texts[index] ?? [] })),
+    leaving,
   )
-  const isMade = told.length === 0 && followed.every((one) => one.isMade)
-  // Of words that move, both ends can be made or neither.
-  const shown = followed.filter(({ now }) => isShown(now))
-  const canBeMade = shown.length > 0 && (told.length === 0 || shown.length === items.length)
-  const changes = followed.map(({ now }, index) => {
-    const { was = '', wished = '' } = items[index]?.passage ?? {}
-    return { edit: { find: was, replace: withoutEnds(wished) }, own: { find: now.original, replace: now.replace } }
-  })
-  const [sent, hers] = [leaving, pages.flat()].map((lines) => lines.join(PARAGRAPH_BREAK)) as [string, string]
-  changes.push({ edit: { find: '', replace: sent }, own: { find: '', replace: hers } })
-  if (isMade || (canBeMade && !losesOrDoubles(changes)))
-    return followed.map((one) => ({ ...one, isMade: one.isMade && told.length === 0 }))
-  return items.map((was) => ({ was, now: withoutMark(was) }))
+  if (!merged) return items.map((was) => ({ was, now: withoutMark(was) }))
+  const followed = items.map((was, index) => withMerged(doc, was, texts[index] ?? [], merged.made[index]?.pages ?? []))
+  if (!followed.some(({ now }) => isShown(now)) && !followed.every((one) => one.isMade && merged.isWhole))
+    return followed.map(({ was, now }) => ({ was, now }))
+  return followed.map((one) => ({ ...one, isMade: one.isMade && merged.isWhole }))
 }
 
 /** All of it is back where all of its words are. Their quotation marks may have been curled on the way. */

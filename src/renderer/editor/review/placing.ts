@@ -7,13 +7,12 @@ import { TextSelection } from '@tiptap/pm/state'
 import { Transform } from '@tiptap/pm/transform'
 import { formatNote, noteColor } from '../../../shared/book/text/notes'
 import { piecesLastFirst } from '../../../shared/reviews/fromCopy/remarks'
-import { leftOut } from '../../../shared/reviews/placing/findEdit'
-import { type Placement, placeEdits } from '../../../shared/reviews/placing/placeEdits'
+import { type Placement, placeEdit, placeEdits } from '../../../shared/reviews/placing/placeEdits'
 import { type SuggestedEdit, shortEditorName } from '../../../shared/reviews/review'
 import { italicRanges } from '../../../shared/reviews/text/emphasis'
 import { BREAK, isSceneBreak, linesCut } from '../../../shared/reviews/text/lines'
 import { type FindPlace, HEADING_MARKER, locateFind } from '../../../shared/reviews/text/locate'
-import { type TextEdit, withoutNewObjects } from '../../../shared/reviews/text/suggestionEdits'
+import { withoutNewObjects } from '../../../shared/reviews/text/suggestionEdits'
 import { onlyInserts } from '../../../shared/reviews/text/wordDiff'
 import { groupsOf } from '../../../shared/values'
 import { is } from '../model/nodeQueries'
@@ -60,11 +59,10 @@ export function placeOnOpenPage(
   return statuses
 }
 
-/** Whether the suggestion is all that is left of its edit, as the author has changed what the rest of it changes. */
-function isPart(blocks: readonly PageBlock[], edit: PlaceableEdit, { edits }: SuggestionItem): boolean {
-  const said = ({ gone, insert }: TextEdit) => `${gone.trim()}\n${insert.trim()}`
-  const made = new Set(edits.map(said))
-  return leftOut(blocks, edit).some((left) => !made.has(said(left)))
+/** Whether the author has changed what the rest of it changes. */
+function isPart(blocks: readonly PageBlock[], { rebased, ...edit }: PlaceableEdit): boolean {
+  const found = placeEdit(blocks, edit)
+  return found.status === 'placed' && found.inPart !== undefined
 }
 
 /**
@@ -79,7 +77,7 @@ export function acceptOnOpenPage(editor: Editor, edits: readonly PlaceableEdit[]
   const marked = new Map(live.map((item) => [item.id, item]))
   const inPart = edits.flatMap((edit) => {
     const item = marked.get(edit.id)
-    return item && isPart(blocks, edit, item) ? edit.id : []
+    return item && isPart(blocks, edit) ? edit.id : []
   })
   const hidden = edits.filter(({ id }) => !marked.has(id)).map(asItWillStand)
   const mayWait = ({ edit, item }: Settled) =>
@@ -134,7 +132,7 @@ function acceptIn(tr: Transform, edits: readonly PlaceableEdit[]) {
       for (const { edit, status, item } of together) {
         statuses[edit.id] = status === 'placed' ? 'accepted' : status
         if (overlaps || (builds && !item)) next.add(edit)
-        else if (item) made.push([blocks, edit, item])
+        else if (item) made.push([blocks, edit])
       }
     }
     if (items.length === 0) break

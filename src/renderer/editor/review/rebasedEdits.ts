@@ -2,7 +2,7 @@
 // anew, they are found by these.
 
 import type { EditorState } from '@tiptap/pm/state'
-import { wouldBePlaced } from '../../../shared/reviews/placing/findEdit'
+import { isOpenOn } from '../../../shared/reviews/placing/placeEdits'
 import { withItalics } from '../../../shared/reviews/text/emphasis'
 import { BREAK, type Change, PARAGRAPH_BREAK } from '../../../shared/reviews/text/lines'
 import { proseOf } from '../../../shared/reviews/text/locate'
@@ -36,7 +36,7 @@ function quotesOf(items: readonly SuggestionItem[], { doc }: EditorState): [stri
     })
     // Beside asterisks of the page's own, others are no markers.
     const isPlain = emph.length === 0 || !quote.find.includes('*')
-    return isPlain && wouldBePlaced(blocks, quote) ? quote : undefined
+    return isPlain && isOpenOn(blocks, quote) ? quote : undefined
   }
 
   function quoteOf(item: SuggestionItem): Change | undefined {

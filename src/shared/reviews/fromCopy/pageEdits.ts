@@ -9,7 +9,7 @@ import {
   saidWhole,
   YOUR_EDITOR,
 } from '../byHand'
-import { movesOf } from '../moves/movesOnPage'
+import { halfMoves } from '../merge/movedTogether'
 import type { ReviewDraft } from '../review'
 import type { Span } from '../text/align'
 import { linesBrought, PARAGRAPH_BREAK } from '../text/lines'
@@ -129,18 +129,18 @@ function withBorders(page: PageParagraph[], left: PageParagraph[]): PageParagrap
 
 /** An edit whose words went into a paragraph that cannot be put on the page would lose them. */
 function withoutHalfMoves(
-  { name, blocks, sender }: SentPage,
+  { name, sender }: SentPage,
   { edits, notPlaceable }: PageEdits,
   unplaced: string[],
 ): CopyEdits {
   if (unplaced.length === 0) return { edits, notPlaceable, byHand: [] }
-  const added = unplaced.map((text) => ({ find: '', replace: text }))
-  const moves = movesOf(blocks, [...edits, ...added], { orLikely: true })
-  const halves = new Set(unplaced.flatMap((_, index) => moves.get(edits.length + index) ?? []))
-  const isHalf = (_: unknown, index: number) => halves.has(moves.get(index) ?? -1)
-  const half = edits.filter(isHalf)
+  const halves = halfMoves(
+    edits,
+    unplaced.map((replace) => ({ find: '', replace })),
+  )
+  const half = edits.filter((edit) => halves.has(edit))
   return {
-    edits: edits.filter((edit) => !half.includes(edit)),
+    edits: edits.filter((edit) => !halves.has(edit)),
     notPlaceable: [...notPlaceable, ...half.flatMap((edit) => halfMoveSaid(name, edit, sender))],
     // What those bring from other pages would be lost if it were cut there.
     byHand: [...unplaced, ...half.flatMap(linesBrought)],

@@ -1,11 +1,11 @@
 // What a span of changed paragraphs is as an edit, and how well that can be placed on the author's page.
 
 import { cached } from '../../values'
-import { losesOrDoubles } from '../moves/moves'
-import { judge, placesOf, wouldBePlaced, wouldBeRepeated } from '../placing/findEdit'
+import { losesOrDoubles } from '../merge/movedTogether'
+import { isOpenOn, placeEdit } from '../placing/placeEdits'
 import { repeatedIn, type Span } from '../text/align'
 import { type Change, PARAGRAPH_BREAK } from '../text/lines'
-import { blocksOf, isWordless, LONG_PARAGRAPH, type TextBlock, timesWritten } from '../text/locate'
+import { blocksOf, findPlaces, isWordless, LONG_PARAGRAPH, type TextBlock, timesWritten } from '../text/locate'
 import { wordsIn } from '../text/phrases'
 import { withoutNewObjects } from '../text/suggestionEdits'
 import { type TextSearch, textSearch } from '../text/textSearch'
@@ -64,15 +64,19 @@ export function spansAsEdits({ paragraphs, blocks, sender }: SentText, now: Page
     const near = [...came(start, made[0]), ...gone(...made), ...came(made[1], end)]
     const fourths = steps.slice(start, end).map((_, index) => fourthOf(start + index))
     const beside = fourths.toSpliced(made[0] - start, 1).sort()
-    const found = judge(placesOf(pageWith(beside.join('')), edit))
+    const found = placeEdit(pageWith(beside.join('')), edit)
     const isThere = found.status === 'placed' && found.at.original === near.join(PARAGRAPH_BREAK)
     return isThere && found.replace === all.replace
   }
 
+  /** It is not made yet. With its own words in what it brings, it may look so. */
+  const isPlaced = (edit: Change) =>
+    edit.replace.includes(edit.find) ? isOpenOn(pages.was, edit) : findPlaces(pages.was, edit.find).length === 1
+
   /** None also if it is not better than the `best` so far. */
   function fitOf(span: EditSpan, best = FIT.none): number {
     const edit = editOf(span)
-    if (!wouldBePlaced(pages.was, edit) || couldCutTwin(edit)) return FIT.none
+    if (!isPlaced(edit) || couldCutTwin(edit)) return FIT.none
     if (couldMixCells(steps.slice(...span.made), paragraphs, edit.find, edit.replace)) return FIT.none
     const changed = steps.slice(...span.made).filter(({ kind }) => kind === 'cut' || kind === 'change')
     const moving = changed.filter((step) => moved.has(step)).length
@@ -110,7 +114,7 @@ export function spansAsEdits({ paragraphs, blocks, sender }: SentText, now: Page
     const lines = gone(start, end)
     const isMany = lines.length > MAX_CONTEXT + 1 && lines.every((line) => stillThere.has(line))
     if (isMany && timesWritten(pages.now, edit.find) === 0) return false
-    return edit.replace === edit.wanted && wouldBeRepeated(pages.now, edit)
+    return edit.replace === edit.wanted && isOpenOn(pages.now, edit)
   }
 
   return { editOf, fitOf }

@@ -116,3 +116,72 @@ test('a short line that he has corrected goes along with the one beside it', () 
   const { moved } = mergedBook({ was, now, other: was })
   expect(moved.map(({ hers }) => hers)).toEqual([asked, cake])
 })
+
+test.each([
+  ['adds a like line above', 'So|No|A|No', 'So|No, no|No|A|No', 'So|Why|A|No', 'So|No, no|Why|A|No'],
+  ['continues a line like the next', 'So.|No.|A|No.', 'So. No.|No.|A|No.', 'So.|No.|X|A|No.', 'So. No.|X|No.|A|No.'],
+  ['changes a line that comes in elsewhere', 'A|No.|B', 'A|Why?|B', 'A|No.|X|B|No.', 'A|Why?|X|B|No.'],
+  [
+    'makes a paragraph of a cut word',
+    'A|No. She ran home.',
+    'A|No.|She ran home.',
+    'A|She ran home.',
+    'A|She ran home.',
+  ],
+  [
+    'begins the next paragraph with a few cut words',
+    'It rained on the boats. Nobody saw.|She slept.',
+    'It rained on the boats.|Nobody saw. She slept.',
+    'It rained on the boats.|She slept.',
+    'It rained on the boats.|She slept.',
+  ],
+  [
+    'cuts the same one of two',
+    'She slept in the old boat. He ran home.|He ran home.',
+    'She slept in the old boat.|He ran home.',
+    'She slept in the old boat.|He ran home.',
+    'She slept in the old boat.|He ran home.',
+  ],
+  ['changes one of two that a cut joins elsewhere', 'A|B|C|D|A|C', 'A|B|C|D|E|C', 'A|C|D|A|C|X', 'A|C|D|E|C|X'],
+  [
+    'changes what comes twice elsewhere',
+    'A|B|C|Go home.|D',
+    'A|B|C|Go on home.|D',
+    'A|Go home.|B|C|D|Go home.',
+    'A|Go on home.|B|C|D|Go home.',
+  ],
+  [
+    'takes a sentence to the same place as he does, which he rewords',
+    'It was late.|Tom nodded. She went home for the night.',
+    'It was late. Tom nodded.|She went home for the night.',
+    'It was late. Tom smiled.|She went home for the night.',
+    'It was late. Tom smiled.|She went home for the night.',
+  ],
+  [
+    'corrects the line above one that he repeats',
+    'It rained, on the boats.|Lamps out!|Tom sang.|Lamps out!',
+    'It rained on the boats.|Lamps out!|Tom sang.|Lamps out!',
+    'It rained, on the boats.|Lamps out!|Lamps out!|Tom sang.|Lamps out!',
+    'It rained on the boats.|Lamps out!|Lamps out!|Tom sang.|Lamps out!',
+  ],
+  [
+    'takes elsewhere what stood before a sentence that he moves and rewords',
+    'It rained all day. “Where is the lamp?” asked Tom.|“Not here.” Nell sat.|Ann never sang.',
+    '“Where is the lamp?” asked Tom.|“Not here.” Nell sat.|It rained all day.|Ann never sang.',
+    'It rained all day. “Where is the lamp?” asked Tom.|Ann sang.|“Not here.” Nell sat.',
+    '“Where is the lamp?” asked Tom.|Ann sang.|“Not here.” Nell sat.|It rained all day.',
+  ],
+  [
+    'joins two copies, of which he puts one before a sentence that she has changed',
+    'So.|Lamps out.|Lamps out.|B|Lamps out.|Nell took the old boat down to the quay.',
+    'So.|Lamps out. Lamps out.|B|Lamps out.|Nell took the boat to the quay.',
+    'So.|Lamps out.|B|Lamps out. Nell took the old boat down to the quay.|Lamps out.',
+    'So.|Lamps out.|B|Lamps out. Nell took the boat to the quay.|Lamps out.',
+  ],
+])(
+  'of lines that are alike, the one is changed that the editor has changed, when the author %s',
+  (_, was, other, now, both) => {
+    const pageOf = (text: string) => [text.split('|')]
+    expect(mergedBook({ was: pageOf(was), now: pageOf(now), other: pageOf(other) }).pages).toEqual(pageOf(both))
+  },
+)

@@ -1,9 +1,17 @@
 // Finds a passage that is only pointed to. Nothing is changed by it, so it need not be there word for word.
 
-import { rebased } from '../merge/rebase'
 import type { Span } from '../text/align'
 import { MOST_CELLS } from '../text/lcs'
-import { type FindResult, findWordPlaces, looseText, placeIn, proseOf, type TextBlock } from '../text/locate'
+import {
+  type FindResult,
+  findWordPlaces,
+  looseText,
+  placeIn,
+  positionalText,
+  proseOf,
+  type TextBlock,
+} from '../text/locate'
+import { standingSearch } from './standing'
 
 const WORD = /[\p{L}\p{N}\p{M}]+|\S/gu
 
@@ -13,14 +21,15 @@ export function locatePassage(blocks: readonly TextBlock[], passage: string): Fi
   if (at) return second ? { status: 'ambiguous' } : { status: 'placed', at }
   // A single line feed ends a line of verse.
   const find = passage.replace(/(?<!\n)\n(?!\n)/g, ' ')
-  const own = rebased(blocks, { find, replace: find })
-  if (!own || own === 'changed') return { status: 'not_found' }
-  const words = [...own.at.original.matchAll(WORD)]
-  const [start, end] = closestStretch([...passage.matchAll(WORD)].map(keyOf), words.map(keyOf))
-  const [first, last] = [words[start], words[end - 1]]
+  const span = standingSearch(blocks, [find])(find)
+  const paragraphs = proseOf(blocks).paragraphs.slice(...(span ?? [0, 0]))
+  const start = paragraphs[0]?.pos ?? 0
+  const words = [...positionalText(paragraphs, start).matchAll(WORD)]
+  const [from, to] = closestStretch([...passage.matchAll(WORD)].map(keyOf), words.map(keyOf))
+  const [first, last] = [words[from], words[to - 1]]
   if (!first || !last) return { status: 'not_found' }
-  const [from, to] = [first.index, last.index + last[0].length].map((offset) => own.at.from + offset) as Span
-  return { status: 'placed', at: placeIn(proseOf(blocks), from, to) }
+  const end = start + last.index + last[0].length
+  return { status: 'placed', at: placeIn(proseOf(blocks), start + first.index, end) }
 }
 
 const keyOf = ([word]: RegExpExecArray) => looseText(word) || word

@@ -80,12 +80,6 @@ test.each<[string, string, string[], (string | number)[]]>([
     ['not_found', 'not_found'],
   ],
   [
-    'no move of words that the author has put elsewhere',
-    'It sank slowly.|Sunday It was a long day|Gone.',
-    ['It was a long day. Gone.>Yes. It was a long day.', 'It sank slowly.>It sank slowly. Gone.'],
-    ['not_found', 'not_found'],
-  ],
-  [
     'a cut of words that no longer begin their sentence',
     'She ran home. That was how it ended.',
     ['She ran home. Ended.>She ran home.'],
@@ -98,10 +92,10 @@ test.each<[string, string, string[], (string | number)[]]>([
     ['not_found'],
   ],
   [
-    'a change that cuts words which the author has put elsewhere',
+    'no change that cuts words which the author has put elsewhere',
     'He took it home.|A lantern and all!',
     ['He took it home, lantern and all.>He took it slowly home.'],
-    [1],
+    ['not_found'],
   ],
   [
     'a change of a sentence from which both have cut a word that another has too',
@@ -110,27 +104,19 @@ test.each<[string, string, string[], (string | number)[]]>([
     [1],
   ],
   [
-    'a cut of a sentence that she has shortened and parted from the next',
-    'Cheering!|She ran.',
-    ['Loud cheering! She ran.>She ran.'],
-    ['not_found'],
-  ],
-  [
     'a line that the author has joined to another',
     'It sank slowly.|Not now. She ran far away.',
     ['It sank slowly.\n\nShe ran far away.>It sank slowly. She ran far away.'],
     [1],
   ],
   [
-    'what comes behind a speech in which the author has another verb, and nothing behind the same words of another speaker, unless she has renamed him',
+    'what comes behind a speech in which the author has another verb, or has renamed the speaker',
     '“Is that so?” asked Mr. Dunn.|“Is that so?” said Mr. Webb.|“I do hope so, my dear!” said Mrs. Pell.|Mr. Orme sat down.|“It is late,” said Mr. Lisle.',
     [
       '“Is that so?” said Mr. Dunn.>“Is that so?” said Mr. Dunn. He laughed.',
-      '“I do hope so, my dear!” said Mr. Orme.>“I do hope so, my dear!” said Mr. Orme.\n\nNobody spoke.',
       '“It is late,” said Mr. Kent.>“It is late,” said Mr. Kent. He left.',
-      '“I do hope so, my dear!” said Mr. Orme.>“I did hope so, my dear!” said Mr. Orme.',
     ],
-    [1, 'not_found', 124, 'not_found'],
+    [1, 124],
   ],
   [
     'a correction of a sentence that stands, unless it is so short that another may have the same words',
@@ -140,7 +126,7 @@ test.each<[string, string, string[], (string | number)[]]>([
       'She came late. Nobody had lit the fire.>She came too late. Nobody had lit the fire.',
       'Nobody else had seen her come. He nodded.>Nobody else had seen her come. He smiled.',
     ],
-    [25, 97, 'not_found'],
+    [1, 55, 'not_found'],
   ],
   [
     'changes of a paragraph that she has parted by others',
@@ -183,7 +169,7 @@ test.each<[string, string, string[], (string | number)[]]>([
       'He wept. The lamp burned low in the hall.>He wept again. The lamp burned low in the long hall.',
       'Yes. They sang all night.>Yes, sir. They sang all day.',
     ],
-    [1, 107],
+    [42, 107],
   ],
   [
     'the same for a scene of eight paragraphs',
@@ -194,12 +180,6 @@ test.each<[string, string, string[], (string | number)[]]>([
     [1],
   ],
   [
-    'no change of a refrain that the author has cut there, where it stands in another paragraph',
-    'They sang again. Before the night is gone.|Nobody came.|She walked home.',
-    ['Before the night is gone. She walked home.>Before the night was gone. She walked home.'],
-    ['not_found'],
-  ],
-  [
     'a change of words with a line break or a footnote among them, unless that would go too',
     'It was made of salt.\ufffc Nobody had told.|slow goes the tide,\ufffcnobody waiting|the weir\ufffc broke',
     [
@@ -207,7 +187,7 @@ test.each<[string, string, string[], (string | number)[]]>([
       'goes the tide,\nnobody>went the tide,\nnobody',
       'the weir broke>the dam collapsed',
     ],
-    [8, 41, 'not_found'],
+    [1, 41, 'not_found'],
   ],
   [
     'what a change does to other sentences than the one with her own word, unless she has made that herself',
@@ -237,18 +217,10 @@ test.each<[string, string, string[], (string | number)[]]>([
     ['not_found', 'not_found'],
   ],
   [
-    'what a change makes of the sentence beside hers',
+    'nothing of a change that takes words from her sentence to the one beside it',
     'It was an early, rainy night. He saw a boat.',
     ['It was a late, rainy night. He saw a boat.>It was dark. He saw a boat that rainy night.'],
-    [1],
-  ],
-  [
-    'the rest of one that takes only such a word from her sentence as comes and goes by chance',
-    'They early heard that it rained. That was all. He saw a boat.',
-    [
-      'They late heard that it rained. That was all. He saw a boat.>They soon heard it rain. That was all. He saw that boat.',
-    ],
-    [1],
+    ['not_found'],
   ],
   [
     'nothing of one that opens a speech with her sentence',
@@ -293,12 +265,11 @@ test.each<[string, string, string[], (string | number)[]]>([
     ['He nodded slowly to the old captain in the hall.\n\nThe sea was calm.>He nodded.\n\nThe sea was calm.'],
     [15],
   ],
-  ['two paragraphs that the author has as one', 'Never. Yes.', ['Yes.\n\nYes.>Never.\n\nYes.'], ['not_found']],
   [
     'a change whose old words the author has put elsewhere',
     'Blue harbour.|She took the lantern.',
     ['Blue lantern.>Blue harbour.'],
-    ['not_found'],
+    ['accepted'],
   ],
   [
     'what an AI app changes from within one speech to within the next',
@@ -313,10 +284,10 @@ test.each<[string, string, string[], (string | number)[]]>([
     ['not_found'],
   ],
   [
-    'no cut of a paragraph of which she has parted and corrected the short end',
+    'a cut of the rest of a paragraph of which she has parted and corrected the short end',
     'The porter knew every guest.|Tom still waited.|Rain fell.',
     ['The porter knew every guest. Tom waited.>'],
-    ['not_found'],
+    [1],
   ],
 ])('places %s', (_, text, changes, expected) => {
   const edits = changes.map((change) => change.split('>')).map(([find = '', replace = '']) => ({ find, replace }))

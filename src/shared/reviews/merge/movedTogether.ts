@@ -1,0 +1,92 @@
+// Changes between which words move: one takes out what another brings. Made alone, each would lose or double them.
+
+import { groupBy, tiedTogether } from '../../values'
+import { type Change, linesOf } from '../text/lines'
+import { bareText, isTelling, LONG_RUN, phraseSearch, phrasesIn, wordsIn } from '../text/phrases'
+import { sameSentences, sentencesOf } from './passages'
+
+/** Passages that have no three words in a row in common may be others. */
+export const shareWords = (one: string, other: string) => [...phrasesIn(wordsIn(one))].some(phraseSearch(other))
+
+/** How often a text has each whole sentence, and each run of so many words. */
+function runsIn(text: string, length: number): Map<string, number> {
+  const words = wordsIn(text)
+  const runs = words.slice(length - 1).map((_, index) => words.slice(index, index + length))
+  const telling = runs.flatMap((run) => (run.some(isTelling) ? run.join(' ') : []))
+  const sentences = sentencesOf([linesOf(text)]).map(({ text }) => bareText(text) || text.trim())
+  return new Map([...groupBy([...sentences, ...telling], (run) => run)].map(([run, { length }]) => [run, length]))
+}
+
+/** Sentences that go from one change to another, and may be corrected. */
+function movedSentences<T extends Change>(changes: readonly T[]): [T, T][] {
+  const [was, now] = [changes.map(({ find }) => linesOf(find)), changes.map(({ replace }) => linesOf(replace))]
+  return sameSentences(sentencesOf(was), sentencesOf(now)).flatMap(([one, same]): [T, T][] => {
+    const isMove = one.page !== same.page && shareWords(one.text, same.text)
+    return isMove ? [[changes[one.page] as T, changes[same.page] as T]] : []
+  })
+}
+
+/**
+ * Sentences and runs of words that one change loses and another gets. What comes or goes twice tells nothing, and fewer words than
+ * `length` may do so by chance.
+ */
+function movedRuns<T extends Change>(changes: readonly T[], length: number): [T, T][] {
+  const runs = changes.map((change) => {
+    const [was, now] = [runsIn(change.find, length), runsIn(change.replace, length)]
+    const moreIn = (one: typeof was, other: typeof was) =>
+      [...one].flatMap(([run, times]) => (times > (other.get(run) ?? 0) ? run : []))
+    return { change, gone: moreIn(was, now), come: moreIn(now, was) }
+  })
+  const by = (side: 'gone' | 'come') =>
+    groupBy(
+      runs.flatMap((one) => one[side].map((run) => ({ run, change: one.change }))),
+      ({ run }) => run,
+    )
+  const comings = by('come')
+  return [...by('gone')].flatMap(([run, [taker, ...others]]): [T, T][] => {
+    const [bringer, ...more] = comings.get(run) ?? []
+    return bringer && others.length + more.length === 0 ? [[taker.change, bringer.change]] : []
+  })
+}
+
+/** The changes between which words move, in pairs of the one that loses them and the one that gets them. */
+export const movesBetween = <T extends Change>(changes: readonly T[], length = LONG_RUN): [T, T][] =>
+  changes.length > 1 ? [...movedSentences(changes), ...movedRuns(changes, length)] : []
+
+/** For each change that moves words to or from others, all that do so together. */
+export const movedTogether = <T extends Change>(changes: readonly T[]): Map<T, readonly T[]> =>
+  tiedTogether(movesBetween(changes))
+
+/** Those of the edits that move words to or from changes which only the author can make. */
+export function halfMoves<T extends Change>(edits: readonly T[], byHand: readonly Change[]): Set<T> {
+  if (byHand.length === 0) return new Set()
+  const moves = movedTogether<Change>([...edits, ...byHand])
+  const tied = new Set(byHand.flatMap((change) => moves.get(change) ?? []))
+  return new Set(edits.filter((edit) => tied.has(edit)))
+}
+
+/**
+ * Whether edits that move words between them would lose or double some, made in the author's `own` words. Where she has
+ * joined what the editor moves to the place to which he moves it, it looks as if it had been brought there already; and where
+ * she has taken it out, his other changes beside it can still be made.
+ */
+export function losesOrDoubles(ends: readonly { edit: Change; own: Change }[]): boolean {
+  const lost = lostWords(ends.map(({ edit }) => edit))
+  return [...lostWords(ends.map(({ own }) => own))].some(([word, here]) => {
+    const times = lost.get(word) ?? 0
+    return here > Math.max(0, times) || here < Math.min(0, times)
+  })
+}
+
+/** How often each word goes. Below zero, it comes. */
+function lostWords(edits: readonly Change[]): Map<string, number> {
+  const lost = new Map<string, number>()
+  const count = (text: string, times: number) => {
+    for (const word of wordsIn(text)) lost.set(word, (lost.get(word) ?? 0) + times)
+  }
+  for (const { find, replace } of edits) {
+    count(find, 1)
+    count(replace, -1)
+  }
+  return lost
+}
