@@ -54,7 +54,9 @@ export function editSpans(
  * The candidates for the edit of one step, the best first: as little context, and untouched neighbours before changed ones.
  * Those are made along only where the edit cannot do without.
  */
-function spansAround(index: number, steps: Step[], now: PageParagraph[], earlier: EditSpan[]): EditSpan[] {
+function* spansAround(index: number, steps: Step[], now: PageParagraph[], earlier: EditSpan[]): Iterable<EditSpan> {
+  // Most can be placed alone.
+  yield { quoted: [index, index + 1], made: [index, index + 1] }
   const isAddition = steps[index]?.kind === 'add'
   // In one edit with a new heading, a new paragraph could be taken for that.
   const isBelowHeading = isAddition && now[(steps[index]?.came[0] ?? 0) - 1]?.heading
@@ -64,7 +66,7 @@ function spansAround(index: number, steps: Step[], now: PageParagraph[], earlier
     // An earlier edit is taken in whole or not at all.
     const start =
       earlier.find(({ made: [from, to] }) => from <= index - back && index - back < to)?.made[0] ?? index - back
-    for (let on = 0; back + on <= MAX_CONTEXT && index + on < steps.length; on++) {
+    for (let on = back > 0 ? 0 : 1; back + on <= MAX_CONTEXT && index + on < steps.length; on++) {
       const takesEarlier = start < covered
       const takesLater = steps.slice(index + 1, index + on + 1).some(({ kind }) => kind !== 'same')
       const add = (quoted: Span, made: Span, rank: number) =>
@@ -78,10 +80,7 @@ function spansAround(index: number, steps: Step[], now: PageParagraph[], earlier
       }
     }
   }
-  return choices
-    .reverse()
-    .sort((a, b) => a.rank - b.rank)
-    .map(({ span }) => span)
+  for (const { span } of choices.reverse().sort((a, b) => a.rank - b.rank)) yield span
 }
 
 /**

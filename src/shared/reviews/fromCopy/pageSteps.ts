@@ -39,8 +39,8 @@ export const keysOf = (paragraphs: PageParagraph[]) => paragraphs.map(keyOf)
 export function stepsBetween(was: PageParagraph[], now: PageParagraph[]): Step[] {
   const reworded = newHeadings(was, now)
   const base = keysOf(was).map((key, index) => reworded.get(index) ?? key)
-  const isRewritten = rewriting(was, now)
   const [before, after] = [was, now].map((page) => new Set(keysOf(page))) as [Set<string>, Set<string>]
+  const isRewritten = rewriting(was, now, before, after)
   const aligned = stretchesBetween(was, now, base)
   const moved = movedPairs(was, now, aligned)
   const stretches = aligned.flatMap((stretch) => {
@@ -201,9 +201,13 @@ function staying(side: PageParagraph[], other: ReadonlySet<string>, [start, end]
  * Tells whether new paragraphs take the place of old ones, as where one was rewritten as two. Cut and added, the old would
  * go even where the new cannot come, because the author has cut the paragraph before them.
  */
-function rewriting(was: PageParagraph[], now: PageParagraph[]): (gone: Span, came: Span) => boolean {
-  const [old, current] = [new Set(keysOf(was)), new Set(keysOf(now))]
-  const isNew = (side: PageParagraph[], page: Set<string>) =>
-    side.length > 0 && !keysOf(side).some((key) => page.has(key)) && side.slice(1).every(({ apart }) => !apart)
-  return (gone, came) => isNew(was.slice(...gone), current) && isNew(now.slice(...came), old)
+function rewriting(
+  was: PageParagraph[],
+  now: PageParagraph[],
+  before: ReadonlySet<string>,
+  after: ReadonlySet<string>,
+) {
+  const isNew = (side: PageParagraph[], other: ReadonlySet<string>) =>
+    side.length > 0 && !keysOf(side).some((key) => other.has(key)) && side.slice(1).every(({ apart }) => !apart)
+  return (gone: Span, came: Span) => isNew(was.slice(...gone), after) && isNew(now.slice(...came), before)
 }

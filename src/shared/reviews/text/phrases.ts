@@ -1,6 +1,6 @@
 // The words and phrases by which a passage is known again, wherever it stands and whoever has corrected it.
 
-import { cached, groupBy } from '../../values'
+import { cached } from '../../values'
 import { looseText } from './locate'
 import { wordsBy } from './words'
 
@@ -52,14 +52,17 @@ export function phraseSearch(text: string): (phrase: string) => boolean {
 
 /** Returns the items that have any of some phrases or lines, each with how many. */
 export function sharingSearch<T>(items: readonly T[], keysOf: (item: T) => Iterable<string>) {
-  const holders = groupBy(
-    items.flatMap((item) => [...keysOf(item)].map((key) => ({ key, item }))),
-    ({ key }) => key,
-  )
+  const holders = new Map<string, T[]>()
+  for (const item of items)
+    for (const key of keysOf(item)) {
+      const all = holders.get(key)
+      if (all) all.push(item)
+      else holders.set(key, [item])
+    }
   return (phrases: readonly string[]): Map<T, number> => {
     const counts = new Map<T, number>()
     for (const phrase of phrases)
-      for (const { item } of holders.get(phrase) ?? []) counts.set(item, (counts.get(item) ?? 0) + 1)
+      for (const item of holders.get(phrase) ?? []) counts.set(item, (counts.get(item) ?? 0) + 1)
     return counts
   }
 }

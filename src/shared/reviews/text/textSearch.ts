@@ -1,7 +1,10 @@
 // Searching one text thousands of times, as a review does with a draft that was never split into chapters.
 
-/** The index knows where each of these many characters in a row stand. */
-const PIECE = 4
+/** The index knows where pieces of so many characters stand. */
+const PIECE = 8
+/** Of 14 bits, so that the index has one piece in four: to get the memory for all takes longer than the searches. */
+const hashOf = (piece: number) => Math.imul(piece, 0x9e3779b1) >>> 18
+const MOST_HASHES = 2 ** 12
 /** How far into the words a rare piece is looked for. */
 const PROBE = 32
 /** Building the index costs about as much as this many scans. */
@@ -14,9 +17,9 @@ export function textSearch(text: string): TextSearch {
   let scans = 0
   let index: Index | undefined
   return (words) => {
-    if (words.length < PIECE || scans++ < SCANS_BEFORE_INDEX) return scan(text, words)
+    if (scans++ < SCANS_BEFORE_INDEX) return scan(text, words)
     index ??= makeIndex(text)
-    return searchIndex(text, index, words)
+    return searchIndex(text, index, words) ?? scan(text, words)
   }
 }
 
@@ -32,50 +35,40 @@ function scan(text: string, words: string): number[] {
   return starts
 }
 
-/** Where the pieces stand, as a hash table with chains. */
-interface Index {
-  /** The first piece in each bucket, and how many there are. */
-  first: Int32Array
-  counts: Int32Array
-  /** From each piece to the next one in the same bucket. */
-  next: Int32Array
-}
+/** Where the pieces end, by their hash. */
+type Index = number[][]
+const NONE: number[] = []
 
-/** There are as many buckets as a power of two. */
-function bucketAt(text: string, start: number, buckets: number): number {
-  let hash = 0
-  for (let at = start; at < start + PIECE; at++) hash = Math.imul(hash ^ text.charCodeAt(at), 0x9e3779b1)
-  return (hash ^ (hash >>> 15)) & (buckets - 1)
-}
+/** Each character moves those before it on by four bits, so that eight of them make a piece. */
+const withNext = (piece: number, text: string, at: number) => (piece << 4) ^ text.charCodeAt(at)
 
 function makeIndex(text: string): Index {
-  const buckets = 2 ** (31 - Math.clz32(text.length | 1))
-  const first = new Int32Array(buckets).fill(-1)
-  const counts = new Int32Array(buckets)
-  const next = new Int32Array(text.length)
-  for (let at = text.length - PIECE; at >= 0; at--) {
-    const bucket = bucketAt(text, at, buckets)
-    next[at] = first[bucket] ?? -1
-    first[bucket] = at
-    counts[bucket] = (counts[bucket] ?? 0) + 1
+  const index: Index = new Array<number[]>(MOST_HASHES).fill(NONE)
+  let piece = 0
+  for (let at = 0; at < text.length; at++) {
+    piece = withNext(piece, text, at)
+    const hash = hashOf(piece)
+    const ends = index[hash]
+    if (ends === NONE) index[hash] = [at]
+    else ends?.push(at)
   }
-  return { first, counts, next }
+  return index
 }
 
-function searchIndex(text: string, { first, counts, next }: Index, words: string): number[] {
-  let [rarest, offset, fewest] = [0, 0, Infinity]
-  for (let at = 0; at <= Math.min(words.length - PIECE, PROBE) && fewest > 0; at++) {
-    const bucket = bucketAt(words, at, first.length)
-    const count = counts[bucket] ?? 0
-    if (count < fewest) [rarest, offset, fewest] = [bucket, at, count]
+/** Returns nothing if the index has none of the words' pieces. */
+function searchIndex(text: string, index: Index, words: string): number[] | undefined {
+  let [piece, offset] = [0, 0]
+  let rarest: number[] | undefined
+  for (let at = 0; at < Math.min(words.length, PROBE); at++) {
+    piece = withNext(piece, words, at)
+    const ends = at < PIECE - 1 ? undefined : index[hashOf(piece)]
+    if (ends && ends.length < (rarest?.length ?? Infinity)) [rarest, offset] = [ends, at]
   }
-  const starts: number[] = []
   let end = 0
-  for (let piece = first[rarest] ?? -1; piece >= 0; piece = next[piece] ?? -1) {
-    const start = piece - offset
-    if (start < end || !text.startsWith(words, start)) continue
-    starts.push(start)
+  return rarest?.flatMap((at) => {
+    const start = at - offset
+    if (start < end || !text.startsWith(words, start)) return []
     end = start + words.length
-  }
-  return starts
+    return start
+  })
 }

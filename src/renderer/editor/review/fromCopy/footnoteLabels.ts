@@ -28,8 +28,8 @@ const SIGNS: ((was: PlacedFootnote, now: PlacedFootnote) => boolean)[] = [
 
 /** The edited page with the labels that its footnotes had when it was sent. */
 export function withLabelsAsSent(was: string, now: string, format?: BookFormat): string {
+  if (footnotesOn(now, format).length === 0) return now
   const returned = placedFootnotes(now, format)
-  if (returned.length === 0) return now
   const sent = new Set(placedFootnotes(was, format))
   const before = new Map<string, string>()
   for (const isSame of SIGNS)
