@@ -76,9 +76,11 @@ function partsOf(was: Lines, now: Lines, { goes, comes, isAlone }: Moving) {
     const isMixed = isMove && coming.some((line) => comes(line) === undefined && stood(line))
     return { old, others, coming, isMixed }
   })
-  if (stretches.some(({ isMixed }) => isMixed)) return []
   const placeOf = (line = '') => (now.includes(line) ? undefined : goes(line))
   const isGoing = (line: string) => placeOf(line) !== undefined
+  // Nothing else would tell the place of what comes.
+  const isExchange = was.every(isGoing) && stretches.some(({ coming }) => coming.length > 0)
+  if (isExchange || stretches.some(({ isMixed }) => isMixed)) return []
   // What gives way to a paragraph from elsewhere goes as that comes: cut before, it could not tell its place.
   const isReplaced = (coming: Lines) => (line: string) => coming.length === 0 || isGoing(line)
   const withComing = stretches.flatMap(({ old, coming }) => [...coming, ...old.filter(isReplaced(coming))])
