@@ -36,7 +36,8 @@ export function withMovesApart(
   moved: readonly Moved[],
   own: Lines,
 ): SuggestedEdit[] {
-  const isAlone = (line: string) => own.indexOf(line) === own.lastIndexOf(line)
+  const text = own.join('\n')
+  const isAlone = (line: string) => text.indexOf(line) === text.lastIndexOf(line)
   const far = moved.filter(({ from, to }) => from !== to)
   const goes = placesOf(far.flatMap(({ from, to, hers }) => (from === page ? [[hers, to] as const] : [])))
   const comes = placesOf(far.flatMap(({ from, to, now }) => (to === page ? [[now, from] as const] : [])))
@@ -60,7 +61,7 @@ type Lines = readonly string[]
 interface Moving {
   goes: ReturnType<typeof placesOf>
   comes: ReturnType<typeof placesOf>
-  /** Whether the page has a paragraph once. */
+  /** Whether the page has these words once. */
   isAlone: (line: string) => boolean
 }
 
@@ -95,12 +96,10 @@ function partsOf(was: Lines, now: Lines, { goes, comes, isAlone }: Moving) {
     else all.push([index])
     return all
   }, [])
-  // What goes needs no other words to tell its place, unless it is a few, or stands there twice.
+  // What goes needs no other words to tell its place, unless it stands there twice.
   const goings = runs.map((run): [Lines, Lines] => {
     const lines = run.map((index) => was[index] ?? '')
-    return lines.some((line) => isLong(line) && isAlone(line))
-      ? [lines, []]
-      : withNearest(was, was.toSpliced(run[0] ?? 0, run.length))
+    return lines.some(isAlone) ? [lines, []] : withNearest(was, was.toSpliced(run[0] ?? 0, run.length))
   })
   const others = [withComing, withRest].filter((lines) => lines.join('\n') !== was.join('\n'))
   return [...others.map((lines) => withNearest(was, lines)), ...goings]
