@@ -104,6 +104,13 @@ test.each<[string, Book, Book, Book, Book, string?]>([
     { A: [SLEPT], Own: [WIND, NINE] },
   ],
   [
+    'a paragraph that he repeats comes in below one that he continues',
+    { A: [WIND, `${RAN} ${NOON}`] },
+    { A: [WIND, `${RAN} ${NOON}`, SLEPT] },
+    { A: [`${WIND} ${RAN}`, ONE, `${NOON} ${ONE}`] },
+    { A: [`${WIND} ${RAN}`, ONE, `${NOON} ${ONE}`, SLEPT] },
+  ],
+  [
     'a new sentence stays with the one before it',
     { A: [`${NOON} ${RAN}`], B: [NEW] },
     { A: [RAN], B: [`${NEW} ${NOON}`] },
