@@ -24,7 +24,8 @@ function placesOf(passages: readonly (readonly [words: string, page: number])[])
 
 /** A page is named after its title. Two pages that exchange theirs move no words. */
 export const isTitle = ({ page, find, replace }: SuggestedEdit) =>
-  linesOf(replace).length < 2 && [find, replace].some((text) => bareText(text) === bareText(page))
+  [find, replace].every((text) => linesOf(text).length < 2) &&
+  [find, replace].some((text) => bareText(text) === bareText(page))
 
 /**
  * A page's changes, with those apart that take whole paragraphs to other pages, and that bring them. `own` are the paragraphs that
