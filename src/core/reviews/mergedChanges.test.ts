@@ -747,6 +747,13 @@ test.each<[string, Book, EditOutcome, Book, Book, string?]>([
     { A: [SLEPT, WIND], New: [NOON, NEW], B: [ASKED, RAN] },
   ],
   [
+    'two paragraphs of his new page are one',
+    { A: [SLEPT, WIND], B: [ASKED, RAN], New: [NOON, NEW] },
+    'accepted',
+    { A: [SLEPT, WIND], B: [ASKED, RAN], New: [`${NOON} ${NEW}`] },
+    { A: [SLEPT, WIND], New: [`${NOON} ${NEW}`], B: [ASKED, RAN] },
+  ],
+  [
     'his new page has another name',
     { A: [SLEPT, WIND], B: [ASKED, RAN], New: [NOON] },
     'accepted',
