@@ -34,7 +34,7 @@ function gapPieces(was: string, now: string): Piece[] {
   const last = was.slice(0, head).at(-1)
   const only = gone && added ? '' : gone || added
   // Enter is pressed behind the last paragraph or before the next one, and a word goes with the space on either side.
-  const turn = last !== '.' && last === only.at(-1) && numberIn(only) % 2 === 0 ? 1 : 0
+  const turn = only && last !== '.' && last === only.at(-1) && numberIn(only) % 2 === 0 ? 1 : 0
   const turned = (text: string) => text && was.slice(head - turn, head) + text.slice(0, text.length - turn)
   return [
     { kind: 'same', text: was.slice(0, head - turn) },

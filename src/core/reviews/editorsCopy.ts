@@ -1,6 +1,7 @@
 // An editor's copy of the book: as he had it, and as he has it now. A review tells only what he has changed since it was sent.
 
 import { folderOf } from '../../shared/book/folders'
+import { pageNameOf } from '../../shared/book/names'
 import type { ProjectRecord } from '../../shared/book/project'
 import { isChange, isUndecided, type Review, type ReviewPage, type SuggestedEdit } from '../../shared/reviews/review'
 import { looseText } from '../../shared/reviews/text/locate'
@@ -9,7 +10,7 @@ import type { WordCopy } from '../../shared/word/wordReview'
 import { readPageText } from '../book/pages/pageStore'
 import { made, paragraphsOf, withEdits } from './pageParagraphs'
 import { pageFinder, pagesOfCopy, samePageName, withFiles } from './reviewedFiles'
-import { fileOfNewPage, hasSameWords } from './reviewPages'
+import { fileOfNewPage } from './reviewPages'
 
 /** As paragraphs. */
 export interface CopyPage {
@@ -106,12 +107,12 @@ export async function editorsCopy(project: ProjectRecord, review: Review, asSent
   const come: CopyPage[] = []
   for (const page of review.pages ?? []) {
     if (page.section === 'notes') continue
+    const { name } = page
     const file = (await fileOfNewPage(project, page, staying)) ?? ''
     if (file) staying.add(file)
-    const { name } = page
     // She may have made the same page, with another title.
-    const isHers = file !== '' && (await hasSameWords(project.folder, file, page))
-    const text = isHers ? await readPageText(project.folder, file) : page.text
+    const isRenamed = file !== '' && !samePageName(name, pageNameOf(file))
+    const text = isRenamed ? await readPageText(project.folder, file) : page.text
     come.push({ name, sentAs: name, file, isNew: true, comes: page, was: [], now: paragraphsOf(text, project) })
   }
   return { sent, come }

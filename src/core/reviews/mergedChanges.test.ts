@@ -104,6 +104,13 @@ test.each<[string, Book, Book, Book, Book, string?]>([
     { A: [SLEPT], Own: [WIND, NINE] },
   ],
   [
+    'a paragraph that he repeats comes in below one that he continues',
+    { A: [WIND, `${RAN} ${NOON}`] },
+    { A: [WIND, `${RAN} ${NOON}`, SLEPT] },
+    { A: [`${WIND} ${RAN}`, ONE, `${NOON} ${ONE}`] },
+    { A: [`${WIND} ${RAN}`, ONE, `${NOON} ${ONE}`, SLEPT] },
+  ],
+  [
     'a new sentence stays with the one before it',
     { A: [`${NOON} ${RAN}`], B: [NEW] },
     { A: [RAN], B: [`${NEW} ${NOON}`] },
@@ -738,6 +745,13 @@ test.each<[string, Book, EditOutcome, Book, Book, string?]>([
     'accepted',
     { A: [SLEPT, WIND], B: [ASKED, RAN], New: [NOON, NEW] },
     { A: [SLEPT, WIND], New: [NOON, NEW], B: [ASKED, RAN] },
+  ],
+  [
+    'two paragraphs of his new page are one',
+    { A: [SLEPT, WIND], B: [ASKED, RAN], New: [NOON, NEW] },
+    'accepted',
+    { A: [SLEPT, WIND], B: [ASKED, RAN], New: [`${NOON} ${NEW}`] },
+    { A: [SLEPT, WIND], New: [`${NOON} ${NEW}`], B: [ASKED, RAN] },
   ],
   [
     'his new page has another name',

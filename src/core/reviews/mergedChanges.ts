@@ -10,7 +10,7 @@ import { pageEditsFromCopy } from '../../shared/reviews/fromCopy/pageEdits'
 import { mergedBook } from '../../shared/reviews/merge/mergedBook'
 import { isChange, type ReviewPage, type SuggestedEdit } from '../../shared/reviews/review'
 import { wordSet } from '../../shared/reviews/text/align'
-import { hasMostOf } from '../../shared/reviews/text/phrases'
+import { LEAST_LEFT, shareOn } from '../../shared/reviews/text/phrases'
 import { cached, groupBy } from '../../shared/values'
 import { readPageText } from '../book/pages/pageStore'
 import type { ArrivedReview } from './earlierReturns'
@@ -89,7 +89,7 @@ export function mergedChanges(
     const words = wordSet(now)
     return (hers: string) => [...wordSet(hers)].every((word) => words.has(word))
   }
-  const moved = all.filter(({ hers, now }) => hasAllOf(now)(hers) || hasMostOf(now)(hers))
+  const moved = all.filter(({ hers, now }) => hasAllOf(now)(hers) || shareOn(now)(hers) >= LEAST_LEFT)
 
   const notPlaceable: string[] = []
   const changes = pages.flatMap(({ name, file, was, now, edits }, index): SuggestedEdit[] => {

@@ -24,7 +24,8 @@ function placesOf(passages: readonly (readonly [words: string, page: number])[])
 
 /** A page is named after its title. Two pages that exchange theirs move no words. */
 export const isTitle = ({ page, find, replace }: SuggestedEdit) =>
-  linesOf(replace).length < 2 && [find, replace].some((text) => bareText(text) === bareText(page))
+  [find, replace].every((text) => linesOf(text).length < 2) &&
+  [find, replace].some((text) => bareText(text) === bareText(page))
 
 /**
  * A page's changes, with those apart that take whole paragraphs to other pages, and that bring them. `own` are the paragraphs that
@@ -36,7 +37,8 @@ export function withMovesApart(
   moved: readonly Moved[],
   own: Lines,
 ): SuggestedEdit[] {
-  const isAlone = (line: string) => own.indexOf(line) === own.lastIndexOf(line)
+  const text = own.join('\n')
+  const isAlone = (line: string) => text.indexOf(line) === text.lastIndexOf(line)
   const far = moved.filter(({ from, to }) => from !== to)
   const goes = placesOf(far.flatMap(({ from, to, hers }) => (from === page ? [[hers, to] as const] : [])))
   const comes = placesOf(far.flatMap(({ from, to, now }) => (to === page ? [[now, from] as const] : [])))
@@ -60,7 +62,7 @@ type Lines = readonly string[]
 interface Moving {
   goes: ReturnType<typeof placesOf>
   comes: ReturnType<typeof placesOf>
-  /** Whether the page has a paragraph once. */
+  /** Whether the page has these words once. */
   isAlone: (line: string) => boolean
 }
 
@@ -76,9 +78,11 @@ function partsOf(was: Lines, now: Lines, { goes, comes, isAlone }: Moving) {
     const isMixed = isMove && coming.some((line) => comes(line) === undefined && stood(line))
     return { old, others, coming, isMixed }
   })
-  if (stretches.some(({ isMixed }) => isMixed)) return []
   const placeOf = (line = '') => (now.includes(line) ? undefined : goes(line))
   const isGoing = (line: string) => placeOf(line) !== undefined
+  // Nothing else would tell the place of what comes.
+  const isExchange = was.every(isGoing) && stretches.some(({ coming }) => coming.length > 0)
+  if (isExchange || stretches.some(({ isMixed }) => isMixed)) return []
   // What gives way to a paragraph from elsewhere goes as that comes: cut before, it could not tell its place.
   const isReplaced = (coming: Lines) => (line: string) => coming.length === 0 || isGoing(line)
   const withComing = stretches.flatMap(({ old, coming }) => [...coming, ...old.filter(isReplaced(coming))])
@@ -93,12 +97,10 @@ function partsOf(was: Lines, now: Lines, { goes, comes, isAlone }: Moving) {
     else all.push([index])
     return all
   }, [])
-  // What goes needs no other words to tell its place, unless it is a few, or stands there twice.
+  // What goes needs no other words to tell its place, unless it stands there twice.
   const goings = runs.map((run): [Lines, Lines] => {
     const lines = run.map((index) => was[index] ?? '')
-    return lines.some((line) => isLong(line) && isAlone(line))
-      ? [lines, []]
-      : withNearest(was, was.toSpliced(run[0] ?? 0, run.length))
+    return lines.some(isAlone) ? [lines, []] : withNearest(was, was.toSpliced(run[0] ?? 0, run.length))
   })
   const others = [withComing, withRest].filter((lines) => lines.join('\n') !== was.join('\n'))
   return [...others.map((lines) => withNearest(was, lines)), ...goings]

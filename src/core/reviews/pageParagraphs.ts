@@ -4,7 +4,7 @@ import type { ProjectRecord } from '../../shared/book/project'
 import { pageBlocks, type ReadBlock } from '../../shared/pageHtml/pageBlocks'
 import { placeEdits } from '../../shared/reviews/placing/placeEdits'
 import type { DraftEdit } from '../../shared/reviews/review'
-import { linesOf } from '../../shared/reviews/text/lines'
+import { linesOf, PARAGRAPH_BREAK } from '../../shared/reviews/text/lines'
 import { blocksOf, positionalText } from '../../shared/reviews/text/locate'
 import { suggestionEdits, type TextEdit, withEditsMade } from '../../shared/reviews/text/suggestionEdits'
 
@@ -12,10 +12,13 @@ export const paragraphsIn = (blocks: readonly ReadBlock[]) => blocks.flatMap(({ 
 export const paragraphsOf = (text: string, { format }: Pick<ProjectRecord, 'format'>) =>
   paragraphsIn(pageBlocks(text, format))
 
-type Stretch = Pick<TextEdit, 'from' | 'to'>
+type Stretch = Pick<TextEdit, 'from' | 'to'> & Partial<TextEdit>
 
-/** Two insertions at one place do, too. */
-const meet = (a: Stretch, b: Stretch) => (a.from < b.to && b.from < a.to) || (a.from === b.from && a.to === b.to)
+const addsParagraph = ({ insert = '' }: Stretch) => insert.startsWith(PARAGRAPH_BREAK)
+
+/** Two insertions at one place do, too, but for words that end a paragraph and one that follows it. */
+const meet = (a: Stretch, b: Stretch) =>
+  (a.from < b.to && b.from < a.to) || (a.from === b.from && a.to === b.to && addsParagraph(a) === addsParagraph(b))
 
 /** The paragraphs with these edits made. */
 export const made = (paragraphs: string[], edits: readonly DraftEdit[]) => withEdits(paragraphs, edits).lines
@@ -50,7 +53,7 @@ export function withEdits<E extends DraftEdit>(
     if (isFree) changes.push(...own)
     ;(isFree ? now : later).push(edit)
   }
-  changes.sort((a, b) => a.from - b.from || a.to - b.to)
+  changes.sort((a, b) => a.from - b.from || a.to - b.to || Number(addsParagraph(a)) - Number(addsParagraph(b)))
   const { lines, done } = withEdits(linesOf(withEditsMade(text, changes)), later)
   return { lines, done: [...now, ...done] }
 }

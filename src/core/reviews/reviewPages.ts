@@ -25,7 +25,7 @@ function bodyWords(text: string): string {
   return squeeze(replaceComments(text.replace(/^#{1,6} .*/, ''), ' '))
 }
 
-export async function hasSameWords(root: string, file: string, { text }: ReviewPage): Promise<boolean> {
+async function hasSameWords(root: string, file: string, { text }: ReviewPage): Promise<boolean> {
   return bodyWords(text) === bodyWords(await readPageText(root, file).catch(() => ''))
 }
 

@@ -70,12 +70,12 @@ export async function doubledIn(
   if (ended.length === 0) return undefined
   const pagesWith = await pageSearch(root)
   const doubled = ended.flatMap((change) => {
-    const { find, rebased } = change.edit
+    const { find, rebased, standsAs = '' } = change.edit
     const isMade = change.status === 'accepted'
     const longIn = (text: string) => text.split(SENTENCE_GAP).filter(isLong)
     const takenOut = isMade && rebased ? longIn(find).filter((one) => !rebased.find.includes(one)) : []
     const left = linesGone(change)
-    const line = (isMade ? takenOut : [...left, ...left.flatMap(longIn)]).find((words) => {
+    const line = (isMade ? takenOut : [...left, ...left.flatMap(longIn), ...linesOf(standsAs)]).find((words) => {
       const files = pagesWith(phrasesOf(words))
       return files.length > 1 && (isMade || files.includes(change.file ?? ''))
     })

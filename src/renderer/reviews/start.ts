@@ -7,7 +7,7 @@ import { liveIds, pauseWriting } from '../editor/review/liveSuggestions'
 import { perArrival } from '../root/areaState'
 import { follow, followEditor } from '../root/follow'
 import type { Root, RootStore } from '../root/store'
-import { changesById, isOpen, isUndecided } from './change'
+import { changesById, isOpen, isUndecided, withTied } from './change'
 import { startChangedSinceSent } from './changedSinceSent'
 import { pageMarksOf } from './pageMarks'
 import { adoptBook, followPages } from './reviewedPages'
@@ -36,7 +36,8 @@ export function startReviews(store: RootStore) {
   /** What stands on a new page already, and stays on its old one, too. */
   async function tellDoubled(ids: readonly string[]): Promise<void> {
     const { doubledIn } = await import('./standingWords')
-    const doubled = await doubledIn(root(), changesById(reviews().changes, ids))
+    const known = reviews().changes
+    const doubled = await doubledIn(root(), withTied(known, changesById(known, ids)))
     if (doubled) root().showRefusal(doubled.says, doubled.about)
   }
 

@@ -1,11 +1,12 @@
 import { act, waitFor } from '@testing-library/react'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { edit } from '../../../test/support/reviewedBook'
 import { author, EBB, EDITS, FILES, FLOOD, MOVE, SLACK } from '../../../test/support/reviewedWindow'
 import { press, shows } from '../../../test/support/screenSteps'
 import { suggestionItems } from '../editor/review/liveSuggestions'
 import { acceptSuggestions } from '../editor/review/suggestions'
 import { decideAllInBook } from './decideAll'
+import { placeWaiting } from './openPage'
 import { reviewsOf } from './state'
 
 const [_LAST, _BELOW] = ['Nell waited for the last boat.', 'Her brother slept below in his hammock.']
@@ -152,6 +153,28 @@ test('an undo gives back another editor’s move to the place that the accepted 
   await waitFor(() => expect(statuses()).toEqual(['accepted', 'gone']))
   await app.menu('undo')
   await shows('2 still to decide')
+})
+
+test('an undo while other pages are read leaves another editor’s move to decide', async () => {
+  const app = await author()
+  await app.openReview([edit('Flood', 'She ran.', '')])
+  await app.openReview([MOVE[0]!, edit('Flood', 'She ran.', 'She ran. Nell waited.')], { editor: 'Vera' })
+  await app.open(FLOOD)
+  const changes = () => [...reviewsOf(app.root()).changes.values()]
+  await waitFor(() => expect(changes().map(({ status }) => status)).toEqual(['placed', 'waiting', 'placed']))
+  const { api } = app.root().bookSession
+  const { readChapter } = api
+  let goOn = () => {}
+  const undone = new Promise<void>((resolve) => (goOn = resolve))
+  const read = vi
+    .spyOn(api, 'readChapter')
+    .mockImplementationOnce((...asked) => undone.then(() => readChapter(...asked)))
+  act(() => void acceptSuggestions(app.root().editor, [changes()[0]!.edit.id]))
+  await waitFor(() => expect(read).toHaveBeenCalled())
+  await app.menu('undo')
+  goOn()
+  await act(() => placeWaiting(app.root()))
+  expect(changes().map(({ status }) => status)).toEqual(['placed', 'waiting', 'placed'])
 })
 
 test('a paragraph that one editor moves goes with the word that the author accepts from another', async () => {

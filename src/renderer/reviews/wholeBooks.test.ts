@@ -157,6 +157,11 @@ function faultsIn({ notices, accepted }: Window, compared: Compared) {
 
   // A few words that one sentence loses and another gets are a correction of each, and may be decided otherwise.
   const inSight = (words: string[]) => (isAllAccepted ? words : inPhrases(hers, words))
+  const broughtTogether = (words: string[]) =>
+    copy.split(/[.\n]/).flatMap((sentence) => {
+      const brought = wordsIn(sentence).filter((word) => words.includes(word))
+      return isAllAccepted || brought.length > 3 ? brought : []
+    })
   /** She had refused to lose them, and then let go the whole passage. */
   const isLetGo = (word: string) => !before.has(word) && made.some(({ find }) => wordsIn(find).includes(word))
   const isRefused = (word: string) => word.startsWith('e') && before.has(word) && !own.has(word)
@@ -167,7 +172,7 @@ function faultsIn({ notices, accepted }: Window, compared: Compared) {
   }
   const found: [string, string[], (word: string) => boolean][] = [
     ['lost', inSight(lost.filter((word) => !isLetGo(word))), () => /on neither page/.test(said)],
-    ['doubled', inSight(doubled.filter((word) => !isRefused(word))), () => /stand twice/.test(said)],
+    ['doubled', inSight(broughtTogether(doubled.filter((word) => !isRefused(word)))), () => /stand twice/.test(said)],
     ['refused, and back', doubled.filter(isRefused), isOfferedAnew],
     ['to be read nowhere', unread, () => false],
   ]
@@ -186,7 +191,8 @@ function wordsByPage(text: string): string {
   return pages.sort().join('\n')
 }
 
-const NOTE = /<!--[^>]*-->\n*/g
+/** With its line, but not with an empty one of the author's behind it. */
+const NOTES = { markdown: /<!--[^>]*-->\n{0,2}/g, classic: /<!--[^>]*-->\n?/g }
 
 interface Outcome {
   faults: string[]
@@ -214,7 +220,7 @@ async function played(window: Window, story: BookStory, inWord: boolean): Promis
     const path = join(book.root, folder)
     return existsSync(path) ? readdirSync(path).map((name) => book.read(`${folder}/${name}`)) : []
   }
-  const read = (folder: string) => readAll(folder).map((text) => text.replace(NOTE, '').trimEnd())
+  const read = (folder: string) => readAll(folder).map((text) => text.replace(NOTES[format], '').trimEnd())
 
   function reviewOf(copy: string, index: number) {
     const now = pagesOf(copy, format)

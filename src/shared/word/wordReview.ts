@@ -154,11 +154,12 @@ export function wordReviewOf(
   const { sent, added } = editedManuscript(word.paragraphs)
   const since = sinceReturned(sent, opened.find((review) => review.editor === editor)?.copy ?? [])
   const book = bookParagraphs(pages)
-  const placed = inBook(since ?? sent, book)
+  // Comments are on the words that were sent, whatever he had made of them by his last return.
+  const placed = inBook(sent, book)
   const remarks = remarksOf(word, placed, who)
   const byHand = [...notOnPages(word, who), ...paragraphsSaid(word, added, who)]
   const copy = new Map(book.map(({ page }) => [page, { name: page.name, was: [] as string[], now: [] as string[] }]))
-  for (const paragraph of placed) {
+  for (const paragraph of since ? inBook(since, book) : placed) {
     const { was, now, lostBreak, cannotChange } = onPage(paragraph)
     const page = copy.get(paragraph.page)
     page?.was.push(...was.filter(Boolean))

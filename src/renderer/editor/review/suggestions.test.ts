@@ -16,7 +16,13 @@ import { changeMarksBy, setChangesView } from './changesView'
 import { pauseWriting, restoreRejectedSuggestion, suggestionItems } from './liveSuggestions'
 import { acceptInDoc, insertNoteBlocks, placeOnOpenPage } from './placing'
 import { rebasedEdits } from './rebasedEdits'
-import { acceptSuggestions, rejectSuggestions, showSuggestion } from './suggestions'
+import {
+  acceptSuggestions,
+  endWithLastChange,
+  rejectSuggestions,
+  showSuggestion,
+  withdrawSuggestions,
+} from './suggestions'
 
 /** In these tests `|` is a paragraph break and `@` an inline object. */
 const expand = (text: string) => text.replaceAll('|', '\n\n').replaceAll('@', '\ufffc')
@@ -2343,6 +2349,16 @@ describe('on the open page', () => {
     expect(suggestionItems(editor.state)).toHaveLength(2)
     acceptSuggestions(editor)
     expect(text()).toBe(joined)
+  })
+
+  test('a change that ends without its mark does not come back among other words', () => {
+    const { editor } = pageWith('It rained. Ann left.|The wind fell.', edit('Ann left.', ''))
+    const write = (words: string, to = 1) => editor.view.dispatch(editor.state.tr.insertText(words, 1, to))
+    withdrawSuggestions(editor, ['Ann left.'])
+    write('So ')
+    endWithLastChange(editor, [{ id: 'Ann left.', outcome: 'gone' }])
+    write('And')
+    expect(suggestionItems(editor.state)).toEqual([])
   })
 
   test('a page that comes back from the cache does not repeat its last outcome', () => {

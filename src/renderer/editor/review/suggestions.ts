@@ -290,7 +290,8 @@ function nextState(tr: Transaction, old: State, action: Action, clip: Clip): Dra
   for (const { id, outcome } of [...(decide?.unmarked ?? []), ...endedUnmarked])
     if (outcome !== 'placed') end(id, outcome)
   if (decide?.outcome === 'rejected') next.rejected = [...old.rejected, decided]
-  for (const id of withdraw ?? []) if (known.get(id)?.item) end(id, 'withdrawn')
+  // Its place is not followed any more.
+  for (const id of withdraw ?? []) if (known.get(id)?.item) known.set(id, { outcome: 'withdrawn', isDecided: true })
   if (restore) {
     for (const item of old.rejected.at(-1) ?? []) bringBack(next, item)
     next.rejected = old.rejected.slice(0, -1)
