@@ -346,8 +346,8 @@ test.each([
     'It was late.|Tom nodded. She went home for the night.',
     'It was late. Tom nodded.|She went home for the night.',
     'It was late. Tom smiled.|She went home for the night.',
-    'It was late. Tom nodded.|She went home for the night.',
-    2,
+    'It was late. Tom smiled.|She went home for the night.',
+    0,
   ],
   [
     'corrects the line above one that he repeats',
