@@ -446,7 +446,7 @@ test.each<BookFormat>(['markdown', 'classic'])(
       expect(suggestionItems(editor.state), about).toEqual(live)
       // One at a time, from somewhere in the middle.
       for (const index of live.keys()) acceptSuggestions(editor, [live[(index + order) % live.length]?.id ?? ''])
-      expect(proseOf(editor.state.doc), about).toEqual(proseOf(accepted))
+      expect(proseOf(parse(save(editor.state.doc))), about).toEqual(proseOf(accepted))
     }
     if (process.env.PROPERTY_RUNS) console.log(`${format}: ${exact} of ${PROPERTY_RUN.numRuns} exact`)
     expect(exact / PROPERTY_RUN.numRuns).toBeGreaterThan(0.96)
