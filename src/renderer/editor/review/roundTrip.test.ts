@@ -185,6 +185,11 @@ test.each([
     'So.\n\nB.\n\nC.\n\nIn {{title}} the old sea rose.',
   ],
   [
+    'a line that moves without the words before its field',
+    'So.\n\nTake a lamp to a {{title}} door when the old sea rose.\n\nB.\n\nC.',
+    'So.\n\nB.\n\nC.\n\na {{title}} door when the old sea rose.',
+  ],
+  [
     'quotation marks beside italics',
     `"*I'm* up," he said. "*I*'ll go to the *Hope*'s crew, and it's *Tom's* day, *don't*"`,
     '“*I’m* up,” he said. “*I*’ll go to the *Hope*’s crew, and it’s *Tom’s* day, *don’t*”',
