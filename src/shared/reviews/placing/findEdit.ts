@@ -43,8 +43,8 @@ export function wouldBePlaced(blocks: readonly TextBlock[], edit: Edit): boolean
 
 /** Whether an edit still looks open on the page that it has made, where its words or like ones stand again. */
 export function wouldBeRepeated(blocks: readonly TextBlock[], edit: Edit): boolean {
-  // New words show it as made.
-  if (findPlaces(blocks, edit.find).length === 0 && !onlyCuts(edit)) return false
+  // New words show it as made, if no neighbour that it quotes has changed too.
+  if (findPlaces(blocks, edit.find).length === 0 && !onlyCuts(edit) && !edit.find.includes('\n')) return false
   return judge(placesOf(blocks, edit)).status === 'placed'
 }
 
@@ -208,10 +208,18 @@ function isMade(edit: Edit, at: FindPlace, around: FindPlace): boolean {
 
 /** Of places in document order, the last that holds this one. A find of one letter has thousands, so none is tried twice. */
 function holderOf(places: readonly FindPlace[], at: FindPlace): FindPlace | undefined {
-  const place = places[countLeading(places, ({ from }) => from <= at.from) - 1]
+  const { from: start } = wordsAt(at)
+  const place = places[countLeading(places, ({ from }) => from <= start) - 1]
   return place && holds(place, at) ? place : undefined
 }
 
 export function holds(outer: FindPlace, inner: FindPlace): boolean {
-  return outer.from <= inner.from && inner.to <= outer.to
+  const { from, to } = wordsAt(inner)
+  return outer.from <= from && to <= outer.to
+}
+
+/** A search for words passes over the fields at both ends. */
+function wordsAt({ from, to, original }: FindPlace) {
+  const [lead = '', words = ''] = original.split(/([^\s\ufffc].*[^\s\ufffc]|[^\s\ufffc])/s)
+  return words ? { from: from + lead.length, to: from + lead.length + words.length } : { from, to }
 }
