@@ -17,7 +17,7 @@ import { groupsOf } from '../../../shared/values'
 import { editsAt } from './accepting/applySuggestion'
 import { italicsIn, withEnds, withoutEnds } from './italicEnds'
 import { insertedRanges, type Range, shifted, widened } from './ranges'
-import { decisionOf, isShown, type Passage, type SuggestionItem } from './suggestionItem'
+import { clash, decisionOf, isShown, type Passage, type SuggestionItem } from './suggestionItem'
 import { textBetweenBlocks, wordBlocksOf } from './textBlocks'
 
 export interface Followed {
@@ -125,9 +125,10 @@ function followedIn(doc: Node, items: readonly Begun[]): Followed[] {
     withMerged(doc, was, texts[index] ?? [], pages.splice(0, was.passage.ranges.length)),
   )
   const isMade = told.length === 0 && followed.every((one) => one.isMade)
-  // Of words that move, both ends can be made or neither.
-  const shown = followed.filter(({ now }) => isShown(now))
-  const canBeMade = shown.length > 0 && (told.length === 0 || shown.length === items.length)
+  // Of words that move, both ends can be made or neither. Where she has brought the two together, each might do all of it.
+  const shown = followed.flatMap(({ now }) => (isShown(now) ? now : []))
+  const meet = shown.some((one, index) => shown.slice(index + 1).some((other) => clash(one, other)))
+  const canBeMade = shown.length > 0 && (told.length === 0 || shown.length === items.length) && !meet
   const changes = followed.map(({ now }, index) => {
     const { was = '', wished = '' } = items[index]?.passage ?? {}
     return { edit: { find: was, replace: withoutEnds(wished) }, own: { find: now.original, replace: now.replace } }
