@@ -16,7 +16,7 @@ import { groupsOf } from '../../../shared/values'
 import { editsAt } from './accepting/applySuggestion'
 import { italicsIn, withEnds, withoutEnds } from './italicEnds'
 import { insertedRanges, type Range, shifted, widened } from './ranges'
-import { decisionOf, isShown, type Passage, type SuggestionItem } from './suggestionItem'
+import { clash, decisionOf, isShown, type Passage, type SuggestionItem } from './suggestionItem'
 import { textBetweenBlocks, wordBlocksOf } from './textBlocks'
 
 export interface Followed {
@@ -118,9 +118,12 @@ function followedIn(doc: Node, items: readonly Begun[]): Followed[] {
   )
   if (!merged) return items.map((was) => ({ was, now: withoutMark(was) }))
   const followed = items.map((was, index) => withMerged(doc, was, texts[index] ?? [], merged.made[index]?.pages ?? []))
-  if (!followed.some(({ now }) => isShown(now)) && !followed.every((one) => one.isMade && merged.isWhole))
-    return followed.map(({ was, now }) => ({ was, now }))
-  return followed.map((one) => ({ ...one, isMade: one.isMade && merged.isWhole }))
+  const shown = followed.flatMap(({ now }) => (isShown(now) ? now : []))
+  // Where she has brought both ends of a move together, each might do all of it.
+  const meet = shown.some((one, index) => shown.slice(index + 1).some((other) => clash(one, other)))
+  if (meet) return items.map((was) => ({ was, now: withoutMark(was) }))
+  const isMade = merged.isWhole && followed.every((one) => one.isMade)
+  return followed.map((one) => ({ ...one, isMade: one.isMade && merged.isWhole && (isMade || shown.length > 0) }))
 }
 
 /** All of it is back where all of its words are. Their quotation marks may have been curled on the way. */

@@ -185,6 +185,11 @@ test.each([
     'So.\n\nB.\n\nC.\n\nIn {{title}} the old sea rose.',
   ],
   [
+    'a line that moves without the words before its field',
+    'So.\n\nTake a lamp to a {{title}} door when the old sea rose.\n\nB.\n\nC.',
+    'So.\n\nB.\n\nC.\n\na {{title}} door when the old sea rose.',
+  ],
+  [
     'quotation marks beside italics',
     `"*I'm* up," he said. "*I*'ll go to the *Hope*'s crew, and it's *Tom's* day, *don't*"`,
     '“*I’m* up,” he said. “*I*’ll go to the *Hope*’s crew, and it’s *Tom’s* day, *don’t*”',
@@ -277,7 +282,6 @@ test.each([
   }
 })
 
-// The page as it was sent, as the author and as the editor left it, and what accepting all makes of the author's.
 test.each<BookFormat>(['markdown', 'classic'])(
   'on a %s page, accepting all gives the editor’s words or tells the author, once and for all',
   (format) => {
@@ -325,7 +329,7 @@ test.each<BookFormat>(['markdown', 'classic'])(
       expect(suggestionItems(editor.state), about).toEqual(live)
       // One at a time, from somewhere in the middle.
       for (const index of live.keys()) acceptSuggestions(editor, [live[(index + order) % live.length]?.id ?? ''])
-      expect(proseOf(editor.state.doc), about).toEqual(proseOf(accepted))
+      expect(proseOf(parse(save(editor.state.doc))), about).toEqual(proseOf(accepted))
     }
     if (process.env.PROPERTY_RUNS) console.log(`${format}: ${exact} of ${PROPERTY_RUN.numRuns} exact`)
     expect(exact / PROPERTY_RUN.numRuns).toBeGreaterThan(0.96)

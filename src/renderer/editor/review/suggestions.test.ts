@@ -1567,6 +1567,19 @@ describe('on the open page', () => {
     expect(text()).toBe('She left.|It rained all day.')
   })
 
+  test('nothing moves twice when the author exchanges words of a paragraph and of the one to which it was to move', () => {
+    const stood = 'k1 k2. m1 m2 m3 m4 m5 m6 m7.'
+    const { editor, text } = pageWith(
+      `a1 a2 a3.|g1 g2 g3 g4.|c1 c2 c3 c4 c5 c6 c7 c8 c9.|${stood}`,
+      edit('a1 a2 a3.|g1 g2 g3 g4.', 'a1 a2 a3.'),
+      edit(stood, `g1 g2 g3 g4.|${stood}`),
+    )
+    editor.view.dispatch(editor.state.tr.insertText('g1 g2 g3', 62, 70).insertText('m1 m2 m3', 12, 20))
+    editor.view.dispatch(editor.state.tr.insertText('new', 29, 31))
+    acceptSuggestions(editor)
+    expect(text()).toBe('a1 a2 a3.|m1 m2 m3 g4.|c1 new c3 c4 c5 c6 c7 c8 c9.|k1 k2. g1 g2 g3 m4 m5 m6 m7.')
+  })
+
   test('what the editor has put before a sentence that the author has taken out since can be accepted', () => {
     const sentence = 'She had never liked gulls, not even when she was a child. '
     const { editor, text } = pageWith(

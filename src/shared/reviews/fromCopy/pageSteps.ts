@@ -2,8 +2,7 @@
 
 import { alignedStretches, type Span, type Stretch } from '../text/align'
 import { OBJECT } from '../text/locate'
-import { hasMostOf, isLong, phraseSearch, phrasesOf } from '../text/phrases'
-import { partedEnds } from './movedBorders'
+import { bareText, hasMostOf, isLong, phraseSearch, phrasesOf, wordsIn } from '../text/phrases'
 import { cellBorders, type TableCell } from './tableCells'
 
 export interface PageParagraph {
@@ -123,12 +122,12 @@ function standingSearch(paragraphs: PageParagraph[]): (line: string) => boolean 
   return (line) => lines.has(line) || (isLong(line) && hasMost(line))
 }
 
-/** Where a sentence went from one paragraph to the next, both are one change. */
+/** Where words went from one paragraph to the next, both are one change. */
 function withMovedBorders(was: PageParagraph[], now: PageParagraph[], steps: Step[]): Step[] {
   const result: Step[] = []
   for (const step of steps) {
     const last = result.at(-1)
-    if (last?.kind === 'change' && step.kind === 'change' && isBorderMoved(was, now, last, step))
+    if (last && last.kind !== 'same' && step.kind !== 'same' && isBorderMoved(was, now, last, step))
       result[result.length - 1] = {
         kind: 'change',
         gone: [last.gone[0], step.gone[1]],
@@ -139,12 +138,18 @@ function withMovedBorders(was: PageParagraph[], now: PageParagraph[], steps: Ste
   return result
 }
 
-function isBorderMoved(was: PageParagraph[], now: PageParagraph[], first: Step, second: Step): boolean {
-  if (was[second.gone[0]]?.apart || now[second.came[0]]?.apart) return false
-  const textsOf = (side: PageParagraph[], span: Span) => side.slice(...span).map(({ text }) => text)
-  const [old, next] = [first, second].map(({ gone }) => textsOf(was, gone)) as [string[], string[]]
-  const [before, behind] = [first, second].map(({ came }) => textsOf(now, came)) as [string[], string[]]
-  return !!partedEnds(next, [behind], { before }).head || !!partedEnds(old, [before], { behind }).tail
+/** Whether the words on both sides of the border between two steps stand side by side in one paragraph of the other page. */
+function isBorderMoved(was: PageParagraph[], now: PageParagraph[], first: Step, next: Step): boolean {
+  const areJoined = (side: PageParagraph[], [start, border]: Span, end: number, others: PageParagraph[]) => {
+    const [last, behind] = [side.slice(start, border).at(-1), side.slice(border, end)[0]]
+    if (!last || !behind) return false
+    const words = ` ${wordsIn(last.text).at(-1)} ${wordsIn(behind.text)[0]} `
+    return others.some(({ text }) => ` ${bareText(text)} `.includes(words))
+  }
+  return (
+    areJoined(was, first.gone, next.gone[1], now.slice(first.came[0], next.came[1])) ||
+    areJoined(now, first.came, next.came[1], was.slice(first.gone[0], next.gone[1]))
+  )
 }
 
 /** Parted where a table's cells are, lest words of one cell stand for those of another. */
@@ -168,9 +173,7 @@ function newHeadings(was: PageParagraph[], now: PageParagraph[]): Map<number, st
   return new Map(
     old.flatMap((index, k) => {
       const heading = now[current[k] ?? now.length]?.text
-      // Its next paragraph must not be cut by itself.
-      const isJoined = heading === `${was[index]?.text} ${was[index + 1]?.text}`
-      return heading === undefined || isJoined ? [] : [[index, heading] as const]
+      return heading === undefined ? [] : [[index, heading] as const]
     }),
   )
 }

@@ -207,7 +207,13 @@ function paragraphsAt(blocks: readonly TextBlock[], at: FindPlace): Span {
   return [first, countLeading(paragraphs, ({ pos }) => pos <= at.to)]
 }
 
-const holds = (outer: FindPlace, inner: FindPlace) => outer.from <= inner.from && inner.to <= outer.to
+/** A search for words passes over the fields at both ends. */
+function holds(outer: FindPlace, { from, to, original }: FindPlace): boolean {
+  const [lead = '', words = ''] = original.split(/([^\s\ufffc].*[^\s\ufffc]|[^\s\ufffc])/s)
+  return words
+    ? outer.from <= from + lead.length && from + lead.length + words.length <= outer.to
+    : outer.from <= from && to <= outer.to
+}
 
 function quotedAt(blocks: readonly TextBlock[], { find, replace }: Edit, at: FindPlace): Quoted {
   const placed = (at: FindPlace, words = replace): Placed => ({ status: 'placed', at, replace: words })

@@ -214,8 +214,8 @@ function betweenObjects(gone: string, insert: string): { before: string; put: st
   const [before = ''] = (isCut ? /^\ufffc+/ : /^\s*\ufffc[\s\ufffc]*/).exec(gone) ?? []
   const atEnd = isCut ? /(?<=\s)\ufffc\s*$/ : /(?<![\s\ufffc])\s*\ufffc[\s\ufffc]*$/
   const [behind = ''] = atEnd.exec(gone.slice(before.length)) ?? []
-  // Of the white space on both sides of words that are cut behind an object, one stays.
-  const isSpaced = isCut && before && /^\s.*\s$/s.test(gone.slice(before.length))
+  // Of the white space on both sides of words that are cut beside an object, one stays.
+  const isSpaced = isCut && before + behind && /^\s.*\s$/s.test(gone.slice(before.length, gone.length - behind.length))
   let put = isSpaced ? ' ' : before + behind && !insert.trim() ? '' : insert
   // Where only a line break stood between two words, one of the spaces around new ones is that.
   const isBreak = !/\s/.test(gone) && /^\s.*\s$/s.test(put)

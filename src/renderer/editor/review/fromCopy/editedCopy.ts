@@ -24,14 +24,7 @@ import { acceptInDoc } from '../placing'
 import { textBlocksOf } from '../textBlocks'
 import { withLabelsAsSent } from './footnoteLabels'
 import { formattingChange, linesLosingMore } from './formattingChange'
-import {
-  type ComparedPage,
-  keepingObjects,
-  lacksObjects,
-  objectChanges,
-  picturesLost,
-  strayObjects,
-} from './objectChanges'
+import { type ComparedPage, keepingObjects, objectChanges, picturesLost, strayObjects } from './objectChanges'
 import { pageParagraphs, pageReader, type ReadPage, type ReadPages, struckTexts } from './pageParagraphs'
 import { areTelling, type Pages, pairPages, SAME_PAGE, shareMost } from './pairedPages'
 
@@ -265,8 +258,8 @@ function pageChanges(
     ? keepingObjects(changes.edits, { was: was.doc, now: now.doc, made: wanted }, elsewhere)
     : changes.edits
   const made = edits === changes.edits ? wanted : accept(edits)
-  const missesObjects = lacksObjects(made, now.doc)
-  const notPlaceable = changes.notPlaceable.filter((sentence) => missesObjects || !tellsOfNewObject(sentence))
+  // The page that they make tells it better.
+  const notPlaceable = changes.notPlaceable.filter((sentence) => !tellsOfNewObject(sentence))
   if (mustTry) notPlaceable.push(...strayObjects(page, was.doc, now.doc, made, sender))
   notPlaceable.push(...objectChanges(page, made, now.doc, sender, elsewhere))
   if (edits.length + notPlaceable.length > 0)

@@ -3,7 +3,15 @@
 
 import type { Node } from '@tiptap/pm/model'
 import { CAPTION_LINE_BREAK, parseIllustration } from '../../../../shared/book/text/illustrations'
-import { NAMELESS_OBJECT, objectSaid, placeAfter, placeWithin, quote } from '../../../../shared/reviews/byHand'
+import {
+  NAMELESS_OBJECT,
+  newObjectSentence,
+  objectSaid,
+  placeAfter,
+  placesOfObjects,
+  placeWithin,
+  quote,
+} from '../../../../shared/reviews/byHand'
 import type { DraftEdit } from '../../../../shared/reviews/review'
 import { lcsPairs } from '../../../../shared/reviews/text/lcs'
 import { linesOf, PARAGRAPH_BREAK } from '../../../../shared/reviews/text/lines'
@@ -11,7 +19,7 @@ import { isWordless } from '../../../../shared/reviews/text/locate'
 import { withOldObjects } from '../../../../shared/reviews/text/suggestionEdits'
 import { clipText, groupBy } from '../../../../shared/values'
 import { is } from '../../model/nodeQueries'
-import { type PageBlock, textBlocksOf, wordsAmong } from '../textBlocks'
+import { textBlocksOf, wordsAmong } from '../textBlocks'
 import { isStruck, pictureName } from './pageParagraphs'
 
 interface PageObject {
@@ -145,50 +153,39 @@ function keyOf({ type, attrs }: Node): string {
   return `\0${type.name}${JSON.stringify(attrs)}`
 }
 
-/** Whether it has fewer line breaks, fields or footnotes. They have no names by which to tell of them. */
-export function lacksObjects(doc: Node, wanted: Node): boolean {
-  const [has, needs] = [namelessObjects(doc), namelessObjects(wanted)]
-  return [...needs].some(([key, { length }]) => length > countIn(has, key))
-}
-
 /**
  * Objects stay where they were, or go with the words around them, which may have gone to several places. Of two side by
  * side, a change of words cannot tell which one is cut.
  */
 export function strayObjects(page: string, base: Node, returned: Node, made: Node, sender: string): string[] {
   const [was, now, has] = [base, returned, made].map(heldIn) as [Held, Held, Held]
-  // What became of a picture is told otherwise, and so is what the editor has more often.
+  const isMissing = (object: Node) => countIn(now, keyOf(object)) > countIn(has, keyOf(object))
+  // What became of a picture is told otherwise.
+  const isNew = (object: Node) => !is(object, 'image') && isMissing(object)
   const isMeant = (object: Node) => {
-    const [key, isPicture] = [keyOf(object), is(object, 'image')]
-    return was.has(key) && (now.has(key) || !isPicture) && countIn(now, key) <= countIn(has, key)
+    const key = keyOf(object)
+    return was.has(key) && (now.has(key) || !is(object, 'image')) && !isMissing(object)
   }
-  const withObjects = ({ node }: PageBlock) => spelled(node, isMeant)
   const standing = groupBy(textBlocksOf(made), ({ node }) => spelled(node))
-  return textBlocksOf(returned).flatMap((block) => {
-    const { text, note, node } = block
-    const there = standing.get(spelled(node)) ?? []
-    const isRight = there.length === 0 || there.some((other) => withObjects(other) === withObjects(block))
-    if (note || isWordless(text) || isRight) return []
+  return textBlocksOf(returned).flatMap(({ text, note, node }) => {
+    const there = standing.get(spelled(node))
+    if (note || isWordless(text) || !there) return []
+    const isRight = (isWanted: (object: Node) => boolean) =>
+      there.some((other) => spelled(other.node, isWanted) === spelled(node, isWanted))
+    if (!isRight(isNew)) return newObjectSentence(page, placesOfObjects(text, there[0].text), sender)
+    if (isRight(isMeant)) return []
     return `On “${page}”, ${NAMELESS_OBJECT} in ${quote(wordsAmong(node.children))} is not where ${sender} has it. Put it right yourself.`
   })
 }
 
 /** A paragraph's letters, without those that are struck through, and the objects that are wanted among them. */
-function spelled({ children }: Node, isWanted = (_: Node) => false): string {
+function spelled({ children, type }: Node, isWanted?: (object: Node) => boolean): string {
+  const space = type.spec.code && isWanted ? /[^\S\n]+/g : /\s+/g
   const spell = (child: Node) => {
-    if (child.text) return isStruck(child) ? '' : child.text.replace(/\s+/g, '')
-    return isWanted(child) ? keyOf(child) : ''
+    if (child.text) return isStruck(child) ? '' : child.text.replace(space, '')
+    return isWanted?.(child) ? keyOf(child) : ''
   }
   return children.map(spell).join('')
-}
-
-function namelessObjects(doc: Node) {
-  const keys: string[] = []
-  doc.descendants((node) => {
-    if (node.isInline && !node.isText && !is(node, 'image')) keys.push(JSON.stringify(node))
-    else if (is(node, 'codeBlock')) keys.push(...(node.textContent.match(/\n/g) ?? []))
-  })
-  return groupBy(keys, (key) => key)
 }
 
 function isObject(node: Node): boolean {
