@@ -986,13 +986,13 @@ test('what was accepted or rejected stays so when the review is opened again, an
 
 test('opened again, a review has a change where the author has taken its words, and knows by then that she decided it', async () => {
   const { open, root, project, write } = await sentBook({
-    'Chapters/A.md': 'It rained.\n\nTom ran.\n',
+    'Chapters/A.md': 'It rained.\n\nTom ran to the mill.\n',
     'Chapters/B.md': 'He nodded.\n',
   })
-  const review = { edits: [change('A', 'Tom ran.', 'Tom fled.')] }
+  const review = { edits: [change('A', 'Tom ran to the mill.', 'Tom fled to the mill.')] }
   await open(review)
   const { conversationId, edits } = await open(review)
-  write({ 'Chapters/A.md': 'It rained.\n', 'Chapters/B.md': 'He nodded.\n\nTom often ran.\n' })
+  write({ 'Chapters/A.md': 'It rained.\n', 'Chapters/B.md': 'He nodded.\n\nTom often ran to the mill.\n' })
   await recordFiles(root, conversationId, { [edits[0]!.id]: 'Chapters/B.md' })
   const again = await open(review)
   await decide(root, again.conversationId, { [again.edits[0]!.id]: 'rejected' })

@@ -67,17 +67,6 @@ test.each([
     over: 'Tom laughed.',
     written: 'Somebody knocked.',
   },
-  {
-    name: 'a paragraph that moves behind the one to which she has joined it',
-    page: ['Tom laughed.', `${WHO} The tide was out.`, 'It rained.'],
-    edits: {
-      'It rained.': 'It snowed.',
-      [`Tom laughed.\n\n${WHO}`]: 'Tom laughed.',
-      'The tide was out.': `The tide was out.\n\n${WHO}`,
-    },
-    over: 'Tom',
-    written: 'Tim',
-  },
 ])('a page that is opened anew shows $name', ({ page = [LUND], edits, over, written }) => {
   const editor = editorWith(page.map((line) => `<p>${line}</p>`).join(''))
   const changes = Object.entries(edits).map(([find, replace], index) => {

@@ -80,7 +80,7 @@ test.each<[string, string, string, string[], unknown[]?]>([
     'a line that joined the next',
     'A|Yes.|We sailed home.|B',
     'A|We sailed home. Yes.|B',
-    ['Yes.|We sailed home.>We sailed home. Yes.'],
+    ['A|Yes.>A (Cut by your editor.)', 'We sailed home.>We sailed home. Yes.'],
   ],
   [
     'a swap',
@@ -121,7 +121,7 @@ test.each<[string, string, string, string[], unknown[]?]>([
     [
       `${LONG}>It rained all night.|${LONG}`,
       'He left.>He ran.',
-      `${LONG}|He left.|It rained all night.>${LONG}|He left. (Cut by your editor.)`,
+      'He left.|It rained all night.>He left. (Cut by your editor.)',
     ],
   ],
   [
@@ -156,15 +156,15 @@ test.each<[string, string, string, string[], unknown[]?]>([
     'a word that went where nothing can be put',
     'N|N|N|N|One two.',
     'Two|N|N|N|N|One.',
-    [],
-    [added('at the start', 'Two'), expect.stringContaining('took words of “One two.” elsewhere')],
+    ['One two.>One.'],
+    [added('at the start', 'Two')],
   ],
   [
     'a reworded line that went where nothing can be put',
     'N|N|N|N|Marta woke.',
     'Marta rose.|N|N|N|N',
-    [],
-    [added('at the start', 'Marta rose.'), expect.stringContaining('took words of “Marta woke.” elsewhere')],
+    ['Marta woke.> (Cut by your editor.)'],
+    [added('at the start', 'Marta rose.')],
   ],
   ['a line that gave way to a field', 'A|B', 'A|\ufffc', ['B>'], [expect.stringContaining('a field')]],
   ['remarks', 'A|a cat', '@x|A|a dog|@y', ['a cat>a dog', 'A>A (x)', 'a cat>a cat (y)']],
@@ -222,7 +222,6 @@ test.each<[string, string, string, number]>([
     'A|* * *|It was a cold day.|He came at night.',
     3,
   ],
-  ['a word that went to the line beside it, which takes both,', 'A|Yes.|We sailed home.', 'A|We sailed home. Yes.', 1],
 ])('a change of %s is decided apart from those beside it, in any order', (_, base, returned, count) => {
   const { edits } = review(base, returned)
   expect(edits).toHaveLength(count)

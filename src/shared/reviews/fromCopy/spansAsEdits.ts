@@ -4,7 +4,7 @@ import { cached } from '../../values'
 import { losesOrDoubles } from '../merge/movedTogether'
 import { isOpenOn, placeEdit } from '../placing/placeEdits'
 import { repeatedIn, type Span } from '../text/align'
-import { type Change, PARAGRAPH_BREAK } from '../text/lines'
+import { type Change, linesOf, PARAGRAPH_BREAK } from '../text/lines'
 import { blocksOf, findPlaces, isWordless, LONG_PARAGRAPH, type TextBlock, timesWritten } from '../text/locate'
 import { wordsIn } from '../text/phrases'
 import { withoutNewObjects } from '../text/suggestionEdits'
@@ -61,12 +61,12 @@ export function spansAsEdits({ paragraphs, blocks, sender }: SentText, now: Page
     if (steps.slice(start, made[0]).some(isGone) || steps.slice(made[1], end).some(isGone)) return false
     const all = editOf({ quoted: [start, end], made: [start, end] })
     if (losesOrDoubles([{ edit: all, own: edit }])) return false
-    const near = [...came(start, made[0]), ...gone(...made), ...came(made[1], end)]
+    const near = [...came(start, made[0]), ...gone(...made), ...came(made[1], end)].join(PARAGRAPH_BREAK)
     const fourths = steps.slice(start, end).map((_, index) => fourthOf(start + index))
     const beside = fourths.toSpliced(made[0] - start, 1).sort()
     const found = placeEdit(pageWith(beside.join('')), edit)
-    const isThere = found.status === 'placed' && found.at.original === near.join(PARAGRAPH_BREAK)
-    return isThere && found.replace === all.replace
+    if (found.status !== 'placed' || !near.includes(found.at.original)) return false
+    return linesOf(near.replace(found.at.original, () => found.replace)).join(PARAGRAPH_BREAK) === all.replace
   }
 
   /** It is not made yet. With its own words in what it brings, it may look so. */

@@ -13,7 +13,8 @@ function runsIn(text: string, length: number): Map<string, number> {
   const words = wordsIn(text)
   const runs = words.slice(length - 1).map((_, index) => words.slice(index, index + length))
   const telling = runs.flatMap((run) => (run.some(isTelling) ? run.join(' ') : []))
-  const sentences = sentencesOf([linesOf(text)]).map(({ text }) => bareText(text) || text.trim())
+  // Not to be taken for a run of the same words in a longer one.
+  const sentences = sentencesOf([linesOf(text)]).map(({ text }) => `${bareText(text) || text.trim()}.`)
   return new Map([...groupBy([...sentences, ...telling], (run) => run)].map(([run, { length }]) => [run, length]))
 }
 

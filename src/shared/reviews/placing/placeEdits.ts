@@ -221,7 +221,7 @@ function quotedAt(blocks: readonly TextBlock[], { find, replace }: Edit, at: Fin
   if (find === replace) return placed(at)
   // An equally long place counts only as written: loosely, a change of quotes or italics would always look made.
   const isMade = (place: FindPlace) =>
-    holds(place, at) && (place.to - place.from > at.to - at.from || place.original === replace)
+    holds(place, at) && (place.to - place.from > at.to - at.from || at.original === replace)
   const made = findWordPlaces(blocks, replace).find(isMade)
   if (made) return { status: 'accepted', at, made }
   if (linesOf(at.original).join('\n') !== linesOf(find.replace(HEADING_MARKER, '')).join('\n'))
@@ -304,7 +304,8 @@ function areMade(
   const { paragraphs } = proseOf(blocks)
   const isThere = (line: string) => findPlaces(blocks, line).length > 0 || !!standsIn(line)
   // What she has cut of what moves has not come.
-  const cut = new Set(edits.flatMap(linesTaken).filter((line) => !isThere(line)))
+  const taken = new Set(edits.flatMap(linesTaken))
+  const cut = new Set([...taken].filter((line) => !isThere(line)))
   const places = edits.flatMap((edit, index) => {
     const [lines, span] = [linesBrought(edit).filter((line) => !cut.has(line)), spans[index]]
     if (!span)
@@ -314,7 +315,11 @@ function areMade(
     const [isBehind, isBefore] = [head > 0 && tail === 0, tail > 0 && head === 0]
     const [start, end] = [span[0] - (isBehind ? 0 : lines.length), span[1] + (isBefore ? 0 : lines.length)]
     const near = paragraphs.slice(Math.max(0, start), end)
-    return lines.map((line) => near.find(({ trimmed }) => asWords(trimmed) === asWords(line))?.index ?? -1)
+    return lines.map((line) => {
+      const own = near.find(({ trimmed }) => asWords(trimmed) === asWords(line))
+      const [only, second] = own || taken.has(line) ? [] : paragraphsWith(blocks, line)
+      return own?.index ?? (second === undefined ? only : undefined) ?? -1
+    })
   })
   // What has moved is only where it was brought.
   const areOver = (edit: Edit, index: number) =>

@@ -18,16 +18,21 @@ export function standingSearch(
   const sentences = sentencesOf([[...new Set(passages.flatMap(textsIn))]])
   const standing = groupBy(sameSentences(sentences, sentencesOf([page])), ([{ text }]) => text)
   return (passage) => {
-    const places = linesOf(passage).flatMap((line) => {
+    const lines = linesOf(passage)
+    const places = lines.map((line) => {
       const own = textsIn(line).flatMap((text) => (standing.get(text) ?? []).map(([, { paragraph }]) => paragraph))
       return own.filter((index) => areSame(line, page[index] ?? ''))
     })
-    if (places.length === 0) return undefined
-    let [start, end] = [Math.min(...places), Math.max(...places) + 1]
-    // Short lines beside them belong to it, and scene breaks.
-    const lines = linesOf(passage)
-    while (lines.includes(page[start - 1] ?? '')) start--
-    while (lines.includes(page[end] ?? '')) end++
+    const all = places.flat()
+    if (all.length === 0) return undefined
+    let [start, end] = [Math.min(...all), Math.max(...all) + 1]
+    // Scene breaks and other short lines of it are known by those beside them.
+    let [before, behind] = [
+      places.findIndex(({ length }) => length > 0),
+      places.findLastIndex(({ length }) => length > 0),
+    ]
+    while (before > 0 && page[start - 1] === lines[--before]) start--
+    while (behind < lines.length - 1 && page[end] === lines[++behind]) end++
     return [start, end]
   }
 }

@@ -139,7 +139,7 @@ test.each<[string, string, string[], string?]>([
   [
     'The wind blew,\\\nrain fell,\\\nit was cold.\n\nA.',
     'A.\n\nThe wind blew,\\\nrain fell,\\\nfog came,\\\nit was cold.',
-    ['A.', 'A.\n\nThe wind blew, rain fell, fog came, it was cold.'],
+    ['', 'A.\n\nThe wind blew, rain fell, fog came, it was cold.'],
     'On “P”, after “The wind blew, rain fell, fog came,”, your editor added a line break',
   ],
   [
