@@ -121,7 +121,7 @@ export function mergedChanges(
     return { id: crypto.randomUUID(), page: name, file, find: hers || was, replace: his, reason: '', outcome: 'gone' }
   })
   return {
-    changes: [...withMoves(changes, moved, { pages, hers, open, mayAdd }), ...refused],
+    changes: [...withMoves(changes, moved, { pages, open, mayAdd }), ...refused],
     newPages,
     notPlaceable,
   }

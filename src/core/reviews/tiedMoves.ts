@@ -2,7 +2,6 @@
 
 import type { Moved } from '../../shared/reviews/merge/mergedBook'
 import type { SuggestedEdit } from '../../shared/reviews/review'
-import { likeness, wordSet } from '../../shared/reviews/text/align'
 import { linesOf, PARAGRAPH_BREAK } from '../../shared/reviews/text/lines'
 import { wordsIn } from '../../shared/reviews/text/phrases'
 import { cached, groupBy } from '../../shared/values'
@@ -11,8 +10,6 @@ import { isTitle } from './movesApart'
 
 interface Pages {
   pages: readonly CopyPage[]
-  /** The author's paragraphs on each. */
-  hers: readonly (readonly string[])[]
   /** The changes of an earlier return that she has still to decide. */
   open: readonly SuggestedEdit[]
   /** Whether the new pages come into the book. */
@@ -23,36 +20,14 @@ interface Pages {
 export function withMoves(
   changes: readonly SuggestedEdit[],
   moved: readonly Moved[],
-  { pages, hers, open, mayAdd }: Pages,
+  { pages, open, mayAdd }: Pages,
 ): SuggestedEdit[] {
   const keyOf = ({ file, find, replace }: SuggestedEdit) => JSON.stringify([file, find, replace])
   const known = new Map(open.map((edit) => [keyOf(edit), edit]))
-  const linesOn = new Map(pages.map(({ file }, index) => [file, hers[index] ?? []]))
-  return tied(changes, moved, pages, mayAdd).map((edit, _, all) => {
+  return tied(changes, moved, pages, mayAdd).map((edit) => {
     const { standsOn, standsAs } = known.get(keyOf(edit)) ?? {}
-    if (!edit.movesTo) return standsOn ? { ...edit, standsOn, standsAs } : edit
-    return edit.replace ? edit : { ...edit, lookalikes: lookalikesOf(edit, linesOn.get(edit.file ?? '') ?? [], all) }
+    return standsOn && !edit.movesTo ? { ...edit, standsOn, standsAs } : edit
   })
-}
-
-const LEAST_ALIKE = 0.25
-
-/** Of her paragraphs: she may join what goes to one of these before she decides, or delete it and leave another that is like it. */
-function lookalikesOf(
-  { find, movesTo }: SuggestedEdit,
-  own: readonly string[],
-  all: readonly SuggestedEdit[],
-): string[] {
-  const place = movesTo?.join()
-  // Those that go to one place may go there as she has joined them.
-  const along = new Set(all.flatMap((edit) => (edit.movesTo?.join() === place ? linesOf(edit.find) : [])))
-  const taken = linesOf(find)
-  const sets = taken.map(wordSet)
-  const isLike = (line: string) => sets.some((words) => likeness(words, wordSet(line)) > LEAST_ALIKE)
-  const [first, last] = [own.indexOf(taken[0] ?? ''), own.indexOf(taken.at(-1) ?? '')]
-  const stays = (line: string) => !along.has(line)
-  const beside = first < 0 ? [] : [own.slice(0, first).findLast(stays), own.slice(last + 1).find(stays)]
-  return own.filter((line) => !taken.includes(line) && (beside.includes(line) || isLike(line)))
 }
 
 /** The changes that take words to another page, each tied to those that bring them there. */

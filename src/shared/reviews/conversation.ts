@@ -187,7 +187,6 @@ function cleanEdit(edit: Record<string, unknown>): SuggestedEdit {
     standsOn: optional(edit.standsOn),
     rebased: cleanChange(edit.rebased),
     movesTo: Array.isArray(edit.movesTo) ? asTextList(edit.movesTo) : undefined,
-    lookalikes: Array.isArray(edit.lookalikes) ? asTextList(edit.lookalikes) : undefined,
     color: cleanEditorColor(edit.color),
     outcome: oneOf(AI_EDIT_OUTCOMES, edit.outcome),
     takenBack: onlyTrue(edit.takenBack),

@@ -64,8 +64,6 @@ export interface SuggestedEdit extends Change {
   standsOn?: string
   /** What it has of them, if that is corrected. */
   standsAs?: string
-  /** Of one that takes paragraphs to another page: those of its own that are like them, or stand beside them. */
-  lookalikes?: string[]
   /**
    * The same among the words that the author had around it when she last saved its page. Of a highlight, `replace` is what
    * she has made of its words, and ends `find`. Of a remark, both end with what she has made of its paragraph.

@@ -317,8 +317,8 @@ function areMade(
     const near = paragraphs.slice(Math.max(0, start), end)
     return lines.map((line) => {
       const own = near.find(({ trimmed }) => asWords(trimmed) === asWords(line))
-      const [only, second] = own || taken.has(line) ? [] : paragraphsWith(blocks, line)
-      return own?.index ?? (second === undefined ? only : undefined) ?? -1
+      const alike = own || taken.has(line) ? [] : paragraphs.filter(({ trimmed }) => trimmed === line)
+      return (own ?? (alike.length === 1 ? alike[0] : undefined))?.index ?? -1
     })
   })
   // What has moved is only where it was brought.

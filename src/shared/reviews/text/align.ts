@@ -1,6 +1,6 @@
 // Which paragraphs of an edited page stand for which paragraphs of the page as it was.
 
-import { groupBy, sum } from '../../values'
+import { sum } from '../../values'
 import { lcsPairs, type Pair } from './lcs'
 import { PARAGRAPH_BREAK } from './lines'
 import { phraseSearch, phrasesOf } from './phrases'
@@ -12,7 +12,7 @@ const WINDOW = Math.floor(Math.sqrt(ALIGN_CELL_LIMIT))
 /** Paragraphs count as split or merged only when at most this share of their text changed too. */
 const MOST_CHANGED = 0.5
 /** How many new ones may stand between two parts of a paragraph. */
-export const MOST_BETWEEN = 12
+const MOST_BETWEEN = 12
 
 /** Indexes from the first up to, but not including, the second. */
 export type Span = [number, number]
@@ -60,33 +60,6 @@ export function alignedStretches(
   }
   skipTo(base.length, returned.length)
   return stretches
-}
-
-/**
- * For each paragraph, where those are that have come in its place, or where it has been moved. Undefined where that cannot
- * be told.
- */
-export function heirsInPlace(was: string[], now: string[]): (Span | undefined)[] {
-  // How many more of each there are now. With as many as before, one may only have changed places with others.
-  const more = new Map<string, number>()
-  for (const line of now) more.set(line, (more.get(line) ?? 0) + 1)
-  for (const line of was) more.set(line, (more.get(line) ?? 0) - 1)
-  const inPlace = alignedStretches(was, now, { pairLone: true, mayPart: true }).flatMap(({ kind, gone, came }) => {
-    const [old, own] = [was.slice(...gone), now.slice(...came)]
-    const isChanged = old.every((line) => (more.get(line) ?? 0) < 0) && own.every((line) => (more.get(line) ?? 0) > 0)
-    if (old.length === own.length && (isChanged || kind === 'same'))
-      return own.map((_, k): Span => [came[0] + k, came[0] + k + 1])
-    return old.map(() => (isChanged && (old.length === 1 || own.length === 0) ? came : undefined))
-  })
-  const taken = new Set(inPlace.flatMap((heir, k) => (heir && now[heir[0]] === was[k] ? heir[0] : [])))
-  const moved = groupBy(
-    [...now.keys()].filter((index) => !taken.has(index)),
-    (index) => now[index],
-  )
-  return inPlace.map((heir, k) => {
-    const at = heir || more.get(was[k] ?? '') !== 0 ? undefined : moved.get(was[k])?.shift()
-    return at === undefined ? heir : [at, at + 1]
-  })
 }
 
 /** As many paragraphs as can be stay, and of two that have changed places, the longer. */

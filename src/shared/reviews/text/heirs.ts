@@ -1,23 +1,22 @@
 // Which words of a passage are still there in a later one, as the editor or the author has left it.
 
 import { sum } from '../../values'
-import { alignedStretches, partSearch, type Span, type Stretch } from './align'
+import { alignedStretches, partSearch, type Stretch } from './align'
 import { type Atom, atomsOf, isSign, sentencesOf, touchesWord } from './atoms'
 import { lcsPairs, MOST_CELLS, type Pair } from './lcs'
-import { looseText } from './locate'
 import { LEAST_STANDING } from './phrases'
 import { endsWithJoint, leavingWhole, startsWithJoint } from './wholeChanges'
 
 export const NONE = -1
 
 /**
- * For each atom of the first lines, the index of the one that it is among those of the second, or `NONE`. With `mayPart`,
- * new lines may have come between the parts of one.
+ * For each atom of the first lines, the index of the one that it is among those of the second, or `NONE`. New lines
+ * may have come between the parts of one.
  */
-function heirsOf(before: readonly string[], after: readonly string[], mayPart = false): number[] {
+function heirsOf(before: readonly string[], after: readonly string[]): number[] {
   const [was, now] = [before, after].map((lines) => lines.map((line) => atomsOf([line]))) as [Atom[][], Atom[][]]
   // A word of one sentence is not one of another: both may have "as if it were".
-  return heirsWithin(was, now, (a, b) => heirsWithin(sentencesOf(a), sentencesOf(b), heirsOfEach), mayPart)
+  return heirsWithin(was, now, (a, b) => heirsWithin(sentencesOf(a), sentencesOf(b), heirsOfEach), true)
 }
 
 /** Of two lists of passages, those that stand for each other have `heirsIn` them. */
@@ -75,23 +74,14 @@ function heirsOfWords(atoms: readonly Atom[], heirs: readonly number[]): readonl
 }
 
 /** How much of the first lines is still there, from 0 to 1. */
-export function keptShare(before: readonly string[], after: readonly string[]): number {
-  const heirs = heirsOfWords(atomsOf(before), heirsOf(before, after, true))
+function keptShare(before: readonly string[], after: readonly string[]): number {
+  const heirs = heirsOfWords(atomsOf(before), heirsOf(before, after))
   return heirs.filter((heir) => heir >= 0).length / (heirs.length || 1)
 }
 
 /** Whether at least half of them is, corrected or not. */
 export const isMostLeft = (before: readonly string[], after: readonly string[]) =>
   keptShare(before, after) >= LEAST_STANDING
-
-/** Returns whether a line has enough of a passage's words. Comparing them in order takes longer. */
-export function mostWordsSearch(passage: string): (line: string) => boolean {
-  const words = atomsOf([passage]).flatMap((atom) => (isSign(atom) ? [] : atom.key))
-  return (line) => {
-    const text = looseText(line)
-    return words.filter((word) => text.includes(word)).length >= words.length * LEAST_STANDING
-  }
-}
 
 /** Returns whether a passage is left in one of these lines. Comparing them in order takes longer than what is asked first. */
 export function leftSearch(lines: readonly string[]): (passage: string) => boolean {
@@ -109,40 +99,7 @@ export function leftSearch(lines: readonly string[]): (passage: string) => boole
   }
 }
 
-/** What the editor took out between two words that he kept, and what he put there. The spans index atoms. */
-interface Gap {
-  gone: Span
-  came: Span
-}
-
-function gapsBetween(kept: readonly number[], length: number): Gap[] {
-  const gaps: Gap[] = []
-  let [i, j] = [0, 0]
-  for (const [index, next] of [...kept, length].entries()) {
-    if (next < 0) continue
-    if (i < index || j < next) gaps.push({ gone: [i, index], came: [j, next] })
-    i = index + 1
-    j = next + 1
-  }
-  return gaps
-}
-
 function heirsFrom(pairs: readonly Pair[], length: number): number[] {
   const heirs = new Map(pairs)
   return Array.from({ length }, (_, index) => heirs.get(index) ?? NONE)
-}
-
-/** Whether the author has parted or joined any of these words of `find`. */
-function areParted(find: readonly Atom[], own: readonly Atom[], heirs: readonly number[], [start, end]: Span): boolean {
-  return find.slice(start + 1, end).some(({ first }, k) => {
-    const [before = NONE, place] = heirs.slice(start + k, start + k + 2)
-    return before >= 0 && place === before + 1 && own[place]?.first !== first
-  })
-}
-
-/** Whether she has parted or joined words that the editor takes out. */
-export function partsTaken(find: readonly string[], wanted: readonly string[], own: readonly string[]): boolean {
-  const [f, r, t] = [atomsOf(find), atomsOf(wanted), atomsOf(own)]
-  const heirs = heirsOf(find, own, true)
-  return gapsBetween(heirsOf(find, wanted), r.length).some(({ gone }) => areParted(f, t, heirs, gone))
 }

@@ -32,20 +32,6 @@ export function linesTaken({ find, replace }: Change): string[] {
   return linesOf(find).filter((line) => !left.get(line)?.pop())
 }
 
-/** Whether a paragraph of the author's has one of `others` beside this line, or beside what she has made of that. */
-export function isJoined(line: string, own: string, others: readonly string[]): boolean {
-  const added = ` ${own.replace(line, () => '').trim()} `
-  return others.some((other) => added.startsWith(` ${other} `) || added.endsWith(` ${other} `))
-}
-
-/** What such a paragraph has besides the other one. */
-export function partsBeside(text: string, others: readonly string[]): string[] {
-  return others.flatMap((other) => {
-    if (text.startsWith(`${other} `)) return text.slice(other.length + 1)
-    return text.endsWith(` ${other}`) ? text.slice(0, -other.length - 1) : []
-  })
-}
-
 export function linesBrought({ find, replace }: Change): string[] {
   return linesTaken({ find: replace, replace: find })
 }

@@ -133,18 +133,6 @@ export function timesWritten(blocks: readonly TextBlock[], words: string): numbe
   return words ? proseOf(blocks).search(words).length : 0
 }
 
-/** How often the whole words stand on the page, whatever their capitals. */
-export function timesSaid(blocks: readonly TextBlock[], words: string): number {
-  const prose = proseOf(blocks)
-  if (!prose.said) {
-    const text = prose.paragraphs.map((paragraph) => looseOf(paragraph).toLowerCase()).join('\n')
-    prose.said = { text, search: textSearch(text) }
-  }
-  const { text, search } = prose.said
-  const said = looseText(words).toLowerCase()
-  return said ? search(said).filter((at) => !partsWord(text, at) && !partsWord(text, at + said.length)).length : 0
-}
-
 /** Whether a text has nothing but objects. */
 export function isWordless(text: string): boolean {
   return !text.replaceAll(OBJECT, '').trim()
@@ -237,8 +225,6 @@ export interface Prose {
   words?: TextBlock[]
   /** For `paragraphsWith`: many lines have the same words. */
   holders?: (words: string) => readonly number[]
-  /** The loose forms in small letters. */
-  said?: { text: string; search: TextSearch }
 }
 
 // A review searches the same blocks thousands of times.

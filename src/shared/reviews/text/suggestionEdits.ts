@@ -43,28 +43,6 @@ export function suggestionEdits(original: string, replace: string, { inCells = f
 export const withEditsMade = (text: string, edits: readonly TextEdit[]) =>
   edits.reduceRight((made, { from, to, insert }) => made.slice(0, from) + insert + made.slice(to), text)
 
-/** With neighbours as one edit where they belong together. `text` has the words between them. */
-export function joinedEdits(
-  edits: readonly TextEdit[],
-  text: string,
-  areOne: (last: TextEdit, edit: TextEdit, between: string) => boolean,
-): TextEdit[] {
-  const all: TextEdit[] = []
-  for (const edit of edits) {
-    const last = all.at(-1)
-    const between = last ? text.slice(last.to, edit.from) : ''
-    if (last && areOne(last, edit, between))
-      all[all.length - 1] = {
-        from: last.from,
-        to: edit.to,
-        gone: last.gone + between + edit.gone.slice(Math.max(0, last.to - edit.from)),
-        insert: last.insert + between + edit.insert,
-      }
-    else all.push(edit)
-  }
-  return all
-}
-
 /** A space for each object, but none where it stands beside one or at a sign. */
 export function asWords(text: string): string {
   return text
