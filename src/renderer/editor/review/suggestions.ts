@@ -174,7 +174,8 @@ function decide(
   const tr = outcome === 'accepted' ? closeHistory(applySuggestions(state.tr, seenWhole(items))) : state.tr
   const unmarked = then?.(tr)
   const action: Action = { decide: { ids: new Set(items.map(({ id }) => id)), outcome, unmarked } }
-  view.dispatch(tr.setMeta(suggestionsKey, action))
+  // To look for addresses in the changed words takes as long as to draw them, and no other way to accept makes links of those.
+  view.dispatch(tr.setMeta(suggestionsKey, action).setMeta('preventAutolink', true))
   return true
 }
 

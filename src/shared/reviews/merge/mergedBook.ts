@@ -73,7 +73,7 @@ export function mergedBook(all: Texts, { sent = [], listed = new Set(), knowsHis
     ]
   }
   const rows = { was: rowOf('was'), now: rowOf('now'), hers: rowOf('other') }
-  const pageWhenSent = new Map(sentencesOf(sent, parted).map(({ text, page }) => [text, page]))
+  const pageWhenSent = new Map(sentencesOf(changed(sent), parted).map(({ text, page }) => [text, page]))
   const isKept = (item: Item) => isPassage(item) && pageWhenSent.get(textOf(item.other)) === item.other[0]?.page
   const lines = texts.other.flat()
   const isListed = (item: Item) => isPassage(item) && listed.has(lines[item.other[0]?.paragraph ?? -1] ?? '')
