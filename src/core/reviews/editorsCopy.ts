@@ -1,16 +1,15 @@
 // An editor's copy of the book: as he had it, and as he has it now. A review tells only what he has changed since it was sent.
 
 import { folderOf } from '../../shared/book/folders'
-import { pageNameOf } from '../../shared/book/names'
 import type { ProjectRecord } from '../../shared/book/project'
 import { isChange, isUndecided, type Review, type ReviewPage, type SuggestedEdit } from '../../shared/reviews/review'
 import { looseText } from '../../shared/reviews/text/locate'
-import { cached, groupBy } from '../../shared/values'
+import { cached, groupBy, squeeze } from '../../shared/values'
 import type { WordCopy } from '../../shared/word/wordReview'
 import { readPageText } from '../book/pages/pageStore'
 import { made, paragraphsOf, withEdits } from './pageParagraphs'
 import { pageFinder, pagesOfCopy, samePageName, withFiles } from './reviewedFiles'
-import { fileOfNewPage } from './reviewPages'
+import { fileOfNewPage, withoutTitle } from './reviewPages'
 
 /** As paragraphs. */
 export interface CopyPage {
@@ -110,9 +109,10 @@ export async function editorsCopy(project: ProjectRecord, review: Review, asSent
     const { name } = page
     const file = (await fileOfNewPage(project, page, staying)) ?? ''
     if (file) staying.add(file)
+    const own = file && (await readPageText(project.folder, file).catch(() => ''))
+    const bodyOf = (text: string) => paragraphsOf(withoutTitle(text), project).map(squeeze).join('\n')
     // She may have made the same page, with another title.
-    const isRenamed = file !== '' && !samePageName(name, pageNameOf(file))
-    const text = isRenamed ? await readPageText(project.folder, file) : page.text
+    const text = own && bodyOf(own) === bodyOf(page.text) ? own : page.text
     come.push({ name, sentAs: name, file, isNew: true, comes: page, was: [], now: paragraphsOf(text, project) })
   }
   return { sent, come }

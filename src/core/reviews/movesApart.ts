@@ -78,7 +78,9 @@ function partsOf(was: Lines, now: Lines, { goes, comes, isAlone }: Moving) {
     const isMixed = isMove && coming.some((line) => comes(line) === undefined && stood(line))
     return { old, others, coming, isMixed }
   })
-  const placeOf = (line = '') => (now.includes(line) ? undefined : goes(line))
+  // What he has only copied to another page stays, if corrected.
+  const stays = hasMostOf(now.join('\n'))
+  const placeOf = (line = '') => (stays(line) ? undefined : goes(line))
   const isGoing = (line: string) => placeOf(line) !== undefined
   // Nothing else would tell the place of what comes.
   const isExchange = was.every(isGoing) && stretches.some(({ coming }) => coming.length > 0)

@@ -20,9 +20,11 @@ import { resolveInside } from '../files/insideFolder'
 import { changeConversation, loadConversation } from './conversations'
 import { samePageName } from './reviewedFiles'
 
+export const withoutTitle = (text: string) => text.replace(/^#{1,6} .*/, '')
+
 /** Without the title and the Notes. */
 function bodyWords(text: string): string {
-  return squeeze(replaceComments(text.replace(/^#{1,6} .*/, ''), ' '))
+  return squeeze(replaceComments(withoutTitle(text), ' '))
 }
 
 async function hasSameWords(root: string, file: string, { text }: ReviewPage): Promise<boolean> {

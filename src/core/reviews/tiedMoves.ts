@@ -3,6 +3,7 @@
 import type { Moved } from '../../shared/reviews/merge/mergedBook'
 import type { SuggestedEdit } from '../../shared/reviews/review'
 import { linesOf, PARAGRAPH_BREAK } from '../../shared/reviews/text/lines'
+import { movedTogether } from '../../shared/reviews/text/movedWords'
 import { wordsIn } from '../../shared/reviews/text/phrases'
 import { cached, groupBy } from '../../shared/values'
 import type { CopyPage } from './editorsCopy'
@@ -85,6 +86,14 @@ function tied(
       }
       places.set(taker, place)
     }
+  }
+  // Of a paragraph that goes to a new page, a sentence may come to stand in the next one.
+  const leaving = [...places].filter(([, { standsOn, movesTo }]) => standsOn && !movesTo)
+  const files = new Set(leaving.map(([{ file }]) => file))
+  const together = movedTogether(changes.filter(({ file }) => files.has(file)))
+  for (const [taker, place] of leaving) {
+    const others = together.get(taker)?.flatMap(({ id, file }) => (id !== taker.id && file === taker.file ? id : []))
+    if (others?.length) place.movesTo = others
   }
   return changes.map((edit) => ({ ...edit, ...places.get(edit) }))
 }
