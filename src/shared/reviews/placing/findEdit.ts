@@ -111,6 +111,10 @@ function placesInPart(edit: Edit, own: Rebased | 'changed' | undefined): Places 
 /** The author has changed the words that the edit quotes, has made the edit herself, or has cut them. */
 function placesAmongOwnWords(blocks: readonly TextBlock[], edit: Edit): Places {
   const own = rebasedInPart(blocks, edit)
+  const made = replacementPlaces(blocks, edit.replace)
+  // The edit was made, and `own` is only another passage with like words.
+  if (own && own !== 'changed' && made.length > 0 && made.every(({ from, to }) => to < own.at.from || own.at.to < from))
+    return { edit, ...NOT_FOUND }
   if (own === 'changed' || own?.inPart !== undefined) {
     const inPart = placesInPart(edit, own)
     const part = inPart.result.status === 'placed' ? undefined : sentencesLeft(blocks, edit, { orParted: true })
@@ -118,10 +122,6 @@ function placesAmongOwnWords(blocks: readonly TextBlock[], edit: Edit): Places {
   }
   const part = own ? undefined : sentencesLeft(blocks, edit)
   if (part) return placesOf(blocks, { ...edit, ...part })
-  const made = replacementPlaces(blocks, edit.replace)
-  // The edit was made, and `own` is only another passage with like words.
-  if (own && made.length > 0 && made.every(({ from, to }) => to < own.at.from || own.at.to < from))
-    return { edit, ...NOT_FOUND }
   // A replacement that brings nothing is left wherever she has cut or rewritten the rest.
   if (made.length > 0 && !onlyCuts(edit)) return { edit, ...NOT_FOUND, made: stillSays(blocks, edit) ? [] : made }
   return own ? placesIn(blocks, edit, own) : { edit, ...NOT_FOUND }
