@@ -59,6 +59,12 @@ test.each<[string, string, string[], (string | number)[]]>([
   ['an addition that is made', 'Go.|Now.', ['Go.>Go.\n\nNow.'], ['accepted']],
   ['a cut that leaves words standing', 'Go now.', ['Go now.>Go'], [1]],
   ['a change of quotes or italics', "it's|so", ["it's>it’s", 'so>*so*'], [1, 7]],
+  [
+    'a change that is made, above a line that has half of its old words',
+    'She never saw the old lamp.|He ran.|No.',
+    ['No. Never.>She never saw the old lamp.'],
+    ['accepted'],
+  ],
   ['a change of quotes that is made', 'it’s', ["it's>it’s"], ['accepted']],
   ['a move that is made', 'B|A', ['A>', 'B>B\n\nA'], ['accepted', 'accepted']],
   [
