@@ -1,9 +1,9 @@
 // Which changes take words elsewhere, and which bring them there: they are one decision.
 
 import type { Moved } from '../../shared/reviews/merge/mergedBook'
+import { movedTogether } from '../../shared/reviews/merge/movedTogether'
 import type { SuggestedEdit } from '../../shared/reviews/review'
 import { linesOf, PARAGRAPH_BREAK } from '../../shared/reviews/text/lines'
-import { movedTogether } from '../../shared/reviews/text/movedWords'
 import { wordsIn } from '../../shared/reviews/text/phrases'
 import { cached, groupBy } from '../../shared/values'
 import type { CopyPage } from './editorsCopy'
