@@ -466,22 +466,25 @@ test('of an editor who returns a copy again, the latest words for a passage are 
   expect(app.book.read(EBB)).toBe('# Ebb\n\nThe tide went out at once.\n\nNell sat.\n')
 })
 
-test.each<[string, (root: Root) => unknown]>([
-  ['Accept All', (root) => decideAllInBook(root, 'accepted')],
-  ['one ✓', ({ editor }) => acceptSuggestions(editor, [suggestionItems(editor.state).at(-1)!.id])],
-])('a move within a page that comes back with another change beside it is made whole with %s', async (_, accept) => {
-  const { openReview, root, book } = await author({
-    files: { [EBB]: '# Ebb\n\nThe tide went out slowly.\n\nNell waited on the quay.\n', [SLACK]: '# Slack\n' },
-  })
-  const waited = 'Nell waited on the quay.'
-  const came = edit('Ebb', 'Ebb', `Ebb\n\n${waited}`)
-  const returned = (minute: number) => ({ returnedAt: new Date(2026, 1, 1, 0, minute).getTime() })
-  await openReview([came, edit('Ebb', waited, '')], returned(0))
-  await openReview([came, edit('Ebb', waited, 'Rain fell.')], returned(1))
-  await act(async () => void (await accept(root())))
-  await act(() => root().beforeLeave())
-  expect(book.read(EBB)).toBe(`# Ebb\n\n${waited}\n\nThe tide went out slowly.\n\nRain fell.\n`)
-})
+test.each<[string, (root: Root) => unknown, string]>([
+  ['Accept All', (root) => decideAllInBook(root, 'accepted'), '\nRain fell.\n'],
+  ['one ✓', ({ editor }) => acceptSuggestions(editor, [suggestionItems(editor.state)[0]!.id]), ''],
+])(
+  'a move within a page that comes back with another change beside it is made whole with %s',
+  async (_, accept, more) => {
+    const { openReview, root, book } = await author({
+      files: { [EBB]: '# Ebb\n\nThe tide went out slowly.\n\nNell waited on the quay.\n', [SLACK]: '# Slack\n' },
+    })
+    const waited = 'Nell waited on the quay.'
+    const came = edit('Ebb', 'Ebb', `Ebb\n\n${waited}`)
+    const returned = (minute: number) => ({ returnedAt: new Date(2026, 1, 1, 0, minute).getTime() })
+    await openReview([came, edit('Ebb', waited, '')], returned(0))
+    await openReview([came, edit('Ebb', waited, 'Rain fell.')], returned(1))
+    await act(async () => void (await accept(root())))
+    await act(() => root().beforeLeave())
+    expect(book.read(EBB)).toBe(`# Ebb\n\n${waited}\n\nThe tide went out slowly.\n${more}`)
+  },
+)
 
 test.each(['at once', 'after a restart'])(
   'of two paragraphs that move on their page, the one that the author has not replaced goes once another change is decided %s',

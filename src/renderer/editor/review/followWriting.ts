@@ -4,12 +4,10 @@
 // paragraphs in which it stands are merged anew, and that tells what is left of it.
 
 import type { Transaction } from '@tiptap/pm/state'
+import { movesBetween } from '../../../shared/reviews/merge/movedTogether'
 import { sideOf } from '../../../shared/reviews/placing/clashingEdits'
-import { linesOf } from '../../../shared/reviews/text/lines'
-import { bareText, hasPhrase, LONG_RUN, phrasesIn, sharingSearch, wordsIn } from '../../../shared/reviews/text/phrases'
-import { endsSentence, SMALL_SENTENCE_GAP } from '../../../shared/reviews/text/sentenceGaps'
 import type { TextEdit } from '../../../shared/reviews/text/suggestionEdits'
-import { groupBy, groupsOf } from '../../../shared/values'
+import { groupsOf, tiedTogether } from '../../../shared/values'
 import { hasParagraphStyle } from './accepting/paragraphStyles'
 import { type Followed, mergedAnew, paragraphsAround, pastedFrom, withEdits } from './mergedAnew'
 import { type Range, shifted, widened } from './ranges'
@@ -59,30 +57,15 @@ function changedParagraphs(tr: Transaction): Range | undefined {
  */
 function withExchanges(items: readonly SuggestionItem[], begun: readonly SuggestionItem[]): readonly SuggestionItem[] {
   if (begun.length === 0) return items
-  const [takers, bringers] = [sharingSearch(items, passagesTaken), sharingSearch(items, passagesBrought)]
-  const together = groupBy(items, decisionOf)
-  const moves = new Map<SuggestionItem, string>()
-  for (const first of begun) {
-    const tied = new Set([first])
-    // What is added comes in its turn.
-    for (const item of tied)
-      for (const other of [...bringers(passagesTaken(item)).keys(), ...takers(passagesBrought(item)).keys()])
-        if (other.by === first.by) for (const one of together.get(decisionOf(other)) ?? []) tied.add(one)
-    if (tied.size > 1) for (const item of tied) moves.set(item, first.id)
-  }
-  return items.map((item) => (moves.has(item) ? { ...item, move: moves.get(item) } : item))
+  const changes = items.map((item) => ({ find: item.original, replace: item.replace, item }))
+  const moves = groupsOf(changes, ({ item }) => item.by).flatMap((own) => movesBetween(own, 3))
+  const decisions = tiedTogether([
+    ...moves.map(([taker, bringer]) => [taker.item, bringer.item] as const),
+    ...groupsOf(items, decisionOf).flatMap(([first, ...others]) => others.map((other) => [first, other] as const)),
+  ])
+  const exchanging = new Map(begun.flatMap((first) => (decisions.get(first) ?? []).map((item) => [item, first.id])))
+  return items.map((item) => (exchanging.has(item) ? { ...item, move: exchanging.get(item) } : item))
 }
-
-const passagesTaken = ({ edits }: SuggestionItem) => edits.flatMap(({ gone }) => passagesIn(gone))
-const passagesBrought = ({ edits }: SuggestionItem) => edits.flatMap(({ insert }) => passagesIn(insert))
-
-/** What does not come and go by chance: a long run of words, or all that there is of a sentence. */
-const passagesIn = (text: string): string[] => [
-  ...phrasesIn(wordsIn(text), LONG_RUN),
-  ...linesOf(text.replace(SMALL_SENTENCE_GAP, '\n')).flatMap((line) =>
-    hasPhrase(line) || endsSentence(line) ? bareText(line) || [] : [],
-  ),
-]
 
 /** Undefined where the change is in its paragraphs, or has put words of it elsewhere. */
 function movedAlong({ tr, mayPaste }: PageChange, item: SuggestionItem, near?: Range): SuggestionItem | undefined {

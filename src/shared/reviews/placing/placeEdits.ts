@@ -110,7 +110,8 @@ function withoutHalves(
   placements: readonly Placement[],
   stands: (passage: string) => boolean,
 ): Placement[] {
-  const lost = [...placements.keys()].filter((index) => placements[index]?.status === 'not_found')
+  const isLost = (found: Placement) => (found.status === 'placed' ? !!found.inPart : found.status === 'not_found')
+  const lost = placements.flatMap((found, index) => (isLost(found) ? index : []))
   const likely = tiedTogether(lost.length > 0 ? sharingWords(edits, stands, 1) : [])
   const halves = new Set(lost.flatMap((index) => likely.get(index) ?? []))
   return placements.map((placement, index) =>
