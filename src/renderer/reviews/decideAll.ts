@@ -138,10 +138,11 @@ async function decidePageByPage(root: Root, changes: ProposedChange[], decision:
 
   await changedSinceSent.reload()
   if (decision === 'accepted') await keepDeleted(root, open, true)
+  const isStanding = ({ edit }: ProposedChange) => edit.standsOn !== undefined && !edit.movesTo?.length
   const [moving, standing, staying] = [
     open.filter(({ edit }) => edit.decision),
-    open.filter(({ edit }) => edit.standsOn !== undefined),
-    open.filter(({ edit }) => !edit.decision && edit.standsOn === undefined),
+    open.filter(isStanding),
+    open.filter((change) => !change.edit.decision && !isStanding(change)),
   ]
   const decideEach = async (changes: ProposedChange[]) => {
     for (const ofPage of groupsOf(changes, ({ file }) => file)) await decide(ofPage)
