@@ -59,6 +59,12 @@ test.each<[string, string, string, string[], unknown[]?]>([
   ['an addition beside its twin', 'A|No. Never.', 'A|No.|No. Never.', ['No. Never.>No.|No. Never.']],
   ['a cut of a repeated line', 'A|N|B|N', 'A|N|B', ['B|N>B (Cut by your editor.)']],
   [
+    'the same cut, whatever else has changed',
+    'One two. Three four.|A|N|B|N|C',
+    'One two.|Three four.|A|N|C',
+    ['One two. Three four.>One two.|Three four.', 'B|N> (Cut by your editor.)'],
+  ],
+  [
     'a line behind a short one with whose words another begins',
     'A|He coughed.|B|He coughed again, and left.',
     'A|He coughed.|New|B|He coughed again, and left.',

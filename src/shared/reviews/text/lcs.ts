@@ -6,8 +6,8 @@ export const MOST_CELLS = 2_000_000
 const LARGE_TABLE = 2500
 
 /**
- * The index pairs of the common subsequence with the most items, or the most weight, in order. On a tie the first list's
- * item is skipped.
+ * The index pairs of the common subsequence with the most items, or the most weight, in order. Of equal items, each pair has
+ * the first behind the pair before: of “A, x, B, x” only the end can go, whatever else has changed.
  * Memory is linear (Hirschberg's method): a draft that was never split into chapters has thousands of paragraphs.
  */
 export function lcsPairs<T>(first: readonly T[], second: readonly T[], weightOf = (_: T) => 1): Pair[] {
@@ -49,7 +49,12 @@ function longestCommon<T>(first: readonly T[], second: readonly T[], weightOf: (
   for (let i = 0; i < head; i++) pairs.push([i, i])
   solve(0, a.length, 0, b.length)
   for (let i = tail; i > 0; i--) pairs.push([first.length - i, second.length - i])
-  return pairs
+  let [i, j] = [0, 0]
+  return pairs.map(([k, l]): Pair => {
+    if (first[i] !== first[k]) i = k
+    if (second[j] !== second[l]) j = l
+    return [i++, j++]
+  })
 }
 
 /** How many items two lists share at the start, and then at the end of what is left. */
