@@ -10,6 +10,7 @@ import { pageEditsFromCopy } from '../../shared/reviews/fromCopy/pageEdits'
 import { mergedBook } from '../../shared/reviews/merge/mergedBook'
 import { isChange, type ReviewPage, type SuggestedEdit } from '../../shared/reviews/review'
 import { wordSet } from '../../shared/reviews/text/align'
+import { linesOf } from '../../shared/reviews/text/lines'
 import { LEAST_LEFT, shareOn } from '../../shared/reviews/text/phrases'
 import { cached, groupBy } from '../../shared/values'
 import { readPageText } from '../book/pages/pageStore'
@@ -34,12 +35,36 @@ export interface MergedChanges {
 const areSame = (one: readonly string[], other: readonly string[]) =>
   one.length === other.length && one.every((line, index) => line === other[index])
 
-/** Nothing may come into a table's cell from above or below the table. */
-function asPage(lines: readonly string[], isCell: readonly boolean[]) {
+type Holder = 'cell' | 'list' | 'page'
+
+/** Nothing may come into a table's cell from above or below the table, nor into a list from beside it. */
+function asPage(lines: readonly string[], holders: readonly Holder[]) {
   return lines.map((text, index) => {
-    const walled = isCell[index] === true || isCell[index - 1] === true
-    return { text, walled, apart: walled }
+    const [last = 'page', own = 'page'] = [holders[index - 1], holders[index]]
+    const walled = own === 'cell' || last === 'cell'
+    return { text, walled, apart: own !== last || walled }
   })
+}
+
+/** A new paragraph belongs to the one before it, or to the next if the editor has put it before that. None goes into a table. */
+function holdersOf(
+  lines: readonly string[],
+  stoodIn: (Holder | undefined)[],
+  edits: readonly SuggestedEdit[],
+): Holder[] {
+  const leading = new Set(
+    edits.flatMap(({ find, replace }) => {
+      const [was, now] = [linesOf(find), linesOf(replace)]
+      const quoted = now.findIndex((line) => was.includes(line))
+      return now.slice(0, quoted)
+    }),
+  )
+  const besides = (holder?: Holder) => (holder === 'list' ? holder : 'page')
+  const holders = [...stoodIn]
+  for (const [index, line] of [...lines.entries()].reverse())
+    if (leading.has(line)) holders[index] = besides(holders[index + 1])
+  let last: Holder = 'page'
+  return holders.map((holder) => (last = holder ?? besides(last)))
 }
 
 /** Those of the copy, and those that only the author has. */
@@ -70,15 +95,20 @@ export function mergedChanges(
   const [openOn, leavingOn] = [open, leaving].map((edits) => groupBy(edits, ({ file }) => file))
   const blocks = pages.map(({ file }) => pageBlocks(texts.get(file) ?? '', project.format))
   const hers = pages.map(({ file }, index) => made(paragraphsIn(blocks[index] ?? []), leavingOn?.get(file) ?? []))
-  const cells = new Set<string | undefined>(paragraphsIn(blocks.flat().filter(({ inTable }) => inTable)))
-  const listed = new Set(paragraphsIn(blocks.flat().filter(({ inTable, list }) => inTable || list)))
+  const holderOf = new Map(
+    blocks
+      .flat()
+      .flatMap(({ text, inTable, list }) =>
+        inTable || list ? [[text.trim(), inTable ? 'cell' : 'list'] as const] : [],
+      ),
+  )
   const merged = mergedBook(
     {
       was: pages.map(({ was }) => was),
       now: pages.map(({ now }) => now),
       other: hers.map((lines, index) => made(lines, openOn?.get(pages[index]?.file) ?? [])),
     },
-    { sent, listed },
+    { sent, listed: new Set(holderOf.keys()) },
   )
   const both = merged.pages
   // What she has not decided yet is made in one text, and moves from hers.
@@ -99,8 +129,10 @@ export function mergedChanges(
     // A page that she has left as it was gets the very changes that he has made.
     if (edits && areSame(own, was) && areSame(merged, now)) return apart(edits.map((edit) => ({ ...edit, file })))
     if (areSame(own, merged)) return []
-    const [wasCell, isCell] = [own, before[index] ?? []].map((lines) => lines.map((line) => cells.has(line)))
-    const page = pageEditsFromCopy(name, asPage(own, wasCell ?? []), asPage(merged, isCell ?? []))
+    const holderIn = (line: string) => holderOf.get(line) ?? 'page'
+    const stoodIn = (before[index] ?? []).map((line) => (line === undefined ? line : holderIn(line)))
+    const holders = holdersOf(merged, stoodIn, edits ?? [])
+    const page = pageEditsFromCopy(name, asPage(own, own.map(holderIn)), asPage(merged, holders))
     notPlaceable.push(...page.notPlaceable)
     return apart(page.edits.map((edit) => ({ ...edit, id: crypto.randomUUID(), file })))
   })
