@@ -558,6 +558,14 @@ test.each<[string, Book, Book, Book, Book, string?]>([
     { A: [SLEPT, SHUT] },
   ],
   [
+    'a new line that has words of one that he has cut elsewhere',
+    { A: [SLEPT, 'It was a good drawing.', WIND], B: [ASKED] },
+    { A: [SLEPT, 'It was a good drawing, really.', WIND], B: [ASKED] },
+    { A: [SLEPT, WIND], B: [ASKED, 'A good saw.'] },
+    { A: [SLEPT, 'It was a good drawing, really.', WIND], B: [ASKED, 'A good saw.'] },
+    'It was a good drawing, really.',
+  ],
+  [
     'a short paragraph that both have corrected',
     { A: [SLEPT, 'Nobody saw Tom leave the house.', WIND] },
     { A: [SLEPT, 'Nobody saw Tom leave the barn.', WIND] },
