@@ -121,9 +121,14 @@ function withoutHalves(
 
 export const placeEdit = (blocks: readonly TextBlock[], edit: Edit) => placeEdits(blocks, [edit])[0] as Placement
 
-/** Whether an edit that quotes its page exactly is still to be made. */
-export const isOpenOn = (blocks: readonly TextBlock[], edit: Edit) =>
-  findPlaces(blocks, edit.find).length === 1 && placeEdit(blocks, edit).status === 'placed'
+/** Whether an edit that quotes its page exactly is still to be made. Asked thousands of times. */
+export function isOpenOn(blocks: readonly TextBlock[], edit: Edit): boolean {
+  const found = asQuoted(blocks, edit)
+  return (
+    found.status === 'placed' ||
+    (found.status === 'changed' && !!found.at && placeEdit(blocks, edit).status === 'placed')
+  )
+}
 
 /** For each edit of a page that moves words to or from others, the index of the first of them. */
 function movesAmong(edits: readonly Edit[], stands: (passage: string) => boolean): Map<number, number> {
@@ -229,8 +234,9 @@ function quotedAt(blocks: readonly TextBlock[], { find, replace }: Edit, at: Fin
     return { status: 'changed', at }
 
   const prose = proseOf(blocks)
-  const before = /.*$/.exec(prose.text.slice(0, at.from))?.[0] ?? ''
-  const after = /^.*/.exec(prose.text.slice(at.to))?.[0] ?? ''
+  const own = prose.paragraphs.slice(...paragraphsAt(blocks, at))
+  const [first, last] = [own[0], own.at(-1)]
+  const [before, after] = [first?.text.slice(0, at.from - first.pos) ?? '', last?.text.slice(at.to - last.pos) ?? '']
   if (!replace) {
     // Without the space that the cut would leave beside another one, or at an end of the paragraph.
     const [leads, trails] = [/\s$/.test(before), /^\s/.test(after)]
