@@ -70,7 +70,7 @@ function withoutHalves(
   placements: readonly Placement[],
   stands: (passage: string) => boolean,
 ): Placement[] {
-  const isLost = (found: Placement) => (found.status === 'placed' ? !!found.inPart : found.status === 'not_found')
+  const isLost = (found: Placement) => (found.status === 'placed' ? !!found.inPart : found.status !== 'accepted')
   const lost = placements.flatMap((found, index) => (isLost(found) ? index : []))
   const likely = tiedTogether(lost.length > 0 ? sharingWords(edits, stands, 1) : [])
   const halves = new Set(lost.flatMap((index) => likely.get(index) ?? []))
