@@ -7,7 +7,7 @@ import { TextSelection } from '@tiptap/pm/state'
 import { Transform } from '@tiptap/pm/transform'
 import { formatNote, noteColor } from '../../../shared/book/text/notes'
 import { piecesLastFirst } from '../../../shared/reviews/fromCopy/remarks'
-import { type Placement, placeEdits } from '../../../shared/reviews/placing/placeEdits'
+import { type Placement, placeEdit, placeEdits } from '../../../shared/reviews/placing/placeEdits'
 import { type SuggestedEdit, shortEditorName } from '../../../shared/reviews/review'
 import { italicRanges } from '../../../shared/reviews/text/emphasis'
 import { BREAK, isSceneBreak, linesCut } from '../../../shared/reviews/text/lines'
@@ -62,8 +62,11 @@ export function placeOnOpenPage(
 /** Those of which the author has changed a part herself. What moves goes along with her words, so pass both ends of it. */
 function madeInPart(blocks: readonly PageBlock[], edits: readonly PlaceableEdit[]): string[] {
   const asSent = edits.map(({ rebased, ...edit }) => edit)
-  return placeEdits(blocks, asSent).flatMap((found, index) =>
-    found.status === 'placed' && found.inPart !== undefined ? (edits[index]?.id ?? []) : [],
+  const isPart = (found?: Placement) => found?.status === 'placed' && found.inPart !== undefined
+  const isWhole = (found?: Placement) => found?.status === 'placed' && found.inPart === undefined
+  const together = placeEdits(blocks, asSent)
+  return asSent.flatMap((edit, index) =>
+    !isWhole(together[index]) && isPart(placeEdit(blocks, edit)) ? edit.id : [],
   )
 }
 
