@@ -65,9 +65,7 @@ function madeInPart(blocks: readonly PageBlock[], edits: readonly PlaceableEdit[
   const isPart = (found?: Placement) => found?.status === 'placed' && found.inPart !== undefined
   const isWhole = (found?: Placement) => found?.status === 'placed' && found.inPart === undefined
   const together = placeEdits(blocks, asSent)
-  return asSent.flatMap((edit, index) =>
-    !isWhole(together[index]) && isPart(placeEdit(blocks, edit)) ? edit.id : [],
-  )
+  return asSent.flatMap((edit, index) => (!isWhole(together[index]) && isPart(placeEdit(blocks, edit)) ? edit.id : []))
 }
 
 /**
