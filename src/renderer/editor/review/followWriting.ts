@@ -30,7 +30,7 @@ export function followWriting(change: PageChange, items: readonly SuggestionItem
     const along = movedAlong(change, was, near)
     const now = along ?? keptInPlace(change, was)
     if (now) inPlace.set(was, { was, now, isMapped: along !== undefined })
-    else if (!was.passage && !was.move) begun.push(was)
+    else if (!was.passage) begun.push(was)
   }
   if (inPlace.size === items.length) return [...inPlace.values()]
   return groupsOf(withExchanges(items, begun), decisionOf).flatMap((together) => {

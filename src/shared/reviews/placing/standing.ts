@@ -8,12 +8,14 @@ import { proseOf, type TextBlock } from '../text/locate'
 
 const textsIn = (passage: string) => sentencesOf([linesOf(passage)]).map(({ text }) => text)
 
+export type StandsIn = (passage: string) => Span | undefined
+
 /** Returns which of the page's paragraphs, from the first to the last, have sentences of one of these passages. */
 export function standingSearch(
   blocks: readonly TextBlock[],
   passages: readonly string[],
   areSame: (line: string, own: string) => boolean = () => true,
-): (passage: string) => Span | undefined {
+): StandsIn {
   const page = proseOf(blocks).paragraphs.map(({ trimmed }) => trimmed)
   const sentences = sentencesOf([[...new Set(passages.flatMap(textsIn))]])
   const standing = groupBy(sameSentences(sentences, sentencesOf([page])), ([{ text }]) => text)
