@@ -523,6 +523,13 @@ test.each<[string, Book, Book, Book, Book, string?]>([
     { A: [SLEPT, NINE], B: [ASKED, YES] },
   ],
   [
+    'he adds a line that she has added to another page',
+    { A: [SLEPT, NOON], B: [ASKED] },
+    { A: [SLEPT, NOON], B: [ASKED, WIND] },
+    { A: [SLEPT, WIND, NOON], B: [ASKED] },
+    { A: [SLEPT, WIND, NOON], B: [ASKED, WIND] },
+  ],
+  [
     'a paragraph that two pages have is cut on one, and she has cut it on the other',
     { A: [SLEPT, NOON], B: [ASKED, NOON] },
     { A: [SLEPT, NOON], B: [ASKED] },

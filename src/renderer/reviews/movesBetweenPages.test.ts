@@ -68,6 +68,15 @@ test.each<[string, { sent?: Pages; hers?: Pages; edits?: Edit[]; others?: Edit[]
     [[LOW, MAN], [...FLOOD, LAST], SLACK],
   ],
   [
+    'from the one to which she has joined it, and which the editor corrects',
+    {
+      sent: { Ebb: [LOW, LAST, MAN] },
+      hers: { Ebb: [`${LOW} ${LAST}`, MAN] },
+      edits: [edit('Ebb', LOW, LOW.replace('sand', 'mud')), ...MOVE],
+    },
+    [[LOW.replace('sand', 'mud'), MAN], [...FLOOD, LAST], SLACK],
+  ],
+  [
     'from the page on which she has put it',
     { hers: { Ebb: ['Low.'], Slack: [...SLACK, LAST] } },
     [['Low.'], [...FLOOD, LAST], SLACK],

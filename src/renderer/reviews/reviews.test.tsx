@@ -278,6 +278,23 @@ test('a later version’s review ends what was left of its editor’s earlier on
   await expect.poll(() => root().project?.chapters.map(({ status }) => status)).toEqual(['review', undefined, 'review'])
 })
 
+test.each([EBB, SLACK])(
+  'Accept All in Book does not say that a paragraph moved only in part in which the author has written (%s open)',
+  async (file) => {
+    const going = 'The tide went out slowly. Gulls cried.'
+    const app = await author({ files: { ...FILES, [EBB]: `# Ebb\n\n${going}\n\nNell waited.\n` } })
+    await app.openReview([edit('Ebb', going, ''), edit('Ebb', 'Nell waited.', `Nell waited.\n\n${going}`)])
+    await app.open(EBB)
+    act(() => app.root().editor.commands.insertContentAt(6 + going.indexOf('slowly'), 'very '))
+    await app.save()
+    await app.open(file)
+    await act(() => decideAllInBook(app.root(), 'accepted'))
+    await app.save()
+    expect(app.book.read(EBB)).toBe(`# Ebb\n\nNell waited.\n\n${going.replace('slowly', 'very slowly')}\n`)
+    expect(app.root().notice).toBeNull()
+  },
+)
+
 test('Accept All in Book makes each change once, however often the review is opened', async () => {
   const app = await author()
   await app.open(FLOOD)

@@ -59,10 +59,13 @@ export function placeOnOpenPage(
   return statuses
 }
 
-/** Whether the author has changed what the rest of it changes. */
-function isPart(blocks: readonly PageBlock[], { rebased, ...edit }: PlaceableEdit): boolean {
-  const found = placeEdit(blocks, edit)
-  return found.status === 'placed' && found.inPart !== undefined
+/** Those of which the author has changed a part herself. What moves goes along with her words, so pass both ends of it. */
+function madeInPart(blocks: readonly PageBlock[], edits: readonly PlaceableEdit[]): string[] {
+  const asSent = edits.map(({ rebased, ...edit }) => edit)
+  const isPart = (found?: Placement) => found?.status === 'placed' && found.inPart !== undefined
+  const isWhole = (found?: Placement) => found?.status === 'placed' && found.inPart === undefined
+  const together = placeEdits(blocks, asSent)
+  return asSent.flatMap((edit, index) => (!isWhole(together[index]) && isPart(placeEdit(blocks, edit)) ? edit.id : []))
 }
 
 /**
@@ -74,11 +77,11 @@ export function acceptOnOpenPage(editor: Editor, edits: readonly PlaceableEdit[]
   const { doc } = editor.state
   const blocks = textBlocksOf(doc)
   const live = suggestionItems(editor.state)
-  const marked = new Map(live.map((item) => [item.id, item]))
-  const inPart = edits.flatMap((edit) => {
-    const item = marked.get(edit.id)
-    return item && isPart(blocks, edit) ? edit.id : []
-  })
+  const marked = new Set(live.map(({ id }) => id))
+  const inPart = madeInPart(
+    blocks,
+    edits.filter(({ id }) => marked.has(id)),
+  )
   const hidden = edits.filter(({ id }) => !marked.has(id)).map(asItWillStand)
   const mayWait = ({ edit, item }: Settled) =>
     !!item &&
@@ -114,7 +117,7 @@ export function acceptInDoc(doc: Node, edits: readonly PlaceableEdit[]) {
 function acceptIn(tr: Transform, edits: readonly PlaceableEdit[]) {
   const statuses: Record<string, Exclude<Status, 'placed'>> = {}
   const applied: string[] = []
-  const made: Parameters<typeof isPart>[] = []
+  const made: Parameters<typeof madeInPart>[] = []
   let waiting = edits.map(asItWillStand)
   // An edit that overlaps another, or builds on an earlier one, is looked for again in the text that the other left.
   // Any other would only find a line that is like the one that the author has changed.
@@ -132,15 +135,16 @@ function acceptIn(tr: Transform, edits: readonly PlaceableEdit[]) {
       for (const { edit, status, item } of together) {
         statuses[edit.id] = status === 'placed' ? 'accepted' : status
         if (overlaps || (builds && !item)) next.add(edit)
-        else if (item) made.push([blocks, edit])
       }
     }
     if (items.length === 0) break
+    const placed = new Set(items.map(({ id }) => id))
+    made.push([blocks, waiting.filter(({ id }) => placed.has(id))])
     applySuggestions(tr, items)
     applied.push(...items.map(({ id }) => id))
     waiting = waiting.filter((edit) => next.has(edit))
   }
-  const findInPart = () => made.flatMap((one) => (isPart(...one) ? one[1].id : []))
+  const findInPart = () => made.flatMap((ofTurn) => madeInPart(...ofTurn))
   return { tr, doc: tr.doc, statuses, applied, findInPart }
 }
 

@@ -1459,6 +1459,26 @@ describe('on the open page', () => {
     },
   )
 
+  test.each(['accepted', 'rejected'])(
+    'a paragraph that the editor moves and corrects, and the author moves herself, comes once when its correction is %s',
+    (decision) => {
+      const [going, corrected] = ['She picked up the old lamp again.', 'She picked up the brass lamp again.']
+      const { editor, text } = pageWith(
+        `Ann ran.|${going}|Tom sang.|Nobody came.|It rained.`,
+        edit(going, ''),
+        edit('Nobody came.', `Nobody came.|${corrected}`),
+      )
+      const hers = `Ann ran.|Tom sang.|Nobody came.|${going}|It rained.`
+      rewritePage(editor, parsePageText(expand(hers), 'markdown', editor.schema))
+      pauseWriting(editor)
+      const decide = decision === 'accepted' ? acceptSuggestions : rejectSuggestions
+      decide(editor)
+      expect(text()).toBe(decision === 'accepted' ? hers.replace(going, corrected) : hers)
+      typeOver(editor, 'came', 'slept')
+      expect(suggestionItems(editor.state)).toEqual([])
+    },
+  )
+
   test('a short line that the editor moves and corrects is not lost when the author cuts it and pastes it elsewhere', () => {
     const [line, corrected] = ['Daybreak, gentlemen!', 'Daybreak, gentleman!']
     const { editor, text } = pageWith(`A|${line}|B`, edit('A', `${corrected}|A`), edit(line, ''))

@@ -338,11 +338,15 @@ function followChange(
   if (earlier) leadBack(next, tr, earlier)
   const isTakenBack = isHistoryTransaction(tr)
   const change = { tr, isDecision: accepted.size > 0, mayPaste: !isCopied }
-  const followed = [...known].flatMap(([id, { item, outcome, isDecided }]) => {
-    if (!item || earlier?.has(id)) return []
-    const isOpen = !outcome || !isDecided || (isTakenBack && outcome === 'accepted')
-    return isOpen && !accepted.has(item) ? item : []
-  })
+  // What she has made of a move herself is over with the rest of it: by itself, it would lose or double words.
+  const over = new Set(
+    [...known.values()].flatMap(({ item, outcome, isDecided }) =>
+      item && outcome && isDecided && !(isTakenBack && outcome === 'accepted') ? decisionOf(item) : [],
+    ),
+  )
+  const followed = [...known].flatMap(([id, { item }]) =>
+    item && !earlier?.has(id) && !over.has(decisionOf(item)) ? item : [],
+  )
   for (const { was, now, isMade, isMapped } of followWriting(change, followed)) {
     const { id } = was
     const last = known.get(id)

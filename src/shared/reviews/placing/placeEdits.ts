@@ -122,9 +122,8 @@ function sharingWords(
 function wordsThere(blocks: readonly TextBlock[], edits: readonly Edit[], standsIn: StandsIn): readonly Edit[] {
   if (!edits.some(({ rebased }) => rebased)) return edits
   const all = [edits.map((edit) => ({ ...edit, ...edit.rebased })), edits]
-  const areThere = (edits: readonly Edit[]) => edits.every(({ find }) => findPlaces(blocks, find).length > 0)
-  const areStanding = (edits: readonly Edit[]) => edits.every(({ find }) => standsIn(find))
-  return all.find(areThere) ?? all.find(areStanding) ?? edits
+  const stands = ({ find }: Edit) => findPlaces(blocks, find).length > 0 || !!standsIn(find)
+  return all.find((edits) => edits.every(stands)) ?? edits
 }
 
 /** When n edits share a find that occurs n times, each gets its place, in order. The keys are indexes of `edits`. */
