@@ -5,7 +5,7 @@ import { Selection, TextSelection } from '@tiptap/pm/state'
 import { expect, test } from 'vitest'
 import { clipboard } from '../../../test/support/clipboards'
 import { windowOf } from '../../../test/support/renderApp'
-import { edit, highlight } from '../../../test/support/reviewedBook'
+import { edit, highlight, reviewedBook } from '../../../test/support/reviewedBook'
 import { author, EBB, EDITS, FILES, FLOOD, MOVE, SLACK } from '../../../test/support/reviewedWindow'
 import { press, shows } from '../../../test/support/screenSteps'
 import { tempBook } from '../../../test/support/tempBook'
@@ -66,6 +66,30 @@ test('changes still to decide go along with words that the author takes to anoth
   expect(app.book.read(FLOOD)).toBe(
     '# Flood\n\nThe water came back.\n\nShe ran. So did he.\n\nThe tide went out at once.\n',
   )
+})
+
+test('changes stay on their page when the author pastes a sentence elsewhere that happens to stand beside them', async () => {
+  const [coins, name] = ['The coins were in a tin.', 'It has her name on it. It always had.']
+  const waited = 'She waited. The water rose.'
+  const book = await reviewedBook({ Ebb: ['Low.', coins, 'Tom sang.', name, waited], Flood: ['It rained.'] })
+  await book.returned({
+    Ebb: [
+      'Low.',
+      'Tom sang.',
+      coins.replace('tin', 'box'),
+      name.replace('It always', 'It was cold. It always'),
+      waited,
+    ],
+    Flood: ['It rained.'],
+  })
+  await book.open('Ebb')
+  await book.rewrite('Ebb', ['Low.', waited, coins, 'Tom sang.', name])
+  await book.open('Flood')
+  const { editor } = book.window()
+  editor.view.dispatch(editor.state.tr.insertText(' She waited.', editor.state.doc.content.size - 1))
+  expect(book.marks()).toEqual([])
+  await book.decideAll('accepted')
+  expect(book.pages('Flood')).toEqual([['It rained. She waited.']])
 })
 
 test('no change or highlight goes along with words that the author cuts and pastes in another book', async () => {

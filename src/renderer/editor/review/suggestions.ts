@@ -21,6 +21,7 @@ import { inPastedWords, withPassage } from './mergedAnew'
 import { insertedRanges } from './ranges'
 import { type Drawn, suggestionDecorations } from './suggestionDecorations'
 import { clash, decisionOf, isShown, type SuggestionItem } from './suggestionItem'
+import { textBetweenBlocks } from './textBlocks'
 import { followHistory, type UndoPages } from './undoPages'
 
 type Outcome = 'accepted' | 'rejected' | 'gone'
@@ -250,8 +251,12 @@ function suggestions(editor: Editor): Plugin<State> {
             hidden.map(({ id }) => ({ id, outcome: 'gone' })),
             last,
           )
+        // What only adds words has none of its own, but stands among some.
+        const isHere = ({ passage }: SuggestionItem) =>
+          !passage || passage.ranges.some(({ from, to }) => textBetweenBlocks(last.doc, from, to).trim())
+        const here = new Set(items.filter((item) => isShown(item) && isHere(item)).map(decisionOf))
         const gone = [...known.values()].flatMap(({ item, isDecided }) =>
-          item?.passage && !isDecided && !(isShown(item) && item.original.trim()) ? item : [],
+          item?.passage && !isDecided && !here.has(decisionOf(item)) ? item : [],
         )
         clip = { ...clip, left: [...clip.left.filter(({ id }) => !known.has(id)), ...gone] }
       },
