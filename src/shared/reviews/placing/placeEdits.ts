@@ -83,11 +83,9 @@ export const placeEdit = (blocks: readonly TextBlock[], edit: Edit) => placeEdit
 
 /** Whether an edit that quotes its page exactly is still to be made. Asked thousands of times. */
 export function isOpenOn(blocks: readonly TextBlock[], edit: Edit): boolean {
+  if (findPlaces(blocks, edit.find).length !== 1) return false
   const found = asQuoted(blocks, edit)
-  return (
-    found.status === 'placed' ||
-    (found.status === 'changed' && !!found.at && placeEdit(blocks, edit).status === 'placed')
-  )
+  return found.status === 'placed' || (found.status === 'changed' && placeEdit(blocks, edit).status === 'placed')
 }
 
 /** For each edit of a page that moves words to or from others, the index of the first of them. */
