@@ -123,7 +123,7 @@ const endOf = (words: string) => words.trimEnd().length || words.length
 
 function fillActions(
   span: HTMLElement,
-  { by, reason, style }: SuggestionItem,
+  { by, reason, style, where }: SuggestionItem,
   canAccept: boolean,
   decide: Decide,
 ): void {
@@ -135,6 +135,7 @@ function fillActions(
       element('span', { className: 'sugg-by', textContent: shortEditorName(by), title: `A change from ${by}${why}` }),
     )
   if (label) span.append(element('span', { className: 'sugg-style', textContent: `→ ${label}` }))
+  if (where) span.append(element('span', { className: 'sugg-where', textContent: where }))
   const button = (className: string, textContent: string, title: string, outcome: 'accepted' | 'rejected') =>
     buttonInText({ className, textContent, title, ariaLabel: title }, () => decide(outcome))
   if (canAccept)
