@@ -533,6 +533,14 @@ describe('on the open page', () => {
     expect([...editor.view.dom.children].map(({ textContent }) => textContent)).toEqual(shown)
   })
 
+  test('on a classic page they are indented as the one beside them', () => {
+    const editor = editorWith('', 'classic')
+    replaceEditorText(editor, '\tIt rained. Ann ran.', 'classic')
+    placeOnOpenPage(editor, [edit('It rained. Ann ran.', 'It rained.|Ann ran.|New.')])
+    const [parted, added] = [...editor.view.dom.querySelectorAll('.typed-tab:empty')]
+    expect([parted?.nextSibling?.textContent, added?.nextSibling?.textContent]).toEqual(['Ann ran.', 'New.'])
+  })
+
   test('a correction that goes over two paragraphs has its buttons in both, behind the last word that changes', () => {
     const page = 'The cat sat down.|It purred now.'
     const { editor, text } = pageWith(page, edit(page, 'A dog sat.|It slept now.'))
