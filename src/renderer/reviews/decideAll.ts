@@ -1,7 +1,6 @@
 // Accept All in Book and Reject All in Book.
 
 import { pageNameOf } from '../../shared/book/names'
-import { hasPage } from '../../shared/book/project'
 import type { BookApi } from '../../shared/channels/mainWindow'
 import { errorText } from '../../shared/errors'
 import { makeQueue } from '../../shared/queue'
@@ -11,13 +10,22 @@ import { liveIds } from '../editor/review/liveSuggestions'
 import { acceptInDoc, acceptOnOpenPage } from '../editor/review/placing'
 import { rejectSuggestions, withdrawSuggestions } from '../editor/review/suggestions'
 import { latest, type Root, sameBookOpen } from '../root/store'
-import { editsOf, idsOf, isUndecided, type ProposedChange, recordable, withStatus, withTied } from './change'
+import {
+  editsOf,
+  idsOf,
+  isUndecided,
+  type ProposedChange,
+  recordable,
+  standsOnNewPage,
+  withStatus,
+  withTied,
+} from './change'
 import { changedSinceSentOf } from './changedSinceSent'
 import { changeClosedPage } from './closedPage'
 import { makeInFiles, prepareMoves } from './movesBetweenPages'
 import { placeChanges, placeWaiting } from './openPage'
-import { doubledIn, keepDeleted } from './standingWords'
 import { changesNow, type Decision, LEFT_TO_DECIDE, marksNotDue, reviewsOf } from './state'
+import { doubledIn, keepDeleted } from './wordsOnNewPages'
 
 interface Decided {
   done: number
@@ -57,7 +65,6 @@ async function decideOnClosedPage(
   const { setStatuses } = reviewsOf(root)
   let inPart: string[] = []
   if (decision === 'rejected') setStatuses(withStatus(changes, 'rejected'))
-  else if (!root.project || !hasPage(root.project, file)) setStatuses(withStatus(changes, 'not_found'))
   else {
     const { statuses, findInPart } = await changeClosedPage(root, api, file, (doc) =>
       acceptInDoc(doc, editsOf(changes)),
@@ -138,11 +145,10 @@ async function decidePageByPage(root: Root, changes: ProposedChange[], decision:
 
   await changedSinceSent.reload()
   if (decision === 'accepted') await keepDeleted(root, open, true)
-  const isStanding = ({ edit }: ProposedChange) => edit.standsOn !== undefined && !edit.movesTo?.length
   const [moving, standing, staying] = [
     open.filter(({ edit }) => edit.decision),
-    open.filter(isStanding),
-    open.filter((change) => !change.edit.decision && !isStanding(change)),
+    open.filter(standsOnNewPage),
+    open.filter((change) => !change.edit.decision && !standsOnNewPage(change)),
   ]
   const decideEach = async (changes: ProposedChange[]) => {
     for (const ofPage of groupsOf(changes, ({ file }) => file)) await decide(ofPage)

@@ -6,6 +6,7 @@ import { liveIds } from '../editor/review/liveSuggestions'
 import { asItWillStand, placeOnOpenPage, showWords } from '../editor/review/placing'
 import { rebasedEdits } from '../editor/review/rebasedEdits'
 import { endWithLastChange, showSuggestion, withdrawSuggestions } from '../editor/review/suggestions'
+import { areaState, perArrival } from '../root/areaState'
 import { latest, type Root } from '../root/store'
 import {
   changesById,
@@ -17,15 +18,23 @@ import {
   isUndecided,
   type ProposedChange,
   recordable,
+  undecidedOn,
   withStatus,
-  withTied,
 } from './change'
 import { leftSays, prepareMoves } from './movesBetweenPages'
-import { keepDeleted } from './standingWords'
 import { marksNotDue, ofReview, reviewsOf, undecidedWithoutMark } from './state'
+import { keepDeleted } from './wordsOnNewPages'
 
 /** Lets the page come to the front before it is scrolled. */
 const AREA_CLOSING_MS = 60
+
+/** The change or highlight to which the author was last taken. */
+const lastShown = areaState(() => ({ id: '' }), perArrival)
+
+function withdrawNotDue(root: Root): void {
+  const ids = marksNotDue(root)
+  if (ids.length > 0) withdrawSuggestions(root.editor, ids)
+}
 
 /** Returns the new statuses, by edit id. */
 export function placeChanges(root: Root, changes: ProposedChange[]): Record<string, EditStatus> {
@@ -42,14 +51,13 @@ export function placeChanges(root: Root, changes: ProposedChange[]): Record<stri
   reviewsOf(root).setStatuses(statuses)
   // The author has put them there herself, or could not save the page from which they came.
   const standing = changes.filter(({ edit }) => edit.decision && statuses[edit.id] === 'accepted')
-  for (const change of standing)
-    reviewsOf(root).noteStandsOn(
-      change.edit.page,
-      idsOf(withTied(reviewsOf(root).changes, [change]).filter(({ edit }) => edit.movesTo?.includes(change.edit.id))),
-    )
+  for (const { edit } of standing) {
+    const takers = [...reviewsOf(root).changes.values()].filter((change) => change.edit.movesTo?.includes(edit.id))
+    const alone = { standsOn: edit.page, movesTo: undefined, decision: undefined }
+    reviewsOf(root).noteEdits(new Map(idsOf(takers).map((id) => [id, alone])))
+  }
   // What has no place on another page has none here.
-  const notDue = marksNotDue(latest(root))
-  if (notDue.length > 0) withdrawSuggestions(editor, notDue)
+  withdrawNotDue(latest(root))
   // Without those that are gone, the next start would not know what the author has cut of a move.
   if (Object.values(statuses).includes('gone')) void reviewsOf(root).noteRebased(rebasedEdits(editor.state))
   return statuses
@@ -63,15 +71,14 @@ export async function placeWaiting(
   const file = before.pageSession.openFile
   // While a page is being read, none is open. Its changes are placed when it is, and while all are decided, after that.
   if (!file || reviewsOf(before).decidingAll) return
-  const onPage = [...reviewsOf(before).changes.values()].filter((change) => change.file === file && isUndecided(change))
+  const onPage = undecidedOn(reviewsOf(before).changes, file)
   await keepDeleted(before, onPage, quietly)
   const areLeft = await prepareMoves(before, onPage)
   const root = latest(before)
   if (areLeft && !quietly) root.showRefusal(leftSays(root))
   const { takesInput, pageSession, showRefusal } = root
   if (!takesInput) return
-  const notDue = marksNotDue(root)
-  if (notDue.length > 0) withdrawSuggestions(root.editor, notDue)
+  withdrawNotDue(root)
   const all = [...reviewsOf(root).changes.values()].filter(
     ({ file, status }) => status === 'waiting' && file === pageSession.openFile,
   )
@@ -149,7 +156,7 @@ async function goToNext(root: Root, isWanted: (change: ProposedChange) => boolea
   const reviews = reviewsOf(root)
   const all = [...reviews.changes.values()]
   const ordered = [...new Set([...inBookOrder(project, ofReview(reviews)), ...inBookOrder(project, all)])]
-  const after = ordered.findIndex(({ edit }) => edit.id === reviews.goneTo) + 1
+  const after = ordered.findIndex(({ edit }) => edit.id === lastShown(root).id) + 1
   for (const next of [...ordered.slice(after), ...ordered.slice(0, after)].filter(isWanted)) {
     await goToReviewEdit(latest(root), next)
     // One that another overlaps has no mark to show, and the other comes in its turn.
@@ -160,7 +167,7 @@ async function goToNext(root: Root, isWanted: (change: ProposedChange) => boolea
 async function goToReviewEdit(root: Root, { edit, file }: ProposedChange): Promise<void> {
   const { project, area, pageSession } = root
   const reviews = reviewsOf(root)
-  reviews.noteGoneTo(edit.id)
+  lastShown(root).id = edit.id
   if (!project || !file || !hasPage(project, file)) {
     // Otherwise Next Change would never get past them.
     const lost = [...reviews.changes.values()].filter((change) => change.file === file && isOpen(change))

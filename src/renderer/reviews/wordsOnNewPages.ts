@@ -8,10 +8,8 @@ import { SENTENCE_GAP } from '../../shared/reviews/text/sentenceGaps'
 import { suggestionEdits } from '../../shared/reviews/text/suggestionEdits'
 import { groupBy } from '../../shared/values'
 import { latest, type Root, sameBookOpen } from '../root/store'
-import { isUndecided, type ProposedChange, withStatus } from './change'
+import { isUndecided, type ProposedChange, standsOnNewPage, withStatus } from './change'
 import { changesNow, reviewsOf } from './state'
-
-const goesToNewPage = ({ edit }: ProposedChange) => edit.standsOn !== undefined
 
 /** The lines that it takes out, as the author has them by now. */
 function linesGone({ edit }: ProposedChange): string[] {
@@ -33,7 +31,7 @@ async function pageSearch(root: Root) {
 /** Before these are shown or made: what the author has deleted on its new page, or with that, stays on the old one. */
 export async function keepDeleted(root: Root, changes: readonly ProposedChange[], quietly = false): Promise<void> {
   // What goes to several pages is on none of them as a whole.
-  const due = changes.filter((change) => isUndecided(change) && goesToNewPage(change) && !change.edit.movesTo?.length)
+  const due = changes.filter((change) => isUndecided(change) && standsOnNewPage(change))
   if (due.length === 0) return
   const pagesWith = await pageSearch(root)
   const placeOf = ({ edit, file }: ProposedChange) => `${file}\n${edit.standsOn}`
@@ -66,7 +64,7 @@ export async function doubledIn(
   root: Root,
   changes: readonly ProposedChange[],
 ): Promise<{ says: string; about: string } | undefined> {
-  const ended = changesNow(root, changes).filter((change) => goesToNewPage(change) && !isUndecided(change))
+  const ended = changesNow(root, changes).filter((change) => change.edit.standsOn !== undefined && !isUndecided(change))
   if (ended.length === 0) return undefined
   const pagesWith = await pageSearch(root)
   const doubled = ended.flatMap((change) => {
