@@ -17,14 +17,20 @@ function linesGone({ edit }: ProposedChange): string[] {
   return suggestionEdits(find, replace).flatMap(({ gone }) => linesOf(gone))
 }
 
+/** Those that its new page has got, in the editor's words. */
+function linesMoved(change: ProposedChange): string[] {
+  const lines = linesOf(change.edit.standsAs ?? '')
+  return lines.length > 0 ? lines : linesGone(change)
+}
+
 /** Returns the pages that have most of some phrases. */
 async function pageSearch(root: Root) {
   await root.pageSession.flush()
   const pages = await root.bookSession.api.readAllChapters().catch(() => [])
   const searched = pages.map(({ file, text }) => ({ file, has: phraseSearch(text) }))
-  return (phrases: readonly string[], least = LEAST_STANDING) =>
+  return (phrases: readonly string[]) =>
     searched.flatMap(({ file, has }) =>
-      phrases.length > 0 && phrases.filter(has).length >= phrases.length * least ? file : [],
+      phrases.length > 0 && phrases.filter(has).length >= phrases.length * LEAST_STANDING ? file : [],
     )
 }
 
@@ -37,16 +43,10 @@ export async function keepDeleted(root: Root, changes: readonly ProposedChange[]
   const placeOf = ({ edit, file }: ProposedChange) => `${file}\n${edit.standsOn}`
   const together = groupBy(due, placeOf)
   function isThere(change: ProposedChange): boolean {
-    const { find, standsAs = '' } = change.edit
-    const lines = linesGone(change)
+    const lines = linesMoved(change)
     // A few words may stand anywhere, and are where the others went.
-    const all = lines.some(isLong) ? lines : (together.get(placeOf(change))?.flatMap(linesGone) ?? [])
-    const wasSent = phraseSearch(find)
-    const written = lines.flatMap(phrasesOf).filter((phrase) => !wasSent(phrase))
-    const withHers = new Set(pagesWith(written, 1))
-    return [...pagesWith(all.flatMap(phrasesOf)), ...pagesWith(linesOf(standsAs).flatMap(phrasesOf))].some(
-      (file) => file !== change.file && (written.length === 0 || withHers.has(file)),
-    )
+    const all = lines.some(isLong) ? lines : (together.get(placeOf(change))?.flatMap(linesMoved) ?? [])
+    return pagesWith(all.flatMap(phrasesOf)).some((file) => file !== change.file)
   }
   const deleted = changesNow(root, due).filter((change) => isUndecided(change) && !isThere(change))
   if (deleted.length === 0 || !sameBookOpen(root)) return
