@@ -10,8 +10,8 @@ import type { PlaceableEdit } from '../editor/review/placing'
 export type EditStatus = EditOutcome | 'placed' | 'waiting' | 'ambiguous' | 'not_found'
 
 export interface ProposedChange {
-  /** Its id is the one that the editor knows. Its own page and outcome are those with which it came. */
-  edit: PlaceableEdit
+  /** Its id is the one that the editor knows. */
+  edit: Omit<PlaceableEdit, 'file' | 'outcome'>
   /** Where its outcome is recorded. The id differs from the edit's when the same review was opened again. */
   record: { conversationId: string; id: string }
   /** The page on which it is now. */

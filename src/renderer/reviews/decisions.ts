@@ -5,7 +5,7 @@ import type { Editor } from '@tiptap/core'
 import type { EditorState } from '@tiptap/pm/state'
 import type { Root } from '../root/store'
 import { changesById, idsOf, withTied } from './change'
-import { reviewsOf, undecidedWithoutMark } from './state'
+import { marksNotDue, reviewsOf, undecidedWithoutMark } from './state'
 
 export const placeSoon = (root: () => Root) =>
   void import('./openPage').then(({ placeWaiting }) => placeWaiting(root()))
@@ -32,10 +32,13 @@ export function takeDecisions(editor: Editor, root: () => Root): void {
     reviews().setStatuses(Object.fromEntries(outcomes.map(({ id, outcome }) => [id, outcome])))
     if (comes) followMoves(root, idsOf(moving), before)
 
+    const unmarked = undecidedWithoutMark(root())
     // An undo has taken back the words among which they had their places.
-    const unplaced = undecidedWithoutMark(root()).filter(({ edit }) => back.includes(edit.id))
-    void reviews().noteRebased(new Map(unplaced.map(({ edit: { id, find, replace } }) => [id, { find, replace }])))
-    placeSoon(root)
+    const asSent = unmarked.flatMap(({ edit: { id, find, replace } }) =>
+      back.includes(id) ? [[id, { find, replace }] as const] : [],
+    )
+    void reviews().noteRebased(new Map(asSent))
+    if (unmarked.length > 0 || marksNotDue(root()).length > 0) placeSoon(root)
     if (!reviews().decidingAll) void tellDoubled(root, ended)
   })
 }

@@ -9,7 +9,6 @@ import { endWithLastChange, showSuggestion, withdrawSuggestions } from '../edito
 import { areaState, perArrival } from '../root/areaState'
 import { latest, type Root } from '../root/store'
 import {
-  changesById,
   type EditStatus,
   editsOf,
   idsOf,
@@ -79,28 +78,25 @@ export async function placeWaiting(
   const { takesInput, pageSession, showRefusal } = root
   if (!takesInput) return
   withdrawNotDue(root)
-  const all = [...reviewsOf(root).changes.values()].filter(
+  const waiting = [...reviewsOf(root).changes.values()].filter(
     ({ file, status }) => status === 'waiting' && file === pageSession.openFile,
   )
   const live = liveIds(root.editor.state)
-  reviewsOf(root).setStatuses(
-    withStatus(
-      all.filter((change) => isUndecided(change) && live.has(change.edit.id)),
-      'placed',
-    ),
-  )
-  const highlights = editsOf(all.filter(isHighlight))
+  const isLive = ({ edit }: ProposedChange) => live.has(edit.id)
+  reviewsOf(root).setStatuses(withStatus(waiting.filter(isLive), 'placed'))
+  const highlights = editsOf(waiting.filter(isHighlight))
   if (highlights.length > 0) reviewsOf(root).setStatuses(placeAiMarks(root.editor, highlights))
-  const waiting = undecidedWithoutMark(root)
-  if (waiting.length === 0) return
-  const marked = markedBeside(root, waiting)
-  withdrawSuggestions(root.editor, idsOf(marked))
-  // In the review's order: of one paragraph, what comes beside it is placed by it, and must be decided before it goes.
-  const due = new Set([...waiting, ...marked])
-  const statuses = placeChanges(
-    root,
-    [...reviewsOf(root).changes.values()].filter((change) => due.has(change)),
+
+  // New ones are placed with all of their review: words may move between them, as when a copy comes back again with a part of what
+  // it had. In its order: of one paragraph, what comes beside it is placed by it, and must be decided before it goes.
+  const undecided = undecidedOn(reviewsOf(root).changes, pageSession.openFile)
+  const reviews = new Set(
+    undecided.flatMap(({ status, record }) => (status === 'waiting' ? record.conversationId : [])),
   )
+  const due = undecided.filter((change) => !isLive(change) || reviews.has(change.record.conversationId))
+  if (due.length === 0) return
+  withdrawSuggestions(root.editor, idsOf(due.filter(isLive)))
+  const statuses = placeChanges(root, due)
   const { changes } = reviewsOf(latest(root))
   const missed = Object.keys(statuses).filter(
     (id) => statuses[id] !== 'placed' && changes.get(id)?.status !== 'accepted' && !told.includes(id),
@@ -108,16 +104,6 @@ export async function placeWaiting(
   if (missed.length === 0 || quietly) return
   const said = `${countText(missed.length, 'proposed change')} could not be placed on this page (the words have changed since, or stand there more than once).`
   showRefusal(said, missed[0])
-}
-
-/**
- * Those on the open page that are of one review with new ones: words may move between them, as when a copy comes back again
- * with a part of what it had.
- */
-function markedBeside(root: Root, waiting: ProposedChange[]): ProposedChange[] {
-  const reviews = new Set(waiting.flatMap(({ status, record }) => (status === 'waiting' ? record.conversationId : [])))
-  const marked = changesById(reviewsOf(root).changes, liveIds(root.editor.state))
-  return marked.filter(({ record }) => reviews.has(record.conversationId))
 }
 
 /** An earlier text of the open page is back. The changes that it does not have can be decided once more. */

@@ -144,8 +144,8 @@ export const reviewsOf = areaState<Reviews>(({ root, get, set }) => {
       const ended = known.find((status) => status !== 'placed' && status !== 'waiting')
       for (const change of known.length > 0 ? move : []) {
         const { id } = change.edit
-        if (change.status === 'accepted' && !statuses[id]) continue
-        if (ended && statuses[id] !== 'accepted') all[id] = ended
+        if ((statuses[id] ?? change.status) === 'accepted') continue
+        if (ended) all[id] = ended
         else if (!isOpen(change)) all[id] ??= 'waiting'
       }
     }
@@ -169,14 +169,6 @@ export const reviewsOf = areaState<Reviews>(({ root, get, set }) => {
     for (const [id, outcomes] of byConversation) api.reviewOutcomes(id, outcomes).catch(() => {})
   }
 
-  async function storeRebased(changes: readonly ProposedChange[]): Promise<void> {
-    const stored = [...groupBy(changes, ({ record }) => record.conversationId)].map(([id, ofReview]) =>
-      api.reviewRebased(id, Object.fromEntries(ofReview.map(({ record, edit }) => [record.id, edit.rebased]))),
-    )
-    // A lost one is only placed by its own words at the next start.
-    await Promise.allSettled(stored)
-  }
-
   return {
     review: null,
     changes: new Map(),
@@ -194,10 +186,7 @@ export const reviewsOf = areaState<Reviews>(({ root, get, set }) => {
         queued.add(conversationId)
         const own = edits.flatMap((edit) => (edit.comment ? [] : { ...edit, file: fileOfEdit(edit, project) }))
         for (const { id, outcome } of own) recorded.set(id, outcome ?? null)
-        const taken = changesToTake(own, { conversationId, bold }, changes)
-        // Among the author's words, a twin may have its place in other ones than those of the edit.
-        void storeRebased(taken.filter(({ edit }, index) => edit.rebased !== own[index]?.rebased))
-        for (const change of taken) {
+        for (const change of changesToTake(own, { conversationId, bold }, changes)) {
           changes.delete(change.edit.id)
           changes.set(change.edit.id, change)
         }
@@ -217,7 +206,7 @@ export const reviewsOf = areaState<Reviews>(({ root, get, set }) => {
         const change = get().changes.get(id)
         if (!change || change.status === status) return []
         // Once only: a bold change that the author has undone must not go in again when its page is next loaded.
-        return { ...change, status, bold: change.bold && status === 'waiting' }
+        return { ...change, status, bold: false }
       })
       if (changed.length === 0) return
       put(changed)
@@ -258,7 +247,11 @@ export const reviewsOf = areaState<Reviews>(({ root, get, set }) => {
         return change && !isKnown ? { ...change, edit: { ...change.edit, rebased } } : []
       })
       put(rebased)
-      await storeRebased(rebased)
+      const stored = [...groupBy(rebased, ({ record }) => record.conversationId)].map(([id, ofReview]) =>
+        api.reviewRebased(id, Object.fromEntries(ofReview.map(({ record, edit }) => [record.id, edit.rebased]))),
+      )
+      // A lost one is only placed by its own words at the next start.
+      await Promise.allSettled(stored)
     },
 
     pageLoaded() {

@@ -18,11 +18,11 @@ import type { Arriving } from './state'
 
 /** What a change takes out of its page, as that stands. */
 export interface Cut extends CutPage {
-  words: readonly string[]
+  words: string
 }
 
 const wordsTaken = (edits: readonly TextEdit[]) =>
-  edits.flatMap(({ gone }) => linesOf(gone).join(PARAGRAPH_BREAK) || [])
+  linesOf(edits.map(({ gone }) => gone).join('\n')).join(PARAGRAPH_BREAK)
 
 /** By the ids of a page's changes. One that has no place there is missing. */
 export function cutsOn(doc: Node, changes: readonly ProposedChange[], state?: EditorState): [string, Cut][] {
@@ -46,11 +46,10 @@ export function cutsOn(doc: Node, changes: readonly ProposedChange[], state?: Ed
 /** What a change brings, with what the author has corrected of it on its own page. Undefined where that cannot be told. */
 function inHerWords({ rebased, ...edit }: PlaceableEdit, takers: readonly [PlaceableEdit, Cut][]): string | undefined {
   const { find, replace } = rebased ?? edit
-  const textOf = (lines: readonly string[]) => lines.join(PARAGRAPH_BREAK)
   const taken = takers.map(([taker, { words }]) => ({
-    was: textOf(wordsTaken(suggestionEdits(taker.find, taker.replace))),
+    was: wordsTaken(suggestionEdits(taker.find, taker.replace)),
     wished: '',
-    own: [textOf(words)],
+    own: [words],
   }))
   if (taken.every(({ was, own }) => was === own[0])) return replace
   const merged = mergedTogether([{ was: find, wished: replace, own: [find] }, ...taken])
