@@ -238,6 +238,13 @@ test.each<[string, Book, Book, Book, Book, string?]>([
     { A: [SLEPT, NOON], New: [WIND, NEW, ASKED] },
   ],
   [
+    'his new page has the title of one of hers',
+    { A: [SLEPT] },
+    { A: [SLEPT], New: ['New', ASKED] },
+    { A: [SLEPT], New: ['New', NOON] },
+    { A: [SLEPT], New: ['New', NOON, ASKED] },
+  ],
+  [
     'a paragraph that both have corrected at the same place stays hers on his new page',
     { A: [SLEPT, WIND] },
     { A: [SLEPT, SHUT] },

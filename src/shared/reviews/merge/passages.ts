@@ -121,6 +121,10 @@ function areAlike(...sides: [Sentence[], Sentence[]]): boolean {
 const areInRow = (sentences: readonly Sentence[]) =>
   sentences.every(({ at }, index) => at === (sentences[0]?.at ?? 0) + index)
 
+/** The first sentences of the pages. */
+const startsOf = (text: readonly Sentence[]) =>
+  text.flatMap((one, index) => (one.page === text[index - 1]?.page ? [] : [[one.page, one] as const]))
+
 type Pair = [Sentence, Sentence]
 
 /** Those that read the same, in pairs, beside the `known` ones or anywhere. */
@@ -134,6 +138,12 @@ function sameTexts(before: readonly Sentence[], after: readonly Sentence[], know
     free.delete(same)
   }
   for (const [one, same] of known) pair(one, same)
+  // Both may have given a new page the same title.
+  const starts = new Map(startsOf(after))
+  for (const [page, one] of startsOf(before)) {
+    const same = starts.get(page)
+    if (same?.text === one.text && left.has(one) && free.has(same)) pair(one, same)
+  }
   /** The neighbours of each pair, and those of the pairs that this makes. */
   function eachBeside(visit: (pair: Pair, next?: Sentence, other?: Sentence) => void) {
     for (const [one, same] of pairs)
