@@ -815,3 +815,15 @@ test('a cut of what stands on a new page is known as such for as long as she has
     [NOON, 'New'],
   ])
 })
+
+test('a move that waits for her is one decision still when the review is opened again', async () => {
+  const book = await sentBook(BEGUN)
+  const moved = { ...BEGUN, A: [SLEPT, NOON], B: [ASKED, WIND, RAN] }
+  await book.returned(moved)
+  const { edits } = await book.openAgain(moved)
+  const [, addition] = edits
+  expect(edits.map(({ find, movesTo }) => [find, movesTo])).toEqual([
+    [WIND, [addition?.id]],
+    [ASKED, undefined],
+  ])
+})

@@ -67,6 +67,15 @@ function holdersOf(
   return holders.map((holder) => (last = holder ?? besides(last)))
 }
 
+/** The changes that wait for her, as those of another review. */
+function stillOpen(open: readonly SuggestedEdit[]): SuggestedEdit[] {
+  const ids = new Map(open.map(({ id }) => [id, crypto.randomUUID()]))
+  return open.map((edit) => {
+    const movesTo = edit.movesTo?.flatMap((id) => ids.get(id) ?? [])
+    return { ...edit, id: ids.get(edit.id) ?? '', movesTo: movesTo?.length ? movesTo : undefined }
+  })
+}
+
 /** Those of the copy, and those that only the author has. */
 function pagesOfBook(copy: readonly CopyPage[], files: readonly string[]): CopyPage[] {
   const inCopy = new Set(copy.map(({ file }) => file))
@@ -91,6 +100,9 @@ export function mergedChanges(
   leaving: readonly SuggestedEdit[],
   mayAdd: boolean,
 ): MergedChanges {
+  // He has changed nothing since he returned it last.
+  const isNews = ({ was, now, edits = [] }: CopyPage) => edits.length > 0 || !areSame(was, now)
+  if (!copy.some(isNews)) return { changes: stillOpen(open), newPages: new Map(), notPlaceable: [] }
   const pages = pagesOfBook(copy, [...texts.keys()])
   const [openOn, leavingOn] = [open, leaving].map((edits) => groupBy(edits, ({ file }) => file))
   const blocks = pages.map(({ file }) => pageBlocks(texts.get(file) ?? '', project.format))
