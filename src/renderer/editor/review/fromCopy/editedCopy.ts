@@ -268,7 +268,8 @@ function pageChanges(
     notPlaceable.push(
       `On “${page}”, only the formatting was changed (bold, italics, headings or layout). Ask ${sender} what they had in mind.`,
     )
-  return { edits, notPlaceable, byHand: changes.byHand, compared: { was: was.doc, now: now.doc, made } }
+  const compared = mustTry ? { was: was.doc, now: now.doc, made } : undefined
+  return { edits, notPlaceable, byHand: changes.byHand, compared }
 }
 
 /** Without the Notes, of which the editor may have deleted some, and the space that a cut leaves at a paragraph's end. */
