@@ -178,6 +178,7 @@ function editsOfSteps(sent: SentPage, now: PageParagraph[], steps: Step[]): Page
       }
     if (!find) continue
     if (replace !== find) result.edits.push({ page, find, replace, reason })
+    if (!wanted.includes(OBJECT)) continue
     const places = placesOfNewObjects(steps.slice(...span.made), paragraphs, now, withObjects)
     if (places) result.notPlaceable.push(newObjectSentence(page, places, sender))
   }
@@ -197,7 +198,6 @@ function placesOfNewObjects(
       .flatMap(({ text, withoutPictures = text }) => withoutPictures || [])
       .join(PARAGRAPH_BREAK)
   const wanted = textOf(now, steps[0]?.came, steps.at(-1)?.came)
-  if (!wanted.includes(OBJECT)) return undefined
   const own = textOf(was, steps[0]?.gone, steps.at(-1)?.gone)
   const made = withoutNewObjects([own, textOf(cut)].filter(Boolean).join(PARAGRAPH_BREAK), wanted)
   return made === wanted ? undefined : placesOfObjects(wanted, made)

@@ -76,12 +76,12 @@ export function stepsBetween(was: PageParagraph[], now: PageParagraph[]): Step[]
 /** Enough letters at an end of two paragraphs to take one for the other, corrected. Comparing all of them takes long. */
 const ALIKE_AT_END = 12
 
-function areRelated(gone: PageParagraph[], came: PageParagraph[]): boolean {
-  const [old = '', own = ''] = [gone[0]?.text, came[0]?.text]
+/** Two that stand for each other for no better reason than that both are alone there. */
+function areUnlike(gone: PageParagraph[], came: PageParagraph[]): boolean {
+  if (gone.length + came.length > 2) return false
+  const [old, own] = [gone, came].map((side) => side[0]?.text ?? '') as [string, string]
   const isAlike = old.startsWith(own.slice(0, ALIKE_AT_END)) || old.endsWith(own.slice(-ALIKE_AT_END))
-  if (gone.length === 1 && came.length === 1 && isAlike) return true
-  const isIn = phraseSearch(gone.map(({ text }) => text).join('\n'))
-  return came.some(({ text }) => phrasesOf(text).some(isIn))
+  return !isAlike && !phrasesOf(own).some(phraseSearch(old))
 }
 
 /**
@@ -91,10 +91,11 @@ function areRelated(gone: PageParagraph[], came: PageParagraph[]): boolean {
 function movedParagraphs(was: PageParagraph[], now: PageParagraph[], stretches: readonly Stretch[]) {
   // As a change of words, it keeps its place in a table, its looks and what stands among its words.
   const isBound = ({ heading, walled, text }: PageParagraph) => heading || walled || text.includes(OBJECT)
-  const unlike = stretches.flatMap((stretch) => {
-    if (stretch.kind === 'same') return []
-    const [gone, came] = [was.slice(...stretch.gone), now.slice(...stretch.came)]
-    return areRelated(gone, came) || [...gone, ...came].some(isBound) ? [] : { gone, came }
+  const unlike = stretches.flatMap(({ kind, ...spans }) => {
+    if (kind === 'same') return []
+    const [gone, came] = [was.slice(...spans.gone), now.slice(...spans.came)]
+    const mayMove = (kind === 'unaligned' || areUnlike(gone, came)) && ![...gone, ...came].some(isBound)
+    return mayMove ? { gone, came } : []
   })
   if (!unlike.some(({ gone, came }) => gone.length > 0 && came.length > 0)) return new Set<PageParagraph>()
   const changes = unlike.flatMap((stretch) => [
@@ -185,8 +186,8 @@ function newHeadings(was: PageParagraph[], now: PageParagraph[]): Map<number, st
 }
 
 function headingsOnlyIn(paragraphs: PageParagraph[], other: PageParagraph[]): number[] {
-  const texts = new Set(other.map(({ text }) => text))
-  return paragraphs.flatMap(({ heading, text }, index) => (heading && !texts.has(text) ? index : []))
+  const isGone = ({ heading, text }: PageParagraph) => heading && !other.some((one) => one.text === text)
+  return paragraphs.flatMap((paragraph, index) => (isGone(paragraph) ? index : []))
 }
 
 /**
