@@ -128,6 +128,9 @@ export interface ReadPage {
   body: string[]
 }
 
+/** Without Notes. */
+export const textsIn = ({ paragraphs }: ReadPage) => paragraphs.flatMap(({ text, note }) => (note ? [] : text))
+
 /** Reads each text once. */
 export type ReadPages = (text: string) => ReadPage
 
