@@ -3,6 +3,7 @@
 // Most only move along with the text. One near the change keeps its place while a word stands between the two. Otherwise the
 // paragraphs in which it stands are merged anew, and that tells what is left of it.
 
+import type { Node } from '@tiptap/pm/model'
 import type { Transaction } from '@tiptap/pm/state'
 import { movesBetween } from '../../../shared/reviews/merge/movedTogether'
 import { sideOf } from '../../../shared/reviews/placing/clashingEdits'
@@ -33,7 +34,7 @@ export function followWriting(change: PageChange, items: readonly SuggestionItem
     else if (!was.passage) begun.push(was)
   }
   if (inPlace.size === items.length) return [...inPlace.values()]
-  return groupsOf(withExchanges(items, begun), decisionOf).flatMap((together) => {
+  return groupsOf(withExchanges(change.tr.before, items, begun), decisionOf).flatMap((together) => {
     const followed = together.flatMap((item) => inPlace.get(item) ?? [])
     if (followed.length === together.length) return followed
     return followStyle(change.tr, together[0]) ?? mergedAnew(change, together)
@@ -55,14 +56,16 @@ function changedParagraphs(tr: Transaction): Range | undefined {
  * Changes between which the editor may have moved words are decided one by one. But once the author has written in one of them,
  * they are one decision: another would lose those words, or double them.
  */
-function withExchanges(items: readonly SuggestionItem[], begun: readonly SuggestionItem[]): readonly SuggestionItem[] {
+function withExchanges(
+  doc: Node,
+  items: readonly SuggestionItem[],
+  begun: readonly SuggestionItem[],
+): readonly SuggestionItem[] {
   if (begun.length === 0) return items
   const changes = items.map((item) => ({ find: item.original, replace: item.replace, item }))
-  const moves = groupsOf(changes, ({ item }) => item.by).flatMap((own) => movesBetween(own, 3))
-  const decisions = tiedTogether([
-    ...moves.map(([taker, bringer]) => [taker.item, bringer.item] as const),
-    ...groupsOf(items, decisionOf).flatMap(([first, ...others]) => others.map((other) => [first, other] as const)),
-  ])
+  const page = textBetweenBlocks(doc, 0, doc.content.size)
+  const moves = groupsOf(changes, ({ item }) => item.by).flatMap((own) => movesBetween(own, page))
+  const decisions = tiedTogether([...moves.map((ends) => ends.map(({ item }) => item)), ...groupsOf(items, decisionOf)])
   const exchanging = new Map(begun.flatMap((first) => (decisions.get(first) ?? []).map((item) => [item, first.id])))
   return items.map((item) => (exchanging.has(item) ? { ...item, move: exchanging.get(item) } : item))
 }

@@ -1527,8 +1527,8 @@ describe('on the open page', () => {
     expect(text()).toBe('Yes. It rained.|B. No.')
   })
 
-  test('a new sentence stays when the author replaces a word that it happens to share with another change', () => {
-    const page = 'She lit the lamp.|It rained all day.'
+  test('a new sentence stays when the author replaces a word of the page that it happens to share with another change', () => {
+    const page = 'She lit the lamp.|It rained all day.|He had a lamp.'
     const edits = [
       edit('She lit the lamp.', 'She lit the candle.'),
       edit('It rained all day.', 'It rained all day. The lamp smoked.'),
@@ -1536,7 +1536,7 @@ describe('on the open page', () => {
     const { editor, text } = pageWith(page, ...edits)
     editor.view.dispatch(editor.state.tr.insertText('torch', 13, 17))
     acceptSuggestions(editor)
-    expect(text()).toBe('She lit the torch.|It rained all day. The lamp smoked.')
+    expect(text()).toBe('She lit the torch.|It rained all day. The lamp smoked.|He had a lamp.')
   })
 
   test('a paragraph still moves when the author corrects a word beside it as the editor did', () => {

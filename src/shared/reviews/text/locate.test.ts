@@ -80,6 +80,12 @@ test.each<[string, string, string[], (string | number)[]]>([
     ['not_found', 'not_found'],
   ],
   [
+    'a change that brings a word of the page which one without a place takes out',
+    'They knew that. Was that all?|She ran.',
+    ['He said that it rained.>He said it rained.', 'She ran.>She ran, and that was wise.'],
+    ['not_found', 32],
+  ],
+  [
     'no move of a short line that may be another like it',
     'It sank.|She ran.|Gone.|Not now.',
     ['It sank.\n\nNot now.>It sank.', 'She ran.>She ran.\n\nNot now.'],
