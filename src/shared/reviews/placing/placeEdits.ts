@@ -6,7 +6,8 @@
 import { groupBy, groupsOf, tiedTogether } from '../../values'
 import { movesBetween, shareWords } from '../merge/movedTogether'
 import { type FindPlace, findPlaces, locateFind, proseOf, type TextBlock } from '../text/locate'
-import { areMade, type Found, inHerWords } from './inHerWords'
+import { type Found, inHerWords } from './inHerWords'
+import { areMade } from './madeAlready'
 import { asQuoted, type Edit, isLong, paragraphsAt, type Quoted, quotedAt, quotesPart } from './quotedEdit'
 import { type StandsIn, standingSearch } from './standing'
 
