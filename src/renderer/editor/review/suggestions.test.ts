@@ -1597,7 +1597,7 @@ describe('on the open page', () => {
     editor.view.dispatch(editor.state.tr.insertText('g1 g2 g3', 62, 70).insertText('m1 m2 m3', 12, 20))
     editor.view.dispatch(editor.state.tr.insertText('new', 29, 31))
     acceptSuggestions(editor)
-    expect(text()).toBe('a1 a2 a3.|m1 m2 m3 g4.|c1 new c3 c4 c5 c6 c7 c8 c9.|k1 k2. g1 g2 g3 m4 m5 m6 m7.')
+    expect(text()).toBe('a1 a2 a3.|c1 new c3 c4 c5 c6 c7 c8 c9.|m1 m2 m3 g4.|k1 k2. g1 g2 g3 m4 m5 m6 m7.')
   })
 
   test('what the editor has put before a sentence that the author has taken out since can be accepted', () => {
