@@ -110,12 +110,12 @@ const tellingWords = ({ text }: Sentence) => [...new Set(wordsIn(text).filter(is
 /** In a whole book, many sentences have the same words, but not in a row. */
 const phrasesOf = ({ text }: Sentence) => [...phrasesIn(wordsIn(text))]
 
-/** Most of both is the same, or all of one: that may have been cut down to a part. */
+/** Most of both is the same, or all of one: that may have been cut down to a part. But a word or two may stand in any sentence. */
 function areAlike(...sides: [Sentence[], Sentence[]]): boolean {
   const [was, now] = sides.map((sentences) => wordsIn(textOf(sentences))) as [string[], string[]]
   const kept = lcsPairs(was, now).length
   const shares = [kept / was.length, kept / now.length]
-  return Math.min(...shares) >= LEAST_STANDING || Math.max(...shares) === 1
+  return Math.min(...shares) >= LEAST_STANDING || (Math.max(...shares) === 1 && kept > 2)
 }
 
 const areInRow = (sentences: readonly Sentence[]) =>
@@ -191,7 +191,7 @@ export function sameSentences(
       if (!left.has(sentence)) continue
       const keys = keysOf(sentence)
       const isSame = ([other, shared]: [Sentence, number]) =>
-        free.has(other) && shared * 2 >= Math.min(keys.length, keysOf(other).length)
+        free.has(other) && shared * 2 >= Math.max(keys.length, keysOf(other).length)
       pair(sentence, [...alike(keys)].find(isSame)?.[0])
     }
   }
@@ -202,7 +202,7 @@ export function sameSentences(
   const areLike = (one: Sentence, other: Sentence) => {
     const [words, has] = [tellingWords(one), new Set(tellingWords(other))]
     const shared = words.filter((word) => has.has(word))
-    return shared.length > 0 && shared.length * 2 >= Math.min(words.length, has.size)
+    return shared.length > 0 && shared.length * 2 >= Math.max(words.length, has.size)
   }
   const isIn = (part: Sentence, whole: Sentence, but: Sentence) => {
     const [words, has, own] = [tellingWords(part), new Set(tellingWords(whole)), new Set(tellingWords(but))]
@@ -242,14 +242,12 @@ function unpairedIn(sentences: readonly Sentence[], partnerOf: (sentence: Senten
   let previous: Sentence | undefined
   for (const sentence of sentences) {
     if (sentence.page !== previous?.page) last = sentence.page
+    const paragraphs = all.get(last) ?? [[]]
+    all.set(last, paragraphs)
+    if (sentence.lead === PARAGRAPH_BREAK) paragraphs.push([])
     const partner = partnerOf(sentence)
     if (partner) last = partner
-    else {
-      const paragraphs = all.get(last) ?? []
-      if (paragraphs.length === 0 || sentence.lead === PARAGRAPH_BREAK) paragraphs.push([])
-      paragraphs.at(-1)?.push(sentence)
-      all.set(last, paragraphs)
-    }
+    else paragraphs.at(-1)?.push(sentence)
     previous = sentence
   }
   return all
