@@ -2,6 +2,7 @@ import { rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { type Edit, edit, type Pages, reviewedBook } from '../../../test/support/reviewedBook'
+import { reviewsOf } from './state'
 
 const [LAST, BELOW] = ['Nell waited for the last boat.', 'Her brother slept below in his hammock.']
 const [LOW, NETS] = [
@@ -39,6 +40,19 @@ test.each(['Ebb', 'Flood'])('a paragraph goes to another page by one decision, b
   await book.reject()
   await book.restart()
   expect(stand()).toEqual([[SENT.Ebb, FLOOD], 0, ['rejected', 'rejected']])
+})
+
+test('both ends of a move say where its words go, on their pages and in the letter', async () => {
+  const book = await reviewedBook(SENT)
+  await book.review(MOVE)
+  const letter = book.read(reviewsOf(book.window()).review!.letterFile)
+  for (const [page, says] of [
+    ['Ebb', 'It goes to “Flood”.'],
+    ['Flood', 'It comes from “Ebb”.'],
+  ] as const) {
+    await book.open(page)
+    expect([book.window().editor.view.dom.textContent, letter]).toEqual(Array(2).fill(expect.stringContaining(says)))
+  }
 })
 
 const [KEPT, ENDS] = [/was left as you have it|could not be placed/, /^$/]
@@ -210,7 +224,7 @@ test.each<[string, Pages, string[][], RegExp]>([
   const book = await reviewedBook({ ...SENT, Ebb: ['Low.', LOW, NETS] })
   await book.review(cut(LOW, NETS), { pages: [pageOf('Neap', LOW, NETS)] })
   await book.open('Ebb')
-  expect(book.marks().map(({ reason }) => reason)).toEqual(Array(2).fill('It stands on “Neap” now.'))
+  expect(book.marks().map(({ where }) => where)).toEqual(Array(2).fill('It stands on “Neap” now.'))
   for (const [page, lines] of Object.entries(hers)) await book.rewrite(page, lines)
   await book.open('Slack')
   await book.decideAll('accepted')
@@ -236,7 +250,7 @@ test('a move that an earlier version has half made is a cut from the old page, i
     await book.window().bookSession.api.reviewOutcomes(conversationId, { [brings!.record.id]: 'accepted' })
     await book.restart()
     await book.open('Ebb')
-    expect(book.marks().map(({ id, reason }) => [id, reason])).toEqual(
+    expect(book.marks().map(({ id, where }) => [id, where])).toEqual(
       stands ? [[cut!.edit.id, 'It stands on “Flood” now.']] : [],
     )
     await book.decideAll('accepted')

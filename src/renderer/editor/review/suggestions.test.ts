@@ -524,12 +524,21 @@ describe('on the open page', () => {
   })
 
   test.each([
-    ['## Noon', '## Noon|New.', ['New.✓✕']],
-    ['It rained.', 'It poured.|New.|Newer.', ['New.¶Newer.✓✕']],
+    ['It rained.', 'It rained.|New.|Newer.', ['It rained.¶', 'New.¶', 'Newer.✓✕']],
+    ['It rained.', 'New.|Newer.|It rained.', ['New.¶', 'Newer.✓✕¶', 'It rained.']],
     // What follows belongs to the second paragraph.
-    ['It rained. Ann ran.', 'It rained.|New. Ann ran.', []],
-  ])('the new paragraphs that make “%s” “%s” are set as such, with their buttons', (page, replace, paragraphs) => {
-    expect(pageWith(page, edit(page, replace)).shown('.sugg-new')).toEqual(paragraphs)
+    ['It rained. Ann ran.', 'It rained.|New. Ann ran.', ['It rained.¶New.✓✕ Ann ran.']],
+  ])('the new paragraphs that make “%s” “%s” stand among the others, with their buttons', (page, replace, shown) => {
+    const { editor } = pageWith(page, edit(page, replace))
+    expect([...editor.view.dom.children].map(({ textContent }) => textContent)).toEqual(shown)
+  })
+
+  test('on a classic page they are indented as the one beside them', () => {
+    const editor = editorWith('', 'classic')
+    replaceEditorText(editor, '\tIt rained. Ann ran.', 'classic')
+    placeOnOpenPage(editor, [edit('It rained. Ann ran.', 'It rained.|Ann ran.|New.')])
+    const [parted, added] = [...editor.view.dom.querySelectorAll('.typed-tab:empty')]
+    expect([parted?.nextSibling?.textContent, added?.nextSibling?.textContent]).toEqual(['Ann ran.', 'New.'])
   })
 
   test('a correction that goes over two paragraphs has its buttons in both, behind the last word that changes', () => {
