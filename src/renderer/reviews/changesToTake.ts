@@ -2,11 +2,10 @@
 
 import { pageNameOf } from '../../shared/book/names'
 import { twinKeys } from '../../shared/reviews/conversation'
-import { movedTogether } from '../../shared/reviews/merge/movedTogether'
 import { movesSaid } from '../../shared/reviews/movesSaid'
 import type { SuggestedEdit } from '../../shared/reviews/review'
 import { groupBy, groupsOf, tiedTogether } from '../../shared/values'
-import { type Changes, editsOf, idsOf, isOpen, type ProposedChange } from './change'
+import { type Changes, idsOf, isOpen, type ProposedChange } from './change'
 
 function undecidedByTwin(changes: Changes): Map<string | undefined, ProposedChange[]> {
   const keys = new Map<ProposedChange, string | undefined>()
@@ -70,16 +69,7 @@ function withDecisions(changes: readonly ProposedChange[]): ProposedChange[] {
       return to && [from, to].every(({ status }) => status !== 'accepted') ? [[from, to] as const] : []
     }),
   )
-  // A part of a paragraph that goes may stay, and be brought by another change of its page.
-  const onPages = groupsOf(changes.filter(isOpen), pageOf).flatMap((ofPage) => {
-    const parts = movedTogether(editsOf(ofPage))
-    return ofPage.flatMap((change) => {
-      const first = parts.get(change.edit)?.[0]
-      const other = first && byId.get(first.id)
-      return other ? [[change, other] as const] : []
-    })
-  })
-  const groups = tiedTogether([...moves, ...onPages])
+  const groups = tiedTogether(moves)
   const said = movesSaid(changes.map((change) => ({ ...change.edit, page: pageOf(change) })))
   return changes.map((change) => {
     const group = groups.get(change) ?? []

@@ -103,6 +103,7 @@ export function quotedAt(blocks: readonly TextBlock[], { find, replace }: Edit, 
   const lead = meetInWord(before.slice(-1), replace.charAt(0)) ? ' ' : ''
   const trail = meetInWord(replace.slice(-1), after.charAt(0)) ? ' ' : ''
   const asSent = placed(at, lead + replace + trail)
+  if (!(before + after).trim()) return asSent
   // What he adds to his paragraph comes behind what she has written on in it, and may be there.
   const isHers = (sentence: string) => sentence.includes(' ') && (before + after).includes(sentence)
   const isBesideHers = suggestionEdits(find, replace).some(

@@ -122,7 +122,7 @@ export function timesWritten(blocks: readonly TextBlock[], words: string): numbe
 
 /** Whether a text has nothing but objects. */
 export function isWordless(text: string): boolean {
-  return !text.replaceAll(OBJECT, '').trim()
+  return !/[^\s\ufffc]/.test(text)
 }
 
 /** The paragraphs as the text blocks of a page that holds nothing else. */
