@@ -2292,6 +2292,18 @@ describe('on the open page', () => {
     expect(suggestionItems(editor.state)).toHaveLength(150)
   })
 
+  test('a word that the author replaces everywhere leaves a long page’s suggestions, and takes no minutes', () => {
+    const lines = Array.from({ length: 400 }, (_, index) => `Line ${index} has a word that was to go.`)
+    const { editor, text } = pageWith(lines.join('|'), ...lines.map((line) => edit(line, line.replace(' to go', ''))))
+    const { tr } = editor.state
+    editor.state.doc.forEach((_, pos) => void tr.insertText('Verse', tr.mapping.map(pos + 1), tr.mapping.map(pos + 5)))
+    const begun = performance.now()
+    editor.view.dispatch(tr)
+    expect(performance.now() - begun).toBeLessThan(20_000)
+    acceptSuggestions(editor)
+    expect(text()).toBe(lines.map((line) => line.replace('Line', 'Verse').replace(' to go', '')).join('|'))
+  })
+
   test('a change that an earlier text brings back stands there once after undo and redo', () => {
     const { editor } = pageWith('The cat sat.', edit('cat', 'dog'))
     acceptSuggestions(editor)

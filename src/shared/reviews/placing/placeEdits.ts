@@ -88,9 +88,7 @@ export function isOpenOn(blocks: readonly TextBlock[], edit: Edit): boolean {
 /** For each edit of a page that moves words to or from others, the index of the first of them. */
 function movesAmong(edits: readonly Edit[], stands: (passage: string) => boolean): Map<number, number> {
   const indexes = new Map(edits.map(({ id }, index) => [id, index]))
-  const known = edits.flatMap(({ movesTo = [] }, index) =>
-    movesTo.flatMap((id) => [indexes.get(id) ?? []].flat().map((to) => [index, to] as const)),
-  )
+  const known = edits.map(({ movesTo = [] }, index) => [index, ...movesTo.flatMap((id) => indexes.get(id) ?? [])])
   const groups = tiedTogether([...known, ...sharingWords(edits, stands)])
   return new Map([...groups].map(([index, group]) => [index, Math.min(...group)]))
 }
