@@ -2,11 +2,13 @@
 
 import type { Node } from '@tiptap/pm/model'
 import { Decoration } from '@tiptap/pm/view'
+import { CLASS } from '../../../shared/book/markup'
 import { noteColor } from '../../../shared/book/text/notes'
 import { sideOf } from '../../../shared/reviews/placing/clashingEdits'
 import { shortEditorName } from '../../../shared/reviews/review'
 import { PARAGRAPH_BREAK } from '../../../shared/reviews/text/lines'
 import { OBJECT } from '../../../shared/reviews/text/locate'
+import { leadingTabs } from '../look/blockClasses'
 import { buttonInText, isOnButton } from '../look/buttonInText'
 import { element } from '../look/element'
 import { PARAGRAPH_STYLE_LABELS } from './accepting/paragraphStyles'
@@ -77,29 +79,32 @@ export function suggestionDecorations(doc: Node, item: SuggestionItem, drawn: Dr
       continue
     }
     const $at = doc.resolve(start + to)
-    const [isAbove, isBelow] = [$at.pos === $at.start(), $at.pos === $at.end()]
+    const isAbove = $at.pos === $at.start()
+    // New paragraphs stand before this one or behind it, where they look like the others of the book, or part it.
+    const beside = isAbove ? $at.before() : $at.pos === $at.end() ? $at.after() : $at.pos
     const lines = insert.split(PARAGRAPH_BREAK)
     const lastWords = lines.findLastIndex((line) => line.trim())
     for (const [index, line] of lines.entries()) {
       const isEnded = index < lines.length - 1
+      const isNew = isAbove ? isEnded : index > 0
       const withButtons = hasButtons && index === Math.max(0, lastWords)
       const end = withButtons ? endOf(line) : line.length
       const parts = [
-        !isAbove && !isBelow && index > 0 && (() => element('span', { className: 'sugg-break' })),
+        isNew && beside === $at.pos && (() => element('span', { className: 'sugg-break' })),
+        isNew && leadingTabs($at.parent) > 0 && (() => element('span', { className: CLASS.typedTab })),
         end > 0 && (() => marked('sugg-ins', line.slice(0, end).replaceAll(OBJECT, ' '))),
         withButtons && actions,
         end < line.length && (() => element('span', { textContent: line.slice(end) })),
         isEnded && (() => marked('sugg-ins sugg-para', '¶')),
-      ].filter((part) => !!part)
-      // As a paragraph of the page, a new one looks like the others of the book.
-      const beside = isAbove ? isEnded && $at.before() : isBelow && index > 0 && $at.after()
-      if (beside === false) for (const part of parts) widget($at.pos, side, line, part)
-      else
-        widget(beside, -side, `${line} ${withButtons}`, () => {
+      ]
+      const key = `${withButtons} ${isEnded} ${line}`
+      if (isNew && beside !== $at.pos)
+        widget(beside, -side, key, () => {
           const paragraph = element('p', { className: 'sugg-new' })
-          paragraph.append(...parts.map((part) => part()))
+          paragraph.append(...parts.flatMap((part) => (part ? part() : [])))
           return paragraph
         })
+      else for (const [kind, part] of parts.entries()) if (part) widget($at.pos, side, `${kind} ${key}`, part)
     }
   }
   if (edits.length > 0) return decorations
