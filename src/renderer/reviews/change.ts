@@ -37,7 +37,7 @@ export const undecidedOn = (changes: Changes, file?: string) =>
   [...changes.values()].filter((change) => change.file === file && isUndecided(change))
 
 /** As they stand now. */
-export function changesById(changes: Changes, ids: Iterable<string> = []): ProposedChange[] {
+export function changesById(changes: Changes, ids: Iterable<string>): ProposedChange[] {
   return [...ids].flatMap((id) => changes.get(id) ?? [])
 }
 

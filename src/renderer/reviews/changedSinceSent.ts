@@ -84,19 +84,6 @@ function reloadTriggers({ project, saveState, loadedToken }: Root) {
   return project?.sentVersion && saveState === 'saved' && [project.sentVersion, project.chapters, loadedToken]
 }
 
-/** Set while a review changes the open page. */
-let inReview = false
-
-/** For a change of the open page that is a review's, though it accepts no suggestion. */
-export function asReviewChange<T>(change: () => T): T {
-  inReview = true
-  try {
-    return change()
-  } finally {
-    inReview = false
-  }
-}
-
 export function startChangedSinceSent(store: RootStore) {
   function noteChanges(editor: Editor): void {
     // The outcomes of a transaction are emitted before its update.
@@ -107,7 +94,7 @@ export function startChangedSinceSent(store: RootStore) {
     editor.on('update', ({ transaction }) => {
       const root = store.getState()
       const file = root.pageSession.openFile
-      const by = inReview || decided === editor.state.doc ? 'review' : 'author'
+      const by = transaction.getMeta('byReview') || decided === editor.state.doc ? 'review' : 'author'
       if (file && transaction.docChanged) changedSinceSentOf(root).noteChange(file, by)
     })
   }

@@ -33,9 +33,9 @@ export function takeDecisions(editor: Editor, root: () => Root): void {
     if (comes) followMoves(root, idsOf(moving), before)
 
     const unmarked = undecidedWithoutMark(root())
-    // An undo has taken back the words among which they had their places.
-    const asSent = unmarked.flatMap(({ edit: { id, find, replace } }) =>
-      back.includes(id) ? [[id, { find, replace }] as const] : [],
+    // An undo has taken back the words among which they had their places. What moves has its mark only once its words are known.
+    const asSent = unmarked.flatMap(({ edit: { id, find, replace, movesTo, standsOn } }) =>
+      back.includes(id) && !movesTo?.length && !standsOn ? [[id, { find, replace }] as const] : [],
     )
     void reviews().noteRebased(new Map(asSent))
     if (unmarked.length > 0 || marksNotDue(root()).length > 0) placeSoon(root)

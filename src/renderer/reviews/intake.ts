@@ -14,7 +14,7 @@ import { setSectionsOpen } from '../root/sidebarFolds'
 import { latest, type Root, sameBookOpen } from '../root/store'
 import { arrivalSays, directReviewSays } from './arrivalTexts'
 import { isUndecided } from './change'
-import { asReviewChange, changedSinceSentOf } from './changedSinceSent'
+import { changedSinceSentOf } from './changedSinceSent'
 import { changeClosedPage } from './closedPage'
 import { decideChanges } from './decideAll'
 import { placeWaiting } from './openPage'
@@ -154,7 +154,7 @@ function placeDueNotes(root: Root): Promise<number> {
     const file = remarks[0]?.file
     if (!file || !sameBookOpen(root)) refuse('The page is not in this book now.')
     if (file === pageSession.openFile) {
-      const placed = asReviewChange(() => placeRemarksOnOpenPage(latest(root).editor, remarks, name))
+      const placed = placeRemarksOnOpenPage(latest(root).editor, remarks, name)
       const saved = await pageSession.flush()
       return saved.ok ? placed : refuse(saved.error)
     }

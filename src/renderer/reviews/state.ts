@@ -66,8 +66,8 @@ interface Reviews {
   followMoves(moves: PageMove[]): void
   /** Takes the new files of changes, by their records' ids. */
   followSplit(files: Record<string, string>): void
-  /** These are on this page now. The author may have taken their words there from another. */
-  followWords(ids: readonly string[], file?: string): void
+  /** These are on the open page now. The author may have taken their words there from another. */
+  followWords(ids: readonly string[]): void
 }
 
 /** What a warning is about that is over once nothing is left. */
@@ -120,6 +120,14 @@ function outcomeOf({ status, edit }: ProposedChange): EditOutcome | null {
   return status === 'ambiguous' && !edit.mark ? 'gone' : (oneOf(AI_EDIT_OUTCOMES, status) ?? null)
 }
 
+/** As their reviews are stored: by conversation, then by the record's id. */
+function byReview<Value>(changes: readonly ProposedChange[], storedOf: (change: ProposedChange) => Value) {
+  const reviews = groupBy(changes, ({ record }) => record.conversationId)
+  return [...reviews].map(
+    ([id, all]) => [id, Object.fromEntries(all.map((change) => [change.record.id, storedOf(change)]))] as const,
+  )
+}
+
 export const reviewsOf = areaState<Reviews>(({ root, get, set }) => {
   const { api } = root().bookSession
   const queued = new Set<string>()
@@ -155,18 +163,10 @@ export const reviewsOf = areaState<Reviews>(({ root, get, set }) => {
   const unsavedChanges = () => changesById(get().changes, unsaved)
 
   function record(changes: ProposedChange[]): void {
-    const byConversation = new Map<string, Record<string, EditOutcome | null>>()
-    for (const change of changes) {
-      const { record } = change
-      const outcome = outcomeOf(change)
-      if (outcome === (recorded.get(record.id) ?? null)) continue
-      recorded.set(record.id, outcome)
-      const outcomes = byConversation.get(record.conversationId) ?? {}
-      outcomes[record.id] = outcome
-      byConversation.set(record.conversationId, outcomes)
-    }
+    const news = changes.filter((change) => outcomeOf(change) !== (recorded.get(change.record.id) ?? null))
+    for (const change of news) recorded.set(change.record.id, outcomeOf(change))
     // A lost outcome only brings its change up again at the next start.
-    for (const [id, outcomes] of byConversation) api.reviewOutcomes(id, outcomes).catch(() => {})
+    for (const [id, outcomes] of byReview(news, outcomeOf)) api.reviewOutcomes(id, outcomes).catch(() => {})
   }
 
   return {
@@ -247,9 +247,7 @@ export const reviewsOf = areaState<Reviews>(({ root, get, set }) => {
         return change && !isKnown ? { ...change, edit: { ...change.edit, rebased } } : []
       })
       put(rebased)
-      const stored = [...groupBy(rebased, ({ record }) => record.conversationId)].map(([id, ofReview]) =>
-        api.reviewRebased(id, Object.fromEntries(ofReview.map(({ record, edit }) => [record.id, edit.rebased]))),
-      )
+      const stored = byReview(rebased, ({ edit }) => edit.rebased).map(([id, edits]) => api.reviewRebased(id, edits))
       // A lost one is only placed by its own words at the next start.
       await Promise.allSettled(stored)
     },
@@ -281,18 +279,17 @@ export const reviewsOf = areaState<Reviews>(({ root, get, set }) => {
       set({ changes })
     },
 
-    followWords(ids, page = root().pageSession.openFile) {
+    followWords(ids) {
       const { pageSession } = root()
+      const page = pageSession.openFile
       const moved = changesById(get().changes, ids).filter(({ file }) => page && file !== page)
       put(moved.map((change) => ({ ...change, file: page })))
-      for (const [id, ofReview] of groupBy(moved, ({ record }) => record.conversationId)) {
-        const store = () => {
-          const now = changesById(get().changes, idsOf(ofReview))
-          return api.reviewFollowed(id, Object.fromEntries(now.map(({ record, file = '' }) => [record.id, file])))
-        }
-        // The page may just be getting another name.
-        pageSession.whileClosed(store).catch(() => {})
+      // The page may just be getting another name.
+      const store = () => {
+        const now = byReview(changesById(get().changes, idsOf(moved)), ({ file = '' }) => file)
+        return Promise.all(now.map(([id, files]) => api.reviewFollowed(id, files)))
       }
+      if (moved.length > 0) pageSession.whileClosed(store).catch(() => {})
     },
 
     followMoves(moves) {

@@ -234,11 +234,11 @@ function itemFor(doc: Node, edit: PlaceableEdit, at: FindPlace): SuggestionItem 
   return { ...changed(text), emph: ranges }
 }
 
-/** One undo step. Returns how many Notes were placed. */
+/** One undo step, which is `byReview` and not the author's. Returns how many Notes were placed. */
 export function placeRemarksOnOpenPage(editor: Editor, remarks: readonly SuggestedEdit[], editorName: string): number {
   const { tr } = editor.state
   const placed = insertNotes(tr, remarks, editorName)
-  if (placed > 0) editor.view.dispatch(closeHistory(tr))
+  if (placed > 0) editor.view.dispatch(closeHistory(tr).setMeta('byReview', true))
   return placed
 }
 
