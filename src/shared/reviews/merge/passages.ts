@@ -190,7 +190,7 @@ export function sameSentences(
       if (!left.has(sentence)) continue
       const keys = keysOf(sentence)
       const isSame = ([other, shared]: [Sentence, number]) =>
-        free.has(other) && shared * 2 >= Math.min(keys.length, keysOf(other).length)
+        free.has(other) && shared * 2 > Math.min(keys.length, keysOf(other).length)
       pair(sentence, [...alike(keys)].find(isSame)?.[0])
     }
   }
