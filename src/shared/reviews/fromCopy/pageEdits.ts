@@ -14,7 +14,6 @@ import type { ReviewDraft } from '../review'
 import type { Span } from '../text/align'
 import { linesBrought, PARAGRAPH_BREAK } from '../text/lines'
 import { blocksOf, OBJECT } from '../text/locate'
-import { hasMostOf } from '../text/phrases'
 import { withoutNewObjects } from '../text/suggestionEdits'
 import { editSpans } from './editSpans'
 import { keyOf, keysOf, type PageParagraph, type Step, stepsBetween } from './pageSteps'
@@ -179,6 +178,7 @@ function editsOfSteps(sent: SentPage, now: PageParagraph[], steps: Step[]): Page
       }
     if (!find) continue
     if (replace !== find) result.edits.push({ page, find, replace, reason })
+    if (!wanted.includes(OBJECT)) continue
     const places = placesOfNewObjects(steps.slice(...span.made), paragraphs, now, withObjects)
     if (places) result.notPlaceable.push(newObjectSentence(page, places, sender))
   }
@@ -198,10 +198,8 @@ function placesOfNewObjects(
       .flatMap(({ text, withoutPictures = text }) => withoutPictures || [])
       .join(PARAGRAPH_BREAK)
   const wanted = textOf(now, steps[0]?.came, steps.at(-1)?.came)
-  const isBrought = hasMostOf(wanted)
-  const moved = textOf(cut.filter(({ text }) => isBrought(text)))
   const own = textOf(was, steps[0]?.gone, steps.at(-1)?.gone)
-  const made = withoutNewObjects([own, moved].filter(Boolean).join(PARAGRAPH_BREAK), wanted)
+  const made = withoutNewObjects([own, textOf(cut)].filter(Boolean).join(PARAGRAPH_BREAK), wanted)
   return made === wanted ? undefined : placesOfObjects(wanted, made)
 }
 

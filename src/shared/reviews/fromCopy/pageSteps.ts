@@ -1,8 +1,9 @@
 // What became of each paragraph of a page that an editor has changed.
 
+import { movesBetween } from '../merge/movedTogether'
 import { alignedStretches, type Span, type Stretch } from '../text/align'
 import { OBJECT } from '../text/locate'
-import { bareText, hasMostOf, isLong, phraseSearch, phrasesOf, wordsIn } from '../text/phrases'
+import { bareText, phraseSearch, phrasesOf, wordsIn } from '../text/phrases'
 import { cellBorders, type TableCell } from './tableCells'
 
 export interface PageParagraph {
@@ -38,88 +39,94 @@ export const keysOf = (paragraphs: PageParagraph[]) => paragraphs.map(keyOf)
 export function stepsBetween(was: PageParagraph[], now: PageParagraph[]): Step[] {
   const reworded = newHeadings(was, now)
   const base = keysOf(was).map((key, index) => reworded.get(index) ?? key)
-  const [before, after] = [was, now].map((page) => new Set(keysOf(page))) as [Set<string>, Set<string>]
-  const isRewritten = rewriting(was, now, before, after)
   const aligned = stretchesBetween(was, now, base)
-  const moved = movedPairs(was, now, aligned)
-  const stretches = aligned.flatMap((stretch) => {
-    const { kind, gone, came } = stretch
-    if (kind !== 'unaligned' || moved.has(stretch) || sameLayout(was.slice(...gone), now.slice(...came))) return stretch
-    const [i, j] = [staying(was, after, gone), staying(now, before, came)]
-    if (!isRewritten(i, j)) return stretch
-    // What moved from or to one end of them is no part of what was rewritten.
-    return [
-      { kind, gone: [gone[0], i[0]] as Span, came: [came[0], j[0]] as Span },
-      { kind, gone: i, came: j },
-      { kind, gone: [i[1], gone[1]] as Span, came: [j[1], came[1]] as Span },
-    ].filter(({ gone, came }) => gone[0] < gone[1] || came[0] < came[1])
-  })
-  const steps = stretches.flatMap((stretch): Step[] => {
-    const { kind, gone, came } = stretch
-    if (kind === 'same') return [{ kind: reworded.has(gone[0]) ? 'change' : 'same', gone, came }]
-    const isOther = moved.has(stretch)
-    if (kind === 'changed' && !isOther) return [{ kind: 'change', gone, came }]
-    const [[i, nextI], [j, nextJ]] = [gone, came]
-    if (!isOther && (sameLayout(was.slice(i, nextI), now.slice(j, nextJ)) || isRewritten(gone, came))) {
-      // Of three rewritten as two, none stands for another. One made without the rest would tell the story twice.
-      const last = nextI - i === nextJ - j ? nextI - i - 1 : 0
-      return Array.from({ length: last + 1 }, (_, k) => ({
-        kind: 'change',
-        gone: [i + k, k < last ? i + k + 1 : nextI],
-        came: [j + k, k < last ? j + k + 1 : nextJ],
-      }))
-    }
-    // What was typed below a picture belongs to the paragraph that follows, not to the one above the picture.
-    const below = now[nextJ] && !now[nextJ].apart ? now.slice(j, nextJ).findLastIndex(({ apart }) => apart) : -1
-    const leading = i === 0 && j === 0 ? j : below < 0 ? nextJ : j + below
-    const steps: Step[] = []
-    if (j < leading) steps.push({ kind: 'add', gone: [i, i], came: [j, leading] })
-    for (let cut = i; cut < nextI; cut++) steps.push({ kind: 'cut', gone: [cut, cut + 1], came: [leading, leading] })
-    if (leading < nextJ) steps.push({ kind: 'add', gone: [nextI, nextI], came: [leading, nextJ], leads: true })
-    return steps
-  })
+  const moved = movedParagraphs(was, now, aligned)
+  const isMoved = (paragraph?: PageParagraph) => !!paragraph && moved.has(paragraph)
+  const steps = aligned
+    .flatMap((stretch) => withoutMovedEnds(was, now, stretch, isMoved))
+    .flatMap((stretch): Step[] => {
+      const { kind, gone, came } = stretch
+      if (kind === 'same') return [{ kind: reworded.has(gone[0]) ? 'change' : 'same', gone, came }]
+      const [[i, nextI], [j, nextJ]] = [gone, came]
+      const sides = [was.slice(i, nextI), now.slice(j, nextJ)] as const
+      if (!sides.flat().some(isMoved)) {
+        if (kind === 'changed') return [{ kind: 'change', gone, came }]
+        if (areInPlace(...sides)) {
+          // Of three rewritten as two, none stands for another. One made without the rest would tell the story twice.
+          const last = nextI - i === nextJ - j ? nextI - i - 1 : 0
+          return Array.from({ length: last + 1 }, (_, k) => ({
+            kind: 'change',
+            gone: [i + k, k < last ? i + k + 1 : nextI],
+            came: [j + k, k < last ? j + k + 1 : nextJ],
+          }))
+        }
+      }
+      // What was typed below a picture belongs to the paragraph that follows, not to the one above the picture.
+      const below = now[nextJ] && !now[nextJ].apart ? now.slice(j, nextJ).findLastIndex(({ apart }) => apart) : -1
+      const leading = i === 0 && j === 0 ? j : below < 0 ? nextJ : j + below
+      const steps: Step[] = []
+      if (j < leading) steps.push({ kind: 'add', gone: [i, i], came: [j, leading] })
+      for (let cut = i; cut < nextI; cut++) steps.push({ kind: 'cut', gone: [cut, cut + 1], came: [leading, leading] })
+      if (leading < nextJ) steps.push({ kind: 'add', gone: [nextI, nextI], came: [leading, nextJ], leads: true })
+      return steps
+    })
   return withMovedBorders(was, now, steps)
-}
-
-/**
- * The stretches in which a paragraph stands in the place of another only because one of them has moved. As one change, the
- * author could not have the one without the other, nor write in either.
- */
-function movedPairs(was: PageParagraph[], now: PageParagraph[], stretches: readonly Stretch[]): ReadonlySet<Stretch> {
-  const unlike = stretches.flatMap((stretch) => {
-    if (stretch.kind === 'same') return []
-    const [gone, came] = [was.slice(...stretch.gone), now.slice(...stretch.came)]
-    return areRelated(gone, came) ? [] : { stretch, gone, came }
-  })
-  const hasGone = standingSearch(unlike.flatMap(({ gone }) => gone))
-  const hasCome = standingSearch(unlike.flatMap(({ came }) => came))
-  // As a change of words, it keeps its place in a table, its looks and what stands among its words.
-  const isBound = ({ heading, walled, text }: PageParagraph) => heading || walled || text.includes(OBJECT)
-  return new Set(
-    unlike.flatMap(({ stretch, gone, came }) => {
-      const [old, own] = [gone[0], came[0]]
-      if (!old || !own || gone.length + came.length > 2 || isBound(old) || isBound(own)) return []
-      return hasCome(old.text) || hasGone(own.text) ? stretch : []
-    }),
-  )
 }
 
 /** Enough letters at an end of two paragraphs to take one for the other, corrected. Comparing all of them takes long. */
 const ALIKE_AT_END = 12
 
-function areRelated(gone: PageParagraph[], came: PageParagraph[]): boolean {
-  const [old = '', own = ''] = [gone[0]?.text, came[0]?.text]
-  const isAlike = [[0, ALIKE_AT_END], [-ALIKE_AT_END]].some((end) => old.slice(...end) === own.slice(...end))
-  if (gone.length === 1 && came.length === 1 && isAlike) return true
-  const isIn = phraseSearch(gone.map(({ text }) => text).join('\n'))
-  return came.some(({ text }) => phrasesOf(text).some(isIn))
+/** Two that stand for each other for no better reason than that both are alone there. */
+function areUnlike(gone: PageParagraph[], came: PageParagraph[]): boolean {
+  if (gone.length + came.length > 2) return false
+  const [old, own] = [gone, came].map((side) => side[0]?.text ?? '') as [string, string]
+  const isAlike = old.startsWith(own.slice(0, ALIKE_AT_END)) || old.endsWith(own.slice(-ALIKE_AT_END))
+  return !isAlike && !phrasesOf(own).some(phraseSearch(old))
 }
 
-/** Returns whether a line is among the paragraphs. A long one may be corrected there. */
-function standingSearch(paragraphs: PageParagraph[]): (line: string) => boolean {
-  const texts = paragraphs.map(({ text }) => text)
-  const [lines, hasMost] = [new Set(texts), hasMostOf(texts.join('\n'))]
-  return (line) => lines.has(line) || (isLong(line) && hasMost(line))
+/**
+ * Those that have come from elsewhere on the page, or gone there. As one change with what stands in their place now, the
+ * author could not have the one without the other, nor write in either.
+ */
+function movedParagraphs(was: PageParagraph[], now: PageParagraph[], stretches: readonly Stretch[]) {
+  // As a change of words, it keeps its place in a table, its looks and what stands among its words.
+  const isBound = ({ heading, walled, text }: PageParagraph) => heading || walled || text.includes(OBJECT)
+  const unlike = stretches.flatMap(({ kind, ...spans }) => {
+    if (kind === 'same') return []
+    const [gone, came] = [was.slice(...spans.gone), now.slice(...spans.came)]
+    const mayMove = (kind === 'unaligned' || areUnlike(gone, came)) && ![...gone, ...came].some(isBound)
+    return mayMove ? { gone, came } : []
+  })
+  if (!unlike.some(({ gone, came }) => gone.length > 0 && came.length > 0)) return new Set<PageParagraph>()
+  const changes = unlike.flatMap((stretch) => [
+    ...stretch.gone.map((paragraph) => ({ find: paragraph.text, replace: '', paragraph, stretch })),
+    ...stretch.came.map((paragraph) => ({ find: '', replace: paragraph.text, paragraph, stretch })),
+  ])
+  const moves = movesBetween(changes).filter(([taker, bringer]) => taker.stretch !== bringer.stretch)
+  return new Set(moves.flat().map(({ paragraph }) => paragraph))
+}
+
+/** What moved from or to one end of a stretch is no part of what was rewritten there. */
+function withoutMovedEnds(
+  was: PageParagraph[],
+  now: PageParagraph[],
+  stretch: Stretch,
+  isMoved: (paragraph?: PageParagraph) => boolean,
+): Stretch[] {
+  const staying = (side: PageParagraph[], [start, end]: Span): Span => {
+    while (start < end && isMoved(side[start])) start++
+    while (start < end && isMoved(side[end - 1])) end--
+    return [start, end]
+  }
+  const { kind, gone, came } = stretch
+  if (kind === 'same') return [stretch]
+  const [i, j] = [staying(was, gone), staying(now, came)]
+  if (i[0] === i[1] || j[0] === j[1]) return [stretch]
+  return [
+    { kind, gone: [gone[0], i[0]] as Span, came: [came[0], j[0]] as Span },
+    { kind, gone: i, came: j },
+    { kind, gone: [i[1], gone[1]] as Span, came: [j[1], came[1]] as Span },
+  ].filter(({ gone, came }) => gone[0] < gone[1] || came[0] < came[1])
 }
 
 /** Where words went from one paragraph to the next, both are one change. */
@@ -179,38 +186,16 @@ function newHeadings(was: PageParagraph[], now: PageParagraph[]): Map<number, st
 }
 
 function headingsOnlyIn(paragraphs: PageParagraph[], other: PageParagraph[]): number[] {
-  const texts = new Set(other.map(({ text }) => text))
-  return paragraphs.flatMap(({ heading, text }, index) => (heading && !texts.has(text) ? index : []))
+  const isGone = ({ heading, text }: PageParagraph) => heading && !other.some((one) => one.text === text)
+  return paragraphs.flatMap((paragraph, index) => (isGone(paragraph) ? index : []))
 }
 
 /**
- * Whether paragraphs that share no words still replace each other one for one, as two short lines with a typo each do.
- * Cut and added again, a heading would come back as body text, and a table's cell not at all.
+ * Whether paragraphs that share no words still take the place of others, as two short lines with a typo each do. Cut and added
+ * again, a heading would come back as body text, and a table's cell not at all.
  */
-function sameLayout(was: PageParagraph[], now: PageParagraph[]): boolean {
-  if (was.length !== now.length) return false
-  return was.length === 1 || was.every(({ apart, walled }, k) => apart === now[k]?.apart && walled === now[k]?.walled)
-}
-
-/** Without those at its ends that the other page has too. */
-function staying(side: PageParagraph[], other: ReadonlySet<string>, [start, end]: Span): Span {
-  const isMoved = (index: number) => other.has(keyOf(side[index] as PageParagraph))
-  while (start < end && isMoved(start)) start++
-  while (start < end && isMoved(end - 1)) end--
-  return [start, end]
-}
-
-/**
- * Tells whether new paragraphs take the place of old ones, as where one was rewritten as two. Cut and added, the old would
- * go even where the new cannot come, because the author has cut the paragraph before them.
- */
-function rewriting(
-  was: PageParagraph[],
-  now: PageParagraph[],
-  before: ReadonlySet<string>,
-  after: ReadonlySet<string>,
-) {
-  const isNew = (side: PageParagraph[], other: ReadonlySet<string>) =>
-    side.length > 0 && !keysOf(side).some((key) => other.has(key)) && side.slice(1).every(({ apart }) => !apart)
-  return (gone: Span, came: Span) => isNew(was.slice(...gone), after) && isNew(now.slice(...came), before)
+function areInPlace(was: PageParagraph[], now: PageParagraph[]): boolean {
+  if (was.length === now.length)
+    return was.length === 1 || was.every(({ apart, walled }, k) => apart === now[k]?.apart && walled === now[k]?.walled)
+  return [was, now].every((side) => side.length > 0 && side.slice(1).every(({ apart }) => !apart))
 }

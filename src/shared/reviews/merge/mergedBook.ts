@@ -206,7 +206,8 @@ function placeIn(
   standing: ReadonlySet<Item>,
 ): number {
   const placeOf = (item: Item) => order.indexOf(clusterOf.get(item) ?? [])
-  const isBeside = (item?: Item) => !!item && areTogetherIn('now', item, now[index] as Item) === true
+  const own = now[index] as Item
+  const isBeside = (item?: Item) => !!item && (areTogetherIn('now', item, own) || areTogetherIn('now', own, item))
   let last = index - 1
   while (isBeside(now[last]) && !standing.has(now[last] as Item)) last--
   if (isBeside(now[last])) return placeOf(now[last] as Item) + 1

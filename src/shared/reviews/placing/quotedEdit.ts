@@ -43,7 +43,7 @@ type Status<Name, More> = { status: Name } & More
 /** `at` is where its words stand. One that is `changed` is merged with the author's words, or else made `asSent`. */
 export type Quoted =
   | Placed
-  | Status<'accepted', { at: FindPlace; made: FindPlace }>
+  | Status<'accepted', { at: FindPlace }>
   | Status<'changed', { at?: FindPlace; asSent?: Placed }>
   | Status<'ambiguous' | 'not_found', { at?: undefined }>
 
@@ -85,8 +85,7 @@ export function quotedAt(blocks: readonly TextBlock[], { find, replace }: Edit, 
   // An equally long place counts only as written: loosely, a change of quotes or italics would always look made.
   const isMade = (place: FindPlace) =>
     holds(place, at) && (place.to - place.from > at.to - at.from || at.original === replace)
-  const made = findWordPlaces(blocks, replace).find(isMade)
-  if (made) return { status: 'accepted', at, made }
+  if (findWordPlaces(blocks, replace).some(isMade)) return { status: 'accepted', at }
   if (linesOf(at.original).join('\n') !== linesOf(find.replace(HEADING_MARKER, '')).join('\n'))
     return { status: 'changed', at }
 
@@ -104,6 +103,7 @@ export function quotedAt(blocks: readonly TextBlock[], { find, replace }: Edit, 
   const lead = meetInWord(before.slice(-1), replace.charAt(0)) ? ' ' : ''
   const trail = meetInWord(replace.slice(-1), after.charAt(0)) ? ' ' : ''
   const asSent = placed(at, lead + replace + trail)
+  if (!(before + after).trim()) return asSent
   // What he adds to his paragraph comes behind what she has written on in it, and may be there.
   const isHers = (sentence: string) => sentence.includes(' ') && (before + after).includes(sentence)
   const isBesideHers = suggestionEdits(find, replace).some(

@@ -36,7 +36,7 @@ export function wordSpans(pattern: RegExp, text: string): [number, number][] {
   })
 }
 
-const LETTERS = String.raw`(?:(?!${UNSPACED})[\p{L}\p{N}\p{M}])*`
+const LETTERS = String.raw`(?:(?!${UNSPACED})[\p{L}\p{N}\p{M}])+`
 const [LAST_LETTERS, FIRST_LETTERS] = [new RegExp(`${LETTERS}$`, 'u'), new RegExp(`^${LETTERS}`, 'u')]
 
 /** How much of a word ends the text before a place, and how much of one begins the text behind. */
@@ -46,4 +46,4 @@ export const lettersAround = (before: string, behind: string): [number, number] 
 ]
 
 /** Whether two words would be one where these texts meet without a space. */
-export const meetInWord = (before: string, behind: string) => !lettersAround(before, behind).includes(0)
+export const meetInWord = (before: string, behind: string) => LAST_LETTERS.test(before) && FIRST_LETTERS.test(behind)

@@ -306,12 +306,12 @@ test('a page that was moved to the notes is no new one of nearly the same words'
   expect([draft.renamed, draft.pages.map(({ name }) => name)]).toEqual([[], ['New', 'Elm']])
 })
 
-const ASH = '# Ash\n\nNobody answered.\n\nHe ran.'
+const ASH = '# Ash\n\nNobody answered him.\n\nHe ran.'
 test.each<[string, string[], Pages, number]>([
   [
     'also the lines that the other page had already',
-    ['It rained.', 'Nobody answered.'],
-    { 'C/Ash.md': `${ASH}\n\nIt rained.\n\nNobody answered.` },
+    ['It rained all night.', 'Nobody answered him.'],
+    { 'C/Ash.md': `${ASH}\n\nIt rained all night.\n\nNobody answered him.` },
     2,
   ],
   [
@@ -322,7 +322,7 @@ test.each<[string, string[], Pages, number]>([
   ],
   [
     'no line that a new page has, too, where most went nowhere',
-    ['Tom was late.', 'Ann wept.', 'The end.'],
+    ['Tom was late.', 'Ann wept for him.', 'The end.'],
     { 'C/Ash.md': ASH, 'C/Oak.md': '# Oak\n\nTom was late.\n\nHe slept.' },
     0,
   ],

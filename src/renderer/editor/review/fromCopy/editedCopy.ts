@@ -14,9 +14,8 @@ import { withoutParts } from '../../../../shared/reviews/longEdits'
 import { halfMoves } from '../../../../shared/reviews/merge/movedTogether'
 import { cleanReview, type DraftEdit, type ReviewDraft, type ReviewPage } from '../../../../shared/reviews/review'
 import { linesBrought } from '../../../../shared/reviews/text/lines'
-import { isLong, LEAST_STANDING, phraseSearch, phrasesOf, sharingSearch } from '../../../../shared/reviews/text/phrases'
-import { SENTENCE_GAP } from '../../../../shared/reviews/text/sentenceGaps'
-import { capitalized, compact, groupBy, onlyTrue } from '../../../../shared/values'
+import { LEAST_STANDING, phrasesOf, sharingSearch } from '../../../../shared/reviews/text/phrases'
+import { compact, onlyTrue } from '../../../../shared/values'
 import { is } from '../../model/nodeQueries'
 import { spreadDesignBlock } from '../../pageSpread'
 import type { CutPage } from '../accepting/movedWords'
@@ -25,8 +24,9 @@ import { textBlocksOf } from '../textBlocks'
 import { withLabelsAsSent } from './footnoteLabels'
 import { formattingChange, linesLosingMore } from './formattingChange'
 import { type ComparedPage, keepingObjects, objectChanges, picturesLost, strayObjects } from './objectChanges'
-import { pageParagraphs, pageReader, type ReadPage, type ReadPages, struckTexts } from './pageParagraphs'
-import { areTelling, type Pages, pairPages, SAME_PAGE, shareMost } from './pairedPages'
+import { pageParagraphs, pageReader, type ReadPage, type ReadPages, struckTexts, textsIn } from './pageParagraphs'
+import { type Pages, pairPages } from './pairedPages'
+import { removedPages } from './removedPages'
 
 interface EditedCopy {
   format: BookFormat | undefined
@@ -42,19 +42,15 @@ interface EditedCopy {
 export function reviewFromEditedCopy(copy: EditedCopy): ReviewDraft {
   const { format, chapters, notes, base, now, structure, sender = YOUR_EDITOR } = copy
   const read = pageReader(format)
-  const { fileNow, fileBefore } = pairPages(read, base, now, structure?.arrived.pages)
-  // Unless the copy knows its pages, that may be a removed one under another name.
-  const isNewPage = (file: string) => !!structure?.arrived.pages && !notes.some((note) => note.file === file)
-  const leftOf = paragraphsLeft(read, base, now, fileBefore, isNewPage)
+  const pairs = pairPages(read, base, now, structure?.arrived.pages)
+  const { fileNow, fileBefore } = pairs
+  const changesOnRemoved = removedPages(read, base, now, notes, pairs)
   const takenFrom = arrivalsFrom(read, base, (file) => now[fileNow(file) ?? ''])
 
   function changesOn(file: string, was: string, elsewhere?: ReadonlySet<string>): PageChanges {
     const here = fileNow(file) ?? ''
     const text = now[here]
-    if (text === undefined) {
-      const { paragraphs } = read(was)
-      return removedPage(nameIn(copy, file), paragraphs, leftOf(paragraphs), sender)
-    }
+    if (text === undefined) return changesOnRemoved(file, nameIn(copy, file), sender)
     if (text === was) return UNCHANGED
     const returned = read(withLabelsAsSent(was, text, format))
     return pageChanges(nameIn(copy, here), read(was), returned, sender, (edit) => takenFrom(file, edit), elsewhere)
@@ -69,10 +65,10 @@ export function reviewFromEditedCopy(copy: EditedCopy): ReviewDraft {
     edits,
     byHand.map((replace) => ({ find: '', replace })),
   )
-  const pages = Object.values(base).map((was, index) => ({
-    paragraphs: textsIn(read(was)),
-    edits: (changes[index]?.edits ?? []).filter((edit) => !halves.has(edit)),
-  }))
+  const pages = Object.values(base).flatMap((was, index) => {
+    const own = changes[index]?.edits.filter((edit) => !halves.has(edit)) ?? []
+    return own.length > 0 ? { paragraphs: textsIn(read(was)), edits: own } : []
+  })
   const halvesSaid = [...halves].flatMap((edit) => halfMoveSaid(edit.page, edit, sender, 'to another page'))
   return compact<ReviewDraft>({
     edits: fewerEdits(pages),
@@ -88,8 +84,6 @@ export function reviewFromEditedCopy(copy: EditedCopy): ReviewDraft {
     structure: structure && structureChangesFromCopy(chapters, structure, fileNow),
   })
 }
-
-const textsIn = ({ paragraphs }: ReadPage) => paragraphs.flatMap(({ text, note }) => (note ? [] : text))
 
 function nameIn({ chapters, notes }: EditedCopy, file: string): string {
   return [...chapters, ...notes].find((page) => page.file === file)?.name ?? pageNameOf(file)
@@ -119,88 +113,6 @@ function newPage(copy: EditedCopy, file: string): ReviewPage | [] {
 type PageChanges = ReturnType<typeof pageEditsFromCopy> & { compared?: ComparedPage }
 
 const UNCHANGED: PageChanges = { edits: [], notPlaceable: [], byHand: [] }
-
-/** Of a page that the editor has removed, nothing is cut unless he has put it on others. */
-function removedPage(name: string, paragraphs: PageParagraph[], left: PageParagraph[], sender: string): PageChanges {
-  if (paragraphs.every((paragraph) => left.includes(paragraph))) {
-    const said = `${capitalized(sender)} removed or renamed the page “${name}”. Ask them about it; it is not changed in your book.`
-    return { ...UNCHANGED, notPlaceable: [said] }
-  }
-  const said = `${capitalized(sender)} put words of the page “${name}” on other pages and removed it. Once you have accepted that, take it off from its … menu if nothing of yours is left there.`
-  return { ...UNCHANGED, edits: pageEditsFromCopy(name, paragraphs, left, sender).edits, notPlaceable: [said] }
-}
-
-/**
- * Returns the paragraphs of a removed page without those that the editor has put on others, and without single sentences
- * that he has. Where that is most of the page, the rest goes too: alone, it would make no sense. A few short ones may stand
- * on a new page by chance.
- */
-function paragraphsLeft(
-  read: ReadPages,
-  base: Pages,
-  now: Pages,
-  fileBefore: (file: string) => string | undefined,
-  isNewPage: (file: string) => boolean,
-) {
-  const phrasesOn = (text = '') =>
-    groupBy(
-      read(text).paragraphs.flatMap(({ text }) => phrasesOf(text)),
-      (phrase) => phrase,
-    )
-  /** Those that a page has more often than before: the removed page may have had a line that stands there too. */
-  function phrasesAdded() {
-    const [toOldPages, toAnyPage] = [new Set<string>(), new Set<string>()]
-    for (const [file, text] of Object.entries(now)) {
-      const before = fileBefore(file)
-      if (before === undefined ? !isNewPage(file) : base[before] === text) continue
-      const had = phrasesOn(base[before ?? ''])
-      for (const [phrase, each] of phrasesOn(text)) {
-        if (each.length <= (had.get(phrase)?.length ?? 0)) continue
-        toAnyPage.add(phrase)
-        if (before !== undefined) toOldPages.add(phrase)
-      }
-    }
-    return { toOldPages, toAnyPage }
-  }
-  let added: ReturnType<typeof phrasesAdded> | undefined
-  let pages: ReturnType<typeof phraseSearch>[] | undefined
-  // Any letter may begin and end like another.
-  const isTelling = (phrase: string) => {
-    pages ??= Object.values(base).map(phraseSearch)
-    return pages.filter((has) => has(phrase)).length < 2
-  }
-  function joinedFrom(paragraphs: readonly PageParagraph[], phrases: ReadonlySet<string>) {
-    const phrasesJoined = ({ text }: PageParagraph) => phrasesOf(text).filter((phrase) => phrases.has(phrase))
-    const joined = paragraphs.filter((paragraph) => {
-      const count = phrasesJoined(paragraph).length
-      return count > 0 && count >= phrasesOf(paragraph.text).length * SAME_PAGE
-    })
-    return joined.flatMap(phrasesJoined).some(isTelling) ? joined : []
-  }
-  /** With only a part of its words, another page may have one that is like it. */
-  function isJoined(sentence: string, toOldPages: ReadonlySet<string>) {
-    const phrases = isLong(sentence) ? phrasesOf(sentence) : []
-    return phrases.some(isTelling) && phrases.every((phrase) => toOldPages.has(phrase))
-  }
-  const textsOf = (paragraphs: readonly PageParagraph[]) => paragraphs.map(({ text }) => text)
-  function joinedOf(paragraphs: readonly PageParagraph[], added: ReturnType<typeof phrasesAdded>) {
-    const body = paragraphs.filter(({ heading, note }, index) => !note && !(index === 0 && heading))
-    const joined = joinedFrom(body, added.toAnyPage)
-    if (shareMost(textsOf(joined), textsOf(body))) return body
-    return areTelling(textsOf(joined)) ? joined : joinedFrom(body, added.toOldPages)
-  }
-  function withoutJoined(paragraph: PageParagraph, toOldPages: ReadonlySet<string>): PageParagraph {
-    const sentences = paragraph.note || paragraph.heading ? [] : paragraph.text.split(SENTENCE_GAP)
-    const left = sentences.filter((sentence) => !isJoined(sentence, toOldPages))
-    return left.length < sentences.length ? { ...paragraph, text: left.join(' ') } : paragraph
-  }
-  return (paragraphs: PageParagraph[]) => {
-    added ??= phrasesAdded()
-    const { toOldPages } = added
-    const joined = joinedOf(paragraphs, added)
-    return paragraphs.flatMap((paragraph) => (joined.includes(paragraph) ? [] : withoutJoined(paragraph, toOldPages)))
-  }
-}
 
 /** As a page from which a change of one takes them, the paragraphs that it brings from others, corrected or not. */
 type Arrivals = (file: string, change: DraftEdit) => CutPage[]
@@ -268,7 +180,8 @@ function pageChanges(
     notPlaceable.push(
       `On “${page}”, only the formatting was changed (bold, italics, headings or layout). Ask ${sender} what they had in mind.`,
     )
-  return { edits, notPlaceable, byHand: changes.byHand, compared: { was: was.doc, now: now.doc, made } }
+  const compared = mustTry ? { was: was.doc, now: now.doc, made } : undefined
+  return { edits, notPlaceable, byHand: changes.byHand, compared }
 }
 
 /** Without the Notes, of which the editor may have deleted some, and the space that a cut leaves at a paragraph's end. */

@@ -24,7 +24,8 @@ export function linesLosingMore(edits: readonly Change[], base: Node, returned: 
   const countOn = (words: typeof wasOn, lines: string[]) => lines.flatMap((line) => words.get(line) ?? []).length
   // A new word looks like the one that it replaces.
   const isLosing = (edit: Change) => countOn(nowOn, linesBrought(edit)) > countOn(wasOn, linesTaken(edit))
-  const losing = edits.flatMap((edit) => (isLosing(edit) ? linesBrought(edit) : []))
+  const bringing = edits.filter(({ replace }) => linesOf(replace).some((line) => repeating.has(line)))
+  const losing = bringing.flatMap((edit) => (isLosing(edit) ? linesBrought(edit) : []))
   return new Set(losing.filter((line) => repeating.has(line)))
 }
 

@@ -128,6 +128,9 @@ export interface ReadPage {
   body: string[]
 }
 
+/** Without Notes. */
+export const textsIn = ({ paragraphs }: ReadPage) => paragraphs.flatMap(({ text, note }) => (note ? [] : text))
+
 /** Reads each text once. */
 export type ReadPages = (text: string) => ReadPage
 
@@ -145,6 +148,9 @@ export function pageReader(format: BookFormat | undefined): ReadPages {
 /** Who a Note is by is no formatting: a house signs its staff's and its author's anew in each version it sends. */
 function withoutNoteAuthors(doc: Node): Node {
   const tr = new Transform(doc)
-  doc.descendants((node, pos) => void (is(node, 'note') && tr.setNodeMarkup(pos, null, {})))
+  doc.descendants((node, pos) => {
+    if (is(node, 'note')) tr.setNodeMarkup(pos, null, {})
+    return !node.isTextblock
+  })
   return tr.doc
 }
