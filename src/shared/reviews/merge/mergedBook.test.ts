@@ -110,6 +110,21 @@ test('a sentence that he has cut is not the new one elsewhere, though both have 
   expect(mergedBook({ was, now, other: was })).toMatchObject({ pages: now, moved: [] })
 })
 
+test('of a paragraph that she has repeated, one goes to the page to which he moves it, and one stays', () => {
+  const [rained, slept] = ['It rained on the boats.', 'Nell slept in the loft.']
+  const twice = 'Tom ran all the way home. Nobody was there to see him.'
+  const was = [[rained, twice, slept], ['The end.']]
+  const now = [
+    [rained, slept],
+    ['The end.', twice],
+  ]
+  const other = [[rained, twice, twice, slept], ['The end.']]
+  expect(mergedBook({ was, now, other }).pages).toEqual([
+    [rained, twice, slept],
+    ['The end.', twice],
+  ])
+})
+
 test('a short line that he has corrected goes along with the one beside it', () => {
   const [asked, cake] = ['“Is there anything he wants?” asked the doctor.', '“Cake,” said Ines.']
   const was = [['The old man lay on his back.', asked, cake], ['The kettle boiled.']]

@@ -143,10 +143,13 @@ function sameTexts(before: readonly Sentence[], after: readonly Sentence[], know
     free.delete(same)
   }
   for (const [one, same] of known) pair(one, same)
-  /** The neighbours of each pair, and those of the pairs that this makes. */
+  /**
+   * The neighbours of each pair, and those of the pairs that this makes. From both sides at once, a paragraph that was repeated
+   * would be paired with half of each copy.
+   */
   function eachBeside(visit: (pair: Pair, next?: Sentence, other?: Sentence) => void) {
-    for (const [one, same] of pairs)
-      for (const by of [1, -1]) {
+    for (const by of [1, -1])
+      for (const [one, same] of pairs) {
         const [next, other] = [before[one.at + by], after[same.at + by]]
         visit([one, same], next && left.has(next) ? next : undefined, other && free.has(other) ? other : undefined)
       }
@@ -189,8 +192,11 @@ export function sameSentences(
     for (const sentence of rest) {
       if (!left.has(sentence)) continue
       const keys = keysOf(sentence)
-      const isSame = ([other, shared]: [Sentence, number]) =>
-        free.has(other) && shared * 2 > Math.min(keys.length, keysOf(other).length)
+      const isSame = ([other, shared]: [Sentence, number]) => {
+        const all = Math.min(keys.length, keysOf(other).length)
+        // One word of several may be in any sentence.
+        return free.has(other) && shared * 2 >= all && (shared > 1 || all === 1)
+      }
       pair(sentence, [...alike(keys)].find(isSame)?.[0])
     }
   }
