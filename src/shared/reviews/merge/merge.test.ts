@@ -1,5 +1,11 @@
 import { expect, test } from 'vitest'
-import { merged } from './merge'
+import { mergedBook } from './mergedBook'
+
+/** Undefined where both have changed the same words. */
+function merged(was: string[], now: string[], other: string[]): string[] | undefined {
+  const { pages, told } = mergedBook({ was: [was], now: [now], other: [other] })
+  return told.length > 0 ? undefined : pages[0]
+}
 
 /** Paragraphs are parted by `|`, and `/` is a line break. */
 const lines = (text: string) => text.replaceAll('/', '\ufffc').split('|')

@@ -101,12 +101,28 @@ test('words that he exchanges between two passages have moved, whether these hav
   expect([...pairs]).toEqual([`0 → 2 ${was[0]?.[0]}`, '0 → 1 sang'])
 })
 
-test('a sentence that he has cut on one page is not the new one on another, though both have the same common word', () => {
+test('a sentence that he has cut is not the new one elsewhere, though both have the same common word', () => {
   const [stove, kettle] = ['Tom sat down beside the cold stove.', 'Neither of them had put it on.']
   const [gull, slept] = ['A gull walked across the roof above them, in boots.', 'Nell slept badly that night.']
-  const was = [[`${stove} ${kettle}`], [slept]]
-  const now = [[stove], [slept, gull]]
+  const [lights, cranes] = ['Harbour lights.', 'The harbour lay beneath the old wooden cranes.']
+  const was = [[`${stove} ${kettle}`], [lights, slept]]
+  const now = [[stove], [slept, gull, cranes]]
   expect(mergedBook({ was, now, other: was })).toMatchObject({ pages: now, moved: [] })
+})
+
+test('of a paragraph that she has repeated, one goes to the page to which he moves it, and one stays', () => {
+  const [rained, slept] = ['It rained on the boats.', 'Nell slept in the loft.']
+  const twice = 'Tom ran all the way home. Nobody was there to see him.'
+  const was = [[rained, twice, slept], ['The end.']]
+  const now = [
+    [rained, slept],
+    ['The end.', twice],
+  ]
+  const other = [[rained, twice, twice, slept], ['The end.']]
+  expect(mergedBook({ was, now, other }).pages).toEqual([
+    [rained, twice, slept],
+    ['The end.', twice],
+  ])
 })
 
 test('a short line that he has corrected goes along with the one beside it', () => {

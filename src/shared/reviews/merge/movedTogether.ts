@@ -1,10 +1,9 @@
 // Changes between which words move: one takes out what another brings. Made alone, each would lose or double them.
 
 import { groupBy, tiedTogether } from '../../values'
-import { commonEnds } from '../text/lcs'
 import { type Change, linesOf } from '../text/lines'
 import { bareText, isTelling, LONG_RUN, phraseSearch, phrasesIn, wordsIn } from '../text/phrases'
-import { sameSentences, sentencesOf, textOf, textsOf } from './passages'
+import { sameSentences, sentencesOf } from './passages'
 
 /** Passages that have no three words in a row in common may be others. */
 export const shareWords = (one: string, other: string) => [...phrasesIn(wordsIn(one))].some(phraseSearch(other))
@@ -51,24 +50,13 @@ function exchanged<T extends Change>(changes: readonly T[], partsIn: (text: stri
   })
 }
 
-/** What a change makes, without the sentences around it that it leaves. */
-function withoutEnds<T extends Change>(change: T) {
-  const [was = [], now = []] = [change.find, change.replace].map((text) => sentencesOf([linesOf(text)]))
-  const { head, tail } = commonEnds(textsOf(was), textsOf(now))
-  const [find = '', replace = ''] = [was, now].map((text) => textOf(text.slice(head, text.length - tail)))
-  return { find, replace, change }
-}
-
 /**
  * The changes between which words move, in pairs of the one that loses them and the one that gets them. Given their page, those
  * between which a single word may: one that stands there once can be told from all others.
  */
 export function movesBetween<T extends Change>(changes: readonly T[], page?: string): [T, T][] {
   if (changes.length < 2) return []
-  if (page === undefined) {
-    const parts = changes.map(withoutEnds)
-    return [...movedSentences(parts), ...exchanged(parts, runsIn)].map(([one, other]) => [one.change, other.change])
-  }
+  if (page === undefined) return [...movedSentences(changes), ...exchanged(changes, runsIn)]
   const times = countsOf(wordsIn(page))
   return exchanged(changes, (text) => wordsIn(text).filter((word) => (times.get(word) ?? 0) < 2))
 }

@@ -88,6 +88,12 @@ export function passagesIn(texts: Passage, knowsHis = false): ReadonlyMap<Senten
     for (const side of ['other', 'now'] as const) replacedIn(texts, side, (one) => passageOf.get(one)).forEach(tie)
   // Both may have written the same. On another page, a new sentence is a second one, unless she has had his.
   const known = texts.other.flatMap((hers): Pair[] => (passageOf.get(hers)?.now ?? []).map((his) => [hers, his]))
+  // A new page of both has its title once.
+  const titles = startsOf(texts.now).filter((his) => !passageOf.get(his)?.other.length)
+  for (const hers of startsOf(texts.other)) {
+    const his = titles.find(({ page, text }) => page === hers.page && text === hers.text)
+    if (his && !passageOf.get(hers)?.now.length) known.push([hers, his])
+  }
   const same = knowsHis
     ? sameSentences(texts.other, texts.now, known)
     : sameTexts(texts.other, texts.now, known).pairs.filter(
@@ -105,7 +111,7 @@ export function passagesIn(texts: Passage, knowsHis = false): ReadonlyMap<Senten
   return passageOf
 }
 
-export const textsOf = (sentences: readonly Sentence[]) => sentences.map(({ text }) => text)
+const textsOf = (sentences: readonly Sentence[]) => sentences.map(({ text }) => text)
 const tellingWords = ({ text }: Sentence) => [...new Set(wordsIn(text).filter(isTelling))]
 /** In a whole book, many sentences have the same words, but not in a row. */
 const phrasesOf = ({ text }: Sentence) => [...phrasesIn(wordsIn(text))]
@@ -122,8 +128,7 @@ const areInRow = (sentences: readonly Sentence[]) =>
   sentences.every(({ at }, index) => at === (sentences[0]?.at ?? 0) + index)
 
 /** The first sentences of the pages. */
-const startsOf = (text: readonly Sentence[]) =>
-  text.flatMap((one, index) => (one.page === text[index - 1]?.page ? [] : [[one.page, one] as const]))
+const startsOf = (text: readonly Sentence[]) => text.filter(({ page }, index) => page !== text[index - 1]?.page)
 
 type Pair = [Sentence, Sentence]
 
@@ -138,16 +143,13 @@ function sameTexts(before: readonly Sentence[], after: readonly Sentence[], know
     free.delete(same)
   }
   for (const [one, same] of known) pair(one, same)
-  // Both may have given a new page the same title.
-  const starts = new Map(startsOf(after))
-  for (const [page, one] of startsOf(before)) {
-    const same = starts.get(page)
-    if (same?.text === one.text && left.has(one) && free.has(same)) pair(one, same)
-  }
-  /** The neighbours of each pair, and those of the pairs that this makes. */
+  /**
+   * The neighbours of each pair, and those of the pairs that this makes. From both sides at once, a paragraph that was repeated
+   * would be paired with half of each copy.
+   */
   function eachBeside(visit: (pair: Pair, next?: Sentence, other?: Sentence) => void) {
-    for (const [one, same] of pairs)
-      for (const by of [1, -1]) {
+    for (const by of [1, -1])
+      for (const [one, same] of pairs) {
         const [next, other] = [before[one.at + by], after[same.at + by]]
         visit([one, same], next && left.has(next) ? next : undefined, other && free.has(other) ? other : undefined)
       }
@@ -191,7 +193,7 @@ export function sameSentences(
       if (!left.has(sentence)) continue
       const keys = keysOf(sentence)
       const isSame = ([other, shared]: [Sentence, number]) =>
-        free.has(other) && shared * 2 >= Math.max(keys.length, keysOf(other).length)
+        free.has(other) && shared > 1 && shared * 2 >= Math.min(keys.length, keysOf(other).length)
       pair(sentence, [...alike(keys)].find(isSame)?.[0])
     }
   }
