@@ -42,34 +42,33 @@ export function stepsBetween(was: PageParagraph[], now: PageParagraph[]): Step[]
   const aligned = stretchesBetween(was, now, base)
   const moved = movedParagraphs(was, now, aligned)
   const isMoved = (paragraph?: PageParagraph) => !!paragraph && moved.has(paragraph)
-  const steps = aligned
-    .flatMap((stretch) => withoutMovedEnds(was, now, stretch, isMoved))
-    .flatMap((stretch): Step[] => {
-      const { kind, gone, came } = stretch
-      if (kind === 'same') return [{ kind: reworded.has(gone[0]) ? 'change' : 'same', gone, came }]
-      const [[i, nextI], [j, nextJ]] = [gone, came]
-      const sides = [was.slice(i, nextI), now.slice(j, nextJ)] as const
-      if (!sides.flat().some(isMoved)) {
-        if (kind === 'changed') return [{ kind: 'change', gone, came }]
-        if (areInPlace(...sides)) {
-          // Of three rewritten as two, none stands for another. One made without the rest would tell the story twice.
-          const last = nextI - i === nextJ - j ? nextI - i - 1 : 0
-          return Array.from({ length: last + 1 }, (_, k) => ({
-            kind: 'change',
-            gone: [i + k, k < last ? i + k + 1 : nextI],
-            came: [j + k, k < last ? j + k + 1 : nextJ],
-          }))
-        }
+  const stretches =
+    moved.size > 0 ? aligned.flatMap((stretch) => withoutMovedEnds(was, now, stretch, isMoved)) : aligned
+  const steps = stretches.flatMap(({ kind, gone, came }): Step[] => {
+    if (kind === 'same') return [{ kind: reworded.has(gone[0]) ? 'change' : 'same', gone, came }]
+    const [[i, nextI], [j, nextJ]] = [gone, came]
+    const sides = [was.slice(i, nextI), now.slice(j, nextJ)] as const
+    if (!sides.flat().some(isMoved)) {
+      if (kind === 'changed') return [{ kind: 'change', gone, came }]
+      if (areInPlace(...sides)) {
+        // Of three rewritten as two, none stands for another. One made without the rest would tell the story twice.
+        const last = nextI - i === nextJ - j ? nextI - i - 1 : 0
+        return Array.from({ length: last + 1 }, (_, k) => ({
+          kind: 'change',
+          gone: [i + k, k < last ? i + k + 1 : nextI],
+          came: [j + k, k < last ? j + k + 1 : nextJ],
+        }))
       }
-      // What was typed below a picture belongs to the paragraph that follows, not to the one above the picture.
-      const below = now[nextJ] && !now[nextJ].apart ? now.slice(j, nextJ).findLastIndex(({ apart }) => apart) : -1
-      const leading = i === 0 && j === 0 ? j : below < 0 ? nextJ : j + below
-      const steps: Step[] = []
-      if (j < leading) steps.push({ kind: 'add', gone: [i, i], came: [j, leading] })
-      for (let cut = i; cut < nextI; cut++) steps.push({ kind: 'cut', gone: [cut, cut + 1], came: [leading, leading] })
-      if (leading < nextJ) steps.push({ kind: 'add', gone: [nextI, nextI], came: [leading, nextJ], leads: true })
-      return steps
-    })
+    }
+    // What was typed below a picture belongs to the paragraph that follows, not to the one above the picture.
+    const below = now[nextJ] && !now[nextJ].apart ? now.slice(j, nextJ).findLastIndex(({ apart }) => apart) : -1
+    const leading = i === 0 && j === 0 ? j : below < 0 ? nextJ : j + below
+    const steps: Step[] = []
+    if (j < leading) steps.push({ kind: 'add', gone: [i, i], came: [j, leading] })
+    for (let cut = i; cut < nextI; cut++) steps.push({ kind: 'cut', gone: [cut, cut + 1], came: [leading, leading] })
+    if (leading < nextJ) steps.push({ kind: 'add', gone: [nextI, nextI], came: [leading, nextJ], leads: true })
+    return steps
+  })
   return withMovedBorders(was, now, steps)
 }
 
@@ -119,7 +118,6 @@ function withoutMovedEnds(
     return [start, end]
   }
   const { kind, gone, came } = stretch
-  if (kind === 'same') return [stretch]
   const [i, j] = [staying(was, gone), staying(now, came)]
   if (i[0] === i[1] || j[0] === j[1]) return [stretch]
   return [
