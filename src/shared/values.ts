@@ -282,13 +282,12 @@ export function parseJson(text: string): unknown {
   }
 }
 
-/** For each item of the pairs, all that are tied to it, be it by way of others. */
-export function tiedTogether<T>(pairs: readonly (readonly [T, T])[]): Map<T, readonly T[]> {
+/** For each item of the ties, all that are tied to it, be it by way of others. */
+export function tiedTogether<T>(ties: readonly (readonly T[])[]): Map<T, readonly T[]> {
   const groups = new Map<T, readonly T[]>()
-  for (const [one, other] of pairs) {
-    const group = groups.get(one) ?? [one]
-    if (groups.has(one) && group.includes(other)) continue
-    const all = [...new Set([...group, ...(groups.get(other) ?? [other])])]
+  for (const tie of ties) {
+    if (tie.length < 2 || tie.every((item) => groups.get(tie[0] as T)?.includes(item))) continue
+    const all = [...new Set(tie.flatMap((item) => groups.get(item) ?? item))]
     for (const item of all) groups.set(item, all)
   }
   return groups

@@ -60,6 +60,7 @@ test('a book goes to an editor as a file, and her changes come back to be decide
   await bar.getByRole('button', { name: 'Show all of it' }).click()
   const runsOver = ({ scrollWidth, clientWidth }: Element) => scrollWidth > clientWidth
   expect(await bar.locator('.say').evaluate(runsOver), 'a long name runs over the buttons').toBe(false)
+  expect(await page.locator('.bar.good .say').evaluate(runsOver), 'the notice is cut off').toBe(false)
   expect(await axeFaults(page)).toEqual([])
   await page.locator('.sugg-accept').first().click()
   await page.locator('.sugg-reject').click()

@@ -238,6 +238,13 @@ test.each<[string, Book, Book, Book, Book, string?]>([
     { A: [SLEPT, NOON], New: [WIND, NEW, ASKED] },
   ],
   [
+    'his new page has the title of one of hers',
+    { A: [SLEPT] },
+    { A: [SLEPT], New: ['New', ASKED] },
+    { A: [SLEPT], New: ['New', NOON] },
+    { A: [SLEPT], New: ['New', NOON, ASKED] },
+  ],
+  [
     'a paragraph that both have corrected at the same place stays hers on his new page',
     { A: [SLEPT, WIND] },
     { A: [SLEPT, SHUT] },
@@ -806,5 +813,17 @@ test('a cut of what stands on a new page is known as such for as long as she has
   expect(edits.filter(isUndecided).map(({ find, standsOn }) => [find, standsOn])).toEqual([
     [WIND, undefined],
     [NOON, 'New'],
+  ])
+})
+
+test('a move that waits for her is one decision still when the review is opened again', async () => {
+  const book = await sentBook(BEGUN)
+  const moved = { ...BEGUN, A: [SLEPT, NOON], B: [ASKED, WIND, RAN] }
+  await book.returned(moved)
+  const { edits } = await book.openAgain(moved)
+  const [, addition] = edits
+  expect(edits.map(({ find, movesTo }) => [find, movesTo])).toEqual([
+    [WIND, [addition?.id]],
+    [ASKED, undefined],
   ])
 })

@@ -10,12 +10,12 @@ import { pageEditsFromCopy } from '../../shared/reviews/fromCopy/pageEdits'
 import { mergedBook } from '../../shared/reviews/merge/mergedBook'
 import { isChange, type ReviewPage, type SuggestedEdit } from '../../shared/reviews/review'
 import { wordSet } from '../../shared/reviews/text/align'
-import { linesOf } from '../../shared/reviews/text/lines'
 import { LEAST_LEFT, shareOn } from '../../shared/reviews/text/phrases'
 import { cached, groupBy } from '../../shared/values'
 import { readPageText } from '../book/pages/pageStore'
 import type { ArrivedReview } from './earlierReturns'
 import type { CopyPage } from './editorsCopy'
+import { holdersIn, withBorders } from './holders'
 import { withMovesApart } from './movesApart'
 import { newPageWriter } from './newPages/newPageText'
 import { made, paragraphsIn } from './pageParagraphs'
@@ -35,36 +35,13 @@ export interface MergedChanges {
 const areSame = (one: readonly string[], other: readonly string[]) =>
   one.length === other.length && one.every((line, index) => line === other[index])
 
-type Holder = 'cell' | 'list' | 'page'
-
-/** Nothing may come into a table's cell from above or below the table, nor into a list from beside it. */
-function asPage(lines: readonly string[], holders: readonly Holder[]) {
-  return lines.map((text, index) => {
-    const [last = 'page', own = 'page'] = [holders[index - 1], holders[index]]
-    const walled = own === 'cell' || last === 'cell'
-    return { text, walled, apart: own !== last || walled }
+/** The changes that wait for her, as those of another review. */
+function stillOpen(open: readonly SuggestedEdit[]): SuggestedEdit[] {
+  const ids = new Map(open.map(({ id }) => [id, crypto.randomUUID()]))
+  return open.map((edit) => {
+    const movesTo = edit.movesTo?.flatMap((id) => ids.get(id) ?? [])
+    return { ...edit, id: ids.get(edit.id) ?? '', movesTo: movesTo?.length ? movesTo : undefined }
   })
-}
-
-/** A new paragraph belongs to the one before it, or to the next if the editor has put it before that. None goes into a table. */
-function holdersOf(
-  lines: readonly string[],
-  stoodIn: (Holder | undefined)[],
-  edits: readonly SuggestedEdit[],
-): Holder[] {
-  const leading = new Set(
-    edits.flatMap(({ find, replace }) => {
-      const [was, now] = [linesOf(find), linesOf(replace)]
-      const quoted = now.findIndex((line) => was.includes(line))
-      return now.slice(0, quoted)
-    }),
-  )
-  const besides = (holder?: Holder) => (holder === 'list' ? holder : 'page')
-  const holders = [...stoodIn]
-  for (const [index, line] of [...lines.entries()].reverse())
-    if (leading.has(line)) holders[index] = besides(holders[index + 1])
-  let last: Holder = 'page'
-  return holders.map((holder) => (last = holder ?? besides(last)))
 }
 
 /** Those of the copy, and those that only the author has. */
@@ -91,24 +68,21 @@ export function mergedChanges(
   leaving: readonly SuggestedEdit[],
   mayAdd: boolean,
 ): MergedChanges {
+  // He has changed nothing since he returned it last.
+  const isNews = ({ was, now, edits = [] }: CopyPage) => edits.length > 0 || !areSame(was, now)
+  if (!copy.some(isNews)) return { changes: stillOpen(open), newPages: new Map(), notPlaceable: [] }
   const pages = pagesOfBook(copy, [...texts.keys()])
   const [openOn, leavingOn] = [open, leaving].map((edits) => groupBy(edits, ({ file }) => file))
   const blocks = pages.map(({ file }) => pageBlocks(texts.get(file) ?? '', project.format))
   const hers = pages.map(({ file }, index) => made(paragraphsIn(blocks[index] ?? []), leavingOn?.get(file) ?? []))
-  const holderOf = new Map(
-    blocks
-      .flat()
-      .flatMap(({ text, inTable, list }) =>
-        inTable || list ? [[text.trim(), inTable ? 'cell' : 'list'] as const] : [],
-      ),
-  )
+  const holders = holdersIn(blocks.flat())
   const merged = mergedBook(
     {
       was: pages.map(({ was }) => was),
       now: pages.map(({ now }) => now),
       other: hers.map((lines, index) => made(lines, openOn?.get(pages[index]?.file) ?? [])),
     },
-    { sent, listed: new Set(holderOf.keys()) },
+    { sent, listed: new Set(holders.keys()) },
   )
   const both = merged.pages
   // What she has not decided yet is made in one text, and moves from hers.
@@ -129,10 +103,11 @@ export function mergedChanges(
     // A page that she has left as it was gets the very changes that he has made.
     if (edits && areSame(own, was) && areSame(merged, now)) return apart(edits.map((edit) => ({ ...edit, file })))
     if (areSame(own, merged)) return []
-    const holderIn = (line: string) => holderOf.get(line) ?? 'page'
-    const stoodIn = (before[index] ?? []).map((line) => (line === undefined ? line : holderIn(line)))
-    const holders = holdersOf(merged, stoodIn, edits ?? [])
-    const page = pageEditsFromCopy(name, asPage(own, own.map(holderIn)), asPage(merged, holders))
+    const page = pageEditsFromCopy(
+      name,
+      withBorders(holders, own),
+      withBorders(holders, merged, { before: before[index], edits }),
+    )
     notPlaceable.push(...page.notPlaceable)
     return apart(page.edits.map((edit) => ({ ...edit, id: crypto.randomUUID(), file })))
   })

@@ -42,11 +42,11 @@ export function withMovesApart(
   const far = moved.filter(({ from, to }) => from !== to)
   const goes = placesOf(far.flatMap(({ from, to, hers }) => (from === page ? [[hers, to] as const] : [])))
   const comes = placesOf(far.flatMap(({ from, to, now }) => (to === page ? [[now, from] as const] : [])))
+  const moves = ({ find, replace }: SuggestedEdit) =>
+    linesOf(find).some((line) => goes(line) !== undefined) || linesOf(replace).some((line) => comes(line) !== undefined)
   return edits.flatMap((edit) => {
-    const parts =
-      edit.style === undefined && !isTitle(edit)
-        ? partsOf(linesOf(edit.find), linesOf(edit.replace), { goes, comes, isAlone })
-        : []
+    const isWhole = edit.style !== undefined || isTitle(edit) || !moves(edit)
+    const parts = isWhole ? [] : partsOf(linesOf(edit.find), linesOf(edit.replace), { goes, comes, isAlone })
     if (parts.length < 2) return edit
     return parts.map(([find, replace], index) => ({
       ...edit,

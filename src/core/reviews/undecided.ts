@@ -98,6 +98,9 @@ function cutsOfMoved(edits: readonly SuggestedEdit[]): SuggestedEdit[] {
  */
 export async function followNewPages(root: string): Promise<Record<string, string>> {
   const reviews = await listEditorReviews(root)
+  const standElsewhere = (review: ReviewConversation) =>
+    editsOf(review).some((edit) => isUndecided(edit) && edit.standsOn)
+  if (!reviews.some(standElsewhere)) return {}
   const moving = new Set(
     reviews.map(editsOf).flatMap((edits) => [...idsOfMoving(edits), ...cutsOfMoved(edits).map(({ id }) => id)]),
   )

@@ -22,7 +22,7 @@ export function Bar({ says, tone, icon, floating = false, children, ...rest }: B
   return (
     <div className={`${floating ? 'notice' : 'bar'} ${tone ?? ''}`} role={alarming ? 'alert' : 'status'} {...rest}>
       {mark && <Icon name={mark} />}
-      <BarSays whole={floating || alarming}>{says}</BarSays>
+      <BarSays whole={floating || !!tone}>{says}</BarSays>
       {children && <div className="actions">{children}</div>}
     </div>
   )

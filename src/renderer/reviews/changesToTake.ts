@@ -2,10 +2,10 @@
 
 import { pageNameOf } from '../../shared/book/names'
 import { twinKeys } from '../../shared/reviews/conversation'
-import { movedTogether } from '../../shared/reviews/merge/movedTogether'
+import { movesSaid } from '../../shared/reviews/movesSaid'
 import type { SuggestedEdit } from '../../shared/reviews/review'
-import { groupBy, groupsOf, listText, tiedTogether } from '../../shared/values'
-import { type Changes, editsOf, idsOf, isOpen, type ProposedChange } from './change'
+import { groupBy, groupsOf, tiedTogether } from '../../shared/values'
+import { type Changes, idsOf, isOpen, type ProposedChange } from './change'
 
 function undecidedByTwin(changes: Changes): Map<string | undefined, ProposedChange[]> {
   const keys = new Map<ProposedChange, string | undefined>()
@@ -57,11 +57,10 @@ function withPlaces(change: ProposedChange, bringers: readonly ProposedChange[])
   const left = bringers.filter(({ status }) => status !== 'accepted')
   const [made] = isOpen(change) && left.length === 0 ? bringers : []
   const standsOn = made ? pageOf(made) : change.edit.standsOn
-  const reason = [change.edit.reason, standsOn && `It stands on “${standsOn}” now.`].filter(Boolean).join(' ').trim()
-  return { ...change, edit: { ...change.edit, movesTo: made ? [] : idsOf(bringers), standsOn, reason } }
+  return { ...change, edit: { ...change.edit, movesTo: made ? [] : idsOf(bringers), standsOn } }
 }
 
-/** What moves words from page to page is one decision, and says so. What has ended of it, ends it all. */
+/** What moves words from page to page is one decision. What has ended of it, ends it all. */
 function withDecisions(changes: readonly ProposedChange[]): ProposedChange[] {
   const byId = new Map(changes.map((change) => [change.edit.id, change]))
   const moves = changes.flatMap((from) =>
@@ -70,34 +69,14 @@ function withDecisions(changes: readonly ProposedChange[]): ProposedChange[] {
       return to && [from, to].every(({ status }) => status !== 'accepted') ? [[from, to] as const] : []
     }),
   )
-  // A part of a paragraph that goes may stay, and be brought by another change of its page.
-  const onPages = groupsOf(changes.filter(isOpen), pageOf).flatMap((ofPage) => {
-    const parts = movedTogether(editsOf(ofPage))
-    return ofPage.flatMap((change) => {
-      const first = parts.get(change.edit)?.[0]
-      const other = first && byId.get(first.id)
-      return other ? [[change, other] as const] : []
-    })
-  })
-  const groups = tiedTogether([...moves, ...onPages])
-  const pagesOf = (ends: readonly ProposedChange[], own: ProposedChange) =>
-    [...new Set(ends.map(pageOf))].filter((page) => page !== pageOf(own)).map((page) => `“${page}”`)
-  const [goings, comings] = [groupBy(moves, ([from]) => from), groupBy(moves, ([, to]) => to)]
+  const groups = tiedTogether(moves)
+  const said = movesSaid(changes.map((change) => ({ ...change.edit, page: pageOf(change) })))
   return changes.map((change) => {
     const group = groups.get(change) ?? []
-    if (new Set(group.map(pageOf)).size < 2) return change
-    const [to, from] = [
-      pagesOf(goings.get(change)?.map(([, other]) => other) ?? [], change),
-      pagesOf(comings.get(change)?.map(([other]) => other) ?? [], change),
-    ]
-    const said = [
-      change.edit.reason,
-      to.length > 0 && `It goes to ${listText(to)}.`,
-      from.length > 0 && `It comes from ${listText(from)}.`,
-    ]
+    const edit = { ...change.edit, where: said.get(change.edit.id) }
+    if (new Set(group.map(pageOf)).size < 2) return { ...change, edit }
     const ended = group.find((one) => !isOpen(one))
     const status = ended && isOpen(change) ? ended.status : change.status
-    const edit = { ...change.edit, decision: group[0]?.edit.id, reason: said.filter(Boolean).join(' ') }
-    return { ...change, edit, status, bold: false }
+    return { ...change, edit: { ...edit, decision: group[0]?.edit.id }, status, bold: false }
   })
 }

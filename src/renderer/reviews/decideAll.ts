@@ -1,7 +1,6 @@
 // Accept All in Book and Reject All in Book.
 
 import { pageNameOf } from '../../shared/book/names'
-import { hasPage } from '../../shared/book/project'
 import type { BookApi } from '../../shared/channels/mainWindow'
 import { errorText } from '../../shared/errors'
 import { makeQueue } from '../../shared/queue'
@@ -11,21 +10,34 @@ import { liveIds } from '../editor/review/liveSuggestions'
 import { acceptInDoc, acceptOnOpenPage } from '../editor/review/placing'
 import { rejectSuggestions, withdrawSuggestions } from '../editor/review/suggestions'
 import { latest, type Root, sameBookOpen } from '../root/store'
-import { editsOf, idsOf, isUndecided, type ProposedChange, recordable, withStatus, withTied } from './change'
+import {
+  editsOf,
+  idsOf,
+  isUndecided,
+  type ProposedChange,
+  recordable,
+  standsOnNewPage,
+  withStatus,
+  withTied,
+} from './change'
 import { changedSinceSentOf } from './changedSinceSent'
 import { changeClosedPage } from './closedPage'
 import { makeInFiles, prepareMoves } from './movesBetweenPages'
 import { placeChanges, placeWaiting } from './openPage'
-import { doubledIn, keepDeleted } from './standingWords'
 import { changesNow, type Decision, LEFT_TO_DECIDE, marksNotDue, reviewsOf } from './state'
+import { doubledIn, keepDeleted } from './wordsOnNewPages'
 
 interface Decided {
-  done: number
-  pages: number
-  /** The page that was decided in the editor, if one undo takes that back. */
-  inEditor?: string
-  /** What the author should know of the others. With `about`, it may be over before she has closed the warning. */
-  toTell: { says: string; about?: string }[]
+  /** Those that were to be decided. */
+  changes: ProposedChange[]
+  /** Why some pages could not be changed. */
+  notDone: string[]
+  /** The ids of those that could be made only in part. */
+  inPart: string[]
+  /** How many wait until the author sees them, as their words stand several times on a page. */
+  unclear: number
+  /** For each undo step in the editor, its page. */
+  inEditor: string[]
 }
 
 /** Returns the ids of those that could be made only in part. */
@@ -57,7 +69,6 @@ async function decideOnClosedPage(
   const { setStatuses } = reviewsOf(root)
   let inPart: string[] = []
   if (decision === 'rejected') setStatuses(withStatus(changes, 'rejected'))
-  else if (!root.project || !hasPage(root.project, file)) setStatuses(withStatus(changes, 'not_found'))
   else {
     const { statuses, findInPart } = await changeClosedPage(root, api, file, (doc) =>
       acceptInDoc(doc, editsOf(changes)),
@@ -107,13 +118,10 @@ async function decidePageByPage(root: Root, changes: ProposedChange[], decision:
   const { api } = root.bookSession
   const changedSinceSent = changedSinceSentOf(root)
   const open = changesNow(root, withTied(reviewsOf(latest(root)).changes, changes)).filter(isUndecided)
-  const notDone: string[] = []
-  const inPart: string[] = []
-  let inEditor: string | undefined
-  let [steps, unclear] = [0, 0]
+  const decided: Decided = { changes: open, notDone: [], inPart: [], unclear: 0, inEditor: [] }
 
   const fail = (failure: unknown, page = '') => {
-    notDone.push(page + errorText(failure).replace(/\.$/, ''))
+    decided.notDone.push(page + errorText(failure).replace(/\.$/, ''))
   }
 
   async function decide(changes: ProposedChange[]): Promise<void> {
@@ -124,12 +132,11 @@ async function decidePageByPage(root: Root, changes: ProposedChange[], decision:
     if (!file) return
     try {
       if (file !== now.pageSession.openFile) {
-        inPart.push(...(await decideOnClosedPage(now, api, file, ofPage, decision)))
-        unclear += changesNow(now, ofPage).filter(isUndecided).length
+        decided.inPart.push(...(await decideOnClosedPage(now, api, file, ofPage, decision)))
+        decided.unclear += changesNow(now, ofPage).filter(isUndecided).length
       } else {
-        inPart.push(...decideOnOpenPage(now, ofPage, decision))
-        inEditor = file
-        steps++
+        decided.inPart.push(...decideOnOpenPage(now, ofPage, decision))
+        decided.inEditor.push(file)
       }
     } catch (failure) {
       fail(failure, `“${pageNameOf(file)}”: `)
@@ -138,11 +145,10 @@ async function decidePageByPage(root: Root, changes: ProposedChange[], decision:
 
   await changedSinceSent.reload()
   if (decision === 'accepted') await keepDeleted(root, open, true)
-  const isStanding = ({ edit }: ProposedChange) => edit.standsOn !== undefined && !edit.movesTo?.length
   const [moving, standing, staying] = [
     open.filter(({ edit }) => edit.decision),
-    open.filter(isStanding),
-    open.filter((change) => !change.edit.decision && !isStanding(change)),
+    open.filter(standsOnNewPage),
+    open.filter((change) => !change.edit.decision && !standsOnNewPage(change)),
   ]
   const decideEach = async (changes: ProposedChange[]) => {
     for (const ofPage of groupsOf(changes, ({ file }) => file)) await decide(ofPage)
@@ -155,41 +161,40 @@ async function decidePageByPage(root: Root, changes: ProposedChange[], decision:
     // Two editors may take the same words to different pages.
     for (const moves of groupsOf(moving, ({ record }) => record.conversationId)) {
       const file = await acceptMoves(root, moves).catch(fail)
-      if (!file) continue
-      inEditor = file
-      steps++
+      if (file) decided.inEditor.push(file)
     }
     // What comes may be told its place by what goes.
     await decideEach(standing)
   }
   if (decision === 'accepted') await Promise.allSettled([changedSinceSent.reload(), root.bookSession.refresh()])
+  return decided
+}
 
-  const after = changesNow(root, open)
-  const done = after.filter(({ status }) => status === decision)
-  const notMade = after.filter((change) => change.status !== decision && !isUndecided(change))
+/** What the author should know of those that are not as she wanted. With `about`, it may be over before she has closed the warning. */
+async function leftToTell(
+  root: Root,
+  decision: Decision,
+  { changes, notDone, inPart, unclear, inEditor }: Decided,
+): Promise<{ says: string; about?: string }[]> {
+  const done = changes.filter(({ status }) => status === decision)
+  const notMade = changes.filter((change) => change.status !== decision && !isUndecided(change))
   const notPlaced = unclear + notMade.length
   const madeInPart = done.filter(({ edit }) => inPart.includes(edit.id)).length
-  const isCovered = ({ file }: ProposedChange) => decision === 'accepted' && !!file && file === inEditor
-  const doubled = await doubledIn(root, after)
+  const covered = changes.find((change) => isUndecided(change) && inEditor.includes(change.file ?? ''))
   const toTell = [
     notDone.length > 0 && { says: `Not done: ${notDone.join('; ')}.` },
     notPlaced > 0 && { says: `${notPlaced} could not be placed: the words have changed since.` },
     madeInPart > 0 && {
       says: `${madeInPart} could be made only in part: the words have changed since. The letter has the rest.`,
     },
-    after.filter(isUndecided).some(isCovered) && {
-      says: `What two editors have changed in one place is left for you to decide on “${pageNameOf(inEditor ?? '')}”.`,
-      about: LEFT_TO_DECIDE,
-    },
-    doubled,
+    decision === 'accepted' &&
+      covered?.file && {
+        says: `What two editors have changed in one place is left for you to decide on “${pageNameOf(covered.file)}”.`,
+        about: LEFT_TO_DECIDE,
+      },
+    await doubledIn(root, changes),
   ]
-  const pages = new Set(done.map(({ file }) => file)).size
-  return {
-    done: done.length,
-    pages,
-    inEditor: steps === 1 ? inEditor : undefined,
-    toTell: toTell.flatMap((said) => said || []),
-  }
+  return toTell.flatMap((said) => said || [])
 }
 
 export async function decideAllInBook(root: Root, decision: Decision): Promise<void> {
@@ -199,15 +204,21 @@ export async function decideAllInBook(root: Root, decision: Decision): Promise<v
   // Half of it would leave moved paragraphs on two pages.
   const why = `The changes in this book are still being ${decision}. Wait a moment, then try again.`
   const letGo = root.unsavedWork.hold('decide-all', why, root.project?.folder)
-  const deciding = decideChanges(root, [...changes.values()], decision).finally(() => {
+  const deciding = decideChanges(root, [...changes.values()], decision).then(async (decided) => {
+    const after = { ...decided, changes: changesNow(root, decided.changes) }
+    return { ...after, toTell: await leftToTell(root, decision, after) }
+  })
+  const after = await deciding.finally(() => {
     letGo()
     setDecidingAll()
   })
-  const { done, pages, inEditor, toTell } = await deciding
   if (!sameBookOpen(root)) return
   await placeWaiting(latest(root), { quietly: true })
-  const summary = `${countText(done, 'change')} ${decision} on ${countText(pages, 'page')}.`
-  const isShown = inEditor !== undefined && inEditor === root.pageSession.openFile
+  const { toTell } = after
+  const done = after.changes.filter(({ status }) => status === decision)
+  const pages = new Set(done.map(({ file }) => file)).size
+  const summary = `${countText(done.length, 'change')} ${decision} on ${countText(pages, 'page')}.`
+  const isShown = after.inEditor.length === 1 && after.inEditor[0] === root.pageSession.openFile
   const undo = decision === 'accepted' && isShown ? forPlatform(' On this page, ⌘Z puts them back.') : ''
   // The news of the review's arrival would be back once a warning is closed, and has changes to decide.
   root.showGoodNews(null)

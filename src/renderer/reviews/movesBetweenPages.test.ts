@@ -2,6 +2,7 @@ import { rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { type Edit, edit, type Pages, reviewedBook } from '../../../test/support/reviewedBook'
+import { reviewsOf } from './state'
 
 const [LAST, BELOW] = ['Nell waited for the last boat.', 'Her brother slept below in his hammock.']
 const [LOW, NETS] = [
@@ -9,6 +10,7 @@ const [LOW, NETS] = [
   'Children were fast asleep under the old harbour nets.',
 ]
 const [SOUP, MAN] = ['“Is there any soup?” he asked.', 'Nobody moved. Then the man laughed.']
+const YES = '“Yes.”'
 const [STRANGER, NEW_NETS] = [MAN.replace('man', 'stranger'), NETS.replace('old', 'new')]
 const [FLOOD, SLACK] = [['The water came back.', 'She ran.'], ['Nothing moved.']]
 const SENT = { Ebb: ['Low.', LAST], Flood: FLOOD, Slack: SLACK }
@@ -39,6 +41,19 @@ test.each(['Ebb', 'Flood'])('a paragraph goes to another page by one decision, b
   await book.reject()
   await book.restart()
   expect(stand()).toEqual([[SENT.Ebb, FLOOD], 0, ['rejected', 'rejected']])
+})
+
+test('both ends of a move say where its words go, on their pages and in the letter', async () => {
+  const book = await reviewedBook(SENT)
+  await book.review(MOVE)
+  const letter = book.read(reviewsOf(book.window()).review!.letterFile)
+  for (const [page, says] of [
+    ['Ebb', 'It goes to “Flood”.'],
+    ['Flood', 'It comes from “Ebb”.'],
+  ] as const) {
+    await book.open(page)
+    expect([book.window().editor.view.dom.textContent, letter]).toEqual(Array(2).fill(expect.stringContaining(says)))
+  }
 })
 
 const [KEPT, ENDS] = [/was left as you have it|could not be placed/, /^$/]
@@ -194,23 +209,31 @@ test.each(['Ebb', 'Flood'])(
 )
 
 test.each<[string, Pages, string[][], RegExp]>([
-  ['goes from the old one', {}, [['Low.'], [LOW, NETS]], ENDS],
+  ['goes from the old one', {}, [['Low.'], [LOW, NETS, YES]], ENDS],
   [
     'stays where she corrects it there alone',
-    { Ebb: ['Low.', LOW, NEW_NETS] },
+    { Ebb: ['Low.', LOW, NEW_NETS, YES] },
     [
       ['Low.', NEW_NETS],
-      [LOW, NETS],
+      [LOW, NETS, YES],
     ],
     /stand twice/,
   ],
-  ['stays where she deletes it on the new one', { Neap: [LOW] }, [['Low.', NETS], [LOW]], KEPT],
-  ['stays where she writes the new one anew', { Neap: ['He hid.'] }, [['Low.', LOW, NETS], ['He hid.']], KEPT],
+  [
+    'stays where she deletes it on the new one',
+    { Neap: [LOW, YES] },
+    [
+      ['Low.', NETS],
+      [LOW, YES],
+    ],
+    KEPT,
+  ],
+  ['stays where she writes the new one anew', { Neap: ['He hid.'] }, [['Low.', LOW, NETS, YES], ['He hid.']], KEPT],
 ])('what the editor has put on a new page %s', async (_, hers, pages, told) => {
-  const book = await reviewedBook({ ...SENT, Ebb: ['Low.', LOW, NETS] })
-  await book.review(cut(LOW, NETS), { pages: [pageOf('Neap', LOW, NETS)] })
+  const book = await reviewedBook({ ...SENT, Ebb: ['Low.', LOW, NETS, YES], Slack: [YES] })
+  await book.review(cut(LOW, NETS, YES), { pages: [pageOf('Neap', LOW, NETS, YES)] })
   await book.open('Ebb')
-  expect(book.marks().map(({ reason }) => reason)).toEqual(Array(2).fill('It stands on “Neap” now.'))
+  expect(book.marks().map(({ where }) => where)).toEqual(Array(3).fill('It stands on “Neap” now.'))
   for (const [page, lines] of Object.entries(hers)) await book.rewrite(page, lines)
   await book.open('Slack')
   await book.decideAll('accepted')
@@ -236,7 +259,7 @@ test('a move that an earlier version has half made is a cut from the old page, i
     await book.window().bookSession.api.reviewOutcomes(conversationId, { [brings!.record.id]: 'accepted' })
     await book.restart()
     await book.open('Ebb')
-    expect(book.marks().map(({ id, reason }) => [id, reason])).toEqual(
+    expect(book.marks().map(({ id, where }) => [id, where])).toEqual(
       stands ? [[cut!.edit.id, 'It stands on “Flood” now.']] : [],
     )
     await book.decideAll('accepted')
@@ -259,7 +282,6 @@ test('a move waits for a page that is in the Trash', async () => {
   expect(book.pages('Ebb', 'Flood')).toEqual(MOVED)
 })
 
-const YES = '“Yes.”'
 const whole = `${LAST} ${BELOW}`
 
 /** What all pages have once all is accepted, in the order in which the book has them. The author has written `hers` before. */

@@ -13,7 +13,6 @@ import { acceptInDoc } from '../editor/review/placing'
 import { endWithLastChange } from '../editor/review/suggestions'
 import { areaState, perArrival } from '../root/areaState'
 import { latest, type Root, sameBookOpen } from '../root/store'
-import { arriving, type Cut, cutsOn } from './arrivingWords'
 import {
   type Changes,
   changesById,
@@ -21,23 +20,19 @@ import {
   idsOf,
   isUndecided,
   type ProposedChange,
+  undecidedOn,
   withStatus,
   withTied,
 } from './change'
 import { CHANGED_OUTSIDE, type ClosedPage, readClosedPage, writeClosedPage } from './closedPage'
 import { type Arriving, changesNow, reviewsOf } from './state'
+import { arriving, type Cut, cutsOn } from './wordsFromOtherPages'
 
 /** By the ids of changes, the files of their pages as they were before those were made there. */
 const stoodAs = areaState(() => ({ pages: new Map<string, Node>() }), perArrival)
 
-const areSame = (one: Arriving, other: Arriving) =>
-  one.brings === other.brings &&
-  one.rebased === other.rebased &&
-  one.takenFrom?.length === other.takenFrom?.length &&
-  one.takenFrom?.every(({ doc }, index) => other.takenFrom?.[index]?.doc.eq(doc))
-
-const undecidedOn = (changes: Changes, file?: string) =>
-  [...changes.values()].filter((change) => isUndecided(change) && change.file === file)
+const isKnown = ({ brings, takenFrom }: Arriving, now: Arriving) =>
+  brings === now.brings && now.takenFrom?.every(({ doc }, index) => takenFrom?.[index]?.doc.eq(doc))
 
 /**
  * Call it before moves are shown on the open page, or made. What comes from other pages is told how it stands there now. Moves
@@ -65,8 +60,8 @@ export async function prepareMoves(root: Root, changes: readonly ProposedChange[
   const moving = movingIn(reviews.changes, changesNow(root, changes))
   const { words, lost } = arriving(moving, cuts)
   // Marks with the same words stay.
-  for (const [id, now] of words) if (areSame(reviews.changes.get(id)?.edit ?? {}, now)) words.delete(id)
-  reviews.noteArriving(words)
+  for (const [id, now] of words) if (isKnown(reviews.changes.get(id)?.edit ?? {}, now)) words.delete(id)
+  reviews.noteEdits(words)
   const ended = moving.filter(({ edit }) => lost.has(edit.decision))
   // They come back with what the last change of the open page has taken.
   const here = ended.filter(({ file }) => file === root.pageSession.openFile)
@@ -86,7 +81,7 @@ export async function prepareMoves(root: Root, changes: readonly ProposedChange[
 export async function makeInFiles(
   root: Root,
   changes: readonly ProposedChange[],
-  own: Iterable<[string, Cut]> = [],
+  own: readonly [string, Cut][] = [],
 ): Promise<ProposedChange[]> {
   const { api } = root.bookSession
   const all = reviewsOf(latest(root)).changes
@@ -102,29 +97,23 @@ export async function makeInFiles(
   const isMoving = (change: ProposedChange) => isUndecided(change) || cuts.has(change.edit.id)
   const { words, lost } = arriving(withTied(all, changes).filter(isMoving), cuts)
   const isLost = ({ edit }: ProposedChange) => lost.has(edit.decision)
-  const makeOn = ({ file, doc }: ClosedPage) => {
-    const ofPage = changes.filter((change) => change.file === file && !isLost(change))
+  const made = pages.map((page) => {
+    const ofPage = changes.filter((change) => change.file === page.file && !isLost(change))
     const edits = editsOf(ofPage).map((edit) => ({ ...edit, ...words.get(edit.id) }))
-    return { ofPage, result: acceptInDoc(doc, edits) }
-  }
-  let made: ReturnType<typeof makeOn>[]
-  let known: number
-  do {
-    known = lost.size
-    made = pages.map(makeOn)
-    for (const { ofPage, result } of made)
-      for (const { edit } of ofPage) if (result.statuses[edit.id] !== 'accepted') lost.add(edit.decision)
-  } while (lost.size > known)
+    return { page, ofPage, result: acceptInDoc(page.doc, edits) }
+  })
+  for (const { ofPage, result } of made)
+    for (const { edit } of ofPage) if (result.statuses[edit.id] !== 'accepted') lost.add(edit.decision)
+  const left = changes.filter((change) => !isLost(change))
+  if (made.some(({ ofPage }) => ofPage.some(isLost)))
+    return [...changes.filter(isLost), ...(await makeInFiles(root, left, own))]
 
   // On two pages for a moment, the words are on none at no time.
   const isTaker = ({ edit }: ProposedChange) => !!edit.movesTo?.length
-  const inTurn = [...made.entries()].sort(
-    ([, a], [, b]) => Number(a.ofPage.some(isTaker)) - Number(b.ofPage.some(isTaker)),
-  )
+  const inTurn = made.toSorted((a, b) => Number(a.ofPage.some(isTaker)) - Number(b.ofPage.some(isTaker)))
   const written: ProposedChange[] = []
   try {
-    for (const [index, { ofPage, result }] of inTurn) {
-      const page = pages[index] as ClosedPage
+    for (const { page, ofPage, result } of inTurn) {
       await writeClosedPage(root, api, page, result.doc)
       for (const id of idsOf(ofPage)) stoodAs(latest(root)).pages.set(id, page.doc)
       written.push(...ofPage)

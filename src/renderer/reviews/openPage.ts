@@ -6,9 +6,9 @@ import { liveIds } from '../editor/review/liveSuggestions'
 import { asItWillStand, placeOnOpenPage, showWords } from '../editor/review/placing'
 import { rebasedEdits } from '../editor/review/rebasedEdits'
 import { endWithLastChange, showSuggestion, withdrawSuggestions } from '../editor/review/suggestions'
+import { areaState, perArrival } from '../root/areaState'
 import { latest, type Root } from '../root/store'
 import {
-  changesById,
   type EditStatus,
   editsOf,
   idsOf,
@@ -17,15 +17,23 @@ import {
   isUndecided,
   type ProposedChange,
   recordable,
+  undecidedOn,
   withStatus,
-  withTied,
 } from './change'
 import { leftSays, prepareMoves } from './movesBetweenPages'
-import { keepDeleted } from './standingWords'
 import { marksNotDue, ofReview, reviewsOf, undecidedWithoutMark } from './state'
+import { keepDeleted } from './wordsOnNewPages'
 
 /** Lets the page come to the front before it is scrolled. */
 const AREA_CLOSING_MS = 60
+
+/** The change or highlight to which the author was last taken. */
+const lastShown = areaState(() => ({ id: '' }), perArrival)
+
+function withdrawNotDue(root: Root): void {
+  const ids = marksNotDue(root)
+  if (ids.length > 0) withdrawSuggestions(root.editor, ids)
+}
 
 /** Returns the new statuses, by edit id. */
 export function placeChanges(root: Root, changes: ProposedChange[]): Record<string, EditStatus> {
@@ -42,14 +50,13 @@ export function placeChanges(root: Root, changes: ProposedChange[]): Record<stri
   reviewsOf(root).setStatuses(statuses)
   // The author has put them there herself, or could not save the page from which they came.
   const standing = changes.filter(({ edit }) => edit.decision && statuses[edit.id] === 'accepted')
-  for (const change of standing)
-    reviewsOf(root).noteStandsOn(
-      change.edit.page,
-      idsOf(withTied(reviewsOf(root).changes, [change]).filter(({ edit }) => edit.movesTo?.includes(change.edit.id))),
-    )
+  for (const { edit } of standing) {
+    const takers = [...reviewsOf(root).changes.values()].filter((change) => change.edit.movesTo?.includes(edit.id))
+    const alone = { standsOn: edit.page, movesTo: undefined, decision: undefined }
+    reviewsOf(root).noteEdits(new Map(idsOf(takers).map((id) => [id, alone])))
+  }
   // What has no place on another page has none here.
-  const notDue = marksNotDue(latest(root))
-  if (notDue.length > 0) withdrawSuggestions(editor, notDue)
+  withdrawNotDue(latest(root))
   // Without those that are gone, the next start would not know what the author has cut of a move.
   if (Object.values(statuses).includes('gone')) void reviewsOf(root).noteRebased(rebasedEdits(editor.state))
   return statuses
@@ -63,37 +70,33 @@ export async function placeWaiting(
   const file = before.pageSession.openFile
   // While a page is being read, none is open. Its changes are placed when it is, and while all are decided, after that.
   if (!file || reviewsOf(before).decidingAll) return
-  const onPage = [...reviewsOf(before).changes.values()].filter((change) => change.file === file && isUndecided(change))
+  const onPage = undecidedOn(reviewsOf(before).changes, file)
   await keepDeleted(before, onPage, quietly)
   const areLeft = await prepareMoves(before, onPage)
   const root = latest(before)
   if (areLeft && !quietly) root.showRefusal(leftSays(root))
   const { takesInput, pageSession, showRefusal } = root
   if (!takesInput) return
-  const notDue = marksNotDue(root)
-  if (notDue.length > 0) withdrawSuggestions(root.editor, notDue)
-  const all = [...reviewsOf(root).changes.values()].filter(
+  withdrawNotDue(root)
+  const waiting = [...reviewsOf(root).changes.values()].filter(
     ({ file, status }) => status === 'waiting' && file === pageSession.openFile,
   )
   const live = liveIds(root.editor.state)
-  reviewsOf(root).setStatuses(
-    withStatus(
-      all.filter((change) => isUndecided(change) && live.has(change.edit.id)),
-      'placed',
-    ),
-  )
-  const highlights = editsOf(all.filter(isHighlight))
+  const isLive = ({ edit }: ProposedChange) => live.has(edit.id)
+  reviewsOf(root).setStatuses(withStatus(waiting.filter(isLive), 'placed'))
+  const highlights = editsOf(waiting.filter(isHighlight))
   if (highlights.length > 0) reviewsOf(root).setStatuses(placeAiMarks(root.editor, highlights))
-  const waiting = undecidedWithoutMark(root)
-  if (waiting.length === 0) return
-  const marked = markedBeside(root, waiting)
-  withdrawSuggestions(root.editor, idsOf(marked))
-  // In the review's order: of one paragraph, what comes beside it is placed by it, and must be decided before it goes.
-  const due = new Set([...waiting, ...marked])
-  const statuses = placeChanges(
-    root,
-    [...reviewsOf(root).changes.values()].filter((change) => due.has(change)),
+
+  // New ones are placed with all of their review: words may move between them, as when a copy comes back again with a part of what
+  // it had. In its order: of one paragraph, what comes beside it is placed by it, and must be decided before it goes.
+  const undecided = undecidedOn(reviewsOf(root).changes, pageSession.openFile)
+  const reviews = new Set(
+    undecided.flatMap(({ status, record }) => (status === 'waiting' ? record.conversationId : [])),
   )
+  const due = undecided.filter((change) => !isLive(change) || reviews.has(change.record.conversationId))
+  if (due.length === 0) return
+  withdrawSuggestions(root.editor, idsOf(due.filter(isLive)))
+  const statuses = placeChanges(root, due)
   const { changes } = reviewsOf(latest(root))
   const missed = Object.keys(statuses).filter(
     (id) => statuses[id] !== 'placed' && changes.get(id)?.status !== 'accepted' && !told.includes(id),
@@ -101,16 +104,6 @@ export async function placeWaiting(
   if (missed.length === 0 || quietly) return
   const said = `${countText(missed.length, 'proposed change')} could not be placed on this page (the words have changed since, or stand there more than once).`
   showRefusal(said, missed[0])
-}
-
-/**
- * Those on the open page that are of one review with new ones: words may move between them, as when a copy comes back again
- * with a part of what it had.
- */
-function markedBeside(root: Root, waiting: ProposedChange[]): ProposedChange[] {
-  const reviews = new Set(waiting.flatMap(({ status, record }) => (status === 'waiting' ? record.conversationId : [])))
-  const marked = changesById(reviewsOf(root).changes, liveIds(root.editor.state))
-  return marked.filter(({ record }) => reviews.has(record.conversationId))
 }
 
 /** An earlier text of the open page is back. The changes that it does not have can be decided once more. */
@@ -149,7 +142,7 @@ async function goToNext(root: Root, isWanted: (change: ProposedChange) => boolea
   const reviews = reviewsOf(root)
   const all = [...reviews.changes.values()]
   const ordered = [...new Set([...inBookOrder(project, ofReview(reviews)), ...inBookOrder(project, all)])]
-  const after = ordered.findIndex(({ edit }) => edit.id === reviews.goneTo) + 1
+  const after = ordered.findIndex(({ edit }) => edit.id === lastShown(root).id) + 1
   for (const next of [...ordered.slice(after), ...ordered.slice(0, after)].filter(isWanted)) {
     await goToReviewEdit(latest(root), next)
     // One that another overlaps has no mark to show, and the other comes in its turn.
@@ -160,7 +153,7 @@ async function goToNext(root: Root, isWanted: (change: ProposedChange) => boolea
 async function goToReviewEdit(root: Root, { edit, file }: ProposedChange): Promise<void> {
   const { project, area, pageSession } = root
   const reviews = reviewsOf(root)
-  reviews.noteGoneTo(edit.id)
+  lastShown(root).id = edit.id
   if (!project || !file || !hasPage(project, file)) {
     // Otherwise Next Change would never get past them.
     const lost = [...reviews.changes.values()].filter((change) => change.file === file && isOpen(change))

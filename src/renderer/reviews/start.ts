@@ -1,5 +1,4 @@
 // Ties the reviews to the open book and its editor. The engine is loaded only once a book has a review.
-import type { Editor } from '@tiptap/core'
 import type { EditorState } from '@tiptap/pm/state'
 import { isReadOnly } from '../../shared/house/houseCopy'
 import type { OpenedReview } from '../../shared/reviews/conversation'
@@ -7,11 +6,12 @@ import { liveIds, pauseWriting } from '../editor/review/liveSuggestions'
 import { perArrival } from '../root/areaState'
 import { follow, followEditor } from '../root/follow'
 import type { Root, RootStore } from '../root/store'
-import { changesById, isOpen, isUndecided, withTied } from './change'
+import { isOpen } from './change'
 import { startChangedSinceSent } from './changedSinceSent'
+import { placeSoon, takeDecisions } from './decisions'
 import { pageMarksOf } from './pageMarks'
 import { adoptBook, followPages } from './reviewedPages'
-import { LEFT_TO_DECIDE, marksNotDue, pagesToReview, reviewsOf, undecidedWithoutMark } from './state'
+import { LEFT_TO_DECIDE, marksNotDue, pagesToReview, reviewsOf } from './state'
 
 /** How other areas open a review, without loading the engine at the start. */
 export const loadIntake = () => import('./intake')
@@ -21,8 +21,6 @@ export function startReviews(store: RootStore) {
   const reviews = () => reviewsOf(root())
   const changes = () => [...reviews().changes.values()]
 
-  const placeSoon = () => void import('./openPage').then(({ placeWaiting }) => placeWaiting(root()))
-
   function loadCurrent(): void {
     const { project, bookSession } = root()
     if (!project || project.journalOnly) return
@@ -31,62 +29,6 @@ export function startReviews(store: RootStore) {
       .reviewCurrent()
       .then(async (review) => review && (await loadIntake()).resumeReview(opened, review))
     reviews().setLoading(loading.catch(() => {}))
-  }
-
-  /** What stands on a new page already, and stays on its old one, too. */
-  async function tellDoubled(ids: readonly string[]): Promise<void> {
-    const { doubledIn } = await import('./standingWords')
-    const known = reviews().changes
-    const doubled = await doubledIn(root(), withTied(known, changesById(known, ids)))
-    if (doubled) root().showRefusal(doubled.says, doubled.about)
-  }
-
-  /** Saves, and other pages, wait until these are as the open one. */
-  function followMoves(ids: readonly string[], before: EditorState): void {
-    const { pageSession, unsavedWork, project } = root()
-    const why = 'Paragraphs are still being moved between pages. Wait a moment, then try again.'
-    const letGo = unsavedWork.hold('moves between pages', why, project?.folder)
-    const follow = async () => (await import('./movesBetweenPages')).followDecisions(root(), ids, before)
-    void pageSession
-      .whileClosed(follow)
-      .catch(() => {})
-      .finally(letGo)
-  }
-
-  function takeOutcomes(editor: Editor): void {
-    editor.on('suggestionOutcomes', (all, before) => {
-      const known = reviews().changes
-      const { openFile } = root().pageSession
-      // An undo brings back words that the author has taken to another page, and what she has rejected there.
-      const outcomes = all.filter(({ id, outcome }) => {
-        const change = known.get(id)
-        return outcome !== 'placed' || change?.status !== 'rejected' || change.file === openFile
-      })
-      reviews().followWords(outcomes.flatMap(({ id, outcome }) => (outcome === 'placed' ? id : [])))
-      const moving = changesById(
-        known,
-        outcomes.map(({ id }) => id),
-      ).filter(({ edit }) => edit.decision)
-      const ids = moving.map(({ edit }) => edit.id)
-      // What comes here is saved before it is cut elsewhere, and what goes has come there before this page is.
-      const comes = moving.some(({ edit }) => edit.takenFrom)
-      if (moving.length > 0 && !comes) followMoves(ids, before)
-      reviews().setStatuses(Object.fromEntries(outcomes.map(({ id, outcome }) => [id, outcome])))
-      if (moving.length > 0 && comes) followMoves(ids, before)
-      // An undo has taken back the words among which they had their places.
-      const back = undecidedWithoutMark(root()).filter(({ edit }) => outcomes.some(({ id }) => id === edit.id))
-      const asSent = back.flatMap(({ edit: { id, find, replace, movesTo, standsOn } }) =>
-        movesTo?.length || standsOn ? [] : [[id, { find, replace }] as const],
-      )
-      if (asSent.length > 0) void reviews().noteRebased(new Map(asSent))
-      // One that changes the same words can be shown now.
-      const ended = outcomes.some(({ outcome }) => outcome !== 'placed')
-      const mayShow = back.length > 0 || (ended && undecidedWithoutMark(root()).length > 0)
-      if (mayShow || marksNotDue(root()).length > 0) placeSoon()
-      if (!reviews().decidingAll)
-        void tellDoubled(outcomes.flatMap(({ id, outcome }) => (outcome === 'placed' ? [] : id)))
-    })
-    editor.on('editWanted', async (id, words) => (await import('./editRequest')).copyEditRequest(root(), id, words))
   }
 
   /** The author may be typing on, and her pages are renamed after their headings. */
@@ -127,13 +69,16 @@ export function startReviews(store: RootStore) {
     }
     placedIn = loadedToken
     const waits = changes().some(({ file, status }) => status === 'waiting' && file === pageSession.openFile)
-    if (takesInput && (waits || marksNotDue(root()).length > 0)) placeSoon()
+    if (takesInput && (waits || marksNotDue(root()).length > 0)) placeSoon(root)
   }
 
   return [
     ...startChangedSinceSent(store),
     follow(store, perArrival, loadCurrent),
-    followEditor(store, takeOutcomes),
+    followEditor(store, (editor) => {
+      takeDecisions(editor, root)
+      editor.on('editWanted', async (id, words) => (await import('./editRequest')).copyEditRequest(root(), id, words))
+    }),
     follow(
       store,
       ({ loadedToken, takesInput, saveState }) => [loadedToken, takesInput, saveState === 'saved'],
@@ -166,12 +111,8 @@ export function startReviews(store: RootStore) {
     follow(
       store,
       ({ project }) => project?.chapters.length,
-      () => {
-        // What is to be cut here may have stood on a page that is in the Trash now.
-        const { openFile } = root().pageSession
-        if (changes().some((change) => change.edit.standsOn && isUndecided(change) && change.file === openFile))
-          placeSoon()
-      },
+      // What is to be cut on the open page may have stood on one that is in the Trash now.
+      () => reviews().changes.size > 0 && placeSoon(root),
     ),
     follow(
       store,

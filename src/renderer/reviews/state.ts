@@ -5,8 +5,7 @@ import type { PageMove } from '../../shared/book/pages/pages'
 import { allPages } from '../../shared/book/project'
 import type { CurrentReview, DueRemarks } from '../../shared/reviews/conversation'
 import { AI_EDIT_OUTCOMES, type EditOutcome } from '../../shared/reviews/review'
-import { leftSearch } from '../../shared/reviews/text/heirs'
-import { type Change, linesBrought, linesCut, linesTaken } from '../../shared/reviews/text/lines'
+import type { Change } from '../../shared/reviews/text/lines'
 import { groupBy, groupsOf, oneOf } from '../../shared/values'
 import { liveIds, suggestionItems } from '../editor/review/liveSuggestions'
 import type { PlaceableEdit } from '../editor/review/placing'
@@ -21,7 +20,7 @@ import {
   isOpen,
   isUndecided,
   type ProposedChange,
-  undecidedIn,
+  undecidedOn,
   withStatus,
   withTied,
 } from './change'
@@ -29,16 +28,14 @@ import { changesToTake } from './changesToTake'
 import { fileOfEdit } from './reviewedPages'
 
 export type Decision = 'accepted' | 'rejected'
-export type Arriving = Pick<PlaceableEdit, 'takenFrom' | 'brings' | 'rebased'>
+/** What a change brings from other pages, as it stands there. */
+export type Arriving = Pick<PlaceableEdit, 'takenFrom' | 'brings'>
 
 interface Reviews {
   /** The newest. Earlier ones still have their `changes`. */
   review: CurrentReview | null
   /** By edit id, in the order of their reviews. An AI app's highlights are among them, remarks are not. */
   changes: Changes
-  /** The id of the change or highlight to which the author was last taken. */
-  goneTo?: string
-  noteGoneTo(id: string): void
   /** Resolves when the review that the book was opened with has been taken. */
   loading?: Promise<unknown>
   setLoading(loading: Promise<unknown>): void
@@ -50,10 +47,8 @@ interface Reviews {
   setRemarksWaiting(remarks: DueRemarks[]): void
   /** Makes it the newest review, and queues its changes unless they are queued already. */
   take(review: CurrentReview, bold: boolean): void
-  /** Notes by the ids of changes what they bring from other pages, as it stands there. */
-  noteArriving(words: ReadonlyMap<string, Arriving>): void
-  /** What was to be decided with the rest of a move is a cut of its own: its words stand on the page of this name now. */
-  noteStandsOn(page: string, ids: readonly string[]): void
+  /** Notes by the ids of edits what has become known of them. */
+  noteEdits(news: ReadonlyMap<string, Partial<PlaceableEdit>>): void
   /** Merges new statuses, and records those that are decisions. */
   setStatuses(statuses: Record<string, EditStatus>): void
   /**
@@ -99,9 +94,7 @@ export function changesNow(root: Root, changes: readonly ProposedChange[]): Prop
 /** On the open page. A change has no mark until it is placed, and while another one changes the same words. */
 export function undecidedWithoutMark(root: Root): ProposedChange[] {
   const live = liveIds(root.editor.state)
-  return undecidedIn(reviewsOf(root)).filter(
-    ({ file, edit }) => file === root.pageSession.openFile && !live.has(edit.id),
-  )
+  return undecidedOn(reviewsOf(root).changes, root.pageSession.openFile).filter(({ edit }) => !live.has(edit.id))
 }
 
 /**
@@ -118,27 +111,8 @@ export function marksNotDue(root: Root): string[] {
 }
 
 /** The pages with changes that are still to decide. */
-export function pagesToReview(reviews: Pick<Reviews, 'changes'>): Set<string> {
-  return new Set(undecidedIn(reviews).flatMap(({ file }) => file || []))
-}
-
-/**
- * Whether another review's changes have taken out all that this one does, `statuses` being the newest. One that moves them
- * is not made by that: they may still have to come to its own place.
- */
-function isCutAlready(
-  changes: Changes,
-  { edit, file, record }: ProposedChange,
-  statuses: Record<string, EditStatus>,
-): boolean {
-  const lines = edit.movesTo?.length ? [] : linesCut(edit)
-  const taken = [...changes.values()].flatMap((other) => {
-    const isOther = other.file === file && other.record.conversationId !== record.conversationId
-    if (!isOther || (statuses[other.edit.id] ?? other.status) !== 'accepted') return []
-    const isCorrected = leftSearch(linesBrought(other.edit))
-    return linesTaken(other.edit).filter((line) => !isCorrected(line))
-  })
-  return lines.length > 0 && lines.every((line) => taken.includes(line))
+export function pagesToReview({ changes }: Pick<Reviews, 'changes'>): Set<string> {
+  return new Set([...changes.values()].flatMap((change) => (isUndecided(change) && change.file) || []))
 }
 
 /** A change whose words stand twice on its page is over too: tried again at each start, it would be told of again. */
@@ -170,8 +144,8 @@ export const reviewsOf = areaState<Reviews>(({ root, get, set }) => {
       const ended = known.find((status) => status !== 'placed' && status !== 'waiting')
       for (const change of known.length > 0 ? move : []) {
         const { id } = change.edit
-        if (change.status === 'accepted' && !statuses[id]) continue
-        if (ended && statuses[id] !== 'accepted') all[id] = ended
+        if ((statuses[id] ?? change.status) === 'accepted') continue
+        if (ended) all[id] = ended
         else if (!isOpen(change)) all[id] ??= 'waiting'
       }
     }
@@ -195,18 +169,9 @@ export const reviewsOf = areaState<Reviews>(({ root, get, set }) => {
     for (const [id, outcomes] of byConversation) api.reviewOutcomes(id, outcomes).catch(() => {})
   }
 
-  async function storeRebased(changes: readonly ProposedChange[]): Promise<void> {
-    const stored = [...groupBy(changes, ({ record }) => record.conversationId)].map(([id, ofReview]) =>
-      api.reviewRebased(id, Object.fromEntries(ofReview.map(({ record, edit }) => [record.id, edit.rebased]))),
-    )
-    // A lost one is only placed by its own words at the next start.
-    await Promise.allSettled(stored)
-  }
-
   return {
     review: null,
     changes: new Map(),
-    noteGoneTo: (goneTo) => set({ goneTo }),
     setLoading: (loading) => set({ loading }),
     setDecidingAll: (decidingAll) => set({ decidingAll }),
     remarksWaiting: [],
@@ -221,10 +186,7 @@ export const reviewsOf = areaState<Reviews>(({ root, get, set }) => {
         queued.add(conversationId)
         const own = edits.flatMap((edit) => (edit.comment ? [] : { ...edit, file: fileOfEdit(edit, project) }))
         for (const { id, outcome } of own) recorded.set(id, outcome ?? null)
-        const taken = changesToTake(own, { conversationId, bold }, changes)
-        // Among the author's words, a twin may have its place in other ones than those of the edit.
-        void storeRebased(taken.filter(({ edit }, index) => edit.rebased !== own[index]?.rebased))
-        for (const change of taken) {
+        for (const change of changesToTake(own, { conversationId, bold }, changes)) {
           changes.delete(change.edit.id)
           changes.set(change.edit.id, change)
         }
@@ -234,27 +196,17 @@ export const reviewsOf = areaState<Reviews>(({ root, get, set }) => {
       set({ review: { ...review, returnedVersion: returned }, changes })
     },
 
-    noteArriving(words) {
-      put(
-        [...words].flatMap(([id, arriving]) => {
-          const change = get().changes.get(id)
-          return change ? { ...change, edit: { ...change.edit, ...arriving } } : []
-        }),
-      )
-    },
-
-    noteStandsOn(standsOn, ids) {
-      const alone = { standsOn, movesTo: undefined, decision: undefined }
-      put(changesById(get().changes, ids).map((change) => ({ ...change, edit: { ...change.edit, ...alone } })))
+    noteEdits(news) {
+      const changes = changesById(get().changes, news.keys())
+      put(changes.map((change) => ({ ...change, edit: { ...change.edit, ...news.get(change.edit.id) } })))
     },
 
     setStatuses(statuses) {
-      const changed = Object.entries(ofWholeMoves(statuses)).flatMap(([id, found]) => {
+      const changed = Object.entries(ofWholeMoves(statuses)).flatMap(([id, status]) => {
         const change = get().changes.get(id)
-        const status = change && found === 'gone' && isCutAlready(get().changes, change, statuses) ? 'accepted' : found
         if (!change || change.status === status) return []
         // Once only: a bold change that the author has undone must not go in again when its page is next loaded.
-        return { ...change, status, bold: change.bold && status === 'waiting' }
+        return { ...change, status, bold: false }
       })
       if (changed.length === 0) return
       put(changed)
@@ -295,7 +247,11 @@ export const reviewsOf = areaState<Reviews>(({ root, get, set }) => {
         return change && !isKnown ? { ...change, edit: { ...change.edit, rebased } } : []
       })
       put(rebased)
-      await storeRebased(rebased)
+      const stored = [...groupBy(rebased, ({ record }) => record.conversationId)].map(([id, ofReview]) =>
+        api.reviewRebased(id, Object.fromEntries(ofReview.map(({ record, edit }) => [record.id, edit.rebased]))),
+      )
+      // A lost one is only placed by its own words at the next start.
+      await Promise.allSettled(stored)
     },
 
     pageLoaded() {

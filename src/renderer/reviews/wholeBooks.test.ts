@@ -112,11 +112,11 @@ function placeOf(text: string, word: string): string[] {
   return []
 }
 
-/** Those of the words that stand four in a row. */
-function inPhrases(text: string, words: readonly string[]): string[] {
+/** Those of the words that stand so many in a row. */
+function inPhrases(text: string, words: readonly string[], least = 4): string[] {
   const phrases = text.split('\n').flatMap((line) => {
     const all = wordsIn(line)
-    return all.map((_, index) => all.slice(index, index + 4)).filter(({ length }) => length === 4)
+    return all.map((_, index) => all.slice(index, index + least)).filter(({ length }) => length === least)
   })
   return [...new Set(phrases.filter((phrase) => phrase.every((word) => words.includes(word))).flat())]
 }
@@ -146,9 +146,14 @@ interface Compared {
 
 /** Returns what went wrong, and what would have, had the author not been told. */
 function faultsIn({ notices, accepted }: Window, compared: Compared) {
-  const { base, hers, copy, letter, isAllAccepted } = compared
+  const { base, hers, copy, result, letter, isAllAccepted } = compared
   const made = accepted()
-  const { lost, doubled, unread } = wrongWords({ ...compared, made })
+  const { lost, unread, doubled: all } = wrongWords({ ...compared, made })
+  // One or two words that she has cut, and that he has put elsewhere, might as well be new ones of his.
+  const timesIn = (text: string, word: string) => wordsIn(text).filter((one) => one === word).length
+  const isBack = (word: string) => [base, hers, copy].some((text) => timesIn(text, word) >= timesIn(result, word))
+  const known = inPhrases(copy, all, 3)
+  const doubled = all.filter((word) => !isBack(word) || known.includes(word))
   const [toDo = ''] = /^## (Changes that could not|To do by hand|Pages not added)[\s\S]*/m.exec(letter) ?? []
   const said = [toDo, ...notices].join('\n')
   const told = wordsTold(said, [base, hers, copy])

@@ -8,6 +8,7 @@ import { clipText, listText, piecesOf, plainCountText, squeeze } from '../values
 import { structureSaid } from './arrangement'
 import { LONGEST_QUOTE, NAMELESS_OBJECT, placeOfChange, placeWithin, plainLine } from './byHand'
 import { countsSaid, type OpenedReview } from './conversation'
+import { movesSaid } from './movesSaid'
 import { isChange, type RenamedPage, type Review, type ReviewPage, type SuggestedEdit } from './review'
 import { BREAK, linesOf } from './text/lines'
 import { countObjects } from './text/locate'
@@ -184,7 +185,9 @@ export function letterPageText(
   { bold = false, format = 'markdown' as BookFormat, from = FROM_EDITOR } = {},
 ): string {
   const [review, notDone] = [inWords(opened, format), inWords(skipped, format)]
-  const { edits, pages = [], renamed = [], notPlaceable } = review
+  const { pages = [], renamed = [], notPlaceable } = review
+  const moves = movesSaid(review.edits)
+  const edits = review.edits.map((edit) => ({ ...edit, reason: `${edit.reason} ${moves.get(edit.id) ?? ''}` }))
   const lost = notDone.lostChanges ?? []
   const changes = edits.filter((edit) => isChange(edit) && !lost.some(({ id }) => id === edit.id))
   const remarks = edits.filter((edit) => edit.comment)

@@ -3,27 +3,20 @@
 // Most only move along with the text. One near the change keeps its place while a word stands between the two. Otherwise the
 // paragraphs in which it stands are merged anew, and that tells what is left of it.
 
+import type { Node } from '@tiptap/pm/model'
 import type { Transaction } from '@tiptap/pm/state'
 import { movesBetween } from '../../../shared/reviews/merge/movedTogether'
 import { sideOf } from '../../../shared/reviews/placing/clashingEdits'
 import type { TextEdit } from '../../../shared/reviews/text/suggestionEdits'
 import { groupsOf, tiedTogether } from '../../../shared/values'
 import { hasParagraphStyle } from './accepting/paragraphStyles'
-import { type Followed, mergedAnew, paragraphsAround, pastedFrom, withEdits } from './mergedAnew'
+import { type Followed, mergedAnew, type PageChange, paragraphsAround, pastedFrom, withEdits } from './mergedAnew'
 import { type Range, shifted, widened } from './ranges'
 import { decisionOf, type SuggestionItem } from './suggestionItem'
 import { textBetweenBlocks, wordBlocksOf } from './textBlocks'
 
-export interface PageChange {
-  tr: Transaction
-  /** It accepts other suggestions, which leave these as they are. */
-  isDecision: boolean
-  /** What it puts in may have been taken from elsewhere. */
-  mayPaste: boolean
-}
-
 export function followWriting(change: PageChange, items: readonly SuggestionItem[]): Followed[] {
-  const near = changedParagraphs(change.tr)
+  const near = changedParagraphs(change)
   const begun: SuggestionItem[] = []
   const inPlace = new Map<SuggestionItem, Followed>()
   for (const was of items) {
@@ -33,7 +26,7 @@ export function followWriting(change: PageChange, items: readonly SuggestionItem
     else if (!was.passage) begun.push(was)
   }
   if (inPlace.size === items.length) return [...inPlace.values()]
-  return groupsOf(withExchanges(items, begun), decisionOf).flatMap((together) => {
+  return groupsOf(withExchanges(change.tr.before, items, begun), decisionOf).flatMap((together) => {
     const followed = together.flatMap((item) => inPlace.get(item) ?? [])
     if (followed.length === together.length) return followed
     return followStyle(change.tr, together[0]) ?? mergedAnew(change, together)
@@ -41,61 +34,65 @@ export function followWriting(change: PageChange, items: readonly SuggestionItem
 }
 
 /** Where the text has changed, with the paragraphs that begin or end there. */
-function changedParagraphs(tr: Transaction): Range | undefined {
-  const changed = tr.changedRange()
-  if (!changed) return undefined
-  const blocks = wordBlocksOf(tr.doc, changed.from, changed.to)
-  return {
-    from: Math.min(changed.from, ...blocks.map(({ pos }) => pos)),
-    to: Math.max(changed.to, ...blocks.map(({ pos, text }) => pos + text.length)),
-  }
+function changedParagraphs({ tr, changed }: PageChange): Range[] {
+  return changed.map(({ from, to }) => {
+    const blocks = wordBlocksOf(tr.doc, from, to)
+    return {
+      from: Math.min(from, ...blocks.map(({ pos }) => pos)),
+      to: Math.max(to, ...blocks.map(({ pos, text }) => pos + text.length)),
+    }
+  })
 }
 
 /**
  * Changes between which the editor may have moved words are decided one by one. But once the author has written in one of them,
  * they are one decision: another would lose those words, or double them.
  */
-function withExchanges(items: readonly SuggestionItem[], begun: readonly SuggestionItem[]): readonly SuggestionItem[] {
+function withExchanges(
+  doc: Node,
+  items: readonly SuggestionItem[],
+  begun: readonly SuggestionItem[],
+): readonly SuggestionItem[] {
   if (begun.length === 0) return items
   const changes = items.map((item) => ({ find: item.original, replace: item.replace, item }))
-  const moves = groupsOf(changes, ({ item }) => item.by).flatMap((own) => movesBetween(own, 3))
-  const decisions = tiedTogether([
-    ...moves.map(([taker, bringer]) => [taker.item, bringer.item] as const),
-    ...groupsOf(items, decisionOf).flatMap(([first, ...others]) => others.map((other) => [first, other] as const)),
-  ])
+  const page = textBetweenBlocks(doc, 0, doc.content.size)
+  const moves = groupsOf(changes, ({ item }) => item.by).flatMap((own) => movesBetween(own, page))
+  const decisions = tiedTogether([...moves.map((ends) => ends.map(({ item }) => item)), ...groupsOf(items, decisionOf)])
   const exchanging = new Map(begun.flatMap((first) => (decisions.get(first) ?? []).map((item) => [item, first.id])))
   return items.map((item) => (exchanging.has(item) ? { ...item, move: exchanging.get(item) } : item))
 }
 
 /** Undefined where the change is in its paragraphs, or has put words of it elsewhere. */
-function movedAlong({ tr, mayPaste }: PageChange, item: SuggestionItem, near?: Range): SuggestionItem | undefined {
+function movedAlong(change: PageChange, item: SuggestionItem, near: readonly Range[]): SuggestionItem | undefined {
+  const { tr, mayPaste } = change
   const { passage, from } = item
   const isTouched = (range: Range) => {
     const now = widened(tr, range)
-    return !!near && now.from <= near.to && near.from <= now.to
+    return near.some(({ from, to }) => now.from <= to && from <= now.to)
   }
   if (isTouched(item) || passage?.ranges.some(isTouched)) return undefined
   const by = tr.mapping.map(from, 1) - from
   if (!passage) return by === 0 ? item : shifted(item, by)
   const now = { ...passage, ranges: passage.ranges.map((range) => widened(tr, range)) }
-  return mayPaste && pastedFrom(tr, now).length > 0 ? undefined : { ...shifted(item, by), passage: now }
+  return mayPaste && pastedFrom(change, now).length > 0 ? undefined : { ...shifted(item, by), passage: now }
 }
 
 /** Undefined where the author has written in its words, or right beside them. */
-function keptInPlace({ tr, isDecision }: PageChange, item: SuggestionItem): SuggestionItem | undefined {
+function keptInPlace(change: PageChange, item: SuggestionItem): SuggestionItem | undefined {
+  const { isDecision, tr } = change
   const { mapping, doc } = tr
   const [from, to] = [mapping.map(item.from, 1), mapping.map(item.to, -1)]
   if (isDecision && item.emph?.length && from < to && textBetweenBlocks(doc, from, to) === item.original)
     return { ...item, from, to }
   // What moves takes along all that she writes in its paragraph.
   if (item.passage || item.style || item.emph?.length || (item.move && !isDecision)) return undefined
-  const edits = item.edits.flatMap((edit) => editNow(tr, shifted(edit, item.from), isDecision) ?? [])
+  const edits = item.edits.flatMap((edit) => editNow(change, shifted(edit, item.from)) ?? [])
   return edits.length === item.edits.length ? withEdits(doc, item, edits) : undefined
 }
 
 /** Undefined where no word stands between it and the change. */
-function editNow(tr: Transaction, edit: TextEdit, isDecision: boolean): TextEdit | undefined {
-  const { mapping, before, doc } = tr
+function editNow(change: PageChange, edit: TextEdit): TextEdit | undefined {
+  const { mapping, before, doc } = change.tr
   const now = { from: mapping.map(edit.from, 1), to: mapping.map(edit.to, -1) }
   if (!edit.gone) {
     const $from = before.resolve(edit.from)
@@ -103,20 +100,21 @@ function editNow(tr: Transaction, edit: TextEdit, isDecision: boolean): TextEdit
     const side = sideOf(edit) || ($from.parentOffset === $from.parent.content.size ? -1 : 1)
     now.from = now.to = mapping.map(edit.from, side)
   }
-  if (!isDecision && !isApart(tr, now)) return undefined
+  if (!change.isDecision && !isApart(change, now)) return undefined
   // What was accepted beside it may have taken its space along.
   const gone = now.from < now.to ? textBetweenBlocks(doc, now.from, now.to) : ''
   const isThere = gone.trim() === edit.gone.trim() && doc.resolve(now.from).parent.isTextblock
   return isThere ? { ...edit, ...now, gone } : undefined
 }
 
-/** Whether a whole word stands between the place and the change. She may be writing in the next one letter by letter. */
-function isApart(tr: Transaction, { from, to }: Range): boolean {
-  const changed = tr.changedRange()
-  if (!changed) return true
-  const before = changed.to < from ? textBetweenBlocks(tr.doc, changed.to, from) : ''
-  const behind = to < changed.from ? textBetweenBlocks(tr.doc, to, changed.from) : ''
-  return /[^\p{L}\p{N}].*[\p{L}\p{N}]/su.test(before) || /[\p{L}\p{N}].*[^\p{L}\p{N}]/su.test(behind)
+/** Whether a whole word stands between the place and the changes. She may be writing in the next one letter by letter. */
+function isApart({ tr, changed }: PageChange, { from, to }: Range): boolean {
+  if (changed.some((one) => one.from <= to && from <= one.to)) return false
+  const [last, next] = [changed.findLast((one) => one.to < from), changed.find((one) => to < one.from)]
+  return (
+    (!last || /[^\p{L}\p{N}].*[\p{L}\p{N}]/su.test(textBetweenBlocks(tr.doc, last.to, from))) &&
+    (!next || /[\p{L}\p{N}].*[^\p{L}\p{N}]/su.test(textBetweenBlocks(tr.doc, to, next.from)))
+  )
 }
 
 /** A paragraph can have another style whatever she writes in it. Undefined where it has gone. */

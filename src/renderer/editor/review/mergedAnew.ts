@@ -15,9 +15,19 @@ import { type TextEdit, withEditsMade } from '../../../shared/reviews/text/sugge
 import { groupsOf } from '../../../shared/values'
 import { editsAt } from './accepting/applySuggestion'
 import { italicsIn, withEnds, withoutEnds } from './italicEnds'
-import { insertedRanges, type Range, shifted, widened } from './ranges'
+import { isFilled, type Range, shifted, widened } from './ranges'
 import { clash, decisionOf, isShown, type Passage, type SuggestionItem } from './suggestionItem'
 import { textBetweenBlocks, wordBlocksOf } from './textBlocks'
+
+export interface PageChange {
+  tr: Transaction
+  /** The places that it has changed. */
+  changed: readonly Range[]
+  /** It accepts other suggestions, which leave these as they are. */
+  isDecision: boolean
+  /** What it puts in may have been taken from elsewhere. */
+  mayPaste: boolean
+}
 
 export interface Followed {
   was: SuggestionItem
@@ -32,14 +42,12 @@ export interface Followed {
 type Begun = SuggestionItem & { passage: Passage }
 
 /** For suggestions that are decided together. */
-export function mergedAnew(
-  { tr, mayPaste }: { tr: Transaction; mayPaste: boolean },
-  items: readonly SuggestionItem[],
-): Followed[] {
+export function mergedAnew(change: PageChange, items: readonly SuggestionItem[]): Followed[] {
+  const { tr, mayPaste } = change
   const begun = items.map((item): Begun => {
-    const passage = withJoined(tr, item.passage ?? passageOf(tr.before, item))
+    const passage = withJoined(change, item.passage ?? passageOf(tr.before, item))
     const ranges = passage.ranges.map((range) => widened(tr, range))
-    const pasted = mayPaste ? pastedFrom(tr, { ...passage, ranges }) : []
+    const pasted = mayPaste ? pastedFrom(change, { ...passage, ranges }) : []
     const left = pasted.length > 0 ? ranges.filter((range) => textAt(tr.doc, range).trim()) : ranges
     return { ...item, passage: { ...passage, ranges: joined([...left, ...pasted]) } }
   })
@@ -47,13 +55,13 @@ export function mergedAnew(
 }
 
 /** Of these, which have gone with their words from another page, those whose words the author puts in here. */
-export function inPastedWords(tr: Transaction, gone: readonly SuggestionItem[]): SuggestionItem[] {
+export function inPastedWords(change: PageChange, gone: readonly SuggestionItem[]): SuggestionItem[] {
   return groupsOf(gone, decisionOf).flatMap((together) => {
     const here = together.flatMap((item): Begun | [] => {
-      const ranges = item.passage ? pastedFrom(tr, { ...item.passage, ranges: [] }) : []
+      const ranges = item.passage ? pastedFrom(change, { ...item.passage, ranges: [] }) : []
       return item.passage && ranges.length > 0 ? { ...item, passage: { ...item.passage, ranges } } : []
     })
-    const now = here.length === together.length ? followedIn(tr.doc, here).map(({ now }) => now) : []
+    const now = here.length === together.length ? followedIn(change.tr.doc, here).map(({ now }) => now) : []
     return now.every(isShown) ? now : []
   })
 }
@@ -81,13 +89,16 @@ export function paragraphsAround(doc: Node, { from, to }: Range): Range {
 }
 
 /** With the paragraphs to which the author joins it. */
-function withJoined(tr: Transaction, passage: Passage): Passage {
+function withJoined({ tr, changed }: PageChange, passage: Passage): Passage {
   const [range, ...others] = passage.ranges
-  const changed = tr.changedRange()
-  if (!range || !changed) return passage
-  const was = widened({ mapping: tr.mapping.invert() }, changed)
-  if (was.to < range.from || range.to < was.from) return passage
-  const beside = wordBlocksOf(tr.before, was.from, was.to)
+  if (!range) return passage
+  const now = widened(tr, range)
+  const before = { mapping: tr.mapping.invert() }
+  const beside = changed
+    .filter(({ from, to }) => from <= now.to && now.from <= to)
+    .map((one) => widened(before, one))
+    .flatMap(({ from, to }) => wordBlocksOf(tr.before, from, to))
+  if (beside.length === 0) return passage
   const all = {
     from: Math.min(range.from, ...beside.map(({ pos }) => pos)),
     to: Math.max(range.to, ...beside.map(({ pos, text }) => pos + text.length)),
@@ -214,10 +225,10 @@ function editsTo(doc: Node, range: Range, wanted: string): TextEdit[] {
 const isPassage = (text: string) => wordsIn(text).length > 1
 
 /** Where the author puts sentences that were there: she may have cut and pasted them, or dragged them. */
-export function pastedFrom(tr: Transaction, { was, ranges }: Passage): Range[] {
+export function pastedFrom({ tr, changed }: PageChange, { was, ranges }: Passage): Range[] {
   const isHere = (range: Range) => ranges.some(({ from, to }) => from <= range.from && range.to <= to)
   const textOf = (range: Range) => straightQuotes(textAt(tr.doc, range))
-  const pasted = insertedRanges(tr).filter((range) => !isHere(range) && isPassage(textOf(range)))
+  const pasted = changed.filter((range) => isFilled(range) && !isHere(range) && isPassage(textOf(range)))
   if (pasted.length === 0) return []
   const here = ranges.map(textOf).join('\n')
   const missing = straightQuotes(was)

@@ -27,7 +27,7 @@ import { type PageBlock, textBlocksOf } from './textBlocks'
 type Status = Placement['status']
 
 /** An edit, with what is known of the other pages from which its words come. */
-export type PlaceableEdit = SuggestedEdit & Pick<SuggestionItem, 'takenFrom' | 'brings' | 'decision'>
+export type PlaceableEdit = SuggestedEdit & Pick<SuggestionItem, 'takenFrom' | 'brings' | 'decision' | 'where'>
 
 /**
  * Pass a page's edits together, without remarks. An edit that overlaps a live one is `placed` though it does not show:
@@ -222,8 +222,8 @@ function changesNothing(doc: Node, item: SuggestionItem): boolean {
 }
 
 function itemFor(doc: Node, edit: PlaceableEdit, at: FindPlace): SuggestionItem {
-  const { id, find, replace, reason, by, color, style, movesTo, standsOn, takenFrom, brings, rebased } = edit
-  const item = { id, ...at, reason, by, color, movesTo, standsOn, takenFrom, brings, rebased }
+  const { id, find, replace, reason, by, color, style, movesTo, standsOn, where, takenFrom, brings, rebased } = edit
+  const item = { id, ...at, reason, by, color, movesTo, standsOn, where, takenFrom, brings, rebased }
   if (style) return { ...item, style, replace: at.original, edits: [] }
   const changed = (replace: string) => ({ ...item, replace, edits: editsAt(doc, at, replace) })
   const quotesHeading = HEADING_MARKER.test(find) && !HEADING_MARKER.test(at.original)

@@ -1,12 +1,14 @@
 // How a suggestion is drawn. Its words, names and colour come from strangers, so they only ever go in as text.
 
-import type { Node, ResolvedPos } from '@tiptap/pm/model'
+import type { Node } from '@tiptap/pm/model'
 import { Decoration } from '@tiptap/pm/view'
+import { CLASS } from '../../../shared/book/markup'
 import { noteColor } from '../../../shared/book/text/notes'
 import { sideOf } from '../../../shared/reviews/placing/clashingEdits'
 import { shortEditorName } from '../../../shared/reviews/review'
 import { PARAGRAPH_BREAK } from '../../../shared/reviews/text/lines'
 import { OBJECT } from '../../../shared/reviews/text/locate'
+import { leadingTabs } from '../look/blockClasses'
 import { buttonInText, isOnButton } from '../look/buttonInText'
 import { element } from '../look/element'
 import { PARAGRAPH_STYLE_LABELS } from './accepting/paragraphStyles'
@@ -58,7 +60,6 @@ export function suggestionDecorations(doc: Node, item: SuggestionItem, drawn: Dr
     fillActions(span, item, canAccept, decide)
     return span
   }
-  const inserted = (words: string) => () => marked('sugg-ins', ...insertedWords(words))
   for (const [place, edit] of edits.entries()) {
     const { from, to, gone, insert } = edit
     const next = edits[place + 1]
@@ -77,19 +78,34 @@ export function suggestionDecorations(doc: Node, item: SuggestionItem, drawn: Dr
       if (hasButtons) widget(start + endOf(original.slice(0, to)), side, 'actions', actions)
       continue
     }
-    const [inLine, paragraphs] = partsOf(insert, doc.resolve(start + to))
-    const words = hasButtons && !paragraphs ? inLine.slice(0, endOf(inLine)) : inLine
-    widget(start + to, side, words, inserted(words))
-    if (paragraphs)
-      widget(start + to, side, `${paragraphs} ${hasButtons}`, () =>
-        marked('sugg-new', inserted(paragraphs)(), hasButtons ? actions() : ''),
-      )
-    else if (hasButtons) widget(start + to, side, 'actions', actions)
-    const rest = inLine.slice(words.length)
-    if (rest)
-      widget(start + to, side, rest, () =>
-        marked(rest.includes(PARAGRAPH_BREAK) ? 'sugg-ins' : '', ...insertedWords(rest)),
-      )
+    const $at = doc.resolve(start + to)
+    const isAbove = $at.pos === $at.start()
+    // New paragraphs stand before this one or behind it, where they look like the others of the book, or part it.
+    const beside = isAbove ? $at.before() : $at.pos === $at.end() ? $at.after() : $at.pos
+    const lines = insert.split(PARAGRAPH_BREAK)
+    const lastWords = lines.findLastIndex((line) => line.trim())
+    for (const [index, line] of lines.entries()) {
+      const isEnded = index < lines.length - 1
+      const isNew = isAbove ? isEnded : index > 0
+      const withButtons = hasButtons && index === Math.max(0, lastWords)
+      const end = withButtons ? endOf(line) : line.length
+      const parts = [
+        isNew && beside === $at.pos && (() => element('span', { className: 'sugg-break' })),
+        isNew && leadingTabs($at.parent) > 0 && (() => element('span', { className: CLASS.typedTab })),
+        end > 0 && (() => marked('sugg-ins', line.slice(0, end).replaceAll(OBJECT, ' '))),
+        withButtons && actions,
+        end < line.length && (() => element('span', { textContent: line.slice(end) })),
+        isEnded && (() => marked('sugg-ins sugg-para', '¶')),
+      ]
+      const key = `${withButtons} ${isEnded} ${line}`
+      if (isNew && beside !== $at.pos)
+        widget(beside, -side, key, () => {
+          const paragraph = element('p', { className: 'sugg-new' })
+          paragraph.append(...parts.flatMap((part) => (part ? part() : [])))
+          return paragraph
+        })
+      else for (const [kind, part] of parts.entries()) if (part) widget($at.pos, side, `${kind} ${key}`, part)
+    }
   }
   if (edits.length > 0) return decorations
 
@@ -110,25 +126,9 @@ export function suggestionDecorations(doc: Node, item: SuggestionItem, drawn: Dr
 /** Where its last word ends. There the buttons stand, before a space or a paragraph break that comes or goes with it. */
 const endOf = (words: string) => words.trimEnd().length || words.length
 
-/** Apart from the paragraphs that come behind the one at whose end it is. They have a look of their own. */
-function partsOf(insert: string, $at: ResolvedPos): [string, string?] {
-  const end = insert.indexOf(PARAGRAPH_BREAK) + PARAGRAPH_BREAK.length
-  const hasParagraphs = insert.slice(end).trim() && insert.includes(PARAGRAPH_BREAK)
-  return hasParagraphs && $at.pos === $at.end() ? [insert.slice(0, end), insert.slice(end)] : [insert]
-}
-
-function insertedWords(insert: string): (string | HTMLElement)[] {
-  return insert
-    .replaceAll(OBJECT, ' ')
-    .split(PARAGRAPH_BREAK)
-    .flatMap((words, index) =>
-      index === 0 ? words : [element('span', { className: 'sugg-para', textContent: '¶' }), element('br', {}), words],
-    )
-}
-
 function fillActions(
   span: HTMLElement,
-  { by, reason, style }: SuggestionItem,
+  { by, reason, style, where }: SuggestionItem,
   canAccept: boolean,
   decide: Decide,
 ): void {
@@ -140,6 +140,7 @@ function fillActions(
       element('span', { className: 'sugg-by', textContent: shortEditorName(by), title: `A change from ${by}${why}` }),
     )
   if (label) span.append(element('span', { className: 'sugg-style', textContent: `→ ${label}` }))
+  if (where) span.append(element('span', { className: 'sugg-where', textContent: where }))
   const button = (className: string, textContent: string, title: string, outcome: 'accepted' | 'rejected') =>
     buttonInText({ className, textContent, title, ariaLabel: title }, () => decide(outcome))
   if (canAccept)

@@ -23,6 +23,8 @@ export interface SuggestionItem
   move?: string
   /** The same for those that are decided with changes of other pages. */
   decision?: string
+  /** Where its words go or come from, if that is another page. */
+  where?: string
   /** The other pages from which its words come. */
   takenFrom?: readonly CutPage[]
   /** The suggested replacement without the paragraphs that stay on their pages, if any do. */

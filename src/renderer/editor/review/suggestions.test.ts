@@ -524,12 +524,21 @@ describe('on the open page', () => {
   })
 
   test.each([
-    ['## Noon', '## Noon|New.', ['New.✓✕']],
-    ['It rained.', 'It poured.|New.|Newer.', ['New.¶Newer.✓✕']],
+    ['It rained.', 'It rained.|New.|Newer.', ['It rained.¶', 'New.¶', 'Newer.✓✕']],
+    ['It rained.', 'New.|Newer.|It rained.', ['New.¶', 'Newer.✓✕¶', 'It rained.']],
     // What follows belongs to the second paragraph.
-    ['It rained. Ann ran.', 'It rained.|New. Ann ran.', []],
-  ])('the new paragraphs that make “%s” “%s” are set as such, with their buttons', (page, replace, paragraphs) => {
-    expect(pageWith(page, edit(page, replace)).shown('.sugg-new')).toEqual(paragraphs)
+    ['It rained. Ann ran.', 'It rained.|New. Ann ran.', ['It rained.¶New.✓✕ Ann ran.']],
+  ])('the new paragraphs that make “%s” “%s” stand among the others, with their buttons', (page, replace, shown) => {
+    const { editor } = pageWith(page, edit(page, replace))
+    expect([...editor.view.dom.children].map(({ textContent }) => textContent)).toEqual(shown)
+  })
+
+  test('on a classic page they are indented as the one beside them', () => {
+    const editor = editorWith('', 'classic')
+    replaceEditorText(editor, '\tIt rained. Ann ran.', 'classic')
+    placeOnOpenPage(editor, [edit('It rained. Ann ran.', 'It rained.|Ann ran.|New.')])
+    const [parted, added] = [...editor.view.dom.querySelectorAll('.typed-tab:empty')]
+    expect([parted?.nextSibling?.textContent, added?.nextSibling?.textContent]).toEqual(['Ann ran.', 'New.'])
   })
 
   test('a correction that goes over two paragraphs has its buttons in both, behind the last word that changes', () => {
@@ -1527,8 +1536,8 @@ describe('on the open page', () => {
     expect(text()).toBe('Yes. It rained.|B. No.')
   })
 
-  test('a new sentence stays when the author replaces a word that it happens to share with another change', () => {
-    const page = 'She lit the lamp.|It rained all day.'
+  test('a new sentence stays when the author replaces a word of the page that it happens to share with another change', () => {
+    const page = 'She lit the lamp.|It rained all day.|He had a lamp.'
     const edits = [
       edit('She lit the lamp.', 'She lit the candle.'),
       edit('It rained all day.', 'It rained all day. The lamp smoked.'),
@@ -1536,7 +1545,7 @@ describe('on the open page', () => {
     const { editor, text } = pageWith(page, ...edits)
     editor.view.dispatch(editor.state.tr.insertText('torch', 13, 17))
     acceptSuggestions(editor)
-    expect(text()).toBe('She lit the torch.|It rained all day. The lamp smoked.')
+    expect(text()).toBe('She lit the torch.|It rained all day. The lamp smoked.|He had a lamp.')
   })
 
   test('a paragraph still moves when the author corrects a word beside it as the editor did', () => {
@@ -1597,7 +1606,7 @@ describe('on the open page', () => {
     editor.view.dispatch(editor.state.tr.insertText('g1 g2 g3', 62, 70).insertText('m1 m2 m3', 12, 20))
     editor.view.dispatch(editor.state.tr.insertText('new', 29, 31))
     acceptSuggestions(editor)
-    expect(text()).toBe('a1 a2 a3.|m1 m2 m3 g4.|c1 new c3 c4 c5 c6 c7 c8 c9.|k1 k2. g1 g2 g3 m4 m5 m6 m7.')
+    expect(text()).toBe('a1 a2 a3.|c1 new c3 c4 c5 c6 c7 c8 c9.|m1 m2 m3 g4.|k1 k2. g1 g2 g3 m4 m5 m6 m7.')
   })
 
   test('what the editor has put before a sentence that the author has taken out since can be accepted', () => {

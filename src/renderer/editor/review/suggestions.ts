@@ -18,7 +18,7 @@ import {
   suggestionsKey,
 } from './liveSuggestions'
 import { inPastedWords, withPassage } from './mergedAnew'
-import { insertedRanges } from './ranges'
+import { changedRanges, insertedRanges } from './ranges'
 import { type Drawn, suggestionDecorations } from './suggestionDecorations'
 import { clash, decisionOf, isShown, type SuggestionItem } from './suggestionItem'
 import { textBetweenBlocks } from './textBlocks'
@@ -342,7 +342,7 @@ function followChange(
   const earlier = pages.reached?.doc.eq(tr.doc) ? pages.reached.known : undefined
   if (earlier) leadBack(next, tr, earlier)
   const isTakenBack = isHistoryTransaction(tr)
-  const change = { tr, isDecision: accepted.size > 0, mayPaste: !isCopied }
+  const change = { tr, changed: changedRanges(tr), isDecision: accepted.size > 0, mayPaste: !isCopied }
   // What she has made of a move herself is over with the rest of it: by itself, it would lose or double words.
   const over = new Set(
     [...known.values()].flatMap(({ item, outcome, isDecided }) =>
@@ -365,7 +365,7 @@ function followChange(
     const { outcome, isDecided } = known.get(id) ?? { outcome: 'withdrawn' }
     return outcome === 'withdrawn' || (outcome && !isDecided)
   }
-  for (const item of inPastedWords(tr, left.filter(mayCome))) bringBack(next, item)
+  for (const item of inPastedWords(change, left.filter(mayCome))) bringBack(next, item)
 }
 
 /** After an undo or redo, all are what they were on that page, but for those that she has rejected since. */

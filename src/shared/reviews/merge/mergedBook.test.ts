@@ -118,6 +118,13 @@ test('a short line that he has corrected goes along with the one beside it', () 
 })
 
 test.each([
+  [
+    'begins a paragraph anew, and she puts one above',
+    'She slept.|The tide went out.',
+    'It grew dark. She slept.|The tide went out.',
+    'Her hands were cold.|She slept.|The tide went out.',
+    'Her hands were cold.|It grew dark. She slept.|The tide went out.',
+  ],
   ['adds a like line above', 'So|No|A|No', 'So|No, no|No|A|No', 'So|Why|A|No', 'So|No, no|Why|A|No'],
   ['continues a line like the next', 'So.|No.|A|No.', 'So. No.|No.|A|No.', 'So.|No.|X|A|No.', 'So. No.|X|No.|A|No.'],
   ['changes a line that comes in elsewhere', 'A|No.|B', 'A|Why?|B', 'A|No.|X|B|No.', 'A|Why?|X|B|No.'],

@@ -51,12 +51,12 @@ interface More {
 }
 
 export function mergedBook(all: Texts, { sent = [], listed = new Set(), knowsHis }: More = {}): Merged {
-  // Most reviews change a few pages of many. The others stay as they are.
-  const isSame = all.was.map((was, page) =>
-    [all.now[page], all.other[page]].every(
-      (lines) => lines?.length === was.length && lines.every((one, k) => one === was[k]),
-    ),
-  )
+  const isLeftIn = (side: Side) => (was: readonly string[], page: number) =>
+    all[side][page]?.length === was.length && was.every((line, k) => line === all[side][page]?.[k])
+  const [isLeftByHim, isLeftByHer] = [isLeftIn('now'), isLeftIn('other')]
+  // Most reviews change a few pages of many. The others stay as they are, and so do all if he has changed none.
+  const hasChangedNone = all.was.every(isLeftByHim)
+  const isSame = all.was.map((was, page) => hasChangedNone || (isLeftByHim(was, page) && isLeftByHer(was, page)))
   const changed = (pages: Texts[Side]) => pages.map((lines, page) => (isSame[page] ? [] : lines))
   const texts = { was: changed(all.was), now: changed(all.now), other: changed(all.other) }
   const starts = texts.was.map((_, page) => ({ page }))
@@ -206,7 +206,8 @@ function placeIn(
   standing: ReadonlySet<Item>,
 ): number {
   const placeOf = (item: Item) => order.indexOf(clusterOf.get(item) ?? [])
-  const isBeside = (item?: Item) => !!item && areTogetherIn('now', item, now[index] as Item) === true
+  const own = now[index] as Item
+  const isBeside = (item?: Item) => !!item && (areTogetherIn('now', item, own) || areTogetherIn('now', own, item))
   let last = index - 1
   while (isBeside(now[last]) && !standing.has(now[last] as Item)) last--
   if (isBeside(now[last])) return placeOf(now[last] as Item) + 1

@@ -1,21 +1,22 @@
 // Changes between which words move: one takes out what another brings. Made alone, each would lose or double them.
 
 import { groupBy, tiedTogether } from '../../values'
+import { commonEnds } from '../text/lcs'
 import { type Change, linesOf } from '../text/lines'
 import { bareText, isTelling, LONG_RUN, phraseSearch, phrasesIn, wordsIn } from '../text/phrases'
-import { sameSentences, sentencesOf } from './passages'
+import { sameSentences, sentencesOf, textOf, textsOf } from './passages'
 
 /** Passages that have no three words in a row in common may be others. */
 export const shareWords = (one: string, other: string) => [...phrasesIn(wordsIn(one))].some(phraseSearch(other))
 
-/** How often a text has each whole sentence, and each run of so many words. */
-function runsIn(text: string, length: number): Map<string, number> {
+/** Whole sentences, and runs of words that do not come and go by chance. */
+function runsIn(text: string): string[] {
   const words = wordsIn(text)
-  const runs = words.slice(length - 1).map((_, index) => words.slice(index, index + length))
+  const runs = words.slice(LONG_RUN - 1).map((_, index) => words.slice(index, index + LONG_RUN))
   const telling = runs.flatMap((run) => (run.some(isTelling) ? run.join(' ') : []))
   // Not to be taken for a run of the same words in a longer one.
   const sentences = sentencesOf([linesOf(text)]).map(({ text }) => `${bareText(text) || text.trim()}.`)
-  return new Map([...groupBy([...sentences, ...telling], (run) => run)].map(([run, { length }]) => [run, length]))
+  return [...sentences, ...telling]
 }
 
 /** Sentences that go from one change to another, and may be corrected. */
@@ -27,32 +28,50 @@ function movedSentences<T extends Change>(changes: readonly T[]): [T, T][] {
   })
 }
 
-/**
- * Sentences and runs of words that one change loses and another gets. What comes or goes twice tells nothing, and fewer words than
- * `length` may do so by chance.
- */
-function movedRuns<T extends Change>(changes: readonly T[], length: number): [T, T][] {
-  const runs = changes.map((change) => {
-    const [was, now] = [runsIn(change.find, length), runsIn(change.replace, length)]
+const countsOf = (parts: readonly string[]) =>
+  new Map([...groupBy(parts, (part) => part)].map(([part, { length }]) => [part, length]))
+
+/** What one change loses and another gets of the parts of their texts. What comes or goes twice tells nothing. */
+function exchanged<T extends Change>(changes: readonly T[], partsIn: (text: string) => string[]): [T, T][] {
+  const parts = changes.map((change) => {
+    const [was, now] = [countsOf(partsIn(change.find)), countsOf(partsIn(change.replace))]
     const moreIn = (one: typeof was, other: typeof was) =>
-      [...one].flatMap(([run, times]) => (times > (other.get(run) ?? 0) ? run : []))
+      [...one].flatMap(([part, times]) => (times > (other.get(part) ?? 0) ? part : []))
     return { change, gone: moreIn(was, now), come: moreIn(now, was) }
   })
   const by = (side: 'gone' | 'come') =>
     groupBy(
-      runs.flatMap((one) => one[side].map((run) => ({ run, change: one.change }))),
-      ({ run }) => run,
+      parts.flatMap((one) => one[side].map((part) => ({ part, change: one.change }))),
+      ({ part }) => part,
     )
   const comings = by('come')
-  return [...by('gone')].flatMap(([run, [taker, ...others]]): [T, T][] => {
-    const [bringer, ...more] = comings.get(run) ?? []
+  return [...by('gone')].flatMap(([part, [taker, ...others]]): [T, T][] => {
+    const [bringer, ...more] = comings.get(part) ?? []
     return bringer && others.length + more.length === 0 ? [[taker.change, bringer.change]] : []
   })
 }
 
-/** The changes between which words move, in pairs of the one that loses them and the one that gets them. */
-export const movesBetween = <T extends Change>(changes: readonly T[], length = LONG_RUN): [T, T][] =>
-  changes.length > 1 ? [...movedSentences(changes), ...movedRuns(changes, length)] : []
+/** What a change makes, without the sentences around it that it leaves. */
+function withoutEnds<T extends Change>(change: T) {
+  const [was = [], now = []] = [change.find, change.replace].map((text) => sentencesOf([linesOf(text)]))
+  const { head, tail } = commonEnds(textsOf(was), textsOf(now))
+  const [find = '', replace = ''] = [was, now].map((text) => textOf(text.slice(head, text.length - tail)))
+  return { find, replace, change }
+}
+
+/**
+ * The changes between which words move, in pairs of the one that loses them and the one that gets them. Given their page, those
+ * between which a single word may: one that stands there once can be told from all others.
+ */
+export function movesBetween<T extends Change>(changes: readonly T[], page?: string): [T, T][] {
+  if (changes.length < 2) return []
+  if (page === undefined) {
+    const parts = changes.map(withoutEnds)
+    return [...movedSentences(parts), ...exchanged(parts, runsIn)].map(([one, other]) => [one.change, other.change])
+  }
+  const times = countsOf(wordsIn(page))
+  return exchanged(changes, (text) => wordsIn(text).filter((word) => (times.get(word) ?? 0) < 2))
+}
 
 /** For each change that moves words to or from others, all that do so together. */
 export const movedTogether = <T extends Change>(changes: readonly T[]): Map<T, readonly T[]> =>

@@ -3,11 +3,10 @@
 import { mergedTogether } from '../merge/merge'
 import type { Span } from '../text/align'
 import { commonEnds } from '../text/lcs'
-import { linesBrought, linesOf, linesTaken, PARAGRAPH_BREAK } from '../text/lines'
-import { findPlaces, paragraphsWith, placeIn, proseOf, type TextBlock } from '../text/locate'
-import { asWords, suggestionEdits } from '../text/suggestionEdits'
-import type { Edit, Placed, Quoted } from './quotedEdit'
-import type { StandsIn } from './standing'
+import { linesOf, PARAGRAPH_BREAK } from '../text/lines'
+import { placeIn, proseOf, type TextBlock } from '../text/locate'
+import { suggestionEdits } from '../text/suggestionEdits'
+import type { Edit, Placed } from './quotedEdit'
 
 export type Found = Placed | { status: 'accepted' | 'ambiguous' | 'not_found' }
 
@@ -57,44 +56,4 @@ function changedLines(hers: readonly string[], now: readonly string[]) {
   const { head, tail } = commonEnds(hers, now)
   if (head + tail < hers.length) return { head, tail }
   return head > 0 ? { head: head - 1, tail } : { head, tail: tail - 1 }
-}
-
-/** Whether all that they bring stands where they bring it, and what they take out nowhere else. */
-export function areMade(
-  blocks: readonly TextBlock[],
-  edits: readonly Edit[],
-  quoted: readonly Quoted[],
-  spans: readonly (Span | undefined)[],
-  standsIn: StandsIn,
-): boolean {
-  const { paragraphs } = proseOf(blocks)
-  const isThere = (line: string) => findPlaces(blocks, line).length > 0 || !!standsIn(line)
-  // What she has cut of what moves has not come.
-  const taken = new Set(edits.flatMap(linesTaken))
-  const cut = new Set([...taken].filter((line) => !isThere(line)))
-  const places = edits.flatMap((edit, index) => {
-    const [lines, span] = [linesBrought(edit).filter((line) => !cut.has(line)), spans[index]]
-    if (!span)
-      return findPlaces(blocks, edit.replace).length > 0 ? lines.flatMap((line) => paragraphsWith(blocks, line)) : -1
-    const { head, tail } = commonEnds(linesOf(edit.find), linesOf(edit.replace))
-    // On one side, if only that is known.
-    const [isBehind, isBefore] = [head > 0 && tail === 0, tail > 0 && head === 0]
-    const [start, end] = [span[0] - (isBehind ? 0 : lines.length), span[1] + (isBefore ? 0 : lines.length)]
-    const near = paragraphs.slice(Math.max(0, start), end)
-    return lines.map((line) => {
-      const own = near.find(({ trimmed }) => asWords(trimmed) === asWords(line))
-      const alike = own || taken.has(line) ? [] : paragraphs.filter(({ trimmed }) => trimmed === line)
-      return (own ?? (alike.length === 1 ? alike[0] : undefined))?.index ?? -1
-    })
-  })
-  // What has moved is only where it was brought.
-  const areOver = (edit: Edit, index: number) =>
-    linesTaken(edit).every((line) => {
-      const [start, end] = (quoted[index]?.at ? spans[index] : standsIn(line)) ?? [0, 0]
-      const standing = paragraphs
-        .slice(start, end)
-        .filter(({ trimmed }) => !quoted[index]?.at || trimmed.includes(line))
-      return standing.every(({ index }) => places.includes(index))
-    })
-  return places.length > 0 && !places.includes(-1) && edits.every(areOver)
 }

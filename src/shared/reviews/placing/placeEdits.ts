@@ -5,8 +5,9 @@
 
 import { groupBy, groupsOf, tiedTogether } from '../../values'
 import { movesBetween, shareWords } from '../merge/movedTogether'
-import { type FindPlace, findPlaces, locateFind, type TextBlock } from '../text/locate'
-import { areMade, type Found, inHerWords } from './inHerWords'
+import { type FindPlace, findPlaces, locateFind, proseOf, type TextBlock } from '../text/locate'
+import { type Found, inHerWords } from './inHerWords'
+import { areMade } from './madeAlready'
 import { asQuoted, type Edit, isLong, paragraphsAt, type Quoted, quotedAt, quotesPart } from './quotedEdit'
 import { type StandsIn, standingSearch } from './standing'
 
@@ -61,18 +62,14 @@ export function placeEdits(
     for (const [k, found] of foundTogether(blocks, own, all, standsIn).entries())
       placements[group[k] ?? -1] = move === undefined ? found : { ...found, move }
   }
-  return withoutHalves(edits, placements, stands)
+  return withoutHalves(placements, () => [...groups, ...sharingWords(edits, stands, proseOf(blocks).text)])
 }
 
 /** Where one has no place, others that may have its words would lose or double them. */
-function withoutHalves(
-  edits: readonly Edit[],
-  placements: readonly Placement[],
-  stands: (passage: string) => boolean,
-): Placement[] {
+function withoutHalves(placements: readonly Placement[], ties: () => readonly (readonly number[])[]): Placement[] {
   const isLost = (found: Placement) => (found.status === 'placed' ? !!found.inPart : found.status !== 'accepted')
   const lost = placements.flatMap((found, index) => (isLost(found) ? index : []))
-  const likely = tiedTogether(lost.length > 0 ? sharingWords(edits, stands, 1) : [])
+  const likely = tiedTogether(lost.length > 0 ? ties() : [])
   const halves = new Set(lost.flatMap((index) => likely.get(index) ?? []))
   return placements.map((placement, index) =>
     placement.status === 'placed' && halves.has(index) ? { status: 'not_found' } : placement,
@@ -99,11 +96,7 @@ function movesAmong(edits: readonly Edit[], stands: (passage: string) => boolean
 }
 
 /** The indexes of edits between which words move, in pairs. */
-function sharingWords(
-  edits: readonly Edit[],
-  stands: (passage: string) => boolean,
-  length?: number,
-): [number, number][] {
+function sharingWords(edits: readonly Edit[], stands: (passage: string) => boolean, page?: string): [number, number][] {
   // What stands on a new page has only words in common with what comes in here.
   const isElsewhere = ({ standsOn, movesTo }: Edit) => standsOn !== undefined && !movesTo?.length
   const here = edits.flatMap((edit, index) =>
@@ -112,7 +105,7 @@ function sharingWords(
   // What one writes, another may correct. Nobody writes a line in order to cut it.
   const isWritten = ({ find, replace }: Edit, by: Edit) => !!replace && by.replace.includes(find) && !stands(find)
   return groupsOf(here, ({ by }) => by)
-    .flatMap((own) => movesBetween(own, length))
+    .flatMap((own) => movesBetween(own, page))
     .flatMap(([taker, bringer]) => (isWritten(taker, bringer) ? [] : [[taker.index, bringer.index]]))
 }
 

@@ -43,7 +43,7 @@ type Status<Name, More> = { status: Name } & More
 /** `at` is where its words stand. One that is `changed` is merged with the author's words, or else made `asSent`. */
 export type Quoted =
   | Placed
-  | Status<'accepted', { at: FindPlace; made: FindPlace }>
+  | Status<'accepted', { at: FindPlace }>
   | Status<'changed', { at?: FindPlace; asSent?: Placed }>
   | Status<'ambiguous' | 'not_found', { at?: undefined }>
 
@@ -85,8 +85,7 @@ export function quotedAt(blocks: readonly TextBlock[], { find, replace }: Edit, 
   // An equally long place counts only as written: loosely, a change of quotes or italics would always look made.
   const isMade = (place: FindPlace) =>
     holds(place, at) && (place.to - place.from > at.to - at.from || at.original === replace)
-  const made = findWordPlaces(blocks, replace).find(isMade)
-  if (made) return { status: 'accepted', at, made }
+  if (findWordPlaces(blocks, replace).some(isMade)) return { status: 'accepted', at }
   if (linesOf(at.original).join('\n') !== linesOf(find.replace(HEADING_MARKER, '')).join('\n'))
     return { status: 'changed', at }
 

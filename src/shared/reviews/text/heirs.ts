@@ -74,7 +74,7 @@ function heirsOfWords(atoms: readonly Atom[], heirs: readonly number[]): readonl
 }
 
 /** How much of the first lines is still there, from 0 to 1. */
-export function keptShare(before: readonly string[], after: readonly string[]): number {
+function keptShare(before: readonly string[], after: readonly string[]): number {
   const heirs = heirsOfWords(atomsOf(before), heirsOf(before, after))
   return heirs.filter((heir) => heir >= 0).length / (heirs.length || 1)
 }

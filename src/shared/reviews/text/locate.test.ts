@@ -68,6 +68,31 @@ test.each<[string, string, string[], (string | number)[]]>([
   ['a change of quotes that is made', 'it’s', ["it's>it’s"], ['accepted']],
   ['a move that is made', 'B|A', ['A>', 'B>B\n\nA'], ['accepted', 'accepted']],
   [
+    'a move that is made beside a cut of which a word was kept',
+    'Ann ran.|No.|The boats came in at night.|Not now. Never.',
+    [
+      'Ann ran.\n\nThe boats came in at night.>Ann ran.',
+      'No.>No.\n\nThe boats came in at night.\n\nNot now. Never.',
+      'So. Never.>',
+    ],
+    ['accepted', 'accepted', 'accepted'],
+  ],
+  [
+    'short lines that have changed places',
+    'Ann ran home.|The old lamp went out.|Yes.|It rained.|Yes.|No. Never.',
+    [
+      'Ann ran home.\n\nNo. Never.>Ann ran home.\n\nThe old lamp went out.',
+      'Yes.\n\nThe old lamp went out.>Yes.\n\nNo. Never.',
+    ],
+    ['accepted', 'accepted'],
+  ],
+  [
+    'a new line between two, of which one is corrected',
+    'The End|Rain fell.|So we left at last.',
+    ['The Ende>The End', 'The Ende\n\nSo we left at last.>The Ende\n\nRain fell.\n\nSo we left at last.'],
+    ['accepted', 'accepted'],
+  ],
+  [
     'both ends of a split, whose second half stands before the next paragraph already',
     'It sank slowly. She ran far away.|Gone.',
     ['It sank slowly. She ran far away.>It sank slowly.', 'Gone.>She ran far away.\n\nGone.'],
@@ -78,6 +103,12 @@ test.each<[string, string, string[], (string | number)[]]>([
     'It sank.|So he ran.',
     ['It sank.>It sank. Then.', 'Then he ran.>He ran.'],
     ['not_found', 'not_found'],
+  ],
+  [
+    'a change that brings a word of the page which one without a place takes out',
+    'They knew that. Was that all?|She ran.',
+    ['He said that it rained.>He said it rained.', 'She ran.>She ran, and that was wise.'],
+    ['not_found', 32],
   ],
   [
     'no move of a short line that may be another like it',

@@ -1,6 +1,5 @@
 // Finds the words of a suggested edit on a page.
 
-import { cached } from '../../values'
 import type { Change } from './lines'
 import { type TextSearch, textSearch } from './textSearch'
 import { meetInWord } from './words'
@@ -118,18 +117,6 @@ function withoutObjects(text: string): string {
   return text.replace(OBJECT_AT_SIGN, ({ length }) => '*'.repeat(length)).replaceAll(OBJECT, ' ')
 }
 
-/** The indexes, among the page's paragraphs, of those that hold the words as written; one for each time. */
-export function paragraphsWith(blocks: readonly TextBlock[], words: string): readonly number[] {
-  const prose = proseOf(blocks)
-  prose.holders ??= cached((words) =>
-    prose
-      .search(words)
-      .flatMap((offset) => paragraphsAt(prose, [offset]))
-      .map(({ index }) => index),
-  )
-  return prose.holders(words)
-}
-
 export function timesWritten(blocks: readonly TextBlock[], words: string): number {
   return words ? proseOf(blocks).search(words).length : 0
 }
@@ -224,8 +211,6 @@ export interface Prose {
   loose?: { search: TextSearch; starts: number[] }
   /** The same blocks with nothing but words. None if they have no objects. */
   words?: TextBlock[]
-  /** For `paragraphsWith`: many lines have the same words. */
-  holders?: (words: string) => readonly number[]
 }
 
 // A review searches the same blocks thousands of times.

@@ -3,6 +3,7 @@
 
 import type { Node } from '@tiptap/pm/model'
 import type { EditorState } from '@tiptap/pm/state'
+import { mergedTogether } from '../../shared/reviews/merge/merge'
 import { placeEdits } from '../../shared/reviews/placing/placeEdits'
 import { linesOf, PARAGRAPH_BREAK } from '../../shared/reviews/text/lines'
 import { suggestionEdits, type TextEdit } from '../../shared/reviews/text/suggestionEdits'
@@ -17,11 +18,11 @@ import type { Arriving } from './state'
 
 /** What a change takes out of its page, as that stands. */
 export interface Cut extends CutPage {
-  words: readonly string[]
+  words: string
 }
 
 const wordsTaken = (edits: readonly TextEdit[]) =>
-  edits.flatMap(({ gone }) => linesOf(gone).join(PARAGRAPH_BREAK) || [])
+  linesOf(edits.map(({ gone }) => gone).join('\n')).join(PARAGRAPH_BREAK)
 
 /** By the ids of a page's changes. One that has no place there is missing. */
 export function cutsOn(doc: Node, changes: readonly ProposedChange[], state?: EditorState): [string, Cut][] {
@@ -44,19 +45,15 @@ export function cutsOn(doc: Node, changes: readonly ProposedChange[], state?: Ed
 
 /** What a change brings, with what the author has corrected of it on its own page. Undefined where that cannot be told. */
 function inHerWords({ rebased, ...edit }: PlaceableEdit, takers: readonly [PlaceableEdit, Cut][]): string | undefined {
-  let { replace } = rebased ?? edit
-  for (const [taker, { words }] of takers) {
-    const was = wordsTaken(suggestionEdits(taker.find, taker.replace))
-    const [sent, own] =
-      was.length === words.length ? [was, words] : [was, words].map((all) => [all.join(PARAGRAPH_BREAK)])
-    for (const [index, line] of sent?.entries() ?? []) {
-      const now = own?.[index] ?? ''
-      if (line === now) continue
-      if (!replace.includes(line)) return undefined
-      replace = replace.replace(line, () => now)
-    }
-  }
-  return replace === (rebased ?? edit).replace ? replace : linesOf(replace).join(PARAGRAPH_BREAK)
+  const { find, replace } = rebased ?? edit
+  const taken = takers.map(([taker, { words }]) => ({
+    was: wordsTaken(suggestionEdits(taker.find, taker.replace)),
+    wished: '',
+    own: [words],
+  }))
+  if (taken.every(({ was, own }) => was === own[0])) return replace
+  const merged = mergedTogether([{ was: find, wished: replace, own: [find] }, ...taken])
+  return merged?.isWhole ? merged.made[0]?.pages[0]?.join(PARAGRAPH_BREAK) : undefined
 }
 
 /** What all these moves bring, by the ids of their changes, and those of them that have no place on one of their pages. */

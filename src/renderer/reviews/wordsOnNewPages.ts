@@ -8,10 +8,8 @@ import { SENTENCE_GAP } from '../../shared/reviews/text/sentenceGaps'
 import { suggestionEdits } from '../../shared/reviews/text/suggestionEdits'
 import { groupBy } from '../../shared/values'
 import { latest, type Root, sameBookOpen } from '../root/store'
-import { isUndecided, type ProposedChange, withStatus } from './change'
+import { isUndecided, type ProposedChange, standsOnNewPage, withStatus } from './change'
 import { changesNow, reviewsOf } from './state'
-
-const goesToNewPage = ({ edit }: ProposedChange) => edit.standsOn !== undefined
 
 /** The lines that it takes out, as the author has them by now. */
 function linesGone({ edit }: ProposedChange): string[] {
@@ -19,36 +17,36 @@ function linesGone({ edit }: ProposedChange): string[] {
   return suggestionEdits(find, replace).flatMap(({ gone }) => linesOf(gone))
 }
 
+/** Those that its new page has got, in the editor's words. */
+function linesMoved(change: ProposedChange): string[] {
+  const lines = linesOf(change.edit.standsAs ?? '')
+  return lines.length > 0 ? lines : linesGone(change)
+}
+
 /** Returns the pages that have most of some phrases. */
 async function pageSearch(root: Root) {
   await root.pageSession.flush()
   const pages = await root.bookSession.api.readAllChapters().catch(() => [])
   const searched = pages.map(({ file, text }) => ({ file, has: phraseSearch(text) }))
-  return (phrases: readonly string[], least = LEAST_STANDING) =>
+  return (phrases: readonly string[]) =>
     searched.flatMap(({ file, has }) =>
-      phrases.length > 0 && phrases.filter(has).length >= phrases.length * least ? file : [],
+      phrases.length > 0 && phrases.filter(has).length >= phrases.length * LEAST_STANDING ? file : [],
     )
 }
 
 /** Before these are shown or made: what the author has deleted on its new page, or with that, stays on the old one. */
 export async function keepDeleted(root: Root, changes: readonly ProposedChange[], quietly = false): Promise<void> {
   // What goes to several pages is on none of them as a whole.
-  const due = changes.filter((change) => isUndecided(change) && goesToNewPage(change) && !change.edit.movesTo?.length)
+  const due = changes.filter((change) => isUndecided(change) && standsOnNewPage(change))
   if (due.length === 0) return
   const pagesWith = await pageSearch(root)
   const placeOf = ({ edit, file }: ProposedChange) => `${file}\n${edit.standsOn}`
   const together = groupBy(due, placeOf)
   function isThere(change: ProposedChange): boolean {
-    const { find, standsAs = '' } = change.edit
-    const lines = linesGone(change)
+    const lines = linesMoved(change)
     // A few words may stand anywhere, and are where the others went.
-    const all = lines.some(isLong) ? lines : (together.get(placeOf(change))?.flatMap(linesGone) ?? [])
-    const wasSent = phraseSearch(find)
-    const written = lines.flatMap(phrasesOf).filter((phrase) => !wasSent(phrase))
-    const withHers = new Set(pagesWith(written, 1))
-    return [...pagesWith(all.flatMap(phrasesOf)), ...pagesWith(linesOf(standsAs).flatMap(phrasesOf))].some(
-      (file) => file !== change.file && (written.length === 0 || withHers.has(file)),
-    )
+    const all = lines.some(isLong) ? lines : (together.get(placeOf(change))?.flatMap(linesMoved) ?? [])
+    return pagesWith(all.flatMap(phrasesOf)).some((file) => file !== change.file)
   }
   const deleted = changesNow(root, due).filter((change) => isUndecided(change) && !isThere(change))
   if (deleted.length === 0 || !sameBookOpen(root)) return
@@ -66,7 +64,7 @@ export async function doubledIn(
   root: Root,
   changes: readonly ProposedChange[],
 ): Promise<{ says: string; about: string } | undefined> {
-  const ended = changesNow(root, changes).filter((change) => goesToNewPage(change) && !isUndecided(change))
+  const ended = changesNow(root, changes).filter((change) => change.edit.standsOn !== undefined && !isUndecided(change))
   if (ended.length === 0) return undefined
   const pagesWith = await pageSearch(root)
   const doubled = ended.flatMap((change) => {

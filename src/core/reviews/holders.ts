@@ -1,0 +1,50 @@
+// What holds a paragraph: a list, a table's cell or the page. No change may bring one into a list from beside it, nor into a cell
+// from above or below the table.
+
+import type { ReadBlock } from '../../shared/pageHtml/pageBlocks'
+import type { PageParagraph } from '../../shared/reviews/fromCopy/pageSteps'
+import { type Change, linesOf } from '../../shared/reviews/text/lines'
+
+type Holder = 'cell' | 'list'
+
+/** By the paragraphs in lists and tables. */
+export const holdersIn = (blocks: readonly ReadBlock[]): Map<string, Holder> =>
+  new Map(
+    blocks.flatMap(({ text, inTable, list }) =>
+      inTable || list ? [[text.trim(), inTable ? 'cell' : 'list'] as const] : [],
+    ),
+  )
+
+interface Merged {
+  /** What the author has in the place of each paragraph. */
+  before?: readonly (string | undefined)[]
+  /** Those of the editor. */
+  edits?: readonly Change[]
+}
+
+/** The paragraphs of a page, each with what begins or ends before it. */
+export function withBorders(
+  known: ReadonlyMap<string, Holder>,
+  lines: readonly string[],
+  { before = lines, edits = [] }: Merged = {},
+): PageParagraph[] {
+  // What is new belongs to the paragraph before it, or to the next if the editor has put it before that.
+  const leading = new Set(
+    edits.flatMap(({ find, replace }) => {
+      const [[first = ''], now] = [linesOf(find), linesOf(replace)]
+      return now.slice(0, Math.max(0, now.indexOf(first)))
+    }),
+  )
+  const holders = lines.map((line, index) => {
+    const by = leading.has(line) ? 1 : -1
+    let at = index
+    while (at in before && before[at] === undefined) at += by
+    const holder = known.get(before[at] ?? '')
+    return at !== index && holder === 'cell' ? undefined : holder
+  })
+  return lines.map((text, index) => {
+    const [last, own] = [holders[index - 1], holders[index]]
+    const walled = own === 'cell' || last === 'cell'
+    return { text, walled, apart: own !== last || walled }
+  })
+}
