@@ -1,6 +1,6 @@
 // What became of each paragraph of a page that an editor has changed.
 
-import { movesBetween } from '../merge/movedTogether'
+import { movesBetween, shareWords } from '../merge/movedTogether'
 import { alignedStretches, type Span, type Stretch } from '../text/align'
 import { OBJECT } from '../text/locate'
 import { bareText, phraseSearch, phrasesOf, wordsIn } from '../text/phrases'
@@ -39,37 +39,33 @@ export const keysOf = (paragraphs: PageParagraph[]) => paragraphs.map(keyOf)
 export function stepsBetween(was: PageParagraph[], now: PageParagraph[]): Step[] {
   const reworded = newHeadings(was, now)
   const base = keysOf(was).map((key, index) => reworded.get(index) ?? key)
-  const aligned = stretchesBetween(was, now, base)
-  const moved = movedParagraphs(was, now, aligned)
-  const isMoved = (paragraph?: PageParagraph) => !!paragraph && moved.has(paragraph)
-  const steps = aligned
-    .flatMap((stretch) => withoutMovedEnds(was, now, stretch, isMoved))
-    .flatMap((stretch): Step[] => {
-      const { kind, gone, came } = stretch
-      if (kind === 'same') return [{ kind: reworded.has(gone[0]) ? 'change' : 'same', gone, came }]
-      const [[i, nextI], [j, nextJ]] = [gone, came]
-      const sides = [was.slice(i, nextI), now.slice(j, nextJ)] as const
-      if (!sides.flat().some(isMoved)) {
-        if (kind === 'changed') return [{ kind: 'change', gone, came }]
-        if (areInPlace(...sides)) {
-          // Of three rewritten as two, none stands for another. One made without the rest would tell the story twice.
-          const last = nextI - i === nextJ - j ? nextI - i - 1 : 0
-          return Array.from({ length: last + 1 }, (_, k) => ({
-            kind: 'change',
-            gone: [i + k, k < last ? i + k + 1 : nextI],
-            came: [j + k, k < last ? j + k + 1 : nextJ],
-          }))
-        }
+  const stretches = stretchesBetween(was, now, base)
+  const moved = movedParagraphs(was, now, stretches)
+  const steps = stretches.flatMap(({ kind, gone, came }): Step[] => {
+    if (kind === 'same') return [{ kind: reworded.has(gone[0]) ? 'change' : 'same', gone, came }]
+    const [[i, nextI], [j, nextJ]] = [gone, came]
+    const sides = [was.slice(i, nextI), now.slice(j, nextJ)] as const
+    if (!sides.flat().some((paragraph) => moved.has(paragraph))) {
+      if (kind === 'changed') return [{ kind: 'change', gone, came }]
+      if (areInPlace(...sides)) {
+        // Of three rewritten as two, none stands for another. One made without the rest would tell the story twice.
+        const last = nextI - i === nextJ - j ? nextI - i - 1 : 0
+        return Array.from({ length: last + 1 }, (_, k) => ({
+          kind: 'change',
+          gone: [i + k, k < last ? i + k + 1 : nextI],
+          came: [j + k, k < last ? j + k + 1 : nextJ],
+        }))
       }
-      // What was typed below a picture belongs to the paragraph that follows, not to the one above the picture.
-      const below = now[nextJ] && !now[nextJ].apart ? now.slice(j, nextJ).findLastIndex(({ apart }) => apart) : -1
-      const leading = i === 0 && j === 0 ? j : below < 0 ? nextJ : j + below
-      const steps: Step[] = []
-      if (j < leading) steps.push({ kind: 'add', gone: [i, i], came: [j, leading] })
-      for (let cut = i; cut < nextI; cut++) steps.push({ kind: 'cut', gone: [cut, cut + 1], came: [leading, leading] })
-      if (leading < nextJ) steps.push({ kind: 'add', gone: [nextI, nextI], came: [leading, nextJ], leads: true })
-      return steps
-    })
+    }
+    // What was typed below a picture belongs to the paragraph that follows, not to the one above the picture.
+    const below = now[nextJ] && !now[nextJ].apart ? now.slice(j, nextJ).findLastIndex(({ apart }) => apart) : -1
+    const leading = i === 0 && j === 0 ? j : below < 0 ? nextJ : j + below
+    const steps: Step[] = []
+    if (j < leading) steps.push({ kind: 'add', gone: [i, i], came: [j, leading] })
+    for (let cut = i; cut < nextI; cut++) steps.push({ kind: 'cut', gone: [cut, cut + 1], came: [leading, leading] })
+    if (leading < nextJ) steps.push({ kind: 'add', gone: [nextI, nextI], came: [leading, nextJ], leads: true })
+    return steps
+  })
   return withMovedBorders(was, now, steps)
 }
 
@@ -89,44 +85,24 @@ function areUnlike(gone: PageParagraph[], came: PageParagraph[]): boolean {
  * author could not have the one without the other, nor write in either.
  */
 function movedParagraphs(was: PageParagraph[], now: PageParagraph[], stretches: readonly Stretch[]) {
-  // As a change of words, it keeps its place in a table, its looks and what stands among its words.
+  // One for one, as changes of words, they keep their place in a table, their looks and what stands among their words.
   const isBound = ({ heading, walled, text }: PageParagraph) => heading || walled || text.includes(OBJECT)
   const unlike = stretches.flatMap(({ kind, ...spans }) => {
     if (kind === 'same') return []
     const [gone, came] = [was.slice(...spans.gone), now.slice(...spans.came)]
-    const mayMove = (kind === 'unaligned' || areUnlike(gone, came)) && ![...gone, ...came].some(isBound)
-    return mayMove ? { gone, came } : []
+    const areBound = gone.length === came.length && [...gone, ...came].some(isBound)
+    return !areBound && (kind === 'unaligned' || areUnlike(gone, came)) ? { gone, came } : []
   })
   if (!unlike.some(({ gone, came }) => gone.length > 0 && came.length > 0)) return new Set<PageParagraph>()
   const changes = unlike.flatMap((stretch) => [
     ...stretch.gone.map((paragraph) => ({ find: paragraph.text, replace: '', paragraph, stretch })),
     ...stretch.came.map((paragraph) => ({ find: '', replace: paragraph.text, paragraph, stretch })),
   ])
-  const moves = movesBetween(changes).filter(([taker, bringer]) => taker.stretch !== bringer.stretch)
+  const moves = movesBetween(changes).filter(
+    ([{ find, stretch }, { replace, ...bringer }]) =>
+      stretch !== bringer.stretch && (find === replace || shareWords(find, replace)),
+  )
   return new Set(moves.flat().map(({ paragraph }) => paragraph))
-}
-
-/** What moved from or to one end of a stretch is no part of what was rewritten there. */
-function withoutMovedEnds(
-  was: PageParagraph[],
-  now: PageParagraph[],
-  stretch: Stretch,
-  isMoved: (paragraph?: PageParagraph) => boolean,
-): Stretch[] {
-  const staying = (side: PageParagraph[], [start, end]: Span): Span => {
-    while (start < end && isMoved(side[start])) start++
-    while (start < end && isMoved(side[end - 1])) end--
-    return [start, end]
-  }
-  const { kind, gone, came } = stretch
-  if (kind === 'same') return [stretch]
-  const [i, j] = [staying(was, gone), staying(now, came)]
-  if (i[0] === i[1] || j[0] === j[1]) return [stretch]
-  return [
-    { kind, gone: [gone[0], i[0]] as Span, came: [came[0], j[0]] as Span },
-    { kind, gone: i, came: j },
-    { kind, gone: [i[1], gone[1]] as Span, came: [j[1], came[1]] as Span },
-  ].filter(({ gone, came }) => gone[0] < gone[1] || came[0] < came[1])
 }
 
 /** Where words went from one paragraph to the next, both are one change. */

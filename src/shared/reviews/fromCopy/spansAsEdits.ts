@@ -3,7 +3,7 @@
 import { cached } from '../../values'
 import { losesOrDoubles } from '../merge/movedTogether'
 import { isOpenOn, placeEdit } from '../placing/placeEdits'
-import { repeatedIn, type Span } from '../text/align'
+import type { Span } from '../text/align'
 import { type Change, linesOf, PARAGRAPH_BREAK } from '../text/lines'
 import { blocksOf, findPlaces, isWordless, LONG_PARAGRAPH, type TextBlock, timesWritten } from '../text/locate'
 import { wordsIn } from '../text/phrases'
@@ -28,7 +28,7 @@ export function spansAsEdits({ paragraphs, blocks, sender }: SentText, now: Page
   const texts = now.map(({ text }) => text)
   const pages = { was: blocks, now: blocksOf(texts) }
   const [stoodBefore, stillThere] = [new Set(was), new Set(texts)]
-  const repeated = new Set([...repeatedIn(was), ...repeatedIn(texts)])
+  const isRepeated = (line?: string) => [was, texts].some((all) => all.filter((one) => one === line).length > 1)
   const stayed = new Set(steps.flatMap(({ kind, gone }) => (kind === 'same' ? was.slice(...gone) : [])))
   const isElsewhere = (text: string) => stillThere.has(text) && !stayed.has(text)
   const moved = new Set(steps.filter(({ kind, gone }) => kind === 'cut' && was.slice(...gone).every(isElsewhere)))
@@ -57,7 +57,7 @@ export function spansAsEdits({ paragraphs, blocks, sender }: SentText, now: Page
   function canStandAlone({ quoted: [start, end], made }: EditSpan, edit: Change): boolean {
     if (start === made[0] && end === made[1]) return true
     // It would not find itself without a paragraph that it quotes.
-    const isGone = ({ kind, gone }: Step) => kind === 'cut' && !repeated.has(was[gone[0]] ?? '')
+    const isGone = ({ kind, gone }: Step) => kind === 'cut' && !isRepeated(was[gone[0]])
     if (steps.slice(start, made[0]).some(isGone) || steps.slice(made[1], end).some(isGone)) return false
     const all = editOf({ quoted: [start, end], made: [start, end] })
     if (losesOrDoubles([{ edit: all, own: edit }])) return false

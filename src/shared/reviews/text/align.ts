@@ -81,7 +81,7 @@ function anchorsOf(base: string[], returned: string[]): Pair[] {
   return passages.filter((passage) => passage.some(([i]) => !repeated.has(base[i] ?? ''))).flat()
 }
 
-export function repeatedIn(texts: string[]): string[] {
+function repeatedIn(texts: string[]): string[] {
   const seen = new Set<string>()
   return texts.filter((text) => seen.size === seen.add(text).size)
 }

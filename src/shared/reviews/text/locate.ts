@@ -106,8 +106,9 @@ function placesOf(prose: Prose, marked: string): FindPlace[] {
 export function findWordPlaces(blocks: readonly TextBlock[], words: string): FindPlace[] {
   const places = findPlaces(blocks, words)
   const prose = proseOf(blocks)
-  if (places.length > 0 || !prose.text.includes(OBJECT)) return places
-  prose.words ??= prose.paragraphs.map(({ pos, text }) => ({ pos, text: withoutObjects(text) }))
+  if (places.length > 0) return places
+  const withObjects = () => (prose.text.includes(OBJECT) ? prose.paragraphs : [])
+  prose.words ??= withObjects().map(({ pos, text }) => ({ pos, text: withoutObjects(text) }))
   return findPlaces(prose.words, withoutObjects(words)).map(({ from, to }) => placeIn(prose, from, to))
 }
 
@@ -208,7 +209,7 @@ export interface Prose {
   search: TextSearch
   /** Of the paragraphs' loose forms, one a line. `starts` has the offset of each. */
   loose?: { search: TextSearch; starts: number[] }
-  /** The same blocks with nothing but words. */
+  /** The same blocks with nothing but words. None if they have no objects. */
   words?: TextBlock[]
 }
 
