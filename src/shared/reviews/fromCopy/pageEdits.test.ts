@@ -140,7 +140,7 @@ test.each<[string, string, string, string[], unknown[]?]>([
     'a line rewritten below one that moved',
     `A|${LONG}|Rain fell.|${BOAT}|It grew dark.|B`,
     `A|It snowed.|${BOAT}|It grew dark.|${LONG}|B`,
-    [`A|${LONG}>A|It snowed.`, 'Rain fell.> (Cut by your editor.)', `It grew dark.>It grew dark.|${LONG}`],
+    [`A|${LONG}>A (Cut by your editor.)`, 'Rain fell.>It snowed.', `It grew dark.>It grew dark.|${LONG}`],
   ],
   ['a line rewritten as two', 'A|The end.|B', 'A|It stops.|Rain fell.|B', ['The end.>It stops.|Rain fell.']],
   [

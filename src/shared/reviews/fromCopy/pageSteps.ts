@@ -41,7 +41,8 @@ export function stepsBetween(was: PageParagraph[], now: PageParagraph[]): Step[]
   const base = keysOf(was).map((key, index) => reworded.get(index) ?? key)
   const stretches = stretchesBetween(was, now, base)
   const moved = movedParagraphs(was, now, stretches)
-  const steps = stretches.flatMap(({ kind, gone, came }): Step[] => {
+  const parted = stretches.flatMap((stretch) => withoutMovedEnds(was, now, stretch, moved))
+  const steps = parted.flatMap(({ kind, gone, came }): Step[] => {
     if (kind === 'same') return [{ kind: reworded.has(gone[0]) ? 'change' : 'same', gone, came }]
     const [[i, nextI], [j, nextJ]] = [gone, came]
     const sides = [was.slice(i, nextI), now.slice(j, nextJ)] as const
@@ -103,6 +104,33 @@ function movedParagraphs(was: PageParagraph[], now: PageParagraph[], stretches: 
       stretch !== bringer.stretch && (find === replace || shareWords(find, replace)),
   )
   return new Set(moves.flat().map(({ paragraph }) => paragraph))
+}
+
+/** What moved from or to one end of a stretch is no part of what was rewritten there. */
+function withoutMovedEnds(
+  was: PageParagraph[],
+  now: PageParagraph[],
+  { kind, gone, came }: Stretch,
+  moved: ReadonlySet<PageParagraph>,
+): Stretch[] {
+  const staying = (side: PageParagraph[], [start, end]: Span): Span => {
+    const stays = side.slice(start, end).map((paragraph) => !moved.has(paragraph))
+    return stays.includes(true) ? [start + stays.indexOf(true), start + stays.lastIndexOf(true) + 1] : [end, end]
+  }
+  const [i, j] = [staying(was, gone), staying(now, came)]
+  if (i[0] === i[1] || j[0] === j[1]) return [{ kind, gone, came }]
+  const parts: [Span, Span][] = [
+    [
+      [gone[0], i[0]],
+      [came[0], j[0]],
+    ],
+    [i, j],
+    [
+      [i[1], gone[1]],
+      [j[1], came[1]],
+    ],
+  ]
+  return parts.flatMap(([gone, came]) => (gone[0] < gone[1] || came[0] < came[1] ? { kind, gone, came } : []))
 }
 
 /** Where words went from one paragraph to the next, both are one change. */
