@@ -25,9 +25,12 @@ export function withMoves(
 ): SuggestedEdit[] {
   const keyOf = ({ file, find, replace }: SuggestedEdit) => JSON.stringify([file, find, replace])
   const known = new Map(open.map((edit) => [keyOf(edit), edit]))
+  const idsNow = new Map(changes.map((edit) => [known.get(keyOf(edit))?.id, edit.id]))
   return tied(changes, moved, pages, mayAdd).map((edit) => {
-    const { standsOn, standsAs } = known.get(keyOf(edit)) ?? {}
-    return standsOn && !edit.movesTo ? { ...edit, standsOn, standsAs } : edit
+    const { standsOn, standsAs, movesTo = [] } = known.get(keyOf(edit)) ?? {}
+    const ends = new Set([...(edit.movesTo ?? []), ...movesTo.flatMap((id) => idsNow.get(id) ?? [])])
+    if (ends.size > 0) return { ...edit, movesTo: [...ends] }
+    return standsOn ? { ...edit, standsOn, standsAs } : edit
   })
 }
 
