@@ -43,6 +43,18 @@ test.each(['Ebb', 'Flood'])('a paragraph goes to another page by one decision, b
   expect(stand()).toEqual([[SENT.Ebb, FLOOD], 0, ['rejected', 'rejected']])
 })
 
+test('an undo takes a move back from both pages, though the author has written in it before she accepted it', async () => {
+  const book = await reviewedBook(SENT)
+  await book.review(MOVE)
+  await book.open('Ebb')
+  const hers = SENT.Ebb.map((line) => line.replace('waited', 'still waited'))
+  await book.rewrite('Ebb', hers)
+  await book.accept('waited')
+  expect(book.pages('Ebb', 'Flood').flat()).toContain(LAST.replace('waited', 'still waited'))
+  await book.undo()
+  expect(book.pages('Ebb', 'Flood')).toEqual([hers, FLOOD])
+})
+
 test('both ends of a move say where its words go, on their pages and in the letter', async () => {
   const book = await reviewedBook(SENT)
   await book.review(MOVE)

@@ -123,7 +123,10 @@ export async function makeInFiles(
     await putBack(root, written)
     throw failure
   }
-  reviewsOf(latest(root)).setStatuses(withStatus(written, 'accepted'))
+  const reviews = reviewsOf(latest(root))
+  // An undo looks for what was brought there.
+  reviews.noteEdits(words)
+  reviews.setStatuses(withStatus(written, 'accepted'))
   return changes.filter(isLost)
 }
 
