@@ -470,7 +470,7 @@ test('what an AI app corrects and moves to another page by the same call goes th
   const [cut, brings] = ['A', 'B'].map((name) =>
     edits.find(({ page, replace }) => page === name && !/hands and/.test(replace)),
   )
-  expect(cut?.movesTo).toContain(brings?.id)
+  expect(cut?.movesTo).toEqual([brings?.id])
 })
 
 test('a remark that comes again is no second Note, whatever the author has done with the first', async () => {

@@ -90,12 +90,13 @@ function tied(
       places.set(taker, place)
     }
   }
-  // Of a paragraph that goes to another page, a sentence may come to stand in the next one.
-  const files = new Set([...places.keys()].map(({ file }) => file))
+  // Of a paragraph that goes to a new page, a sentence may come to stand in the next one.
+  const leaving = [...places].filter(([, { standsOn, movesTo }]) => standsOn && !movesTo)
+  const files = new Set(leaving.map(([{ file }]) => file))
   const together = movedTogether(changes.filter(({ file }) => files.has(file)))
-  for (const [taker, place] of places) {
+  for (const [taker, place] of leaving) {
     const others = together.get(taker)?.flatMap(({ id, file }) => (id !== taker.id && file === taker.file ? id : []))
-    if (others?.length) place.movesTo = [...new Set([...(place.movesTo ?? []), ...others])]
+    if (others?.length) place.movesTo = others
   }
   return changes.map((edit) => ({ ...edit, ...places.get(edit) }))
 }

@@ -2,10 +2,11 @@
 
 import { pageNameOf } from '../../shared/book/names'
 import { twinKeys } from '../../shared/reviews/conversation'
+import { movedTogether } from '../../shared/reviews/merge/movedTogether'
 import { movesSaid } from '../../shared/reviews/movesSaid'
 import type { SuggestedEdit } from '../../shared/reviews/review'
 import { groupBy, groupsOf, tiedTogether } from '../../shared/values'
-import { type Changes, idsOf, isOpen, type ProposedChange } from './change'
+import { type Changes, editsOf, idsOf, isOpen, type ProposedChange } from './change'
 
 function undecidedByTwin(changes: Changes): Map<string | undefined, ProposedChange[]> {
   const keys = new Map<ProposedChange, string | undefined>()
@@ -69,7 +70,11 @@ function withDecisions(changes: readonly ProposedChange[]): ProposedChange[] {
       return to && [from, to].every(({ status }) => status !== 'accepted') ? [[from, to] as const] : []
     }),
   )
-  const groups = tiedTogether(moves)
+  // A part of a paragraph that goes may stay, and be brought by another change of its page.
+  const onPages = groupsOf(changes.filter(isOpen), pageOf).flatMap((ofPage) =>
+    [...movedTogether(editsOf(ofPage)).values()].map((tied) => tied.flatMap(({ id }) => byId.get(id) ?? [])),
+  )
+  const groups = tiedTogether([...moves, ...onPages])
   const said = movesSaid(changes.map((change) => ({ ...change.edit, page: pageOf(change) })))
   return changes.map((change) => {
     const group = groups.get(change) ?? []

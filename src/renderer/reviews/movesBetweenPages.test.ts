@@ -55,6 +55,48 @@ test('an undo takes a move back from both pages, though the author has written i
   expect(book.pages('Ebb', 'Flood')).toEqual([hers, FLOOD])
 })
 
+test('a move that was taken back and refused is made again by redo, on both pages', async () => {
+  const book = await reviewedBook(SENT)
+  await book.review(MOVE)
+  await book.open('Ebb')
+  await book.accept('waited')
+  await book.undo()
+  await book.reject('waited')
+  await book.redo()
+  expect(book.pages('Ebb', 'Flood')).toEqual(MOVED)
+})
+
+test('an undo puts back what went from another page, though a line like it stands there', async () => {
+  const [looked, rose] = [
+    `${BELOW} Then she went into the next room to look.`,
+    'Ann rose, and went into the next room.',
+  ]
+  const pages = { Ebb: ['Low.'], Flood: [looked, rose] }
+  const book = await reviewedBook(pages)
+  await book.returned({ Ebb: ['Low.', looked], Flood: [rose] })
+  await book.open('Ebb')
+  await book.accept(BELOW)
+  expect(book.pages('Ebb', 'Flood')).toEqual([['Low.', looked], [rose]])
+  await book.undo()
+  expect(book.pages('Ebb', 'Flood')).toEqual([pages.Ebb, pages.Flood])
+})
+
+test('what one decision moves over two pages is accepted from either', async () => {
+  const [proper, wind, parrot] = [
+    'This seemed quite proper.',
+    'They chatted about the wind and the trees until it was dark.',
+    'A green parrot hung outside the door.',
+  ]
+  const [talked, each] = ['Robert talked a good deal about himself.', 'Each was interested.']
+  const book = await reviewedBook({ One: [proper, wind, `${talked} ${each}`], Two: [parrot, 'So.'] })
+  await book.returned({ One: [`It rained. ${wind}`, proper, parrot, each], Two: ['So.'] })
+  await book.open('Two')
+  await book.accept('parrot')
+  await book.open('One')
+  await book.reject()
+  expect(book.pages('One')[0]?.join(' ')).toContain(wind)
+})
+
 test('both ends of a move say where its words go, on their pages and in the letter', async () => {
   const book = await reviewedBook(SENT)
   await book.review(MOVE)

@@ -28,8 +28,8 @@ import { CHANGED_OUTSIDE, type ClosedPage, readClosedPage, writeClosedPage } fro
 import { type Arriving, changesNow, reviewsOf } from './state'
 import { arriving, type Cut, cutsOn } from './wordsFromOtherPages'
 
-/** By the ids of changes, the files of their pages as they were before those were made there. */
-const stoodAs = areaState(() => ({ pages: new Map<string, Node>() }), perArrival)
+/** By the ids of changes, their pages as they were before those were made in their files, and as they were then written. */
+const madeOn = areaState(() => ({ pages: new Map<string, { before: Node; after: Node }>() }), perArrival)
 
 const isKnown = ({ brings, takenFrom }: Arriving, now: Arriving) =>
   brings === now.brings && now.takenFrom?.every(({ doc }, index) => takenFrom?.[index]?.doc.eq(doc))
@@ -115,7 +115,7 @@ export async function makeInFiles(
   try {
     for (const { page, ofPage, result } of inTurn) {
       await writeClosedPage(root, api, page, result.doc)
-      for (const id of idsOf(ofPage)) stoodAs(latest(root)).pages.set(id, page.doc)
+      for (const id of idsOf(ofPage)) madeOn(latest(root)).pages.set(id, { before: page.doc, after: result.doc })
       written.push(...ofPage)
       await root.pageSession.rewritten(page.file)
     }
@@ -132,18 +132,19 @@ export async function makeInFiles(
 
 /** The files of moves that were made, without those again. Returns those that cannot be taken out any more. */
 async function putBack(root: Root, changes: readonly ProposedChange[]): Promise<ProposedChange[]> {
-  const { pages } = stoodAs(latest(root))
+  const { pages } = madeOn(latest(root))
   const staying: ProposedChange[] = []
   for (const [file = '', ofPage] of groupBy(changes, (change) => change.file)) {
     const edits = editsOf(ofPage)
     const page = await readClosedPage(root, root.bookSession.api, file).catch(() => undefined)
-    const stood = pages.get(edits[0]?.id ?? '')
+    const made = pages.get(edits[0]?.id ?? '')
+    const isAsMade = made && page?.doc.eq(made.after)
     // What she has written there since stays.
-    const back = page && stood && earlierWithout(acceptInDoc(stood, edits).tr, page.doc)
+    const back = page && made && (isAsMade ? made.before : earlierWithout(acceptInDoc(made.before, edits).tr, page.doc))
     const isBack =
       back &&
-      acceptInDoc(page.doc, edits).applied.length === 0 &&
-      acceptInDoc(back, edits).applied.length === edits.length
+      (isAsMade ||
+        (acceptInDoc(page.doc, edits).applied.length === 0 && acceptInDoc(back, edits).applied.length === edits.length))
     if (!isBack) {
       staying.push(...ofPage)
       continue
@@ -169,7 +170,8 @@ export async function followDecisions(root: Root, ids: readonly string[], before
     const others = group.filter((change) => !own.includes(change))
     if (own.length === 0) continue
     here.push(...own)
-    if (own.every(({ status }) => status === 'accepted')) toMake.push(...others.filter(isUndecided))
+    if (own.every(({ status }) => status === 'accepted'))
+      toMake.push(...others.filter((change) => isUndecided(change) || change.status === 'rejected'))
     else toUndo.push(...others.filter(({ status }) => status === 'accepted'))
   }
   if (toMake.length + toUndo.length === 0) return

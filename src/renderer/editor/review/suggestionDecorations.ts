@@ -100,7 +100,7 @@ export function suggestionDecorations(doc: Node, item: SuggestionItem, drawn: Dr
       const key = `${withButtons} ${isEnded} ${line}`
       if (isNew && beside !== $at.pos)
         widget(beside, -side, key, () => {
-          const paragraph = element('p', { className: 'sugg-new' })
+          const paragraph = element('p', { className: 'sugg-new', dir: 'auto' })
           paragraph.append(...parts.flatMap((part) => (part ? part() : [])))
           return paragraph
         })

@@ -2,7 +2,7 @@
 
 import { groupBy, tiedTogether } from '../../values'
 import { type Change, linesOf } from '../text/lines'
-import { bareText, isTelling, LONG_RUN, phraseSearch, phrasesIn, wordsIn } from '../text/phrases'
+import { bareText, isTelling, LEAST_LEFT, LONG_RUN, phraseSearch, phrasesIn, wordsIn } from '../text/phrases'
 import { sameSentences, sentencesOf } from './passages'
 
 /** Passages that have no three words in a row in common may be others. */
@@ -52,13 +52,23 @@ function exchanged<T extends Change>(changes: readonly T[], partsIn: (text: stri
 
 /**
  * The changes between which words move, in pairs of the one that loses them and the one that gets them. Given their page, those
- * between which a single word may: one that stands there once can be told from all others.
+ * between which a single word may: one that stands there once can be told from all others. But some word of a long paragraph is
+ * in any new one.
  */
 export function movesBetween<T extends Change>(changes: readonly T[], page?: string): [T, T][] {
   if (changes.length < 2) return []
   if (page === undefined) return [...movedSentences(changes), ...exchanged(changes, runsIn)]
   const times = countsOf(wordsIn(page))
-  return exchanged(changes, (text) => wordsIn(text).filter((word) => (times.get(word) ?? 0) < 2))
+  const words = exchanged(changes, (text) =>
+    wordsIn(text).filter((word) => isTelling(word) && (times.get(word) ?? 0) < 2),
+  )
+  return [...groupBy(words, ([taker]) => taker).values()].flatMap((ofTaker) =>
+    [...groupBy(ofTaker, ([, bringer]) => bringer).values()].flatMap((pairs) => {
+      const [taker, bringer] = pairs[0] as [T, T]
+      const [gone, come] = [wordsLost(taker), wordsLost({ find: bringer.replace, replace: bringer.find })]
+      return pairs.length >= Math.min(gone, come) * LEAST_LEFT ? [[taker, bringer]] : []
+    }),
+  )
 }
 
 /** For each change that moves words to or from others, all that do so together. */
@@ -85,6 +95,8 @@ export function losesOrDoubles(ends: readonly { edit: Change; own: Change }[]): 
     return here > Math.max(0, times) || here < Math.min(0, times)
   })
 }
+
+const wordsLost = (edit: Change) => [...lostWords([edit]).values()].filter((times) => times > 0).length
 
 /** How often each word goes. Below zero, it comes. */
 function lostWords(edits: readonly Change[]): Map<string, number> {

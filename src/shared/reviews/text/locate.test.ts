@@ -105,6 +105,15 @@ test.each<[string, string, string[], (string | number)[]]>([
     ['not_found', 'not_found'],
   ],
   [
+    'a new paragraph, though the cut of a long one that has no place would take out one of its words',
+    'She ran.|It rained.|Tom had seen such a tide before, and stood there.',
+    [
+      'Tom had never seen the tide so low. Nell sat on the step.>',
+      'She ran.>She ran.\n\nNobody was ever so loud, never.',
+    ],
+    ['not_found', 0],
+  ],
+  [
     'a change that brings a word of the page which one without a place takes out',
     'They knew that. Was that all?|She ran.',
     ['He said that it rained.>He said it rained.', 'She ran.>She ran, and that was wise.'],
