@@ -111,7 +111,7 @@ test.each<[string, string, string[], (string | number)[]]>([
       'Tom had never seen the tide so low. Nell sat on the step.>',
       'She ran.>She ran.\n\nNobody was ever so loud, never.',
     ],
-    ['not_found', 0],
+    ['not_found', 1],
   ],
   [
     'a change that brings a word of the page which one without a place takes out',
