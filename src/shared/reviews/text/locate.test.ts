@@ -105,6 +105,12 @@ test.each<[string, string, string[], (string | number)[]]>([
     ['not_found', 'not_found'],
   ],
   [
+    'no move of a corrected sentence that is quoted without the rest of its paragraph',
+    'All liked Maria.|Nell sat. Joe was a good fellow, when sober. Tom ran home. It rained all night.',
+    ['Joe was a good fellow.>', 'All liked Maria.>All liked Maria. Joe was a good fellow.'],
+    ['not_found', 'not_found'],
+  ],
+  [
     'a new paragraph, though the cut of a long one that has no place would take out one of its words',
     'She ran.|It rained.|Tom had seen such a tide before, and stood there.',
     [
