@@ -125,6 +125,18 @@ test('of a paragraph that she has repeated, one goes to the page to which he mov
   ])
 })
 
+test('a name that he leaves alone is not what is left of the question before it, which he cuts', () => {
+  const asked = '“What are you doing out here, Edna? I thought I should find you in bed,” said Tom.'
+  const [edna, called, slept] = [
+    '“Edna!”',
+    'called somebody from within, after a moment.',
+    'She was overcome with sleep.',
+  ]
+  const [was, hers] = [asked, asked.replace('said', 'cried')].map((line) => ['Two', line, `${edna} ${called}`])
+  const { pages } = mergedBook({ was: [was!], now: [['Two', `${edna} ${slept} ${called}`]], other: [hers!] })
+  expect(pages[0]?.at(-1)).toBe(`${edna} ${slept} ${called}`)
+})
+
 test('a short line that he has corrected goes along with the one beside it', () => {
   const [asked, cake] = ['“Is there anything he wants?” asked the doctor.', '“Cake,” said Ines.']
   const was = [['The old man lay on his back.', asked, cake], ['The kettle boiled.']]

@@ -193,18 +193,10 @@ export function likeness(a: ReadonlySet<string>, b: ReadonlySet<string>): number
   return shared >= Math.min(a.size, b.size) / 2 ? 0.001 + shared / Math.max(a.size, b.size) : 0
 }
 
-/**
- * Returns whether a line may be what this one was cut down to. A long paragraph has most words of many a short line, but
- * whole phrases only of such a one.
- */
-export function partSearch(long: string): (short: string) => boolean {
-  const isOn = phraseSearch(long)
-  return (short) => short.length * 3 >= long.length || phrasesOf(short).some(isOn)
-}
-
+/** A long paragraph has most words of many a short line, but whole phrases only of one that it may have been cut down to. */
 function isByChance(line: string, other: string): boolean {
   const [short = '', long = ''] = [line, other].sort((a, b) => a.length - b.length)
-  return !partSearch(long)(short)
+  return short.length * 3 < long.length && !phrasesOf(short).some(phraseSearch(long))
 }
 
 /** From 0 for the same words to 2 for a whole rewrite. */

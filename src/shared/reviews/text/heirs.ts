@@ -1,7 +1,7 @@
 // Which words of a passage are still there in a later one, as the editor or the author has left it.
 
 import { sum } from '../../values'
-import { alignedStretches, partSearch, type Stretch } from './align'
+import { alignedStretches, type Stretch } from './align'
 import { type Atom, atomsOf, isSign, sentencesOf, touchesWord } from './atoms'
 import { lcsPairs, MOST_CELLS, type Pair } from './lcs'
 import { LEAST_STANDING } from './phrases'
@@ -82,22 +82,6 @@ function keptShare(before: readonly string[], after: readonly string[]): number 
 /** Whether at least half of them is, corrected or not. */
 export const isMostLeft = (before: readonly string[], after: readonly string[]) =>
   keptShare(before, after) >= LEAST_STANDING
-
-/** Returns whether a passage is left in one of these lines. Comparing them in order takes longer than what is asked first. */
-export function leftSearch(lines: readonly string[]): (passage: string) => boolean {
-  const known = lines.map((line) => {
-    const keys = keysOf(atomsOf([line]))
-    return { line, keys: new Set(keys), mayHave: partSearch(keys.join(' ')) }
-  })
-  return (passage) => {
-    const atoms = atomsOf([passage])
-    const [text, words] = [keysOf(atoms).join(' '), keysOf(atoms.filter((atom) => !isSign(atom)))]
-    return known.some(({ line, keys, mayHave }) => {
-      const shared = words.filter((word) => keys.has(word))
-      return shared.length >= words.length * LEAST_STANDING && mayHave(text) && isMostLeft([passage], [line])
-    })
-  }
-}
 
 function heirsFrom(pairs: readonly Pair[], length: number): number[] {
   const heirs = new Map(pairs)

@@ -5,8 +5,6 @@ export const STOP = String.raw`${NO_TITLE}[.!?…]["”’“»')\]]*`
 const ENDS_SENTENCE = new RegExp(`${STOP}$`)
 /** What parts two sentences. Behind a speech, "he said" still belongs to it. Looking back only from white space keeps it fast. */
 export const SENTENCE_GAP = new RegExp(String.raw`(?=\s)(?<=${STOP})\s+(?!\p{Ll})`, 'gu')
-/** What parts two in small letters, which cannot tell that “he said” goes on with one. */
-export const SMALL_SENTENCE_GAP = new RegExp(String.raw`(?<=${STOP})\s+`, 'g')
 
 /** Whether a sentence ends with these words, or none is before them. */
 export function endsSentence(before: string): boolean {
