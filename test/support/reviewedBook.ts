@@ -30,7 +30,7 @@ export type Pages = Record<string, string[]>
 
 /** A book that has gone to an editor, with these chapters. */
 export async function reviewedBook(sent: Pages) {
-  const textOf = (page: string, lines: string[]) => `${[`# ${page}`, ...lines].join('\n\n')}\n`
+  const textOf = (title: string, lines: string[]) => `${[`# ${title}`, ...lines].join('\n\n')}\n`
   const book = await tempBook(
     Object.fromEntries(Object.entries(sent).map(([page, lines]) => [fileOf(page), textOf(page, lines)])),
     { order: Object.keys(sent).map((page) => `${page}.md`) },
@@ -106,11 +106,13 @@ export async function reviewedBook(sent: Pages) {
       main.shell.openAnswers.push([join(tempFolder({ 'a.kvreview': JSON.stringify(review) }), 'a.kvreview')])
       await openReviewFile(root())
     },
-    /** His copy comes back with these chapters. */
-    async returned(pages: Pages) {
-      const [base, now] = [sent, pages].map((all) =>
-        Object.fromEntries(Object.entries(all).map(([page, lines]) => [fileOf(page), textOf(page, lines)])),
-      ) as [Record<string, string>, Record<string, string>]
+    /** His copy comes back with these chapters, some with new titles. */
+    async returned(pages: Pages, titles: Record<string, string> = {}) {
+      const textsOf = (all: Pages, titles: Record<string, string> = {}) =>
+        Object.fromEntries(
+          Object.entries(all).map(([page, lines]) => [fileOf(page), textOf(titles[page] ?? page, lines)]),
+        )
+      const [base, now] = [textsOf(sent), textsOf(pages, titles)]
       const chapters = Object.keys(pages).map((name) => ({ file: fileOf(name), name, kind: 'chapter' as const }))
       const draft = reviewFromEditedCopy({ format: 'markdown', chapters, notes: [], base, now })
       await this.review(draft.edits, { pages: draft.pages })

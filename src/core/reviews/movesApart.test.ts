@@ -21,12 +21,12 @@ test.each<[string, string[], string[], [string[], string[]][]]>([
     [`${SANG} He ran.`, CHAPEL, STOOD],
     [
       [
-        [SANG, KETTLE],
-        [SANG, CHAPEL, KETTLE],
+        [SANG, KETTLE, STOOD],
+        [SANG, CHAPEL, KETTLE, STOOD],
       ],
       [
-        [SANG, KETTLE],
-        [`${SANG} He ran.`, KETTLE],
+        [SANG, KETTLE, STOOD],
+        [`${SANG} He ran.`, KETTLE, STOOD],
       ],
       [[KETTLE], []],
     ],

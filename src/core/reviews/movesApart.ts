@@ -46,7 +46,7 @@ export function withMovesApart(
     linesOf(find).some((line) => goes(line) !== undefined) || linesOf(replace).some((line) => comes(line) !== undefined)
   return edits.flatMap((edit) => {
     const isWhole = edit.style !== undefined || isTitle(edit) || !moves(edit)
-    const parts = isWhole ? [] : partsOf(linesOf(edit.find), linesOf(edit.replace), { goes, comes, isAlone })
+    const parts = isWhole ? [] : partsOf(linesOf(edit.find), linesOf(edit.replace), { own, goes, comes, isAlone })
     if (parts.length < 2) return edit
     return parts.map(([find, replace], index) => ({
       ...edit,
@@ -60,6 +60,7 @@ export function withMovesApart(
 type Lines = readonly string[]
 
 interface Moving {
+  own: Lines
   goes: ReturnType<typeof placesOf>
   comes: ReturnType<typeof placesOf>
   /** Whether the page has these words once. */
@@ -67,7 +68,7 @@ interface Moving {
 }
 
 /** What comes, the rest, and what goes. Nothing where a new paragraph has some of the old words, too. */
-function partsOf(was: Lines, now: Lines, { goes, comes, isAlone }: Moving) {
+function partsOf(was: Lines, now: Lines, { own, goes, comes, isAlone }: Moving) {
   const left = new Set(was)
   const stood = hasMostOf(was.join('\n'))
   const stretches = alignedStretches([...was], [...now]).map(({ kind, gone, came }) => {
@@ -99,20 +100,26 @@ function partsOf(was: Lines, now: Lines, { goes, comes, isAlone }: Moving) {
     else all.push([index])
     return all
   }, [])
+  const at = own.findIndex((_, start) => was.every((line, index) => line === own[start + index]))
+  const [before, behind] = at < 0 ? [[], []] : [own.slice(0, at), own.slice(at + was.length)]
+  const tellsPlace = (line: string) => isLong(line) && goes(line) === undefined
+  /** With no more of the page than tells the place. The author may have written between the rest, or have cut of it. */
+  function withNearest(lines: Lines): [Lines, Lines] {
+    const [old, made] = [
+      [...before, ...was, ...behind],
+      [...before, ...lines, ...behind],
+    ]
+    const { head, tail } = commonEnds(old, made)
+    const start = Math.max(0, old.slice(0, head).findLastIndex(tellsPlace))
+    const last = old.slice(old.length - tail).findIndex(tellsPlace)
+    const left = last < 0 ? 0 : tail - last - 1
+    return [old.slice(start, old.length - left), made.slice(start, made.length - left)]
+  }
   // What goes needs no other words to tell its place, unless it stands there twice.
   const goings = runs.map((run): [Lines, Lines] => {
     const lines = run.map((index) => was[index] ?? '')
-    return lines.some(isAlone) ? [lines, []] : withNearest(was, was.toSpliced(run[0] ?? 0, run.length))
+    return lines.some(isAlone) ? [lines, []] : withNearest(was.toSpliced(run[0] ?? 0, run.length))
   })
   const others = [withComing, withRest].filter((lines) => lines.join('\n') !== was.join('\n'))
-  return [...others.map((lines) => withNearest(was, lines)), ...goings]
-}
-
-/** With no more of what stays than tells the place. The author may have written between the rest, or have cut of it. */
-function withNearest(was: Lines, now: Lines): [Lines, Lines] {
-  const { head, tail } = commonEnds(was, now)
-  const start = Math.max(0, was.slice(0, head).findLastIndex(isLong))
-  const last = was.slice(was.length - tail).findIndex(isLong)
-  const left = last < 0 ? 0 : tail - last - 1
-  return [was.slice(start, was.length - left), now.slice(start, now.length - left)]
+  return [...others.map(withNearest), ...goings]
 }

@@ -66,6 +66,25 @@ test('a move that was taken back and refused is made again by redo, on both page
   expect(book.pages('Ebb', 'Flood')).toEqual(MOVED)
 })
 
+test.each<[string, string[], string]>([
+  ['a new title', ['Low.', NETS], 'The Late Guest'],
+  ['a short line beside it', ['High.', NETS], 'Ebb'],
+  ['a paragraph in its place', [`${BELOW} He snored.`, 'Low.', NETS], 'Ebb'],
+])('once a paragraph has gone to another page, the author can still accept %s', async (_, lines, title) => {
+  const book = await reviewedBook({ Ebb: [MAN, 'Low.', NETS], Flood: FLOOD })
+  await book.rewrite('Ebb', [STRANGER, 'Low.', NETS])
+  await book.returned({ Ebb: lines, Flood: [...FLOOD, MAN] }, { Ebb: title })
+  await book.open('Flood')
+  await book.accept()
+  expect(book.pages('Ebb', 'Flood')).toEqual([
+    ['Low.', NETS],
+    [...FLOOD, STRANGER],
+  ])
+  await book.open('Ebb')
+  await book.accept()
+  expect(book.read('Chapters/Ebb.md')).toBe(`${[`# ${title}`, ...lines].join('\n\n')}\n`)
+})
+
 test('an undo puts back what went from another page, though a line like it stands there', async () => {
   const [looked, rose] = [
     `${BELOW} Then she went into the next room to look.`,

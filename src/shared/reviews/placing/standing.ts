@@ -17,6 +17,8 @@ export function standingSearch(
   areSame: (line: string, own: string) => boolean = () => true,
 ): StandsIn {
   const page = proseOf(blocks).paragraphs.map(({ trimmed }) => trimmed)
+  const known = new Set(page)
+  const isHere = (line: string) => known.has(line)
   const sentences = sentencesOf([[...new Set(passages.flatMap(textsIn))]])
   const standing = groupBy(sameSentences(sentences, sentencesOf([page])), ([{ text }]) => text)
   return (passage) => {
@@ -28,13 +30,12 @@ export function standingSearch(
     const all = places.flat()
     if (all.length === 0) return undefined
     let [start, end] = [Math.min(...all), Math.max(...all) + 1]
-    // Scene breaks and other short lines of it are known by those beside them.
-    let [before, behind] = [
-      places.findIndex(({ length }) => length > 0),
-      places.findLastIndex(({ length }) => length > 0),
-    ]
-    while (before > 0 && page[start - 1] === lines[--before]) start--
-    while (behind < lines.length - 1 && page[end] === lines[++behind]) end++
+    // Scene breaks and other short lines of it are known by those beside them, whatever has gone from between.
+    const isFound = ({ length }: number[]) => length > 0
+    const before = lines.slice(0, places.findIndex(isFound)).filter(isHere)
+    const behind = lines.slice(places.findLastIndex(isFound) + 1).filter(isHere)
+    while (before.length > 0 && before.pop() === page[start - 1]) start--
+    while (behind.length > 0 && behind.shift() === page[end]) end++
     return [start, end]
   }
 }
