@@ -28,6 +28,10 @@ export function changeClosedPage<Result extends { doc: Node }>(
 
 export const CHANGED_OUTSIDE = 'the page was changed outside the app since; open it to decide'
 
+/** Of a page that she has not had open, or that the application itself has brought, the file is all there is. */
+export const isChangedOutside = async ({ pageSession }: Root, api: BookApi, file: string) =>
+  pageSession.isCached(file) && (await api.chapterChangedOnDisk(file))
+
 export interface ClosedPage {
   file: string
   text: string
@@ -43,7 +47,9 @@ export async function readClosedPage(root: Root, api: BookApi, file: string): Pr
 export async function writeClosedPage(root: Root, api: BookApi, page: ClosedPage, doc: Node): Promise<void> {
   const { file, text } = page
   if (doc === page.doc) return
+  if (await isChangedOutside(root, api, file)) refuse(CHANGED_OUTSIDE)
   await api.keepCopy(file, text)
+  await api.chapterShown(file, text)
   const saved = await api.saveChapter(file, serializePageText(doc, formatOf(root)))
   if (!saved.ok) refuse(saved.changedElsewhere ? CHANGED_OUTSIDE : saved.error || 'could not be written')
   changedSinceSentOf(latest(root)).noteChange(file, 'review')

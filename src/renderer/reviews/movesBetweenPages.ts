@@ -24,7 +24,7 @@ import {
   withStatus,
   withTied,
 } from './change'
-import { CHANGED_OUTSIDE, type ClosedPage, readClosedPage, writeClosedPage } from './closedPage'
+import { CHANGED_OUTSIDE, type ClosedPage, isChangedOutside, readClosedPage, writeClosedPage } from './closedPage'
 import { type Arriving, changesNow, reviewsOf } from './state'
 import { arriving, type Cut, cutsOn } from './wordsFromOtherPages'
 
@@ -89,7 +89,7 @@ export async function makeInFiles(
   const cuts = new Map(own)
   for (const file of new Set(changes.flatMap(({ file }) => file ?? []))) {
     // Found only as it is written, that would leave the words on two pages.
-    if (await api.chapterChangedOnDisk(file)) refuse(`“${pageNameOf(file)}”: ${CHANGED_OUTSIDE}`)
+    if (await isChangedOutside(root, api, file)) refuse(`“${pageNameOf(file)}”: ${CHANGED_OUTSIDE}`)
     const page = await readClosedPage(root, api, file)
     pages.push(page)
     for (const [id, cut] of cutsOn(page.doc, undecidedOn(all, file))) cuts.set(id, cut)

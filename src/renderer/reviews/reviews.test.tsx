@@ -341,6 +341,8 @@ test('a page that was changed outside is not written, and its changes wait for i
   await app.openReview([...EDITS, edit('Slack', 'Nothing', 'Little')])
   const renamed = 'Chapters/High Water.md'
   await act(() => app.root().bookSession.renameChapter(FLOOD, 'High Water'))
+  await app.open(renamed)
+  await app.open('Chapters/Ebb.md')
   const outside = `${app.book.read(renamed)}\nFrom elsewhere.\n`
   app.book.write({ [renamed]: outside })
   await press('Accept All in Book')

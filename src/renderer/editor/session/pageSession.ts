@@ -234,6 +234,11 @@ export class PageSession {
     if (this.open?.file === file) this.open.forgotten = true
   }
 
+  /** Whether the author has had this page open, and would see it as she left it. */
+  isCached(file: string): boolean {
+    return !!this.wanted && !!this.parked.at({ ...this.wanted, file })
+  }
+
   /** The file of the page that is in the editor, which lags behind the current page while that loads. */
   get openFile(): string | undefined {
     return this.open?.file
