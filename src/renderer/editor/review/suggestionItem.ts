@@ -3,8 +3,8 @@
 import { editsClash } from '../../../shared/reviews/placing/clashingEdits'
 import type { SuggestedEdit } from '../../../shared/reviews/review'
 import type { Italics } from '../../../shared/reviews/text/emphasis'
-import { isMostLeft } from '../../../shared/reviews/text/heirs'
-import { linesOf, linesTaken } from '../../../shared/reviews/text/lines'
+import { linesTaken } from '../../../shared/reviews/text/lines'
+import { isMostLeft } from '../../../shared/reviews/text/phrases'
 import type { TextEdit } from '../../../shared/reviews/text/suggestionEdits'
 import type { CutPage } from './accepting/movedWords'
 import { partByPart } from './accepting/replacedWords'
@@ -80,9 +80,8 @@ export function clash(a: SuggestionItem, b: SuggestionItem): boolean {
 function movedBy({ from, original, replace, move }: SuggestionItem): TextEdit[] {
   const taken = move ? linesTaken({ find: original, replace }) : []
   if (taken.length === 0) return []
-  const left = linesOf(replace)
   return [...original.matchAll(/[^\n]+/g)].flatMap(({ 0: gone, index }) => {
-    const isMoved = taken.includes(gone.trim()) && !isMostLeft([gone], left)
+    const isMoved = taken.includes(gone.trim()) && !isMostLeft(gone, replace)
     return isMoved ? shifted({ from: index, to: index + gone.length, gone, insert: '' }, from) : []
   })
 }

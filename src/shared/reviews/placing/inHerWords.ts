@@ -2,10 +2,10 @@
 
 import { mergedTogether } from '../merge/merge'
 import type { Span } from '../text/align'
-import { isMostLeft } from '../text/heirs'
 import { commonEnds } from '../text/lcs'
 import { linesOf, PARAGRAPH_BREAK } from '../text/lines'
 import { placeIn, proseOf, type TextBlock } from '../text/locate'
+import { isMostLeft } from '../text/phrases'
 import { suggestionEdits } from '../text/suggestionEdits'
 import type { Edit, Placed } from './quotedEdit'
 
@@ -36,7 +36,7 @@ export function inHerWords(
   const own = spans.map((span) => paragraphs.slice(...(span ?? [0, 0])).map(({ trimmed }) => trimmed))
   // What she adds to a paragraph goes along with it. Of one that is quoted only in part, all the rest would.
   const isMove = edits.length > 1 || edits.some(isBetweenPages)
-  if (isMove && edits.some(({ find }, index) => spans[index] && !isMostLeft(own[index] ?? [], linesOf(find))))
+  if (isMove && edits.some(({ find }, index) => spans[index] && !isMostLeft(own[index]?.join('\n') ?? '', find)))
     return undefined
   const together = mergedTogether(
     edits.map(({ find, replace }, index) => ({ was: find, wished: replace, own: [(own[index] ?? []).join('\n')] })),

@@ -1,6 +1,8 @@
 // The words and phrases by which a passage is known again, wherever it stands and whoever has corrected it.
 
 import { cached } from '../../values'
+import { lcsPairs } from './lcs'
+import { linesOf } from './lines'
 import { looseText } from './locate'
 import { wordsBy } from './words'
 
@@ -71,6 +73,14 @@ export function sharingSearch<T>(items: readonly T[], keysOf: (item: T) => Itera
 export const LEAST_STANDING = 0.5
 /** With less of its words left, a paragraph is not there any more. */
 export const LEAST_LEFT = 0.25
+
+/** Whether a later text has at least half of a passage's words, in their order. A scene break is known by its signs. */
+export function isMostLeft(passage: string, later: string): boolean {
+  const words = wordsIn(passage)
+  const [was, now] = words.length > 0 ? [words, wordsIn(later)] : [linesOf(passage), linesOf(later)]
+  const kept = lcsPairs(was, now).length
+  return kept > 0 && kept >= was.length * LEAST_STANDING
+}
 
 /** Returns how much of a passage the text has, from 0 to 1. */
 export function shareOn(text: string): (passage: string) => number {
