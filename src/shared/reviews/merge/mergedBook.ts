@@ -102,12 +102,10 @@ export function mergedBook(all: Texts, { sent = [], listed = new Set(), knowsHis
 }
 
 function movesIn(row: readonly Item[], hers: readonly Item[], words: ReadonlyMap<Item, string>): Moved[] {
-  const [moved, pageOf] = [movedIn(row, hers), pagesIn(row)]
-  return row.flatMap((item): Moved | [] => {
+  const pageOf = pagesIn(row)
+  return [...movedIn(row, hers)].flatMap((item): Moved | [] => {
     const [to = -1, now] = [pageOf.get(item), words.get(item)]
-    if (!isPassage(item) || !now) return []
-    const from = item.other[0]?.page ?? to
-    return from !== to || moved.has(item) ? { from, to, hers: textOf(item.other), now } : []
+    return isPassage(item) && now ? { from: item.other[0]?.page ?? to, to, hers: textOf(item.other), now } : []
   })
 }
 
