@@ -24,7 +24,7 @@ function isBefore(one: TextEdit, other: TextEdit, mayTouch: boolean): boolean {
   const areNew = sideOf(one) !== 0 && sideOf(other) !== 0 && one.insert !== other.insert
   const areCuts = !one.insert && !other.insert
   // What joins two paragraphs, or parts one, takes none of their words.
-  const isOnlySpace = [one, other].some(({ gone, insert }) => gone && !(gone + insert).trim())
+  const isOnlySpace = [one, other].some(({ gone, insert }) => !(gone + insert).trim())
   // Words that the one adds may need the one that the other cuts, on the other side of the space.
   const [adds, cuts] = one.gone ? [other, one] : [one, other]
   const mayNeed = sideOf(adds) === 0 && !adds.gone && !cuts.insert && ![adds.insert, cuts.gone].some(endsSentence)
@@ -39,13 +39,9 @@ export function sideOf({ gone, insert = '' }: Partial<TextEdit>): number {
   return gone ? 0 : Number(insert.startsWith(PARAGRAPH_BREAK)) - Number(insert.endsWith(PARAGRAPH_BREAK))
 }
 
-/** How many of its first and last characters are white space. */
-function spacesAround(text: string): [number, number] {
-  return text.trim() ? [text.length - text.trimStart().length, text.length - text.trimEnd().length] : [0, 0]
-}
-
 /** Without the white space at both ends of what it takes out. */
-export function withoutSpaces(edit: TextEdit): TextEdit {
-  const [lead, trail] = spacesAround(edit.gone)
-  return { ...edit, from: edit.from + lead, to: edit.to - trail }
+function withoutSpaces(edit: TextEdit): TextEdit {
+  const { from, to, gone } = edit
+  if (!gone.trim()) return edit
+  return { ...edit, from: from + gone.search(/\S/), to: to - (gone.length - gone.trimEnd().length) }
 }
