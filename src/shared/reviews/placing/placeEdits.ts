@@ -78,12 +78,9 @@ function withoutHalves(placements: readonly Placement[], ties: () => readonly (r
 
 export const placeEdit = (blocks: readonly TextBlock[], edit: Edit) => placeEdits(blocks, [edit])[0] as Placement
 
-/** Whether an edit that quotes its page exactly is still to be made. Asked thousands of times. */
-export function isOpenOn(blocks: readonly TextBlock[], edit: Edit): boolean {
-  if (findPlaces(blocks, edit.find).length !== 1) return false
-  const found = asQuoted(blocks, edit)
-  return found.status === 'placed' || (found.status === 'changed' && placeEdit(blocks, edit).status === 'placed')
-}
+/** Whether an edit that quotes its page exactly is still to be made. */
+export const isOpenOn = (blocks: readonly TextBlock[], edit: Edit) =>
+  findPlaces(blocks, edit.find).length === 1 && placeEdit(blocks, edit).status === 'placed'
 
 /** For each edit of a page that moves words to or from others, the index of the first of them. */
 function movesAmong(edits: readonly Edit[], stands: (passage: string) => boolean): Map<number, number> {
