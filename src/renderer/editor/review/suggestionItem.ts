@@ -67,7 +67,6 @@ export function changesOf({ from, edits }: SuggestionItem): TextEdit[] {
  * author has taken out all words.
  */
 export function clash(a: SuggestionItem, b: SuggestionItem): boolean {
-  if (a.id === b.id) return true
   if (a.to < b.from || b.to < a.from) return false
   if ([a, b].some(changesLook))
     return placesIn(a).some((one) => placesIn(b).some((other) => one.from < other.to && other.from < one.to))

@@ -75,7 +75,7 @@ const EMPTY: State = {
   decorations: DecorationSet.empty,
 }
 
-/** An item is skipped, without an outcome, when a live one has its id or overlaps it. */
+/** An item is skipped, without an outcome, when a live one overlaps it. */
 export function addSuggestions(editor: Editor, items: readonly SuggestionItem[]): void {
   if (items.length === 0) return
   if (!suggestionsKey.get(editor.state))
