@@ -35,8 +35,8 @@ function sinceReturned(project: ProjectRecord, { was, now }: { was: Texts; now: 
   const { pages } = mergedBook(
     {
       was: files.map((file) => read(was.get(file))),
-      now: files.map((file) => hers.get(file) ?? []),
-      other: files.map((file) => read(now.get(file))),
+      his: files.map((file) => hers.get(file) ?? []),
+      hers: files.map((file) => read(now.get(file))),
     },
     { knowsHis: true },
   )

@@ -85,14 +85,14 @@ export function mergedChanges(
   const merged = mergedBook(
     {
       was: pages.map(({ was }) => was),
-      now: pages.map(({ now }) => now),
-      other: hers.map((lines, index) => made(lines, openOn?.get(pages[index]?.file) ?? [])),
+      his: pages.map(({ now }) => now),
+      hers: hers.map((lines, index) => made(lines, openOn?.get(pages[index]?.file) ?? [])),
     },
     { sent, listed: new Set(holders.keys()) },
   )
   const both = merged.pages
   // What she has not decided yet is made in one text, and moves from hers.
-  const { moved: all, before } = open.length > 0 ? mergedBook({ was: hers, now: both, other: hers }) : merged
+  const { moved: all, before } = open.length > 0 ? mergedBook({ was: hers, his: both, hers }) : merged
   const moved = all.filter(isStillThere)
   const notPlaceable: string[] = []
   const changes = pages.flatMap(({ name, file, was, now, edits }, index): SuggestedEdit[] => {

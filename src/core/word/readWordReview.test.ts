@@ -20,8 +20,8 @@ async function opened(book: Book, paragraphs: string[], remarks: [string, string
   const hers = pages.map(({ paragraphs }) => paragraphs.flatMap(pageTexts).filter(Boolean))
   const both = mergedBook({
     was: copy.pages.map(({ was }) => was),
-    now: copy.pages.map(({ now }) => now),
-    other: hers,
+    his: copy.pages.map(({ now }) => now),
+    hers,
   })
   const asPage = (lines: readonly string[] = []) => lines.map((text) => ({ text }))
   const changes = pages.map(({ name }, page) => pageEditsFromCopy(name, asPage(hers[page]), asPage(both.pages[page])))

@@ -81,7 +81,7 @@ test(
       const copy = save(house.reduce((doc, one) => changed(doc, one, theirs), parse(before)))
 
       const [was, now] = textsOf({ [ONE]: base }, { [ONE]: copy }, { [ONE]: returned }).map(linesOf)
-      const { pages, told } = mergedBook({ was: was ?? [], now: now ?? [], other: linesOf({ [ONE]: hers }) })
+      const { pages, told } = mergedBook({ was: was ?? [], his: now ?? [], hers: linesOf({ [ONE]: hers }) })
       const result = pages.flat().join('\n')
       const letter = told.map(({ was, his }) => `${was} ${his}`).join('\n')
       const wrong = wrongWords({ base: before, hers, copy, result, made: [{ find: hers, replace: result }], letter })

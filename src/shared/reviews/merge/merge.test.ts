@@ -3,7 +3,7 @@ import { mergedBook } from './mergedBook'
 
 /** Undefined where both have changed the same words. */
 function merged(was: string[], now: string[], other: string[]): string[] | undefined {
-  const { pages, told } = mergedBook({ was: [was], now: [now], other: [other] })
+  const { pages, told } = mergedBook({ was: [was], his: [now], hers: [other] })
   return told.length > 0 ? undefined : pages[0]
 }
 

@@ -66,11 +66,11 @@ test(
         const now = textOf(his.reduce((text, one) => changed(text, one, byHim), book))
         const other = textOf(hers.reduce((text, one) => changed(text, one, byHer), book))
 
-        expect(mergedBook({ was, now, other: was })).toMatchObject({ pages: now, told: [] })
-        expect(mergedBook({ was, now: was, other })).toMatchObject({ pages: other, told: [] })
-        expect(mergedBook({ was, now: other, other })).toMatchObject({ pages: other, told: [] })
+        expect(mergedBook({ was, his: now, hers: was })).toMatchObject({ pages: now, told: [] })
+        expect(mergedBook({ was, his: was, hers: other })).toMatchObject({ pages: other, told: [] })
+        expect(mergedBook({ was, his: other, hers: other })).toMatchObject({ pages: other, told: [] })
 
-        const { pages: merged, told } = mergedBook({ was, now, other })
+        const { pages: merged, told } = mergedBook({ was, his: now, hers: other })
         const wordsOf = (text: string) => text.toLowerCase().match(/[a-z]word\d+/g) ?? []
         const [inWas, inNow, inOther] = [was, now, other].map((text) => new Set(wordsOf(text.flat().join(' '))))
         const isTold = new Set(wordsOf(told.map(({ was, his }) => `${was} ${his}`).join(' ')))
@@ -96,7 +96,7 @@ test('words that he exchanges between two passages have moved, whether these hav
   const [sang, slept] = ['and sang to the gulls', 'and slept']
   const was = [[`${rowed} ${sang}.`], [`${mended} ${slept}.`], ['The end.']]
   const now = [[], [`${mended} ${sang}.`], ['The end.', `${rowed} ${slept}.`]]
-  const { moved } = mergedBook({ was, now, other: was })
+  const { moved } = mergedBook({ was, his: now, hers: was })
   const pairs = new Set(moved.map(({ from, to, hers }) => `${from} → ${to} ${sang.includes(hers) ? 'sang' : hers}`))
   expect([...pairs]).toEqual([`0 → 2 ${was[0]?.[0]}`, '0 → 1 sang'])
 })
@@ -107,7 +107,7 @@ test('a sentence that he has cut is not the new one elsewhere, though both have 
   const [lights, cranes] = ['Harbour lights.', 'The harbour lay beneath the old wooden cranes.']
   const was = [[`${stove} ${kettle}`], [lights, slept]]
   const now = [[stove], [slept, gull, cranes]]
-  expect(mergedBook({ was, now, other: was })).toMatchObject({ pages: now, moved: [] })
+  expect(mergedBook({ was, his: now, hers: was })).toMatchObject({ pages: now, moved: [] })
 })
 
 test('of a paragraph that she has repeated, one goes to the page to which he moves it, and one stays', () => {
@@ -119,7 +119,7 @@ test('of a paragraph that she has repeated, one goes to the page to which he mov
     ['The end.', twice],
   ]
   const other = [[rained, twice, twice, slept], ['The end.']]
-  expect(mergedBook({ was, now, other }).pages).toEqual([
+  expect(mergedBook({ was, his: now, hers: other }).pages).toEqual([
     [rained, twice, slept],
     ['The end.', twice],
   ])
@@ -133,7 +133,7 @@ test('a name that he leaves alone is not what is left of the question before it,
     'She was overcome with sleep.',
   ]
   const [was, hers] = [asked, asked.replace('said', 'cried')].map((line) => ['Two', line, `${edna} ${called}`])
-  const { pages } = mergedBook({ was: [was!], now: [['Two', `${edna} ${slept} ${called}`]], other: [hers!] })
+  const { pages } = mergedBook({ was: [was!], his: [['Two', `${edna} ${slept} ${called}`]], hers: [hers!] })
   expect(pages[0]?.at(-1)).toBe(`${edna} ${slept} ${called}`)
 })
 
@@ -141,7 +141,7 @@ test('a short line that he has corrected goes along with the one beside it', () 
   const [asked, cake] = ['“Is there anything he wants?” asked the doctor.', '“Cake,” said Ines.']
   const was = [['The old man lay on his back.', asked, cake], ['The kettle boiled.']]
   const now = [['The old man lay on his back.'], ['The kettle boiled.', asked, '“Cake,” Ines said.']]
-  const { moved } = mergedBook({ was, now, other: was })
+  const { moved } = mergedBook({ was, his: now, hers: was })
   expect(moved.map(({ hers }) => hers)).toEqual([asked, cake])
 })
 
@@ -217,6 +217,6 @@ test.each([
   'of lines that are alike, the one is changed that the editor has changed, when the author %s',
   (_, was, other, now, both) => {
     const pageOf = (text: string) => [text.split('|')]
-    expect(mergedBook({ was: pageOf(was), now: pageOf(now), other: pageOf(other) }).pages).toEqual(pageOf(both))
+    expect(mergedBook({ was: pageOf(was), his: pageOf(now), hers: pageOf(other) }).pages).toEqual(pageOf(both))
   },
 )

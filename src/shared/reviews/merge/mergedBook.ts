@@ -53,16 +53,16 @@ interface More {
 export function mergedBook(all: Texts, { sent = [], listed = new Set(), knowsHis }: More = {}): Merged {
   const isLeftIn = (side: Side) => (was: readonly string[], page: number) =>
     all[side][page]?.length === was.length && was.every((line, k) => line === all[side][page]?.[k])
-  const [isLeftByHim, isLeftByHer] = [isLeftIn('now'), isLeftIn('other')]
+  const [isLeftByHim, isLeftByHer] = [isLeftIn('his'), isLeftIn('hers')]
   // Most reviews change a few pages of many. The others stay as they are, and so do all if he has changed none.
   const hasChangedNone = all.was.every(isLeftByHim)
   const isSame = all.was.map((was, page) => hasChangedNone || (isLeftByHim(was, page) && isLeftByHer(was, page)))
   const changed = (pages: Texts[Side]) => pages.map((lines, page) => (isSame[page] ? [] : lines))
-  const texts = { was: changed(all.was), now: changed(all.now), other: changed(all.other) }
+  const texts = { was: changed(all.was), his: changed(all.his), hers: changed(all.hers) }
   const starts = texts.was.map((_, page) => ({ page }))
   const parted = cached(partedLine)
   const sentencesIn = (side: Side) => sentencesOf(texts[side], parted)
-  const sentences = { was: sentencesIn('was'), now: sentencesIn('now'), other: sentencesIn('other') }
+  const sentences = { was: sentencesIn('was'), his: sentencesIn('his'), hers: sentencesIn('hers') }
   const passageOf = passagesIn(sentences, knowsHis)
   const rowOf = (side: Side): Item[] => {
     const pages: Map<number, Sentence[]> = groupBy(sentences[side], ({ page }) => page)
@@ -72,27 +72,27 @@ export function mergedBook(all: Texts, { sent = [], listed = new Set(), knowsHis
       ),
     ]
   }
-  const rows = { was: rowOf('was'), now: rowOf('now'), hers: rowOf('other') }
+  const rows = { was: rowOf('was'), his: rowOf('his'), hers: rowOf('hers') }
   const pageWhenSent = new Map(sentencesOf(changed(sent), parted).map(({ text, page }) => [text, page]))
-  const isKept = (item: Item) => isPassage(item) && pageWhenSent.get(textOf(item.other)) === item.other[0]?.page
-  const lines = texts.other.flat()
-  const isListed = (item: Item) => isPassage(item) && listed.has(lines[item.other[0]?.paragraph ?? -1] ?? '')
+  const isKept = (item: Item) => isPassage(item) && pageWhenSent.get(textOf(item.hers)) === item.hers[0]?.page
+  const lines = texts.hers.flat()
+  const isListed = (item: Item) => isPassage(item) && listed.has(lines[item.hers[0]?.paragraph ?? -1] ?? '')
   const { words, told, moved } = mergedPassages([...new Set(passageOf.values())], all.was.flat(), pageWhenSent)
   const order = orderOfBoth(
     rows.was,
-    rows.now,
-    clustersIn(rows.hers, new Set([...rows.was, ...rows.now]), isListed),
+    rows.his,
+    clustersIn(rows.hers, new Set([...rows.was, ...rows.his]), isListed),
     isKept,
   )
   const row = order.flat()
   const pageOf = pagesIn(row)
   const phrases = moved.flatMap(({ phrase, from, to }): Moved | [] => {
-    const [page, place] = [from.other[0]?.page, pageOf.get(to)]
+    const [page, place] = [from.hers[0]?.page, pageOf.get(to)]
     return page === undefined || place === undefined ? [] : { from: page, to: place, hers: phrase, now: phrase }
   })
   const { pages, before } = pagesOf(order, words, lines)
   const withSame = <Line>(lines: Line[][]) =>
-    lines.map((own, page) => (isSame[page] ? [...(all.other[page] ?? [])] : own))
+    lines.map((own, page) => (isSame[page] ? [...(all.hers[page] ?? [])] : own))
   return {
     pages: withSame(pages),
     before: withSame(before),
@@ -105,7 +105,7 @@ function movesIn(row: readonly Item[], hers: readonly Item[], words: ReadonlyMap
   const pageOf = pagesIn(row)
   return [...movedIn(row, hers)].flatMap((item): Moved | [] => {
     const [to = -1, now] = [pageOf.get(item), words.get(item)]
-    return isPassage(item) && now ? { from: item.other[0]?.page ?? to, to, hers: textOf(item.other), now } : []
+    return isPassage(item) && now ? { from: item.hers[0]?.page ?? to, to, hers: textOf(item.hers), now } : []
   })
 }
 
@@ -129,8 +129,8 @@ function areTogetherIn(side: Side, one: Item, next: Item): boolean | undefined {
 
 /** Whether they are to. Undefined if no text has both. */
 function areTogether(one: Item, next: Item): boolean | undefined {
-  const [was, now, other] = SIDES.map((side) => areTogetherIn(side, one, next))
-  return was !== undefined && now !== undefined && was !== now ? now : (other ?? now ?? was)
+  const [was, his, hers] = SIDES.map((side) => areTogetherIn(side, one, next))
+  return was !== undefined && his !== undefined && was !== his ? his : (hers ?? his ?? was)
 }
 
 /** Those that stand in another order to the rest than they did: as little of the text as can be. */
@@ -143,8 +143,8 @@ function movedIn(row: readonly Item[], was: readonly Item[]): Set<Item> {
 
 /** Whether she has put another in its place, of which he knows nothing. */
 function isReplaced(item: Item): boolean {
-  if (!isPassage(item) || item.other.length === 0) return false
-  const [was, hers] = [textOf(item.was), textOf(item.other)]
+  if (!isPassage(item) || item.hers.length === 0) return false
+  const [was, hers] = [textOf(item.was), textOf(item.hers)]
   const words = new Set(wordsIn(was))
   return was !== hers && !wordsIn(hers).some((word) => words.has(word))
 }
@@ -157,7 +157,7 @@ function clustersIn(hers: readonly Item[], known: ReadonlySet<Item>, isListed: (
   for (const item of hers) {
     const last = clusters.at(-1)
     const before = last?.at(-1)
-    const areBeside = before && (areTogetherIn('other', before, item) || (isListed(before) && isListed(item)))
+    const areBeside = before && (areTogetherIn('hers', before, item) || (isListed(before) && isListed(item)))
     if (areBeside && (!known.has(item) || !last?.some((one) => known.has(one)))) last?.push(item)
     else clusters.push([item])
   }
@@ -166,30 +166,30 @@ function clustersIn(hers: readonly Item[], known: ReadonlySet<Item>, isListed: (
 
 function orderOfBoth(
   was: readonly Item[],
-  now: readonly Item[],
+  his: readonly Item[],
   clusters: readonly Cluster[],
   isKept: (item: Item) => boolean,
 ): Cluster[] {
   const clusterOf = new Map(clusters.flatMap((cluster) => cluster.map((item) => [item, cluster] as const)))
 
-  const [movedByHim, movedByHer] = [movedIn(now, was), movedIn(clusters.flat(), was)]
+  const [movedByHim, movedByHer] = [movedIn(his, was), movedIn(clusters.flat(), was)]
   // What she has only put elsewhere on its page goes with him to another.
   const leaves = (item: Item, side: Side) => isPassage(item) && item.was[0]?.page !== item[side][0]?.page
   const isMoved = (item: Item) =>
     movedByHim.has(item) &&
     !isReplaced(item) &&
-    (!movedByHer.has(item) || isKept(item) || (leaves(item, 'now') && !leaves(item, 'other')))
+    (!movedByHer.has(item) || isKept(item) || (leaves(item, 'his') && !leaves(item, 'hers')))
   const order = clusters.filter((cluster) => !cluster.some(isMoved))
   // Nothing of his goes to where she has put what he has moved, too, but if both have brought it to the same page.
-  const areAtOne = (item: Item) => leaves(item, 'now') && isPassage(item) && item.now[0]?.page === item.other[0]?.page
+  const areAtOne = (item: Item) => leaves(item, 'his') && isPassage(item) && item.his[0]?.page === item.hers[0]?.page
   const standing = new Set(order.flat().filter((item) => !movedByHim.has(item) || areAtOne(item)))
   const before = new Set(was)
-  for (const [index, item] of now.entries()) {
+  for (const [index, item] of his.entries()) {
     const isNew = !before.has(item) && !clusterOf.has(item)
     if (!isNew && !(isMoved(item) && clusterOf.has(item))) continue
     const cluster = clusterOf.get(item) ?? [item]
     clusterOf.set(item, cluster)
-    order.splice(placeIn(order, clusterOf, now, index, standing), 0, cluster)
+    order.splice(placeIn(order, clusterOf, his, index, standing), 0, cluster)
     standing.add(item)
   }
   return order
@@ -199,24 +199,24 @@ function orderOfBoth(
 function placeIn(
   order: readonly Cluster[],
   clusterOf: ReadonlyMap<Item, Cluster>,
-  now: readonly Item[],
+  his: readonly Item[],
   index: number,
   standing: ReadonlySet<Item>,
 ): number {
   const placeOf = (item: Item) => order.indexOf(clusterOf.get(item) ?? [])
-  const own = now[index] as Item
-  const isBeside = (item?: Item) => !!item && (areTogetherIn('now', item, own) || areTogetherIn('now', own, item))
+  const own = his[index] as Item
+  const isBeside = (item?: Item) => !!item && (areTogetherIn('his', item, own) || areTogetherIn('his', own, item))
   let last = index - 1
-  while (isBeside(now[last]) && !standing.has(now[last] as Item)) last--
-  if (isBeside(now[last])) return placeOf(now[last] as Item) + 1
+  while (isBeside(his[last]) && !standing.has(his[last] as Item)) last--
+  if (isBeside(his[last])) return placeOf(his[last] as Item) + 1
   let next = index + 1
-  while (isBeside(now[next]) && !standing.has(now[next] as Item)) next++
-  if (isBeside(now[next])) return placeOf(now[next] as Item)
-  while (!standing.has(now[last] as Item)) last--
+  while (isBeside(his[next]) && !standing.has(his[next] as Item)) next++
+  if (isBeside(his[next])) return placeOf(his[next] as Item)
+  while (!standing.has(his[last] as Item)) last--
   let start = last
-  while (areTogetherIn('now', now[start - 1] ?? { page: 0 }, now[last] as Item)) start--
-  const paragraph = now.slice(start, last + 1)
-  let place = placeOf(now[last] as Item) + 1
+  while (areTogetherIn('his', his[start - 1] ?? { page: 0 }, his[last] as Item)) start--
+  const paragraph = his.slice(start, last + 1)
+  let place = placeOf(his[last] as Item) + 1
   while (order[place]?.some((item) => paragraph.some((one) => areTogether(one, item)))) place++
   return place
 }
@@ -231,7 +231,7 @@ function pagesOf(
   let paragraph: Item[] = []
   for (const cluster of order) {
     const own =
-      cluster.find((item) => !isPassage(item) || item.was.length + item.now.length > 0) ?? (cluster[0] as Item)
+      cluster.find((item) => !isPassage(item) || item.was.length + item.his.length > 0) ?? (cluster[0] as Item)
     if (!isPassage(own)) {
       pages.push([])
       paragraph = []
@@ -245,10 +245,10 @@ function pagesOf(
     for (const item of cluster as Passage[]) {
       const [text = '', ...more] = words.get(item)?.split(PARAGRAPH_BREAK) ?? []
       if (!text) continue
-      if (before) isJoined = areTogetherIn('other', before, item)
+      if (before) isJoined = areTogetherIn('hers', before, item)
       before = item
       const last = isJoined ? lines.at(-1) : undefined
-      const place = item.other[0]?.paragraph ?? hers.length
+      const place = item.hers[0]?.paragraph ?? hers.length
       if (last) last.text += leadOf(item) + text
       else lines.push({ text, before: hers[place] })
       lines.push(...more.map((text, index) => ({ text, before: hers[place + index + 1] })))

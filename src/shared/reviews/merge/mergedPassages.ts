@@ -76,7 +76,7 @@ export function mergedPassages(
   return {
     words: new Map(all.map((one) => [one.passage, refused.has(one) ? one.hers : (one.both ?? '')])),
     told: [...refused].map(({ passage, was, his, hers }): Told => {
-      const [sentence] = [passage.other, passage.was, passage.now].flat()
+      const [sentence] = [passage.hers, passage.was, passage.his].flat()
       return { page: sentence?.page ?? 0, was, his, hers }
     }),
     // Three words that one sentence loses and another gets are a correction of each.
