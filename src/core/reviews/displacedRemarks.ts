@@ -1,6 +1,7 @@
 // Where a remark goes if its words do not stand just once on its page: with the sentence that the author has made of them, or
 // into the letter.
 
+import { samePageName } from '../../shared/book/names'
 import type { ProjectRecord } from '../../shared/book/project'
 import { type Sentence, sameSentences, sentencesOf } from '../../shared/reviews/merge/passages'
 import type { ReviewPage, SuggestedEdit } from '../../shared/reviews/review'
@@ -8,7 +9,7 @@ import { blocksOf, findPlaces, locateFind } from '../../shared/reviews/text/loca
 import { readPageText } from '../book/pages/pageStore'
 import type { CopyPage } from './editorsCopy'
 import { paragraphsOf } from './pageParagraphs'
-import { chapterTexts, samePageName } from './reviewedFiles'
+import { chapterTexts } from './reviewedFiles'
 
 /** By the ids of such remarks: the words that she has in their place, or `byHand`. */
 export async function displacedRemarks(

@@ -1,6 +1,7 @@
 // An editor's copy of the book: as he had it, and as he has it now. A review tells only what he has changed since it was sent.
 
 import { folderOf } from '../../shared/book/folders'
+import { samePageName } from '../../shared/book/names'
 import type { ProjectRecord } from '../../shared/book/project'
 import { isChange, isUndecided, type Review, type ReviewPage, type SuggestedEdit } from '../../shared/reviews/review'
 import { looseText } from '../../shared/reviews/text/locate'
@@ -8,7 +9,7 @@ import { cached, groupBy, squeeze } from '../../shared/values'
 import type { WordCopy } from '../../shared/word/wordReview'
 import { readPageText } from '../book/pages/pageStore'
 import { made, paragraphsOf, withEdits } from './pageParagraphs'
-import { pageFinder, pagesOfCopy, samePageName, withFiles } from './reviewedFiles'
+import { pageFinder, pagesOfCopy, withFiles } from './reviewedFiles'
 import { fileOfNewPage, withoutTitle } from './reviewPages'
 
 /** As paragraphs. */

@@ -1,7 +1,7 @@
 // What a copy changes in the author's book. That as the editor had it, as he has it and as she has it now become one text, and
 // where this differs from hers, she has something to decide.
 
-import { pageNameOf } from '../../shared/book/names'
+import { pageNameOf, samePageName } from '../../shared/book/names'
 import type { ProjectRecord } from '../../shared/book/project'
 import { changesFrom } from '../../shared/exchange/reviewCopy'
 import { pageBlocks } from '../../shared/pageHtml/pageBlocks'
@@ -19,7 +19,7 @@ import { holdersIn, withBorders } from './holders'
 import { withMovesApart } from './movesApart'
 import { newPageWriter } from './newPages/newPageText'
 import { made, paragraphsIn } from './pageParagraphs'
-import { chapterTexts, samePageName, withFiles } from './reviewedFiles'
+import { chapterTexts, withFiles } from './reviewedFiles'
 import { withMoves } from './tiedMoves'
 import { undecidedChanges } from './undecided'
 

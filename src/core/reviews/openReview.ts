@@ -2,7 +2,7 @@
 // places the edits.
 
 import { randomUUID } from 'node:crypto'
-import { nameKey } from '../../shared/book/names'
+import { nameKey, samePageName } from '../../shared/book/names'
 import { fileAfter } from '../../shared/book/pages/pageRecords'
 import type { PageMove } from '../../shared/book/pages/pages'
 import { bookPage, type ProjectRecord } from '../../shared/book/project'
@@ -31,7 +31,7 @@ import { changesInBook } from './mergedChanges'
 import { type OpeningPlan, type PlannedRename, planOpening } from './openingPlan'
 import { privateWordsIn, withPrivateRemarks } from './privateWords'
 import { returnedPages } from './returnedAgain'
-import { pageFinder, samePageName } from './reviewedFiles'
+import { pageFinder } from './reviewedFiles'
 import { keepLetter, lostChanges, withByHand } from './reviewLetter'
 import { fileOfNewPage, markAdded, takePage } from './reviewPages'
 import { endReturns, followNewPages, overtakenBy, withNotesDue } from './undecided'

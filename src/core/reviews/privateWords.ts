@@ -1,5 +1,6 @@
 // An AI app may have read the author's private pages. What it writes in a review may tell of them, wherever it stands.
 
+import { samePageName } from '../../shared/book/names'
 import type { PageEntry } from '../../shared/book/pages/pages'
 import { allPages, type ProjectRecord } from '../../shared/book/project'
 import { mapFew } from '../../shared/queue'
@@ -8,7 +9,7 @@ import { bareText, isTelling, phraseSearch, phrasesIn, wordsIn } from '../../sha
 import { PAGES_AT_ONCE, readPageText } from '../book/pages/pageStore'
 import { listEditorReviews } from './conversations'
 import { privateNames } from './privateNames'
-import { samePageName, withFiles } from './reviewedFiles'
+import { withFiles } from './reviewedFiles'
 
 /** Fewer words in a row than these are in many texts, unless they are a whole sentence. */
 const PHRASE = 4

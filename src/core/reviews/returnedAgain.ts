@@ -1,6 +1,7 @@
 // A copy that its editor has returned before. His next return is compared with what he had made of it then, so that only what is
 // new is offered.
 
+import { samePageName } from '../../shared/book/names'
 import { allPages, type ProjectRecord } from '../../shared/book/project'
 import { editsOf, type ReturnedPage } from '../../shared/reviews/conversation'
 import { goesOn } from '../../shared/reviews/goesOn'
@@ -10,7 +11,6 @@ import type { WordCopy } from '../../shared/word/wordReview'
 import type { ReviewConversation } from './conversations'
 import { type CopyPage, editorsCopy, pagesInWord, type Texts } from './editorsCopy'
 import { made, paragraphsOf } from './pageParagraphs'
-import { samePageName } from './reviewedFiles'
 
 /** What a return was, as it is stored for the next one. */
 export const returnedPages = (copy: readonly CopyPage[]): ReturnedPage[] =>

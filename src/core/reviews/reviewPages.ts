@@ -2,7 +2,7 @@
 
 import { posix } from 'node:path'
 import { fileNameOf, inFolder } from '../../shared/book/folders'
-import { pageNameOf } from '../../shared/book/names'
+import { pageNameOf, samePageName } from '../../shared/book/names'
 import { bookPage, type ProjectRecord, pageOf } from '../../shared/book/project'
 import { replaceComments } from '../../shared/book/text/delimited'
 import type { PlacedPage } from '../../shared/channels/book'
@@ -18,7 +18,6 @@ import { setPageNumbered } from '../book/settings/pageMarks'
 import { exists } from '../files/exists'
 import { resolveInside } from '../files/insideFolder'
 import { changeConversation, loadConversation } from './conversations'
-import { samePageName } from './reviewedFiles'
 
 export const withoutTitle = (text: string) => text.replace(/^#{1,6} .*/, '')
 

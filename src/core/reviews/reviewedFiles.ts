@@ -1,7 +1,7 @@
 // A review names pages as the editor's copy showed them. Both sides may have renamed pages since the book was sent.
 
 import { fileNameOf, folderOf } from '../../shared/book/folders'
-import { nameKey, pageNameOf, spacedName } from '../../shared/book/names'
+import { pageNameOf, samePageName } from '../../shared/book/names'
 import type { PageEntry } from '../../shared/book/pages/pages'
 import { allPages, type ProjectRecord } from '../../shared/book/project'
 import type { RenamedPage, Review, SuggestedEdit } from '../../shared/reviews/review'
@@ -18,8 +18,6 @@ interface PageFinder {
   /** The page that the editor renamed, unless the author has renamed or removed it. */
   pageToRename(rename: RenamedPage): PageEntry | undefined
 }
-
-export const samePageName = (a: string, b: string) => nameKey(spacedName(a)) === nameKey(spacedName(b))
 
 /** Exact matches when there are any. */
 function named<T>(items: T[], name: string, nameOf: (item: T) => string): T[] {

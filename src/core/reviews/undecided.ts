@@ -1,5 +1,6 @@
 // What the author has still to decide of the reviews in her book.
 
+import { samePageName } from '../../shared/book/names'
 import type { ProjectRecord } from '../../shared/book/project'
 import { isAuthorsHouseCopy } from '../../shared/house/houseHandoff'
 import { type CurrentReview, type DueRemarks, editsOf, idsOfMoving, twinKeys } from '../../shared/reviews/conversation'
@@ -19,7 +20,7 @@ import {
   recordEditOutcomes,
 } from './conversations'
 import type { ArrivedReview } from './earlierReturns'
-import { samePageName, withFiles } from './reviewedFiles'
+import { withFiles } from './reviewedFiles'
 
 const isNotMade = (edit: SuggestedEdit) => isChange(edit) && edit.outcome !== 'accepted'
 

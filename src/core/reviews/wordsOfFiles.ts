@@ -1,5 +1,6 @@
 // An AI app that works in the book's folder quotes the pages' files, with their marks. On a page, only words are found.
 
+import { samePageName } from '../../shared/book/names'
 import { bookPage, type ProjectRecord } from '../../shared/book/project'
 import { fixedTexts, pageBlocks, type ReadBlock, readWords } from '../../shared/pageHtml/pageBlocks'
 import { mapFew } from '../../shared/queue'
@@ -14,7 +15,7 @@ import { asVerse, countObjects, findPlaces } from '../../shared/reviews/text/loc
 import { withWholeWords } from '../../shared/reviews/text/wholeWords'
 import { cached, groupBy, squeeze, tiedTogether } from '../../shared/values'
 import { PAGES_AT_ONCE, readPageText } from '../book/pages/pageStore'
-import { chapterTexts, samePageName, withFiles } from './reviewedFiles'
+import { chapterTexts, withFiles } from './reviewedFiles'
 
 const HEADING = /^#{1,6}[^\S\n]+(.+)$/m
 /** At the end of a line of verse. */

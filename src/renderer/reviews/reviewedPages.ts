@@ -1,6 +1,6 @@
 // The pages of the open book that a review names.
 
-import { nameKey, spacedName } from '../../shared/book/names'
+import { samePageName } from '../../shared/book/names'
 import { fileAfter } from '../../shared/book/pages/pageRecords'
 import { allPages, hasPage, type ProjectRecord } from '../../shared/book/project'
 import { isInJournal } from '../../shared/exchange/pack'
@@ -10,8 +10,7 @@ import type { Root } from '../root/store'
 
 export function fileOfPageName(name: string, project: ProjectRecord): string | undefined {
   const pages = allPages(project)
-  const keyOf = (name: string) => nameKey(spacedName(name))
-  return (pages.find((page) => page.name === name) ?? pages.find((page) => keyOf(page.name) === keyOf(name)))?.file
+  return (pages.find((page) => page.name === name) ?? pages.find((page) => samePageName(page.name, name)))?.file
 }
 
 /** The file that is stored with the edit holds over its page's name, which may have changed or be another page's too. */

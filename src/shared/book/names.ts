@@ -86,6 +86,9 @@ export function nameKey(name: string): string {
   return name.normalize('NFC').toUpperCase().toLowerCase().normalize('NFC')
 }
 
+/** Whether two names are one for whoever reads them, as those of a page on two computers. */
+export const samePageName = (a: string, b: string) => nameKey(spacedName(a)) === nameKey(spacedName(b))
+
 /** By code units, except that runs of digits compare as numbers: "Chapter 2" comes before "Chapter 10". */
 export function inNameOrder(names: readonly string[]): string[] {
   const byUnits = (x: string, y: string) => (x < y ? -1 : x > y ? 1 : 0)
