@@ -2,14 +2,12 @@
 // corrections beside it.
 
 import type { Moved } from '../../shared/reviews/merge/mergedBook'
-import { sentencesOf } from '../../shared/reviews/merge/passages'
+import { textsIn } from '../../shared/reviews/merge/passages'
 import type { SuggestedEdit } from '../../shared/reviews/review'
 import { alignedStretches } from '../../shared/reviews/text/align'
 import { commonEnds } from '../../shared/reviews/text/lcs'
 import { linesOf, PARAGRAPH_BREAK } from '../../shared/reviews/text/lines'
 import { bareText, hasMostOf, isLong } from '../../shared/reviews/text/phrases'
-
-const textsIn = (words: string) => sentencesOf([linesOf(words)]).map(({ text }) => text)
 
 /** Returns the pages from which a paragraph has come, or to which it goes, if all of it does. */
 function placesOf(passages: readonly (readonly [words: string, page: number])[]): (line: string) => string | undefined {

@@ -3,7 +3,7 @@
 import { groupBy, tiedTogether } from '../../values'
 import { type Change, linesOf } from '../text/lines'
 import { bareText, isTelling, LEAST_LEFT, LONG_RUN, phraseSearch, phrasesIn, wordsIn } from '../text/phrases'
-import { sameSentences, sentencesOf } from './passages'
+import { sameSentences, sentencesOf, textsIn } from './passages'
 
 /** Passages that have no three words in a row in common may be others. */
 export const shareWords = (one: string, other: string) => [...phrasesIn(wordsIn(one))].some(phraseSearch(other))
@@ -14,7 +14,7 @@ function runsIn(text: string): string[] {
   const runs = words.slice(LONG_RUN - 1).map((_, index) => words.slice(index, index + LONG_RUN))
   const telling = runs.flatMap((run) => (run.some(isTelling) ? run.join(' ') : []))
   // Not to be taken for a run of the same words in a longer one.
-  const sentences = sentencesOf([linesOf(text)]).map(({ text }) => `${bareText(text) || text.trim()}.`)
+  const sentences = textsIn(text).map((sentence) => `${bareText(sentence) || sentence.trim()}.`)
   return [...sentences, ...telling]
 }
 

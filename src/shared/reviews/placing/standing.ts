@@ -1,12 +1,10 @@
 // Where a passage stands by now that the author has corrected, parted or put elsewhere.
 
 import { groupBy } from '../../values'
-import { sameSentences, sentencesOf } from '../merge/passages'
+import { sameSentences, sentencesOf, textsIn } from '../merge/passages'
 import type { Span } from '../text/align'
 import { linesOf } from '../text/lines'
 import { proseOf, type TextBlock } from '../text/locate'
-
-const textsIn = (passage: string) => sentencesOf([linesOf(passage)]).map(({ text }) => text)
 
 export type StandsIn = (passage: string) => Span | undefined
 
