@@ -10,6 +10,7 @@ import { pageEditsFromCopy } from '../../shared/reviews/fromCopy/pageEdits'
 import { type Moved, mergedBook } from '../../shared/reviews/merge/mergedBook'
 import { isChange, type ReviewPage, type SuggestedEdit } from '../../shared/reviews/review'
 import { wordSet } from '../../shared/reviews/text/align'
+import { areSame } from '../../shared/reviews/text/lines'
 import { LEAST_LEFT, shareOn } from '../../shared/reviews/text/phrases'
 import { cached, groupBy } from '../../shared/values'
 import { readPageText } from '../book/pages/pageStore'
@@ -31,9 +32,6 @@ export interface MergedChanges {
   /** What the author must do by hand. */
   notPlaceable: string[]
 }
-
-const areSame = (one: readonly string[], other: readonly string[]) =>
-  one.length === other.length && one.every((line, index) => line === other[index])
 
 /** The changes that wait for her, as those of another review. */
 function stillOpen(open: readonly SuggestedEdit[]): SuggestedEdit[] {

@@ -7,7 +7,7 @@
 
 import { cached, groupBy } from '../../values'
 import { inSameOrder } from '../text/lcs'
-import { PARAGRAPH_BREAK } from '../text/lines'
+import { areSame, PARAGRAPH_BREAK } from '../text/lines'
 import { wordsIn } from '../text/phrases'
 import { mergedPassages, type Told } from './mergedPassages'
 import { type Passage, partedLine, passagesIn, type Sentence, SIDES, type Side, sentencesOf, textOf } from './passages'
@@ -51,8 +51,7 @@ interface More {
 }
 
 export function mergedBook(all: Texts, { sent = [], listed = new Set(), knowsHis }: More = {}): Merged {
-  const isLeftIn = (side: Side) => (was: readonly string[], page: number) =>
-    all[side][page]?.length === was.length && was.every((line, k) => line === all[side][page]?.[k])
+  const isLeftIn = (side: Side) => (was: readonly string[], page: number) => areSame(was, all[side][page] ?? [])
   const [isLeftByHim, isLeftByHer] = [isLeftIn('his'), isLeftIn('hers')]
   // Most reviews change a few pages of many. The others stay as they are, and so do all if he has changed none.
   const hasChangedNone = all.was.every(isLeftByHim)

@@ -3,15 +3,13 @@
 import { mergedTogether } from '../merge/merge'
 import type { Span } from '../text/align'
 import { commonEnds } from '../text/lcs'
-import { linesOf, PARAGRAPH_BREAK } from '../text/lines'
+import { areSame, linesOf, PARAGRAPH_BREAK } from '../text/lines'
 import { placeIn, proseOf, type TextBlock } from '../text/locate'
 import { isMostLeft } from '../text/phrases'
 import { suggestionEdits } from '../text/suggestionEdits'
 import type { Edit, Placed } from './quotedEdit'
 
 export type Found = Placed | { status: 'accepted' | 'ambiguous' | 'not_found' }
-
-const areSame = (lines: readonly string[], others: readonly string[]) => lines.join('\n') === others.join('\n')
 
 const isBetweenPages = ({ movesTo, takenFrom }: Edit) => !!(movesTo?.length || takenFrom?.length)
 

@@ -15,6 +15,9 @@ export function linesOf(text: string): string[] {
   return text.split(BREAK).flatMap((line) => line.trim() || [])
 }
 
+export const areSame = (lines: readonly string[], others: readonly string[]) =>
+  lines.length === others.length && lines.every((line, index) => line === others[index])
+
 /** Whether a line has signs but no words. */
 export function isSceneBreak(line: string): boolean {
   return /^[^\p{L}\p{N}]+$/u.test(line)
