@@ -13,7 +13,6 @@ import { markChangedSeen } from '../exchange/sentPages'
 import { displacedRemarks } from './displacedRemarks'
 import type { ArrivedReview } from './earlierReturns'
 import type { OpeningPlan } from './openingPlan'
-import { withFiles } from './reviewedFiles'
 import { changesWithoutPlace } from './wordsOfFiles'
 
 /** The letter quotes the pages, and production notes go to the editor. Of an edit that was left out, a sentence does. */
@@ -39,14 +38,14 @@ export async function withByHand(
   { newPages }: OpeningPlan,
   fromAiApp = false,
 ): Promise<ArrivedReview> {
-  const edits = await withFiles(project, review)
+  const { edits } = review
   const remarks = await displacedRemarks(project, edits, review.copy, newPages)
   const lost = fromAiApp ? await changesWithoutPlace(project, edits) : new Map()
   // The letter of the first opening stays, and does not list what has lost its place since.
   const isByHand = ({ id, byHand }: SuggestedEdit) =>
     remarks.get(id)?.byHand || (lost.get(id) === '' && (!review.openedBefore || byHand))
   const told = (edit: SuggestedEdit) => ({ ...edit, ...remarks.get(edit.id), byHand: isByHand(edit) || undefined })
-  return { ...review, edits: review.edits.map((edit) => compact(told(edit))) }
+  return { ...review, edits: edits.map((edit) => compact(told(edit))) }
 }
 
 /** The changes that no page will show, or only in part, as `changesWithoutPlace` gives them. */
@@ -77,7 +76,7 @@ export async function keepLetter(
   plan: OpeningPlan,
   { lost, bold, isPrivate }: { lost: ReadonlyMap<string, string>; bold: boolean; isPrivate: boolean },
 ) {
-  const edits = await withFiles(project, review)
+  const { edits } = review
   if (hasPage(project, review.knownLetter ?? '')) return review.knownLetter
   const { confirmed, missed, newPages, byHand } = plan
   const inOrder = inBookOrder(project, edits).map((edit) => ({ ...edit, page: shownPageOf(project, edit) }))
@@ -94,7 +93,7 @@ export async function keepLetter(
     ...(!confirmed && { heldPages: review.pages, heldRenames: review.renamed }),
   }
   const text = letterPageText(done, notDone, { bold, format: project.format, from: changesFrom(project) })
-  const section = isPrivate || quotesPrivatePages(project, { ...review, edits }) ? 'journal' : 'notes'
+  const section = isPrivate || quotesPrivatePages(project, review) ? 'journal' : 'notes'
   const name = nameForDisk(letterPageName(review))
   const { file } = await createPage(project, { section, name, text })
   await markChangedSeen(project.folder, file).catch(() => {})
