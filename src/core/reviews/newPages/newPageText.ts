@@ -44,14 +44,8 @@ function likestSearch(paragraphs: readonly Written[]) {
       one,
       share: shared / Math.max(own.size, wordsOf(one).size),
     }))
-    const likest = shares.reduce((best, next) => (next.share > best.share ? next : best), {
-      one: undefined,
-      share: 0,
-    } as {
-      one?: Written
-      share: number
-    })
-    return likest.share >= LEAST_STANDING ? likest.one : undefined
+    const [likest] = shares.sort((a, b) => b.share - a.share)
+    return likest && likest.share >= LEAST_STANDING ? likest.one : undefined
   }
 }
 
