@@ -25,9 +25,12 @@ export function placeEdits(
   { inTurn = false } = {},
 ): Placement[] {
   let standing: StandsIn | undefined
-  const finds = () => suggested.flatMap(({ find, rebased }) => [find, rebased?.find ?? find])
   const standsIn = (passage: string) => {
-    standing ??= standingSearch(blocks, finds(), shareWords)
+    standing ??= standingSearch(
+      blocks,
+      suggested.flatMap(({ find, rebased }) => [find, rebased?.find ?? find]),
+      shareWords,
+    )
     return standing(passage)
   }
   const stands = (passage: string) => findPlaces(blocks, passage).length > 0 || !!standsIn(passage)
@@ -36,9 +39,8 @@ export function placeEdits(
   const edits = [...suggested]
   for (const group of groups) {
     const words = wordsThere(
-      blocks,
       group.map((index) => suggested[index] as Edit),
-      standsIn,
+      stands,
     )
     for (const [k, index] of group.entries()) edits[index] = words[k] as Edit
   }
@@ -105,11 +107,10 @@ function sharingWords(edits: readonly Edit[], stands: (passage: string) => boole
 }
 
 /** Among the words that the author had around them when she last saved the page, or as they were sent. */
-function wordsThere(blocks: readonly TextBlock[], edits: readonly Edit[], standsIn: StandsIn): readonly Edit[] {
+function wordsThere(edits: readonly Edit[], stands: (passage: string) => boolean): readonly Edit[] {
   if (!edits.some(({ rebased }) => rebased)) return edits
   const all = [edits.map((edit) => ({ ...edit, ...edit.rebased })), edits]
-  const stands = ({ find }: Edit) => findPlaces(blocks, find).length > 0 || !!standsIn(find)
-  return all.find((edits) => edits.every(stands)) ?? edits
+  return all.find((edits) => edits.every(({ find }) => stands(find))) ?? edits
 }
 
 /** When n edits share a find that occurs n times, each gets its place, in order. The keys are indexes of `edits`. */
