@@ -81,7 +81,7 @@ function passageOf(doc: Node, item: SuggestionItem): Passage {
 
 /** The paragraphs that have some words of the range, or at which it begins or ends. */
 export function paragraphsAround(doc: Node, { from, to }: Range): Range {
-  const blocks = wordBlocksOf(doc, from, to).filter(({ pos, text }) => from <= pos + text.length && pos <= to)
+  const blocks = wordBlocksOf(doc, from, to)
   const [first, last] = [blocks[0], blocks.at(-1)]
   if (first && last) return { from: first.pos, to: last.pos + last.text.length }
   const $from = doc.resolve(from)
