@@ -408,8 +408,7 @@ function isMapped({ mapping }: Transaction, now: Known | undefined, there: Known
 }
 
 /** What has taken the place of one that returns has no mark until that is decided again. */
-function bringBack({ known, redrawn }: Draft, item?: SuggestionItem): void {
-  if (!item) return
+function bringBack({ known, redrawn }: Draft, item: SuggestionItem): void {
   for (const other of liveIn(known)) if (other.id !== item.id && clash(item, other)) known.delete(other.id)
   known.set(item.id, { item })
   redrawn.add(item.id)
