@@ -173,14 +173,15 @@ function orderOfBoth(
 
   const [movedByHim, movedByHer] = [movedIn(his, was), movedIn(clusters.flat(), was)]
   // What she has only put elsewhere on its page goes with him to another.
-  const leaves = (item: Item, side: Side) => isPassage(item) && item.was[0]?.page !== item[side][0]?.page
+  const pageIn = (side: Side, item: Item) => (isPassage(item) ? item[side][0]?.page : item.page)
+  const leaves = (item: Item, side: Side) => pageIn('was', item) !== pageIn(side, item)
   const isMoved = (item: Item) =>
     movedByHim.has(item) &&
     !isReplaced(item) &&
     (!movedByHer.has(item) || isKept(item) || (leaves(item, 'his') && !leaves(item, 'hers')))
   const order = clusters.filter((cluster) => !cluster.some(isMoved))
   // Nothing of his goes to where she has put what he has moved, too, but if both have brought it to the same page.
-  const areAtOne = (item: Item) => leaves(item, 'his') && isPassage(item) && item.his[0]?.page === item.hers[0]?.page
+  const areAtOne = (item: Item) => leaves(item, 'his') && pageIn('his', item) === pageIn('hers', item)
   const standing = new Set(order.flat().filter((item) => !movedByHim.has(item) || areAtOne(item)))
   const before = new Set(was)
   for (const [index, item] of his.entries()) {
