@@ -206,13 +206,13 @@ function placeIn(
   const placeOf = (item: Item) => order.indexOf(clusterOf.get(item) ?? [])
   const own = his[index] as Item
   const isBeside = (item?: Item) => !!item && (areTogetherIn('his', item, own) || areTogetherIn('his', own, item))
+  // A page's start always stands.
   let last = index - 1
-  while (isBeside(his[last]) && !standing.has(his[last] as Item)) last--
+  while (!standing.has(his[last] as Item)) last--
   if (isBeside(his[last])) return placeOf(his[last] as Item) + 1
   let next = index + 1
   while (isBeside(his[next]) && !standing.has(his[next] as Item)) next++
   if (isBeside(his[next])) return placeOf(his[next] as Item)
-  while (!standing.has(his[last] as Item)) last--
   let start = last
   while (areTogetherIn('his', his[start - 1] ?? { page: 0 }, his[last] as Item)) start--
   const paragraph = his.slice(start, last + 1)
