@@ -68,15 +68,15 @@ export async function doubledIn(
   if (ended.length === 0) return undefined
   const pagesWith = await pageSearch(root)
   const doubled = ended.flatMap((change) => {
-    const { find, rebased, standsAs = '' } = change.edit
+    const { find, rebased } = change.edit
     const isMade = change.status === 'accepted'
     const longIn = (text: string) => text.split(SENTENCE_GAP).filter(isLong)
-    const takenOut = isMade && rebased ? longIn(find).filter((one) => !rebased.find.includes(one)) : []
-    const left = linesGone(change)
-    const line = (isMade ? takenOut : [...left, ...left.flatMap(longIn), ...linesOf(standsAs)]).find((words) => {
-      const files = pagesWith(phrasesOf(words))
-      return files.length > 1 && (isMade || files.includes(change.file ?? ''))
-    })
+    const takenOut = rebased ? longIn(find).filter((one) => !rebased.find.includes(one)) : []
+    const isElsewhere = pagesWith(linesMoved(change).flatMap(phrasesOf)).some((file) => file !== change.file)
+    const left = isElsewhere ? linesGone(change) : []
+    const line = isMade
+      ? takenOut.find((words) => pagesWith(phrasesOf(words)).length > 1)
+      : left.find((words) => pagesWith(phrasesOf(words)).includes(change.file ?? ''))
     return line ? { change, line, isMade } : []
   })
   const [first] = doubled
