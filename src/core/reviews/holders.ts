@@ -7,13 +7,20 @@ import { type Change, linesOf } from '../../shared/reviews/text/lines'
 
 type Holder = 'cell' | 'list'
 
-/** By the paragraphs in lists and tables. */
-export const holdersIn = (blocks: readonly ReadBlock[]): Map<string, Holder> =>
-  new Map(
+/** By their texts, the paragraphs in lists and tables, and the headings. */
+export interface Known {
+  holders: ReadonlyMap<string, Holder>
+  headings: ReadonlySet<string>
+}
+
+export const knownIn = (blocks: readonly ReadBlock[]): Known => ({
+  holders: new Map(
     blocks.flatMap(({ text, inTable, list }) =>
       inTable || list ? [[text.trim(), inTable ? 'cell' : 'list'] as const] : [],
     ),
-  )
+  ),
+  headings: new Set(blocks.flatMap(({ text, heading }) => (heading ? text.trim() : []))),
+})
 
 interface Merged {
   /** What the author has in the place of each paragraph. */
@@ -24,7 +31,7 @@ interface Merged {
 
 /** The paragraphs of a page, each with what begins or ends before it. */
 export function withBorders(
-  known: ReadonlyMap<string, Holder>,
+  known: Known,
   lines: readonly string[],
   { before = lines, edits = [] }: Merged = {},
 ): PageParagraph[] {
@@ -39,12 +46,12 @@ export function withBorders(
     const by = leading.has(line) ? 1 : -1
     let at = index
     while (at in before && before[at] === undefined) at += by
-    const holder = known.get(before[at] ?? '')
+    const holder = known.holders.get(before[at] ?? '')
     return at !== index && holder === 'cell' ? undefined : holder
   })
   return lines.map((text, index) => {
     const [last, own] = [holders[index - 1], holders[index]]
     const walled = own === 'cell' || last === 'cell'
-    return { text, walled, apart: own !== last || walled }
+    return { text, walled, apart: own !== last || walled, heading: known.headings.has(before[index] ?? '') }
   })
 }

@@ -16,7 +16,7 @@ import { cached, groupBy } from '../../shared/values'
 import { readPageText } from '../book/pages/pageStore'
 import type { ArrivedReview } from './earlierReturns'
 import type { CopyPage } from './editorsCopy'
-import { holdersIn, withBorders } from './holders'
+import { knownIn, withBorders } from './holders'
 import { withMovesApart } from './movesApart'
 import { newPageWriter } from './newPages/newPageText'
 import { made, paragraphsIn } from './pageParagraphs'
@@ -79,14 +79,14 @@ export function mergedChanges(
   const [openOn, leavingOn] = [open, leaving].map((edits) => groupBy(edits, ({ file }) => file))
   const blocks = pages.map(({ file }) => pageBlocks(texts.get(file) ?? '', project.format))
   const hers = pages.map(({ file }, index) => made(paragraphsIn(blocks[index] ?? []), leavingOn?.get(file) ?? []))
-  const holders = holdersIn(blocks.flat())
+  const known = knownIn(blocks.flat())
   const merged = mergedBook(
     {
       was: pages.map(({ was }) => was),
       his: pages.map(({ now }) => now),
       hers: hers.map((lines, index) => made(lines, openOn?.get(pages[index]?.file) ?? [])),
     },
-    { sent, listed: new Set(holders.keys()) },
+    { sent, listed: new Set(known.holders.keys()) },
   )
   const both = merged.pages
   // What she has not decided yet is made in one text, and moves from hers.
@@ -102,8 +102,8 @@ export function mergedChanges(
     if (areSame(own, merged)) return []
     const page = pageEditsFromCopy(
       name,
-      withBorders(holders, own),
-      withBorders(holders, merged, { before: before[index], edits }),
+      withBorders(known, own),
+      withBorders(known, merged, { before: before[index], edits }),
     )
     notPlaceable.push(...page.notPlaceable)
     return apart(page.edits.map((edit) => ({ ...edit, id: crypto.randomUUID(), file })))

@@ -67,7 +67,7 @@ test('a move that was taken back and refused is made again by redo, on both page
 })
 
 test.each<[string, string[], string]>([
-  ['a new title', ['Low.', NETS], 'The Late Guest'],
+  ['a new title, though it has words of that paragraph', ['Low.', NETS], 'The Man'],
   ['a short line beside it', ['High.', NETS], 'Ebb'],
   ['a paragraph in its place', [`${BELOW} He snored.`, 'Low.', NETS], 'Ebb'],
 ])('once a paragraph has gone to another page, the author can still accept %s', async (_, lines, title) => {

@@ -19,6 +19,7 @@ export interface ReadBlock extends TextBlock {
   /** Of an item, or a paragraph in one. */
   readonly list?: 'ul' | 'ol'
   readonly inTable: boolean
+  readonly heading: boolean
 }
 
 export const LOOKS = { plain: ' ', italic: 'i', code: 'c', lineBreak: 'b' }
@@ -41,13 +42,14 @@ export function pageBlocks(text: string, format: BookFormat): ReadBlock[] {
   let italics = 0
   let pos = 1
   let inCode = false
+  let inHeading = false
   const lists: ReadBlock['list'][] = []
   let tables = 0
   /** The element whose content is no text of the page, and how many of its name are open. */
   let hidden = ''
   let depth = 0
   function endBlock(): void {
-    if (words) blocks.push({ pos, text: words, looks, list: lists.at(-1), inTable: tables > 0 })
+    if (words) blocks.push({ pos, text: words, looks, list: lists.at(-1), inTable: tables > 0, heading: inHeading })
     pos += words.length + 2
     words = ''
     looks = ''
@@ -72,6 +74,7 @@ export function pageBlocks(text: string, format: BookFormat): ReadBlock[] {
     } else if (!isInlineName(tag)) {
       endBlock()
       inCode = tag === 'pre' && !slash
+      inHeading = /^h[1-6]$/.test(tag) && !slash
       if (slash && (tag === 'ul' || tag === 'ol')) lists.pop()
       else if (tag === 'ul' || tag === 'ol') lists.push(tag)
       else if (tag === 'table') tables += slash ? -1 : 1

@@ -64,7 +64,7 @@ export function suggestionDecorations(doc: Node, item: SuggestionItem, drawn: Dr
     const { from, to, gone, insert } = edit
     const next = edits[place + 1]
     // In each paragraph, the last of its changes has the buttons.
-    const hasButtons = !next || original.slice(to, next.from).includes('\n')
+    const hasButtons = !next || original.slice(to, next.to).includes('\n')
     const cut = original.slice(from, to)
     for (const { 0: words, index } of cut.matchAll(/[^\n]+/g)) {
       const at = start + from + index

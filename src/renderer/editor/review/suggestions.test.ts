@@ -541,13 +541,22 @@ describe('on the open page', () => {
     expect([parted?.nextSibling?.textContent, added?.nextSibling?.textContent]).toEqual(['Ann ran.', 'New.'])
   })
 
-  test('a correction that goes over two paragraphs has its buttons in both, behind the last word that changes', () => {
-    const page = 'The cat sat down.|It purred now.'
-    const { editor, text } = pageWith(page, edit(page, 'A dog sat.|It slept now.'))
-    const shown = [...editor.view.dom.children].map(({ textContent }) => textContent)
-    expect(shown).toEqual(['The catA dog sat down✓✕.', 'It purredslept✓✕ now.'])
+  test.each([
+    [
+      'A dog sat.|It slept now.',
+      'The cat sat down.|It purred now.',
+      ['The catA dog sat down✓✕.', 'It purredslept✓✕ now.'],
+    ],
+    [
+      'The girl lay by the fire. Her cat had a mind of rare mould.',
+      'The girl sat by the fire.|Her cat had a mind of unusual mould.',
+      ['The girl satlay✓✕ by the fire.¶', ' Her cat had a mind of unusualrare✓✕ mould.'],
+    ],
+  ])('a correction that goes over two paragraphs has its buttons in both: “%s”', (replace, page, shown) => {
+    const { editor, text } = pageWith(page, edit(page, replace))
+    expect([...editor.view.dom.children].map(({ textContent }) => textContent)).toEqual(shown)
     editor.view.dom.querySelector('.sugg-accept')?.dispatchEvent(new MouseEvent('mousedown'))
-    expect(text()).toBe('A dog sat.|It slept now.')
+    expect(text()).toBe(replace)
   })
 
   test.each(['A cat sat.', '◇ ◇ ◇'])('both ends of a move of “%s” are one decision', (line) => {

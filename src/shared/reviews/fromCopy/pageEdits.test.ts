@@ -49,6 +49,12 @@ test.each<[string, string, string, string[], unknown[]?]>([
     `${LONG} She ran.|${BOAT}`,
     [`${LONG}|She ran. ${BOAT}>${LONG} She ran.|${BOAT}`],
   ],
+  [
+    'a cut sentence above a paragraph that begins with the same word',
+    'The sea was calm. He slept.|He woke at elevn.',
+    'The sea was calm.|He woke at eleven.',
+    ['The sea was calm. He slept.>The sea was calm.', 'He woke at elevn.>He woke at eleven.'],
+  ],
   ['a merge', 'One two.|Three four.', 'One two. Three four.', ['One two.|Three four.>One two. Three four.']],
   ['a repeated line that joined the title', '#One|No.|A|No.', '#One No.|A|No.', ['One|No.>One No.']],
   ['additions around a paragraph', 'A|B', 'X|A|Y|Z|B', ['A>X|A', 'B>Y|Z|B']],

@@ -147,15 +147,17 @@ function withMovedBorders(was: PageParagraph[], now: PageParagraph[], steps: Ste
 
 /** Whether the words on both sides of the border between two steps stand side by side in one paragraph of the other page. */
 function isBorderMoved(was: PageParagraph[], now: PageParagraph[], first: Step, next: Step): boolean {
-  const areJoined = (side: PageParagraph[], [start, border]: Span, end: number, others: PageParagraph[]) => {
+  const wordsAt = (side: PageParagraph[], [start, border]: Span, end: number) => {
     const [last, behind] = [side.slice(start, border).at(-1), side.slice(border, end)[0]]
-    if (!last || !behind) return false
-    const words = ` ${wordsIn(last.text).at(-1)} ${wordsIn(behind.text)[0]} `
-    return others.some(({ text }) => ` ${bareText(text)} `.includes(words))
+    return [wordsIn(last?.text ?? '').at(-1), wordsIn(behind?.text ?? '')[0]]
   }
+  const [old, current] = [wordsAt(was, first.gone, next.gone[1]), wordsAt(now, first.came, next.came[1])]
+  // What a paragraph loses at its end has not gone to the next one if that begins as before.
+  if (old.some((word, index) => word === current[index])) return false
+  const areJoined = (words: typeof old, others: PageParagraph[]) =>
+    !words.includes(undefined) && others.some(({ text }) => ` ${bareText(text)} `.includes(` ${words.join(' ')} `))
   return (
-    areJoined(was, first.gone, next.gone[1], now.slice(first.came[0], next.came[1])) ||
-    areJoined(now, first.came, next.came[1], was.slice(first.gone[0], next.gone[1]))
+    areJoined(old, now.slice(first.came[0], next.came[1])) || areJoined(current, was.slice(first.gone[0], next.gone[1]))
   )
 }
 
