@@ -1,7 +1,7 @@
 // An AI app cuts bare words. The signs, spaces and line breaks around them that nothing needs any more go along.
 
 import { LOOKS, type ReadBlock } from '../../shared/pageHtml/pageBlocks'
-import type { FindPlace } from '../../shared/reviews/text/locate'
+import { type FindPlace, OBJECT } from '../../shared/reviews/text/locate'
 import { type Range, type Seam, seamAt } from './seam'
 
 /** In its paragraph, without the spaces around its words. */
@@ -9,13 +9,14 @@ interface Cut extends Range {
   at: FindPlace
 }
 
-/** What goes for each cut among the changes of a page. What other changes quote is left to them. */
+/** What goes for each cut among the changes of a page, of which some move words. What other changes quote is left to them. */
 export function wholeCuts(
   blocks: readonly ReadBlock[],
-  changes: readonly { at: FindPlace; replace: string }[],
+  changes: readonly { at: FindPlace; replace: string; moves: boolean }[],
 ): Map<FindPlace, FindPlace> {
   const whole = new Map<FindPlace, FindPlace>()
   const cuts = changes.flatMap(({ at, replace }) => (replace || !at.original.trim() ? [] : at))
+  const moving = new Set(changes.flatMap(({ at, moves }) => (moves ? at : [])))
   const others = changes.flatMap(({ at, replace }) => (replace ? at : []))
   for (const block of blocks) {
     const { pos, text } = block
@@ -35,8 +36,25 @@ export function wholeCuts(
         from = to
       }
     }
+    const goes = inText.toSorted((a, b) => a.from - b.from)
+    const ranges = goes.map((at) => whole.get(at) ?? at)
+    const areMoved = goes.every((at) => moving.has(at))
+    if (!isAllOf(block, [...goes, ...ranges], areMoved)) continue
+    for (const [index, at] of goes.entries()) {
+      const from = index > 0 ? (ranges[index]?.from ?? pos) : pos
+      const to = ranges[index + 1]?.from ?? pos + text.length
+      whole.set(at, { from, to, original: text.slice(from - pos, to - pos) })
+    }
   }
   return whole
+}
+
+/** Whether they leave nothing of a paragraph but what goes along: the marks of footnotes, and whatever stands by words that move. */
+function isAllOf({ pos, text, looks }: ReadBlock, cuts: readonly Range[], areMoved: boolean): boolean {
+  const isCut = (at: number) => cuts.some(({ from, to }) => from <= at && at < to)
+  const goesAlong = (sign: string, at: number) =>
+    !sign.trim() || (sign === OBJECT && (areMoved || looks[at] === LOOKS.footnote))
+  return text.split('').every((sign, at) => isCut(pos + at) || goesAlong(sign, at))
 }
 
 const startsLine = ({ looks }: ReadBlock, at: number) => at === 0 || looks[at - 1] === LOOKS.lineBreak

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { tempBook } from '../../../test/support/tempBook'
 import { placeEdits } from '../../shared/reviews/placing/placeEdits'
 import { cleanReview, type SuggestedEdit } from '../../shared/reviews/review'
+import type { Change } from '../../shared/reviews/text/lines'
 import { OBJECT } from '../../shared/reviews/text/locate'
 import { loadProject } from '../book/loadProject'
 import { withWiderQuotes } from './widerQuotes'
@@ -116,4 +117,30 @@ test.each([
 ])('of the two cuts in “%s”, each can be made alone', async (passage, ...left) => {
   const { page, edits } = await marked(passage)
   expect(edits.map((edit) => accepted(page, [edit]))).toEqual(left)
+})
+
+const [NIGHT, LEFT] = ['Ann ran home that night.', 'He left.']
+const BEHIND = { find: LEFT, replace: `${LEFT}\n${NIGHT}` }
+const cut = (find: string) => ({ find, replace: '' })
+test.each<[string, string, Change[], Change[]]>([
+  ['a cut takes the mark of a footnote along', `${NIGHT}[^1]`, [cut(NIGHT)], [cut(`${NIGHT}${OBJECT}`)]],
+  ['a cut leaves a picture', `${NIGHT}![](x.png)`, [cut(NIGHT)], [{ find: `${NIGHT}${OBJECT}`, replace: OBJECT }]],
+  ['a move takes a picture along', `${NIGHT}![](x.png)`, [cut(NIGHT), BEHIND], [cut(`${NIGHT}${OBJECT}`), BEHIND]],
+  [
+    'a cut in two parts takes the mark between them along',
+    'Ann ran home[^1] that night.',
+    [cut('Ann ran home'), cut('that night.')],
+    [cut(`Ann ran home${OBJECT}`), cut(' that night.')],
+  ],
+  [
+    'a new paragraph takes nothing',
+    `${NIGHT}[^1]`,
+    [{ find: NIGHT, replace: `${NIGHT}\nIt rained.` }],
+    [{ find: `${NIGHT}${OBJECT}`, replace: `${NIGHT}${OBJECT}\n\nIt rained.` }],
+  ],
+])('of what a paragraph holds beside its words, %s', async (_, line, changes, expected) => {
+  const { root } = await tempBook({ 'Chapters/One.md': `${line}\n\n${LEFT}\n\n[^1]: It was cold.` })
+  const edits = changes.map((change) => ({ page: 'One', ...change }))
+  const review = await withWiderQuotes(await loadProject(root), cleanReview({ format: 1, edits }))
+  expect(review.edits.map(({ find, replace }) => ({ find, replace }))).toEqual(expected)
 })

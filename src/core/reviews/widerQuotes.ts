@@ -3,11 +3,13 @@
 
 import type { ProjectRecord } from '../../shared/book/project'
 import { pageBlocks, type ReadBlock } from '../../shared/pageHtml/pageBlocks'
+import { movedTogether } from '../../shared/reviews/merge/movedTogether'
 import { placeEdits } from '../../shared/reviews/placing/placeEdits'
-import { isUndecided, type Review, type SuggestedEdit } from '../../shared/reviews/review'
+import { isChange, isUndecided, type Review, type SuggestedEdit } from '../../shared/reviews/review'
 import { type Change, linesOf, PARAGRAPH_BREAK } from '../../shared/reviews/text/lines'
-import { type FindPlace, findPlaces, type TextBlock } from '../../shared/reviews/text/locate'
+import { type FindPlace, findPlaces, isWordless, type TextBlock } from '../../shared/reviews/text/locate'
 import { wordsIn } from '../../shared/reviews/text/phrases'
+import { withOldObjects } from '../../shared/reviews/text/suggestionEdits'
 import { groupBy } from '../../shared/values'
 import { readPageText } from '../book/pages/pageStore'
 import { withFiles } from './reviewedFiles'
@@ -26,18 +28,26 @@ function withoutLastSpace<T extends Change>(edit: T): T {
 export async function withWiderQuotes<T extends Review>(project: ProjectRecord, received: T): Promise<T> {
   const review = { ...received, edits: received.edits.map(withoutLastSpace) }
   const named = await withFiles(project, { ...review, edits: review.edits.filter(isUndecided) })
+  const moving = new Set(movedTogether(named.filter(isChange)).keys())
   const wider = new Map<string, Change>()
   for (const [file = '', edits] of groupBy(named, ({ file }) => file)) {
     const blocks = pageBlocks(await readPageText(project.folder, file).catch(() => ''), project.format)
-    for (const [id, change] of widerOn(blocks, edits)) wider.set(id, change)
+    for (const [id, change] of widerOn(blocks, edits, moving)) wider.set(id, change)
   }
   return { ...review, edits: review.edits.map((edit) => ({ ...edit, ...wider.get(edit.id) })) }
 }
 
 /** By id. */
-function widerOn(blocks: readonly ReadBlock[], edits: readonly SuggestedEdit[]): [string, Change][] {
+function widerOn(
+  blocks: readonly ReadBlock[],
+  edits: readonly SuggestedEdit[],
+  moving: ReadonlySet<SuggestedEdit>,
+): [string, Change][] {
   const found = placeEdits(blocks, edits)
-  const placed = found.filter((placement) => placement.status === 'placed')
+  const placed = edits.flatMap((edit, index) => {
+    const placement = found[index]
+    return placement?.status === 'placed' ? { ...placement, moves: moving.has(edit) } : []
+  })
   const whole = wholeCuts(blocks, placed)
   const wholeOf = (at: FindPlace) => whole.get(at) ?? at
   const places = placed.map(({ at }) => wholeOf(at))
@@ -114,5 +124,9 @@ export function inWholeParagraphs(blocks: readonly TextBlock[], edit: Change): C
   if (!at || second || !first || !last) return undefined
   const before = first.text.slice(0, at.from - first.pos).trimStart()
   const after = last.text.slice(at.to - last.pos).trimEnd()
-  return around(before, edit, after)
+  // A footnote's mark or a picture at an end of the paragraph stays beside its words.
+  const [lead, trail] = [before, after].map((part) => (isWordless(part) ? part : ''))
+  if (!lead && !trail) return around(before, edit, after)
+  const own = { find: `${lead}${edit.find}${trail}`, replace: edit.replace }
+  return around(lead ? '' : before, { ...own, replace: withOldObjects(own) }, trail ? '' : after)
 }

@@ -22,7 +22,7 @@ export interface ReadBlock extends TextBlock {
   readonly heading: boolean
 }
 
-export const LOOKS = { plain: ' ', italic: 'i', code: 'c', lineBreak: 'b' }
+export const LOOKS = { plain: ' ', italic: 'i', code: 'c', lineBreak: 'b', footnote: 'f' }
 
 function htmlOf(text: string, format: BookFormat): string {
   const lines = text.replace(/\r\n?/g, '\n')
@@ -85,7 +85,7 @@ export function pageBlocks(text: string, format: BookFormat): ReadBlock[] {
     } else if (tag === 'br' || tag === 'img') {
       add(OBJECT, tag === 'br' ? LOOKS.lineBreak : LOOKS.plain)
     } else if (ATOM_SPAN.test(piece)) {
-      add(OBJECT, LOOKS.plain)
+      add(OBJECT, piece.includes('data-md-inline="[^') ? LOOKS.footnote : LOOKS.plain)
       hidden = tag
       depth = 1
     }

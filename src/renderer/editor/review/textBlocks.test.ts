@@ -15,6 +15,7 @@ function looksOf(block: Node): string {
     .map((child) => {
       if (block.type.spec.code) return child.text?.replace(/./g, LOOKS.code).replaceAll('\n', LOOKS.lineBreak)
       if (child.type.name === 'hardBreak') return LOOKS.lineBreak
+      if (child.attrs.raw?.startsWith('[^')) return LOOKS.footnote
       const isItalic = child.text && child.marks.some(({ type }) => type.name === 'italic')
       return (isItalic ? LOOKS.italic : LOOKS.plain).repeat(child.nodeSize)
     })
