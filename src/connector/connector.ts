@@ -25,6 +25,7 @@ function unknown(what: string, name: unknown): never {
 export function makeConnector(dataFolder: string): Methods {
   let client = ''
   const privateRead = new Set<string>()
+  const pagesRead = new Map<string, string>()
 
   /** Imported late, since the AI app waits for `initialize` at each of its starts. */
   async function load() {
@@ -57,7 +58,7 @@ export function makeConnector(dataFolder: string): Methods {
       const { TOOLS, offered, books } = await load()
       const tool = offered(TOOLS, books).find(({ listed }) => listed.name === name) ?? unknown('tool', name)
       try {
-        const text = await tool.run({ books, args: asRecord(args), client, now: Date.now(), privateRead })
+        const text = await tool.run({ books, args: asRecord(args), client, now: Date.now(), privateRead, pagesRead })
         return { content: [{ type: 'text', text }] }
       } catch (failure) {
         // A result, not a protocol error, so that the model reads the sentence.

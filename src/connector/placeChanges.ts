@@ -1,6 +1,7 @@
 // Which of an AI app's changes the author will see on her pages, and what becomes of the others.
 
 import { randomUUID } from 'node:crypto'
+import { join } from 'node:path'
 import { waitingInInbox } from '../core/ai/waitingInInbox'
 import { currentEditorReview } from '../core/reviews/undecided'
 import { inWholeParagraphs } from '../core/reviews/widerQuotes'
@@ -11,7 +12,7 @@ import { fixedTexts, LOOKS, looksAt, pageBlocks, type ReadBlock, readWords } fro
 import { movedTogether } from '../shared/reviews/merge/movedTogether'
 import { ownQuotes } from '../shared/reviews/ownQuotes'
 import { editsClash } from '../shared/reviews/placing/clashingEdits'
-import { type Placement, placeEdits } from '../shared/reviews/placing/placeEdits'
+import { type Placement, placeEdit, placeEdits } from '../shared/reviews/placing/placeEdits'
 import { printsMarks } from '../shared/reviews/printedMarks'
 import { cleanReview, isChange, isUndecided, type SuggestedEdit, withoutOuterBreaks } from '../shared/reviews/review'
 import { italicRanges, withoutBold } from '../shared/reviews/text/emphasis'
@@ -46,7 +47,7 @@ const lineCount = (text: string) => text.split('\n').length
 type PageWords = readonly ReadBlock[]
 
 /** Reads each page once, since a call may have thousands of changes. */
-function pageReader({ book }: BookCall) {
+function pageReader({ book, pagesRead }: BookCall) {
   const textOf = (page: PageEntry) => readInside(book, page) ?? ''
   const wordsOf = cached((page: PageEntry): PageWords => pageBlocks(textOf(page), book.format))
   const fixedOf = cached((page: PageEntry) => fixedTexts(textOf(page), book.format).map(squeeze).join('\n'))
@@ -59,6 +60,11 @@ function pageReader({ book }: BookCall) {
   )
   return {
     wordsOf,
+    /** As the AI app has last read them. */
+    wordsRead: cached((page: PageEntry): PageWords => {
+      const read = pagesRead.get(join(book.folder, page.file)) ?? textOf(page)
+      return read === textOf(page) ? wordsOf(page) : pageBlocks(read, book.format)
+    }),
     ownQuotesOn: cached((page: PageEntry) => ownQuotes(wordsOf(page))),
     /** Whether the words stand where no suggestion can change them, such as in a caption. */
     isFixed: (page: PageEntry, find: string) => !!find.trim() && fixedOf(page).includes(squeeze(find)),
@@ -169,10 +175,19 @@ function asOnPage(words: PageWords, { find, replace }: Change): Change | undefin
     .find((change) => quotes(words, change.find))
 }
 
-/** With all of their paragraph, where the new words have a line break at an end: it can only be made between words. */
-function withBreaksInside(words: PageWords, change: Change): Change {
-  const whole = withoutOuterBreaks(change.replace) === change.replace ? undefined : inWholeParagraphs(words, change)
-  return whole ? { find: whole.find, replace: withoutOuterBreaks(whole.replace) } : change
+/**
+ * A change that makes more paragraphs, with all of those in which it is made. What the author has added to them since the AI app has
+ * `read` them stays in them.
+ */
+function inParagraphsRead(words: PageWords, read: PageWords, change: Change): Change {
+  const makesMore = lineCount(onOneLine(change.replace)) > lineCount(onOneLine(change.find))
+  const whole = makesMore ? inWholeParagraphs(read, change) : undefined
+  if (!whole) return change
+  const asRead = { find: whole.find, replace: withoutOuterBreaks(whole.replace) }
+  const placement = read === words ? undefined : placeEdit(words, asRead)
+  if (placement?.status === 'placed' && placement.inPart === undefined)
+    return { find: placement.at.original, replace: placement.replace }
+  return quotes(words, asRead.find) ? asRead : change
 }
 
 /** Bold is taken off from new words, and the page may have the italics already. */
@@ -185,7 +200,11 @@ function changesNothing(words: PageWords, { find, replace }: Change): boolean {
 }
 
 /** Gives the edit its file and its page's listed name. Refuses with the reason why it is none for that page. */
-function putOnPage(edit: SuggestedEdit, call: BookCall, { wordsOf, ownQuotesOn, isFixed, hintFor }: PageReader): void {
+function putOnPage(
+  edit: SuggestedEdit,
+  call: BookCall,
+  { wordsOf, wordsRead, ownQuotesOn, isFixed, hintFor }: PageReader,
+): void {
   const { translation } = call.book
   const page = findPage(call.book, edit.page, call.withPrivate)
   edit.page = listedName(call.book, page)
@@ -202,7 +221,7 @@ function putOnPage(edit: SuggestedEdit, call: BookCall, { wordsOf, ownQuotesOn, 
     refuse(
       `${where} is not on the page as written (match the words exactly, without Markdown marks).${hintFor(page, edit.find)}`,
     )
-  Object.assign(edit, ownQuotesOn(page)(withBreaksInside(words, edit)))
+  Object.assign(edit, ownQuotesOn(page)(inParagraphsRead(words, wordsRead(page), edit)))
   const { find, replace, comment } = edit
   if (translation && lineCount(replace) !== lineCount(find))
     refuse(

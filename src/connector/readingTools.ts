@@ -1,5 +1,6 @@
 // The tools that only read: the shelf, a book's outline, a page, a search.
 
+import { join } from 'node:path'
 import { type TranslatedFrom, titleOf } from '../shared/book/project'
 import { refuse } from '../shared/errors'
 import { findFolded, foldCase } from '../shared/foldCase'
@@ -102,10 +103,12 @@ export const READ_PAGE: Tool = {
     ),
     annotations: READ,
   },
-  run: onBook(({ book, args, withPrivate, privateRead }) => {
+  run: onBook(({ book, args, withPrivate, privateRead, pagesRead }) => {
     const page = findPage(book, args.page, withPrivate)
     if (book.journal.includes(page)) privateRead.add(book.folder)
-    return readOrRefuse(book, page)
+    const text = readOrRefuse(book, page)
+    pagesRead.set(join(book.folder, page.file), text)
+    return text
   }),
 }
 

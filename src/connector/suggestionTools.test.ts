@@ -61,7 +61,7 @@ test('what can be placed goes to the inbox as a signed review, and every miss is
       handoffId: '',
       editor: 'Claude (your AI, through the Folvane connector)',
       letter: 'Dear author',
-      edits: [{ replace: 'It came\nlate' }, { replace: 'Low Water', comment: true }, { replace: '' }],
+      edits: [{ replace: 'It came\nlate.' }, { replace: 'Low Water', comment: true }, { replace: '' }],
     },
   ])
   expect(readFileSync(join(book, 'Chapters/One.md'), 'utf8')).toBe(PAGE)
@@ -217,6 +217,22 @@ test.each([
   })
   await suggest({ ...CHANGE, find, replace })
   expect(linesOf(sent()[0]?.edits[0].replace).join('\n')).toBe(expected)
+})
+
+const [OLD, WIFE, RAIN] = ['Tom was old.', 'He had a wife.', 'It rained on the harbour all night.']
+test.each([
+  ['behind what the author has added since the AI app read the page', OLD, [RAIN], [`${OLD} ${WIFE}`, RAIN]],
+  ['between sentences that it has read', `${OLD} ${WIFE}`, [RAIN], [OLD, `${RAIN} ${WIFE}`]],
+  ['from above to behind what she has added', `Then night fell. ${OLD}`, [], [`Then night fell. ${OLD} ${WIFE}`, RAIN]],
+])('a paragraph comes %s', async (_, read, below, lines) => {
+  const above = below.length > 0 ? [] : [RAIN]
+  const textOf = (line: string) => ({ 'Chapters/One.md': [...above, line, 'He left.'].join('\n\n') })
+  const { book, call, suggest, sent } = await shelved({ files: textOf(read) })
+  await call('read_page', { book, page: 'One' })
+  writeFiles(book, textOf(read.includes(WIFE) ? read : `${read} ${WIFE}`))
+  const cuts = above.map((find) => ({ ...CHANGE, find, replace: '' }))
+  await suggest(...cuts, { ...CHANGE, find: OLD, replace: `${OLD}\n${RAIN}` })
+  expect(linesOf(sent()[0]?.edits.at(-1).replace)).toEqual(lines)
 })
 
 test('the direction of new words is not turned around', async () => {

@@ -21,6 +21,8 @@ interface Call {
   now: number
   /** The folders of the books of which this AI app has read private pages. It may tell of them in all that it writes. */
   privateRead: Set<string>
+  /** The pages that it has read, as they were then, by their paths. */
+  pagesRead: Map<string, string>
 }
 
 export interface BookCall extends Call {
