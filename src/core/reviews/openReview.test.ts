@@ -1241,3 +1241,17 @@ test('the arrangement proposes only what differs, and keeps a page unknown to th
   expect(pageNames(await applyStructure(opened.project, opened.structure!))).toEqual(['D', 'A', 'B', 'C'])
   expect((await open({ structure })).structure).toBeUndefined()
 })
+
+test('the author is not asked to put in what comes along with a paragraph from another page', async () => {
+  const [ann, dee] = ['Ann ran home that night.', 'Dee ate.']
+  const was = { 'Chapters/One.md': `Bea sat.\n\n${ann}{{author}}`, 'Chapters/Two.md': dee }
+  const now = { 'Chapters/One.md': 'Bea sat.', 'Chapters/Two.md': `${dee}\n\n${ann}{{author}}` }
+  const { project } = await tempBook(was)
+  const edits = [
+    { page: 'One', find: `${ann}\ufffc`, replace: '' },
+    { page: 'Two', find: dee, replace: `${dee}\n\n${ann}` },
+  ]
+  const fromHouse = { was: new Map(Object.entries(was)), now: new Map(Object.entries(now)) }
+  const { byHand } = await openEditorReview(project, cleanReview({ format: 2, edits }), { fromHouse })
+  expect(byHand).toEqual([])
+})

@@ -254,6 +254,22 @@ test('what moves keeps its looks, and the paragraphs of three pages are home aga
   expect(stand()).toEqual([[...ebb, ...flood, ...SLACK], [], ['Hers.']])
 })
 
+test.each(['Ebb', 'Flood'])(
+  'a footnote goes along to a page where its mark stands for another one, and back by undo, from %s',
+  async (page) => {
+    const [year, lie] = ['[^1]: In 1812.', '[^1]: She lied.']
+    const sent = { Ebb: ['Low.', `${LAST}[^1]`, year], Flood: [`${YES}[^1]`, lie] }
+    const book = await reviewedBook(sent)
+    const flood = [`${YES}[^1]`, `${LAST}[^2]`, lie, '[^2]: In 1812.']
+    await book.returned({ Ebb: ['Low.'], Flood: flood })
+    await book.open(page)
+    await book.accept()
+    expect(book.pages('Ebb', 'Flood')).toEqual([['Low.', year], flood])
+    await book.undo()
+    expect(book.pages('Ebb', 'Flood')).toEqual([sent.Ebb, sent.Flood])
+  },
+)
+
 test('where a page cannot have its paragraph back, the author is told that it is on none', async () => {
   const book = await reviewedBook(SENT)
   await book.review(MOVE)

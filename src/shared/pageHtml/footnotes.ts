@@ -16,13 +16,16 @@ export interface Footnote {
 
 export function footnotesOn(page: string, format: BookFormat = 'markdown'): Footnote[] {
   if (format !== 'markdown' || !FOOTNOTE_MARK.test(page)) return []
-  const footnotes = fixedTexts(page, format).filter(isFootnote)
-  return footnotes
-    .flatMap((several) => several.split(NEXT_FOOTNOTE))
-    .map((written) => {
-      const [mark = ''] = FOOTNOTE_MARK.exec(written) ?? []
-      return { mark, words: written.slice(mark.length + 1).trim(), written }
-    })
+  return fixedTexts(page, format).flatMap(footnotesIn)
+}
+
+/** Those of a block that is kept as it is written. */
+export function footnotesIn(block: string): Footnote[] {
+  if (!isFootnote(block)) return []
+  return block.split(NEXT_FOOTNOTE).map((written) => {
+    const [mark = ''] = FOOTNOTE_MARK.exec(written) ?? []
+    return { mark, words: written.slice(mark.length + 1).trim(), written }
+  })
 }
 
 export const marksIn = (text: string): ReadonlySet<string> => new Set(text.match(ALL_MARKS))

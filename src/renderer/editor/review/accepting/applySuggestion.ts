@@ -18,6 +18,7 @@ import { changesOf, decisionOf, type SuggestionItem } from '../suggestionItem'
 import { CHARACTER, wordBlocksOf } from '../textBlocks'
 import { removeAboveList } from './emptiedItems'
 import { removeEmptiedRows } from './emptiedRows'
+import { arrivingFootnotes } from './footnotes'
 import { type MovedWords, movedWords } from './movedWords'
 import { addParagraphs, holderOf, type NewParagraph, splitBlock } from './newParagraphs'
 import { applyParagraphStyle } from './paragraphStyles'
@@ -32,12 +33,14 @@ export function applySuggestions<T extends Transform>(tr: T, items: readonly Sug
   const { doc } = tr
   // Only what is decided together can go along, whatever else is accepted at once.
   const together = groupBy(items, decisionOf)
+  const footnotes = arrivingFootnotes(doc)
   const movedBy = cached((decision: string) => {
     const own = together.get(decision) ?? []
     const cuts = own.flatMap(changesOf)
     return movedWords(
       [{ doc, cuts }, ...own.flatMap(({ takenFrom = [] }) => takenFrom)],
       cuts.map(({ insert }) => insert),
+      footnotes.asHere,
     )
   })
   const steps = items.flatMap((item): Step[] => {
@@ -72,6 +75,7 @@ export function applySuggestions<T extends Transform>(tr: T, items: readonly Sug
   const line = at === undefined ? null : tr.doc.nodeAt(at)
   if (at !== undefined && line && line !== tr.doc.lastChild && isEmptyTextblock(line))
     removeBlock(tr, tr.doc.resolve(at + 1))
+  footnotes.addTexts(tr)
   return tr
 }
 

@@ -1,7 +1,7 @@
 // Words that one change takes out and another brings back keep their formatting, and the pictures, fields and footnotes
 // among them. A suggestion itself carries only text.
 
-import type { Mark, Node, ResolvedPos, Schema } from '@tiptap/pm/model'
+import type { Mark, Node, ResolvedPos } from '@tiptap/pm/model'
 import { plainLine } from '../../../../shared/reviews/byHand'
 import { isSceneBreak, linesOf } from '../../../../shared/reviews/text/lines'
 import { OBJECT } from '../../../../shared/reviews/text/locate'
@@ -46,20 +46,18 @@ interface Source {
   taken: Set<number>
 }
 
-/** The first page is the one on which the words come in, and `inserts` are all that do. */
+/** The first page is the one on which the words come in, and `inserts` are all that do. The others are taken `asHere`. */
 export function movedWords(
   [page, ...others]: readonly [CutPage, ...CutPage[]],
   inserts: readonly string[],
+  asHere: (page: CutPage) => CutPage,
 ): MovedWords {
   const { schema } = page.doc.type
   let search: SourceSearch | undefined
   const answers = new Map<string, (string | Node)[] | undefined>()
 
   function sources(): SourceSearch {
-    search ??= sourceSearch(
-      [...sourcesOn(page), ...others.flatMap((other) => sourcesOn(inSchema(other, schema), footnoteMarks))],
-      inserts,
-    )
+    search ??= sourceSearch([page, ...others.map(asHere)].flatMap(sourcesOn), inserts)
     return search
   }
 
@@ -135,22 +133,7 @@ function sceneBreakLike(words: string, doc: Node): ResolvedPos | undefined {
   return line && doc.resolve(line.pos)
 }
 
-/** The nodes of an editor do not mix with those of a closed page. */
-function inSchema({ doc, cuts }: CutPage, schema: Schema): CutPage {
-  return { doc: doc.type.schema === schema ? doc : schema.nodeFromJSON(doc.toJSON()), cuts }
-}
-
-/** A footnote's text stays on its page. Elsewhere, its mark could stand for another one. */
-function footnoteMarks(paragraph: Node): number[] {
-  const offsets: number[] = []
-  paragraph.forEach((node, offset) => {
-    if (is(node, 'rawInline') && node.attrs.raw.startsWith('[^')) offsets.push(offset)
-  })
-  return offsets
-}
-
-/** `staying` gives the offsets of objects that stay behind. */
-function sourcesOn({ doc, cuts }: CutPage, staying = (_: Node): number[] => []): Source[] {
+function sourcesOn({ doc, cuts }: CutPage): Source[] {
   const sources = new Map<number, Source>()
   for (const { from, to } of cuts)
     for (const { pos, node, text } of wordBlocksOf(doc, from, to)) {
@@ -160,7 +143,7 @@ function sourcesOn({ doc, cuts }: CutPage, staying = (_: Node): number[] => []):
         words: wordsIn(text),
         cuts: [],
         phrases: new Set(),
-        taken: new Set(staying(node)),
+        taken: new Set(),
       }
       sources.set(pos, source)
       const cut = { from: Math.max(0, from - pos), to: Math.min(text.length, to - pos) }

@@ -365,6 +365,15 @@ test('verse and a picture that go to another page take their lines along, and no
   expect(draftOf({ ...now, 'C/Elm.md': base['C/Elm.md'] }, { base }).notPlaceable).toHaveLength(2)
 })
 
+test.each(['[^1]', '[^2]'])('a footnote that goes to another page as %s leaves only its words behind', (mark) => {
+  const line = 'Nell waited on the quay.'
+  const base = { 'C/Ash.md': page('Ash', `${line}[^1]`, '[^1]: In 1812.'), 'C/Elm.md': page('Elm') }
+  const now = { 'C/Ash.md': page('Ash'), 'C/Elm.md': page('Elm', `${line}${mark}`, `${mark}: In 1812.`) }
+  expect(draftOf(now, { base }).notPlaceable).toEqual([
+    'On “Ash”, after “Paragraph 3 of A.”, your editor removed a footnote (“In 1812.”).',
+  ])
+})
+
 test.each([
   ['alone', ['Rain fell.', '![](x.png)', 'Tom ran.'], ['Rain fell.', 'Tom ran.'], ['![](x.png)']],
   ['from beside another', ['![](x.png)', '![](y.png)', 'Tom ran.'], ['![](y.png)', 'Tom ran.'], ['![](x.png)']],

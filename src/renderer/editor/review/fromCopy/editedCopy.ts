@@ -18,6 +18,7 @@ import { LEAST_STANDING, phrasesOf, sharingSearch } from '../../../../shared/rev
 import { compact, onlyTrue } from '../../../../shared/values'
 import { is } from '../../model/nodeQueries'
 import { spreadDesignBlock } from '../../pageSpread'
+import { withMarksOf } from '../accepting/footnotes'
 import type { CutPage } from '../accepting/movedWords'
 import { acceptInDoc } from '../placing'
 import { textBlocksOf } from '../textBlocks'
@@ -126,22 +127,23 @@ function arrivalsFrom(read: ReadPages, base: Pages, textNow: (file: string) => s
   function goneFrom(file: string, was: string) {
     const staying = new Set(read(textNow(file) ?? '').paragraphs.map(({ text }) => text))
     const { doc } = read(was)
+    const rawBlocks = doc.children.filter((node) => is(node, 'rawBlock'))
     const blocks = textBlocksOf(doc).filter(({ text, note }) => !note && !staying.has(text.trim()))
     return blocks.map(({ text, node, pos }) => {
-      // With the list or quotation around it.
+      // With the list or quotation around it, and the page's footnotes.
       const lines = doc.cut(pos - 1, pos + node.content.size + 1).children
-      return { file, phrases: phrasesOf(text), lines }
+      const page = doc.copy(Fragment.from([...lines, ...rawBlocks]))
+      return { file, phrases: phrasesOf(text), page }
     })
   }
   return (file, change) => {
     const phrases = linesBrought(change).flatMap(phrasesOf)
     if (phrases.length > 0) sharing ??= goneSharing()
-    const found = [...(sharing?.(phrases) ?? [])]
-    const lines = found.flatMap(([paragraph, count]) =>
-      paragraph.file !== file && count >= paragraph.phrases.length * LEAST_STANDING ? paragraph.lines : [],
+    return [...(sharing?.(phrases) ?? [])].flatMap(([{ file: from, phrases, page }, count]) =>
+      from !== file && count >= phrases.length * LEAST_STANDING
+        ? { doc: page, cuts: [{ from: 0, to: page.content.size }] }
+        : [],
     )
-    const doc = lines[0]?.type.schema.node('doc', null, lines)
-    return doc ? [{ doc, cuts: [{ from: 0, to: doc.content.size }] }] : []
   }
 }
 
@@ -161,7 +163,7 @@ function pageChanges(
     const fewer = fewerEdits([{ paragraphs: textsIn(was), edits }])
     const kept = withoutParts(cleanReview({ format: 1, edits: fewer }).edits)
     const placeable = kept.map((edit) => ({ ...edit, takenFrom: takenFrom(edit) }))
-    return acceptInDoc(was.doc, placeable).doc
+    return withMarksOf(now.doc, acceptInDoc(was.doc, placeable).doc)
   }
   const losing = linesLosingMore(changes.edits, was.doc, now.doc)
   const mustTry = !losing
