@@ -1806,7 +1806,7 @@ describe('on the open page', () => {
       'It rained for days, and how. Nobody slept. A boy sang.',
     ],
     [RAINED, 'A', 'Nobody slept. A', '. A', ', and a', 'It rained for days, and a boy sang. Nobody slept.'],
-    [RAINED, 'A boy sang.', '“A boy sang.”', 'sang.', 'ran!', 'It rained for days. A boy ran!'],
+    [RAINED, 'A boy sang.', '“A boy sang.”', 'sang.', 'ran!', 'It rained for days. “A boy ran!”'],
     ['Da lag ein Brief, und er las.', 'Brief', '„Brief“', 'Brief', 'Zettel', 'Da lag ein Zettel, und er las.'],
     ['It was dry. A dog ran.', 'dry', 'dry, at last', '. A', ' and a', 'It was dry and a dog ran.'],
     ['It was dry. Ann ran.', 'dry', 'dry, at last', '.', ' as', 'It was dry as Ann ran.'],

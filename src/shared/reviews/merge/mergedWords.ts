@@ -52,10 +52,30 @@ function isAmong(words: readonly string[]): IsAmong {
 const isIn = (changes: readonly Change[]) => (one: Change) =>
   changes.some(({ from, to, now }) => from === one.from && to === one.to && now.join('') === one.now.join(''))
 
-/** Undefined where both have changed the same words, or where their changes do not fit beside each other. */
-export function mergedWords(was: string, his: string, hers: string): string | undefined {
+type Texts = [was: string, his: string, hers: string]
+
+/** If only one of them has changed it, or both in the same way. */
+function changedByOne(...[was, his, hers]: Texts): string | undefined {
   if (his === was || his === hers) return hers
-  if (hers === was) return his
+  return hers === was ? his : undefined
+}
+
+/** The marks around a sentence. Those of a speech go to the next one when that is added to it, whoever has changed its words. */
+const AROUND = /^(["'“„«‘(]*)(.*?)(["'”“»’)]*)$/su
+
+/** Undefined where both have changed the same words, or where their changes do not fit beside each other. */
+export function mergedWords(...texts: Texts): string | undefined {
+  const parts = texts.map((text) => AROUND.exec(text) ?? [])
+  const partsAt = (place: number) => parts.map((one) => one[place] ?? '') as Texts
+  const said = partsAt(2)
+  if (said.includes('')) return mergedSentence(...texts)
+  const both = [changedByOne(...partsAt(1)), mergedSentence(...said), changedByOne(...partsAt(3))]
+  return both.includes(undefined) ? undefined : both.join('')
+}
+
+function mergedSentence(...[was, his, hers]: Texts): string | undefined {
+  const changed = changedByOne(was, his, hers)
+  if (changed !== undefined) return changed
   const words = wordsOf(was)
   const all = changesOf(words, wordsOf(his))
   // She may have made a part of his change herself.
