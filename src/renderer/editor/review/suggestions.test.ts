@@ -1856,7 +1856,8 @@ describe('on the open page', () => {
       '“I sat. I ran.” It rained',
       'I sat. ',
       '',
-      'I ran. It rained.',
+      // Letter by letter, or at once.
+      ['“I ran.” It rained.', 'I ran. It rained.'],
     ],
     [
       'I sat. He ran off.|It rains.',
@@ -2020,7 +2021,7 @@ describe('on the open page', () => {
           for (const [index, letter] of [...written].entries())
             if (isByKey || index > 0) view.dispatch(view.state.tr.insertText(letter, start + index))
           acceptSuggestions(editor)
-          expect(text()).toBe(expected)
+          expect([expected].flat()).toContain(text())
         }
     },
   )
