@@ -2,6 +2,7 @@
 // its italics, footnotes and tables.
 
 import type { ProjectRecord } from '../../../shared/book/project'
+import { escapeText, type TextPlace } from '../../../shared/book/text/markdownEscapes'
 import { mergedWords } from '../../../shared/reviews/merge/mergedWords'
 import { alignedStretches } from '../../../shared/reviews/text/align'
 import { linesOf } from '../../../shared/reviews/text/lines'
@@ -30,6 +31,22 @@ function withWords({ written, words }: Written, now: string, read: PageReader): 
   const marked = withEditsMade(text, edits)
   return read(marked)[0]?.words === now ? marked : undefined
 }
+
+const PARAGRAPH: TextPlace = {
+  startsLine: true,
+  endsLine: true,
+  paragraphLine: 'first',
+  keepsIndent: false,
+  cautious: false,
+}
+
+/** So that no sign among the words is read as markup. In the classic format, nothing can be escaped. */
+const escaped = (words: string, { format }: ProjectRecord) =>
+  format === 'classic'
+    ? words
+    : linesOf(words)
+        .map((line) => escapeText(line, PARAGRAPH))
+        .join('\n')
 
 /** Finds the paragraph that says the same, or else the one that has the most words in common with it. */
 function likestSearch(paragraphs: readonly Written[]) {
@@ -66,18 +83,18 @@ export function newPageWriter(project: ProjectRecord, sent: readonly string[], o
     const hisSearch = likestSearch(standing)
 
     /** Undefined if no page has it so, and it has more than words. */
-    function writtenAs(words: string): string | undefined {
+    function writtenAs(words: string, place?: Written): string | undefined {
       const versions = [wasSearch, hisSearch, hersSearch].map((search) => search?.(words))
       const [was, now, hers] = versions
       const both = now && hers && mergedWords((was ?? now).written.trim(), now.written.trim(), hers.written.trim())
       if (both && read(both)[0]?.words === words) return both
       const same = [hers, now].find((one) => one?.words === words)
       if (same) return same.written.trim()
-      for (const one of [hers, now]) {
+      for (const one of [hers, now, place]) {
         const marked = one && !isTable(one) && withWords(one, words, read)
         if (marked) return marked
       }
-      return words.includes(OBJECT) ? undefined : words
+      return words.includes(OBJECT) ? undefined : escaped(words, project)
     }
 
     const cells = standing.flatMap(({ words }) => linesOf(words))
@@ -94,7 +111,9 @@ export function newPageWriter(project: ProjectRecord, sent: readonly string[], o
     const now = new Map(
       [...placed].map(([one, words]): [Written, string[]] => {
         const isWhole = linesOf(one.words).length === 1
-        if (isWhole || words.length === 0) return [one, words.flatMap((line) => writtenAs(line) ?? one.written.trim())]
+        const place = words.length === 1 ? one : undefined
+        if (isWhole || words.length === 0)
+          return [one, words.flatMap((line) => writtenAs(line, place) ?? one.written.trim())]
         // A table has many paragraphs in one.
         const whole = writtenAs(words.join('\n'))
         return [one, [whole && !(isTable(one) && !whole.startsWith('|')) ? whole : one.written.trim()]]
