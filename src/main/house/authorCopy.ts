@@ -9,6 +9,7 @@ import { handoffBase, isUnreturned, resetBase, wasReturned } from '../../core/ex
 import { bookEntries, type Pack, pageTextsIn } from '../../core/exchange/readPack'
 import { addNewPictures, layBookOver, unpackPack } from '../../core/exchange/unpackBook'
 import { houseTexts } from '../../core/reviews/houseTexts'
+import { offeredTexts } from '../../core/reviews/offeredTexts'
 import { endChanges, undecidedChanges } from '../../core/reviews/undecided'
 import { nameKey, pageNameOf } from '../../shared/book/names'
 import type { OpenedSend } from '../../shared/channels/house'
@@ -125,6 +126,13 @@ async function offerChanges(host: Host, folder: string, review: Review, pack: Pa
   return offerStructure(host, opened)
 }
 
+/** The pack with its pages as she can have them: a return is compared with these. */
+async function offeredPack(folder: string, pack: Pack, review?: Review): Promise<Pack> {
+  const [was, now] = [new Map(Object.entries(await handoffBase(folder))), new Map(Object.entries(pageTextsIn(pack)))]
+  const texts = await offeredTexts(await loadProject(folder), { was, now, renamed: review?.renamed })
+  return { ...pack, entries: [...texts].map(([name, text]) => ({ name, data: Buffer.from(text) })) }
+}
+
 /** What opening a send works with: the author's copy, and the sends that it still has to take in, oldest first. */
 async function toOpen(house: House, sendId: string, bookId: string) {
   const { backend } = house
@@ -179,7 +187,7 @@ export async function openSend(house: House, sendId: string, bookId: string): Pr
   const review =
     fromHouse && (await offerChanges(house.host, folder, fromHouse, wanted.pack, isReplaced ? [] : returned))
   // Last, since the copy has had this send once its manifest names it.
-  if (how === 'suggestions') await resetBase(folder, wanted.pack)
+  if (how === 'suggestions') await resetBase(folder, await offeredPack(folder, wanted.pack, changes))
   for (const { id } of missing) await backend.markSendOpened(id).catch(() => {})
   const project = await house.open(folder)
   return { project, review: review ? { ...review, project } : null, how, isNew: true, isFirst: !there }

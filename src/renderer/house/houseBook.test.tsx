@@ -21,6 +21,7 @@ import { notHeld, offBookSaid } from '../../shared/house/refusals'
 import type { HousePart } from '../../shared/house/vocabulary'
 import { cleanReview } from '../../shared/reviews/review'
 import { detailsOf } from '../details/state'
+import { decideAllInBook } from '../reviews/decideAll'
 import { applyArrivedReview } from '../reviews/intake'
 import { chooseRow } from '../root/navigation'
 import { houseChangesAsReview } from './changesAsReview'
@@ -480,6 +481,14 @@ test('what the house has rejected of the author’s changes is not offered to he
   expect(await houseChangesAsReview(maya.api, id, 'Gull Books')).toMatchObject({ edits })
 })
 
+async function returnedTo({ state }: Awaited<ReturnType<typeof importedBook>>['house']) {
+  await press('Return to Gull Books…')
+  const dialog = await screen.findByRole('dialog')
+  await userEvent.click(await within(dialog).findByRole('button', { name: 'Return to Gull Books' }))
+  await waitFor(() => expect(state.suggestions).toHaveLength(1))
+  return cleanReview(state.suggestions[0]!.review)
+}
+
 test('an author returns her own words, and nothing of the changes that she has not decided yet', async () => {
   const { house, maya, id } = await importedBook()
   const ada = await computerOf(house, AUTHOR)
@@ -500,15 +509,51 @@ test('an author returns her own words, and nothing of the changes that she has n
   await waitFor(() => expect(page().querySelector('.chg-ins')).toHaveTextContent('Hers.'))
   expect(page().querySelector('.chg-del')).toBeNull()
 
-  await press('Return to Gull Books…')
-  const dialog = await screen.findByRole('dialog')
-  await userEvent.click(await within(dialog).findByRole('button', { name: 'Return to Gull Books' }))
-  await waitFor(() => expect(house.state.suggestions).toHaveLength(1))
-  const { edits, pages } = cleanReview(house.state.suggestions[0]!.review)
+  const { edits, pages } = await returnedTo(house)
   expect([edits.map(({ find, replace }) => [find, replace]), pages]).toEqual([
     [['The tide went far out.', 'Hers. The tide went far out.']],
     undefined,
   ])
+})
+
+const SCENES = 'Ann ran home.\n\nBea sat.\n\nCat slept.\n\nDee ate.'
+const WITH_BREAK = SCENES.replace('Dee', '---\n\n*Dee*')
+test.each<[string, string, { was?: string; hers?: string; isTwoRemoved?: true }?]>([
+  ['a footnote', SCENES.replace('home', 'home[^1]').concat('\n\n[^1]: It was cold.')],
+  ['a line of verse', 'Home,\\\nsweet\\\nhome.', { was: 'Home,\\\nhome.' }],
+  ['a scene break and italics', WITH_BREAK],
+  ['what she has made by hand too', WITH_BREAK, { hers: WITH_BREAK }],
+  ['a Note', SCENES.replace('Cat', '<!-- NOTE (Eli, editor): *Who?* -->\n\nCat')],
+  ['a paragraph that begins like a list', SCENES.replace('Cat', '1\\. May came.\n\nCat')],
+  ['a heading', `# Night\n\n${SCENES}`, { was: `# Dusk\n\n${SCENES}` }],
+  ['a page', SCENES, { isTwoRemoved: true }],
+  ['a page, and put its words on another', `${SCENES}\n\nIt came back.`, { isTwoRemoved: true }],
+])('an author who has accepted all returns nothing of what the house has done with %s', async (_, now, more = {}) => {
+  const { was = SCENES, hers = was, isTwoRemoved } = more
+  const { house, maya, id } = await importedBook({ ...LOW_WATER, [ONE]: `${was}\n` })
+  const ada = await computerOf(house, AUTHOR)
+  await maya.api.houseSend(id, 'built_in', null, '')
+  await ada.api.houseOpenSend(house.state.sends[0]!.id, id)
+  await ada.write(ONE, `${hers}\n`)
+  await maya.api.houseCheckOut(id, 'text')
+  await maya.write(ONE, `${now.replace('home', 'straight home')}\n`)
+  if (isTwoRemoved) {
+    maya.shell.boxAnswers.push('Move to Trash')
+    await maya.open().deleteChapter(TWO)
+  }
+  await maya.api.houseReturnBook(id, true, '', false)
+  await maya.api.houseSend(id, 'suggestions', await houseChangesAsReview(maya.api, id, 'Gull Books'), '')
+  const { review } = await ada.api.houseOpenSend(house.state.sends[1]!.id, id)
+  expect(review?.byHand.filter((sentence) => !sentence.includes('Gull Books'))).toEqual([])
+
+  const { root, type, open } = await windowOn(ada)
+  await open(ONE)
+  await press('Accept All on Page')
+  await act(() => decideAllInBook(root(), 'accepted'))
+  type('Hers. ')
+  const { edits, notPlaceable, pages } = await returnedTo(house)
+  const added = edits.map(({ find, replace }) => replace.replace(find, ''))
+  expect([added, notPlaceable, pages]).toEqual([['Hers. '], [], undefined])
 })
 
 test('words that the house has taken from the author and corrected are changed where she has them', async () => {
