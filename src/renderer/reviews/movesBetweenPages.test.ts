@@ -297,13 +297,13 @@ test.each(['Ebb', 'Flood'])(
   },
 )
 
-test('a move is made in what a file has by now, if the author has not had that page open since she opened the book', async () => {
+test('a move is made in a page that the application itself has brought anew', async () => {
   const book = await reviewedBook(SENT)
   await book.review(MOVE)
   await book.open('Flood')
   await book.open('Ebb')
-  await book.restart()
   book.write({ 'Chapters/Flood.md': ['# Flood', ...FLOOD, 'It rained.'].join('\n\n') })
+  book.window().pageSession.forget('Chapters/Flood.md')
   await book.accept()
   expect(book.pages('Ebb', 'Flood')).toEqual([['Low.'], [...FLOOD, LAST, 'It rained.']])
 })
