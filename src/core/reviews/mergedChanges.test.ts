@@ -154,6 +154,13 @@ test.each<[string, Book, Book, Book, Book, string?]>([
     { A: [SLEPT, YES, RAN], New: [ASKED] },
   ],
   [
+    'her new speech stays where it is when he moves the next one of the same speaker',
+    { A: [WIND, `TOM. ${NOON}`, SLEPT], B: [ASKED] },
+    { A: [WIND, 'TOM. So?', `TOM. ${NOON}`, SLEPT], B: [ASKED] },
+    { A: [WIND, SLEPT], B: [ASKED, `TOM. ${NOON}`] },
+    { A: [WIND, 'TOM. So?', SLEPT], B: [ASKED, `TOM. ${NOON}`] },
+  ],
+  [
     'a paragraph that she has deleted does not come to his new page',
     { A: [SLEPT, NOON, ONE, WIND] },
     { A: [SLEPT, ONE, WIND] },

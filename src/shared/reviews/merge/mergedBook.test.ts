@@ -154,7 +154,7 @@ test.each([
     'Her hands were cold.|It grew dark. She slept.|The tide went out.',
   ],
   ['adds a like line above', 'So|No|A|No', 'So|No, no|No|A|No', 'So|Why|A|No', 'So|No, no|Why|A|No'],
-  ['continues a line like the next', 'So.|No.|A|No.', 'So. No.|No.|A|No.', 'So.|No.|X|A|No.', 'So. No.|X|No.|A|No.'],
+  ['continues a line like the next', 'So.|No.|A|No.', 'So. No.|No.|A|No.', 'So.|No.|X|A|No.', 'So. No.|No.|X|A|No.'],
   ['changes a line that comes in elsewhere', 'A|No.|B', 'A|Why?|B', 'A|No.|X|B|No.', 'A|Why?|X|B|No.'],
   [
     'makes a paragraph of a cut word',
@@ -213,6 +213,21 @@ test.each([
     'So.|Lamps out.|B|Lamps out. Nell took the old boat down to the quay.|Lamps out.',
     'So.|Lamps out.|B|Lamps out. Nell took the boat to the quay.|Lamps out.',
   ],
+  [
+    'adds a speech where he moves another of the same speaker',
+    'Nell sat on the quay.|TOM. It rained on the boats.|ANN. So.|TOM. Nobody ever came.',
+    'Nell sat on the quay.|TOM. Yes.|TOM. It rained on the boats.|ANN. So.|TOM. Nobody ever came.',
+    'Nell sat on the quay.|TOM. Nobody ever came.|TOM. It rained on the boats.|ANN. So.',
+    'Nell sat on the quay.|TOM. Nobody ever came.|TOM. Yes.|TOM. It rained on the boats.|ANN. So.',
+  ],
+  [
+    'adds one where he does',
+    'A|TOM. So?|B',
+    'A|TOM. Yes.|TOM. So?|B',
+    'A|TOM. No.|TOM. So?|B',
+    'A|TOM. No.|TOM. Yes.|TOM. So?|B',
+  ],
+  ['begins the page with one, as he does', 'A|B', 'TOM. Yes.|A|B', 'TOM. No.|A|B', 'TOM. No.|TOM. Yes.|A|B'],
 ])(
   'of lines that are alike, the one is changed that the editor has changed, when the author %s',
   (_, was, other, now, both) => {

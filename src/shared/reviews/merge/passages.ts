@@ -1,7 +1,8 @@
 // Which sentences of three texts of the same book are the same, wherever they stand and whoever has corrected them.
 //
 // A sentence that both texts have once is the same in both, and so are its neighbours if they read alike: that tells one
-// “Yes.” from another. What is left on a page is paired by its words, then what is left of the book. The last ones are known
+// “Yes.” from another. One that begins the next paragraph may be the name of a speaker, and is the same only if the
+// paragraphs are. What is left on a page is paired by its words, then what is left of the book. The last ones are known
 // by their place, between the same neighbours.
 
 import { groupBy } from '../../values'
@@ -22,6 +23,8 @@ export interface Sentence {
   /** These and `at` count through the whole text. */
   paragraph: number
   at: number
+  /** Its whole paragraph. */
+  line: string
 }
 
 /**
@@ -53,7 +56,7 @@ export function sentencesOf(pages: readonly (readonly string[])[], parted = part
   return pages.flatMap((lines, page) =>
     lines.flatMap((line) => {
       paragraph++
-      return parted(line).map((sentence) => ({ ...sentence, page, paragraph, at: at++ }))
+      return parted(line).map((sentence) => ({ ...sentence, page, paragraph, at: at++, line }))
     }),
   )
 }
@@ -92,7 +95,8 @@ export function passagesIn(texts: Passage, knowsHis = false): ReadonlyMap<Senten
   // Both may have written the same. On another page, a new sentence is a second one, unless she has had his.
   const known = texts.hers.flatMap((hers): Pair[] => (passageOf.get(hers)?.his ?? []).map((his) => [hers, his]))
   // A new page of both has its title once.
-  const titles = startsOf(texts.his).filter((his) => !passageOf.get(his)?.hers.length)
+  const old = new Set(texts.was.map(({ page }) => page))
+  const titles = startsOf(texts.his).filter((his) => !old.has(his.page) && !passageOf.get(his)?.hers.length)
   for (const hers of startsOf(texts.hers)) {
     const his = titles.find(({ page, text }) => page === hers.page && text === hers.text)
     if (his && !passageOf.get(hers)?.his.length) known.push([hers, his])
@@ -115,6 +119,8 @@ export function passagesIn(texts: Passage, knowsHis = false): ReadonlyMap<Senten
 }
 
 const textsOf = (sentences: readonly Sentence[]) => sentences.map(({ text }) => text)
+/** To tell it from those that read the same in other paragraphs. */
+const inLine = ({ text, line }: Sentence) => `${text}\n${line}`
 const tellingWords = ({ text }: Sentence) => [...new Set(wordsIn(text).filter(isTelling))]
 /** In a whole book, many sentences have the same words, but not in a row. */
 const phrasesOf = ({ text }: Sentence) => [...phrasesIn(wordsIn(text))]
@@ -166,8 +172,10 @@ function sameTexts(before: readonly Sentence[], after: readonly Sentence[], know
   const now = byText(free)
   for (const [text, [one, second]] of byText(left))
     if (!second && one?.isPhrase && now.get(text)?.length === 1) pair(one, now.get(text)?.[0])
-  eachBeside((_, next, other) => {
-    if (next?.text === other?.text) pair(next, other)
+  eachBeside(([one, same], next, other) => {
+    if (!next || next.text !== other?.text) return
+    const areJoined = one.paragraph === next.paragraph && same.paragraph === other.paragraph
+    if (areJoined || next.line.includes(other.line) || other.line.includes(next.line)) pair(next, other)
   })
   return { pairs, left, free, pair, eachBeside, onEachPage }
 }
@@ -180,7 +188,7 @@ export function sameSentences(
 ): Pair[] {
   const { pairs, left, free, pair, eachBeside, onEachPage } = sameTexts(before, after, known)
   onEachPage((rest, come) => {
-    for (const [i, j] of lcsPairs(textsOf(rest), textsOf(come))) pair(rest[i], come[j])
+    for (const [i, j] of lcsPairs(rest.map(inLine), come.map(inLine))) pair(rest[i], come[j])
   })
   function pairAlike(rest: Sentence[], come: Sentence[], keysOf: (sentence: Sentence) => string[]) {
     for (const { kind, gone, came } of alignedStretches(textsOf(rest), textsOf(come))) {
