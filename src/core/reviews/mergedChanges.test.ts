@@ -161,6 +161,27 @@ test.each<[string, Book, Book, Book, Book, string?]>([
     { A: [WIND, 'TOM. So?', SLEPT], B: [ASKED, `TOM. ${NOON}`] },
   ],
   [
+    'a speech that he cuts goes with the mark that closes it behind a space',
+    { A: [SLEPT, '« Je ne dors pas\u202f! Ferme la porte\u202f!\u202f»', WIND] },
+    { A: [SLEPT, `« Je ne dors pas\u202f! Ferme la porte\u202f!\u202f» ${RAN}`, WIND] },
+    { A: [SLEPT, WIND] },
+    { A: [SLEPT, RAN, WIND] },
+  ],
+  [
+    'a speech that ends in two marks with a space between them moves with what she has added',
+    { A: [SLEPT, '“He cried, ‘Shut the door!’ ”', WIND] },
+    { A: [SLEPT, `“He cried, ‘Shut the door!’ ” ${RAN}`, WIND] },
+    { A: [SLEPT, WIND, '“He cried, ‘Shut the door!’ ”'] },
+    { A: [SLEPT, WIND, `“He cried, ‘Shut the door!’ ” ${RAN}`] },
+  ],
+  [
+    'such a mark opens a German speech, which he changes where she has the words before it',
+    { A: [`${SLEPT} »Nein!«`, WIND] },
+    { A: ['She sat up. »Nein!«', WIND] },
+    { A: [`${SLEPT} »Oh doch!«`, WIND] },
+    { A: ['She sat up. »Oh doch!«', WIND] },
+  ],
+  [
     'a paragraph that she has deleted does not come to his new page',
     { A: [SLEPT, NOON, ONE, WIND] },
     { A: [SLEPT, ONE, WIND] },

@@ -231,9 +231,9 @@ export function pastedFrom({ tr, changed }: PageChange, { was, ranges }: Passage
   const pasted = changed.filter((range) => isFilled(range) && !isHere(range) && isPassage(textOf(range)))
   if (pasted.length === 0) return []
   const here = ranges.map(textOf).join('\n')
-  const missing = straightQuotes(was)
+  const missing = was
     .split(/\n+/)
-    .flatMap((line) => line.split(SENTENCE_GAP))
+    .flatMap((line) => line.split(SENTENCE_GAP).map(straightQuotes))
     .filter((sentence) => isPassage(sentence) && !here.includes(sentence))
   const taken = pasted.filter((range) => missing.some((sentence) => textOf(range).includes(sentence)))
   return taken.map((range) => withinBlocks(tr.doc, range))

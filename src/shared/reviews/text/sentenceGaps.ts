@@ -1,10 +1,14 @@
 /** Put before a stop, it leaves out those of titles. */
 const NO_TITLE = String.raw`(?<!\b(?:Mrs?|Ms|Dr|St|Prof|Mme|Mlle|Hr|Fr))`
+/** French has a space before it, and others between two. One that opens a speech, as in »German«, has a word behind it. */
+const CLOSING = '[”’»›]+'
 /** What ends a sentence. */
-export const STOP = String.raw`${NO_TITLE}[.!?…]["”’“»')\]]*`
+export const STOP = String.raw`${NO_TITLE}[.!?…]["”’“»')\]]*(?:\s${CLOSING})*`
 const ENDS_SENTENCE = new RegExp(`${STOP}$`)
-/** What parts two sentences. Behind a speech, "he said" still belongs to it. Looking back only from white space keeps it fast. */
-export const SENTENCE_GAP = new RegExp(String.raw`(?=\s)(?<=${STOP})\s+(?!\p{Ll})`, 'gu')
+/** The white space before a sentence. Behind a speech, "he said" still belongs to it. */
+export const GAP_BEFORE = String.raw`\s+(?!\p{Ll}|${CLOSING}(?:[\s.,;:!?)\ufffc]|$))`
+/** What parts two sentences. Looking back only from white space keeps it fast. */
+export const SENTENCE_GAP = new RegExp(String.raw`(?=\s)(?<=${STOP})${GAP_BEFORE}`, 'gu')
 
 /** Whether a sentence ends with these words, or none is before them. */
 export function endsSentence(before: string): boolean {
