@@ -420,6 +420,13 @@ test.each([
     '“Leave me alone. I feel restless tonight. Good night.”',
   ],
   [
+    'the same in French',
+    '« Laissez-moi seul ! Je suis fatigué ce soir ! »',
+    '« Laissez-moi seul ! Je suis fatigué ce soir ! Bonne nuit ! »',
+    '« Laissez-moi seul ! Je suis fatigué maintenant ! »',
+    '« Laissez-moi seul ! Je suis fatigué maintenant ! Bonne nuit ! »',
+  ],
+  [
     'the last sentence of a speech, put first, and reworded by her',
     '“Leave me alone. I feel restless this evening.”',
     '“I feel restless this evening. Leave me alone.”',

@@ -61,7 +61,7 @@ function changedByOne(...[was, his, hers]: Texts): string | undefined {
 }
 
 /** The marks around a sentence. Those of a speech go to the next one when that is added to it, whoever has changed its words. */
-const AROUND = /^(["'“„«‘(]*)(.*?)(["'”“»’)]*)$/su
+const AROUND = /^((?:["'“„«‘(]\s*)*)(.*?)((?:\s*["'”“»’)])*)$/su
 
 /** Undefined where both have changed the same words, or where their changes do not fit beside each other. */
 export function mergedWords(...texts: Texts): string | undefined {
