@@ -278,6 +278,11 @@ describe('what a page cannot show is said', () => {
       [`[+${'On and on. '.repeat(99)}End.]`],
       [expect.stringMatching(/On and on\. End\.”$/)],
     ],
+    [
+      'one with a few words from elsewhere, to its last word',
+      ['It rained.[- We stayed.]', CLEAR, `[+We stayed. ${'On and on. '.repeat(9)}End.]`],
+      [expect.stringMatching(/^After “Then it cleared\.”, Eve added a paragraph: “We stayed\..* End\.”$/)],
+    ],
     ['a paragraph added before Enter', [RAIN, '', '[+New.]+¶', CLEAR], [ADDED]],
     ['a deleted paragraph is no join', [`[-${RAIN}]-¶`, CLEAR], [`P: ${RAIN} → `]],
     ['nor is one deleted backwards', [`${RAIN}-¶`, `[-${CLEAR}]`], [`P: ${CLEAR} → `]],
@@ -406,6 +411,22 @@ describe('what a page cannot show is said', () => {
       [BLUE, SAIL],
     ],
     [
+      'with other words before and behind what is left of it',
+      [cut(`${CLICK} ${OAR}`), RAIN, added(`Nobody came. ${OAR} She sang.`)],
+      [`${CLICK} ${OAR} → Nobody came. ${OAR} She sang.`],
+      [`Nobody came. ${OAR} She sang.`],
+    ],
+    [
+      'with one sentence made of two',
+      [
+        cut('Mary took the old oar. The chapel was far.'),
+        RAIN,
+        added('Mary took the old oar, for the chapel was far.'),
+      ],
+      ['Mary took the old oar. The chapel was far. → Mary took the old oar, for the chapel was far.'],
+      ['Mary took the old oar, for the chapel was far.'],
+    ],
+    [
       'while another was written in its place',
       [`[-${LONG}][+Gone.]`, RAIN, added(LONG)],
       [`${LONG} → ${LONG} Gone.`],
@@ -415,6 +436,12 @@ describe('what a page cannot show is said', () => {
       'nowhere, but written anew',
       [cut(OAR), cut(CLICK), added(BLUE), added(PRESS), RAIN],
       [`${OAR} → ${BLUE}`, `${CLICK} → ${PRESS}`],
+      [],
+    ],
+    [
+      'nowhere, but written anew as one with the next',
+      [cut(OAR), cut(CLICK), added(`${OAR} ${CLICK}`), RAIN],
+      [`${OAR}\n\n${CLICK} → ${OAR} ${CLICK}`],
       [],
     ],
     [

@@ -4,10 +4,11 @@
 
 import type { ReturnedPage } from '../reviews/conversation'
 import { goesOn } from '../reviews/goesOn'
-import { type Sentence, sameSentences, sentencesOf } from '../reviews/merge/passages'
+import { type Sentence, sameSentences, sentencesOf, textOf } from '../reviews/merge/passages'
 import { lcsPairs } from '../reviews/text/lcs'
+import { PARAGRAPH_BREAK } from '../reviews/text/lines'
 import { isWordless } from '../reviews/text/locate'
-import { hasMostOf } from '../reviews/text/phrases'
+import { hasMostOf, LEAST_STANDING } from '../reviews/text/phrases'
 import { cached, groupBy } from '../values'
 import { changeOnPage, keyOf, oneLine, pageTexts, withoutMarker } from './asRead'
 import type { BookPage, BookParagraph } from './bookParagraphs'
@@ -47,44 +48,57 @@ function partedParagraphs(paragraphs: readonly TrackedParagraph[]): { sent: Sent
 }
 
 /**
- * What the editor has made of the manuscript. One that he has cut and written anew in its place is a corrected one.
+ * What the editor has made of the manuscript. One that he has cut and written anew in its place is a corrected one. The sentences of
+ * a paragraph that he has moved are back where they stood, each with what he has written behind it there.
  */
 export function editedManuscript(paragraphs: readonly TrackedParagraph[]) {
   const { sent, added } = partedParagraphs(paragraphs)
+  if (added.length === 0) return { sent, added }
   // Each paragraph counts as a page, so that its sentences are looked for in itself first.
   const sentences = (texts: readonly string[]) => sentencesOf(texts.map((text) => (text ? [text] : [])))
   const before = sentences(sent.map(({ was }) => was))
   const after = sentences([...sent.map(({ now }) => now), ...added.map(({ text }) => text)])
+  const sentencesIn = groupBy(after, ({ page }) => page)
   const isNew = ({ page }: Sentence) => page >= sent.length
   const stands = cached((page: number) => hasMostOf(sent[page]?.now ?? ''))
-  // What stands in its own paragraph has only been copied.
-  const isMoved = ([one, heir]: [Sentence, Sentence]) => !isNew(heir) || !stands(one.page)(one.text)
-  const pairs = added.length > 0 ? sameSentences(before, after).filter(isMoved) : []
-  const heirs = groupBy(pairs, ([one]) => one.page)
+  /** Where those stood that have stayed in their paragraph, and those in new ones. */
+  const sources = new Map<Sentence, Sentence>()
+  for (const [one, heir] of sameSentences(before, after)) {
+    // What stands in its own paragraph has only been copied.
+    const isHeir = isNew(heir) ? !stands(one.page)(one.text) : heir.page === one.page
+    if (isHeir && !sources.has(heir)) sources.set(heir, one)
+  }
 
   const staying = sent.flatMap(({ now, at }) => (now ? at : []))
-  const anew = new Map<SentParagraph, NewParagraph[]>()
-  for (const [page, pairs] of heirs)
-    for (const index of new Set(pairs.flatMap(([, heir]) => (isNew(heir) ? heir.page - sent.length : [])))) {
-      const [source, paragraph] = [sent[page], added[index]]
-      if (!source || !paragraph) continue
-      const [start, end] = [source.at, paragraph.at].sort((a, b) => a - b) as [number, number]
-      const isInPlace = !source.now && !staying.some((at) => start < at && at < end)
-      if (isInPlace && !paragraph.isMoved) anew.set(source, [...(anew.get(source) ?? []), paragraph])
-      paragraph.isMoved = true
+  const inPlace = new Set<NewParagraph>()
+  for (const [index, paragraph] of added.entries()) {
+    const own = sentencesIn.get(sent.length + index) ?? []
+    const heirs = own.filter((sentence) => sources.has(sentence))
+    const from = heirs.flatMap((heir) => sources.get(heir) ?? [])
+    const place = from.find(({ page }) => {
+      const [start, end] = [sent[page]?.at ?? 0, paragraph.at].sort((a, b) => a - b) as [number, number]
+      return !sent[page]?.now && !staying.some((at) => start < at && at < end)
+    })
+    // With few words from elsewhere, it is a new one.
+    paragraph.isMoved = textOf(heirs).length >= paragraph.text.length * LEAST_STANDING
+    if (place) inPlace.add(paragraph)
+    else if (!paragraph.isMoved) continue
+    let [last] = from
+    for (const sentence of own) {
+      last = place ?? sources.get(sentence) ?? last
+      if (last) sources.set(sentence, last)
     }
+  }
 
-  const inPlace = new Set([...anew.values()].flat())
+  const back = groupBy(after.filter(isNew), (sentence) => sources.get(sentence)?.page)
   const edited = sent.map((paragraph, page): SentParagraph => {
-    const written = anew.get(paragraph)
-    if (written) return { ...paragraph, now: joined(written.map(({ text }) => text)) }
-    const inOrder = (heirs.get(page) ?? []).toSorted(([one], [other]) => one.at - other.at)
-    const left = inOrder.flatMap(([, heir]) => (isNew(heir) || heir.page === page ? heir : []))
-    if (!left.some(isNew)) return paragraph
-    const own = after.filter((sentence) => sentence.page === page)
-    for (const [index, heir] of left.entries())
-      if (isNew(heir)) own.splice(own.indexOf(left[index - 1] as Sentence) + 1, 0, heir)
-    return { ...paragraph, now: joined(own.map(({ text }) => text)) }
+    const all = [...(sentencesIn.get(page) ?? [])]
+    for (const sentence of back.get(page)?.toReversed() ?? []) {
+      const { at = 0 } = sources.get(sentence) ?? {}
+      const last = all.findLastIndex((one) => !isNew(one) && (sources.get(one)?.at ?? at) < at)
+      all.splice(last + 1, 0, sentence)
+    }
+    return back.has(page) ? { ...paragraph, now: textOf(all).replaceAll(PARAGRAPH_BREAK, ' ') } : paragraph
   })
   return { sent: edited, added: added.filter((paragraph) => !inPlace.has(paragraph)) }
 }
