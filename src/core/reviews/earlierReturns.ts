@@ -83,7 +83,8 @@ export async function sinceEarlierReturns(
   // Nobody can tell which of two editors without a name a copy is from.
   const returns = fromWord || (handoffId && editor) ? ofEditor.filter(({ fromEditor }) => fromEditor.sent) : openings
   // A house tells each time only what it has changed since the last.
-  const [last] = fromHouse?.now ? [] : returns
+  const repeated = fromHouse?.now ? [] : returns
+  const [last] = repeated
   const ofLetter = ofEditor.filter(({ messages }) => tellsLetter(messages[0]?.text ?? '', arrived.letter))
   const marks = [...openings, ...(untimed ? ofLetter : [])].flatMap(editsOf).filter(({ mark }) => mark)
   const asSent = fromHouse?.was ?? (await textsAsSent(project.folder, handoffId).catch(() => new Map<string, string>()))
@@ -110,7 +111,15 @@ export async function sinceEarlierReturns(
     isOver,
   }
   const removed = copy.pages.filter((page) => page.isNew && page.isRemoved && page.file)
-  review.notPlaceable = [...review.notPlaceable, ...removed.map(removedSaid)]
+  // The letters of earlier returns have the rest.
+  const before = repeated.filter(({ fromEditor }) => fromEditor.returnedAt < returnedAt)
+  const told = groupBy(
+    before.flatMap(({ fromEditor }) => fromEditor.byHand ?? []),
+    (sentence) => sentence,
+  )
+  review.notPlaceable = [...review.notPlaceable, ...removed.map(removedSaid)].filter(
+    (sentence) => !told.get(sentence)?.shift(),
+  )
   if (copy.renamed.length > 0) review.renamed = [...(review.renamed ?? []), ...copy.renamed]
   // His new pages came with that, too.
   if (isOver) {

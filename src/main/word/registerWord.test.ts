@@ -159,6 +159,15 @@ describe('what the author has decided is not offered when the Word file is opene
       [HARBOUR, NELL.replace('last', '[-last]')],
       [HARBOUR],
     ],
+    [
+      'a new paragraph was told, and he has added another like it since',
+      [HARBOUR],
+      [CUT_OLD, '[+Ready?]', '[+Ready?]'],
+      ['rejected'],
+      [HARBOUR],
+      [CUT_OLD, '[+Ready?]', '[+Ready?]', '[+Ready?]'],
+      ['After “Ready?”, Eve added a paragraph: “Ready?”'],
+    ],
   ])('%s', async (_, before, first, outcomes, own, later = first, offered = []) => {
     const { api, host, file, openReview } = await opened()
     const page = join(host.book.current().folder, 'Chapters/One.md')
@@ -172,7 +181,7 @@ describe('what the author has decided is not offered when the Word file is opene
     const decided = Object.fromEntries(edits.map(({ id }, index) => [id, outcomes[index]!]))
     await api.forBook(host.book.current().folder).reviewOutcomes(conversationId, decided)
     const again = await openFile(own, later)
-    expect([again.edits.filter(isUndecided).map(({ replace }) => replace), again.byHand]).toEqual([offered, []])
+    expect([...again.edits.filter(isUndecided).map(({ replace }) => replace), ...again.byHand]).toEqual(offered)
   })
 })
 

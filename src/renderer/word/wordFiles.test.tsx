@@ -73,7 +73,7 @@ test.runIf(process.platform === 'linux')('no manuscript goes out without a page 
 
 const NUMBERED = /w\d+x/g
 
-/** Tracks a change of the nth numbered word of each paragraph, counting round in short ones: "w7x" becomes "v7x". */
+/** The nth editor changes the nth numbered word of each paragraph, counting round in short ones: "w7x" becomes "v7x". */
 function changeWords(body: string, n: number): { edited: string; words: string[] } {
   const words: string[] = []
   const edited = body.replace(/<w:p>.*?<\/w:p>/gs, (paragraph) => {
@@ -81,7 +81,8 @@ function changeWords(body: string, n: number): { edited: string; words: string[]
     const word = all[n % all.length]
     if (!word) return paragraph
     words.push(word)
-    return paragraph.replace(word, `</w:t></w:r>${deleted(word)}${inserted(word.replace('w', 'v'))}<w:r><w:t>`)
+    const change = deleted(word, `Eve ${n}`) + inserted(word.replace('w', 'v'), `Eve ${n}`)
+    return paragraph.replace(word, `</w:t></w:r>${change}<w:r><w:t>`)
   })
   return { edited, words }
 }
