@@ -727,6 +727,13 @@ test.each<[string, Book, EditOutcome, Book, Book, string?]>([
     { A: [SLEPT, WIND, NOON], B: [ASKED, NEW, RAN] },
   ],
   [
+    'a paragraph that she has not let him cut, corrected on another page',
+    { A: [SLEPT, NINE], B: [ASKED, RAN] },
+    'rejected',
+    { A: [SLEPT, NINE], B: [ASKED, RAN, SHUT] },
+    { A: [SLEPT, NOON], B: [ASKED, RAN, SHUT] },
+  ],
+  [
     'nothing against what was accepted, where he has begun anew in another copy',
     { A: [SLEPT, SHUT, NOON], B: [ASKED, RAN] },
     'accepted',

@@ -11,6 +11,7 @@ import { areSame, PARAGRAPH_BREAK } from '../text/lines'
 import { wordsIn } from '../text/phrases'
 import { mergedPassages, type Told } from './mergedPassages'
 import { type Passage, partedLine, passagesIn, type Sentence, SIDES, type Side, sentencesOf, textOf } from './passages'
+import { withKept } from './withKept'
 
 /** The pages of each text, as paragraphs. */
 type Texts = Record<Side, readonly (readonly string[])[]>
@@ -50,7 +51,8 @@ interface More {
   knowsHis?: boolean
 }
 
-export function mergedBook(all: Texts, { sent = [], listed = new Set(), knowsHis }: More = {}): Merged {
+export function mergedBook(given: Texts, { sent = [], listed = new Set(), knowsHis }: More = {}): Merged {
+  const all = { ...given, was: withKept(given, sent) }
   const isLeftIn = (side: Side) => (was: readonly string[], page: number) => areSame(was, all[side][page] ?? [])
   const [isLeftByHim, isLeftByHer] = [isLeftIn('his'), isLeftIn('hers')]
   // Most reviews change a few pages of many. The others stay as they are, and so do all if he has changed none.
