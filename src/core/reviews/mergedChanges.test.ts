@@ -727,6 +727,13 @@ test.each<[string, Book, EditOutcome, Book, Book, string?]>([
     { A: [SLEPT, WIND, NOON], B: [ASKED, NEW, RAN] },
   ],
   [
+    'what he has taken back beside a move that stays',
+    { A: [WIND, SLEPT, NINE], B: [ASKED, RAN] },
+    'accepted',
+    { A: [WIND, SLEPT, NOON], B: [ASKED, RAN] },
+    { A: [WIND, SLEPT, NOON], B: [ASKED, RAN] },
+  ],
+  [
     'a paragraph that she has not let him cut, corrected on another page',
     { A: [SLEPT, NINE], B: [ASKED, RAN] },
     'rejected',

@@ -1,6 +1,6 @@
 import { act, waitFor } from '@testing-library/react'
 import { expect, test, vi } from 'vitest'
-import { edit } from '../../../test/support/reviewedBook'
+import { edit, reviewedBook } from '../../../test/support/reviewedBook'
 import { author, EBB, EDITS, FILES, FLOOD, MOVE, SLACK } from '../../../test/support/reviewedWindow'
 import { press, shows } from '../../../test/support/screenSteps'
 import { suggestionItems } from '../editor/review/liveSuggestions'
@@ -20,6 +20,17 @@ test('Accept All on Page makes what the page shows, and then shows what that had
     await press('Accept All on Page')
     expect(app.root().editor.getText()).toContain(made)
   }
+})
+
+test('Accept All in Book cuts no scene that the editor has put back when he returns his copy again', async () => {
+  const scene =
+    'He was out of the house. Nobody was on the wall. She had asked about the nets. It was behind the house, and he was late.'
+  const book = await reviewedBook({ Ebb: ['The nets hung on the wall.', scene, 'Tom went down to the quay.'] })
+  await book.returned({ Ebb: ['The nets lay on the wall.', 'Tom ran down to the quay.'] })
+  const copy = ['The nets lay on the wall.', scene, 'Tom ran down to the quay.']
+  await book.returned({ Ebb: copy })
+  await book.decideAll('accepted')
+  expect(book.pages('Ebb')).toEqual([copy])
 })
 
 test('Accept All in Book leaves to decide what one editor has made of words under another’s mark', async () => {

@@ -1,33 +1,36 @@
+import { cached } from '../values'
+import { partedLine } from './merge/passages'
+import { alignedStretches } from './text/align'
 import { wordsIn } from './text/phrases'
 
 type Text = readonly string[]
 
-/** Each word with the next one, or with the end of its paragraph. */
-function pairsIn(line: string): string[] {
-  const words = wordsIn(line)
-  return ['', ...words].map((word, index) => `${word} ${words[index] ?? ''}`)
-}
-
 /**
  * Whether an editor who returns his copy once more went on in what he had returned `last`, and has not begun anew in another copy
- * of what he was `sent`: at least as many of his changes are left as are not.
+ * of what he was `sent`: whichever takes fewer steps. To take something out is one, and to write as many as there are words. To
+ * put back what was sent takes none: a scene that he had cut is best offered in either case.
  */
 export function goesOn(sent: Text, last: Text, now: Text): boolean {
-  // Most paragraphs are the same in all three, and are read once.
-  const others = [sent, now].map((text) => new Set(text))
-  const same = new Set(last.filter((line) => others.every((lines) => lines.has(line))))
-  const standing = new Set([...same].flatMap(pairsIn))
-  const pairsOf = (text: Text) => text.flatMap((line) => (same.has(line) ? '' : pairsIn(line)))
-  const shared = new Set(pairsOf(now))
-  /** In how many places a text reads unlike the other, but like the copy now. */
-  function placesShared(text: Text, other: Text): number {
-    const known = new Set(pairsOf(other))
-    const isKnown = (pair: string) => !pair || standing.has(pair) || known.has(pair)
-    const signs = pairsOf(text).map((pair) => (isKnown(pair) ? ' ' : shared.has(pair) ? '+' : '-'))
-    return signs
-      .join('')
-      .split(' ')
-      .filter((place) => place.includes('+')).length
+  const parted = cached((line: string) => partedLine(line).map(({ text }) => text))
+  const [was, then, his] = [sent, last, now].map((text) => text.flatMap(parted)) as [string[], string[], string[]]
+  /** Of his sentences, the words that are in none of the texts so far. */
+  const written = new Map<string, string[]>()
+  function stepsFrom(text: string[]): number {
+    for (const sentence of text) written.set(sentence, [])
+    let steps = 0
+    for (const { kind, gone, came } of alignedStretches(text, his)) {
+      if (kind === 'same') continue
+      const old = new Set(text.slice(...gone).flatMap(wordsIn))
+      if (old.size > 0) steps++
+      for (const sentence of his.slice(...came)) {
+        const words = (written.get(sentence) ?? wordsIn(sentence)).filter((word) => !old.has(word))
+        written.set(sentence, words)
+        steps += words.length
+      }
+    }
+    return steps
   }
-  return placesShared(last, sent) >= placesShared(sent, last)
+  // What was sent comes first: he had that in both cases.
+  const anew = stepsFrom(was)
+  return stepsFrom(then) <= anew
 }
