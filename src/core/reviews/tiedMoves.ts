@@ -1,6 +1,7 @@
 // Which changes take words elsewhere, and which bring them there: they are one decision.
 
 import type { Moved } from '../../shared/reviews/merge/mergedBook'
+import { movedTogether } from '../../shared/reviews/merge/movedTogether'
 import type { SuggestedEdit } from '../../shared/reviews/review'
 import { linesOf, PARAGRAPH_BREAK } from '../../shared/reviews/text/lines'
 import { wordsIn } from '../../shared/reviews/text/phrases'
@@ -88,6 +89,14 @@ function tied(
       }
       places.set(taker, place)
     }
+  }
+  // Of a paragraph that goes to a new page, a sentence may come to stand in the next one.
+  const leaving = [...places].filter(([, { standsOn, movesTo }]) => standsOn && !movesTo)
+  const files = new Set(leaving.map(([{ file }]) => file))
+  const together = movedTogether(changes.filter(({ file }) => files.has(file)))
+  for (const [taker, place] of leaving) {
+    const others = together.get(taker)?.flatMap(({ id, file }) => (id !== taker.id && file === taker.file ? id : []))
+    if (others?.length) place.movesTo = others
   }
   return changes.map((edit) => ({ ...edit, ...places.get(edit) }))
 }
