@@ -65,14 +65,17 @@ interface Moving {
   isAlone: (line: string) => boolean
 }
 
-/** What comes, the rest, and what goes. */
+/** What comes, the rest, and what goes. Nothing where a new paragraph has some of the old words, too. */
 function partsOf(was: Lines, now: Lines, { own, goes, comes, isAlone }: Moving) {
   const left = new Set(was)
+  const stood = hasMostOf(was.join('\n'))
   const stretches = alignedStretches([...was], [...now]).map(({ kind, gone, came }) => {
     const [old, others] = [was.slice(...gone), now.slice(...came)]
     const isMove = kind !== 'same' && others.some((line) => !left.has(line) && comes(line) !== undefined)
     // New paragraphs that stand together come together, or they would lose their order.
-    return { old, others, coming: isMove ? others : [] }
+    const coming = !isMove ? [] : kind === 'unaligned' ? others : others.filter((line) => comes(line) !== undefined)
+    const isMixed = isMove && coming.some((line) => comes(line) === undefined && stood(line))
+    return { old, others, coming, isMixed }
   })
   // What he has only copied to another page stays, if corrected.
   const stays = hasMostOf(now.join('\n'))
@@ -80,7 +83,7 @@ function partsOf(was: Lines, now: Lines, { own, goes, comes, isAlone }: Moving) 
   const isGoing = (line: string) => placeOf(line) !== undefined
   // Nothing else would tell the place of what comes.
   const isExchange = was.every(isGoing) && stretches.some(({ coming }) => coming.length > 0)
-  if (isExchange) return []
+  if (isExchange || stretches.some(({ isMixed }) => isMixed)) return []
   // What gives way to a paragraph from elsewhere goes as that comes: cut before, it could not tell its place.
   const isReplaced = (coming: Lines) => (line: string) => coming.length === 0 || isGoing(line)
   const withComing = stretches.flatMap(({ old, coming }) => [...coming, ...old.filter(isReplaced(coming))])
