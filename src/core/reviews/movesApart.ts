@@ -108,9 +108,12 @@ function partsOf(was: Lines, now: Lines, { own, goes, comes, isAlone }: Moving) 
       [...before, ...lines, ...behind],
     ]
     const { head, tail } = commonEnds(old, made)
-    const start = Math.max(0, old.slice(0, head).findLastIndex(tellsPlace))
-    const last = old.slice(old.length - tail).findIndex(tellsPlace)
-    const left = last < 0 ? 0 : tail - last - 1
+    const [first, next] = [
+      old.slice(0, head).findLastIndex(tellsPlace),
+      old.slice(old.length - tail).findIndex(tellsPlace),
+    ]
+    const start = first < 0 ? Math.min(head, before.length) : first
+    const left = next < 0 ? Math.min(tail, behind.length) : tail - next - 1
     return [old.slice(start, old.length - left), made.slice(start, made.length - left)]
   }
   // What goes needs no other words to tell its place, unless it stands there twice.
