@@ -70,11 +70,15 @@ export function stepsBetween(was: PageParagraph[], now: PageParagraph[]): Step[]
   return withMovedBorders(was, now, steps)
 }
 
+/** Enough letters at an end of two paragraphs to take one for the other, corrected. Comparing all of them takes long. */
+const ALIKE_AT_END = 12
+
 /** Two that stand for each other for no better reason than that both are alone there. */
 function areUnlike(gone: PageParagraph[], came: PageParagraph[]): boolean {
   if (gone.length + came.length > 2) return false
   const [old, own] = [gone, came].map((side) => side[0]?.text ?? '') as [string, string]
-  return !phrasesOf(own).some(phraseSearch(old))
+  const isAlike = old.startsWith(own.slice(0, ALIKE_AT_END)) || old.endsWith(own.slice(-ALIKE_AT_END))
+  return !isAlike && !phrasesOf(own).some(phraseSearch(old))
 }
 
 /**

@@ -129,21 +129,21 @@ function arrivalsFrom(read: ReadPages, base: Pages, textNow: (file: string) => s
     const { doc } = read(was)
     const rawBlocks = doc.children.filter((node) => is(node, 'rawBlock'))
     const blocks = textBlocksOf(doc).filter(({ text, note }) => !note && !staying.has(text.trim()))
-    return blocks.map(({ text, node, pos }) => {
-      // With the list or quotation around it, and the page's footnotes.
-      const lines = doc.cut(pos - 1, pos + node.content.size + 1).children
-      const page = doc.copy(Fragment.from([...lines, ...rawBlocks]))
-      return { file, phrases: phrasesOf(text), page }
-    })
+    return blocks.map(({ text, node, pos }) => ({
+      file,
+      phrases: phrasesOf(text),
+      /** With the list or quotation around it, and the page's footnotes. */
+      alone: () => doc.copy(doc.cut(pos - 1, pos + node.content.size + 1).content.append(Fragment.from(rawBlocks))),
+    }))
   }
   return (file, change) => {
     const phrases = linesBrought(change).flatMap(phrasesOf)
     if (phrases.length > 0) sharing ??= goneSharing()
-    return [...(sharing?.(phrases) ?? [])].flatMap(([{ file: from, phrases, page }, count]) =>
-      from !== file && count >= phrases.length * LEAST_STANDING
-        ? { doc: page, cuts: [{ from: 0, to: page.content.size }] }
-        : [],
-    )
+    return [...(sharing?.(phrases) ?? [])].flatMap(([{ file: from, phrases, alone }, count]) => {
+      if (from === file || count < phrases.length * LEAST_STANDING) return []
+      const doc = alone()
+      return { doc, cuts: [{ from: 0, to: doc.content.size }] }
+    })
   }
 }
 
