@@ -235,3 +235,12 @@ test.each([
     expect(mergedBook({ was: pageOf(was), his: pageOf(now), hers: pageOf(other) }).pages).toEqual(pageOf(both))
   },
 )
+
+test('a sentence that she has not let him join to another stays when he goes on there', () => {
+  const sent = [['Petra slept late. The wind turned at noon.', 'Nobody came down today.']]
+  const was = [['The wind turned at noon.', 'Petra slept late nobody came down today.']]
+  const his = [['The wind turned at noon.', 'Petra slept late nobody came down today. He ran.']]
+  expect(mergedBook({ was, his, hers: sent }, { sent }).pages).toEqual([
+    ['Petra slept late. He ran. The wind turned at noon.', 'Nobody came down today.'],
+  ])
+})

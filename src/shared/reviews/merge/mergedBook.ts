@@ -11,7 +11,6 @@ import { areSame, PARAGRAPH_BREAK } from '../text/lines'
 import { wordsIn } from '../text/phrases'
 import { mergedPassages, type Told } from './mergedPassages'
 import { type Passage, partedLine, passagesIn, type Sentence, SIDES, type Side, sentencesOf, textOf } from './passages'
-import { withKept } from './withKept'
 
 /** The pages of each text, as paragraphs. */
 type Texts = Record<Side, readonly (readonly string[])[]>
@@ -51,8 +50,7 @@ interface More {
   knowsHis?: boolean
 }
 
-export function mergedBook(given: Texts, { sent = [], listed = new Set(), knowsHis }: More = {}): Merged {
-  const all = { ...given, was: withKept(given, sent) }
+export function mergedBook(all: Texts, { sent = [], listed = new Set(), knowsHis }: More = {}): Merged {
   const isLeftIn = (side: Side) => (was: readonly string[], page: number) => areSame(was, all[side][page] ?? [])
   const [isLeftByHim, isLeftByHer] = [isLeftIn('his'), isLeftIn('hers')]
   // Most reviews change a few pages of many. The others stay as they are, and so do all if he has changed none.
@@ -64,7 +62,8 @@ export function mergedBook(given: Texts, { sent = [], listed = new Set(), knowsH
   const parted = cached(partedLine)
   const sentencesIn = (side: Side) => sentencesOf(texts[side], parted)
   const sentences = { was: sentencesIn('was'), his: sentencesIn('his'), hers: sentencesIn('hers') }
-  const passageOf = passagesIn(sentences, knowsHis)
+  const pageWhenSent = new Map(sentencesOf(changed(sent), parted).map(({ text, page }) => [text, page]))
+  const passageOf = passagesIn(sentences, ({ text }) => knowsHis || pageWhenSent.has(text))
   const rowOf = (side: Side): Item[] => {
     const pages: Map<number, Sentence[]> = groupBy(sentences[side], ({ page }) => page)
     return [
@@ -74,7 +73,6 @@ export function mergedBook(given: Texts, { sent = [], listed = new Set(), knowsH
     ]
   }
   const rows = { was: rowOf('was'), his: rowOf('his'), hers: rowOf('hers') }
-  const pageWhenSent = new Map(sentencesOf(changed(sent), parted).map(({ text, page }) => [text, page]))
   const isKept = (item: Item) => isPassage(item) && pageWhenSent.get(textOf(item.hers)) === item.hers[0]?.page
   const lines = texts.hers.flat()
   const isListed = (item: Item) => isPassage(item) && listed.has(lines[item.hers[0]?.paragraph ?? -1] ?? '')
@@ -177,15 +175,18 @@ function orderOfBoth(
   // What she has only put elsewhere on its page goes with him to another.
   const pageIn = (side: Side, item: Item) => (isPassage(item) ? item[side][0]?.page : item.page)
   const leaves = (item: Item, side: Side) => pageIn('was', item) !== pageIn(side, item)
+  const before = new Set(was)
+  // He had cut it, and it stands where he has put it back.
+  const isBack = (item: Item) => isKept(item) && !before.has(item) && pageIn('his', item) !== undefined
   const isMoved = (item: Item) =>
-    movedByHim.has(item) &&
-    !isReplaced(item) &&
-    (!movedByHer.has(item) || isKept(item) || (leaves(item, 'his') && !leaves(item, 'hers')))
+    isBack(item) ||
+    (movedByHim.has(item) &&
+      !isReplaced(item) &&
+      (!movedByHer.has(item) || isKept(item) || (leaves(item, 'his') && !leaves(item, 'hers'))))
   const order = clusters.filter((cluster) => !cluster.some(isMoved))
   // Nothing of his goes to where she has put what he has moved, too, but if both have brought it to the same page.
   const areAtOne = (item: Item) => leaves(item, 'his') && pageIn('his', item) === pageIn('hers', item)
   const standing = new Set(order.flat().filter((item) => !movedByHim.has(item) || areAtOne(item)))
-  const before = new Set(was)
   for (const [index, item] of his.entries()) {
     const isNew = !before.has(item) && !clusterOf.has(item)
     if (!isNew && !(isMoved(item) && clusterOf.has(item))) continue
