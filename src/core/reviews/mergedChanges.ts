@@ -5,7 +5,7 @@ import { pageNameOf, samePageName } from '../../shared/book/names'
 import type { ProjectRecord } from '../../shared/book/project'
 import { changesFrom } from '../../shared/exchange/reviewCopy'
 import { pageBlocks } from '../../shared/pageHtml/pageBlocks'
-import { plainLine, saidWhole, tellsOfNewObject } from '../../shared/reviews/byHand'
+import { plainLine, saidWhole } from '../../shared/reviews/byHand'
 import { pageEditsFromCopy } from '../../shared/reviews/fromCopy/pageEdits'
 import { type Moved, mergedBook } from '../../shared/reviews/merge/mergedBook'
 import { isChange, type ReviewPage, type SuggestedEdit } from '../../shared/reviews/review'
@@ -105,8 +105,7 @@ export function mergedChanges(
       withBorders(known, own),
       withBorders(known, merged, { before: before[index], edits }),
     )
-    // What is new among his words, his review tells. The rest comes along from another page.
-    notPlaceable.push(...page.notPlaceable.filter((sentence) => !tellsOfNewObject(sentence)))
+    notPlaceable.push(...page.notPlaceable)
     return apart(page.edits.map((edit) => ({ ...edit, id: crypto.randomUUID(), file })))
   })
 

@@ -162,8 +162,8 @@ test.each<[string, string, string, string[], unknown[]?]>([
     [`${LONG}|Yes.>${LONG}|${LONG}`],
   ],
   ['a word beside a field', 'a \ufffc cat', 'a \ufffc dog', ['a \ufffc cat>a \ufffc dog']],
-  ['a new line break', 'a b', 'a b\ufffcc', ['a b>a b c'], [expect.stringContaining('a line break')]],
-  ['a new field between two words', 'a b', 'a \ufffc b', [], [expect.stringContaining('a field')]],
+  ['a new line break', 'a b', 'a b\ufffcc', ['a b>a b c']],
+  ['a new field between two words', 'a b', 'a \ufffc b', []],
   [
     'a word that went where nothing can be put',
     'N|N|N|N|One two.',
@@ -178,7 +178,7 @@ test.each<[string, string, string, string[], unknown[]?]>([
     ['Marta woke.> (Cut by your editor.)'],
     [added('at the start', 'Marta rose.')],
   ],
-  ['a line that gave way to a field', 'A|B', 'A|\ufffc', ['B>'], [expect.stringContaining('a field')]],
+  ['a line that gave way to a field', 'A|B', 'A|\ufffc', ['B>']],
   ['remarks', 'A|a cat', '@x|A|a dog|@y', ['a cat>a dog', 'A>A (x)', 'a cat>a cat (y)']],
   ['a remark on an empty page', '', '@x', [], ['On “P”, a remark from your editor: “x”']],
 ])('tells of %s', (_, base, returned, expected, sentences = []) => {

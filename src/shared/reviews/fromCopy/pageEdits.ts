@@ -1,20 +1,10 @@
 // Turns the difference between a page as it was sent and as the editor left it into suggested edits.
 
-import {
-  halfMoveSaid,
-  newObjectSentence,
-  placeAfter,
-  placesOfObjects,
-  plainLine,
-  saidWhole,
-  YOUR_EDITOR,
-} from '../byHand'
+import { halfMoveSaid, placeAfter, plainLine, saidWhole, YOUR_EDITOR } from '../byHand'
 import { halfMoves } from '../merge/movedTogether'
 import type { ReviewDraft } from '../review'
-import type { Span } from '../text/align'
-import { linesBrought, PARAGRAPH_BREAK } from '../text/lines'
-import { blocksOf, OBJECT } from '../text/locate'
-import { withoutNewObjects } from '../text/suggestionEdits'
+import { linesBrought } from '../text/lines'
+import { blocksOf } from '../text/locate'
 import { editSpans } from './editSpans'
 import { keyOf, keysOf, type PageParagraph, type Step, stepsBetween } from './pageSteps'
 import { newNotes, reasonsOf, remarkFind } from './remarks'
@@ -157,8 +147,6 @@ function editsOfSteps(sent: SentPage, now: PageParagraph[], steps: Step[]): Page
   const { name: page, paragraphs, sender } = sent
   const { editOf, fitOf } = spansAsEdits(sent, now, steps)
   const result = { edits: [] as PageEdits['edits'], notPlaceable: [] as string[], unplaced: [] as Unplaced[] }
-  const cut = steps.flatMap(({ kind, gone }) => (kind === 'cut' ? paragraphs.slice(...gone) : []))
-  const withObjects = cut.filter(({ text }) => text.includes(OBJECT))
   for (const span of editSpans(steps, now, fitOf)) {
     const { find, wanted, replace, reason } = editOf(span)
     const line = replace ? undefined : paragraphs[steps[span.made[0]]?.gone[0] ?? -1]?.holds
@@ -176,31 +164,9 @@ function editsOfSteps(sent: SentPage, now: PageParagraph[], steps: Step[]): Page
         const said = `On “${page}”, ${where}, ${sender} added a paragraph`
         if (!find) result.notPlaceable.push(...saidWhole(said, plainLine(text), `On “${page}”, this goes on`))
       }
-    if (!find) continue
-    if (replace !== find) result.edits.push({ page, find, replace, reason })
-    if (!wanted.includes(OBJECT)) continue
-    const places = placesOfNewObjects(steps.slice(...span.made), paragraphs, now, withObjects)
-    if (places) result.notPlaceable.push(newObjectSentence(page, places, sender))
+    if (find && replace !== find) result.edits.push({ page, find, replace, reason })
   }
   return result
-}
-
-/** Where the steps bring line breaks, fields or footnotes' marks, which travel only with what is `cut` elsewhere. */
-function placesOfNewObjects(
-  steps: readonly Step[],
-  was: PageParagraph[],
-  now: PageParagraph[],
-  cut: readonly PageParagraph[],
-): string | undefined {
-  const textOf = (paragraphs: readonly PageParagraph[], start?: Span, end?: Span) =>
-    paragraphs
-      .slice(start?.[0], end?.[1])
-      .flatMap(({ text, withoutPictures = text }) => withoutPictures || [])
-      .join(PARAGRAPH_BREAK)
-  const wanted = textOf(now, steps[0]?.came, steps.at(-1)?.came)
-  const own = textOf(was, steps[0]?.gone, steps.at(-1)?.gone)
-  const made = withoutNewObjects([own, textOf(cut)].filter(Boolean).join(PARAGRAPH_BREAK), wanted)
-  return made === wanted ? undefined : placesOfObjects(wanted, made)
 }
 
 function withoutNotes(paragraphs: PageParagraph[]): PageParagraph[] {

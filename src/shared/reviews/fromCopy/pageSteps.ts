@@ -11,8 +11,6 @@ export interface PageParagraph {
   text: string
   /** What a line without words holds, such as “{{author}}”. As texts, two such lines are alike. */
   holds?: string
-  /** If it has pictures, the text without them: they are told of by name. */
-  withoutPictures?: string
   note?: boolean
   heading?: boolean
   /** A picture, page break or rule stands before it, or a list, quotation or table begins or ends there. */

@@ -1,6 +1,6 @@
 // A page's document as the paragraphs that a review compares.
 
-import { Fragment, type Node } from '@tiptap/pm/model'
+import type { Node } from '@tiptap/pm/model'
 import { Transform } from '@tiptap/pm/transform'
 import { fieldText } from '../../../../shared/book/details/fields'
 import { fileNameOf } from '../../../../shared/book/folders'
@@ -26,20 +26,15 @@ export function pageParagraphs(doc: Node, struckBefore?: ReadonlySet<string>): P
       if (is(node, 'note')) {
         if (node.textContent.trim()) paragraphs.push({ text: node.textContent.trim(), note: true })
       } else if (node.isTextblock) {
-        const textOf = (block: Node) =>
-          struckBefore ? textWithoutStruck(block, struckBefore) : textWithObjects(block).trim()
-        const text = textOf(node)
+        const text = struckBefore ? textWithoutStruck(node, struckBefore) : textWithObjects(node).trim()
         if (!text) continue
         // A classic page's list is only a run of paragraphs that have markers.
         const here = { holder: node.attrs.marker ? 'list' : node.type.spec.code ? node : holder, cell }
         const apart = afterPicture || here.holder !== last.holder
         const holds = isWordless(text) ? objectsIn(node) : undefined
-        const words = node.children.filter((child) => !is(child, 'image'))
-        const withoutPictures = words.length < node.childCount ? textOf(node.copy(Fragment.from(words))) : undefined
         paragraphs.push({
           text,
           holds,
-          withoutPictures,
           heading: is(node, 'heading'),
           apart,
           walled: cell !== last.cell,
