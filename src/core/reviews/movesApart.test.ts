@@ -14,7 +14,7 @@ const MOVED = [
   { from: 1, to: 0, hers: CHAPEL, now: CHAPEL },
 ]
 
-test.each<[string, string[], string[], [string[], string[]][]]>([
+test.each<[string, string[], string[], [string[], string[]][], string[]?]>([
   [
     'what comes, what is corrected beside it, and what goes',
     [SANG, KETTLE, STOOD],
@@ -39,9 +39,25 @@ test.each<[string, string[], string[], [string[], string[]][]]>([
     [[[SANG, STOOD], [`${CHAPEL} ${SANG}`]]],
   ],
   ['nothing of two titles that are exchanged', ['Ebb'], [CHAPEL], [[['Ebb'], [CHAPEL]]]],
-])('as changes of their own, a page gets %s', (_, was, now, wanted) => {
+  [
+    'what goes, with those beside it if it stands there twice',
+    [SANG, KETTLE, STOOD],
+    [SANG, `${STOOD} He ran.`],
+    [
+      [
+        [SANG, KETTLE, STOOD],
+        [SANG, KETTLE, `${STOOD} He ran.`],
+      ],
+      [
+        [SANG, KETTLE, STOOD],
+        [SANG, STOOD],
+      ],
+    ],
+    [KETTLE, SANG, KETTLE, STOOD],
+  ],
+])('as changes of their own, a page gets %s', (_, was, now, wanted, own = was) => {
   const join = (lines: string[]) => lines.join('\n\n')
   const edit: SuggestedEdit = { id: '', page: 'Ebb', find: join(was), replace: join(now), reason: '' }
-  const parts = withMovesApart([edit], 0, MOVED, was)
+  const parts = withMovesApart([edit], 0, MOVED, own)
   expect(parts.map(({ find, replace }) => [find, replace])).toEqual(wanted.map((part) => part.map(join)))
 })

@@ -65,62 +65,72 @@ interface Moving {
   isAlone: (line: string) => boolean
 }
 
-/** What comes, the rest, and what goes. Nothing where a new paragraph has some of the old words, too. */
-function partsOf(was: Lines, now: Lines, { own, goes, comes, isAlone }: Moving) {
-  const left = new Set(was)
-  const stood = hasMostOf(was.join('\n'))
-  const stretches = alignedStretches([...was], [...now]).map(({ kind, gone, came }) => {
-    const [old, others] = [was.slice(...gone), now.slice(...came)]
-    const isMove = kind !== 'same' && others.some((line) => !left.has(line) && comes(line) !== undefined)
-    // New paragraphs that stand together come together, or they would lose their order.
-    const coming = !isMove ? [] : kind === 'unaligned' ? others : others.filter((line) => comes(line) !== undefined)
-    const isMixed = isMove && coming.some((line) => comes(line) === undefined && stood(line))
-    return { old, others, coming, isMixed }
-  })
+/** What comes from elsewhere, the rest, or lines in a row that go to the same place, by the index of the first. */
+type Part = 'comes' | 'rest' | number
+
+/** Of the old text or the new one. Its part of the edit takes it out or brings it, and what stays has none. */
+interface Line {
+  text: string
+  isNew: boolean
+  part?: Part
+}
+
+/** The parts of an edit, each as if it were made alone. Nothing where a new paragraph has some of the old words, too. */
+function partsOf(was: Lines, now: Lines, { own, goes, comes, isAlone }: Moving): [Lines, Lines][] {
   // What he has only copied to another page stays, if corrected.
   const stays = hasMostOf(now.join('\n'))
-  const placeOf = (line = '') => (stays(line) ? undefined : goes(line))
-  const isGoing = (line: string) => placeOf(line) !== undefined
-  // Nothing else would tell the place of what comes.
-  const isExchange = was.every(isGoing) && stretches.some(({ coming }) => coming.length > 0)
-  if (isExchange || stretches.some(({ isMixed }) => isMixed)) return []
-  // What gives way to a paragraph from elsewhere goes as that comes: cut before, it could not tell its place.
-  const isReplaced = (coming: Lines) => (line: string) => coming.length === 0 || isGoing(line)
-  const withComing = stretches.flatMap(({ old, coming }) => [...coming, ...old.filter(isReplaced(coming))])
-  const withRest = stretches.flatMap(({ old, others, coming }) => [
-    ...others.filter((line) => !coming.includes(line)),
-    ...old.filter((line) => coming.length > 0 || isGoing(line)),
-  ])
-  const runs = was.reduce<number[][]>((all, line, index) => {
-    const last = all.at(-1)
-    if (!isGoing(line)) return all
-    if (last?.at(-1) === index - 1 && placeOf(was[index - 1]) === placeOf(line)) last.push(index)
-    else all.push([index])
-    return all
-  }, [])
-  const at = own.findIndex((_, start) => was.every((line, index) => line === own[start + index]))
-  const [before, behind] = at < 0 ? [[], []] : [own.slice(0, at), own.slice(at + was.length)]
-  const tellsPlace = (line: string) => isLong(line) && goes(line) === undefined
-  /** With no more of the page than tells the place. The author may have written between the rest, or have cut of it. */
-  function withNearest(lines: Lines): [Lines, Lines] {
-    const [old, made] = [
-      [...before, ...was, ...behind],
-      [...before, ...lines, ...behind],
-    ]
-    const { head, tail } = commonEnds(old, made)
-    const [first, next] = [
-      old.slice(0, head).findLastIndex(tellsPlace),
-      old.slice(old.length - tail).findIndex(tellsPlace),
-    ]
-    const start = first < 0 ? Math.min(head, before.length) : first
-    const left = next < 0 ? Math.min(tail, behind.length) : tail - next - 1
-    return [old.slice(start, old.length - left), made.slice(start, made.length - left)]
-  }
-  // What goes needs no other words to tell its place, unless it stands there twice.
-  const goings = runs.map((run): [Lines, Lines] => {
-    const lines = run.map((index) => was[index] ?? '')
-    return lines.some(isAlone) ? [lines, []] : withNearest(was.toSpliced(run[0] ?? 0, run.length))
+  const places = was.map((line) => (stays(line) ? undefined : goes(line)))
+  let first = 0
+  const goings = places.map((place, index) => {
+    if (place !== places[index - 1]) first = index
+    return place === undefined ? undefined : first
   })
-  const others = [withComing, withRest].filter((lines) => lines.join('\n') !== was.join('\n'))
-  return [...others.map(withNearest), ...goings]
+  const known = new Set(was)
+  const isComing = (line: string) => !known.has(line) && comes(line) !== undefined
+  const lines = alignedStretches([...was], [...now]).flatMap(({ kind, gone, came }): Line[] => {
+    const [old, others] = [was.slice(...gone), now.slice(...came)]
+    if (kind === 'same') return old.map((text) => ({ text, isNew: false }))
+    // What gives way to a paragraph from elsewhere goes as that comes: cut before, it could not tell its place.
+    const part: Part = others.some(isComing) ? 'comes' : 'rest'
+    // New paragraphs that stand together come together, or they would lose their order.
+    const partOf = (line: string) => (kind === 'unaligned' || isComing(line) ? part : 'rest')
+    return [
+      ...others.map((text) => ({ text, isNew: true, part: partOf(text) })),
+      ...old.map((text, index) => ({ text, isNew: false, part: goings[gone[0] + index] ?? part })),
+    ]
+  })
+  const coming = lines.flatMap(({ text, isNew, part }) => (isNew && part === 'comes' ? text : []))
+  const stood = hasMostOf(was.join('\n'))
+  // Nothing else would tell the place of what comes.
+  const isExchange = coming.length > 0 && !goings.includes(undefined)
+  if (isExchange || coming.some((line) => !isComing(line) && stood(line))) return []
+
+  const quoted = quotedIn(own, was, (line) => isLong(line) && goes(line) === undefined)
+  const parts = new Set(lines.map(({ part }) => part))
+  return (['comes', 'rest', ...was.keys()] satisfies Part[])
+    .filter((part) => parts.has(part))
+    .map((part) => {
+      const taken = lines.flatMap((line) => (line.part === part && !line.isNew ? line.text : []))
+      // What goes needs no other words to tell its place, unless it stands there twice.
+      if (typeof part === 'number' && taken.some(isAlone)) return [taken, []]
+      return quoted(lines.flatMap((line) => (line.isNew === (line.part === part) ? line.text : [])))
+    })
+}
+
+/**
+ * Returns what some lines of the page become, with no more of it than tells their place. The author may have written between the rest,
+ * or have cut of it.
+ */
+function quotedIn(own: Lines, was: Lines, tellsPlace: (line: string) => boolean): (now: Lines) => [Lines, Lines] {
+  const at = own.findIndex((_, start) => was.every((line, index) => line === own[start + index]))
+  const [page, start] = at < 0 ? [was, 0] : [own, at]
+  return (now) => {
+    const made = page.toSpliced(start, was.length, ...now)
+    const { head, tail } = commonEnds(page, made)
+    const before = page.slice(0, head).findLastIndex(tellsPlace)
+    const behind = page.slice(page.length - tail).findIndex(tellsPlace)
+    const first = before < 0 ? Math.min(head, start) : before
+    const left = behind < 0 ? Math.min(tail, page.length - start - was.length) : tail - behind - 1
+    return [page.slice(first, page.length - left), made.slice(first, made.length - left)]
+  }
 }
