@@ -116,14 +116,28 @@ test('what one decision moves over two pages is accepted from either', async () 
   expect(book.pages('One')[0]?.join(' ')).toContain(wind)
 })
 
-test('both ends of a move say where its words go, on their pages and in the letter', async () => {
+test.each<[string, Pages, [string, string][]]>([
+  [
+    'to another page',
+    { Ebb: ['Low.'], Flood: [...FLOOD, LAST] },
+    [
+      ['Ebb', 'It goes to “Flood”.'],
+      ['Flood', 'It comes from “Ebb”.'],
+    ],
+  ],
+  [
+    'within its page',
+    { Ebb: SENT.Ebb, Flood: FLOOD.toReversed() },
+    [
+      ['Flood', 'It goes to another place on “Flood”.'],
+      ['Flood', 'It comes from another place on “Flood”.'],
+    ],
+  ],
+])('both ends of a move %s say where its words go, on their pages and in the letter', async (_, pages, said) => {
   const book = await reviewedBook(SENT)
-  await book.review(MOVE)
+  await book.returned(pages)
   const letter = book.read(reviewsOf(book.window()).review!.letterFile)
-  for (const [page, says] of [
-    ['Ebb', 'It goes to “Flood”.'],
-    ['Flood', 'It comes from “Ebb”.'],
-  ] as const) {
+  for (const [page, says] of said) {
     await book.open(page)
     expect([book.window().editor.view.dom.textContent, letter]).toEqual(Array(2).fill(expect.stringContaining(says)))
   }

@@ -1,22 +1,23 @@
-// Where a change takes its words, or has them from. Without that, a move looks like a cut on one page and new words on another.
+// Where a change takes its words, or has them from. Without that, a move looks like a cut at one place and new words at another.
 
 import { groupBy, listText } from '../values'
 import type { SuggestedEdit } from './review'
 
 type Moving = Pick<SuggestedEdit, 'id' | 'page' | 'movesTo' | 'standsOn'>
 
-/** For the author, by the ids of the changes that move words from page to page. */
+/** For the author, by the ids of the changes that move words. */
 export function movesSaid(edits: readonly Moving[]): Map<string, string> {
   const byId = new Map(edits.map((edit) => [edit.id, edit]))
   const moves = edits.flatMap((from) =>
     (from.movesTo ?? []).flatMap((id) => {
       const to = byId.get(id)
-      return to && to.page !== from.page ? { from, to } : []
+      return to ? { from, to } : []
     }),
   )
   const [goings, comings] = [groupBy(moves, ({ from }) => from), groupBy(moves, ({ to }) => to)]
-  const named = (ends: Moving[] = []) => listText([...new Set(ends.map(({ page }) => `“${page}”`))])
   const said = edits.map((edit) => {
+    const placeOf = ({ page }: Moving) => (page === edit.page ? `another place on “${page}”` : `“${page}”`)
+    const named = (ends: Moving[] = []) => listText([...new Set(ends.map(placeOf))])
     const to = named(goings.get(edit)?.map(({ to }) => to))
     const from = named(comings.get(edit)?.map(({ from }) => from))
     const sentences = [
