@@ -7,6 +7,7 @@ import { stageSaid } from '../../shared/house/wording'
 import { Button } from '../design/Button'
 import { Empty } from '../design/messages'
 import { ConfirmQuestion } from '../design/questions'
+import { isAllOnPages } from '../reviews/arrivalTexts'
 import { loadIntake } from '../reviews/start'
 import { houseAccessOf } from '../root/houseAccess'
 import type { Root } from '../root/store'
@@ -95,6 +96,8 @@ function SendLine({ book, send, newest, reload }: Props & { send: HouseSend; new
       if (review) {
         await root.pageSession.shown
         await (await loadIntake()).applyArrivedReview(root, review)
+        // The notice of its arrival tells which of its changes are not.
+        if (!isAllOnPages(review)) return reload()
       } else root.leaveArea()
       root.showGoodNews(
         !isNew

@@ -361,6 +361,25 @@ test('an author opens what was sent, as suggestions too, and takes her book back
   await shows('It is on your Bookshelf already.')
 })
 
+test('an author is told where the house’s only change has no place on her pages', async () => {
+  const house = seedHouse()
+  const { id, maya, rewrite } = await realBook(house)
+  await maya.api.houseSend(id, 'built_in', null, '')
+  const { root } = await areaOf(house, AUTHOR)
+  await press('Open version 1 of “Low Water”')
+  await shows('This is your own copy')
+  await act(() => root().selectPage(ONE))
+  await act(() => root().pageSession.shown)
+  act(() => void root().editor.commands.setContent('Not one wave was left.', { emitUpdate: true }))
+  await rewrite('The tide went far out.')
+  await maya.api.houseSend(id, 'suggestions', await houseChangesAsReview(maya.api, id, 'Gull Books'), '')
+  await act(() => root().goToArea('managed'))
+  await press('Open version 2 of “Low Water”')
+  await shows('1 no longer applies')
+  await shows('1 of its changes could not be placed')
+  expect(document.body).not.toHaveTextContent('are on your pages as suggestions')
+})
+
 test('an author’s page goes back to how it arrived, with all of the house’s suggestions to decide', async () => {
   const house = seedHouse()
   const { id, maya, rewrite } = await realBook(house)

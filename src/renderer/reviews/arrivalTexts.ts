@@ -33,16 +33,26 @@ export function arrivalSays(review: OpenedReview, { bold, notes, byHandPages, re
 }
 
 /** Some may be settled, as the review has come before, or their page or words may be gone: those are on no page to decide. */
-function changesSay({ edits, lost }: OpenedReview, who: string, bold: boolean): string | undefined {
+function changesOf({ edits, lost }: OpenedReview) {
   const changes = edits.filter((edit) => isChange(edit) && !edit.byHand)
-  if (changes.length === 0) return undefined
   const isLost = ({ id }: SuggestedEdit) => lost.includes(id)
   const settled = changes.filter((edit) => edit.outcome && !isLost(edit)).length
-  if (settled === changes.length)
-    return 'All of its changes are settled already: you decided them before, or a later review has them.'
   const pageless = changes.filter(({ outcome, file }) => !outcome && file === '').length
   const unplaced = changes.filter(isLost).length
-  const elsewhere = settled + pageless + unplaced
+  return { all: changes.length, settled, pageless, unplaced, elsewhere: settled + pageless + unplaced }
+}
+
+/** Whether the review has changes, and the author finds each on its page. */
+export function isAllOnPages(review: OpenedReview): boolean {
+  const { all, elsewhere } = changesOf(review)
+  return all > 0 && elsewhere === 0
+}
+
+function changesSay(review: OpenedReview, who: string, bold: boolean): string | undefined {
+  const { all, settled, pageless, unplaced, elsewhere } = changesOf(review)
+  if (all === 0) return undefined
+  if (settled === all)
+    return 'All of its changes are settled already: you decided them before, or a later review has them.'
   const where = bold
     ? forPlatform(
         'Changes that only add words go into your pages as you open them, the new words in bold (Settings > Editing); a change that takes words out waits on its page for ✓ or ✕. ⌘Z on a page takes them back out.',
@@ -54,7 +64,7 @@ function changesSay({ edits, lost }: OpenedReview, who: string, bold: boolean): 
     pageless > 0 && `${ofThem(pageless)} for a page that is not in your book: the letter has the words.`,
     unplaced > 0 &&
       `${unplaced.toLocaleString()} of its changes could not be placed (the words have changed since, or stand there more than once): the letter has them.`,
-    elsewhere < changes.length && where,
+    elsewhere < all && where,
   ]
   return sentences.filter(Boolean).join(' ')
 }
