@@ -96,10 +96,6 @@ export function halfMoveSaid(page: string, { find, replace }: Change, sender: st
 /** What stands among a paragraph's words as an `OBJECT`, which does not tell what it is. */
 export const NAMELESS_OBJECT = 'a line break, a field, a footnote’s mark or a picture'
 
-const PUT_IN = 'Put it in yourself if you want it.'
-
-export const tellsOfNewObject = (sentence: string) => sentence.endsWith(PUT_IN)
-
 export function newObjectSentence(page: string, where: string, sender = YOUR_EDITOR): string {
-  return `On “${page}”, ${where}, ${sender} added ${NAMELESS_OBJECT}. ${PUT_IN}`
+  return `On “${page}”, ${where}, ${sender} added ${NAMELESS_OBJECT}. Put it in yourself if you want it.`
 }

@@ -4,7 +4,7 @@ import { Fragment, type Node } from '@tiptap/pm/model'
 import type { BookFormat } from '../../../../shared/book/formats'
 import { pageNameOf } from '../../../../shared/book/names'
 import type { PageEntry } from '../../../../shared/book/pages/pages'
-import { halfMoveSaid, tellsOfNewObject, withinLimit, YOUR_EDITOR } from '../../../../shared/reviews/byHand'
+import { halfMoveSaid, withinLimit, YOUR_EDITOR } from '../../../../shared/reviews/byHand'
 import { isReviewLetterPage } from '../../../../shared/reviews/conversation'
 import { fewerEdits } from '../../../../shared/reviews/fromCopy/fewerEdits'
 import { pageEditsFromCopy } from '../../../../shared/reviews/fromCopy/pageEdits'
@@ -172,8 +172,7 @@ function pageChanges(
     ? keepingObjects(changes.edits, { was: was.doc, now: now.doc, made: wanted }, elsewhere)
     : changes.edits
   const made = edits === changes.edits ? wanted : accept(edits)
-  // The page that they make tells it better.
-  const notPlaceable = changes.notPlaceable.filter((sentence) => !tellsOfNewObject(sentence))
+  const notPlaceable = [...changes.notPlaceable]
   if (mustTry) notPlaceable.push(...strayObjects(page, was.doc, now.doc, made, sender))
   notPlaceable.push(...objectChanges(page, made, now.doc, sender, elsewhere))
   if (edits.length + notPlaceable.length > 0)
