@@ -23,16 +23,19 @@ export async function withRefusedChanges(pack: Pack, earlier: ProjectRecord): Pr
   const { folder, chapters, notes } = earlier
   if (!handoff.since || !(await wasReturned(folder))) return pack
   const [arrived, base] = await Promise.all([readArrived(folder), handoffBase(folder)])
-  const left = new Map<string, string>()
-  for (const { file } of [...chapters, ...notes])
-    left.set(arrived?.pages?.[file] ?? file, await readPageText(folder, file))
+  const left = await Promise.all(
+    [...chapters, ...notes].map(async ({ file }) => {
+      // The author may have taken the name that he has given a page.
+      return { files: [file, arrived?.pages?.[file]], text: await readPageText(folder, file) }
+    }),
+  )
 
   const { changed = [] } = handoff
   const refused = Object.entries(pageTextsIn(pack)).flatMap(([file, text]) => {
-    const his = left.get(file)
-    const isListed = changed.some((page) => page.file === file)
-    if (isListed || base[file] === undefined || his === text) return []
-    if (his !== undefined && wordsOf(his, earlier) === wordsOf(text, earlier)) return []
+    const his = left.flatMap((page) => (page.files.includes(file) ? page.text : []))
+    const isNew = his.length === 0 && base[file] === undefined
+    const isAsHeLeftIt = his.some((own) => own === text || wordsOf(own, earlier) === wordsOf(text, earlier))
+    if (isNew || isAsHeLeftIt || changed.some((page) => page.file === file)) return []
     return { file, name: pageNameOf(file), kind: 'changed' as const }
   })
   return { ...pack, handoff: { ...handoff, changed: [...changed, ...refused] } }

@@ -140,6 +140,19 @@ describe.each(EXCHANGE_SERVERS)('%s', (_name, start) => {
     expect(await ed.api.authorChanges()).toMatchObject({ pages: { [EBB]: 'Slack water\n' } })
   })
 
+  test('such a page is marked too where the author has taken the name that its editor had given it', async () => {
+    const { ada, book, ed, nextCopy } = await sharedBook(start())
+    const copy = await nextCopy()
+    await ed.api.forBook(copy).renameChapter(EBB, 'Neap')
+    writeFiles(copy, { 'Chapters/Neap.md': 'Slack water\n' })
+    await ed.api.exchangeReturn(REVIEW)
+    await ada.api.forBook(book.root).renameChapter(EBB, 'Neap')
+    await ada.api.forBook(book.root).changedSeen('Chapters/Neap.md')
+    await nextCopy()
+    const { chapters } = ed.host.book.current()
+    expect(chapters.map(({ name, status }) => `${name} ${status}`)).toEqual(['Neap work', 'Flow undefined'])
+  })
+
   test('two editors of one version do not hide each other', async () => {
     const server = start()
     const { ada, ed, nextCopy } = await sharedBook(server)
