@@ -16,6 +16,7 @@ test.each([
   ['The wind, the rain, the cold', 'The wind, the cold', ['=The wind', '-, the rain', '=, the cold']],
   ['I had the wind, the rain', 'I had the rain', ['=I had ', '-the wind, ', '=the rain']],
   ['I sat and hid and ran', 'I sat and ran', ['=I sat ', '-and hid ', '=and ran']],
+  ['I sat in the wind in the rain', 'I sat in the rain', ['=I sat ', '-in the wind ', '=in the rain']],
   ['The wind, the cold', 'The wind, the rain, the cold', ['=The wind, the ', '+rain, the ', '=cold']],
   ['Oh. If I sat. I ran.', 'Oh. I ran.', ['=Oh. ', '-If I sat. ', '=I ran.']],
   ['Oh! He ran.', 'Oh! He sat. He ran.', ['=Oh! ', '+He sat. ', '=He ran.']],

@@ -1,7 +1,7 @@
 import { groupBy } from '../../values'
 import { commonEnds, lcsPairs, MOST_CELLS, type Pair } from './lcs'
 import { endsSentence, STOP } from './sentenceGaps'
-import { endsWithJoint, type IsWhole, leavingWhole, startsWithJoint } from './wholeChanges'
+import { leavingWhole } from './wholeChanges'
 import { wordsBy } from './words'
 
 /** The `same` and `del` parts of a diff join to the old text, the `same` and `ins` parts to the new one. */
@@ -71,17 +71,9 @@ function countWords(tokens: string[]): number {
 function middleDiff(a: string[], b: string[], head: number): DiffPart[] {
   const same = a.slice(0, head).map((_, index): Pair => [index, index])
   const changed = pairsOf(a.slice(head), b.slice(head)).map(([i, j]): Pair => [head + i, head + j])
-  // What comes in has its comma behind it, and so loses none when the author takes out the thing before.
-  const ofCut =
-    (isWhole: IsWhole): IsWhole =>
-    (list, ...span) =>
-      list === a && isWhole(list, ...span)
   const parts: DiffPart[] = []
   let [fromA, fromB] = [0, 0]
-  for (const [i, j] of [
-    ...leavingWhole([...same, ...changed], a, b, startsSentence, ofCut(startsWithJoint), ofCut(endsWithJoint)),
-    [a.length, b.length] as const,
-  ]) {
+  for (const [i, j] of [...leavingWhole([...same, ...changed], a, b, startsSentence), [a.length, b.length] as const]) {
     parts.push(part('del', a.slice(fromA, i)), part('ins', b.slice(fromB, j)), part('same', a.slice(i, i + 1)))
     fromA = i + 1
     fromB = j + 1
