@@ -68,6 +68,8 @@ test(
 
         expect(mergedBook({ was, his: now, hers: was })).toMatchObject({ pages: now, told: [] })
         expect(mergedBook({ was, his: was, hers: other })).toMatchObject({ pages: other, told: [] })
+        const listed = new Set(other.flat())
+        expect(mergedBook({ was, his: was, hers: other }, { listed })).toMatchObject({ pages: other, told: [] })
         expect(mergedBook({ was, his: other, hers: other })).toMatchObject({ pages: other, told: [] })
 
         const { pages: merged, told } = mergedBook({ was, his: now, hers: other })

@@ -54,11 +54,8 @@ interface More {
 }
 
 export function mergedBook(all: Texts, { sent = [], listed = new Set(), knowsHis }: More = {}): Merged {
-  const isLeftIn = (side: Side) => (was: readonly string[], page: number) => areSame(was, all[side][page] ?? [])
-  const [isLeftByHim, isLeftByHer] = [isLeftIn('his'), isLeftIn('hers')]
-  // Most reviews change a few pages of many. The others stay as they are, and so do all if he has changed none.
-  const hasChangedNone = all.was.every(isLeftByHim)
-  const isSame = all.was.map((was, page) => hasChangedNone || (isLeftByHim(was, page) && isLeftByHer(was, page)))
+  // Most reviews change a few pages of many. The others stay as they are.
+  const isSame = all.was.map((was, page) => SIDES.every((side) => areSame(was, all[side][page] ?? [])))
   const changed = (pages: Texts[Side]) => pages.map((lines, page) => (isSame[page] ? [] : lines))
   const texts = { was: changed(all.was), his: changed(all.his), hers: changed(all.hers) }
   const starts = texts.was.map((_, page) => startOf(page))
@@ -235,7 +232,7 @@ function pagesOf(
   hers: readonly string[],
 ): { text: string; before?: string }[][] {
   const pages: { text: string; before?: string }[][] = []
-  /** What tells whether the next cluster belongs to the last paragraph: of each cluster there, what he knows. */
+  /** What tells whether the next cluster belongs to the last paragraph: of each cluster there, what he knows, if anything. */
   let paragraph: Passage[] = []
   for (const cluster of order) {
     const lines = pages.at(-1) ?? []
@@ -250,7 +247,11 @@ function pagesOf(
     let isJoined = paragraph.map((one) => areTogether(one, own)).findLast((one) => one !== undefined)
     paragraph = isJoined ? [...paragraph, own] : [own]
     for (const [index, item] of said.entries()) {
-      if (index > 0) isJoined = areTogetherIn('hers', said[index - 1] as Passage, item)
+      if (index > 0) {
+        isJoined = areTogetherIn('hers', said[index - 1] as Passage, item)
+        // In a list, what follows may belong to a paragraph that she has added.
+        if (!isJoined) paragraph.push(item)
+      }
       const place = item.hers[0]?.paragraph ?? hers.length
       for (const [k, text] of (words.get(item) ?? '').split(PARAGRAPH_BREAK).entries()) {
         const last = isJoined && k === 0 ? lines.at(-1) : undefined
