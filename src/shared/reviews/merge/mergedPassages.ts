@@ -1,6 +1,6 @@
 // What each passage says with the changes of both.
 
-import { cached, groupBy } from '../../values'
+import { cached, groupBy, tiedTogether } from '../../values'
 import { bareText, phrasesIn, wordsIn } from '../text/phrases'
 import { mergedWords } from './mergedWords'
 import { type Passage, SIDES, textOf } from './passages'
@@ -47,38 +47,34 @@ export function mergedPassages(
   const isOnce = cached(onceSearch(was))
   const endsOf = ({ from, to }: Exchange) => (from ? [from, ...to] : to)
   const isMove = ({ from, to }: Exchange) => from !== undefined && to.length > 0
+  const placesOf = (exchange: Exchange) => String(endsOf(exchange).map(({ at }) => at))
 
-  const refused = new Set(all.filter(({ both }) => both === undefined))
   // One of them may have taken words elsewhere that the other has deleted, or put in another place.
-  for (const [phrase, his] of byHim) {
+  const clashing = [...byHim].filter(([phrase, his]) => {
     const hers = byHer.get(phrase)
-    if (!hers || !(isMove(his) || isMove(hers)) || !isOnce(phrase)) continue
-    const [ends, others] = [endsOf(his), endsOf(hers)]
-    if (ends.length !== others.length || ends.some((end, index) => end !== others[index]))
-      for (const end of ends) refused.add(end)
-  }
-  // What he has taken from one passage into another is in both, or in none, if one of the two is as she has it. So is a
-  // quotation mark.
+    return hers && (isMove(his) || isMove(hers)) && placesOf(his) !== placesOf(hers) && isOnce(phrase)
+  })
+  // What he has taken from one passage into another is in both, or in none. So is a quotation mark.
   const taken = [...byHim].filter(([phrase, exchange]) => isMove(exchange) && isOnce(phrase))
-  const exchanges = groupBy(
-    taken.flatMap(([, exchange]) => endsOf(exchange).map((end) => ({ end, exchange }))),
-    ({ end }) => end,
-  )
-  const movesMark = ({ was, his }: Version) => lacksMark(was) !== lacksMark(his)
-  for (const one of refused) {
-    for (const { exchange } of exchanges.get(one) ?? []) for (const end of endsOf(exchange)) refused.add(end)
-    if (movesMark(one))
-      for (const beside of [all[one.at - 1], all[one.at + 1]]) if (beside && movesMark(beside)) refused.add(beside)
-  }
+  const movesMark = ({ was, his }: Version) => was !== his && lacksMark(was) !== lacksMark(his)
+  const marks = all.flatMap((one, index) => {
+    const next = all[index + 1]
+    return next && movesMark(one) && movesMark(next) ? [[one, next]] : []
+  })
+  const together = tiedTogether([...taken.map(([, exchange]) => endsOf(exchange)), ...marks])
+  const unmade = [...all.filter(({ both }) => both === undefined), ...clashing.flatMap(([, his]) => endsOf(his))]
+  const refused = new Set(unmade.flatMap((one) => together.get(one) ?? one))
   const moved = taken.flatMap(([phrase, { from, to }]) =>
     from && !refused.has(from) ? to.map((other) => ({ phrase, from, to: other })) : [],
   )
   return {
     words: new Map(all.map((one) => [one.passage, refused.has(one) ? one.hers : (one.both ?? '')])),
-    told: [...refused].map(({ passage, was, his, hers }): Told => {
-      const [sentence] = [passage.hers, passage.was, passage.his].flat()
-      return { page: sentence?.page ?? 0, was, his, hers }
-    }),
+    told: all
+      .filter((one) => refused.has(one))
+      .map(({ passage, was, his, hers }): Told => {
+        const [sentence] = [passage.hers, passage.was, passage.his].flat()
+        return { page: sentence?.page ?? 0, was, his, hers }
+      }),
     // Three words that one sentence loses and another gets are a correction of each.
     moved: [...groupBy(moved, ({ from, to }) => `${from.at} ${to.at}`).values()].flatMap((phrases) =>
       phrases.length > 1 ? phrases.map(({ phrase, from, to }) => ({ phrase, from: from.passage, to: to.passage })) : [],
