@@ -18,18 +18,23 @@ export function editsClash(edits: readonly TextEdit[], others: readonly TextEdit
 }
 
 function isBefore(one: TextEdit, other: TextEdit, mayTouch: boolean): boolean {
-  const aside = (edit: TextEdit) => sideOf(edit) / 2
-  const gap = other.from + aside(other) - one.to - aside(one)
+  // A new paragraph stands beside the place where it comes in.
+  const gap = other.from + sideOf(other) / 2 - one.to - sideOf(one) / 2
+  return mayTouch || canTouch(one, other) ? gap >= 0 : gap > (mayNeed(one, other) || mayNeed(other, one) ? 1 : 0)
+}
+
+function canTouch(one: TextEdit, other: TextEdit): boolean {
   // Two editors may each add a paragraph there.
   const areNew = sideOf(one) !== 0 && sideOf(other) !== 0 && one.insert !== other.insert
   const areCuts = !one.insert && !other.insert
   // What joins two paragraphs, or parts one, takes none of their words.
   const isOnlySpace = [one, other].some(({ gone, insert }) => !(gone + insert).trim())
-  // Words that the one adds may need the one that the other cuts, on the other side of the space.
-  const [adds, cuts] = one.gone ? [other, one] : [one, other]
-  const mayNeed = sideOf(adds) === 0 && !adds.gone && !cuts.insert && ![adds.insert, cuts.gone].some(endsSentence)
-  return gap > Number(mayNeed) || ((mayTouch || areNew || areCuts || isOnlySpace) && gap === 0)
+  return areNew || areCuts || isOnlySpace
 }
+
+/** Words that the one adds may need the one that the other cuts, on the other side of the space. */
+const mayNeed = (added: TextEdit, cut: TextEdit) =>
+  !added.gone && !cut.insert && sideOf(added) === 0 && ![added.insert, cut.gone].some(endsSentence)
 
 /**
  * Of changes at one place, the lowest comes first: a new paragraph before the next one (-1), other words (0), or a new
