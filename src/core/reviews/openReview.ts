@@ -29,7 +29,7 @@ import { type ArrivedReview, sinceEarlierReturns } from './earlierReturns'
 import type { HouseCopy } from './editorsCopy'
 import { changesInBook } from './mergedChanges'
 import { type OpeningPlan, type PlannedRename, planOpening } from './openingPlan'
-import { privateWordsIn, withPrivateRemarks } from './privateWords'
+import { withoutPrivateRemarks } from './privateWords'
 import { returnedPages } from './returnedAgain'
 import { pageFinder } from './reviewedFiles'
 import { keepLetter, lostChanges, withByHand } from './reviewLetter'
@@ -195,19 +195,15 @@ function chained(first: PageMove[], then: PageMove[]): PageMove[] {
 
 /** What is left to decide of a review, and what opening it will do. Nothing is written yet. */
 async function prepare(project: ProjectRecord, received: Review, arrival: ReviewArrival) {
-  let whole = { ...received, edits: withoutParts(received.edits) }
-  const key = keyOfReview(whole)
-  if (arrival.fromAiApp) whole = await withWiderQuotes(project, await withWordsOfFiles(project, whole))
-  let review = await sinceEarlierReturns(project, { ...whole, key }, arrival)
-  const { confirmed, human } = await trustIn(project, review, arrival)
-  const privateWords = human || review.withPrivate ? [] : await privateWordsIn(project, review)
-  const isPrivate = !human && (review.withPrivate === true || privateWords.length > 0)
-  if (isPrivate) review = withPrivateRemarks(project, review, privateWords)
-  review = await withNotesDue(project, review)
-  const merged = await changesInBook(project, review, confirmed)
+  const whole = { ...received, edits: withoutParts(received.edits) }
+  const quoted = arrival.fromAiApp ? await withWiderQuotes(project, await withWordsOfFiles(project, whole)) : whole
+  const news = await sinceEarlierReturns(project, { ...quoted, key: keyOfReview(whole) }, arrival)
+  const { confirmed, human } = await trustIn(project, news, arrival)
+  const kept = human ? { review: news, isPrivate: false } : await withoutPrivateRemarks(project, news)
+  const merged = await changesInBook(project, await withNotesDue(project, kept.review), confirmed)
   const plan = await planOpening(project, merged.review, { confirmed, newPages: merged.newPages })
-  const told = await withByHand(project, merged.review, plan, arrival.fromAiApp).catch(() => merged.review)
-  return { review: told, plan, human, isPrivate }
+  const review = await withByHand(project, merged.review, plan, arrival.fromAiApp).catch(() => merged.review)
+  return { review, plan, human, isPrivate: kept.isPrivate }
 }
 
 /** The letter and the renames may fail without stopping the review; saving its conversation may not. */

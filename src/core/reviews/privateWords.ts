@@ -53,8 +53,11 @@ const comparable = (text: string) =>
     .replace(/['’]/g, ' ')
     .replace(/\b(?:i|me|my|mine|am|was)\b/gi, (word) => TOLD_BACK[word.toLowerCase()] ?? word)
 
-/** The words of the review that stand on private pages, and on no page that an editor may get. */
-export async function privateWordsIn(project: ProjectRecord, review: Review): Promise<string[]> {
+/** Those that an editor may get. */
+const sentPages = (project: ProjectRecord) => allPages(project).filter((page) => !project.journal.includes(page))
+
+/** The words of the review that stand on private pages, and on no page that is sent. */
+async function privateWordsIn(project: ProjectRecord, review: Review): Promise<string[]> {
   const { folder, journal, meta } = project
   if (journal.length === 0) return []
   // Most letters of an AI app have some phrases in common.
@@ -65,7 +68,7 @@ export async function privateWordsIn(project: ProjectRecord, review: Review): Pr
     return comparable((await mapFew(ownWords, PAGES_AT_ONCE, read)).join('\n'))
   }
   const own = await textOf(journal)
-  const sent = await textOf(allPages(project).filter((page) => !journal.includes(page)))
+  const sent = await textOf(sentPages(project))
 
   const { letter, edits, pages, renamed, structure, notPlaceable } = review
   const fields = JSON.stringify({ letter, edits, pages, renamed, structure, notPlaceable })
@@ -88,21 +91,24 @@ export async function privateWordsIn(project: ProjectRecord, review: Review): Pr
   return [...found.filter((phrase) => !isSent(phrase)), ...names.filter((name) => !isOpen(name))]
 }
 
-/** A remark becomes a note in its page's file, which an editor gets. As a highlight it stays in the review. */
-export function withPrivateRemarks<R extends Review>(
-  project: ProjectRecord,
-  review: R,
-  privateWords: readonly string[],
-): R {
-  const sent = allPages(project).filter((page) => !project.journal.includes(page))
+/**
+ * Whether a review tells of private pages, and the review without the remarks that do: a remark becomes a note in its page's file,
+ * which an editor gets. As a highlight it stays in the review.
+ */
+export async function withoutPrivateRemarks<R extends Review>(project: ProjectRecord, review: R) {
+  const { withPrivate = false, edits } = review
+  // An app that asked for the private pages may tell of them in any words.
+  const words = withPrivate ? [] : await privateWordsIn(project, review)
+  const sent = sentPages(project)
   const isPrivate = ({ page, reason }: SuggestedEdit) =>
-    review.withPrivate
-      ? sent.some(({ name }) => samePageName(name, page))
-      : privateWords.some(phraseSearch(comparable(reason)))
+    withPrivate ? sent.some(({ name }) => samePageName(name, page)) : words.some(phraseSearch(comparable(reason)))
   return {
-    ...review,
-    edits: review.edits.map((edit) =>
-      edit.comment && isPrivate(edit) ? { ...edit, comment: undefined, mark: true } : edit,
-    ),
+    isPrivate: withPrivate || words.length > 0,
+    review: {
+      ...review,
+      edits: edits.map((edit) =>
+        edit.comment && isPrivate(edit) ? { ...edit, comment: undefined, mark: true } : edit,
+      ),
+    },
   }
 }
