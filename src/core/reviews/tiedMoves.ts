@@ -46,7 +46,7 @@ function tied(
     changes.filter((edit) => !left.has(edit.id) && !isTitle(edit)),
     ({ file }) => file,
   )
-  const known = new Map<string, number>()
+  /** Each word between spaces, so that only whole ones are found. */
   const saidIn = cached((text: string) =>
     wordsIn(text)
       .map((word) => ` ${word} `)
@@ -55,31 +55,28 @@ function tied(
   /** Whatever the signs and capitals, but for a scene break. */
   const timesIn = (text: string, words: string) =>
     (saidIn(words) ? saidIn(text).split(saidIn(words)) : text.split(words)).length - 1
-  /** The changes that take out these lines, or bring them. Of lines that are alike, each change has its own. */
-  function changesWith(page: CopyPage | undefined, lines: string, isMade: 'find' | 'replace') {
-    const other = isMade === 'find' ? 'replace' : 'find'
-    const ofPage = changesOn.get(page?.file ?? '') ?? []
-    return new Set(
-      linesOf(lines).flatMap((line) => {
-        const change = ofPage.find((edit) => {
-          const key = `${edit.id} ${isMade} ${line}`
-          const times = known.get(key) ?? 0
-          if (timesIn(edit[isMade], line) - timesIn(edit[other], line) <= times) return false
-          known.set(key, times + 1)
-          return true
-        })
-        return change ?? []
-      }),
-    )
+  const found = new Map<string, number>()
+  /** The changes with more of these lines on one `side` than on the other. Of lines that are alike, each change has its own. */
+  function changesWith(lines: string, side: 'find' | 'replace', file = ''): SuggestedEdit[] {
+    const other = side === 'find' ? 'replace' : 'find'
+    const changes = linesOf(lines).flatMap((line) => {
+      const keyOf = ({ id }: SuggestedEdit) => `${id} ${side} ${line}`
+      const change = changesOn
+        .get(file)
+        ?.find((edit) => timesIn(edit[side], line) - timesIn(edit[other], line) > (found.get(keyOf(edit)) ?? 0))
+      if (change) found.set(keyOf(change), (found.get(keyOf(change)) ?? 0) + 1)
+      return change ?? []
+    })
+    return [...new Set(changes)]
   }
   const places = new Map<SuggestedEdit, Pick<SuggestedEdit, 'movesTo' | 'standsOn' | 'standsAs' | 'outcome'>>()
   for (const { from, to, hers, now } of moved) {
     const page = pages[to]
-    const takers = page ? changesWith(pages[from], hers, 'find') : []
-    const bringers = page?.file ? changesWith(page, now, 'replace') : []
+    const takers = changesWith(hers, 'find', pages[from]?.file)
+    const bringers = page?.file ? changesWith(now, 'replace', page.file) : []
     for (const taker of takers) {
       const place = places.get(taker) ?? {}
-      const others = [...bringers].flatMap(({ id }) => (id === taker.id ? [] : id))
+      const others = bringers.flatMap(({ id }) => (id === taker.id ? [] : id))
       if (others.length > 0) place.movesTo = [...new Set([...(place.movesTo ?? []), ...others])]
       else if (page && !page.file) {
         place.standsOn = page.name
