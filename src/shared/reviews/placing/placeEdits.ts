@@ -108,9 +108,8 @@ function sharingWords(edits: readonly Edit[], stands: (passage: string) => boole
 
 /** Among the words that the author had around them when she last saved the page, or as they were sent. */
 function wordsThere(edits: readonly Edit[], stands: (passage: string) => boolean): readonly Edit[] {
-  if (!edits.some(({ rebased }) => rebased)) return edits
-  const all = [edits.map((edit) => ({ ...edit, ...edit.rebased })), edits]
-  return all.find((edits) => edits.every(({ find }) => stands(find))) ?? edits
+  const rebased = edits.map((edit) => ({ ...edit, ...edit.rebased }))
+  return edits.some((edit) => edit.rebased) && rebased.every(({ find }) => stands(find)) ? rebased : edits
 }
 
 /** When n edits share a find that occurs n times, each gets its place, in order. The keys are indexes of `edits`. */
@@ -126,11 +125,6 @@ function pairDuplicateFinds(blocks: readonly TextBlock[], edits: readonly Edit[]
   return paired
 }
 
-const isOf =
-  <Name extends Quoted['status']>(status: Name) =>
-  (found: Quoted): found is Extract<Quoted, { status: Name }> =>
-    found.status === status
-
 /** Given that all of them are placed, or none. */
 function foundTogether(
   blocks: readonly TextBlock[],
@@ -139,14 +133,16 @@ function foundTogether(
   standsIn: StandsIn,
 ): Found[] {
   const all = (status: 'accepted' | 'ambiguous' | 'not_found'): Found[] => edits.map(() => ({ status }))
-  const areAsQuoted = quoted.every(isOf('placed'))
+  const placed = quoted.flatMap((found) => (found.status === 'placed' ? found : []))
+  const areAsQuoted = placed.length === edits.length
   // What she has added to a paragraph goes along with it.
   const goes = edits.length > 1 || !edits[0]?.replace
   const movesMore = goes && edits.some((edit, index) => quotesPart(blocks, edit, quoted[index]?.at))
-  if (areAsQuoted && !movesMore) return [...quoted]
-  if (quoted.every(isOf('accepted'))) return all('accepted')
-  if (quoted.some(isOf('ambiguous'))) return all('ambiguous')
-  if (quoted.some(isOf('not_found'))) return all('not_found')
+  if (areAsQuoted && !movesMore) return placed
+  const statuses = quoted.map(({ status }) => status)
+  if (statuses.every((status) => status === 'accepted')) return all('accepted')
+  if (statuses.includes('ambiguous')) return all('ambiguous')
+  if (statuses.includes('not_found')) return all('not_found')
   const spans = edits.map(({ find }, index) => {
     const at = quoted[index]?.at
     return at ? paragraphsAt(blocks, at) : standsIn(find)
@@ -155,7 +151,7 @@ function foundTogether(
   const own = inHerWords(blocks, edits, spans)
   // What she has made herself is over, and the others can be made without it.
   if (own?.some(({ status }) => status === 'placed') && own.every(({ status }) => status !== 'not_found')) return own
-  if (areAsQuoted && edits.length > 1) return [...quoted]
+  if (areAsQuoted && edits.length > 1) return placed
   const [one] = quoted
   return edits.length === 1 && one?.status === 'changed' && one.asSent ? [one.asSent] : all('not_found')
 }
