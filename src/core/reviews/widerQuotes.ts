@@ -53,13 +53,13 @@ function widerOn(
   const places = placed.map(({ at }) => wholeOf(at))
   const wider = edits.map((edit, index) => {
     const [placement, lines] = [found[index], linesOf(edit.find)]
+    if (linesOf(edit.replace).length > lines.length) return inWholeParagraphs(blocks, edit)
     // Words that are found only loosely may have marks.
-    const isInLine = placement?.status === 'placed' && placement.at.original.trim() === edit.find.trim() && !lines[1]
-    const addsParagraph = linesOf(edit.replace).length > lines.length
-    if (addsParagraph) return inWholeParagraphs(blocks, edit)
+    const isExact = placement?.status === 'placed' && placement.at.original.trim() === edit.find.trim()
+    if (!isExact || lines.length > 1) return undefined
     // No other change may be made within a passage that gets italics.
     const enough = edit.replace.includes('*') ? 1 : ENOUGH
-    return isInLine ? inContext(blocks, { ...placement, at: wholeOf(placement.at) }, places, enough) : undefined
+    return inContext(blocks, { ...placement, at: wholeOf(placement.at) }, places, enough)
   })
   // Edits with the same words are told apart by their number, so they are all widened or none.
   const asSent = new Set(edits.flatMap(({ find }, index) => (wider[index] ? [] : find)))
@@ -100,16 +100,10 @@ function inContext(
       if (isEnough && findPlaces(blocks, change.find).length === 1) return change
     }
   }
-  const wordsAhead = before.slice(start - pos).split(/(?<=\s)(?=\S)/)
-  const wordsBehind = after.slice(0, end - to).split(/(?<=\S)(?=\s)/)
-  const inLine = withPieces(wordsAhead, wordsBehind, enough)
-  const isNextTo = (words: string, isOther: boolean) => isOther && !words.trim()
-  if (
-    inLine ||
-    isNextTo(before.slice(start - pos), start > pos) ||
-    isNextTo(after.slice(0, end - to), end < pos + text.length)
-  )
-    return inLine
+  const [ahead, behind] = [before.slice(start - pos), after.slice(0, end - to)]
+  const inLine = withPieces(ahead.split(/(?<=\s)(?=\S)/), behind.split(/(?<=\S)(?=\s)/), enough)
+  const isBesideOther = (start > pos && !ahead.trim()) || (end < pos + text.length && !behind.trim())
+  if (inLine || isBesideOther) return inLine
   return withPieces(
     [...blocks.slice(0, index).map(({ text }) => text + PARAGRAPH_BREAK), before],
     [after, ...blocks.slice(index + 1).map(({ text }) => PARAGRAPH_BREAK + text)],
