@@ -246,3 +246,24 @@ test('a sentence that she has not let him join to another stays when he goes on 
     ['Petra slept late. He ran. The wind turned at noon.', 'Nobody came down today.'],
   ])
 })
+
+const [TIDE, BELL, NETS, RAIN, NEW] = [
+  'The tide went out before noon.',
+  'Somebody had rung the old bell.',
+  'Petra mended her nets by the wall.',
+  'It rained all night on the island.',
+  'Nobody had asked the harbour master.',
+]
+
+test.each([
+  ['cut the next one', [TIDE, BELL, RAIN]],
+  ['put another in the place of the one before', [NEW, BELL, NETS, RAIN]],
+  ['written one before it', [TIDE, NEW, BELL, NETS, RAIN]],
+  ['joined it to the one before', [`${TIDE} ${BELL}`, NETS, RAIN]],
+  ['put it elsewhere', [TIDE, NETS, RAIN, BELL]],
+  ['corrected it', [TIDE, BELL.replace('old', 'great'), NETS, RAIN]],
+  ['written on behind it', [TIDE, `${BELL} ${NEW}`, NETS, RAIN]],
+])('what he had cut, and has put back where she has kept it, changes nothing when she has %s', (_, hers) => {
+  const sent = [[TIDE, BELL, NETS, RAIN]]
+  expect(mergedBook({ was: [[TIDE, NETS, RAIN]], his: sent, hers: [hers] }, { sent }).pages).toEqual([hers])
+})

@@ -9,6 +9,7 @@ import { cached, groupBy } from '../../values'
 import { inSameOrder } from '../text/lcs'
 import { areSame, PARAGRAPH_BREAK } from '../text/lines'
 import { wordsIn } from '../text/phrases'
+import { commonBase } from './commonBase'
 import { mergedPassages, type Told } from './mergedPassages'
 import { type Passage, partedLine, passagesIn, SIDES, type Side, sentencesOf, textOf } from './passages'
 
@@ -57,13 +58,14 @@ export function mergedBook(all: Texts, { sent = [], listed = new Set(), knowsHis
   // Most reviews change a few pages of many. The others stay as they are.
   const isSame = all.was.map((was, page) => SIDES.every((side) => areSame(was, all[side][page] ?? [])))
   const changed = (pages: Texts[Side]) => pages.map((lines, page) => (isSame[page] ? [] : lines))
-  const texts = { was: changed(all.was), his: changed(all.his), hers: changed(all.hers) }
+  const given = { was: changed(all.was), his: changed(all.his), hers: changed(all.hers) }
+  const texts = { ...given, was: commonBase(given, changed(sent)) }
   const starts = texts.was.map((_, page) => startOf(page))
   const parted = cached(partedLine)
   const sentencesIn = (side: Side) => sentencesOf(texts[side], parted)
   const sentences = { was: sentencesIn('was'), his: sentencesIn('his'), hers: sentencesIn('hers') }
   const pageWhenSent = new Map(sentencesOf(changed(sent), parted).map(({ text, page }) => [text, page]))
-  const passageOf = passagesIn(sentences, ({ text }) => knowsHis || pageWhenSent.has(text))
+  const passageOf = passagesIn(sentences, knowsHis)
   function rowOf(side: Side): Passage[] {
     const onPages = groupBy(sentences[side], ({ page }) => page)
     const passages = starts.flatMap((start, page) => [
@@ -174,8 +176,6 @@ function orderOfBoth(
   const pageIn = (side: Side, item: Passage) => item[side][0]?.page
   const leaves = (item: Passage, side: Side) => pageIn('was', item) !== pageIn(side, item)
   function followsHim(item: Passage): boolean {
-    // He had cut it, and it stands where he has put it back.
-    if (isKept(item) && !known.has(item)) return pageIn('his', item) !== undefined
     if (!movedByHim.has(item) || isReplaced(item)) return false
     // What she has only put elsewhere on its page goes with him to another.
     return !movedByHer.has(item) || isKept(item) || (leaves(item, 'his') && !leaves(item, 'hers'))

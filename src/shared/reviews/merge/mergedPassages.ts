@@ -40,7 +40,7 @@ export function mergedPassages(
     const [was, his, hers] = SIDES.map((side) => textOf(passage[side])) as [string, string, string]
     const isKept = his !== '' && his !== was && sent.has(hers)
     const isOfEach = !was && his && hers && his !== hers
-    const both = (isOfEach ? undefined : mergedWords(was, his, hers)) ?? (isKept ? his : undefined)
+    const both = isOfEach ? undefined : (mergedWords(was, his, hers) ?? (isKept ? his : undefined))
     return { passage, at, was, his, hers, both }
   })
   const [byHim, byHer] = [exchangesIn(all, 'his'), exchangesIn(all, 'hers')]
