@@ -9,7 +9,7 @@ import { compact, groupBy } from '../../shared/values'
 import type { WordCopy } from '../../shared/word/wordReview'
 import { textsAsSent } from '../exchange/sendings'
 import { isOfReview, type KeyedReview, listEditorReviews, type ReviewConversation } from './conversations'
-import type { CopyPage, HouseCopy } from './editorsCopy'
+import type { CopyPage, HouseCopy, Texts } from './editorsCopy'
 import { returnedCopy } from './returnedAgain'
 
 export interface ArrivedReview extends KeyedReview {
@@ -21,7 +21,9 @@ export interface ArrivedReview extends KeyedReview {
   /** The pages of the copy. What the author has decided of an earlier return stays so. */
   copy: CopyPage[]
   /** The texts that went out with it, by file. None of a review that was made on the book as it is. */
-  asSent: ReadonlyMap<string, string>
+  asSent: Texts
+  /** Those that came back, if they are known. */
+  asReturned?: Texts
   /** As they were sent, if the copy was returned since. */
   sent: string[][]
   /** What she has still to decide of that. */
@@ -107,6 +109,7 @@ export async function sinceEarlierReturns(
     copy: copy.pages,
     sent: copy.sent,
     asSent,
+    asReturned: fromHouse?.now,
     open: fromHouse?.open ?? (goesOn && last ? leftOf(last, reviews) : []),
     isOver,
   }

@@ -13,14 +13,27 @@ export interface Known {
   headings: ReadonlySet<string>
 }
 
-export const knownIn = (blocks: readonly ReadBlock[]): Known => ({
-  holders: new Map(
-    blocks.flatMap(({ text, inTable, list }) =>
-      inTable || list ? [[text.trim(), inTable ? 'cell' : 'list'] as const] : [],
+const headingsIn = (blocks: readonly ReadBlock[]) => blocks.flatMap(({ text, heading }) => (heading ? text.trim() : []))
+
+/** A heading that the editor has put in the place of another is known by his edits, or by his pages if they are `returned`. */
+export function knownIn(
+  hers: readonly ReadBlock[],
+  { edits, returned }: { edits: readonly Change[]; returned: readonly ReadBlock[] },
+): Known {
+  const headings = new Set(headingsIn(hers))
+  const reworded = edits.flatMap(({ find, replace }) => {
+    const [was, now] = [linesOf(find), linesOf(replace)]
+    return was.length === now.length ? now.filter((_, index) => headings.has(was[index] ?? '')) : []
+  })
+  return {
+    holders: new Map(
+      hers.flatMap(({ text, inTable, list }) =>
+        inTable || list ? [[text.trim(), inTable ? 'cell' : 'list'] as const] : [],
+      ),
     ),
-  ),
-  headings: new Set(blocks.flatMap(({ text, heading }) => (heading ? text.trim() : []))),
-})
+    headings: new Set([...headings, ...reworded, ...headingsIn(returned)]),
+  }
+}
 
 interface Merged {
   /** What the author has in the place of each paragraph. */
@@ -52,6 +65,6 @@ export function withBorders(
   return lines.map((text, index) => {
     const [last, own] = [holders[index - 1], holders[index]]
     const walled = own === 'cell' || last === 'cell'
-    return { text, walled, apart: own !== last || walled, heading: known.headings.has(before[index] ?? '') }
+    return { text, walled, apart: own !== last || walled, heading: known.headings.has(before[index] ?? text) }
   })
 }

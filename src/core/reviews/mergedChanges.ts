@@ -68,7 +68,7 @@ function isStillThere({ hers, now }: Moved): boolean {
 export function mergedChanges(
   project: ProjectRecord,
   texts: ReadonlyMap<string, string>,
-  { copy, sent, open }: ArrivedReview,
+  { edits: received, asReturned, copy, sent, open }: ArrivedReview,
   leaving: readonly SuggestedEdit[],
   mayAdd: boolean,
 ): MergedChanges {
@@ -79,7 +79,8 @@ export function mergedChanges(
   const [openOn, leavingOn] = [open, leaving].map((edits) => groupBy(edits, ({ file }) => file))
   const blocks = pages.map(({ file }) => pageBlocks(texts.get(file) ?? '', project.format))
   const hers = pages.map(({ file }, index) => made(paragraphsIn(blocks[index] ?? []), leavingOn?.get(file) ?? []))
-  const known = knownIn(blocks.flat())
+  const returned = [...(asReturned?.values() ?? [])].flatMap((text) => pageBlocks(text, project.format))
+  const known = knownIn(blocks.flat(), { edits: received, returned })
   const merged = mergedBook(
     {
       was: pages.map(({ was }) => was),

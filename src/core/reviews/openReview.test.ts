@@ -1255,3 +1255,17 @@ test('the author is not asked to put in what comes along with a paragraph from a
   const { byHand } = await openEditorReview(project, cleanReview({ format: 2, edits }), { fromHouse })
   expect(byHand).toEqual([])
 })
+
+test('a heading in whose place a house has put another stays one, apart from the new paragraph above it', async () => {
+  const textsOf = (...lines: string[]) => new Map([['Chapters/One.md', lines.join('\n\n')]])
+  const fromHouse = {
+    was: textsOf('Ann ran home.', '## Night', 'Dee ate.'),
+    now: textsOf('Ann ran home.', 'Bea sat.', '## Morning', 'Dee ate.'),
+  }
+  const { project } = await tempBook(Object.fromEntries(fromHouse.was))
+  const { edits } = await openEditorReview(project, cleanReview({ format: 2, edits: [] }), { fromHouse })
+  expect(edits.map(({ find, replace }) => [find, replace])).toEqual([
+    ['Ann ran home.', 'Ann ran home.\n\nBea sat.'],
+    ['Night', 'Morning'],
+  ])
+})
