@@ -90,7 +90,8 @@ export function passagesIn(texts: Passage, knowsHis = false): ReadonlyMap<Senten
   }
   sameSentences(texts.was, texts.hers).forEach(tie)
   sameSentences(texts.was, texts.his).forEach(tie)
-  for (const side of ['hers', 'his'] as const) replacedIn(texts, side, (one) => passageOf.get(one)).forEach(tie)
+  if (!knowsHis)
+    for (const side of ['hers', 'his'] as const) replacedIn(texts, side, (one) => passageOf.get(one)).forEach(tie)
   // Both may have written the same. On another page, a new sentence is a second one, unless she has had his.
   const known = texts.hers.flatMap((hers): Pair[] => (passageOf.get(hers)?.his ?? []).map((his) => [hers, his]))
   // A new page of both has its title once.
