@@ -46,25 +46,27 @@ function tied(
     changes.filter((edit) => !left.has(edit.id) && !isTitle(edit)),
     ({ file }) => file,
   )
-  /** Each word between spaces, so that only whole ones are found. */
+  /** Each word between spaces, so that only whole ones are found. A scene break has none. */
   const saidIn = cached((text: string) =>
-    wordsIn(text)
+    linesOf(text)
+      .flatMap((line) => (wordsIn(line).length > 0 ? wordsIn(line) : line))
       .map((word) => ` ${word} `)
       .join(''),
   )
-  /** Whatever the signs and capitals, but for a scene break. */
-  const timesIn = (text: string, words: string) =>
-    (saidIn(words) ? saidIn(text).split(saidIn(words)) : text.split(words)).length - 1
-  const found = new Map<string, number>()
-  /** The changes with more of these lines on one `side` than on the other. Of lines that are alike, each change has its own. */
+  const timesIn = (text: string, words: string) => text.split(words).length - 1
+  /** What no line has been found in yet. So of lines that are alike, each change has its own. */
+  const free = new Map<string, string>()
+  /** The changes with more of these lines on one `side` than on the other. */
   function changesWith(lines: string, side: 'find' | 'replace', file = ''): SuggestedEdit[] {
     const other = side === 'find' ? 'replace' : 'find'
+    const freeIn = (edit: SuggestedEdit) => free.get(`${edit.id} ${side}`) ?? saidIn(edit[side])
     const changes = linesOf(lines).flatMap((line) => {
-      const keyOf = ({ id }: SuggestedEdit) => `${id} ${side} ${line}`
-      const change = changesOn
-        .get(file)
-        ?.find((edit) => timesIn(edit[side], line) - timesIn(edit[other], line) > (found.get(keyOf(edit)) ?? 0))
-      if (change) found.set(keyOf(change), (found.get(keyOf(change)) ?? 0) + 1)
+      const words = saidIn(line)
+      const changeWith = (textOf: (edit: SuggestedEdit) => string) =>
+        changesOn.get(file)?.find((edit) => timesIn(textOf(edit), words) > timesIn(saidIn(edit[other]), words))
+      // Words that leave a sentence which moves have moved with it.
+      const change = changeWith(freeIn) ?? changeWith((edit) => saidIn(edit[side]))
+      if (change) free.set(`${change.id} ${side}`, freeIn(change).replace(words, ''))
       return change ?? []
     })
     return [...new Set(changes)]

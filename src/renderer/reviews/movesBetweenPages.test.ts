@@ -100,6 +100,16 @@ test('an undo puts back what went from another page, though a line like it stand
   expect(book.pages('Ebb', 'Flood')).toEqual([pages.Ebb, pages.Flood])
 })
 
+test('a short line goes with the scene in which it stands', async () => {
+  const scene = ['“Where is Victor going with the old ferry?”', '“Victor? Where?”', 'Nell went back to her nets.']
+  const book = await reviewedBook({ Ebb: ['Low.', ...scene], Flood: FLOOD })
+  await book.returned({ Ebb: ['Low.'], Flood: [...FLOOD, ...scene] })
+  await book.open('Ebb')
+  await book.accept('Victor')
+  await book.decideAll('rejected')
+  expect(book.pages('Ebb', 'Flood')).toEqual([['Low.'], [...FLOOD, ...scene]])
+})
+
 test('what one decision moves over two pages is accepted from either', async () => {
   const [proper, wind, parrot] = [
     'This seemed quite proper.',
