@@ -7,11 +7,10 @@ import { changesFrom } from '../../shared/exchange/reviewCopy'
 import { pageBlocks } from '../../shared/pageHtml/pageBlocks'
 import { plainLine, saidWhole } from '../../shared/reviews/byHand'
 import { pageEditsFromCopy } from '../../shared/reviews/fromCopy/pageEdits'
-import { type Moved, mergedBook } from '../../shared/reviews/merge/mergedBook'
+import { mergedBook } from '../../shared/reviews/merge/mergedBook'
 import { isChange, type ReviewPage, type SuggestedEdit } from '../../shared/reviews/review'
-import { wordSet } from '../../shared/reviews/text/align'
 import { areSame } from '../../shared/reviews/text/lines'
-import { LEAST_LEFT, shareOn } from '../../shared/reviews/text/phrases'
+import { hasPhraseOf } from '../../shared/reviews/text/phrases'
 import { cached, groupBy } from '../../shared/values'
 import { readPageText } from '../book/pages/pageStore'
 import type { ArrivedReview } from './earlierReturns'
@@ -55,12 +54,6 @@ function pagesOfBook(copy: readonly CopyPage[], files: readonly string[]): CopyP
   ]
 }
 
-/** With little of its words left, it is another that has come in its place. */
-function isStillThere({ hers, now }: Moved): boolean {
-  const words = wordSet(now)
-  return [...wordSet(hers)].every((word) => words.has(word)) || shareOn(now)(hers) >= LEAST_LEFT
-}
-
 /**
  * `texts` has the author's pages by file, and `leaving` are cuts of what another editor has put on new pages: there it is changed,
  * and not where it still stands too. New pages come into the book only if the editor may add some.
@@ -92,7 +85,8 @@ export function mergedChanges(
   const both = merged.pages
   // What she has not decided yet is made in one text, and moves from hers.
   const { moved: all, before } = open.length > 0 ? mergedBook({ was: hers, his: both, hers }) : merged
-  const moved = all.filter(isStillThere)
+  // Without a phrase of it, it is another that has come in its place.
+  const moved = all.filter(({ hers, now }) => hasPhraseOf(now, hers))
   const notPlaceable: string[] = []
   const changes = pages.flatMap(({ name, file, was, now, edits }, index): SuggestedEdit[] => {
     const [own = [], merged = []] = [hers[index], both[index]]

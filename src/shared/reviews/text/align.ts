@@ -3,7 +3,7 @@
 import { sum } from '../../values'
 import { lcsPairs, type Pair } from './lcs'
 import { PARAGRAPH_BREAK } from './lines'
-import { phraseSearch, phrasesOf } from './phrases'
+import { hasPhraseOf } from './phrases'
 import { comparableTokens } from './wordDiff'
 import { wordsBy } from './words'
 
@@ -196,7 +196,7 @@ export function likeness(a: ReadonlySet<string>, b: ReadonlySet<string>): number
 /** A long paragraph has most words of many a short line, but whole phrases only of one that it may have been cut down to. */
 function isByChance(line: string, other: string): boolean {
   const [short = '', long = ''] = [line, other].sort((a, b) => a.length - b.length)
-  return short.length * 3 < long.length && !phrasesOf(short).some(phraseSearch(long))
+  return short.length * 3 < long.length && !hasPhraseOf(long, short)
 }
 
 /** From 0 for the same words to 2 for a whole rewrite. */

@@ -52,6 +52,9 @@ export function phraseSearch(text: string): (phrase: string) => boolean {
   }
 }
 
+/** Whether the other text has any phrase of one, or all of one that is shorter than that. */
+export const hasPhraseOf = (other: string, one: string) => phrasesOf(one).some(phraseSearch(other))
+
 /** Returns the items that have any of some phrases or lines, each with how many. */
 export function sharingSearch<T>(items: readonly T[], keysOf: (item: T) => Iterable<string>) {
   const holders = new Map<string, T[]>()
