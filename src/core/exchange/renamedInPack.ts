@@ -6,7 +6,8 @@ import { nameKey, withoutMd } from '../../shared/book/names'
 import type { PageMove } from '../../shared/book/pages/pages'
 import type { ProjectRecord } from '../../shared/book/project'
 import { isPageEntry } from '../../shared/exchange/pack'
-import { isLong, LEAST_STANDING, shareOn } from '../../shared/reviews/text/phrases'
+import { samePages } from '../../shared/reviews/merge/samePages'
+import { linesOf } from '../../shared/reviews/text/lines'
 import type { ZipEntry } from '../archive/zipFormat'
 import { changePages } from '../book/loadProject'
 import { readPageText } from '../book/pages/pageStore'
@@ -19,10 +20,8 @@ interface Page {
   text: string
 }
 
-/** How much of each page the other has. Any page may have the words of one that is hardly begun. */
-function likeness({ text }: Page, other: Page): number {
-  return isLong(text) ? Math.min(shareOn(other.text)(text), shareOn(text)(other.text)) : 0
-}
+/** Without its title, which may be another now. */
+const bodyOf = ({ text }: Page) => linesOf(text).filter((line) => !line.startsWith('#'))
 
 /** The pages that only the pack has, and that the author's book may get. */
 async function addedPages(project: ProjectRecord, entries: readonly ZipEntry[], own: readonly string[]) {
@@ -40,17 +39,18 @@ export function renameAsInPack(root: string, { entries }: Pack): Promise<PageMov
     const own = [...project.chapters, ...project.notes].map(({ file }) => file)
     const added = await addedPages(project, entries, own)
     const names = new Set(added.length > 0 ? entries.map(({ name }) => name) : own)
-    const pairs: { file: string; to: string; alike: number }[] = []
-    for (const file of own.filter((file) => !names.has(file))) {
-      const page = { file, text: await readPageText(root, file).catch(() => '') }
-      for (const other of added) {
-        const alike = nameKey(file) === nameKey(other.file) ? 1 : likeness(page, other)
-        if (alike >= LEAST_STANDING) pairs.push({ file, to: other.file, alike })
-      }
-    }
+    const gone: Page[] = []
+    for (const file of own.filter((file) => !names.has(file)))
+      gone.push({ file, text: await readPageText(root, file).catch(() => '') })
+    const sameNames = gone.flatMap((page, index) => {
+      const other = added.findIndex(({ file }) => nameKey(file) === nameKey(page.file))
+      return other < 0 ? [] : [[index, other] as const]
+    })
     const renamed = new Map<string, string>()
-    for (const { file, to } of pairs.sort((a, b) => b.alike - a.alike))
-      if (!renamed.has(file) && ![...renamed.values()].includes(to)) renamed.set(file, to)
+    for (const [index, other] of [...sameNames, ...samePages(gone.map(bodyOf), added.map(bodyOf))]) {
+      const [from = '', to = ''] = [gone[index]?.file, added[other]?.file]
+      if (!renamed.has(from) && ![...renamed.values()].includes(to)) renamed.set(from, to)
+    }
     const wanted = [...renamed].map(([file, to]) => ({ file, stem: withoutMd(fileNameOf(to)), folder: folderOf(to) }))
     return renameInPlace(project, wanted, {})
   })

@@ -5,8 +5,8 @@ import { samePageName } from '../../shared/book/names'
 import { allPages, type ProjectRecord } from '../../shared/book/project'
 import { editsOf, type ReturnedPage } from '../../shared/reviews/conversation'
 import { goesOn } from '../../shared/reviews/goesOn'
+import { samePages } from '../../shared/reviews/merge/samePages'
 import { isChange, type RenamedPage, type Review } from '../../shared/reviews/review'
-import { hasMostOf } from '../../shared/reviews/text/phrases'
 import type { WordCopy } from '../../shared/word/wordReview'
 import type { ReviewConversation } from './conversations'
 import { type CopyPage, editorsCopy, pagesInWord, type Texts } from './editorsCopy'
@@ -96,11 +96,16 @@ function knownPages(project: ProjectRecord, come: readonly CopyPage[], added: re
   const renamed: RenamedPage[] = []
   const left = new Set(come)
   const isNamed = (page: CopyPage) => added.some(({ name }) => samePageName(page.name, name))
-  const known = added.flatMap(({ name, lines, added: file }): CopyPage | [] => {
+  const alike = samePages(
+    added.map(({ lines }) => lines),
+    come.map((page) => (isNamed(page) ? [] : page.now)),
+  )
+  const known = added.flatMap(({ name, lines, added: file }, index): CopyPage | [] => {
     if (file === undefined) return []
-    const page =
-      [...left].find((one) => samePageName(one.name, name)) ??
-      [...left].find((one) => !isNamed(one) && hasMostOf(one.now.join('\n'))(lines.join('\n')))
+    const page = [
+      ...come.filter((one) => samePageName(one.name, name)),
+      ...alike.flatMap(([was, now]) => (was === index && come[now]) || []),
+    ].find((one) => left.has(one))
     if (page) left.delete(page)
     const inBook = names.get(file)
     if (page && inBook !== undefined && page.name !== name && samePageName(inBook, name))

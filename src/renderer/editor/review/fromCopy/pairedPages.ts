@@ -2,9 +2,9 @@
 
 import { folderOf } from '../../../../shared/book/folders'
 import type { Arrival } from '../../../../shared/exchange/records'
-import { sameSentences, sentencesOf } from '../../../../shared/reviews/merge/passages'
+import { samePages } from '../../../../shared/reviews/merge/samePages'
 import { bareText } from '../../../../shared/reviews/text/phrases'
-import { groupBy, groupsOf, uniqueBy } from '../../../../shared/values'
+import { groupBy, uniqueBy } from '../../../../shared/values'
 import type { ReadPages } from './pageParagraphs'
 
 /** The texts of pages, by file. */
@@ -47,24 +47,18 @@ export function pairPages(read: ReadPages, base: Pages, now: Pages, arrived?: Ar
   return { fileNow: (file) => fileNow.get(file), fileBefore: (file) => fileBefore.get(file) }
 }
 
-/**
- * The files of pages that have most of their sentences in common, in pairs. A page that still has its own file comes first, then
- * those that have the most.
- */
+/** The files of pages that read alike, in pairs. A page that still has its own file comes first. */
 function pagesAlike(read: ReadPages, base: Pages, now: Pages, gone: string[], come: string[]) {
   if (gone.length === 0 || come.length === 0) return []
   // Any letter may begin and end like another.
   const isTelling = (line: string) => Object.values(base).filter((text) => text.includes(line)).length < 2
   const linesOf = (text = '') => uniqueBy(read(text).body, bareText).filter(isTelling)
-  const was = sentencesOf([...gone.map((file) => linesOf(base[file])), ...come.map(() => [])])
-  const is = sentencesOf([...gone.map(() => []), ...come.map((file) => linesOf(now[file]))])
-  const sizes = groupBy(was, ({ page }) => page)
-  return groupsOf(sameSentences(was, is), ([one, same]) => `${one.page} ${same.page}`)
-    .filter(({ length, 0: [one] }) => length * 2 > (sizes.get(one.page)?.length ?? 0))
-    .map(({ length, 0: [one, same] }) => {
-      const [from = '', to = ''] = [gone[one.page], come[same.page - gone.length]]
-      return { from, to, length }
-    })
+  const pairs = samePages(
+    gone.map((file) => linesOf(base[file])),
+    come.map((file) => linesOf(now[file])),
+  )
+  return pairs
+    .map(([was, is]) => ({ from: gone[was] ?? '', to: come[is] ?? '' }))
     .filter(({ from, to }) => folderOf(from) === folderOf(to))
-    .sort((a, b) => Number(b.from === b.to) - Number(a.from === a.to) || b.length - a.length)
+    .sort((a, b) => Number(b.from === b.to) - Number(a.from === a.to))
 }
