@@ -3,7 +3,7 @@
 import { changesFrom } from '../../shared/exchange/reviewCopy'
 import { quote } from '../../shared/reviews/byHand'
 import { linesOf } from '../../shared/reviews/text/lines'
-import { isLong, LEAST_STANDING, phraseSearch, phrasesOf } from '../../shared/reviews/text/phrases'
+import { hasMostOf, isLong } from '../../shared/reviews/text/phrases'
 import { SENTENCE_GAP } from '../../shared/reviews/text/sentenceGaps'
 import { suggestionEdits } from '../../shared/reviews/text/suggestionEdits'
 import { groupBy } from '../../shared/values'
@@ -23,15 +23,12 @@ function linesMoved(change: ProposedChange): string[] {
   return lines.length > 0 ? lines : linesGone(change)
 }
 
-/** Returns the pages that have most of some phrases. */
+/** Returns the pages that have most of some lines. */
 async function pageSearch(root: Root) {
   await root.pageSession.flush()
   const pages = await root.bookSession.api.readAllChapters().catch(() => [])
-  const searched = pages.map(({ file, text }) => ({ file, has: phraseSearch(text) }))
-  return (phrases: readonly string[]) =>
-    searched.flatMap(({ file, has }) =>
-      phrases.length > 0 && phrases.filter(has).length >= phrases.length * LEAST_STANDING ? file : [],
-    )
+  const searched = pages.map(({ file, text }) => ({ file, has: hasMostOf(text) }))
+  return (...lines: readonly string[]) => searched.flatMap(({ file, has }) => (has(lines.join('\n')) ? file : []))
 }
 
 /** Before these are shown or made: what the author has deleted on its new page, or with that, stays on the old one. */
@@ -46,7 +43,7 @@ export async function keepDeleted(root: Root, changes: readonly ProposedChange[]
     const lines = linesMoved(change)
     // A few words may stand anywhere, and are where the others went.
     const all = lines.some(isLong) ? lines : (together.get(placeOf(change))?.flatMap(linesMoved) ?? [])
-    return pagesWith(all.flatMap(phrasesOf)).some((file) => file !== change.file)
+    return pagesWith(...all).some((file) => file !== change.file)
   }
   const deleted = changesNow(root, due).filter((change) => isUndecided(change) && !isThere(change))
   if (deleted.length === 0 || !sameBookOpen(root)) return
@@ -72,11 +69,11 @@ export async function doubledIn(
     const isMade = change.status === 'accepted'
     const longIn = (text: string) => text.split(SENTENCE_GAP).filter(isLong)
     const takenOut = rebased ? longIn(find).filter((one) => !rebased.find.includes(one)) : []
-    const isElsewhere = pagesWith(linesMoved(change).flatMap(phrasesOf)).some((file) => file !== change.file)
+    const isElsewhere = pagesWith(...linesMoved(change)).some((file) => file !== change.file)
     const left = isElsewhere ? linesGone(change) : []
     const line = isMade
-      ? takenOut.find((words) => pagesWith(phrasesOf(words)).length > 1)
-      : left.find((words) => pagesWith(phrasesOf(words)).includes(change.file ?? ''))
+      ? takenOut.find((words) => pagesWith(words).length > 1)
+      : left.find((words) => pagesWith(words).includes(change.file ?? ''))
     return line ? { change, line, isMade } : []
   })
   const [first] = doubled

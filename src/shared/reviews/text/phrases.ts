@@ -85,17 +85,11 @@ export function isMostLeft(passage: string, later: string): boolean {
   return kept > 0 && kept >= was.length * LEAST_STANDING
 }
 
-/** Returns how much of a passage the text has, from 0 to 1. */
-export function shareOn(text: string): (passage: string) => number {
-  const isOn = phraseSearch(text)
-  return (passage) => {
-    const phrases = phrasesOf(passage)
-    return phrases.filter(isOn).length / Math.max(phrases.length, 1)
-  }
-}
-
 /** Returns whether a passage stands in the text, corrected or not. */
 export function hasMostOf(text: string): (passage: string) => boolean {
-  const shareOf = shareOn(text)
-  return (passage) => shareOf(passage) >= LEAST_STANDING
+  const isOn = phraseSearch(text)
+  return (passage) => {
+    const phrases = linesOf(passage).flatMap(phrasesOf)
+    return phrases.length > 0 && phrases.filter(isOn).length >= phrases.length * LEAST_STANDING
+  }
 }
