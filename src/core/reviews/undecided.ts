@@ -4,11 +4,11 @@ import { samePageName } from '../../shared/book/names'
 import type { ProjectRecord } from '../../shared/book/project'
 import { isAuthorsHouseCopy } from '../../shared/house/houseHandoff'
 import { type CurrentReview, type DueRemarks, editsOf, idsOfMoving, twinKeys } from '../../shared/reviews/conversation'
+import { movedTogether } from '../../shared/reviews/merge/movedTogether'
 import { placeEdits } from '../../shared/reviews/placing/placeEdits'
 import { FROM_WORD, isChange, isUndecided, type SuggestedEdit } from '../../shared/reviews/review'
 import { linesBrought, linesOf, linesTaken } from '../../shared/reviews/text/lines'
 import { blocksOf, looseText } from '../../shared/reviews/text/locate'
-import { hasMostOf } from '../../shared/reviews/text/phrases'
 import { compact, groupBy } from '../../shared/values'
 import { readPageText } from '../book/pages/pageStore'
 import {
@@ -87,12 +87,6 @@ export async function followSplit(
   return moved
 }
 
-/** The edits that only cut a paragraph, which comes in elsewhere. */
-function cutsOfMoved(edits: readonly SuggestedEdit[]): SuggestedEdit[] {
-  const comes = hasMostOf(edits.flatMap(linesBrought).join('\n'))
-  return edits.filter((edit) => linesBrought(edit).length === 0 && linesTaken(edit).some(comes))
-}
-
 /**
  * What one editor corrects or cuts of paragraphs that another has put on a new page goes there, as if the author had split
  * the old one: these are still to be taken from it. Returns the new files by edit id.
@@ -102,8 +96,12 @@ export async function followNewPages(root: string): Promise<Record<string, strin
   const standElsewhere = (review: ReviewConversation) =>
     editsOf(review).some((edit) => isUndecided(edit) && edit.standsOn)
   if (!reviews.some(standElsewhere)) return {}
+  // No end of a move goes there alone.
   const moving = new Set(
-    reviews.map(editsOf).flatMap((edits) => [...idsOfMoving(edits), ...cutsOfMoved(edits).map(({ id }) => id)]),
+    reviews.map(editsOf).flatMap((edits) => {
+      const [ids, together] = [idsOfMoving(edits), movedTogether(edits.filter(isChange))]
+      return edits.flatMap((edit) => (ids.has(edit.id) || together.has(edit) ? edit.id : []))
+    }),
   )
   const moved: Record<string, string> = {}
   for (const review of reviews) {

@@ -3,7 +3,7 @@
 import { movesBetween, shareWords } from '../merge/movedTogether'
 import { alignedStretches, type Span, type Stretch } from '../text/align'
 import { OBJECT } from '../text/locate'
-import { bareText, phraseSearch, phrasesOf, wordsIn } from '../text/phrases'
+import { bareText, wordsIn } from '../text/phrases'
 import { cellBorders, type TableCell } from './tableCells'
 
 export interface PageParagraph {
@@ -76,7 +76,7 @@ function areUnlike(gone: PageParagraph[], came: PageParagraph[]): boolean {
   if (gone.length + came.length > 2) return false
   const [old, own] = [gone, came].map((side) => side[0]?.text ?? '') as [string, string]
   const isAlike = old.startsWith(own.slice(0, ALIKE_AT_END)) || old.endsWith(own.slice(-ALIKE_AT_END))
-  return !isAlike && !phrasesOf(own).some(phraseSearch(old))
+  return !isAlike && !shareWords(own, old)
 }
 
 /**
