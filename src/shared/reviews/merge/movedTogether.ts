@@ -2,7 +2,7 @@
 
 import { groupBy, tiedTogether } from '../../values'
 import { type Change, linesOf } from '../text/lines'
-import { bareText, isTelling, LEAST_LEFT, LONG_RUN, phraseSearch, phrasesIn, wordsIn } from '../text/phrases'
+import { bareText, isTelling, LONG_RUN, phraseSearch, phrasesIn, wordsIn } from '../text/phrases'
 import { sameSentences, sentencesOf, textsIn } from './passages'
 
 /** Passages that have no three words in a row in common may be others. */
@@ -50,6 +50,9 @@ function exchanged<T extends Change>(changes: readonly T[], partsIn: (text: stri
   })
 }
 
+/** Of the words that one change loses, or of those that the other gets, this share must be the same. */
+const LEAST_MOVED = 0.25
+
 /**
  * The changes between which words move, in pairs of the one that loses them and the one that gets them. Given their page, those
  * between which a single word may: one that stands there once can be told from all others. But some word of a long paragraph is
@@ -66,7 +69,7 @@ export function movesBetween<T extends Change>(changes: readonly T[], page?: str
     [...groupBy(ofTaker, ([, bringer]) => bringer).values()].flatMap((pairs) => {
       const [taker, bringer] = pairs[0] as [T, T]
       const [gone, come] = [wordsLost(taker), wordsLost({ find: bringer.replace, replace: bringer.find })]
-      return pairs.length >= Math.min(gone, come) * LEAST_LEFT ? [[taker, bringer]] : []
+      return pairs.length >= Math.min(gone, come) * LEAST_MOVED ? [[taker, bringer]] : []
     }),
   )
 }

@@ -74,8 +74,6 @@ export function sharingSearch<T>(items: readonly T[], keysOf: (item: T) => Itera
 
 /** A text that has this share of a passage has the passage, if corrected. */
 export const LEAST_STANDING = 0.5
-/** With less of its words left, a paragraph is not there any more. */
-export const LEAST_LEFT = 0.25
 
 /** Whether a later text has at least half of a passage's words, in their order. A scene break is known by its signs. */
 export function isMostLeft(passage: string, later: string): boolean {
