@@ -281,7 +281,15 @@ describe('what a page cannot show is said', () => {
     [
       'one with a few words from elsewhere, to its last word',
       ['It rained.[- We stayed.]', CLEAR, `[+We stayed. ${'On and on. '.repeat(9)}End.]`],
-      [expect.stringMatching(/^After “Then it cleared\.”, Eve added a paragraph: “We stayed\..* End\.”$/)],
+      [
+        `P: ${RAIN} → It rained.`,
+        expect.stringMatching(/^After “Then it cleared\.”, Eve added a paragraph: “We stayed\..* End\.”$/),
+      ],
+    ],
+    [
+      'one that begins like one that he has cut, which goes as a whole',
+      [`[-${RAIN}]-¶`, CLEAR, '[+It rained. She left.]'],
+      [`P: ${RAIN} → `, `After “${CLEAR}”, Eve added a paragraph: “It rained. She left.”`],
     ],
     ['a paragraph added before Enter', [RAIN, '', '[+New.]+¶', CLEAR], [ADDED]],
     ['a deleted paragraph is no join', [`[-${RAIN}]-¶`, CLEAR], [`P: ${RAIN} → `]],
@@ -446,9 +454,9 @@ describe('what a page cannot show is said', () => {
     ],
     [
       'over a line that says the same words',
-      [cut('“Yes,” she said.'), 'So she said to him.', added('“No,” she said.')],
-      ['“Yes,” she said. → “No,” she said.'],
-      ['“No,” she said.'],
+      [cut('“Yes, sir, at once,” she said.'), 'So she said to him.', added('“No, sir, at once,” she said.')],
+      ['“Yes, sir, at once,” she said. → “No, sir, at once,” she said.'],
+      ['“No, sir, at once,” she said.'],
     ],
   ])('a paragraph that was moved, %s', async (_, paragraphs, changes, moves) => {
     const page = paragraphs.flatMap((text) => (text.startsWith('[+') ? [] : text.replace(/^\[-|\].*/g, '')))

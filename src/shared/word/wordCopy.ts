@@ -73,12 +73,16 @@ export function editedManuscript(paragraphs: readonly TrackedParagraph[]) {
   const inPlace = new Set<NewParagraph>()
   for (const [index, paragraph] of added.entries()) {
     const own = sentencesIn.get(sent.length + index) ?? []
-    const heirs = own.filter((sentence) => sources.has(sentence))
-    const from = heirs.flatMap((heir) => sources.get(heir) ?? [])
+    const from = own.flatMap((sentence) => sources.get(sentence) ?? [])
     const place = from.find(({ page }) => {
       const [start, end] = [sent[page]?.at ?? 0, paragraph.at].sort((a, b) => a - b) as [number, number]
       return !sent[page]?.now && !staying.some((at) => start < at && at < end)
     })
+    // A few words may begin any paragraph, and have come from elsewhere only with all of theirs.
+    if (!place)
+      for (const sentence of own)
+        if (!sentence.isPhrase && sources.get(sentence)?.line !== sentence.line) sources.delete(sentence)
+    const heirs = own.filter((sentence) => sources.has(sentence))
     // With few words from elsewhere, it is a new one.
     paragraph.isMoved = textOf(heirs).length >= paragraph.text.length * LEAST_STANDING
     if (place) inPlace.add(paragraph)
