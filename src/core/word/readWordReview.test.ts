@@ -222,6 +222,22 @@ describe('a changed paragraph goes to its own page', () => {
     expect(await review({ P: page }, paragraphs)).toEqual([edit])
   })
 
+  const object = (word: string) => ({ page: '\ufffc', word })
+  const cells = (...texts: string[]) => texts.flatMap((text) => [text, { page: '\0', word: ' ' }])
+
+  test.each<[string, Piece[], string, string[]]>([
+    [
+      'a verse, whose line breaks stay',
+      ['The red gulls sit,', object('\n'), 'the tide comes in.'],
+      'The gulls sit,\n[-the][+a] tide comes in.',
+      ['P: The red gulls sit,§the tide comes in. → The red gulls sit,§a tide comes in.'],
+    ],
+    ['a row, in another cell', cells('two', '255 g', 'milk'), 'two    250 g    [-milk][+oil]', ['P: milk → oil']],
+    ['a row, in the same cell', cells('two', '255 g', 'milk'), 'two    [-250][+260] g    milk', ['LEFT 250 g → 260 g']],
+  ])('where she has changed %s', async (_, page, paragraph, expected) => {
+    expect(await review({ P: [page] }, [paragraph])).toEqual(expected)
+  })
+
   test('and not where the first words of a paragraph stand that he has split, and that the author has cut', async () => {
     const book = { P: ['He saw the old boat and slept.', 'It rained.'] }
     expect(await review(book, ['[-the old boat ][+a ship ]+¶', 'sank[+ fast].', 'It rained.'])).toEqual([

@@ -2,6 +2,7 @@
 // what is hidden is gone. This translates a change of the one into a change of the other.
 
 import { lcsPairs } from '../reviews/text/lcs'
+import { OBJECT } from '../reviews/text/locate'
 import { wordTokens } from '../reviews/text/wordDiff'
 import { withoutNonXml } from './docxBook'
 
@@ -37,6 +38,19 @@ export function oneLine(text: string): string {
 export function withoutMarker(text: string): string {
   return text.replace(/^(?:•|\d+[.)])\s/, '')
 }
+
+/** What a text block has for the white space by which a Word file tells of it. */
+const SIGNS = new Map([
+  ['\n', OBJECT],
+  ['\t', BLOCK_END],
+])
+
+/** A paragraph that no page has as it was sent, with its line breaks, and parted where a row's cells are. */
+export const piecesIn = (text: string): Piece[] =>
+  text.split(/([\n\t])/).map((part) => {
+    const page = SIGNS.get(part)
+    return page ? { page, word: part } : part
+  })
 
 /** The words by which a paragraph is known. */
 export const keyOf = (text: string) => withoutMarker(oneLine(text))

@@ -10,7 +10,7 @@ import { PARAGRAPH_BREAK } from '../reviews/text/lines'
 import { isWordless } from '../reviews/text/locate'
 import { hasMostOf, LEAST_STANDING } from '../reviews/text/phrases'
 import { cached, groupBy } from '../values'
-import { changeOnPage, keyOf, oneLine, pageTexts, withoutMarker } from './asRead'
+import { changeOnPage, keyOf, oneLine, pageTexts, piecesIn, withoutMarker } from './asRead'
 import type { BookPage, BookParagraph } from './bookParagraphs'
 import type { TrackedParagraph } from './trackedChanges'
 
@@ -176,17 +176,13 @@ interface PageTexts {
 }
 
 export function onPage({ was, now, own }: PlacedParagraph): PageTexts {
-  if (!own) return { was: [withoutMarker(oneLine(was))], now: [withoutMarker(oneLine(now))] }
-  const before = pageTexts(own.pieces)
+  const { pieces, read } = own ?? { pieces: piecesIn(withoutMarker(was)), read: keyOf(was) }
+  const before = pageTexts(pieces)
   if (was === now) return { was: before, now: before }
-  const isMade = keyOf(own.read) !== keyOf(was)
+  const isMade = keyOf(read) !== keyOf(was)
   const [old, wished] = isMade ? [now, was] : [was, now]
-  const isTyped = own.read === oneLine(old)
-  const change = changeOnPage(
-    own.pieces,
-    0,
-    ...([old, wished].map(isTyped ? String : withoutMarker) as [string, string]),
-  )
+  const isTyped = read === oneLine(old)
+  const change = changeOnPage(pieces, 0, ...([old, wished].map(isTyped ? String : withoutMarker) as [string, string]))
   // A line that only holds a field cannot be told from the next one, such as on a title page.
   if (before.every(isWordless)) return { was: before, now: before, cannotChange: true }
   const after = before.map((text, block) => change?.edits.find((edit) => edit.block === block)?.replace ?? text)
