@@ -49,13 +49,8 @@ export async function returnedCopy(
   before?: ReviewConversation,
 ): Promise<ReturnedCopy> {
   if (fromWord) {
-    const { sent } = fromWord
-    return {
-      pages: await pagesInWord(project, review, fromWord),
-      sent: sent ? [sent] : [],
-      goesOn: !!sent,
-      renamed: [],
-    }
+    const sent = fromWord.pages.flatMap(({ sent }) => (sent ? [sent] : []))
+    return { pages: await pagesInWord(project, review, fromWord), sent, goesOn: sent.length > 0, renamed: [] }
   }
   const { sent, come } = await editorsCopy(project, review, asSent, asReturned)
   const last = before && asSent.size > 0 ? lastReturned(project, sent, before) : []

@@ -22,14 +22,20 @@ const EMPTY: DocxBook = { title: '', author: '', pages: [] }
 async function opened(record: Partial<ProjectRecord> = {}) {
   const [app, { root }] = await Promise.all([
     testHost(),
-    tempBook({ 'Chapters/One.md': 'It rained.' }, { sentVersion: 3 }),
+    tempBook(
+      { 'Chapters/Title.md': 'Ebb Tide', 'Chapters/One.md': 'It rained.' },
+      { sentVersion: 3, order: ['Title.md', 'One.md'] },
+    ),
   ])
   await openProject(app.host, root)
   app.host.book.set({ ...app.host.book.current(), ...record })
   const file = join(tempFolder(), 'From Eve.docx')
   function openReview(paragraphs: Piece[][] = [['It rained.']]) {
     app.shell.openAnswers.push([file])
-    return app.api.forBook(root).openWordReview([{ name: 'One', paragraphs }])
+    return app.api.forBook(root).openWordReview([
+      { name: 'Title', paragraphs: [['Ebb Tide']] },
+      { name: 'One', paragraphs },
+    ])
   }
   return { ...app, file, openReview }
 }
@@ -134,11 +140,11 @@ describe('what the author has decided is not offered when the Word file is opene
     ],
     [
       'two were rejected, and he has made one a correction',
-      [HARBOUR],
-      [CUT_BOTH],
+      ['Ready?', HARBOUR],
+      ['Ready?', CUT_BOTH],
       ['rejected'],
-      [HARBOUR],
-      [QUIET],
+      ['Ready?', HARBOUR],
+      ['Ready?', QUIET],
       ['The quiet harbour lay still, and his brother slept.'],
     ],
     [
@@ -173,7 +179,7 @@ describe('what the author has decided is not offered when the Word file is opene
     const page = join(host.book.current().folder, 'Chapters/One.md')
     async function openFile(lines: string[], paragraphs: string[]) {
       writeFileSync(page, `${lines.join('\n\n')}\n`)
-      writeFileSync(file, await docx(paragraphs.map(tracked)))
+      writeFileSync(file, await docx(['Ebb Tide', ...paragraphs].map(tracked)))
       return (await openReview(lines.map((line) => [line])))!
     }
     const { conversationId, edits } = await openFile(before, first)

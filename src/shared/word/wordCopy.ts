@@ -6,7 +6,7 @@ import type { ReturnedPage } from '../reviews/conversation'
 import { goesOn } from '../reviews/goesOn'
 import { type Sentence, sameSentences, sentencesOf, textOf } from '../reviews/merge/passages'
 import { lcsPairs } from '../reviews/text/lcs'
-import { PARAGRAPH_BREAK } from '../reviews/text/lines'
+import { areSame, PARAGRAPH_BREAK } from '../reviews/text/lines'
 import { isWordless } from '../reviews/text/locate'
 import { hasMostOf, LEAST_STANDING } from '../reviews/text/phrases'
 import { cached, groupBy } from '../values'
@@ -20,6 +20,8 @@ export interface SentParagraph {
   at: number
   was: string
   now: string
+  /** What it was when he returned the file before, if he has gone on in that. */
+  last?: string
 }
 
 /** One that the editor has put in. */
@@ -114,21 +116,18 @@ export function returnedParagraphs(sent: readonly SentParagraph[]): ReturnedPage
 }
 
 /**
- * A file has all of its changes whenever it is returned. This leaves those that he has made since. Undefined if he has begun
- * anew, in another file.
+ * A file has all of its changes whenever it is returned. This tells what it had the last time. Undefined if he has begun anew, in
+ * another file.
  */
 export function sinceReturned(sent: readonly SentParagraph[], returned: readonly ReturnedPage[]) {
   const earlier = groupBy(returned, ({ name }) => name)
-  const then = new Map(
-    sent.flatMap((paragraph) => {
-      const known = earlier.get(paragraph.was)?.shift()
-      return known ? [[paragraph, known.lines.join('')] as const] : []
-    }),
-  )
-  const last = sent.map((paragraph) => then.get(paragraph) ?? paragraph.was)
-  const [was, now] = [sent.map(({ was }) => was), sent.map(({ now }) => now)]
-  if (then.size === 0 || !goesOn(was, last, now)) return undefined
-  return sent.map((paragraph, index): SentParagraph => ({ ...paragraph, was: last[index] ?? '' }))
+  const since = sent.map((paragraph) => {
+    const known = earlier.get(paragraph.was)?.shift()
+    return { ...paragraph, last: known ? known.lines.join('') : paragraph.was }
+  })
+  const textsOf = (time: 'was' | 'last' | 'now') => since.map((one) => one[time])
+  const [was, last] = [textsOf('was'), textsOf('last')]
+  return areSame(was, last) || !goesOn(was, last, textsOf('now')) ? undefined : since
 }
 
 export interface PlacedParagraph extends SentParagraph {
@@ -144,15 +143,16 @@ export function inBook(sent: readonly SentParagraph[], book: readonly BookParagr
   function take(one?: SentParagraph, own?: BookParagraph) {
     if (one && own && free.delete(own)) owners.set(one, own)
   }
-  for (const side of ['was', 'now'] as const) {
+  for (const time of ['was', 'last', 'now'] as const) {
     const others = [...free]
-    const left = () => sent.filter((one) => one[side] && !owners.has(one))
+    const keyOfSent = (one: SentParagraph) => keyOf(one[time] ?? '')
+    const left = () => sent.filter((one) => one[time] && !owners.has(one))
     const open = left()
-    const keys = [open.map((one) => keyOf(one[side])), others.map(({ read }) => keyOf(read))] as const
+    const keys = [open.map(keyOfSent), others.map(({ read }) => keyOf(read))] as const
     for (const [i, j] of lcsPairs(...keys)) take(open[i], others[j])
     // Of lines that are alike, nothing tells which has moved.
     const moved = groupBy([...free], ({ read }) => keyOf(read))
-    for (const [key, [one, another]] of groupBy(left(), (one) => keyOf(one[side]))) {
+    for (const [key, [one, another]] of groupBy(left(), keyOfSent)) {
       const [own, twin] = moved.get(key) ?? []
       if (!another && !twin) take(one, own)
     }
@@ -165,8 +165,10 @@ export function inBook(sent: readonly SentParagraph[], book: readonly BookParagr
   })
 }
 
-/** What a paragraph says on its page before and after the changes: a text for each of its blocks. */
+/** What a paragraph says on its page: a text for each of its blocks. */
 interface PageTexts {
+  sent: string[]
+  /** When he returned the file before, or else as it was sent. */
   was: string[]
   now: string[]
   /** The page cannot have a line break that is new there. */
@@ -175,20 +177,19 @@ interface PageTexts {
   cannotChange?: boolean
 }
 
-export function onPage({ was, now, own }: PlacedParagraph): PageTexts {
+export function onPage({ was, last = was, now, own }: PlacedParagraph): PageTexts {
   const { pieces, read } = own ?? { pieces: piecesIn(withoutMarker(was)), read: keyOf(was) }
-  const before = pageTexts(pieces)
-  if (was === now) return { was: before, now: before }
-  const isMade = keyOf(read) !== keyOf(was)
-  const [old, wished] = isMade ? [now, was] : [was, now]
-  const isTyped = read === oneLine(old)
-  const change = changeOnPage(pieces, 0, ...([old, wished].map(isTyped ? String : withoutMarker) as [string, string]))
+  const texts = pageTexts(pieces)
+  const known = [was, last, now].find((text) => keyOf(text) === keyOf(read)) ?? was
+  const worded = read === oneLine(known) ? String : withoutMarker
   // A line that only holds a field cannot be told from the next one, such as on a title page.
-  if (before.every(isWordless)) return { was: before, now: before, cannotChange: true }
-  const after = before.map((text, block) => change?.edits.find((edit) => edit.block === block)?.replace ?? text)
-  return {
-    ...(isMade ? { was: after, now: before } : { was: before, now: after }),
-    lostBreak: change?.lostBreak && !isMade,
-    cannotChange: !change,
-  }
+  const canChange = !texts.every(isWordless)
+  const [sent, before, after] = [was, last, now].map((text) => {
+    if (text === known) return { texts, lostBreak: false }
+    const change = canChange ? changeOnPage(pieces, 0, worded(known), worded(text)) : undefined
+    const replaced = new Map(change?.edits.map(({ block, replace }) => [block, replace]))
+    return change && { texts: texts.map((own, block) => replaced.get(block) ?? own), lostBreak: change.lostBreak }
+  })
+  if (!sent || !before || !after) return { sent: texts, was: texts, now: texts, cannotChange: last !== now }
+  return { sent: sent.texts, was: before.texts, now: after.texts, lostBreak: after.lostBreak && !before.lostBreak }
 }

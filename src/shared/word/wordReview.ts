@@ -16,7 +16,7 @@ import { type DraftEdit, FROM_WORD, REVIEW_FORMAT, type Review } from '../review
 import { findPlaces } from '../reviews/text/locate'
 import { clipText, countText } from '../values'
 import { type ExportedPage, oneLine, pageWords, withoutMarker } from './asRead'
-import { bookParagraphs } from './bookParagraphs'
+import { type BookPage, bookParagraphs } from './bookParagraphs'
 import { continuation, type NewPicture, type TrackedChanges } from './trackedChanges'
 import {
   editedManuscript,
@@ -134,11 +134,18 @@ function notOnPages({ margins, objects }: TrackedChanges, who: string): string[]
   ].flat()
 }
 
+/** As paragraphs. */
+interface PageInWord {
+  name: string
+  /** As it was sent, if he has returned the file before. What it `was` is how he returned it then. */
+  sent?: string[]
+  was: string[]
+  now: string[]
+}
+
 /** The manuscript as a copy of the book's pages, in their words. */
 export interface WordCopy {
-  pages: { name: string; was: string[]; now: string[] }[]
-  /** If he has returned the file before, the paragraphs as they were sent. What they `was` is how he returned them then. */
-  sent?: string[]
+  pages: PageInWord[]
   /** By which the next return is known. */
   returned: ReturnedPage[]
 }
@@ -154,16 +161,16 @@ export function wordReviewOf(
   const { sent, added } = editedManuscript(word.paragraphs)
   const since = sinceReturned(sent, opened.find((review) => review.editor === editor)?.copy ?? [])
   const book = bookParagraphs(pages)
-  // Comments are on the words that were sent, whatever he had made of them by his last return.
-  const placed = inBook(sent, book)
+  const placed = inBook(since ?? sent, book)
   const remarks = remarksOf(word, placed, who)
   const byHand = [...notOnPages(word, who), ...paragraphsSaid(word, added, who)]
-  const copy = new Map(book.map(({ page }) => [page, { name: page.name, was: [] as string[], now: [] as string[] }]))
-  for (const paragraph of since ? inBook(since, book) : placed) {
-    const { was, now, lostBreak, cannotChange } = onPage(paragraph)
+  const copy = new Map(
+    book.map(({ page }): [BookPage, PageInWord] => [page, { name: page.name, sent: since && [], was: [], now: [] }]),
+  )
+  for (const paragraph of placed) {
+    const { lostBreak, cannotChange, ...texts } = onPage(paragraph)
     const page = copy.get(paragraph.page)
-    page?.was.push(...was.filter(Boolean))
-    page?.now.push(...now.filter(Boolean))
+    for (const time of ['sent', 'was', 'now'] as const) page?.[time]?.push(...texts[time].filter(Boolean))
     if (lostBreak) byHand.push(newObjectSentence(paragraph.page.name, `in ${quote(paragraph.now)}`))
     if (cannotChange)
       byHand.push(
@@ -198,6 +205,6 @@ export function wordReviewOf(
   } as const
   return {
     review,
-    copy: { pages: [...copy.values()], sent: since && sent.map(({ was }) => was), returned: returnedParagraphs(sent) },
+    copy: { pages: [...copy.values()], returned: returnedParagraphs(sent) },
   }
 }
