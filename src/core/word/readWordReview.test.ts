@@ -250,6 +250,7 @@ describe('a changed paragraph goes to its own page', () => {
 describe('only what the editor changed is changed', () => {
   const object = (word: string) => ({ page: '\ufffc', word })
   const cellEnd = { page: '\0', word: ' ' }
+  const FOOTNOTE = { ...object(''), isFootnote: true }
   const VERSE = ['low tide', object('\n'), 'high moon']
 
   test.each<[string, Piece[], string, string[]]>([
@@ -258,6 +259,13 @@ describe('only what the editor changed is changed', () => {
     ['a field', ['By ', object('Ada Lane'), ' now'], 'By Ada Lane[- now]', ['P: By § now → By §']],
     ['inside a field', ['By ', object('Ada Lane')], 'By Ada [+B. ]Lane', ['P: By § → By Ada B. Lane']],
     ['hidden text outlasts a cut', ['Gone ', object(''), ' now'], '[-Gone now]', ['P: Gone § now → §']],
+    ['the mark of a footnote does not', ['Gone.', FOOTNOTE, ' Now.'], '[-Gone. ]Now.', ['P: Gone.§ Now. → Now.']],
+    [
+      'but outlasts other words',
+      ['Gone.', FOOTNOTE, ' Now.'],
+      '[-Gone][+Here]. Now.',
+      ['P: Gone.§ Now. → Here.§ Now.'],
+    ],
     ['a list item', ['salt'], '12. [+sea ]salt', ['P: salt → sea salt']],
     ['one with a bracket', ['salt'], '12) [+sea ]salt', ['P: salt → sea salt']],
     ['a number of the author’s own', ['12. salt'], '[-12][+13]. salt', ['P: 12. salt → 13. salt']],
@@ -270,6 +278,14 @@ describe('only what the editor changed is changed', () => {
     ],
   ])('%s', async (_, pieces, text, expected) => {
     expect(await review({ P: [pieces] }, [text])).toEqual(expected)
+  })
+
+  test('and the mark of a footnote is not lost where he puts its words into another paragraph', async () => {
+    const page = [['It rained. He slept all day.', FOOTNOTE], 'She left.']
+    expect(await review({ P: page }, ['It rained.[- He slept all day.]', 'She left.[+ He slept all day.]'])).toEqual([
+      'P: It rained. He slept all day.§ → It rained.§',
+      'P: She left. → She left. He slept all day.',
+    ])
   })
 
   test('never a line that only holds a field, which a review cannot tell from the next one', async () => {

@@ -62,7 +62,8 @@ function wordRunsFromNode(block: Node, readField: FieldReader): DocxRun[] {
 
 function piecesOf(block: Node, readField: FieldReader): Piece[] {
   return block.children.flatMap((inline): Piece[] => {
-    if (!inline.text) return [{ page: OBJECT, word: wordText(inline, readField) }]
+    if (!inline.text)
+      return [{ page: OBJECT, word: wordText(inline, readField), isFootnote: inline.attrs.raw?.startsWith('[^') }]
     // As in `textWithObjects`, a code block's line feed is an object.
     return inline.text.split(/(\n)/).map((text) => (text === '\n' ? { page: OBJECT, word: text } : text))
   })

@@ -6,8 +6,11 @@ import { OBJECT } from '../reviews/text/locate'
 import { wordTokens } from '../reviews/text/wordDiff'
 import { withoutNonXml } from './docxBook'
 
-/** Text that is the same on both sides, or what the export writes for one character of the page, or for none. */
-export type Piece = string | { page: string; word: string }
+/**
+ * Text that is the same on both sides, or what the export writes for one character of the page, or for none. Of a footnote it writes
+ * nothing.
+ */
+export type Piece = string | { page: string; word: string; isFootnote?: boolean }
 
 /** A page as the export writes it, less its list markers. */
 export interface ExportedPage {
@@ -23,6 +26,7 @@ interface Span {
   char: string
   start: number
   end: number
+  isFootnote?: boolean
 }
 
 /** Word processors turn these two hyphens into elements, which come back as a plain hyphen and as nothing. */
@@ -74,17 +78,17 @@ function spansOf(paragraph: Piece[]): Span[] {
   const spans: Span[] = []
   let end = 0
   let afterSpace = true
-  function add(char: string, word: string): void {
+  function add(char: string, word: string, isFootnote?: boolean): void {
     const text = shown(word)
     const joins = afterSpace && text.startsWith(' ')
     const start = joins ? Math.max(0, end - 1) : end
     end += text.length - Number(joins)
     if (text) afterSpace = text.endsWith(' ')
-    spans.push({ char, start, end })
+    spans.push({ char, start, end, isFootnote })
   }
   for (const piece of paragraph) {
     if (typeof piece === 'string') for (const char of piece) add(char, char)
-    else add(piece.page, piece.word)
+    else add(piece.page, piece.word, piece.isFootnote)
   }
   return spans
 }
@@ -133,20 +137,29 @@ export interface PageChange {
 }
 
 /**
- * `was` stands at `from` in the text as read. Whatever the editor left alone stays as the page has it, and so does
- * whatever the editor could not see. Undefined when the change has no words of the page to stand on.
+ * `was` is the whole text as read. Whatever the editor left alone stays as the page has it, and so does whatever the editor could not
+ * see, but for a footnote's mark behind words that are cut, unless these `stand` elsewhere. Undefined when the change has no words of
+ * the page to stand on.
  */
-export function changeOnPage(paragraph: Piece[], from: number, was: string, now: string): PageChange | undefined {
-  const spans = spansWithin(paragraph, from, was.length)
+export function changeOnPage(
+  paragraph: Piece[],
+  was: string,
+  now: string,
+  stand: (words: string) => boolean,
+): PageChange | undefined {
+  const spans = spansWithin(paragraph, 0, was.length)
   if (!spans) return undefined
   const { stays, inserted } = changesOf(was, now)
   const lostBreak = inserted.some((text) => text.includes('\n'))
   const insertedAt = (at: number) => oneLine(inserted[at] ?? '')
+  function endsCut(at: number): boolean {
+    const from = stays.lastIndexOf(true, at - 1) + 1
+    return from < at && !insertedAt(from).trim() && !stand(was.slice(from, at))
+  }
 
   let [find, replace, passed] = ['', '', 0]
-  for (const span of spans) {
-    const [start, end] = [span.start - from, span.end - from]
-    let [words, untouched] = ['', true]
+  for (const { char, start, end, isFootnote } of spans) {
+    let [words, untouched] = ['', !(isFootnote && endsCut(start))]
     for (let at = start; at < end; at++) {
       const added = at >= passed ? insertedAt(at) : ''
       if (at === start) replace += added
@@ -155,8 +168,8 @@ export function changeOnPage(paragraph: Piece[], from: number, was: string, now:
       untouched &&= !!stays[at] && (at === start || !added)
     }
     passed = Math.max(passed, end)
-    find += span.char
-    replace += untouched || span.char === BLOCK_END ? span.char : words
+    find += char
+    replace += untouched || char === BLOCK_END ? char : words
   }
 
   const replacements = (replace + insertedAt(was.length)).split(BLOCK_END)
