@@ -8,13 +8,18 @@ import { alignedStretches } from '../../../shared/reviews/text/align'
 import { linesOf } from '../../../shared/reviews/text/lines'
 import { OBJECT } from '../../../shared/reviews/text/locate'
 import { LEAST_STANDING, sharingSearch, wordsIn } from '../../../shared/reviews/text/phrases'
-import { suggestionEdits, withEditsMade } from '../../../shared/reviews/text/suggestionEdits'
+import { asWords, suggestionEdits, withEditsMade } from '../../../shared/reviews/text/suggestionEdits'
 import { cached } from '../../../shared/values'
 import { footnoteReader } from './footnotes'
 import { isTable, type PageReader, paragraphReader, textWith, type Written } from './writtenPage'
+import { tableWith } from './writtenTable'
 
-/** A paragraph with other words, and with the marks that tell how it is written. */
-function withWords({ written, words }: Written, now: string, read: PageReader): string | undefined {
+/** A paragraph with other words, and with its italics and the like, unless these begin or end among what changes. */
+function withWords(one: Written, now: string, read: PageReader): string | undefined {
+  return withWordsIn(one, now, read) ?? withWordsIn({ ...one, written: one.written.replace(/[*_~]+/g, '') }, now, read)
+}
+
+function withWordsIn({ written, words }: Written, now: string, read: PageReader): string | undefined {
   const text = written.trim()
   // Where each letter ends. A footnote's mark or the like ends where the next letter begins.
   const ends = [0]
@@ -24,9 +29,10 @@ function withWords({ written, words }: Written, now: string, read: PageReader): 
     if (letter !== OBJECT) ends.push(text.indexOf(letter, last) + 1)
     else ends.push(next ? text.indexOf(next, last + 1) : text.length)
   }
+  const startOf = (index: number) => (words[index] === OBJECT ? ends[index] : (ends[index + 1] ?? 1) - 1) ?? 0
   const edits = suggestionEdits(words, now).map((edit) => {
     const to = ends[edit.to] ?? 0
-    return { ...edit, from: edit.gone ? (ends[edit.from + 1] ?? 1) - 1 : to, to }
+    return { ...edit, from: edit.gone ? startOf(edit.from) : to, to }
   })
   const marked = withEditsMade(text, edits)
   return read(marked)[0]?.words === now ? marked : undefined
@@ -82,7 +88,7 @@ export function newPageWriter(project: ProjectRecord, sent: readonly string[], o
     const standing = his.filter(({ words }) => words)
     const hisSearch = likestSearch(standing)
 
-    /** Undefined if no page has it so, and it has more than words. */
+    /** Undefined if no page has it so, or nearly. */
     function writtenAs(words: string, place?: Written): string | undefined {
       const versions = [wasSearch, hisSearch, hersSearch].map((search) => search?.(words))
       const [was, now, hers] = versions
@@ -94,7 +100,13 @@ export function newPageWriter(project: ProjectRecord, sent: readonly string[], o
         const marked = one && !isTable(one) && withWords(one, words, read)
         if (marked) return marked
       }
-      return words.includes(OBJECT) ? undefined : escaped(words, project)
+      return undefined
+    }
+
+    function paragraphAs(line: string, place?: Written): string {
+      // Written anew, it would lose its footnotes and the like.
+      const kept = line.includes(OBJECT) ? place?.written.trim() : undefined
+      return writtenAs(line, place) ?? kept ?? escaped(asWords(line), project)
     }
 
     const cells = standing.flatMap(({ words }) => linesOf(words))
@@ -108,15 +120,17 @@ export function newPageWriter(project: ProjectRecord, sent: readonly string[], o
         if (place) placed.get(place)?.push(line)
       }
     }
+    const cellWith = (cell: Written, line: string) =>
+      withWords(cell, line, read) ?? escaped(asWords(line), project).replaceAll('|', '\\|')
     const now = new Map(
       [...placed].map(([one, words]): [Written, string[]] => {
-        const isWhole = linesOf(one.words).length === 1
         const place = words.length === 1 ? one : undefined
-        if (isWhole || words.length === 0)
-          return [one, words.flatMap((line) => writtenAs(line, place) ?? one.written.trim())]
-        // A table has many paragraphs in one.
-        const whole = writtenAs(words.join('\n'))
-        return [one, [whole && !(isTable(one) && !whole.startsWith('|')) ? whole : one.written.trim()]]
+        const separate = (some: string[]) => some.map((line) => paragraphAs(line, place))
+        const whole = linesOf(one.words).length > 1 && writtenAs(words.join('\n'))
+        if (whole) return [one, [whole]]
+        if (!isTable(one)) return [one, separate(words)]
+        const { table, behind } = tableWith(one, words, cellWith)
+        return [one, [...table, ...separate(behind)]]
       }),
     )
     return withBody(page, textWith(his, now, project)).text

@@ -44,16 +44,16 @@ export function textWith(
     const isAlike = classic ? !hasPrefix(part) && !hasPrefix(written.trim()) : isItem(part) === isItem(written)
     return isAlike ? (written.match(/^\s*/)?.[0] ?? '') + part : part
   }
-  function gapBefore(written: string, gap: string): string {
+  function gapBetween(last: string, written: string, gap: string): string {
     if (classic || /\n\s*\n/.test(gap)) return gap || '\n'
     if (isQuoted(written) && (!gap || isQuoted(gap))) return gap || QUOTED_BREAK
-    return isItem(written) ? gap || '\n' : PARAGRAPH_BREAK
+    return isItem(last) && isItem(written) ? gap || '\n' : PARAGRAPH_BREAK
   }
   // Where a paragraph has gone, the wider of the gaps around it is left.
   const widthOf = (gap: string) => gap.split('>', 1).join().length
   const widerOf = (gap: string, other: string) => (widthOf(gap) < widthOf(other) ? other : gap)
   const was = page.map(({ written }) => written).join('')
-  let [text, gap, other] = ['', '', '']
+  let [text, last, gap, other] = ['', '', '', '']
   for (const one of page) {
     if (!one.written.replace('>', '').trim()) {
       gap += one.written
@@ -62,7 +62,8 @@ export function textWith(
     const parts = now.get(one)?.map((part) => asWritten(part, one)) ?? [one.written]
     for (const written of parts) {
       const wider = widerOf(gap, other)
-      text += (text ? gapBefore(written, wider) : (was.match(/^\n*/)?.[0] ?? '')) + written
+      text += (text ? gapBetween(last, written, wider) : (was.match(/^\n*/)?.[0] ?? '')) + written
+      last = written
       other = ''
       gap = ''
     }
