@@ -848,6 +848,28 @@ test.each<[string, Book, EditOutcome, Book, Book, string?]>([
   expect((await book.openAgain({ ...BEGUN, ...second })).edits.filter(isUndecided)).toEqual([])
 })
 
+test.each<[string, Book, Book]>([
+  [
+    'corrected and continued',
+    { A: [SLEPT, `${SHUT} ${NEW}`, NOON] },
+    { A: [SLEPT, NOON], B: [ASKED, `${SHUT} ${NEW}`, 'He laughed.'] },
+  ],
+  [
+    'put on a third page',
+    { A: [SLEPT, NOON], C: [YES, WIND, ONE] },
+    { A: [SLEPT, NOON], B: [ASKED, 'He laughed.'], C: [YES, WIND, ONE] },
+  ],
+])(
+  'a paragraph whose move waits for her, and that she has %s, when he returns his copy again',
+  async (_, hers, both) => {
+    const book = await sentBook(BEGUN)
+    await book.returned({ ...BEGUN, A: [SLEPT, NOON], B: [ASKED, WIND, RAN] })
+    book.write({ ...BEGUN, ...hers })
+    await book.decide(await book.returned({ ...BEGUN, A: [SLEPT, NOON], B: [ASKED, WIND, 'He laughed.'] }), 'accepted')
+    expect(await book.pages()).toEqual({ ...BEGUN, ...both })
+  },
+)
+
 test('a cut of what stands on a new page is known as such for as long as she has not decided it', async () => {
   const book = await sentBook(BEGUN)
   await book.returned({ ...BEGUN, A: [SLEPT, WIND], New: [NOON] })

@@ -18,7 +18,7 @@ import type { CopyPage } from './editorsCopy'
 import { inCells, knownIn, withBorders } from './holders'
 import { withMovesApart } from './movesApart'
 import { newPageWriter } from './newPages/newPageText'
-import { made, paragraphsIn } from './pageParagraphs'
+import { made, paragraphsIn, withQuotes } from './pageParagraphs'
 import { chapterTexts, withFiles } from './reviewedFiles'
 import { withMoves } from './tiedMoves'
 import { undecidedChanges } from './undecided'
@@ -55,6 +55,27 @@ function pagesOfBook(copy: readonly CopyPage[], files: readonly string[]): CopyP
 }
 
 /**
+ * Her pages as they will be if she accepts these changes, with what she has written there since, and wherever she has put it: a page
+ * without changes is compared with the editor's copy.
+ */
+function withOpenMade(
+  open: readonly SuggestedEdit[],
+  pages: readonly CopyPage[],
+  hers: string[][],
+  listed: ReadonlySet<string>,
+): string[][] {
+  if (open.length === 0) return hers
+  const edits = groupBy(open, ({ file }) => file)
+  const editsOn = pages.map(({ file }) => edits.get(file) ?? [])
+  const was = pages.map((page, index) => {
+    const ofPage = editsOn[index] ?? []
+    return ofPage.length > 0 ? withQuotes(hers[index] ?? [], ofPage) : page.was
+  })
+  const his = was.map((lines, index) => made(lines, editsOn[index] ?? []))
+  return mergedBook({ was, his, hers }, { listed }).pages
+}
+
+/**
  * `texts` has the author's pages by file, and `leaving` are cuts of what another editor has put on new pages: there it is changed,
  * and not where it still stands too. New pages come into the book only if the editor may add some.
  */
@@ -69,18 +90,19 @@ export function mergedChanges(
   const isNews = ({ was, now, edits = [] }: CopyPage) => edits.length > 0 || !areSame(was, now)
   if (!copy.some(isNews)) return { changes: stillOpen(open), newPages: new Map(), notPlaceable: [] }
   const pages = pagesOfBook(copy, [...texts.keys()])
-  const [openOn, leavingOn] = [open, leaving].map((edits) => groupBy(edits, ({ file }) => file))
+  const leavingOn = groupBy(leaving, ({ file }) => file)
   const blocks = pages.map(({ file }) => pageBlocks(texts.get(file) ?? '', project.format))
-  const hers = pages.map(({ file }, index) => made(paragraphsIn(blocks[index] ?? []), leavingOn?.get(file) ?? []))
+  const hers = pages.map(({ file }, index) => made(paragraphsIn(blocks[index] ?? []), leavingOn.get(file) ?? []))
   const returned = [...(asReturned?.values() ?? [])].flatMap((text) => pageBlocks(text, project.format))
   const known = knownIn(blocks.flat(), { edits: received, returned })
+  const listed = new Set(known.holders.keys())
   const merged = mergedBook(
     {
       was: pages.map(({ was }) => was),
       his: pages.map(({ now }) => now),
-      hers: hers.map((lines, index) => made(lines, openOn?.get(pages[index]?.file) ?? [])),
+      hers: withOpenMade(open, pages, hers, listed),
     },
-    { sent, listed: new Set(known.holders.keys()) },
+    { sent, listed },
   )
   const both = merged.pages
   // What she has not decided yet is made in one text, and moves from hers.

@@ -2,10 +2,13 @@
 
 import type { ProjectRecord } from '../../shared/book/project'
 import { pageBlocks, type ReadBlock } from '../../shared/pageHtml/pageBlocks'
+import { shareWords } from '../../shared/reviews/merge/movedTogether'
 import { placeEdits } from '../../shared/reviews/placing/placeEdits'
-import type { DraftEdit } from '../../shared/reviews/review'
+import { quotesPart } from '../../shared/reviews/placing/quotedEdit'
+import { standingSearch } from '../../shared/reviews/placing/standing'
+import type { DraftEdit, SuggestedEdit } from '../../shared/reviews/review'
 import { linesOf, PARAGRAPH_BREAK } from '../../shared/reviews/text/lines'
-import { blocksOf, positionalText } from '../../shared/reviews/text/locate'
+import { blocksOf, findPlaces, positionalText } from '../../shared/reviews/text/locate'
 import { suggestionEdits, type TextEdit, withEditsMade } from '../../shared/reviews/text/suggestionEdits'
 
 export const paragraphsIn = (blocks: readonly ReadBlock[]) => blocks.flatMap(({ text }) => text.trim() || [])
@@ -56,4 +59,31 @@ export function withEdits<E extends DraftEdit>(
   changes.sort((a, b) => a.from - b.from || a.to - b.to || Number(addsParagraph(a)) - Number(addsParagraph(b)))
   const { lines, done } = withEdits(linesOf(withEditsMade(text, changes)), later)
   return { lines, done: [...now, ...done] }
+}
+
+/** The paragraphs as these edits quote them, whatever the author has made of them since. What stands there no more is at the end. */
+export function withQuotes(paragraphs: string[], edits: readonly SuggestedEdit[]): string[] {
+  const blocks = blocksOf(paragraphs)
+  // What she has added to a paragraph that goes is no part of it.
+  const isAsQuoted = (edit: SuggestedEdit) => {
+    const [at] = findPlaces(blocks, edit.find)
+    return at && (edit.replace || !quotesPart(blocks, edit, at))
+  }
+  const changed = edits.filter((edit) => !isAsQuoted(edit))
+  if (changed.length === 0) return paragraphs
+  const finds = edits.map(({ find }) => find)
+  const standsIn = standingSearch(blocks, finds, shareWords)
+  const places = changed.map(({ find }) => ({ find, span: standsIn(find) ?? [paragraphs.length, paragraphs.length] }))
+  const quoted: string[] = []
+  let [at, beside] = [0, new Set<string>()]
+  for (const { find, span } of places.sort((a, b) => a.span[0] - b.span[0])) {
+    const [start, end] = span
+    // Two of them may quote the same paragraph.
+    if (start > at) beside = new Set()
+    const lines = linesOf(find).filter((line) => !beside.has(line))
+    quoted.push(...paragraphs.slice(at, start), ...lines)
+    for (const line of lines) beside.add(line)
+    at = Math.max(at, end)
+  }
+  return [...quoted, ...paragraphs.slice(at)]
 }
