@@ -1,12 +1,11 @@
 // What holds a paragraph: a list, a table's cell or the page. No change may bring one into a list from beside it, nor into a cell
 // from above or below the table.
 
-import type { ReadBlock } from '../../shared/pageHtml/pageBlocks'
+import type { CellPlace, ReadBlock } from '../../shared/pageHtml/pageBlocks'
 import type { PageParagraph } from '../../shared/reviews/fromCopy/pageSteps'
-import type { TableCell } from '../../shared/reviews/fromCopy/tableCells'
 import { lcsPairs } from '../../shared/reviews/text/lcs'
 import { type Change, linesOf } from '../../shared/reviews/text/lines'
-import { cached, groupBy } from '../../shared/values'
+import { cached, groupBy, groupsOf } from '../../shared/values'
 
 type Holder = 'cell' | 'list'
 
@@ -84,24 +83,26 @@ export function inCells(
   const texts = filled.map(({ text }) => text.trim())
   const cellOf = new Map(lcsPairs(before, texts).map(([index, at]) => [index, filled[at]?.cell]))
   const standing = new Set(cellOf.values())
-  const rowOf = ({ index, columns }: TableCell) => Math.floor(index / columns)
   const tables = groupBy(
     filled.flatMap(({ cell }) => cell ?? []),
     ({ table }) => table,
   )
-  // The first one is the header, whatever its words, and one with a single text cannot be told from one that was emptied.
-  const isThere = (row: TableCell[], index: number) =>
-    index === 0 || new Set(row).size < 2 || row.some((cell) => standing.has(cell))
-  const rowsOf = cached((table: number) => {
-    const rows = groupBy(tables.get(table) ?? [], rowOf)
-    return [...rows].flatMap(([index, row]) => (isThere(row, index) ? index : []))
+  const shapeOf = cached((table: number) => {
+    const cells = tables.get(table) ?? []
+    // The first one is the header, whatever its words, and one with a single text cannot be told from one that was emptied.
+    const isThere = (row: CellPlace[]) =>
+      row[0]?.row === 0 || new Set(row).size < 2 || row.some((cell) => standing.has(cell))
+    const rows = groupsOf(cells, ({ row }) => row).flatMap((cells) => (isThere(cells) ? cells[0].row : []))
+    return { rows, columns: 1 + Math.max(...cells.map(({ column }) => column)) }
   })
   return paragraphs.map((paragraph, index) => {
     const cell = cellOf.get(index)
     if (!cell) return paragraph
-    const { table, columns } = cell
-    const rows = rowsOf(table)
-    const place = rows.indexOf(rowOf(cell)) * columns + (cell.index % columns)
-    return { ...paragraph, cell: { table, index: place, columns, of: rows.length * columns } }
+    const { table, row, column } = cell
+    const { rows, columns } = shapeOf(table)
+    return {
+      ...paragraph,
+      cell: { table, index: rows.indexOf(row) * columns + column, columns, of: rows.length * columns },
+    }
   })
 }

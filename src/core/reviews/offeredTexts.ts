@@ -4,12 +4,10 @@
 import { inFolder } from '../../shared/book/folders'
 import type { ProjectRecord } from '../../shared/book/project'
 import { parseNote } from '../../shared/book/text/notes'
-import { pageBlocks } from '../../shared/pageHtml/pageBlocks'
 import { pageEditsFromCopy } from '../../shared/reviews/fromCopy/pageEdits'
 import type { RenamedPage } from '../../shared/reviews/review'
 import { alignedStretches } from '../../shared/reviews/text/align'
 import { PARAGRAPH_BREAK } from '../../shared/reviews/text/lines'
-import { asWords } from '../../shared/reviews/text/suggestionEdits'
 import { readPageText } from '../book/pages/pageStore'
 import type { Texts } from './editorsCopy'
 import { footnoteReader } from './newPages/footnotes'
@@ -18,6 +16,7 @@ import { made, paragraphsOf } from './pageParagraphs'
 import { pagesOfCopy } from './reviewedFiles'
 
 const isNote = (paragraph: string) => !!parseNote(paragraph.trim())
+const asParagraphs = (lines: readonly string[]) => lines.map((text) => ({ text }))
 
 /** Before and after all of a page's paragraphs. */
 const EDGE = '\0'
@@ -43,25 +42,19 @@ export async function offeredTexts(
   const write = newPageWriter(project, [...was.values()], [...was.values()])
   const { bodyOf, withBody } = footnoteReader(project)
   const gap = project.format === 'classic' ? '\n' : PARAGRAPH_BREAK
-  const read = (text: string) =>
-    pageBlocks(text, project.format).flatMap(({ text, cell }) => (text.trim() ? { text: text.trim(), cell } : []))
-  const linesIn = (texts: Texts) => new Set([...texts.values()].flatMap((text) => paragraphsOf(text, project)))
-  const [stood, standing] = [linesIn(was), linesIn(now)]
+  const standing = new Set([...now.values()].flatMap((text) => paragraphsOf(text, project)))
   const offered = new Map(now)
-  for (const { name, sentAs, folder, text } of pagesOfCopy(was, { renamed })) {
+  for (const { name, folder, text } of pagesOfCopy(was, { renamed })) {
     const file = inFolder(folder, `${name}.md`)
     const theirs = now.get(file)
-    const hers = await readPageText(project.folder, inFolder(folder, `${sentAs}.md`)).catch(() => undefined)
+    const hers = await readPageText(project.folder, file).catch(() => undefined)
     if (theirs === text || (theirs ?? hers) === undefined) continue
     const page = withBody(text, withOwn(bodyOf(text), bodyOf(theirs ?? text), bodyOf(hers ?? ''), gap)).text
-    const paragraphs = read(page)
+    const lines = paragraphsOf(page, project)
     // Of a page that the house has removed, only what stands elsewhere goes.
-    const wanted = theirs === undefined ? paragraphs.filter(({ text }) => !standing.has(text)) : read(theirs)
-    const { edits } = pageEditsFromCopy(name, paragraphs, wanted)
-    // An edit has only words, but what moves takes its line breaks and the like along.
-    const moved = new Map(wanted.flatMap(({ text }) => (stood.has(text) ? [[asWords(text), text]] : [])))
-    const lines = made(paragraphsOf(page, project), edits).map((line) => moved.get(line) ?? line)
-    offered.set(file, write(page, lines))
+    const wanted = theirs === undefined ? lines.filter((line) => !standing.has(line)) : paragraphsOf(theirs, project)
+    const { edits } = pageEditsFromCopy(name, asParagraphs(lines), asParagraphs(wanted))
+    offered.set(file, write(page, made(lines, edits)))
   }
   return offered
 }

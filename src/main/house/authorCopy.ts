@@ -126,7 +126,7 @@ async function offerChanges(host: Host, folder: string, review: Review, pack: Pa
   return offerStructure(host, opened)
 }
 
-/** The pack with its pages as she can have them. She is offered these, and her return is compared with them. */
+/** The pack with its pages as she can have them: a return is compared with these. */
 async function offeredPack(folder: string, pack: Pack, review?: Review): Promise<Pack> {
   const [was, now] = [new Map(Object.entries(await handoffBase(folder))), new Map(Object.entries(pageTextsIn(pack)))]
   const texts = await offeredTexts(await loadProject(folder), { was, now, renamed: review?.renamed })
@@ -184,10 +184,10 @@ export async function openSend(house: House, sendId: string, bookId: string): Pr
   const { id: handoffId, version: bookVersion } = wanted.pack.handoff
   const fromHouse = changes && { ...withNewPagesOf(wanted.pack, changes), handoffId, bookVersion, editor: houseName }
   const isReplaced = fetched.some(({ how }) => how === 'built_in')
-  const pack = how === 'suggestions' ? await offeredPack(folder, wanted.pack, changes) : wanted.pack
-  const review = fromHouse && (await offerChanges(house.host, folder, fromHouse, pack, isReplaced ? [] : returned))
+  const review =
+    fromHouse && (await offerChanges(house.host, folder, fromHouse, wanted.pack, isReplaced ? [] : returned))
   // Last, since the copy has had this send once its manifest names it.
-  if (how === 'suggestions') await resetBase(folder, pack)
+  if (how === 'suggestions') await resetBase(folder, await offeredPack(folder, wanted.pack, changes))
   for (const { id } of missing) await backend.markSendOpened(id).catch(() => {})
   const project = await house.open(folder)
   return { project, review: review ? { ...review, project } : null, how, isNew: true, isFirst: !there }

@@ -2,7 +2,6 @@
 
 import type { BookFormat } from '../book/formats'
 import { FOOTNOTE_MARK } from '../book/text/footnoteMark'
-import type { TableCell } from '../reviews/fromCopy/tableCells'
 import { withItalics } from '../reviews/text/emphasis'
 import { type FindPlace, OBJECT, type TextBlock } from '../reviews/text/locate'
 import { classicToHtml } from './classicToHtml'
@@ -14,12 +13,19 @@ const PIECE = new RegExp(`${TAG.source}|[^<]+`, 'gi')
 const FIXED_BLOCK = /<div data-(?:illus|md-raw|table)="([^"]*)"/g
 const ATOM_SPAN = /^<span\b.* data-(field|md-inline)\b/is
 
+/** The texts in one cell share this. */
+export interface CellPlace {
+  readonly table: number
+  readonly row: number
+  readonly column: number
+}
+
 export interface ReadBlock extends TextBlock {
   /** One of `LOOKS` for each character of the text. */
   readonly looks: string
   /** Of an item, or a paragraph in one. */
   readonly list?: 'ul' | 'ol'
-  readonly cell?: TableCell
+  readonly cell?: CellPlace
   readonly heading: boolean
 }
 
@@ -45,15 +51,14 @@ export function pageBlocks(text: string, format: BookFormat): ReadBlock[] {
   let inCode = false
   let inHeading = false
   const lists: ReadBlock['list'][] = []
-  let [tables, columns] = [0, 0]
-  /** Of the last table. How many there are is known at its end. */
-  let cells: TableCell[] = []
-  let cell: TableCell | undefined
+  let tables = 0
+  /** Of the tables that are open, the cell that is being read. */
+  const cells: CellPlace[] = []
   /** The element whose content is no text of the page, and how many of its name are open. */
   let hidden = ''
   let depth = 0
   function endBlock(): void {
-    if (words) blocks.push({ pos, text: words, looks, list: lists.at(-1), cell, heading: inHeading })
+    if (words) blocks.push({ pos, text: words, looks, list: lists.at(-1), cell: cells.at(-1), heading: inHeading })
     pos += words.length + 2
     words = ''
     looks = ''
@@ -81,16 +86,12 @@ export function pageBlocks(text: string, format: BookFormat): ReadBlock[] {
       inHeading = /^h[1-6]$/.test(tag) && !slash
       if (slash && (tag === 'ul' || tag === 'ol')) lists.pop()
       else if (tag === 'ul' || tag === 'ol') lists.push(tag)
-      else if (tag === 'th' || tag === 'td') {
-        cell = slash ? undefined : { table: tables, index: cells.length, columns: 0, of: 0 }
-        if (cell) cells.push(cell)
-      } else if (tag === 'tr' && slash) columns ||= cells.length
-      else if (tag === 'table' && slash) {
-        for (const one of cells) Object.assign(one, { columns, of: cells.length })
-        cells = []
-        columns = 0
-        tables++
-      }
+      const cell = cells.at(-1)
+      if (tag === 'table' && !slash) cells.push({ table: tables++, row: -1, column: -1 })
+      else if (tag === 'table') cells.pop()
+      else if (tag === 'tr' && !slash && cell) cells.splice(-1, 1, { ...cell, row: cell.row + 1, column: -1 })
+      else if ((tag === 'td' || tag === 'th') && !slash && cell)
+        cells.splice(-1, 1, { ...cell, column: cell.column + 1 })
       hidden = tag
       depth = tag === 'div' ? 1 : 0
     } else if (tag === 'em' || tag === 'i') {
