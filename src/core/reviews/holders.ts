@@ -1,11 +1,9 @@
 // What holds a paragraph: a list, a table's cell or the page. No change may bring one into a list from beside it, nor into a cell
 // from above or below the table.
 
-import type { CellPlace, ReadBlock } from '../../shared/pageHtml/pageBlocks'
+import type { ReadBlock } from '../../shared/pageHtml/pageBlocks'
 import type { PageParagraph } from '../../shared/reviews/fromCopy/pageSteps'
-import { lcsPairs } from '../../shared/reviews/text/lcs'
 import { type Change, linesOf } from '../../shared/reviews/text/lines'
-import { cached, groupBy, groupsOf } from '../../shared/values'
 
 type Holder = 'cell' | 'list'
 
@@ -29,7 +27,9 @@ export function knownIn(
   })
   return {
     holders: new Map(
-      hers.flatMap(({ text, cell, list }) => (cell || list ? [[text.trim(), cell ? 'cell' : 'list'] as const] : [])),
+      hers.flatMap(({ text, inTable, list }) =>
+        inTable || list ? [[text.trim(), inTable ? 'cell' : 'list'] as const] : [],
+      ),
     ),
     headings: new Set([...headings, ...reworded, ...headingsIn(returned)]),
   }
@@ -66,43 +66,5 @@ export function withBorders(
     const [last, own] = [holders[index - 1], holders[index]]
     const walled = own === 'cell' || last === 'cell'
     return { text, walled, apart: own !== last || walled, heading: known.headings.has(before[index] ?? text) }
-  })
-}
-
-/**
- * The paragraphs of a page, each in its cell of the table that the author has there. `before` is what stands in its place now. Rows of
- * which nothing is left are gone.
- */
-export function inCells(
-  blocks: readonly ReadBlock[],
-  paragraphs: readonly PageParagraph[],
-  before: readonly (string | undefined)[],
-): PageParagraph[] {
-  if (!blocks.some(({ cell }) => cell)) return [...paragraphs]
-  const filled = blocks.filter(({ text }) => text.trim())
-  const texts = filled.map(({ text }) => text.trim())
-  const cellOf = new Map(lcsPairs(before, texts).map(([index, at]) => [index, filled[at]?.cell]))
-  const standing = new Set(cellOf.values())
-  const tables = groupBy(
-    filled.flatMap(({ cell }) => cell ?? []),
-    ({ table }) => table,
-  )
-  const shapeOf = cached((table: number) => {
-    const cells = tables.get(table) ?? []
-    // The first one is the header, whatever its words, and one with a single text cannot be told from one that was emptied.
-    const isThere = (row: CellPlace[]) =>
-      row[0]?.row === 0 || new Set(row).size < 2 || row.some((cell) => standing.has(cell))
-    const rows = groupsOf(cells, ({ row }) => row).flatMap((cells) => (isThere(cells) ? cells[0].row : []))
-    return { rows, columns: 1 + Math.max(...cells.map(({ column }) => column)) }
-  })
-  return paragraphs.map((paragraph, index) => {
-    const cell = cellOf.get(index)
-    if (!cell) return paragraph
-    const { table, row, column } = cell
-    const { rows, columns } = shapeOf(table)
-    return {
-      ...paragraph,
-      cell: { table, index: rows.indexOf(row) * columns + column, columns, of: rows.length * columns },
-    }
   })
 }

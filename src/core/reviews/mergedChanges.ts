@@ -15,7 +15,7 @@ import { cached, groupBy } from '../../shared/values'
 import { readPageText } from '../book/pages/pageStore'
 import type { ArrivedReview } from './earlierReturns'
 import type { CopyPage } from './editorsCopy'
-import { inCells, knownIn, withBorders } from './holders'
+import { knownIn, withBorders } from './holders'
 import { withMovesApart } from './movesApart'
 import { newPageWriter } from './newPages/newPageText'
 import { made, paragraphsIn, withQuotes } from './pageParagraphs'
@@ -117,11 +117,10 @@ export function mergedChanges(
     // A page that she has left as it was gets the very changes that he has made.
     if (edits && areSame(own, was) && areSame(merged, now)) return apart(edits.map((edit) => ({ ...edit, file })))
     if (areSame(own, merged)) return []
-    const [read, stood] = [blocks[index] ?? [], before[index] ?? []]
     const page = pageEditsFromCopy(
       name,
-      inCells(read, withBorders(known, own), own),
-      inCells(read, withBorders(known, merged, { before: stood, edits }), stood),
+      withBorders(known, own),
+      withBorders(known, merged, { before: before[index], edits }),
     )
     notPlaceable.push(...page.notPlaceable)
     return apart(page.edits.map((edit) => ({ ...edit, id: crypto.randomUUID(), file })))

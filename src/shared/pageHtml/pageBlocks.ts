@@ -13,19 +13,12 @@ const PIECE = new RegExp(`${TAG.source}|[^<]+`, 'gi')
 const FIXED_BLOCK = /<div data-(?:illus|md-raw|table)="([^"]*)"/g
 const ATOM_SPAN = /^<span\b.* data-(field|md-inline)\b/is
 
-/** The texts in one cell share this. */
-export interface CellPlace {
-  readonly table: number
-  readonly row: number
-  readonly column: number
-}
-
 export interface ReadBlock extends TextBlock {
   /** One of `LOOKS` for each character of the text. */
   readonly looks: string
   /** Of an item, or a paragraph in one. */
   readonly list?: 'ul' | 'ol'
-  readonly cell?: CellPlace
+  readonly inTable: boolean
   readonly heading: boolean
 }
 
@@ -52,13 +45,11 @@ export function pageBlocks(text: string, format: BookFormat): ReadBlock[] {
   let inHeading = false
   const lists: ReadBlock['list'][] = []
   let tables = 0
-  /** Of the tables that are open, the cell that is being read. */
-  const cells: CellPlace[] = []
   /** The element whose content is no text of the page, and how many of its name are open. */
   let hidden = ''
   let depth = 0
   function endBlock(): void {
-    if (words) blocks.push({ pos, text: words, looks, list: lists.at(-1), cell: cells.at(-1), heading: inHeading })
+    if (words) blocks.push({ pos, text: words, looks, list: lists.at(-1), inTable: tables > 0, heading: inHeading })
     pos += words.length + 2
     words = ''
     looks = ''
@@ -86,12 +77,7 @@ export function pageBlocks(text: string, format: BookFormat): ReadBlock[] {
       inHeading = /^h[1-6]$/.test(tag) && !slash
       if (slash && (tag === 'ul' || tag === 'ol')) lists.pop()
       else if (tag === 'ul' || tag === 'ol') lists.push(tag)
-      const cell = cells.at(-1)
-      if (tag === 'table' && !slash) cells.push({ table: tables++, row: -1, column: -1 })
-      else if (tag === 'table') cells.pop()
-      else if (tag === 'tr' && !slash && cell) cells.splice(-1, 1, { ...cell, row: cell.row + 1, column: -1 })
-      else if ((tag === 'td' || tag === 'th') && !slash && cell)
-        cells.splice(-1, 1, { ...cell, column: cell.column + 1 })
+      else if (tag === 'table') tables += slash ? -1 : 1
       hidden = tag
       depth = tag === 'div' ? 1 : 0
     } else if (tag === 'em' || tag === 'i') {
