@@ -138,8 +138,8 @@ export interface PageChange {
 
 /**
  * `was` is the whole text as read. Whatever the editor left alone stays as the page has it, and so does whatever the editor could not
- * see, but for a footnote's mark behind words that are cut, unless these `stand` elsewhere. Undefined when the change has no words of
- * the page to stand on.
+ * see, but for a footnote's mark in a paragraph that is cut, unless its words `stand` elsewhere. Undefined when the change has no words
+ * of the page to stand on.
  */
 export function changeOnPage(
   paragraph: Piece[],
@@ -152,14 +152,11 @@ export function changeOnPage(
   const { stays, inserted } = changesOf(was, now)
   const lostBreak = inserted.some((text) => text.includes('\n'))
   const insertedAt = (at: number) => oneLine(inserted[at] ?? '')
-  function endsCut(at: number): boolean {
-    const from = stays.lastIndexOf(true, at - 1) + 1
-    return from < at && !insertedAt(from).trim() && !stand(was.slice(from, at))
-  }
+  const isCut = !now.trim() && !stand(was)
 
   let [find, replace, passed] = ['', '', 0]
   for (const { char, start, end, isFootnote } of spans) {
-    let [words, untouched] = ['', !(isFootnote && endsCut(start))]
+    let [words, untouched] = ['', !(isFootnote && isCut)]
     for (let at = start; at < end; at++) {
       const added = at >= passed ? insertedAt(at) : ''
       if (at === start) replace += added
