@@ -65,7 +65,11 @@ function withOpenMade(
   listed: ReadonlySet<string>,
 ): string[][] {
   if (open.length === 0) return hers
-  const edits = groupBy(open, ({ file }) => file)
+  // As they were made. What she has written since, the merge knows.
+  const edits = groupBy(
+    open.map((edit) => ({ ...edit, rebased: undefined })),
+    ({ file }) => file,
+  )
   const editsOn = pages.map(({ file }) => edits.get(file) ?? [])
   const was = pages.map((page, index) => {
     const ofPage = editsOn[index] ?? []

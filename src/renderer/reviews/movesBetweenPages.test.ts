@@ -100,6 +100,17 @@ test('an undo puts back what went from another page, though a line like it stand
   expect(book.pages('Ebb', 'Flood')).toEqual([pages.Ebb, pages.Flood])
 })
 
+test('what waits for her is offered still when its editor returns his copy again, in the words that she has by now', async () => {
+  const [hers, his] = [NETS.replace('old', 'new'), MAN.replace('man', 'stranger')]
+  const book = await reviewedBook({ Ebb: [LOW, NETS, MAN], Flood: FLOOD })
+  await book.returned({ Ebb: [`${LOW} ${NETS}`, MAN], Flood: FLOOD })
+  await book.open('Ebb')
+  await book.rewrite('Ebb', [LOW, hers, MAN])
+  await book.returned({ Ebb: [`${LOW} ${NETS}`, his], Flood: FLOOD })
+  await book.decideAll('accepted')
+  expect(book.pages('Ebb')).toEqual([[`${LOW} ${hers}`, his]])
+})
+
 test('a short line goes with the scene in which it stands', async () => {
   const scene = ['“Where is Victor going with the old ferry?”', '“Victor? Where?”', 'Nell went back to her nets.']
   const book = await reviewedBook({ Ebb: ['Low.', ...scene], Flood: FLOOD })
